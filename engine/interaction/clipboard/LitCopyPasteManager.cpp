@@ -19,7 +19,8 @@
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropDateTime.h"
-#include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropLink.h"
+#include "Fennix/property/LitVisitNumber.h"
 #include "Fennix/services/LitClipboard.h"
 #include "platform/Texts.h"
 
@@ -40,21 +41,25 @@ std::vector<CLitActor*> CollectCopyable(const CLitSelection& selection) {
     return actors;
 }
 
-/// Empty for other kinds of values.
 QString FormatMetaValue(const CLitProperty& property, const CLitUnitManager& units) {
     if (const auto* const flag = dynamic_cast<const CLitProp<bool>*>(&property))
         return flag->GetValue() ? QStringLiteral("true") : QStringLiteral("false");
     if (const auto* const string = dynamic_cast<const CLitProp<QString>*>(&property))
         return string->GetValue();
-    if (const auto* const integer = dynamic_cast<const CLitProp<std::int32_t>*>(&property))
-        return QString::number(integer->GetValue());
-    if (const auto* const real = dynamic_cast<const CLitPropNumerical<float>*>(&property))
-        return units.GetUnit(real->GetUnitType()).FormatValue(real->GetValue(), true);
+    if (const auto* const link = dynamic_cast<const CLitProp<CLitLink>*>(&property))
+        return link->GetValue().m_strValue;
     if (const auto* const color = dynamic_cast<const CLitPropColor*>(&property))
         return color->GetValue().ToText();
     if (const auto* const time = dynamic_cast<const CLitProp<QDateTime>*>(&property))
         return time->GetValue().toString(QStringLiteral("dd/MM/yyyy HH:mm:ss"));
-    return {};
+    QString text;
+    LitVisitNumber<CLitPropNumerical>(property, [&]<class Plain>(const auto& number, Plain) {
+        if constexpr (std::is_floating_point_v<Plain>)
+            text = units.GetUnit(number.GetUnitType()).FormatValue(number.GetValue(), true);
+        else
+            text = QString::number(Plain(number.GetValue()));
+    });
+    return text;
 }
 
 QPoint GetPastePoint(const CLitViewport& viewport) {

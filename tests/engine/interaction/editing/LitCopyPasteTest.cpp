@@ -1,5 +1,7 @@
 #include "engine/interaction/clipboard/LitCopyPasteManager.h"
 #include "engine/paper/text/LitText2d.h"
+#include "Fennix/meta/LitMetaPropertyDef.h"
+#include "Fennix/property/LitVisitNumber.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/services/LitClipboard.h"
 #include "tests/engine/paper/WidgetFixture.h"
@@ -233,4 +235,18 @@ TEST_F(LitCopyPasteTest, UserPropertiesAreCopiedAsPlainText) {
     GetSelections().SelectAll();
     GetSelections().CopyProperties();
     EXPECT_EQ(GetClipboardText(), "Plate\r\nmeta.Spare true\r\n\r\nPlate\r\nmeta.Spare true");
+
+    // Numbers of every kind that documents know.
+    GetSelections().Select(other.get());
+    for (const char* const type : {"int", "uint", "long", "ulong", "float", "double"}) {
+        const QString name = QStringLiteral("meta.") + type;
+        const auto definition = LitMake<CLitMetaPropertyDef>(name);
+        definition->SetType(QString::fromLatin1(type));
+        const LitRef<CLitProperty> property = definition->CreateProperty();
+        LitVisitNumber<CLitProp>(
+            *property, []<class Plain>(auto& number, Plain) { number.SetValue(Plain(12)); });
+        other->AddMetaProperty(property);
+        GetSelections().CopyProperties();
+        EXPECT_TRUE(GetClipboardText()->contains(name + " 12")) << type;
+    }
 }
