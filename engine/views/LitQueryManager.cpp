@@ -2,6 +2,7 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitUntrackedChange.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -38,6 +39,7 @@ bool CLitQueryManager::PushQuery(const LitForwardRef<CLitQuery>& query) {
             viewport ? viewport->GetSelectionManager() : nullptr)
         selections->SetRedlineMode(false);
     m_query = next;
+    m_pStepBefore = GetNewestStep();
     ShowPrompt();
     Send(&CLitIObsQueries::OnQueryStarted, this, next.get());
     if (viewport && next->m_nTimerPeriod > 0)
@@ -70,10 +72,21 @@ void CLitQueryManager::EndAllQueries() {
 }
 
 bool CLitQueryManager::StepBack() {
-    if (!m_query || !m_query->StepBack()) return false;
-    ErasePreview();
-    ShowPrompt();
+    if (!m_query) return false;
+    if (m_query->StepBack()) {
+        ErasePreview();
+        ShowPrompt();
+        return true;
+    }
+    if (m_pStepBefore != GetNewestStep()) return false;
+    EndAllQueries();
     return true;
+}
+
+const CLitCommand* CLitQueryManager::GetNewestStep() const {
+    const CLitCommandManager* const history = m_pVornic ? m_pVornic->GetCommandManager() : nullptr;
+    return history && history->CanUndo() ? history->GetHistory()[history->GetDoneCount() - 1].get()
+                                         : nullptr;
 }
 
 void CLitQueryManager::ShowPrompt() const {

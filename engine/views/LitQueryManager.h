@@ -8,6 +8,8 @@
 #include "Fennix/object/LitDispatcher.h"
 #include "Fennix/object/LitManager.h"
 
+class CLitCommand;
+
 /// Runs the interactive tools of a document, one at a time: gives them the input of the viewport in
 /// which the user works, finds out what lies under the mouse, shows what a click would make, and
 /// ends them when they are done.
@@ -29,7 +31,8 @@ public:
     void EndActiveQuery();
     /// The tool is reset, too.
     void EndAllQueries();
-    /// Takes back the last click of what the tool at work hasn't finished yet. False without one.
+    /// Takes back the last click of what the tool at work hasn't finished yet, or else the tool.
+    /// False when there is none, or when something else was done since it began.
     bool StepBack();
 
     /// Gives what a tool has made the document's style, on demand without setting keys for it.
@@ -65,8 +68,11 @@ private:
     void AfterStep();
     void ShowPrompt() const;
     void LetGo();
+    const CLitCommand* GetNewestStep() const;
 
     LitRef<CLitQuery> m_query;
+    /// The newest one when the tool began. Only compared: it may be gone.
+    const CLitCommand* m_pStepBefore = nullptr;
     bool m_bPreviewShown = false;
     // Where the last move over something has hit it: points beside it lie as deep.
     std::optional<sglVec3f> m_rememberedHit;

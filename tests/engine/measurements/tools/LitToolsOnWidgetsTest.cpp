@@ -49,12 +49,13 @@ TEST_F(LitToolsOnWidgetsTest, AnUndoTakesBackTheClicksOfTheToolBeforeWhatIsFinis
     EXPECT_GT(finished, 0u);
     begin();
     CLitUICommands commands(m_viewport.get(), m_core.get());
-    for (const bool takesClick : {true, true, false}) {
-        EXPECT_EQ(GetHistory().GetDoneCount(), finished);
+    for (const bool isAtWork : {true, true, false}) {
         commands.Undo();
-        EXPECT_EQ(GetHistory().GetDoneCount() == finished, takesClick);
+        EXPECT_EQ(bool(GetTools().GetActiveTool()), isAtWork);
+        EXPECT_EQ(GetHistory().GetDoneCount(), finished);
     }
-    EXPECT_TRUE(GetTools().GetActiveTool());
+    commands.Undo();
+    EXPECT_LT(GetHistory().GetDoneCount(), finished);
 }
 
 TEST_F(LitToolsOnWidgetsTest, ALabelOnAPanelIsA2dTextThatMovesWithIt) {
