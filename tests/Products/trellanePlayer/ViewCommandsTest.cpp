@@ -197,7 +197,7 @@ TEST_F(ViewCommandsTest, a_view_looks_the_same_wherever_one_comes_from) {
 }
 
 TEST_F(ViewCommandsTest, the_animation_shows_the_same_after_any_view) {
-    Run(COMMAND_SHOW_ALL); // the cutting plane too
+    Run(COMMAND_SHOW_ALL);
     Run(COMMAND_FORWARD);
     Look end = See();
     end.erase("camera");

@@ -267,15 +267,15 @@ TEST_P(KeysInEveryStateTest, view_at_work) {
               Run(COMMAND_REDLINING);
               Do(drag);
           },
-          {"", "", "", "", "saves", "undoes", ""}},
-         {"rubber band", [&] { Do(drag); }, {"ends", "", "", "", "saves", "undoes", ""}},
-         {"label drag", [&] { DragLabel(); }, {"ends", "", "", "", "saves", "ends undoes", ""}},
+          {"", "", "", "", "saves", "", ""}},
+         {"rubber band", [&] { Do(drag); }, {"ends", "", "", "", "saves", "ends", ""}},
+         {"label drag", [&] { DragLabel(); }, {"ends", "", "", "", "saves", "ends", ""}},
          {"measuring",
           [&] {
               Run(COMMAND_LINEAR_LENGTH);
               Do({"click 1"});
           },
-          {"ends", "ghosts", "lens", "", "saves", "undoes", "selects all"}},
+          {"ends", "ghosts", "lens", "", "saves", "ends", "selects all"}},
          {"flying",
           [&] { Run(COMMAND_FLY_THROUGH); },
           {"ends", "", "lens", "", "saves", "undoes", "selects all"}},
@@ -311,8 +311,8 @@ TEST_P(KeysInEveryStateTest, drags) {
     TryKeys({{"flight", [&] { fly("1"); }, {"ends", "", "", "", "saves", "", ""}},
              {"flight back", [&] { fly("3"); }, {"", "", "", "", "saves", "", ""}},
              {"turning", turn, {"", "", "", "", "saves", "", ""}},
-             {"part", dragPart, {"ends", "", "", "", "saves", "undoes", ""}},
-             {"time", [&] { DragTime(); }, {"ends", "", "", "", "saves", "undoes", ""}},
+             {"part", dragPart, {"ends", "", "", "", "saves", "ends", ""}},
+             {"time", [&] { DragTime(); }, {"ends", "", "", "", "saves", "", ""}},
              {"thumbnail", dragThumbnail, {"", "", "", "", "", "", ""}}});
 }
 
