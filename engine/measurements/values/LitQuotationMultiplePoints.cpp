@@ -34,6 +34,21 @@ void CLitQuotationMultiplePoints::SetSymbolString(LitSymbolPlace place, const QS
 
 void CLitQuotationMultiplePoints::UpdateFromAnchors() {
     CLitTextMultiplePoints::UpdateFromAnchors();
+    if (!m_bMeasureLater) Measure();
+}
+
+void CLitQuotationMultiplePoints::OnLocationChanged(CLitKAssyGroup* group,
+                                                    CLitPropLocation* location) {
+    m_bMeasureLater = true;
+    CLitTextMultiplePoints::OnLocationChanged(group, location);
+}
+
+void CLitQuotationMultiplePoints::UpdateForView(const LitViewProjection& projection) {
+    if (std::exchange(m_bMeasureLater, false)) Measure();
+    CLitTextMultiplePoints::UpdateForView(projection);
+}
+
+void CLitQuotationMultiplePoints::Measure() {
     Drawable* const label = GetPointsDrawable();
     if (const float total = GetQuantity().Measure(*this); label && total >= 0)
         label->m_fValue = total;

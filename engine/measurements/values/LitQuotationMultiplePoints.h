@@ -32,6 +32,8 @@ public:
     /// @}
 
     void UpdateFromAnchors() override;
+    void OnLocationChanged(CLitKAssyGroup* group, CLitPropLocation* location) override;
+    void UpdateForView(const LitViewProjection& projection) override;
     void GetModifiers(CLitModifierList& list, bool all) override;
     LitRef<CLitIModifier> FindModifier(std::int32_t id, bool all) override;
 
@@ -41,8 +43,11 @@ protected:
 private:
     const LitPropertyTable<CLitQuotationMultiplePoints>& GetTotalProperties() const;
     void UpdateText();
+    void Measure();
 
     QString m_strValue;
+    // Parts that move together each say so: they are measured once, before the next frame.
+    bool m_bMeasureLater = false;
 };
 
 class CLitQuotationVolumeMultiplePoints : public CLitQuotationMultiplePoints {

@@ -180,6 +180,7 @@ TEST_F(LitQuotationTest, LengthsFollowTheCurvesThatTheyPointAt) {
     const auto end = LitClone(static_cast<CLitAnchor3D&>(*first->FindAnchor(1)));
     end->SetOrigin(X * 2);
     Set<CLitPropAnchor>(*first, u"Anchor.1", *end);
+    Look();
     EXPECT_EQ(length.GetTextString(), "2.00 mm");
     EXPECT_EQ(total.GetTextString(), "2.50 mm");
 
