@@ -523,8 +523,10 @@ void CLitViewportManager::ReadXml(const platform::XmlElement& element) {
 void CLitViewportManager::CollectFileReferences(std::set<QString>& files) const {
     for (const auto& viewport : m_viewports)
         viewport->CollectFileReferences(files);
-    for (const LitRef<CLitView>& view : GetViews())
-        view->CollectFileReferences(files);
+    for (std::int32_t kind = CLitView::LIT_VIEW; kind <= CLitView::LIT_CAD_PMI_VIEW; ++kind)
+        for (const LitRef<CLitView>& view : GetViews(kind))
+            view->CollectFileReferences(files);
+    if (const QString logo = GetBkLogoPath(); !logo.isEmpty()) files.insert(logo);
 }
 
 void CLitViewportManager::NotifyViewportZoomChanged(CLitViewport* viewport) {

@@ -298,7 +298,8 @@ void CLitView::CollectFileReferences(std::set<QString>& files) const {
             object->CollectFileReference(files, property);
     }
     properties.clear();
-    if (m_sets[LIT_VIEWPORT]) m_sets[LIT_VIEWPORT]->GetProperties(properties);
+    for (const LitRef<CLitPropertySet>& set : m_sets)
+        if (set) set->GetProperties(properties);
     for (const CLitProperty* property : properties)
         if (const auto* const path = dynamic_cast<const CLitPropPath*>(property);
             path && !path->GetValue().isEmpty())

@@ -10,14 +10,12 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/storage/io/LitFileKinds.h"
-#include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/package/LitVRKLoader.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "engine/views/LitView.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropAction.h"
@@ -247,15 +245,6 @@ sglRef<sglNode> CLitActorCompass::LoadGeometry(const QString& file) const {
 void CLitActorCompass::CollectFileReferences(std::set<QString>& files) const {
     CLitActor::CollectFileReferences(files);
     if (!m_strGeomPath.isEmpty()) files.insert(m_strGeomPath);
-    const CLitViewportManager* const viewports =
-        m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
-    if (!viewports) return;
-    for (const LitRef<CLitView>& view : viewports->GetViews()) {
-        const LitRef<CLitPropertySet> settings = view->GetCompassSet();
-        const auto* const path =
-            settings ? settings->Find<CLitPropPath>(u"Navigator.Compass.GeomPath") : nullptr;
-        if (path && !path->GetValue().isEmpty()) files.insert(path->GetValue());
-    }
 }
 
 // Anchor

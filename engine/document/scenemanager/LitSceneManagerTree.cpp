@@ -5,6 +5,7 @@
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "sgl/nodes/sglGeode.h"
 
 namespace {
@@ -77,6 +78,9 @@ void CLitSceneManager::CollectFileReferences(std::vector<QString>& paths) {
     if (const auto* known = dynamic_cast<CLitObjGlobalServer*>(server))
         for (const auto& [identifier, object] : known->GetRegistry().GetSorted())
             object->CollectFileReferences(files);
+    if (const CLitViewportManager* const viewports =
+            m_pVornic ? m_pVornic->GetViewportManager() : nullptr)
+        viewports->CollectFileReferences(files);
     paths.insert(paths.end(), files.begin(), files.end());
 }
 
