@@ -85,9 +85,26 @@ public:
         image.byteCount = std::uint32_t(std::min<std::size_t>(size, UINT32_MAX));
         image.pixels = Allocate(size);
         if (!image.pixels) return {};
-        std::uint8_t* pixel = image.pixels.get();
-        const std::uint8_t* const end = pixel + size;
+        ReadRows(image, depth, inRuns);
+        constexpr int TOP_ROW_FIRST = 0x20;
+        if (GetByte(17) & TOP_ROW_FIRST) TurnOver(image);
+        return image;
+    }
+
+private:
+    static constexpr qsizetype HEADER_SIZE = 18;
+
+    static void TurnOver(sglImage& image) {
+        const std::size_t length = std::size_t(image.width) * CountComponents(image.format);
+        std::uint8_t* top = image.pixels.get() + length * (image.height - 1);
+        for (std::uint8_t* row = image.pixels.get(); row < top; row += length, top -= length)
+            std::swap_ranges(row, row + length, top);
+    }
+
+    void ReadRows(sglImage& image, int depth, bool inRuns) {
         const int step = CountComponents(image.format);
+        std::uint8_t* pixel = image.pixels.get();
+        const std::uint8_t* const end = pixel + std::size_t(image.width) * image.height * step;
         while (pixel != end && m_place < m_bytes.size()) {
             const int head = inRuns ? GetByte(m_place++) : 0;
             const bool repeats = head >= 128;
@@ -96,13 +113,9 @@ public:
                 if (i && repeats)
                     std::memcpy(pixel, pixel - step, std::size_t(step));
                 else if (!ReadPixel(pixel, depth))
-                    return image;
+                    return;
         }
-        return image;
     }
-
-private:
-    static constexpr qsizetype HEADER_SIZE = 18;
 
     int GetByte(qsizetype place) const { return std::uint8_t(m_bytes[place]); }
     int GetWord(qsizetype place) const { return GetByte(place) | GetByte(place + 1) << 8; }

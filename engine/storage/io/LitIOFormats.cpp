@@ -20,8 +20,11 @@ constexpr Filter documentFilters[] = {
     {71103, "*.vrkProj"}, {71104, "*.jpg;*.jpeg;*.jpe"}, {71105, "*.bmp"},
     {71106, "*.svg"}};
 
-constexpr Filter imageFilters[] = {
-    {71107, "*.bmp"}, {71108, "*.jpg;*.jpeg;*.jpe"}, {71109, "*.tga"}, {71110, "*.rgb"}};
+constexpr Filter imageFilters[] = {{71107, "*.bmp"},
+                                   {71108, "*.jpg;*.jpeg;*.jpe"},
+                                   {71109, "*.tga"},
+                                   {71160, "*.png"},
+                                   {71110, "*.rgb"}};
 
 QString filterPart(int text, const QString& patterns, QChar separator) {
     return platform::text(text) + separator + patterns + separator;
@@ -50,7 +53,7 @@ bool CLitIO::IsDocumentFile(const QString& path) {
 }
 
 bool CLitIO::IsImageFileExtension(const QString& path) {
-    static const std::set<QString> extensions{"rgb", "jpg", "jpeg", "jpe", "bmp", "tga"};
+    static const std::set<QString> extensions{"rgb", "jpg", "jpeg", "jpe", "bmp", "tga", "png"};
     return extensions.contains(GetExtension(path).toLower());
 }
 
@@ -94,7 +97,7 @@ void CLitIO::GetOpenFilter(QString& text, int mode) {
 }
 
 void CLitIO::GetImageFilter(QString& text, bool withoutRgb, QString* allPatterns) {
-    const QString all = "*.bmp;*.jpg;*.jpeg;*.jpe;*.tga;*.rgb";
+    const QString all = "*.bmp;*.jpg;*.jpeg;*.jpe;*.tga;*.png;*.rgb";
     text += filterPart(10531, all, '|');
     for (const Filter& filter : imageFilters)
         if (!withoutRgb || filter.text != 71110)

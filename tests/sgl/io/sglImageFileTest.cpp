@@ -217,9 +217,15 @@ TEST_F(sglImageFile, readsBitmapsOfEveryDepth) {
         EXPECT_EQ(test.expected, indexesOf(image)) << takeLog();
         EXPECT_EQ(GLenum(GL_RGB), image.format);
     }
-    const sglImage image = sglReadImageFile(store("a.bmp", bitmap(1, 1, 32) + Bytes{1, 2, 3, 4}));
-    EXPECT_EQ(GLenum(GL_RGBA), image.format);
-    EXPECT_EQ((Bytes{3, 2, 1, 4}), pixelsOf(image));
+    const struct {
+        std::uint8_t stored[2], opacity[2];
+    } opacities[] = {{{4, 0}, {4, 0}}, {{0, 0}, {255, 255}}};
+    for (const auto& [stored, opacity] : opacities) {
+        const Bytes pixels{1, 2, 3, stored[0], 5, 6, 7, stored[1]};
+        const sglImage image = sglReadImageFile(store("a.bmp", bitmap(2, 1, 32) + pixels));
+        EXPECT_EQ(GLenum(GL_RGBA), image.format);
+        EXPECT_EQ((Bytes{3, 2, 1, opacity[0], 7, 6, 5, opacity[1]}), pixelsOf(image));
+    }
 }
 
 TEST_F(sglImageFile, takesTheLargestOfABitmapArray) {
@@ -299,7 +305,8 @@ TEST_F(sglImageFile, keepsPicturesUprightInJpegFiles) {
     for (int i = 0; i < 32 * 16; ++i)
         pixels[3 * i + 1] = pixels[3 * i + 2] = 5;
     ASSERT_TRUE(sglWriteImageFile(path("a.jpe"), pixels.data(), 32, 32, GL_RGB, GL_UNSIGNED_BYTE));
-    const sglImage image = sglReadImageFile(store("a.JPG", load("a.jpe")));
+    store("a.JPG", load("a.jpe"));
+    const sglImage image = sglReadImageFile(path("a.JPG"));
     ASSERT_TRUE(image) << takeLog();
     EXPECT_EQ(GLenum(GL_RGB), image.format);
     EXPECT_NEAR(5, image.pixels[3 * 32 * 4 + 1], 20);
@@ -307,7 +314,7 @@ TEST_F(sglImageFile, keepsPicturesUprightInJpegFiles) {
 
     ASSERT_TRUE(sglWriteImageFile(path("b.jpg"), pixels.data(), 8, 8, GL_ALPHA, GL_UNSIGNED_BYTE));
     EXPECT_EQ(GLenum(GL_LUMINANCE), sglReadImageFile(path("b.jpg")).format);
-    EXPECT_FALSE(sglReadImageFile(path("a.jpe"))) << "only written";
+    EXPECT_EQ(pixelsOf(image), pixelsOf(sglReadImageFile(path("a.jpe"))));
 }
 
 TEST_F(sglImageFile, refusesBrokenJpegFiles) {

@@ -160,7 +160,7 @@ bool writeImageJPEG(const char* path, const void* pixels, unsigned width, unsign
     return written;
 }
 
-const sglImageFormat jpegReader({"jpg", "jpeg"}, sglReadImageWith<loadImageJPEG>);
+const sglImageFormat jpegReader({"jpg", "jpeg", "jpe"}, sglReadImageWith<loadImageJPEG>);
 const sglImageFormat writer({"jpg", "jpeg", "jpe"}, writeImageJPEG);
 
 } // namespace

@@ -82,6 +82,19 @@ TEST_F(LitImageTest, ReadsTargaFiles) {
     }
 }
 
+TEST_F(LitImageTest, TargaPicturesStandUprightWhicheverRowIsFirst) {
+    for (const bool fromTop : {false, true}) {
+        QFile file(WriteTga("picture.tga", 3, 1, 2, 8, {fromTop ? 2 : 1, fromTop ? 1 : 2}));
+        ASSERT_TRUE(file.open(QFile::ReadWrite));
+        file.seek(17);
+        file.putChar(fromTop ? 0x20 : 0);
+        file.close();
+        CLitImage image;
+        ASSERT_TRUE(image.LoadFile(file.fileName(), false));
+        EXPECT_EQ(GetBytes(image), (std::vector<int>{1, 1, 1, 2, 2, 2})) << fromTop;
+    }
+}
+
 TEST_F(LitImageTest, GreyPicturesServeAsMasksAndHaveBorders) {
     QImage grey(8, 8, QImage::Format_Grayscale8);
     grey.fill(80);

@@ -127,7 +127,7 @@ TEST(LitIOTest, lists_the_filters_of_dialogs) {
 
     QString images;
     CLitIO::GetImageFilter(images, true);
-    EXPECT_EQ(images.count('|'), 8);
+    EXPECT_EQ(images.count('|'), 10);
 }
 
 TEST(LitIOTest, takes_local_files_as_they_are) {
