@@ -51,16 +51,46 @@ sglWindow TakeShare(const sglWindow& whole, const sglWindow& share) {
             std::lerp(whole.bottom, whole.top, share.top)};
 }
 
-/// Of a pixel before a black and before a white background, which differ by what shines through.
-void FindOpacity(std::uint8_t* onBlack, const std::uint8_t* onWhite) {
+/// Of the channels, in the order of CLitBufferColor.
+constexpr int GREEN_CHANNEL = 1, ALPHA_CHANNEL = 3;
+
+/// For the colour that a pixel has before black.
+void SetOpacity(std::uint8_t* pixel, int opacity) {
+    if (opacity < 255)
+        for (int i = 0; i < ALPHA_CHANNEL; ++i)
+            pixel[i] = std::uint8_t(opacity ? std::min(pixel[i] * 255 / opacity, 255) : 0);
+    pixel[ALPHA_CHANNEL] = std::uint8_t(opacity);
+}
+
+/// Of a pixel before a green and before a magenta background, which differ by what shines through:
+/// each channel is at 0 in one of them and at 255 in the other.
+void FindOpacity(std::uint8_t* onGreen, const std::uint8_t* onMagenta) {
     constexpr int ROUNDING = 2;
-    int behind = 0;
-    for (int i = 0; i < 3; ++i)
-        behind = std::max(behind, onWhite[i] - onBlack[i]);
-    const int opacity = behind <= ROUNDING ? 255 : behind >= 255 - ROUNDING ? 0 : 255 - behind;
-    for (int i = 0; i < 3; ++i)
-        onBlack[i] = std::uint8_t(opacity ? std::min(onBlack[i] * 255 / opacity, 255) : 0);
-    onBlack[3] = std::uint8_t(opacity);
+    int behind = onGreen[GREEN_CHANNEL] - onMagenta[GREEN_CHANNEL];
+    for (const int i : {0, 2})
+        behind = std::max(behind, onMagenta[i] - onGreen[i]);
+    onGreen[GREEN_CHANNEL] = onMagenta[GREEN_CHANNEL];
+    SetOpacity(onGreen, behind <= ROUNDING ? 255 : behind >= 255 - ROUNDING ? 0 : 255 - behind);
+}
+
+/// Of a pixel whose samples are either covered or not.
+void TakeCoverage(std::uint8_t* onGreen) {
+    const int covered = onGreen[ALPHA_CHANNEL];
+    onGreen[GREEN_CHANNEL] = std::uint8_t(std::max(onGreen[GREEN_CHANNEL] - (255 - covered), 0));
+    SetOpacity(onGreen, covered);
+}
+
+/// Given a tile before green and once more with the opacity of its samples squared: nothing
+/// translucent is in it, and nothing that has left no opacity.
+bool IsSolid(const CLitBufferColor& onGreen, const CLitBufferColor& squared) {
+    const std::uint8_t* const pixels = onGreen.GetPixels();
+    for (int i = 0; i < onGreen.GetStride() * onGreen.GetHeight(); i += 4) {
+        const std::uint8_t* const pixel = pixels + i;
+        if (pixel[ALPHA_CHANNEL] != squared.GetPixels()[i + ALPHA_CHANNEL]) return false;
+        if (!pixel[ALPHA_CHANNEL] && (pixel[0] || pixel[GREEN_CHANNEL] != 255 || pixel[2]))
+            return false;
+    }
+    return true;
 }
 
 } // namespace
@@ -239,12 +269,22 @@ bool CLitRendererHighResolution::RenderTile(CLitBufferColor& tile) {
 bool CLitRendererHighResolution::RenderTransparentTile(CLitBufferColor& tile) {
     std::optional<CLitColor>& background = m_viewport.GetRenderer().m_imageBackground;
     const QScopedValueRollback former(background);
-    background = CLitColor(255, 255, 255, 0);
-    CLitBufferColor onWhite(tile.GetSize(), 32);
-    if (!RenderTile(onWhite)) return false;
-    background = CLitColor(0, 0, 0, 0);
+    // Hardly anything faint is as green as this.
+    background = CLitColor(0, 255, 0, 0);
     if (!RenderTile(tile)) return false;
-    for (int i = 0; i < tile.GetStride() * tile.GetHeight(); i += 4)
-        FindOpacity(tile.GetPixels() + i, onWhite.GetPixels() + i);
+    CLitGLFrameBuffer& scene = *m_viewport.GetRenderContext()->GetFrameBuffer(LIT_BUFFER_SCENE);
+    scene.SquareAlpha();
+    CLitBufferColor other;
+    if (!scene.ReadColor(other, 32)) return false;
+    const int bytes = tile.GetStride() * tile.GetHeight();
+    if (IsSolid(tile, other)) {
+        for (int i = 0; i < bytes; i += 4)
+            TakeCoverage(tile.GetPixels() + i);
+        return true;
+    }
+    background = CLitColor(255, 0, 255, 0);
+    if (!RenderTile(other)) return false;
+    for (int i = 0; i < bytes; i += 4)
+        FindOpacity(tile.GetPixels() + i, other.GetPixels() + i);
     return true;
 }

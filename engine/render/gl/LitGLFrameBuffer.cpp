@@ -466,6 +466,18 @@ void CLitGLFrameBuffer::ApplyFilter(CLitShaderProgram* program, LitAttachment at
     SwapWithSpare(attachment);
 }
 
+void CLitGLFrameBuffer::SquareAlpha() {
+    if (!m_rc.PushFrameBuffer(this, LIT_ATTACH_COLOR)) return;
+    {
+        const PixelForPixel state(m_nWidth, m_nHeight);
+        glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_TRUE);
+        glEnable(GL_BLEND);
+        glBlendFunc(GL_ZERO, GL_DST_ALPHA);
+        DrawQuad(0, 0, float(m_nWidth), float(m_nHeight));
+    }
+    m_rc.PopFrameBuffer();
+}
+
 void CLitGLFrameBuffer::SwapWithSpare(LitAttachment attachment) {
     Resolve(attachment | LIT_ATTACH_SPARE);
     if (!Bind(attachment | LIT_ATTACH_SPARE, false)) return m_rc.Rebind();

@@ -86,6 +86,8 @@ public:
     /// Replaces the attachment by what the program makes of it ("texture0"). Outside the area,
     /// counted from the bottom, the attachment is undefined afterwards; an empty area is all of it.
     void ApplyFilter(CLitShaderProgram* program, LitAttachment attachment, const QRect& area = {});
+    /// Squares the opacity of each sample: only 0 and 1 stay what they are.
+    void SquareAlpha();
     /// What was drawn into the spare becomes the attachment, and the other way round.
     void SwapWithSpare(LitAttachment attachment);
 
