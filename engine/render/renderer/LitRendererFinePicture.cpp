@@ -83,11 +83,11 @@ private:
 };
 
 /// Moves a camera as if the light came through a lens that is sharp at a point.
-void LookThroughLens(CLitFrame& frame, const sglVec3f& focus, float size) {
-    static std::minstd_rand s_random;
+void LookThroughLens(CLitFrame& frame, const sglVec3f& focus, float size,
+                     std::minstd_rand& random) {
     std::uniform_real_distribution<float> angle(-size / 2, size / 2);
-    frame.RotateAround(focus, frame.GetXAxis(), angle(s_random));
-    frame.RotateAround(focus, frame.GetYAxis(), angle(s_random));
+    frame.RotateAround(focus, frame.GetXAxis(), angle(random));
+    frame.RotateAround(focus, frame.GetYAxis(), angle(random));
 }
 
 /// Shows how far the picture is. Nothing else happens in the middle of it.
@@ -127,9 +127,8 @@ void CLitRenderer::RenderFinePicture(sglView& view, CLitCamera& camera, bool dep
 
     const bool showsCursor = preferences.GetAntiAliasingType() == LIT_ANTI_ALIASING_FRAMES;
     if (showsCursor) m_pViewport->SetCursor(CURSOR_FINE_PICTURE);
-    const int frames = depthOfField
-                           ? m_effects.m_nDepthOfFieldPasses
-                           : std::clamp(int(preferences.GetAntiAliasingNbPass()) + 1, 3, 8);
+    int frames = depthOfField ? m_effects.m_nDepthOfFieldPasses
+                              : std::clamp(int(preferences.GetAntiAliasingNbPass()) + 1, 3, 8);
     Progress progress(core.GetProgressBar(), frames);
     platform::watchInput();
     const CLitFrame start = camera.GetFrame();
@@ -137,16 +136,21 @@ void CLitRenderer::RenderFinePicture(sglView& view, CLitCamera& camera, bool dep
     CLitTargetObject* const focused = depthOfField ? scene.GetTargetObject() : nullptr;
     const sglVec3f focus =
         focused ? focused->GetWorldFrame().GetOrigin() : camera.GetTargetPosition();
+    // The same places in each picture: the tiles of an image fit together.
+    std::minstd_rand random;
     for (int frame = 0; frame < frames; ++frame) {
         progress.Advance();
         CLitFrame place = jitter.GetFrame(frame);
-        if (depthOfField) LookThroughLens(place, focus, m_effects.m_fDepthOfFieldSize);
+        // The last one leaves the depth that picks and measurements read.
+        if (depthOfField && frame + 1 < frames)
+            LookThroughLens(place, focus, m_effects.m_fDepthOfFieldSize, random);
         camera.SetFrame(place);
         RenderPass(view);
         if (LitYieldingPicture::HasYielded()) break;
         AddToMean(*target, *sum, frame + 1);
         // The mean of fewer frames is a picture too.
-        if (m_switches.m_bInterruptible && !LitTile::GetCurrent() && platform::sawInput()) break;
+        if (m_switches.m_bInterruptible && !LitTile::GetCurrent() && platform::sawInput())
+            frames = std::min(frames, frame + (depthOfField ? 2 : 1));
     }
     camera.SetFrame(start);
 
