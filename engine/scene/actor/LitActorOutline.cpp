@@ -110,8 +110,7 @@ bool CLitActor::NeedsRepresentation(std::int32_t mode) const {
 
 void CLitActor::BuildRepresentation(std::int32_t mode) {
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
-    if (!IsUpdateEnabled() || !scene || !NeedsRepresentation(mode) || !scene->TryBeginOutline())
-        return;
+    if (!IsUpdateEnabled() || !scene || !NeedsRepresentation(mode)) return;
 
     // The worker gets actors whose outline isn't in the scene, and changes no node.
     const bool shown = IsOnMainThread() && m_bOutlineAttached;
@@ -119,7 +118,6 @@ void CLitActor::BuildRepresentation(std::int32_t mode) {
     m_outline = MakeOutline(mode);
     if (IsOnMainThread()) StyleOutline();
     if (shown) AttachDrawables(true, m_nOutlineMode);
-    scene->EndOutline();
 }
 
 std::shared_ptr<CLitActor::Outline> CLitActor::MakeOutline(std::int32_t mode) const {
@@ -241,11 +239,7 @@ void CLitActor::SetOutlineWidth(float width) {
 
 void CLitActor::RecognizeFeatures() {
     ReleaseRecognizedFeatures();
-    if (SelectOutline(LIT_OUTLINE_EVERYTHING).empty()) {
-        const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
-        if (scene && scene->GetOutlineThread()) return;
-        BuildRepresentation(0);
-    }
+    if (SelectOutline(LIT_OUTLINE_EVERYTHING).empty()) BuildRepresentation(0);
     const auto recognize = CLitPreferences::GetInstance().GetAdvancedCurvesDetection()
                                ? CLitReverseEngineering::RecognizeAdvanced
                                : CLitReverseEngineering::Recognize;

@@ -322,6 +322,24 @@ TEST_F(LitRendererTest, TheMirrorShowsWhatShinesThrough) {
     EXPECT_GT(mirrored.green(), 40);
 }
 
+TEST_F(LitRendererTest, EdgesAreFoundWhileOutlinesAreMade) {
+    const auto box = AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
+    // Keeps the outline worker busy.
+    std::vector<sglVec3f> points;
+    for (int i = 0; i < 300'000; ++i)
+        points.push_back({float(i % 547), float(i % 1009), float(i % 3)});
+    const auto heavy = sglMake<sglTriangleSet>();
+    heavy->setNumPrimitives(unsigned(points.size() / 3));
+    heavy->setVertices(MakeArray(points));
+    AddPart(heavy);
+    GetScene().UpdateScene();
+    GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH_OUTLINE);
+    ASSERT_TRUE(GetScene().GetOutlineThread());
+    std::vector<LitRef<CLitObject>> edges;
+    box->GetRecognizedFeatures(edges);
+    EXPECT_FALSE(edges.empty());
+}
+
 TEST_F(LitRendererTest, WhatWasHiddenComesBackInThePresentMode) {
     const auto box = AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
     GetScene().UpdateScene();
@@ -432,6 +450,20 @@ TEST_F(LitRendererTest, OnlyWhatIsInFocusIsSharp) {
     };
     EXPECT_LE(countBlurred(0), 3);
     EXPECT_GE(countBlurred(5), 8);
+
+    // Picks and measurements find the box where it is.
+    const auto countPixels = [&] {
+        const LitCurrentRC current(m_viewport->GetRenderContext());
+        const QSize size = m_viewport->GetSize();
+        const auto depths = m_viewport->GetRenderContext()
+                                ->GetFrameBuffer(LIT_BUFFER_SCENE)
+                                ->ReadDepths({0, size.height() / 2, size.width(), 1});
+        return std::ranges::count_if(depths, [](float depth) { return depth < 1; });
+    };
+    const auto blurred = countPixels();
+    GetRenderer().m_effects.m_bDepthOfField = false;
+    m_viewport->RedrawNow(LIT_REDRAW_FULL);
+    EXPECT_NEAR(double(blurred), double(countPixels()), 1);
 }
 
 TEST_F(LitRendererTest, SlowFramesAreCutForTheUserAlone) {
