@@ -26,7 +26,8 @@ float Unroll(float angle) { return (angle <= s_fPi ? angle : 2 * s_fPi - angle) 
 
 class Generator {
 public:
-    explicit Generator(const CLitFrameTex& frame) : m_frame(frame) {}
+    /// `box` holds all that shares the texture, in the frame's coordinates.
+    Generator(const CLitFrameTex& frame, const CLitBBox& box) : m_frame(frame), m_box(box) {}
 
     void Visit(sglDrawable& drawable) {
         if (auto* strips = dynamic_cast<sglMonoIndexedGeoStripSet*>(&drawable)) {
@@ -67,14 +68,13 @@ private:
             highest = std::max(highest, indices[i]);
         if (!highest) return false;
 
-        const CLitBBox box = GetBox(set);
         auto coords = std::make_unique<sglVec2f[]>(std::size_t(highest) + 1);
         std::vector<bool> done(std::size_t(highest) + 1);
         for (std::size_t i = 0; i < count; ++i) {
             const std::uint32_t vertex = indices[i];
             if (done[vertex]) continue;
             done[vertex] = true;
-            coords[vertex] = Project(set, vertex, box);
+            coords[vertex] = Project(set, vertex);
         }
         Install(set, std::move(coords));
         return true;
@@ -83,20 +83,14 @@ private:
     void InOrder(sglTriangleSet& set) {
         const std::size_t count = std::size_t(3) * set.getNumPrimitives();
         if (!set.getVertices().isUsable() || !count) return;
-        const CLitBBox box = GetBox(set);
         auto coords = std::make_unique<sglVec2f[]>(count);
         for (std::size_t i = 0; i < count; ++i)
-            coords[i] = Project(set, i, box);
+            coords[i] = Project(set, i);
         Install(set, std::move(coords));
     }
 
-    CLitBBox GetBox(sglGeoSet& set) const {
-        CLitBBox box(set.getBound());
-        box.Transform(m_frame.GetInverseMatrix());
-        return box;
-    }
-    sglVec2f Project(const sglGeoSet& set, std::size_t vertex, const CLitBBox& box) const {
-        return ProjectTextureCoordinate(set.getVertices().getPoint<float>(vertex), m_frame, box);
+    sglVec2f Project(const sglGeoSet& set, std::size_t vertex) const {
+        return ProjectTextureCoordinate(set.getVertices().getPoint<float>(vertex), m_frame, m_box);
     }
     static void Install(sglGeoSet& set, std::unique_ptr<sglVec2f[]> coords) {
         set.setTexCoords({sglTexCoordPtr(sglMake<sglDeleteableDataPtr<sglVec2f>>(std::move(coords)),
@@ -104,6 +98,7 @@ private:
     }
 
     const CLitFrameTex& m_frame;
+    const CLitBBox& m_box;
 };
 
 } // namespace
@@ -145,7 +140,11 @@ void GenerateTextureCoordinates(sglNode* node, const CLitFrameTex& frame) {
         node = group->getNumChildren() ? group->getChild(0) : nullptr;
     auto* const geode = dynamic_cast<sglGeode*>(node);
     if (!geode) return;
-    Generator generator(frame);
+    CLitBBox box;
+    for (std::size_t i = 0; i < geode->getNumGeometries(); ++i)
+        box.expandByBox(geode->getGeometry(i)->getBound());
+    box.Transform(frame.GetInverseMatrix());
+    Generator generator(frame, box);
     for (std::size_t i = 0; i < geode->getNumGeometries(); ++i)
         generator.Visit(*geode->getGeometry(i));
 }

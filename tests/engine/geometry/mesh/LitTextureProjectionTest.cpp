@@ -72,4 +72,18 @@ TEST(LitTextureProjection, gives_the_first_geode_coordinates) {
     EXPECT_EQ(coords.getTexCoord(3).x, 1);
     EXPECT_EQ(coords.getTexCoord(4).x, 0);
     EXPECT_EQ(coords.getTexCoord(4).y, 1);
+
+    // The texture goes on over faces of another colour.
+    const auto beside = sglMake<sglTriangleSet>();
+    beside->setVertices(
+        sglMake<sglDeleteableDataPtr<sglVec3f>>(new sglVec3f[3]{{2, 0, 0}, {4, 0, 0}, {2, 2, 0}}));
+    beside->setNumPrimitives(1);
+    geode->addGeometry(beside.get());
+    GenerateTextureCoordinates(group.get(), {CLitFrame(), LIT_PROJECTION_PLANAR});
+    const auto getTexCoord = [](sglGeoSet& set, std::uint32_t vertex) {
+        return set.getStateSet(0)->getTexCoords()[0].getTexCoord(vertex).x;
+    };
+    EXPECT_EQ(getTexCoord(*square, 2), 0.5f);
+    EXPECT_EQ(getTexCoord(*beside, 0), 0.5f);
+    EXPECT_EQ(getTexCoord(*beside, 1), 1);
 }
