@@ -1,4 +1,5 @@
 #include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitRenderer.h"
@@ -299,6 +300,39 @@ TEST_P(ViewportPicturesTest, depend_only_on_what_is_set) {
 INSTANTIATE_TEST_SUITE_P(WholeAndCutOpen, ViewportPicturesTest,
                          testing::Combine(testing::Bool(), testing::Range<std::size_t>(
                                                                0, ViewportPicturesTest::SHARES)));
+
+TEST(LatePicture, parts_that_are_loaded_again_look_as_before) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("parts.vrk");
+    {
+        const PicturedDocument made({}, false);
+        for (CLitActor* const part :
+             made.m_core->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY))
+            part->CaptureNeutralSet();
+        ASSERT_TRUE(made.m_core->GetIOManager()->SaveByExtension({}, path, {}));
+    }
+    PicturedDocument document(path);
+    CLitSceneManager& scene = *document.m_core->GetSceneManager();
+    std::uint32_t style = 0;
+    for (CLitActor* const part : LitActorList(scene.GetActors(LitActorCategory::LIT_GEOMETRY)))
+        test::ChangeValue<CLitPropEnum>(*part, u"Actor.Rendering",
+                                        style++ % (LIT_RENDERING_SILHOUETTE + 1));
+    for (const std::int32_t mode :
+         {LIT_RENDER_SMOOTH_OUTLINE, LIT_RENDER_COLOR_ILLUSTRATION, LIT_RENDER_CUSTOM}) {
+        document.GetViewport().GetRenderer().ApplyRenderMode(mode);
+        const auto look = [&document] {
+            document.Look();
+            document.WaitForOutlines();
+            return document.Look();
+        };
+        const Picture before = look();
+        CLitLoadOnDemandManager& loader = *document.m_core->GetLoadOnDemandManager();
+        loader.UnloadGroups({scene.GetAssyRoot()}, false);
+        EXPECT_NE(before, look());
+        loader.LoadGroups({scene.GetAssyRoot()});
+        EXPECT_EQ(before, look()) << mode;
+    }
+}
 
 TEST(OutlinedPicture, has_lines_on_the_edges_of_parts) {
     PicturedDocument document({}, false);

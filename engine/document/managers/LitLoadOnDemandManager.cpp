@@ -7,6 +7,7 @@
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/viewport/LitViewportManager.h"
 
 #include <QCursor>
 #include <QGuiApplication>
@@ -32,7 +33,12 @@ public:
         m_isBusy = false;
         m_scene.StartOutlineThread();
         QGuiApplication::restoreOverrideCursor();
-        if (!m_loaded.empty()) m_scene.ShowFirstParts();
+        if (!m_loaded.empty()) {
+            // The parts take the look of the render mode.
+            if (CLitViewportManager* const viewports = m_core.GetViewportManager())
+                viewports->RefreshRenderers();
+            m_scene.ShowFirstParts();
+        }
         if (m_bRedraws) m_core.RedrawAll();
         m_scene.NotifySceneUpdated(m_loaded);
     }
@@ -177,6 +183,7 @@ void CLitLoadOnDemandManager::UnloadGroups(const std::vector<CLitKAssyGroup*>& g
                 if (actor->IsSpecialActor() || !actor->GetGeode()) continue;
                 scene.RemoveActor(actor);
                 actor->SetExternalReference(actor->GetGeometryId());
+                actor->ClearRepresentation();
                 actor->SetGeode(nullptr);
                 actor->SetUpdateEnabled(false);
             }

@@ -139,7 +139,7 @@ void CLitRenderer::ApplyRenderMode(std::int32_t mode) {
     const std::int32_t former = manager->GetModeOfParts();
     if (former != mode && former == LIT_RENDER_CUSTOM) ApplyCustomModeStyles(false);
     if (IsIllustration(former) && !IsIllustration(mode)) RestoreMaterials();
-    if (!IsIllustration(former) && IsIllustration(mode)) KeepMaterials();
+    if (IsIllustration(mode)) KeepMaterials();
     manager->SetModeOfParts(mode);
 
     const Mode& look = MODES[mode];
@@ -153,10 +153,11 @@ void CLitRenderer::ApplyRenderMode(std::int32_t mode) {
     if (mode == LIT_RENDER_CUSTOM) ApplyCustomModeStyles(true);
 }
 
+// Those of actors that have come since the illustration was chosen, too.
 void CLitRenderer::KeepMaterials() {
     CLitMaterial material;
     for (CLitActor* const actor : GetSceneActors())
-        if (TakesIllustration(*actor))
+        if (TakesIllustration(*actor) && !actor->CLitDraw::GetMaterial())
             actor->SetMaterial(LitMake<CLitMaterial>(actor->GetMaterial(material)));
 }
 
