@@ -290,6 +290,9 @@ LitForwardRef<CLitBufferColor> CLitViewport::ReadPicture() {
     {
         const QScopedValueRollback compass(m_renderer->m_switches.m_bCompass, false);
         const QScopedValueRollback messages(m_renderer->m_switches.m_bMessages, false);
+        // The frame before may show another view.
+        const QScopedValueRollback background(m_renderer->m_background);
+        m_renderer->SetMotionBlur(false);
         Draw(false, false);
     }
     const auto picture = LitMake<CLitBufferColor>();
