@@ -6,6 +6,7 @@
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/render/images/LitChosenPicture.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/settings/document/LitVornicProperties.h"
 #include "engine/storage/io/LitIO.h"
@@ -140,7 +141,8 @@ void CLitPageViewports::WriteGround(const CLitVornicProperties& set) {
     CLitSceneManager& scene = *core.GetSceneManager();
     CLitActorGround* const ground = scene.GetEnvironmentActor();
     if (!ground) return;
-    if (const QStringView key = u"Viewport.Rennder.GroundTexture"; IsChanged(set, key)) {
+    if (const QStringView key = u"Viewport.Rennder.GroundTexture";
+        IsChanged(set, key) && LitTakesPicture(core, set.GetViewportRenderGroundTexture())) {
         scene.SetGroundTexture(set.GetViewportRenderGroundTexture());
         KeepGroundSetting(core, key);
     }

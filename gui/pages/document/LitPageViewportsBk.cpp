@@ -1,6 +1,7 @@
 #include "gui/pages/document/LitPageViewportsBk.h"
 
 #include "engine/document/core/LitVornic.h"
+#include "engine/render/images/LitChosenPicture.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/settings/document/LitVornicProperties.h"
 #include "engine/settings/preferences/LitSetting.h"
@@ -14,7 +15,6 @@
 namespace {
 
 constexpr int BACKGROUND_DIALOG = 13750, BACKGROUND_ICON = 13626;
-constexpr int TEXT_LOGO_FILTER = 76103;
 
 const CLitPageRegistrar s_backgroundPage(
     LitPropertiesPlace::ViewportBackground, LitPageKey::ViewportsBackground,
@@ -26,8 +26,6 @@ CLitPageViewportsBk::CLitPageViewportsBk() : CLitPagePropertiesBase(BACKGROUND_D
     SetPageIconId(BACKGROUND_ICON);
     platform::FilePrompt images;
     CLitIO::GetImageFilter(images.filter);
-    const platform::FilePrompt bitmaps{.filter = platform::text(TEXT_LOGO_FILTER) +
-                                                 QStringLiteral("|*.bmp|")};
     AddRows({
         Row::Colour(ID_COLOR, "ViewportBkColor"),
         Row::CheckHeading(ID_GRADIENT, "ViewportBkGradient"),
@@ -40,7 +38,7 @@ CLitPageViewportsBk::CLitPageViewportsBk() : CLitPagePropertiesBase(BACKGROUND_D
                     GetEnumItems(u"ViewportBkImageFillMode"))
             .EnabledBy(ID_IMAGE),
         Row::CheckHeading(ID_LOGO, "BkLogo"),
-        Row::Path(ID_LOGO_PATH, "BkLogoPath", ID_BROWSE_LOGO, bitmaps).EnabledBy(ID_LOGO),
+        Row::Path(ID_LOGO_PATH, "BkLogoPath", ID_BROWSE_LOGO, images).EnabledBy(ID_LOGO),
     });
 }
 
@@ -69,13 +67,18 @@ void CLitPageViewportsBk::WriteToDocument(const CLitVornicProperties& set) {
         change.Set<Kind::Flag>(u"Viewport.BkGradient", set.GetViewportBkGradient());
     if (IsChanged(set, u"ViewportBkDynamicGradient"))
         change.Set<Kind::Flag>(u"Viewport.BkDynamicGradient", set.GetViewportBkDynamicGradient());
-    if (IsChanged(set, u"ViewportBkImage") || IsChanged(set, u"ViewportBkImagePath"))
-        change.Set<Kind::Path>(u"Viewport.Bk.Image.Path",
-                               set.GetViewportBkImage() ? set.GetViewportBkImagePath() : QString());
+    const QString image = set.GetViewportBkImage() ? set.GetViewportBkImagePath() : QString();
+    if ((IsChanged(set, u"ViewportBkImage") || IsChanged(set, u"ViewportBkImagePath")) &&
+        LitTakesPicture(*GetVornic(), image))
+        change.Set<Kind::Path>(u"Viewport.Bk.Image.Path", image);
     if (IsChanged(set, u"ViewportBkImageFillMode"))
         change.Set<Kind::Choice>(u"Viewport.Bk.Image.FillMode", set.GetViewportBkImageFillMode());
     change.Apply(*GetVornic());
 
-    CopyEditedProperties(set, *GetVornic()->GetViewportSettings());
+    CLitViewportPropSet& settings = *GetVornic()->GetViewportSettings();
+    const QString logo = settings.GetBkLogoPath();
+    CopyEditedProperties(set, settings);
+    if (IsChanged(set, u"BkLogoPath") && !LitTakesPicture(*GetVornic(), set.GetBkLogoPath()))
+        settings.SetBkLogoPath(logo);
     GetVornic()->RedrawAll();
 }

@@ -1,6 +1,7 @@
 #include "gui/panels/properties/rows/LitPropItemDialogs.h"
 
 #include "engine/document/core/LitVornic.h"
+#include "engine/render/images/LitChosenPicture.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/vectorize/LitVectorImageManager.h"
@@ -32,14 +33,18 @@ constexpr int TEXT_ELLIPSIS = 77900;
 constexpr int TEXT_COMPASS_GEOMETRY = 77901;
 constexpr int ELLIPSIS_WIDTH = 22;
 
+bool IsPicturePath(const QString& key) {
+    return !key.endsWith(u"Compass.GeomPath") && key != u"VectorImage.Filepath";
+}
+
 QString GetPathFilter(const QString& key) {
     QString filter;
-    if (key.endsWith(u"Compass.GeomPath"))
-        filter = platform::text(TEXT_COMPASS_GEOMETRY) + QStringLiteral("|*.vrkGeom;*.geom|");
-    else if (key == u"VectorImage.Filepath")
-        CLitVectorImageManager::AppendFileFilter(filter);
-    else
+    if (IsPicturePath(key))
         CLitIO::GetImageFilter(filter);
+    else if (key.endsWith(u"Compass.GeomPath"))
+        filter = platform::text(TEXT_COMPASS_GEOMETRY) + QStringLiteral("|*.vrkGeom;*.geom|");
+    else
+        CLitVectorImageManager::AppendFileFilter(filter);
     return filter;
 }
 
@@ -107,6 +112,13 @@ void CLitPropItemFile::RunDialog() {
     CLitFileDialog dialog(
         {.filter = GetPathFilter(GetProperty().GetName()), .path = path, .owner = GetOwnerList()});
     if (dialog.DoModal()) SendText(dialog.GetPathName());
+}
+
+void CLitPropItemFile::SendText(const QString& text) {
+    if (GetVornic() && text != FormatValue() && IsPicturePath(GetProperty().GetName()) &&
+        !LitTakesPicture(*GetVornic(), text))
+        return UpdateControl();
+    CLitPropItemDialog::SendText(text);
 }
 
 QString CLitPropItemFont::FormatValue() const {

@@ -32,6 +32,8 @@ private:
 class CLitPropItemFile : public CLitPropItemDialog {
 protected:
     void RunDialog() override;
+    /// Keeps the present picture when the other one can't be shown.
+    void SendText(const QString& text) override;
 };
 
 class CLitPropItemFont : public CLitPropItemDialog {

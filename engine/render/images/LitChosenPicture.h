@@ -1,0 +1,9 @@
+#pragma once
+
+class CLitVornic;
+class QString;
+
+/// Tells the user why the document can't show a picture that he has chosen, and answers false then.
+/// No picture at all, one that the program holds and one that has to be downloaded are taken as
+/// they are.
+bool LitTakesPicture(const CLitVornic& core, const QString& path);
