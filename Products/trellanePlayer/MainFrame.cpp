@@ -2,9 +2,11 @@
 
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/paper/images/LitDropFile.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitDocumentRecord.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/vectorize/LitVectorImageManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/LitLinkManager.h"
 #include "Fennix/values/LitLink.h"
@@ -14,6 +16,7 @@
 #include "platform/Texts.h"
 #include "Products/trellanePlayer/ChildView.h"
 
+#include <QCursor>
 #include <QDropEvent>
 #include <QMenuBar>
 
@@ -25,6 +28,7 @@ constexpr int MAIN_MENU = 128;
 constexpr int ACCELERATORS = 128;
 
 constexpr int TEXT_SAVE_CHANGES = 77234;
+constexpr int TEXT_PICTURE_NOT_SUPPORTED = 10543;
 
 } // namespace
 
@@ -58,7 +62,12 @@ void CMainFrame::OnLinkActivated(CLitObject*, const CLitLink& link) {
 
 CLitOGLWnd* CMainFrame::CreateView() {
     auto* const view = new CChildView(this);
-    view->SetDropHandler([this](const QString& path) { OnFileDropped(path); });
+    view->SetDropHandler([this](const QString& path) {
+        if (CLitIO::IsImageFileExtension(path) || CLitVectorImageManager::IsVectorImageFile(path))
+            InsertPicture(path);
+        else
+            OnFileDropped(path);
+    });
     return view;
 }
 
@@ -129,4 +138,13 @@ void CMainFrame::dropEvent(QDropEvent* event) {
 void CMainFrame::OnFileDropped(const QString& path) {
     activateWindow();
     OpenDocument(path, true);
+}
+
+void CMainFrame::InsertPicture(const QString& path) {
+    activateWindow();
+    GetView()->TakeFocus();
+    if (!(GetRights() & LIT_RIGHT_ANNOTATIONS)) return;
+    const QPoint pixel = GetView()->ScreenToPixel(QCursor::pos());
+    if (!DropFile(*GetView()->GetViewport(), pixel, path, true))
+        platform::tell(platform::text(TEXT_PICTURE_NOT_SUPPORTED));
 }

@@ -38,6 +38,8 @@ protected:
 
 private:
     void OnFileDropped(const QString& path);
+    /// Where the pointer is in the view.
+    void InsertPicture(const QString& path);
     void UpdateTitle();
 
     std::function<void(const QString&)> m_addRecent;

@@ -1,27 +1,21 @@
 #include "engine/paper/images/LitDropFile.h"
 
-#include "engine/commands/edit/LitCmdChangeActors.h"
-#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/interaction/LitAddAnnotation.h"
 #include "engine/paper/images/Lit2dWidgetImage.h"
 #include "engine/paper/panels/LitPanel.h"
 #include "engine/paper/panels/LitVectorImage3D.h"
 #include "engine/paper/vectorimage/LitVectorImage.h"
+#include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/render/images/LitTextureManager.h"
+#include "engine/storage/io/LitIO.h"
 #include "engine/vectorize/LitVectorImageManager.h"
 #include "engine/viewport/LitViewport.h"
 
 #include <QFileInfo>
 
-#include <algorithm>
-
 namespace {
-
-bool IsRasterImageFile(const QString& path) {
-    constexpr QStringView SUFFIXES[] = {u"rgb", u"jpg", u"jpeg", u"jpe", u"bmp", u"tga"};
-    return std::ranges::count(SUFFIXES, QFileInfo(path).suffix().toLower());
-}
 
 LitRef<CLitActor> MakeDroppedDrawing(CLitViewport& viewport, const QRectF& rect,
                                      const QString& path, bool toPaperSpace) {
@@ -44,10 +38,14 @@ LitRef<CLitActor> MakeDroppedActor(CLitViewport& viewport, const QRectF& rect, c
                                    bool toPaperSpace) {
     if (CLitVectorImageManager::IsVectorImageFile(path))
         return MakeDroppedDrawing(viewport, rect, path, toPaperSpace);
-    if (!IsRasterImageFile(path)) return nullptr;
+    if (!CLitIO::IsImageFileExtension(path)) return nullptr;
     if (!toPaperSpace) return MakeDroppedPanel(viewport, rect.center().toPoint(), path);
-    const auto widget = CLit2dWidgetImagePaperSpace::Create(viewport, rect, nullptr, path);
-    return widget->GetShownTexture() ? widget : nullptr;
+    const LitRef<CLitImage> image = viewport.GetVornic()->GetTextureManager()->GetImage(path);
+    if (!image) return nullptr;
+    QRectF shown(
+        {}, QSizeF(image->GetWidth(), image->GetHeight()).scaled(rect.size(), Qt::KeepAspectRatio));
+    shown.moveCenter(rect.center());
+    return CLit2dWidgetImagePaperSpace::Create(viewport, shown, nullptr, path);
 }
 
 } // namespace
@@ -59,8 +57,6 @@ CLitActor* DropFile(CLitViewport& viewport, const QPoint& point, const QString& 
     QRectF rect(QPointF(), QSizeF(100, 80) * viewport.GetPixelRatio());
     rect.moveCenter(point);
     const LitRef<CLitActor> actor = MakeDroppedActor(viewport, rect, path, toPaperSpace);
-    const auto command = LitMake<CLitCmdChangeActors>(core);
-    if (!actor || command->AddActor(actor.get()) != CLitCmdChangeActors::LIT_DONE) return nullptr;
-    core->GetCommandManager()->PushCommand(command);
+    if (actor) AddAnnotationWithFade(*actor);
     return actor.get();
 }

@@ -140,6 +140,37 @@ TEST_F(PlayerTest, opens_documents_from_everywhere) {
     EXPECT_EQ(GetRecentFiles().join(u' ').toStdString(), recent.toStdString());
 }
 
+TEST_F(PlayerTest, a_picture_that_is_dropped_on_the_view_is_put_there) {
+    Start({Sample()});
+    ASSERT_TRUE(WaitForDocument());
+    ASSERT_TRUE(waitFor([] {
+        const QWindow* const focus = QGuiApplication::focusWindow();
+        return focus && focus->surfaceType() == QSurface::OpenGLSurface;
+    }));
+    QWindow* const surface = QGuiApplication::focusWindow();
+    const std::size_t present = CountActors();
+    const auto drop = [&](const QString& name, const QByteArray& content) {
+        QFile file(s_folder->filePath(name));
+        EXPECT_TRUE(file.open(QFile::WriteOnly));
+        file.write(content);
+        file.close();
+        QMimeData files;
+        files.setUrls({QUrl::fromLocalFile(file.fileName())});
+        QDropEvent event({100, 100}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(surface, &event);
+    };
+    drop("drawing.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9">)"
+                        R"(<path d="M0 0h9v9h-9z" fill="#0f0"/></svg>)");
+    EXPECT_EQ(CountActors(), present + 1);
+    EXPECT_EQ(GetFrame().GetView()->GetPath(), Sample());
+    GetCore().GetCommandManager()->Undo();
+    EXPECT_EQ(CountActors(), present);
+    EXPECT_TRUE(m_prompts.texts.isEmpty());
+    drop("text.png", "no picture");
+    EXPECT_EQ(m_prompts.texts, QStringList("This file type is not supported!"));
+    EXPECT_EQ(CountActors(), present);
+}
+
 // Saved references are relative to it.
 TEST_F(PlayerTest, a_document_named_from_the_present_folder_has_its_whole_path) {
     Start({QDir::current().relativeFilePath(Sample())});

@@ -469,7 +469,7 @@ TEST_F(WidgetPanel, ADroppedImageAppearsAroundThePointer) {
         DropFile(*m_viewport, {300, 200}, WriteImage("drop.BMP", Qt::green, Qt::green), true);
     ASSERT_TRUE(actor);
     EXPECT_TRUE(actor->GetDisplayName().startsWith("Image 2D "));
-    EXPECT_TRUE(IsNear(FindGreen(Look()), {250, 160, 100, 80}));
+    EXPECT_TRUE(IsNear(FindGreen(Look()), {250, 175, 100, 50}));
     GetHistory().Undo();
     EXPECT_TRUE(FindGreen(Look()).isEmpty());
 }
