@@ -10,7 +10,7 @@
 #include "gui/pages/document/LitViewportChange.h"
 #include "gui/pages/LitEnumLabels.h"
 #include "gui/pages/LitPageRegistrar.h"
-#include "platform/Texts.h"
+#include "platform/Prompts.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "engine/annotations/callouts/LitCalloutManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/storage/io/LitProjectSet.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "gui/controls/dialogs/LitDlgMSXMLError.h"
 #include "gui/controls/frame/LitGUISettings.h"
 #include "gui/pages/document/LitPageImageQuality.h"
@@ -163,4 +164,30 @@ TEST(AdvancedPropertiesTest, the_grid_edits_its_own_settings_and_follows_the_oth
     sheet.GetPageCtrl().SelectPage(advanced);
     runEvents();
     EXPECT_EQ(GetGridValue(advanced, "IOReduceAccuracy"), true);
+}
+
+TEST(BackgroundPageTest, a_picture_that_cannot_be_read_does_not_replace_the_present_one) {
+    const QTemporaryDir folder;
+    const LitRef<CLitVornic> core = MakeDocument();
+    CLitViewportManager& settings = *core->GetViewportManager();
+    settings.SetBkLogoPath("present.png");
+    CLitPageViewportsBk page;
+    page.SetVornic(core.get());
+    page.LoadValues();
+    page.Create();
+    QFile file(folder.filePath("text.png"));
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write("no picture");
+    file.close();
+    ScriptedPrompts prompts;
+    page.SetValue(CLitPageViewportsBk::ID_LOGO_PATH, file.fileName());
+    page.OnApply();
+    EXPECT_EQ(prompts.texts, QStringList("This file type is not supported!"));
+    EXPECT_EQ(settings.GetBkLogoPath(), "present.png");
+    QImage picture(2, 2, QImage::Format_RGB32);
+    ASSERT_TRUE(picture.save(file.fileName()));
+    page.LoadValues();
+    page.SetValue(CLitPageViewportsBk::ID_LOGO_PATH, file.fileName());
+    page.OnApply();
+    EXPECT_EQ(settings.GetBkLogoPath(), file.fileName());
 }

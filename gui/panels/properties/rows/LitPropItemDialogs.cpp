@@ -33,19 +33,21 @@ constexpr int TEXT_ELLIPSIS = 77900;
 constexpr int TEXT_COMPASS_GEOMETRY = 77901;
 constexpr int ELLIPSIS_WIDTH = 22;
 
-bool IsPicturePath(const QString& key) {
-    return !key.endsWith(u"Compass.GeomPath") && key != u"VectorImage.Filepath";
-}
-
 QString GetPathFilter(const QString& key) {
     QString filter;
-    if (IsPicturePath(key))
-        CLitIO::GetImageFilter(filter);
-    else if (key.endsWith(u"Compass.GeomPath"))
+    if (key.endsWith(u"Compass.GeomPath"))
         filter = platform::text(TEXT_COMPASS_GEOMETRY) + QStringLiteral("|*.vrkGeom;*.geom|");
-    else
+    else if (key == u"VectorImage.Filepath")
         CLitVectorImageManager::AppendFileFilter(filter);
+    else
+        CLitIO::GetImageFilter(filter);
     return filter;
+}
+
+/// Some are of drawings, geometry or folders.
+bool IsPicturePath(const QString& key) {
+    return !key.endsWith(u"Compass.GeomPath") && key != u"VectorImage.Filepath" &&
+           !key.contains(u"PathFolder");
 }
 
 /// Fields that the font dialog doesn't offer keep their values.
@@ -115,10 +117,9 @@ void CLitPropItemFile::RunDialog() {
 }
 
 void CLitPropItemFile::SendText(const QString& text) {
-    if (GetVornic() && text != FormatValue() && IsPicturePath(GetProperty().GetName()) &&
-        !LitTakesPicture(*GetVornic(), text))
-        return UpdateControl();
-    CLitPropItemDialog::SendText(text);
+    if (!GetVornic() || text == FormatValue() || !IsPicturePath(GetProperty().GetName()) ||
+        LitTakesPicture(*GetVornic(), text))
+        CLitPropItemDialog::SendText(text);
 }
 
 QString CLitPropItemFont::FormatValue() const {
