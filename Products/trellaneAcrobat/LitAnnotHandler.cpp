@@ -67,17 +67,17 @@ bool AnnotHandlerDoClick(const pdf::AnnotationHandler*, pdf::PageView* view,
     if (!players || !parent) return true;
     CLitPDPage& page = players->AddPage(host.view->pageOf(view));
     if (page.HasPlayerWindow(annotation)) return true;
-    const QString path = ExtractEmbeddedDocument(DocumentOf(view), annotation);
-    if (path.isEmpty()) return true;
+    const LitExtractedDocument extracted = ExtractEmbeddedDocument(DocumentOf(view), annotation);
+    if (extracted.path.isEmpty()) return true;
 
     auto* window = new QWidget(parent);
     window->setAttribute(Qt::WA_NativeWindow);
     window->setAutoFillBackground(true);
-    page.AddPlayerWindow(annotation, window);
+    page.AddPlayerWindow(annotation, window, extracted.folder);
     page.UpdatePlayerWindows(view);
     vrkCreateGUI(window->winId(), nullptr);
     page.UpdatePlayerWindows(view); // a player of a large window doesn't fill it
-    vrkSetFileName(window->winId(), path.toStdWString().c_str());
+    vrkSetFileName(window->winId(), extracted.path.toStdWString().c_str());
     return true;
 }
 

@@ -1,14 +1,14 @@
 #include "Products/trellaneAcrobat/LitEmbeddedDocument.h"
 
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitFileErrors.h"
+#include "engine/storage/io/LitIO.h"
 #include "platform/Prompts.h"
 #include "platform/SafeFile.h"
 #include "platform/Texts.h"
 #include "Products/trellaneAcrobat/LitHostTables.h"
 
-#include <QDir>
-#include <QFile>
 #include <QScopeGuard>
-#include <QStandardPaths>
 
 #include <array>
 #include <cstring>
@@ -106,16 +106,6 @@ QByteArray ReadAll(pdf::Stream* stream) {
     return content;
 }
 
-/// Nobody else can put a file or a link there.
-QString DocumentsFolder() {
-    const QString folder = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) +
-                           QStringLiteral("/KavroVornic/reader");
-    const bool isOurs =
-        QDir().mkpath(folder) &&
-        QFile::setPermissions(folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
-    return isOurs ? folder : QString();
-}
-
 /// What is left of a text from the PDF file names a file, and no folder.
 QString CleanName(const QString& text) {
     constexpr qsizetype maxLength = 60;
@@ -125,13 +115,10 @@ QString CleanName(const QString& text) {
     return name;
 }
 
-} // namespace
-
-pdf::Annotation WriteAnnotAppearance(pdf::PageView* view, pdf::Page* page, pdf::PageRect rect) {
-    if (rect.left == rect.right || rect.bottom == rect.top) return {};
-    const QString path = BrowseForDocument();
-    if (path.isEmpty()) return {};
-
+/// The dictionary gets its entries from the function.
+template <class Fill>
+pdf::Annotation AddAnnotation(pdf::PageView* view, pdf::Page* page, pdf::PageRect rect,
+                              const Fill& fill) {
     const CLitHostTables& host = Host();
     std::array<char, 512> error;
     host.core->takeError(error.data(), error.size());
@@ -140,23 +127,44 @@ pdf::Annotation WriteAnnotAppearance(pdf::PageView* view, pdf::Page* page, pdf::
     pdf::Document* document = host.model->documentOf(page);
     pdf::Object* dictionary = host.model->dictionaryOf(document, annotation);
     PutInteger(dictionary, "F", 4);
-    if (WriteEmbeddedDocument(document, dictionary, path)) {
-        pdf::Object* appearances = host.cos->newDictionary();
-        host.cos->put(appearances, "N", NewAppearance(document));
-        host.cos->put(dictionary, "AP", appearances);
-    }
+    fill(document, dictionary);
     if (host.core->takeError(error.data(), error.size())) host.view->showNote(error.data());
     if (host.view->pageOf(view) == page) host.view->invalidate(view, host.view->toView(view, rect));
     return annotation;
 }
 
-QString ExtractEmbeddedDocument(pdf::Document* document, pdf::Annotation annotation) {
+} // namespace
+
+pdf::Annotation WriteAnnotAppearance(pdf::PageView* view, pdf::Page* page, pdf::PageRect rect) {
+    if (rect.left == rect.right || rect.bottom == rect.top) return {};
+    const QString path = BrowseForDocument();
+    if (path.isEmpty()) return {};
+    return AddAnnotation(view, page, rect, [&](pdf::Document* document, pdf::Object* dictionary) {
+        if (!WriteEmbeddedDocument(document, dictionary, path)) return;
+        pdf::Object* appearances = Host().cos->newDictionary();
+        Host().cos->put(appearances, "N", NewAppearance(document));
+        Host().cos->put(dictionary, "AP", appearances);
+    });
+}
+
+pdf::Annotation RestoreAnnotation(pdf::PageView* view, pdf::Page* page, pdf::PageRect rect,
+                                  pdf::Annotation removed) {
+    const pdf::Cos& cos = *Host().cos;
+    pdf::Object* former = Host().model->dictionaryOf(Host().model->documentOf(page), removed);
+    if (cos.kindOf(cos.get(former, kDocumentKey)) != pdf::ObjectKind::Stream)
+        return WriteAnnotAppearance(view, page, rect);
+    return AddAnnotation(view, page, rect, [&](pdf::Document*, pdf::Object* dictionary) {
+        for (const char* key : {"Version", kDocumentKey, "AP", "AS"})
+            if (pdf::Object* value = cos.get(former, key)) cos.put(dictionary, key, value);
+    });
+}
+
+LitExtractedDocument ExtractEmbeddedDocument(pdf::Document* document, pdf::Annotation annotation) {
     const pdf::Cos& cos = *Host().cos;
     pdf::Object* dictionary = Host().model->dictionaryOf(document, annotation);
     pdf::Object* embedded = cos.get(dictionary, kDocumentKey);
     if (cos.kindOf(embedded) != pdf::ObjectKind::Stream) return {};
-    const QString folder = DocumentsFolder();
-    pdf::Stream* data = folder.isEmpty() ? nullptr : cos.openData(embedded);
+    pdf::Stream* data = cos.openData(embedded);
     if (!data) return {};
     const QByteArray content = ReadAll(data);
     Host().support->close(data);
@@ -166,6 +174,11 @@ QString ExtractEmbeddedDocument(pdf::Document* document, pdf::Annotation annotat
     const char* subtype = Host().core->textOf(cos.nameOf(cos.get(embedded, "Subtype")));
     QString extension = CleanName(QString::fromUtf8(subtype)).toLower();
     if (extension.isEmpty()) extension = QStringLiteral("vrk");
-    const QString path = folder + u'/' + name + u'.' + extension;
-    return platform::saveFile(path, content) ? path : QString();
+    name += u'.' + extension;
+    const CLitIO::WorkFolder folder = CLitIO::CreateWorkFolder(name);
+    if (folder && platform::saveFile(*folder + u'/' + name, content))
+        return {*folder + u'/' + name, folder};
+    platform::tell(platform::text(LIT_FILE_NO_WORK_FOLDER,
+                                  {name, CLitPreferences::GetInstance().GetPathFolderWork()}));
+    return {};
 }

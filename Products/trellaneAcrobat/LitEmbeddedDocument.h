@@ -4,6 +4,8 @@
 
 #include <QString>
 
+#include <memory>
+
 /// A document of the player inside a PDF file: a stream that its annotation refers to, and the
 /// picture that the page shows while no player runs.
 
@@ -15,6 +17,18 @@ platform::pdf::Annotation WriteAnnotAppearance(platform::pdf::PageView* view,
                                                platform::pdf::Page* page,
                                                platform::pdf::PageRect rect);
 
-/// Copies the annotation's document to a file and returns its path, empty after a failure.
-QString ExtractEmbeddedDocument(platform::pdf::Document* document,
-                                platform::pdf::Annotation annotation);
+/// Adds an annotation with the document and the picture of one that was removed. Without a document
+/// there, the user is asked for one.
+platform::pdf::Annotation RestoreAnnotation(platform::pdf::PageView* view,
+                                            platform::pdf::Page* page, platform::pdf::PageRect rect,
+                                            platform::pdf::Annotation removed);
+
+struct LitExtractedDocument {
+    /// Empty after a failure, of which the user is told.
+    QString path;
+    /// Where it lies, as long as somebody keeps this.
+    std::shared_ptr<const QString> folder;
+};
+/// Copies the annotation's document to a file.
+LitExtractedDocument ExtractEmbeddedDocument(platform::pdf::Document* document,
+                                             platform::pdf::Annotation annotation);

@@ -16,8 +16,9 @@ CLitPDPage::CLitPDPage() {
     });
 }
 
-void CLitPDPage::AddPlayerWindow(pdf::Annotation annotation, QWidget* window) {
-    m_players.push_back({annotation, window});
+void CLitPDPage::AddPlayerWindow(pdf::Annotation annotation, QWidget* window,
+                                 std::shared_ptr<const QString> folder) {
+    m_players.push_back({annotation, window, std::move(folder)});
 }
 
 bool CLitPDPage::HasPlayerWindow(pdf::Annotation annotation) const {

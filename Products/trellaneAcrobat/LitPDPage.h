@@ -7,6 +7,7 @@
 #include <QTimer>
 #include <QWidget>
 
+#include <memory>
 #include <vector>
 
 /// The players over one page of a PDF document. Each fills a window of its own, which lies over its
@@ -15,8 +16,9 @@ class CLitPDPage {
 public:
     CLitPDPage();
 
-    /// The page view owns the window.
-    void AddPlayerWindow(platform::pdf::Annotation annotation, QWidget* window);
+    /// The page view owns the window. The folder holds the player's document.
+    void AddPlayerWindow(platform::pdf::Annotation annotation, QWidget* window,
+                         std::shared_ptr<const QString> folder);
     bool HasPlayerWindow(platform::pdf::Annotation annotation) const;
 
     /// Puts the players where their annotations are, and shows them.
@@ -31,6 +33,7 @@ private:
     struct Player {
         platform::pdf::Annotation annotation;
         QPointer<QWidget> window;
+        std::shared_ptr<const QString> folder;
     };
 
     static void Delete(const Player& player);

@@ -30,7 +30,7 @@ bool IsAnnotationValid(void* record) {
 bool PlayerUndoUndo(void* record) {
     Deletion& deletion = DeletionOf(record);
     const pdf::Annotation restored =
-        WriteAnnotAppearance(deletion.view, deletion.page, deletion.rect);
+        RestoreAnnotation(deletion.view, deletion.page, deletion.rect, deletion.annotation);
     if (restored == pdf::Annotation()) return false;
     deletion.annotation = restored;
     return true;

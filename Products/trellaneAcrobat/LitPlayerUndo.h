@@ -2,6 +2,5 @@
 
 #include "platform/ReaderInterface.h"
 
-/// Adds a step to the reader's undo list that can bring an annotation like this one back, with a
-/// document that the user chooses.
+/// Adds a step to the reader's undo list that can bring the annotation back, with its document.
 void RecordDeletion(platform::pdf::PageView* view, platform::pdf::Annotation annotation);

@@ -78,8 +78,9 @@ QString GetPackagePath(const QString& path) {
 /// A copy that a PDF reader or a download has made for the player: whatever is saved there is lost.
 bool IsPassingCopy(const CLitVornic& core, const QString& path) {
     const QString caches = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation);
-    return !path.isEmpty() && (path == core.GetIOManager()->GetDownloadedPath() ||
-                               LitIsInFolder(LitGetRealPath(path), LitGetRealPath(caches)));
+    return !path.isEmpty() &&
+           (path == core.GetIOManager()->GetDownloadedPath() || CLitIO::FindWorkFolder(path) ||
+            LitIsInFolder(LitGetRealPath(path), LitGetRealPath(caches)));
 }
 
 QString GetProposedPath(const CLitVornic& core, const QString& path, const QString& extension) {

@@ -148,7 +148,28 @@ TEST_F(ReaderTest, PlayerFollowsThePageAndGoesWithItsAnnotation) {
     EXPECT_TRUE(WaitUntil([this] { return IsPageEmpty(); }));
 }
 
-TEST_F(ReaderTest, DeletedAnnotationComesBackWithTheChosenDocument) {
+TEST_F(ReaderTest, DeletedAnnotationComesBackWithItsDocument) {
+    Start();
+    SelectAnnotation();
+    Do({"key Delete"});
+    ASSERT_TRUE(WaitUntil([this] { return IsPageEmpty(); }));
+    Do({"key ctrl+z"});
+    ASSERT_TRUE(WaitUntil([this] { return FindFrame(See()) == m_frame; }));
+    const QByteArray before = ReadFile(PdfPath());
+    Do({"key ctrl+s"});
+    ASSERT_TRUE(WaitUntil([&] { return ReadFile(PdfPath()) != before; }));
+    EXPECT_EQ(QProcess::execute("qpdf", {"--check", PdfPath()}), 0);
+    Do({"key ctrl+q"});
+    ASSERT_TRUE(m_reader.waitForFinished());
+
+    Start();
+    Click(m_frame.center());
+    EXPECT_TRUE(WaitUntil([this] { return IsScene(See().copy(m_frame)); }));
+}
+
+TEST_F(ReaderTest, DeletedAnnotationWithoutADocumentComesBackWithTheChosenOne) {
+    QByteArray pdf = ReadFile(PdfPath());
+    WriteFile(PdfPath(), pdf.replace("/QMKavroPlayerF", "/QMKavroPlayerX"));
     const QString document = m_folder.filePath("Pump.v2.vrk");
     QByteArray content;
     for (unsigned i = 0; i < 100000; ++i)
@@ -218,7 +239,7 @@ TEST_F(ReaderTest, NamesInThePdfFileLeadToNoOtherFolder) {
         // The reader's home also has hidden folders.
         return files.hasNext() && !(found = files.next()).isEmpty();
     }));
-    EXPECT_EQ(QFileInfo(found).path(), HomePath() + "/.cache/KavroVornic/reader");
+    EXPECT_TRUE(found.startsWith(HomePath() + "/.cache/KavroVornic/")) << found.toStdString();
 }
 
 } // namespace
