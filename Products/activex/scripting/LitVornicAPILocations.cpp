@@ -6,6 +6,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/selection/LitBranches.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "platform/DispatchTable.h"
 #include "Products/activex/scripting/LitScriptObjects.h"
@@ -60,6 +61,11 @@ sglMatrixf RotationAboutLine(const sglVec3f& origin, const sglVec3f& direction, 
            sglMatrixf::translation(-origin);
 }
 
+/// What lies in a moved group goes with it.
+Groups GetMovedGroups(const CLitSelection& objects) {
+    return KeepTopLevel(MembersOf<CLitKAssyGroup>(objects));
+}
+
 constexpr unsigned TRANSLATED = 1;
 
 using TransformSetter = void (CLitCmdTransform::*)(const Groups&, const sglMatrixf&,
@@ -70,7 +76,7 @@ bool Transform(CLitVornic* core, const CLitSelection& objects, TransformSetter s
     if (!core || objects.IsEmpty()) return false;
     PublishMoves(*core);
     const auto command = LitMake<CLitCmdTransform>(core);
-    (*command.*setter)(MembersOf<CLitKAssyGroup>(objects), matrix, {.m_nFlag = flag});
+    (*command.*setter)(GetMovedGroups(objects), matrix, {.m_nFlag = flag});
     PushChange(*core, command);
     return true;
 }
@@ -78,7 +84,7 @@ bool Transform(CLitVornic* core, const CLitSelection& objects, TransformSetter s
 bool TransformInParent(CLitVornic* core, const CLitSelection& objects, const sglMatrixf& matrix) {
     if (!core) return false;
     const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
-    for (CLitKAssyGroup* const group : MembersOf<CLitKAssyGroup>(objects)) {
+    for (CLitKAssyGroup* const group : GetMovedGroups(objects)) {
         CLitLocation location = group->GetLocalLocation();
         location.ApplyMatrix(matrix);
         command->GetMap().SetProperty(group, MakeLocationValue(location));

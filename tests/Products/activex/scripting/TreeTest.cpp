@@ -146,6 +146,11 @@ TEST_F(ScriptedTree, parts_turn_and_move_in_three_systems) {
         ExpectMatrix("GetLocationInWorld", "P2", after);
         Call("Undo");
         ExpectMatrix("GetLocationInWorld", "P2", before);
+        // A part that is named with its group goes with it.
+        const QString both = Named("G1#P2#");
+        isTurn ? Call(method, both, 5, 0, 0, 0, 0, 2, QUARTER) : Call(method, both, 1, 2, 3);
+        ExpectMatrix("GetLocationInParent", "P2", Move(30, 0, 0));
+        Call("Undo");
     }
     EXPECT_FALSE(Call("TranslateInWCS", "", 1, 2, 3).toBool());
 }
