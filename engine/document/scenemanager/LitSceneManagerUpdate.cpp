@@ -89,15 +89,17 @@ struct CLitSceneManager::Update {
     std::vector<CLitAssyNode*> m_branches;
     LitActorList m_actors;
     bool m_bLoaded = false;
+    /// The document itself, not only what joins it.
+    bool m_bDocument = false;
     bool m_bSelectionGroups = false;
     QStringList m_foreignModels;
 };
 
 void CLitSceneManager::UpdateScene(const QString& /*secondPath*/, int /*flag*/, int /*option*/) {
     if (!m_pVornic || m_bUpdating) return;
+    Update update;
     {
         m_bUpdating = true;
-        Update update;
         // The end is told on every way out.
         const auto end = qScopeGuard([&] {
             m_bUpdating = false;
@@ -112,7 +114,8 @@ void CLitSceneManager::UpdateScene(const QString& /*secondPath*/, int /*flag*/, 
     // The document is at work behind the agreement.
     const CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
     const LitSignature signature = io ? io->m_record.m_signature : LitSignature();
-    if (signature.m_bOn && signature.m_nMode == LitSignature::LIT_AGREEMENT_SHOW)
+    if (update.m_bDocument && signature.m_bOn &&
+        signature.m_nMode == LitSignature::LIT_AGREEMENT_SHOW)
         ConfirmAgreement(); // whatever the answer
 }
 
@@ -183,6 +186,7 @@ void CLitSceneManager::LoadQueuedModels(Update& update) {
         load.m_bAsDocument = wasEmpty && !update.m_bLoaded;
         if (!OpenFileByType(load)) continue;
         update.m_bLoaded = true;
+        update.m_bDocument |= load.m_bAsDocument;
         update.m_bSelectionGroups |= load.m_bSelectionGroups;
         if (load.m_bForeignFormat) update.m_foreignModels << model.m_path;
         update.m_branches.insert(update.m_branches.end(), load.m_branches.begin(),

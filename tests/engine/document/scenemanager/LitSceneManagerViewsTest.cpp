@@ -180,17 +180,24 @@ TEST_F(LitSceneManagerViewsTest, TheDocumentIsAtWorkWhileItsAgreementIsShown) {
     struct Asking : CLitSceneManager {
         bool ConfirmAgreement() override {
             m_bAtWork = GetVornic()->GetViewportManager()->CanDrawCurrent() && !IsUpdating();
+            ++m_nShown;
             return true;
         }
         bool m_bAtWork = false;
+        int m_nShown = 0;
     };
     const auto scene = LitMake<Asking>();
     m_core->SetSceneManager(scene);
+    GetRoot().RemoveChild(m_part.get());
     LitSignature& signature = m_core->GetIOManager()->m_record.m_signature;
     signature.m_bOn = true;
     signature.m_nMode = LitSignature::LIT_AGREEMENT_SHOW;
     Load();
     EXPECT_TRUE(scene->m_bAtWork);
+    // What joins the document doesn't bring it up again.
+    GetRoot().AddChild(m_part.get());
+    Load();
+    EXPECT_EQ(scene->m_nShown, 1);
 }
 
 TEST_F(LitSceneManagerViewsTest, PicturesOfMarkersLeaveViewAndHistoryAlone) {
