@@ -67,6 +67,8 @@ public:
     virtual QString GetDocumentPath() const { return {}; }
     /// A path or an address: relative names are seen from the host's page.
     virtual QString ResolveName(const QString& name) const { return name; }
+    /// The same for what is written, which lies in the working folder if the page is on the web.
+    QString ResolveTarget(const QString& name) const;
     /// True while nobody receives the events, so that their texts needn't be built.
     virtual bool IsDeaf() const { return false; }
     /// @}

@@ -47,22 +47,24 @@ bool CopyResource(const QString& from, const QString& to) {
 } // namespace
 
 bool CLitVornicAPI::ExportAllViews(const QString& path) {
-    return m_pVornic && m_pVornic->GetObjGlobalServer()->SaveViews(path);
+    return m_pVornic && m_pVornic->GetObjGlobalServer()->SaveViews(ResolveTarget(path));
 }
 
 bool CLitVornicAPI::ExportViews(const QString& view, const QString& path) {
     CLitView* const found = FindView(view);
     const std::vector<CLitView*> views{found};
-    return found && m_pVornic->GetObjGlobalServer()->SaveViews(path, &views);
+    return found && m_pVornic->GetObjGlobalServer()->SaveViews(ResolveTarget(path), &views);
 }
 
 bool CLitVornicAPI::ExportViewsPubs(const QString& view, const QString& path) {
     CLitView* const found = FindView(view);
-    return found && m_pVornic->GetViewportManager()->ExportViewPublications(*found, path);
+    return found &&
+           m_pVornic->GetViewportManager()->ExportViewPublications(*found, ResolveTarget(path));
 }
 
 bool CLitVornicAPI::ExportAllPubs(const QString& path, std::int32_t visibility) {
-    return m_pVornic && m_pVornic->GetSceneManager()->ExportPublications(path, visibility - 1);
+    return m_pVornic &&
+           m_pVornic->GetSceneManager()->ExportPublications(ResolveTarget(path), visibility - 1);
 }
 
 bool CLitVornicAPI::ImportViewsData(const QString& path, const QString& insertAfter) {
@@ -107,7 +109,8 @@ bool CLitVornicAPI::UpdateView(const QString& view) {
     return true;
 }
 
-bool CLitVornicAPI::ExportResources(const QString& folder) {
+bool CLitVornicAPI::ExportResources(const QString& name) {
+    const QString folder = ResolveTarget(name);
     if (!m_pVornic || !QFileInfo(folder).isDir()) return false;
     std::vector<QString> references;
     m_pVornic->GetSceneManager()->CollectFileReferences(references);

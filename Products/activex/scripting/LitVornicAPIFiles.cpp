@@ -7,6 +7,7 @@
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/views/LitUICommands.h"
+#include "Fennix/net/LitURI.h"
 #include "gui/player/LitOGLWnd.h"
 #include "platform/DispatchTable.h"
 
@@ -24,14 +25,19 @@ static const platform::MemberRegistrar<CLitVornicAPI> s_fileMembers([](auto& tab
     table.method(268, "SaveImageFullViewport", &Api::SaveImageFullViewport, "strPathName");
 });
 
+QString CLitVornicAPI::ResolveTarget(const QString& name) const {
+    const QString path = ResolveName(name);
+    return CLitURI(path).GetKind() == LIT_URI_URL ? name : path;
+}
+
 bool CLitVornicAPI::SaveImage(const QString& path) {
     return m_pVornic && CLitUICommands(m_pVornic->GetCurrentViewport(), m_pVornic)
-                            .SaveHighResolutionImage(path, false);
+                            .SaveHighResolutionImage(ResolveTarget(path), false);
 }
 
 bool CLitVornicAPI::SaveImageFullViewport(const QString& path) {
     return m_pVornic && CLitUICommands(m_pVornic->GetCurrentViewport(), m_pVornic)
-                            .SaveHighResolutionImage(path, true);
+                            .SaveHighResolutionImage(ResolveTarget(path), true);
 }
 
 void CLitVornicAPI::PrintPreview() {
@@ -46,9 +52,10 @@ void CLitVornicAPI::PrintSetup() {
     if (CLitOGLWnd* const view = GetViewWindow()) view->OnCmdMsg(COMMAND_PRINT_SETUP, nullptr);
 }
 
-bool CLitVornicAPI::SaveVRK(const QString& path, const QString& password) {
+bool CLitVornicAPI::SaveVRK(const QString& name, const QString& password) {
     CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
     if (!io || !(GetLoadSaveFlags(io->m_record, 2) & LIT_RIGHT_SAVE)) return false;
+    const QString path = ResolveTarget(name);
     // A package under the name of another kind of document couldn't be opened. Those have no
     // password.
     const QString extension = CLitIO::GetExtension(path).toLower();
