@@ -310,6 +310,11 @@ auto onWindowThread(const Function& function) {
     return *result;
 }
 
+/// True for a script, which nobody answers what only the user can know.
+bool isRefused(const QString& text) {
+    return g_unattended && g_unattended->answer({.text = text, .buttons = PromptButtons::OkCancel});
+}
+
 } // namespace
 
 Unattended::Unattended(std::function<void(const QString&)> log)
@@ -360,6 +365,7 @@ bool askForPrinter(QPrinter& printer, PrinterTask task, QWidget* owner, int page
 
 FileAnswer askForFile(const FilePrompt& prompt) {
     return onWindowThread([&] {
+        if (isRefused(prompt.title)) return FileAnswer();
         const FileAnswer answer =
             g_responder ? g_responder->askForFile(prompt) : showFileDialog(prompt);
         if (prompt.task == FileTask::Open || prompt.task == FileTask::OpenSeveral)
@@ -374,13 +380,17 @@ bool wasChosen(const QString& path) {
 }
 
 std::optional<QString> askForPassword(const QString& text) {
-    return onWindowThread(
-        [&] { return g_responder ? g_responder->askForPassword(text) : showPasswordDialog(text); });
+    return onWindowThread([&]() -> std::optional<QString> {
+        if (isRefused(text)) return {};
+        return g_responder ? g_responder->askForPassword(text) : showPasswordDialog(text);
+    });
 }
 
 std::optional<Login> askForLogin(const QString& text) {
-    return onWindowThread(
-        [&] { return g_responder ? g_responder->askForLogin(text) : showLoginDialog(text); });
+    return onWindowThread([&]() -> std::optional<Login> {
+        if (isRefused(text)) return {};
+        return g_responder ? g_responder->askForLogin(text) : showLoginDialog(text);
+    });
 }
 
 void tell(const QString& text, PromptIcon icon) {

@@ -1,11 +1,11 @@
 #include "Products/activex/LitPackedDocument.h"
 
 #include "engine/storage/io/LitIO.h"
+#include "Fennix/net/LitRemoteFile.h"
+#include "platform/SafeFile.h"
 
-#include <QDir>
 #include <QFile>
 #include <QFileInfo>
-#include <QTemporaryFile>
 #include <QtEndian>
 
 #include <algorithm>
@@ -99,8 +99,9 @@ QString LitPackedDocument::Unpack(const QString& folder) const {
     const QString extension = CLitIO::GetExtension(m_path);
     if (!CLitIO::IsDocumentFile(m_path) && !CLitIO::IsReadableExtension(extension.toLower()))
         return {};
-    QTemporaryFile file(QDir(folder).filePath(QStringLiteral("vrkXXXXXX.") + extension));
-    if (!file.open() || file.write(m_content) != m_content.size() || !file.flush()) return {};
-    file.setAutoRemove(false);
-    return file.fileName();
+    // Whoever saves the document is offered its own name.
+    constexpr qsizetype LONGEST_TITLE = 60;
+    const QString title = CLitIO::GetFileTitle(LitMakeBareFileName(m_path)).left(LONGEST_TITLE);
+    const QString path = folder + u'/' + title + u'.' + extension;
+    return platform::saveFile(path, m_content) ? path : QString();
 }

@@ -31,7 +31,6 @@ namespace {
 
 constexpr int TEXT_CONTROL_NAME = 1;
 constexpr QPoint NAME_PLACE(5, 2);
-constexpr int BUSY_PERIOD = 10; // ms
 
 /// The largest rectangle of the picture's shape in the middle of the bounds.
 QRect FitPicture(const QSize& picture, const QRect& bounds) {
@@ -69,11 +68,12 @@ CtrellaneEmbeddedCtrl::~CtrellaneEmbeddedCtrl() {
 platform::InvokeResult CtrellaneEmbeddedCtrl::invoke(std::int32_t id, platform::InvokeKind kind,
                                                      const QVariantList& arguments) {
     const Hold hold(*this);
-    const platform::Unattended script([](const QString& question) {
-        CLitXmlLog::Instance().WriteMessage("*** WARNING *** : not asked for a script : " +
-                                            question);
-    });
+    const platform::Unattended script(&LogUnasked);
     return TableDispatch::invoke(id, kind, arguments);
+}
+
+void CtrellaneEmbeddedCtrl::LogUnasked(const QString& text) {
+    CLitXmlLog::Instance().WriteMessage("*** WARNING *** : not asked for a script : " + text);
 }
 
 QString CtrellaneEmbeddedCtrl::classId() const { return CtrellaneEmbeddedApp::s_controlId; }
@@ -95,6 +95,7 @@ void CtrellaneEmbeddedCtrl::ReleaseCore() {
     if (const CLitSceneManager* const scene = m_core->GetSceneManager())
         m_coreSwitches.m_bMeasurementsPersist = scene->m_bMeasurementsPersist;
     m_coreSwitches.m_bAssemblyIndicator = m_core->m_switches.m_bAssemblySelectionIndicator;
+    m_coreSwitches.m_bKinematics = IsKinematicActivated();
     SetVornic(nullptr);
     m_core = nullptr;
 }
@@ -123,6 +124,7 @@ void CtrellaneEmbeddedCtrl::TakeCore(CLitVornic& core) {
     if (CLitSceneManager* const scene = core.GetSceneManager())
         scene->m_bMeasurementsPersist = m_coreSwitches.m_bMeasurementsPersist;
     core.m_switches.m_bAssemblySelectionIndicator = m_coreSwitches.m_bAssemblyIndicator;
+    if (m_coreSwitches.m_bKinematics) SetKinematicActivated(true);
 }
 
 CLitViewport* CtrellaneEmbeddedCtrl::GetCurrentViewport() const {
@@ -183,6 +185,11 @@ void CtrellaneEmbeddedCtrl::OnFrameDestroyed() {
     m_frame = nullptr;
     m_timers.stopAll();
     m_bDeferredOpenArmed = true;
+    if (std::exchange(m_bMergeDownload, false)) {
+        // Begins anew with the next window.
+        m_fileNamePath.Reset();
+        m_pendingFile.clear();
+    }
     if (std::exchange(m_bUiActive, false) && m_pSite) m_pSite->onUiActivated(false);
 }
 
@@ -233,7 +240,7 @@ bool CtrellaneEmbeddedCtrl::IsBusy() const {
 
 void CtrellaneEmbeddedCtrl::OnTimer(int timer) {
     if (IsBusy()) {
-        m_timers.start(timer, BUSY_PERIOD);
+        m_timers.start(timer, s_nBusyPeriod);
         return;
     }
     m_timers.stop(timer);
@@ -244,6 +251,9 @@ void CtrellaneEmbeddedCtrl::OnTimer(int timer) {
         break;
     case LIT_TIMER_LOAD:
         LoadFileName();
+        break;
+    case LIT_TIMER_MERGE:
+        MergeNext();
         break;
     case LIT_TIMER_PLAY:
         StartAutoPlay();

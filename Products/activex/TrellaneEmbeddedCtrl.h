@@ -11,11 +11,13 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class CtrellaneEmbeddedFrame;
 class CLitGLProgressBar;
 class CLitViewport;
+struct LitPackedDocument;
 
 /// The player as a control of other programs: its window, its settings, and the scripting interface
 /// of the document that it shows.
@@ -65,6 +67,7 @@ public:
     /// @}
     void OnSceneUpdated();
     void OnDocumentOpened(bool isRead);
+    void OnDocumentRenamed(const QString& path);
     void OnFrameDestroyed();
     /// Tells the container that the control has the keyboard now.
     void ActivateUi();
@@ -124,7 +127,16 @@ private:
     };
 
     enum ReadyState : std::int32_t { LIT_LOADING = 1, LIT_COMPLETE = 4 };
-    enum Timer : int { LIT_TIMER_PENDING_FILE = 1, LIT_TIMER_LOAD, LIT_TIMER_PLAY, LIT_TIMER_UI };
+    enum Timer : int {
+        LIT_TIMER_PENDING_FILE = 1,
+        LIT_TIMER_LOAD,
+        LIT_TIMER_MERGE,
+        LIT_TIMER_PLAY,
+        LIT_TIMER_UI
+    };
+
+    /// While something is at work; in milliseconds.
+    static constexpr int s_nBusyPeriod = 10;
 
     /// What a script has set in a core and finds in the next one, too.
     struct CoreSwitches {
@@ -133,16 +145,18 @@ private:
         bool m_bAssemblyMode = false;
         bool m_bAssemblyIndicator = true;
         bool m_bMeasurementsPersist = true;
+        bool m_bKinematics = false;
     };
 
     struct Document {
-        /// As the page calls it: relative to the page, an address or a path.
+        /// As the page calls it: relative to the page, an address or a path. Empty for a document
+        /// that lies in the page alone.
         QString m_name;
         QString m_file;
-        /// Unpacked from the page itself.
-        QString m_unpackedFile;
         /// In which the file lies, if it was fetched or unpacked.
         std::shared_ptr<const QString> m_workFolder;
+        /// The page holds a copy and doesn't name the file.
+        bool m_bPacked = false;
     };
 
     /// Lines of the dispatch table, by subject.
@@ -178,12 +192,19 @@ private:
     void LoadDocumentFile(const QString& path);
     void ArmDeferredOpen();
     void OpenPendingFile();
+    /// A document is on its way, or a file that is merged.
+    bool IsFileAwaited() const;
+    void MergeNext();
+    void MergeNow(const QString& path);
     void OnDownloadBegin();
     void OnDownloadComplete(const QString& path);
     void OnDownloadFailed(const QString& reason);
     void ReturnFromLink();
     void ShowDownloadProgress(std::uint64_t bytes, std::uint64_t total);
     void UnpackDocument();
+    /// Nothing when the file that is shown can't be read, or would lack others without which it is
+    /// worth nothing.
+    std::optional<LitPackedDocument> PackDocument() const;
     void StartAutoPlay();
     void WarnLowColorDepth();
     bool IsLowColorDepth() const;
@@ -213,6 +234,8 @@ private:
     bool LaunchCommandMessage(const QString& code);
 
     QVariantList Fire(std::int32_t id, QVariantList arguments = {});
+    /// What a script's call would have asked or told the user.
+    static void LogUnasked(const QString& text);
     /// Long texts go out in pieces.
     void FireText(std::int32_t id, const QString& text);
 
@@ -244,6 +267,9 @@ private:
     std::shared_ptr<const QString> m_pendingFolder;
     /// The pending file is a downloaded copy.
     bool m_bPendingDownload = false;
+    /// Addresses and paths: each waits for the document that was asked for before it, and for those
+    /// ahead of it. The first stays while it is fetched.
+    QStringList m_merges;
     bool m_bMergeDownload = false;
     bool m_bDeferredOpenArmed = true;
 

@@ -46,9 +46,10 @@ QString FormatSize(std::uint64_t bytes) {
 
 void CtrellaneEmbeddedCtrl::TakeFileName(const QString& name) {
     Stop();
-    m_document = {name, name, {}, {}};
+    m_document = {name, ResolveName(name), {}};
     m_linkOrigin.reset();
     m_fileNamePath.Reset();
+    m_merges.clear();
     m_bMergeDownload = false;
 }
 
@@ -132,17 +133,27 @@ void CtrellaneEmbeddedCtrl::LoadDocumentFile(const QString& path) {
 }
 
 void CtrellaneEmbeddedCtrl::OnDocumentOpened(bool isRead) {
-    if (isRead) StartAutoPlay();
+    if (isRead)
+        StartAutoPlay();
+    else if (m_nHolds > 0 && !m_document.m_name.isEmpty())
+        // The user is asked for a password, or told what is wrong, when the script's call is over.
+        m_timers.start(LIT_TIMER_LOAD, 0);
     m_linkOrigin.reset();
     CLitViewport* const viewport = GetCurrentViewport();
     if (viewport && CLitIO::GetExtension(m_document.m_file).toLower() == GetGeometryExtension())
         CLitUICommands(viewport, m_core.get()).ZoomFitAll();
 }
 
+void CtrellaneEmbeddedCtrl::OnDocumentRenamed(const QString& path) {
+    m_document = {path, path, CLitIO::FindWorkFolder(path)};
+    SetModified(true);
+}
+
 void CtrellaneEmbeddedCtrl::ArmDeferredOpen() {
     if (m_bDeferredOpenArmed || !GetCurrentViewport()) return;
     m_bDeferredOpenArmed = true;
     if (!m_pendingFile.isEmpty()) m_timers.start(LIT_TIMER_PENDING_FILE, PENDING_FILE_DELAY);
+    if (!m_merges.isEmpty()) m_timers.start(LIT_TIMER_MERGE, PENDING_FILE_DELAY);
 }
 
 void CtrellaneEmbeddedCtrl::OpenPendingFile() {
@@ -151,7 +162,8 @@ void CtrellaneEmbeddedCtrl::OpenPendingFile() {
     const CLitIO::WorkFolder folder = std::exchange(m_pendingFolder, nullptr);
     m_progress.reset();
     if (!std::exchange(m_bMergeDownload, false)) return LoadDocumentFile(path);
-    MergeFile(path);
+    m_merges.removeFirst();
+    MergeNow(path);
     StartAutoPlay();
 }
 
@@ -170,14 +182,39 @@ void CtrellaneEmbeddedCtrl::StartAutoPlay() {
 // Downloads
 
 bool CtrellaneEmbeddedCtrl::DownloadAndMerge(const QString& name) {
-    const QString place = ResolveName(name);
-    if (!IsDownloaded(place)) {
-        MergeFile(place);
-        return true;
-    }
-    m_bMergeDownload = true;
-    m_fileNamePath.Open(place);
+    m_merges << ResolveName(name);
+    MergeNext();
     return true;
+}
+
+bool CtrellaneEmbeddedCtrl::IsFileAwaited() const {
+    return !m_frame || m_frame->IsDocumentAwaited() || m_timers.isRunning(LIT_TIMER_LOAD) ||
+           !m_pendingFile.isEmpty() || m_fileNamePath.IsDownloading() ||
+           (m_core && m_core->GetSceneManager()->IsUpdating());
+}
+
+void CtrellaneEmbeddedCtrl::MergeNext() {
+    while (!m_merges.isEmpty() && !IsFileAwaited()) {
+        m_bMergeDownload = IsDownloaded(m_merges.first());
+        if (m_bMergeDownload)
+            m_fileNamePath.Open(m_merges.first());
+        else
+            MergeNow(m_merges.takeFirst());
+    }
+    if (!m_merges.isEmpty() && m_frame) m_timers.start(LIT_TIMER_MERGE, s_nBusyPeriod);
+}
+
+void CtrellaneEmbeddedCtrl::MergeNow(const QString& path) {
+    // What is told last says what is missing in the end.
+    QString failure;
+    {
+        const platform::Unattended script([&](const QString& text) {
+            LogUnasked(text);
+            failure = text;
+        });
+        MergeFile(path);
+    }
+    if (!failure.isEmpty()) ReportError(std::int32_t(platform::Status::Failed), failure, 0);
 }
 
 void CtrellaneEmbeddedCtrl::OnDownloadBegin() {
@@ -196,7 +233,7 @@ void CtrellaneEmbeddedCtrl::OnDownloadComplete(const QString& path) {
 }
 
 void CtrellaneEmbeddedCtrl::OnDownloadFailed(const QString& reason) {
-    const QString name = m_document.m_name;
+    const QString name = m_bMergeDownload ? m_merges.takeFirst() : m_document.m_name;
     if (m_linkOrigin)
         ReturnFromLink();
     else if (!m_bMergeDownload)

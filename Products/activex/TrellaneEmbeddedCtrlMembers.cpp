@@ -74,7 +74,10 @@ void Ctrl::AddFileMembers(Table& table) {
         1, "DrawingName", [](const Ctrl& control) { return control.m_drawingName; },
         &Ctrl::SetDrawingName);
     table.property(
-        113, "FileName", [](const Ctrl& control) { return control.m_document.m_name; },
+        113, "FileName",
+        [](const Ctrl& control) {
+            return control.m_document.m_bPacked ? QString() : control.m_document.m_name;
+        },
         &Ctrl::SetFileName);
     const auto modify = [](Ctrl& control) { control.SetModified(true); };
     table.field(117, "AutoPlay", &Ctrl::m_bAutoPlay, modify);

@@ -1,5 +1,9 @@
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitVersionHistory.h"
 #include "Products/activex/LitPackedDocument.h"
 #include "Products/activex/TrellaneEmbeddedCtrl.h"
 
@@ -72,6 +76,7 @@ void CtrellaneEmbeddedCtrl::load(const platform::PropertyBag& bag) {
     SetEventsMask(m_nStoredEventsMask);
     if (m_core) m_core->SetStartViewName(m_startupView);
     m_document.m_name = std::exchange(m_storedFileName, {});
+    m_document.m_bPacked = false;
     if (m_pendingFile.isEmpty() && !m_document.m_name.isEmpty()) SetFileName(m_document.m_name);
     OnNoHighlight();
     OnProgressFrontColor();
@@ -87,25 +92,41 @@ void CtrellaneEmbeddedCtrl::UnpackDocument() {
     const std::optional<LitPackedDocument> document =
         text.isEmpty() ? LitPackedDocument::FromBytes(bytes) : LitPackedDocument::FromText(text);
     if (!document) return;
-    m_document.m_workFolder = CLitIO::CreateWorkFolder(document->m_path);
-    if (!m_document.m_workFolder) return;
-    m_document.m_unpackedFile = document->Unpack(*m_document.m_workFolder);
-    if (!m_document.m_unpackedFile.isEmpty()) OpenLocalFile(m_document.m_unpackedFile);
+    const CLitIO::WorkFolder folder = CLitIO::CreateWorkFolder(document->m_path);
+    if (!folder) return;
+    m_document = {{}, document->Unpack(*folder), folder};
+    if (!m_document.m_file.isEmpty()) OpenLocalFile(m_document.m_file);
+}
+
+std::optional<LitPackedDocument> CtrellaneEmbeddedCtrl::PackDocument() const {
+    const QString& file = m_document.m_file;
+    const QString extension = CLitIO::GetExtension(file).toLower();
+    const bool isXml = extension == GetDocumentXmlExtension() ||
+                       extension == GetProjectExtension() || extension == u"xml";
+    if (!isXml || m_document.m_name.isEmpty()) return LitPackedDocument::FromFile(file);
+    // Its geometry, views and scenarios lie beside it.
+    const CLitIO::WorkFolder folder =
+        GetDocumentPath() == file ? CLitIO::CreateWorkFolder(file) : nullptr;
+    if (!folder) return {};
+    const QString package =
+        *folder + u'/' + CLitIO::GetFileTitle(file) + u'.' + GetPackageExtension();
+    CLitIOManager& io = *m_core->GetIOManager();
+    const LitRef<CLitVersionHistoryList> history = io.CopyVersionHistory();
+    const bool isSaved = m_core->GetSceneManager()->SavePackage(file, package, io.GetPassword());
+    io.SetVersionHistory(history);
+    return isSaved ? LitPackedDocument::FromFile(package) : std::nullopt;
 }
 
 void CtrellaneEmbeddedCtrl::save(platform::PropertyBag& bag) {
     m_nStoredEventsMask = GetEventsMask();
-    m_storedFileName = m_document.m_name;
-    if (m_bZelvic3DPack) {
-        const QString& source =
-            m_document.m_file.isEmpty() ? m_document.m_unpackedFile : m_document.m_file;
-        // A page without either would have lost its document.
-        if (const auto document = LitPackedDocument::FromFile(source)) {
-            m_storedText = document->ToText();
-            m_storedFileName.clear();
-            m_document.m_name.clear();
-        }
-    }
+    // What lies in the page alone stays there.
+    m_bZelvic3DPack |= m_document.m_name.isEmpty() && !m_document.m_file.isEmpty();
+    const auto packed = m_bZelvic3DPack ? PackDocument() : std::nullopt;
+    m_document.m_bPacked = packed.has_value();
+    if (packed)
+        m_storedText = packed->ToText();
+    else
+        m_storedFileName = m_document.m_name;
     bag.version = SETTINGS_VERSION;
     MakePersistenceTable().save(*this, bag);
     m_storedFileName.clear();

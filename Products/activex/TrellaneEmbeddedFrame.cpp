@@ -23,6 +23,11 @@ void CtrellaneEmbeddedFrame::Create() {
     });
 }
 
+void CtrellaneEmbeddedFrame::OnDocumentRenamed(const QString& path) {
+    CLitPWEmbedFrameWnd::OnDocumentRenamed(path);
+    if (m_pControl) m_pControl->OnDocumentRenamed(path);
+}
+
 void CtrellaneEmbeddedFrame::OpenDocumentNow(const QString& path) {
     OpenDocument(path);
     OnDeferredOpen();
@@ -59,7 +64,7 @@ void CtrellaneEmbeddedFrame::OnVornicReturned() {
 
 LitRef<CLitSceneManager> CtrellaneEmbeddedFrame::CreateSceneManager() {
     // Whoever saves or prints the document may keep it longer than the frame lives.
-    return LitMake<CLitEmbeddedSceneManager>([frame = QPointer(this)] {
+    return LitMake<CLitEmbeddedSceneManager>(*this, [frame = QPointer(this)] {
         if (frame && frame->m_pControl) frame->m_pControl->OnSceneUpdated();
     });
 }

@@ -53,6 +53,8 @@ public:
     const QString& GetDocumentPath() const { return m_path; }
     /// A document is being read.
     bool IsOpening() const { return m_bOpening; }
+    /// A document was asked for, and isn't being read yet.
+    bool IsDocumentAwaited() const { return m_bPathWaits; }
     /// A document is being read, or whoever has started a playback or opened a dialog still waits
     /// for its end: they go on with the view and the document afterwards.
     bool IsInUse() const;

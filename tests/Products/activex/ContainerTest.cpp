@@ -296,19 +296,62 @@ TEST_F(ContainerTest, ARemoteDocumentBringsTheFilesBesideIt) {
 
 TEST_F(ContainerTest, AScriptFindsFilesBesideThePage) {
     WriteSampleDocument("sample.vrk");
-    const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)",
-                                      QStringLiteral(R"(
+    const QStringList lines =
+        RunPage(R"(<param name="FileName" value="sample.vrk"/>)", QStringLiteral(R"(
             let loaded = 0;
             function player_EndLoadModel() {
                 if (loaded++ === 0) page.after(0, () => {
-                    print(player.ExportAllViews("%1"), player.ImportViewsData("all.vrkView", ""));
-                    print(player.AddProductIn2("sample.vrk", "-1", "second"));
-                    print(player.SaveVRK("%2", ""));
+                    print(player.ExportAllViews("a.vrkView"), player.ImportViewsData("a.vrkView", ""));
+                    print(player.ExportAllPubs("a.vrkPubs", 0), player.ImportPubs("a.vrkPubs"));
+                    print(player.SaveVRK("copy.vrk", ""), player.SaveImage("picture.png"));
+                    print(player.AddProductIn2("copy.vrk", "-1", "second"));
                     page.quit();
                 });
-            })")
-                                          .arg(m_user.path("all.vrkView"), m_user.path("x.vrk")));
-    EXPECT_EQ(lines, QStringList({"true true", "true", "true"}));
+            })"));
+    EXPECT_EQ(lines, QStringList({"true true", "true true", "true true", "true"}));
+    EXPECT_TRUE(QFile::exists(m_user.path("picture.png")));
+}
+
+TEST_F(ContainerTest, MergedFilesWaitForTheDocumentAndForEachOther) {
+    const servers::Variable direct("no_proxy", "127.0.0.1");
+    const servers::WebServer server;
+    WriteSampleDocument("sample.vrk");
+    server.write("sample.vrk", servers::readFile(m_user.path("sample.vrk")));
+    for (const QString& base :
+         {QString(), QStringLiteral("base=\"%1\"").arg(server.url("page.xml"))})
+        EXPECT_EQ(RunPage({}, R"(
+            const count = () => player.GetAllActors(0).split("<CLitModifiable").length - 1;
+            let loaded = 0, first;
+            function player_EndLoadModel() {
+                if (!count()) return;
+                if (++loaded === 1) first = count();
+                if (loaded === 3) { print(Math.round(count() / first)); page.quit() }
+            }
+            player.FileName = "sample.vrk";
+            player.Merge("sample.vrk");
+            player.Merge("sample.vrk"))",
+                          base),
+                  QStringList("3"))
+            << base.toStdString();
+}
+
+TEST_F(ContainerTest, AScriptWaitsForNoPassword) {
+    WriteSampleDocument("sample.vrk");
+    const char* const settings = R"(<param name="FileName" value="sample.vrk"/>)";
+    const QString script = QStringLiteral(R"(
+            let loaded = 0;
+            function player_Error(number, description) {
+                print(description.includes("without its password"));
+                return true;
+            }
+            function player_EndLoadModel() {
+                if (loaded++ === 0) page.after(0, () => { %1; page.quit() });
+            })");
+    EXPECT_EQ(RunPage(settings, script.arg(R"(print(player.SaveVRK("locked.vrk", "gear")))")),
+              QStringList("true"));
+    EXPECT_EQ(RunPage(settings, script.arg(R"(print(player.AddProductIn2("locked.vrk", "-1", "x"));
+                                              player.Merge("locked.vrk"))")),
+              QStringList({"false", "true"}));
 }
 
 TEST_F(ContainerTest, APageShowsTheGroundAsItLikesAndLeavesTheDocumentsOwn) {

@@ -1,6 +1,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/viewport/LitGLProgressBar.h"
 #include "engine/viewport/LitViewport.h"
@@ -268,6 +269,57 @@ TEST_F(ControlTest, ADocumentKeepsItsOwnRenderMode) {
     Put("OverloadedDocProperties", 0);
     Put("DrawingName", saved);
     EXPECT_EQ(getMode(), LIT_RENDER_TECHNICAL);
+}
+
+TEST_F(ControlTest, APageHoldsTheDocumentThatIsShown) {
+    Open();
+    const QString sample = m_user.path("sample.vrk"), parts = m_user.path("parts.vrkXml");
+    ASSERT_TRUE(m_control->SaveVRK(parts, {}));
+    const auto savePage = [this](bool packs) {
+        Put("Zelvic3DPack", packs);
+        PropertyBag page;
+        m_control->save(page);
+        return page;
+    };
+    const auto read = [](const PropertyBag& page, const char* name) {
+        return page.read(name, platform::ValueType::Text).value_or(QVariant()).toString();
+    };
+    const auto countActors = [this] {
+        return m_control->GetVornic()
+            ->GetSceneManager()
+            ->GetActors(LitActorCategory::LIT_ALL)
+            .size();
+    };
+    for (const QString& name : {sample, parts}) {
+        SCOPED_TRACE(name.toStdString());
+        Put("DrawingName", name);
+        const std::size_t actors = countActors();
+        const PropertyBag packed = savePage(true);
+        EXPECT_EQ(read(packed, "FileName"), "");
+        EXPECT_EQ(Get("FileName"), "");
+        const PropertyBag unpacked = savePage(false);
+        EXPECT_EQ(read(unpacked, "FileName"), name);
+        EXPECT_EQ(read(unpacked, "Zelvic3DString"), "");
+
+        // What lies in the page alone stays there, until the user saves it elsewhere.
+        m_control->load(packed);
+        EXPECT_NE(m_control->GetDocumentPath(), name);
+        EXPECT_EQ(countActors(), actors);
+        EXPECT_EQ(QFileInfo(m_control->GetDocumentPath()).baseName(), QFileInfo(name).baseName());
+        EXPECT_NE(read(savePage(false), "Zelvic3DString"), "");
+        const QString saved = m_user.path("saved.vrk");
+        EXPECT_TRUE(m_frame->GetView()->SaveDocumentAs(saved));
+        EXPECT_EQ(read(savePage(false), "FileName"), saved);
+    }
+}
+
+TEST_F(ControlTest, SwitchesOfAScriptHoldForTheNextDocument) {
+    Open();
+    for (const char* const name : {"KinematicActivated", "AssySelectionMode"}) {
+        Put(name, true);
+        Put("DrawingName", m_user.path("sample.vrk"));
+        EXPECT_TRUE(Get(name).toBool()) << name;
+    }
 }
 
 TEST_F(ControlTest, ALinkLeavesTheDocumentUnlessItLeadsToAnother) {
