@@ -477,9 +477,13 @@ bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& creat
     // A capture from CAD data stands in the tree and in the list. In a document inside this one it
     // may have got another name the first time.
     const auto chosen = context.m_names.find(ident);
-    const QString known = chosen != context.m_names.end()        ? chosen->second
-                          : context.m_identifierPrefix.isEmpty() ? ident
-                                                                 : QString();
+    // A sub-assembly came before the views file of the document around it, and may have taken the
+    // names of its views.
+    const bool isTaken =
+        context.m_bAsDocument && m_pVornic->GetObjGlobalServer()->IsNameOfInstance(ident);
+    const QString known = chosen != context.m_names.end()                    ? chosen->second
+                          : context.m_identifierPrefix.isEmpty() && !isTaken ? ident
+                                                                             : QString();
     if (isKnown(known)) return false;
     const QString name =
         m_pVornic->GetObjGlobalServer()->ChooseName(ident, isKnown(ident), context);

@@ -731,19 +731,22 @@ TEST_F(LitDocumentTest, views_beside_a_sub_assembly_come_with_it) {
     Write("part.vrkView", R"(<ViewsVRK Version="6.9"><Server Type="CLitList">)"
                           R"(<CLitView Ident="1" Name="Front"/></Server></ViewsVRK>)");
     WriteObjects("a.vrkXml", R"(<CLitAssyGroup Ident="sub" IsInstanceOf="part.vrkXml"/>)");
-    const auto countViews = [](const CLitVornic& core) {
-        const auto& views = core.GetViewportManager()->GetViews();
-        return std::ranges::count_if(
-            views, [](const LitRef<CLitView>& view) { return view->GetDisplayName() == u"Front"; });
+    // The document around it has another view of that name.
+    Write("a.vrkView", Read("part.vrkView").replace("Front", "Whole"));
+    const auto listViews = [](const CLitVornic& core) {
+        QStringList names;
+        for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews())
+            if (!view->m_bBuiltIn) names << view->GetDisplayName();
+        return names.join(u',').toStdString();
     };
     // It stays with its document, and goes into a package.
     for (const char* name : {"a.vrkXml", "a.vrkXml", "b.vrk"}) {
         const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
-        EXPECT_EQ(countViews(*core), 1);
+        EXPECT_EQ(listViews(*core), "Whole,Front");
         Save(*core, name);
     }
     EXPECT_FALSE((Read("a.vrkXml") + Read("a.vrkView")).contains("Front"));
-    EXPECT_EQ(countViews(*OpenDocument(At("b.vrk"))), 1);
+    EXPECT_EQ(listViews(*OpenDocument(At("b.vrk"))), "Whole,Front");
 }
 
 TEST_F(LitDocumentTest, a_name_may_be_long) {
