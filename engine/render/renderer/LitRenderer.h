@@ -227,8 +227,8 @@ public:
     void SetBackgroundImage(const LitForwardRef<CLitImage>& image);
     CLitImage* GetBackgroundImage() const;
     void LoadBackgroundImage(const QString& path);
-    /// Empty without an image.
-    QString GetBackgroundImagePath() const;
+    /// As it was given, also while the file is missing; empty without an image.
+    const QString& GetBackgroundImagePath() const { return m_backgroundImagePath; }
     void DrawPaperSheet();
     /// Small, in the lower right corner.
     void DrawLogo(const CLitTexture& logo);
@@ -544,6 +544,7 @@ private:
     LitValue<CLitDC> m_dc;
     LitRef<CLitMatRender> m_frameMatrices;
     LitForwardRef<CLitTexture> m_backgroundTexture;
+    QString m_backgroundImagePath;
 
     // Of the render mode
     std::int32_t m_nPolygonStyle = 0;

@@ -250,13 +250,10 @@ CLitImage* CLitRenderer::GetBackgroundImage() const {
     return m_backgroundTexture ? m_backgroundTexture->GetImage() : nullptr;
 }
 
-QString CLitRenderer::GetBackgroundImagePath() const {
-    return m_backgroundTexture ? m_backgroundTexture->GetImagePath() : QString();
-}
-
 void CLitRenderer::SetBackgroundImage(const LitForwardRef<CLitImage>& image) {
     const CLitVornic* const core = GetVornic();
     CLitTextureManager* const textures = core ? core->GetTextureManager() : nullptr;
+    m_backgroundImagePath = image ? image->GetPath() : QString();
     if (!textures || image == GetBackgroundImage()) return;
     m_backgroundTexture = nullptr;
     if (HasPicture(image.get())) m_backgroundTexture = textures->CreateTexture(image.get());
@@ -266,6 +263,7 @@ void CLitRenderer::LoadBackgroundImage(const QString& path) {
     const CLitVornic* const core = GetVornic();
     if (CLitTextureManager* const textures = core ? core->GetTextureManager() : nullptr)
         SetBackgroundImage(path.isEmpty() ? nullptr : textures->GetImage(path));
+    m_backgroundImagePath = path;
 }
 
 // Decorations

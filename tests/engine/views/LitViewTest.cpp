@@ -230,6 +230,15 @@ TEST_F(LitViewTest, KeepsWhatIsHiddenWhenItNamesObjectsThatAreGone) {
     EXPECT_TRUE(read.StateContains(LIT_MODE_SHOWN, m_parts[1].get()));
 }
 
+TEST_F(LitViewTest, KeepsTheNameOfABackgroundThatIsMissing) {
+    m_viewport->GetRenderer().LoadBackgroundImage("pics/sky.jpg");
+    const auto view = Capture(QStringLiteral("Outside"));
+    const auto* const path =
+        view->GetSet(CLitView::LIT_VIEWPORT)->Find<CLitPropPath>(u"Viewport.Bk.Image.Path");
+    ASSERT_TRUE(path);
+    EXPECT_EQ(path->GetValue(), "pics/sky.jpg");
+}
+
 TEST_F(LitViewTest, LayersLeaveTheCameraAlone) {
     const auto layer = m_core->GetViewManager()->NewLayerView(*m_viewport, QStringLiteral("All"));
     EXPECT_FALSE(layer->HasSet(CLitView::LIT_VIEWPORT));
