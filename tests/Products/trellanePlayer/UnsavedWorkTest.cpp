@@ -87,7 +87,12 @@ TEST_F(UnsavedWorkTest, the_player_asks_after_edits_alone) {
         {"filter of the table", [&] { Run(COMMAND_SHOW_VISIBLE_ACTORS_ONLY); }, true},
         {"save the filter", [&] { Run(COMMAND_SAVE); }, false},
         {"order of the table",
-         [&] { GetFrame().findChild<CLitBOMTreeCtrl*>()->OnSortChanged(1, false); }, true},
+         [&] {
+             for (auto* const tree : GetFrame().findChildren<QTreeView*>())
+                 if (auto* const table = dynamic_cast<CLitBOMTreeCtrl*>(tree))
+                     table->OnSortChanged(1, false);
+         },
+         true},
     };
     for (const auto& [name, act, asks] : cases) {
         act();
