@@ -294,8 +294,6 @@ void CLitText::SetLocation(CLitPropLocation* property) {
 
 void CLitText::OnLocationChanged(CLitKAssyGroup* group, CLitPropLocation* location) {
     if (!group || !location || !m_pVornic) return;
-    // It may have come into another group. The label of a part that is deleted stays as it was.
-    if (group->GetAssyRoot()) Relink();
     UpdateFromAnchors();
     InvalidateBound();
 }
