@@ -555,11 +555,8 @@ static void PushView(CLitVornic& core, CLitView& view, bool drive) {
     core.GetLinkManager()->TakeBackTexts();
     const auto command = LitMake<CLitCmdChangeView>(core.GetCurrentViewport());
     command->SetView(&view);
-    if (view.GetType() == CLitView::LIT_VIEW) command->MakeCurrent();
-    if (drive) {
-        command->MakeCurrent();
-        command->SetMode(LitVornicMode::LIT_VIEW_MODE);
-    }
+    if (drive || view.GetType() == CLitView::LIT_VIEW) command->MakeCurrent();
+    if (drive) command->SetMode(LitVornicMode::LIT_VIEW_MODE);
     core.GetCommandManager()->PushCommand(command);
     RememberToggled::Push(core, {}); // they were of another view
     CLitKKeyframer* const keyframer = core.GetKeyframer();
