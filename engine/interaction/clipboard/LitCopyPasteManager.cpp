@@ -13,6 +13,8 @@
 #include "engine/interaction/clipboard/LitCopyFailure.h"
 #include "engine/interaction/LitAddAnnotation.h"
 #include "engine/paper/images/Lit2dWidgetImage.h"
+#include "engine/render/images/LitImage.h"
+#include "engine/render/images/LitTextureManager.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -135,7 +137,7 @@ bool CLitCopyPasteManager::Paste(CLitViewport* viewport) {
         if (const std::optional<QStringList> files = GetClipboardFileList()) {
             bool any = false;
             for (const QString& path : *files)
-                any |= CLitIO::IsImageFileExtension(path) && PasteImageFile(*viewport, path, 1);
+                any |= CLitIO::IsImageFileExtension(path) && PasteImageFile(*viewport, path);
             return any;
         }
     }
@@ -162,21 +164,20 @@ bool CLitCopyPasteManager::PastePicture(CLitViewport& viewport, const QImage& pi
         name = platform::text(TEXT_PASTED_IMAGE).arg(number++) + QStringLiteral(".bmp");
     while (QFileInfo::exists(folder + u'/' + name) || besideDocument.exists(name));
     const QString path = folder + u'/' + name;
-    return WriteClipboardImage(picture, path) &&
-           PasteImageFile(viewport, path, double(picture.width()) / picture.height());
+    return WriteClipboardImage(picture, path) && PasteImageFile(viewport, path);
 }
 
-bool CLitCopyPasteManager::PasteImageFile(CLitViewport& viewport, const QString& path,
-                                          double aspect) {
+bool CLitCopyPasteManager::PasteImageFile(CLitViewport& viewport, const QString& path) {
+    const LitRef<CLitImage> image = m_pVornic->GetTextureManager()->GetImage(path);
+    if (!image) return false;
     const double height = viewport.GetPaper() ? viewport.GetPaperSizeInPixels().height() / 4.0
                                               : 100 * viewport.GetPixelRatio();
-    QRectF rect(0, 0, height * aspect, height);
+    QRectF rect(0, 0, height * image->GetWidth() / image->GetHeight(), height);
     rect.moveCenter(GetPastePoint(viewport));
     const QSizeF room = QSizeF(viewport.GetSize()) - rect.size();
     rect.moveTo(std::max(std::min(rect.left(), room.width()), 0.0),
                 std::max(std::min(rect.top(), room.height()), 0.0));
     const auto widget = CLit2dWidgetImagePaperSpace::Create(viewport, rect, nullptr, path);
-    if (!widget->GetShownTexture()) return false;
     widget->SetDisplayName(platform::text(TEXT_PASTED_IMAGE).arg(m_nPasted++));
     AddAnnotationWithFade(*widget);
     return true;

@@ -29,8 +29,7 @@ private:
     bool MayAnnotate() const;
     bool PasteObjects(CLitViewport& viewport, const QString& xml);
     bool PastePicture(CLitViewport& viewport, const QImage& picture);
-    /// `aspect` is the width by the height.
-    bool PasteImageFile(CLitViewport& viewport, const QString& path, double aspect);
+    bool PasteImageFile(CLitViewport& viewport, const QString& path);
     bool PasteText(CLitViewport& viewport, const QString& text);
 
     /// Numbers what is pasted; a copy begins anew.

@@ -11,7 +11,9 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QGuiApplication>
+#include <QMimeData>
 #include <QTemporaryDir>
+#include <QUrl>
 
 #include <limits>
 
@@ -212,6 +214,17 @@ TEST_F(LitCopyPasteTest, TextBecomesALabelAndAPictureAWidgetInsideOfTheView) {
         GetHistory().Undo();
     }
     EXPECT_EQ(files.size(), 2);
+
+    // A copied file, too, keeps its proportions.
+    auto* const copied = new QMimeData;
+    copied->setUrls({QUrl::fromLocalFile(*files.begin())});
+    QGuiApplication::clipboard()->setMimeData(copied);
+    ASSERT_TRUE(GetSelections().Paste());
+    auto* const image = Find<CLit2dWidgetPanel>("Pasted Image 1");
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->GetDrawable2d()->GetPixelRect(m_viewport.get()).size().toSize(),
+              QSize(200, 100));
+    GetHistory().Undo();
 
     // A document that is no package takes the picture with it.
     GetHistory().Redo();
