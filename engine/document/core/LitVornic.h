@@ -205,19 +205,19 @@ public:
         Install(LitManagers::PLACE<Manager>, {manager.GetObject(), manager.get()});
     }
     void SetSceneManager(LitForwardRef<CLitSceneManager> manager) {
-        SetManager<CLitSceneManager>(manager);
+        SetManager<CLitSceneManager>(std::move(manager));
     }
     void SetObjGlobalServer(LitForwardRef<CLitAObjGlobalServer> server) {
-        SetManager<CLitAObjGlobalServer>(server);
+        SetManager<CLitAObjGlobalServer>(std::move(server));
     }
     void SetErrorManager(LitForwardRef<CLitErrorManager> manager) {
-        SetManager<CLitErrorManager>(manager);
+        SetManager<CLitErrorManager>(std::move(manager));
     }
     void SetBOMManager(LitForwardRef<CLitKBOMManager> manager) {
-        SetManager<CLitKBOMManager>(manager);
+        SetManager<CLitKBOMManager>(std::move(manager));
     }
     void SetFluxManager(LitForwardRef<CLitKFluxManager> manager) {
-        SetManager<CLitKFluxManager>(manager);
+        SetManager<CLitKFluxManager>(std::move(manager));
     }
     /// @}
     /// @}
@@ -271,7 +271,7 @@ public:
     /// @{
     /// The ordinary view that was applied last, while it is in the document.
     CLitView* GetCurrentView() const { return m_currentView.get(); }
-    void SetCurrentView(LitForwardRef<CLitView> view) { m_currentView = view; }
+    void SetCurrentView(LitForwardRef<CLitView> view) { m_currentView = std::move(view); }
     /// What the animation shows again once it has its turn; null while it is shown. In view mode
     /// that is when the mode ends. In animation mode a view can be seen, too, until the time moves.
     /// @{
@@ -295,7 +295,7 @@ public:
     /// @{
     /// Progress of loading, saving and other long work; may be null.
     CLitProgressBar* GetProgressBar() const { return m_progressBar.get(); }
-    void SetProgressBar(LitForwardRef<CLitProgressBar> bar) { m_progressBar = bar; }
+    void SetProgressBar(LitForwardRef<CLitProgressBar> bar) { m_progressBar = std::move(bar); }
     /// Version of the file format that the opened document was written in.
     double GetDocumentVersion() const { return m_dDocumentVersion; }
     void SetDocumentVersion(double version) { m_dDocumentVersion = version; }
@@ -304,7 +304,7 @@ public:
     void SetDocumentPath(const QString& path) { m_documentPath = path; }
     /// Null for a document without project.
     CLitProjectSet* GetProjectSet() const { return m_projectSet.get(); }
-    void SetProjectSet(LitForwardRef<CLitProjectSet> set) { m_projectSet = set; }
+    void SetProjectSet(LitForwardRef<CLitProjectSet> set) { m_projectSet = std::move(set); }
     /// Which parts of the document are loaded. They come from its project; without a project from
     /// the document itself, and for foreign files from the defaults for new documents.
     CLitProjectPropSet& GetProjectOptions();

@@ -159,9 +159,9 @@ void LitQuotationRows::HideWhileScaled(CLitQuotation& measurement, CLitProperty&
     if (drawable && std::abs(drawable->m_scale.value_or(0) - 1) > ROUNDING) size.SetVisible(false);
 }
 
-LitQuotationRows::Table::Rows LitQuotationRows::AddAction(Table& table, QStringView key,
-                                                          const LitPropertyLook& look,
-                                                          std::function<void(CLitQuotation&)> act) {
+LitQuotationRows::Table::Rows
+LitQuotationRows::AddAction(Table& table, QStringView key, const LitPropertyLook& look,
+                            const std::function<void(CLitQuotation&)>& act) {
     return table.Add(
         MakePropertyPrototype<CLitPropAction>(key, look), [](CLitQuotation&) { return false; },
         [act](CLitQuotation& measurement, bool pressed) {

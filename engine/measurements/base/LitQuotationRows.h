@@ -60,7 +60,7 @@ struct LitQuotationRows {
 
     /// A push button.
     static Table::Rows AddAction(Table& table, QStringView key, const LitPropertyLook& look,
-                                 std::function<void(CLitQuotation&)> act);
+                                 const std::function<void(CLitQuotation&)>& act);
     /// The choice of arrowheads under a key; half arrows need a dimension line.
     static LitRef<CLitIModifier> MakeArrowModifier(CLitQuotation& measurement, QStringView key,
                                                    bool halfArrows);

@@ -156,7 +156,7 @@ sglVec2f CLitDrawMagnetLine::GetToolPosition(CLitViewport& viewport, std::int32_
     const QLineF line = ComputeScreenEnds(&viewport);
     const QPointF direction = GetGuideDirection(line);
     QPointF side(-direction.y(), direction.x());
-    const QPointF center(viewport.GetSize().width() / 2, viewport.GetSize().height() / 2);
+    const QPointF center(viewport.GetSize().width() / 2.0, viewport.GetSize().height() / 2.0);
     if (QPointF::dotProduct(line.center() - center, side) < 0) side = -side;
     const QPointF position = line.center() + side * 15 * viewport.GetPixelRatio();
     return {float(position.x()), float(position.y())};

@@ -120,7 +120,7 @@ private:
         if (m_nAlpha == 255) return;
         CLitMaterial material;
         const int own = actor ? actor->GetMaterial(material).m_diffuse.m_nAlpha : 255;
-        glBlendColor(0, 0, 0, float(own * m_nAlpha / 255) / 255);
+        glBlendColor(0, 0, 0, float(own * m_nAlpha) / (255 * 255));
         glDepthMask(GL_FALSE);
     }
 

@@ -51,7 +51,7 @@ public:
     void OnAssyChanged(CLitObject*, const std::set<CLitAssyGroup*>&) override { RebuildBOM(); }
     void OnBOMInfoChanged(CLitObject*, CLitBOMInfo*) override { RebuildBOM(); }
     void OnTreeColumnsChanged(CLitObject*, CLitColumnTreeList*) override { RebuildBOM(); }
-    void OnBOMSortChanged(CLitObject*, QString, bool) override { RebuildBOM(); }
+    void OnBOMSortChanged(CLitObject*, const QString&, bool) override { RebuildBOM(); }
     void OnSelectionGroupsChanged(CLitObject*, CLitFList<CLitSelection>*) override {}
 
 protected:

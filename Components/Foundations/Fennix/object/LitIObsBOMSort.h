@@ -5,6 +5,6 @@
 /// Hears by which column a bill of materials is sorted.
 class CLitIObsBOMSort : public virtual CLitObject {
 public:
-    virtual void OnBOMSortChanged(CLitObject* /*sender*/, QString /*column*/,
+    virtual void OnBOMSortChanged(CLitObject* /*sender*/, const QString& /*column*/,
                                   bool /*isAscending*/) {}
 };

@@ -176,7 +176,7 @@ void sglGeoPage::bind(const sglVertexFormat& former) const {
     }
 }
 
-sglGeoPlace::sglGeoPlace(std::shared_ptr<sglGeoPage> page, const sglGeoMesh& mesh)
+sglGeoPlace::sglGeoPlace(const std::shared_ptr<sglGeoPage>& page, const sglGeoMesh& mesh)
     : page(page),
       mode(mesh.mode),
       firstIndex(page->m_numIndices),

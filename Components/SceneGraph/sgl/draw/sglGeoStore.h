@@ -63,7 +63,7 @@ struct sglGeoExtent {
 /// Where a mesh lies. Sets with the same geometry, such as the instances of a part, share one.
 struct sglGeoPlace {
     /// Writes the mesh into the page, which has room for it.
-    sglGeoPlace(std::shared_ptr<sglGeoPage> page, const sglGeoMesh& mesh);
+    sglGeoPlace(const std::shared_ptr<sglGeoPage>& page, const sglGeoMesh& mesh);
     sglGeoPlace(const sglGeoPlace&) = delete;
     sglGeoPlace& operator=(const sglGeoPlace&) = delete;
     ~sglGeoPlace() { page->m_numReleased += numVertices; }

@@ -100,7 +100,7 @@ int sglTexturedTextSet::probe(sglProbeTemplate<float>& probe) { return probeQuad
 
 void sglTexturedTextSet::accumulateStatistics(sglRenderStats& stats) const {
     constexpr std::size_t QUADS_ROW = 4;
-    const auto quads = float(m_quads.vertices.size() / 4);
+    const auto quads = float(m_quads.vertices.size()) / 4;
     sglRenderStats::Geometry& row = stats.geometry[QUADS_ROW];
     row.sets += 1;
     row.primitives += quads;
