@@ -5,6 +5,7 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/scene/tree/LitAssyGroup.h"
 #include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitPropertySet.h"
 
 #include <algorithm>
 #include <limits>

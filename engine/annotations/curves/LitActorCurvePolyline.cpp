@@ -4,6 +4,7 @@
 #include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/math/LitIntersect.h"
+#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
