@@ -10,6 +10,7 @@
 #include "engine/render/images/LitTexture.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/vectorize/LitVectorImageManager.h"
 #include "engine/viewport/LitViewport.h"
 
@@ -57,6 +58,9 @@ CLitActor* DropFile(CLitViewport& viewport, const QPoint& point, const QString& 
     QRectF rect(QPointF(), QSizeF(100, 80) * viewport.GetPixelRatio());
     rect.moveCenter(point);
     const LitRef<CLitActor> actor = MakeDroppedActor(viewport, rect, path, toPaperSpace);
-    if (actor) AddAnnotationWithFade(*actor);
+    if (!actor) return nullptr;
+    // The document may take it along.
+    core->GetIOManager()->GetFileOrigins().AddChosen(path);
+    AddAnnotationWithFade(*actor);
     return actor.get();
 }
