@@ -67,7 +67,7 @@ public:
     /// @}
     void OnSceneUpdated();
     void OnDocumentOpened(bool isRead);
-    void OnDocumentRenamed(const QString& path);
+    void OnDocumentSaved(const QString& path);
     void OnFrameDestroyed();
     /// Tells the container that the control has the keyboard now.
     void ActivateUi();

@@ -144,8 +144,17 @@ void CtrellaneEmbeddedCtrl::OnDocumentOpened(bool isRead) {
         CLitUICommands(viewport, m_core.get()).ZoomFitAll();
 }
 
-void CtrellaneEmbeddedCtrl::OnDocumentRenamed(const QString& path) {
-    m_document = {path, path, CLitIO::FindWorkFolder(path)};
+void CtrellaneEmbeddedCtrl::OnDocumentSaved(const QString& path) {
+    if (path == m_document.m_file) {
+        // What the page holds is now out of date.
+        if (m_bZelvic3DPack) SetModified(true);
+        return;
+    }
+    // Beside the page, or below it, the document goes where the page goes.
+    const QUrl page = m_pSite ? m_pSite->baseAddress() : QUrl();
+    const QString way = QFileInfo(page.toLocalFile()).dir().relativeFilePath(path);
+    const bool isBelow = page.isLocalFile() && !way.startsWith(u"..") && ResolveName(way) == path;
+    m_document = {isBelow ? way : path, path, CLitIO::FindWorkFolder(path)};
     SetModified(true);
 }
 

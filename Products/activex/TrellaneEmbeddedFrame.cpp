@@ -23,9 +23,9 @@ void CtrellaneEmbeddedFrame::Create() {
     });
 }
 
-void CtrellaneEmbeddedFrame::OnDocumentRenamed(const QString& path) {
-    CLitPWEmbedFrameWnd::OnDocumentRenamed(path);
-    if (m_pControl) m_pControl->OnDocumentRenamed(path);
+void CtrellaneEmbeddedFrame::OnDocumentSaved(const QString& path) {
+    CLitPWEmbedFrameWnd::OnDocumentSaved(path);
+    if (m_pControl) m_pControl->OnDocumentSaved(path);
 }
 
 void CtrellaneEmbeddedFrame::OpenDocumentNow(const QString& path) {

@@ -12,7 +12,7 @@ public:
     ~CtrellaneEmbeddedFrame() override;
 
     void Create() override;
-    void OnDocumentRenamed(const QString& path) override;
+    void OnDocumentSaved(const QString& path) override;
     /// The control goes on without the frame.
     void ReleaseControl() { m_pControl = nullptr; }
 

@@ -107,9 +107,9 @@ void CMainFrame::OnDocumentOpened() {
     selections.SetSelection(*view);
 }
 
-void CMainFrame::OnDocumentRenamed(const QString& path) {
+void CMainFrame::OnDocumentSaved(const QString& path) {
     if (m_addRecent) m_addRecent(path);
-    CLitPWFrameWnd::OnDocumentRenamed(path);
+    CLitPWFrameWnd::OnDocumentSaved(path);
 }
 
 void CMainFrame::SetFrameTitle(const QString& title) {

@@ -21,7 +21,7 @@ public:
         m_addRecent = std::move(add);
     }
 
-    void OnDocumentRenamed(const QString& path) override;
+    void OnDocumentSaved(const QString& path) override;
     /// Links to documents open them.
     void OnLinkActivated(CLitObject* sender, const CLitLink& link) override;
 

@@ -205,8 +205,7 @@ bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {
     const bool saved = io.SaveByExtension(m_path, target, io.GetPassword());
     if (!saved || keepPath) return saved;
     GetVornic()->GetCommandManager()->SetSaved();
-    const bool isRenamed = target != m_path;
     SetPath(target);
-    if (isRenamed && GetFrame()) GetFrame()->OnDocumentRenamed(target);
+    if (GetFrame()) GetFrame()->OnDocumentSaved(target);
     return true;
 }

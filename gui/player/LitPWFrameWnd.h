@@ -87,8 +87,8 @@ public:
 
     /// Called by the 3D view once its window is there.
     virtual void OnViewCreated() {}
-    /// Called by the 3D view once the document has been saved under another name.
-    virtual void OnDocumentRenamed(const QString& path);
+    /// Called by the 3D view once the document has been saved, also under another name.
+    virtual void OnDocumentSaved(const QString& path);
 
     bool OnCmdMsg(int command, CLitUICommand* state) override;
     void ToggleFullScreen() override;

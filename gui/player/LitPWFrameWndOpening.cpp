@@ -216,7 +216,7 @@ bool CLitPWFrameWnd::ReadDocument(const QString& path) {
     return m_bLoaded;
 }
 
-void CLitPWFrameWnd::OnDocumentRenamed(const QString& path) {
+void CLitPWFrameWnd::OnDocumentSaved(const QString& path) {
     // Another document waits to be opened.
     if (m_bPathWaits) return;
     m_path = path;

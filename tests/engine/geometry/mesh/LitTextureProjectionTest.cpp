@@ -2,6 +2,7 @@
 
 #include "sgl/geosets/sglIndexedTriangleSet.h"
 #include "sgl/geosets/sglTexCoordPtr.h"
+#include "sgl/geosets/sglTriangleSet.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/nodes/sglGroup.h"
 
