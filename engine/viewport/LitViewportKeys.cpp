@@ -47,9 +47,11 @@ void CLitViewport::OnKeyDown(int key) {
     if (text && text->OnKeyDown(key)) return;
     // Of keys that are pressed during a drag, only those that change or end it are meant.
     CLitKSelectionManager* const selections = GetSelectionManager();
-    const bool isDragging = m_navigator->IsDragged() ||
-                            (selections && selections->IsInteracting()) ||
-                            (IsInspectorActive() && m_inspector->IsDragging());
+    // A lens that was just opened hangs on the pointer without a button: its keys close it again.
+    const bool isLensDragged = IsInspectorActive() && m_inspector->IsDragging() &&
+                               QGuiApplication::mouseButtons() != Qt::NoButton;
+    const bool isDragging =
+        m_navigator->IsDragged() || (selections && selections->IsInteracting()) || isLensDragged;
     if (isDragging && key != Qt::Key_Escape && !IsModifier(key) &&
         !(m_navigator->IsFlying() && IsSpeedKey(key)) && !(IsPlaying() && IsPlayKey(key)))
         return;

@@ -218,7 +218,8 @@ CLitActor* PickUnderLabels(CLitKSelectionManager& selections, const QRect& area)
     });
     while (true) {
         auto* const actor = dynamic_cast<CLitActor*>(selections.PickAt(area));
-        const bool isLabel = actor && (actor->IsTextActor() || actor->IsMeasurement());
+        const bool isLabel =
+            actor && (actor->IsTextActor() || actor->IsMeasurement() || actor->Is2dArea());
         if (!isLabel || !actor->IsPickable()) return actor;
         actor->SetPickable(false);
         labels.push_back(actor);

@@ -6,8 +6,8 @@ class QPoint;
 class QRect;
 struct LitPick;
 
-/// The nearest object in the area besides labels and dimensions, which only say something of what
-/// lies under them; null for none.
+/// The nearest object in the area besides labels, dimensions and the frames of image areas, which
+/// only say something of what lies under them; null for none.
 CLitActor* PickUnderLabels(CLitKSelectionManager& selections, const QRect& area);
 
 // The steps in which the query manager fills a pick in.

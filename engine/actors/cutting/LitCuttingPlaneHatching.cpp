@@ -8,6 +8,7 @@
 #include "Fennix/property/LitPropNumerical.h"
 
 #include <random>
+#include <utility>
 
 namespace {
 
@@ -40,7 +41,8 @@ void CLitCuttingPlane::InitHatchSpacing(CLitPropAction* property) {
 
 void CLitCuttingPlane::InitHatchAngles(CLitPropNumerical<std::uint32_t>* property) {
     if (!property || !GetScene() || !m_pVornic->GetViewportManager()) return;
-    m_nHatchAngleFactor = property->GetValue();
+    // Views give the plane the value that it has.
+    if (std::exchange(m_nHatchAngleFactor, property->GetValue()) == property->GetValue()) return;
     const double size = m_pVornic->GetViewportManager()->ComputeSceneBox().GetDiagonal();
     HatchVisibleMeshes(*m_pVornic, u"Actor.Hatch.Angle", [&](CLitActor& mesh) {
         const double share = size > 0 ? mesh.GetWorldBound().GetDiagonal() * 360.0 / size : 0;

@@ -317,7 +317,8 @@ TEST_P(ToolsTest, ChainsAndFansGoOnFromTheLastMeasurement) {
         if (c.start) {
             EXPECT_NEAR(Read(*made[1]).at(0), c.start->distance(C) * GetParam(), 0.01);
         }
-        for (std::size_t i = 0; i < made.size(); ++i)
+        // A click that hasn't made anything yet is taken back first.
+        while (!GetMade().empty())
             Run(COMMAND_UNDO);
         Run(c.mode ? c.mode : COMMAND_BETWEEN_POINTS);
         EXPECT_FALSE(GetTool());

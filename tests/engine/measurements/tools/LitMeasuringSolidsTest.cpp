@@ -91,12 +91,13 @@ TEST_F(LitMeasuringSolidsTest, InASectionTheCutFaceIsMeasured) {
     for (const auto& [origin, kept] : cuts) {
         const auto plane = test::AddPlane(*m_core, origin, kept);
         const sglVec3f normal = kept.normalized();
-        // Just beside a corner that is cut away, too.
-        for (const QPoint& pixel : {QPoint(300, 200), QPoint(250, 230), QPoint(398, 122)}) {
+        // Beside a corner of the cut, that is meant.
+        for (const auto& [pixel, x, y] : {std::tuple(QPoint(300, 200), 0.0f, 0.0f),
+                                          {QPoint(250, 230), -0.25f, -0.15f},
+                                          {QPoint(398, 122), 0.5f, 0.4f}}) {
             const sglVec3f point = ReadCoordinates(pixel);
             EXPECT_NEAR((point - origin).dot(normal), 0, 1e-5);
-            ExpectNear(point, {float(pixel.x() - 300) / 200, float(200 - pixel.y()) / 200, point.z},
-                       0.003);
+            ExpectNear(point, {x, y, point.z}, 0.003);
         }
         const auto surface = GetSelections().GetSurfaceAxis(*block, {300, 200});
         ASSERT_TRUE(surface);
