@@ -94,6 +94,6 @@ zip_source_t* MakeArchiveFile(const QString& path) {
     zip_source_t* const made =
         zip_source_function_create(&ArchiveFile::Handle, file.get(), nullptr);
     // The archive gives it back with its last command.
-    if (made) file.release();
+    if (made) (void)file.release();
     return made;
 }

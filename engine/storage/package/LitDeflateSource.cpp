@@ -193,6 +193,6 @@ zip_source_t* MakeDeflateSource(const QString& path, bool isCompressed, LitWorke
     zip_source_t* const made =
         zip_source_function_create(&DeflateSource::Handle, source.get(), nullptr);
     // The archive gives it back with its last command.
-    if (made) source.release();
+    if (made) (void)source.release();
     return made;
 }

@@ -3,6 +3,7 @@
 #include "gui/pages/LitPageRegistrar.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -23,9 +24,8 @@ LitPageRow MakeShareSlider(int id, LitPageRow::Key key, int largest, bool whole)
                 return std::clamp<double>(value.toDouble() * SHARE_STEPS / largest, 0, SHARE_STEPS);
             },
             [largest, whole](const QVariant& position) {
-                const int hundredfold = position.toInt() * largest;
-                return whole ? double(hundredfold / SHARE_STEPS)
-                             : double(hundredfold) / SHARE_STEPS;
+                const double value = double(position.toInt()) * largest / SHARE_STEPS;
+                return whole ? std::trunc(value) : value;
             });
 }
 
