@@ -125,7 +125,8 @@ protected:
         for (CLitModifiable* const object : {static_cast<CLitModifiable*>(&GetViewport()),
                                              static_cast<CLitModifiable*>(&GetPart("Fan cover"))})
             GetSelections().Select(object);
-        Do({At(0.5, 0.5)});
+        // A pointer that is there already wouldn't move.
+        Do({At(0.45, 0.5), At(0.5, 0.5)});
         ASSERT_FALSE(IsBusy());
     }
     void SelectLabel() {
