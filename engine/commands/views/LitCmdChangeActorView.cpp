@@ -45,7 +45,7 @@ bool CLitCmdChangeActorView::Apply() {
     bool configurations = false;
     std::vector<CLitActor*> actors;
     for (std::size_t i = 0; i < m_entries.size(); ++i) {
-        const Entry& entry = m_entries[i];
+        Entry& entry = m_entries[i];
         CLitView& view = *entry.m_view;
         if (i == 0 || m_entries[i - 1].m_view != entry.m_view)
             LitNoteEdited(m_pManager->GetVornic(), view.GetName());
@@ -56,6 +56,8 @@ bool CLitCmdChangeActorView::Apply() {
                 view.GetPropertyMap().SetObjectSet(entry.m_actor.get(), entry.m_values);
             continue;
         }
+        // Steps before this one, done again, have made the record anew.
+        entry.m_values = view.GetPropertyMap().FindObjectSet(entry.m_actor.get());
         actors.push_back(entry.m_actor.get());
         if (i + 1 < m_entries.size() && m_entries[i + 1].m_view == entry.m_view) continue;
         view.RemoveObjects(actors);
