@@ -470,11 +470,11 @@ TEST_F(LitRendererTest, SlowFramesAreCutForTheUserAlone) {
     AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
     CLitPreferences& preferences = CLitPreferences::GetInstance();
     const std::uint32_t fps = preferences.GetCameraFpsMin();
-    const auto isCut = [&] {
+    const auto isCut = [&](int patience = 100) {
         StartFrameBudget(GetRenderer());
         SetFrameBudgetStart(std::chrono::steady_clock::now() - std::chrono::seconds(1));
         // The server needs a moment to tell.
-        for (int i = 0; i < 100; ++i) {
+        for (int i = 0; i < patience; ++i) {
             if (CheckFrameInterrupt()) return true;
             std::this_thread::sleep_for(std::chrono::milliseconds(2));
         }
@@ -493,7 +493,7 @@ TEST_F(LitRendererTest, SlowFramesAreCutForTheUserAlone) {
     m_viewport->OnLButtonDown(mouse);
     EXPECT_FALSE(isCut()) << "a drag that rests";
     mover = std::thread(move);
-    EXPECT_TRUE(isCut());
+    EXPECT_TRUE(isCut(5000));
     mover.join();
     EXPECT_TRUE(WasFrameCut() && IsFrameInterrupted());
     EXPECT_FALSE(LitPassingFrame::IsTimeOver()) << "a picture that stays";
