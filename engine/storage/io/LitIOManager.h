@@ -26,6 +26,17 @@ enum LitMissingResource : std::int32_t {
     LIT_MISSING_ERROR = 2
 };
 
+/// The files of a project, where they were read from or last written to.
+struct LitProjectFiles {
+    QString m_project = {};
+    QString m_product = {};
+    /// Empty where the project names none.
+    /// @{
+    QString m_scenario = {};
+    QString m_views = {};
+    /// @}
+};
+
 /// The document's files: where it lies, where its resources are looked for, its password, rights,
 /// signature and history; and the document's settings of import, export and loading.
 class CLitIOManager : public CLitIOManagerPropSet,
@@ -61,8 +72,9 @@ public:
     /// Where the document's own geometry was read from, or can be.
     const QString& GetGeometryFile() const { return m_geometryFile; }
     void SetGeometryFile(const QString& path) { m_geometryFile = path; }
-    /// Where the product of the document's project was read from, or last written to.
-    void SetProductFile(const QString& path) { m_productFile = path; }
+    /// Empty while the document is no project.
+    const LitProjectFiles& GetProjectFiles() const { return m_projectFiles; }
+    void SetProjectFiles(const LitProjectFiles& files) { m_projectFiles = files; }
     /// The CAD file that the document was made from.
     const QString& GetCADSourceFile() const { return m_cadSourceFile; }
     void SetCADSourceFile(const QString& path) { m_cadSourceFile = path; }
@@ -167,9 +179,11 @@ public:
     void ReadXml(const platform::XmlElement& element) override;
 
 private:
-    /// The document's XML with its files beside it.
-    bool SaveDocument(const QString& path, bool withGeometry);
+    /// The document's XML with its files beside it, unless a project has places for them.
+    bool SaveDocument(const QString& path, bool withGeometry, const LitProjectFiles& places = {});
     bool SaveProject(const QString& path, bool withGeometry);
+    /// Into which files the document goes as a project.
+    LitProjectFiles ChooseProjectFiles(const QString& path) const;
 
     /// The folders in which a document's own files lie, the innermost document first.
     QStringList ListOwnFolders() const;
@@ -182,7 +196,7 @@ private:
     QStringList m_folders;
     QString m_downloadedPath;
     QString m_geometryFile;
-    QString m_productFile;
+    LitProjectFiles m_projectFiles;
     LitFileOrigins m_origins;
     QString m_cadSourceFile;
     QString m_fileIdent;

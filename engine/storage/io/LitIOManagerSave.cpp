@@ -194,6 +194,25 @@ private:
     std::set<QString> m_names;
 };
 
+/// The files of one save. Those that are called otherwise than the document, as a project may want
+/// it, are replaced each by itself.
+class SavedFiles {
+public:
+    /// Where the new version of a file is to be written.
+    QString Add(const QString& path) {
+        LitFileSet& files = m_sets.try_emplace(CLitIO::RemoveExtension(path), path).first->second;
+        return files.Add(CLitIO::GetFileName(path));
+    }
+    /// Once all are written.
+    bool Commit() {
+        return std::ranges::all_of(m_sets, [](auto& entry) { return entry.second.Commit(); });
+    }
+
+private:
+    /// By their paths without the extension.
+    std::map<QString, LitFileSet> m_sets;
+};
+
 /// A copy elsewhere goes without the pictures that the document names but nobody has.
 void TellMissingFiles(CLitVornic& core, const QString& document) {
     std::vector<QString> references;
@@ -245,7 +264,8 @@ void TellOtherFiles(CLitVornic& core, const QString& document) {
 
 } // namespace
 
-bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry) {
+bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
+                                 const LitProjectFiles& places) {
     // Its other files lie beside the document itself.
     const QString path = FollowLink(target);
     CLitSceneManager& scene = *m_pVornic->GetSceneManager();
@@ -258,31 +278,34 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry) {
     scene.IdentifyGeometry();
 
     const LitRef<CLitVersionHistoryList> history = CopyVersionHistory();
-    const QString title = CLitIO::GetFileTitle(path) + u'.';
+    const QString title = CLitIO::RemoveExtension(path) + u'.';
+    const auto getPlace = [&title](const QString& place, const QString& extension) {
+        return place.isEmpty() ? title + extension : FollowLink(place);
+    };
     CLitScenarioManager* const scenarios = m_pVornic->GetScenarioManager();
     CLitSaveContext context = MakeContext(*m_pVornic, path);
     // Without scenarios there is no other place for them.
     context.m_bTracks = !scenarios;
 
-    LitFileSet files(path);
+    SavedFiles files;
     CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
     if (viewports) {
         viewports->IdentifyViews();
         KeepOrderOfViews(*m_pVornic);
     }
     bool isSaved =
-        m_pVornic->GetObjGlobalServer()->Save(files.Add(CLitIO::GetFileName(path)), context);
+        m_pVornic->GetObjGlobalServer()->Save(files.Add(path), context);
     if (isSaved && withGeometry)
         isSaved =
             scene.SaveGeometryFile(path, files.Add(title + GetGeometryExtension(false)), false);
     if (isSaved && scenarios) {
-        const QString name = title + GetScenarioExtension(false);
-        isSaved = scenarios->SaveScenario(CLitIO::GetFolder(path) + u'/' + name, files.Add(name));
+        const QString scenario = getPlace(places.m_scenario, GetScenarioExtension(false));
+        isSaved = scenarios->SaveScenario(scenario, files.Add(scenario));
     }
     if (isSaved && viewports) {
         const std::vector<CLitView*> views = ListLooseViews(*viewports);
         isSaved = m_pVornic->GetObjGlobalServer()->SaveViews(
-            files.Add(title + GetViewsExtension(false)), &views);
+            files.Add(getPlace(places.m_views, GetViewsExtension(false))), &views);
     }
     isSaved = isSaved && files.Commit();
     // The document is whole without the pictures of its views.
@@ -296,34 +319,69 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry) {
     return isSaved;
 }
 
+// A project may come from anybody: it has nothing written outside its folder, and nothing replaced
+// but what was read through it.
+LitProjectFiles CLitIOManager::ChooseProjectFiles(const QString& path) const {
+    const bool isOpen = LitGetRealPath(path) == LitGetRealPath(m_projectFiles.m_project);
+    const LitProjectFiles former = isOpen ? m_projectFiles : LitProjectFiles();
+    const auto findNamed = [&path](const QString& name, const QString& own,
+                                   const QString& extension) {
+        const QString reference = CLitURI(path).Combine(CLitURI(name));
+        // Its name may differ in case.
+        const QString present = CLitIO::FindPath(reference);
+        const QString place = present.isEmpty() ? reference : present;
+        const QString file = LitGetRealPath(place);
+        const bool isOurs = CLitIO::GetExtension(file).toLower() == extension.toLower() &&
+                            LitIsInFolder(file, LitGetRealPath(CLitIO::GetFolder(path))) &&
+                            (!CLitIO::PathExists(file) || file == LitGetRealPath(own));
+        return isOurs ? place : QString();
+    };
+    // Nobody is asked when an open project is saved in its place.
+    const auto makePlace = [isOpen](const QString& title, const QString& extension) {
+        QString place = title + u'.' + extension;
+        for (int number = 1; isOpen && CLitIO::PathExists(place); ++number)
+            place = QStringLiteral("%1_%2.%3").arg(title, QString::number(number), extension);
+        return place;
+    };
+
+    const CLitProjectSet* const project = m_pVornic->GetProjectSet();
+    LitProjectFiles files{.m_project = path};
+    if (project)
+        files.m_product = findNamed(project->GetProductRoot(), former.m_product,
+                                    GetDocumentXmlExtension(false));
+    // Beside another product the names may mean files of the former one.
+    if (project && !files.m_product.isEmpty()) {
+        files.m_scenario = findNamed(project->GetScenarioRoot(), former.m_scenario,
+                                     GetScenarioExtension(false));
+        files.m_views =
+            findNamed(project->GetViewRoot(), former.m_views, GetViewsExtension(false));
+    } else {
+        files.m_product = makePlace(CLitIO::RemoveExtension(path), GetDocumentXmlExtension(false));
+    }
+    const QString title = CLitIO::RemoveExtension(files.m_product);
+    if (files.m_scenario.isEmpty())
+        files.m_scenario = makePlace(title, GetScenarioExtension(false));
+    if (files.m_views.isEmpty()) files.m_views = makePlace(title, GetViewsExtension(false));
+    return files;
+}
+
 bool CLitIOManager::SaveProject(const QString& path, bool withGeometry) {
     LitRef<CLitProjectSet> project = m_pVornic->GetProjectSet();
     if (!project) {
         project = LitMake<CLitProjectSet>();
         project->Merge(m_pVornic->GetProjectOptions());
     }
-    // A project may come from anybody: it has nothing written outside its folder, and nothing
-    // replaced but the product that was read through it.
-    const QString reference = CLitURI(path).Combine(CLitURI(project->GetProductRoot()));
-    // Its name may differ in case.
-    const QString present = CLitIO::FindPath(reference);
-    const QString named = LitGetRealPath(present.isEmpty() ? reference : present);
-    const bool isOwn = CLitIO::GetExtension(named).toLower() == GetDocumentXmlExtension() &&
-                       LitIsInFolder(named, LitGetRealPath(CLitIO::GetFolder(path))) &&
-                       (!CLitIO::PathExists(named) || named == LitGetRealPath(m_productFile));
-    const QString root = isOwn ? project->GetProductRoot()
-                               : CLitIO::GetFileTitle(path) + u'.' + GetDocumentXmlExtension(false);
-    const QString product =
-        isOwn && !present.isEmpty() ? present : CLitURI(path).Combine(CLitURI(root));
-    if (!SaveDocument(product, withGeometry)) return false;
-    m_productFile = product;
+    const LitProjectFiles files = ChooseProjectFiles(path);
+    if (!SaveDocument(files.m_product, withGeometry, files)) return false;
+    m_projectFiles = files;
 
     // The project is opened by these alone.
-    const QString title = CLitIO::RemoveExtension(root) + u'.';
-    project->SetProductRoot(root);
-    if (m_pVornic->GetViewportManager()) project->SetViewRoot(title + GetViewsExtension(false));
+    const QDir folder(CLitIO::GetFolder(path));
+    project->SetProductRoot(folder.relativeFilePath(files.m_product));
+    if (m_pVornic->GetViewportManager())
+        project->SetViewRoot(folder.relativeFilePath(files.m_views));
     if (m_pVornic->GetScenarioManager())
-        project->SetScenarioRoot(title + GetScenarioExtension(false));
+        project->SetScenarioRoot(folder.relativeFilePath(files.m_scenario));
     if (project->GetVersionHistory().m_pending) project->GetVersionHistory().EnsureCurrentEntry();
     if (!project->SaveFile(path)) {
         LitReportNotSaved(m_pVornic, path, CLitIO::GetFolder(path));

@@ -335,21 +335,27 @@ Result ReadProject(CLitSceneManager& scene, LitModelLoad& load) {
         LitReportFileError(&core, LIT_FILE_MISSING, {project->GetProductRoot()});
         return nullptr;
     }
-    LitFileSet::FinishSave(product.ToString());
-    if (load.m_bAsDocument) io->SetProductFile(product.ToString());
-    QString views = project->GetViewRoot();
-    if (CLitURI place; !views.isEmpty())
-        views = io->ResolveURI(CLitURI(views), LIT_PATH_VIEW, place)
-                    ? place.ToString()
-                    : CLitURI(path).Combine(CLitURI(views));
-    const DocumentFiles files{path, product.ToString(), FindGeometryBeside(product.ToString()),
-                              views};
+    LitProjectFiles places{path, product.ToString()};
+    // One that isn't there has the place at which it will be written.
+    const auto find = [&](const QString& reference, std::int32_t kind, QString& place) {
+        CLitURI resolved;
+        if (reference.isEmpty()) return false;
+        const bool isFound = io->ResolveURI(CLitURI(reference), kind, resolved);
+        place = isFound ? resolved.ToString() : CLitURI(path).Combine(CLitURI(reference));
+        LitFileSet::FinishSave(place);
+        return isFound;
+    };
+    LitFileSet::FinishSave(places.m_product);
+    find(project->GetViewRoot(), LIT_PATH_VIEW, places.m_views);
+    const QString scenario = project->GetScenarioRoot();
+    const bool hasScenario = find(scenario, LIT_PATH_SCENARIO, places.m_scenario);
+    if (load.m_bAsDocument) io->SetProjectFiles(places);
+    const DocumentFiles files{path, places.m_product, FindGeometryBeside(places.m_product),
+                              places.m_views};
     Result result = ReadDocument(scene, load, files);
     CLitScenarioManager* const scenarios = core.GetScenarioManager();
-    const QString scenario = project->GetScenarioRoot();
     if (!result || !scenarios || !load.m_bAsDocument || scenario.isEmpty()) return result;
-    if (CLitURI place; !io->ResolveURI(CLitURI(scenario), LIT_PATH_SCENARIO, place) ||
-                       !scenarios->LoadWithDocument(place.ToString()))
+    if (!hasScenario || !scenarios->LoadWithDocument(places.m_scenario))
         LitReportMissedFile(core, path, scenario);
     return result;
 }

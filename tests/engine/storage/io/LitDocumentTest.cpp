@@ -572,6 +572,40 @@ TEST_F(LitDocumentTest, a_project_replaces_no_product_but_its_own) {
     }
 }
 
+TEST_F(LitDocumentTest, a_project_replaces_only_the_files_that_it_has_read) {
+    const struct {
+        const char *scenario, *views, *target, *replaced;
+    } cases[] = {{"", "", "a.vrkProj", "p.vrkXml"},
+                 {"b.vrkSce", "b.vrkView", "a.vrkProj", "b.vrkSce b.vrkView p.vrkXml"},
+                 {"b.vrkSce", "b.vrkView", "c.vrkProj", ""}};
+    const QByteArray mark = "<!-- as it was -->";
+    for (const auto& [scenario, views, target, replaced] : cases) {
+        SCOPED_TRACE(testing::Message() << target << " with " << scenario);
+        Save(*MakeParts(), "p.vrkXml");
+        Write("b.vrkSce", Read("p.vrkSce"));
+        Write("b.vrkView", Read("p.vrkView"));
+        const QStringList files{"b.vrkSce", "b.vrkView", "p.vrkSce", "p.vrkView", "p.vrkXml"};
+        for (const QString& file : files)
+            Write(qPrintable(file), Read(file) + mark);
+        const auto project = LitMake<CLitProjectSet>();
+        project->SetProductRoot("p.vrkXml");
+        project->SetScenarioRoot(scenario);
+        project->SetViewRoot(views);
+        ASSERT_TRUE(project->SaveFile(At("a.vrkProj")));
+
+        const LitRef<CLitVornic> core = OpenDocument(At("a.vrkProj"));
+        Save(*core, target);
+        Save(*core, target);
+        QStringList changed;
+        for (const QString& file : files)
+            if (!Read(file).endsWith(mark)) changed << file;
+        EXPECT_EQ(changed.join(u' ').toStdString(), replaced);
+        const LitRef<CLitVornic> again = OpenDocument(At(target));
+        EXPECT_EQ(ErrorsOf(*again), "");
+        EXPECT_EQ(HeightOf(*again, "rod"), 3);
+    }
+}
+
 TEST_F(LitDocumentTest, settings_from_the_open_dialog_hold_for_one_document) {
     Save(*MakeParts(), "a.vrk");
     CLitProjectSet::Pending() = LitMake<CLitProjectSet>();
