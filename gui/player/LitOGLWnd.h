@@ -11,6 +11,7 @@
 #include <functional>
 #include <memory>
 #include <utility>
+#include <vector>
 
 class CLitMenu;
 class CLitPWFrameWnd;
@@ -105,8 +106,8 @@ private:
     QWidget* m_pContainer = nullptr; // a child
     std::function<void(const QString&)> m_onDrop;
     QString m_path;
-    /// When it was last written, and its size.
-    std::pair<QDateTime, qint64> m_fileState;
+    /// When it and the files of its project were last written, and their sizes.
+    std::vector<std::pair<QDateTime, qint64>> m_fileStates;
     /// The surface was the last to have it, unless a widget has it now.
     bool m_bHadKeyboard = false;
     /// The last press was the second of a double-click.

@@ -92,9 +92,20 @@ QString GetProposedPath(const CLitVornic& core, const QString& path, const QStri
     return QFileInfo(stem).isDir() ? stem + u'.' + extension : stem;
 }
 
-std::pair<QDateTime, qint64> GetFileState(const QString& path) {
-    const QFileInfo file(path);
-    return {file.lastModified(), file.size()};
+/// Of the file, and of those that it names if it is the open project.
+std::vector<std::pair<QDateTime, qint64>> GetFileStates(const CLitVornic* core,
+                                                        const QString& path) {
+    QStringList files{path};
+    if (core && core->GetIOManager())
+        if (const LitProjectFiles& project = core->GetIOManager()->GetProjectFiles();
+            !path.isEmpty() && LitGetRealPath(project.m_project) == LitGetRealPath(path))
+            files << project.m_product << project.m_scenario << project.m_views;
+    std::vector<std::pair<QDateTime, qint64>> states;
+    for (const QString& name : files) {
+        const QFileInfo file(name);
+        states.emplace_back(file.lastModified(), file.size());
+    }
+    return states;
 }
 
 /// Settings of a document that change without a step to undo.
@@ -160,14 +171,14 @@ void CLitOGLWnd::OnSaveImageAs() {
 
 void CLitOGLWnd::SetPath(const QString& path) {
     m_path = path;
-    m_fileState = GetFileState(path);
+    m_fileStates = GetFileStates(GetVornic(), path);
 }
 
 bool CLitOGLWnd::OnFileSave() {
     const LitTypingPause typing(*this);
     if (!IsOwnFile(m_path) || IsPassingCopy(*GetVornic(), m_path) || !MayReplace(m_path))
         return OnFileSaveAsDialog();
-    if (QFileInfo::exists(m_path) && GetFileState(m_path) != m_fileState) {
+    if (QFileInfo::exists(m_path) && GetFileStates(GetVornic(), m_path) != m_fileStates) {
         const platform::PromptAnswer answer =
             platform::ask({.text = platform::text(TEXT_CHANGED_MEANWHILE, {m_path}),
                            .buttons = platform::PromptButtons::YesNoCancel,

@@ -155,6 +155,17 @@ TEST_F(SavingTest, what_others_have_saved_meanwhile_is_replaced_only_on_demand) 
     EXPECT_EQ(m_prompts.texts.size(), 3);
     Run(COMMAND_SAVE); // its own
     EXPECT_EQ(m_prompts.texts.size(), 3);
+
+    WriteAndOpen("a.vrkProj");
+    m_user.write("a.vrkXml", "another player's");
+    m_prompts.answers = {Cancel};
+    Run(COMMAND_SAVE);
+    EXPECT_EQ(Read("a.vrkXml"), "another player's");
+    Run(COMMAND_SAVE);
+    EXPECT_NE(Read("a.vrkXml"), "another player's");
+    EXPECT_EQ(m_prompts.texts.size(), 5);
+    Run(COMMAND_SAVE);
+    EXPECT_EQ(m_prompts.texts.size(), 5);
 }
 
 TEST_F(SavingTest, parts_keep_their_look_on_the_screen) {
