@@ -1,10 +1,15 @@
 #include "gui/pages/LitDlgSave.h"
 
+#include "engine/document/core/LitVornic.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "gui/pages/LitVornicTreePropSheetCtrl.h"
+#include "platform/Texts.h"
 
 namespace {
 
 constexpr int LAST_TYPE_WITH_OPTIONS = 3;
+constexpr int TEXT_REPLACE_FILE_BESIDE = 76004;
 
 } // namespace
 
@@ -31,3 +36,15 @@ void CLitDlgSave::OnInitDialog(QFileDialog& dialog) {
 }
 
 void CLitDlgSave::OnTypeChange() { GetOptionsPanel()->GetPages().EnableAllPages(true); }
+
+bool CLitDlgSave::OnFileNameOK() {
+    const CLitIOManager* const io = GetVornic() ? GetVornic()->GetIOManager() : nullptr;
+    const QStringList replaced = io ? io->ListReplacedFiles(GetPathName()) : QStringList();
+    for (const QString& file : replaced)
+        if (platform::ask(
+                {.text = platform::text(TEXT_REPLACE_FILE_BESIDE, {CLitIO::GetFileName(file)}),
+                 .buttons = platform::PromptButtons::YesNo,
+                 .onReturn = platform::PromptAnswer::No}) != platform::PromptAnswer::Yes)
+            return false;
+    return CLitFileDialog::OnFileNameOK();
+}

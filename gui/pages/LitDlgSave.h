@@ -24,6 +24,8 @@ public:
 protected:
     void OnInitDialog(QFileDialog& dialog) override;
     void OnTypeChange() override;
+    /// Asks about the files that a document replaces beside it.
+    bool OnFileNameOK() override;
 
 private:
     std::uint32_t GetPageSet() const;

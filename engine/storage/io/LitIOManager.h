@@ -60,6 +60,9 @@ public:
     /// too, beside a document that doesn't contain it.
     bool SaveByExtension(const QString& currentPath, const QString& target, const QString& password,
                          bool output = true);
+    /// Files that this replaces besides the target itself, and that go with no document which it
+    /// replaces.
+    QStringList ListReplacedFiles(const QString& target) const;
 
     /// The document's files
     /// @{

@@ -365,6 +365,23 @@ LitProjectFiles CLitIOManager::ChooseProjectFiles(const QString& path) const {
     return files;
 }
 
+QStringList CLitIOManager::ListReplacedFiles(const QString& target) const {
+    const QString extension = CLitIO::GetExtension(target).toLower();
+    const bool isProject = extension == GetProjectExtension();
+    if (!isProject && extension != GetDocumentXmlExtension() && extension != u"xml") return {};
+    if (isProject && LitGetRealPath(target) == LitGetRealPath(m_projectFiles.m_project)) return {};
+    const QString document =
+        isProject ? ChooseProjectFiles(target).m_product : FollowLink(target);
+    if (CLitIO::PathExists(document)) return isProject ? QStringList(document) : QStringList();
+    const QString title = CLitIO::RemoveExtension(document) + u'.';
+    QStringList replaced;
+    for (const QString& other :
+         {GetGeometryExtension(false), GetScenarioExtension(false), GetViewsExtension(false)})
+        if (const QString file = CLitIO::FindPath(title + other); !file.isEmpty())
+            replaced << file;
+    return replaced;
+}
+
 bool CLitIOManager::SaveProject(const QString& path, bool withGeometry) {
     LitRef<CLitProjectSet> project = m_pVornic->GetProjectSet();
     if (!project) {

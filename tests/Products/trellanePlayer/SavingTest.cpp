@@ -15,6 +15,7 @@
 #include "tests/support/ScriptedPrompts.h"
 
 #include <QAction>
+#include <QMessageBox>
 #include <QProcess>
 #include <QScopeGuard>
 
@@ -86,6 +87,38 @@ TEST_F(SavingTest, save_as_writes_a_package_with_its_comments) {
     SaveAs("e.vrkXml", {});
     EXPECT_EQ(GetTitleName(), "e.vrkXml");
     EXPECT_TRUE(Read("e.vrkXml").startsWith("<?xml"));
+}
+
+TEST_F(SavingTest, save_as_asks_before_it_replaces_the_files_of_another_document) {
+    WriteAndOpen("sample.vrk");
+    m_user.write("parts.vrkGeom", "somebody else's");
+    m_user.write("motor.vrkXml", "somebody else's");
+    platform::PromptResponder* const scripted = platform::setPromptResponder(nullptr);
+    for (const auto& [name, file] : {std::pair("parts.vrkXml", "parts.vrkGeom"),
+                                     std::pair("motor.vrkProj", "motor.vrkXml")}) {
+        SCOPED_TRACE(name);
+        const auto answer = [&](const char* key) {
+            useModalDialog([] { pressKeys("alt+s"); },
+                           [&](QWidget& question) {
+                               EXPECT_TRUE(
+                                   dynamic_cast<QMessageBox&>(question).text().startsWith(file));
+                               pressKeys(key);
+                               waitFor([&] { return !question.isVisible(); });
+                           });
+        };
+        const auto use = [&](QWidget& dialog) {
+            typeText(name);
+            answer("Return");
+            EXPECT_EQ(Read(file), "somebody else's");
+            ASSERT_TRUE(dialog.isVisible() && showActive(dialog));
+            answer("alt+y");
+            waitFor([&] { return !dialog.isVisible(); });
+        };
+        EXPECT_TRUE(useModalDialog([this] { Run(COMMAND_SAVE_AS); }, use));
+        EXPECT_NE(Read(file), "somebody else's");
+        EXPECT_EQ(GetTitleName(), name);
+    }
+    platform::setPromptResponder(scripted);
 }
 
 TEST_F(SavingTest, save_replaces_only_a_writable_file_of_the_same_format) {
