@@ -75,9 +75,9 @@ private:
 
     /// Children's references are made relative to `path`, unless that is empty.
     platform::XmlDocument WriteScenario(const QString& path, const Groups& groups);
-    /// Scenarios whose files go with the program, such as those of a web server, become the
-    /// document's own tracks.
-    void TakeInPassingChildren(const Groups& groups);
+    /// Scenarios whose files go with the program, such as those of a web server, or are replaced by
+    /// the saved one, become the document's own tracks.
+    void TakeInPassingChildren(const Groups& groups, const QString& savedFile);
     /// Adds the reference copy's elements for the objects that `wants` accepts by identifier.
     void MergeReferenceCopy(const platform::XmlDocument& document,
                             const std::function<bool(const QString&)>& wants) const;

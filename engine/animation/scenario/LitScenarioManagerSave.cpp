@@ -114,11 +114,14 @@ bool CLitScenarioManager::IsUnloaded(const QString& identifier) const {
     return false;
 }
 
-void CLitScenarioManager::TakeInPassingChildren(const Groups& groups) {
+void CLitScenarioManager::TakeInPassingChildren(const Groups& groups, const QString& savedFile) {
     std::set<const CLitScenario*> passing;
+    const auto isPassing = [replaced = LitGetRealPath(savedFile)](const QString& file) {
+        return LitIsPassingFile(file) || (!file.isEmpty() && LitGetRealPath(file) == replaced);
+    };
     for (const LitRef<CLitScenario>& scenario : m_observed)
         if (const CLitScenario* const parent = scenario->GetParent();
-            parent == m_root.get() ? LitIsPassingFile(scenario->m_strAbsoluteFilename)
+            parent == m_root.get() ? isPassing(scenario->m_strAbsoluteFilename)
                                    : passing.contains(parent))
             passing.insert(scenario.get());
     if (passing.empty()) return;
@@ -135,7 +138,7 @@ bool CLitScenarioManager::SaveScenario(const QString& path, const QString& file)
         return false;
     Groups groups;
     m_pVornic->GetSceneManager()->ListAssyGroups(groups);
-    TakeInPassingChildren(groups);
+    TakeInPassingChildren(groups, path);
     const platform::XmlDocument document = WriteScenario(path, groups);
     MergeReferenceCopy(document, [this](const QString& name) { return IsUnloaded(name); });
 

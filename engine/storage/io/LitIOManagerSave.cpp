@@ -268,8 +268,15 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
                                  const LitProjectFiles& places) {
     // Its other files lie beside the document itself.
     const QString path = FollowLink(target);
+    const QString title = CLitIO::RemoveExtension(path) + u'.';
+    const QString geometry = title + GetGeometryExtension(false);
     CLitSceneManager& scene = *m_pVornic->GetSceneManager();
-    const LitPassingContent passing(*m_pVornic);
+    // What names the open document itself is a loop.
+    const QString file = LitGetRealPath(path);
+    const bool isOpen = file == LitGetRealPath(GetDocumentPath()) ||
+                        file == LitGetRealPath(m_projectFiles.m_product);
+    LitPassingContent passing(*m_pVornic, isOpen ? QStringList{geometry}
+                                                 : QStringList{path, geometry});
     if (!scene.PrepareSave(false)) return false;
     LitFilesAlong along(*m_pVornic, CLitIO::GetFolder(path));
     if (!along.Confirm()) return false;
@@ -278,7 +285,6 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
     scene.IdentifyGeometry();
 
     const LitRef<CLitVersionHistoryList> history = CopyVersionHistory();
-    const QString title = CLitIO::RemoveExtension(path) + u'.';
     const auto getPlace = [&title](const QString& place, const QString& extension) {
         return place.isEmpty() ? title + extension : FollowLink(place);
     };
@@ -293,11 +299,9 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
         viewports->IdentifyViews();
         KeepOrderOfViews(*m_pVornic);
     }
-    bool isSaved =
-        m_pVornic->GetObjGlobalServer()->Save(files.Add(path), context);
+    bool isSaved = m_pVornic->GetObjGlobalServer()->Save(files.Add(path), context);
     if (isSaved && withGeometry)
-        isSaved =
-            scene.SaveGeometryFile(path, files.Add(title + GetGeometryExtension(false)), false);
+        isSaved = scene.SaveGeometryFile(path, files.Add(geometry), false);
     if (isSaved && scenarios) {
         const QString scenario = getPlace(places.m_scenario, GetScenarioExtension(false));
         isSaved = scenarios->SaveScenario(scenario, files.Add(scenario));
@@ -308,6 +312,7 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
             files.Add(getPlace(places.m_views, GetViewsExtension(false))), &views);
     }
     isSaved = isSaved && files.Commit();
+    if (isSaved && passing.KeepReplaced()) m_geometryFile = geometry;
     // The document is whole without the pictures of its views.
     if (isSaved && viewports) viewports->SaveViewThumbnails(CLitIO::GetFolder(path));
     if (const QStringList failed = isSaved ? along.Copy() : QStringList(); !failed.isEmpty())
@@ -353,8 +358,7 @@ LitProjectFiles CLitIOManager::ChooseProjectFiles(const QString& path) const {
     if (project && !files.m_product.isEmpty()) {
         files.m_scenario = findNamed(project->GetScenarioRoot(), former.m_scenario,
                                      GetScenarioExtension(false));
-        files.m_views =
-            findNamed(project->GetViewRoot(), former.m_views, GetViewsExtension(false));
+        files.m_views = findNamed(project->GetViewRoot(), former.m_views, GetViewsExtension(false));
     } else {
         files.m_product = makePlace(CLitIO::RemoveExtension(path), GetDocumentXmlExtension(false));
     }
@@ -370,15 +374,13 @@ QStringList CLitIOManager::ListReplacedFiles(const QString& target) const {
     const bool isProject = extension == GetProjectExtension();
     if (!isProject && extension != GetDocumentXmlExtension() && extension != u"xml") return {};
     if (isProject && LitGetRealPath(target) == LitGetRealPath(m_projectFiles.m_project)) return {};
-    const QString document =
-        isProject ? ChooseProjectFiles(target).m_product : FollowLink(target);
+    const QString document = isProject ? ChooseProjectFiles(target).m_product : FollowLink(target);
     if (CLitIO::PathExists(document)) return isProject ? QStringList(document) : QStringList();
     const QString title = CLitIO::RemoveExtension(document) + u'.';
     QStringList replaced;
     for (const QString& other :
          {GetGeometryExtension(false), GetScenarioExtension(false), GetViewsExtension(false)})
-        if (const QString file = CLitIO::FindPath(title + other); !file.isEmpty())
-            replaced << file;
+        if (const QString file = CLitIO::FindPath(title + other); !file.isEmpty()) replaced << file;
     return replaced;
 }
 

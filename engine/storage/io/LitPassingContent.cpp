@@ -11,19 +11,9 @@
 #include "sgl/nodes/sglGeode.h"
 
 #include <map>
+#include <set>
 
 namespace {
-
-std::vector<CLitKAssyGroup*> ListPassingInstances(CLitSceneManager& scene) {
-    std::vector<CLitAssyNode*> nodes;
-    if (CLitKAssyRoot* const root = scene.GetAssyRoot()) root->CollectNodes(nodes);
-    std::vector<CLitKAssyGroup*> groups;
-    for (CLitAssyNode* const node : nodes)
-        if (CLitKAssyGroup* const group = node->AsKGroup();
-            group && LitIsPassingFile(group->GetAbsoluteInstanceOfPath()))
-            groups.push_back(group);
-    return groups;
-}
 
 CLitUserData* GetGeometryRecord(const CLitActor& actor) {
     return actor.GetGeode() ? dynamic_cast<CLitUserData*>(actor.GetGeode()->getUserData())
@@ -32,34 +22,82 @@ CLitUserData* GetGeometryRecord(const CLitActor& actor) {
 
 } // namespace
 
-LitPassingContent::LitPassingContent(CLitVornic& core) : m_core(core) {
+bool LitPassingContent::IsReplaced(const QString& file) const {
+    return !file.isEmpty() && m_replaced.contains(LitGetRealPath(file).toLower());
+}
+
+std::vector<CLitKAssyGroup*> LitPassingContent::ListInstances() const {
+    std::vector<CLitAssyNode*> nodes;
+    if (CLitKAssyRoot* const root = m_core.GetSceneManager()->GetAssyRoot())
+        root->CollectNodes(nodes);
+    std::vector<CLitKAssyGroup*> groups;
+    std::set<const CLitAssyGroup*> listed;
+    const auto add = [&](CLitKAssyGroup* group) {
+        if (group && !group->GetAbsoluteInstanceOfPath().isEmpty() && listed.insert(group).second)
+            groups.push_back(group);
+    };
+    for (CLitAssyNode* const node : nodes) {
+        CLitKAssyGroup* const group = node->AsKGroup();
+        if (!group) continue;
+        const QString file = group->GetAbsoluteInstanceOfPath();
+        if (LitIsPassingFile(file)) add(group);
+        // A document around it would refer to the one that is saved, and that to it.
+        for (CLitAssyGroup* above = IsReplaced(file) ? group : nullptr; above;
+             above = above->GetParent())
+            add(above->AsKGroup());
+    }
+    return groups;
+}
+
+LitPassingContent::LitPassingContent(CLitVornic& core, const QStringList& replaced) : m_core(core) {
+    for (const QString& file : replaced)
+        m_replaced.insert(LitGetRealPath(file).toLower());
     CLitSceneManager& scene = *core.GetSceneManager();
-    std::vector<CLitKAssyGroup*> waiting = ListPassingInstances(scene);
+    std::vector<CLitKAssyGroup*> waiting = ListInstances();
     std::erase_if(waiting, [](const CLitKAssyGroup* group) { return group->IsInstanceLoaded(); });
     CLitLoadOnDemandManager* const demand = core.GetLoadOnDemandManager();
     if (demand) demand->LoadGroups(waiting);
-    for (CLitKAssyGroup* const group : ListPassingInstances(scene)) {
+    for (CLitKAssyGroup* const group : ListInstances()) {
         if (!group->IsInstanceLoaded()) continue;
         m_instances.push_back({group, group->GetInstanceOfPath(),
                                group->GetAbsoluteInstanceOfPath(), group->IsInstanceResolved(),
-                               group->GetInstanceContent()});
+                               group->GetInstanceContent(),
+                               LitIsPassingFile(group->GetAbsoluteInstanceOfPath())});
         group->SetInstance(QString(), QString(), false, true);
     }
 
     // Many parts come from few files.
-    std::map<QString, bool> files;
+    enum class Way { STAYS, PASSES, IS_REPLACED };
+    std::map<QString, Way> files;
+    const auto getWay = [&](const CLitActor* actor) {
+        const auto [file, isNew] = files.try_emplace(actor->GetSourceFile(), Way::STAYS);
+        if (isNew && IsReplaced(file->first)) file->second = Way::IS_REPLACED;
+        if (isNew && LitIsPassingFile(file->first)) file->second = Way::PASSES;
+        return file->second;
+    };
     LitActorList actors = scene.GetActors(LitActorCategory::LIT_ALL);
-    std::erase_if(actors, [&files](const CLitActor* actor) {
-        const auto [file, isNew] = files.try_emplace(actor->GetSourceFile());
-        if (isNew) file->second = LitIsPassingFile(file->first);
-        return !file->second;
-    });
+    std::erase_if(actors, [&](const CLitActor* actor) { return getWay(actor) == Way::STAYS; });
     if (demand) demand->LoadForActors(actors);
     for (CLitActor* const actor : actors)
         if (const CLitUserData* const record = GetGeometryRecord(*actor)) {
-            m_geometry.push_back({actor, actor->GetSourceFile(), record->GetName()});
+            m_geometry.push_back({actor, actor->GetSourceFile(), record->GetName(),
+                                  getWay(actor) == Way::PASSES});
             actor->SetSourceFile(QString());
         }
+}
+
+bool LitPassingContent::KeepReplaced() {
+    std::erase_if(m_instances, [](const Instance& instance) { return !instance.m_bPassing; });
+    const std::size_t count = m_geometry.size();
+    CLitAObjGlobalServer* const server = m_core.GetObjGlobalServer();
+    std::erase_if(m_geometry, [server](const Geometry& geometry) {
+        if (geometry.m_bPassing) return false;
+        // Under that file's name there is other geometry now.
+        sglGeode* const geode = geometry.m_actor->GetGeometryGeode();
+        if (server && geode && server->UnregisterGeode(geode)) server->RegisterGeode(geode);
+        return true;
+    });
+    return m_geometry.size() != count;
 }
 
 LitPassingContent::~LitPassingContent() {

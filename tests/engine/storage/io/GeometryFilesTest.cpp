@@ -87,6 +87,18 @@ TEST_F(GeometryFilesTest, parts_stay_in_their_files_which_can_be_moved_with_the_
     }
 }
 
+TEST_F(GeometryFilesTest, parts_of_a_file_that_is_replaced_go_into_the_new_one) {
+    WriteGeometry("a.vrkGeom", MakePart(3).get());
+    WriteGeometry("parts.vrkGeom", MakePart(5).get());
+    WriteDocument("a.vrkXml", R"(<CLitActorMesh Ident="a" IdentGeom="1"/>)"
+                              R"(<CLitActorMesh Ident="b" IdentGeom="Ref:Ext:parts.vrkGeom#1"/>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+    for (int i = 0; i < 2; ++i) {
+        Save(*core, At("parts.vrkXml"));
+        EXPECT_EQ(ListHeights(*OpenDocument(At("parts.vrkXml"))), (std::vector<float>{3, 5}));
+    }
+}
+
 TEST_F(GeometryFilesTest, missing_geometry_isnt_replaced_by_the_documents_own) {
     WriteGeometry("a.vrkGeom", MakePart(3).get());
     WriteDocument("a.vrkXml", R"(<CLitActorMesh Ident="a" IdentGeom="1"/>)"

@@ -308,6 +308,31 @@ TEST_F(LitDocumentTest, documents_stand_in_documents) {
     EXPECT_EQ(HeightOf(*OpenDocument(At("b.vrk")), "right.rod"), 3);
 }
 
+TEST_F(LitDocumentTest, a_document_that_replaces_one_of_its_own_takes_that_in) {
+    WriteObjects("middle.vrkXml", R"(<CLitAssyGroup Ident="m" IsInstanceOf="motor.vrkXml"/>)");
+    const struct {
+        const char *group, *rod;
+        bool isEdited;
+    } cases[] = {{R"(<CLitAssyGroup Ident="m" IsInstanceOf="motor.vrkXml"/>)", "m.rod", false},
+                 {R"(<CLitAssyGroup Ident="m" IsInstanceOf="motor.vrkXml"/>)", "m.rod", true},
+                 {R"(<CLitAssyGroup Ident="o" IsInstanceOf="middle.vrkXml"/>)", "o.m.rod", false}};
+    for (const auto& [group, rod, isEdited] : cases) {
+        SCOPED_TRACE(testing::Message() << rod << (isEdited ? ", edited" : ""));
+        Save(*MakeParts(), "motor.vrkXml");
+        WriteObjects("machine.vrkXml", group);
+        const LitRef<CLitVornic> core = OpenDocument(At("machine.vrkXml"));
+        ASSERT_EQ(HeightOf(*core, rod), 3);
+        // Then it is stored in full, but not its geometry.
+        if (isEdited) Part(*core, rod)->GetParent()->SetInstance({}, {}, false, true);
+        for (int i = 0; i < 2; ++i) {
+            Save(*core, "motor.vrkXml");
+            const LitRef<CLitVornic> again = OpenDocument(At("motor.vrkXml"));
+            EXPECT_EQ(ErrorsOf(*again), "");
+            EXPECT_EQ(HeightOf(*again, rod), 3);
+        }
+    }
+}
+
 TEST_F(LitDocumentTest, parts_behind_a_sub_assembly_keep_their_geometry) {
     Save(*MakeParts(), "part.vrkXml");
     Save(*MakeParts(), "a.vrkXml");
