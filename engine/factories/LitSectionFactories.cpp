@@ -45,7 +45,8 @@ public:
             LitReportMissedFile(*m_pVornic, document.isEmpty() ? context.m_path : document,
                                 reference);
         }
-        return definitions->ReadDefinitionsXml(element, path);
+        // Sub-assemblies may define the same otherwise: the document's own come first.
+        return definitions->ReadDefinitionsXml(element, path, true);
     }
 };
 

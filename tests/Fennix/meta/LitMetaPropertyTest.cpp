@@ -109,10 +109,10 @@ protected:
         m_manager->WriteDefinitionsXml(document.root(), documentPath);
         return document.toText();
     }
-    bool read(const QString& section, const QString& filePath = {}) {
+    bool read(const QString& section, const QString& filePath = {}, bool keepPresent = false) {
         XmlDocument document;
         EXPECT_TRUE(document.parse(section));
-        return m_manager->ReadDefinitionsXml(document.documentElement(), filePath);
+        return m_manager->ReadDefinitionsXml(document.documentElement(), filePath, keepPresent);
     }
     static QString section(const QString& definitions, const QString& fileName = {}) {
         const QString file = fileName.isEmpty() ? QString() : " FileName=\"" + fileName + '"';
@@ -161,6 +161,37 @@ TEST_F(LitMetaPropertyManagerTest, DefinitionsStayInTheirFile) {
     ScriptedPrompts prompts;
     EXPECT_EQ(write(document), named);
     EXPECT_EQ(prompts.texts, QStringList("Erreur saving external meta-property file"));
+}
+
+TEST_F(LitMetaPropertyManagerTest, OnlyEditsChangeAFileThatOthersUse) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("defs.xml"), document = folder.filePath("a.vrkXml");
+    const auto share = [&file](const QString& definitions) {
+        const QString text = "<MetaProperties>" + definitions + "</MetaProperties>";
+        XmlDocument shared;
+        EXPECT_TRUE(shared.parse(text) && shared.save(file));
+    };
+    const auto getShared = [&file] {
+        XmlDocument shared;
+        EXPECT_TRUE(shared.load(file));
+        return shared.toText().remove("<MetaProperties>").remove("</MetaProperties>");
+    };
+    const QString size = QString(cost).replace("Meta.Cost", "Meta.Size");
+    const QString price = QString(cost).replace("\"Cost\"", "\"Price\"");
+    share(cost);
+    EXPECT_TRUE(read(section(cost, "defs.xml"), file, true));
+    EXPECT_TRUE(read(section(price + grade), {}, true)); // those of a sub-assembly
+    share(cost + size);                                  // somebody else
+    const QString named = R"(<Server Type="PropertyDefinitions" FileName="./defs.xml"/>)";
+    EXPECT_EQ(write(document), named + section(grade));
+    EXPECT_EQ(getShared(), cost + size);
+
+    m_manager->AddDefinition(parsed(price));
+    write(document);
+    EXPECT_EQ(getShared(), size + price);
+    m_manager->RemoveDefinition("Meta.Cost");
+    write(document);
+    EXPECT_EQ(getShared(), size);
 }
 
 TEST_F(LitMetaPropertyManagerTest, ADocumentCannotOverwriteOtherFiles) {

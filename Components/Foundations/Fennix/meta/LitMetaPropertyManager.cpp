@@ -14,12 +14,11 @@ constexpr const char* rootName = "MetaProperties";
 constexpr int cannotSaveText = 70350;
 
 /// A document may name any path: only a file of definitions is replaced, and a new one is only made
-/// in the document's own folder.
-bool mayWrite(const QString& path, const QString& documentPath) {
-    if (PathExists(path)) {
-        XmlDocument file;
+/// in the document's own folder. Gets what the file holds now.
+bool mayWrite(const QString& path, const QString& documentPath, XmlDocument& file) {
+    if (PathExists(path))
         return file.load(ToSystemPath(path)) && file.documentElement().rawName() == rootName;
-    }
+    XmlAppendElement(file.root(), rootName);
     const QString way = CLitURI(path).MakeRelative(CLitURI(documentPath));
     return way.startsWith(u"./") || way.startsWith(u".\\");
 }
@@ -37,9 +36,14 @@ CLitMetaPropertyManager::~CLitMetaPropertyManager() = default;
 
 bool CLitMetaPropertyManager::AddDefinition(const LitRef<CLitMetaPropertyDef>& definition) {
     if (!definition) return false;
+    m_edited.insert(definition->GetName());
+    Store(definition);
+    return true;
+}
+
+void CLitMetaPropertyManager::Store(const LitRef<CLitMetaPropertyDef>& definition) {
     m_definitions[definition->GetName()] = definition;
     Send(&CLitIObsMetaProperties::OnDefinitionAdded, this, definition.get());
-    return true;
 }
 
 CLitMetaPropertyDef* CLitMetaPropertyManager::FindDefinition(const QString& name) const {
@@ -52,6 +56,7 @@ bool CLitMetaPropertyManager::RemoveDefinition(const QString& name) {
     if (found == m_definitions.end()) return false;
     const LitRef<CLitMetaPropertyDef> definition = found->second;
     m_definitions.erase(found);
+    m_edited.insert(name);
     Send(&CLitIObsMetaProperties::OnDefinitionRemoved, this, definition.get());
     return true;
 }
@@ -69,30 +74,49 @@ CLitMetaPropertyManager::GetExternalFile(const QString& documentPath) const {
 void CLitMetaPropertyManager::WriteDefinitionsXml(const XmlElement& parent,
                                                   const QString& documentPath) const {
     if (!m_bEnabled) return;
-    const XmlElement section = XmlAppendElement(parent, "Server");
-    section.setAttribute("Type", "PropertyDefinitions");
-
-    const auto writeInto = [this](const XmlElement& place) {
-        const XmlElement root = XmlAppendElement(place, rootName);
+    const auto appendSection = [&parent] {
+        const XmlElement section = XmlAppendElement(parent, "Server");
+        section.setAttribute("Type", "PropertyDefinitions");
+        return section;
+    };
+    const XmlElement section = appendSection();
+    const ExternalFile file = GetExternalFile(documentPath);
+    XmlDocument document;
+    if (m_externalFileName.isEmpty() || documentPath.isEmpty() ||
+        !mayWrite(file.m_path, documentPath, document)) {
+        const XmlElement root = XmlAppendElement(section, rootName);
         for (const auto& [name, definition] : m_definitions)
             definition->WriteXml(root);
-    };
-    if (!m_externalFileName.isEmpty() && !documentPath.isEmpty()) {
-        const ExternalFile file = GetExternalFile(documentPath);
-        if (mayWrite(file.m_path, documentPath)) {
-            section.setAttribute("FileName", file.m_name);
-            const XmlDocument document;
-            writeInto(document.root());
-            if (!document.save(ToSystemPath(file.m_path)))
-                platform::tell(platform::text(cannotSaveText));
-            return;
-        }
+        return;
     }
-    writeInto(section);
+
+    section.setAttribute("FileName", file.m_name);
+    const bool isNew = !PathExists(file.m_path);
+    const XmlElement shared = document.documentElement();
+    std::set<QString> present;
+    for (const XmlElement& definition : shared.children("Meta")) {
+        const QString name = definition.attribute("Name");
+        if (m_edited.contains(name))
+            definition.remove();
+        else
+            present.insert(name);
+    }
+    XmlElement others;
+    for (const auto& [name, definition] : m_definitions) {
+        if (present.contains(name)) continue;
+        const bool isShared = isNew || m_edited.contains(name);
+        if (!isShared && !others) others = XmlAppendElement(appendSection(), rootName);
+        definition->WriteXml(isShared ? shared : others);
+    }
+    if (!isNew && m_edited.empty()) return;
+    if (document.save(ToSystemPath(file.m_path)))
+        m_edited.clear();
+    else
+        platform::tell(platform::text(cannotSaveText));
 }
 
 bool CLitMetaPropertyManager::ReadDefinitionsXml(const XmlElement& section,
-                                                 const QString& filePath) {
+                                                 const QString& filePath, bool keepPresent) {
     if (!m_bEnabled) return false;
     const XmlElement root = XmlSelectNode(section, rootName);
     if (!root) return true;
@@ -105,7 +129,7 @@ bool CLitMetaPropertyManager::ReadDefinitionsXml(const XmlElement& section,
         if (!child.isElement()) continue;
         const auto definition = LitMake<CLitMetaPropertyDef>(u"Meta");
         definition->ReadXml(child);
-        AddDefinition(definition);
+        if (!keepPresent || !m_definitions.contains(definition->GetName())) Store(definition);
     }
     return true;
 }

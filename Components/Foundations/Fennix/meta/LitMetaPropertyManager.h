@@ -6,6 +6,7 @@
 #include "Fennix/object/LitManager.h"
 
 #include <map>
+#include <set>
 
 /// Keeps definitions of user properties and tells its observers about them. Documents hold them in
 /// a section of their own or name a file that holds them.
@@ -35,12 +36,16 @@ public:
     /// The file of their own from which the definitions came; empty when there is none.
     const QString& GetExternalFilePath() const { return m_externalFilePath; }
     /// Appends the section of definitions. They stay in a file of their own when they came from one
-    /// and the path is given of the document that names it.
+    /// and the path is given of the document that names it. Many documents may share that file: only
+    /// what was added, replaced or removed here changes there. What else it lacks stands in a second
+    /// section.
     void WriteDefinitionsXml(const platform::XmlElement& parent,
                              const QString& documentPath = {}) const;
     /// Reads the section, into which its file has been loaded if it names one; the path is that of
-    /// this file. False when the manager isn't enabled.
-    bool ReadDefinitionsXml(const platform::XmlElement& section, const QString& filePath = {});
+    /// this file. With `keepPresent` no definition takes the place of another. False when the
+    /// manager isn't enabled.
+    bool ReadDefinitionsXml(const platform::XmlElement& section, const QString& filePath = {},
+                            bool keepPresent = false);
 
     /// Adds a property for every value of a defined user property that an object's element holds.
     void CollectObjectMetaProperties(const platform::XmlElement& object,
@@ -49,8 +54,11 @@ public:
 private:
     struct ExternalFile;
     ExternalFile GetExternalFile(const QString& documentPath) const;
+    void Store(const LitRef<CLitMetaPropertyDef>& definition);
 
     Definitions m_definitions;
+    /// Names of those that were added, replaced or removed since the file was read or written.
+    mutable std::set<QString> m_edited;
     /// Name of the file in the document.
     QString m_externalFileName;
     /// Where it was found.
