@@ -125,7 +125,7 @@ public:
     /// Chooses the names. False when the user wants nothing to be saved.
     bool Confirm() {
         const auto isBelow = [this](const LitPackageResource& file) {
-            return LitIsInFolder(LitGetRealPath(file.m_path), LitGetRealPath(m_folder));
+            return IsBelow(file.m_path);
         };
         const auto others = std::ranges::stable_partition(m_files, isBelow);
         std::vector<LitPackageResource> copied(others.begin(), others.end());
@@ -133,7 +133,8 @@ public:
         if (!copied.empty() && !m_core.GetIOManager()->GetFileOrigins().ConfirmResources(copied))
             return false;
         for (const LitPackageResource& file : m_files)
-            g_writtenFiles[file.m_reference] = {QDir(m_folder).relativeFilePath(file.m_path)};
+            g_writtenFiles[file.m_reference] = {
+                QDir(LitGetRealPath(m_folder)).relativeFilePath(LitGetRealPath(file.m_path))};
         for (const LitPackageResource& file : copied)
             g_writtenFiles[file.m_reference] = {ChooseName(file.m_path)};
         m_files.insert(m_files.end(), copied.begin(), copied.end());
@@ -159,13 +160,17 @@ public:
     }
 
 private:
-    /// The saved document leads to the file by the same name.
+    bool IsBelow(const QString& file) const {
+        return LitIsInFolder(LitGetRealPath(file), LitGetRealPath(m_folder));
+    }
+
+    /// The saved document leads to the file by the same name, also when its folder is moved.
     bool IsFoundFrom(const QString& reference, const QString& file, bool isMoved) const {
         const QString maps = CLitPreferences::GetInstance().GetPathFolderMaps();
         if (LitIsInFolder(LitGetRealPath(file), LitGetRealPath(maps))) return true;
         const CLitURI path(QString(reference).replace(u'\\', u'/'));
         if (!path.IsRelative() && CLitIO::PathExists(path.ToString()))
-            return !isMoved && !LitIsPassingFile(file);
+            return !isMoved && !LitIsPassingFile(file) && !IsBelow(file);
         const QString place = path.IsRelative() ? path.ToString() : CLitIO::GetFileName(file);
         return LitGetRealPath(CLitIO::FindPath(m_folder + u'/' + place)) == LitGetRealPath(file);
     }

@@ -497,6 +497,28 @@ TEST_F(LitDocumentTest, documents_inside_others_keep_their_own_files_of_the_same
     EXPECT_EQ(Read("copy/own.txt") + Read("copy/skin.png"), "copycopy");
 }
 
+TEST_F(LitDocumentTest, files_below_a_document_are_moved_with_it) {
+    QDir(m_folder.path()).mkpath("mine/pictures");
+    Write("mine/pictures/a.txt", "text");
+    Write("mine/pictures/skin.png", "skin");
+    Save(*MakeParts(), "mine/a.vrkXml");
+    const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
+    // As they are chosen or dropped.
+    Link(*Part(*core, "rod"), At("mine/pictures/a.txt"));
+    Paint(*Part(*core, "rod"), At("mine/pictures/skin.png"));
+    Save(*core, "mine/a.vrkXml");
+    ASSERT_TRUE(QDir(m_folder.path()).rename("mine", "yours"));
+
+    const LitRef<CLitVornic> moved = OpenDocument(At("yours/a.vrkXml"));
+    const CLitActor& rod = *Part(*moved, "rod");
+    const LitRef<CLitProperty> link = rod.GetPropertyById(IdOf(u"Link"));
+    const QString text = dynamic_cast<const CLitProp<CLitLink>&>(*link).GetValue().m_strValue;
+    const std::string& skin = FindMaterial(*rod.GetDrawables()[0])->textureLayers[0].name;
+    const CLitIOManager& io = *moved->GetIOManager();
+    EXPECT_EQ(io.FindResourceFile(text), At("yours/pictures/a.txt"));
+    EXPECT_EQ(io.FindResourceFile(QString::fromStdString(skin)), At("yours/pictures/skin.png"));
+}
+
 TEST_F(LitDocumentTest, a_copy_elsewhere_says_what_it_lacks_and_shows_nothing_else_instead) {
     for (const char* folder : {"Motor", "far"})
         QDir(m_folder.path()).mkpath(folder);
