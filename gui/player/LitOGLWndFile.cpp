@@ -7,6 +7,7 @@
 #include "engine/storage/io/LitFileReplace.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/views/LitUICommands.h"
 #include "Fennix/forms/LitXml.h"
@@ -119,7 +120,12 @@ auto GetSettings(const CLitVornic& core) {
         if (const platform::XmlElement history = XmlSelectNode(manager, "VersionHistory"))
             history.remove();
     const CLitIOManager& io = *core.GetIOManager();
-    const CLitVersionHistoryList* const history = io.GetVersionHistory();
+    const CLitVersionHistoryList* history = io.GetVersionHistory();
+    if (const CLitProjectSet* const project = core.GetProjectSet()) {
+        const CLitProjectPropSet& options = *project;
+        options.WriteXml(document.root().appendElement("Project"));
+        history = &project->GetVersionHistory();
+    }
     return std::tuple(document.toText(), io.m_record.m_signature, io.m_record.m_nRights,
                       io.GetPassword(),
                       history && history->m_pending ? history->m_pending->GetComment() : QString());

@@ -196,6 +196,20 @@ TEST_F(PlayerDialogsTest, three_pages_change_the_ground_and_none_undoes_another)
     EXPECT_EQ(describe(), std::tuple(true, !shadow, !border));
 }
 
+TEST_F(PlayerDialogsTest, load_options_of_a_project_are_unsaved_work) {
+    WriteAndOpen("motor.vrkProj");
+    for (const bool isEdited : {false, true}) {
+        Use(COMMAND_DOCUMENT_PROPERTIES, [&](QWidget& dialog) {
+            CLitTreePropSheetCtrl& sheet = dynamic_cast<CLitTreePropSheet&>(dialog).GetPageCtrl();
+            sheet.SelectPage(*sheet.FindPage(LitPageKey::Project));
+            runEvents();
+            if (isEdited) Enter(dialog, LitPageKey::Project, CLitPageProject::ID_DETAIL, "High");
+            clickOn(*FindControl(dialog, LIT_ID_OK));
+        });
+        EXPECT_EQ(GetCore().GetCommandManager()->IsModified(), isEdited);
+    }
+}
+
 TEST_F(PlayerDialogsTest, two_pages_show_the_bom_table_and_change_it_undoably) {
     const CLitVectorImageBOM& table = *FindBomTable(&GetCore());
     const QImage before = ReadView();
