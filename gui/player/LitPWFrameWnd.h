@@ -198,6 +198,9 @@ private:
     bool CreateViewWindow();
     /// False when there was nothing to be read.
     bool ReadDocument(const QString& path);
+    /// An animation or views for the open document. False for what is a document of its own, and
+    /// where none is open.
+    bool ReadIntoDocument(const QString& path);
     /// The window tells of the document that is open, not of the next one.
     void ShowOpenPath();
     /// Nothing of the present document is drawn any more; or again.

@@ -1,13 +1,17 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/storage/io/LitFileErrors.h"
+#include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitErrorManager.h"
 #include "gui/player/LitOGLWnd.h"
@@ -16,6 +20,7 @@
 #include "platform/Texts.h"
 #include "platform/Timers.h"
 #include "platform/WindowHold.h"
+#include "platform/Xml.h"
 
 #include <QFileInfo>
 #include <QLayout>
@@ -149,6 +154,7 @@ void CLitPWFrameWnd::OnDeferredOpen() {
     m_nWaits = 0;
     const QString path = m_path;
     m_bPathWaits = false;
+    if (ReadIntoDocument(path)) return;
     if (IsDocumentKept()) {
         ShowOpenPath();
         KeepStill(false);
@@ -186,6 +192,37 @@ void CLitPWFrameWnd::OnDeferredOpen() {
     }
     m_stillCore = nullptr;
     OnDocumentOpened();
+}
+
+bool CLitPWFrameWnd::ReadIntoDocument(const QString& path) {
+    const QString extension = CLitIO::GetExtension(path).toLower();
+    const bool isScenario = extension == GetScenarioExtension();
+    if (!isScenario && extension != GetViewsExtension()) return false;
+    if (!m_pView || m_pView->GetPath().isEmpty()) return false;
+    ShowOpenPath();
+    KeepStill(false);
+
+    CLitVornic& core = *m_core;
+    CLitURI place, file;
+    if (!core.GetIOManager()->FindModel(path, place)) return true;
+    // The present animation goes only for another one.
+    platform::XmlDocument content;
+    bool isRead = CLitIO::DownloadResource(place, file) && content.load(file.ToString());
+    if (isRead) core.GetIOManager()->GetFileOrigins().AddOpened(file.ToString());
+    if (isRead && isScenario) {
+        isRead = core.GetScenarioManager()->LoadScenario(file.ToString());
+        // Former steps mean keys that are gone.
+        core.GetCommandManager()->ClearHistory();
+        core.GetCommandManager()->SetModified();
+    } else if (isRead) {
+        CLitViewportManager& viewports = *core.GetViewportManager();
+        const CLitView* last = nullptr;
+        for (const LitRef<CLitView>& view : viewports.GetViews())
+            last = view.get();
+        isRead = viewports.ImportViews(file.ToString(), last, false, false);
+    }
+    if (!isRead) LitReportFileError(&core, LIT_FILE_UNREADABLE, {path});
+    return true;
 }
 
 bool CLitPWFrameWnd::ReadDocument(const QString& path) {

@@ -131,6 +131,22 @@ TEST_F(UnsavedWorkTest, the_answer_decides) {
     }
 }
 
+TEST_F(UnsavedWorkTest, an_animation_and_views_are_read_into_the_open_document) {
+    WriteAndOpen("a.vrkXml");
+    m_user.write("b.vrkView", R"(<ViewsVRK Version="6.9"><Server Type="CLitList">)"
+                              R"(<CLitView Ident="new" Name="New"/></Server></ViewsVRK>)");
+    const LitRef<CLitVornic> core = &GetCore();
+    for (const char* name : {"a.vrkSce", "b.vrkView"}) {
+        core->GetCommandManager()->SetSaved();
+        GetFrame().OpenDocument(m_user.path(name), true);
+        EXPECT_TRUE(waitFor([&] { return core->GetCommandManager()->IsModified(); })) << name;
+        ASSERT_EQ(&GetCore(), core.get());
+        EXPECT_EQ(GetFrame().GetView()->GetPath(), m_user.path("a.vrkXml"));
+        EXPECT_TRUE(Find(LABEL));
+    }
+    EXPECT_EQ(m_prompts.texts, QStringList());
+}
+
 TEST_F(UnsavedWorkTest, a_file_that_cannot_be_opened_leaves_the_document) {
     ASSERT_TRUE(WriteSample(m_user.path("locked.vrk"), "secret"));
     WriteAndOpen("sample.vrk");
