@@ -89,7 +89,11 @@ QString makeEntryName(const QString& path, std::set<QString>& used) {
 bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const QString& xml,
                           const std::vector<LitPackageResource>& resources, bool deleteSources) {
     const QString target = FollowLink(ToSystemPath(package));
-    const QString newPackage = target + '.' + CLitIO::NewIdString(8);
+    // The whole name may leave no room for more.
+    constexpr qsizetype recognisable = 40;
+    const QString newPackage = CLitIO::GetFolder(target) + u'/' +
+                               CLitIO::GetFileName(target).left(recognisable) + u'.' +
+                               CLitIO::NewIdString(8);
     // The list of resources is written beside, too, and goes with its package.
     const QString list = newPackage + ".xml";
     bool isWritten = false;

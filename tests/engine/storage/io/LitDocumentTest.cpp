@@ -831,9 +831,12 @@ TEST_F(LitDocumentTest, views_beside_a_sub_assembly_come_with_it) {
 }
 
 TEST_F(LitDocumentTest, a_name_may_be_long) {
-    const QByteArray name = QByteArray("Montage ").repeated(24) + ".vrk";
-    Save(*MakeParts(), name);
-    EXPECT_EQ(ErrorsOf(*OpenDocument(At(name))), "");
+    for (const QByteArray part : {"Montage ", "組立"}) {
+        constexpr int longest = 244;
+        const QByteArray name = part.repeated(longest / part.size()) + ".vrk";
+        Save(*MakeParts(), name);
+        EXPECT_EQ(ErrorsOf(*OpenDocument(At(name))), "");
+    }
 }
 
 TEST_F(LitDocumentTest, a_package_beside_a_model_keeps_what_people_have_made_of_it) {
