@@ -36,9 +36,9 @@ public:
     /// The file of their own from which the definitions came; empty when there is none.
     const QString& GetExternalFilePath() const { return m_externalFilePath; }
     /// Appends the section of definitions. They stay in a file of their own when they came from one
-    /// and the path is given of the document that names it. Many documents may share that file: only
-    /// what was added, replaced or removed here changes there. What else it lacks stands in a second
-    /// section.
+    /// and the path is given of the document that names it. Many documents may share that file:
+    /// only what was added, replaced or removed here changes there. What else it lacks stands in a
+    /// second section.
     void WriteDefinitionsXml(const platform::XmlElement& parent,
                              const QString& documentPath = {}) const;
     /// Reads the section, into which its file has been loaded if it names one; the path is that of
