@@ -9,10 +9,16 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 #include "engine/selection/LitSelection.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 
 #include <algorithm>
+#include <cmath>
+#include <map>
+#include <optional>
 
 namespace {
 
@@ -27,11 +33,6 @@ bool IsBound(const CLitKAssyGroup& group) {
            !group.IsPmi();
 }
 
-sglMatrixf GetSurroundings(const CLitKAssyGroup& group) {
-    const CLitKAssyGroup* const parent = group.GetFrameParent();
-    return parent ? parent->GetWorldFrame().GetMatrix() : sglIdentity<float>;
-}
-
 LitRef<CLitProperty> CopyMoved(const CLitProperty& property, const sglMatrixf& matrix) {
     const LitRef<CLitProperty> copy = LitClone(property);
     if (auto* const location = dynamic_cast<CLitPropLocation*>(copy.get())) {
@@ -42,7 +43,117 @@ LitRef<CLitProperty> CopyMoved(const CLitProperty& property, const sglMatrixf& m
     return copy;
 }
 
+/// Those in whose coordinates the group stands, from the inside out.
+std::vector<CLitKAssyGroup*> ListFrameParents(const CLitKAssyGroup& group) {
+    std::vector<CLitKAssyGroup*> parents;
+    for (auto* above = group.GetFrameParent(); above; above = above->GetFrameParent())
+        parents.push_back(above);
+    return parents;
+}
+
 } // namespace
+
+/// Gives places in one group the coordinates of another. The animation and views have the groups
+/// elsewhere than they are now, so each place goes by where they are when it is used.
+class CLitKCmdChangeAssy::Transfer {
+public:
+    using Groups = std::vector<CLitKAssyGroup*>;
+
+    /// The groups with all those above them, from the inside out.
+    Transfer(const CLitVornic& core, const Groups& from, const Groups& to)
+        : m_from(from), m_to(to), m_present(GetMatrix(&GetPresentPlace)) {
+        const float distance = std::max(GetWorldFrame(from, &GetPresentPlace).GetOrigin().length(),
+                                        GetWorldFrame(to, &GetPresentPlace).GetOrigin().length());
+        m_fTolerance = ROUNDING * std::max(distance, 1.0f);
+        m_atStart = m_present;
+        m_atStart = GetAt(0);
+        if (!core.GetViewportManager()) return;
+        for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews())
+            AddView(*view);
+        if (core.GetViewOfAnimation()) AddView(*core.GetViewOfAnimation());
+    }
+
+    bool IsBetween(const Groups& from, const Groups& to) const {
+        return m_from == from && m_to == to;
+    }
+    /// False when only keys may be in different places.
+    bool IsNeeded() const {
+        return m_present != sglIdentity<float> || m_atStart != sglIdentity<float> ||
+               std::ranges::any_of(m_inViews, [](const auto& view) {
+                   return view.second != sglIdentity<float>;
+               });
+    }
+    const sglMatrixf& GetPresent() const { return m_present; }
+    /// Of the animation, which goes for what isn't animated itself, too.
+    const sglMatrixf& GetAtStart() const { return m_atStart; }
+    const std::vector<std::pair<LitRef<CLitView>, sglMatrixf>>& GetInViews() const {
+        return m_inViews;
+    }
+    const sglMatrixf& GetAt(std::int32_t time) {
+        const auto [place, isNew] = m_atTimes.try_emplace(time);
+        if (isNew) {
+            place->second = Round(GetMatrix([time](const CLitKAssyGroup& group) {
+                CLitTrack* const track = group.GetTrack(GetLocationId());
+                return track && !track->IsEmpty() ? track->GetValueAt(float(time))
+                                                  : GetPlaceAtRest(group);
+            }));
+        }
+        return place->second;
+    }
+
+private:
+    static constexpr float ROUNDING = 1e-5f;
+
+    /// Null: where the group is now.
+    /// @{
+    static LitRef<CLitProperty> GetPresentPlace(const CLitKAssyGroup&) { return nullptr; }
+    static LitRef<CLitProperty> GetPlaceAtRest(const CLitKAssyGroup& group) {
+        return group.GetNeutralProperty(GetLocationId());
+    }
+    /// @}
+
+    template <class GetPlace>
+    static CLitFrame GetWorldFrame(const Groups& groups, const GetPlace& getPlace) {
+        CLitFrame frame;
+        for (CLitKAssyGroup* const group : groups) {
+            const LitRef<CLitProperty> place = getPlace(*group);
+            const auto* const location = dynamic_cast<const CLitPropLocation*>(place.get());
+            frame.ApplyMatrix(
+                (location ? location->GetValue().GetFrame() : group->GetLocalFrame()).GetMatrix());
+        }
+        return frame;
+    }
+    template <class GetPlace>
+    sglMatrixf GetMatrix(const GetPlace& getPlace) const {
+        const CLitFrame from = GetWorldFrame(m_from, getPlace), to = GetWorldFrame(m_to, getPlace);
+        return from.GetMatrix() == to.GetMatrix() ? sglIdentity<float>
+                                                  : to.GetInverseMatrix() * from.GetMatrix();
+    }
+    /// What differs from the start by rounding alone doesn't differ.
+    sglMatrixf Round(const sglMatrixf& matrix) const {
+        for (int i = 0; i < 16; ++i)
+            if (std::abs(matrix[i] - m_atStart[i]) > (i < 12 ? ROUNDING : m_fTolerance))
+                return matrix;
+        return m_atStart;
+    }
+
+    void AddView(CLitView& view) {
+        const auto getPlace = [&view](CLitKAssyGroup& group) {
+            const LitRef<CLitProperty> record = view.GetRecord(group, GetLocationId());
+            return record ? record : GetPlaceAtRest(group);
+        };
+        m_inViews.emplace_back(&view, Round(GetMatrix(getPlace)));
+    }
+
+    const Groups m_from;
+    const Groups m_to;
+    const sglMatrixf m_present;
+    sglMatrixf m_atStart;
+    /// Of distances
+    float m_fTolerance = 0;
+    std::vector<std::pair<LitRef<CLitView>, sglMatrixf>> m_inViews;
+    std::map<std::int32_t, sglMatrixf> m_atTimes;
+};
 
 CLitKCmdChangeAssy::CLitKCmdChangeAssy(CLitVornic* core) : m_pVornic(core) {}
 
@@ -112,18 +223,63 @@ void CLitKCmdChangeAssy::SetPlacement(CLitKAssyGroup& group, const Placement& pl
     group.SetLocalLocation(placement.m_location);
 }
 
-void CLitKCmdChangeAssy::MovePlacement(CLitKAssyGroup& group, const sglMatrixf& matrix) {
+CLitKCmdChangeAssy::Placement CLitKCmdChangeAssy::GetMovedPlacement(CLitKAssyGroup& group,
+                                                                    Transfer& transfer) {
     if (!group.HasNeutralProperty(GetLocationId())) group.AddNeutralProperty(GetLocationId());
     Placement placement = GetPlacement(group);
-    placement.m_location.ApplyMatrix(matrix);
-    placement.m_neutral = CopyMoved(*placement.m_neutral, matrix);
+    placement.m_location.ApplyMatrix(transfer.GetPresent());
+    placement.m_neutral = CopyMoved(*placement.m_neutral, transfer.GetAtStart());
     if (placement.m_keys) {
         const auto keys = LitMake<CLitKeyMap>();
         for (const auto& [time, key] : placement.m_keys->GetKeys())
-            keys->AddKeyValue(time, CopyMoved(*key->GetValue(), matrix));
+            keys->AddKeyValue(time, CopyMoved(*key->GetValue(), transfer.GetAt(time)));
         placement.m_keys = keys;
     }
-    SetPlacement(group, placement);
+    return placement;
+}
+
+void CLitKCmdChangeAssy::MoveRecords(CLitKAssyGroup& group, const Transfer& transfer) {
+    for (const auto& [view, matrix] : transfer.GetInViews()) {
+        const LitRef<CLitProperty> record = view->GetRecord(group, GetLocationId());
+        // A view that has moved only the groups has moved what lay in them along.
+        if (record ? matrix == sglIdentity<float>
+                   : matrix == transfer.GetAtStart() || !view->IsRecording(group, GetLocationId()))
+            continue;
+        const CLitProperty* const place =
+            record ? record.get() : group.GetNeutralProperty(GetLocationId());
+        m_records.push_back({view, &group, CopyMoved(*place, matrix)});
+    }
+}
+
+void CLitKCmdChangeAssy::SwapRecords() {
+    for (auto& [view, group, value] : m_records) {
+        const LitRef<CLitProperty> present = view->GetRecord(*group, GetLocationId());
+        view->SetRecord(*group, GetLocationId(), value);
+        value = present;
+    }
+}
+
+void CLitKCmdChangeAssy::KeepInPlace(const std::vector<Moved>& moved) {
+    CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
+    m_records.clear();
+    // One may have stood in another: all places are found before any is changed.
+    std::vector<std::pair<CLitKAssyGroup*, Placement>> placements;
+    std::optional<Transfer> transfer;
+    for (const auto& [group, formerParents] : moved) {
+        if (group->IsPointKind() || !group->GetParent()) continue;
+        const std::vector<CLitKAssyGroup*> parents = ListFrameParents(*group);
+        if (!transfer || !transfer->IsBetween(formerParents, parents))
+            transfer.emplace(*m_pVornic, formerParents, parents);
+        if (!transfer->IsNeeded() && !group->GetTrack(GetLocationId())) continue;
+        placements.emplace_back(group, GetMovedPlacement(*group, *transfer));
+        MoveRecords(*group, *transfer);
+        // It stays where it is seen until the time moves.
+        if (keyframer && transfer->GetPresent() != transfer->GetAtStart())
+            keyframer->TouchObject(group);
+    }
+    for (const auto& [group, placement] : placements)
+        SetPlacement(*group, placement);
+    SwapRecords();
 }
 
 // Applying
@@ -142,15 +298,7 @@ bool CLitKCmdChangeAssy::DropSourcedTracks(CLitAssyNode& node) {
 
 bool CLitKCmdChangeAssy::Apply() {
     if (!m_pVornic) return false;
-    struct Moved {
-        CLitKAssyGroup* m_pGroup;
-        sglMatrixf m_surroundings;
-    };
     std::vector<Moved> moved;
-    std::set<CLitAssyGroup*> upToDate;
-    const auto update = [&upToDate](CLitAssyGroup* group) {
-        if (group && upToDate.insert(group).second) group->UpdateNow();
-    };
     bool hasDropped = false, isSpecial = true, hasChildren = false;
     for (const Move& move : GetMoves()) {
         CLitAssyNode& node = *move.m_node;
@@ -159,25 +307,20 @@ bool CLitKCmdChangeAssy::Apply() {
         hasChildren |= node.HasChildren();
         CLitKAssyGroup* const group = node.AsKGroup();
         isSpecial &= group && IsBound(*group);
-        if (!group) continue;
-        update(node.GetParent());
-        update(move.m_target.m_parent.get());
-        moved.push_back({group, GetSurroundings(*group)});
+        if (group) moved.push_back({group, ListFrameParents(*group)});
     }
     const Change change = MoveNodes();
 
-    for (const auto& [group, surroundings] : moved) {
-        if (m_bSwapped) {
-            if (const auto before = m_before.find(group); before != m_before.end())
-                SetPlacement(*group, before->second);
-        } else if (!m_bKeepLocalPlacement && !group->IsPointKind() && group->GetParent()) {
-            CLitFrame present;
-            present.SetMatrix(GetSurroundings(*group));
-            if (present.GetMatrix() != surroundings)
-                MovePlacement(*group, present.GetInverseMatrix() * surroundings);
-        }
-        group->SetDirty(LIT_NODE_ALL);
+    if (m_bSwapped) {
+        for (const Moved& node : moved)
+            if (const auto before = m_before.find(node.m_pGroup); before != m_before.end())
+                SetPlacement(*node.m_pGroup, before->second);
+        SwapRecords();
+    } else if (!m_bKeepLocalPlacement) {
+        KeepInPlace(moved);
     }
+    for (const Moved& node : moved)
+        node.m_pGroup->SetDirty(LIT_NODE_ALL);
 
     CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
     if (m_bSwapped && !m_dropped.empty() && keyframer) {

@@ -8,10 +8,11 @@ class CLitKAssyGroup;
 class CLitKeyMap;
 class CLitProperty;
 class CLitSelection;
+class CLitView;
 class CLitVornic;
 
-/// Moves nodes of a document's assembly to other groups. They stay where they are in space, at rest
-/// and all along their animation.
+/// Moves nodes of a document's assembly to other groups. They stay where they are in space, all
+/// along their animation and in every view.
 class CLitKCmdChangeAssy : public CLitCmdChangeAssy {
 public:
     explicit CLitKCmdChangeAssy(CLitVornic* core);
@@ -34,6 +35,19 @@ public:
     bool m_bRefreshTime = true;
 
 private:
+    class Transfer;
+    struct Moved {
+        CLitKAssyGroup* m_pGroup;
+        /// Those in whose coordinates it stood, from the inside out.
+        std::vector<CLitKAssyGroup*> m_formerParents;
+    };
+    /// The other place of a node in a view: the one to come, or to come back.
+    struct Record {
+        LitRef<CLitView> m_view;
+        CLitKAssyGroup* m_pGroup; // a move holds it
+        /// Null for none.
+        LitRef<CLitProperty> m_value;
+    };
     /// Where a node stands in its group.
     struct Placement {
         CLitLocation m_location;
@@ -43,13 +57,18 @@ private:
 
     static Placement GetPlacement(const CLitKAssyGroup& group);
     static void SetPlacement(CLitKAssyGroup& group, const Placement& placement);
-    static void MovePlacement(CLitKAssyGroup& group, const sglMatrixf& matrix);
+    static Placement GetMovedPlacement(CLitKAssyGroup& group, Transfer& transfer);
+    /// Notes the places in views that change.
+    void MoveRecords(CLitKAssyGroup& group, const Transfer& transfer);
+    void SwapRecords();
+    void KeepInPlace(const std::vector<Moved>& moved);
     /// The animation that scenarios below the document's gave to a branch ends with its old place.
     bool DropSourcedTracks(CLitAssyNode& node);
     void Notify(const Change& change, bool isSpecial);
 
     CLitVornic* m_pVornic; // not owned
     std::unordered_map<const CLitAssyNode*, Placement> m_before;
+    std::vector<Record> m_records;
     LitRemovedObjects m_forgotten;
     std::vector<LitRef<CLitTrack>> m_dropped;
     // The scenarios, before the change.

@@ -15,12 +15,14 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/services/FennixGUIServices.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "platform/Xml.h"
@@ -328,6 +330,46 @@ TEST_F(LitAssemblyCommandsTest, MovedPartsStayWhereTheyAreInSpace) {
     EXPECT_FALSE(wrong->SetParent(b.get(), b.get()));
     EXPECT_FALSE(wrong->SetParent(&GetRoot(), b.get()));
     EXPECT_FALSE(wrong->SetParent(last.get(), a.get()));
+}
+
+TEST_F(LitAssemblyCommandsTest, MovedPartsStayWhereTheyAreAlsoWhileTheirGroupIsSeenElsewhere) {
+    const std::int32_t id = CLitPropIDServer::Instance().GetID(u"Actor.Location");
+    const auto a = MakeGroup("A"), b = MakeGroup("B", nullptr, At(0, 7, 0));
+    const auto part = MakeNamed("P", a.get());
+    part->SetLocalFrame(At(1));
+    a->AddNeutralProperty(id);
+    Animate(*a);
+    const auto view = LitMake<CLitView>(m_core.get(), CLitView::LIT_VIEW);
+    m_core->GetViewportManager()->GetViews().AddUnique(view);
+    CLitLocation apart;
+    apart.SetFrame(At(50), false);
+    const auto record = LitMake<CLitPropLocation>(id);
+    record->SetValue(apart);
+    view->SetRecord(*a, id, record);
+    m_core->GetKeyframer()->SetTimePos(10, nullptr, true);
+
+    LitValue<CLitSelection> selection;
+    selection->Add(part.get());
+    const auto move = LitMake<CLitKCmdChangeAssy>(m_core.get());
+    move->MoveActors(*selection, b.get());
+    GetHistory().PushCommand(move);
+    const auto expectPlace = [&](const char* where, const sglVec3f& place, float x) {
+        EXPECT_LT((place - sglVec3f(x, 0, 0)).length(), 1e-4f) << where;
+    };
+    GetRoot().PublishChanges();
+    expectPlace("now", part->GetWorldFrame().GetOrigin(), 11);
+    expectPlace("at rest", part->GetWorldFrameAtRest().GetOrigin(), 1);
+    const LitRef<CLitProperty> kept = view->GetRecord(*part, id);
+    const auto* const inView = dynamic_cast<const CLitPropLocation*>(kept.get());
+    ASSERT_TRUE(inView);
+    expectPlace("in the view", part->PointToWorld(inView->GetValue().GetFrame().GetOrigin()), 51);
+    m_core->GetKeyframer()->SetTimePos(0, nullptr, true);
+    GetRoot().PublishChanges();
+    expectPlace("at the start", part->GetWorldFrame().GetOrigin(), 1);
+
+    GetHistory().Undo();
+    EXPECT_FALSE(view->GetRecord(*part, id));
+    EXPECT_EQ(ChildNames(*a), "P");
 }
 
 TEST_F(LitAssemblyCommandsTest, CommandsAreMadeByName) {
