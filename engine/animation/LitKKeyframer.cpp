@@ -315,9 +315,12 @@ void CLitKKeyframer::OnPropertiesChanged(CLitObject*, CLitPropertyMap* changes) 
         if (IsTouchedWhileBusy()) TouchObjectsOfMap(*changes);
         return;
     }
-    if (!IsAutoKey() && !IsRunning()) TouchObjectsOfMap(*changes);
+    CLitVornic* const core = GetVornic();
+    // In view mode without a view, edits change the animation.
+    const bool isKept = core && !core->IsAnimationMode() && !core->GetCurrentView();
+    if (!IsAutoKey() && !isKept && !IsRunning()) TouchObjectsOfMap(*changes);
     // What a track's value brings about in other properties is nobody's edit.
-    if (GetVornic() && !m_bEvaluating) LitKeepEdit(*GetVornic(), *changes);
+    if (core && !m_bEvaluating) LitKeepEdit(*core, *changes);
 }
 
 void CLitKKeyframer::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>&,

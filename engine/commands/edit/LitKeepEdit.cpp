@@ -20,6 +20,8 @@
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropString.h"
 
+#include <algorithm>
+
 namespace {
 
 /// What the object is or says, not how it is shown.
@@ -96,7 +98,12 @@ public:
         : m_core(core),
           m_keyframer(*core.GetKeyframer()),
           m_changes(changes),
-          m_view(core.GetCurrentView()) {}
+          m_view(core.GetCurrentView()),
+          m_bWithoutView(!core.IsAnimationMode() && !m_view),
+          m_bMovesPlacedParts(std::ranges::any_of(changes.GetObjectSets(), [this](const auto& set) {
+              return IsPlacedByView(*set.first) && set.second &&
+                     set.second->FindPropertyByName(u"Actor.Location");
+          })) {}
 
     void Add(CLitModifiable& object, const CLitPropertySet& changes) {
         const auto* const other = dynamic_cast<const CLitIKeyOwner*>(&object);
@@ -110,6 +117,7 @@ public:
         }
         if (!object.AreTracksInSync()) return;
         m_bGoesAlong = LitGoesAlong(m_changes, object);
+        m_bPlacedByView = m_bGoesAlong ? m_bMovesPlacedParts : IsPlacedByView(object);
         std::vector<CLitProperty*> values;
         changes.GetProperties(values);
         for (CLitProperty* const value : values)
@@ -133,9 +141,13 @@ private:
     void Add(CLitModifiable& object, CLitProperty& value) {
         if (IsOwn(value)) return KeepAtRest(object, value);
         const bool isInView = KeepInView(object, value);
-        if (m_core.IsAnimationMode() && value.IsAnimatable())
-            SetKey(object, value);
-        else if (!isInView && (m_core.IsAnimationMode() || !WaitsForUpdate(object, value)))
+        if (m_bPlacedByView && IsPlace(value)) return;
+        if (m_core.IsAnimationMode() && value.IsAnimatable()) return SetKey(object, value);
+        if (isInView || (!m_core.IsAnimationMode() && WaitsForUpdate(object, value))) return;
+        const CLitTrack* const track = object.GetTrack(value.GetNameID());
+        if (m_bWithoutView && track && !track->IsEmpty())
+            m_present->SetProperty(&object, &value);
+        else
             KeepAtRest(object, value);
     }
 
@@ -165,10 +177,32 @@ private:
         }
     }
 
+    static bool IsPlace(const CLitProperty& value) {
+        return dynamic_cast<const CLitPropLocation*>(&value) ||
+               dynamic_cast<const CLitPropAnchor*>(&value);
+    }
+
     /// A moved group has taken the annotation along: its place is kept as that of the group is.
-    bool GoesAlong(const CLitProperty& value) const {
-        return m_bGoesAlong && (dynamic_cast<const CLitPropLocation*>(&value) ||
-                                dynamic_cast<const CLitPropAnchor*>(&value));
+    bool GoesAlong(const CLitProperty& value) const { return m_bGoesAlong && IsPlace(value); }
+
+    /// The part isn't where the animation has it, but where a view does, which may have been
+    /// removed since.
+    bool IsPlacedByView(CLitModifiable& object) const {
+        if (!m_bWithoutView && !(m_view && m_core.IsViewInAnimation())) return false;
+        const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
+        if (!group || group->IsSpecialActor()) return false;
+        if (m_bWithoutView) return m_keyframer.GetTouchedObjects().contains(&object);
+
+        static const std::int32_t s_nLocation =
+            CLitPropIDServer::Instance().GetID(u"Actor.Location");
+        constexpr double TOLERANCE = 1e-4;
+        const auto getPlace = [&object](const CLitView& view) -> LitRef<CLitProperty> {
+            const LitRef<CLitProperty> record = view.GetRecord(object, s_nLocation);
+            return record ? record : object.GetNeutralProperty(s_nLocation);
+        };
+        const LitRef<CLitProperty> seen = getPlace(*m_view);
+        const LitRef<CLitProperty> animated = getPlace(*m_core.GetViewOfAnimation());
+        return seen && !seen->IsEqual(animated.get(), TOLERANCE);
     }
 
     bool KeepInView(CLitModifiable& object, CLitProperty& value) {
@@ -184,10 +218,11 @@ private:
 
     /// A view takes its own settings, and the place and look of parts, when it is updated.
     bool WaitsForUpdate(CLitModifiable& object, const CLitProperty& value) const {
-        if (GoesAlong(value) || object.IsViewport() || dynamic_cast<const CLitIKeyOwner*>(&object))
-            return true;
+        if (object.IsViewport() || dynamic_cast<const CLitIKeyOwner*>(&object)) return true;
         const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
         if (group && group->IsCameraActor()) return true;
+        if (m_bWithoutView) return false;
+        if (GoesAlong(value)) return true;
         const bool isPart =
             group ? !group->IsSpecialActor() : dynamic_cast<const CLitTexture*>(&object) != nullptr;
         return isPart && (value.IsAnimatable() || CLitView::GetPropertyGroup(value.GetNameID()));
@@ -196,10 +231,16 @@ private:
     CLitVornic& m_core;
     CLitKKeyframer& m_keyframer;
     const CLitPropertyMap& m_changes;
-    /// Of the present object
-    bool m_bGoesAlong = false;
     /// The one that is shown, or null.
     CLitView* const m_view;
+    /// The animation is put aside, but no view is shown that could keep anything.
+    const bool m_bWithoutView;
+    const bool m_bMovesPlacedParts;
+    /// Of the present object
+    /// @{
+    bool m_bGoesAlong = false;
+    bool m_bPlacedByView = false;
+    /// @}
     const LitRef<CLitCmdKeepValues> m_values = LitMake<CLitCmdKeepValues>();
     /// Keys at the present time.
     const LitRef<CLitPropertyMap> m_present = LitMake<CLitPropertyMap>();

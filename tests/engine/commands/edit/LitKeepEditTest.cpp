@@ -83,12 +83,16 @@ TEST_F(LitKeepEditTest, EveryEditLastsWhereItBelongs) {
     const struct {
         CLitModifiable& m_object;
         LitRef<CLitProperty> m_value;
-        const char *m_inView, *m_atMarker, *m_withoutKeys;
+        const char *m_inView, *m_atMarker, *m_withoutKeys, *m_withoutView;
     } cases[] = {
-        {plane, name, "rest", "rest", "rest"},  {plane, color, "view", "key 50", ""},
-        {plane, moved, "view", "key 50", ""},   {bolt, name, "rest", "rest", "rest"},
-        {bolt, number, "rest", "rest", "rest"}, {bolt, color, "", "key 50", ""},
-        {bolt, moved, "", "key 50", ""},        {dummy, use, "rest", "rest", "rest"},
+        {plane, name, "rest", "rest", "rest", "rest"},
+        {plane, color, "view", "key 50", "", "rest"},
+        {plane, moved, "view", "key 50", "", "rest"},
+        {bolt, name, "rest", "rest", "rest", "rest"},
+        {bolt, number, "rest", "rest", "rest", "rest"},
+        {bolt, color, "", "key 50", "", "rest"},
+        {bolt, moved, "", "key 50", "", "rest"},
+        {dummy, use, "rest", "rest", "rest", "rest"},
     };
     CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
     const auto check = [&](const char* situation, auto expected) {
@@ -112,8 +116,31 @@ TEST_F(LitKeepEditTest, EveryEditLastsWhereItBelongs) {
     keyframer.SetAutoKey(false);
     check("without keys", &Case::m_withoutKeys);
     keyframer.SetAutoKey(true);
+    keyframer.SetTimePos(40, nullptr, true);
+    GetCore().SetMode(LitVornicMode::LIT_VIEW_MODE);
+    check("in view mode without a view", &Case::m_withoutView);
     Show(GetView(0));
     check("in a view", &Case::m_inView);
+}
+
+TEST_F(LitKeepEditTest, APlaceThatAViewHasGivenDoesNotBecomeAKey) {
+    const auto makePlace = [](const sglVec3f& origin) {
+        CLitLocation place;
+        place.SetFrame(Document::MakeFrame(origin, 0, 1), false);
+        return Make<CLitPropLocation>(u"Actor.Location", place);
+    };
+    CLitModifiable& bolt = *m_document.m_bolt;
+    const auto apart = makePlace({0, 0, 9}), moved = makePlace({1, 0, 9});
+    bolt.AddNeutralProperty(apart->GetNameID());
+    GetView(0).SetRecord(bolt, apart->GetNameID(), apart);
+    GetCore().GetViewportManager()->ApplyView(&GetView(0));
+    m_document.Change(bolt, moved);
+    EXPECT_EQ(FindKept(bolt, *moved), "");
+    m_document.Change(*m_document.m_twin, moved);
+    EXPECT_EQ(FindKept(*m_document.m_twin, *moved), "key 0");
+    const auto color = Make<CLitPropColor>(u"Actor.Color", BLUE);
+    m_document.Change(bolt, color);
+    EXPECT_EQ(FindKept(bolt, *color), "key 0");
 }
 
 TEST_F(LitKeepEditTest, AViewThatHasItsOwnTextGetsTheNewOneToo) {
