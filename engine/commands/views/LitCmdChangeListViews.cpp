@@ -93,6 +93,7 @@ void CLitCmdChangeListViews::RenameView(CLitView* view, const QString& name) {
 bool CLitCmdChangeListViews::Apply() {
     using Replacement = decltype(m_replaced)::value_type;
     if (!m_pManager || (m_added.empty() && m_removed.empty())) return false;
+    CLitVornic* const core = m_pManager->GetVornic();
     bool layersChanged = false, viewsChanged = false;
     for (std::int32_t type = CLitView::LIT_VIEW; type <= CLitView::LIT_CAD_PMI_VIEW; ++type) {
         CLitFList<CLitView>& list = m_pManager->GetViews(type);
@@ -109,16 +110,17 @@ bool CLitCmdChangeListViews::Apply() {
             else
                 views.insert(place, view);
             changed = true;
+            if (core && view == m_shown && !core->GetCurrentView()) core->SetCurrentView(view);
         }
         for (const LitRef<CLitView>& view : m_removed) {
             const auto place = std::ranges::find(list, view);
             if (place == list.end()) continue;
-            LitNoteEdited(m_pManager->GetVornic(), view->GetName());
+            LitNoteEdited(core, view->GetName());
             m_places[view] = std::size_t(place - list.begin());
             std::erase(views, view);
             changed = true;
-            CLitVornic* const core = m_pManager->GetVornic();
             if (!core || core->GetCurrentView() != view) continue;
+            m_shown = view;
             // What takes its place is shown now.
             const auto next = std::ranges::find(m_replaced, view, &Replacement::second);
             core->SetCurrentView(next == m_replaced.end() ? nullptr : next->first);

@@ -46,6 +46,8 @@ private:
     std::map<LitRef<CLitView>, LitRef<CLitView>> m_replaced;
     /// Where removed views stood.
     std::map<LitRef<CLitView>, std::size_t> m_places;
+    /// The removed view that is still seen: it is the current one again when it comes back.
+    LitRef<CLitView> m_shown;
     bool m_bViewsAdded = false;
 };
 

@@ -440,11 +440,13 @@ TEST_F(LitViewTest, ListsChangeAndComeBack) {
             names += view->GetDisplayName();
         return names.join(u' ').toStdString();
     };
+    CLitUICommands(m_viewport.get(), m_core.get()).GoToView(1);
     const auto lists = LitMake<CLitCmdChangeListViews>(&GetManager());
     lists->RenameView(first.get(), QStringLiteral("Front"));
     lists->RemoveView(second.get());
     m_core->GetCommandManager()->PushCommand(lists);
     EXPECT_EQ(describe(), "Front Third");
+    EXPECT_FALSE(m_core->GetCurrentView());
     EXPECT_EQ(GetManager().GetViews()[0]->GetName(), first->GetName());
     const auto order = LitMake<CLitCmdChangeViewsOrder>(&GetManager());
     order->MoveViewBefore(third.get(), GetManager().GetViews()[0]);
@@ -453,6 +455,7 @@ TEST_F(LitViewTest, ListsChangeAndComeBack) {
     m_core->GetCommandManager()->Undo();
     m_core->GetCommandManager()->Undo();
     EXPECT_EQ(describe(), "First Second Third");
+    EXPECT_EQ(m_core->GetCurrentView(), second.get());
 }
 
 TEST_F(LitViewTest, ForgetsActorsThatGo) {
