@@ -1,7 +1,6 @@
 #include "engine/views/LitLinkManager.h"
 
 #include "engine/animation/LitKKeyframer.h"
-#include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdChangeTimePos.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitManagerRegistrar.h"
@@ -172,7 +171,7 @@ void CLitLinkManager::Step(const QString& reference) {
         return keyframer->AfterPlayback([keyframer, time] { PlayUpTo(*keyframer, time); });
     const auto command = LitMake<CLitCmdChangeTimePos>(keyframer);
     command->SetFrame(time);
-    m_pVornic->GetCommandManager()->PushCommand(command);
+    command->Push();
 }
 
 void CLitLinkManager::GoToMarker(const QString& label) {
@@ -181,7 +180,7 @@ void CLitLinkManager::GoToMarker(const QString& label) {
     if (!marker) return;
     const auto command = LitMake<CLitCmdChangeTimePos>(keyframer);
     command->SetFrame(marker->GetTime());
-    m_pVornic->GetCommandManager()->PushCommand(command);
+    command->Push();
 }
 
 void CLitLinkManager::PlayFrom(const QString& label, bool toNextMarker) {

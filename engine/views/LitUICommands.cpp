@@ -63,6 +63,7 @@ public:
 
     std::size_t GetObjectSize() const override { return sizeof(RememberToggled); }
     bool IsEdit() const override { return false; }
+    bool IsLook() const override { return true; }
     bool Apply() override {
         m_core.m_toggledActors = m_actors;
         return true;

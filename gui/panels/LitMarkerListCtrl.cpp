@@ -84,10 +84,10 @@ void CLitMarkerListCtrl::Fill() {
 
 void CLitMarkerListCtrl::OnChosen(int frame) {
     const CLitVornic* const core = GetVornic();
-    if (!core || !core->GetKeyframer() || !core->GetCommandManager()) return;
+    if (!core || !core->GetKeyframer()) return;
     const auto command = LitMake<CLitCmdChangeTimePos>(LitRef<CLitKeyframer>(core->GetKeyframer()));
     command->SetFrame(frame);
-    core->GetCommandManager()->PushCommand(command);
+    command->Push();
 }
 
 void CLitMarkerListCtrl::OnDoubleClicked(int row) {

@@ -58,17 +58,10 @@ private:
     bool m_bAutoKey = false;
 };
 
-void PushTime(const CLitVornic& core, const LitRef<CLitCmdChangeTimePos>& command) {
-    if (command->ChangesAnything())
-        core.GetCommandManager()->PushCommand(command);
-    else
-        command->Apply(); // it still ends a pause
-}
-
 void GoToTime(const CLitVornic& core, std::int32_t frame) {
     const auto command = LitMake<CLitCmdChangeTimePos>(core.GetKeyframer());
     command->SetFrame(frame);
-    PushTime(core, command);
+    command->Push();
 }
 
 void Play(CLitVornic& core, bool reverse) {
@@ -288,7 +281,7 @@ void CLitOGLWnd::AddViewCommands() {
             [this, set] {
                 const auto step = LitMake<CLitCmdChangeTimePos>(GetVornic()->GetKeyframer());
                 (step.get()->*set)();
-                PushTime(*GetVornic(), step);
+                step->Push();
             },
             [this](CLitUICommand& state) {
                 state.Enable(GetVornic() && GetVornic()->IsAnimationMode() &&

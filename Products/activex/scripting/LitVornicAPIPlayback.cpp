@@ -1,7 +1,6 @@
 #include "Products/activex/scripting/LitVornicAPI.h"
 
 #include "engine/animation/LitKKeyframer.h"
-#include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdChangeTimePos.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
@@ -56,7 +55,7 @@ enum MouseNavigation : std::int32_t {
 void GoToFrame(const CLitVornic& core, std::int32_t frame) {
     const auto command = LitMake<CLitCmdChangeTimePos>(LitRef<CLitKeyframer>(core.GetKeyframer()));
     command->SetFrame(std::max(frame, 0));
-    core.GetCommandManager()->PushCommand(command);
+    command->Push();
 }
 
 /// To the rectangle around the middle that is larger than the viewport by the factor.

@@ -31,6 +31,8 @@ public:
     void SetFromObjects(const std::set<LitRef<CLitModifiable>>& objects);
     /// @}
 
+    /// The camera, the lens and the render mode: nothing else depends on them.
+    bool KeepsRedo() const override { return !IsEdit(); }
     bool Apply() override;
     bool Swap() override;
     void Capture() override;

@@ -35,6 +35,9 @@ public:
 
     /// What was undone before can still be redone afterwards, from whatever this one has led to.
     virtual bool KeepsRedo() const { return false; }
+    /// Shows the document at another time or in another view. What was undone before can still be
+    /// redone: that first leads back to where it was done.
+    virtual bool IsLook() const { return false; }
     /// Undone and redone together with the command before it.
     bool IsChained() const { return m_bChained; }
     void SetChained(bool on) { m_bChained = on; }

@@ -89,7 +89,11 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
     }
 
     AnnounceChange();
-    if (!held->KeepsRedo()) Drop(m_nDone, m_history.size());
+    if (m_nExecuting == 0) m_bLooking = held->IsLook();
+    if (m_bLooking && CanRedo())
+        m_nDoneBeforeLooks = std::min(m_nDoneBeforeLooks, m_nDone);
+    else if (!held->KeepsRedo())
+        Drop(m_nDone, m_history.size());
     // What follows from a command belongs to its edit, or isn't one either.
     held->SetEditNumber(m_nExecuting == 0 && held->IsEdit() ? ++m_nNewestEdit : 0);
     held->Capture();
@@ -122,6 +126,15 @@ bool CLitCommandManager::UndoNewest() {
     return undone && !command->IsChained();
 }
 
+void CLitCommandManager::StepBack() {
+    const std::size_t former = m_nDone;
+    while (m_nDone > 0 && !UndoNewest()) {
+    }
+    // A redo is for what was undone before.
+    if (former > m_nDoneBeforeLooks) Drop(std::max(m_nDone, m_nDoneBeforeLooks), former);
+    if (m_nDone <= m_nDoneBeforeLooks) m_nDoneBeforeLooks = NOT_LOOKING;
+}
+
 void CLitCommandManager::AnnounceChange() {
     if (!IsExecuting() && !IsUndoing() && !IsRedoing())
         Send(&CLitIObsCommands::OnHistoryChanging, this);
@@ -130,8 +143,7 @@ void CLitCommandManager::AnnounceChange() {
 bool CLitCommandManager::Undo() {
     AnnounceChange();
     if (m_history.empty()) return false;
-    while (m_nDone > 0 && !UndoNewest()) {
-    }
+    StepBack();
     ClearIfAsked();
     return true;
 }
@@ -140,6 +152,8 @@ bool CLitCommandManager::Redo() {
     AnnounceChange();
     if (!CanRedo()) return false;
     const auto clear = qScopeGuard([this] { ClearIfAsked(); });
+    while (m_nDone > m_nDoneBeforeLooks)
+        StepBack();
     const Depth redoing(m_nRedoing);
     const auto next = [this] {
         const LitRef<CLitCommand> command = m_history[m_nDone];
@@ -197,6 +211,10 @@ void CLitCommandManager::Drop(std::size_t first, std::size_t last) {
     m_sizes.erase(sizes + std::ptrdiff_t(std::min(first, m_sizes.size())),
                   sizes + std::ptrdiff_t(std::min(last, m_sizes.size())));
     if (m_nDone > first) m_nDone = std::max(m_nDone, last) - last + first;
+    if (!CanRedo())
+        m_nDoneBeforeLooks = NOT_LOOKING;
+    else if (m_nDoneBeforeLooks != NOT_LOOKING && m_nDoneBeforeLooks > first)
+        m_nDoneBeforeLooks = std::max(m_nDoneBeforeLooks, last) - last + first;
 }
 
 void CLitCommandManager::ClearHistory() {

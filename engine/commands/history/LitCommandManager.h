@@ -72,10 +72,12 @@ private:
     static constexpr std::uint32_t DEFAULT_LIMIT = 100;
     static constexpr std::size_t MAX_BYTES = std::size_t(256) << 20;
     static constexpr std::uint64_t NO_EDIT = ~std::uint64_t(0);
+    static constexpr std::size_t NOT_LOOKING = ~std::size_t(0);
 
     void AnnounceChange();
     /// False when there is more to undo.
     bool UndoNewest();
+    void StepBack();
     void ClearIfAsked();
     /// Of the last edit that is done.
     std::uint64_t GetEditNumber() const;
@@ -87,6 +89,10 @@ private:
     // Bytes that each of them held when it had been done; those of the newest may be missing.
     std::deque<std::size_t> m_sizes;
     std::size_t m_nDone = 0;
+    // How many were done when what can be redone was undone: all since then only look elsewhere.
+    std::size_t m_nDoneBeforeLooks = NOT_LOOKING;
+    // What is being done is one of these.
+    bool m_bLooking = false;
     std::uint32_t m_nLimit = DEFAULT_LIMIT;
     // Numbers of edits: the newest, the last one that the history has dropped, and the one after
     // which the document was saved.

@@ -2,6 +2,7 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeView.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKCommandInstanceFactory.h"
@@ -65,6 +66,14 @@ bool CLitCmdChangeTimePos::ChangesAnything() const {
     const CLitVornic* const core = m_keyframer ? FindCore(*m_keyframer) : nullptr;
     return m_keyframer && (m_keyframer->GetTime() != float(m_nTarget) || m_keyframer->IsRunning() ||
                            !m_keyframer->ShowsPresentTime() || (core && !core->IsAnimationMode()));
+}
+
+void CLitCmdChangeTimePos::Push() {
+    const CLitVornic* const core = m_keyframer ? FindCore(*m_keyframer) : nullptr;
+    if (core && core->GetCommandManager() && ChangesAnything())
+        core->GetCommandManager()->PushCommand(this);
+    else
+        Apply(); // it still ends a pause
 }
 
 void CLitCmdChangeTimePos::CaptureEarly() {

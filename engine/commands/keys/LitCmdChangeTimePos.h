@@ -40,7 +40,11 @@ public:
     /// now, not to what is there when the command is recorded.
     void CaptureEarly();
 
+    /// As a step to undo, unless everything is there already.
+    void Push();
+
     bool IsEdit() const override { return false; }
+    bool IsLook() const override { return true; }
     bool Apply() override;
     bool Swap() override;
     void Capture() override;

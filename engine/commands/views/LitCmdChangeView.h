@@ -38,6 +38,7 @@ public:
     void SetSmooth(bool on) { m_bSmooth = on; }
 
     bool IsEdit() const override { return false; }
+    bool IsLook() const override { return true; }
     bool Apply() override;
     bool Swap() override;
     void Capture() override;

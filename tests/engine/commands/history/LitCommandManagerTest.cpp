@@ -39,12 +39,16 @@ public:
     }
 
     std::size_t GetMemoryUsage() const override { return m_nBytes; }
+    bool KeepsRedo() const override { return m_bKeepsRedo; }
+    bool IsLook() const override { return m_bLook; }
 
     std::function<void()> m_applied;
     std::size_t m_nBytes = 0;
     bool m_bFails = false;
     /// Can't be undone.
     bool m_bFinal = false;
+    bool m_bKeepsRedo = false;
+    bool m_bLook = false;
 
 private:
     QString& m_text;
@@ -175,6 +179,46 @@ TEST_F(LitCommandManagerTest, KnowsWhatIsntSaved) {
         for (const char* step = steps; *step; ++step)
             actions.at (*step)();
         EXPECT_EQ(m_manager->IsModified(), isModified) << steps;
+    }
+}
+
+TEST_F(LitCommandManagerTest, WhatWasUndoneIsRedoneWhereItWasDoneAfterALookElsewhere) {
+    const std::map<char, std::function<void()>> actions = {
+        {'a', [this] { Push(0, 'a'); }},
+        {'b', [this] { Push(1, 'b'); }},
+        {'l',
+         [this] {
+             const LitRef<Write> command = Make(2, 'l');
+             command->m_bLook = true;
+             command->m_applied = [this] { Push(3, 'k'); };
+             m_manager->PushCommand(command);
+         }},
+        {'c',
+         [this] {
+             const LitRef<Write> command = Make(3, 'c');
+             command->m_bKeepsRedo = true;
+             m_manager->PushCommand(command);
+         }},
+        {'u', [this] { m_manager->Undo(); }},
+        {'r', [this] { m_manager->Redo(); }}};
+    const struct {
+        const char *m_actions, *m_text;
+        bool m_canRedo;
+    } cases[] = {{"abul", "a.lk", true},    {"abulr", "ab..", false},
+                 {"abullr", "ab..", false}, {"abulu", "a...", true},
+                 {"abulur", "ab..", false}, {"abuluurr", "ab..", false},
+                 {"abuulr", "a...", true},  {"abuulrr", "ab..", false},
+                 {"abula", "a.lk", false},  {"abulaur", "a.lk", false},
+                 {"ablur", "ablk", false},  {"abuc", "a..c", true},
+                 {"abucr", "ab.c", false},  {"abulcr", "ab..", false},
+                 {"abuclr", "ab.c", false}};
+    for (const auto& [steps, text, canRedo] : cases) {
+        m_manager->Reset();
+        m_text = "....";
+        for (const char* step = steps; *step; ++step)
+            actions.at (*step)();
+        EXPECT_EQ(m_text, text) << steps;
+        EXPECT_EQ(m_manager->CanRedo(), canRedo) << steps;
     }
 }
 

@@ -70,6 +70,11 @@ TEST_F(LitTimelineCommandsTest, TimeGoesToMarkersAndBack) {
         EXPECT_EQ(GetKeyframer().GetTime(), c.m_next);
         GetHistory().Undo();
         EXPECT_EQ(GetKeyframer().GetTime(), int(c.m_time));
+        const auto stay = Make<CLitCmdChangeTimePos>();
+        stay->SetFrame(int(c.m_time));
+        stay->Push();
+        EXPECT_FALSE(GetHistory().CanUndo());
+        EXPECT_TRUE(GetHistory().CanRedo());
     }
 }
 
