@@ -383,6 +383,8 @@ bool CLitCmdChangeView::Apply() {
                             : &CLitIObsViewportManager::OnViewApplied,
                       this, std::cref(*told));
     core->SetCurrentView(isShown ? current : nullptr);
+    CLitNavigator* const navigator = m_pViewport->GetNavigator();
+    if (state.m_camera && navigator && navigator->GetCamera()) navigator->SetView(*state.m_camera);
     m_pViewport->UpdateCursor();
     return true;
 }
@@ -422,6 +424,9 @@ void CLitCmdChangeView::Capture() {
     m_before.m_current = core->GetCurrentView();
     m_before.m_currentName = core->GetViewportManager()->GetCurrentViewName();
     if (core->GetKeyframer()) m_before.m_fTime = core->GetKeyframer()->GetTime();
+    if (const CLitNavigator* const navigator = m_pViewport->GetNavigator();
+        navigator && navigator->GetCamera())
+        m_before.m_camera = navigator->GetView();
     if (!m_target.m_mode) return;
     const LitVornicMode mode = *m_target.m_mode;
     m_before.m_mode = core->GetMode();
@@ -431,6 +436,7 @@ void CLitCmdChangeView::Capture() {
     m_target.m_mode = mode;
     m_target.m_current = nullptr;
     m_target.m_animation = nullptr;
+    m_target.m_camera.reset();
 }
 
 void CLitCmdChangeView::KeepAnimation(const CLitVornic& core) {

@@ -2,6 +2,7 @@
 
 #include "engine/commands/history/LitCommand.h"
 #include "engine/document/core/LitForwardRef.h"
+#include "engine/views/navigation/LitNavigator.h"
 
 #include <QString>
 
@@ -60,6 +61,8 @@ private:
         /// In view mode: what the animation shows again.
         LitForwardRef<CLitView> m_animation;
         float m_fTime = 0;
+        /// The animation may have the camera elsewhere.
+        std::optional<CLitNavigator::View> m_camera;
     };
 
     void Show(CLitVornic& core, const State& state) const;

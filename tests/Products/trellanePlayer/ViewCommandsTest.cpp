@@ -299,6 +299,39 @@ TEST_F(ViewCommandsTest, a_look_at_something_takes_no_undo_away) {
     }
 }
 
+TEST_F(ViewCommandsTest, a_look_at_something_takes_no_redo_away) {
+    const std::pair<const char*, std::function<void()>> looks[] = {
+        {"view", [&] { ChooseView(2); }},
+        {"view of the menu", [&] { Run(COMMAND_FIRST_VIEW + 2); }},
+        {"marker", [&] { Run(COMMAND_NEXT_MARKER); }},
+        {"marker from behind",
+         [&] {
+             Run(COMMAND_NEXT_MARKER);
+             Run(COMMAND_FRONT_BACK);
+         }}};
+    for (const auto& [name, look] : looks) {
+        SelectSomeParts();
+        const Look before = See();
+        Run(COMMAND_HIDE_SELECTION);
+        const Look after = See();
+        ASSERT_NE(Compare(after, before), "");
+        Run(COMMAND_UNDO);
+        look();
+        Run(COMMAND_REDO);
+        EXPECT_EQ(Compare(See(), after), "") << name;
+        Run(COMMAND_UNDO);
+        EXPECT_EQ(Compare(See(), before), "") << name;
+    }
+}
+
+TEST_F(ViewCommandsTest, undoing_a_view_returns_the_camera_to_where_the_user_had_it) {
+    Run(COMMAND_FRONT_BACK);
+    const Look before = See();
+    ChooseView(2);
+    Run(COMMAND_UNDO);
+    EXPECT_EQ(Compare(See(), before), "");
+}
+
 TEST_F(ViewCommandsTest, hidden_labels_come_back_with_the_same_key_after_an_undo) {
     Run(COMMAND_FIRST_VIEW + 2);
     const Look shown = See();
