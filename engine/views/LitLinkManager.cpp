@@ -168,7 +168,12 @@ void CLitLinkManager::Step(const QString& reference) {
     const std::int32_t time = marker->GetTime(), present = std::int32_t(keyframer->GetTime());
     const bool forward = reference == u"ref:next" || reference == u"ref:last";
     if (forward && time >= present)
-        return keyframer->AfterPlayback([keyframer, time] { PlayUpTo(*keyframer, time); });
+        return keyframer->AfterPlayback([keyframer, time] {
+            const LitRef<CLitVornic> core = keyframer->GetVornic();
+            if (!core) return;
+            core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+            PlayUpTo(*keyframer, time);
+        });
     const auto command = LitMake<CLitCmdChangeTimePos>(keyframer);
     command->SetFrame(time);
     command->Push();

@@ -1,5 +1,6 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/keys/LitCmdChangeTimePos.h"
 #include "engine/commands/views/LitCmdChangeView.h"
 #include "engine/document/core/LitIBOM.h"
 #include "engine/document/core/LitIMagnetAligner.h"
@@ -27,6 +28,12 @@ bool CLitVornic::CanChangeMode(LitVornicMode mode) const {
 }
 
 void CLitVornic::SetMode(LitVornicMode mode) {
+    if (mode == LitVornicMode::LIT_ANIMATION_MODE && IsViewInAnimation() && GetKeyframer()) {
+        // It has its turn again, as when the time moves.
+        const auto step = LitMake<CLitCmdChangeTimePos>(LitRef<CLitKeyframer>(GetKeyframer()));
+        step->SetFrame(std::int32_t(GetKeyframer()->GetTime()));
+        return step->Push();
+    }
     if (!CanChangeMode(mode)) return;
     if (CLitCommandManager* const commands = GetCommandManager()) {
         const auto step = LitMake<CLitCmdChangeView>(GetCurrentViewport());

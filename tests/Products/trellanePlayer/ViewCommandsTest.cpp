@@ -324,6 +324,15 @@ TEST_F(ViewCommandsTest, a_look_at_something_takes_no_redo_away) {
     }
 }
 
+TEST_F(ViewCommandsTest, after_the_animation_has_gone_on_undo_first_returns_to_the_view) {
+    Run(COMMAND_FIRST_VIEW + 2);
+    const Look view = See();
+    GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    EXPECT_NE(Compare(See(), view), "");
+    Run(COMMAND_UNDO);
+    EXPECT_EQ(Compare(See(), view), "");
+}
+
 TEST_F(ViewCommandsTest, undoing_a_view_returns_the_camera_to_where_the_user_had_it) {
     Run(COMMAND_FRONT_BACK);
     const Look before = See();
