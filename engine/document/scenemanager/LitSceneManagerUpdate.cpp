@@ -20,6 +20,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitLinkManager.h"
+#include "engine/views/LitView.h"
 #include "platform/Memory.h"
 #include "platform/Prompts.h"
 #include "sgl/nodes/sglScene.h"
@@ -228,6 +229,10 @@ void CLitSceneManager::TakeIn(const std::vector<CLitAssyNode*>& branches, LitAct
             if (actor->IsCuttingPlane() && actor->IsVisible()) viewports->AddCuttingPlane(actor);
         ShowAsGhosts(*viewports, taken);
     }
+    // While a view is shown, the animation waits with what it had before they came.
+    if (CLitView* const animation = m_pVornic->GetViewOfAnimation())
+        for (CLitActor* const actor : taken)
+            animation->AddActorByVisibility(*actor);
     // Families and links take them in; nobody else hears of added actors while a document is
     // loaded.
     if (CLitKSelectionManager* const selection = m_pVornic->GetSelectionManager())

@@ -200,6 +200,15 @@ TEST_F(LitSceneManagerViewsTest, TheDocumentIsAtWorkWhileItsAgreementIsShown) {
     EXPECT_EQ(scene->m_nShown, 1);
 }
 
+TEST_F(LitSceneManagerViewsTest, WhatIsLoadedWhileAViewIsShownIsSeenInTheAnimation) {
+    CLitUICommands(m_viewport.get(), m_core.get()).ApplyView(*GetView(0));
+    const LitRef<PlainPart> part = MakePart(MakeGeode({MakeLitTriangle()}));
+    LitActorList taken;
+    GetScene().TakeIn({part.get()}, taken);
+    m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    EXPECT_TRUE(part->IsVisible());
+}
+
 TEST_F(LitSceneManagerViewsTest, PicturesOfMarkersLeaveViewAndHistoryAlone) {
     const LitRef<CLitIModifier> atRest = m_part->MakeLocationModifier();
     m_part->SetLocalFrame(At(5));
