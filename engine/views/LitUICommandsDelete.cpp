@@ -97,6 +97,7 @@ void CLitUICommands::DeleteActors(const std::vector<CLitKAssyGroup*>& objects) {
     selection->Assign(selected);
     bool isHiding = false;
     for (CLitKAssyGroup* const object : objects) {
+        if (object->AsRoot() && !object->GetParent()) continue;
         const bool isFixture = object->Is2dArea() || object->IsBomVectorImage();
         if (!isFixture && object->CanRemove()) {
             gone.push_back(object);

@@ -135,11 +135,13 @@ void CLitCmdChangeActors::AddActors(const std::vector<CLitActor*>& actors) {
 
 // Removing
 
-bool CLitCmdChangeActors::MustStay(const CLitAssyNode& node) const {
+bool CLitCmdChangeActors::MustStay(CLitAssyNode& node) const {
+    // The document needs the top of its tree.
+    if (node.AsRoot() && !node.GetParent()) return true;
     const CLitIOManager* const io = m_pVornic->GetIOManager();
     const std::uint32_t rights = io ? GetLoadSaveFlags(io->m_record, 2) : 0;
     constexpr std::uint32_t KEEP_PARTS = LIT_RIGHT_SAVE | LIT_RIGHT_KEEP_PARTS;
-    const CLitKAssyGroup* const group = const_cast<CLitAssyNode&>(node).AsKGroup();
+    const CLitKAssyGroup* const group = node.AsKGroup();
     return !node.CanRemove() || rights & LIT_RIGHT_KEEP_ACTORS ||
            (group && group->IsMesh() && (rights & KEEP_PARTS) == KEEP_PARTS);
 }
@@ -154,9 +156,8 @@ CLitCmdChangeActors::Result CLitCmdChangeActors::RemoveActor(CLitAssyNode* node,
     if (CLitAssyGroup* const group = node->AsGroup(); group && recursive) {
         nodes.clear();
         group->CollectNodes(nodes);
-        if (group->HasChildren() && std::ranges::any_of(nodes, [this](const CLitAssyNode* below) {
-                return MustStay(*below);
-            }))
+        if (group->HasChildren() &&
+            std::ranges::any_of(nodes, [this](CLitAssyNode* below) { return MustStay(*below); }))
             return LIT_REFUSED;
     }
     for (CLitAssyNode* const gone : nodes)

@@ -67,7 +67,7 @@ private:
         std::unordered_set<const CLitActor*> m_known;
     };
 
-    bool MustStay(const CLitAssyNode& node) const;
+    bool MustStay(CLitAssyNode& node) const;
     void NameGeometry(CLitActor& actor) const;
     /// Only annotations that no tree shows.
     bool IsQuiet() const;

@@ -213,6 +213,16 @@ TEST_F(LitAssemblyCommandsTest, DeletingHidesWhatHasToStay) {
     EXPECT_FALSE(GetHistory().CanUndo());
 }
 
+TEST_F(LitAssemblyCommandsTest, TheTopOfTheTreeStaysWithAllThatItHolds) {
+    MakeNamed("P", MakeGroup("G").get());
+    const std::string before = Describe();
+    CLitUICommands(nullptr, m_core.get()).DeleteActors({&GetRoot()});
+    const auto command = LitMake<CLitCmdChangeActors>(m_core.get());
+    EXPECT_EQ(command->RemoveActor(&GetRoot()), CLitCmdChangeActors::LIT_REFUSED);
+    EXPECT_FALSE(GetHistory().CanUndo());
+    EXPECT_EQ(Describe(), before);
+}
+
 TEST_F(LitAssemblyCommandsTest, NewActorsGetNamesAndAPlace) {
     const auto group = MakeGroup("G");
     const auto first = LitMake<PlainPart>(m_core.get()), second = LitMake<PlainPart>(m_core.get());
