@@ -458,6 +458,21 @@ TEST_F(LitViewTest, ListsChangeAndComeBack) {
     EXPECT_EQ(m_core->GetCurrentView(), second.get());
 }
 
+TEST_F(LitViewTest, TheShownViewIsSoAgainWhenItsRemovalIsUndone) {
+    const auto view = Capture(QStringLiteral("View"));
+    CLitUICommands(m_viewport.get(), m_core.get()).GoToView(0);
+    ASSERT_EQ(m_core->GetCurrentView(), view.get());
+    const auto removal = LitMake<CLitCmdChangeListViews>(&GetManager());
+    removal->RemoveView(view.get());
+    m_core->GetCommandManager()->PushCommand(removal);
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_FALSE(m_core->GetCurrentView());
+        m_core->GetCommandManager()->Undo();
+        EXPECT_EQ(m_core->GetCurrentView(), view.get());
+        m_core->GetCommandManager()->Redo();
+    }
+}
+
 TEST_F(LitViewTest, ForgetsActorsThatGo) {
     MovePart(2, 3);
     const auto view = Capture(QStringLiteral("View"));
