@@ -540,12 +540,14 @@ static bool TakeBackUnfinished(const CLitVornic& core) {
 
 void CLitUICommands::Undo() {
     if (!m_pCore || TakeBackUnfinished(*m_pCore)) return;
+    m_pCore->GetLinkManager()->TakeBackTexts();
     m_pCore->GetCommandManager()->Undo();
     FinishHistoryStep(*m_pCore);
 }
 
 void CLitUICommands::Redo() {
     if (!m_pCore) return;
+    m_pCore->GetLinkManager()->TakeBackTexts();
     m_pCore->GetCommandManager()->Redo();
     FinishHistoryStep(*m_pCore);
 }

@@ -157,6 +157,26 @@ TEST_F(LitTextEditTest, WhatThePointerAloneShowsIsHiddenForEverybodyElse) {
     EXPECT_FALSE(text->IsVisible());
 }
 
+TEST_F(LitTextEditTest, WhatUndoAndRedoShowStaysWhenThePointerGoes) {
+    const auto part = AddMesh("Plate", 0, 0), other = AddMesh("Other", 1, 0);
+    const auto text = AddText("Seal", part.get(), {});
+    CLitLinkManager& links = *m_core->GetLinkManager();
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    text->SetAutoShow(true);
+    GetSelections().Select(text.get());
+    for (const std::int32_t mode : {LIT_MODE_HIDDEN, LIT_MODE_SHOWN, LIT_MODE_HIDDEN})
+        commands.SetSelectionVisibility(mode);
+    for (const auto step : {&CLitUICommands::Undo, &CLitUICommands::Redo}) {
+        links.OnToolTip(nullptr, part.get());
+        ASSERT_TRUE(text->IsVisible());
+        (commands.*step)();
+        links.OnToolTip(nullptr, other.get());
+        EXPECT_TRUE(text->IsVisible());
+        commands.Undo();
+        EXPECT_FALSE(text->IsVisible());
+    }
+}
+
 TEST_F(LitTextEditTest, ACalloutEditsItsPartsIdAndAPanelItsText) {
     const auto part = AddMesh("Plate", 0, 0);
     Set<CLitPropString>(*part, u"Actor.BomId", "7");
