@@ -81,6 +81,14 @@ void PlayUpTo(CLitKeyframer& keyframer, std::int32_t end) {
     }
 }
 
+/// A hidden one is shown while the mouse rests on the part that it belongs to.
+bool AppearsWithPart(const CLitActor& text) {
+    static const std::int32_t s_autoShow = CLitPropIDServer::Instance().GetID(u"Text.AutoShow");
+    const LitRef<CLitProperty> autoShow = text.GetPropertyById(s_autoShow);
+    const auto* const on = dynamic_cast<const CLitProp<bool>*>(autoShow.get());
+    return on && on->GetValue();
+}
+
 } // namespace
 
 CLitLinkManager::CLitLinkManager() = default;
@@ -112,14 +120,19 @@ CLitLink CLitLinkManager::ResolveLink(const CLitLink& link) const {
 
 void CLitLinkManager::OnActorsAdded(CLitObject*, const std::vector<CLitActor*>& actors) {
     for (CLitActor* const actor : actors)
-        if (actor->GetLink().IsDefined()) Add(actor);
+        if (actor->GetLink().IsDefined() || (actor->IsSpecialActor() && AppearsWithPart(*actor)))
+            Add(actor);
 }
 
 void CLitLinkManager::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>& actors,
                                       const std::set<CLitKAssyGroup*>&) {
     for (CLitActor* const actor : actors) {
         Remove(actor);
-        m_shownTexts.erase(actor);
+        const auto shown = m_shownTexts.find(actor);
+        if (shown == m_shownTexts.end()) continue;
+        // It may come back, without the pointer.
+        actor->SetVisibilityMode(shown->second);
+        m_shownTexts.erase(shown);
     }
 }
 
@@ -275,7 +288,6 @@ LitRef<CLitTexture> CLitLinkManager::GetLinkIcon(const CLitLink& link) const {
 
 void CLitLinkManager::OnToolTip(CLitObject*, CLitActor* actor) {
     if (!m_pVornic || !actor) return;
-    static const std::int32_t s_autoShow = CLitPropIDServer::Instance().GetID(u"Text.AutoShow");
     std::vector<CLitActor*> texts;
     bool hasTexts = false;
     for (const LitRef<CLitActor>& linked : m_linked) {
@@ -284,10 +296,8 @@ void CLitLinkManager::OnToolTip(CLitObject*, CLitActor* actor) {
                 anchors, [actor](const auto& entry) { return entry.second->GetOwner() == actor; }))
             continue;
         hasTexts = true;
-        const LitRef<CLitProperty> autoShow = linked->GetPropertyById(s_autoShow);
-        const auto* const on = dynamic_cast<const CLitProp<bool>*>(autoShow.get());
-        const bool shown = m_shownTexts.contains(linked);
-        if (on && on->GetValue() && (shown || !linked->IsVisible())) texts.push_back(linked.get());
+        const bool isOurs = m_shownTexts.contains(linked) || !linked->IsVisible();
+        if (isOurs && AppearsWithPart(*linked)) texts.push_back(linked.get());
     }
     // Annotations under the mouse keep what is shown.
     if (hasTexts ? !texts.empty() : !actor->IsSpecialActor()) ShowTexts(texts);

@@ -298,10 +298,7 @@ void CLitText::OnLocationChanged(CLitKAssyGroup* group, CLitPropLocation* locati
     InvalidateBound();
 }
 
-void CLitText::OnSceneEntered() {
-    OnAnchorsChanged();
-    if (m_bAutoShow) SetAutoShow(true);
-}
+void CLitText::OnSceneEntered() { OnAnchorsChanged(); }
 
 void CLitText::RefreshMarked() { OnAnchorsChanged(); }
 

@@ -177,6 +177,24 @@ TEST_F(LitTextEditTest, WhatUndoAndRedoShowStaysWhenThePointerGoes) {
     }
 }
 
+TEST_F(LitTextEditTest, AHiddenTextThatWasDeletedAppearsWithItsPartAgain) {
+    const auto part = AddMesh("Plate", 0, 0), other = AddMesh("Other", 1, 0);
+    const auto text = AddText("Seal", part.get(), {});
+    CLitLinkManager& links = *m_core->GetLinkManager();
+    text->SetAutoShow(true);
+    GetManager().SetActorVisibilityMode(text.get(), LIT_MODE_HIDDEN);
+    for (CLitActor* const pointed : {other.get(), part.get()}) {
+        links.OnToolTip(nullptr, pointed);
+        const auto removal = LitMake<CLitCmdChangeActors>(m_core.get());
+        removal->RemoveActor(text.get());
+        GetHistory().PushCommand(removal);
+        GetHistory().Undo();
+        EXPECT_FALSE(text->IsVisible());
+        links.OnToolTip(nullptr, part.get());
+        EXPECT_TRUE(text->IsVisible());
+    }
+}
+
 TEST_F(LitTextEditTest, ACalloutEditsItsPartsIdAndAPanelItsText) {
     const auto part = AddMesh("Plate", 0, 0);
     Set<CLitPropString>(*part, u"Actor.BomId", "7");
