@@ -397,7 +397,7 @@ private:
     void ChangeVisibilityMode(CLitActor& actor, std::int32_t mode, bool restore,
                               std::uint8_t ghostAlpha);
     void MakeCameraActor();
-    void ForgetInViews(const std::vector<CLitActor*>& actors);
+    void ForgetInViews(const std::set<CLitKAssyGroup*>& objects);
 
     std::uint32_t m_nVisibilityVersion = 0;
     LitForwardRef<CLitView> m_neutralConfiguration;

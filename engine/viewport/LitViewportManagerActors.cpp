@@ -219,7 +219,7 @@ void CLitViewportManager::OnActorsRemoved(CLitObject*, const std::vector<CLitAct
             renderer.SetHighlightSet(highlighted);
     }
     ReturnReplacedPlanes(*this, actors);
-    ForgetInViews(actors);
+    ForgetInViews(groups);
     InvalidateCachedImages();
 }
 

@@ -139,11 +139,11 @@ void CLitViewportManager::ApplyView(const LitForwardRef<CLitView>& view) {
 }
 
 // What a command takes away comes back to the views when it is undone.
-void CLitViewportManager::ForgetInViews(const std::vector<CLitActor*>& actors) {
+void CLitViewportManager::ForgetInViews(const std::set<CLitKAssyGroup*>& objects) {
     CLitCommandManager* const commands = m_pVornic->GetCommandManager();
     if (commands && (commands->IsUndoing() || commands->IsRedoing())) return;
     const auto command = LitMake<CLitCmdChangeActorView>(this);
-    command->RemoveActorsFromViews(actors);
+    command->RemoveObjectsFromViews(objects);
     if (command->IsEmpty()) return;
     if (commands && commands->IsExecuting())
         commands->PushCommand(command);

@@ -252,15 +252,15 @@ bool CLitView::IsReferenced(CLitModifiable* object) const {
            });
 }
 
-bool CLitView::RemoveObjects(const std::vector<CLitActor*>& actors) {
+bool CLitView::RemoveObjects(const std::vector<CLitKAssyGroup*>& objects) {
     if (!m_applied.m_bObject) return false;
     const CLitLoadOnDemandManager* const loader =
         m_pVornic ? m_pVornic->GetLoadOnDemandManager() : nullptr;
     CLitObjGlobalServer* const server =
         loader && loader->IsActive() ? m_pVornic->GetObjGlobalServer() : nullptr;
     LitViewObjects gone;
-    for (CLitActor* const actor : actors)
-        gone.Insert(actor);
+    for (CLitKAssyGroup* const object : objects)
+        gone.Insert(object);
 
     bool changed = false;
     for (State& state : m_states) {

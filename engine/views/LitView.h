@@ -238,8 +238,8 @@ public:
     bool IsReferenced(CLitModifiable* object) const;
     /// False when the view doesn't know them. What will be loaded again leaves its identifier.
     /// @{
-    bool RemoveObject(CLitActor& actor) { return RemoveObjects({&actor}); }
-    bool RemoveObjects(const std::vector<CLitActor*>& actors);
+    bool RemoveObject(CLitKAssyGroup& object) { return RemoveObjects({&object}); }
+    bool RemoveObjects(const std::vector<CLitKAssyGroup*>& objects);
     /// @}
     /// The values go over to another object.
     void ReplaceObject(CLitModifiable& former, CLitModifiable* object);

@@ -15,24 +15,24 @@ CLitCmdChangeActorView::CLitCmdChangeActorView(CLitViewportManager* manager)
 
 CLitCmdChangeActorView::~CLitCmdChangeActorView() = default;
 
-void CLitCmdChangeActorView::RemoveActorFromView(CLitActor* actor, CLitView* view) {
-    if (!actor || !view) return;
+void CLitCmdChangeActorView::RemoveObjectFromView(CLitKAssyGroup* object, CLitView* view) {
+    if (!object || !view) return;
     std::int32_t state = CLitView::STATE_COUNT - 1;
-    while (state >= 0 && !view->GetActorState(state).m_objects.Contains(actor))
+    while (state >= 0 && !view->GetActorState(state).m_objects.Contains(object))
         --state;
-    CLitPropertySet* const values = view->GetPropertyMap().FindObjectSet(actor);
-    if (state >= 0 || values) m_entries.push_back({view, actor, state, values});
+    CLitPropertySet* const values = view->GetPropertyMap().FindObjectSet(object);
+    if (state >= 0 || values) m_entries.push_back({view, object, state, values});
 }
 
-void CLitCmdChangeActorView::RemoveActorsFromViews(const std::vector<CLitActor*>& actors) {
+void CLitCmdChangeActorView::RemoveObjectsFromViews(const std::set<CLitKAssyGroup*>& objects) {
     if (!m_pManager) return;
     for (std::int32_t type = CLitView::LIT_VIEW; type <= CLitView::LIT_CAD_PMI_VIEW; ++type)
         for (const LitRef<CLitView>& view : m_pManager->GetViews(type))
-            for (CLitActor* const actor : actors)
-                RemoveActorFromView(actor, view.get());
+            for (CLitKAssyGroup* const object : objects)
+                RemoveObjectFromView(object, view.get());
     if (const CLitVornic* const core = m_pManager->GetVornic())
-        for (CLitActor* const actor : actors)
-            RemoveActorFromView(actor, core->GetViewOfAnimation());
+        for (CLitKAssyGroup* const object : objects)
+            RemoveObjectFromView(object, core->GetViewOfAnimation());
 }
 
 void CLitCmdChangeActorView::AddActorToView(CLitActor& actor, CLitView& view) {
@@ -43,7 +43,7 @@ void CLitCmdChangeActorView::AddActorToView(CLitActor& actor, CLitView& view) {
 bool CLitCmdChangeActorView::Apply() {
     if (!m_pManager || m_entries.empty()) return false;
     bool configurations = false;
-    std::vector<CLitActor*> actors;
+    std::vector<CLitKAssyGroup*> gone;
     for (std::size_t i = 0; i < m_entries.size(); ++i) {
         Entry& entry = m_entries[i];
         CLitView& view = *entry.m_view;
@@ -51,17 +51,17 @@ bool CLitCmdChangeActorView::Apply() {
             LitNoteEdited(m_pManager->GetVornic(), view.GetName());
         configurations = configurations || view.GetType() == CLitView::LIT_LAYER;
         if (m_bAdds) {
-            if (entry.m_nState >= 0) view.AddToState(entry.m_nState, entry.m_actor.get());
+            if (entry.m_nState >= 0) view.AddToState(entry.m_nState, entry.m_object.get());
             if (entry.m_values)
-                view.GetPropertyMap().SetObjectSet(entry.m_actor.get(), entry.m_values);
+                view.GetPropertyMap().SetObjectSet(entry.m_object.get(), entry.m_values);
             continue;
         }
         // Steps before this one, done again, have made the record anew.
-        entry.m_values = view.GetPropertyMap().FindObjectSet(entry.m_actor.get());
-        actors.push_back(entry.m_actor.get());
+        entry.m_values = view.GetPropertyMap().FindObjectSet(entry.m_object.get());
+        gone.push_back(entry.m_object.get());
         if (i + 1 < m_entries.size() && m_entries[i + 1].m_view == entry.m_view) continue;
-        view.RemoveObjects(actors);
-        actors.clear();
+        view.RemoveObjects(gone);
+        gone.clear();
     }
     if (!m_bAdds) RemoveEmptyConfigurations();
     if (!IsNotifying()) return true;

@@ -3,15 +3,17 @@
 #include "engine/commands/history/LitCommand.h"
 #include "Fennix/object/LitRef.h"
 
+#include <set>
 #include <vector>
 
 class CLitActor;
+class CLitKAssyGroup;
 class CLitPropertySet;
 class CLitView;
 class CLitViewportManager;
 
-/// Takes actors that leave the document out of its views, and puts them back. Or has new ones join
-/// a view.
+/// Takes parts, annotations and groups that leave the document out of its views, and puts them
+/// back. Or has new actors join a view.
 class CLitCmdChangeActorView : public CLitCommand {
 public:
     explicit CLitCmdChangeActorView(CLitViewportManager* manager);
@@ -19,10 +21,10 @@ public:
 
     std::size_t GetObjectSize() const override { return sizeof(CLitCmdChangeActorView); }
 
-    /// These pass over views that don't know the actor.
+    /// These pass over views that don't know the object.
     /// @{
-    void RemoveActorFromView(CLitActor* actor, CLitView* view);
-    void RemoveActorsFromViews(const std::vector<CLitActor*>& actors);
+    void RemoveObjectFromView(CLitKAssyGroup* object, CLitView* view);
+    void RemoveObjectsFromViews(const std::set<CLitKAssyGroup*>& objects);
     /// @}
     /// As the actor is shown now. Such a command removes nothing.
     void AddActorToView(CLitActor& actor, CLitView& view);
@@ -35,7 +37,7 @@ public:
 private:
     struct Entry {
         LitRef<CLitView> m_view;
-        LitRef<CLitActor> m_actor;
+        LitRef<CLitKAssyGroup> m_object;
         /// LitVisibilityMode; -1 when the view says nothing of it.
         std::int32_t m_nState;
         LitRef<CLitPropertySet> m_values;

@@ -1,4 +1,5 @@
 #include "engine/views/LitView.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeActorView.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
@@ -478,10 +479,26 @@ TEST_F(LitViewTest, ForgetsActorsThatGo) {
     const auto view = Capture(QStringLiteral("View"));
     ASSERT_TRUE(view->IsReferenced(m_parts[2].get()));
     const auto command = LitMake<CLitCmdChangeActorView>(&GetManager());
-    command->RemoveActorsFromViews({m_parts[2].get()});
+    command->RemoveObjectsFromViews({m_parts[2].get()});
     m_core->GetCommandManager()->PushCommand(command);
     EXPECT_FALSE(view->IsReferenced(m_parts[2].get()));
     m_core->GetCommandManager()->Undo();
     EXPECT_TRUE(view->StateContains(LIT_MODE_SHOWN, m_parts[2].get()));
     EXPECT_TRUE(view->GetPropertyMap().FindObjectSet(m_parts[2].get()));
+}
+
+TEST_F(LitViewTest, ForgetsDeletedGroupsUntilTheyComeBack) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    group->SetName(QStringLiteral("Group"));
+    GetRoot().AddChild(group.get());
+    group->CaptureNeutralSet();
+    group->SetLocalFrame(At(3));
+    const auto view = Capture(QStringLiteral("View"));
+    ASSERT_TRUE(view->IsReferenced(group.get()));
+    const auto removal = LitMake<CLitCmdChangeActors>(m_core.get());
+    removal->RemoveActor(group.get());
+    m_core->GetCommandManager()->PushCommand(removal);
+    EXPECT_FALSE(view->IsReferenced(group.get()));
+    m_core->GetCommandManager()->Undo();
+    EXPECT_TRUE(view->IsReferenced(group.get()));
 }
