@@ -20,6 +20,13 @@ CLitVornic* GetCore(const CLitViewport& viewport) {
     return viewport.GetManager() ? viewport.GetVornic() : nullptr;
 }
 
+/// What is seen or see-through for the pointer alone is no part of a view.
+void TakeBackMomentaryLooks(const CLitVornic& core) {
+    core.GetLinkManager()->TakeBackTexts();
+    if (CLitKSelectionManager* const selections = core.GetSelectionManager())
+        selections->ClearGhosts();
+}
+
 void CaptureHotSpots(const CLitVornic& core, CLitView& view) {
     const CLitSelectionHotSpotManager* const manager = core.GetHotSpotManager();
     if (!manager) return;
@@ -76,7 +83,7 @@ std::vector<CLitModifiable*> ListObjects(CLitSceneManager& scene, const Accept& 
 LitRef<CLitView> CLitViewManager::NewLayerView(CLitViewport& viewport, const QString& name) const {
     CLitVornic* const core = GetCore(viewport);
     if (!core) return {};
-    core->GetLinkManager()->TakeBackTexts();
+    TakeBackMomentaryLooks(*core);
     const auto view = LitMake<CLitView>(core, CLitView::LIT_LAYER);
     if (!name.isEmpty()) view->SetDisplayName(name);
     for (const std::int32_t mode : {LIT_MODE_GHOSTED, LIT_MODE_SHOWN})
@@ -143,7 +150,7 @@ bool CLitViewManager::UpdateView(const CLitViewProperties& properties, CLitViewp
     CLitVornic* const core = GetCore(viewport);
     CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
     if (!scene) return false;
-    core->GetLinkManager()->TakeBackTexts();
+    TakeBackMomentaryLooks(*core);
     const CLitViewportManager& manager = *viewport.GetManager();
     CLitView::Applied& applied = view.m_applied;
     if (properties.GetCamera()) {

@@ -1,5 +1,7 @@
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "tests/engine/interaction/SelectingFixture.h"
 
 namespace {
@@ -60,6 +62,22 @@ TEST_F(LitSelectingByKeysTest, KMakesGhostsForGoodInOneStep) {
     EXPECT_EQ(GetColorOf(*m_plates[0]), red);
     MoveTo(Pixel(0, 0));
     EXPECT_EQ(GetSelections().GetHighlightedActor(), m_plates[0].get());
+}
+
+TEST_F(LitSelectingByKeysTest, ViewsAreRecordedWithoutGhosts) {
+    StackThreePlates();
+    const CLitColor red = GetColorOf(*m_plates[0]);
+    const CLitViewManager& views = *m_core->GetViewManager();
+    LitRef<CLitView> view;
+    for (const double y : {0.0, 0.1}) {
+        MoveTo(Pixel(0, y));
+        Type(Qt::Key_Tab);
+        ASSERT_NE(GetColorOf(*m_plates[0]), red);
+        view = view ? views.RecaptureView(*view, *m_viewport)
+                    : views.CaptureView(*m_viewport, QStringLiteral("View"), false);
+        ASSERT_TRUE(view);
+        EXPECT_EQ(GetColorOf(*m_plates[0]), red);
+    }
 }
 
 TEST_F(LitSelectingByKeysTest, NothingHoldsRemovedActors) {
