@@ -15,6 +15,7 @@
 #include <QCoreApplication>
 #include <QKeyEvent>
 #include <QScrollBar>
+#include <QSet>
 
 #include <algorithm>
 
@@ -93,21 +94,24 @@ void CLitViewListCtrl::Fill() {
     QStringList selected;
     for (const QListWidgetItem* const entry : selectedItems())
         selected << entry->data(VIEW_IDENT_ROLE).toString();
+    QSet<QString> known;
+    for (int row = 0; row < formerCount; ++row)
+        known << item(row)->data(VIEW_IDENT_ROLE).toString();
     clear();
     const CLitViewportManager* const viewports = GetViewports(GetVornic());
     if (!viewports) return;
 
-    int place = 0;
+    int place = 0, newest = -1;
     for (const LitRef<CLitView>& view : viewports->GetViews()) {
         const int own = place++;
         if (view->m_bBuiltIn || view->m_bUsedByUpdatableCapture || viewports->IsFilteredOut(*view))
             continue;
         AddThumbnail(view->GetDisplayName(), view->GetThumbnail(), own);
         item(count() - 1)->setData(VIEW_IDENT_ROLE, view->GetName());
+        if (!known.contains(view->GetName())) newest = count() - 1;
     }
 
-    if (count() > formerCount && (formerCount > 0 || count() == 1))
-        return setCurrentRow(count() - 1);
+    if (count() > formerCount && (formerCount > 0 || count() == 1)) return setCurrentRow(newest);
     // After another document.
     if (const CLitView* const shown = GetVornic()->GetCurrentView(); formerCount == 0 && shown)
         OnViewApplied(nullptr, *shown);

@@ -315,7 +315,9 @@ TEST_F(PanesTest, views_are_applied_renamed_reordered_merged_and_linked) {
     EXPECT_EQ(Core().GetCurrentView()->GetDisplayName(), "A B + Inside");
     list.DeleteSelection();
     EXPECT_TRUE(shows("Gear train,Inside,Planet stage"));
-    for (int step = 0; step < 4; ++step)
+    History().Undo();
+    EXPECT_EQ(list.currentRow(), 1);
+    for (int step = 0; step < 3; ++step)
         History().Undo();
     EXPECT_TRUE(shows("Whole machine,Inside,Gear train"));
 
