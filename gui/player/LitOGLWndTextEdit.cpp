@@ -6,6 +6,7 @@
 #include "gui/player/LitKeyTarget.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
+#include "gui/player/LitTypingPause.h"
 
 #include <QCursor>
 #include <QKeyEvent>
@@ -88,7 +89,11 @@ bool CLitOGLWnd::OnCmdMsg(int command, CLitUICommand* state) {
     if (edit && !state && IsInDialog()) return true;
     // After a save people type on.
     const bool saves = command == COMMAND_SAVE || command == COMMAND_SAVE_AS;
-    if (text && !state && !saves) text->ValidateTextEdit();
+    if (!state && !saves) {
+        if (text) text->ValidateTextEdit();
+        // What was typed in a pane is meant for what the command finds selected.
+        const LitTypingPause typing(*this);
+    }
     return CLitCommandTarget::OnCmdMsg(command, state);
 }
 

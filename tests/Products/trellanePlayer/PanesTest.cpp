@@ -116,13 +116,16 @@ TEST_F(PanesTest, a_slider_shows_every_step_and_is_undone_as_one) {
     }
 }
 
-TEST_F(PanesTest, what_was_typed_goes_to_its_own_object_when_the_user_clicks_away) {
+TEST_F(PanesTest, what_was_typed_goes_to_its_own_object_when_the_user_goes_elsewhere) {
     CLitActor& part = Part("Fan cover");
-    Select(part);
-    GridUser(Grid()).Type("Actor.Name", "Hood", 0);
-    Do({At(*Frame().GetView(), {15, 15}), "click 1"});
-    EXPECT_TRUE(waitFor([&] { return !Core().GetSelectionManager()->HasSelectedActor(); }));
-    EXPECT_EQ(part.GetDisplayName(), "Hood");
+    const std::pair<QString, QStringList> ways[] = {
+        {"Hood", {At(*Frame().GetView(), {15, 15}), "click 1"}}, {"Lid", {"key ctrl+alt+Right"}}};
+    for (const auto& [name, actions] : ways) {
+        Select(part);
+        GridUser(Grid()).Type("Actor.Name", name, 0);
+        Do(actions);
+        EXPECT_TRUE(waitFor([&] { return part.GetDisplayName() == name; })) << name.toStdString();
+    }
 }
 
 TEST_F(PanesTest, colour_and_opacity_rest_while_a_part_is_hidden) {
