@@ -1,3 +1,5 @@
+#include "engine/actors/ground/LitActorGround.h"
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
@@ -109,26 +111,32 @@ std::vector<std::pair<QDateTime, qint64>> GetFileStates(const CLitVornic* core,
     return states;
 }
 
+/// The past saves, and the version and comment of the next one.
+QStringList DescribeHistory(const CLitVersionHistoryList* history) {
+    if (!history) return {};
+    return {history->GetHistoryText(), history->GetOfferedVersion(),
+            history->m_pending ? history->m_pending->GetComment() : QString()};
+}
+
 /// Settings of a document that change without a step to undo.
 auto GetSettings(const CLitVornic& core) {
     platform::XmlDocument document;
-    const platform::XmlElement managers = document.root().appendElement("Settings");
+    const platform::XmlElement settings = document.root().appendElement("Settings");
     CLitSaveContext context;
-    core.WriteManagers(managers, &context);
+    core.WriteManagers(settings, &context);
     // Whoever only looks at it prepares the next version, too.
-    for (const platform::XmlElement& manager : managers.children("Server"))
+    for (const platform::XmlElement& manager : settings.children("Server"))
         if (const platform::XmlElement history = XmlSelectNode(manager, "VersionHistory"))
             history.remove();
+    core.GetKeyframer()->WriteXml(settings);
+    if (CLitActorGround* const ground = core.GetSceneManager()->GetEnvironmentActor())
+        ground->SaveNeutral(settings, &context);
+    const CLitProjectSet* const project = core.GetProjectSet();
+    if (project) project->WriteXml(settings.appendElement("Project"));
     const CLitIOManager& io = *core.GetIOManager();
-    const CLitVersionHistoryList* history = io.GetVersionHistory();
-    if (const CLitProjectSet* const project = core.GetProjectSet()) {
-        const CLitProjectPropSet& options = *project;
-        options.WriteXml(document.root().appendElement("Project"));
-        history = &project->GetVersionHistory();
-    }
-    return std::tuple(document.toText(), io.m_record.m_signature, io.m_record.m_nRights,
-                      io.GetPassword(),
-                      history && history->m_pending ? history->m_pending->GetComment() : QString());
+    return std::tuple(
+        document.toText(), io.m_record.m_signature, io.m_record.m_nRights, io.GetPassword(),
+        DescribeHistory(project ? &project->GetVersionHistory() : io.GetVersionHistory()));
 }
 
 } // namespace

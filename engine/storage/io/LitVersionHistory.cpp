@@ -48,6 +48,10 @@ QString CLitVersionHistoryList::GetHistoryText() const {
     return lines.join(u"\r\n");
 }
 
+QString CLitVersionHistoryList::GetOfferedVersion() const {
+    return m_pending ? m_currentVersion : NextVersionNumber(m_currentVersion);
+}
+
 void CLitVersionHistoryList::EnsureCurrentEntry() {
     if (!m_pending) {
         m_pending = LitMake<CLitVersionHistory>();

@@ -37,6 +37,8 @@ public:
 
     /// The newest first, a line each.
     QString GetHistoryText() const;
+    /// Of the save in progress, or of the next one as long as nobody gives it another.
+    QString GetOfferedVersion() const;
     /// Enters the save in progress, which is made up unless somebody has filled m_pending.
     void EnsureCurrentEntry();
     void Clear();

@@ -23,7 +23,9 @@ CLitPageAnimation::CLitPageAnimation()
     AddRows({
         Row::Unsigned(ID_FPS, "Fps"),
         Row::Integer(ID_INTER_FRAMES, "InterFrames"),
-        Row::Slider(ID_TRANSITION, "CameraSmoothTime", 0, 100).Scaled(1 / TRANSITION_STEP),
+        Row::Slider(ID_TRANSITION, "CameraSmoothTime", 0, 100)
+            .Scaled(1 / TRANSITION_STEP)
+            .ExactUntilMoved(),
         Row::Unsigned(ID_MAX_OBJECTS, "CameraSmoothThreshold"),
     });
 }

@@ -74,11 +74,6 @@ void SetPendingSave(CLitVersionHistoryList& history, const QString& version, QSt
         comment.remove(trailingSpace).replace(SHOWN_LINE_BREAK, STORED_LINE_BREAK));
 }
 
-QString GetOfferedVersion(const CLitVersionHistoryList& history) {
-    return history.m_pending ? history.m_currentVersion
-                             : CLitVersionHistoryList::NextVersionNumber(history.m_currentVersion);
-}
-
 } // namespace
 
 CLitPageFileHistory::CLitPageFileHistory() : CLitPageVornic(HISTORY_DIALOG, HISTORY_CAPTION) {
@@ -115,7 +110,7 @@ void CLitPageFileHistory::LoadValues() {
     const CLitVersionHistory* const pending = history->m_pending.get();
     m_nSaveNumber = pending ? history->m_nSaveCounter : GetNextSaveNumber(*history);
     m_previousVersion = pending ? history->m_previousVersion : history->m_currentVersion;
-    SetValue(ID_VERSION, GetOfferedVersion(*history));
+    SetValue(ID_VERSION, history->GetOfferedVersion());
     SetValue(ID_SAVE_NUMBER, platform::text(TEXT_SAVE_NUMBER, {QString::number(m_nSaveNumber)}));
     SetValue(ID_COMMENT, pending
                              ? pending->GetComment().replace(STORED_LINE_BREAK, SHOWN_LINE_BREAK)
@@ -151,7 +146,7 @@ void CLitPageFileHistory::SaveValues() {
     // A project may be saved as a package, which holds only the document's own history.
     CLitVersionHistoryList* const own = GetVornic()->GetIOManager()->GetVersionHistory();
     if (!own || own == history) return;
-    const QString offered = GetOfferedVersion(*own);
+    const QString offered = own->GetOfferedVersion();
     SetPendingSave(*own,
                    CLitVersionHistoryList::IsVersionGreater(version, offered) ? version : offered,
                    comment);

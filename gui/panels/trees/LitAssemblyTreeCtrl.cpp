@@ -1,6 +1,7 @@
 #include "gui/panels/trees/LitAssemblyTreeCtrl.h"
 
 #include "engine/bom/LitKDisplayDataManager.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -291,14 +292,17 @@ void CLitAssemblyTreeCtrl::ToggleAlphabeticSort() {
     CLitKDisplayDataManager* const layout = GetDisplayData();
     if (!layout) return;
     layout->SetAlphabeticSort(!layout->GetAlphabeticSort());
+    m_pVornic->GetCommandManager()->SetModified();
     // The order by a column would hide the new one.
     if (CLitColumnTreeWnd* const window = GetColumnTreeWnd()) window->SetSort(-1, true);
     Relist();
 }
 
 void CLitAssemblyTreeCtrl::ToggleViewsAlphabeticSort() {
-    if (CLitKDisplayDataManager* const layout = GetDisplayData())
-        layout->SetViewsAlphabeticSort(!layout->GetViewsAlphabeticSort());
+    CLitKDisplayDataManager* const layout = GetDisplayData();
+    if (!layout) return;
+    layout->SetViewsAlphabeticSort(!layout->GetViewsAlphabeticSort());
+    m_pVornic->GetCommandManager()->SetModified();
     Relist();
 }
 

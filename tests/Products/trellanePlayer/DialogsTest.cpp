@@ -19,6 +19,8 @@
 #include "gui/controls/lists/LitColumnTreeWnd.h"
 #include "gui/controls/sheets/LitTreePropSheet.h"
 #include "gui/pages/application/LitPageDeviceAcceleratorSettings.h"
+#include "gui/pages/document/LitPageAnimation.h"
+#include "gui/pages/document/LitPageFileHistory.h"
 #include "gui/pages/document/LitPageImageQuality.h"
 #include "gui/pages/document/LitPageProject.h"
 #include "gui/pages/document/LitPageUnits.h"
@@ -131,7 +133,27 @@ TEST_F(PlayerDialogsTest, ok_without_an_edit_changes_nothing) {
     EXPECT_EQ(part.GetOutlineColor(), outline);
     EXPECT_EQ(GetViewport().GetRenderer().GetLightingMode(), 6);
     EXPECT_FALSE(GetCore().GetCommandManager()->CanUndo());
+    EXPECT_FALSE(GetCore().GetCommandManager()->IsModified());
     EXPECT_TRUE(ReadView() == before);
+}
+
+TEST_F(PlayerDialogsTest, every_document_property_that_a_save_keeps_counts_as_a_change) {
+    const bool ground = GetViewport().GetRenderer().IsGroundVisible();
+    const struct {
+        LitPageKey m_page;
+        int m_nControl;
+        QVariant m_value;
+    } edits[] = {{LitPageKey::Animation, CLitPageAnimation::ID_FPS, 10},
+                 {LitPageKey::Viewports, CLitPageViewports::ID_GROUND, !ground},
+                 {LitPageKey::History, CLitPageFileHistory::ID_VERSION, "5.0"}};
+    for (const auto& edit : edits) {
+        Use(COMMAND_DOCUMENT_PROPERTIES, [&](QWidget& dialog) {
+            Enter(dialog, edit.m_page, edit.m_nControl, edit.m_value);
+            clickOn(*FindControl(dialog, LIT_ID_OK));
+        });
+        EXPECT_TRUE(GetCore().GetCommandManager()->IsModified()) << edit.m_nControl;
+        GetCore().GetCommandManager()->SetSaved();
+    }
 }
 
 TEST_F(PlayerDialogsTest, document_properties_are_seen_at_once_unless_cancelled) {

@@ -93,6 +93,8 @@ TEST_F(UnsavedWorkTest, the_player_asks_after_edits_alone) {
                      table->OnSortChanged(1, false);
          },
          true},
+        {"save the order", [&] { Run(COMMAND_SAVE); }, false},
+        {"order of the tree", [&] { Run(COMMAND_SORT_ALPHABETICALLY); }, true},
     };
     for (const auto& [name, act, asks] : cases) {
         act();
