@@ -8,6 +8,7 @@
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -25,6 +26,7 @@
 #include <QFileInfo>
 #include <QLayout>
 #include <QScopedValueRollback>
+#include <QScopeGuard>
 #include <QStatusBar>
 #include <QTimer>
 #include <QWindow>
@@ -154,6 +156,10 @@ void CLitPWFrameWnd::OnDeferredOpen() {
     m_nWaits = 0;
     const QString path = m_path;
     m_bPathWaits = false;
+    // What was chosen for this file holds for no other one, whether it is opened or not.
+    const auto end = qScopeGuard([this] {
+        if (!m_bPathWaits) CLitProjectSet::Pending() = nullptr;
+    });
     if (ReadIntoDocument(path)) return;
     if (IsDocumentKept()) {
         ShowOpenPath();

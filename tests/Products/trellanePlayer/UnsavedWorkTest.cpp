@@ -3,6 +3,7 @@
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitProjectSet.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/LitLinkManager.h"
 #include "engine/views/LitUICommands.h"
@@ -107,6 +108,7 @@ TEST_F(UnsavedWorkTest, the_answer_decides) {
     ASSERT_TRUE(WriteSample(m_user.path("other.vrk")));
     const auto openOther = [this] {
         m_prompts.texts.clear();
+        CLitProjectSet::Pending() = LitMake<CLitProjectSet>();
         GetFrame().OpenDocument(m_user.path("other.vrk"), false);
         EXPECT_TRUE(waitFor([this] { return !m_prompts.texts.isEmpty(); }));
         runEvents();
@@ -123,6 +125,7 @@ TEST_F(UnsavedWorkTest, the_answer_decides) {
         const QString open = answer == Cancel ? "sample.vrk" : "other.vrk";
         ASSERT_TRUE(waitFor([&] { return GetFrame().GetView()->GetPath() == m_user.path(open); }));
         EXPECT_TRUE(GetFrame().windowTitle().endsWith(open));
+        EXPECT_TRUE(waitFor([] { return !CLitProjectSet::Pending(); }));
         if (answer == Cancel) {
             EXPECT_FALSE(Find(LABEL));
             EXPECT_TRUE(GetCore().GetCommandManager()->CanUndo());
