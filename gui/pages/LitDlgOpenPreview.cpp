@@ -2,7 +2,6 @@
 
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
-#include "engine/storage/io/LitProjectSet.h"
 #include "gui/pages/document/LitPageProject.h"
 #include "gui/pages/LitVornicTreePropSheetCtrl.h"
 
@@ -18,6 +17,14 @@ bool HasLoadOptions(const QString& path) {
     const QStringList extensions = {GetProjectExtension(), GetDocumentXmlExtension(),
                                     GetPackageExtension(), GetGeometryExtension()};
     return extensions.contains(CLitIO::GetExtension(path).toLower());
+}
+
+/// Those that can be chosen for the file. A project has its own.
+void CopyOptionsOf(const QString& path, const CLitProjectSet& from, CLitProjectSet& to) {
+    if (CLitIO::GetExtension(path).toLower() == GetDocumentXmlExtension())
+        to.CopyProjectOptions(from);
+    else if (!IsProjectPath(path))
+        to.SetLevelOfDetail(from.GetLevelOfDetail());
 }
 
 } // namespace
@@ -38,6 +45,7 @@ bool CLitDlgOpenPreview::DoModal() {
 bool CLitDlgOpenPreview::CanApplyOptions() const { return HasLoadOptions(GetSelectedPath()); }
 
 void CLitDlgOpenPreview::OnInitDialog(QFileDialog& dialog) {
+    CLitProjectSet::Pending() = nullptr;
     SetOptionsPanel(CLitVornicTreePropSheetCtrl::MakeOptionsPanel(LitPageContext::OpenDialog,
                                                                   LIT_PAGES_OPEN, nullptr));
     CLitFileDialogPreview::OnInitDialog(dialog);
@@ -47,9 +55,19 @@ void CLitDlgOpenPreview::OnFileNameChange() {
     if (!GetOptionsPanel()) return; // the dialog has closed
     CLitFileDialogPreview::OnFileNameChange();
     LitRef<CLitProjectSet>& pending = CLitProjectSet::Pending();
+    // What was ticked stays while another name is typed.
+    if (pending) {
+        for (auto* const page : GetOptionsPanel()->GetPages().GetPagesOf<CLitPageProject>())
+            page->SaveValues();
+        CopyOptionsOf(m_strShownFile, *pending, *m_chosen);
+    }
     pending = nullptr;
-    if (CanApplyOptions()) pending = LitMake<CLitProjectSet>();
-    if (IsProjectPath(GetSelectedPath())) pending->LoadFile(GetSelectedPath());
+    m_strShownFile = GetSelectedPath();
+    if (CanApplyOptions()) {
+        pending = LitMake<CLitProjectSet>();
+        CopyOptionsOf(m_strShownFile, *m_chosen, *pending);
+    }
+    if (IsProjectPath(m_strShownFile)) pending->LoadFile(m_strShownFile);
     GetOptionsPanel()->GetPages().LoadAllValues();
     OnTypeChange();
 }

@@ -35,9 +35,11 @@
 #include "tests/support/Controls.h"
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QFile>
 #include <QHeaderView>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPrinter>
 #include <QProcess>
 #include <QRegularExpression>
@@ -452,6 +454,26 @@ TEST_F(PlayerDialogsTest, open_shows_a_picture_and_hands_its_options_to_the_proj
         pressKeys("Escape");
     });
     EXPECT_FALSE(CLitProjectSet::Pending());
+}
+
+TEST_F(PlayerDialogsTest, what_is_ticked_in_open_stays_while_another_name_is_typed) {
+    for (const char* const name : {"first.vrkXml", "second.vrkXml"})
+        ASSERT_TRUE(WriteSample(m_user.path(name)));
+    Use(COMMAND_OPEN, [](QWidget& dialog) {
+        const auto& visibleOnly = *FindControl<QCheckBox>(dialog, CLitPageProject::ID_VISIBLE_ONLY);
+        const auto type = [&](const QString& name) {
+            clickOn(*dialog.findChild<QLineEdit*>("fileNameEdit"));
+            pressKeys("ctrl+a");
+            typeText(name);
+            if (QApplication::activePopupWidget()) pressKeys("Escape");
+        };
+        type("first.vrkXml");
+        ASSERT_TRUE(waitFor([&] { return visibleOnly.isEnabled(); }));
+        clickOn(visibleOnly);
+        type("second.vrkXml");
+        EXPECT_TRUE(waitFor([&] { return visibleOnly.isEnabled() && visibleOnly.isChecked(); }));
+        pressKeys("Escape");
+    });
 }
 
 TEST_F(PlayerDialogsTest, a_signed_document_shows_its_terms_and_opens_whatever_the_answer) {
