@@ -4,6 +4,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/tree/LitAssyGroup.h"
+#include "engine/scene/tree/LitTextReference.h"
 #include "Fennix/property/LitProp.h"
 #include "Fennix/property/LitPropIDServer.h"
 
@@ -13,7 +14,7 @@
 
 namespace {
 
-constexpr QStringView PLACEHOLDER_START = u"$(";
+constexpr QStringView PLACEHOLDER_START = LitTextReference::START;
 /// A longer text is cut.
 constexpr int MOST_PIECES = 65000;
 
@@ -23,13 +24,12 @@ const T* FindValue(const CLitProperty* property) {
     return typed ? &typed->GetValue() : nullptr;
 }
 
-QString ExpandTarget(const CLitVornic& core, const CLitModifiable* object, QStringView target,
-                     QStringView key) {
-    const CLitAObjGlobalServer* const server = core.GetObjGlobalServer();
-    const CLitModifiable* source = server ? server->FindModifiable(target.toString()) : nullptr;
+QString ExpandReference(const LitTextReference& reference, const CLitModifiable* object) {
+    const CLitModifiable* source = reference.m_pObject;
     if (!source)
-        source = FindAncestor(const_cast<CLitModifiable*>(object), ReadLeadingInteger(target));
-    return source ? FormatPropertyValue(source, key) : QStringLiteral("ERROR");
+        source = FindAncestor(const_cast<CLitModifiable*>(object),
+                              ReadLeadingInteger(reference.m_target));
+    return source ? FormatPropertyValue(source, reference.m_key) : QStringLiteral("ERROR");
 }
 
 /// Returns what the beginning of the text stands for, and takes that beginning off.
@@ -42,16 +42,17 @@ QString ExpandTextStep(const CLitVornic& core, const CLitModifiable* object, QSt
     if (const qsizetype start = text.indexOf(PLACEHOLDER_START); start != 0)
         return take(start < 0 ? text.size() : start).toString();
 
+    const auto find = [&core](const QString& target) {
+        const CLitAObjGlobalServer* const server = core.GetObjGlobalServer();
+        return server ? server->FindModifiable(target) : nullptr;
+    };
+    if (const auto reference = LitTextReference::Read(text, find)) {
+        take(reference->m_nLength);
+        return ExpandReference(*reference, object);
+    }
     take(PLACEHOLDER_START.size());
     const qsizetype end = text.indexOf(u')');
-    if (end < 0) return PLACEHOLDER_START.toString();
-    const QStringView content = text.first(end);
-    const qsizetype mark = content.indexOf(u'#');
-    if (mark >= 0 && !content.first(mark).contains(PLACEHOLDER_START)) {
-        take(end + 1);
-        return ExpandTarget(core, object, content.first(mark), content.sliced(mark + 1));
-    }
-    const QString value = FormatPropertyValue(object, content);
+    const QString value = end < 0 ? QString() : FormatPropertyValue(object, text.first(end));
     if (value.isEmpty()) return PLACEHOLDER_START.toString();
     take(end + 1);
     return value;

@@ -7,6 +7,8 @@
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/tree/LitModifiable.h"
 #include "engine/scene/tree/LitModifiableExtras.h"
+#include "engine/scene/tree/LitObjGlobalServer.h"
+#include "engine/scene/tree/LitTextReference.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/readers/LitLoadContext.h"
@@ -47,12 +49,30 @@ void FindOwnFile(CLitProperty& value, const CLitPropertyContext& context) {
     link->SetValue(own);
 }
 
+// The objects that such a document's texts refer to lie below the group that stands for it.
+void FindOwnObjects(CLitProperty& value, const CLitPropertyContext& context) {
+    const CLitLoadContext* const load = context.m_pLoad;
+    if (!load || load->m_identifierPrefix.isEmpty()) return;
+    auto* const text = dynamic_cast<CLitPropString*>(&value);
+    if (!text || !text->IsLinkedText() || !text->GetValue().contains(LitTextReference::START))
+        return;
+    const auto* const server = dynamic_cast<const CLitObjGlobalServer*>(context.m_pServer);
+    if (!server) return;
+    const auto find = [&](const QString& target) {
+        std::vector<CLitModifiable*> objects;
+        server->CollectNamed(target, 0, load, objects);
+        return objects.empty() ? nullptr : objects.front();
+    };
+    text->SetValue(LitMoveTextReferences(text->GetValue(), load->m_identifierPrefix, find));
+}
+
 // The value that the parent's child of the property's name gives it, or null.
 LitRef<CLitProperty> ReadValue(const CLitProperty& property, const platform::XmlElement& parent,
                                const CLitPropertyContext& context) {
     const LitRef<CLitProperty> value = LitClone(property);
     if (value->ReadXml(parent, context)) {
         FindOwnFile(*value, context);
+        FindOwnObjects(*value, context);
         return value;
     }
     static const std::int32_t s_nLocation = CLitPropIDServer::Instance().GetID(u"Actor.Location");

@@ -19,6 +19,7 @@
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropString.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/storage/SameDocument.h"
 #include "tests/support/ScriptedPrompts.h"
@@ -331,6 +332,24 @@ TEST_F(LitDocumentTest, a_document_that_replaces_one_of_its_own_takes_that_in) {
             EXPECT_EQ(HeightOf(*again, rod), 3);
         }
     }
+}
+
+TEST_F(LitDocumentTest, texts_of_a_sub_assembly_refer_to_its_own_parts) {
+    const LitRef<CLitVornic> inner = MakeParts();
+    const auto text = LitMake<CLitPropString>(u"Actor.ToolTip");
+    text->SetValue("$(rod#Actor.Name) in $(1#Actor.Name)");
+    Part(*inner, "plate")->SetNeutralValue(text.get());
+    Save(*inner, "part.vrkXml");
+    WriteObjects("a.vrkXml", R"(<CLitAssyGroup Ident="left" IsInstanceOf="part.vrkXml"/>)"
+                             R"(<CLitAssyGroup Ident="right" IsInstanceOf="part.vrkXml"/>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+    const auto getText = [&](const char* path) {
+        return dynamic_cast<const CLitPropString&>(
+                   *Part(*core, path)->GetNeutralProperty(text->GetID()))
+            .GetValue();
+    };
+    EXPECT_EQ(getText("left.plate"), "$(left.rod#Actor.Name) in $(1#Actor.Name)");
+    EXPECT_EQ(getText("right.plate"), "$(right.rod#Actor.Name) in $(1#Actor.Name)");
 }
 
 TEST_F(LitDocumentTest, parts_behind_a_sub_assembly_keep_their_geometry) {

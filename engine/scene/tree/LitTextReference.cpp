@@ -1,0 +1,55 @@
+#include "engine/scene/tree/LitTextReference.h"
+
+#include "engine/scene/tree/LitModifiable.h"
+
+std::optional<LitTextReference> LitTextReference::Read(QStringView text,
+                                                       const LitFindTarget& find) {
+    if (!text.startsWith(START)) return {};
+    // What looks like the end may belong to the name.
+    constexpr int mostBrackets = 16;
+    std::optional<LitTextReference> unnamed;
+    qsizetype end = text.indexOf(u')');
+    for (int bracket = 0; end >= 0 && bracket < mostBrackets; ++bracket) {
+        const QStringView content = text.first(end).sliced(START.size());
+        if (const qsizetype mark = content.lastIndexOf(u'#'); mark >= 0) {
+            LitTextReference reference{content.first(mark), content.sliced(mark + 1), end + 1,
+                                       nullptr};
+            if (reference.m_target.contains(START)) break;
+            reference.m_pObject = find(reference.m_target.toString());
+            if (reference.m_pObject) return reference;
+            if (bracket == 0) unnamed = reference;
+        }
+        end = text.indexOf(u')', end + 1);
+    }
+    return unnamed;
+}
+
+QString LitMoveTextReferences(const QString& text, const QString& group,
+                              const LitFindTarget& find) {
+    QString moved;
+    QStringView rest = text;
+    for (qsizetype start; (start = rest.indexOf(LitTextReference::START)) >= 0;) {
+        moved += rest.first(start);
+        rest = rest.sliced(start);
+        const auto reference = LitTextReference::Read(rest, find);
+        if (!reference) {
+            moved += LitTextReference::START;
+            rest = rest.sliced(LitTextReference::START.size());
+            continue;
+        }
+        bool isLevel = false;
+        if (!reference->m_pObject) reference->m_target.toString().toInt(&isLevel);
+        if (isLevel) {
+            moved += rest.first(reference->m_nLength);
+        } else {
+            // What isn't there yet will come below the group.
+            const QString target = reference->m_pObject
+                                       ? reference->m_pObject->GetIdent()
+                                       : group + u'.' + reference->m_target.toString();
+            moved += QStringLiteral("$(%1#%2)").arg(target, reference->m_key.toString());
+        }
+        rest = rest.sliced(reference->m_nLength);
+    }
+    moved += rest;
+    return moved;
+}
