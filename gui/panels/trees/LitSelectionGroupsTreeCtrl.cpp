@@ -81,8 +81,15 @@ void CLitSelectionGroupsTreeCtrl::RequestUpdate(std::uint32_t pending) {
     if (IsSuspended() || std::exchange(m_bUpdatePosted, true)) return;
     platform::callLater(this, [this] {
         m_bUpdatePosted = false;
-        UpdateIfActive();
+        // A field goes with its row.
+        if (state() != EditingState) UpdateIfActive();
     });
+}
+
+void CLitSelectionGroupsTreeCtrl::closeEditor(QWidget* editor,
+                                              QAbstractItemDelegate::EndEditHint hint) {
+    CLitTreeCtrl::closeEditor(editor, hint);
+    if (IsUpdateWanted()) RequestUpdate(0);
 }
 
 void CLitSelectionGroupsTreeCtrl::Update(std::uint32_t) {

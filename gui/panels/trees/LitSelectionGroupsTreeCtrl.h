@@ -42,7 +42,8 @@ public:
 
     /// Shows and observes another document, or none; holds nothing of the former one afterwards.
     void SetVornic(CLitVornic* core) override;
-    /// Has the work done when the present event is over and the tree can be seen.
+    /// Has the work done when the present event is over and the tree can be seen, and not while a
+    /// name is typed.
     void RequestUpdate(std::uint32_t pending);
     /// Does what is pending now, also in a hidden tree.
     void Update(std::uint32_t hint) override;
@@ -131,6 +132,7 @@ protected:
     void OnDrop(const QModelIndex& dragged, const QModelIndex& target) override;
 
     bool edit(const QModelIndex& item, EditTrigger trigger, QEvent* event) override;
+    void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) override;
     bool viewportEvent(QEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void hideEvent(QHideEvent* event) override;

@@ -156,6 +156,15 @@ protected:
         tree.setFocus();
         Do({"key F2", "type ab"});
     }
+    void TypeBomLine() {
+        GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_BOM, true);
+        auto& table = FindPane<CLitBOMTreeCtrl>();
+        ASSERT_TRUE(
+            waitFor([&] { return !table.IsUpdateWanted() && table.GetFirstItem().isValid(); }));
+        table.setCurrentIndex(table.GetFirstItem());
+        table.setFocus();
+        Do({"key F2", "type ab"});
+    }
     void TypeViewName() {
         GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_VIEWS, true);
         auto& views = FindPane<CLitViewListCtrl>();
@@ -358,6 +367,7 @@ TEST_F(KeyOwnersTest, after_a_save_people_type_on_where_they_were) {
         {"text window", [&] { TypeInTextWindow(); }},
         {"search", [&] { OpenSearch(); }},
         {"name in a tree", [&] { TypePartName(); }},
+        {"line of the bill of materials", [&] { TypeBomLine(); }},
         {"name of a view", [&] { TypeViewName(); }}};
     for (const auto& [name, type] : texts) {
         Rest();
