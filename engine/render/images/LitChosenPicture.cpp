@@ -6,6 +6,10 @@
 
 bool LitTakesPicture(const CLitVornic& core, const QString& path) {
     if (path.isEmpty() || path.contains(u"%QM%") || path.contains(u"://")) return true;
-    const QString file = core.GetIOManager()->FindResourceFile(path);
-    return LitMake<CLitImage>()->LoadFile(file.isEmpty() ? path : file, true);
+    CLitIOManager& io = *core.GetIOManager();
+    const QString found = io.FindResourceFile(path);
+    const QString& file = found.isEmpty() ? path : found;
+    if (!LitMake<CLitImage>()->LoadFile(file, true)) return false;
+    io.GetFileOrigins().AddChosen(file);
+    return true;
 }

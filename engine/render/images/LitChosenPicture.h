@@ -3,7 +3,7 @@
 class CLitVornic;
 class QString;
 
-/// Tells the user why the document can't show a picture that he has chosen, and answers false then.
-/// No picture at all, one that the program holds and one that has to be downloaded are taken as
-/// they are.
+/// Tells the user why the document can't show a picture that he has chosen or typed, and answers
+/// false then. One that it can show is saved along. No picture at all, one that the program holds
+/// and one that has to be downloaded are taken as they are.
 bool LitTakesPicture(const CLitVornic& core, const QString& path);

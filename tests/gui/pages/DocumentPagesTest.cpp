@@ -1,6 +1,8 @@
 #include "engine/annotations/callouts/LitCalloutManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitProjectSet.h"
+#include "engine/storage/package/LitVRKPackage.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "gui/controls/dialogs/LitDlgMSXMLError.h"
 #include "gui/controls/frame/LitGUISettings.h"
@@ -190,4 +192,11 @@ TEST(BackgroundPageTest, a_picture_that_cannot_be_read_does_not_replace_the_pres
     page.SetValue(CLitPageViewportsBk::ID_LOGO_PATH, file.fileName());
     page.OnApply();
     EXPECT_EQ(settings.GetBkLogoPath(), file.fileName());
+
+    // A package takes it along without a question, though its path was typed.
+    LitFileOrigins& origins = core->GetIOManager()->GetFileOrigins();
+    origins.AddOpened(folder.filePath("a.vrk"));
+    std::vector<LitPackageResource> resources{{file.fileName(), file.fileName()}};
+    EXPECT_TRUE(origins.ConfirmResources(resources));
+    EXPECT_EQ(resources.size(), 1u);
 }

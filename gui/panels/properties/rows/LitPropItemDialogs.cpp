@@ -4,6 +4,7 @@
 #include "engine/render/images/LitChosenPicture.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/vectorize/LitVectorImageManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitPropLink.h"
@@ -117,9 +118,15 @@ void CLitPropItemFile::RunDialog() {
 }
 
 void CLitPropItemFile::SendText(const QString& text) {
-    if (!GetVornic() || text == FormatValue() || !IsPicturePath(GetProperty().GetName()) ||
-        LitTakesPicture(*GetVornic(), text))
-        CLitPropItemDialog::SendText(text);
+    const CLitVornic* const core = GetVornic();
+    if (core && text != FormatValue()) {
+        CLitIOManager& io = *core->GetIOManager();
+        if (!IsPicturePath(GetProperty().GetName()))
+            io.GetFileOrigins().AddChosen(io.FindResourceFile(text));
+        else if (!LitTakesPicture(*core, text))
+            return;
+    }
+    CLitPropItemDialog::SendText(text);
 }
 
 QString CLitPropItemFont::FormatValue() const {
