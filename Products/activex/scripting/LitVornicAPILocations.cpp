@@ -83,6 +83,7 @@ bool Transform(CLitVornic* core, const CLitSelection& objects, TransformSetter s
 
 bool TransformInParent(CLitVornic* core, const CLitSelection& objects, const sglMatrixf& matrix) {
     if (!core) return false;
+    PublishMoves(*core);
     const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
     for (CLitKAssyGroup* const group : GetMovedGroups(objects)) {
         CLitLocation location = group->GetLocalLocation();

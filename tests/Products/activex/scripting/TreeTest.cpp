@@ -155,6 +155,19 @@ TEST_F(ScriptedTree, parts_turn_and_move_in_three_systems) {
     EXPECT_FALSE(Call("TranslateInWCS", "", 1, 2, 3).toBool());
 }
 
+TEST_F(ScriptedTree, a_section_goes_as_far_as_its_product) {
+    ASSERT_TRUE(WriteSample(m_user.path("sample.vrk")));
+    ASSERT_TRUE(Call("AddProductIn2", m_user.path("sample.vrk"), "-1", "copy").toBool());
+    const auto locate = [this](const QString& ident) {
+        return MatrixIn(Call("GetLocationInWorld", Named(ident + "#")).toString());
+    };
+    const sglMatrixf product = locate("copy"), section = locate("copy.CuttingPlane1");
+    for (int step = 0; step < 3; ++step)
+        EXPECT_TRUE(Call("TranslateInParent", Named("copy#"), 10, 0, 0).toBool());
+    ExpectMatrix("GetLocationInWorld", "copy", Move(30, 0, 0) * product);
+    ExpectMatrix("GetLocationInWorld", "copy.CuttingPlane1", Move(30, 0, 0) * section);
+}
+
 TEST_F(ScriptedTree, undo_restores_the_picture) {
     const QImage before = GrabPicture();
     Call("TranslateInWCS", Named("P4#"), 0, 0, 30);
