@@ -10,6 +10,7 @@
 #include "engine/views/navigation/LitNavigator.h"
 #include "gui/player/LitOGLWnd.h"
 #include "platform/DispatchTable.h"
+#include "Products/activex/scripting/LitScriptObjects.h"
 
 #include <algorithm>
 
@@ -124,11 +125,15 @@ bool CLitVornicAPI::PlayMarkerSequence(const QString& name) {
 void CLitVornicAPI::Antialiasing() { RefreshScene(LIT_REFRESH_ANTIALIASED); }
 
 void CLitVornicAPI::ZoomFitAll() {
-    if (m_pVornic) CLitUICommands(m_pVornic->GetCurrentViewport(), m_pVornic).ZoomFitAll();
+    if (!m_pVornic) return;
+    PublishMoves(*m_pVornic);
+    CLitUICommands(m_pVornic->GetCurrentViewport(), m_pVornic).ZoomFitAll();
 }
 
 void CLitVornicAPI::ZoomSelection() {
-    if (m_pVornic) CLitUICommands(m_pVornic->GetCurrentViewport(), m_pVornic).ZoomSelection();
+    if (!m_pVornic) return;
+    PublishMoves(*m_pVornic);
+    CLitUICommands(m_pVornic->GetCurrentViewport(), m_pVornic).ZoomSelection();
 }
 
 std::int16_t CLitVornicAPI::ZoomAll() {

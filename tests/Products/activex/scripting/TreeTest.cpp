@@ -1,3 +1,4 @@
+#include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -166,6 +167,21 @@ TEST_F(ScriptedTree, a_section_goes_as_far_as_its_product) {
         EXPECT_TRUE(Call("TranslateInParent", Named("copy#"), 10, 0, 0).toBool());
     ExpectMatrix("GetLocationInWorld", "copy", Move(30, 0, 0) * product);
     ExpectMatrix("GetLocationInWorld", "copy.CuttingPlane1", Move(30, 0, 0) * section);
+}
+
+TEST_F(ScriptedTree, what_has_just_moved_is_fitted) {
+    Put("Selection", Named("P4#"));
+    for (const char* const method : {"ZoomFitAll", "ZoomSelection", "ZoomAll"}) {
+        SCOPED_TRACE(method);
+        Call("TranslateInWCS", Named("P4#"), 500, -300, 200);
+        Call(method);
+        const auto projection = LitViewProjection::Of(&GetViewport());
+        ASSERT_TRUE(projection);
+        const sglVec3f middle = GetPart("P4").GetWorldBound().GetCenter();
+        const sglVec2f seen = projection->Project(middle);
+        EXPECT_TRUE(projection->IsInFront(middle));
+        EXPECT_TRUE(QRectF({}, GetViewport().GetSize()).contains(seen.x, seen.y));
+    }
 }
 
 TEST_F(ScriptedTree, undo_restores_the_picture) {
