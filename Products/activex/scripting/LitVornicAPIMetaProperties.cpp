@@ -54,6 +54,12 @@ CLitModifiable* FindEntryObject(const CLitVornic& core, const platform::XmlEleme
     return name.isEmpty() ? nullptr : server.FindByDisplayName(name);
 }
 
+/// With its value at rest, which documents would go on storing.
+void RemoveValue(CLitModifiable& object, std::int32_t id) {
+    object.RemoveMetaProperty(id);
+    if (object.GetNeutralSet()) object.GetNeutralSet()->RemoveProperty(id);
+}
+
 /// Objects have got or lost properties: lists of properties and texts that show one follow.
 void RefreshPropertyViews(CLitVornic& core) {
     CLitKPropertyManager& properties = *core.GetPropertyManager();
@@ -93,7 +99,7 @@ bool CLitVornicAPI::RemoveMetaPropertyDefinition(const QString& name) {
     std::vector<CLitKAssyGroup*> groups;
     m_pVornic->GetSceneManager()->ListAssyGroups(groups);
     for (CLitKAssyGroup* const group : groups)
-        if (!group->AsRoot()) group->RemoveMetaProperty(definition->GetID());
+        RemoveValue(*group, definition->GetID());
     SetModified(true);
     const bool isRemoved = m_pVornic->GetPropertyManager()->RemoveDefinition(full);
     RefreshPropertyViews(*m_pVornic);
@@ -139,8 +145,7 @@ bool CLitVornicAPI::RemoveMetaProperties(const QString& propertyMap) {
         CLitModifiable* const object = FindEntryObject(*m_pVornic, element);
         for (const platform::XmlElement& value : element) {
             const std::int32_t id = CLitPropIDServer::Instance().GetID(value.baseName());
-            if (object && object->RemoveMetaProperty(id) && object->GetNeutralSet())
-                object->GetNeutralSet()->RemoveProperty(id);
+            if (object && object->GetMetaProperties().contains(id)) RemoveValue(*object, id);
         }
     }
     RefreshPropertyViews(*m_pVornic);

@@ -2,6 +2,8 @@
 #include "Fennix/meta/LitMetaPropertyManager.h"
 #include "tests/Products/activex/scripting/ScriptedParts.h"
 
+#include <QFile>
+
 namespace {
 
 class ScriptedProperties : public ScriptedParts {
@@ -131,6 +133,11 @@ TEST_F(ScriptedProperties, a_document_defines_properties_that_its_objects_have) 
     EXPECT_TRUE(Call("RemoveMetaPropertyDefinition", "Price").toBool());
     EXPECT_FALSE(Call("RemoveMetaPropertyDefinition", "Price").toBool());
     EXPECT_EQ(prices(), "none none none ");
+    // Nor does the file give them away.
+    ASSERT_TRUE(Call("SaveVRK", m_user.path("sold.vrkXml"), "").toBool());
+    QFile sold(m_user.path("sold.vrkXml"));
+    ASSERT_TRUE(sold.open(QFile::ReadOnly));
+    EXPECT_FALSE(sold.readAll().contains("Meta.Price"));
 }
 
 TEST_F(ScriptedProperties, objects_return_to_their_neutral_values) {
