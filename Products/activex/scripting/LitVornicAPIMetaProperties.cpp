@@ -1,6 +1,7 @@
 #include "Products/activex/scripting/LitVornicAPI.h"
 
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdChangeNeutralProperties.h"
 #include "engine/document/core/LitVornic.h"
@@ -56,8 +57,9 @@ CLitModifiable* FindEntryObject(const CLitVornic& core, const platform::XmlEleme
 
 /// With its value at rest, which documents would go on storing.
 void RemoveValue(CLitModifiable& object, std::int32_t id) {
-    object.RemoveMetaProperty(id);
-    if (object.GetNeutralSet()) object.GetNeutralSet()->RemoveProperty(id);
+    const bool isRemoved = object.RemoveMetaProperty(id);
+    const bool isForgotten = object.GetNeutralSet() && object.GetNeutralSet()->RemoveProperty(id);
+    if (isRemoved || isForgotten) LitNoteEdited(object);
 }
 
 /// Objects have got or lost properties: lists of properties and texts that show one follow.
@@ -131,6 +133,7 @@ bool CLitVornicAPI::AddMetaProperties(const QString& selection, const QString& p
             if (!object->GetMetaProperties().contains(property->GetID()))
                 object->AddMetaProperty(LitClone(*property));
             object->AddNeutralProperty(property->GetID());
+            LitNoteEdited(*object);
         }
     RefreshPropertyViews(*m_pVornic);
     SetModified(true);

@@ -1,5 +1,6 @@
 #include "engine/commands/keys/LitCmdChangeNeutralProperties.h"
 
+#include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/scene/group/LitHandleT.h"
 #include "engine/selection/LitVisitModifiers.h"
 #include "Fennix/property/LitPropertySet.h"
@@ -61,8 +62,10 @@ void CLitCmdChangeNeutralProperties::SetPresentValues(const std::vector<CLitModi
 }
 
 bool CLitCmdChangeNeutralProperties::Apply() {
-    for (const auto& [object, set] : m_target->GetObjectSets())
+    for (const auto& [object, set] : m_target->GetObjectSets()) {
+        LitNoteEdited(*object);
         object->SetNeutralSet(Share(*set));
+    }
     return true;
 }
 

@@ -1,11 +1,14 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneActors.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/geometry/LitNewId.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "sgl/base/LitUserData.h"
 #include "sgl/nodes/sglGeode.h"
 
 namespace {
@@ -115,6 +118,19 @@ void CLitSceneManager::MarkCuttingPlanesDirty() {
         plane->SetDirty(LIT_NODE_LOCATION);
 }
 
+// What the actor shows now is in none of the files that it came from.
+static void OwnGeometry(CLitActor& actor, sglGeode& geode) {
+    CLitObjGlobalServer* const server =
+        actor.GetVornic() ? actor.GetVornic()->GetObjGlobalServer() : nullptr;
+    if (server) server->UnregisterGeode(&geode);
+    if (auto* const record = dynamic_cast<CLitUserData*>(geode.getUserData())) {
+        record->m_strIdent = NewIdString().toStdString();
+        record->m_strIdent2.clear();
+    }
+    if (server) server->RegisterGeode(&geode);
+    actor.ClearGeometryReference();
+}
+
 bool CLitSceneManager::SwapMeshGeometry(CLitActor* a, CLitActor* b) {
     auto* const geodeA = a ? dynamic_cast<sglGeode*>(a->GetGeode()) : nullptr;
     auto* const geodeB = b ? dynamic_cast<sglGeode*>(b->GetGeode()) : nullptr;
@@ -132,6 +148,7 @@ bool CLitSceneManager::SwapMeshGeometry(CLitActor* a, CLitActor* b) {
             geode.removeGeometry(drawable.get());
         for (const auto& drawable : geometry)
             geode.addGeometry(drawable.get());
+        OwnGeometry(actor, geode);
         actor.CollectDrawables();
         actor.InvalidateBound();
         actor.SetDirty(LIT_NODE_LOCATION | LIT_NODE_APPEARANCE);

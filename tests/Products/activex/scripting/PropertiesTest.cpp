@@ -140,6 +140,41 @@ TEST_F(ScriptedProperties, a_document_defines_properties_that_its_objects_have) 
     EXPECT_FALSE(sold.readAll().contains("Meta.Price"));
 }
 
+TEST_F(ScriptedProperties, what_parts_of_an_inserted_product_are_given_is_saved) {
+    const QString supplier = Set(R"(<Meta.Supplier Value="ACME"/>)");
+    const auto define = [this] {
+        Call("AddMetaPropertyDefinition", "Supplier", 3, "Supplier", 8, 0, false, 0, 0);
+    };
+    define();
+    Call("AddMetaProperties", Named("G2.P3#"), supplier);
+    ASSERT_TRUE(Call("SaveVRK", m_user.path("inner.vrkXml"), "").toBool());
+    const LitRef<CLitVornic> other = MakeDocument();
+    other->GetSceneManager()->CreateScene();
+    AddPart(*other, *other->GetSceneManager()->GetAssyRoot(), "Wedge", "Wedge", 5);
+    TakeInEverything(*other);
+    ASSERT_TRUE(other->GetIOManager()->SaveByExtension({}, m_user.path("wedge.vrk"), {}));
+
+    Open("parts.vrk");
+    define();
+    for (const char* const name : {"a", "b", "c", "d"})
+        ASSERT_TRUE(Call("AddProductIn2", m_user.path("inner.vrkXml"), "-1", name).toBool());
+    ASSERT_EQ(ValueOf("b.G2.P3#", "Meta.Supplier"), "ACME");
+    Call("AddMetaProperties", Named("a.P4#"), supplier);
+    Call("RemoveMetaProperties", R"(<CLitPropertyMap><CLitModifiable Ident="b.G2.P3">
+        <Meta.Supplier/></CLitModifiable></CLitPropertyMap>)");
+    Call("SetNeutralProperties", Named("c.P4#"), Set(R"(<Actor.BomId Value="7"/>)"));
+    ASSERT_TRUE(
+        Call("ReplaceGeometry", m_user.path("wedge.vrk"), "Wedge", Named("d.P4#")).toBool());
+    ASSERT_TRUE(Call("SaveVRK", m_user.path("outer.vrkXml"), "").toBool());
+
+    Open("outer.vrkXml");
+    EXPECT_EQ(ValueOf("a.P4#", "Meta.Supplier"), "ACME");
+    EXPECT_EQ(ValueOf("b.G2.P3#", "Meta.Supplier"), "none");
+    EXPECT_EQ(ValueOf("c.P4#", "Actor.BomId"), "7");
+    EXPECT_NEAR(GetPart("d.P4").GetWorldBound().GetSize().x, 1, 0.01);
+    EXPECT_NEAR(GetPart("c.P4").GetWorldBound().GetSize().x, 10, 0.01);
+}
+
 TEST_F(ScriptedProperties, objects_return_to_their_neutral_values) {
     const QString part = Named("P1#"), bomId = Set(R"(<Actor.BomId Value="9"/>)");
     const auto values = [this] {
