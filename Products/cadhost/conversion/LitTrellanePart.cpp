@@ -51,17 +51,17 @@ LitRef<CLitActorMesh> LitSharedGeometry::MakeActor(const std::vector<sglRef<sglD
 
 void CLitTrellanePart::AddBody(std::uint32_t index, const platform::cad::Body& body,
                                const LitConvertedBody& converted) {
+    if (converted.m_faces.empty()) return;
     const std::uint32_t key = m_nMode == LitPartMode::ONE_ACTOR ? 0 : index;
-    if (converted.m_faces.empty() && !m_bodies.contains(key)) return;
     CLitTrellaneBody& record = m_bodies[key];
     for (const auto& [face, drawable] : converted.m_faces)
         record.m_faces[m_nMode == LitPartMode::ACTOR_PER_FACE ? face : 0].push_back(drawable);
-    // Of several bodies in one actor the last gives it its name and kind.
+    // Of several bodies in one actor the last gives it its name and kind, and any shows it.
     record.m_name = body.name();
     if (record.m_name.isEmpty())
         record.m_name = QStringLiteral("%1-body-%2").arg(m_name).arg(key + 1);
     record.m_bSheet = body.kind() == platform::cad::Body::Sheet;
-    record.m_bHidden = !body.isVisible();
+    record.m_bHidden &= !body.isVisible();
     if (converted.m_mass) record.m_mass.Add(*converted.m_mass);
 }
 

@@ -61,7 +61,7 @@ private:
         std::map<std::uint32_t, std::vector<sglRef<sglDrawable>>> m_faces;
         CLitMassProperties m_mass;
         bool m_bSheet = false;
-        bool m_bHidden = false;
+        bool m_bHidden = true;
     };
 
     static LitRef<CLitKAssyGroup> BuildBody(const CLitTrellaneBody& body,

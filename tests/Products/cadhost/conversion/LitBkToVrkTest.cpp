@@ -7,6 +7,7 @@
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
+#include "sgl/base/LitUserData.h"
 #include "sgl/state/sglMaterial.h"
 #include "tests/Products/cadhost/conversion/ConvertedModel.h"
 
@@ -131,6 +132,35 @@ TEST_F(LitBkToVrkTest, ThePartModeDecidesWhatBecomesAnActor) {
         ASSERT_TRUE(last) << qPrintable(expected.last.join('/'));
         EXPECT_TRUE(last->IsActor());
         EXPECT_EQ(last->GetWorldFrame().GetOrigin(), (sglVec3f{100, 0, 0}));
+    }
+}
+
+TEST_F(LitBkToVrkTest, ASolidIsSeenWhateverIsMergedWithIt) {
+    using platform::cad::Body;
+    ModelDocument& part = AddPart("Bracket");
+    addBlock(part, 0.01, 0.01, 0.01);
+    ModelBody& other = addBlock(part, 0.01, 0.01, 0.02);
+    m_model.top().add(part, "Bracket-1", translation(0, 0, 0));
+    m_task.m_options.m_bMergeFileInOneActor = true;
+    const struct {
+        Body::Kind kind;
+        bool visible, importHidden;
+        float height;
+    } cases[] = {{Body::Sheet, false, false, 10},
+                 {Body::Sheet, true, false, 10},
+                 {Body::Solid, false, false, 10},
+                 {Body::Solid, false, true, 20}};
+    for (const auto& [kind, visible, importHidden, height] : cases) {
+        SCOPED_TRACE(testing::Message() << kind << visible << importHidden);
+        other.m_kind = kind;
+        other.m_visible = visible;
+        m_task.m_options.m_bImportNoShow = importHidden;
+        ASSERT_TRUE(Convert(m_model));
+        const auto meshes = GetMeshes(GetRoot());
+        ASSERT_EQ(meshes.size(), 1u);
+        EXPECT_TRUE(meshes[0]->IsVisible());
+        EXPECT_EQ(meshes[0]->GetGeometryType(), LIT_GEOMETRY_SOLID);
+        EXPECT_NEAR(meshes[0]->GetWorldBound().GetSize().z, height, 1e-3);
     }
 }
 
