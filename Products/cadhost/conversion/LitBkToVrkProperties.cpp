@@ -97,18 +97,17 @@ void CLitBkToVrk::SetNodeColors(const Component& component, bool isTop,
 
 void CLitBkToVrk::AddMetaProperties(const Component* component, CLitKAssyGroup& node) {
     if (!m_task.m_options.m_bImportMetas) return;
-    const Document* document = component ? component->modelDocument() : nullptr;
-    if (!document) document = m_task.m_pDocument;
-    if (!document) return;
-    AddCustomProperties(*document, {}, node);
+    // Of a lightweight component only the names are known.
+    const Document* const document = component ? component->modelDocument() : m_task.m_pDocument;
+    if (document) AddCustomProperties(*document, {}, node);
 
     QString configuration;
     if (component)
         configuration = component->configurationName();
-    else if (const Configuration* const active = document->activeConfiguration())
+    else if (const auto* const active = document ? document->activeConfiguration() : nullptr)
         configuration = active->name();
     if (!configuration.isEmpty()) {
-        AddCustomProperties(*document, configuration, node);
+        if (document) AddCustomProperties(*document, configuration, node);
         AddMetaProperty(QStringLiteral("Meta.BKConfig"), QStringLiteral("BK Configuration"),
                         CustomProperty::Text, configuration, node);
     }

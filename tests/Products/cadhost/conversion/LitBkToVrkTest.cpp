@@ -275,6 +275,24 @@ TEST_F(LitBkToVrkTest, CustomPropertiesCome) {
     }
 }
 
+TEST_F(LitBkToVrkTest, LightweightPartsDontHaveTheNumberOfTheAssembly) {
+    using platform::cad::CustomProperty;
+    const auto number = [](const QString& value) {
+        return std::vector{ModelProperty{{"Number", CustomProperty::Text, value}, {}, {}}};
+    };
+    ModelDocument& part = AddPart("Cap");
+    m_model.m_properties[{}] = number("A1");
+    part.m_properties[{}] = number("7");
+    m_model.top().add(part, "Cap-1", translation(0, 0, 0));
+    m_model.top().add(part, "Cap-2", translation(0, 0, 0)).m_state = Component::Lightweight;
+    ASSERT_TRUE(Convert(m_model));
+    ASSERT_TRUE(Find({"Cap-1"}) && Find({"Cap-2"}));
+    EXPECT_EQ(GetValue(*Find({"Cap-1"}), u"Meta.Number"), u"7");
+    EXPECT_EQ(GetValue(*Find({"Cap-2"}), u"Meta.Number"), u"(none)");
+    EXPECT_EQ(GetValue(*Find({"Cap-2"}), u"Meta.BKConfig"), u"Default");
+    EXPECT_EQ(GetValue(*Find({"Cap-2"}), u"Meta.BKComponentName"), u"Cap");
+}
+
 TEST_F(LitBkToVrkTest, NodesHaveTheColourOfTheInstanceBeforeThatOfTheAssembly) {
     ModelDocument& part = AddPart("Cap");
     addBlock(part, 0.01, 0.01, 0.01);
