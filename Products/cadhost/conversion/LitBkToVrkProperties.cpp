@@ -12,6 +12,9 @@
 #include "Products/cadhost/LitSmartVornic.h"
 
 #include <QLocale>
+#include <QRegularExpression>
+
+#include <optional>
 
 using namespace platform::cad;
 
@@ -44,10 +47,26 @@ QString GetTypeName(std::int32_t type) {
 // As people write it, with the year in two digits or four.
 QDate ReadDate(const QString& text) {
     const QLocale locale;
-    QString format = locale.dateFormat(QLocale::ShortFormat);
-    if (!format.contains(u"yyyy")) format.replace(QStringLiteral("yy"), QStringLiteral("yyyy"));
-    const QDate date = locale.toDate(text, format);
-    return date.isValid() ? date : locale.toDate(text, QLocale::ShortFormat);
+    const QString two = QStringLiteral("yy"), four = QStringLiteral("yyyy");
+    const QString format = locale.dateFormat(QLocale::ShortFormat).replace(four, two);
+    QDate date = locale.toDate(text, QString(format).replace(two, four));
+    if (date.isValid()) return date;
+    // Two digits are taken for a year from 1900 to 1999.
+    date = locale.toDate(text, format);
+    constexpr int FIRST_YEAR = 1950;
+    return date.year() < FIRST_YEAR ? date.addYears(100) : date;
+}
+
+// As programs or people write it, who may add a unit: "2.5 kg". Other digits behind it mean that it
+// is something else, such as "3/4".
+std::optional<float> ReadNumber(const QString& text) {
+    static const QRegularExpression form(
+        QStringLiteral("^\\s*([-+]?[\\d.,]*\\d(?:[eE][-+]?\\d+)?)\\D*$"));
+    const QString number = form.match(text).captured(1);
+    bool isRead = false;
+    float value = number.toFloat(&isRead);
+    if (!isRead) value = QLocale().toFloat(number, &isRead);
+    return isRead ? std::optional(value) : std::nullopt;
 }
 
 // False for a text that has no such value, and for types that aren't custom properties'.
@@ -55,7 +74,9 @@ bool SetValue(CLitProperty& property, const QString& text) {
     if (auto* const string = dynamic_cast<CLitPropString*>(&property)) {
         string->SetValue(text);
     } else if (auto* const number = dynamic_cast<CLitPropNumerical<float>*>(&property)) {
-        number->SetValue(text.trimmed().toFloat());
+        const std::optional<float> value = ReadNumber(text);
+        number->SetValue(value.value_or(0));
+        return value.has_value();
     } else if (auto* const flag = dynamic_cast<CLitProp<bool>*>(&property)) {
         flag->SetValue(text.compare(u"yes", Qt::CaseInsensitive) == 0);
     } else if (auto* const time = dynamic_cast<CLitProp<QDateTime>*>(&property)) {

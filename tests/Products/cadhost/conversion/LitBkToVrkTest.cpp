@@ -4,12 +4,16 @@
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
+#include "Fennix/property/LitPropDateTime.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/state/sglMaterial.h"
 #include "tests/Products/cadhost/conversion/ConvertedModel.h"
+
+#include <QLocale>
+#include <QScopeGuard>
 
 #include <set>
 
@@ -36,6 +40,8 @@ QString GetValue(CLitModifiable& object, QStringView name) {
         return QString::number(number->GetValue());
     if (const auto* flag = dynamic_cast<const CLitProp<bool>*>(property.get()))
         return flag->GetValue() ? QStringLiteral("yes") : QStringLiteral("no");
+    if (const auto* time = dynamic_cast<const CLitProp<QDateTime>*>(property.get()))
+        return time->GetValue().toString(QStringLiteral("yyyy-MM-dd"));
     return QStringLiteral("(none)");
 }
 
@@ -266,12 +272,40 @@ TEST_F(LitBkToVrkTest, CustomPropertiesCome) {
         EXPECT_EQ(GetValue(*cap, u"Meta.Part0020No."), u"7");
         EXPECT_EQ(GetValue(*cap, u"Meta.Part0020No._cfg"), u"8");
         // Older programs answer the formula.
-        EXPECT_EQ(GetValue(*cap, u"Meta.Weight").toDouble(), revision == 18 ? 2.5 : 0);
+        EXPECT_EQ(GetValue(*cap, u"Meta.Weight"), QString(revision == 18 ? "2.5" : "(none)"));
         EXPECT_EQ(GetValue(*cap, u"Meta.Bought"), u"yes");
         EXPECT_EQ(GetValue(*cap, u"Meta.Checked"), u"(none)");
         EXPECT_EQ(GetValue(*cap, u"Meta.BKConfig"), u"Long");
         EXPECT_EQ(GetValue(*cap, u"Meta.BKComponentName"), u"Cap");
         EXPECT_EQ(GetValue(*cap, u"Meta.BKInstanceName"), u"Cap-2");
+    }
+}
+
+TEST_F(LitBkToVrkTest, NumbersAndDatesAreReadAsPeopleWriteThem) {
+    using platform::cad::CustomProperty;
+    const QLocale user;
+    const auto restore = qScopeGuard([&] { QLocale::setDefault(user); });
+    ModelDocument& part = AddPart("Cap");
+    m_model.top().add(part, "Cap-1", translation(0, 0, 0));
+    const struct {
+        QLocale::Language language;
+        CustomProperty::Type type;
+        QString written, expected;
+    } cases[] = {{QLocale::English, CustomProperty::Number, "2.5 kg", "2.5"},
+                 {QLocale::English, CustomProperty::Number, " -1,250.5", "-1250.5"},
+                 {QLocale::English, CustomProperty::Number, "3/4", "(none)"},
+                 {QLocale::English, CustomProperty::Number, "to be weighed", "(none)"},
+                 {QLocale::German, CustomProperty::Number, "2,5 kg", "2.5"},
+                 {QLocale::German, CustomProperty::Number, "2.5", "2.5"},
+                 {QLocale::English, CustomProperty::Date, "9/19/12", "2012-09-19"},
+                 {QLocale::English, CustomProperty::Date, "9/19/1998", "1998-09-19"},
+                 {QLocale::German, CustomProperty::Date, "19.09.98", "1998-09-19"}};
+    for (const auto& [language, type, written, expected] : cases) {
+        QLocale::setDefault(language);
+        part.m_properties[{}] = {ModelProperty{{"Value", type, written}, {}, {}}};
+        ASSERT_TRUE(Convert(m_model));
+        ASSERT_TRUE(Find({"Cap-1"}));
+        EXPECT_EQ(GetValue(*Find({"Cap-1"}), u"Meta.Value"), expected) << qPrintable(written);
     }
 }
 
