@@ -1,9 +1,9 @@
 #include "hosts/cad/CadApplication.h"
 
+#include "platform/Prompts.h"
 #include "platform/Registry.h"
 
 #include <QApplication>
-#include <QFileDialog>
 #include <QMainWindow>
 #include <QMenu>
 #include <QMenuBar>
@@ -53,21 +53,28 @@ void CadApplication::setActiveDocument(platform::cad::Document* document) {
 }
 
 void CadApplication::saveAs() {
-    QStringList filters;
-    for (const SaveAsType& known : m_saveAsTypes)
-        if (known.document == documentType()) filters.append(known.type.description);
-    QString chosen;
-    const QString path =
-        QFileDialog::getSaveFileName(m_window, {}, {}, filters.join(";;"), &chosen);
+    std::vector<SaveAsType> types;
+    QString filter;
     for (const SaveAsType& known : m_saveAsTypes) {
-        if (path.isEmpty() || known.document != documentType() || known.type.description != chosen)
-            continue;
-        const QString extension = '.' + known.type.extension;
-        m_targets.at(known.cookie)
-            ->invokeByName(
-                known.type.callback, InvokeKind::Call,
-                {path.endsWith(extension, Qt::CaseInsensitive) ? path : path + extension});
+        if (known.document != documentType()) continue;
+        types.push_back(known);
+        filter += known.type.description + QStringLiteral("|*.") + known.type.extension + '|';
     }
+    if (types.empty()) return;
+    const platform::FileAnswer answer =
+        platform::askForFile({.task = platform::FileTask::Save,
+                              .filter = filter,
+                              .defaultExtension = types.front().type.extension,
+                              .owner = m_window});
+    const QString path = answer.path();
+    if (path.isEmpty()) return;
+    const SaveAsType& chosen = types.at(std::size_t(answer.filterIndex - 1));
+    const platform::Status status =
+        m_targets.at(chosen.cookie)
+            ->invokeByName(chosen.type.callback, InvokeKind::Call, {path})
+            .status;
+    if (!platform::succeeded(status))
+        platform::tell(path + QStringLiteral(" couldn't be saved."));
 }
 
 QString CadApplication::programFolder() const { return QApplication::applicationDirPath(); }

@@ -26,7 +26,7 @@ public:
 
     /// Not owned; null closes it.
     void setActiveDocument(platform::cad::Document* document);
-    /// Asks for a file and its type, and has the type's add-in write it.
+    /// Asks for a file and its type, and has the type's add-in write it. Tells when that fails.
     void saveAs();
 
     QString revision() const override { return QStringLiteral("18.0.0"); }

@@ -90,6 +90,19 @@ TEST_F(BkVrkAddinTest, TheMenuAsksForAFile) {
     EXPECT_NEAR(parts[0]->GetWorldBound().GetSize().y, 200, 0.1);
 }
 
+TEST_F(BkVrkAddinTest, TheCadProgramTellsWhenItCannotSaveAs) {
+    ScriptedPrompts user;
+    user.files = {{}, {{m_folder.filePath("Pump.vrk")}}, {{m_folder.filePath("Pump.vrk/a.vrk")}}};
+    for (const auto& [files, told] : {std::pair(0, 0), std::pair(1, 0), std::pair(1, 1)}) {
+        m_application.saveAs();
+        EXPECT_EQ(GetFiles().size(), files);
+        EXPECT_EQ(user.texts.size(), told);
+    }
+    // A name without it gets it before the user is asked about replacing a file.
+    EXPECT_EQ(user.filePrompts.at(0).defaultExtension, u"vrk");
+    EXPECT_EQ(user.filePrompts.at(0).filter, u"Kavro Vornic (*.vrk)|*.vrk|");
+}
+
 TEST_F(BkVrkAddinTest, TheSaveDialogOfTheCadProgramNamesTheFile) {
     const struct {
         const char* name;
