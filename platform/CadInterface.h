@@ -155,6 +155,11 @@ public:
     virtual std::optional<std::int32_t> state() const = 0;
     /// With the names of the assemblies around it and the instance's number: "Sub-1/Bracket-2".
     virtual QString name() const = 0;
+    /// Without those assemblies; there may be a slash in it, as in "Bolt 1/4-20-1".
+    QString ownName() const {
+        const QString whole = name(), above = parent() ? parent()->name() + u'/' : QString();
+        return whole.startsWith(above) ? whole.mid(above.size()) : whole;
+    }
     virtual QString modelPath() const = 0;
     virtual const Document* modelDocument() const = 0;
     /// True for a component without a file and an instance number of its own. Revision 16 or later.

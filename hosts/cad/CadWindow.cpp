@@ -10,7 +10,7 @@ using platform::cad::Component;
 void addChildren(QTreeWidgetItem& parent, const Component& component) {
     for (const platform::cad::Feature* feature : component.features())
         if (const Component* const child = feature->component())
-            addChildren(*new QTreeWidgetItem(&parent, {child->name().section('/', -1)}), *child);
+            addChildren(*new QTreeWidgetItem(&parent, {child->ownName()}), *child);
 }
 
 } // namespace

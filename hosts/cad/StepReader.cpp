@@ -156,9 +156,11 @@ private:
                (isPart ? QStringLiteral(".blkprt") : QStringLiteral(".blkasm"));
     }
 
-    /// Of a file called so, whatever dots are in the name.
+    /// Of a file called so, whatever dots are in the name. For a slash it has a sign that looks so.
     QString getPathBeside(const QString& name) const {
-        return QFileInfo(m_path).absolutePath() + u'/' + name + u'.';
+        constexpr QChar divisionSlash(0x2215);
+        return QFileInfo(m_path).absolutePath() + u'/' +
+               QString(name).replace(u'/', divisionSlash) + u'.';
     }
 
     static Box toBox(const Bnd_Box& bounds) {

@@ -230,15 +230,14 @@ void CLitBkToVrk::TraverseComponent(const Component& component, CLitAssyGroup& p
     const bool isOrdinary = !isTop && IsOrdinary(component);
     const bool isShattered = options.m_bFullyShattered && isOrdinary;
     const QString modelPath = component.modelPath();
-    const QString instance = isTop ? m_documentName : component.name();
+    const QString instance = isTop ? m_documentName : component.ownName();
     // Only ordinary ones are numbered.
     const QString unnumbered = isOrdinary ? CutInstanceNumber(instance) : instance;
-    const QString& path = options.m_bNodeInstanceName ? instance : unnumbered;
-    m_task.ShowStatus(platform::text(TEXT_EXPORTING, {path}));
-    const QString name = path.section(u'/', -1);
+    const QString& name = options.m_bNodeInstanceName ? instance : unnumbered;
+    m_task.ShowStatus(platform::text(TEXT_EXPORTING, {isTop ? name : component.name()}));
 
     LitRef<CLitKAssyGroup> node;
-    if (!isShattered) node = BuildPart(component, state, unnumbered.section(u'/', -1));
+    if (!isShattered) node = BuildPart(component, state, unnumbered);
     if (!node) node = LitMake<CLitKAssyGroup>(m_core.get());
     if (isShattered) SetShatteredReference(modelPath, *node);
     NameNode(*node, name);

@@ -132,7 +132,7 @@ void CLitBkToVrk::AddMetaProperties(const Component* component, CLitKAssyGroup& 
         AddMetaProperty(QStringLiteral("Meta.BKConfig"), QStringLiteral("BK Configuration"),
                         CustomProperty::Text, configuration, node);
     }
-    const QString instance = component ? component->name().section(u'/', -1) : QString();
+    const QString instance = component ? component->ownName() : QString();
     if (instance.isEmpty() || !IsOrdinary(*component)) return;
     AddMetaProperty(QStringLiteral("Meta.BKComponentName"), QStringLiteral("BK Component Name"),
                     CustomProperty::Text, CutInstanceNumber(instance), node);

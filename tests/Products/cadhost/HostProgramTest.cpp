@@ -52,11 +52,11 @@ TEST_F(HostProgram, AssembliesAndInstancesKeepTheirNames) {
     const Handle(TDocStd_Document) model = new TDocStd_Document("XmlXCAF");
     const Handle(XCAFDoc_ShapeTool) shapes = XCAFDoc_DocumentTool::ShapeTool(model->Main());
     const TDF_Label top = shapes->NewShape();
-    TDataStd_Name::Set(top, "Gearbox");
+    TDataStd_Name::Set(top, "Gearbox 3/4");
     const TDF_Label bearing = shapes->AddShape(BRepPrimAPI_MakeBox(1, 2, 3).Shape(), false);
     TDataStd_Name::Set(bearing, "Bearing");
     gp_Trsf place;
-    for (const char* const name : {"Left bearing", "Right bearing", ""}) {
+    for (const char* const name : {"Left bearing", "Bearing 1/4-20", ""}) {
         place.SetTranslationPart(place.TranslationPart() + gp_XYZ(5, 0, 0));
         const TDF_Label instance = shapes->AddComponent(top, bearing, TopLoc_Location(place));
         if (*name) TDataStd_Name::Set(instance, name);
@@ -75,7 +75,7 @@ TEST_F(HostProgram, AssembliesAndInstancesKeepTheirNames) {
     QStringList names;
     for (const CLitModifiable* const object : objects)
         names << object->GetDisplayName();
-    for (const char* const name : {"Gearbox", "Left bearing", "Right bearing", "Bearing"})
+    for (const char* const name : {"Gearbox 3\u22154", "Left bearing", "Bearing 1/4-20", "Bearing"})
         EXPECT_TRUE(names.contains(name)) << name << " of " << names.join(", ").toStdString();
 }
 

@@ -188,6 +188,19 @@ TEST_F(LitBkToVrkTest, ComponentsStandWhereTheCadProgramHasThem) {
     EXPECT_NEAR(bound.max.distance({500, 50, 1005}), 0, 1e-3);
 }
 
+TEST_F(LitBkToVrkTest, NamesMayHoldSlashes) {
+    ModelDocument& part = AddPart("Bolt");
+    addBlock(part, 0.01, 0.01, 0.01);
+    m_model.top()
+        .add(m_model.addDocument(DocumentType::Assembly, "/cad/Pump.blkasm"), "Pump 3/4-1",
+             translation(0, 0, 0))
+        .add(part, "Bolt 1/4-20-1", translation(0, 0, 0));
+    ASSERT_TRUE(Convert(m_model));
+    CLitKAssyGroup* const bolt = Find({"Pump 3/4-1", "Bolt 1/4-20-1"});
+    ASSERT_TRUE(bolt);
+    EXPECT_EQ(GetValue(*bolt, u"Meta.BKComponentName"), u"Bolt 1/4-20");
+}
+
 TEST_F(LitBkToVrkTest, TheExplodedViewMovesTheRightParts) {
     ModelDocument& part = AddPart("Cap");
     addBlock(part, 0.01, 0.01, 0.01);
