@@ -232,6 +232,8 @@ void Ctrl::OnSceneUpdated() {
         if (m_nOverloadedDocProperties & groundGrid) OnGroundGrid();
     }
     OnCameraPlayMode();
+    // Pages keep all settings: only another time than that of new documents is the page's own.
+    if (m_nCameraSmoothTime != GetDefaultSmoothTime()) OnCameraSmoothTime();
 }
 
 // The document and the program

@@ -81,6 +81,8 @@ void CtrellaneEmbeddedCtrl::load(const platform::PropertyBag& bag) {
     OnNoHighlight();
     OnProgressFrontColor();
     OnProgressBackColor();
+    // Otherwise the user's own preference holds.
+    if (m_bAntiAliasingOnIdle) OnAntiAliasingOnIdle();
     UnpackDocument();
     SetModified(false);
 }

@@ -3,9 +3,11 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitGLProgressBar.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/viewport/LitViewportPropSet.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
@@ -246,6 +248,19 @@ TEST_F(ControlTest, ThePageSaysHowTheDocumentIsShown) {
     EXPECT_TRUE(waitFor(hasBorder));
     Put("BorderMask", false);
     EXPECT_TRUE(waitFor([&] { return !hasBorder(); }));
+}
+
+TEST_F(ControlTest, SettingsThatAPageKeepsAreAtWorkWhenItIsOpened) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const bool before = preferences.GetAntiAliasingOnIdle();
+    PropertyBag page;
+    page.write("CameraSmoothTime", "0");
+    page.write("AntiAliasingOnIdle", "true");
+    m_control->load(page);
+    EXPECT_TRUE(preferences.GetAntiAliasingOnIdle());
+    preferences.SetAntiAliasingOnIdle(before);
+    Open();
+    EXPECT_EQ(m_control->GetVornic()->GetViewportSettings()->GetCameraSmoothTime(), 0u);
 }
 
 TEST_F(ControlTest, ADocumentKeepsItsOwnRenderMode) {
