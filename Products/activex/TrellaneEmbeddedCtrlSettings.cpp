@@ -1,9 +1,12 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitVersionHistory.h"
+#include "platform/Prompts.h"
 #include "Products/activex/LitPackedDocument.h"
 #include "Products/activex/TrellaneEmbeddedCtrl.h"
 
@@ -14,6 +17,18 @@
 namespace {
 
 constexpr std::uint32_t SETTINGS_VERSION = 0x40012;
+
+/// A document that no window shows; null when it can't be read.
+LitRef<CLitVornic> OpenUnseen(const QString& file, const QStringList& passwords) {
+    auto core = LitMake<CLitVornic>();
+    core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
+    for (const QString& password : passwords)
+        core->GetIOManager()->AddKnownPassword(password);
+    if (!core->GetIOManager()->OpenModel(file)) return {};
+    core->GetSceneManager()->UpdateScene();
+    if (!core->GetSceneManager()->GetAssyRoot()->HasChildren()) return {};
+    return core;
+}
 
 } // namespace
 
@@ -107,14 +122,19 @@ std::optional<LitPackedDocument> CtrellaneEmbeddedCtrl::PackDocument() const {
                        extension == GetProjectExtension() || extension == u"xml";
     if (!isXml || m_document.m_name.isEmpty()) return LitPackedDocument::FromFile(file);
     // Its geometry, views and scenarios lie beside it.
-    const CLitIO::WorkFolder folder =
-        GetDocumentPath() == file ? CLitIO::CreateWorkFolder(file) : nullptr;
+    LitRef<CLitVornic> core = m_core;
+    if (GetDocumentPath() != file) {
+        const platform::Unattended unseen(&LogUnasked);
+        core = OpenUnseen(file, m_core ? m_core->GetIOManager()->GetKnownPasswords()
+                                       : m_coreSwitches.m_passwords);
+    }
+    const CLitIO::WorkFolder folder = core ? CLitIO::CreateWorkFolder(file) : nullptr;
     if (!folder) return {};
     const QString package =
         *folder + u'/' + CLitIO::GetFileTitle(file) + u'.' + GetPackageExtension();
-    CLitIOManager& io = *m_core->GetIOManager();
+    CLitIOManager& io = *core->GetIOManager();
     const LitRef<CLitVersionHistoryList> history = io.CopyVersionHistory();
-    const bool isSaved = m_core->GetSceneManager()->SavePackage(file, package, io.GetPassword());
+    const bool isSaved = core->GetSceneManager()->SavePackage(file, package, io.GetPassword());
     io.SetVersionHistory(history);
     return isSaved ? LitPackedDocument::FromFile(package) : std::nullopt;
 }

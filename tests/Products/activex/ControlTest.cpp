@@ -11,6 +11,7 @@
 #include "Fennix/values/LitLink.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
+#include "Products/activex/LitPackedDocument.h"
 #include "Products/activex/TrellaneEmbeddedApp.h"
 #include "Products/activex/TrellaneEmbeddedCtrl.h"
 #include "tests/engine/settings/UserFolder.h"
@@ -326,6 +327,25 @@ TEST_F(ControlTest, APageHoldsTheDocumentThatIsShown) {
         EXPECT_TRUE(m_frame->GetView()->SaveDocumentAs(saved));
         EXPECT_EQ(read(savePage(false), "FileName"), saved);
     }
+}
+
+TEST_F(ControlTest, APageHoldsADocumentOfSeveralFilesThatNoWindowShows) {
+    const QString parts = m_user.path("parts.vrkXml"), packed = m_user.path("packed.vrk");
+    ASSERT_TRUE(WriteSample(parts));
+    Put("FileName", parts);
+    Put("Zelvic3DPack", true);
+    PropertyBag page;
+    m_control->save(page);
+    const QVariant text =
+        page.read("Zelvic3DString", platform::ValueType::Text).value_or(QVariant());
+    const auto document = LitPackedDocument::FromText(text.toString());
+    ASSERT_TRUE(document);
+    m_user.write("packed.vrk", document->m_content);
+    const auto countActors = [](const QString& path) {
+        const LitRef<CLitVornic> core = OpenDocument(path);
+        return core->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL).size();
+    };
+    EXPECT_EQ(countActors(packed), countActors(parts));
 }
 
 TEST_F(ControlTest, SwitchesOfAScriptHoldForTheNextDocument) {
