@@ -6,6 +6,7 @@
 #include "Products/activex/LitEmbeddedSceneManager.h"
 #include "Products/activex/TrellaneEmbeddedCtrl.h"
 
+#include <QCloseEvent>
 #include <QMouseEvent>
 #include <QPointer>
 #include <QWindow>
@@ -73,6 +74,8 @@ void CtrellaneEmbeddedFrame::OnDocumentOpened() {
     CLitPWEmbedFrameWnd::OnDocumentOpened();
     if (m_pControl) m_pControl->OnDocumentOpened(IsDocumentRead());
 }
+
+void CtrellaneEmbeddedFrame::closeEvent(QCloseEvent* event) { event->setAccepted(OfferToSave()); }
 
 bool CtrellaneEmbeddedFrame::eventFilter(QObject* object, QEvent* event) {
     // A click on the scene gives the control the keyboard first.

@@ -33,6 +33,9 @@ protected:
     void OnVornicReturned() override;
     LitRef<CLitSceneManager> CreateSceneManager() override;
     void OnDocumentOpened() override;
+    /// A container that the user closes asks with this event whether it may, and then takes the
+    /// window away.
+    void closeEvent(QCloseEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:

@@ -1,6 +1,5 @@
 #include "Products/trellanePlayer/MainFrame.h"
 
-#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/paper/images/LitDropFile.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -11,7 +10,6 @@
 #include "engine/views/LitLinkManager.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/controls/frame/LitMenu.h"
-#include "gui/player/LitTypingPause.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 #include "Products/trellanePlayer/ChildView.h"
@@ -27,7 +25,6 @@ namespace {
 constexpr int MAIN_MENU = 128;
 constexpr int ACCELERATORS = 128;
 
-constexpr int TEXT_SAVE_CHANGES = 77234;
 constexpr int TEXT_PICTURE_NOT_SUPPORTED = 10543;
 
 } // namespace
@@ -74,21 +71,6 @@ CLitOGLWnd* CMainFrame::CreateView() {
 void CMainFrame::OpenDocument(const QString& path, bool addToRecentList) {
     m_newRecentFile = addToRecentList ? path : QString();
     CLitPWFrameWnd::OpenDocument(path);
-}
-
-bool CMainFrame::MayLeaveDocument() {
-    if (!GetView() || !(GetRights() & LIT_RIGHT_SAVE)) return true;
-    const LitTypingPause typing(*GetView());
-    if (!GetVornic()->GetCommandManager()->IsModified()) return true;
-
-    const QString name = CLitIO::GetFileName(GetView()->GetPath());
-    const platform::PromptAnswer answer =
-        platform::ask({.text = platform::text(TEXT_SAVE_CHANGES, {name}),
-                       .buttons = platform::PromptButtons::SaveDiscardCancel,
-                       .onReturn = platform::PromptAnswer::Save,
-                       .owner = this});
-    if (answer == platform::PromptAnswer::Save) return GetView()->OnFileSave();
-    return answer == platform::PromptAnswer::Discard;
 }
 
 void CMainFrame::OnDocumentOpened() {

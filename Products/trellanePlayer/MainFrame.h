@@ -28,8 +28,7 @@ public:
 protected:
     void CreateVornic() override;
     CLitOGLWnd* CreateView() override;
-    /// Offers to save what was changed.
-    bool MayLeaveDocument() override;
+    bool MayLeaveDocument() override { return OfferToSave(); }
     bool IsDocumentKept() const override { return true; }
     void OnPathChanged() override { UpdateTitle(); }
     void OnDocumentOpened() override;

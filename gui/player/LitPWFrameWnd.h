@@ -121,6 +121,9 @@ protected:
     virtual CLitOGLWnd* CreateView();
     /// Before another document takes the place of this one, or the window closes; false keeps both.
     virtual bool MayLeaveDocument() { return true; }
+    /// Asks whether to save what was changed in the document. False when the user would rather stay
+    /// or it couldn't be saved.
+    bool OfferToSave();
     /// This document comes back, with all that was changed in it, when the next one can't be read.
     virtual bool IsDocumentKept() const { return false; }
     /// The path is another one.

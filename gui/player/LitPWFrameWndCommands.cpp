@@ -1,9 +1,11 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitDocumentRecord.h"
+#include "engine/storage/io/LitIO.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -17,7 +19,10 @@
 #include "gui/player/LitPropertyBar.h"
 #include "gui/player/LitPWFrameWnd.h"
 #include "gui/player/LitTimelineDlg.h"
+#include "gui/player/LitTypingPause.h"
 #include "platform/Input.h"
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
 #include "platform/Timers.h"
 
 #include <QApplication>
@@ -168,6 +173,22 @@ void CLitPWFrameWnd::MoveCamera(int x, int y) {
         float(CLitPreferences::GetInstance().GetKeyboardTranslation() * viewport->GetPixelRatio());
     viewport->GetNavigator()->PanByPixels(float(x) * step, float(y) * step);
     m_core->RedrawAll();
+}
+
+bool CLitPWFrameWnd::OfferToSave() {
+    if (!m_pView || !(GetRights() & LIT_RIGHT_SAVE)) return true;
+    const LitTypingPause typing(*m_pView);
+    if (!m_core->GetCommandManager()->IsModified()) return true;
+
+    constexpr int saveChangesText = 77234;
+    const QString name = CLitIO::GetFileName(m_pView->GetPath());
+    const platform::PromptAnswer answer =
+        platform::ask({.text = platform::text(saveChangesText, {name}),
+                       .buttons = platform::PromptButtons::SaveDiscardCancel,
+                       .onReturn = platform::PromptAnswer::Save,
+                       .owner = this});
+    if (answer == platform::PromptAnswer::Save) return m_pView->OnFileSave();
+    return answer == platform::PromptAnswer::Discard;
 }
 
 // The first attempt to close stops what plays, and the next one closes.

@@ -1,5 +1,7 @@
 #include "ControlHolder.h"
 
+#include <QCloseEvent>
+#include <QCoreApplication>
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QPainter>
@@ -59,6 +61,12 @@ Page::Object ControlHolder::save() {
     m_object.settings = {};
     m_control->save(m_object.settings);
     return m_object;
+}
+
+bool ControlHolder::mayClose() const {
+    QCloseEvent event;
+    if (m_window) QCoreApplication::sendEvent(m_window, &event);
+    return event.isAccepted();
 }
 
 void ControlHolder::showPropertyPages() {

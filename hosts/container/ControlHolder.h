@@ -23,6 +23,8 @@ public:
     void setBackColor(const QColor& color);
     /// The element with the control's present settings.
     Page::Object save();
+    /// Asks the control's window, which may ask the user.
+    bool mayClose() const;
     /// The control's pages, with what the user wants to change.
     void showPropertyPages();
 

@@ -1,14 +1,18 @@
 #include "PageWindow.h"
 
 #include <QApplication>
+#include <QCloseEvent>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QMenuBar>
 #include <QPainter>
+#include <QPointer>
 #include <QScreen>
 #include <QTextStream>
 #include <QTimer>
 #include <QVBoxLayout>
+
+#include <algorithm>
 
 PageWindow::PageWindow(const QString& path) : m_path(QFileInfo(path).absoluteFilePath()) {}
 
@@ -120,4 +124,23 @@ void PageWindow::closeDialog() {
 
 void PageWindow::print(const QString& text) { QTextStream(stdout) << text << Qt::endl; }
 
-void PageWindow::quit() { QTimer::singleShot(0, this, &QWidget::close); }
+void PageWindow::quit() {
+    m_quits = true;
+    QTimer::singleShot(0, this, &QWidget::close);
+}
+
+void PageWindow::closeEvent(QCloseEvent* event) {
+    if (m_quits) return;
+    // A script may remove controls meanwhile.
+    std::vector<QPointer<ControlHolder>> holders;
+    for (const auto& holder : m_holders)
+        holders.emplace_back(holder.get());
+    const bool wasModified = isWindowModified();
+    setWindowModified(false);
+    const bool mayClose = std::ranges::all_of(
+        holders, [](const auto& holder) { return !holder || holder->mayClose(); });
+    // What was saved in a control may lie in the page alone.
+    const bool isOutOfDate = isWindowModified();
+    setWindowModified(wasModified || isOutOfDate);
+    event->setAccepted(mayClose && (!isOutOfDate || save(m_path)));
+}

@@ -33,9 +33,11 @@ public:
     /// The one that waits for the user, if there is one; a menu first.
     Q_INVOKABLE void closeDialog();
     Q_INVOKABLE void print(const QString& text);
+    /// Without a question, which a user who closes the page may get.
     Q_INVOKABLE void quit();
 
 protected:
+    void closeEvent(QCloseEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
 private:
@@ -46,4 +48,5 @@ private:
     Page m_page;
     std::unique_ptr<Scripts> m_scripts;
     std::vector<std::unique_ptr<ControlHolder>> m_holders;
+    bool m_quits = false;
 };

@@ -354,6 +354,22 @@ TEST_F(ContainerTest, AScriptWaitsForNoPassword) {
               QStringList({"false", "true"}));
 }
 
+TEST_F(ContainerTest, WhoClosesAPageIsOfferedToSaveTheDocumentInIt) {
+    WriteSampleDocument("sample.vrk");
+    const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)", R"(
+            let opened = false;
+            function player_EndLoadModel() {
+                if (!opened) page.after(100, () => {
+                    player.TranslateInWCS(player.GetAllActors(1), 1, 0, 0);
+                    page.after(500, () => { print("cancelled"); page.closeDialog() });
+                    print(page.close());
+                    page.quit();
+                });
+                opened = true;
+            })");
+    EXPECT_EQ(lines, QStringList({"cancelled", "false"}));
+}
+
 TEST_F(ContainerTest, APageShowsTheGroundAsItLikesAndLeavesTheDocumentsOwn) {
     WriteSampleDocument("sample.vrk");
     const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)",
