@@ -1,6 +1,7 @@
 #include "engine/measurements/base/LitQuotation.h"
 
 #include "engine/annotations/lines/LitLineEnd.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/measurements/base/LitDrawQuotation.h"
@@ -9,6 +10,7 @@
 #include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/viewport/LitViewport.h"
+#include "Fennix/property/LitPropString.h"
 #include "sgl/nodes/sglGeode.h"
 
 #include <unordered_set>
@@ -93,19 +95,26 @@ void CLitQuotation::SetSymbol(LitSymbolPlace place, std::int32_t code) {
     if (!label) return;
     label->SetSymbol(place, code);
     // A number that is there already may become a tolerance.
-    SetSymbolString(place, label->GetSymbolString(place));
+    const QString former = label->GetSymbolString(place);
+    const QString string = MakeSymbolString(place, former);
+    if (string != former && m_pVornic && LitIsEditing(*m_pVornic))
+        ChangeValue<CLitPropString>(LitQuotationRows::GetStringKey(place), string);
+    else
+        SetSymbolString(place, string);
 }
 
 void CLitQuotation::SetSymbolString(LitSymbolPlace place, const QString& string) {
-    CLitDrawText* const label = GetDrawText();
-    if (!label) return;
-    const std::int32_t sign = label->GetSymbol(place);
+    if (CLitDrawText* const label = GetDrawText())
+        label->SetSymbolString(place, MakeSymbolString(place, string));
+    UpdateText();
+}
+
+QString CLitQuotation::MakeSymbolString(LitSymbolPlace place, const QString& string) const {
+    const std::int32_t sign = GetDrawText()->GetSymbol(place);
     const CLitUnitManager* const units = m_pVornic ? m_pVornic->GetUnitManager() : nullptr;
     const bool isTolerance = units && place != LIT_SYMBOL_PRE && sign >= LIT_SYMBOL_PLUS_MINUS &&
                              sign <= LIT_SYMBOL_MINUS;
-    label->SetSymbolString(
-        place, isTolerance ? FormatTolerance(string, units->GetUnit(GetValueUnit())) : string);
-    UpdateText();
+    return isTolerance ? FormatTolerance(string, units->GetUnit(GetValueUnit())) : string;
 }
 
 void CLitQuotation::SetDisplayValue(bool on) {

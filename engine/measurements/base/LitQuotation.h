@@ -125,6 +125,9 @@ protected:
     }
 
 private:
+    /// As it is shown behind the present symbol; there is a label.
+    QString MakeSymbolString(LitSymbolPlace place, const QString& string) const;
+
     QString m_strValue;
 };
 

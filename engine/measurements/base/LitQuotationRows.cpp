@@ -98,6 +98,10 @@ void LitQuotationRows::AddSymbols(Table& table) {
     AddSymbolString<LIT_SYMBOL_POST>(table);
 }
 
+QStringView LitQuotationRows::GetStringKey(LitSymbolPlace place) {
+    return SYMBOL_PLACE_KEYS[place].m_stringKey;
+}
+
 LitRef<CLitPropString> LitQuotationRows::MakeStringPrototype(LitSymbolPlace place,
                                                              std::uint16_t order) {
     const SymbolPlaceKeys& keys = SYMBOL_PLACE_KEYS[place];

@@ -64,8 +64,11 @@ struct LitQuotationRows {
     /// The choice of arrowheads under a key; half arrows need a dimension line.
     static LitRef<CLitIModifier> MakeArrowModifier(CLitQuotation& measurement, QStringView key,
                                                    bool halfArrows);
-    /// "Text.PreString" and its like.
+    /// "Text.PreString" and its like
+    /// @{
+    static QStringView GetStringKey(LitSymbolPlace place);
     static LitRef<CLitPropString> MakeStringPrototype(LitSymbolPlace place, std::uint16_t order);
+    /// @}
 };
 
 /// Takes the properties of those keys out of the list.

@@ -89,6 +89,10 @@ TEST_F(LitQuotationTest, OnlyAPlainNumberBehindASignIsATolerance) {
     Change<CLitPropString>(distance, u"Text.MiddleString", "0.05");
     Change<CLitPropEnum>(distance, u"Actor.MiddleSymbol", LIT_SYMBOL_PLUS_MINUS);
     EXPECT_EQ(getMiddle(), "0.05 mm");
+    const auto* const kept = dynamic_cast<const CLitPropString*>(
+        distance.GetNeutralProperty(IdOf(u"Text.MiddleString")));
+    ASSERT_TRUE(kept);
+    EXPECT_EQ(kept->GetValue(), "0.05 mm");
     GetHistory().Undo();
     EXPECT_EQ(getMiddle(), "0.05");
 }
