@@ -41,10 +41,11 @@ protected:
     CLitCommandManager& GetHistory() { return *m_core->GetCommandManager(); }
 
     /// A black triangle between (0, 0), (1, 0) and (0, 1) at a height.
-    LitRef<CLitActorMesh> AddPart(float z) {
+    LitRef<CLitActorMesh> AddPart(float z) { return AddPart({MakeTriangle(z, 0)}); }
+    LitRef<CLitActorMesh> AddPart(const LitDrawableList& drawables) {
         const auto part = LitMake<CLitActorMesh>(m_core.get());
         part->CLitObject::SetName(QStringLiteral("Part%1").arg(++m_nMarks));
-        part->SetGeode(MakeGeode({MakeTriangle(z, 0)}).get());
+        part->SetGeode(MakeGeode(drawables).get());
         GetRoot().AddChild(part.get());
         LitActorList taken;
         GetScene().TakeIn({part.get()}, taken);

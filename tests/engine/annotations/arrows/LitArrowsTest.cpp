@@ -201,6 +201,22 @@ TEST_F(Arrows, WhatIsDraggedAlongItsPartStaysOnTheSurface) {
     EXPECT_LE((Pixel(PlaceOf(*corner, 0)) - Pixel({0.2f, 0.1f, 0})).manhattanLength(), 4);
 }
 
+TEST_F(Arrows, ACornerTurnsWithAnEdgeThatIsSeenAndLiesFlatOverOneThatThePartHides) {
+    const auto back = MakeTriangle(0, 0);
+    back->setVertices(MakeArray<sglVec3f>({{0.3f, 0, -1}, {0.3f, 0.5f, -1}, {0.1f, 0, -1}}));
+    const auto part = AddPart({MakeTriangle(0, 0), back});
+    const auto corner = AddCorner();
+    m_core->GetSelectionManager()->Select(corner.get());
+    const auto isFlat = [&] { return std::abs(corner->GetWorldFrame().GetZAxis().z) > 0.99f; };
+    const sglVec3f bend{-0.5f, -0.6f, 0}, leg{0.7f, 0, 0}, overHidden{0.3f, 0.2f, 0},
+        overSeen{0.01f, 0.3f, 0};
+    Drag(Pixel(bend + leg), Pixel(overHidden + leg));
+    EXPECT_EQ(corner->FindAnchor(0)->GetOwner(), part.get());
+    EXPECT_TRUE(isFlat());
+    Drag(Pixel(overHidden + leg), Pixel(overSeen + leg));
+    EXPECT_FALSE(isFlat());
+}
+
 TEST_F(Arrows, DraggingTheBarbOfAnOldArrowCanBeUndone) {
     const auto arrow = AddStraight();
     Set<CLitProp<bool>>(*arrow, u"ActorArrow.OldVersion", true);
