@@ -218,6 +218,8 @@ protected:
     virtual bool AcceptsAnchorOwner(const CLitActor& actor) const;
     /// Attaches an anchor that the user has dropped to what lies there.
     virtual void AttachDroppedAnchor(CLitAnchor& anchor);
+    /// The user has made the label point at other objects than before.
+    virtual void OnTargetsChanged() {}
     /// From where the drag began. The origin of a 2D anchor is relative again.
     virtual void MoveDraggedAnchor(const CLitAnchor& dragged);
     /// The pixel of the current viewport at which a dragged anchor is seen.

@@ -1,23 +1,12 @@
 #include "engine/annotations/text/LitTextFactory.h"
 
-#include "engine/annotations/labels/LitDrawTextToCofG.h"
 #include "engine/annotations/text/LitTextMultiplePoints.h"
 #include "platform/Xml.h"
 
 namespace {
 
-class CLitTextMultiplePointsFactory
-    : public CLitTextFactoryOf<CLitTextMultiplePoints, CLitDrawTextToCofG> {
-protected:
-    void Complete(CLitActor& actor, const platform::XmlElement& element,
-                  CLitLoadContext& context) override {
-        CLitTextFactoryOf::Complete(actor, element, context);
-        dynamic_cast<CLitTextMultiplePoints&>(actor).ShowCrosshair();
-    }
-};
-
 const LitTextRegistrar<CLitText, CLitDrawText> s_textRegistrar{"CLitText"};
-const LitFactoryRegistrar<CLitTextMultiplePointsFactory> s_multiplePointsRegistrar{
+const LitLeadersRegistrar<CLitTextMultiplePoints> s_multiplePointsRegistrar{
     "CLitTextMultiplePoints"};
 
 } // namespace

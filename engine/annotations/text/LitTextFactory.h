@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/annotations/labels/LitDrawTextToCofG.h"
 #include "engine/factories/LitAnnotationFactory.h"
 
 /// Gives a text the components that its element holds beside its label.
@@ -19,3 +20,17 @@ protected:
 
 template <class Actor, class Drawable>
 using LitTextRegistrar = LitFactoryRegistrar<CLitTextFactoryOf<Actor, Drawable>>;
+
+/// The factory of a text that the user pulls further leaders out of.
+template <class Actor>
+class CLitLeadersFactoryOf : public CLitTextFactoryOf<Actor, CLitDrawTextToCofG> {
+protected:
+    void Complete(CLitActor& actor, const platform::XmlElement& element,
+                  CLitLoadContext& context) override {
+        CLitTextFactoryOf<Actor, CLitDrawTextToCofG>::Complete(actor, element, context);
+        dynamic_cast<Actor&>(actor).ShowCrosshair();
+    }
+};
+
+template <class Actor>
+using LitLeadersRegistrar = LitFactoryRegistrar<CLitLeadersFactoryOf<Actor>>;

@@ -163,9 +163,11 @@ void CLitText::OnAnchorDragEnd(CLitAnchor* anchor) {
     MoveDraggedAnchor(*anchor);
     m_drag.Commit();
 
+    if (anchor->GetOwner() == formerOwner || IsControlAnchor(anchor->m_nId)) return;
+    OnTargetsChanged();
     // The grid offers the properties of the new part.
     CLitKPropertyManager* const properties = m_pVornic ? m_pVornic->GetPropertyManager() : nullptr;
-    if (!properties || anchor->GetOwner() == formerOwner) return;
+    if (!properties) return;
     const QScopedValueRollback rebuild(properties->m_bForcedRebuild, true);
     properties->RefreshSelection();
 }

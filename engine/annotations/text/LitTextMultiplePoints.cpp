@@ -213,10 +213,12 @@ void CLitTextMultiplePoints::OnAnchorDragEnd(CLitAnchor* anchor) {
 
     if (!onIcon) AttachDroppedAnchor(*anchor);
     AbortAnchorDrag();
-    if (!isNew)
-        m_points.RemoveAttachPoint(anchor->m_nId);
-    else if (!onIcon)
+    if (isNew && onIcon) return;
+    if (isNew)
         m_points.AddAttachPoint(*anchor);
+    else
+        m_points.RemoveAttachPoint(anchor->m_nId);
+    OnTargetsChanged();
 }
 
 void CLitTextMultiplePoints::AbortAnchorDrag() {

@@ -1,26 +1,44 @@
 #include "engine/measurements/values/LitQuantity.h"
 
 #include "engine/annotations/text/LitText.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/tree/LitPropertyPrototype.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/values/LitUnitManager.h"
 #include "platform/Texts.h"
 
+#include <functional>
 #include <set>
 
-float MeasureCurves(const CLitSensor& annotation) {
-    std::set<const CLitAssyGroup*> curves;
+float LitQuantity::Measure(const CLitSensor& annotation) const {
+    std::set<const CLitAssyGroup*> parts;
     for (const auto& [id, anchor] : annotation.GetAnchorMap())
         if (!IsControlAnchor(id))
-            curves.insert(dynamic_cast<const CLitAssyGroup*>(anchor->GetOwner()));
+            parts.insert(dynamic_cast<const CLitAssyGroup*>(anchor->GetOwner()));
     float total = 0;
-    for (const CLitAssyGroup* const curve : curves) {
-        const float length = curve ? curve->GetCurveLength() : -1;
-        if (length < 0) return -1;
-        total += length;
+    for (const CLitAssyGroup* const part : parts) {
+        const float value = part ? std::invoke(m_get, *part) : -1;
+        if (value < 0) return -1;
+        total += value;
     }
-    return curves.empty() ? -1 : total;
+    return parts.empty() ? -1 : total;
+}
+
+void LitQuantity::ReplaceNumber(CLitActor& measurement) const {
+    const CLitVornic* const core = measurement.GetVornic();
+    CLitCommandManager* const history = core ? core->GetCommandManager() : nullptr;
+    if (!history || Follow(measurement) >= 0) return;
+    const LitRef<CLitPropNumerical<float>> number = MakeProperty();
+    number->SetValue(Measure(measurement));
+    number->SetChanged(true);
+    const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+    command->GetMap().SetProperty(&measurement, number);
+    command->SetChained(true);
+    history->PushCommand(command);
 }
 
 QString LitQuantity::Format(const CLitUnitManager& units, float value) const {

@@ -4,15 +4,16 @@
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/measurements/base/LitQuotationRows.h"
 
+#include <functional>
 #include <map>
 
 namespace {
 
-const LitMeasurementRegistrar<CLitQuotationVolumeMultiplePoints> s_totalVolumeRegistrar{
+const LitLeadersRegistrar<CLitQuotationVolumeMultiplePoints> s_totalVolumeRegistrar{
     "CLitQuotationVolumeMultiplePoints"};
-const LitMeasurementRegistrar<CLitQuotationAreaMultiplePoints> s_totalAreaRegistrar{
+const LitLeadersRegistrar<CLitQuotationAreaMultiplePoints> s_totalAreaRegistrar{
     "CLitQuotationAreaMultiplePoints"};
-const LitMeasurementRegistrar<CLitQuotationPipeLengthMultiplePoints> s_totalLengthRegistrar{
+const LitLeadersRegistrar<CLitQuotationPipeLengthMultiplePoints> s_totalLengthRegistrar{
     "CLitQuotationPipeLengthMultiplePoints"};
 
 } // namespace
@@ -30,6 +31,11 @@ void CLitQuotationMultiplePoints::SetValue(float value) {
 void CLitQuotationMultiplePoints::SetSymbolString(LitSymbolPlace place, const QString& string) {
     if (CLitDrawText* const label = GetDrawText()) label->SetSymbolString(place, string);
     UpdateText();
+}
+
+bool CLitQuotationMultiplePoints::AcceptsAnchorOwner(const CLitActor& actor) const {
+    return CLitTextMultiplePoints::AcceptsAnchorOwner(actor) ||
+           (CLitText::AcceptsAnchorOwner(actor) && std::invoke(GetQuantity().m_get, actor) >= 0);
 }
 
 void CLitQuotationMultiplePoints::UpdateFromAnchors() {
@@ -50,7 +56,7 @@ void CLitQuotationMultiplePoints::UpdateForView(const LitViewProjection& project
 
 void CLitQuotationMultiplePoints::Measure() {
     Drawable* const label = GetPointsDrawable();
-    if (const float total = GetQuantity().Measure(*this); label && total >= 0)
+    if (const float total = GetQuantity().Follow(*this); label && total >= 0)
         label->m_fValue = total;
     UpdateText();
 }
@@ -83,7 +89,7 @@ CLitQuotationMultiplePoints::GetTotalProperties() const {
             },
             [place](Total& total, const QString& string) { total.SetSymbolString(place, string); });
     table.AddField(GetQuantity().MakeProperty(), &Total::GetPointsDrawable, &Drawable::m_fValue)
-        .When([](Total& total) { return total.GetQuantity().Measure(total) < 0; })
+        .When([](Total& total) { return total.GetQuantity().Follow(total) < 0; })
         .Then(&Total::UpdateText);
     return table;
 }

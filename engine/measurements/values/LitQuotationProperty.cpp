@@ -26,7 +26,7 @@ void CLitQuotationProperty::SetValue(float value) {
 
 void CLitQuotationProperty::FollowAnchors() {
     CLitQuotation::FollowAnchors();
-    if (const float value = GetQuantity().Measure(*this); value >= 0)
+    if (const float value = GetQuantity().Follow(*this); value >= 0)
         GetDrawableAs<Drawable>()->m_fValue = value;
 }
 
@@ -49,7 +49,7 @@ const CLitQuotation::Table& CLitQuotationProperty::GetMeasureProperties() const 
         LitQuotationRows::AddGeometry<Drawable>(entry->second, GetQuantity().MakeProperty(),
                                                 &Drawable::m_fValue)
             .When([&quantity = GetQuantity()](CLitQuotation& measurement) {
-                return quantity.Measure(measurement) < 0;
+                return quantity.Follow(measurement) < 0;
             });
     }
     return entry->second;

@@ -34,6 +34,7 @@ public:
 protected:
     const Table& GetMeasureProperties() const override;
     void FollowAnchors() override;
+    void OnTargetsChanged() override { GetQuantity().ReplaceNumber(*this); }
     std::optional<QString> FormatValue(const CLitUnitManager& units) const override;
     CLitUnit::Type GetValueUnit() const override { return GetQuantity().m_nUnit; }
 };

@@ -35,6 +35,19 @@ protected:
                 made.FitArc({X * 100, Y * 100, {80, 60, 0}, {}});
             });
     }
+    /// Along x, from there.
+    LitRef<CLitActorCurvePolyline> AddCurve(float length, const sglVec3f& start = {}) {
+        const auto curve = LitMake<CLitActorCurvePolyline>(m_core.get());
+        GiveDrawable(*curve, *LitMake<CLitDrawPolyline>());
+        for (const std::int32_t id : {0, 1}) {
+            const auto anchor = LitMake<CLitAnchor3D>();
+            anchor->m_nId = id;
+            anchor->SetOrigin(start + X * length * float(id));
+            curve->AddAnchor(anchor.get());
+        }
+        m_surveyor->Enter(*curve, "Curve");
+        return curve;
+    }
     /// Brings x to y, and y to z.
     void TurnLeftPart() {
         CLitFrame frame = m_left->GetLocalFrame(), turn;
@@ -160,19 +173,7 @@ TEST_F(LitQuotationTest, AMeasurementWaitsUnseenForPartsThatArentLoaded) {
 }
 
 TEST_F(LitQuotationTest, LengthsFollowTheCurvesThatTheyPointAt) {
-    const auto addCurve = [this](float length) {
-        const auto curve = LitMake<CLitActorCurvePolyline>(m_core.get());
-        GiveDrawable(*curve, *LitMake<CLitDrawPolyline>());
-        for (const std::int32_t id : {0, 1}) {
-            const auto anchor = LitMake<CLitAnchor3D>();
-            anchor->m_nId = id;
-            anchor->SetOrigin(X * length * float(id));
-            curve->AddAnchor(anchor.get());
-        }
-        m_surveyor->Enter(*curve, "Curve");
-        return curve;
-    };
-    const auto first = addCurve(1), second = addCurve(0.5f);
+    const auto first = AddCurve(1), second = AddCurve(0.5f);
     const Surveyor::Place onFirst = Surveyor::Point(first.get(), {}),
                           onSecond = Surveyor::Point(second.get(), {});
     auto& length = *m_surveyor->Add<CLitQuotationPipeLength>("Length", {onFirst}, Y);
@@ -192,6 +193,36 @@ TEST_F(LitQuotationTest, LengthsFollowTheCurvesThatTheyPointAt) {
     target->SetOwner(second.get());
     Set<CLitPropAnchor>(length, u"Anchor.0", *target);
     EXPECT_EQ(length.GetTextString(), "0.50 mm");
+}
+
+TEST_F(LitQuotationTest, ATotalLengthIsThatOfWhatTheUserMakesItPointAt) {
+    const auto first = AddCurve(1);
+    AddCurve(0.5f, Y * -0.6f);
+    m_surveyor->Add<CLitQuotationPipeLengthMultiplePoints>(
+        "Total", {Surveyor::Point(first.get(), {})}, {0.3f, 0.6f, 0});
+    SaveAndReopen();
+    auto& total = *Find<CLitQuotationMultiplePoints>("Total");
+    GetSelections().Select(&total);
+    Look();
+    std::optional<QPoint> icon;
+    for (int x = 0; x < SIZE.width() && !icon; ++x)
+        if (const QPoint point(x, int(GetBox(total).center().y()));
+            total.GetPointsDrawable()->IsOverSecondIcon(m_viewport.get(), point))
+            icon = point + QPoint(4, 0);
+    ASSERT_TRUE(icon) << "to pull leaders out of";
+
+    Drag(*icon, Project({0.25f, -0.6f, 0}).toPoint());
+    Look();
+    EXPECT_EQ(total.GetTextString(), "1.50 mm");
+    ASSERT_EQ(total.GetAnchorCount(), 2u);
+    Drag(Seen(total.GetAnchorMap().rbegin()->second.get()), Project(LEFT).toPoint());
+    Look();
+    EXPECT_EQ(total.GetTextString(), "Not measurable");
+    for (const QString& before : {QStringLiteral("1.50 mm"), QStringLiteral("1.00 mm")}) {
+        GetHistory().Undo();
+        Look();
+        EXPECT_EQ(total.GetTextString(), before);
+    }
 }
 
 TEST_F(LitQuotationTest, OnScreenACoordinatesLabelTakesNoRoomButItsPoint) {
