@@ -9,6 +9,8 @@ public:
 
     /// Unless there are none, the next click places their total.
     void SetInitialActors(const std::vector<CLitActor*>& actors);
+    /// What the tool has been given is no step of the user's.
+    bool StepBack() override { return m_bPickedByClick && CLitQueryCreation::StepBack(); }
     bool WantsCurve(const LitMouse&) const override { return false; }
 
     /// One label with a leader to each curve; there is at least one.

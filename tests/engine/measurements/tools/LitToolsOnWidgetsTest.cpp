@@ -4,6 +4,7 @@
 #include "engine/measurements/tools/LitQueryFaces.h"
 #include "engine/measurements/tools/LitQueryPoints.h"
 #include "engine/measurements/tools/LitQueryText1Point.h"
+#include "engine/measurements/tools/LitQueryTextMultiplePoints.h"
 #include "engine/measurements/tools/LitUIQueryCommands.h"
 #include "engine/paper/magnets/LitActorMagnetLine.h"
 #include "engine/paper/text/LitText2d.h"
@@ -56,6 +57,15 @@ TEST_F(LitToolsOnWidgetsTest, AnUndoTakesBackTheClicksOfTheToolBeforeWhatIsFinis
     }
     commands.Undo();
     EXPECT_LT(GetHistory().GetDoneCount(), finished);
+}
+
+TEST_F(LitToolsOnWidgetsTest, AnUndoEndsAToolThatHasBeenGivenItsCurvesInsteadOfDroppingOne) {
+    const auto first = AddMesh("First", 0, 0), second = AddMesh("Second", 0.5f, 0);
+    const auto tool = LitMake<CLitQueryTextMultiplePoints>();
+    tool->SetInitialActors({first.get(), second.get()});
+    GetTools().StartTool(tool);
+    CLitUICommands(m_viewport.get(), m_core.get()).Undo();
+    EXPECT_FALSE(GetTools().GetActiveTool());
 }
 
 TEST_F(LitToolsOnWidgetsTest, ALabelOnAPanelIsA2dTextThatMovesWithIt) {
