@@ -8,6 +8,8 @@
 #include "platform/Texts.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 namespace {
 
@@ -27,11 +29,16 @@ bool IsPickedAlready(LitReferences fixed, const LitReference& candidate) {
         fixed, [&](const LitReference& point) { return point.GetPoint() == candidate.GetPoint(); });
 }
 
-LitArcPoints GetCircumferencePoints(const LitReference& arc) {
+LitArcPoints GetPointsOfEdge(const LitReference& arc) {
+    constexpr float TURN = 2 * std::numbers::pi_v<float>, GAP = 1e-3f;
     const CLitFrame frame = arc.GetFrame();
     const auto at = [&](float x, float y) {
         return frame.PointToGlobal({x * arc.m_fSize, y * arc.m_fSize, 0});
     };
+    const float sweep = arc.m_fSweep;
+    if (sweep < TURN - GAP)
+        return {at(1, 0), at(std::cos(sweep), std::sin(sweep)),
+                at(std::cos(sweep / 2), std::sin(sweep / 2)), sglVec3f()};
     // The world's origin would stand for no point at all.
     const sglVec3f side = at(0, 1).length() >= at(0, -1).length() ? at(0, 1) : at(0, -1);
     return {at(-1, 0), at(-1, 0), at(1, 0), side};
@@ -126,7 +133,7 @@ LitRef<CLitQuotation> CLitQueryQuotationArc::BuildQuotation(const LitPlacement& 
                                                             LitReferences references) {
     const bool isEdge = references.back().GetShape() == LitReference::ARC;
     const LitArcPoints points =
-        isEdge ? GetCircumferencePoints(references.back())
+        isEdge ? GetPointsOfEdge(references.back())
                : LitArcPoints{references[0].GetPoint(), references[1].GetPoint(),
                               references[2].GetPoint(), sglVec3f()};
     const std::optional<LitMeasuredArc> fitted = LitMeasuredArc::Fit(points);

@@ -34,7 +34,7 @@ private:
 };
 
 /// The length of the arc from the first vertex to the second by way of the third; with Alt held,
-/// the circumference of a round edge.
+/// that of a round edge.
 class CLitQueryQuotationArc : public CLitQueryCreation {
 public:
     CLitQueryQuotationArc();

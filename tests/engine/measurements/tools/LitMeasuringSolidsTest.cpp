@@ -146,6 +146,34 @@ TEST_F(LitMeasuringSolidsTest, ACutFaceIsClickedNotWhatLiesBehindIt) {
     }
 }
 
+TEST_F(LitMeasuringSolidsTest, ARoundEdgeIsAsLongAsItRuns) {
+    constexpr int SIDES = 16;
+    constexpr float RADIUS = 0.8f, TOP = 0.1f;
+    const double quarter = std::numbers::pi / 2;
+    const auto at = [&](int side, float z) {
+        const double angle = quarter * side / SIDES;
+        return sglVec3f{float(RADIUS * std::cos(angle)), float(RADIUS * std::sin(angle)), z};
+    };
+    const sglVec3f above{0, 0, TOP}, below{0, 0, -TOP};
+    test::Corners corners;
+    for (int i = 0; i < SIDES; ++i) {
+        corners.insert(corners.end(), {above, at(i, TOP), at(i + 1, TOP)});
+        corners.insert(corners.end(), {below, at(i + 1, -TOP), at(i, -TOP)});
+        test::AddQuad(corners, at(i, -TOP), at(i + 1, -TOP), at(i + 1, TOP), at(i, TOP));
+    }
+    test::AddQuad(corners, below, at(0, -TOP), at(0, TOP), above);
+    test::AddQuad(corners, at(SIDES, -TOP), below, above, at(SIDES, TOP));
+    test::AddSolid(*m_core, corners);
+
+    Use<CLitQueryQuotationArc>({});
+    const sglVec3f middle = at(SIDES / 2, TOP);
+    Click(Project(middle).toPoint(), Qt::AltModifier);
+    Click(LABEL_PLACE);
+    auto* const arc = dynamic_cast<CLitText*>(GetSelections().GetSingleSelectedGroup());
+    ASSERT_TRUE(arc);
+    EXPECT_NEAR(arc->GetTextString().section(' ', -2, -2).toDouble(), RADIUS * quarter, 0.002);
+}
+
 TEST_F(LitMeasuringSolidsTest, EdgesOfStretchedPartsAreAsLongAsTheyAreSeen) {
     AddBlock({-0.9f, 0, 0}, {0.5f, 0.4f, 0.3f});
     const auto tube =
