@@ -45,5 +45,6 @@ CLitActor* PickDropTarget(CLitActor& dragged, const QPoint& pixel) {
     if (dynamic_cast<const CLitRedline*>(target))
         if (CLitSensor* const part = selections->PickAt(area, false, true)) target = part;
     dragged.SetPickable(pickable);
-    return dynamic_cast<CLitActor*>(target);
+    auto* const actor = dynamic_cast<CLitActor*>(target);
+    return actor && actor->IsCuttingPlane() ? nullptr : actor;
 }

@@ -28,5 +28,6 @@ struct LitDraggedHandle {
 };
 
 /// What lies under a pixel, apart from the actor itself: what its handle is dropped on. Redlines
-/// only mark the part behind them; they are meant where there is none. May return null.
+/// only mark the part behind them; they are meant where there is none. May return null, as it does
+/// for cutting planes, whose rectangles reach far beyond the parts.
 CLitActor* PickDropTarget(CLitActor& dragged, const QPoint& pixel);

@@ -1,5 +1,6 @@
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropVect.h"
+#include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/annotations/TextFixture.h"
 
 namespace {
@@ -74,6 +75,18 @@ TEST_F(LitTextDraggingTest, TheAnchorGoesToThePartThatItIsDroppedOn) {
     EXPECT_LE((GetBox(*text).bottomLeft() - corner).manhattanLength(), 1);
 
     DragBackAndForth(*text, Seen(anchor), {300, 350});
+    EXPECT_EQ(anchor->GetOwner(), nullptr);
+}
+
+TEST_F(LitTextDraggingTest, BesideThePartsACuttingPlaneIsEmptySpace) {
+    const auto text = AddText("Hinge", m_left.get(), {-0.6f, 0, 0});
+    const auto plane = test::AddPlane(*m_core, {0, 0, -0.1f}, {0, 0, 1});
+    Select(*text);
+    constexpr QPoint between{300, 200};
+    EXPECT_EQ(GetSelections().PickAt(GetSelections().GetPickArea(between)), plane.get());
+    const CLitAnchor* const anchor = text->FindAnchor(LIT_ANCHOR_TARGET);
+    Drag(Seen(anchor), between);
+    EXPECT_LE((Seen(anchor) - between).manhattanLength(), 2);
     EXPECT_EQ(anchor->GetOwner(), nullptr);
 }
 
