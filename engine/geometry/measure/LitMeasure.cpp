@@ -7,8 +7,10 @@ namespace {
 
 /// Vectors count as zero up to this in each coordinate.
 constexpr float NULL_VECTOR = 1e-7f;
-/// Lines meet within this distance, and are parallel when their cosine is as near to 1.
-constexpr float LINE_TOLERANCE = 0.01f;
+/// Three points lie on a line up to this sine of the angle between them.
+constexpr double STRAIGHT_SINE = 1e-6;
+/// Lines are parallel when their cosine is as near to 1.
+constexpr double PARALLEL_LINES = 0.01;
 /// In radians.
 constexpr double PARALLEL_PLANES = 0.01;
 
@@ -69,9 +71,9 @@ LitSpan MeasureToPlane(const CLitFrame& plane, const sglVec3f& point) {
 }
 
 LitSpanOrAngle MeasureBetweenLines(const CLitAxis& first, const CLitAxis& second,
-                                   const sglVec3f& inside) {
-    const LitSpan span = MeasureBetweenAxes(first, second, LINE_TOLERANCE);
-    if (span.GetLength() > LINE_TOLERANCE) return span;
+                                   const sglVec3f& inside, float tolerance) {
+    const LitSpan span = MeasureBetweenAxes(first, second, PARALLEL_LINES);
+    if (span.GetLength() > tolerance) return span;
     const sglVec3f &vertex = span.m_from, &a = first.GetDirection(), &b = second.GetDirection();
     const sglVec3f normal = a.cross(b), offset = inside - vertex;
     const bool beyondFirst = a.cross(offset).dot(normal) > 0;
@@ -107,7 +109,9 @@ void OrientTowardCursor(CLitLine& line, const CLitAxis& ray) {
 bool CircleFromThreePoints(CLitArc& arc, const sglVec3f& a, const sglVec3f& b, const sglVec3f& c) {
     const sglVec3d u = sglVec3d(a) - sglVec3d(b), v = sglVec3d(c) - sglVec3d(b);
     const sglVec3d normal = u.cross(v);
-    if (normal.equals({}, NULL_VECTOR) || !std::isfinite(normal.length())) return false;
+    if (!std::isfinite(normal.length()) ||
+        normal.length() <= STRAIGHT_SINE * u.length() * v.length())
+        return false;
     const sglVec3d toCenter =
         (v * u.dot(u) - u * v.dot(v)).cross(normal) * (0.5 / normal.dot(normal));
     arc.SetRadius(toCenter.length());

@@ -42,9 +42,10 @@ LitSpan MeasureToAxis(const CLitAxis& axis, const sglVec3f& point);
 LitSpan MeasureToPlane(const CLitFrame& plane, const sglVec3f& point);
 /// @}
 /// The distance of lines that pass each other; lines up to 8 degrees apart count as parallel. For
-/// lines that meet, the one of their four angles that holds the point, with arms of length 1.
+/// lines that meet, within the tolerance, the one of their four angles that holds the point, with
+/// arms of length 1.
 LitSpanOrAngle MeasureBetweenLines(const CLitAxis& first, const CLitAxis& second,
-                                   const sglVec3f& inside);
+                                   const sglVec3f& inside, float tolerance);
 /// The distance of parallel planes, halfway between their origins; else the angle between the half
 /// planes that hold the origins, in the section through the second one.
 LitSpanOrAngle MeasureBetweenPlanes(const CLitFrame& first, const CLitFrame& second);

@@ -1,5 +1,7 @@
 #include "engine/measurements/base/LitDrawQuotation.h"
 
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKUnitManager.h"
 #include "engine/measurements/base/LitMeasureComponents.h"
 #include "engine/measurements/base/LitMeasureGLPainter.h"
 #include "Fennix/values/LitUnitManager.h"
@@ -106,6 +108,12 @@ QString CLitDrawQuotation::FormatPlace(const CLitUnitManager& units, const sglVe
 QString CLitDrawQuotation::FormatScaled(const CLitUnitManager& units, float length) const {
     constexpr int TEXT_NOT_MEASURABLE = 11735;
     return m_scale ? FormatLength(units, *m_scale * length) : platform::text(TEXT_NOT_MEASURABLE);
+}
+
+float FromMillimetres(const CLitVornic* core, float length) {
+    constexpr double METRES = 0.001;
+    const CLitUnitManager* const units = core ? core->GetUnitManager() : nullptr;
+    return units ? float(length * METRES / units->GetLengthUnit().GetFactorToSI()) : length;
 }
 
 QString FormatLength(const CLitUnitManager& units, double length) {

@@ -60,6 +60,9 @@ Drawable* CloneLabel(const Drawable& source) {
     return copy;
 }
 
+/// As the document holds lengths; without one, in millimetres.
+float FromMillimetres(const CLitVornic* core, float length);
+
 /// With the name of the document's unit.
 /// @{
 QString FormatLength(const CLitUnitManager& units, double length);

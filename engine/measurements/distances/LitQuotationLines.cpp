@@ -15,7 +15,8 @@ const LitMeasurementRegistrar<CLitQuotationLinePoint> s_linePointRegistrar{
 // Two lines
 
 LitSpanOrAngle CLitDrawQuotationBetweenLines::Measure() const {
-    return MeasureBetweenLines(GetAxis(0), GetAxis(1), GetTextPosition());
+    return MeasureBetweenLines(GetAxis(0), GetAxis(1), GetTextPosition(),
+                               FromMillimetres(GetVornic(), 0.01f));
 }
 
 void CLitDrawQuotationBetweenLines::Paint(LitMeasurePainter& painter) const {
@@ -53,9 +54,10 @@ void CLitDrawQuotationLinePoint::SetLine(const CLitLine& line) {
 }
 
 std::optional<sglVec3f> CLitDrawQuotationLinePoint::GetLeaderTarget() const {
-    constexpr double ON_LINE = 0.001;
+    constexpr float ON_LINE = 0.001f;
     const LitSpan span = Measure();
-    return span.GetLength() < ON_LINE ? std::optional(span.m_from) : std::nullopt;
+    return span.GetLength() < FromMillimetres(GetVornic(), ON_LINE) ? std::optional(span.m_from)
+                                                                    : std::nullopt;
 }
 
 void CLitDrawQuotationLinePoint::Paint(LitMeasurePainter& painter) const {

@@ -55,7 +55,7 @@ void CLitCmdAddDimensions::SetObjects(const std::vector<CLitActor*>& parts) {
 
 std::vector<LitRef<CLitActor>>
 CLitCmdAddDimensions::MakeBoxDimensions(const CLitBBox& box, const CLitFrame& frame) const {
-    constexpr float FLAT = 0.001f;
+    const float flat = FromMillimetres(&m_core, 0.001f);
     const sglVec3f corner{box.max.x, box.max.y, box.min.z}, size = box.GetSize();
     // Each label stands at the far end of its edge, a fifth of the edge's length to the side.
     const struct {
@@ -64,7 +64,7 @@ CLitCmdAddDimensions::MakeBoxDimensions(const CLitBBox& box, const CLitFrame& fr
         {{0, 0, size.z}, {1, 0, 0}}, {{-size.x, 0, 0}, {0, -1, 0}}, {{0, -size.y, 0}, {0, 0, 1}}};
     std::vector<LitRef<CLitActor>> dimensions;
     for (const auto& [edge, side] : edges) {
-        if (edge.length() <= FLAT) continue;
+        if (edge.length() <= flat) continue;
         const sglVec3f end = corner + edge;
         dimensions.push_back(
             MakeOverallDimension(m_core, {frame.PointToGlobal(corner), frame.PointToGlobal(end)},

@@ -37,7 +37,7 @@ TEST(LitMeasure, LinesGiveTheirDistanceOrTheAngleThatHoldsThePoint) {
                  {{{}, Heading(60)}, Heading(300), -120},
                  {{{}, Heading(-60)}, Heading(-30), -60}};
     for (const auto& [second, inside, expected] : cases) {
-        const LitSpanOrAngle measure = MeasureBetweenLines({{}, Heading(0)}, second, inside);
+        const LitSpanOrAngle measure = MeasureBetweenLines({{}, Heading(0)}, second, inside, 0.01f);
         EXPECT_NEAR(AsNumber(measure), expected, 1e-4);
         if (const auto* const angle = std::get_if<LitAngle>(&measure)) {
             const sglVec3f seen = angle->GetFrame().PointToLocal(inside);
@@ -82,6 +82,10 @@ TEST(LitMeasure, AnArcRunsFromStartToEndThroughItsMiddlePoint) {
                   1e-3);
     }
     EXPECT_FALSE(LitMeasuredArc::Fit({{{1, 1, 1}, {3, 3, 3}, {2, 2, 2}, {}}}));
+    // The units may be large.
+    constexpr float TINY = 1e-4f;
+    EXPECT_TRUE(
+        LitMeasuredArc::Fit({Heading(0) * TINY, Heading(90) * TINY, Heading(45) * TINY, {}}));
 }
 
 TEST(LitMeasure, ALineStartsAtTheEndThatIsNearerToTheCursor) {

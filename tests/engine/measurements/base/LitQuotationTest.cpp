@@ -152,6 +152,20 @@ TEST_F(LitQuotationTest, AToleranceHasTheUnitOfItsValue) {
     }
 }
 
+TEST_F(LitQuotationTest, HalfAMillimetreIsADistanceInADocumentInMetresToo) {
+    CLitUnit unit = m_core->GetUnitManager()->GetLengthUnit();
+    unit.SetRangeLitToSI(CLitUnit::LIT_UNIT_METER);
+    m_core->GetUnitManager()->SetLengthUnit(unit);
+    const Surveyor::Place edge = Surveyor::Line(m_left.get(), {}, X);
+    const auto read = [&](const sglVec3f& point) {
+        return m_surveyor
+            ->Add<CLitQuotationLinePoint>("Gap", {edge, Surveyor::Point(m_left.get(), point)}, Y)
+            ->GetTextString();
+    };
+    EXPECT_EQ(read({0.1f, 0.0005f, 0}), "0.50 mm");
+    EXPECT_EQ(read({0.1f, 0, 0}), "100.00 0.00 0.00");
+}
+
 TEST_F(LitQuotationTest, AMeasurementWaitsUnseenForPartsThatArentLoaded) {
     CLitQuotation& distance = AddDistance();
     const auto isShown = [&] {
