@@ -10,8 +10,8 @@
 
 namespace {
 
-/// In the world.
-LitRef<CLitActor> MakeOverallDimension(CLitVornic& core, const LitSpan& span,
+/// In the world, on a part or free.
+LitRef<CLitActor> MakeOverallDimension(CLitVornic& core, CLitActor* part, const LitSpan& span,
                                        const sglVec3f& labelPoint) {
     const auto dimension = CreateMeasurement<CLitQuotationBetweenPoints>(&core);
     CLitDrawText& label = *dimension->GetDrawText();
@@ -23,7 +23,10 @@ LitRef<CLitActor> MakeOverallDimension(CLitVornic& core, const LitSpan& span,
     for (const sglVec3f& end : {span.m_from, span.m_to}) {
         const auto anchor = LitMake<CLitAnchor3D>();
         anchor->m_nId = id++;
-        anchor->SetOrigin(end);
+        anchor->SetOwner(part);
+        CLitFrame place;
+        place.SetOrigin(end);
+        anchor->SetWorldFrame(place);
         dimension->AddAnchor(anchor.get());
     }
     dimension->UpdateFromAnchors();
@@ -46,7 +49,7 @@ void CLitCmdAddDimensions::SetObjects(const std::vector<CLitActor*>& parts) {
             part->GetDrawables(), alone ? sglIdentity<float> : part->GetWorldFrame().GetMatrix()));
     if (box.isEmpty()) return;
     const std::vector<LitRef<CLitActor>> dimensions =
-        MakeBoxDimensions(box, alone ? parts.front()->GetWorldFrame() : CLitFrame());
+        MakeBoxDimensions(box, alone ? parts.front() : nullptr);
     std::vector<CLitActor*> added;
     for (const LitRef<CLitActor>& dimension : dimensions)
         added.push_back(dimension.get());
@@ -54,8 +57,9 @@ void CLitCmdAddDimensions::SetObjects(const std::vector<CLitActor*>& parts) {
 }
 
 std::vector<LitRef<CLitActor>>
-CLitCmdAddDimensions::MakeBoxDimensions(const CLitBBox& box, const CLitFrame& frame) const {
+CLitCmdAddDimensions::MakeBoxDimensions(const CLitBBox& box, CLitActor* part) const {
     const float flat = FromMillimetres(&m_core, 0.001f);
+    const CLitFrame frame = part ? part->GetWorldFrame() : CLitFrame();
     const sglVec3f corner{box.max.x, box.max.y, box.min.z}, size = box.GetSize();
     // Each label stands at the far end of its edge, a fifth of the edge's length to the side.
     const struct {
@@ -66,9 +70,9 @@ CLitCmdAddDimensions::MakeBoxDimensions(const CLitBBox& box, const CLitFrame& fr
     for (const auto& [edge, side] : edges) {
         if (edge.length() <= flat) continue;
         const sglVec3f end = corner + edge;
-        dimensions.push_back(
-            MakeOverallDimension(m_core, {frame.PointToGlobal(corner), frame.PointToGlobal(end)},
-                                 frame.PointToGlobal(end + side * (edge.length() / 5))));
+        dimensions.push_back(MakeOverallDimension(
+            m_core, part, {frame.PointToGlobal(corner), frame.PointToGlobal(end)},
+            frame.PointToGlobal(end + side * (edge.length() / 5))));
     }
     return dimensions;
 }

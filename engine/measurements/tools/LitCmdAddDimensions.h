@@ -4,7 +4,6 @@
 
 class CLitActor;
 class CLitBBox;
-class CLitFrame;
 class CLitVornic;
 
 /// Adds the overall height, width and depth of some parts to the document, as one step.
@@ -14,15 +13,16 @@ public:
 
     std::size_t GetObjectSize() const override { return sizeof(CLitCmdAddDimensions); }
 
-    /// One part is measured along its own axes, several together along the world's.
+    /// One part is measured along its own axes, and the dimensions follow it; several together are
+    /// measured along the world's.
     void SetObjects(const std::vector<CLitActor*>& parts);
     /// There is nothing to measure.
     bool IsEmpty() const { return GetCommands().empty(); }
 
 private:
-    /// The box is given in the frame's coordinates. An extent of zero gets no dimension.
-    std::vector<LitRef<CLitActor>> MakeBoxDimensions(const CLitBBox& box,
-                                                     const CLitFrame& frame) const;
+    /// The box is given in the coordinates of the part, or in the world's without one. An extent of
+    /// zero gets no dimension.
+    std::vector<LitRef<CLitActor>> MakeBoxDimensions(const CLitBBox& box, CLitActor* part) const;
 
     CLitVornic& m_core;
 };

@@ -146,6 +146,21 @@ TEST_F(LitMeasuringSolidsTest, ACutFaceIsClickedNotWhatLiesBehindIt) {
     }
 }
 
+TEST_F(LitMeasuringSolidsTest, TheOverallDimensionsOfAPartGrowWithIt) {
+    const auto block = AddBlock({}, {0.2f, 0.1f, 0.05f});
+    GetSelections().Select(block.get());
+    CLitUIQueryCommands(m_viewport.get(), m_core.get()).AddDimensions();
+    block->SetLocalFrame(test::MakeScaled({0.4f, 0.2f, 0.1f}));
+    Look();
+    LitActorList actors;
+    GetScene().GetAllActors(actors);
+    QStringList sizes;
+    for (CLitActor* const actor : actors)
+        if (actor->IsMeasurement()) sizes << dynamic_cast<CLitText&>(*actor).GetTextString();
+    sizes.sort();
+    EXPECT_EQ(sizes, QStringList({"0.2000 mm", "0.4000 mm", "0.8000 mm"}));
+}
+
 TEST_F(LitMeasuringSolidsTest, ARoundEdgeIsAsLongAsItRuns) {
     constexpr int SIDES = 16;
     constexpr float RADIUS = 0.8f, TOP = 0.1f;
