@@ -391,13 +391,15 @@ bool CLitImage::SetAlphaFile(const QString& path, float factor) {
         return SetAlphaFromLuminance(1);
     }
     CLitImage light;
-    if (!light.LoadFile(path, false) || !HasByteFormat(GL_RGBA) || !light.HasByteFormat(GL_RGB))
+    if (!light.LoadFile(path, false) || !HasByteFormat(GL_RGBA) ||
+        (!light.HasByteFormat(GL_RGB) && !light.HasByteFormat(GL_RGBA)))
         return false;
     if (light.m_nWidth != m_nWidth || light.m_nHeight != m_nHeight) {
         sglImage fitted;
+        fitted.format = light.m_nFormat;
         fitted.width = int(m_nWidth);
         fitted.height = int(m_nHeight);
-        if (!sglTexture2D::resizeImage(GL_RGB, GL_UNSIGNED_BYTE, int(light.m_nWidth),
+        if (!sglTexture2D::resizeImage(light.m_nFormat, GL_UNSIGNED_BYTE, int(light.m_nWidth),
                                        int(light.m_nHeight), false, fitted.width, fitted.height,
                                        light.GetBytes(), fitted.pixels))
             return false;

@@ -151,9 +151,11 @@ TEST_F(LitImageTest, BrightnessBecomesOpacity) {
     ASSERT_TRUE(image.SetAlphaFromLuminance(0.5f));
     EXPECT_EQ(image.GetPixel(1, 1)[3], 0);
     EXPECT_EQ(image.GetPixel(2, 1)[3], 127);
-    // Scaled to the picture.
+    // Scaled to the picture; what the file says of opacity doesn't matter.
     ASSERT_TRUE(image.SetAlphaFile(WriteTga("light.tga", 2, 1, 1, 24, {80, 80, 80}), 1));
     EXPECT_EQ(image.GetPixel(0, 3)[3], 80);
+    ASSERT_TRUE(image.SetAlphaFile(WriteTga("light.tga", 2, 1, 1, 32, {90, 90, 90, 255}), 1));
+    EXPECT_EQ(image.GetPixel(0, 3)[3], 90);
 }
 
 } // namespace
