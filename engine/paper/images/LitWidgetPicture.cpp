@@ -42,10 +42,11 @@ LitRef<CLitImage> LitWidgetPicture::ApplyShapeMask(const LitRef<CLitImage>& sour
     if (m_nShape == LIT_SHAPE_NONE) return source;
     const LitRef<CLitImage> cut = LitClone(*source);
     const CLitColor border = cut->GetBorderColor();
-    if (!cut->MakeColorKeyAlpha(border)) cut->SetColorKeyAlpha(border);
+    if (border.m_nAlpha && !cut->MakeColorKeyAlpha(border)) cut->SetColorKeyAlpha(border);
     if (m_nShape == LIT_SHAPE_ELLIPSE) cut->ApplyEllipseMask();
     if (m_nShape == LIT_SHAPE_RHOMBUS) cut->ApplyDiamondMask();
     if (m_nShape == LIT_SHAPE_USER && !m_maskPath.isEmpty()) cut->SetAlphaFile(m_maskPath, 1);
+    cut->MultiplyAlpha(*source); // what was transparent stays so
     return cut;
 }
 

@@ -434,6 +434,16 @@ bool CLitImage::ApplyDiamondMask() {
     return true;
 }
 
+bool CLitImage::MultiplyAlpha(const CLitImage& other) {
+    if (!HasByteFormat(GL_RGBA) || !other.HasByteFormat(GL_RGBA) || m_nWidth != other.m_nWidth ||
+        m_nHeight != other.m_nHeight)
+        return false;
+    SetOpacity([&](std::uint32_t x, std::uint32_t y, const std::uint8_t* pixel) {
+        return std::uint8_t(pixel[3] * other.GetPixel(x, y)[3] / OPAQUE);
+    });
+    return true;
+}
+
 bool CLitImage::FeatherAlpha(int radius) {
     if (!HasByteFormat(GL_RGBA) || radius < 1) return false;
     const int width = int(m_nWidth), height = int(m_nHeight);
@@ -458,13 +468,16 @@ bool CLitImage::FeatherAlpha(int radius) {
 CLitColor CLitImage::GetBorderColor() const {
     const std::uint32_t columns = std::max(1u, m_nWidth * 3 / 100);
     const std::uint32_t rows = std::max(1u, m_nHeight * 3 / 100);
+    const bool hasAlpha = HasByteFormat(GL_RGBA);
+    // By 0xAABBGGRR; all that is transparent counts together.
     std::map<std::uint32_t, std::uint32_t> votes;
     const auto count = [&](std::uint32_t firstX, std::uint32_t lastX, std::uint32_t firstY,
                            std::uint32_t lastY) {
         for (std::uint32_t y = firstY; y <= lastY && y < m_nHeight; ++y)
             for (std::uint32_t x = firstX; x <= lastX && x < m_nWidth; ++x) {
                 const std::uint8_t* const pixel = GetPixel(x, y);
-                ++votes[pixel[0] | pixel[1] << 8 | pixel[2] << 16];
+                const bool isSeen = !hasAlpha || pixel[3];
+                ++votes[isSeen ? pixel[0] | pixel[1] << 8 | pixel[2] << 16 | 0xFF000000u : 0];
             }
     };
     count(0, columns, 0, m_nHeight);
@@ -476,10 +489,6 @@ CLitColor CLitImage::GetBorderColor() const {
     const auto most =
         std::max_element(votes.begin(), votes.end(),
                          [](const auto& a, const auto& b) { return a.second < b.second; });
-    CLitColor color;
-    if (most == votes.end()) return color;
-    color.m_nRed = std::uint8_t(most->first);
-    color.m_nGreen = std::uint8_t(most->first >> 8);
-    color.m_nBlue = std::uint8_t(most->first >> 16);
-    return color;
+    if (most == votes.end()) return {};
+    return CLitColor(most->first, std::uint8_t(most->first >> 24));
 }

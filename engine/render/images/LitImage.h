@@ -82,9 +82,12 @@ public:
     bool ApplyEllipseMask();
     /// The square on its corner.
     bool ApplyDiamondMask();
+    /// By that of a picture of the same size.
+    bool MultiplyAlpha(const CLitImage& other);
     /// Soft borders, so many pixels wide, around what is transparent.
     bool FeatherAlpha(int radius);
-    /// The most frequent colour along the edges. The picture must have pixels.
+    /// The most frequent colour along the edges; its alpha is 0 where most is transparent. The
+    /// picture must have pixels.
     CLitColor GetBorderColor() const;
     /// @}
 

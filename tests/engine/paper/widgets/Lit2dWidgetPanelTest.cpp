@@ -325,6 +325,30 @@ TEST_F(WidgetPanel, ImagesAreCutToTheirShapeForTheEyeThePointerAndTheShadow) {
     EXPECT_TRUE(isShaded({200, 201}));
 }
 
+TEST_F(WidgetPanel, NoShapeShowsWhatIsTransparentInAnImage) {
+    // A green drawing; nobody sees that the pixels around it are green, too.
+    QImage drawing(64, 32, QImage::Format_ARGB32);
+    drawing.fill(qRgba(0, 255, 0, 0));
+    for (int y = 8; y < 24; ++y)
+        for (int x = 16; x < 48; ++x)
+            drawing.setPixel(x, y, qRgb(0, 255, 0));
+    const QTemporaryDir folder;
+    ASSERT_TRUE(drawing.save(folder.filePath("drawing.png")));
+    const auto image = AddImage({100, 100, 200, 100});
+    Set<CLitPropPath>(*image, u"Texture.Map.Path", folder.filePath("drawing.png"));
+    for (const LitImageShape shape : {LIT_SHAPE_NONE, LIT_SHAPE_AUTO, LIT_SHAPE_USER,
+                                      LIT_SHAPE_ELLIPSE, LIT_SHAPE_RHOMBUS}) {
+        SCOPED_TRACE(shape);
+        Set<CLitPropEnum>(*image, u"Widget.Shape", std::uint32_t(shape));
+        const QImage picture = Look();
+        for (const auto& [point, shown] :
+             {std::pair{QPoint(200, 150), true}, {QPoint(200, 112), false}}) {
+            EXPECT_EQ(IsGreen(picture.pixel(point)), shown);
+            EXPECT_EQ(image->GetScreenPickDepth(point.x(), point.y()) != 0, shown);
+        }
+    }
+}
+
 TEST_F(WidgetPanel, TextIsAlignedClippedAndFitted) {
     const auto panel = AddPanel({100, 100, 200, 100}, "H\nHH\n");
     Set<CLitPropNumerical<std::uint32_t>>(*panel, u"Text.Height", 36u);
