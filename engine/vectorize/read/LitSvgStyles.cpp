@@ -37,16 +37,16 @@ QString RemoveComments(const QString& styleSheet) {
 
 } // namespace
 
-void CLitSvgStyles::ReadStyle(const QXmlStreamAttributes& attributes,
+bool CLitSvgStyles::ReadStyle(const QXmlStreamAttributes& attributes,
                               CLitVectorStyle& style) const {
-    QString text = attributes.value("style").toString();
-    if (text.isEmpty()) text = GetClassDeclarations(attributes.value("class"));
-    if (text.isEmpty())
-        for (const QXmlStreamAttribute& attribute : attributes)
-            SetProperty(attribute.qualifiedName(), attribute.value().toString(), style);
-    else
-        for (const auto& [name, value] : ParseDeclarations(text))
-            SetProperty(name, value, style);
+    Declarations found = ParseDeclarations(attributes.value("style").toString());
+    found.merge(ParseDeclarations(GetClassDeclarations(attributes.value("class"))));
+    for (const QXmlStreamAttribute& attribute : attributes)
+        found.emplace(attribute.qualifiedName().toString(), attribute.value().toString());
+    for (const auto& [name, value] : found)
+        SetProperty(name, value, style);
+    return found[QStringLiteral("display")] != u"none" &&
+           found[QStringLiteral("visibility")] != u"hidden";
 }
 
 QString CLitSvgStyles::GetClassDeclarations(QStringView classes) const {

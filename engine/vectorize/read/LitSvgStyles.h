@@ -10,9 +10,9 @@
 /// has defined so far.
 class CLitSvgStyles {
 public:
-    /// Sets what the element states, from the first source that has anything: its "style", the
-    /// rules of its classes, its presentation attributes.
-    void ReadStyle(const QXmlStreamAttributes& attributes, CLitVectorStyle& style) const;
+    /// Sets what the element states. Its "style" comes before the rules of its classes, these come
+    /// before its presentation attributes. False if the element is hidden, with all that is in it.
+    bool ReadStyle(const QXmlStreamAttributes& attributes, CLitVectorStyle& style) const;
     /// Keeps the rules for classes.
     void ParseStyleSheet(const QString& text);
     /// A gradient is the colour of its middle stop; without stops, that of the one it refers to.

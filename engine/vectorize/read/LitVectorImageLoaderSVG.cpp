@@ -95,13 +95,13 @@ void CLitVectorImageLoaderSVG::ReadElement(CLitVectorGroup& group, int depth) {
     const QXmlStreamAttributes attributes = m_xml.attributes();
     if (const auto matrix = ReadSvgTransform(attributes.value("transform")))
         group.m_matrix = *matrix;
-    m_styles.ReadStyle(attributes, group.m_style);
+    if (!m_styles.ReadStyle(attributes, group.m_style)) return m_xml.skipCurrentElement();
     while (m_xml.readNextStartElement()) {
         const QString name = GetName();
         if (name == u"g")
             ReadGroup(group, depth + 1);
-        else if (name == u"defs")
-            ReadElement(group, depth + 1);
+        else if (name == u"defs") // shapes in there are only drawn where others refer to them
+            ReadElement(*LitMake<CLitVectorGroup>(), depth + 1);
         else if (name == u"style")
             ReadStyleElement();
         else if (name == u"lineargradient" || name == u"radialgradient")
@@ -114,10 +114,8 @@ void CLitVectorImageLoaderSVG::ReadElement(CLitVectorGroup& group, int depth) {
 }
 
 void CLitVectorImageLoaderSVG::ReadGroup(CLitVectorGroup& parent, int depth) {
-    const QXmlStreamAttributes attributes = m_xml.attributes();
-    if (attributes.value("visibility") == u"hidden") return m_xml.skipCurrentElement();
     const auto group = LitMake<CLitVectorGroup>();
-    group->m_id = attributes.value("id").toString();
+    group->m_id = m_xml.attributes().value("id").toString();
     parent.AddChild(group);
     ReadElement(*group, depth);
 }
@@ -151,10 +149,9 @@ void CLitVectorImageLoaderSVG::ReadGradient() {
 
 void CLitVectorImageLoaderSVG::ReadShape(const QString& name, CLitVectorGroup& group) {
     const QXmlStreamAttributes attributes = m_xml.attributes();
-    if (const LitRef<CLitVectorElementPath> path = ReadSvgShape(name, attributes)) {
-        m_styles.ReadStyle(attributes, path->m_style);
+    const LitRef<CLitVectorElementPath> path = ReadSvgShape(name, attributes);
+    if (path && m_styles.ReadStyle(attributes, path->m_style))
         PlaceByTransform(group).AddChild(path);
-    }
     m_xml.skipCurrentElement();
 }
 
@@ -178,10 +175,10 @@ void CLitVectorImageLoaderSVG::ReadText(CLitVectorGroup& group) {
         const auto text = LitMake<CLitVectorElementText>(m_pFonts);
         text->m_anchor = anchor;
         text->m_text = NormalizeText(characters, PreservesSpace(attributes) || PreservesSpace(own));
-        m_styles.ReadStyle(attributes, text->m_style);
-        m_styles.ReadStyle(own, text->m_style);
+        const bool isShown = m_styles.ReadStyle(attributes, text->m_style) &&
+                             m_styles.ReadStyle(own, text->m_style);
         text->BuildGlyphs();
-        group.AddChild(text);
+        if (isShown) group.AddChild(text);
         return text;
     };
     anchor = {ReadSvgNumber(attributes.value("x")), ReadSvgNumber(attributes.value("y")), 0};

@@ -123,8 +123,9 @@ TEST(SvgReader, PaintComesFromStylesClassesAttributesAndGroups) {
         <radialGradient id='same' xlink:href='#SKY'/></defs>)";
     const std::pair<const char*, const char*> cases[] = {
         {"<rect/><line/>", "000000ff|- 000000ff 1"},
-        {"<rect style='fill:Red' class='b' fill='blue'/>", "ff0000ff"},
-        {"<rect class='a b' stroke-width='3'/>", "00ff00ff 0000ffff 1"},
+        {"<rect style='fill:Red' class='b' fill='blue'/>", "ff0000ff 0000ffff 1"},
+        {"<rect class='a b' stroke-width='3'/>", "00ff00ff 0000ffff 3"},
+        {"<rect fill='none' stroke='red' style='stroke-width:2'/>", "- ff0000ff 2"},
         {"<rect class='x' fill='rgb(1, 2,300)'/><rect class='c'/><rect class='d'/>",
          "0102ffff|ff0000ff|008080ff"},
         {"<rect fill='#f80'/><rect fill='url(#same)'/>", "ff8800ff|123456ff"},
@@ -134,7 +135,10 @@ TEST(SvgReader, PaintComesFromStylesClassesAttributesAndGroups) {
         {"<g opacity='0.5'><g><rect fill-opacity='.5'/></g></g>", "0000003f"},
         {"<g transform='scale(2)' stroke-dasharray='4,1'><line stroke-width='3px'/></g>",
          "- 000000ff 6/8/2"},
-        {"<g visibility='hidden'><rect/></g><a><rect/></a><path/><polygon/>", ""}};
+        {"<g visibility='hidden'><rect/></g><a><rect/></a><path/><polygon/>", ""},
+        {"<defs><rect/><g><rect/></g></defs><rect display='none'/><g style='display:none'><rect/>"
+         "</g><g style='display:inline'><rect style='visibility:hidden'/></g>",
+         ""}};
     for (const auto& [content, wanted] : cases)
         EXPECT_EQ(PaintRecorder(*SvgFolder().Read(definitions + content))
                       .m_paints.join('|')
