@@ -41,6 +41,7 @@ bool Outranks(const CLitSensor& best, const CLitSensor& next) {
     const auto* const nextActor = dynamic_cast<const CLitActor*>(&next);
     const auto* const actor = dynamic_cast<const CLitActor*>(&best);
     if (!actor) return nextActor && IsGizmoSensor(&best);
+    if (actor->IsBackground()) return false;
     if (actor->IsTarget() || IsGridInFront(*actor)) return true;
     if (!actor->IsTextActor()) return false;
     if (actor->GetLink().IsDefined() || IsTextOnTop(*actor)) return true;
@@ -54,16 +55,17 @@ std::vector<CLitSensor*> CollectCandidates(const CLitViewport& viewport, const Q
                                            bool linksOnly, bool meshesOnly) {
     std::vector<CLitActor*> actors;
     viewport.GetPickCandidates(point, actors);
-    std::vector<CLitSensor*> front, back;
+    std::vector<CLitSensor*> widgets, front, back;
     for (CLitActor* const actor : actors) {
         if (meshesOnly && !actor->IsMesh()) continue;
         if (IsPickedFirst(*actor))
             front.push_back(actor);
         else if (!linksOnly || actor->IsSpecialActor() || actor->GetLink().IsDefined())
-            back.push_back(actor);
+            (actor->IsPickable() ? back : widgets).push_back(actor);
     }
     // What is drawn last lies on top.
     back.insert(back.begin(), front.rbegin(), front.rend());
+    back.insert(back.begin(), widgets.begin(), widgets.end());
     return back;
 }
 

@@ -13,9 +13,9 @@ struct LitRankedSensor {
     double m_dKey;
 };
 
-/// The actors that may be drawn at the point, the likeliest first: texts and grids that lie over
-/// the scene, then the others by the depth of their boxes. `linksOnly` leaves out parts that have
-/// no link.
+/// The actors that may be drawn at the point, the likeliest first: widgets, texts and grids that
+/// lie over the scene, then the others by the depth of their boxes. `linksOnly` leaves out parts
+/// that have no link.
 std::vector<CLitSensor*> CollectCandidates(const CLitViewport& viewport, const QPoint& point,
                                            bool linksOnly, bool meshesOnly);
 

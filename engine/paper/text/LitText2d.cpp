@@ -233,7 +233,7 @@ void CLitText2d::DrawContent(CLitDC* dc) {
 // Whether the label is hit at all is found by drawing it.
 double CLitText2d::GetScreenPickDepth(int, int) {
     return IsPickable() && GetVisibilityMode() == LIT_LIVING
-               ? GetWidgetPickValue(GetOverlayOrder(), false)
+               ? GetWidgetPickValue(GetOverlayOrder(), IsBackground())
                : 0;
 }
 

@@ -5,6 +5,7 @@
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/views/LitUICommands.h"
 #include "Fennix/property/LitPropVect.h"
+#include "Fennix/values/LitLink.h"
 #include "tests/engine/paper/WidgetFixture.h"
 
 namespace {
@@ -73,6 +74,23 @@ TEST_F(Text2d, TheLabelAndItsTargetAreDraggedApart) {
     GetHistory().Undo();
     EXPECT_EQ(target->GetOwner(), panel.get());
     EXPECT_TRUE(BeginsAt({220, 80}));
+}
+
+TEST_F(Text2d, ALabelInTheBackgroundLeavesTheClicksToThePartsThatHideIt) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto panel = AddPanel({200, 100, 200, 200});
+    const auto label = AddLabel(*panel, {290, 200});
+    for (const char* link : {"", "view://next"}) {
+        SCOPED_TRACE(link);
+        label->SetLink(CLitLink(QString(link)));
+        for (const bool behind : {false, true}) {
+            Set<CLitProp<bool>>(*panel, u"Widget.Background", behind);
+            Look();
+            CLitSensor* const picked =
+                GetSelections().PickAt(GetSelections().GetPickArea({300, 192}));
+            EXPECT_EQ(picked, behind ? static_cast<CLitSensor*>(part.get()) : label.get());
+        }
+    }
 }
 
 TEST_F(Text2d, AFurtherLeaderGoesFromAPanelToAPartAndBack) {

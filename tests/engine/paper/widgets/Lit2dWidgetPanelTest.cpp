@@ -76,6 +76,21 @@ TEST_F(WidgetPanel, DepthAndLayerDecideWhatIsSeenAndPicked) {
     EXPECT_EQ(GetSelections().CollectInRectangle({190, 280, 30, 30}).size(), 1u);
 }
 
+TEST_F(WidgetPanel, APictureTakesTheClicksOnALabelThatItHides) {
+    const CLitLink link(QStringLiteral("view://next"));
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto label = AddText("HHHH", part.get(), {0, 0, 0});
+    label->SetLink(link);
+    // What has a link is asked wherever it lies, and this one before the picture.
+    AddPlate<PlainNote>(-1, -0.6f)->SetLink(link);
+    Look();
+    const QPoint point = GetBox(*label).center().toPoint();
+    EXPECT_EQ(GetSelections().PickAt(GetSelections().GetPickArea(point)), label.get());
+    const auto image = AddImage(QRectF(point - QPoint(60, 60), QSizeF(120, 120)));
+    Look();
+    EXPECT_EQ(GetSelections().PickAt(GetSelections().GetPickArea(point)), image.get());
+}
+
 TEST_F(WidgetPanel, TheColorsOfThePointerAndTheSelectionStayBehindIt) {
     const auto part = AddMesh("Plate", 0, 0);
     const auto panel = AddPanel({200, 100, 100, 200});
