@@ -74,7 +74,12 @@ double CLit2dWidgetPanel::GetScreenPickDepth(int x, int y) {
     m_bLinkArea = false;
     const QRectF rect = GetScreenRect();
     const QPointF point(x, y);
-    if (!IsSeen() || rect.isEmpty() || !rect.contains(point) ||
+    // Of a faded one the frame is seen while it is selected.
+    const CLitKSelectionManager* const selections =
+        m_pVornic ? m_pVornic->GetSelectionManager() : nullptr;
+    const bool hasFrame = IsVisible() && !IsReplaced() && selections &&
+                          selections->GetSelection()->Contains(this);
+    if ((!IsSeen() && !hasFrame) || rect.isEmpty() || !rect.contains(point) ||
         (IsSelectionExcluded() && !GetLink().IsDefined()) ||
         !GetDrawable2d()->IsOpaqueAt(
             {(x - rect.left()) / rect.width(), (y - rect.top()) / rect.height()}))

@@ -61,6 +61,9 @@ TEST_F(WidgetPanel, DepthAndLayerDecideWhatIsSeenAndPicked) {
 
     Set<CLitPropUChar>(*upper, u"Actor.Alpha", 0);
     EXPECT_EQ(pick({370, 150}), lower.get());
+    GetSelections().Select(upper.get());
+    EXPECT_EQ(pick({370, 150}), upper.get()) << "its frame is seen";
+    GetSelections().Select(*LitValue<CLitSelection>());
     Set<CLitPropUChar>(*upper, u"Actor.Alpha", 255);
 
     Set<CLitPropNumerical<std::int32_t>>(*lower, u"Widget.Depth", 10);
