@@ -10,6 +10,7 @@
 #include <array>
 #include <memory>
 #include <optional>
+#include <vector>
 
 class CLit2dWidgetImagePaperSpaceFromDigger;
 class CLitBufferColor;
@@ -176,6 +177,8 @@ private:
     std::optional<LitLensView::Scope> m_pick;
 
     LitRef<CLit2dWidgetImagePaperSpaceFromDigger> m_sourceWidget;
-    /// Of a lens that was open when it was reopened over a picture.
-    std::optional<LitDiggerState> m_ownState;
+    /// How the lens was before it opened over a picture: the renderer that the picture uses, then
+    /// all else.
+    std::vector<LitDiggerState> m_ownStates;
+    bool m_bWasOpen = false;
 };

@@ -70,9 +70,11 @@ bool CLitDigger::Reopen(CLitActor& picture) {
         dynamic_cast<CLit2dWidgetImagePaperSpaceFromDigger*>(&picture));
     if (!widget || !IsReady()) return false;
     CLitViewport& viewport = *GetViewport();
-    ReleaseTarget(true);
-    std::optional<LitDiggerState> own;
-    if (IsEnabled()) own = SaveState();
+    const bool isOpen = IsEnabled() && !m_sourceWidget;
+    const bool wasOpen = ReleaseTarget(true) || isOpen;
+    const LitDiggerState own = SaveState();
+    SetRendererIndex(widget->m_lens.m_nRenderer);
+    const LitDiggerState ownRenderer = SaveState();
 
     // The picture may have been moved or resized since.
     LitDiggerState state = widget->m_lens;
@@ -84,7 +86,8 @@ bool CLitDigger::Reopen(CLitActor& picture) {
     viewport.SetInspector(this);
     // Not before: what the viewport takes away lets go of both.
     m_sourceWidget = widget;
-    m_ownState = std::move(own);
+    m_ownStates = {ownRenderer, own};
+    m_bWasOpen = wasOpen;
     if (CLitKSelectionManager* const selections = viewport.GetSelectionManager()) {
         selections->DropHover();
         selections->SetSelection(*LitValue<CLitSelection>());
@@ -95,13 +98,15 @@ bool CLitDigger::Reopen(CLitActor& picture) {
 
 bool CLitDigger::ReleaseTarget(bool restore) {
     const LitRef<CLit2dWidgetImagePaperSpaceFromDigger> widget(GetSourceWidget());
-    const std::optional<LitDiggerState> own = std::exchange(m_ownState, {});
+    const std::vector<LitDiggerState> own = std::exchange(m_ownStates, {});
     m_sourceWidget = nullptr;
     m_pHovered = nullptr;
-    if (!widget || !GetViewport()) return false;
-    if (restore && own) RestoreState(*own);
+    if (!GetViewport()) return false;
+    if (restore)
+        for (const LitDiggerState& state : own)
+            RestoreState(state);
     // A lens that was opened for the picture alone would only cover it.
-    return own.has_value();
+    return widget && m_bWasOpen;
 }
 
 // As fine as the document's images are for the whole window.

@@ -53,6 +53,7 @@ void CLitDigger::PrepareOpening(const QPoint& mouse, CLitPropertyMap& map) {
                                            zoom.m_fDepth < FAINT_ZOOM ? USUAL_ZOOM : zoom.m_fDepth);
     SetLensValue<CLitPropVect>(map, *this, u"Digger.Position",
                                {float(place.x()), float(place.y()), 0});
+    SetLensValue<CLitProp<bool>>(map, *this, u"Digger.COIOn", false);
 }
 
 void CLitDigger::SetCursor() {

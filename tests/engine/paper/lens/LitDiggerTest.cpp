@@ -255,6 +255,20 @@ TEST_P(LensTest, OpensAtThePointerAndFollowsItAtAnyWindowSize) {
     }
 }
 
+TEST_P(LensTest, OpensOnWhatLiesUnderThePointerAfterALookElsewhere) {
+    Open(LIT_BUTTON_ZOOM);
+    Look();
+    Drag(GetButton(LIT_BUTTON_INTEREST), {520, 200});
+    ASSERT_EQ(GetHue(m_inside), 'b');
+    Type(Qt::Key_X);
+    ASSERT_FALSE(m_viewport->IsInspectorActive());
+    QCursor::setPos(m_window.mapToGlobal(MIDDLE));
+    ASSERT_TRUE(waitFor([&] { return m_viewport->GetCursorPos() == MIDDLE; }));
+    Type(Qt::Key_X);
+    ASSERT_TRUE(m_viewport->IsInspectorActive());
+    EXPECT_NE(GetHue(m_inside), 'b');
+}
+
 TEST_P(LensTest, UndoingItsOpeningDoesntMoveItFirst) {
     Type(Qt::Key_X);
     const QPointF center = GetLens().GetCircle().m_center;
@@ -383,6 +397,23 @@ TEST_P(LensTest, AnOpenLensComesBackFromACapture) {
     m_viewport->HideDigger();
     EXPECT_TRUE(m_viewport->IsInspectorActive());
     EXPECT_TRUE(IsNear(GetLens().GetCircle().GetSquare(), own));
+}
+
+TEST_P(LensTest, APictureThatWasOpenedLeavesNothingInTheLens) {
+    Open(LIT_BUTTON_X_RAY);
+    ClickButton(LIT_BUTTON_LOCK);
+    ClickButton(LIT_BUTTON_CAPTURE);
+    SaveAndReopen();
+    Set<Real>(GetLens(), u"Digger.Radius", 20.0f);
+    Set<CLitPropEnum>(GetLens(), u"Digger.Renderer", LIT_BUTTON_ZOOM);
+    DoubleClick(m_inside);
+    ASSERT_TRUE(GetLens().GetCurrentRenderer().HasLockedActors());
+    EXPECT_NEAR(GetLens().GetRadius(), 50, 0.1);
+    m_viewport->HideDigger();
+    EXPECT_FALSE(m_viewport->IsInspectorActive());
+    EXPECT_EQ(GetLens().GetRadius(), 20);
+    Set<CLitPropEnum>(GetLens(), u"Digger.Renderer", LIT_BUTTON_X_RAY);
+    EXPECT_FALSE(GetLens().GetCurrentRenderer().HasLockedActors());
 }
 
 TEST_P(LensTest, ACaptureIsThereAfterAVisitToAView) {
