@@ -22,6 +22,7 @@
 #include <QTemporaryFile>
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -109,21 +110,21 @@ bool CLitDigger::ReleaseTarget(bool restore) {
     return widget && m_bWasOpen;
 }
 
-// As fine as the document's images are for the whole window.
+// As fine as the document's images are for the whole window, and at least as the lens itself.
 LitRef<CLitBufferColor> CLitDigger::RenderCapture() {
-    constexpr double MARGIN = 10, LARGEST = 1 << 14;
+    constexpr double LARGEST = 1 << 14;
     CLitViewport& viewport = *GetViewport();
     CLitImageManager* const images = viewport.GetVornic()->GetImageManager();
     const CLitImageProperties* const profile = images ? images->GetCurrentProfile() : nullptr;
-    const LitLensCircle circle = GetCircle();
-    double side = 2 * (circle.m_dRadius - MARGIN * circle.m_dPixelRatio);
-    if (profile) side *= double(profile->GetHiResolutionSizeX()) / viewport.GetSize().width();
+    const LensImageRegion region(*this);
+    double side = std::ceil(region.GetImageRect(viewport).width());
+    if (profile)
+        side *= std::max(1.0, double(profile->GetHiResolutionSizeX()) / viewport.GetSize().width());
 
     LitValue<CLitImageProperties> settings;
     settings->SetHiResolutionSlaveParameter(2); // the size on paper follows from the pixels
     settings->SetHiResolutionSizeX(int(std::clamp(side, 1.0, LARGEST)));
     settings->SetHiResolutionSizeY(settings->GetHiResolutionSizeX());
-    const LensImageRegion region(*this);
     const QScopedValueRollback capturing(viewport.GetManager()->m_bDiggerCapture, true);
     return viewport
         .CaptureImage({.m_pSettings = &*settings, .m_nBitsPerPixel = 24, .m_pRegion = &region})

@@ -4,6 +4,9 @@
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/paper/lens/Lit2dWidgetImageFromDigger.h"
 #include "engine/passes/images/LitRendererHighResolution.h"
+#include "engine/render/images/LitImage.h"
+#include "engine/render/images/LitTexture.h"
+#include "engine/settings/profiles/LitImageManager.h"
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitViewManager.h"
@@ -383,6 +386,14 @@ TEST_P(LensTest, ACaptureSurvivesAFileAndOpensTheSameLensAgain) {
     EXPECT_EQ(GetHue(m_inside), 'r');
     SaveAndReopen();
     EXPECT_EQ(GetHue(m_inside), 'r');
+}
+
+TEST_P(LensTest, ACaptureInAWideWindowIsAsFineAsTheLens) {
+    m_core->GetImageManager()->GetCurrentProfile()->SetHiResolutionSizeX(SIZE.width() / 2);
+    Open(LIT_BUTTON_ZOOM);
+    ClickButton(LIT_BUTTON_CAPTURE);
+    ASSERT_EQ(GetCaptures().size(), 1u);
+    EXPECT_GE(GetCaptures().front()->GetTexture(0)->GetImage()->GetWidth(), 194u);
 }
 
 TEST_P(LensTest, AnOpenLensComesBackFromACapture) {
