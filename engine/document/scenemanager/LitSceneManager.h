@@ -17,7 +17,6 @@
 
 #include <QStringList>
 
-#include <atomic>
 #include <map>
 #include <memory>
 #include <optional>
@@ -310,11 +309,6 @@ public:
     bool IsOutlineReady() const;
     /// Null when no worker runs.
     const CLitOutlineThread* GetOutlineThread() const;
-    /// One outline is built at a time: false when another build holds the flag.
-    /// @{
-    bool TryBeginOutline() { return !m_bOutlineBusy.exchange(true); }
-    void EndOutline() { m_bOutlineBusy = false; }
-    /// @}
     /// Outlines all parts now.
     void ComputeOutlines();
     void ClearOutlines();
@@ -488,7 +482,6 @@ private:
     LitFrameStatistics m_statistics;
     CLitBBox m_bounds;
     std::unique_ptr<CLitOutlineThread> m_outlineThread;
-    std::atomic<bool> m_bOutlineBusy = false;
     bool m_bBoundsValid = false;
     bool m_bSceneReady = false;
     bool m_bUpdating = false;
