@@ -248,7 +248,8 @@ public:
     LitActorBoxes& GetActorBoxes() const;
     /// @}
 
-    /// Cutting planes that are displayed: each is an OpenGL clip plane by its place
+    /// Cutting planes that are displayed, in the order of the tree: each is an OpenGL clip plane by
+    /// its place
     /// @{
     static constexpr std::size_t MOST_CUTTING_PLANES = 3;
     const std::vector<LitForwardRef<CLitActor>>& GetCuttingPlanes() const {

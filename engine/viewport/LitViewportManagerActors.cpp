@@ -328,11 +328,28 @@ CLitBBox CLitViewportManager::ComputeMeshBox() const {
 
 // Cutting planes
 
+/// Places among siblings, from the top of the tree down to the node.
+static std::vector<int> GetPlaceInTree(const CLitAssyNode& node) {
+    std::vector<int> place;
+    for (const CLitAssyNode* at = &node; at; at = at->GetParent()) {
+        int before = 0;
+        for (const CLitAssyNode* next = at->GetPrevious(); next; next = next->GetPrevious())
+            ++before;
+        place.push_back(before);
+    }
+    std::ranges::reverse(place);
+    return place;
+}
+
 void CLitViewportManager::AddCuttingPlane(CLitActor* plane) {
     const auto listed = [plane](const auto& entry) { return entry.get() == plane; };
     if (!plane || std::ranges::any_of(m_cuttingPlanes, listed)) return;
     if (m_cuttingPlanes.size() == MOST_CUTTING_PLANES) HideAllCuttingPlanes();
-    m_cuttingPlanes.emplace_back(plane);
+    // The first one's look holds for all. It must not depend on which was shown last.
+    const std::vector<int> place = GetPlaceInTree(*plane);
+    const auto behind = std::ranges::find_if(
+        m_cuttingPlanes, [&place](const auto& other) { return place < GetPlaceInTree(*other); });
+    m_cuttingPlanes.emplace(behind, plane);
 }
 
 void CLitViewportManager::RemoveCuttingPlane(CLitActor* plane) {

@@ -194,7 +194,6 @@ TEST_F(LitCuttingPlaneTest,
         QStringList names;
         for (const auto& plane : GetManager().GetCuttingPlanes())
             names << plane->GetDisplayName();
-        names.sort();
         return names.join(u' ').toStdString();
     };
     const auto show = [&](int plane, std::int32_t mode) {

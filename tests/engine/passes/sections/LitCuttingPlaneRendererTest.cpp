@@ -159,6 +159,21 @@ TEST_P(SectionPictureTest, EachSpaceHasItsOpacity) {
     EXPECT_EQ(greens(0, 0), "..");
 }
 
+TEST_P(SectionPictureTest, SeveralPlanesLookTheSameWhicheverWasShownLast) {
+    AddBlock(0);
+    const auto faint = AddPlainPlane({}, {1, 0, 0}), other = AddPlainPlane({}, {0, 1, 0});
+    ChangeValue<CLitPropUChar>(*faint, u"CuttingPlane.SpaceFrontAlpha", 80);
+    Photograph();
+    const QColor cutAway = ColorAt(-0.3f, 0.3f);
+    EXPECT_LT(cutAway.green(), ColorAt(1.5f, 0.3f).green() - 8) << "faintly seen";
+    for (const auto& plane : {faint, other}) {
+        GetManager().SetActorVisibilityMode(plane.get(), LIT_MODE_HIDDEN);
+        GetManager().SetActorVisibilityMode(plane.get(), LIT_MODE_SHOWN);
+        Photograph();
+        EXPECT_EQ(ColorAt(-0.3f, 0.3f).green(), cutAway.green());
+    }
+}
+
 TEST_P(SectionPictureTest, CapsAreAsOpaqueAsWhatTheyClose) {
     AddBlock(0);
     const auto plane = AddPlainPlane({}, AWAY);
