@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <numeric>
 #include <unordered_map>
 
@@ -117,6 +118,11 @@ double LitIKSolver::Range::Hold(double value) const {
     return Limits() ? std::clamp(value, m_fMin, m_fMax) : value;
 }
 
+double LitIKSolver::Range::CountTurns(double angle) const {
+    const double middle = (m_fMin + m_fMax) / 2;
+    return Limits() ? middle + std::remainder(angle - middle, 2 * std::numbers::pi) : angle;
+}
+
 LitIKSolver::LitIKSolver(CLitIKSystem& system) : m_system(system) {
     std::unordered_map<const CLitKineNode*, int> joints;
     for (const LitRef<CLitKineLink>& link : system.GetNodes()) {
@@ -183,8 +189,9 @@ void LitIKSolver::ReadValues(Joint& joint) {
     for (int freedom = 0; freedom < 6; ++freedom) {
         const auto [least, most] = std::minmax(link.m_fMin[freedom], link.m_fMax[freedom]);
         if (freedom > 2 && most - least >= s_dFullTurn) continue;
+        double& rest = joint.m_restValues[freedom];
+        if (freedom > 2) rest = Range{least, most}.CountTurns(rest);
         // Building a mechanism must not move it.
-        const double rest = joint.m_restValues[freedom];
         joint.m_ranges[freedom] = {std::min(least, rest), std::max(most, rest)};
     }
 }
@@ -305,11 +312,13 @@ void LitIKSolver::Move(const std::vector<double>& step) {
 
 // Holds a joint with several axes to its limits, one turn after the other.
 void LitIKSolver::HoldTurn(Joint& joint) const {
-    const sglVec3d turns =
-        TurnsOf(Transposed(joint.m_axes) * joint.m_pose.m_turn * joint.m_linkAxes);
+    sglVec3d turns = TurnsOf(Transposed(joint.m_axes) * joint.m_pose.m_turn * joint.m_linkAxes);
     sglVec3d held = turns;
-    for (int i = 0; i < 3; ++i)
-        if (joint.m_pLink->m_bFree[3 + i]) held[i] = joint.m_ranges[3 + i].Hold(turns[i]);
+    for (int i = 0; i < 3; ++i) {
+        if (!joint.m_pLink->m_bFree[3 + i]) continue;
+        turns[i] = joint.m_ranges[3 + i].CountTurns(turns[i]);
+        held[i] = joint.m_ranges[3 + i].Hold(turns[i]);
+    }
     if (held == turns) return;
     joint.m_pose.m_turn = joint.m_axes * FromTurns(held) * Transposed(joint.m_linkAxes);
 }

@@ -21,6 +21,8 @@ private:
     struct Range {
         bool Limits() const { return m_fMin <= m_fMax; }
         double Hold(double value) const;
+        /// The angle, whole turns more or less, that lies in the range or nearest to it.
+        double CountTurns(double angle) const;
 
         double m_fMin = 1;
         double m_fMax = 0;

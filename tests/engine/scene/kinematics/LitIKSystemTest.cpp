@@ -116,6 +116,25 @@ TEST(LitIKSystem, joints_stop_at_their_limits) {
     }
 }
 
+TEST(LitIKSystem, limits_hold_past_half_a_turn_drag_after_drag) {
+    Arm arm(1);
+    CLitKineLink& link = arm.Link(0);
+    link.m_bBoundariesActive = true;
+    link.m_fMin[5] = 0;
+    link.m_fMax[5] = 4.5;
+    const auto goal = arm.Drag(0);
+    const struct {
+        float target, reached;
+    } drags[] = {{2, 2}, {3.5f, 3.5f}, {5, 4.5f}, {3, 3}, {1, 1}, {-0.5f, 0}};
+    for (const auto& [target, reached] : drags) {
+        arm.Pull(*goal, sglVec3f{std::cos(target), std::sin(target), 0} * 10.0f);
+        arm.m_system->Solve();
+        EXPECT_NEAR_POINT(link.GetCurrent().GetFrame().GetXAxis(),
+                          (sglVec3f{std::cos(reached), std::sin(reached), 0}), 1e-3);
+        arm.m_system->Update();
+    }
+}
+
 TEST(LitIKSystem, a_ball_joint_turns_about_every_axis_within_its_limits) {
     Arm arm(1);
     CLitKineLink& link = arm.Link(0);
