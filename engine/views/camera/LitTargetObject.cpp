@@ -153,13 +153,13 @@ void CLitTargetObject::AttachTargetToPick(CLitAnchor& anchor) const {
     const CLitViewport* const viewport = m_pVornic ? m_pVornic->GetPointerViewport() : nullptr;
     const auto cursor = viewport ? viewport->GetCursorPos() : std::nullopt;
     if (!cursor) return;
-    if (viewport->IsAltDown()) return anchor.SetOwner(nullptr);
+    const sglVec3f place = anchor.GetWorldFrame().GetOrigin();
+    anchor.SetOwner(nullptr);
+    anchor.SetOrigin(place);
+    if (viewport->IsAltDown()) return;
     std::vector<CLitActor*> picked;
     viewport->GetPickCandidates(*cursor, picked);
     std::erase(picked, this);
-    const CLitFrame place = anchor.GetWorldFrame();
-    anchor.SetOwner(nullptr);
-    anchor.SetOrigin(place.GetOrigin());
     sglVec3f point;
     if (picked.empty() || picked.front()->IsSpecialActor() ||
         !viewport->ReadPointAtPixel(*cursor, point))

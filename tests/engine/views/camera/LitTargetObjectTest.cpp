@@ -3,7 +3,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "Fennix/property/LitProp.h"
-#include "tests/engine/scene/ActorFixture.h"
+#include "tests/engine/viewport/ViewportFixture.h"
 
 namespace {
 
@@ -48,6 +48,25 @@ TEST_F(LitTargetObjectTest, RidesOnParts) {
     part->SetDirty(LIT_NODE_LOCATION);
     GetRoot().PublishChanges();
     EXPECT_EQ(GetPlace(), (sglVec3f{20, 0, 1}));
+}
+
+using LitTargetObjectDragTest = ViewportFixture;
+
+TEST_F(LitTargetObjectDragTest, LeavesAMovedPartWithoutAJumpWhenAltIsHeld) {
+    Show();
+    const auto part = MakePart(MakeGeode({MakeTriangle()}));
+    part->SetLocalFrame(At(10));
+    GetRoot().PublishChanges();
+    const auto handle = LitMake<CLitAnchor3D>();
+    handle->m_nId = CLitTargetObject::ANCHOR;
+    handle->SetOwner(part.get());
+    handle->SetOrigin({0, 0, 1});
+    CLitTargetObject& target = *GetScene().GetTargetObject();
+    m_viewport->OnMouseMove({QPoint(), {}, Qt::AltModifier});
+    target.OnAnchorDragEnd(handle.get());
+    GetRoot().PublishChanges();
+    const sglVec3f place = target.GetWorldFrame().GetOrigin();
+    EXPECT_TRUE(place.equals({10, 0, 1}, 1e-4)) << place;
 }
 
 } // namespace
