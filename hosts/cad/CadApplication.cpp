@@ -73,8 +73,7 @@ void CadApplication::saveAs() {
         m_targets.at(chosen.cookie)
             ->invokeByName(chosen.type.callback, InvokeKind::Call, {path})
             .status;
-    if (!platform::succeeded(status))
-        platform::tell(path + QStringLiteral(" couldn't be saved."));
+    if (!platform::succeeded(status)) platform::tell(path + QStringLiteral(" couldn't be saved."));
 }
 
 QString CadApplication::programFolder() const { return QApplication::applicationDirPath(); }

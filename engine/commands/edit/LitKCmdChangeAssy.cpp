@@ -79,9 +79,8 @@ public:
     /// False when only keys may be in different places.
     bool IsNeeded() const {
         return m_present != sglIdentity<float> || m_atStart != sglIdentity<float> ||
-               std::ranges::any_of(m_inViews, [](const auto& view) {
-                   return view.second != sglIdentity<float>;
-               });
+               std::ranges::any_of(
+                   m_inViews, [](const auto& view) { return view.second != sglIdentity<float>; });
     }
     const sglMatrixf& GetPresent() const { return m_present; }
     /// Of the animation, which goes for what isn't animated itself, too.

@@ -56,8 +56,8 @@ void CLitCmdAddDimensions::SetObjects(const std::vector<CLitActor*>& parts) {
     if (!added.empty()) AppendCreation(*this, m_core, added);
 }
 
-std::vector<LitRef<CLitActor>>
-CLitCmdAddDimensions::MakeBoxDimensions(const CLitBBox& box, CLitActor* part) const {
+std::vector<LitRef<CLitActor>> CLitCmdAddDimensions::MakeBoxDimensions(const CLitBBox& box,
+                                                                       CLitActor* part) const {
     const float flat = FromMillimetres(&m_core, 0.001f);
     const CLitFrame frame = part ? part->GetWorldFrame() : CLitFrame();
     const sglVec3f corner{box.max.x, box.max.y, box.min.z}, size = box.GetSize();

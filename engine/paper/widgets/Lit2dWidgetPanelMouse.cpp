@@ -77,8 +77,8 @@ double CLit2dWidgetPanel::GetScreenPickDepth(int x, int y) {
     // Of a faded one the frame is seen while it is selected.
     const CLitKSelectionManager* const selections =
         m_pVornic ? m_pVornic->GetSelectionManager() : nullptr;
-    const bool hasFrame = IsVisible() && !IsReplaced() && selections &&
-                          selections->GetSelection()->Contains(this);
+    const bool hasFrame =
+        IsVisible() && !IsReplaced() && selections && selections->GetSelection()->Contains(this);
     if ((!IsSeen() && !hasFrame) || rect.isEmpty() || !rect.contains(point) ||
         (IsSelectionExcluded() && !GetLink().IsDefined()) ||
         !GetDrawable2d()->IsOpaqueAt(

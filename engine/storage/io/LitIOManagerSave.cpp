@@ -280,8 +280,8 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
     const QString file = LitGetRealPath(path);
     const bool isOpen = file == LitGetRealPath(GetDocumentPath()) ||
                         file == LitGetRealPath(m_projectFiles.m_product);
-    LitPassingContent passing(*m_pVornic, isOpen ? QStringList{geometry}
-                                                 : QStringList{path, geometry});
+    LitPassingContent passing(*m_pVornic,
+                              isOpen ? QStringList{geometry} : QStringList{path, geometry});
     if (!scene.PrepareSave(false)) return false;
     LitFilesAlong along(*m_pVornic, CLitIO::GetFolder(path));
     if (!along.Confirm()) return false;
@@ -305,8 +305,7 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
         KeepOrderOfViews(*m_pVornic);
     }
     bool isSaved = m_pVornic->GetObjGlobalServer()->Save(files.Add(path), context);
-    if (isSaved && withGeometry)
-        isSaved = scene.SaveGeometryFile(path, files.Add(geometry), false);
+    if (isSaved && withGeometry) isSaved = scene.SaveGeometryFile(path, files.Add(geometry), false);
     if (isSaved && scenarios) {
         const QString scenario = getPlace(places.m_scenario, GetScenarioExtension(false));
         isSaved = scenarios->SaveScenario(scenario, files.Add(scenario));
@@ -357,12 +356,12 @@ LitProjectFiles CLitIOManager::ChooseProjectFiles(const QString& path) const {
     const CLitProjectSet* const project = m_pVornic->GetProjectSet();
     LitProjectFiles files{.m_project = path};
     if (project)
-        files.m_product = findNamed(project->GetProductRoot(), former.m_product,
-                                    GetDocumentXmlExtension(false));
+        files.m_product =
+            findNamed(project->GetProductRoot(), former.m_product, GetDocumentXmlExtension(false));
     // Beside another product the names may mean files of the former one.
     if (project && !files.m_product.isEmpty()) {
-        files.m_scenario = findNamed(project->GetScenarioRoot(), former.m_scenario,
-                                     GetScenarioExtension(false));
+        files.m_scenario =
+            findNamed(project->GetScenarioRoot(), former.m_scenario, GetScenarioExtension(false));
         files.m_views = findNamed(project->GetViewRoot(), former.m_views, GetViewsExtension(false));
     } else {
         files.m_product = makePlace(CLitIO::RemoveExtension(path), GetDocumentXmlExtension(false));

@@ -80,8 +80,8 @@ LitPassingContent::LitPassingContent(CLitVornic& core, const QStringList& replac
     if (demand) demand->LoadForActors(actors);
     for (CLitActor* const actor : actors)
         if (const CLitUserData* const record = GetGeometryRecord(*actor)) {
-            m_geometry.push_back({actor, actor->GetSourceFile(), record->GetName(),
-                                  getWay(actor) == Way::PASSES});
+            m_geometry.push_back(
+                {actor, actor->GetSourceFile(), record->GetName(), getWay(actor) == Way::PASSES});
             actor->SetSourceFile(QString());
         }
 }

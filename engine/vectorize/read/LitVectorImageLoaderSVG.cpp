@@ -175,8 +175,8 @@ void CLitVectorImageLoaderSVG::ReadText(CLitVectorGroup& group) {
         const auto text = LitMake<CLitVectorElementText>(m_pFonts);
         text->m_anchor = anchor;
         text->m_text = NormalizeText(characters, PreservesSpace(attributes) || PreservesSpace(own));
-        const bool isShown = m_styles.ReadStyle(attributes, text->m_style) &&
-                             m_styles.ReadStyle(own, text->m_style);
+        const bool isShown =
+            m_styles.ReadStyle(attributes, text->m_style) && m_styles.ReadStyle(own, text->m_style);
         text->BuildGlyphs();
         if (isShown) group.AddChild(text);
         return text;

@@ -94,8 +94,8 @@ TEST_F(SavingTest, save_as_asks_before_it_replaces_the_files_of_another_document
     m_user.write("parts.vrkGeom", "somebody else's");
     m_user.write("motor.vrkXml", "somebody else's");
     platform::PromptResponder* const scripted = platform::setPromptResponder(nullptr);
-    for (const auto& [name, file] : {std::pair("parts.vrkXml", "parts.vrkGeom"),
-                                     std::pair("motor.vrkProj", "motor.vrkXml")}) {
+    for (const auto& [name, file] :
+         {std::pair("parts.vrkXml", "parts.vrkGeom"), std::pair("motor.vrkProj", "motor.vrkXml")}) {
         SCOPED_TRACE(name);
         const auto answer = [&](const char* key) {
             useModalDialog([] { pressKeys("alt+s"); },

@@ -304,8 +304,7 @@ TEST_F(ViewCommandsTest, a_look_at_something_takes_no_redo_away) {
         {"view", [&] { ChooseView(2); }},
         {"view of the menu", [&] { Run(COMMAND_FIRST_VIEW + 2); }},
         {"marker", [&] { Run(COMMAND_NEXT_MARKER); }},
-        {"marker from behind",
-         [&] {
+        {"marker from behind", [&] {
              Run(COMMAND_NEXT_MARKER);
              Run(COMMAND_FRONT_BACK);
          }}};

@@ -115,8 +115,8 @@ void CLitMetaPropertyManager::WriteDefinitionsXml(const XmlElement& parent,
         platform::tell(platform::text(cannotSaveText));
 }
 
-bool CLitMetaPropertyManager::ReadDefinitionsXml(const XmlElement& section,
-                                                 const QString& filePath, bool keepPresent) {
+bool CLitMetaPropertyManager::ReadDefinitionsXml(const XmlElement& section, const QString& filePath,
+                                                 bool keepPresent) {
     if (!m_bEnabled) return false;
     const XmlElement root = XmlSelectNode(section, rootName);
     if (!root) return true;

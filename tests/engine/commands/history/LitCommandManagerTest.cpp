@@ -204,14 +204,12 @@ TEST_F(LitCommandManagerTest, WhatWasUndoneIsRedoneWhereItWasDoneAfterALookElsew
     const struct {
         const char *m_actions, *m_text;
         bool m_canRedo;
-    } cases[] = {{"abul", "a.lk", true},    {"abulr", "ab..", false},
-                 {"abullr", "ab..", false}, {"abulu", "a...", true},
-                 {"abulur", "ab..", false}, {"abuluurr", "ab..", false},
-                 {"abuulr", "a...", true},  {"abuulrr", "ab..", false},
-                 {"abula", "a.lk", false},  {"abulaur", "a.lk", false},
-                 {"ablur", "ablk", false},  {"abuc", "a..c", true},
-                 {"abucr", "ab.c", false},  {"abulcr", "ab..", false},
-                 {"abuclr", "ab.c", false}};
+    } cases[] = {
+        {"abul", "a.lk", true},     {"abulr", "ab..", false},   {"abullr", "ab..", false},
+        {"abulu", "a...", true},    {"abulur", "ab..", false},  {"abuluurr", "ab..", false},
+        {"abuulr", "a...", true},   {"abuulrr", "ab..", false}, {"abula", "a.lk", false},
+        {"abulaur", "a.lk", false}, {"ablur", "ablk", false},   {"abuc", "a..c", true},
+        {"abucr", "ab.c", false},   {"abulcr", "ab..", false},  {"abuclr", "ab.c", false}};
     for (const auto& [steps, text, canRedo] : cases) {
         m_manager->Reset();
         m_text = "....";

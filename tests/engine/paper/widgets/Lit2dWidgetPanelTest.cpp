@@ -354,8 +354,8 @@ TEST_F(WidgetPanel, NoShapeShowsWhatIsTransparentInAnImage) {
     ASSERT_TRUE(drawing.save(folder.filePath("drawing.png")));
     const auto image = AddImage({100, 100, 200, 100});
     Set<CLitPropPath>(*image, u"Texture.Map.Path", folder.filePath("drawing.png"));
-    for (const LitImageShape shape : {LIT_SHAPE_NONE, LIT_SHAPE_AUTO, LIT_SHAPE_USER,
-                                      LIT_SHAPE_ELLIPSE, LIT_SHAPE_RHOMBUS}) {
+    for (const LitImageShape shape :
+         {LIT_SHAPE_NONE, LIT_SHAPE_AUTO, LIT_SHAPE_USER, LIT_SHAPE_ELLIPSE, LIT_SHAPE_RHOMBUS}) {
         SCOPED_TRACE(shape);
         Set<CLitPropEnum>(*image, u"Widget.Shape", std::uint32_t(shape));
         const QImage picture = Look();
