@@ -13,14 +13,21 @@
 namespace {
 
 /// Says in which test and where. `addr2line -Cfe PROGRAM +OFFSET` names the line.
-[[maybe_unused]] void TellCrash(int signal) {
+void TellEnd(int signal) {
     std::signal(signal, SIG_DFL);
     if (const auto* const test = ::testing::UnitTest::GetInstance()->current_test_info())
-        std::fprintf(stderr, "Crashed in %s.%s\n", test->test_suite_name(), test->name());
+        std::fprintf(stderr, "%s in %s.%s\n", signal == SIGALRM ? "Hangs" : "Crashed",
+                     test->test_suite_name(), test->name());
     std::array<void*, 250> calls;
     backtrace_symbols_fd(calls.data(), backtrace(calls.data(), int(calls.size())), STDERR_FILENO);
     std::raise(signal);
 }
+
+/// A test that hangs tells where, before whoever runs it gives up on the program.
+class HangTeller : public ::testing::EmptyTestEventListener {
+    void OnTestStart(const ::testing::TestInfo&) override { alarm(1100); }
+    void OnTestEnd(const ::testing::TestInfo&) override { alarm(0); }
+};
 
 } // namespace
 
@@ -28,8 +35,10 @@ namespace {
 int main(int argc, char** argv) {
     ::testing::InitGoogleTest(&argc, argv);
 #ifndef __SANITIZE_ADDRESS__ // which tells more
-    std::signal(SIGSEGV, TellCrash);
+    std::signal(SIGSEGV, TellEnd);
 #endif
+    std::signal(SIGALRM, TellEnd);
+    ::testing::UnitTest::GetInstance()->listeners().Append(new HangTeller);
     QStandardPaths::setTestModeEnabled(true);
     QApplication application(argc, argv);
     if (::testing::GTEST_FLAG(filter) == "*" && !qEnvironmentVariableIsSet("LIT_TEST_LONG"))
