@@ -148,9 +148,7 @@ void CLitDrawText::DrawLabel(const LitLabelLayout& layout) {
     CLitTextBackgroundStyle style(color, *m_BorderStyle);
     style.m_nShape =
         picking && m_nBackground == LIT_BACKGROUND_NONE ? LIT_BACKGROUND_RECTANGLE : m_nBackground;
-    style.m_fWidth = layout.m_fWidth;
-    style.m_fHeight = layout.m_fHeight;
-    style.m_fLineHeight = layout.m_fLineHeight;
+    style.m_box = layout.GetBox();
     style.m_fOpacity = m_bEditing ? 1 : layout.m_fAlpha;
     DrawBackground(style);
 
@@ -172,7 +170,7 @@ void CLitDrawText::DrawBackground(const CLitTextBackgroundStyle& style) const {
     if (!filled && !m_bEditing) return;
     const CLitDrawLineStyle& border = style.m_borderStyle;
     const std::vector<sglVec2f> outline = GetBackgroundOutline(
-        style.m_nShape, AlignWithPixels(style.GetBox(), border.m_pLineStroke->m_fWidth));
+        style.m_nShape, AlignWithPixels(style.m_box, border.m_pLineStroke->m_fWidth));
 
     if (filled) {
         const std::int32_t pass = GetDrawPass();

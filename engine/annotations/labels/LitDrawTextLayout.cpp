@@ -168,7 +168,7 @@ LitLeader CLitDrawText::MakeLeader(const LitLabelView& view, const LitLabelLayou
     leader.m_nShape = m_nBackground;
     leader.m_fWidth = width;
     leader.m_fHeight = layout.m_fHeight;
-    leader.m_fMargin = layout.GetMargin();
+    leader.m_box = layout.GetBox();
     leader.m_fPixel = layout.m_fScale;
     leader.m_bClip = true;
     leader.m_end = layout.m_frame.PointToLocal(point);

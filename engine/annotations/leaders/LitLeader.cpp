@@ -3,8 +3,6 @@
 #include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/viewport/LitViewport.h"
 
-#include <QRectF>
-
 #include <algorithm>
 
 namespace {
@@ -52,10 +50,7 @@ private:
 } // namespace
 
 sglVec3f ComputeLeaderExit(const LeaderGeometry& geometry) {
-    const double margin = geometry.m_fMargin;
-    const QRectF box(-margin, -margin, geometry.m_fWidth + 2 * margin,
-                     geometry.m_fHeight + 1.75 * margin);
-    const std::vector<sglVec2f> outline = GetBackgroundOutline(geometry.m_nShape, box);
+    const std::vector<sglVec2f> outline = GetBackgroundOutline(geometry.m_nShape, geometry.m_box);
     const sglVec2f start{geometry.m_start.x, geometry.m_start.y};
     const sglVec2f way = sglVec2f{geometry.m_target.x, geometry.m_target.y} - start;
 

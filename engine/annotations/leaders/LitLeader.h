@@ -3,6 +3,8 @@
 #include "engine/annotations/leaders/LitBackgroundShape.h"
 #include "engine/annotations/leaders/LitDrawModifierAttach.h"
 
+#include <QRectF>
+
 #include <array>
 
 /// A label and the point that its leader aims at, in the label's plane: its text fills the box from
@@ -12,7 +14,9 @@ struct LeaderGeometry {
     sglVec3f m_start, m_elbow;
     /// The annotated point as it is seen on the label's plane.
     sglVec3f m_target;
-    float m_fWidth = 0, m_fHeight = 0, m_fMargin = 0;
+    float m_fWidth = 0, m_fHeight = 0;
+    /// The text with the room around it.
+    QRectF m_box;
     /// LitBackgroundShape.
     std::int32_t m_nShape = LIT_BACKGROUND_UNSET;
     /// The points are pixels from the window's top left corner.
