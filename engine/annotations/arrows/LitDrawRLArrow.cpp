@@ -56,7 +56,8 @@ CLitDrawRLArrow::Sizes CLitDrawRLArrow::GetSizes(float pixel) const {
     const bool inPixels = m_nAspectRatio == LIT_SIZING_ABSOLUTE && pixel > 0;
     const float width = float(m_dThickness) * (inPixels ? pixel * GetAbsoluteShare() : 1);
     if (inPixels || m_bOldVersion) return {width, 2 * width, width, 0};
-    return {width, m_fHeadLength, m_fHeadHalfWidth, m_fHeadLength * m_fHeadBack};
+    const float headLength = std::fmax(width / 2, m_fHeadLength);
+    return {width, headLength, std::fmax(width / 2, m_fHeadHalfWidth), headLength * m_fHeadBack};
 }
 
 LitArrowShape::Head CLitDrawRLArrow::MakeHead(const LitArrowShape::Rung& rung, const sglVec3f& left,

@@ -49,6 +49,7 @@ struct LitArrowData {
     /// Of a corner's Y leg.
     float m_fLength2 = 0;
     double m_dThickness = 40;
+    /// A head is drawn at least half as long and as wide to either side as the band is thick.
     float m_fHeadLength = 80;
     /// At the barbs.
     float m_fHeadHalfWidth = 40;

@@ -48,7 +48,7 @@ LitArrowShape CLitDrawRLArrowLinear::BuildShape(const Sizes& sizes, const CLitFr
 }
 
 void CLitDrawRLArrowLinear::computeBound() {
-    const float half = m_fHeadHalfWidth;
+    const float half = GetSizes(0).m_fHeadHalfWidth;
     m_bound = CLitBBox({0, -half, -half}, {m_fLength, half, half});
     clearBoundDirty();
 }
@@ -83,9 +83,9 @@ LitArrowShape CLitDrawRLArrowCorner::BuildShape(const Sizes& sizes, const CLitFr
 }
 
 void CLitDrawRLArrowCorner::computeBound() {
-    const float half = float(m_dThickness) / 2;
-    m_bound =
-        CLitBBox({-half, -half, 0}, {m_fLength + m_fHeadLength, m_fLength2 + m_fHeadLength, 0});
+    const Sizes sizes = GetSizes(0);
+    const float half = sizes.m_fWidth / 2, head = sizes.m_fHeadLength;
+    m_bound = CLitBBox({-half, -half, 0}, {m_fLength + head, m_fLength2 + head, 0});
     clearBoundDirty();
 }
 
@@ -128,8 +128,9 @@ LitArrowShape CLitDrawRLArrowCircular::BuildShape(const Sizes& sizes, const CLit
 }
 
 void CLitDrawRLArrowCircular::computeBound() {
-    const float radius = m_fLength + (m_bFlat ? m_fHeadHalfWidth / 2 : 0);
-    const sglVec3f corner{radius, radius, m_bFlat ? float(m_dThickness) : m_fHeadHalfWidth};
+    const float head = GetSizes(0).m_fHeadHalfWidth;
+    const float radius = m_fLength + (m_bFlat ? head / 2 : 0);
+    const sglVec3f corner{radius, radius, m_bFlat ? float(m_dThickness) : head};
     m_bound = CLitBBox(-corner, corner);
     clearBoundDirty();
 }

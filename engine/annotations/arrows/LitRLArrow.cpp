@@ -158,8 +158,9 @@ bool CLitRLArrow::OnAnchorDragStart(CLitAnchor* anchor) {
     if (!arrow || !CLitRedline::OnAnchorDragStart(anchor)) return false;
     if (anchor->m_nId < HANDLE_SECOND_BARB || anchor->m_nId > HANDLE_FIRST_HEAD) return true;
     arrow->LeaveOldStyle();
-    m_fBarbRatio = arrow->m_fHeadHalfWidth > 0 && arrow->m_dThickness > 0
-                       ? float(arrow->m_dThickness / arrow->m_fHeadHalfWidth)
+    const CLitDrawRLArrow::Sizes sizes = arrow->GetSizes(0);
+    m_fBarbRatio = sizes.m_fHeadHalfWidth > 0 && sizes.m_fWidth > 0
+                       ? sizes.m_fWidth / sizes.m_fHeadHalfWidth
                        : 1;
     return true;
 }

@@ -63,24 +63,12 @@ void AddArrowHead(ArrowRows::Table& table, std::int32_t group) {
     table.AddField(MakePropertyPrototype<CLitPropNumerical<float>>(
                        u"ActorArrow.Extremity.x", {ARROW_LABEL_HEAD_SHAPE, group, 4}, -1.0f, 1.0f),
                    ARROW_DRAWABLE, &LitArrowData::m_fHeadBack);
-    // A head is never smaller than half of the band's thickness.
-    const auto addSize = [&](QStringView key, const LitPropertyLook& look,
-                             float LitArrowData::*field) {
-        table.Add(
-            MakeLengthPrototype(key, look),
-            [field](CLitRLArrow& actor) {
-                return actor.GetArrowDrawable() ? actor.GetArrowDrawable()->*field : 0;
-            },
-            [field](CLitRLArrow& actor, float size) {
-                CLitDrawRLArrow* const arrow = actor.GetArrowDrawable();
-                if (arrow && size != arrow->*field)
-                    arrow->*field = std::fmax(float(arrow->m_dThickness) / 2, size);
-            });
-    };
-    addSize(u"ActorArrow.Extremity.y", {ARROW_LABEL_HEAD_WIDTH, group, 5},
-            &LitArrowData::m_fHeadHalfWidth);
-    addSize(u"ActorArrow.Extremity.Head", {ARROW_LABEL_HEAD_LENGTH, group, 6},
-            &LitArrowData::m_fHeadLength);
+    table.AddField(
+        MakeLengthPrototype(u"ActorArrow.Extremity.y", {ARROW_LABEL_HEAD_WIDTH, group, 5}),
+        ARROW_DRAWABLE, &LitArrowData::m_fHeadHalfWidth);
+    table.AddField(
+        MakeLengthPrototype(u"ActorArrow.Extremity.Head", {ARROW_LABEL_HEAD_LENGTH, group, 6}),
+        ARROW_DRAWABLE, &LitArrowData::m_fHeadLength);
     table.Since(sizes).When([](CLitRLArrow& actor) { return !actor.IsArrowMarked(); });
 }
 

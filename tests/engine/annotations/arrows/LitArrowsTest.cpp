@@ -217,6 +217,17 @@ TEST_F(Arrows, ACornerTurnsWithAnEdgeThatIsSeenAndLiesFlatOverOneThatThePartHide
     EXPECT_FALSE(isFlat());
 }
 
+TEST_F(Arrows, TheHeadIsAsWideAsTheBandButKeepsTheSizeThatItWasGiven) {
+    const auto arrow = AddStraight();
+    const std::string before = Describe(*arrow);
+    Set<CLitPropNumerical<double>>(*arrow, u"Actor.Thickness2", 1.0);
+    Set<Real>(*arrow, u"ActorArrow.Extremity.y", 0.2f);
+    EXPECT_EQ(arrow->GetArrowDrawable()->GetSizes(0).m_fHeadHalfWidth, 0.5f);
+    GetHistory().Undo();
+    GetHistory().Undo();
+    EXPECT_EQ(Describe(*arrow), before);
+}
+
 TEST_F(Arrows, DraggingTheBarbOfAnOldArrowCanBeUndone) {
     const auto arrow = AddStraight();
     Set<CLitProp<bool>>(*arrow, u"ActorArrow.OldVersion", true);
