@@ -156,13 +156,6 @@ void CLitRLArrowCircular::Turn(float angle) {
     UpdateFromAnchors();
 }
 
-bool CLitRLArrowCircular::OnMouseDown(CLitViewport* viewport, const QPoint& point) {
-    CLitDrawRLArrowCircular* const arrow = GetCircular(*this);
-    if (!arrow || !CLitRLArrow::OnMouseDown(viewport, point)) return false;
-    arrow->m_editRadius = arrow->m_fLength;
-    return true;
-}
-
 void CLitRLArrowCircular::OnDragOver() {
     if (CLitDrawRLArrowCircular* const arrow = GetCircular(*this)) arrow->m_editRadius.reset();
 }
@@ -173,8 +166,11 @@ void CLitRLArrowCircular::DragBody(CLitViewport& viewport, const QPoint& press,
         return IntersectAxisWithCoordinatePlane(
             GetWorldFrame().AxisToLocal(viewport.GetPickAxis(pixel)), 2);
     };
+    CLitDrawRLArrowCircular* const arrow = GetCircular(*this);
+    if (!arrow) return;
     const sglVec3f from = pointAt(press), to = pointAt(current);
-    float& radius = GetArrowDrawable()->m_fLength;
+    float& radius = arrow->m_fLength;
+    arrow->m_editRadius = radius;
     // A hand that only means to turn the arrow keeps its radius.
     const float growth = to.length() - from.length();
     if (std::abs(growth) > 0.05f * radius) radius = std::abs(radius + growth);
@@ -189,7 +185,7 @@ void CLitRLArrowCircular::DragPlacement(CLitAnchor& anchor, const LitDraggedHand
 }
 
 void CLitRLArrowCircular::DragBarb(CLitDrawRLArrow& arrow, sglVec2f point) const {
-    const float head = arrow.m_fHeadLength, thickness = float(arrow.m_dThickness);
+    const float head = arrow.GetSizes(0).m_fHeadLength, thickness = float(arrow.m_dThickness);
     if (!(head > 0)) return;
     point = {std::max(point.x, 0.0f), std::clamp(point.y, -2 * head, head)};
     FollowBarb(arrow, point.x);

@@ -17,7 +17,6 @@ public:
     std::size_t GetObjectSize() const override { return sizeof(CLitRLArrowCircular); }
     CLitRLArrowCircular* Clone() const override;
 
-    bool OnMouseDown(CLitViewport* viewport, const QPoint& point) override;
     /// With the axis as a dash-dot line when it is shown.
     void GetFramedComponents(std::vector<FramedComponent>& list) override;
 

@@ -214,7 +214,11 @@ bool CLitRedline::OnMouseDown(CLitViewport* viewport, const QPoint& point) {
 void CLitRedline::OnMouseMove(CLitViewport* viewport, const QPoint& press, const QPoint& current) {
     if (!viewport || !m_drag.IsActive()) return;
     m_drag.Restore();
-    DragBody(*viewport, press, current);
+    const CLitSelection& selection = *m_pVornic->GetSelectionManager()->GetSelection();
+    if (selection.GetCount() > 1 && selection.Contains(this))
+        CLitRedline::DragBody(*viewport, press, current);
+    else
+        DragBody(*viewport, press, current);
 }
 
 void CLitRedline::OnMouseUp(CLitViewport* viewport, const QPoint& press, const QPoint& release,

@@ -98,7 +98,8 @@ protected:
 
     /// Begins the transaction over everything that drags of this kind of mark change.
     virtual void BeginDrag();
-    /// Moves the whole mark, from where the drag found it.
+    /// Moves the whole mark, from where the drag found it. A kind may change its shape instead, but
+    /// not while several selected objects are dragged together.
     virtual void DragBody(CLitViewport& viewport, const QPoint& press, const QPoint& current);
     /// `dropped` for the last place of the drag.
     virtual void DragHandle(const CLitAnchor& handle, bool dropped);

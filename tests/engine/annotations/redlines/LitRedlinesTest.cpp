@@ -75,6 +75,17 @@ TEST_F(Redlines, ACircleIsResizedByItsRimAndMovedByItsCentre) {
     EXPECT_NEAR(FindTwin(*Reopen(), *circle)->GetDrawable()->m_fRadius, 0.8, 0.02);
 }
 
+TEST_F(Redlines, ACircleThatIsSelectedWithOthersMovesWithThem) {
+    const auto circle = AddCircle(), other = AddCircle();
+    Set<Real>(*other, u"Actor.Radius", 0.9f);
+    m_core->GetSelectionManager()->SelectAll();
+    Drag(Pixel({0.7f, 0, 0}), Pixel({0.9f, 0.1f, 0}));
+    for (const auto& [moved, radius] : {std::pair{circle, 0.5}, {other, 0.9}}) {
+        EXPECT_NEAR(moved->GetDrawable()->m_fRadius, radius, 1e-4);
+        EXPECT_TRUE(AreNear({moved->GetWorldFrame().GetOrigin()}, {{0.4f, 0.1f, 0}}, 0.02));
+    }
+}
+
 TEST_F(Redlines, ACircleFacesTheViewerAndItsVectorOutlineLiesOnIt) {
     const auto circle = AddCircle();
     Set<CLitPropEnum>(*circle, u"Actor.Circle.Background", LIT_CIRCLE_FILLED);
