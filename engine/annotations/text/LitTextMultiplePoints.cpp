@@ -8,6 +8,7 @@
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/drawn/LitPropertyTable.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitPropEnum.h"
@@ -188,11 +189,15 @@ bool CLitTextMultiplePoints::OnMouseDown(CLitViewport* viewport, const QPoint& p
     if (!label) return false;
     if (!label->IsOverSecondIcon(viewport, point)) return CLitText::OnMouseDown(viewport, point);
 
+    // A note that points at nothing yet, such as a pasted one, has a point of its own to be pulled.
+    CLitAnchor* const target = FindAnchor(LIT_ANCHOR_TARGET);
+    if (target && !target->GetOwnerHandle() && label->m_nAttachKind == LIT_ATTACH_NONE) {
+        m_pVornic->GetSelectionManager()->StartAnchorDrag(*this, *target, point);
+        return false;
+    }
     // The new leader begins under the mouse.
     const auto anchor = LitMake<CLitAnchor3D>();
-    if (const CLitAnchor* const target = FindAnchor(LIT_ANCHOR_TARGET);
-        target && !AllowsFreeAnchors())
-        anchor->SetOwnerHandle(target->GetOwnerHandle());
+    if (target && !AllowsFreeAnchors()) anchor->SetOwnerHandle(target->GetOwnerHandle());
     CLitFrame frame;
     frame.SetOrigin(LitViewProjection::Of(viewport)->Unproject(
         {float(point.x()), float(point.y())},

@@ -1,3 +1,4 @@
+#include "engine/annotations/labels/LitDrawTextToCofG.h"
 #include "engine/annotations/text/LitTextMultiplePoints.h"
 #include "engine/geometry/math/LitAxis.h"
 #include "engine/interaction/gizmos/LitGizmoFactory.h"
@@ -178,11 +179,21 @@ TEST_F(LitDraggingTest, ALabelAndItsAnchorAreDraggedAndUndone) {
     EXPECT_TRUE(isLabelAt(grip + way));
     EXPECT_FALSE(isLabelAt(grip));
 
-    Drag(Pixel(-1, 0), Pixel(1.5, -0.5));
-    EXPECT_EQ(label->FindAnchor(LIT_ANCHOR_TARGET)->GetOwner(), plate.get());
-    EXPECT_TRUE(isLabelAt(grip + way));
-    GetHistory().Undo();
-    EXPECT_FALSE(label->FindAnchor(LIT_ANCHOR_TARGET)->GetOwner());
+    QPoint icon = grip + way;
+    while (icon.x() < m_viewport->GetSize().width() &&
+           !label->GetPointsDrawable()->IsOverSecondIcon(m_viewport.get(), icon))
+        icon += QPoint(1, 0);
+    // The first leader is that of the label's own point.
+    for (const QPoint& handle : {Pixel(-1, 0), icon + QPoint(4, 0)}) {
+        EXPECT_EQ(label->GetDrawText()->m_nAttachKind, LIT_ATTACH_NONE);
+        Drag(handle, Pixel(1.5, -0.5));
+        EXPECT_EQ(label->GetAnchorCount(), 1u);
+        EXPECT_EQ(label->FindAnchor(LIT_ANCHOR_TARGET)->GetOwner(), plate.get());
+        EXPECT_EQ(label->GetDrawText()->m_nAttachKind, LIT_ATTACH_MODEL);
+        EXPECT_TRUE(isLabelAt(grip + way));
+        GetHistory().Undo();
+        EXPECT_FALSE(label->FindAnchor(LIT_ANCHOR_TARGET)->GetOwner());
+    }
     GetHistory().Undo();
     EXPECT_TRUE(isLabelAt(grip));
 }
