@@ -14,6 +14,8 @@
 #include "Fennix/property/LitPropEnum.h"
 #include "sgl/nodes/sglGeode.h"
 
+#include <algorithm>
+
 namespace {
 
 const LitPropertyTable<CLitTextMultiplePoints>& GetPointsProperties() {
@@ -223,7 +225,10 @@ void CLitTextMultiplePoints::OnAnchorDragEnd(CLitAnchor* anchor) {
         m_points.AddAttachPoint(*anchor);
     else
         m_points.RemoveAttachPoint(anchor->m_nId);
-    OnTargetsChanged();
+    const bool isPointedAtTwice = std::ranges::any_of(GetAnchorMap(), [anchor](const auto& entry) {
+        return entry.first != anchor->m_nId && entry.second->GetOwner() == anchor->GetOwner();
+    });
+    if (!isPointedAtTwice) OnTargetsChanged();
 }
 
 void CLitTextMultiplePoints::AbortAnchorDrag() {
