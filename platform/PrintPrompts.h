@@ -13,8 +13,8 @@ enum class PrinterTask {
     SetUp
 };
 
-/// Changes the printer's settings; false when the user cancelled. A null owner stands for the
-/// active window.
+/// Changes the printer's settings; false when the user cancelled. The page ranges are empty when
+/// what the user typed names no pages. A null owner stands for the active window.
 bool askForPrinter(QPrinter& printer, PrinterTask task, QWidget* owner, int pageCount = 1);
 
 /// A PromptResponder that isn't one of these too cancels them.

@@ -16,10 +16,14 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QPageRanges>
 #include <QPageSetupDialog>
 #include <QPrintDialog>
+#include <QPrinter>
+#include <QRadioButton>
 #include <QSet>
 #include <QThread>
+#include <QValidator>
 
 #include <optional>
 
@@ -188,6 +192,16 @@ bool mayReplace(const QString& path, QWidget* owner) {
                 .title = owner->windowTitle(),
                 .owner = owner}) == PromptAnswer::Yes;
 }
+
+class SemicolonsToCommas : public QValidator {
+public:
+    using QValidator::QValidator;
+
+    State validate(QString& text, int&) const override {
+        text.replace(u';', u',');
+        return Acceptable;
+    }
+};
 
 /// Stays open when its answer is refused.
 class RefusingFileDialog : public QFileDialog {
@@ -360,7 +374,16 @@ bool askForPrinter(QPrinter& printer, PrinterTask task, QWidget* owner, int page
     QPrintDialog dialog(&printer, ownerOf(owner));
     dialog.setMinMax(1, pageCount);
     dialog.setFromTo(1, pageCount);
-    return run(dialog) == QDialog::Accepted;
+    auto* const pages = dialog.findChild<QLineEdit*>(QStringLiteral("pagesLineEdit"));
+    auto* const arePagesNamed = dialog.findChild<QRadioButton*>(QStringLiteral("pagesRadioButton"));
+    if (pages) pages->setValidator(new SemicolonsToCommas(pages));
+    if (run(dialog) != QDialog::Accepted) return false;
+    if (pages && arePagesNamed && arePagesNamed->isChecked()) {
+        // The toolkit takes all pages when it can't read which are wanted.
+        printer.setPageRanges(QPageRanges::fromString(pages->text()));
+        printer.setPrintRange(QPrinter::PageRange);
+    }
+    return true;
 }
 
 FileAnswer askForFile(const FilePrompt& prompt) {

@@ -1,4 +1,5 @@
 #include "platform/Prompts.h"
+#include "platform/PrintPrompts.h"
 #include "platform/Profile.h"
 #include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
@@ -10,7 +11,12 @@
 #include <QDir>
 #include <QFile>
 #include <QFileDialog>
+#include <QLineEdit>
 #include <QMessageBox>
+#include <QPageRanges>
+#include <QPrintDialog>
+#include <QPrinter>
+#include <QRadioButton>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <QTreeView>
@@ -114,6 +120,25 @@ TEST_F(PromptsTest, TypesOfFilesAreInTheLanguageOfTheFilters) {
     askForFile({.filter = "Alles|*.vrk;*.bmp|Dokument (.vrk)|*.vrk|Bild|*.bmp|Jede|*.*|",
                 .filterIndex = 4,
                 .path = folder.path()});
+}
+
+TEST_F(PromptsTest, PrintsThePagesThatAreNamedAndNotAllWhenTheyCantBeRead) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"2,4-5", "2,4-5"}, {"2;4", "2,4"}, {"82-3", ""}, {"two", ""}, {"", ""}};
+    const QTemporaryDir folder;
+    for (const auto& [typed, pages] : cases) {
+        SCOPED_TRACE(typed);
+        QPrinter printer;
+        printer.setOutputFileName(folder.filePath("pages.pdf"));
+        whenShown<QPrintDialog>([typed = typed](QPrintDialog& dialog) {
+            dialog.findChild<QRadioButton*>("pagesRadioButton")->setChecked(true);
+            dialog.findChild<QLineEdit*>("pagesLineEdit")->setText(typed);
+            dialog.accept();
+        });
+        EXPECT_TRUE(askForPrinter(printer, PrinterTask::Print, nullptr, 8));
+        EXPECT_EQ(printer.printRange(), QPrinter::PageRange);
+        EXPECT_EQ(printer.pageRanges().toString().toStdString(), pages);
+    }
 }
 
 TEST(ScriptedPromptsTest, AnswersWorkerThreads) {
