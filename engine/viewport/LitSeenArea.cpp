@@ -7,6 +7,20 @@
 #include <cassert>
 #include <limits>
 
+namespace {
+
+/// A steep surface is some pixels deeper beside a point.
+constexpr double SLACK = 4;
+
+} // namespace
+
+double GetDistanceAtDepth(const CLitCamera& camera, double depth) {
+    const double near = std::max(camera.GetNear(), 0.0);
+    const double far = near + camera.GetFar() - camera.GetNear();
+    return camera.IsPerspective() ? near * far / (far - (far - near) * depth)
+                                  : (far - near) * depth + near;
+}
+
 LitSeenArea::LitSeenArea(const CLitViewport& viewport, const QPoint& middle, int reach)
     : m_viewport(viewport),
       m_area(middle - QPoint(reach, reach), QSize(2 * reach + 1, 2 * reach + 1)),
@@ -50,7 +64,10 @@ bool LitSeenArea::Shows(const sglVec3f& point) const {
             nearest = std::min(nearest, GetDistance({column, row}));
             farthest = std::max(farthest, GetDistance({column, row}));
         }
-    // A steep surface is some pixels deeper beside the point.
-    const double slack = 4 * length;
+    const double slack = SLACK * length;
     return distance >= nearest - slack && distance <= farthest + slack;
+}
+
+bool LitSeenArea::ReachesTo(double distance) const {
+    return std::ranges::max(m_distances) >= distance - SLACK * GetPixelLength(distance);
 }

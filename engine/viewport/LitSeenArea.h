@@ -6,7 +6,11 @@
 
 #include <vector>
 
+class CLitCamera;
 class CLitViewport;
+
+/// Along the view axis, of a value between 0 and 1 in the depth buffer.
+double GetDistanceAtDepth(const CLitCamera& camera, double depth);
 
 /// What the picture shows around a pixel, by its depths.
 class LitSeenArea {
@@ -21,6 +25,8 @@ public:
     /// False for what is hidden and for what is cut away: the surface that is drawn there lies in
     /// front of the point, or behind it. Points beside the window count as shown.
     bool Shows(const sglVec3f& point) const;
+    /// False when all that is drawn within reach lies in front of that distance.
+    bool ReachesTo(double distance) const;
 
 private:
     const CLitViewport& m_viewport;

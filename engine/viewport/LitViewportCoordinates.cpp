@@ -2,6 +2,7 @@
 #include "engine/render/gl/LitRC.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitDC.h"
+#include "engine/viewport/LitSeenArea.h"
 #include "engine/viewport/LitViewport.h"
 
 #include <QWindow>
@@ -68,16 +69,13 @@ std::vector<double> CLitViewport::ReadDistances(const QRect& pixels) const {
     if (!current) return distances;
     const std::vector<float> depths = m_renderContext->ReadDepths(
         {drawn.x(), GetSize().height() - 1 - drawn.bottom(), drawn.width(), drawn.height()});
-    const double near = std::max(camera->GetNear(), 0.0);
-    const double far = near + camera->GetFar() - camera->GetNear();
     for (std::size_t i = 0; i < depths.size(); ++i) {
         const double depth = depths[i];
         if (!(depth > 0 && depth < 1)) continue;
         const int x = drawn.x() + int(i) % drawn.width(),
                   y = drawn.bottom() - int(i) / drawn.width();
         distances[std::size_t((y - pixels.y()) * pixels.width() + x - pixels.x())] =
-            camera->IsPerspective() ? near * far / (far - (far - near) * depth)
-                                    : (far - near) * depth + near;
+            GetDistanceAtDepth(*camera, depth);
     }
     return distances;
 }

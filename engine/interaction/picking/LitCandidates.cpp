@@ -1,18 +1,26 @@
 #include "engine/interaction/picking/LitCandidates.h"
 
+#include "engine/annotations/curves/LitActorCurvePolyline.h"
 #include "engine/annotations/labels/LitDrawText.h"
+#include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/annotations/text/LitText.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/interaction/gizmos/LitGizmo.h"
 #include "engine/interaction/picking/LitPickPass.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitSeenArea.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitQueryManager.h"
 #include "Fennix/values/LitLink.h"
 
 #include <algorithm>
+#include <limits>
+#include <optional>
 
 namespace {
 
@@ -48,6 +56,65 @@ bool Outranks(const CLitSensor& best, const CLitSensor& next) {
     const CLitAnchor* const anchor = GetFirstAnchorOf(*actor);
     return anchor && anchor->m_bDraggable && !(nextActor && nextActor->IsTextActor());
 }
+
+/// Tells which of the marks that are picked before the parts lie behind these in the whole area.
+class CoveredMarks {
+public:
+    CoveredMarks(CLitViewport& viewport, LitPickPass& pass, const QPoint& middle, int reach)
+        : m_viewport(viewport), m_pass(pass), m_middle(middle), m_nReach(reach) {}
+
+    bool Contains(CLitSensor& sensor, double depth) {
+        auto* const mark = dynamic_cast<CLitPub*>(&sensor);
+        if (!mark || !(mark->IsTextActor() || mark->GetCurrentPickBias() < -1) ||
+            ShowsThrough(*mark))
+            return false;
+        if (!m_seen) m_seen.emplace(m_viewport, m_middle, m_nReach);
+        return !m_seen->ReachesTo(GetDistanceAtDepth(*m_viewport.GetCamera(), depth / 2)) &&
+               IsOpaqueBefore(depth);
+    }
+
+private:
+    bool ShowsThrough(CLitPub& mark) const {
+        if (mark.IsStayOnTop() || mark.IsPlacedAsCallout() || mark.IsScreenPicked() ||
+            m_viewport.IsInspectorActive())
+            return true;
+        // What shows through the parts can be selected and dragged, but tools work on the parts.
+        const CLitQueryManager* const tools = m_viewport.GetVornic()->GetQueryManager();
+        if (tools && tools->HasActiveQuery()) return false;
+        const auto* const curve = dynamic_cast<const CLitActorCurvePolyline*>(&mark);
+        const CLitDrawPolyline* const line = curve ? curve->GetPolyline() : nullptr;
+        const CLitKSelectionManager* const selections = m_viewport.GetSelectionManager();
+        return (line && line->m_bBackLine) || m_viewport.GetHotSpotMap().contains(&mark) ||
+               (selections && selections->GetSelection()->Contains(&mark));
+    }
+
+    /// The picture has the depth of glass and of ghosts, too.
+    bool IsOpaqueBefore(double depth) {
+        if (!m_parts) m_viewport.GetPickCandidates(m_middle, m_parts.emplace(), true);
+        const CLitKSelectionManager* const selections = m_viewport.GetSelectionManager();
+        while (m_dOpaque >= depth && !m_parts->empty()) {
+            CLitActor& part = *m_parts->front();
+            m_parts->erase(m_parts->begin());
+            CLitMaterial material;
+            if (!part.IsMesh() || part.GetVisibilityMode() != LIT_MODE_SHOWN ||
+                part.GetMaterial(material).m_diffuse.m_nAlpha < 255 ||
+                (selections && selections->IsGhosted(&part)))
+                continue;
+            const double found = m_pass.GetDepth(part);
+            if (found > 0) m_dOpaque = std::min(m_dOpaque, found);
+        }
+        return m_dOpaque < depth;
+    }
+
+    CLitViewport& m_viewport;
+    LitPickPass& m_pass;
+    const QPoint m_middle;
+    const int m_nReach;
+    std::optional<LitSeenArea> m_seen;
+    /// Those that haven't been looked at, and the nearest opaque one of the others.
+    std::optional<std::vector<CLitActor*>> m_parts;
+    double m_dOpaque = std::numeric_limits<double>::infinity();
+};
 
 } // namespace
 
@@ -88,6 +155,7 @@ std::vector<LitRankedSensor> RankCandidates(CLitViewport& viewport,
     const int x = area.x() + area.width() / 2, y = area.y() + area.height() / 2;
     const CLitKSelectionManager* const selections = viewport.GetSelectionManager();
     const CLitSensor* best = nullptr;
+    CoveredMarks covered(viewport, pass, {x, y}, area.width() / 2);
     std::size_t hits = 0;
     for (CLitSensor* const sensor : candidates) {
         if (hits >= limit) break;
@@ -98,7 +166,7 @@ std::vector<LitRankedSensor> RankCandidates(CLitViewport& viewport,
         }
         if (best && Outranks(*best, *sensor)) break;
         const double depth = pass.GetDepth(*sensor);
-        if (depth <= 0) continue;
+        if (depth <= 0 || covered.Contains(*sensor, depth)) continue;
         insert(sensor, sensor->IsScreenPicked() ? sensor->GetScreenPickDepth(x, y)
                                                 : depth + sensor->GetCurrentPickBias());
         ++hits;

@@ -1,0 +1,99 @@
+#include "engine/annotations/curves/LitActorCurvePolyline.h"
+#include "engine/annotations/lines/LitDrawPolyline.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/selection/LitQuery.h"
+#include "engine/views/LitQueryPicking.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/values/LitLink.h"
+#include "tests/engine/annotations/TextFixture.h"
+
+namespace {
+
+/// A plate between -0.2 and 0.2 at the height 0, seen from above.
+class HiddenMarks : public TextFixture {
+protected:
+    void SetUp() override {
+        TextFixture::SetUp();
+        m_plate = AddMesh("Plate", 0, 0);
+    }
+
+    /// From left to right, and around the plate: its box reaches above it.
+    LitRef<CLitActorCurvePolyline> AddCurve(float z) {
+        const auto curve = LitMake<CLitActorCurvePolyline>(m_core.get());
+        curve->SetName("Curve");
+        curve->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawPolyline>().get()).get());
+        GetRoot().AddChild(curve.get());
+        std::int32_t id = 0;
+        for (const sglVec3f& point : {sglVec3f{-0.6f, 0, z}, {0.6f, 0, z}, {0.6f, 0.6f, 0.5f}}) {
+            const auto anchor = LitMake<CLitAnchor3D>();
+            anchor->m_nId = id++;
+            anchor->SetOrigin(point);
+            curve->AddAnchor(anchor.get());
+        }
+        curve->UpdateFromAnchors();
+        Set<CLitProp<bool>>(*curve, u"Text.StayOnTop", false);
+        LitActorList taken;
+        GetScene().TakeIn({curve.get()}, taken);
+        return curve;
+    }
+
+    CLitSensor* PickAt(const QPointF& point) {
+        Look();
+        return GetSelections().PickAt(GetSelections().GetPickArea(point.toPoint()));
+    }
+    /// What a tool gets there.
+    sglVec3f MeasureAt(const QPointF& point) {
+        Look();
+        LitPick pick{{point.toPoint(), Qt::LeftButton, Qt::NoModifier},
+                     *m_viewport,
+                     m_viewport->GetRenderer().GetDC()};
+        FindPickedActor(pick);
+        return pick.m_point;
+    }
+
+    LitRef<CLitActorMesh> m_plate;
+};
+
+TEST_F(HiddenMarks, ACurveIsHitWhereItIsSeen) {
+    const QPointF inside = Project({0.05f, 0, 0}), beside = Project({0.4f, 0, 0}),
+                  edge = Project({0.2f, 0, 0});
+    for (const float z : {0.1f, 0.0f, -0.1f}) {
+        SCOPED_TRACE(z);
+        const auto curve = AddCurve(z);
+        const bool isHidden = z < 0;
+        EXPECT_EQ(PickAt(beside), curve.get());
+        EXPECT_EQ(PickAt(edge), curve.get());
+        EXPECT_EQ(PickAt(inside) == m_plate.get(), isHidden);
+        EXPECT_NEAR(MeasureAt(inside).z, isHidden ? 0 : z, 1e-3);
+        Set<CLitProp<bool>>(*curve, u"ActorCurve.UseHiddenStyle", true);
+        EXPECT_EQ(PickAt(inside), curve.get());
+        Set<CLitProp<bool>>(*curve, u"Text.StayOnTop", true);
+        EXPECT_EQ(PickAt(inside), curve.get());
+        GetManager().SetActorVisibilityMode(curve.get(), LIT_MODE_HIDDEN);
+    }
+}
+
+TEST_F(HiddenMarks, ALabelIsHitWhereItIsSeen) {
+    for (const char* link : {"", "view://next"}) {
+        SCOPED_TRACE(link);
+        const auto label = AddText("HHHH", nullptr, {0, 0, -0.3f}, {0, 0, 0});
+        label->SetLink(CLitLink(QString(link)));
+        Look();
+        const QPointF middle = GetBox(*label).center();
+        EXPECT_EQ(PickAt(middle), label.get());
+        Set<CLitProp<bool>>(*label, u"Text.StayOnTop", false);
+        EXPECT_EQ(PickAt(middle), m_plate.get());
+        GetSelections().Select(label.get());
+        EXPECT_EQ(PickAt(middle), label.get()) << "the selection shows through the parts";
+        GetSelections().Select(*LitValue<CLitSelection>());
+        Set<CLitPropUChar>(*m_plate, u"Actor.Alpha", 100);
+        EXPECT_EQ(PickAt(middle), label.get()) << "through glass";
+        Set<CLitPropUChar>(*m_plate, u"Actor.Alpha", 255);
+        GetManager().SetActorVisibilityMode(m_plate.get(), LIT_MODE_HIDDEN);
+        EXPECT_EQ(PickAt(middle), label.get());
+        GetManager().SetActorVisibilityMode(m_plate.get(), LIT_MODE_SHOWN);
+        GetManager().SetActorVisibilityMode(label.get(), LIT_MODE_HIDDEN);
+    }
+}
+
+} // namespace
