@@ -9,6 +9,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QKeyEvent>
+#include <QMenuBar>
 
 QWidget* FindTypedField(const CLitPWFrameWnd& frame) {
     QWidget* const field = platform::typedField();
@@ -22,10 +23,11 @@ LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
     using enum LitKeyTarget;
     const CLitOGLWnd* const view = frame.GetView();
     const QWidget* const focus = QApplication::focusWidget();
-    const bool isInPane = focus && focus != view && !(view && view->isAncestorOf(focus));
+    const auto* const menus = qobject_cast<const QMenuBar*>(focus);
+    const bool isInPane = focus && !menus && focus != view && !(view && view->isAncestorOf(focus));
     if (!platform::isInputFor(frame, window, key)) return LIT_FOCUS;
     // Typing, dragging something, or in a dialog, people mean what they have before them.
-    if (IsInDialog()) return LIT_FOCUS;
+    if (IsInDialog() || (menus && menus->activeAction())) return LIT_FOCUS;
     const bool isDragging = QGuiApplication::mouseButtons() != Qt::NoButton;
     if (isInPane && (isDragging || FindTypedField(frame))) return LIT_FOCUS;
 
@@ -53,6 +55,7 @@ LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
     default:
         break;
     }
-    // A click on a menu or a bar takes the keyboard from the view and gives it to nobody.
+    // A click on a menu or a bar takes the keyboard from the view and gives it to nobody, and a
+    // menu bar keeps it after its last menu was left with Escape.
     return view && !isInPane ? LIT_VIEW : LIT_FOCUS;
 }

@@ -2,8 +2,11 @@
 
 #include "gui/controls/frame/LitCommands.h"
 #include "platform/Texts.h"
+#include "platform/Timers.h"
 #include "platform/WindowHold.h"
 
+#include <QApplication>
+#include <QKeyEvent>
 #include <QMenuBar>
 
 #include <algorithm>
@@ -45,11 +48,20 @@ void CLitMenu::ShowAt(const QPoint& globalPosition) {
     exec(globalPosition);
 }
 
+/// After Escape the toolkit's bar keeps the keyboard until it gets another one.
+static void LeaveMenuBar(QMenuBar& bar) {
+    if (!bar.hasFocus() || !bar.activeAction() || QApplication::activePopupWidget()) return;
+    QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+    QCoreApplication::sendEvent(&bar, &escape);
+}
+
 void LoadMenuBar(QMenuBar& bar, int number, CLitCommands& commands) {
     for (const LitMenuItem& item : GetMenuResource(number)) {
         auto* const menu = new CLitMenu(commands, &bar);
         menu->setTitle(platform::text(item.m_nId));
         menu->AddItems(item.m_items);
         bar.addMenu(menu);
+        QObject::connect(menu, &QMenu::aboutToHide, &bar,
+                         [&bar] { platform::callLater(&bar, [&bar] { LeaveMenuBar(bar); }); });
     }
 }
