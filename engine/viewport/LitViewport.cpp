@@ -261,10 +261,13 @@ bool CLitViewport::ShowDigger() {
     if (!digger) return false;
     if (m_inspector.get() != digger) m_savedInspector = m_inspector;
     CLitVornic* const core = GetVornic();
+    const QRect picture({}, GetSize());
     const auto cursor = GetCursorPos();
     if (core && core->GetCommandManager() && cursor) {
         const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
-        digger->PrepareOpening(*cursor, command->GetMap());
+        // The key or button may be pressed while the pointer is over a pane or a bar.
+        digger->PrepareOpening(picture.contains(*cursor) ? *cursor : picture.center(),
+                               command->GetMap());
         // In the same step, or undoing it would first move the lens.
         digger->AppendEnabled(command->GetMap(), true);
         command->SetEdit(false);
