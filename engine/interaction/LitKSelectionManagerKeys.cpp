@@ -78,7 +78,9 @@ void CLitKSelectionManager::FollowAltKey() {
 }
 
 void CLitKSelectionManager::CycleGhosts(bool back) {
-    const QPoint point = m_interaction->m_lastPoint;
+    QPoint& point = m_interaction->m_lastPoint;
+    // The window may have come under a pointer that hasn't moved since.
+    if (point.isNull()) point = GetViewport()->GetCursorPos().value_or(point);
     if (back)
         RemoveLastGhost(true);
     else
