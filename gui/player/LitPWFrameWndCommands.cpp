@@ -33,6 +33,8 @@
 // The way of commands, and those of the frame itself.
 
 bool CLitPWFrameWnd::OnCmdMsg(int command, CLitUICommand* state) {
+    // Whoever goes back doesn't want to be taken to the next view.
+    if (command == COMMAND_UNDO && !state) m_pDiapoBar->GetViewList()->StopViews();
     return (m_pView && m_pView->OnCmdMsg(command, state)) ||
            CLitFrameWnd::OnCmdMsg(command, state) ||
            (m_pApplication && m_pApplication->OnCmdMsg(command, state));

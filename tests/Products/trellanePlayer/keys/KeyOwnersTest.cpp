@@ -3,6 +3,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/interaction/editing/LitEditedDrawable.h"
+#include "engine/paper/lens/LitDigger.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -294,7 +295,7 @@ TEST_P(KeysInEveryStateTest, view_at_work) {
           {LEAVES_FULL_SCREEN, "ghosts", "lens", "hides", "saves", "undoes lens", "selects all"}},
          {"views",
           [&] { Run(COMMAND_PLAY_VIEWS); },
-          {"ends", "ghosts", "lens", "hides", "saves", "undoes", "selects all"}}});
+          {"ends", "ghosts", "lens", "hides", "saves", "ends undoes", "selects all"}}});
     TryKeys({{"playing",
               [] {},
               {"ends", "ghosts", "ends", "ends hides", "saves and plays on", "ends undoes",
@@ -408,6 +409,25 @@ TEST_F(KeyOwnersTest,
     EXPECT_EQ(Press("Delete"), "hides");
     Do({"key Down"}); // goes on in the list
     EXPECT_GT(views.currentRow(), 0);
+}
+
+TEST_F(KeyOwnersTest, keys_are_for_the_model_again_once_a_menu_was_left_with_escape) {
+    Rest();
+    for (const QStringList& menu : {QStringList{"at 60,15", "click 1"}, {"key alt+e"}}) {
+        Do(menu);
+        ASSERT_TRUE(waitFor([] { return QApplication::activePopupWidget(); }));
+        Do({"key Escape", At(0.5, 0.5)});
+        EXPECT_EQ(Press("x"), "lens") << menu.front().toStdString();
+        EXPECT_EQ(Press("x"), "lens");
+    }
+}
+
+TEST_F(KeyOwnersTest, the_lens_opens_in_the_picture_while_the_pointer_is_over_a_pane) {
+    Rest();
+    Do({At(0.5, 1.1)});
+    EXPECT_EQ(Press("x"), "lens");
+    const QRect picture({}, GetViewport().GetSize());
+    EXPECT_TRUE(picture.contains(GetViewport().GetDigger()->GetCircle().m_center.toPoint()));
 }
 
 TEST_F(KeyOwnersTest, return_plays_over_the_model_after_a_marker_was_chosen_with_the_mouse) {
