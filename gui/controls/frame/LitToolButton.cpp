@@ -101,6 +101,16 @@ void CLitToolButton::Choose(int command) {
     if (command && !m_bKeepsImage && !GetCommandIcon(command).isNull()) SetCommand(command);
 }
 
+bool CLitToolButton::event(QEvent* event) {
+    // When the command of a click has lasted, as playback does, the toolkit takes the pointer to be
+    // still where it was then.
+    if (event->type() == QEvent::Enter && !rect().contains(mapFromGlobal(QCursor::pos()))) {
+        setAttribute(Qt::WA_UnderMouse, false);
+        return true;
+    }
+    return QToolButton::event(event);
+}
+
 void CLitToolButton::mousePressEvent(QMouseEvent* event) {
     if (m_nFlyout && event->button() == Qt::LeftButton) m_holdTimer.start();
     QToolButton::mousePressEvent(event);
