@@ -5,6 +5,7 @@
 #include "platform/Texts.h"
 #include "platform/WindowHold.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QCheckBox>
 #include <QDialogButtonBox>
@@ -263,6 +264,13 @@ FileAnswer showFileDialog(const FilePrompt& prompt) {
         dialog.setDirectory(start.path());
         dialog.selectFile(start.fileName());
     }
+    // The toolkit marks each folder that a typed path goes through, and may still mean one of them
+    // when the path is complete.
+    if (auto* const list = dialog.findChild<QAbstractItemView*>(QStringLiteral("listView")))
+        QObject::connect(dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit")),
+                         &QLineEdit::textChanged, list, [list](const QString& name) {
+                             if (name.contains(u'/')) list->clearSelection();
+                         });
     if (prompt.extend) prompt.extend(dialog);
     if (prompt.onFilterChosen)
         QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog,
