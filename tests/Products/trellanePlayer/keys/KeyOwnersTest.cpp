@@ -74,7 +74,7 @@ protected:
     struct Look {
         QString m_text;
         QDateTime m_saved;
-        std::size_t m_undone, m_selected, m_shown;
+        std::size_t m_done, m_selected, m_shown;
         bool m_bLens, m_bGhosts, m_bBusy, m_bFullScreen;
     };
     Look See() {
@@ -87,7 +87,7 @@ protected:
             shown += actor->IsVisible();
         return {text,
                 QFileInfo(m_user.path("sample.vrk")).lastModified(),
-                GetHistory().GetHistory().size() - GetHistory().GetDoneCount(),
+                GetHistory().GetDoneCount(),
                 GetSelections().GetSelectedActors().size(),
                 shown,
                 GetViewport().IsInspectorActive(),
@@ -103,7 +103,7 @@ protected:
         QStringList done;
         if (before.m_bBusy && !after.m_bBusy) done << "ends";
         if (after.m_saved != before.m_saved) done << "saves";
-        if (after.m_undone > before.m_undone) done << "undoes";
+        if (after.m_done < before.m_done) done << "undoes";
         if (after.m_selected > before.m_selected + 10) done << "selects all";
         if (after.m_shown < before.m_shown) done << "hides";
         if (after.m_bLens != before.m_bLens) done << "lens";
@@ -420,6 +420,13 @@ TEST_F(KeyOwnersTest, keys_are_for_the_model_again_once_a_menu_was_left_with_esc
         EXPECT_EQ(Press("x"), "lens") << menu.front().toStdString();
         EXPECT_EQ(Press("x"), "lens");
     }
+}
+
+TEST_F(KeyOwnersTest, tab_hides_what_lies_under_a_pointer_that_rests) {
+    Do({At(0.5, 0.5)});
+    WriteAndOpen("other.vrk");
+    ASSERT_TRUE(waitFor([&] { return GetViewport().WasPainted(); }));
+    EXPECT_EQ(Press("Tab"), "ghosts");
 }
 
 TEST_F(KeyOwnersTest, the_lens_opens_in_the_picture_while_the_pointer_is_over_a_pane) {
