@@ -50,6 +50,7 @@ constexpr OperatorFamily OPERATOR_FAMILIES[] = {
     MakeFamily<CLitProperty, CLitOpPropertyFound>("", KindMask(LIT_OPERATOR_PROPERTYFOUND)),
     MakeFamily<CLitPropEnum>("Enum", EQUALITY_KINDS),
     MakeFamily<CLitPropNumerical<CLitLong>>("Long", ORDER_KINDS),
+    MakeFamily<CLitPropNumerical<CLitULong>>("ULong", ORDER_KINDS),
     MakeFamily<CLitPropNumerical<std::int32_t>>("Int", ORDER_KINDS),
     MakeFamily<CLitPropNumerical<std::uint32_t>>("UInt", ORDER_KINDS),
     MakeFamily<CLitPropUChar>("UChar", ORDER_KINDS),

@@ -81,14 +81,14 @@ bool IsSearchableType(const QString& type) {
     return s_types.contains(type, Qt::CaseInsensitive);
 }
 
-/// A copy of the property with the value that the text says.
-LitRef<CLitProperty> MakeSearchReference(const CLitProperty& property, const QString& text) {
+/// A copy of the property with the value that the text says, in the unit that the document shows.
+LitRef<CLitProperty> MakeSearchReference(const CLitProperty& property, const QString& text,
+                                         const CLitVornic& core) {
     const LitRef<CLitProperty> reference = LitClone(property);
     if (auto* const string = dynamic_cast<CLitPropString*>(reference.get()))
         string->SetValue(text);
     else
-        LitPropNumber::Write(*reference, ScanNumber(text, LitNumberKind::Real).value_or(0),
-                             nullptr);
+        LitPropNumber::Write(*reference, ScanNumber(text, LitNumberKind::Real).value_or(0), &core);
     return reference;
 }
 
@@ -263,9 +263,13 @@ void CLitDlgFindActor::EnableButtons() {
 
 bool CLitDlgFindActor::CanSearch() {
     Create();
-    return m_pVornic &&
-           (!m_pText->currentText().isEmpty() ||
-            CLitGUISettings::Instance().GetFindObjectOperator() == LIT_OPERATOR_PROPERTYFOUND);
+    if (!m_pVornic) return false;
+    if (CLitGUISettings::Instance().GetFindObjectOperator() == LIT_OPERATOR_PROPERTYFOUND)
+        return true;
+    const QString text = m_pText->currentText();
+    const CLitProperty* const property = GetChosenProperty();
+    const bool isText = !property || dynamic_cast<const CLitPropString*>(property);
+    return isText ? !text.isEmpty() : ScanNumber(text, LitNumberKind::Real).has_value();
 }
 
 void CLitDlgFindActor::Search(LitActorSearch::Way way) {
@@ -284,7 +288,7 @@ void CLitDlgFindActor::Search(LitActorSearch::Way way) {
     m_pText->setEditText(text);
 
     const CLitGUISettings& settings = CLitGUISettings::Instance();
-    m_search.m_reference = MakeSearchReference(*property, text);
+    m_search.m_reference = MakeSearchReference(*property, text, *m_pVornic);
     m_search.m_nOperator = m_pOperators->currentData().toInt();
     m_search.m_nScope = settings.GetFindObjectApplyTo();
     for (const FindOption& option : FIND_OPTIONS)

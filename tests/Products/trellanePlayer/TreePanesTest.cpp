@@ -1,8 +1,10 @@
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/LitCommandIds.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/meta/LitMetaPropertyDef.h"
 #include "gui/controls/frame/LitGUISettings.h"
 #include "gui/panels/dialogs/LitDlgFindActor.h"
 #include "gui/panels/trees/LitAssemblyTreeCtrl.h"
@@ -20,6 +22,8 @@
 #include <QHeaderView>
 #include <QMenu>
 #include <QTimer>
+
+#include <numbers>
 
 namespace {
 
@@ -132,7 +136,18 @@ TEST_F(TreePanesTest, the_tree_follows_to_the_next_document_if_that_allows_trees
     EXPECT_FALSE(GetFrame().m_pPropertiesPanel->isVisible());
 }
 
-TEST_F(TreePanesTest, search_finds_parts_by_name_and_by_id) {
+TEST_F(TreePanesTest, search_finds_parts_by_name_by_id_and_by_a_number_as_it_is_shown) {
+    const auto zenith = LitMake<CLitMetaPropertyDef>(u"Meta.Zenith");
+    zenith->SetType("float");
+    zenith->SetUnit("Angle");
+    zenith->SetDefaultLabel("Zenith");
+    GetCore().GetPropertyManager()->AddDefinition(zenith);
+    const auto angle = zenith->CreateProperty();
+    dynamic_cast<CLitProp<float>&>(*angle).SetValue(float(std::numbers::pi / 2));
+    CLitActor& part =
+        *GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY).front();
+    part.AddMetaProperty(angle);
+
     const auto finds = [this](const QString& name) {
         return waitFor([&] {
             const CLitKAssyGroup* const part =
@@ -156,6 +171,16 @@ TEST_F(TreePanesTest, search_finds_parts_by_name_and_by_id) {
     GetFrame().GetCommands().UpdateStates();
     ASSERT_TRUE(sendInput(GetFrame(), {"key F3"}));
     EXPECT_TRUE(finds("Fan cover"));
+
+    ASSERT_TRUE(sendInput(GetFrame(), {"key ctrl+f"}));
+    ASSERT_TRUE(waitFor([&] { return dialog->isActiveWindow(); }));
+    FindControl(*dialog, CLitDlgFindActor::ID_PROPERTY)->setFocus();
+    FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_TEXT)->setEditText("9 0");
+    ASSERT_TRUE(sendInput(*dialog, {"key z"}));
+    EXPECT_TRUE(waitFor([&] { return !dialog->CanSearch(); }));
+    FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_TEXT)->setEditText("90");
+    ASSERT_TRUE(sendInput(*dialog, {"key Return"}));
+    EXPECT_TRUE(finds(part.GetDisplayName()));
     CLitGUISettings::Instance().SetDefaults();
 }
 

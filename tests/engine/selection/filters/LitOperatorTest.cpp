@@ -129,6 +129,7 @@ TEST(LitOperatorTest, operands_of_another_type_or_without_a_value_leave_it_incom
 TEST(LitOperatorTest, every_operator_made_for_a_property_is_found_again_by_its_type) {
     const LitRef<CLitProperty> properties[] = {Operand<CLitPropEnum>(),
                                                Operand<CLitPropNumerical<CLitLong>>(),
+                                               Operand<CLitPropNumerical<CLitULong>>(),
                                                Operand<CLitPropNumerical<std::int32_t>>(),
                                                Operand<CLitPropNumerical<std::uint32_t>>(),
                                                Operand<CLitPropUChar>(),
@@ -153,7 +154,7 @@ TEST(LitOperatorTest, every_operator_made_for_a_property_is_found_again_by_its_t
             EXPECT_TRUE(found->IsComplete()) << made->GetTypeName().toStdString();
             types.insert(made->GetTypeName());
         }
-    EXPECT_EQ(types.size(), 76u);
+    EXPECT_EQ(types.size(), 82u);
     EXPECT_FALSE(CLitOperator::CreateForProperty(properties[0].get(), LIT_OPERATOR_SUP));
     EXPECT_FALSE(
         CLitOperator::CreateForProperty(Operand<CLitPropString>().get(), LIT_OPERATOR_EXIST));
