@@ -11,6 +11,7 @@
 #include "engine/viewport/LitIObsViewportManager.h"
 #include "engine/views/LitView.h"
 #include "Fennix/object/LitIObsTreePropSet.h"
+#include "Fennix/values/LitIObsUnit.h"
 
 #include <QHash>
 
@@ -30,6 +31,7 @@ class CLitKBOMManager : public CLitBOMManager,
                         public CLitIObsViewportManager,
                         public CLitIObsSceneManager,
                         public CLitIObsKeyframer,
+                        public CLitIObsUnit,
                         public CLitIBOM,
                         public CLitIBOMInfoOwner {
 public:
@@ -121,6 +123,7 @@ public:
                          const std::set<CLitKAssyGroup*>& groups) override;
     void OnTimeChanged(CLitObject* sender, float time) override;
     void OnTracksChanged(CLitObject* sender, const std::vector<CLitTrack*>& tracks) override;
+    void OnUnitChanged(CLitObject* sender, CLitUnit* unit) override;
 
 private:
     /// The groups and parts that pass the filter, in the order of the tree.

@@ -3,6 +3,7 @@
 #include "engine/document/core/LitPropertyText.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitKUnitManager.h"
 #include "engine/factories/LitPropertyCatalogue.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "Fennix/property/LitPropColor.h"
@@ -31,7 +32,8 @@ bool HasSameValue(const CLitProperty& first, const CLitProperty& other) {
 }
 
 /// What the parts that have the property agree on.
-CLitBOMCell MakePropertyCell(const CLitBOMItem& item, const QString& key, bool commonRoot) {
+CLitBOMCell MakePropertyCell(const CLitBOMItem& item, const QString& key, bool commonRoot,
+                             const CLitUnitManager* units) {
     const std::int32_t id = CLitPropIDServer::Instance().GetID(key);
     CLitBOMCell cell{{}, {}, key};
     LitRef<CLitProperty> first;
@@ -40,7 +42,7 @@ CLitBOMCell MakePropertyCell(const CLitBOMItem& item, const QString& key, bool c
         if (!property) continue;
         if (!first) {
             first = property;
-            cell.m_Text = GetPropertyDisplayText(first.get());
+            cell.m_Text = GetPropertyDisplayText(first.get(), units);
             if (const auto* color = dynamic_cast<CLitPropColor*>(first.get()))
                 cell.m_Color = color->GetValue();
             continue;
@@ -79,7 +81,9 @@ CLitBOMCell CLitKBOMManager::GetCell(const CLitBOMItem* item, const QString& key
         return {QString::number(item ? item->GetCount() + item->GetHandles().size() : 1), {}, key};
     if (key == LIT_BOM_DESCRIPTION) return {GetItemDescription(item), {}, key};
     if (key == LIT_BOM_ID) return {GetItemBomId(item), {}, key};
-    return item ? MakePropertyCell(*item, key, commonRoot) : CLitBOMCell{{}, {}, key};
+    if (!item) return {{}, {}, key};
+    return MakePropertyCell(*item, key, commonRoot,
+                            m_pVornic ? m_pVornic->GetUnitManager() : nullptr);
 }
 
 void CLitKBOMManager::FillHeaderCells(CLitListBOMCell& cells) const {

@@ -97,3 +97,5 @@ void CLitKBOMManager::OnTimeChanged(CLitObject*, float) { InvalidateTable(); }
 void CLitKBOMManager::OnTracksChanged(CLitObject*, const std::vector<CLitTrack*>& tracks) {
     if (!std::ranges::all_of(tracks, IsNavigatorTrack)) InvalidateTable();
 }
+
+void CLitKBOMManager::OnUnitChanged(CLitObject*, CLitUnit*) { InvalidateTable(); }

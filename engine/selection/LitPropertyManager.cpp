@@ -9,7 +9,6 @@
 #include "engine/selection/LitVisitModifiers.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropIDServer.h"
-#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/values/LitUnitManager.h"
 #include "platform/Texts.h"
 
@@ -92,23 +91,6 @@ void GatherShared(const std::set<LitRef<CLitModifiable>>& objects, std::vector<s
     for (const CLitProperty* property : properties)
         if (const std::int32_t id = property->GetNameID(); !std::ranges::binary_search(ids, id))
             shared.RemoveProperty(id);
-}
-
-CLitUnit UnitOf(std::int32_t type, const CLitUnitManager* units) {
-    return units ? units->GetUnit(type) : CLitUnit();
-}
-
-template <class T>
-bool ShowNumber(const CLitProperty& property, const CLitUnitManager* units, QString& text) {
-    const auto* const number = dynamic_cast<const CLitPropNumerical<T>*>(&property);
-    if (!number) return false;
-    const CLitUnit unit = UnitOf(number->GetUnitType(), units);
-    if constexpr (std::is_floating_point_v<T>)
-        text = unit.FormatValue(number->GetValue(), true);
-    else
-        text = QString::number(std::int64_t(units ? unit.ConvertValue(number->GetValue())
-                                                  : double(number->GetValue())));
-    return true;
 }
 
 } // namespace
@@ -293,11 +275,5 @@ QString CLitPropertyManager::GetLinkedPropertyText(const CLitModifiable* object,
     const bool isLevel = name.contains(u' ') && !CLitModifiable::IsMetaPropertyName(name);
     const LitRef<CLitProperty> property = FindShownProperty(
         *object, CLitPropIDServer::Instance().GetID(isLevel ? u"Actor.Name" : QStringView(name)));
-    if (!property || !property->IsChanged()) return {};
-    QString text;
-    const bool isNumber = ShowNumber<std::int32_t>(*property, units, text) ||
-                          ShowNumber<std::uint8_t>(*property, units, text) ||
-                          ShowNumber<float>(*property, units, text) ||
-                          ShowNumber<double>(*property, units, text);
-    return isNumber ? text : GetPropertyDisplayText(property.get());
+    return GetPropertyDisplayText(property.get(), units);
 }

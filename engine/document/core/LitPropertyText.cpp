@@ -5,8 +5,9 @@
 #include "Fennix/property/LitPropDateTime.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropEnumString.h"
-#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
+#include "Fennix/property/LitVisitNumber.h"
+#include "Fennix/values/LitUnitManager.h"
 
 #include <QLocale>
 
@@ -22,7 +23,7 @@ LitRef<CLitProperty> FindShownProperty(const CLitModifiable& object, std::int32_
     return modifier ? modifier->GetProperty() : object.GetPropertyById(id);
 }
 
-QString GetPropertyDisplayText(const CLitProperty* property) {
+QString GetPropertyDisplayText(const CLitProperty* property, const CLitUnitManager* units) {
     // Without a value, as the area of a part whose geometry tells nothing.
     if (!property || !property->IsChanged()) return {};
     if (const auto* choice = As<CLitPropEnum>(property)) return choice->GetValueDisplayText();
@@ -33,16 +34,15 @@ QString GetPropertyDisplayText(const CLitProperty* property) {
     if (const auto* text = As<CLitProp<QString>>(property)) return text->GetValue();
     if (const auto* flag = As<CLitProp<bool>>(property))
         return flag->GetValue() ? QStringLiteral("true") : QStringLiteral("false");
-    if (const auto* number = As<CLitProp<std::int32_t>>(property))
-        return QString::number(number->GetValue());
-    if (const auto* number = As<CLitProp<std::uint32_t>>(property))
-        return QString::number(number->GetValue());
-    if (const auto* number = As<CLitProp<std::uint8_t>>(property))
-        return QString::number(number->GetValue());
-    if (const auto* number = As<CLitProp<float>>(property))
-        return QString::number(number->GetValue(), 'f', 6);
-    if (const auto* number = As<CLitProp<double>>(property))
-        return QString::number(number->GetValue(), 'f', 6);
+    QString number;
+    LitVisitNumber<CLitPropNumerical>(*property, [&]<class Plain>(const auto& value, Plain) {
+        const CLitUnit unit = units ? units->GetUnit(value.GetUnitType()) : CLitUnit();
+        if constexpr (std::is_integral_v<Plain>)
+            number = QString::number(std::int64_t(unit.ConvertValue(double(value.GetValue()))));
+        else
+            number = unit.FormatValue(double(value.GetValue()), true);
+    });
+    if (!number.isEmpty()) return number;
     if (const auto* date = As<CLitProp<QDateTime>>(property))
         return QLocale().toString(date->GetValue().date(), QLocale::ShortFormat);
     return {};

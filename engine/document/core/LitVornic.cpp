@@ -39,6 +39,7 @@ constexpr Observation OBSERVATIONS[] = {
     {PLACE<CLitKKeyframer>, PLACE<CLitSceneManager>},
     {PLACE<CLitKPropertyManager>, PLACE<CLitKKeyframer>},
     {PLACE<CLitKPropertyManager>, PLACE<CLitKBOMManager>},
+    {PLACE<CLitKUnitManager>, PLACE<CLitKBOMManager>},
     {PLACE<CLitKPropertyManager>, PLACE<CLitSceneManager>},
     {PLACE<CLitCommandManager>, PLACE<CLitViewportManager>},
     {PLACE<CLitCommandManager>, PLACE<CLitKSelectionManager>},

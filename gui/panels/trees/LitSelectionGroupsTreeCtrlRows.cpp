@@ -1,6 +1,7 @@
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/document/core/LitPropertyText.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKUnitManager.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitIHotSpot.h"
@@ -117,7 +118,7 @@ CLitBOMCell CLitSelectionGroupsTreeCtrl::GetCell(const LitTreeRow& row, const QS
     if (!group || group->AsRoot()) return cell;
     const LitRef<CLitProperty> property =
         FindShownProperty(*group, CLitPropIDServer::Instance().GetID(key));
-    cell.m_Text = GetPropertyDisplayText(property.get());
+    cell.m_Text = GetPropertyDisplayText(property.get(), m_pVornic->GetUnitManager());
     if (const auto* const color = dynamic_cast<CLitPropColor*>(property.get()))
         cell.m_Color = color->GetValue();
     return cell;

@@ -7,8 +7,10 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitKUnitManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
 #include "tests/engine/storage/DocumentFixture.h"
 
@@ -103,6 +105,32 @@ TEST_F(LitKBOMManagerTest, a_cell_shows_what_all_parts_of_the_line_agree_on) {
 
     Add("Bush", "a");
     EXPECT_EQ(cell("Actor.Name", true).m_Text, "B");
+}
+
+TEST_F(LitKBOMManagerTest, numbers_are_shown_in_the_units_of_the_document) {
+    const auto part = Add("Tank", "a");
+    const auto content = LitMake<CLitPropNumerical<float>>(u"Meta.Content");
+    content->SetUnitType(CLitUnit::LIT_UNIT_VOLUME);
+    content->SetValue(12500);
+    const auto stock = LitMake<CLitPropNumerical<CLitULong>>(u"Meta.Stock");
+    stock->SetValue(12);
+    part->AddMetaProperty(content);
+    part->AddMetaProperty(stock);
+    TakeInEverything(*m_core);
+    const auto cell = [this](const char* key) {
+        return m_bom.GetCellText(m_bom.GetSortedItems().front().get(), key, false);
+    };
+    EXPECT_EQ(cell("Meta.Content"), "12.50 cm³");
+    EXPECT_EQ(cell("Meta.Stock"), "12");
+
+    CLitKUnitManager& units = *m_core->GetUnitManager();
+    CLitUnit unit = units.GetVolumeUnit();
+    unit.m_nRange = CLitUnit::LIT_UNIT_MILLIMETER;
+    units.SetVolumeUnit(unit);
+    const std::uint32_t revision = m_bom.GetTableRevision();
+    units.Send(&CLitIObsUnit::OnUnitChanged, &units, &unit);
+    EXPECT_NE(m_bom.GetTableRevision(), revision);
+    EXPECT_EQ(cell("Meta.Content"), "12500.00 mm³");
 }
 
 TEST_F(LitKBOMManagerTest, quantities_and_the_table_follow_the_document) {
