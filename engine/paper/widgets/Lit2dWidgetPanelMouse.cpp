@@ -74,20 +74,22 @@ double CLit2dWidgetPanel::GetScreenPickDepth(int x, int y) {
     m_bLinkArea = false;
     const QRectF rect = GetScreenRect();
     const QPointF point(x, y);
-    // Of a faded one the frame is seen while it is selected.
-    const CLitKSelectionManager* const selections =
-        m_pVornic ? m_pVornic->GetSelectionManager() : nullptr;
-    const bool hasFrame =
-        IsVisible() && !IsReplaced() && selections && selections->GetSelection()->Contains(this);
-    if ((!IsSeen() && !hasFrame) || rect.isEmpty() || !rect.contains(point) ||
-        (IsSelectionExcluded() && !GetLink().IsDefined()) ||
-        !GetDrawable2d()->IsOpaqueAt(
-            {(x - rect.left()) / rect.width(), (y - rect.top()) / rect.height()}))
+    if (!IsVisible() || IsReplaced() || rect.isEmpty() || !rect.contains(point) ||
+        (IsSelectionExcluded() && !GetLink().IsDefined()))
         return 0;
     // A panel with a link is dragged by its edge.
     const double margin = GetPulseMode() ? 0 : DRAG_MARGIN * GetViewport()->GetPixelRatio();
-    m_bLinkArea = x > rect.left() + margin && x < rect.right() - margin &&
-                  y > rect.top() + margin && y < rect.bottom() - margin;
+    const bool isInside = x > rect.left() + margin && x < rect.right() - margin &&
+                          y > rect.top() + margin && y < rect.bottom() - margin;
+    // While it is selected its frame is seen, however faint the panel is there.
+    const CLitKSelectionManager* const selections =
+        m_pVornic ? m_pVornic->GetSelectionManager() : nullptr;
+    const bool isOnFrame = !isInside && selections && selections->GetSelection()->Contains(this);
+    if (!isOnFrame &&
+        (!IsSeen() || !GetDrawable2d()->IsOpaqueAt(
+                          {(x - rect.left()) / rect.width(), (y - rect.top()) / rect.height()})))
+        return 0;
+    m_bLinkArea = isInside;
     return GetPickValue();
 }
 

@@ -62,7 +62,8 @@ TEST_F(WidgetPanel, DepthAndLayerDecideWhatIsSeenAndPicked) {
     Set<CLitPropUChar>(*upper, u"Actor.Alpha", 0);
     EXPECT_EQ(pick({370, 150}), lower.get());
     GetSelections().Select(upper.get());
-    EXPECT_EQ(pick({370, 150}), upper.get()) << "its frame is seen";
+    EXPECT_EQ(pick({352, 150}), upper.get()) << "its frame is seen";
+    EXPECT_EQ(pick({370, 150}), lower.get());
     GetSelections().Select(*LitValue<CLitSelection>());
     Set<CLitPropUChar>(*upper, u"Actor.Alpha", 255);
 
