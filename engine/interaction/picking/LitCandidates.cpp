@@ -158,13 +158,12 @@ std::vector<LitRankedSensor> RankCandidates(CLitViewport& viewport,
     CoveredMarks covered(viewport, pass, {x, y}, area.width() / 2);
     std::size_t hits = 0;
     for (CLitSensor* const sensor : candidates) {
-        if (hits >= limit) break;
+        if (hits >= limit || (best && Outranks(*best, *sensor))) break;
         if (sensor->GetVisibilityMode() != LIT_MODE_SHOWN || !sensor->IsPickable()) {
             const double key = sensor->IsScreenPicked() ? sensor->GetScreenPickDepth(x, y) : 0;
             if (key != 0) insert(sensor, key);
             continue;
         }
-        if (best && Outranks(*best, *sensor)) break;
         const double depth = pass.GetDepth(*sensor);
         if (depth <= 0 || covered.Contains(*sensor, depth)) continue;
         insert(sensor, sensor->IsScreenPicked() ? sensor->GetScreenPickDepth(x, y)

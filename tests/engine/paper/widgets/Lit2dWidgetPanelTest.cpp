@@ -1,3 +1,5 @@
+#include "engine/interaction/gizmos/LitGizFactTransform.h"
+#include "engine/interaction/gizmos/LitGizmo.h"
 #include "engine/paper/images/LitDropFile.h"
 #include "engine/paper/widgets/Lit2dWidgetArea.h"
 #include "engine/passes/images/LitImageRequest.h"
@@ -93,6 +95,18 @@ TEST_F(WidgetPanel, APictureTakesTheClicksOnALabelThatItHides) {
     const auto image = AddImage(QRectF(point - QPoint(60, 60), QSizeF(120, 120)));
     Look();
     EXPECT_EQ(GetSelections().PickAt(GetSelections().GetPickArea(point)), image.get());
+}
+
+TEST_F(WidgetPanel, AGizmoIsHitWhereItIsDrawnOverAPicture) {
+    const auto part = AddMesh("Plate", 0, 0);
+    AddImage({250, 100, 200, 200});
+    const QImage before = Look();
+    GetSelections().SetConstraintServer(LitMake<CLitGizFactTransform>(&GetSelections()).get());
+    GetSelections().Select(part.get());
+    const QImage picture = Look();
+    const QPoint arrow = Project({0.4f, 0, 0}).toPoint();
+    EXPECT_NE(picture.pixel(arrow), before.pixel(arrow));
+    EXPECT_TRUE(IsGizmoSensor(GetSelections().PickAt(GetSelections().GetPickArea(arrow))));
 }
 
 TEST_F(WidgetPanel, TheColorsOfThePointerAndTheSelectionStayBehindIt) {
