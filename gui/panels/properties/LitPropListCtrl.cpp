@@ -82,14 +82,20 @@ CLitPropListCtrl::Properties CLitPropListCtrl::CollectProperties() {
 
     const QString pattern = CLitPreferences::GetInstance().GetEffectiveDisableMatchingProperties();
     const LitRegExp locked(pattern);
+    const auto isLocked = [&](const QString& name) {
+        // The row that unlocks the others again, unless the administrator has locked them.
+        if (name == u"DisableMatchingProperties" &&
+            CLitPreferences::GetDisableMatchingProperties().isEmpty())
+            return false;
+        return !pattern.isEmpty() && locked.Matches(name.toLower());
+    };
     std::multimap<decltype(GetRowOrder({})), LitRef<CLitProperty>> sorted;
     for (const CLitProperty* member : members) {
         if (const auto* const wrapper = dynamic_cast<const CLitMultiProperty*>(member))
             member = wrapper->GetWrapped();
         if (!member || !ShowsProperty(*member) || !FindRowBuilder(*member)) continue;
         const LitRef<CLitProperty> copy = LitClone(*member);
-        if (!pattern.isEmpty() && locked.Matches(copy->GetName().toLower()))
-            copy->SetMarks(copy->GetMarks() | LIT_PROP_READ_ONLY);
+        if (isLocked(copy->GetName())) copy->SetMarks(copy->GetMarks() | LIT_PROP_READ_ONLY);
         sorted.emplace(GetRowOrder(copy), copy);
     }
     Properties properties;

@@ -240,6 +240,16 @@ TEST_F(LitPropListCtrlTest, a_locked_row_is_changed_neither_by_keys_nor_by_its_d
     }
 }
 
+TEST_F(LitPropListCtrlTest, the_row_that_locks_all_others_can_unlock_them) {
+    const QString key = "DisableMatchingProperties";
+    CLitPreferences::GetInstance().SetDisableMatchingProperties(".");
+    Add<CLitPropString>(key, ".");
+    Show();
+    m_user.Type(key, "^map");
+    EXPECT_EQ(Get<CLitPropString>(key), "^map");
+    CLitPreferences::GetInstance().SetDisableMatchingProperties({});
+}
+
 // Texts in documents are neither.
 TEST_F(LitPropListCtrlTest, the_font_dialog_offers_no_underlined_or_struck_out_text) {
     Add<CLitPropLogFont>("Label.Font", CLitLogFont());
