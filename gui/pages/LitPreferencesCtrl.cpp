@@ -94,7 +94,7 @@ void CLitPreferencesCtrl::SyncWorkingPreferences(const CLitPreferences& preferen
 
 void CLitPreferencesCtrl::LoadProfile(const QString& path) {
     m_profile = path;
-    m_WorkingPreferences->LoadFromXmlFile(path);
+    m_WorkingPreferences->ReadProfile(path);
     m_WorkingPreferences->ApplyNavigationMaps();
     LoadPagesFromPreferences(*m_WorkingPreferences);
     SelectPreset(FindPresetType());
@@ -122,10 +122,10 @@ void CLitPreferencesCtrl::SelectPreset(int type) {
 
 bool CLitPreferencesCtrl::Apply() {
     CLitPreferences& preferences = CLitPreferences::GetInstance();
-    if (!GetPages().UpdateAllPages(true)) return false;
+    if (!GetPages().ValidateAll()) return false;
     // A profile also holds values that no page shows.
     if (!m_profile.isEmpty()) preferences.ImportXml(std::exchange(m_profile, {}), false);
-    if (!CLitTreePropSheetCtrl::Apply()) return false;
+    GetPages().SaveAll();
 
     preferences.SetTypeSettings(std::uint32_t(m_nPresetType));
     {

@@ -7,6 +7,8 @@
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/values/LitLogFont.h"
 
+#include <QFileInfo>
+
 #include <algorithm>
 #include <numbers>
 #include <set>
@@ -174,18 +176,31 @@ void CLitPreferences::SavePreferences(bool redraw, bool isPlayer, bool withWorkF
 }
 
 void CLitPreferences::ExportXml(const QString& path, bool redraw) const {
-    static const IDs own = IDsOf({u"Language", u"PathFolderUser", u"PathFolderThumnails",
-                                  u"PathFolderWork", u"PathFolderCache"});
     const LitRef<CLitPreferences> copy = LitClone(*this);
-    for (const IDs* ids : {&InstallationFolders(), &own})
-        for (const std::int32_t id : *ids)
-            copy->RemoveProperty(id);
+    std::vector<CLitProperty*> properties;
+    GetProperties(properties);
+    for (const CLitProperty* property : properties)
+        if (dynamic_cast<const CLitPropPath*>(property)) copy->RemoveProperty(property->GetID());
+    for (const std::int32_t id : IDsOf({u"Language", u"PathParasolid"}))
+        copy->RemoveProperty(id);
     copy->SaveToXmlFile(path);
     if (redraw) RedrawAllDocuments();
 }
 
-void CLitPreferences::ImportXml(const QString& path, bool redraw) {
+void CLitPreferences::ReadProfile(const QString& path) {
+    const LitRef<CLitPreferences> own = LitClone(*this);
     LoadFromXmlFile(path);
+    // Earlier versions exported places on the computer of whoever saved the profile, too.
+    std::vector<CLitProperty*> properties;
+    own->GetProperties(properties);
+    for (CLitProperty* const property : properties)
+        if (const auto* const read = Find<CLitPropPath>(property->GetID());
+            read && !QFileInfo::exists(read->GetValue()))
+            SetProperty(property);
+}
+
+void CLitPreferences::ImportXml(const QString& path, bool redraw) {
+    ReadProfile(path);
     FollowLoadedValues(redraw);
 }
 

@@ -35,8 +35,11 @@ public:
     /// What was changed here. Player programs leave the user's folder as it is; a work folder that
     /// the user has chosen is saved on demand.
     void SavePreferences(bool redraw, bool isPlayer, bool withWorkFolder);
-    /// Without the language and the folders of this computer.
+    /// Without the language and the folders and files of this computer.
     void ExportXml(const QString& path, bool redraw) const;
+    /// What was exported, into a copy that the program doesn't follow yet.
+    void ReadProfile(const QString& path);
+    /// The same, and open documents follow.
     void ImportXml(const QString& path, bool redraw);
 
     /// Where the values are kept, for whoever writes a single one.

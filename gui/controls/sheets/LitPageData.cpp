@@ -97,9 +97,3 @@ bool CLitPageData::UpdatePageData(bool save) {
         return field.CheckInput(m_bReportErrors);
     });
 }
-
-bool CLitPageData::OnApply() {
-    if (!Validate(true)) return false;
-    SaveValues();
-    return true;
-}

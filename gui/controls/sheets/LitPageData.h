@@ -24,8 +24,6 @@ public:
     /// For a page that lists the settings of all others: the dialog is about to apply them in their
     /// order. The active page hands its edits to the others; an inactive one takes theirs.
     virtual void PrepareApply(bool /*active*/) {}
-    /// Validates and saves.
-    virtual bool OnApply();
 
     /// From the controls to the values, or back. Rows do that by themselves: for them it only
     /// returns false when a number can't be read.

@@ -51,14 +51,27 @@ void CLitStackedDataWnd::EnableAllPages(bool enable) {
         if (page->HasControls()) page->EnableControls(enable && page->IsEditable());
 }
 
-bool CLitStackedDataWnd::ApplyAll() {
+std::vector<CLitPageData*> CLitStackedDataWnd::GetAppliedPages() const {
+    std::vector<CLitPageData*> pages = GetDataPages();
+    std::erase_if(pages, [this](const CLitPageData* page) {
+        return (!page->HasControls() && !m_bApplyAllPages) ||
+               (m_isReachable && !m_isReachable(FindPane(page)));
+    });
+    return pages;
+}
+
+bool CLitStackedDataWnd::ValidateAll() {
     if (!UpdateAllPages(true)) return false;
     PreparePages();
-    for (CLitPageData* const page : GetDataPages()) {
-        if (!page->HasControls() && !m_bApplyAllPages) continue;
-        if ((m_isReachable && !m_isReachable(FindPane(page))) || page->OnApply()) continue;
+    for (CLitPageData* const page : GetAppliedPages()) {
+        if (page->Validate(true)) continue;
         ShowPageData(*page);
         return false;
     }
     return true;
+}
+
+void CLitStackedDataWnd::SaveAll() {
+    for (CLitPageData* const page : GetAppliedPages())
+        page->SaveValues();
 }

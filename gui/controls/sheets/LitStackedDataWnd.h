@@ -30,10 +30,14 @@ public:
     bool UpdateAllPages(bool save);
     /// A page that isn't editable stays disabled.
     void EnableAllPages(bool enable);
-    /// Stops at the first page that refuses, and shows it; those before it are saved. Pages that
-    /// can't be reached take no part.
-    bool ApplyAll();
+    /// Before SaveAll(), so that a page that refuses leaves everything as it was. It is shown, and
+    /// says why. Pages that can't be reached take no part in either.
+    bool ValidateAll();
+    void SaveAll();
 
     /// Pages that were never shown are applied too.
     bool m_bApplyAllPages = false;
+
+private:
+    std::vector<CLitPageData*> GetAppliedPages() const;
 };

@@ -210,7 +210,11 @@ bool CLitTreePropSheetCtrl::IsPageDisabled(const CLitPageData& page) const {
     return index != CLitStackedWnd::NO_PAGE && m_disabledKeys.contains(m_keys[index]);
 }
 
-bool CLitTreePropSheetCtrl::Apply() { return m_pPages->ApplyAll(); }
+bool CLitTreePropSheetCtrl::Apply() {
+    if (!m_pPages->ValidateAll()) return false;
+    m_pPages->SaveAll();
+    return true;
+}
 
 void CLitTreePropSheetCtrl::SetPagesShown(LitPageKey key, bool shown) {
     if (shown)

@@ -11,6 +11,7 @@
 #include <QTreeWidget>
 
 #include <map>
+#include <utility>
 
 namespace {
 
@@ -33,6 +34,12 @@ std::vector<DataPathGroup> GetDataPathGroups() {
               LIT_PATH_META_PROPERTY, LIT_PATH_OTHER}},
             {10639, {LIT_PATH_TEXTURE, LIT_PATH_LINK}},
             {10640, profiles}};
+}
+
+/// The default file needn't exist, and nobody needs one: the built-in lists hold then.
+bool CheckDataPathFile(const QString& file, bool report) {
+    return file.isEmpty() || file == LitMake<CLitPreferences>()->GetDataPathFile() ||
+           CLitPagePreferences::CheckSettingsFile(file, report);
 }
 
 const CLitPageRegistrar s_dataPathsPage(LitPreferencesPlace::DataPaths, LitPageKey::DataPaths,
@@ -83,15 +90,16 @@ void CLitPageDataPathsSettings::LoadFromPreferences(const CLitPreferences& prefe
 }
 
 bool CLitPageDataPathsSettings::Validate(bool report) {
-    // The default file needn't exist.
     const QString file = GetValue(ID_FILE).toString();
-    return file == m_strUsedFile || CheckSettingsFile(file, report);
+    return file == m_strUsedFile || CheckDataPathFile(file, report);
 }
 
 void CLitPageDataPathsSettings::SaveValues() {
     CLitPagePreferences::SaveValues();
-    m_strUsedFile = GetValue(ID_FILE).toString();
-    if (CheckSettingsFile(m_strUsedFile, false)) ReadUsedFile();
+    const QString file = CLitPreferences::GetInstance().GetDataPathFile();
+    // What can't be read for the moment holds on.
+    if (std::exchange(m_strUsedFile, file) != file || CheckSettingsFile(file, false))
+        ReadUsedFile();
 }
 
 void CLitPageDataPathsSettings::ReadUsedFile() {
@@ -110,7 +118,7 @@ void CLitPageDataPathsSettings::ShowNamedFile() {
     m_shownFile = file;
     if (file == m_strUsedFile) return FillDataPathTree(GetDataPathSet());
     const auto paths = LitMake<CLitDataPathSet>();
-    if (CheckSettingsFile(file)) paths->LoadFile(file, false);
+    if (CheckDataPathFile(file, true)) paths->LoadFile(file, false);
     FillDataPathTree(*paths);
 }
 

@@ -188,6 +188,30 @@ TEST_F(PreferencesTest, a_loaded_profile_reaches_open_documents) {
     EXPECT_EQ(core->GetCommandManager()->GetUndoLimit(), 3u);
 }
 
+TEST_F(PreferencesTest, a_profile_leaves_everybody_their_own_files) {
+    const QString own = m_preferences.GetDataPathFile(), file = m_settings.m_user.path("old.set");
+    m_preferences.SetMaxUndo(20);
+    // Earlier versions wrote everything.
+    const LitRef<CLitPreferences> profile = LitClone(m_preferences);
+    profile->SetMaxUndo(3);
+    profile->SetDataPathPathFolderDataPath("/home/anna/DataPath.xml");
+    ASSERT_TRUE(profile->SaveToXmlFile(file));
+    Show(LitPageKey::General);
+    m_prompts.files = {{{file}}};
+    clickOn(*FindControl(m_sheet, CLitPropSheetPreferences::ID_LOAD));
+
+    QWidget& field = *FindControl(Show(LitPageKey::DataPaths), CLitPageDataPathsSettings::ID_FILE);
+    enterInto(field, "/missing.xml");
+    EXPECT_FALSE(m_sheet.Apply());
+    EXPECT_EQ(m_preferences.GetMaxUndo(), 20u) << "the user may still cancel";
+    for (const QString& none : {QString(), own}) {
+        enterInto(field, none);
+        ASSERT_TRUE(m_sheet.Apply());
+        EXPECT_EQ(m_preferences.GetDataPathFile(), none);
+        EXPECT_EQ(m_preferences.GetMaxUndo(), 3u);
+    }
+}
+
 TEST_F(PreferencesTest, a_file_of_data_paths_is_shown_at_once_and_read_again_when_applied) {
     const QString file = m_settings.m_user.path("other.xml");
     const auto other = LitMake<CLitDataPathSet>();

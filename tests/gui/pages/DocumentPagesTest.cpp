@@ -183,14 +183,14 @@ TEST(BackgroundPageTest, a_picture_that_cannot_be_read_does_not_replace_the_pres
     file.close();
     ScriptedPrompts prompts;
     page.SetValue(CLitPageViewportsBk::ID_LOGO_PATH, file.fileName());
-    page.OnApply();
+    page.SaveValues();
     EXPECT_EQ(prompts.texts, QStringList("This file type is not supported!"));
     EXPECT_EQ(settings.GetBkLogoPath(), "present.png");
     QImage picture(2, 2, QImage::Format_RGB32);
     ASSERT_TRUE(picture.save(file.fileName()));
     page.LoadValues();
     page.SetValue(CLitPageViewportsBk::ID_LOGO_PATH, file.fileName());
-    page.OnApply();
+    page.SaveValues();
     EXPECT_EQ(settings.GetBkLogoPath(), file.fileName());
 
     // A package takes it along without a question, though its path was typed.

@@ -76,6 +76,11 @@ protected:
     }
     CLitVersionHistoryList& GetHistory() { return *m_core->GetIOManager()->GetVersionHistory(); }
     QString GetVersion() { return m_page.GetValue(CLitPageFileHistory::ID_VERSION).toString(); }
+    bool Apply() {
+        if (!m_page.Validate(true)) return false;
+        m_page.SaveValues();
+        return true;
+    }
     void Clean() {
         m_page.Create();
         FindControl<QPushButton>(m_page, CLitPageFileHistory::ID_CLEAN)->click();
@@ -94,10 +99,10 @@ TEST_F(HistoryPageTest, a_version_that_is_not_greater_is_refused_or_corrected) {
     EXPECT_EQ(GetVersion(), "1.0.5");
     m_page.SetValue(CLitPageFileHistory::ID_VERSION, "1.0.4");
     m_prompts.answers = {platform::PromptAnswer::Cancel, platform::PromptAnswer::Ok};
-    EXPECT_FALSE(m_page.OnApply());
+    EXPECT_FALSE(Apply());
     EXPECT_FALSE(GetHistory().m_pending);
     // Applied twice, it is still one save.
-    EXPECT_TRUE(m_page.OnApply() && m_page.OnApply());
+    EXPECT_TRUE(Apply() && Apply());
     EXPECT_EQ(m_prompts.texts.size(), 2);
     EXPECT_EQ(GetHistory().m_currentVersion, "1.0.5");
     EXPECT_EQ(GetHistory().m_nSaveCounter, 6);
@@ -108,7 +113,7 @@ TEST_F(HistoryPageTest, cleaning_keeps_the_ends_and_says_so_once_it_is_applied) 
     Clean();
     EXPECT_EQ(GetHistory().m_entries.size(), 5u);
     EXPECT_EQ(GetVersion(), "1.0.6");
-    ASSERT_TRUE(m_page.OnApply());
+    ASSERT_TRUE(Apply());
     GetHistory().EnsureCurrentEntry();
     QStringList saves;
     for (const LitRef<CLitVersionHistory>& entry : GetHistory().m_entries)
@@ -125,11 +130,11 @@ TEST(SignaturePageTest, only_a_change_marks_the_signature_as_modified) {
     page.SetVornic(core.get());
     page.LoadValues();
     page.Create();
-    page.OnApply();
+    page.SaveValues();
     EXPECT_FALSE(record.m_bSignatureModified);
 
     page.SetValue(CLitPageSignature::ID_AGREEMENT, "a\r\nc");
-    page.OnApply();
+    page.SaveValues();
     EXPECT_TRUE(record.m_bSignatureModified);
     EXPECT_EQ(record.m_signature, (LitSignature{true, "logo.bmp", "a#@c", 0, 4711}));
 }

@@ -178,7 +178,7 @@ TEST_F(LitPreferencesTest, exported_preferences_carry_nothing_of_this_computer) 
 
     QFile file(m_user.path("out.xml"));
     ASSERT_TRUE(file.open(QFile::ReadOnly));
-    EXPECT_FALSE(file.readAll().contains("PathFolderUser"));
+    EXPECT_FALSE(file.readAll().contains("PathFolder"));
 }
 
 TEST_F(LitPreferencesTest, open_documents_take_a_new_undo_limit) {
