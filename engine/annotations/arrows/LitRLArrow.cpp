@@ -1,6 +1,7 @@
 #include "engine/annotations/arrows/LitRLArrow.h"
 
 #include "engine/annotations/arrows/LitDrawRLArrow.h"
+#include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/annotations/lines/LitDraggedHandle.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/math/LitCurve.h"
@@ -9,7 +10,6 @@
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
-#include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 
 #include <algorithm>
@@ -48,9 +48,7 @@ bool IsEdgeCovered(CLitActor& actor, const CLitCurve& edge, const CLitViewport& 
     const CLitAxis ray = place.AxisToLocal(world.AxisToLocal(viewport.GetPickAxis(pixel)));
     const sglVec3f point =
         world.PointToGlobal(place.PointToGlobal(FindNearestPointOfEdge(edge, ray)));
-    // The scale is a tenth of what the picture is high there.
-    const float pixelLength =
-        10 * viewport.GetCamera()->GetScaleAtPoint(point) / float(viewport.GetSize().height());
+    const float pixelLength = LitViewProjection::Of(&viewport)->GetPixelLength(point);
     return (surface.GetOrigin() - point).dot(surface.GetDirection()) > pixelLength * float(slack);
 }
 
