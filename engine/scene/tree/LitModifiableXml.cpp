@@ -2,6 +2,7 @@
 #include "engine/animation/LitKeyframer.h"
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/animation/scenario/LitScenarioReader.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/core/LitVornicHandler.h"
 #include "engine/geometry/math/LitPropFrame.h"
@@ -52,13 +53,16 @@ void FindOwnFile(CLitProperty& value, const CLitPropertyContext& context) {
 // The objects that such a document's texts refer to lie below the group that stands for it.
 void FindOwnObjects(CLitProperty& value, const CLitPropertyContext& context) {
     const CLitLoadContext* const load = context.m_pLoad;
-    if (!load || load->m_identifierPrefix.isEmpty()) return;
+    LitScenarioReader* const scenario = load ? load->m_pScenario : nullptr;
+    if (!load || (scenario ? scenario->IsReadingDocument() : load->m_identifierPrefix.isEmpty()))
+        return;
     auto* const text = dynamic_cast<CLitPropString*>(&value);
     if (!text || !text->IsLinkedText() || !text->GetValue().contains(LitTextReference::START))
         return;
     const auto* const server = dynamic_cast<const CLitObjGlobalServer*>(context.m_pServer);
     if (!server) return;
     const auto find = [&](const QString& target) {
+        if (scenario) return scenario->ResolveInScope(target);
         std::vector<CLitModifiable*> objects;
         server->CollectNamed(target, 0, load, objects);
         return objects.empty() ? nullptr : objects.front();

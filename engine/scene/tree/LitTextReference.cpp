@@ -39,7 +39,7 @@ QString LitMoveTextReferences(const QString& text, const QString& group,
         }
         bool isLevel = false;
         if (!reference->m_pObject) reference->m_target.toString().toInt(&isLevel);
-        if (isLevel) {
+        if (isLevel || (!reference->m_pObject && group.isEmpty())) {
             moved += rest.first(reference->m_nLength);
         } else {
             // What isn't there yet will come below the group.

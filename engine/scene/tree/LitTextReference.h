@@ -27,5 +27,6 @@ struct LitTextReference {
 };
 
 /// The text of a document that was read into the group of another one: its references name the same
-/// objects there. `find` looks for them below the group.
+/// objects there. `find` looks for them below the group. Those that aren't there yet are expected
+/// there too, unless the group's name is empty.
 QString LitMoveTextReferences(const QString& text, const QString& group, const LitFindTarget& find);

@@ -4,6 +4,7 @@
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropString.h"
 #include "tests/engine/animation/scenario/ScenarioFiles.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/support/ScriptedPrompts.h"
@@ -197,6 +198,27 @@ TEST_F(LitScenarioManagerTest, EditedChildrenNeedReloadingAndAreSaved) {
     EXPECT_FALSE(Manager().LoadScenario(At("missing.vrkSce")));
     EXPECT_EQ(Keys(), "||");
     ExpectPlaceAt(1900, "Bike.Wheel.Rim", 0, 3);
+}
+
+TEST_F(LitScenarioManagerTest, AnimatedTextsOfASubAssemblyReferToItsOwnParts) {
+    Write("bike.vrkSce",
+          File({}, "<CLitAssyGroup NetGuid='Bike.Wheel.Rim'><Tracks><Track><Key Time='0'>"
+                   "<Actor.ToolTip Value='$(Bike.FrontWheel.Rim#Actor.Name)'/>"
+                   "</Key></Track></Tracks></CLitAssyGroup>"));
+    Write("race.vrkXml", "<DocumentVRK Version='6.9'><Server Type='CLitServerModifiable'>"
+                         "<CLitAssyRoot Ident='-1'>"
+                         "<CLitAssyGroup Ident='first' IsInstanceOf='bike.vrkXml'/>"
+                         "<CLitAssyGroup Ident='second' IsInstanceOf='bike.vrkXml'/>"
+                         "</CLitAssyRoot></Server></DocumentVRK>");
+    Open("race.vrkXml");
+    for (const QString bike : {"first", "second"}) {
+        const CLitTrack* const track =
+            Node(bike + ".Bike.Wheel.Rim").GetTrack(IdOf(u"Actor.ToolTip"));
+        ASSERT_TRUE(track);
+        const CLitProperty* const text = track->GetKeyMap()->GetKeys().begin()->second->GetValue();
+        EXPECT_EQ(dynamic_cast<const CLitPropString&>(*text).GetValue(),
+                  "$(" + bike + ".Bike.FrontWheel.Rim#Actor.Name)");
+    }
 }
 
 TEST_F(LitScenarioManagerTest, PartsThatAreLoadedLaterGetTheirTracksAndKeepThemUntilThen) {
