@@ -167,7 +167,8 @@ void CLitPreferences::SavePreferences(bool redraw, bool isPlayer, bool withWorkF
             const std::int32_t id = property->GetID();
             if (InstallationFolders().contains(id) || DisabledPages().contains(id) ||
                 (isPlayer && user.contains(id)) || (!withWorkFolder && work.contains(id)) ||
-                (TemporaryFolders().contains(id) && m_storedValues.Contains(*property)))
+                ((TemporaryFolders().contains(id) || user.contains(id)) &&
+                 m_storedValues.Contains(*property)))
                 continue;
             m_storedValues.Save(*property, GetKeyOf(*property));
         }

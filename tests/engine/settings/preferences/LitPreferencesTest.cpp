@@ -93,11 +93,12 @@ TEST_F(LitPreferencesTest, programs_side_by_side_keep_what_others_have_set) {
     EXPECT_EQ(next->GetGizmosSize(), 77u);
 }
 
-TEST_F(LitPreferencesTest, folders_for_unpacking_are_found_at_each_start_unless_one_is_chosen) {
+TEST_F(LitPreferencesTest, folders_are_found_at_each_start_unless_one_is_chosen) {
     const QString found = Start()->GetPathFolderWork();
     const platform::RegistryKey key = CLitPreferences::GetRegistryKey();
-    Start()->SavePreferences(false, true, true);
-    EXPECT_FALSE(key.value("PathFolderWork") || key.value("PathFolderCache"));
+    Start()->SavePreferences(false, false, true);
+    for (const char* const name : {"PathFolderWork", "PathFolderCache", "PathFolderUser"})
+        EXPECT_FALSE(key.value(name)) << name;
 
     m_user.write("file", "");
     // What earlier versions stored, and what can't be used any more.
