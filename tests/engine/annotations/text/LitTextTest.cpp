@@ -1,5 +1,6 @@
 #include "engine/annotations/lines/LitDrawExtremity.h"
 #include "engine/document/core/LitPropertyText.h"
+#include "engine/document/managers/LitKUnitManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
@@ -27,7 +28,8 @@ TEST_F(LitTextTest, LabelsAndColumnsLeaveAnUnknownAreaBlank) {
     text->GetDrawText()->SetLinkedObject(part.get());
     text->GetDrawText()->m_strLinkedProperty = "Actor.Prop.Area";
     const auto getColumn = [&] {
-        return GetPropertyDisplayText(part->GetPropertyById(IdOf(u"Actor.Prop.Area")).get());
+        return GetPropertyDisplayText(part->GetPropertyById(IdOf(u"Actor.Prop.Area")).get(),
+                                      m_core->GetUnitManager());
     };
     EXPECT_EQ(text->GetDrawText()->GetDisplayedText(), " ");
     EXPECT_EQ(getColumn(), "");
