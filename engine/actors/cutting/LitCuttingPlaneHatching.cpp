@@ -1,6 +1,6 @@
 #include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/commands/edit/LitKCmdChangePropertyMap.h"
-#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -8,15 +8,12 @@
 #include "Fennix/property/LitPropNumerical.h"
 
 #include <random>
-#include <utility>
 
 namespace {
 
 /// Sets a property of every visible mesh to `valueOf(mesh)`.
 template <class Value>
 void HatchVisibleMeshes(CLitVornic& core, QStringView key, Value valueOf) {
-    CLitCommandManager* const history = core.GetCommandManager();
-    if (!history) return;
     const auto command = LitMake<CLitKCmdChangePropertyMap>(&core);
     for (CLitActor* const actor :
          core.GetSceneManager()->GetActors(LitActorCategory::LIT_VISIBLE)) {
@@ -26,7 +23,7 @@ void HatchVisibleMeshes(CLitVornic& core, QStringView key, Value valueOf) {
         property->SetChanged(true);
         command->GetMap().SetProperty(actor, property);
     }
-    history->PushCommand(command);
+    command->Apply();
 }
 
 } // namespace
@@ -40,9 +37,10 @@ void CLitCuttingPlane::InitHatchSpacing(CLitPropAction* property) {
 }
 
 void CLitCuttingPlane::InitHatchAngles(CLitPropNumerical<std::uint32_t>* property) {
-    if (!property || !GetScene() || !m_pVornic->GetViewportManager()) return;
-    // Views give the plane the value that it has.
-    if (std::exchange(m_nHatchAngleFactor, property->GetValue()) == property->GetValue()) return;
+    if (!property) return;
+    m_nHatchAngleFactor = property->GetValue();
+    // Views and files have the angles of the meshes themselves.
+    if (!GetScene() || !LitIsEditing(*m_pVornic)) return;
     const double size = m_pVornic->GetViewportManager()->ComputeSceneBox().GetDiagonal();
     HatchVisibleMeshes(*m_pVornic, u"Actor.Hatch.Angle", [&](CLitActor& mesh) {
         const double share = size > 0 ? mesh.GetWorldBound().GetDiagonal() * 360.0 / size : 0;

@@ -140,6 +140,22 @@ TEST_F(LitCuttingPlaneTest, InitialHatchingReachesVisibleMeshesInOneStep) {
 
     ChangeValue<CLitPropNumerical<std::uint32_t>>(*plane, u"CuttingPlane.HatchAngleInit", 2u);
     EXPECT_EQ(shown->GetHatchAngle(), std::uint32_t(360 * std::sqrt(12.0 / 33)) * 2 % 360);
+    const std::uint32_t angle = shown->GetHatchAngle();
+    m_core->GetCommandManager()->Undo();
+    EXPECT_EQ(shown->GetHatchAngle(), 0u);
+    m_core->GetCommandManager()->Redo();
+    EXPECT_EQ(shown->GetHatchAngle(), angle);
+
+    // A look at a view is no edit.
+    const auto look = LitMake<CLitKCmdChangePropertyMap>(m_core.get());
+    const auto other = LitMake<CLitPropNumerical<std::uint32_t>>(u"CuttingPlane.HatchAngleInit");
+    other->SetValue(5);
+    other->SetChanged(true);
+    look->GetMap().SetProperty(plane.get(), other);
+    const std::size_t steps = m_core->GetCommandManager()->GetDoneCount();
+    look->Apply();
+    EXPECT_EQ(m_core->GetCommandManager()->GetDoneCount(), steps);
+    EXPECT_EQ(shown->GetHatchAngle(), angle);
 }
 
 TEST_F(LitCuttingPlaneTest, ARemovedPartLeavesTheListAndReturnsWithUndo) {
