@@ -7,6 +7,7 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -221,8 +222,8 @@ public:
     /// Replaces the values by those of the objects that aren't at rest.
     void CaptureProperties(const std::vector<CLitModifiable*>& objects, std::uint32_t groups);
     void CaptureHotSpots(const std::vector<CLitModifiable*>& hotSpots);
-    /// One value of an object in the tree, a hot spot or the document's group information; null for
-    /// none.
+    /// One value of an object in the tree, a hot spot, the viewport or the document's group
+    /// information; null for none.
     /// @{
     LitRef<CLitProperty> GetRecord(CLitModifiable& object, std::int32_t id) const;
     void SetRecord(CLitModifiable& object, std::int32_t id, const LitRef<CLitProperty>& value);
@@ -273,6 +274,8 @@ public:
 private:
     void WriteStates(const platform::XmlElement& element);
     CLitModifiable* GetBOMInfo() const;
+    /// Where settings of the object are; none for those of which there are many.
+    std::optional<Part> FindPart(const CLitModifiable& object) const;
 
     CLitVornic* m_pVornic; // not owned
     std::int32_t m_nType;

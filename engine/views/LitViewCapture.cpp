@@ -203,22 +203,28 @@ CLitModifiable* CLitView::GetBOMInfo() const {
     return owner ? owner->GetBOMInfoObject() : nullptr;
 }
 
+std::optional<CLitView::Part> CLitView::FindPart(const CLitModifiable& object) const {
+    if (object.IsViewport()) return LIT_VIEWPORT;
+    if (&object == GetBOMInfo()) return LIT_BOM_INFO;
+    return {};
+}
+
 LitRef<CLitProperty> CLitView::GetRecord(CLitModifiable& object, std::int32_t id) const {
-    const CLitPropertySet* const set = &object == GetBOMInfo()
-                                           ? m_sets[LIT_BOM_INFO].get()
-                                           : m_configuration->FindObjectSet(&object);
+    const std::optional<Part> part = FindPart(object);
+    const CLitPropertySet* const set =
+        part ? m_sets[*part].get() : m_configuration->FindObjectSet(&object);
     return set ? set->FindProperty(id) : nullptr;
 }
 
 void CLitView::SetRecord(CLitModifiable& object, std::int32_t id,
                          const LitRef<CLitProperty>& value) {
     const LitRef<CLitProperty> former = GetRecord(object, id);
-    if (&object == GetBOMInfo()) {
-        const auto set = m_sets[LIT_BOM_INFO] ? LitMake<CLitPropertySet>(*m_sets[LIT_BOM_INFO])
-                                              : LitMake<CLitPropertySet>();
+    if (const std::optional<Part> part = FindPart(object)) {
+        const auto set =
+            m_sets[*part] ? LitMake<CLitPropertySet>(*m_sets[*part]) : LitMake<CLitPropertySet>();
         set->RemoveProperty(id);
         if (value) set->SetProperty(LitClone(*value));
-        m_sets[LIT_BOM_INFO] = set;
+        m_sets[*part] = set;
     } else if (value) {
         m_configuration->SetProperty(&object, LitClone(*value));
     } else {

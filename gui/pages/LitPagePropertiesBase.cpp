@@ -1,5 +1,6 @@
 #include "gui/pages/LitPagePropertiesBase.h"
 
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/settings/document/LitVornicProperties.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "gui/controls/sheets/LitPropertyValue.h"
@@ -27,7 +28,10 @@ void CLitPagePropertiesBase::SaveValues() {
     SaveToProperties(*edited);
     // The mark of an assignment takes part in comparisons.
     edited->ResetChangedAll();
-    if (GetVornic() && !edited->CLitPropertySet::IsEqual(*m_known)) WriteToDocument(*edited);
+    if (GetVornic() && !edited->CLitPropertySet::IsEqual(*m_known)) {
+        const LitEditsSettings settings;
+        WriteToDocument(*edited);
+    }
     m_known = edited;
 }
 

@@ -21,8 +21,11 @@
 #include "Fennix/property/LitPropString.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
+
+bool s_bEditsSettings = false;
 
 /// What the object is or says, not how it is shown.
 bool IsOwn(const CLitProperty& value) {
@@ -139,7 +142,7 @@ public:
 
 private:
     void Add(CLitModifiable& object, CLitProperty& value) {
-        if (IsOwn(value)) return KeepAtRest(object, value);
+        if (s_bEditsSettings || IsOwn(value)) return KeepAtRest(object, value);
         const bool isInView = KeepInView(object, value);
         if (m_bPlacedByView && IsPlace(value)) return;
         if (m_core.IsAnimationMode() && value.IsAnimatable()) return SetKey(object, value);
@@ -160,11 +163,13 @@ private:
         const std::int32_t id = value.GetNameID();
         const CLitTrack* const track = object.GetTrack(id);
         const CLitKeyMap* const keys = track ? track->GetKeyMap() : nullptr;
-        if (keys && keys->GetCount() > 1 && m_core.IsAnimationMode()) return SetKey(object, value);
-        if (keys && keys->GetCount() == 1) {
+        const std::int32_t count = keys ? keys->GetCount() : 0;
+        if (count > 1 && m_core.IsAnimationMode()) return SetKey(object, value);
+        // At rest, viewports look as in new documents.
+        if (count == 1 || (count == 0 && object.IsViewport() && value.IsAnimatable())) {
             const auto only = LitMake<CLitPropertyMap>();
             only->SetProperty(&object, &value);
-            m_keys->SetKeys(keys->GetFirstTime(), *only);
+            m_keys->SetKeys(count == 1 ? keys->GetFirstTime() : 0, *only);
         }
         m_values->SetAtRest(object, &value);
         if (m_view && m_view->GetRecord(object, id)) m_values->SetInView(*m_view, object, &value);
@@ -260,6 +265,10 @@ void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes) {
         if (set) keeper.Add(*object, *set);
     keeper.Push(*history);
 }
+
+LitEditsSettings::LitEditsSettings() : m_bFormer(std::exchange(s_bEditsSettings, true)) {}
+
+LitEditsSettings::~LitEditsSettings() { s_bEditsSettings = m_bFormer; }
 
 bool LitIsEditing(const CLitVornic& core) {
     const CLitCommandManager* const history = core.GetCommandManager();

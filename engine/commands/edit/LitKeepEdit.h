@@ -17,6 +17,19 @@ class CLitVornic;
 /// The map holds values that objects have just got.
 void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes);
 
+/// While one lives, edits change settings of the document, not of what is shown of it: all are kept
+/// as texts are.
+class LitEditsSettings {
+public:
+    LitEditsSettings();
+    ~LitEditsSettings();
+    LitEditsSettings(const LitEditsSettings&) = delete;
+    LitEditsSettings& operator=(const LitEditsSettings&) = delete;
+
+private:
+    const bool m_bFormer;
+};
+
 /// Values are being set because a person or a script wants them: they come neither from the
 /// animation nor from a view or a file.
 bool LitIsEditing(const CLitVornic& core);

@@ -74,6 +74,6 @@ void CLitPageImageQuality::WriteToDocument(const CLitVornicProperties& set) {
     LitViewportChange change;
     if (IsChanged(set, u"LightingMode"))
         change.Set<CLitPropEnum>(u"Viewport.Render.Lighting.Mode", set.GetLightingMode());
-    change.Apply(core);
+    change.Push(core);
     core.GetViewportManager()->RefreshRenderers();
 }

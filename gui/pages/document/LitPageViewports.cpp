@@ -125,13 +125,12 @@ void CLitPageViewports::WriteToDocument(const CLitVornicProperties& set) {
     for (int number = 1; number <= int(std::size(VIEW_CONTROLS)); ++number)
         core.GetViewportSettings()->SetViewUser(number, set.GetViewUser(number));
 
-    LitViewportChange culling, vertical;
+    LitViewportChange change;
     if (IsChanged(set, u"BackCulling"))
-        culling.Set<CLitProp<bool>>(u"Viewport.Render.BackCulling", set.GetBackCulling());
+        change.Set<CLitProp<bool>>(u"Viewport.Render.BackCulling", set.GetBackCulling());
     if (IsChanged(set, u"Vertical"))
-        vertical.Set<CLitPropEnum>(u"Navigator.Camera.Vertical", set.GetVertical());
-    culling.Apply(core);
-    vertical.Push(core);
+        change.Set<CLitPropEnum>(u"Navigator.Camera.Vertical", set.GetVertical());
+    change.Push(core);
     if (IsChanged(set, u"Widget.BOM.Visible")) ShowBomTable(core, set.GetWidgetBOMVisible());
     core.RedrawAll();
 }

@@ -73,7 +73,7 @@ void CLitPageViewportsBk::WriteToDocument(const CLitVornicProperties& set) {
         change.Set<Kind::Path>(u"Viewport.Bk.Image.Path", image);
     if (IsChanged(set, u"ViewportBkImageFillMode"))
         change.Set<Kind::Choice>(u"Viewport.Bk.Image.FillMode", set.GetViewportBkImageFillMode());
-    change.Apply(*GetVornic());
+    change.Push(*GetVornic());
 
     CLitViewportPropSet& settings = *GetVornic()->GetViewportSettings();
     const QString logo = settings.GetBkLogoPath();

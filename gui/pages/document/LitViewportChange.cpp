@@ -10,19 +10,12 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitPropIDServer.h"
 
-LitRef<CLitCmdChangePropertyMap> LitViewportChange::MakeCommand(CLitVornic& core) const {
+void LitViewportChange::Push(CLitVornic& core) const {
+    if (!m_values->GetCount()) return;
     const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
     for (const auto& viewport : core.GetViewportManager()->GetViewports())
         command->GetMap().SetObjectSet(viewport.get(), LitClone(*m_values));
-    return command;
-}
-
-void LitViewportChange::Apply(CLitVornic& core) const {
-    if (m_values->GetCount()) MakeCommand(core)->Apply();
-}
-
-void LitViewportChange::Push(CLitVornic& core) const {
-    if (m_values->GetCount()) core.GetCommandManager()->PushCommand(MakeCommand(core));
+    core.GetCommandManager()->PushCommand(command);
 }
 
 void KeepGroundSetting(const CLitVornic& core, QStringView key) {
@@ -36,5 +29,5 @@ void KeepGroundSetting(const CLitVornic& core, QStringView key) {
     value->SetChanged(true);
     const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
     command->GetMap().SetProperty(ground, value);
-    command->Apply();
+    core.GetCommandManager()->PushCommand(command);
 }

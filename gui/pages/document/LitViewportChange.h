@@ -2,7 +2,6 @@
 
 #include "Fennix/property/LitPropertySet.h"
 
-class CLitCmdChangePropertyMap;
 class CLitVornic;
 
 /// Values of properties that a page gives to all viewports of a document.
@@ -15,14 +14,10 @@ public:
         m_values->SetProperty(property);
     }
 
-    /// Not as a step that can be undone. Neither does anything without values.
-    void Apply(CLitVornic& core) const;
-    /// Applies the changes as one step of the history.
+    /// As one step of the history, unless there are no values.
     void Push(CLitVornic& core) const;
 
 private:
-    LitRef<CLitCmdChangePropertyMap> MakeCommand(CLitVornic& core) const;
-
     LitRef<CLitPropertySet> m_values = LitMake<CLitPropertySet>();
 };
 

@@ -9,9 +9,11 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "gui/controls/dialogs/LitFileDialogPreview.h"
@@ -192,6 +194,56 @@ TEST_F(PlayerDialogsTest, document_properties_are_seen_at_once_unless_cancelled)
     EXPECT_EQ(GetViewport().GetRenderer().GetLightingMode(), 1);
     EXPECT_EQ(GetViewport().GetNavigator()->GetVerticalMode(), 0);
     EXPECT_EQ(GetCore().GetUnitManager()->GetLengthUnit().m_nRange, CLitUnit::LIT_UNIT_INCH);
+}
+
+TEST_F(PlayerDialogsTest, document_properties_are_undone_and_saved_whatever_view_is_shown) {
+    const auto describe = [this] {
+        const CLitRenderer& renderer = GetViewport().GetRenderer();
+        return std::tuple(renderer.GetLightingMode(), renderer.IsTwoSided(),
+                          renderer.m_background.m_bGradient,
+                          renderer.m_background.m_color.IsEqualRGB(CLitColor(0, 128, 128)));
+    };
+    const auto show = [this] {
+        CLitUICommands(&GetViewport(), &GetCore())
+            .ApplyView(*GetCore().GetViewportManager()->GetViews()[2]);
+    };
+    for (const bool isInView : {false, true}) {
+        SCOPED_TRACE(isInView);
+        Open("sample.vrk");
+        ASSERT_TRUE(waitFor([&] { return GetViewport().WasPainted(); }));
+        GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+        if (isInView) show();
+        const CLitCommandManager& history = *GetCore().GetCommandManager();
+        const std::size_t steps = history.GetDoneCount();
+        const auto before = describe();
+        const QImage picture = ReadView();
+        Use(COMMAND_DOCUMENT_PROPERTIES, [&](QWidget& dialog) {
+            Enter(dialog, LitPageKey::ViewportsBackground, CLitPageViewportsBk::ID_COLOR,
+                  QColor(0x008080));
+            Enter(dialog, LitPageKey::ViewportsBackground, CLitPageViewportsBk::ID_GRADIENT, false);
+            Enter(dialog, LitPageKey::Viewports, CLitPageViewports::ID_BACK_CULLING,
+                  std::get<1>(before));
+            Enter(dialog, LitPageKey::ImageQuality, CLitPageImageQuality::ID_LIGHTING,
+                  "Auto. soft");
+            clickOn(*FindControl(dialog, LIT_ID_OK));
+        });
+        const auto after = describe();
+        EXPECT_EQ(after, std::tuple(1, !std::get<1>(before), false, true));
+        while (history.GetDoneCount() > steps)
+            Run(COMMAND_UNDO);
+        EXPECT_EQ(describe(), before);
+        EXPECT_TRUE(waitFor([&] { return ReadView() == picture; }));
+        while (history.CanRedo())
+            Run(COMMAND_REDO);
+        EXPECT_EQ(describe(), after);
+
+        ASSERT_TRUE(GetFrame().GetView()->SaveDocumentAs(m_user.path("changed.vrk"), true));
+        Open("changed.vrk");
+        ASSERT_TRUE(waitFor([&] { return GetViewport().WasPainted(); }));
+        EXPECT_EQ(describe(), after);
+        if (isInView) show();
+        EXPECT_EQ(describe(), after);
+    }
 }
 
 TEST_F(PlayerDialogsTest, three_pages_change_the_ground_and_none_undoes_another) {
