@@ -35,7 +35,7 @@ TEST_F(LitTextTest, LabelsAndColumnsLeaveAnUnknownAreaBlank) {
     EXPECT_EQ(getColumn(), "");
     part->StoreArea(250);
     EXPECT_EQ(text->GetDrawText()->GetDisplayedText(), "2.50 cm²");
-    EXPECT_EQ(getColumn(), "250.000000");
+    EXPECT_EQ(getColumn(), "2.50 cm²");
 }
 
 TEST_F(LitTextTest, ALabelShowsAUserPropertyOfAnyType) {
