@@ -34,7 +34,7 @@ public:
         if (!reference.isEmpty() && io &&
             io->ResolvePath(CLitURI(reference), LIT_PATH_META_PROPERTY, resolved,
                             isFoundInDataPath)) {
-            definitions->SetKeepFileName(isFoundInDataPath);
+            if (context.m_bAsDocument) definitions->SetKeepFileName(isFoundInDataPath);
             path = resolved.ToString();
             platform::XmlDocument file;
             if (file.load(ToSystemPath(path))) element.appendCopy(file.documentElement());
@@ -45,8 +45,8 @@ public:
             LitReportMissedFile(*m_pVornic, document.isEmpty() ? context.m_path : document,
                                 reference);
         }
-        // Sub-assemblies may define the same otherwise: the document's own come first.
-        return definitions->ReadDefinitionsXml(element, path, true);
+        return context.m_bAsDocument ? definitions->ReadDefinitionsXml(element, path)
+                                     : definitions->AddDefinitionsXml(element);
     }
 };
 

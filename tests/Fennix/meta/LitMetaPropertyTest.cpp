@@ -109,10 +109,10 @@ protected:
         m_manager->WriteDefinitionsXml(document.root(), documentPath);
         return document.toText();
     }
-    bool read(const QString& section, const QString& filePath = {}, bool keepPresent = false) {
+    bool read(const QString& section, const QString& filePath = {}) {
         XmlDocument document;
         EXPECT_TRUE(document.parse(section));
-        return m_manager->ReadDefinitionsXml(document.documentElement(), filePath, keepPresent);
+        return m_manager->ReadDefinitionsXml(document.documentElement(), filePath);
     }
     static QString section(const QString& definitions, const QString& fileName = {}) {
         const QString file = fileName.isEmpty() ? QString() : " FileName=\"" + fileName + '"';
@@ -179,9 +179,11 @@ TEST_F(LitMetaPropertyManagerTest, OnlyEditsChangeAFileThatOthersUse) {
     const QString size = QString(cost).replace("Meta.Cost", "Meta.Size");
     const QString price = QString(cost).replace("\"Cost\"", "\"Price\"");
     share(cost);
-    EXPECT_TRUE(read(section(cost, "defs.xml"), file, true));
-    EXPECT_TRUE(read(section(price + grade), {}, true)); // those of a sub-assembly
-    share(cost + size);                                  // somebody else
+    EXPECT_TRUE(read(section(cost, "defs.xml"), file));
+    XmlDocument subAssembly;
+    EXPECT_TRUE(subAssembly.parse(section(price + grade, "others.xml")));
+    EXPECT_TRUE(m_manager->AddDefinitionsXml(subAssembly.documentElement()));
+    share(cost + size); // somebody else
     const QString named = R"(<Server Type="PropertyDefinitions" FileName="./defs.xml"/>)";
     EXPECT_EQ(write(document), named + section(grade));
     EXPECT_EQ(getShared(), cost + size);

@@ -5,6 +5,8 @@
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 
+#include <vector>
+
 using platform::XmlDocument;
 using platform::XmlElement;
 
@@ -21,6 +23,16 @@ bool mayWrite(const QString& path, const QString& documentPath, XmlDocument& fil
     XmlAppendElement(file.root(), rootName);
     const QString way = CLitURI(path).MakeRelative(CLitURI(documentPath));
     return way.startsWith(u"./") || way.startsWith(u".\\");
+}
+
+std::vector<LitRef<CLitMetaPropertyDef>> readDefinitions(const XmlElement& root) {
+    std::vector<LitRef<CLitMetaPropertyDef>> definitions;
+    for (const XmlElement& child : root) {
+        if (!child.isElement()) continue;
+        definitions.push_back(LitMake<CLitMetaPropertyDef>(u"Meta"));
+        definitions.back()->ReadXml(child);
+    }
+    return definitions;
 }
 
 } // namespace
@@ -115,22 +127,25 @@ void CLitMetaPropertyManager::WriteDefinitionsXml(const XmlElement& parent,
         platform::tell(platform::text(cannotSaveText));
 }
 
-bool CLitMetaPropertyManager::ReadDefinitionsXml(const XmlElement& section, const QString& filePath,
-                                                 bool keepPresent) {
+bool CLitMetaPropertyManager::ReadDefinitionsXml(const XmlElement& section,
+                                                 const QString& filePath) {
     if (!m_bEnabled) return false;
     const XmlElement root = XmlSelectNode(section, rootName);
-    if (!root) return true;
-    if (!m_bFileNameRead) {
+    if (root && !m_bFileNameRead) {
         m_externalFileName = XmlGetAttribute(section, "FileName");
         m_externalFilePath = filePath;
         m_bFileNameRead = true;
     }
-    for (const XmlElement& child : root) {
-        if (!child.isElement()) continue;
-        const auto definition = LitMake<CLitMetaPropertyDef>(u"Meta");
-        definition->ReadXml(child);
-        if (!keepPresent || !m_definitions.contains(definition->GetName())) Store(definition);
-    }
+    for (const LitRef<CLitMetaPropertyDef>& definition : readDefinitions(root))
+        Store(definition);
+    return true;
+}
+
+bool CLitMetaPropertyManager::AddDefinitionsXml(const XmlElement& section) {
+    if (!m_bEnabled) return false;
+    for (const LitRef<CLitMetaPropertyDef>& definition :
+         readDefinitions(XmlSelectNode(section, rootName)))
+        if (!m_definitions.contains(definition->GetName())) Store(definition);
     return true;
 }
 

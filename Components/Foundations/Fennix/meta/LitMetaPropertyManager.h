@@ -42,10 +42,10 @@ public:
     void WriteDefinitionsXml(const platform::XmlElement& parent,
                              const QString& documentPath = {}) const;
     /// Reads the section, into which its file has been loaded if it names one; the path is that of
-    /// this file. With `keepPresent` no definition takes the place of another. False when the
-    /// manager isn't enabled.
-    bool ReadDefinitionsXml(const platform::XmlElement& section, const QString& filePath = {},
-                            bool keepPresent = false);
+    /// this file. False when the manager isn't enabled.
+    bool ReadDefinitionsXml(const platform::XmlElement& section, const QString& filePath = {});
+    /// The same of a document inside this one: only names that are new here get its definitions.
+    bool AddDefinitionsXml(const platform::XmlElement& section);
 
     /// Adds a property for every value of a defined user property that an object's element holds.
     void CollectObjectMetaProperties(const platform::XmlElement& object,

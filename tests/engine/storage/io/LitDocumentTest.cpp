@@ -125,6 +125,38 @@ protected:
 
 } // namespace
 
+TEST_F(LitDocumentTest, user_properties_are_what_the_document_defines_not_its_sub_assemblies) {
+    const auto write = [this](const char* name, const QByteArray& type, const QByteArray& tree) {
+        Write(name, R"(<DocumentVRK Version="6.9"><Server Type="PropertyDefinitions">)"
+                    R"(<MetaProperties><Meta Name="Meta.Number" Type=")" +
+                        type +
+                        R"("/></MetaProperties></Server>)"
+                        R"(<Server Type="CLitServerModifiable"><CLitAssyRoot Ident="-1">)" +
+                        tree + "</CLitAssyRoot></Server></DocumentVRK>");
+    };
+    const auto group = [](const QByteArray& ident, const QByteArray& number) {
+        return "<CLitAssyGroup Ident=\"" + ident + "\"><Neutral><Meta.Number Value=\"" + number +
+               "\"/></Neutral></CLitAssyGroup>";
+    };
+    write("inner.vrkXml", "int", group("i", "7"));
+    write("outer.vrkXml", "string",
+          group("before", "SC-1") +
+              R"(<CLitAssyGroup Ident="bought" IsInstanceOf="inner.vrkXml"/>)" +
+              group("after", "SC-2"));
+    for (const char* name : {"outer.vrkXml", "saved.vrkXml"}) {
+        const LitRef<CLitVornic> core = OpenDocument(At(name));
+        for (const auto& [path, number] :
+             {std::pair("before", "SC-1"), {"after", "SC-2"}, {"bought.i", "7"}}) {
+            CLitAssyNode* const node = core->GetSceneManager()->FindNodeByPath(path);
+            ASSERT_TRUE(node) << path;
+            const LitRef<CLitProperty> value = node->GetPropertyById(IdOf(u"Meta.Number"));
+            ASSERT_TRUE(value) << path;
+            EXPECT_EQ(dynamic_cast<const CLitPropString&>(*value).GetValue(), number) << path;
+        }
+        Save(*core, "saved.vrkXml");
+    }
+}
+
 TEST_F(LitDocumentTest, an_assembly_of_groups_comes_back) {
     const LitRef<CLitVornic> core = MakeDocument();
     core->GetSceneManager()->CreateScene();
