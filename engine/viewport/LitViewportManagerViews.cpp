@@ -31,6 +31,9 @@
 #include "platform/Input.h"
 #include "platform/Texts.h"
 
+#include <QDateTime>
+#include <QDir>
+#include <QFileInfo>
 #include <QScopeGuard>
 
 #include <algorithm>
@@ -237,9 +240,23 @@ bool CLitViewportManager::ImportViews(const QString& path, const CLitView* after
 
 // Pictures
 
+/// Variants of a document may lie in one folder. Their views have the same identifiers, so each
+/// save replaces the pictures that belong to the others.
+static bool IsOfOtherDocument(const QFileInfo& picture, const QFileInfo& document) {
+    constexpr int DURATION_OF_SAVE = 5; // of the pictures, in seconds
+    if (picture.path() != document.path()) return false;
+    QDateTime saved = document.lastModified();
+    for (const QFileInfo& file :
+         document.dir().entryInfoList({document.completeBaseName() + ".*"}, QDir::Files))
+        saved = std::max(saved, file.lastModified());
+    return picture.lastModified() > saved.addSecs(DURATION_OF_SAVE);
+}
+
 QString CLitViewportManager::GetViewThumbnailPath(const CLitView& view) const {
     const CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
-    return io ? io->FindResourceFile(GetThumbnailName(view), LIT_MISSING_IGNORED) : QString();
+    if (!io) return {};
+    const QString path = io->FindResourceFile(GetThumbnailName(view), LIT_MISSING_IGNORED);
+    return IsOfOtherDocument(QFileInfo(path), QFileInfo(io->GetDocumentPath())) ? QString() : path;
 }
 
 void CLitViewportManager::IdentifyViews() {

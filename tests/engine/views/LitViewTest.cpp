@@ -357,6 +357,16 @@ TEST_F(LitViewTest, PicturesLieBesideTheDocumentAndLeaveOthersAlone) {
     ASSERT_EQ(opened->GetViewportManager()->GetViews().GetCount(), 1u) << ErrorsOf(*opened);
     CLitView& read = *opened->GetViewportManager()->GetViews()[0];
     ASSERT_EQ(opened->GetViewportManager()->GetViewThumbnailPath(read), first.filePath(picture));
+    // A variant in the same folder saves its own under the same name.
+    const auto setTime = [&](int minutes) {
+        QFile file(first.filePath(picture));
+        EXPECT_TRUE(file.open(QFile::Append) &&
+                    file.setFileTime(QDateTime::currentDateTime().addSecs(minutes * 60),
+                                     QFile::FileModificationTime));
+    };
+    setTime(5);
+    EXPECT_EQ(opened->GetViewportManager()->GetViewThumbnailPath(read), "");
+    setTime(-5);
     // The parts of this test have no factory.
     const ScriptedPrompts prompts;
     read.SetThumbnail(GetManager().CapturePicture(64, 50).get(), true);
