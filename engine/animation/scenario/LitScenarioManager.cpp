@@ -177,6 +177,8 @@ bool CLitScenarioManager::LoadScenario(const QString& path) {
     if (!CanAnimate(m_pVornic)) return false;
     ClearAnimation();
     const bool isRead = LoadRoot(path);
+    // The markers are new.
+    m_pVornic->GetKeyframer()->SetThumbnailsDone(false);
     m_pVornic->RedrawAll();
     return isRead;
 }
