@@ -160,7 +160,7 @@ private:
             m_writer.Put(std::uint16_t(0));
             m_writer.Put(std::int32_t(layer.mode));
             m_writer.Put(std::int32_t(layer.wrap));
-            m_writer.PutString(GetWrittenName(QString::fromStdString(layer.name)));
+            m_writer.PutString(LitWrittenFiles::Write(QString::fromStdString(layer.name)));
         }
         return m_writer.EndChunk(chunk);
     }

@@ -118,9 +118,6 @@ public:
                 m_files.push_back({reference, file});
         }
     }
-    ~LitFilesAlong() { g_writtenFiles.clear(); }
-    LitFilesAlong(const LitFilesAlong&) = delete;
-    LitFilesAlong& operator=(const LitFilesAlong&) = delete;
 
     /// Chooses the names. False when the user wants nothing to be saved.
     bool Confirm() {
@@ -133,10 +130,11 @@ public:
         if (!copied.empty() && !m_core.GetIOManager()->GetFileOrigins().ConfirmResources(copied))
             return false;
         for (const LitPackageResource& file : m_files)
-            g_writtenFiles[file.m_reference] = {
-                QDir(LitGetRealPath(m_folder)).relativeFilePath(LitGetRealPath(file.m_path))};
+            m_written.SetName(
+                file.m_reference,
+                QDir(LitGetRealPath(m_folder)).relativeFilePath(LitGetRealPath(file.m_path)));
         for (const LitPackageResource& file : copied)
-            g_writtenFiles[file.m_reference] = {ChooseName(file.m_path)};
+            m_written.SetName(file.m_reference, ChooseName(file.m_path));
         m_files.insert(m_files.end(), copied.begin(), copied.end());
         return true;
     }
@@ -145,9 +143,9 @@ public:
     QStringList Copy() const {
         QStringList failed;
         for (const LitPackageResource& file : m_files) {
-            const LitWrittenFile& written = g_writtenFiles[file.m_reference];
-            if (!written.m_bWritten) continue;
-            const QString place = m_folder + u'/' + written.m_name;
+            const QString* const name = m_written.FindWritten(file.m_reference);
+            if (!name) continue;
+            const QString place = m_folder + u'/' + *name;
             if (!CLitIO::PathExists(place) && !CLitIO::CopyFile(file.m_path, place)) {
                 failed << file.m_path;
                 continue;
@@ -197,6 +195,7 @@ private:
     /// From files to the names of their copies.
     std::map<QString, QString> m_copies;
     std::set<QString> m_names;
+    LitWrittenFiles m_written;
 };
 
 /// The files of one save. Those that are called otherwise than the document, as a project may want

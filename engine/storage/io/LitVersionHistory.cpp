@@ -52,11 +52,15 @@ QString CLitVersionHistoryList::GetOfferedVersion() const {
     return m_pending ? m_currentVersion : NextVersionNumber(m_currentVersion);
 }
 
+std::int32_t CLitVersionHistoryList::GetNextSaveNumber() const {
+    return std::min(m_nSaveCounter, INT32_MAX - 1) + 1;
+}
+
 void CLitVersionHistoryList::EnsureCurrentEntry() {
     if (!m_pending) {
         m_pending = LitMake<CLitVersionHistory>();
         m_pending->SetVersionNumber(NextVersionNumber(m_currentVersion));
-        m_pending->SetAutoSaveNumber(std::min(m_nSaveCounter, INT32_MAX - 1) + 1);
+        m_pending->SetAutoSaveNumber(GetNextSaveNumber());
         m_previousVersion = m_currentVersion;
         m_currentVersion = m_pending->GetVersionNumber();
         m_nSaveCounter = m_pending->GetAutoSaveNumber();

@@ -39,6 +39,8 @@ public:
     QString GetHistoryText() const;
     /// Of the save in progress, or of the next one as long as nobody gives it another.
     QString GetOfferedVersion() const;
+    /// Of the save after the last one that has a number.
+    std::int32_t GetNextSaveNumber() const;
     /// Enters the save in progress, which is made up unless somebody has filled m_pending.
     void EnsureCurrentEntry();
     void Clear();

@@ -9,8 +9,6 @@
 
 #include <QRegularExpression>
 
-#include <algorithm>
-
 namespace {
 
 constexpr int HISTORY_DIALOG = 13608, HISTORY_CAPTION = 13518, HISTORY_ICON = 13608;
@@ -26,10 +24,6 @@ CLitPageRegistrar::Page MakeHistoryPage(const LitPageRequest& request) {
 
 const CLitPageRegistrar s_historyPage(LitPropertiesPlace::History, LitPageKey::History,
                                       MakeHistoryPage);
-
-std::int32_t GetNextSaveNumber(const CLitVersionHistoryList& history) {
-    return std::min(history.m_nSaveCounter, INT32_MAX - 1) + 1;
-}
 
 bool IsWrittenByProgram(const CLitVersionHistory& entry) {
     const QString user = entry.GetUserName();
@@ -56,7 +50,7 @@ void CleanHistory(CLitVersionHistoryList& history) {
         platform::text(TEXT_HISTORY_CLEANED)));
     history.m_entries = std::move(kept);
     history.m_pending = nullptr;
-    history.m_nSaveCounter = GetNextSaveNumber(history);
+    history.m_nSaveCounter = history.GetNextSaveNumber();
 }
 
 /// Who saved and when is entered by the save itself.
@@ -64,7 +58,7 @@ void SetPendingSave(CLitVersionHistoryList& history, const QString& version, QSt
     static const QRegularExpression trailingSpace(QStringLiteral("\\s+$"));
     if (!history.m_pending) {
         history.m_previousVersion = history.m_currentVersion;
-        history.m_nSaveCounter = GetNextSaveNumber(history);
+        history.m_nSaveCounter = history.GetNextSaveNumber();
     }
     history.m_currentVersion = version;
     history.m_pending = LitMake<CLitVersionHistory>();
@@ -108,7 +102,7 @@ void CLitPageFileHistory::LoadValues() {
     LitRef<CLitVersionHistoryList> history = m_cleaned ? m_cleaned.get() : GetStoredHistory();
     if (!history) history = LitMake<CLitVersionHistoryList>();
     const CLitVersionHistory* const pending = history->m_pending.get();
-    m_nSaveNumber = pending ? history->m_nSaveCounter : GetNextSaveNumber(*history);
+    m_nSaveNumber = pending ? history->m_nSaveCounter : history->GetNextSaveNumber();
     m_previousVersion = pending ? history->m_previousVersion : history->m_currentVersion;
     SetValue(ID_VERSION, history->GetOfferedVersion());
     SetValue(ID_SAVE_NUMBER, platform::text(TEXT_SAVE_NUMBER, {QString::number(m_nSaveNumber)}));

@@ -11,7 +11,8 @@ void LinkForm::WriteXml(const CLitProperty& property, const platform::XmlElement
                         const CLitLink& value) {
     const platform::XmlElement element = XmlAppendElement(parent, property.GetXmlName().view());
     const QString file = value.m_bResourcePack ? GetLinkedFile(value) : QString();
-    element.setAttribute("Value", value.m_strValue.chopped(file.size()) + GetWrittenName(file));
+    element.setAttribute("Value",
+                         value.m_strValue.chopped(file.size()) + LitWrittenFiles::Write(file));
     element.setAttribute("AutoLink", value.m_bAutoLink ? "1" : "0");
     element.setAttribute("ResourcePack", value.m_bResourcePack ? "1" : "0");
 }

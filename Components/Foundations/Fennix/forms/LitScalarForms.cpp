@@ -236,8 +236,9 @@ void LitScalarForm<QString>::WriteXml(const CLitProperty& property, const XmlEle
         for (const QString& line : value.split('\n'))
             writeText(element.appendElement("Line"), line, crypted);
     } else {
-        const bool isPath = !g_writtenFiles.empty() && dynamic_cast<const CLitPropPath*>(&property);
-        writeText(element, isPath ? GetWrittenName(value) : value, crypted);
+        const bool isPath =
+            LitWrittenFiles::HasNames() && dynamic_cast<const CLitPropPath*>(&property);
+        writeText(element, isPath ? LitWrittenFiles::Write(value) : value, crypted);
     }
 }
 

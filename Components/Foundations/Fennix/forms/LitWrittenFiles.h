@@ -4,27 +4,48 @@
 
 #include <atomic>
 #include <map>
+#include <utility>
 
 // A document that is saved elsewhere takes its pictures and linked files along, and names them as
 // they are called there. The forms of paths and links ask here for these names.
 
-/// The name that a document which is being written gives to a file.
-struct LitWrittenFile {
-    QString m_name;
-    /// The document names it.
-    bool m_bWritten = false;
-};
-/// By the names that the objects know; empty at other times.
-inline std::map<QString, LitWrittenFile> g_writtenFiles;
+/// The names that one save gives to files. They hold while this lives.
+class LitWrittenFiles {
+public:
+    LitWrittenFiles() : m_pFormer(std::exchange(s_pPresent, this)) {}
+    ~LitWrittenFiles() { s_pPresent = m_pFormer; }
+    LitWrittenFiles(const LitWrittenFiles&) = delete;
+    LitWrittenFiles& operator=(const LitWrittenFiles&) = delete;
 
-/// For a name that is being written.
-inline QString GetWrittenName(const QString& file) {
-    const auto known = g_writtenFiles.find(file);
-    if (known == g_writtenFiles.end()) return file;
-    // Threads write the geometry.
-    std::atomic_ref(known->second.m_bWritten).store(true);
-    return known->second.m_name;
-}
+    /// By the name that the objects know.
+    void SetName(const QString& file, const QString& name) { m_names[file] = {name}; }
+    /// Null when the document doesn't name the file.
+    const QString* FindWritten(const QString& file) const {
+        const auto known = m_names.find(file);
+        return known != m_names.end() && known->second.m_bWritten ? &known->second.m_name : nullptr;
+    }
+
+    static bool HasNames() { return s_pPresent && !s_pPresent->m_names.empty(); }
+    /// For a name that is being written.
+    static QString Write(const QString& file) {
+        if (!HasNames()) return file;
+        const auto known = s_pPresent->m_names.find(file);
+        if (known == s_pPresent->m_names.end()) return file;
+        // Threads write the geometry.
+        std::atomic_ref(known->second.m_bWritten).store(true);
+        return known->second.m_name;
+    }
+
+private:
+    struct Name {
+        QString m_name;
+        bool m_bWritten = false;
+    };
+    static inline LitWrittenFiles* s_pPresent = nullptr;
+
+    LitWrittenFiles* const m_pFormer;
+    std::map<QString, Name> m_names;
+};
 
 /// What stands after "file://", else the whole text.
 inline QString GetLinkedFile(const CLitLink& link) {
