@@ -98,13 +98,18 @@ TEST_F(SavingTest, save_as_asks_before_it_replaces_the_files_of_another_document
          {std::pair("parts.vrkXml", "parts.vrkGeom"), std::pair("motor.vrkProj", "motor.vrkXml")}) {
         SCOPED_TRACE(name);
         const auto answer = [&](const char* key) {
-            useModalDialog([] { pressKeys("alt+s"); },
-                           [&](QWidget& question) {
-                               EXPECT_TRUE(
-                                   dynamic_cast<QMessageBox&>(question).text().startsWith(file));
-                               pressKeys(key);
-                               waitFor([&] { return !question.isVisible(); });
-                           });
+            // The button stays down for a moment.
+            bool isAsked = false;
+            const auto save = [&] {
+                pressKeys("alt+s");
+                waitFor([&] { return isAsked; });
+            };
+            useModalDialog(save, [&](QWidget& question) {
+                isAsked = true;
+                EXPECT_TRUE(dynamic_cast<QMessageBox&>(question).text().startsWith(file));
+                pressKeys(key);
+                waitFor([&] { return !question.isVisible(); });
+            });
         };
         const auto use = [&](QWidget& dialog) {
             typeText(name);
