@@ -32,7 +32,6 @@ QThreadPool& GetDownloadThreads() {
 } // namespace
 
 struct CLitFileNamePath::Download {
-    CLitURI m_address;
     LitRef<CLitHttpDownload> m_transfer;
     bool m_bBegun = false;
     std::atomic<bool> m_bDone = false;
@@ -63,13 +62,14 @@ void CLitFileNamePath::Reset() {
 void CLitFileNamePath::Open(const QString& address) {
     Reset();
     m_download = std::make_shared<Download>();
-    m_download->m_address = CLitURI(address);
+    const CLitURI source(address);
     // In a folder of its own the file keeps its name.
-    const QString name = LitMakeBareFileName(m_download->m_address.GetFileName());
+    const QString name = LitMakeBareFileName(source.GetFileName());
     m_folder = CLitIO::CreateWorkFolder(name);
     const QString path =
         m_folder ? *m_folder + u'/' + (name.isEmpty() ? QStringLiteral("vrk") : name) : QString();
-    m_download->m_transfer = LitMake<CLitHttpDownload>(m_download->m_address, path);
+    m_download->m_transfer = LitMake<CLitHttpDownload>(source, path);
+    m_download->m_transfer->m_bTakesName = true;
     GetDownloadThreads().start([download = m_download] { download->Run(); });
     m_timer.start();
 }
@@ -93,6 +93,6 @@ void CLitFileNamePath::OnTick() {
         return m_listener.m_onFailure(download->m_transfer->GetErrorText());
     // What isn't a package needs the files that lie beside it on the server.
     if (CLitIO::GetExtension(path).toLower() != GetPackageExtension())
-        LitRemoteFolders::Instance().Add(path, download->m_address);
+        LitRemoteFolders::Instance().Add(path, download->m_transfer->GetPlace());
     m_listener.m_onComplete(path);
 }

@@ -76,8 +76,7 @@ const LitScenarioReader::File* LitScenarioReader::Open(const QString& reference)
     file.m_location = HidePasswords(resolved.ToString());
     file.m_localPath = local.ToString();
     file.m_realPath = GetRealPath(ToSystemPath(file.m_localPath));
-    if (resolved.GetKind() == LIT_URI_URL)
-        LitRemoteFolders::Instance().Add(file.m_localPath, resolved);
+    if (resolved.GetKind() == LIT_URI_URL) LitRemoteFolders::Instance().AddLast(file.m_localPath);
     return &known->second.emplace(std::move(file));
 }
 

@@ -142,10 +142,16 @@ void CLitVectorImage3D::RefreshDrawables(bool keepTextures) {
 }
 
 void CLitVectorImage3D::OnFilePathChanged(const QString& path) {
-    const QString file = CLitDrawVectorImageBase::ResolveFile(m_pVornic, path);
-    if (!GetDrawable() || file == GetFilePath()) return;
+    CLitDrawVectorImage3D* const drawable = GetDrawable();
+    const QString file = CLitDrawVectorImageBase::ResolveFile(*this, path);
+    if (!drawable || file == GetFilePath()) return;
+    // What was set while it was on its way stays.
+    const bool isLate = path == GetFilePath(), hasLineScale = drawable->m_bLineScaleSet;
     LoadImage(file);
-    if (GetDrawable()->GetGroup()) GetDrawable()->m_fZoom = CLitDrawVectorImageBase::DEFAULT_ZOOM;
+    if (isLate)
+        drawable->m_bLineScaleSet = hasLineScale;
+    else if (drawable->GetGroup())
+        drawable->m_fZoom = CLitDrawVectorImageBase::DEFAULT_ZOOM;
 }
 
 void CLitVectorImage3D::OnShapeChanged(LitVectorShape shape) {

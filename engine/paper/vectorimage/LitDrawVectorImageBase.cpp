@@ -10,6 +10,7 @@
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/vectorize/LitVectorImageManager.h"
 #include "engine/vectorize/write/LitVectoWriter.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 
@@ -93,9 +94,13 @@ private:
 
 // The drawing
 
-QString CLitDrawVectorImageBase::ResolveFile(const CLitVornic* core, const QString& path) {
-    const CLitIOManager* const files = core ? core->GetIOManager() : nullptr;
-    return files ? LitFindPicture(*files, path, LIT_MISSING_ERROR) : path;
+QString CLitDrawVectorImageBase::ResolveFile(CLitActor& image, const QString& path) {
+    static const std::int32_t s_nPath = CLitPropIDServer::Instance().GetID(u"VectorImage.Filepath");
+    const CLitIOManager* const files =
+        image.GetVornic() ? image.GetVornic()->GetIOManager() : nullptr;
+    if (!files) return path;
+    LitAwaitPicture(*files, path, image, s_nPath);
+    return LitFindPicture(*files, path, LIT_MISSING_ERROR);
 }
 
 bool CLitDrawVectorImageBase::Load(const CLitVornic* core, const QString& path) {

@@ -6,6 +6,7 @@
 #include <QRectF>
 #include <QTransform>
 
+class CLitActor;
 class CLitRasterSurfaceBase;
 class CLitVornic;
 
@@ -35,8 +36,9 @@ public:
 
     /// The drawing
     /// @{
-    /// The local file that a document means by the path; the path itself when there is none.
-    static QString ResolveFile(const CLitVornic* core, const QString& path);
+    /// The local file that a document means by the image's path; the path itself when there is
+    /// none. When it has come from the net, the image gets its path again.
+    static QString ResolveFile(CLitActor& image, const QString& path);
     /// Shows the file, which the document reads once for all its images. Returns false, and shows
     /// nothing, for a file that is missing or of another type; the latter is reported.
     bool Load(const CLitVornic* core, const QString& path);

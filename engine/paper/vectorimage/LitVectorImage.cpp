@@ -115,10 +115,17 @@ void CLitVectorImage::RefreshDrawables(bool keepTextures) {
 // Properties
 
 void CLitVectorImage::OnFilePathChanged(const QString& path) {
-    const QString file = CLitDrawVectorImageBase::ResolveFile(m_pVornic, path);
-    if (file == GetFilePath()) return;
+    CLitDrawVectorImage* const drawable = GetDrawable();
+    const QString file = CLitDrawVectorImageBase::ResolveFile(*this, path);
+    if (!drawable || file == GetFilePath()) return;
+    // What was set while it was on its way stays.
+    const bool isLate = path == GetFilePath();
+    const float lineScale = drawable->m_fLineScale;
     LoadImage(file);
-    if (GetImage()) GetDrawable()->m_fZoom = CLitDrawVectorImageBase::DEFAULT_ZOOM;
+    if (isLate)
+        drawable->m_fLineScale = lineScale;
+    else if (GetImage())
+        drawable->m_fZoom = CLitDrawVectorImageBase::DEFAULT_ZOOM;
 }
 
 void CLitVectorImage::OnShapeChanged(LitVectorShape shape) {

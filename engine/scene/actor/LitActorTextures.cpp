@@ -333,12 +333,16 @@ QString CLitActor::ResolveTexturePath(const QString& path) const {
 
 void CLitActor::SetTextureMapPath(CLitPropPath* property) {
     if (!property || !m_pVornic) return;
-    const QString given = property->GetValue(), path = ResolveTexturePath(given);
+    const QString given = property->GetValue();
+    const CLitIOManager* const files = m_pVornic->GetIOManager();
+    const bool isAwaited = files && LitAwaitPicture(*files, given, *this, GetMapPathId());
+    const QString path = ResolveTexturePath(given);
     const auto remember = qScopeGuard([&] {
         const CLitTexture* const shown = GetShownTexture();
         const QString found = shown ? shown->GetImagePath() : QString();
-        // In the place of a picture a missing one isn't taken.
-        if ((!found.isEmpty() && found != path) || (given.isEmpty() && !m_textures)) return;
+        // In the place of a picture a missing one isn't taken, unless it is still to come.
+        if ((!found.isEmpty() && found != path && !isAwaited) || (given.isEmpty() && !m_textures))
+            return;
         NeedTextures().m_givenMapPath = given;
         m_textures->m_foundMapPath = found;
     });

@@ -48,8 +48,8 @@ CLitIOManager::~CLitIOManager() = default;
 static void ReportNotFetched(CLitVornic* core, const QString& path, bool isRemote) {
     const CFennixGUIServices* const services = isRemote ? CFennixGUIServices::Instance() : nullptr;
     const auto failure =
-        services ? services->GetLastFailure() : CFennixGUIServices::DownloadFailure();
-    if (failure.m_bCancelled) return;
+        services ? services->GetLastDownload() : CFennixGUIServices::DownloadResult();
+    if (failure.m_bKnown) return;
     if (failure.m_reason.isEmpty())
         LitReportFileError(core, LIT_FILE_MISSING, {path});
     else
@@ -77,7 +77,7 @@ bool CLitIOManager::OpenModel(const QString& path) {
         ReportNotFetched(m_pVornic, path, isRemote);
         return false;
     }
-    if (isRemote) LitRemoteFolders::Instance().Add(local.ToString(), resolved);
+    if (isRemote) LitRemoteFolders::Instance().AddLast(local.ToString());
     const bool isFirst = scene->GetQueuedModels().empty() && !scene->GetAssyRoot()->HasChildren();
     if (isFirst) {
         SetDocumentPath(local.ToString());

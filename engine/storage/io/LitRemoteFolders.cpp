@@ -1,9 +1,17 @@
 #include "engine/storage/io/LitRemoteFolders.h"
 
+#include "engine/document/core/LitVornic.h"
+#include "engine/scene/tree/LitModifiable.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "Fennix/net/LitRemoteFile.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropString.h"
+#include "Fennix/services/FennixGUIServices.h"
+#include "Fennix/services/LitXmlLog.h"
+
+#include <set>
 
 LitRemoteFolders& LitRemoteFolders::Instance() {
     static LitRemoteFolders folders;
@@ -16,12 +24,17 @@ void LitRemoteFolders::Add(const QString& localFile, const CLitURI& address) {
     m_folders[CLitIO::GetFolder(localFile)].m_address = address;
 }
 
+void LitRemoteFolders::AddLast(const QString& localFile) {
+    if (const CFennixGUIServices* const services = CFennixGUIServices::Instance())
+        Add(localFile, services->GetLastDownload().m_place);
+}
+
 QString LitRemoteFolders::FindAddress(const QString& localFile) const {
     const auto known = m_folders.find(CLitIO::GetFolder(localFile));
     if (known == m_folders.end()) return {};
     CLitURI address = known->second.m_address;
     address.MakeAbsolute(CLitURI(CLitIO::GetFileName(localFile)));
-    return address.ToString();
+    return address.GetEscapedURL();
 }
 
 QString LitRemoteFolders::Fetch(const QString& folder, const QString& relativePath) {
@@ -38,7 +51,9 @@ QString LitRemoteFolders::Fetch(const QString& folder, const QString& relativePa
     CLitURI local(isBeside ? folder + u'/' + relativePath : QString());
     if (CheckURLExists(address, LitLockedResource::PRESENT) &&
         CLitIO::DownloadResource(address, local)) {
-        m_folders[CLitIO::GetFolder(local.ToString())].m_address = address;
+        if (!isBeside)
+            m_folders[CLitIO::GetFolder(local.ToString())].m_address =
+                CFennixGUIServices::Instance()->GetLastDownload().m_place;
         return fetched[relativePath] = local.ToString();
     }
     // Servers can't be searched without regard to case, but files for them often get small letters.
@@ -57,13 +72,53 @@ bool LitRemoteFolders::Provide(const QString& path) {
     return IsExistingFile(path);
 }
 
-QString LitRemoteFolders::Fetch(const CLitURI& address) {
-    const auto [copy, isNew] = m_copies.try_emplace(address.ToString());
-    CLitURI local;
-    if (isNew && CheckURLExists(address, LitLockedResource::PRESENT) &&
-        CLitIO::DownloadResource(address, local))
-        copy->second = local.GetPath();
-    return copy->second;
+bool LitRemoteFolders::AwaitPicture(const CLitURI& address, CLitModifiable& user,
+                                    std::int32_t property) {
+    CFennixGUIServices* const services = CFennixGUIServices::Instance();
+    if (!services) return false;
+    const QString name = address.ToString();
+    const auto [picture, isNew] = m_pictures.try_emplace(name);
+    if (!picture->second.m_bAwaited) return false;
+    picture->second.m_users[{&user, property}] = LitMake<CLitHandle>(&user);
+    if (isNew)
+        services->FetchLater(address,
+                             [this, name](const QString& copy) { OnPictureFetched(name, copy); });
+    return true;
+}
+
+QString LitRemoteFolders::FindPicture(const CLitURI& address) const {
+    const auto picture = m_pictures.find(address.ToString());
+    return picture == m_pictures.end() ? QString() : picture->second.m_copy;
+}
+
+void LitRemoteFolders::OnPictureFetched(const QString& address, const QString& copy) {
+    Picture& picture = m_pictures[address];
+    picture.m_copy = copy;
+    picture.m_bAwaited = false;
+    const auto users = std::exchange(picture.m_users, {});
+    if (copy.isEmpty())
+        return CLitXmlLog::Instance().WriteMessage("Cannot download resource '" +
+                                                   HidePasswords(address) + "' !");
+    CLitIO::MarkAsDownloaded(copy, HidePasswords(address));
+    std::set<LitRef<CLitVornic>> cores;
+    for (const auto& [key, user] : users) {
+        CLitModifiable* const object = user->GetTarget();
+        const LitRef<CLitIModifier> modifier =
+            object ? object->FindModifier(key.second, true) : nullptr;
+        auto* const path =
+            modifier ? dynamic_cast<CLitPropPath*>(modifier->GetProperty()) : nullptr;
+        // It may have been given another picture meanwhile.
+        if (!path || CLitURI(path->GetValue()).ToString() != address) continue;
+        modifier->Apply(path);
+        const auto* const handler = dynamic_cast<const CLitVornicHandler*>(object);
+        if (handler && handler->GetVornic()) cores.insert(handler->GetVornic());
+    }
+    for (const LitRef<CLitVornic>& core : cores)
+        core->RedrawAll();
+}
+
+void LitRemoteFolders::ForgetAnswers() {
+    std::erase_if(m_pictures, [](const auto& entry) { return !entry.second.m_bAwaited; });
 }
 
 QString LitFindPicture(const CLitIOManager& io, const QString& reference, std::int32_t missing) {
@@ -72,8 +127,15 @@ QString LitFindPicture(const CLitIOManager& io, const QString& reference, std::i
         return found;
     CLitURI place(reference);
     if (place.GetKind() == LIT_URI_URL) {
-        const QString copy = LitRemoteFolders::Instance().Fetch(place);
+        const QString copy = LitRemoteFolders::Instance().FindPicture(place);
         return copy.isEmpty() ? reference : copy;
     }
     return io.ResolveURI(CLitURI(reference), LIT_PATH_TEXTURE, place) ? place.GetPath() : reference;
+}
+
+bool LitAwaitPicture(const CLitIOManager& io, const QString& reference, CLitModifiable& user,
+                     std::int32_t property) {
+    const CLitURI address(reference);
+    return address.GetKind() == LIT_URI_URL && io.FindResourceFile(reference).isEmpty() &&
+           LitRemoteFolders::Instance().AwaitPicture(address, user, property);
 }

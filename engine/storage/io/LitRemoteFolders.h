@@ -1,8 +1,10 @@
 #pragma once
 
+#include "engine/scene/group/LitHandleT.h"
 #include "Fennix/net/LitURI.h"
 
 #include <map>
+#include <utility>
 
 class CLitIOManager;
 
@@ -15,9 +17,11 @@ public:
 
     /// The file was downloaded from the address; what lies around it will be asked for anew.
     void Add(const QString& localFile, const CLitURI& address);
+    /// The same, of the last file that the user interface has fetched.
+    void AddLast(const QString& localFile);
     /// This folder of the cache stands for a remote one.
     bool Contains(const QString& folder) const { return m_folders.contains(folder); }
-    /// Of a local copy; empty for other files.
+    /// Of a local copy, as a text that can be opened; empty for other files.
     QString FindAddress(const QString& localFile) const;
     /// The local copy of what the reference names, seen from a folder of the cache. Empty for other
     /// folders, and when the server has no such file, not even in small letters.
@@ -26,11 +30,16 @@ public:
     /// Returns whether the file is there under this very name, also for any other local path.
     bool Provide(const QString& path);
 
-    /// The local copy of what a document names by its address, empty when there is none. The server
-    /// is asked once, whoever names it.
-    QString Fetch(const CLitURI& address);
+    /// Pictures that documents name by their addresses. Each is fetched once, whoever names it,
+    /// while the program goes on.
+    /// @{
+    /// True while it is on its way; then the user's property is set again.
+    bool AwaitPicture(const CLitURI& address, CLitModifiable& user, std::int32_t property);
+    /// The local copy; empty when there is none, or none yet.
+    QString FindPicture(const CLitURI& address) const;
+    /// @}
     /// A document is being opened: servers may have other files now.
-    void ForgetAnswers() { m_copies.clear(); }
+    void ForgetAnswers();
 
 private:
     struct Folder {
@@ -40,11 +49,24 @@ private:
         std::map<QString, QString> m_fetched;
     };
 
+    struct Picture {
+        /// Empty for what is missing.
+        QString m_copy;
+        bool m_bAwaited = true;
+        /// The properties that name it, by their numbers.
+        std::map<std::pair<CLitModifiable*, std::int32_t>, LitRef<CLitHandle>> m_users;
+    };
+    void OnPictureFetched(const QString& address, const QString& copy);
+
     std::map<QString, Folder> m_folders;
     /// By address.
-    std::map<QString, QString> m_copies;
+    std::map<QString, Picture> m_pictures;
 };
 
 /// The file of a picture that a document names, and the name itself when there is none. The last
 /// argument is a LitMissingResource.
 QString LitFindPicture(const CLitIOManager& io, const QString& reference, std::int32_t missing);
+/// True while a picture that a document names is on its way here: then the property, whose value
+/// the name is, will be set again.
+bool LitAwaitPicture(const CLitIOManager& io, const QString& reference, CLitModifiable& user,
+                     std::int32_t property);

@@ -4,6 +4,7 @@
 #include "Fennix/net/LitFTPTransfer.h"
 #include "Fennix/net/LitHttpDownload.h"
 #include "Fennix/net/LitRemoteFile.h"
+#include "gui/controls/transfers/LitBackgroundDownloads.h"
 #include "gui/controls/transfers/LitDlgProcessThread.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
@@ -14,13 +15,17 @@
 namespace {
 
 /// Null for a scheme that can't be fetched.
-LitRef<CLitDataTransfer> CreateDownload(const CLitURI& source, const QString& path) {
+LitRef<CLitDataTransfer> CreateDownload(const CLitURI& source, const QString& path,
+                                        bool takesName) {
     switch (source.GetScheme()) {
     case LIT_SCHEME_FTP:
         return LitMake<CLitFTPTransfer>(source, path);
     case LIT_SCHEME_HTTP:
-    case LIT_SCHEME_HTTPS:
-        return LitMake<CLitHttpDownload>(source, path);
+    case LIT_SCHEME_HTTPS: {
+        const auto download = LitMake<CLitHttpDownload>(source, path);
+        download->m_bTakesName = takesName;
+        return download;
+    }
     default:
         return {};
     }
@@ -37,13 +42,14 @@ bool RunWithProgress(const LitRef<CLitDataTransfer>& transfer) {
 } // namespace
 
 bool CFennixSGUIServices::DownloadToLocal(const CLitURI& source, CLitURI& destination) {
-    m_lastFailure = {};
+    m_lastDownload = {};
     if (source.GetKind() != LIT_URI_URL)
         return CFennixGUIServices::DownloadToLocal(source, destination);
     QString path = destination.GetKind() == LIT_URI_LOCAL ? destination.ToString() : QString();
-    if (path.isEmpty())
+    const bool isPlaceOurs = path.isEmpty();
+    if (isPlaceOurs)
         path = LitGetCachePath(CLitPreferences::GetInstance().GetPathFolderCache(), source);
-    const LitRef<CLitDataTransfer> transfer = CreateDownload(source, path);
+    const LitRef<CLitDataTransfer> transfer = CreateDownload(source, path, isPlaceOurs);
     if (path.isEmpty() || !transfer) return false;
     destination = CLitURI(path);
     const QString folder = QFileInfo(path).path();
@@ -51,15 +57,30 @@ bool CFennixSGUIServices::DownloadToLocal(const CLitURI& source, CLitURI& destin
 
     if (RunWithProgress(transfer)) {
         destination = CLitURI(transfer->GetLocalPath());
+        m_lastDownload.m_place = transfer->GetPlace();
         return true;
     }
     // A cancelled transfer may still be running, and isn't to be looked into.
-    m_lastFailure.m_bCancelled = transfer->IsCancelled();
-    if (m_lastFailure.m_bCancelled) return false;
-    m_lastFailure.m_reason = transfer->GetErrorText();
+    m_lastDownload.m_bKnown = transfer->IsCancelled();
+    if (m_lastDownload.m_bKnown) return false;
+    m_lastDownload.m_reason = transfer->GetErrorText();
+    m_lastDownload.m_bKnown = m_lastDownload.m_reason.isEmpty();
     // Only if it is empty.
     QDir().rmdir(folder);
     return false;
+}
+
+void CFennixSGUIServices::FetchLater(const CLitURI& source,
+                                     const std::function<void(const QString&)>& onEnd) {
+    const QString path =
+        LitGetCachePath(CLitPreferences::GetInstance().GetPathFolderCache(), source);
+    const LitRef<CLitDataTransfer> transfer = CreateDownload(source, path, true);
+    if (path.isEmpty() || !transfer) return CFennixGUIServices::FetchLater(source, onEnd);
+    transfer->m_bTellsUser = false;
+    if (auto* const ftp = dynamic_cast<CLitFTPTransfer*>(transfer.get()))
+        ftp->m_bAskBeforeReplacing = false;
+    QDir().mkpath(QFileInfo(path).path());
+    CLitBackgroundDownloads::Instance().Start(transfer, onEnd);
 }
 
 void CFennixSGUIServices::MessageBox(const QString& text, const QString& key) {

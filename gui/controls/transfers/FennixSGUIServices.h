@@ -7,10 +7,12 @@
 class CFennixSGUIServices : public CFennixGUIServices {
 public:
     bool DownloadToLocal(const CLitURI& source, CLitURI& destination) override;
-    DownloadFailure GetLastFailure() const override { return m_lastFailure; }
+    DownloadResult GetLastDownload() const override { return m_lastDownload; }
+    void FetchLater(const CLitURI& source,
+                    const std::function<void(const QString& localFile)>& onEnd) override;
     void MessageBox(const QString& text, const QString& key) override;
     void MessageBoxById(int textId, const QString& key) override;
 
 private:
-    DownloadFailure m_lastFailure;
+    DownloadResult m_lastDownload;
 };

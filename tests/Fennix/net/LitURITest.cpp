@@ -70,11 +70,13 @@ TEST(LitURITest, SplitsURLs) {
         {"http://host", "http://host:80"},
         {"https://host/a/../b/./c.vrk?q=1#end", "https://host:443/b/c.vrk?q=1"},
         {"http://[::1]:8080/a", "http://[::1]:8080/a"},
-        {"http://host/100%/a%3Fb", "http://host:80/100%/a?b"},
+        {"http://host/100%/a%3Fb%23", "http://host:80/100%/a?b#"},
         {"config://My view", "view://My view"},
     };
-    for (const auto& [text, url] : cases)
+    for (const auto& [text, url] : cases) {
         EXPECT_EQ(CLitURI(text).GetURL(), url);
+        EXPECT_EQ(CLitURI(CLitURI(text).GetEscapedURL()).GetURL(), url);
+    }
     EXPECT_EQ(CLitURI("http://host:port/a").GetKind(), LIT_URI_NONE);
 }
 

@@ -7,6 +7,7 @@
 #include <QTemporaryDir>
 #include <QThread>
 
+#include <semaphore>
 #include <thread>
 
 #include <csignal>
@@ -46,27 +47,35 @@ inline QByteArray readFile(const QString& path) {
 /// Answers every request with the same bytes, and hangs up.
 class CannedServer {
 public:
-    explicit CannedServer(const QByteArray& answer)
+    explicit CannedServer(const QByteArray& answer, bool isSilent = false)
         : m_thread([this, answer] {
+              m_mayAnswer.acquire();
               for (int peer; (peer = accept(m_listener.file, nullptr, nullptr)) >= 0; close(peer)) {
                   char request[4096];
                   requests.append(request,
                                   std::max<ssize_t>(read(peer, request, sizeof request), 0));
                   send(peer, answer.constData(), std::size_t(answer.size()), MSG_NOSIGNAL);
               }
-          }) {}
+          }) {
+        if (!isSilent) Answer();
+    }
     ~CannedServer() {
         shutdown(m_listener.file, SHUT_RDWR);
+        Answer();
         m_thread.join();
     }
     QString url(const QString& path) const {
         return QStringLiteral("http://127.0.0.1:%1/").arg(m_listener.port) + path;
     }
 
+    /// Until then a silent one lets everybody wait.
+    void Answer() { m_mayAnswer.release(); }
+
     QByteArray requests;
 
 private:
     Listener m_listener;
+    std::counting_semaphore<> m_mayAnswer{0};
     std::thread m_thread;
 };
 

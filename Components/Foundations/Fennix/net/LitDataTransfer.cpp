@@ -45,7 +45,7 @@ QString FormatDuration(std::int64_t total) {
 } // namespace
 
 CLitDataTransfer::CLitDataTransfer(const CLitURI& address, const QString& localPath)
-    : m_address(address), m_localPath(localPath) {}
+    : m_address(address), m_place(address), m_localPath(localPath) {}
 
 void CLitDataTransfer::Watch(LitRequest& request) {
     request.m_isCancelled = [this] { return IsCancelled(); };
@@ -55,9 +55,9 @@ void CLitDataTransfer::Watch(LitRequest& request) {
 }
 
 bool CLitDataTransfer::OpenForDownload(QFile& file, int seekErrorText) {
-    const auto refuse = [&file](int textId, const QString& reason) {
+    const auto refuse = [this, &file](int textId, const QString& reason) {
         file.close();
-        platform::tell(platform::text(textId, {reason}));
+        if (m_bTellsUser) platform::tell(platform::text(textId, {reason}));
         return false;
     };
     file.setFileName(m_localPath);

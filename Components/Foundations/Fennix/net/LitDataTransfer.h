@@ -16,6 +16,8 @@ public:
 
     /// A server may give the file another name, in the same folder.
     const QString& GetLocalPath() const { return m_localPath; }
+    /// Where the resource lies, which may be elsewhere than its address says. Once it is done.
+    const CLitURI& GetPlace() const { return m_place; }
     /// Why it failed; empty when the user has been told already.
     const QString& GetErrorText() const { return m_errorText; }
     /// Bytes moved so far, and those of the whole resource; -1 while that is unknown. From any
@@ -28,6 +30,8 @@ public:
     /// Bytes of the local file that stay.
     std::int64_t m_nResumeOffset = 0;
     LitProxyChoice m_proxy;
+    /// False: whoever has no use for the local file needn't know why it can't be written.
+    bool m_bTellsUser = true;
 
 protected:
     CLitDataTransfer(const CLitURI& address, const QString& localPath);
@@ -58,6 +62,7 @@ protected:
     void OnProgress(double now, std::int64_t bytes, bool force = false);
 
     CLitURI m_address;
+    CLitURI m_place;
     QString m_localPath;
     /// Of the whole resource; -1 when unknown.
     std::atomic<std::int64_t> m_nTotalSize = -1;

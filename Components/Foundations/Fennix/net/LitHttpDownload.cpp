@@ -62,6 +62,7 @@ LitProcessResult CLitHttpDownload::Prepare() {
     // Ends at the first byte of the body.
     LitRequest request(m_address, m_proxy);
     SetUp(request);
+    request.m_isCancelled = [this] { return IsCancelled(); };
     request.Set(CURLOPT_TIMEOUT_MS, long(LIT_SERVER_PATIENCE));
     const CURLcode code = request.Perform();
     if (request.GetStatus() == 0)
@@ -73,7 +74,11 @@ LitProcessResult CLitHttpDownload::Prepare() {
 }
 
 void CLitHttpDownload::ReadDescription(const LitRequest& request) {
-    const QString name = GetDispositionName(request.GetHeader("Content-Disposition"));
+    m_place = request.GetFinalAddress();
+    QString name = GetDispositionName(request.GetHeader("Content-Disposition"));
+    // Behind a document's address there may be a store that names its files by numbers.
+    if (name.isEmpty() && m_bTakesName && m_place.GetExtension() == m_address.GetExtension())
+        name = LitMakeBareFileName(m_place.GetFileName());
     if (!name.isEmpty()) m_localPath = QFileInfo(m_localPath).path() + u'/' + name;
     m_nTotalSize = request.GetContentLength();
     m_nRemoteTime = request.GetFileTime();

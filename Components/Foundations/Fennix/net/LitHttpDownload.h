@@ -19,6 +19,8 @@ public:
     /// Whether the user is asked when the login is missing or refused.
     bool m_bAskForLogin = true;
     bool m_bAskForProxyLogin = true;
+    /// The local file gets the name that the resource has where redirects lead.
+    bool m_bTakesName = false;
 
 protected:
     LitProcessResult Transfer() override;

@@ -30,7 +30,7 @@ LitRequest& RequestOf(void* request) { return *static_cast<LitRequest*>(request)
 LitRequest::LitRequest(const CLitURI& address, const LitProxyChoice& proxy)
     : m_pCurl(platform::Curl::instance()),
       m_pHandle(m_pCurl ? m_pCurl->init() : nullptr),
-      m_host(address.GetHost()) {
+      m_address(address) {
     Set(CURLOPT_URL, EncodeAddress(address).constData());
     Set(CURLOPT_PROTOCOLS_STR, "http,https,ftp");
     Set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
@@ -100,7 +100,8 @@ void LitRequest::InstallStatusCallbacks() {
         Set(owner, this);
     Set<curl_resolver_start_callback>(
         CURLOPT_RESOLVER_START_FUNCTION, [](void*, void*, void* request) {
-            RequestOf(request).Report(LitConnectionStatus::RESOLVING, RequestOf(request).m_host);
+            RequestOf(request).Report(LitConnectionStatus::RESOLVING,
+                                      RequestOf(request).m_address.GetHost());
             return 0;
         });
     Set<curl_opensocket_callback>(CURLOPT_OPENSOCKETFUNCTION, [](void* request, curlsocktype,
@@ -176,6 +177,7 @@ QByteArray LitRequest::GetHeader(const char* name) const {
 }
 
 CLitURI LitRequest::GetFinalAddress() const {
+    if (GetInfo(CURLINFO_REDIRECT_COUNT, 0L) == 0) return m_address;
     return CLitURI(QString::fromUtf8(GetInfo<const char*>(CURLINFO_EFFECTIVE_URL, nullptr)));
 }
 

@@ -58,7 +58,7 @@ public:
     /// Seconds since 1970; 0 when the server didn't say.
     std::int64_t GetFileTime() const;
     QByteArray GetHeader(const char* name) const;
-    /// Where the redirects have led.
+    /// Where redirects have led; without any, the address as it was given.
     CLitURI GetFinalAddress() const;
     /// The last line that an FTP server sent.
     const QString& GetLastReply() const { return m_lastReply; }
@@ -85,7 +85,7 @@ private:
     // Both null when the library isn't installed.
     const platform::Curl* const m_pCurl;
     CURL* const m_pHandle;
-    const QString m_host;
+    const CLitURI m_address;
     QString m_lastReply;
     char m_error[CURL_ERROR_SIZE] = {};
 };

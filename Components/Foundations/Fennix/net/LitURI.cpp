@@ -234,6 +234,16 @@ QString CLitURI::GetURL() const {
     return text;
 }
 
+QString CLitURI::GetEscapedURL() const {
+    if (m_eKind != LIT_URI_URL) return GetURL();
+    CLitURI escaped = *this;
+    escaped.m_path.replace(u'%', QStringLiteral("%25"))
+        .replace(u'#', QStringLiteral("%23"))
+        .replace(u'?', QStringLiteral("%3F"));
+    escaped.m_query = m_escapedQuery;
+    return escaped.GetURL();
+}
+
 QString CLitURI::GetURLWithoutExtension(bool cadVersions) const {
     return withoutExtension(GetURL(), GetExtension(cadVersions));
 }

@@ -97,6 +97,8 @@ public:
     /// The full text, without the fragment.
     QString GetURL() const;
     QString ToString() const { return GetURL(); }
+    /// The full text, from which the same URI can be made: "#" in a name begins no fragment.
+    QString GetEscapedURL() const;
     QString GetURLWithoutExtension(bool cadVersions = false) const;
 
     /// Makes this the given relative URI, seen from here; answers the joined path. A URI with a

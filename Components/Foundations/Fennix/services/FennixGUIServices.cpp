@@ -1,6 +1,6 @@
 #include "Fennix/services/FennixGUIServices.h"
 
-#include "Fennix/net/LitURI.h"
+#include <QCoreApplication>
 
 namespace {
 
@@ -13,6 +13,12 @@ bool CFennixGUIServices::DownloadToLocal(const CLitURI& source, CLitURI& destina
     if (source.GetKind() == LIT_URI_URL) return false;
     destination = source;
     return true;
+}
+
+void CFennixGUIServices::FetchLater(const CLitURI&,
+                                    const std::function<void(const QString&)>& onEnd) {
+    QMetaObject::invokeMethod(
+        QCoreApplication::instance(), [onEnd] { onEnd({}); }, Qt::QueuedConnection);
 }
 
 void CFennixGUIServices::MessageBox(const QString&, const QString&) {}

@@ -1,10 +1,9 @@
 #pragma once
 
-#include <QString>
+#include "Fennix/net/LitURI.h"
 
+#include <functional>
 #include <memory>
-
-class CLitURI;
 
 /// What the engine asks of the user interface, which installs its own services. Without any, the
 /// engine does without.
@@ -16,13 +15,19 @@ public:
     /// when there is none. A local file is its own copy, and only what derives from this can fetch
     /// others.
     virtual bool DownloadToLocal(const CLitURI& source, CLitURI& destination);
-    struct DownloadFailure {
-        /// For the user; may be empty.
+    struct DownloadResult {
+        /// Where redirects have led.
+        CLitURI m_place;
+        /// Why there is no copy, for the user; may be empty.
         QString m_reason;
-        bool m_bCancelled = false;
+        /// The user knows already, who has cancelled it or was told.
+        bool m_bKnown = false;
     };
-    /// Why the last download gave no copy.
-    virtual DownloadFailure GetLastFailure() const { return {}; }
+    virtual DownloadResult GetLastDownload() const { return {}; }
+    /// Fetches a copy while the program goes on, and calls back from the event loop; with an empty
+    /// path when there is none.
+    virtual void FetchLater(const CLitURI& source,
+                            const std::function<void(const QString& localFile)>& onEnd);
     /// A warning; the user may choose not to see those of the same key again.
     virtual void MessageBox(const QString& text, const QString& key);
     virtual void MessageBoxById(int textId, const QString& key);

@@ -1,12 +1,17 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/images/LitBufferColor.h"
+#include "engine/render/images/LitTextureManager.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/LitLinkManager.h"
+#include "Fennix/net/LitRemoteFile.h"
 #include "Fennix/net/LitURI.h"
+#include "Fennix/property/LitPropString.h"
 #include "Fennix/services/LitXmlLog.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/controls/dialogs/LitControlIds.h"
@@ -173,10 +178,15 @@ TEST_F(RemoteDocumentsTest, the_files_beside_a_document_come_with_it) {
 }
 
 TEST_F(RemoteDocumentsTest, a_failure_gives_its_reason_and_no_password) {
+    m_web.write("taken.vrk", "x");
+    // Nothing can be written there.
+    QDir().mkpath(LitGetCachePath(CLitPreferences::GetInstance().GetPathFolderCache(),
+                                  CLitURI(m_web.url("taken.vrk"))));
     const CannedServer shortBody("HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nPK");
     for (const auto& [url, reason] : {std::pair(m_web.secureUrl("a.vrk"), "certificate"),
                                       {m_web.url("a.vrk", "u:secret@"), "404"},
                                       {shortBody.url("a.vrk"), "while downloading"},
+                                      {m_web.url("taken.vrk"), "directory"},
                                       {"telnet://u:secret@127.0.0.1/a.vrk", "a.vrk"}}) {
         EXPECT_FALSE(Open(url));
         ASSERT_EQ(m_prompts.texts.size(), 1) << reason;
@@ -191,16 +201,21 @@ TEST_F(RemoteDocumentsTest, a_failure_gives_its_reason_and_no_password) {
 }
 
 TEST_F(RemoteDocumentsTest, links_lead_to_the_documents_on_their_server) {
-    ASSERT_TRUE(WriteSample(m_web.path("a.vrk")) && WriteSample(m_web.path("b.vrk")));
+    ASSERT_TRUE(WriteSample(m_web.path("a.vrk")) && WriteSample(m_web.path("b.vrk")) &&
+                WriteSample(m_web.path("Pump #2.vrk")));
     const QString target = m_web.url("b.vrk");
-    for (const QString& text : {target, QStringLiteral("file://b.vrk")}) {
+    for (const auto& [text, address] :
+         {std::pair(QStringLiteral("Pump #2.vrk"), QStringLiteral("Pump %232.vrk")),
+          {target, "b.vrk"},
+          {"file://b.vrk", "b.vrk"}}) {
         SCOPED_TRACE(qPrintable(text));
         ASSERT_TRUE(Open(m_web.url("a.vrk")));
         CLitLink link;
         link.m_strValue = text;
         link.m_bAutoLink = true;
         GetCore().GetLinkManager()->Activate(link);
-        ASSERT_TRUE(waitFor([&] { return GetFrame().GetView()->GetPath() == target; }));
+        ASSERT_TRUE(waitFor([&] { return GetFrame().GetView()->GetPath() == m_web.url(address); }));
+        EXPECT_EQ(m_prompts.texts, QStringList());
     }
     // What is saved needs a place of its own.
     m_prompts.files = {{{m_user.path("mine.vrk")}}};
@@ -209,6 +224,40 @@ TEST_F(RemoteDocumentsTest, links_lead_to_the_documents_on_their_server) {
 
     GetFrame().GetCommands().Run(COMMAND_FIRST_RECENT_FILE + 1);
     EXPECT_TRUE(waitFor([&] { return GetFrame().GetView()->GetPath() == target; }));
+    EXPECT_EQ(m_prompts.texts, QStringList());
+}
+
+TEST_F(RemoteDocumentsTest, what_lies_beside_a_document_is_found_where_redirects_lead) {
+    const WebServer web("Redirect /motor.vrkXml /v7/motor.vrkXml\n"
+                        "Redirect /latest.vrkXml /v7/motor.vrkXml");
+    QDir().mkpath(web.path("v7"));
+    ASSERT_TRUE(WriteSample(web.path("v7/motor.vrkXml")));
+    for (const char* name : {"motor.vrkXml", "latest.vrkXml"}) {
+        ASSERT_TRUE(Open(web.url(name))) << name;
+        EXPECT_EQ(m_prompts.texts, QStringList());
+        ExpectSameAs(web.path("v7/motor.vrkXml"));
+    }
+}
+
+TEST_F(RemoteDocumentsTest, a_picture_comes_when_its_server_answers) {
+    const QByteArray picture = readFile(CLitTextureManager::GetMapPath("TexCheck.bmp"));
+    CannedServer server("HTTP/1.1 200 OK\r\nContent-Length: " + QByteArray::number(picture.size()) +
+                            "\r\n\r\n" + picture,
+                        true);
+    const LitRef<CLitVornic> core = MakeSample();
+    const auto path = LitMake<CLitPropPath>(u"Texture.Map.Path");
+    path->SetValue(server.url("logo.bmp"));
+    const auto findPart = [](const CLitVornic& document) {
+        return document.GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY).front();
+    };
+    findPart(*core)->SetNeutralValue(path.get());
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, m_user.path("a.vrk"), {}));
+
+    ASSERT_TRUE(Open(m_user.path("a.vrk")));
+    const CLitActor& part = *findPart(GetCore());
+    EXPECT_FALSE(part.GetShownTexture());
+    server.Answer();
+    EXPECT_TRUE(waitFor([&] { return part.GetShownTexture(); }));
     EXPECT_EQ(m_prompts.texts, QStringList());
 }
 
