@@ -141,6 +141,20 @@ TEST(sglSphereBound, TakesTheLargestScale) {
     EXPECT_EQ(sphere.radius, 6);
 }
 
+TEST(sglSphereBound, HoldsWhatATurnedPartBecomesInAStretchedGroup) {
+    sglMatrixf stretched;
+    stretched.setColumn(0, {10, 0, 0});
+    for (const float angle : {0.0f, 0.3f, std::numbers::pi_v<float> / 4, 1.5f}) {
+        const sglMatrixf matrix = stretched * MatrixFromAxisAngle({0, 0, 1}, angle);
+        sglSphereBound<float> sphere({0, 0, 0}, 1);
+        sphere.transform(matrix);
+        const sglVec3f tip{std::cos(angle), -std::sin(angle), 0};
+        EXPECT_NEAR(TransformVec4(tip, 1.0f, matrix).x, 10, 1e-4);
+        EXPECT_GE(sphere.radius, 9.999f) << angle;
+        EXPECT_LT(sphere.radius, 15) << angle;
+    }
+}
+
 TEST(sglFrustum, HoldsWhatTheCameraSeesAlsoInChildCoordinates) {
     sglFrustum<double> frustum;
     ASSERT_TRUE(frustum.buildPerspective(-1, 1, -1, 1, 1, 100));

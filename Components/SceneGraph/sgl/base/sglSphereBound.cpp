@@ -1,6 +1,7 @@
 #include "sgl/base/sglSphereBound.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 
 #include <GL/gl.h>
@@ -42,8 +43,15 @@ template <class T>
 void sglSphereBound<T>::transform(const sglMatrix<T>& matrix) {
     center = TransformVec4(center, T(1), matrix).xyz();
     if (radius < 0) return;
-    radius *=
-        std::max({matrix.column(0).length(), matrix.column(1).length(), matrix.column(2).length()});
+    // A sheared matrix stretches some direction between its axes more than any of these.
+    T square = 0;
+    for (int i = 0; i < 3; ++i) {
+        T sum = 0;
+        for (int j = 0; j < 3; ++j)
+            sum += std::fabs(matrix.column(i).dot(matrix.column(j)));
+        square = std::max(square, sum);
+    }
+    radius *= std::sqrt(square);
 }
 
 template <class T>

@@ -17,7 +17,8 @@ public:
 
     void setFromBox(const sglBoxBound& box);
     void expandBySphere(const sglSphereBound& other);
-    /// Moves the centre by the matrix and scales the radius by its largest axis.
+    /// Moves the centre by the matrix and scales the radius as far as the matrix stretches
+    /// anything.
     void transform(const sglMatrix<T>& matrix);
 
     template <class P>
