@@ -1,5 +1,6 @@
 #include "engine/passes/effects/LitPlainGLState.h"
 
+#include "engine/render/gl/LitClipPlanes.h"
 #include "sgl/draw/sglEntryPoints.h"
 
 #include <GL/gl.h>
@@ -29,9 +30,9 @@ LitPlainGLState::LitPlainGLState(int width, int height) {
     }
     for (const GLenum capability :
          {GL_DEPTH_TEST, GL_STENCIL_TEST, GL_SCISSOR_TEST, GL_ALPHA_TEST, GL_BLEND, GL_LIGHTING,
-          GL_CULL_FACE, GL_FOG, GL_POLYGON_STIPPLE, GL_POLYGON_OFFSET_FILL, GL_CLIP_PLANE0,
-          GL_CLIP_PLANE1, GL_CLIP_PLANE2, GL_CLIP_PLANE3})
+          GL_CULL_FACE, GL_FOG, GL_POLYGON_STIPPLE, GL_POLYGON_OFFSET_FILL})
         glDisable(capability);
+    LitDisableAllClipPlanes();
     glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);

@@ -1,5 +1,6 @@
 #include "engine/render/gl/LitGLFrameBuffer.h"
 
+#include "engine/render/gl/LitClipPlanes.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/gl/LitShaderManager.h"
 #include "engine/render/images/LitBufferColor.h"
@@ -82,10 +83,10 @@ public:
         glPushAttrib(GL_COLOR_BUFFER_BIT | GL_ENABLE_BIT | GL_POLYGON_BIT | GL_SCISSOR_BIT |
                      GL_TRANSFORM_BIT | GL_VIEWPORT_BIT);
         for (const GLenum test :
-             {GL_ALPHA_TEST, GL_BLEND, GL_CLIP_PLANE0, GL_CLIP_PLANE1, GL_CLIP_PLANE2,
-              GL_COLOR_LOGIC_OP, GL_CULL_FACE, GL_DEPTH_TEST, GL_FOG, GL_LIGHTING,
-              GL_POLYGON_STIPPLE, GL_SCISSOR_TEST, GL_STENCIL_TEST})
+             {GL_ALPHA_TEST, GL_BLEND, GL_COLOR_LOGIC_OP, GL_CULL_FACE, GL_DEPTH_TEST, GL_FOG,
+              GL_LIGHTING, GL_POLYGON_STIPPLE, GL_SCISSOR_TEST, GL_STENCIL_TEST})
             glDisable(test);
+        LitDisableAllClipPlanes();
         glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
         glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
         glViewport(0, 0, width, height);

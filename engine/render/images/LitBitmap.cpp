@@ -1,5 +1,6 @@
 #include "engine/render/images/LitBitmap.h"
 
+#include "engine/render/gl/LitClipPlanes.h"
 #include "Fennix/values/LitColor.h"
 #include "Fennix/values/LitLogFont.h"
 #include "sgl/geosets/sglDataPtr.h"
@@ -171,10 +172,10 @@ void CLitBitmap::DrawAt(float alpha, const sglVec3f& color, const sglVec3f& posi
     if (!corner) return;
 
     glPushAttrib(GL_CURRENT_BIT | GL_ENABLE_BIT | GL_POLYGON_BIT | GL_TEXTURE_BIT);
-    for (const GLenum capability :
-         {GL_LIGHTING, GL_CULL_FACE, GL_POLYGON_STIPPLE, GL_POLYGON_SMOOTH, GL_TEXTURE_GEN_S,
-          GL_TEXTURE_GEN_T, GL_CLIP_PLANE0, GL_CLIP_PLANE1, GL_CLIP_PLANE2, GL_CLIP_PLANE3})
+    for (const GLenum capability : {GL_LIGHTING, GL_CULL_FACE, GL_POLYGON_STIPPLE,
+                                    GL_POLYGON_SMOOTH, GL_TEXTURE_GEN_S, GL_TEXTURE_GEN_T})
         glDisable(capability);
+    LitDisableAllClipPlanes();
     glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
     m_picture->Bind();
     glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_ADD);
