@@ -5,6 +5,7 @@
 #include "sgl/geosets/sglMonoIndexedGeoStripSet.h"
 #include "sgl/geosets/sglTexCoordPtr.h"
 #include "sgl/geosets/sglTriangleSet.h"
+#include "sgl/geosets/sglTriangleStripSet.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/nodes/sglGroup.h"
 
@@ -35,7 +36,10 @@ public:
                 ByIndex(*strips, strips->getIndices(),
                         CountIndices(strips->getStripLengths(), strips->getNumPrimitives()));
         } else if (auto* triangles = dynamic_cast<sglTriangleSet*>(&drawable)) {
-            InOrder(*triangles);
+            InOrder(*triangles, std::size_t(3) * triangles->getNumPrimitives());
+        } else if (auto* plain = dynamic_cast<sglTriangleStripSet*>(&drawable)) {
+            if (plain->getStripLengths().isUsable())
+                InOrder(*plain, CountIndices(plain->getStripLengths(), plain->getNumPrimitives()));
         } else if (auto* indexed = dynamic_cast<sglIndexedGeoStripSet*>(&drawable)) {
             if (indexed->getStripLengths().isUsable())
                 Indexed(*indexed,
@@ -80,8 +84,7 @@ private:
         return true;
     }
 
-    void InOrder(sglTriangleSet& set) {
-        const std::size_t count = std::size_t(3) * set.getNumPrimitives();
+    void InOrder(sglGeoSet& set, std::size_t count) {
         if (!set.getVertices().isUsable() || !count) return;
         auto coords = std::make_unique<sglVec2f[]>(count);
         for (std::size_t i = 0; i < count; ++i)

@@ -3,6 +3,7 @@
 #include "sgl/geosets/sglIndexedTriangleSet.h"
 #include "sgl/geosets/sglTexCoordPtr.h"
 #include "sgl/geosets/sglTriangleSet.h"
+#include "sgl/geosets/sglTriangleStripSet.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/nodes/sglGroup.h"
 
@@ -80,6 +81,12 @@ TEST(LitTextureProjection, gives_the_first_geode_coordinates) {
         sglMake<sglDeleteableDataPtr<sglVec3f>>(new sglVec3f[3]{{2, 0, 0}, {4, 0, 0}, {2, 2, 0}}));
     beside->setNumPrimitives(1);
     geode->addGeometry(beside.get());
+    const auto strip = sglMake<sglTriangleStripSet>();
+    strip->setVertices(
+        sglMake<sglDeleteableDataPtr<sglVec3f>>(new sglVec3f[3]{{0, 0, 0}, {1, 0, 0}, {0, 2, 0}}));
+    strip->setStripLengths(sglMake<sglDeleteableDataPtr<std::uint32_t>>(new std::uint32_t[1]{3}));
+    strip->setNumPrimitives(1);
+    geode->addGeometry(strip.get());
     GenerateTextureCoordinates(group.get(), {CLitFrame(), LIT_PROJECTION_PLANAR});
     const auto getTexCoord = [](sglGeoSet& set, std::uint32_t vertex) {
         return set.getStateSet(0)->getTexCoords()[0].getTexCoord(vertex).x;
@@ -87,4 +94,5 @@ TEST(LitTextureProjection, gives_the_first_geode_coordinates) {
     EXPECT_EQ(getTexCoord(*square, 2), 0.5f);
     EXPECT_EQ(getTexCoord(*beside, 0), 0.5f);
     EXPECT_EQ(getTexCoord(*beside, 1), 1);
+    EXPECT_EQ(getTexCoord(*strip, 1), 0.25f);
 }
