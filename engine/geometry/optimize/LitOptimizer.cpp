@@ -18,7 +18,10 @@
 #include "sgl/state/sglMaterial.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
 #include <map>
+#include <string>
 #include <tuple>
 #include <unordered_set>
 
@@ -33,28 +36,43 @@ std::uint32_t PackColor(const sglVec4f& color) {
 
 /// What sets must have in common to be drawn as one.
 struct LitMergeKey {
-    std::uint32_t m_uColor = 0;
-    /// Of the material's texture layers.
-    std::array<QString, sglMaterial::TEXTURE_MAXCOUNT> m_aTextures;
+    using Layer = std::tuple<std::string, int, std::array<float, 16>, bool, int, int, bool>;
+
+    /// Colours and finish.
+    std::vector<std::uint32_t> m_look;
+    std::vector<Layer> m_layers;
     /// Lighting, line width and the like, which equal sets share.
     std::vector<const sglStatelet*> m_states;
 
     bool operator<(const LitMergeKey& other) const {
-        return std::tie(m_uColor, m_aTextures, m_states) <
-               std::tie(other.m_uColor, other.m_aTextures, other.m_states);
+        return std::tie(m_look, m_layers, m_states) <
+               std::tie(other.m_look, other.m_layers, other.m_states);
     }
 
     /// Lines and points show one colour, white without any.
     static LitMergeKey OfColor(const sglGeoSet& set) {
         const sglColorPtr& colors = set.getColors();
         return {
-            colors.isUsable() ? PackColor(colors.getColor(0)) : 0xFFFFFFFF, {}, ListStates(set)};
+            {colors.isUsable() ? PackColor(colors.getColor(0)) : 0xFFFFFFFF}, {}, ListStates(set)};
     }
 
     static LitMergeKey OfMaterial(const sglGeoSet& set, const sglMaterial& material) {
-        LitMergeKey key{PackColor(material.getDiffuse()), {}, ListStates(set)};
-        for (int layer = 0; layer < material.getTextureCount(); ++layer)
-            key.m_aTextures[layer] = QString::fromStdString(material.textureLayers[layer].name);
+        LitMergeKey key{{PackColor(material.lineColor),
+                         std::bit_cast<std::uint32_t>(material.lineWidth),
+                         material.getColorMaterialFace(), material.getColorMaterialMode()},
+                        {},
+                        ListStates(set)};
+        for (const GLenum face : {GL_FRONT, GL_BACK}) {
+            for (const sglVec4f& color : {material.getDiffuse(face), material.getAmbient(face),
+                                          material.getSpecular(face), material.getEmission(face)})
+                key.m_look.push_back(PackColor(color));
+            key.m_look.push_back(std::bit_cast<std::uint32_t>(material.getShininess(face)));
+        }
+        for (int i = 0; i < material.getTextureCount(); ++i) {
+            const sglMaterial::TextureLayer& layer = material.textureLayers[i];
+            key.m_layers.emplace_back(layer.name, layer.mapping, layer.matrix.m, layer.alphaTest,
+                                      layer.mode, layer.wrap, layer.transparent);
+        }
         return key;
     }
 

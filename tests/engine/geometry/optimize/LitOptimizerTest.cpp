@@ -1,6 +1,7 @@
 #include "engine/geometry/optimize/LitOptimizer.h"
 
 #include "engine/geometry/mesh/LitGeometryQueries.h"
+#include "engine/geometry/mesh/LitMaterial.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/geosets/sglIndexedTriangleSet.h"
 #include "sgl/geosets/sglIndexedTriangleStripSet.h"
@@ -138,6 +139,33 @@ TEST(LitOptimizer, LeavesAloneWhatAJoinedSetCannotShow) {
     CLitOptimizer().OptimizeGeode(geode.get());
     ASSERT_EQ(geode->getNumGeometries(), 2u);
     EXPECT_NE(geode->indexOfGeometry(colored.get()), sglGeode::NotFound);
+}
+
+TEST(LitOptimizer, KeepsApartWhatDiffersInMoreThanColour) {
+    using Change = void (*)(sglMaterial&);
+    const Change changes[] = {
+        [](sglMaterial& material) { material.setEmission(1, 0, 0, GL_FRONT_AND_BACK); },
+        [](sglMaterial& material) { material.setShininess(5, GL_FRONT_AND_BACK); },
+        [](sglMaterial& material) {
+            material.lineColor = {1, 0, 0, 1};
+        },
+        [](sglMaterial& material) { material.lineWidth = 4; },
+        [](sglMaterial& material) {
+            material.textureLayers[0].name = "a";
+            material.textureLayers[0].mapping = 2;
+        },
+    };
+    for (const Change change : changes) {
+        const auto plain = MakeStrips({{0, 1, 2}}), special = MakeStrips({{0, 1, 2}});
+        const auto material = sglMake<sglMaterial>();
+        CopySglMaterial(*GetGeoSetMaterial(plain.get()), *material);
+        change(*material);
+        special->setStatelets(0, {material});
+        const auto geode = MakeGeode({plain, special, MakeStrips({{0, 1, 2}})});
+        CLitOptimizer().OptimizeGeode(geode.get());
+        ASSERT_EQ(geode->getNumGeometries(), 2u) << &change - changes;
+        EXPECT_NE(geode->indexOfGeometry(special.get()), sglGeode::NotFound);
+    }
 }
 
 TEST(LitOptimizer, PutsTheLargestChildrenFirst) {
