@@ -1,25 +1,21 @@
 #version 120
 #extension GL_ARB_texture_rectangle : enable
 
-// Lights the surfaces of the scene and writes, for effects over the whole image, their normals and
-// depths as further colours.
+// Lights and textures the surfaces of the scene as OpenGL does without a program, and writes, for
+// effects over the whole image, their normals and depths as further colours.
 
 #define LIGHT_TYPE_NONE 0
 #define LIGHT_TYPE_DIR 1
 #define LIGHT_TYPE_POS 2
 #define LIGHT_TYPE_SPOT 3
 
-[DIRECTIVES]
+#define TEXTURE_MODULATE 1
+#define TEXTURE_DECAL 2
+#define TEXTURE_REPLACE 3
+#define TEXTURE_BLEND 4
+#define TEXTURE_ADD 5
 
-#ifndef LIGHT_0
-#define LIGHT_0 LIGHT_TYPE_NONE
-#endif
-#ifndef LIGHT_1
-#define LIGHT_1 LIGHT_TYPE_NONE
-#endif
-#ifndef LIGHT_2
-#define LIGHT_2 LIGHT_TYPE_NONE
-#endif
+[DIRECTIVES]
 
 #ifndef COMPUTE_LIGHTING
 #undef PER_PIXEL_LIGHTING
@@ -31,70 +27,101 @@
 varying vec3 vNormal;
 #ifdef PER_PIXEL_LIGHTING
 varying vec3 vPosition;
+varying vec4 vDiffuse;
 #else
 varying vec4 vColor;
+varying vec4 vBackColor;
 #endif
 #ifdef SHADOW
 varying vec4 vShadow;
 #endif
 
 #ifdef COMPUTE_LIGHTING
-vec3 lit(gl_LightSourceParameters light, int type, vec3 normal, vec3 position)
+vec3 getAmbient(vec4 diffuse)
+{
+#ifdef AMBIENT_VERTEX_COLORS
+    return diffuse.rgb;
+#else
+    return gl_FrontMaterial.ambient.rgb;
+#endif
+}
+
+vec3 lit(gl_LightSourceParameters light, int type, vec4 diffuse, vec3 normal, vec3 position)
 {
     if (type == LIGHT_TYPE_NONE) return vec3(0.0);
     vec3 toLight = light.position.xyz;
     if (type != LIGHT_TYPE_DIR) toLight -= position;
     toLight = normalize(toLight);
-    if (type == LIGHT_TYPE_SPOT &&
-        dot(-toLight, normalize(light.spotDirection)) <= light.spotCosCutoff)
-        return vec3(0.0);
+    float strength = 1.0;
+    if (type == LIGHT_TYPE_SPOT) {
+        float inside = dot(-toLight, normalize(light.spotDirection));
+        if (inside <= light.spotCosCutoff) return vec3(0.0);
+        strength = pow(max(inside, 0.0001), light.spotExponent);
+    }
 
-    float facing = clamp(dot(toLight, normal), 0.0, 1.0);
-    if (facing == 0.0) return vec3(0.0);
-#ifdef PER_PIXEL_LIGHTING
-    float shine = dot(reflect(toLight, normal), normalize(position));
-#else
-    float shine = type == LIGHT_TYPE_DIR ? dot(normal, light.halfVector.xyz)
-                                         : dot(reflect(toLight, normal), normalize(position));
-#endif
-    shine = pow(max(shine, 0.0001), gl_FrontMaterial.shininess);
-    return gl_FrontMaterial.diffuse.rgb * light.diffuse.rgb * facing +
-           gl_FrontMaterial.specular.rgb * light.specular.rgb * shine;
+    vec3 color = getAmbient(diffuse) * light.ambient.rgb;
+    float facing = dot(toLight, normal);
+    if (facing > 0.0) {
+        float shine = max(dot(normal, normalize(toLight + vec3(0.0, 0.0, 1.0))), 0.0001);
+        shine = pow(shine, gl_FrontMaterial.shininess);
+        color += diffuse.rgb * light.diffuse.rgb * facing +
+                 gl_FrontMaterial.specular.rgb * light.specular.rgb * shine;
+    }
+    return color * strength;
 }
 
-vec4 litByAll(vec3 normal, vec3 position)
+vec4 litByAll(vec4 diffuse, vec3 normal, vec3 position)
 {
-    vec3 color = gl_FrontLightModelProduct.sceneColor.rgb;
-    color += lit(gl_LightSource[0], LIGHT_0, normal, position);
-    color += lit(gl_LightSource[1], LIGHT_1, normal, position);
-    color += lit(gl_LightSource[2], LIGHT_2, normal, position);
-    return vec4(color, gl_FrontMaterial.diffuse.a);
+    vec3 color = gl_FrontMaterial.emission.rgb + getAmbient(diffuse) * gl_LightModel.ambient.rgb;
+    color += lit(gl_LightSource[0], LIGHT_0, diffuse, normal, position);
+    color += lit(gl_LightSource[1], LIGHT_1, diffuse, normal, position);
+    color += lit(gl_LightSource[2], LIGHT_2, diffuse, normal, position);
+    color += lit(gl_LightSource[3], LIGHT_3, diffuse, normal, position);
+    color += lit(gl_LightSource[4], LIGHT_4, diffuse, normal, position);
+    color += lit(gl_LightSource[5], LIGHT_5, diffuse, normal, position);
+    color += lit(gl_LightSource[6], LIGHT_6, diffuse, normal, position);
+    color += lit(gl_LightSource[7], LIGHT_7, diffuse, normal, position);
+    return vec4(clamp(color, 0.0, 1.0), diffuse.a);
 }
 #endif
 
 #ifdef VERTEX_PROGRAM
+vec4 mirroredBySphere(vec3 position, vec3 normal)
+{
+    vec3 mirrored = reflect(normalize(position), normal);
+    float m = 2.0 * sqrt(dot(mirrored.xy, mirrored.xy) + (mirrored.z + 1.0) * (mirrored.z + 1.0));
+    return vec4(mirrored.xy / m + 0.5, 0.0, 1.0);
+}
+
 void main()
 {
     vec3 position = vec3(gl_ModelViewMatrix * gl_Vertex);
-    vNormal = gl_NormalMatrix * normalize(gl_Normal);
+    vNormal = normalize(gl_NormalMatrix * normalize(gl_Normal));
+#ifdef VERTEX_COLORS
+    vec4 diffuse = gl_Color;
+#else
+    vec4 diffuse = gl_FrontMaterial.diffuse;
+#endif
 #ifdef PER_PIXEL_LIGHTING
     vPosition = position;
+    vDiffuse = diffuse;
 #elif defined(COMPUTE_LIGHTING)
-    vColor = litByAll(normalize(vNormal), position);
+    vColor = litByAll(diffuse, vNormal, position);
+    vBackColor = litByAll(diffuse, -vNormal, position);
 #else
-    vColor = gl_FrontMaterial.diffuse;
+    vColor = diffuse;
+    vBackColor = diffuse;
 #endif
 #ifdef SHADOW
     vShadow = gl_TextureMatrix[3] * gl_ModelViewMatrix * gl_Vertex;
 #endif
 #ifdef TEXTURE0
-    gl_TexCoord[0] = gl_TextureMatrix[0] * gl_MultiTexCoord0;
+    gl_TexCoord[0] = gl_TextureMatrix[0] *
+                     (TEXTURE0_MIRRORS ? mirroredBySphere(position, vNormal) : gl_MultiTexCoord0);
 #endif
 #ifdef TEXTURE1
-    // as mirrored by a sphere
-    vec3 mirrored = reflect(normalize(position), normalize(vNormal));
-    float m = 2.0 * sqrt(dot(mirrored.xy, mirrored.xy) + (mirrored.z + 1.0) * (mirrored.z + 1.0));
-    gl_TexCoord[1] = vec4(mirrored.xy / m + 0.5, 0.0, 1.0);
+    gl_TexCoord[1] = gl_TextureMatrix[1] *
+                     (TEXTURE1_MIRRORS ? mirroredBySphere(position, vNormal) : gl_MultiTexCoord1);
 #endif
     gl_ClipVertex = gl_ModelViewMatrix * gl_Vertex;
     gl_Position = ftransform();
@@ -108,6 +135,21 @@ uniform sampler2D sTexture0;
 #ifdef TEXTURE1
 uniform sampler2D sTexture1;
 #endif
+
+vec4 textured(vec4 color, vec4 texel, int mode)
+{
+    if (mode == TEXTURE_DECAL) return vec4(mix(color.rgb, texel.rgb, texel.a), color.a);
+    color.a *= texel.a;
+    if (mode == TEXTURE_REPLACE)
+        color.rgb = texel.rgb;
+    else if (mode == TEXTURE_BLEND) // with black
+        color.rgb *= 1.0 - texel.rgb;
+    else if (mode == TEXTURE_ADD)
+        color.rgb += texel.rgb;
+    else
+        color.rgb *= texel.rgb;
+    return color;
+}
 
 #ifdef SHADOW
 uniform sampler2DShadow sShadow1;
@@ -130,29 +172,19 @@ void main()
 {
     vec3 normal = normalize(gl_FrontFacing ? vNormal : -vNormal);
 #ifdef PER_PIXEL_LIGHTING
-    vec4 color = litByAll(normal, vPosition);
+    vec4 color = litByAll(vDiffuse, normal, vPosition);
 #ifdef SHADOW
     color.rgb *= getBrightness();
 #endif
 #else
-    vec4 color = vColor;
+    vec4 color = gl_FrontFacing ? vColor : vBackColor;
 #endif
 
 #ifdef TEXTURE0
-    vec4 texture0 = texture2D(sTexture0, gl_TexCoord[0].st);
-#ifdef TEXENV0_REPLACE
-    color.rgb = mix(color.rgb, texture0.rgb, texture0.a);
-#else
-    color *= texture0;
-#endif
+    color = textured(color, texture2D(sTexture0, gl_TexCoord[0].st), TEXTURE0);
 #endif
 #ifdef TEXTURE1
-    vec4 texture1 = texture2D(sTexture1, gl_TexCoord[1].st);
-#ifdef TEXENV1_REPLACE
-    color *= texture1;
-#else
-    color.rgb = mix(color.rgb, texture1.rgb, texture1.a);
-#endif
+    color = textured(color, texture2D(sTexture1, gl_TexCoord[1].st), TEXTURE1);
 #endif
 
     gl_FragData[0] = color;

@@ -30,7 +30,7 @@ void CopySglMaterial(const sglMaterial& source, sglMaterial& target) {
     }
     target.lineColor = source.lineColor;
     target.lineWidth = source.lineWidth;
-    target.programFlags = source.programFlags;
+    target.litByProgram = source.litByProgram;
     target.textureLayers = source.textureLayers;
     target.setColorMaterial(source.getColorMaterialFace(), source.getColorMaterialMode());
 }
@@ -38,7 +38,7 @@ void CopySglMaterial(const sglMaterial& source, sglMaterial& target) {
 bool CLitMaterial::IsEqual(const CLitMaterial& other) const {
     return m_diffuse == other.m_diffuse && m_lineColor == other.m_lineColor &&
            m_fLineWidth == other.m_fLineWidth && m_fShininess == other.m_fShininess &&
-           m_fEmission == other.m_fEmission && m_textures == other.m_textures;
+           m_fEmission == other.m_fEmission;
 }
 
 CLitMaterial& CLitMaterial::SetFromSgl(const sglMaterial& material) {
@@ -47,9 +47,6 @@ CLitMaterial& CLitMaterial::SetFromSgl(const sglMaterial& material) {
     m_fLineWidth = material.lineWidth;
     m_fShininess = material.getShininess();
     m_fEmission = GetEmissionFactor(material.getEmission(), material.getDiffuse());
-    const sglMaterial::ProgramFlags& flags = material.programFlags;
-    m_textures = {flags.hasTexture0, flags.hasTexture1, flags.texture0Replaces,
-                  flags.texture1Replaces};
     return *this;
 }
 
@@ -85,10 +82,6 @@ void CLitMaterial::ApplyTo(sglMaterial& material) const {
     material.setAlpha(m_diffuse.m_nAlpha / 255.0f, BOTH);
     material.setShininess(m_fShininess, BOTH);
     material.setEmission(red * m_fEmission, green * m_fEmission, blue * m_fEmission, BOTH);
-    material.programFlags.hasTexture0 = m_textures.m_bTexture0;
-    material.programFlags.hasTexture1 = m_textures.m_bTexture1;
-    material.programFlags.texture0Replaces = m_textures.m_bTexture0Replaces;
-    material.programFlags.texture1Replaces = m_textures.m_bTexture1Replaces;
 }
 
 void CLitMaterial::PushColor() const {

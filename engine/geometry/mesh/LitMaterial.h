@@ -45,13 +45,4 @@ public:
     float m_fEmission = 0.0f;
     /// 0 to 128
     float m_fShininess = 30.0f;
-    /// Which textures lie on the surface, and whether its own colour shows through them.
-    struct Textures {
-        bool m_bTexture0 = false;
-        bool m_bTexture1 = false;
-        bool m_bTexture0Replaces = false;
-        bool m_bTexture1Replaces = false;
-        bool operator==(const Textures&) const = default;
-    };
-    Textures m_textures;
 };

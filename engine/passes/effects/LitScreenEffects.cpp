@@ -9,8 +9,11 @@
 #include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitCamera.h"
+#include "sgl/draw/sglCapabilities.h"
 #include "sgl/draw/sglEntryPoints.h"
 #include "sgl/state/sglMaterial.h"
+#include "sgl/state/sglStateCache.h"
+#include "sgl/texture/sglTexEnv.h"
 
 #include <algorithm>
 
@@ -64,14 +67,36 @@ void BlendEffectImage(CLitGLFrameBuffer& image) {
     glPopAttrib();
 }
 
-std::uint32_t GetTextureFlags(const sglMaterial::ProgramFlags& material) {
+LitTextureMode GetTextureMode(const sglTexEnv& environment) {
+    switch (environment.getMode()) {
+    case GL_DECAL:
+        return LitTextureMode::LIT_DECAL;
+    case GL_REPLACE:
+        return LitTextureMode::LIT_REPLACE;
+    case GL_BLEND:
+        return LitTextureMode::LIT_BLEND;
+    case GL_ADD:
+        return LitTextureMode::LIT_ADD;
+    default:
+        return LitTextureMode::LIT_MODULATE;
+    }
+}
+
+/// What a lighting program has to know of the state to give the same colours as OpenGL without one.
+std::uint32_t GetSurfaceFlags(const sglStateCache& state) {
+    using namespace sglStateletType;
     std::uint32_t flags = 0;
-    if (material.hasTexture0)
-        flags |= LIT_LIGHTING_TEXTURE0 |
-                 (material.texture0Replaces ? LIT_LIGHTING_TEXTURE0_REPLACES : 0u);
-    if (material.hasTexture1)
-        flags |= LIT_LIGHTING_TEXTURE1 |
-                 (material.texture1Replaces ? LIT_LIGHTING_TEXTURE1_REPLACES : 0u);
+    const GLenum colored = state.getApplied<sglMaterial>(Material).getColorMaterialMode();
+    if (colored == GL_DIFFUSE || colored == GL_AMBIENT_AND_DIFFUSE)
+        flags |= LIT_LIGHTING_VERTEX_COLORS;
+    if (colored == GL_AMBIENT_AND_DIFFUSE) flags |= LIT_LIGHTING_AMBIENT_VERTEX_COLORS;
+    const unsigned units = std::min(sgl::s_num_texture_units, 2);
+    for (unsigned unit = 0; unit < units; ++unit) {
+        // Index 0 is that of the statelets that do nothing.
+        if (!state.getApplied<sglTexturingStatelet>(Texture, unit).getIndex()) continue;
+        flags |= LitTextureFlags(unit, GetTextureMode(state.getApplied<sglTexEnv>(TexEnv, unit)),
+                                 state.getApplied<sglTexturingStatelet>(TexGen, unit).getIndex());
+    }
     return flags;
 }
 
@@ -95,10 +120,11 @@ void LitScreenEffects::UpdateShadowMap() {
     if (m_renderer.IsPerPixelLightingActive()) m_shadowMap.Update();
 }
 
-void LitScreenEffects::ApplyMaterialProgram(const sglMaterial& material) {
+void LitScreenEffects::ApplySurfaceProgram(const sglStateCache& state) {
     constexpr int SHADOW_UNIT = 3;
     CLitGLFrameBuffer* const scene = GetEffectTarget();
-    const bool ofPart = material.programFlags.litByProgram, opaque = material.getAlpha() == 1;
+    const auto& material = state.getApplied<sglMaterial>(sglStateletType::Material);
+    const bool ofPart = material.litByProgram, opaque = material.getAlpha() == 1;
     const bool depthOnly = m_renderer.GetDrawnMode() == LIT_RENDER_SILHOUETTE;
     if (depthOnly && FindsSilhouettes()) {
         const GLboolean colored = !ofPart || !opaque;
@@ -108,7 +134,7 @@ void LitScreenEffects::ApplyMaterialProgram(const sglMaterial& material) {
     const std::uint32_t wanted = shaders.GetExtraLightingFlags();
     CLitShaderProgram* const program =
         scene && ofPart && !depthOnly && (wanted & (LIT_LIGHTING_NORMALS | LIT_LIGHTING_PER_PIXEL))
-            ? shaders.GetLightingProgram(GetTextureFlags(material.programFlags))
+            ? shaders.GetLightingProgram(GetSurfaceFlags(state))
             : nullptr;
     // Translucent surfaces write no normals: they neither get nor give occlusion.
     if (program && opaque && (wanted & LIT_LIGHTING_NORMALS))

@@ -21,7 +21,7 @@ public:
         : m_renderer(renderer), m_shadowMap(renderer) {}
 
     void ApplyScreenSpaceEffects() override;
-    void ApplyMaterialProgram(const sglMaterial& material) override;
+    void ApplySurfaceProgram(const sglStateCache& state) override;
     void UpdateShadowMap() override;
     void BlurAttachment(int kind, CLitGLFrameBuffer& buffer, LitAttachment attachment, float glow,
                         int size) override;

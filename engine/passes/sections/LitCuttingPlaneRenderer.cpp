@@ -17,7 +17,7 @@
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/state/sglBlending.h"
 #include "sgl/state/sglColorMask.h"
-#include "sgl/state/sglMaterial.h"
+#include "sgl/state/sglStateCache.h"
 #include "sgl/state/sglTransparency.h"
 
 #include <QScopedValueRollback>
@@ -78,7 +78,7 @@ public:
         view.updateScene();
         view.cull();
         view.draw();
-        if (sglMaterial::applyHook) CLitShaderProgram::UseNone();
+        if (sgl::s_surface_hook) CLitShaderProgram::UseNone();
     }
 
     void Draw(sglView& view, std::uint8_t alpha, sglScene::Statelets overrides = {}) {

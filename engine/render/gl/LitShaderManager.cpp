@@ -52,17 +52,18 @@ struct FlagDirective {
 constexpr FlagDirective LIGHTING_DIRECTIVES[] = {
     {LIT_LIGHTING_ON, "COMPUTE_LIGHTING"},
     {LIT_LIGHTING_PER_PIXEL, "PER_PIXEL_LIGHTING"},
-    {LIT_LIGHTING_TEXTURE0, "TEXTURE0"},
-    {LIT_LIGHTING_TEXTURE1, "TEXTURE1"},
-    {LIT_LIGHTING_TEXTURE0_REPLACES, "TEXENV0_REPLACE"},
-    {LIT_LIGHTING_TEXTURE1_REPLACES, "TEXENV1_REPLACE"},
+    {LIT_LIGHTING_VERTEX_COLORS, "VERTEX_COLORS"},
+    {LIT_LIGHTING_AMBIENT_VERTEX_COLORS, "AMBIENT_VERTEX_COLORS"},
     {LIT_LIGHTING_NORMALS, "NORMAL"},
     {LIT_LIGHTING_DEPTH_COLOR, "DEDICATEDDEPTH"},
     {LIT_LIGHTING_SHADOW, "SHADOW"},
     {LIT_LIGHTING_SMOOTH_SHADOW, "SHADOWSMOOTH"},
 };
-constexpr const char* LIGHT_TYPES[] = {nullptr, "LIGHT_TYPE_DIR", "LIGHT_TYPE_POS",
+constexpr const char* LIGHT_TYPES[] = {"LIGHT_TYPE_NONE", "LIGHT_TYPE_DIR", "LIGHT_TYPE_POS",
                                        "LIGHT_TYPE_SPOT"};
+/// By LitTextureMode.
+constexpr const char* TEXTURE_MODES[] = {nullptr,           "TEXTURE_MODULATE", "TEXTURE_DECAL",
+                                         "TEXTURE_REPLACE", "TEXTURE_BLEND",    "TEXTURE_ADD"};
 
 const std::string ENCODED_DEPTH = "#define ENCODED_DEDICATEDDEPTH\n";
 
@@ -77,9 +78,18 @@ std::string GetLightingDirectives(std::uint32_t flags) {
         if (flags & directive.m_nFlag)
             directives += std::string("#define ") + directive.m_name + '\n';
     if (flags & LIT_LIGHTING_DEPTH_COLOR && IsDepthEncoded()) directives += ENCODED_DEPTH;
-    for (int light = 0; light < 3; ++light)
-        if (const char* const type = LIGHT_TYPES[flags >> (9 + 2 * light) & 3])
-            directives += "#define LIGHT_" + std::to_string(light) + ' ' + type + '\n';
+    const auto define = [&](const std::string& name, const char* value) {
+        directives += "#define " + name + ' ' + value + '\n';
+    };
+    for (int unit = 0; unit < 2; ++unit) {
+        const std::uint32_t texture = flags >> (8 + 4 * unit) & 15;
+        const std::string name = "TEXTURE" + std::to_string(unit);
+        if (texture < 2) continue;
+        define(name, TEXTURE_MODES[texture / 2]);
+        define(name + "_MIRRORS", texture % 2 ? "true" : "false");
+    }
+    for (int light = 0; light < 8; ++light)
+        define("LIGHT_" + std::to_string(light), LIGHT_TYPES[flags >> (16 + 2 * light) & 3]);
     return directives;
 }
 
@@ -187,6 +197,7 @@ void CLitShaderProgram::SetUniform(const char* name, float x, float y, float z, 
 
 CLitShaderProgram* CLitShaderManager::GetProgram(int kind) {
     if (!m_bSupported || kind < 0 || kind >= int(SOURCES.size())) return nullptr;
+    DropOutdated();
     const auto [entry, isNew] = m_programs.try_emplace(kind);
     if (isNew) {
         const ProgramSource& source = SOURCES[std::size_t(kind)];
@@ -198,7 +209,9 @@ CLitShaderProgram* CLitShaderManager::GetProgram(int kind) {
 }
 
 CLitShaderProgram* CLitShaderManager::GetLightingProgram(std::uint32_t flags) {
-    if (!m_bSupported || m_bLightingFailed) return nullptr;
+    if (!m_bSupported) return nullptr;
+    DropOutdated();
+    if (m_bLightingFailed) return nullptr;
     flags |= m_nExtraLightingFlags;
     const auto [entry, isNew] = m_lightingPrograms.try_emplace(flags);
     if (isNew) {
@@ -208,7 +221,10 @@ CLitShaderProgram* CLitShaderManager::GetLightingProgram(std::uint32_t flags) {
     return entry->second.get();
 }
 
-void CLitShaderManager::ReleaseAll() {
+// Each is built for one way of keeping depth, which the preferences may change at any time.
+void CLitShaderManager::DropOutdated() {
+    const bool encoded = IsDepthEncoded();
+    if (std::exchange(m_bDepthEncoded, encoded) == encoded) return;
     m_programs.clear();
     m_lightingPrograms.clear();
     m_bLightingFailed = false;

@@ -36,24 +36,34 @@ enum LitProgramKind : int {
 enum LitLightingFlag : std::uint32_t {
     LIT_LIGHTING_ON = 0x1,
     LIT_LIGHTING_PER_PIXEL = 0x2,
-    LIT_LIGHTING_TEXTURE0 = 0x4,
-    LIT_LIGHTING_TEXTURE0_REPLACES = 0x8,
-    LIT_LIGHTING_TEXTURE1 = 0x10,
-    LIT_LIGHTING_TEXTURE1_REPLACES = 0x20,
+    /// Colours of vertices take the place of the material's diffuse colour, and of its ambient one.
+    /// @{
+    LIT_LIGHTING_VERTEX_COLORS = 0x4,
+    LIT_LIGHTING_AMBIENT_VERTEX_COLORS = 0x8,
+    /// @}
     /// Writes normals, and depth, as further colours.
     /// @{
-    LIT_LIGHTING_NORMALS = 0x80,
-    LIT_LIGHTING_DEPTH_COLOR = 0x100,
+    LIT_LIGHTING_NORMALS = 0x10,
+    LIT_LIGHTING_DEPTH_COLOR = 0x20,
     /// @}
-    LIT_LIGHTING_SHADOW = 0x8000,
-    LIT_LIGHTING_SMOOTH_SHADOW = 0x10000
+    LIT_LIGHTING_SHADOW = 0x40,
+    LIT_LIGHTING_SMOOTH_SHADOW = 0x80
 };
+
+/// How a texture combines with the colour under it, as OpenGL names it.
+enum class LitTextureMode { LIT_OFF, LIT_MODULATE, LIT_DECAL, LIT_REPLACE, LIT_BLEND, LIT_ADD };
+
+/// The bits of a lighting program for texture unit 0 or 1. A texture that mirrors takes its
+/// coordinates from the normals, as a sphere map.
+constexpr std::uint32_t LitTextureFlags(unsigned unit, LitTextureMode mode, bool mirrors = false) {
+    return (2 * std::uint32_t(mode) + mirrors) << (8 + 4 * unit);
+}
 
 enum class LitLightType { LIT_NONE, LIT_DIRECTIONAL, LIT_POSITIONAL, LIT_SPOT };
 
-/// The bits of a lighting program for the light of that index, 0 to 2.
+/// The bits of a lighting program for the light of that index, 0 to 7.
 constexpr std::uint32_t LitLightFlags(int light, LitLightType type) {
-    return std::uint32_t(type) << (9 + 2 * light);
+    return std::uint32_t(type) << (16 + 2 * light);
 }
 
 /// A linked program of a vertex and a fragment shader.
@@ -102,16 +112,16 @@ public:
 
     /// Null also for numbers that there aren't.
     CLitShaderProgram* GetProgram(int kind);
-    /// `flags` are bits of LitLightingFlag and LitLightFlags.
+    /// `flags` are bits of LitLightingFlag, LitTextureFlags and LitLightFlags.
     CLitShaderProgram* GetLightingProgram(std::uint32_t flags);
     /// Added to the flags of every lighting program: set before each pass.
     /// @{
     void SetExtraLightingFlags(std::uint32_t flags) { m_nExtraLightingFlags = flags; }
     std::uint32_t GetExtraLightingFlags() const { return m_nExtraLightingFlags; }
     /// @}
-    void ReleaseAll();
 
 private:
+    void DropOutdated();
     static std::unique_ptr<CLitShaderProgram> LoadProgram(const QString& name,
                                                           const std::string& directives);
     static std::unique_ptr<CLitShaderProgram> BuildProgram(const QString& source,
@@ -119,6 +129,7 @@ private:
 
     bool m_bSupported;
     bool m_bLightingFailed = false;
+    bool m_bDepthEncoded = false;
     std::uint32_t m_nExtraLightingFlags = 0;
     std::map<int, std::unique_ptr<CLitShaderProgram>> m_programs;
     std::map<std::uint32_t, std::unique_ptr<CLitShaderProgram>> m_lightingPrograms;

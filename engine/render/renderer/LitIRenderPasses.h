@@ -14,7 +14,7 @@ class CLitActor;
 class CLitGLFrameBuffer;
 class CLitObject;
 class CLitRenderer;
-class sglMaterial;
+class sglStateCache;
 class sglView;
 enum LitAttachment : std::uint32_t;
 
@@ -72,7 +72,7 @@ public:
     /// After the opaque part of the scene.
     virtual void ApplyScreenSpaceEffects() = 0;
     /// For every material of the scene, when programs light it.
-    virtual void ApplyMaterialProgram(const sglMaterial& material) = 0;
+    virtual void ApplySurfaceProgram(const sglStateCache& state) = 0;
     virtual void UpdateShadowMap() = 0;
     /// Kinds: 0 over 5 pixels, 1 over 9, 2 over `size`.
     virtual void BlurAttachment(int kind, CLitGLFrameBuffer& buffer, LitAttachment attachment,

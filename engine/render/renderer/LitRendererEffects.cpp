@@ -6,7 +6,7 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "sgl/draw/sglCullDrawablePool.h"
-#include "sgl/state/sglMaterial.h"
+#include "sgl/state/sglStateCache.h"
 
 namespace {
 
@@ -107,19 +107,19 @@ bool CLitRenderer::StartEffects(CLitRC& rc) {
     // A normal that faces the viewer; the farthest depth.
     if (flags & LIT_LIGHTING_NORMALS) clear(LIT_ATTACH_NORMALS, 0.5f, 0.5f, 1, 0);
     if (flags & LIT_LIGHTING_DEPTH_COLOR) clear(LIT_ATTACH_DEPTH_COLOR, 1, 1, 1, 1);
-    sglMaterial::applyHook = [](void* effects, const sglMaterial& material) {
-        static_cast<LitIScreenEffects*>(effects)->ApplyMaterialProgram(material);
+    sgl::s_surface_hook = [](void* effects, const sglStateCache& state) {
+        static_cast<LitIScreenEffects*>(effects)->ApplySurfaceProgram(state);
     };
-    sglMaterial::applyHookContext = m_screenEffects.get();
+    sgl::s_surface_hook_data = m_screenEffects.get();
     return true;
 }
 
 void CLitRenderer::EndEffects(CLitRC& rc) {
     sgl::s_after_unsorted_hook = nullptr;
     sgl::s_after_unsorted_hook_data = nullptr;
-    if (!sglMaterial::applyHook) return;
-    sglMaterial::applyHook = nullptr;
-    sglMaterial::applyHookContext = nullptr;
+    if (!sgl::s_surface_hook) return;
+    sgl::s_surface_hook = nullptr;
+    sgl::s_surface_hook_data = nullptr;
     CLitShaderProgram::UseNone();
     if (CLitGLFrameBuffer* const target = rc.GetFrameBuffer(LIT_BUFFER_SCENE))
         target->DetachDeferredTargets();

@@ -213,7 +213,7 @@ void CLitRenderer::DetachLights() {
 
 std::uint32_t CLitRenderer::GetLightFlags() const {
     std::uint32_t flags = 0;
-    for (std::size_t i = 0; i < std::min<std::size_t>(m_lights.size(), 3); ++i) {
+    for (std::size_t i = 0; i < std::min<std::size_t>(m_lights.size(), 8); ++i) {
         LitLightType type = LitLightType::LIT_DIRECTIONAL;
         if (dynamic_cast<const sglSpotLight*>(m_lights[i].get()))
             type = LitLightType::LIT_SPOT;

@@ -13,6 +13,7 @@
 #include "sgl/draw/sglView.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/state/sglMaterial.h"
+#include "sgl/state/sglStateCache.h"
 
 #include <QScopedValueRollback>
 
@@ -199,7 +200,7 @@ void CLitRenderer::DrawSurfaces(sglView& view) {
     DrawView(view, LeaveOut(sglStateletType::PolygonOffset, m_viewStatelets));
     // Once is enough for the effects.
     sgl::s_after_unsorted_hook = nullptr;
-    if (sglMaterial::applyHook) CLitShaderProgram::UseNone();
+    if (sgl::s_surface_hook) CLitShaderProgram::UseNone();
 }
 
 void CLitRenderer::DrawSurfaceDepth(sglView& view, const Statelets& statelets) {
@@ -215,7 +216,7 @@ void CLitRenderer::DrawOutlinedView(sglView& view) {
         const Without transparent(sgl::s_draw_sorted);
         DrawSurfaces(view);
         covered.emplace(FindCoveredMeshes(*this));
-        const QScopedValueRollback unlit(sglMaterial::applyHook, {});
+        const QScopedValueRollback unlit(sgl::s_surface_hook, {});
         DrawSurfaceDepth(view, m_bTwoSided
                                    ? m_backDepthStatelets
                                    : LeaveOut(sglStateletType::CullMode, m_backDepthStatelets));
@@ -244,7 +245,7 @@ void CLitRenderer::DrawHiddenLinePasses(sglView& view) {
             covered.emplace(FindCoveredMeshes(*this));
         }
         // Lighting programs would give the lines the light of their faces.
-        const QScopedValueRollback unlit(sglMaterial::applyHook, {});
+        const QScopedValueRollback unlit(sgl::s_surface_hook, {});
         DrawView(view, m_bTwoSided ? m_depthStatelets : m_frontDepthStatelets);
         // Once, and under the lines: a glow would swallow them.
         sgl::s_after_unsorted_hook = nullptr;

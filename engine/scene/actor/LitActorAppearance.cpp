@@ -74,7 +74,7 @@ public:
             material->setColorMaterial(GL_FRONT_AND_BACK, GL_DIFFUSE);
         look.ApplyTo(*material);
         // What paints itself, such as a picture, gives the lighting programs nothing to work with.
-        material->programFlags.litByProgram = drawable.getPrimitiveClass() == SGL_POLYGONS;
+        material->litByProgram = drawable.getPrimitiveClass() == SGL_POLYGONS;
         if (material->getTextureCount()) return material;
 
         static std::map<Values, sglRef<sglMaterial>> s_materials;
@@ -105,9 +105,7 @@ private:
         *next++ = material.lineWidth;
         *next++ = float(material.getColorMaterialFace());
         *next++ = float(material.getColorMaterialMode());
-        const sglMaterial::ProgramFlags& flags = material.programFlags;
-        *next++ = float(flags.litByProgram + 2 * flags.hasTexture0 + 4 * flags.hasTexture1 +
-                        8 * flags.texture0Replaces + 16 * flags.texture1Replaces);
+        *next++ = float(material.litByProgram);
         return std::bit_cast<Values>(values);
     }
 };
@@ -185,7 +183,6 @@ void CLitActor::RecordOwnMaterials(const CLitMaterial& replacement) {
         const CLitColor color = GetColor(drawable);
         return !HasSameFinish(own, replacement) || own.m_lineColor != replacement.m_lineColor ||
                own.m_fLineWidth != replacement.m_fLineWidth ||
-               own.m_textures != replacement.m_textures ||
                (replacement.HasOneColor() &&
                 (color != replacement.m_diffuse || HasVertexColors(*drawable)));
     };

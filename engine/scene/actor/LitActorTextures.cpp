@@ -169,8 +169,7 @@ void CLitActor::SetTexture(CLitTexture* texture) {
 }
 
 void CLitActor::ApplyTexture(CLitTexture* texture) {
-    const sglTexEnv* const environment = texture ? texture->GetTexEnv() : nullptr;
-    if (!environment || !texture->GetImage()) return;
+    if (!texture || !texture->GetTexEnv() || !texture->GetImage()) return;
     const bool onSurface = texture->GetUnit() == SURFACE;
     if (onSurface && GetTextureFrame().GetProjectionMode() == LIT_PROJECTION_IMPORTED) {
         if (IsMesh()) LoadImportedTextures(texture);
@@ -180,19 +179,9 @@ void CLitActor::ApplyTexture(CLitTexture* texture) {
         ShareTextureUnit(*this, m_drawables);
     }
 
+    // Pictures may have transparent places.
     CLitMaterial material;
-    CLitMaterial::Textures& shown = GetMaterial(material).m_textures;
-    const GLenum mode = environment->getMode();
-    if (onSurface) {
-        shown.m_bTexture0 = true;
-        shown.m_bTexture0Replaces = mode != GL_MODULATE;
-    } else {
-        // Here the mark means that the surface is multiplied by the picture.
-        shown.m_bTexture1 = true;
-        if (mode == GL_BLEND || mode == GL_MODULATE) shown.m_bTexture1Replaces = true;
-        if (mode == GL_DECAL) shown.m_bTexture1Replaces = false;
-    }
-    UpdateRenderStates(material);
+    UpdateRenderStates(GetMaterial(material));
 }
 
 void CLitActor::RemoveTexture(unsigned id) {
@@ -200,11 +189,9 @@ void CLitActor::RemoveTexture(unsigned id) {
     if (!texture) return;
     for (const auto& drawable : m_drawables)
         texture->RemoveFrom(drawable.get());
-    CLitMaterial material;
-    CLitMaterial::Textures& shown = GetMaterial(material).m_textures;
-    (id == SURFACE ? shown.m_bTexture0 : shown.m_bTexture1) = false;
     m_textures->m_textures[id].reset();
-    UpdateRenderStates(material);
+    CLitMaterial material;
+    UpdateRenderStates(GetMaterial(material));
     ShareTextureUnit(*this, m_drawables);
     // A second layer has its place again.
     if (!m_textures->m_imported.empty()) ApplyTexture(GetShownTexture());
@@ -355,8 +342,7 @@ void CLitActor::SetTextureMapPath(CLitPropPath* property) {
         texture->ClearImage();
         ShareTextureUnit(*this, m_drawables);
         CLitMaterial material;
-        GetMaterial(material).m_textures.m_bTexture0 = false;
-        return UpdateRenderStates(material);
+        return UpdateRenderStates(GetMaterial(material));
     }
 
     CLitTextureManager* const textures = m_pVornic->GetTextureManager();

@@ -26,7 +26,7 @@ float finite(float value, float otherwise) { return std::isfinite(value) ? value
 
 sglRef<sglMaterial> readMaterial(LitByteReader content) {
     auto material = sglMake<sglMaterial>();
-    material->programFlags.litByProgram = true;
+    material->litByProgram = true;
     const auto getColor = [&] {
         sglVec4f color = content.Get<sglVec4f>();
         for (int i = 0; i < 4; ++i)

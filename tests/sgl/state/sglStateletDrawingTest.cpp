@@ -11,6 +11,7 @@
 #include "sgl/state/sglMaterial.h"
 #include "sgl/state/sglPolygonStipple.h"
 #include "sgl/state/sglPolyStyle.h"
+#include "sgl/state/sglStateCache.h"
 #include "sgl/state/sglTransparency.h"
 #include "sgl/texture/sglMultiTextureStatelet.h"
 #include "sgl/texture/sglTexEnv.h"
@@ -19,6 +20,7 @@
 #include "sgl/texture/sglTextureMatrix.h"
 #include "tests/sgl/SceneFixture.h"
 
+#include <set>
 #include <utility>
 
 namespace {
@@ -133,19 +135,20 @@ TEST_F(sglStateletDrawing, LightsEveryDrawableByItsMaterial) {
     EXPECT_TRUE(pixel(kLeft, 50).near(kGreen)) << pixel(kLeft, 50);
 
     // The pass that draws lines takes their colour instead, and tells nobody.
-    int applied = 0;
-    sglMaterial::applyHookContext = &applied;
-    sglMaterial::applyHook = [](void* context, const sglMaterial&) {
-        ++*static_cast<int*>(context);
+    std::set<const sglMaterial*> applied;
+    sgl::s_surface_hook_data = &applied;
+    sgl::s_surface_hook = [](void* data, const sglStateCache& state) {
+        static_cast<std::set<const sglMaterial*>*>(data)->insert(
+            &state.getApplied<sglMaterial>(sglStateletType::Material));
     };
     render();
-    EXPECT_GE(applied, 2);
-    applied = 0;
+    EXPECT_EQ(applied, (std::set<const sglMaterial*>{blue.get(), glowing.get()}));
+    applied.clear();
     sglMaterial::lineColorMode = 1;
     render();
     sglMaterial::lineColorMode = 0;
-    sglMaterial::applyHook = nullptr;
-    EXPECT_EQ(0, applied);
+    sgl::s_surface_hook = nullptr;
+    EXPECT_TRUE(applied.empty());
 }
 
 TEST_F(sglStateletDrawing, LinesOfSurfacesDontShowTheColoursOfVertices) {

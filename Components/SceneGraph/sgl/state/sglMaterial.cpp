@@ -8,8 +8,6 @@
 
 int sglMaterial::lineColorMode = 0;
 float sglMaterial::lineWidthFactor = 1;
-sglMaterial::ApplyHook sglMaterial::applyHook = nullptr;
-void* sglMaterial::applyHookContext = nullptr;
 
 sglMaterial::sglMaterial() : sglStatelet(sglStateletType::Material, UniqueIndex) {}
 
@@ -37,11 +35,6 @@ void sglMaterial::print(std::ostream& stream, const std::string& indent) const {
 }
 
 void sglMaterial::apply(sglStateCache& cache) const {
-    applyValues(cache);
-    if (applyHook && !lineColorMode) applyHook(applyHookContext, *this);
-}
-
-void sglMaterial::applyValues(const sglStateCache& cache) const {
     if (lineColorMode) {
         glColor4fv(lineColor.data());
         glLineWidth(lineWidth * lineWidthFactor);

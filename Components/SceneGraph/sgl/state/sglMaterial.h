@@ -28,24 +28,11 @@ public:
         bool transparent = false;
     };
 
-    /// Key of a lighting shader.
-    struct ProgramFlags {
-        bool litByProgram = false;
-        bool hasTexture0 = false;
-        bool hasTexture1 = false;
-        bool texture0Replaces = false; ///< the surface's own colour doesn't show
-        bool texture1Replaces = false;
-    };
-
     sglMaterial();
 
     void print(std::ostream& stream, const std::string& indent) const override;
     void apply(sglStateCache& cache) const override;
     bool hasUniqueValues() const override { return true; }
-    /// As `apply`, but tells nobody. Lit lines show the current colour instead of the ambient one,
-    /// so a change between lines and surfaces calls this, too.
-    void applyValues(const sglStateCache& cache) const;
-
     const sglVec4f& getAmbient(GLenum face = GL_FRONT) const { return side(face).ambient; }
     const sglVec4f& getDiffuse(GLenum face = GL_FRONT) const { return side(face).diffuse; }
     const sglVec4f& getSpecular(GLenum face = GL_FRONT) const { return side(face).specular; }
@@ -76,18 +63,14 @@ public:
     sglVec4f lineColor{0, 0, 0, 1};
     float lineWidth = 1;
 
-    ProgramFlags programFlags;
+    /// Lighting shaders may light it in place of OpenGL.
+    bool litByProgram = false;
     std::array<TextureLayer, TEXTURE_MAXCOUNT> textureLayers;
 
     /// 1: materials apply only their line colour and width.
     static int lineColorMode;
     /// Multiplies their width then.
     static float lineWidthFactor;
-
-    /// Called after a material has been applied, unless only as lines.
-    using ApplyHook = void (*)(void* context, const sglMaterial& material);
-    static ApplyHook applyHook;
-    static void* applyHookContext;
 
 private:
     struct Side {

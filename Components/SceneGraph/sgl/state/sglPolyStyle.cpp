@@ -19,7 +19,8 @@ void sglPolyStyle::apply(sglStateCache& cache) const {
     static constexpr GLenum modes[] = {GL_FILL, GL_LINE, GL_POINT};
     if (m_style < eFILLED || m_style > ePOINT) return;
     glPolygonMode(m_face, modes[m_style]);
-    cache.getApplied<sglMaterial>(sglStateletType::Material).applyValues(cache);
+    // Lit lines show the current colour instead of the ambient one.
+    cache.getApplied<sglMaterial>(sglStateletType::Material).apply(cache);
 }
 
 void sglPolyStyle::setStyle(Style style) {

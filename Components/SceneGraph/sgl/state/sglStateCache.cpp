@@ -21,6 +21,8 @@ sgl::DrawHook sgl::s_pre_draw_hook = nullptr;
 void* sgl::s_pre_draw_hook_data = nullptr;
 sgl::DrawHook sgl::s_post_draw_hook = nullptr;
 void* sgl::s_post_draw_hook_data = nullptr;
+sgl::SurfaceHook sgl::s_surface_hook = nullptr;
+void* sgl::s_surface_hook_data = nullptr;
 
 namespace {
 
@@ -45,8 +47,7 @@ void sglStateCache::reset(const sglStateTable& table, const sglTransformStatelet
     m_applied[Transform] = &transform;
     for (const sglStatelet* statelet : m_applied)
         statelet->apply(*this);
-    // What the material's hook binds must outlast the textures and programs that come after it.
-    if (sglMaterial::applyHook) m_applied[Material]->apply(*this);
+    announceSurface();
 }
 
 void sglStateCache::apply(const sglStateTable& table, const sglTransformStateletBase& transform) {
@@ -56,19 +57,28 @@ void sglStateCache::apply(const sglStateTable& table, const sglTransformStatelet
     }
     m_table = &table;
     const int count = int(m_applied.size());
+    bool surfaceChanged = false;
     for (int type = 0; type < count; ++type)
-        applyStatelet(type == Transform ? &transform : table.statelets[type], type);
+        if (applyStatelet(type == Transform ? &transform : table.statelets[type], type))
+            surfaceChanged = surfaceChanged || type == Material || type >= TexEnv;
+    if (surfaceChanged) announceSurface();
 }
 
-void sglStateCache::applyStatelet(const sglStatelet* statelet, int type) {
+bool sglStateCache::applyStatelet(const sglStatelet* statelet, int type) {
     const sglStatelet*& applied = m_applied[type];
-    if (statelet == applied) return;
+    if (statelet == applied) return false;
     if (statelet->getIndex() == applied->getIndex() &&
         statelet->getIndex() != sglStatelet::UniqueIndex)
-        return;
+        return false;
     m_drawer->flush();
     applied = statelet;
     statelet->apply(*this);
+    return true;
+}
+
+void sglStateCache::announceSurface() const {
+    if (sgl::s_surface_hook && !sglMaterial::lineColorMode)
+        sgl::s_surface_hook(sgl::s_surface_hook_data, *this);
 }
 
 void sglStateCache::finish() {

@@ -3,6 +3,7 @@
 #include "sgl/draw/sglDrawItem.h"
 #include "sgl/draw/sglGeoDrawer.h"
 #include "sgl/state/sglStatelet.h"
+#include "sgl/texture/sglMultiTextureStatelet.h"
 
 #include <optional>
 #include <vector>
@@ -38,6 +39,14 @@ public:
     const T& getApplied(int type) const {
         return static_cast<const T&>(*m_applied[type]);
     }
+    /// The same for a texturing type on a unit that there is.
+    template <typename T>
+    const T& getApplied(int type, unsigned unit) const {
+        if (!unit) return getApplied<T>(type);
+        const int typeOnUnit = type + sglStateletType::PerTextureUnit * int(unit);
+        return static_cast<const T&>(
+            *getApplied<sglMultiTextureStatelet>(typeOnUnit).getStatelet());
+    }
 
     /// For the statelets whose state depends on several of them.
     /// @{
@@ -46,7 +55,9 @@ public:
     /// @}
 
 private:
-    void applyStatelet(const sglStatelet* statelet, int type);
+    /// False when it was in force already.
+    bool applyStatelet(const sglStatelet* statelet, int type);
+    void announceSurface() const;
     void setSmoothing(bool& current, bool wanted, GLenum capability);
     void drawOutlines(const sglDrawItem& item);
     void drawCall(const sglDrawItem& item);
@@ -71,5 +82,11 @@ extern DrawHook s_pre_draw_hook;
 extern void* s_pre_draw_hook_data;
 extern DrawHook s_post_draw_hook;
 extern void* s_post_draw_hook_data;
+
+/// Called with the data given here once another material or texture is in force, unless materials
+/// apply only their line colour; null when nobody listens.
+using SurfaceHook = void (*)(void* data, const sglStateCache& state);
+extern SurfaceHook s_surface_hook;
+extern void* s_surface_hook_data;
 
 } // namespace sgl

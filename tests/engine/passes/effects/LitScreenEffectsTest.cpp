@@ -1,9 +1,15 @@
 #include "engine/actors/lights/LitLight.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/passes/images/LitImageRequest.h"
+#include "engine/render/images/LitImage.h"
+#include "engine/render/images/LitTexture.h"
+#include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/profiles/LitImageProperties.h"
+#include "sgl/geosets/sglTexCoordPtr.h"
+#include "sgl/texture/sglTexEnv.h"
+#include "sgl/texture/sglTexGen.h"
 #include "tests/engine/actors/StageFixture.h"
 #include "tests/engine/viewport/EnlargedFrame.h"
 
@@ -51,6 +57,101 @@ TEST_F(ScreenEffectsTest, OcclusionDarkensAnInnerCornerAndNoFlatWall) {
         EXPECT_NEAR(photograph(true).first, corner, 8) << perspective;
         GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH);
         m_viewport->GetCamera()->SetPerspectiveMode(false);
+    }
+}
+
+/// Small squares that face the viewer, each dressed in another way.
+class SurfacesUnderEffectsTest : public ScreenEffectsTest {
+protected:
+    sglDrawable& AddSquare(bool fromBehind = false, bool painted = true) {
+        test::Corners corners{{-1, -1, 0}, {1, -1, 0}, {1, 1, 0},
+                              {-1, -1, 0}, {1, 1, 0},  {-1, 1, 0}};
+        if (fromBehind) std::ranges::reverse(corners);
+        const sglVec3f place{-1.8f + 0.4f * float(m_places.size()), 0, 0};
+        m_places.push_back(place);
+        const auto square =
+            test::AddSolid(*m_core, corners, test::MakeScaled({0.15f, 0.15f, 1}, place));
+        auto& set = dynamic_cast<sglGeoSet&>(*square->GetDrawables().front());
+        const std::vector<sglVec4f> colors(6, {0.2f, 0.7f, 0.4f, 1});
+        if (!painted) set.setColors(SGL_PER_VERTEX, MakeArray(colors));
+        set.setTexCoords(sglTexCoordList(
+            2, sglTexCoordPtr(MakeArray(std::vector<sglVec2f>(6, {0.2f, 0.5f})), SGL_FLOAT, 2)));
+        CLitMaterial look(GREY);
+        look.SetOneColor(painted);
+        square->UpdateRenderStates(look);
+        return set;
+    }
+    /// Darker on the left than on the right, and translucent.
+    void LayPicture(sglDrawable& square, int unit, GLenum mode, bool mirrors) {
+        QImage picture(64, 64, QImage::Format_ARGB32);
+        for (int x = 0; x < 64; ++x)
+            for (int y = 0; y < 64; ++y)
+                picture.setPixelColor(x, y, QColor(3 * x + 40, 3 * x + 20, 90, 150));
+        CLitTextureManager& textures = *m_core->GetTextureManager();
+        const auto texture =
+            textures.CreateTexture(textures.GetBitmapImage(picture, "gradient", false));
+        texture->SetUnit(unit);
+        const auto environment = sglMake<sglTexEnv>();
+        environment->setMode(mode);
+        texture->SetTexEnv(environment);
+        if (mirrors) {
+            const auto generation = sglMake<sglTexGen>();
+            generation->setMode(GL_S, GL_SPHERE_MAP);
+            generation->setMode(GL_T, GL_SPHERE_MAP);
+            texture->SetTexGen(generation);
+        }
+        texture->ApplyTo(&square);
+    }
+
+    std::vector<sglVec3f> m_places;
+};
+
+TEST_F(SurfacesUnderEffectsTest, KeepTheirColoursInAnyLight) {
+    AddSquare();
+    AddSquare(true);
+    AddSquare(false, false);
+    struct {
+        GLenum first, second;
+        bool mirrors;
+    } const pictures[] = {{GL_DECAL, GL_MODULATE, false},
+                          {GL_BLEND, 0, false},
+                          {GL_REPLACE, GL_ADD, false},
+                          {GL_MODULATE, 0, true},
+                          {0, GL_DECAL, true}};
+    for (const auto& [first, second, mirrors] : pictures) {
+        sglDrawable& square = AddSquare();
+        if (first) LayPicture(square, 0, first, mirrors);
+        if (second) LayPicture(square, 1, second, mirrors);
+    }
+    AddSquare(); // drawn after pictures, without one
+    GetRenderer().SetBackCulling(false);
+    GetRenderer().m_switches.m_bIdlePass = true;
+    constexpr int ILLUSTRATION = 6, METAL = 3, SPOT = 0;
+    for (const int lights : {ILLUSTRATION, METAL, SPOT}) {
+        if (lights == SPOT)
+            AddLight(LIT_LIGHT_SPOT, {0, 0, 4});
+        else
+            GetRenderer().SetLightingMode(lights);
+        Photograph();
+        std::vector<QColor> plain;
+        for (const sglVec3f& place : m_places)
+            plain.push_back(ColorAt(place));
+        for (const bool perPixel : {false, true}) {
+            GetRenderer().m_effects.m_bAmbientOcclusion = !perPixel;
+            GetRenderer().m_effects.m_bPerPixelLighting = perPixel;
+            Photograph();
+            for (std::size_t i = 0; i < m_places.size(); ++i) {
+                const QColor color = ColorAt(m_places[i]);
+                const int difference = std::max({std::abs(color.red() - plain[i].red()),
+                                                 std::abs(color.green() - plain[i].green()),
+                                                 std::abs(color.blue() - plain[i].blue())});
+                EXPECT_LE(difference, 6)
+                    << "square " << i << " in light " << lights
+                    << (perPixel ? " per pixel: " : ": ") << color.name().toStdString()
+                    << " instead of " << plain[i].name().toStdString();
+            }
+        }
+        GetRenderer().m_effects.m_bPerPixelLighting = false;
     }
 }
 
@@ -172,10 +273,19 @@ TEST_F(ScreenEffectsTest, TheSilhouetteProgramOutlinesStepsInDepth) {
     AddBlock({-0.5f, -0.5f, -1}, {0.5f, 0.5f, 0});
     CLitPreferences::GetInstance().SetHardwareSupportSilhouetteShader(true);
     GetRenderer().ApplyRenderMode(LIT_RENDER_SILHOUETTE);
-    Photograph();
+    // A lens may cut away what is near.
+    constexpr GLenum LENS_PLANE = GL_CLIP_PLANE4;
+    const double farther[] = {0, 0, -1, -1};
+    const LitCurrentRC current(m_viewport->GetRenderContext());
+    glClipPlane(LENS_PLANE, farther);
+    for (const bool cut : {false, true}) {
+        if (cut) glEnable(LENS_PLANE);
+        Photograph();
+        EXPECT_EQ(QColor(0, 0, 160), ColorAt({})) << cut;
+        EXPECT_EQ(QColor(Qt::black), ColorAt({0.51f, 0, 0})) << cut;
+    }
+    glDisable(LENS_PLANE);
     CLitPreferences::GetInstance().SetHardwareSupportSilhouetteShader(false);
-    EXPECT_EQ(QColor(0, 0, 160), ColorAt({}));
-    EXPECT_EQ(QColor(Qt::black), ColorAt({0.51f, 0, 0}));
 }
 
 } // namespace

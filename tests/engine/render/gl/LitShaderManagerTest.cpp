@@ -11,11 +11,18 @@ TEST_F(LitShaderManagerTest, BuildsEveryProgram) {
     CLitShaderManager& manager = m_rc->GetShaderManager();
     for (const std::uint32_t depthFormat : {0u, std::uint32_t(GL_RGBA8)}) {
         CLitPreferences::GetInstance().SetHardwareSupportDedicatedDepthBuffer(depthFormat);
-        manager.ReleaseAll();
         for (int kind = 0; kind < 16; ++kind)
             EXPECT_TRUE(manager.GetProgram(kind)) << kind;
+        const std::uint32_t lit = LIT_LIGHTING_ON, perPixel = lit | LIT_LIGHTING_PER_PIXEL,
+                            shaded = perPixel | LIT_LIGHTING_SHADOW,
+                            written = LIT_LIGHTING_NORMALS | LIT_LIGHTING_DEPTH_COLOR,
+                            colored =
+                                LIT_LIGHTING_VERTEX_COLORS | LIT_LIGHTING_AMBIENT_VERTEX_COLORS,
+                            textured = LitTextureFlags(0, LitTextureMode::LIT_MODULATE) |
+                                       LitTextureFlags(1, LitTextureMode::LIT_DECAL, true);
         for (const std::uint32_t flags :
-             {0u, 0x1u, 0x3u, 0x17u, 0x3fu, 0x180u, 0x18003u, 0x8003u, 0x18183u})
+             {0u, lit, perPixel, lit | textured, perPixel | textured | colored, written, shaded,
+              shaded | LIT_LIGHTING_SMOOTH_SHADOW | written})
             for (const LitLightType type : {LitLightType::LIT_DIRECTIONAL, LitLightType::LIT_SPOT})
                 EXPECT_TRUE(manager.GetLightingProgram(flags | LitLightFlags(0, type) |
                                                        LitLightFlags(2, type)))

@@ -73,14 +73,12 @@ inline std::string DescribeLook(const CLitActor& part) {
         const auto has = [&](int type) {
             return std::ranges::count(GetStatelets(*face), type, &sglStatelet::getType);
         };
-        lines << QString("%1 shine %2 glow %3 line %4 %5 textures %6 %7 transparent %8")
+        lines << QString("%1 shine %2 glow %3 line %4 %5 transparent %6")
                      .arg(look.m_diffuse.ToText())
                      .arg(look.m_fShininess)
                      .arg(look.m_fEmission, 0, 'f', 3)
                      .arg(look.m_lineColor.GetColorRef())
                      .arg(look.m_fLineWidth)
-                     .arg(look.m_textures.m_bTexture0)
-                     .arg(look.m_textures.m_bTexture1)
                      .arg(has(sglStateletType::Transparency));
     }
     return lines.join("; ").toStdString();
