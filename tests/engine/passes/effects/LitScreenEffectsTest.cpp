@@ -216,6 +216,22 @@ TEST_F(EncodedDepthTest, OcclusionDarkensAnInnerCornerAndNotTheSkyBesideIt) {
     EXPECT_EQ(sky, plainSky);
 }
 
+TEST_F(EncodedDepthTest, OcclusionStaysWhenThePreferenceChanges) {
+    AddBlock({-3, -3, -0.1f}, {3, 0, 0}, GREY);
+    AddBlock({-3, 0, 0}, {3, 0.1f, 3}, GREY);
+    GetRenderer().m_switches.m_bIdlePass = GetRenderer().m_effects.m_bAmbientOcclusion = true;
+    LookFrom({0, -6, 6}, 2);
+    const auto photograph = [&](std::uint32_t format) {
+        CLitPreferences::GetInstance().SetHardwareSupportDedicatedDepthBuffer(format);
+        Photograph();
+        return std::pair(LightAt({0, -0.03f, 0}), LightAt({0, 0, 1}));
+    };
+    const auto [corner, wall] = photograph(0);
+    const auto [otherCorner, otherWall] = photograph(GL_RGBA8);
+    EXPECT_NEAR(otherCorner, corner, 6);
+    EXPECT_NEAR(otherWall, wall, 6);
+}
+
 TEST_F(ScreenEffectsTest, ShadowsLieWhereTheGeometrySaysAndFollowTheParts) {
     AddBlock({-2, -1, -0.1f}, {2, 1, 0}, GREY);
     const auto roof = AddBlock({-1.2f, -0.2f, 0.98f}, {-0.8f, 0.2f, 1}, GREY);
