@@ -224,7 +224,6 @@ void CLitKCmdChangeAssy::SetPlacement(CLitKAssyGroup& group, const Placement& pl
 
 CLitKCmdChangeAssy::Placement CLitKCmdChangeAssy::GetMovedPlacement(CLitKAssyGroup& group,
                                                                     Transfer& transfer) {
-    if (!group.HasNeutralProperty(GetLocationId())) group.AddNeutralProperty(GetLocationId());
     Placement placement = GetPlacement(group);
     placement.m_location.ApplyMatrix(transfer.GetPresent());
     placement.m_neutral = CopyMoved(*placement.m_neutral, transfer.GetAtStart());
@@ -266,6 +265,9 @@ void CLitKCmdChangeAssy::KeepInPlace(const std::vector<Moved>& moved) {
     std::optional<Transfer> transfer;
     for (const auto& [group, formerParents] : moved) {
         if (group->IsPointKind() || !group->GetParent()) continue;
+        if (!group->HasNeutralProperty(GetLocationId())) group->AddNeutralProperty(GetLocationId());
+        // Some have no place.
+        if (!group->HasNeutralProperty(GetLocationId())) continue;
         const std::vector<CLitKAssyGroup*> parents = ListFrameParents(*group);
         if (!transfer || !transfer->IsBetween(formerParents, parents))
             transfer.emplace(*m_pVornic, formerParents, parents);

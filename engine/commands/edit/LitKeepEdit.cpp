@@ -172,6 +172,7 @@ private:
             m_keys->SetKeys(count == 1 ? keys->GetFirstTime() : 0, *only);
         }
         m_values->SetAtRest(object, &value);
+        if (object.IsViewport() && !s_bEditsSettings) return;
         if (m_view && m_view->GetRecord(object, id)) m_values->SetInView(*m_view, object, &value);
         // Views copy some values that nobody has given them. Such copies follow.
         const CLitProperty* const former = object.GetNeutralProperty(id);
