@@ -103,12 +103,6 @@ bool CLitOGLWnd::ShowTextMenu(const QPoint& pixel) {
     auto* const menu = new CLitMenu(GetFrame()->GetCommands(), this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     menu->LoadMenu(MENU_EDITED_TEXT);
-    text->OnMenuOpened();
-    // A closing menu gives the focus to the widget that had it.
-    m_pContainer->setFocus();
-    connect(menu, &QObject::destroyed, m_pContainer, [this] {
-        if (FindTextEditing(m_viewport.get())) TakeFocus();
-    });
     menu->popup(QCursor::pos());
     return true;
 }

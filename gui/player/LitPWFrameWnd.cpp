@@ -24,6 +24,7 @@
 #include "gui/player/LitPropertyBar.h"
 #include "gui/player/LitSpaceMouse.h"
 #include "gui/player/LitTimelineDlg.h"
+#include "gui/player/LitTypingPause.h"
 #include "platform/HiddenWindows.h"
 #include "platform/MotionDevices.h"
 #include "platform/Texts.h"
@@ -67,6 +68,9 @@ CLitPWFrameWnd::CLitPWFrameWnd() : m_pWorkspace(new QWidget(this)) {
     setCentralWidget(m_pWorkspace);
     // A right click on any bar offers what the view menu has.
     SetContextMenu(MAIN_MENU, VIEW_MENU);
+    GetCommands().m_onMenuOpened = [this](QMenu& menu) {
+        if (m_pView) LitKeepTextEdit(*m_pView, menu);
+    };
     qApp->installEventFilter(this);
     platform::keepPointerFromHiddenWindows();
     if (GetFrames().empty()) {

@@ -6,12 +6,20 @@
 #include "gui/player/LitKeyTarget.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
+#include "platform/Timers.h"
 
 #include <QAbstractItemDelegate>
 #include <QAbstractItemView>
+#include <QApplication>
 #include <QLineEdit>
+#include <QMenu>
 
 #include <algorithm>
+
+static CLitITextEditing* FindTextEditing(const CLitVornic* core) {
+    const CLitKSelectionManager* const selections = core ? core->GetSelectionManager() : nullptr;
+    return selections ? selections->GetTextEditing() : nullptr;
+}
 
 LitTypingPause::LitTypingPause(const CLitOGLWnd& view) : m_core(view.GetVornic()) {
     if (CLitITextEditing* const text = FindTextEditing()) text->PauseTextEdit();
@@ -49,7 +57,20 @@ LitTypingPause::~LitTypingPause() {
 }
 
 CLitITextEditing* LitTypingPause::FindTextEditing() const {
-    const CLitKSelectionManager* const selections =
-        m_core ? m_core->GetSelectionManager() : nullptr;
-    return selections ? selections->GetTextEditing() : nullptr;
+    return ::FindTextEditing(m_core.get());
+}
+
+void LitKeepTextEdit(CLitOGLWnd& view, QMenu& menu) {
+    CLitITextEditing* const text = FindTextEditing(view.GetVornic());
+    if (!text) return;
+    text->OnMenuOpened();
+    // A closing menu gives the keyboard to the widget that had it.
+    view.TakeFocus();
+    const auto takeFocus = [&view] {
+        if (FindTextEditing(view.GetVornic()) && !QApplication::activePopupWidget())
+            view.TakeFocus();
+    };
+    QObject::connect(
+        &menu, &QMenu::aboutToHide, &view,
+        [&view, takeFocus] { platform::callLater(&view, takeFocus); }, Qt::SingleShotConnection);
 }

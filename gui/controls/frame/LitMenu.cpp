@@ -2,10 +2,8 @@
 
 #include "gui/controls/frame/LitCommands.h"
 #include "platform/Texts.h"
-#include "platform/Timers.h"
 #include "platform/WindowHold.h"
 
-#include <QApplication>
 #include <QKeyEvent>
 #include <QMenuBar>
 
@@ -13,7 +11,10 @@
 
 CLitMenu::CLitMenu(CLitCommands& commands, QWidget* parent) : QMenu(parent), m_commands(commands) {
     setToolTipsVisible(false);
-    connect(this, &QMenu::aboutToShow, this, [this] { m_commands.UpdateStates(); });
+    connect(this, &QMenu::aboutToShow, this, [this] {
+        m_commands.UpdateStates();
+        if (m_commands.m_onMenuOpened) m_commands.m_onMenuOpened(*this);
+    });
     connect(this, &QMenu::aboutToHide, this, [this] { m_commands.OnMenuClosed(); });
 }
 
@@ -48,11 +49,12 @@ void CLitMenu::ShowAt(const QPoint& globalPosition) {
     exec(globalPosition);
 }
 
-/// After Escape the toolkit's bar keeps the keyboard until it gets another one.
-static void LeaveMenuBar(QMenuBar& bar) {
-    if (!bar.hasFocus() || !bar.activeAction() || QApplication::activePopupWidget()) return;
-    QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
-    QCoreApplication::sendEvent(&bar, &escape);
+// The toolkit would leave the keyboard with the menu bar, or take it there from where people type.
+void CLitMenu::keyPressEvent(QKeyEvent* event) {
+    auto* const bar = qobject_cast<QMenuBar*>(parentWidget());
+    if (event->key() != Qt::Key_Escape || !bar) return QMenu::keyPressEvent(event);
+    close();
+    if (bar->hasFocus()) QCoreApplication::sendEvent(bar, event);
 }
 
 void LoadMenuBar(QMenuBar& bar, int number, CLitCommands& commands) {
@@ -61,7 +63,5 @@ void LoadMenuBar(QMenuBar& bar, int number, CLitCommands& commands) {
         menu->setTitle(platform::text(item.m_nId));
         menu->AddItems(item.m_items);
         bar.addMenu(menu);
-        QObject::connect(menu, &QMenu::aboutToHide, &bar,
-                         [&bar] { platform::callLater(&bar, [&bar] { LeaveMenuBar(bar); }); });
     }
 }

@@ -19,6 +19,9 @@ public:
     /// Opens as a context menu and waits until it has closed.
     void ShowAt(const QPoint& globalPosition);
 
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
 private:
     CLitCommands& m_commands;
 };
