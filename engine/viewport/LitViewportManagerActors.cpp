@@ -2,7 +2,6 @@
 #include "engine/commands/views/LitCmdChangeActorView.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
-#include "engine/commands/views/LitCmdShowInViews.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
@@ -137,20 +136,18 @@ static void JoinShownView(CLitViewportManager& manager, const std::vector<CLitAc
     CLitView* view = core.GetCurrentView();
     if (view && !(view->m_applied.m_bObject && view->m_applied.m_bVisibility)) view = nullptr;
     const auto command = LitMake<CLitCmdChangeActorView>(&manager);
-    const auto replacement = LitMake<CLitCmdShowInViews>(*manager.GetVornic());
     for (CLitActor* const actor : actors) {
         if (!actor->IsVisible()) continue;
         if (view && actor->IsSpecialActor()) {
             command->AddActorToView(*actor, *view);
             for (const LitIClipPlane::Replaced& plane : GetReplacedPlanes(*actor))
-                replacement->SetShown(*plane.m_pPlane, *view, false);
+                command->SetShown(*plane.m_pPlane, *view, false);
             if (!core.IsAnimationMode()) actor->SetVisibilityState(LIT_INVISIBLE, false);
         } else if (core.GetViewOfAnimation()) {
             command->AddActorToView(*actor, *core.GetViewOfAnimation());
         }
     }
     if (!command->IsEmpty()) commands->PushCommand(command);
-    if (!replacement->IsEmpty()) commands->PushCommand(replacement);
 }
 
 /// Wherever a deleted cutting plane was seen, those that it had replaced are seen again.
@@ -160,7 +157,7 @@ static void ReturnReplacedPlanes(CLitViewportManager& manager,
     CLitCommandManager* const commands = core.GetCommandManager();
     if (!commands || !commands->IsExecuting() || commands->IsUndoing() || commands->IsRedoing())
         return;
-    const auto inViews = LitMake<CLitCmdShowInViews>(core);
+    const auto inViews = LitMake<CLitCmdChangeActorView>(&manager);
     const auto now = LitMake<CLitCmdChangeVisibility>(&manager);
     now->m_bLasting = false;
     for (CLitActor* const actor : deleted)

@@ -15,13 +15,18 @@ CLitCmdChangeActorView::CLitCmdChangeActorView(CLitViewportManager* manager)
 
 CLitCmdChangeActorView::~CLitCmdChangeActorView() = default;
 
+std::int32_t CLitCmdChangeActorView::FindState(const CLitView& view, CLitKAssyGroup* object) {
+    std::int32_t state = CLitView::STATE_COUNT - 1;
+    while (state >= 0 && !view.GetActorState(state).m_objects.Contains(object))
+        --state;
+    return state >= 0 ? state : UNLISTED;
+}
+
 void CLitCmdChangeActorView::RemoveObjectFromView(CLitKAssyGroup* object, CLitView* view) {
     if (!object || !view) return;
-    std::int32_t state = CLitView::STATE_COUNT - 1;
-    while (state >= 0 && !view->GetActorState(state).m_objects.Contains(object))
-        --state;
-    CLitPropertySet* const values = view->GetPropertyMap().FindObjectSet(object);
-    if (state >= 0 || values) m_entries.push_back({view, object, state, values});
+    const std::int32_t state = FindState(*view, object);
+    if (state != UNLISTED || view->GetPropertyMap().FindObjectSet(object))
+        m_entries.push_back({view, object, state, UNKNOWN});
 }
 
 void CLitCmdChangeActorView::RemoveObjectsFromViews(const std::set<CLitKAssyGroup*>& objects) {
@@ -36,34 +41,56 @@ void CLitCmdChangeActorView::RemoveObjectsFromViews(const std::set<CLitKAssyGrou
 }
 
 void CLitCmdChangeActorView::AddActorToView(CLitActor& actor, CLitView& view) {
-    m_entries.push_back({&view, &actor, actor.GetVisibilityMode(), nullptr});
-    m_bAdds = true;
+    m_entries.push_back({&view, &actor, UNKNOWN, actor.GetVisibilityMode()});
+}
+
+void CLitCmdChangeActorView::SetShown(CLitActor& actor, CLitView& view, bool on) {
+    if (view.StateContains(LIT_MODE_SHOWN, &actor) != on)
+        m_entries.push_back(
+            {&view, &actor, FindState(view, &actor), on ? LIT_MODE_SHOWN : UNLISTED});
+}
+
+void CLitCmdChangeActorView::SetShownAtRest(CLitActor& actor, bool on) {
+    if ((actor.GetVisibilityState() == LIT_LIVING) != on)
+        m_entries.push_back(
+            {nullptr, &actor, on ? UNLISTED : LIT_MODE_SHOWN, on ? LIT_MODE_SHOWN : UNLISTED});
+    if (CLitView* const animation = m_pManager->GetVornic()->GetViewOfAnimation())
+        SetShown(actor, *animation, on);
 }
 
 bool CLitCmdChangeActorView::Apply() {
     if (!m_pManager || m_entries.empty()) return false;
-    bool configurations = false;
+    bool configurations = false, removes = false;
     std::vector<CLitKAssyGroup*> gone;
     for (std::size_t i = 0; i < m_entries.size(); ++i) {
         Entry& entry = m_entries[i];
+        CLitKAssyGroup* const object = entry.m_object.get();
+        if (!entry.m_view) {
+            object->AsActor()->SetVisibilityState(
+                entry.m_nTarget == LIT_MODE_SHOWN ? LIT_LIVING : LIT_INVISIBLE, false);
+            continue;
+        }
         CLitView& view = *entry.m_view;
         if (i == 0 || m_entries[i - 1].m_view != entry.m_view)
             LitNoteEdited(m_pManager->GetVornic(), view.GetName());
         configurations = configurations || view.GetType() == CLitView::LIT_LAYER;
-        if (m_bAdds) {
-            if (entry.m_nState >= 0) view.AddToState(entry.m_nState, entry.m_object.get());
-            if (entry.m_values)
-                view.GetPropertyMap().SetObjectSet(entry.m_object.get(), entry.m_values);
+        if (entry.m_nTarget != UNKNOWN) {
+            if (entry.m_nBefore >= 0) view.GetActorState(entry.m_nBefore).m_objects.Remove(object);
+            if (entry.m_nTarget >= 0) view.AddToState(entry.m_nTarget, object);
+            if (entry.m_values) view.GetPropertyMap().SetObjectSet(object, entry.m_values);
             continue;
         }
+        removes = true;
         // Steps before this one, done again, have made the record anew.
-        entry.m_values = view.GetPropertyMap().FindObjectSet(entry.m_object.get());
-        gone.push_back(entry.m_object.get());
-        if (i + 1 < m_entries.size() && m_entries[i + 1].m_view == entry.m_view) continue;
+        entry.m_values = view.GetPropertyMap().FindObjectSet(object);
+        gone.push_back(object);
+        if (i + 1 < m_entries.size() && m_entries[i + 1].m_view == entry.m_view &&
+            m_entries[i + 1].m_nTarget == UNKNOWN)
+            continue;
         view.RemoveObjects(gone);
         gone.clear();
     }
-    if (!m_bAdds) RemoveEmptyConfigurations();
+    if (removes) RemoveEmptyConfigurations();
     if (!IsNotifying()) return true;
     m_pManager->Send(&CLitIObsViewportManager::OnViewsChanged, m_pManager, m_pManager->GetViews(),
                      false);
@@ -89,6 +116,7 @@ void CLitCmdChangeActorView::RemoveEmptyConfigurations() {
 }
 
 bool CLitCmdChangeActorView::Swap() {
-    m_bAdds = !m_bAdds;
+    for (Entry& entry : m_entries)
+        std::swap(entry.m_nBefore, entry.m_nTarget);
     return true;
 }

@@ -12,22 +12,27 @@ class CLitPropertySet;
 class CLitView;
 class CLitViewportManager;
 
-/// Takes parts, annotations and groups that leave the document out of its views, and puts them
-/// back. Or has new actors join a view.
+/// Changes what views say of objects: takes out those that leave the document, has new actors join,
+/// shows or hides others. What is seen at the moment stays as it is.
 class CLitCmdChangeActorView : public CLitCommand {
 public:
     explicit CLitCmdChangeActorView(CLitViewportManager* manager);
     ~CLitCmdChangeActorView() override;
 
     std::size_t GetObjectSize() const override { return sizeof(CLitCmdChangeActorView); }
+    std::size_t GetMemoryUsage() const override { return m_entries.capacity() * sizeof(Entry); }
 
     /// These pass over views that don't know the object.
     /// @{
     void RemoveObjectFromView(CLitKAssyGroup* object, CLitView* view);
     void RemoveObjectsFromViews(const std::set<CLitKAssyGroup*>& objects);
     /// @}
-    /// As the actor is shown now. Such a command removes nothing.
+    /// As the actor is shown now.
     void AddActorToView(CLitActor& actor, CLitView& view);
+    /// The view keeps its values for the actor.
+    void SetShown(CLitActor& actor, CLitView& view, bool on);
+    /// The same for the animation.
+    void SetShownAtRest(CLitActor& actor, bool on);
     bool IsEmpty() const { return m_entries.empty(); }
 
     bool Apply() override;
@@ -35,18 +40,23 @@ public:
     void Capture() override {}
 
 private:
+    /// Instead of a LitVisibilityMode, for what a view doesn't list: it has values for the object
+    /// at most, or nothing.
+    static constexpr std::int32_t UNLISTED = -1, UNKNOWN = -2;
     struct Entry {
+        /// Null for the animation.
         LitRef<CLitView> m_view;
         LitRef<CLitKAssyGroup> m_object;
-        /// LitVisibilityMode; -1 when the view says nothing of it.
-        std::int32_t m_nState;
-        LitRef<CLitPropertySet> m_values;
+        std::int32_t m_nBefore;
+        std::int32_t m_nTarget;
+        /// Of an object that has left the view.
+        LitRef<CLitPropertySet> m_values = nullptr;
     };
 
+    static std::int32_t FindState(const CLitView& view, CLitKAssyGroup* object);
     void RemoveEmptyConfigurations();
 
     CLitViewportManager* m_pManager; // not owned
-    // Each view's together.
+    // Those that leave a view together stand together.
     std::vector<Entry> m_entries;
-    bool m_bAdds = false;
 };
