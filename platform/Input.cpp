@@ -61,10 +61,15 @@ public:
 
     bool pollEscape() {
         poll([](QEvent::Type) { return false; });
-        return std::any_of(m_held.begin(), m_held.end(), [](const Held& held) {
-            return held.event->type() == QEvent::KeyPress &&
-                   static_cast<const QKeyEvent*>(held.event.get())->key() == Qt::Key_Escape;
-        });
+        return std::ranges::any_of(m_held, isEscape);
+    }
+
+    bool takeEscape() {
+        const auto first = std::ranges::find_if(
+            m_held, [](const Held& held) { return isAction(held.event->type()); });
+        if (first == m_held.end() || !isEscape(*first)) return false;
+        m_held.erase(first);
+        return true;
     }
 
     /// Ahead of the input: what widgets show doesn't depend on it.
@@ -199,6 +204,11 @@ private:
         m_delivered = nullptr;
     }
 
+    static bool isEscape(const Held& held) {
+        return held.event->type() == QEvent::KeyPress &&
+               static_cast<const QKeyEvent*>(held.event.get())->key() == Qt::Key_Escape;
+    }
+
     /// Of a window of widgets, not of one that is drawn by hand.
     static bool isPaint(const Held& held) {
         const QEvent::Type type = held.event->type();
@@ -290,6 +300,8 @@ bool inputWaiting() { return qApp && HeldEvents::instance().poll(); }
 bool actionWaiting() { return qApp && HeldEvents::instance().poll(&HeldEvents::isAction); }
 
 bool escapeWaiting() { return qApp && HeldEvents::instance().pollEscape(); }
+
+bool takeEscape() { return qApp && HeldEvents::instance().takeEscape(); }
 
 void discardWaitingInput() {
     if (qApp) HeldEvents::instance().discardInput();

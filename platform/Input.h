@@ -21,6 +21,10 @@ bool actionWaiting();
 /// The same for a press of Escape alone.
 bool escapeWaiting();
 
+/// Takes Escape out of the input that was found waiting, if it is what the user pressed first. For
+/// work that Escape takes back: the key then does nothing else.
+bool takeEscape();
+
 /// Throws away the input that waits, so that what was typed or turned during long work is not
 /// repeated after it.
 void discardWaitingInput();

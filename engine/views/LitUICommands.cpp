@@ -27,6 +27,7 @@
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "platform/Input.h"
 
 #include <cmath>
 #include <numbers>
@@ -554,31 +555,40 @@ void CLitUICommands::Redo() {
 
 // Views
 
-static void PushView(CLitVornic& core, CLitView& view, bool drive) {
+/// False when the user has taken it back with Escape.
+static bool PushView(CLitVornic& core, CLitView& view, bool drive) {
     core.GetLinkManager()->TakeBackTexts();
     const auto command = LitMake<CLitCmdChangeView>(core.GetCurrentViewport());
     command->SetView(&view);
     if (drive || view.GetType() == CLitView::LIT_VIEW) command->MakeCurrent();
     if (drive) command->SetMode(LitVornicMode::LIT_VIEW_MODE);
     core.GetCommandManager()->PushCommand(command);
+    if (platform::takeEscape()) {
+        core.GetCommandManager()->TakeBack();
+        FinishHistoryStep(core);
+        return false;
+    }
     RememberToggled::Push(core, {}); // they were of another view
     CLitKKeyframer* const keyframer = core.GetKeyframer();
-    if (!keyframer || view.GetType() == CLitView::LIT_VIEW) return;
+    if (!keyframer || view.GetType() == CLitView::LIT_VIEW) return true;
     CLitViewportManager& manager = *core.GetViewportManager();
     manager.BlockNavigatorModifiers();
     keyframer->ApplyTimeChange(-1, keyframer->GetTime());
     manager.UnblockNavigatorModifiers();
+    return true;
 }
 
-void CLitUICommands::ApplyView(CLitView& view) {
-    if (!m_pCore || !m_pCore->GetCurrentViewport()) return;
+bool CLitUICommands::ApplyView(CLitView& view) {
+    if (!m_pCore || !m_pCore->GetCurrentViewport()) return false;
     const LitRef<CLitView> held(&view);
-    PushView(*m_pCore, view, true);
+    return PushView(*m_pCore, view, true);
 }
 
 void CLitUICommands::ActivateView(CLitView& view) {
-    if (view.GetType() == CLitView::LIT_VIEW) return ApplyView(view);
-    if (m_pCore && m_pCore->GetCurrentViewport()) PushView(*m_pCore, view, false);
+    if (view.GetType() == CLitView::LIT_VIEW)
+        ApplyView(view);
+    else if (m_pCore && m_pCore->GetCurrentViewport())
+        PushView(*m_pCore, view, false);
 }
 
 bool CLitUICommands::ActivateViewLink(const QString& reference) {

@@ -114,8 +114,9 @@ public:
 
     /// Views
     /// @{
-    /// The document is driven by its views from then on.
-    void ApplyView(CLitView& view);
+    /// The document is driven by its views from then on. False when the user has pressed Escape on
+    /// the way: then everything is as before.
+    bool ApplyView(CLitView& view);
     /// The same, but layers and views from CAD data leave the document in its mode.
     void ActivateView(CLitView& view);
     /// False when there is no such view; CLitViewportManager::FindViewByReference.

@@ -222,7 +222,8 @@ void CLitViewListCtrl::OnChosen(int place) {
     // The mark doesn't wait for the camera.
     MarkValue(place);
     viewport()->repaint();
-    CLitUICommands(GetVornic()->GetCurrentViewport(), GetVornic()).ApplyView(*view);
+    if (!CLitUICommands(GetVornic()->GetCurrentViewport(), GetVornic()).ApplyView(*view))
+        StopViews();
 }
 
 void CLitViewListCtrl::OnViewApplied(CLitObject*, const CLitView& applied) {

@@ -66,12 +66,12 @@ void CLitKCmdChangePropertyMap::AnimateChange() {
     const bool inTransition = viewports->SetInTransition(true);
     QElapsedTimer clock;
     clock.start();
-    for (qint64 elapsed = 0; elapsed < duration; elapsed = clock.elapsed()) {
+    for (qint64 elapsed = 0; elapsed < duration && !platform::actionWaiting();
+         elapsed = clock.elapsed()) {
         for (const LitRef<CLitTrack>& track : tracks)
             track->Evaluate(-1, float(elapsed) / float(duration) * END);
         viewports->DrawCurrent();
         platform::paintChangedWidgets();
-        if (platform::actionWaiting()) break;
     }
     viewports->SetInTransition(inTransition);
 }

@@ -170,6 +170,12 @@ bool CLitCommandManager::Redo() {
     return redone;
 }
 
+void CLitCommandManager::TakeBack() {
+    const std::size_t undoneBefore = m_history.size() - m_nDone;
+    Undo();
+    Drop(m_nDone, m_history.size() - undoneBefore);
+}
+
 std::uint64_t CLitCommandManager::GetEditNumber() const {
     for (std::size_t place = m_nDone; place > 0; --place)
         if (const std::uint64_t edit = m_history[place - 1]->GetEditNumber()) return edit;

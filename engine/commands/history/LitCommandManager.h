@@ -31,6 +31,8 @@ public:
     /// already.
     bool Undo();
     bool Redo();
+    /// Undoes the newest step, as if it had never been.
+    void TakeBack();
     bool CanUndo() const { return m_nDone > 0; }
     bool CanRedo() const { return m_nDone < m_history.size(); }
 

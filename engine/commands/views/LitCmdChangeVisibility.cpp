@@ -184,11 +184,11 @@ public:
         const bool inTransition = m_manager.SetInTransition(true);
         QElapsedTimer clock;
         clock.start();
-        for (qint64 gone = 0; gone < duration; gone = clock.elapsed()) {
+        for (qint64 gone = 0; gone < duration && !platform::actionWaiting();
+             gone = clock.elapsed()) {
             Show(float(gone) / float(duration));
             m_viewport.Draw();
             platform::paintChangedWidgets();
-            if (platform::actionWaiting()) break;
         }
         m_manager.SetInTransition(inTransition);
         scene.FlushPendingStates();

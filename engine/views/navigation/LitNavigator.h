@@ -79,8 +79,8 @@ public:
     /// The view: some settings turn the camera.
     void AppendUntold(std::vector<std::unique_ptr<LitUntold>>& list) override;
 
-    /// Whatever is done to the camera while one lives is one step to undo. With Ctrl or Shift held,
-    /// input doesn't cut its transitions short.
+    /// Whatever is done to the camera while one lives is one step to undo. Escape during a
+    /// transition takes it back. With Ctrl or Shift held, input doesn't cut its transitions short.
     class Move {
     public:
         /// The navigator must have a camera.

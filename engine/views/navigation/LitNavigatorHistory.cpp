@@ -9,6 +9,7 @@
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropNumerical.h"
+#include "platform/Input.h"
 
 #include <QGuiApplication>
 
@@ -25,6 +26,10 @@ CLitNavigator::Move::Move(CLitNavigator& navigator)
 CLitNavigator::Move::~Move() {
     m_navigator->m_bKeepGliding = m_bKeptGliding;
     m_navigator->m_start.reset();
+    if (m_navigator->m_pViewport && platform::takeEscape()) {
+        m_navigator->SetView(m_start);
+        m_navigator->m_pViewport->Redraw();
+    }
     m_navigator->Record(m_start);
 }
 

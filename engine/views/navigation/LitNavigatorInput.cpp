@@ -293,10 +293,11 @@ void CLitNavigator::EndDrag(Qt::MouseButton button, const LitMouse& mouse) {
     if (!m_bMoved) {
         UpdateTargetDistance(); // from the pivot back to the view axis
     } else if (IsAreaMode(mode)) {
-        BeginMove();
         // A hand that trembles in a click doesn't mean a rectangle.
-        if (!m_pViewport->IsWithinClick(m_pressPoint, mouse.m_point))
+        if (!m_pViewport->IsWithinClick(m_pressPoint, mouse.m_point)) {
+            const Move move(*this);
             ZoomToRectSmooth(m_pressPoint, mouse.m_point);
+        }
         FinishMove();
     } else if (preferences.GetCameraInertia() && !IsFlyMode(mode) && m_sinceMove.isValid() &&
                m_sinceMove.elapsed() < FLICK_REST && !IsPlaying(*m_pViewport)) {

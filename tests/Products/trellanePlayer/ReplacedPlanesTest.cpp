@@ -41,9 +41,10 @@ protected:
     /// A view, or the animation.
     void Show(const QString& name) {
         if (name.isEmpty()) return GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
-        for (const LitRef<CLitView>& view : GetCore().GetViewportManager()->GetViews())
-            if (view->GetDisplayName() == name) return GetCommands().ApplyView(*view);
-        FAIL() << name.toStdString();
+        const auto& views = GetCore().GetViewportManager()->GetViews();
+        const auto view = std::ranges::find(views, name, &CLitView::GetDisplayName);
+        ASSERT_TRUE(view != views.end()) << name.toStdString();
+        GetCommands().ApplyView(**view);
     }
     void ShowFirst() {
         Show(GetParam());

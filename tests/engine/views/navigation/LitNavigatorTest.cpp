@@ -2,6 +2,10 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/geometry/math/LitAxis.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
 #include <QProcess>
@@ -53,6 +57,26 @@ protected:
     sglVec3f PointAt(int x, int y, float depth) {
         const auto ray = m_viewport->ScreenToWorld({x, y});
         return ray->m_origin + ray->m_direction * depth;
+    }
+    /// The move would take days, unless somebody does this once the camera is on its way.
+    void Interrupt(const QStringList& input, const std::function<void()>& move) {
+        GetManager().SetCameraSmoothTime(std::numeric_limits<std::uint32_t>::max());
+        const int first = m_viewport->GetFrameCount();
+        std::atomic<bool> ended = false, left = false;
+        std::thread user([&] {
+            const auto isMoving = [&] { return m_viewport->GetFrameCount() >= first + 5; };
+            for (bool moving = false; !moving && !ended;)
+                QMetaObject::invokeMethod(&m_window, isMoving, Qt::BlockingQueuedConnection,
+                                          &moving);
+            QProcess::execute("xdotool", input);
+            left = true;
+        });
+        move();
+        ended = true;
+        while (!left)
+            QCoreApplication::processEvents();
+        user.join();
+        EXPECT_GE(m_viewport->GetFrameCount(), first + 5);
     }
     void DragLeft(std::initializer_list<QPoint> way) {
         auto at = way.begin();
@@ -314,29 +338,32 @@ TEST_F(LitNavigatorTest, MovesSmoothlyAndNotInTheWay) {
     GetNavigator().LookAlong({0, 0, -1}, 1);
     EXPECT_LT(GetCamera().GetViewDirection(true).distance({0, 0, -1}), 1e-4);
 
-    // For days, unless somebody clicks, which happens once it moves.
-    GetManager().SetCameraSmoothTime(std::numeric_limits<std::uint32_t>::max());
-    const int first = m_viewport->GetFrameCount();
     const QPoint place = m_window.mapToGlobal(QPoint(5, 5));
-    std::atomic<bool> arrived = false, left = false;
-    std::thread user([&] {
-        const auto waitForFrame = [&](int frame) {
-            const auto isThere = [&] { return m_viewport->GetFrameCount() >= frame; };
-            for (bool there = false; !there && !arrived;)
-                QMetaObject::invokeMethod(&m_window, isThere, Qt::BlockingQueuedConnection, &there);
-        };
-        waitForFrame(first + 5);
-        QProcess::execute("xdotool", {"mousemove", QString::number(place.x()),
-                                      QString::number(place.y()), "click", "1"});
-        left = true;
-    });
-    GetNavigator().LookAlong({0, 1, 0}, 1);
-    arrived = true;
-    while (!left)
-        QCoreApplication::processEvents();
-    user.join();
-    EXPECT_GE(m_viewport->GetFrameCount(), first + 5);
+    Interrupt({"mousemove", QString::number(place.x()), QString::number(place.y()), "click", "1"},
+              [this] {
+                  GetNavigator().LookAlong({0, 1, 0}, 1);
+              });
     EXPECT_LT(GetCamera().GetViewDirection(true).distance({0, 1, 0}), 1e-4);
+}
+
+TEST_F(LitNavigatorTest, EscapeTakesBackAFlight) {
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    const LitRef<CLitView> view = m_core->GetViewManager()->CaptureView(*m_viewport, "View", false);
+    GetManager().GetViews().AddUnique(view);
+    GetNavigator().LookAlong({-1, -2, 0}, 1);
+    m_viewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
+    m_window.requestActivate();
+    ASSERT_TRUE(waitFor([this] { return m_window.isActive(); }));
+    const CLitNavigator::View before = GetNavigator().GetView();
+    const std::function<void()> flights[] = {
+        [&] { commands.StandardView(CLitUICommands::LIT_TOP_BOTTOM); },
+        [&] { EXPECT_FALSE(commands.ApplyView(*view)); }};
+    for (const auto& fly : flights) {
+        Interrupt({"key", "Escape"}, fly);
+        EXPECT_TRUE(GetNavigator().GetView().LooksLike(before)) << &fly - flights;
+        EXPECT_TRUE(m_core->GetCommandManager()->GetHistory().empty()) << &fly - flights;
+        EXPECT_FALSE(m_core->GetCurrentView());
+    }
 }
 
 // Let go in full motion the view turns on, comes to rest, and was one move.
