@@ -16,6 +16,7 @@
 class CLitMenu;
 class CLitPWFrameWnd;
 class CLitSpaceMouse;
+class CLitUICommands;
 class CLitViewport;
 class QKeyEvent;
 class QMimeData;
@@ -89,11 +90,28 @@ protected:
 private:
     class Surface;
 
-    /// Edit, animation, render, visibility, navigation, camera, tool and view-list commands.
+    /// Commands, by what they are about
+    /// @{
     void AddViewCommands();
+    void AddEditCommands();
+    void AddAnimationCommands();
+    void AddLookCommands();
+    void AddVisibilityCommands();
+    void AddNavigationCommands();
+    void AddCameraCommands();
+    void AddViewListCommands();
     void AddFileCommands();
-    void OnSaveImageAs();
     void AddToolCommands();
+    /// @}
+    /// Enabled while there is a document, or a selection in it.
+    /// @{
+    void AddPlain(int command, const Run& run);
+    void AddForSelection(int command, const Run& run);
+    /// @}
+    /// With a mark while it is on.
+    void AddRadio(int command, const Run& run, const std::function<bool()>& isOn);
+    CLitUICommands GetUICommands() const;
+    void OnSaveImageAs();
     /// False unless the pixel lies on a text that is being edited.
     bool ShowTextMenu(const QPoint& pixel);
     /// The surface lies where the viewport draws.

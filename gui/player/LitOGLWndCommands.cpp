@@ -1,12 +1,10 @@
 #include "engine/animation/LitKKeyframer.h"
-#include "engine/commands/edit/LitCmdLoadOnDemand.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdChangeTimePos.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/commands/views/LitCmdChangeView.h"
 #include "engine/document/core/LitProjectPropSet.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitIEnvironment.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/interaction/clipboard/LitClipboardObjects.h"
@@ -102,34 +100,43 @@ QString AsCaption(QString name) {
 /// Something is being done that becomes a step only when the button is let go.
 bool IsDragging() { return QGuiApplication::mouseButtons() != Qt::NoButton; }
 
-/// What the selected groups refer to; `headOnly` leaves out what that refers to in turn.
-void LoadSelection(const CLitVornic& core, bool headOnly) {
-    CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager();
-    if (!loader) return;
-    const auto command = LitMake<CLitCmdLoadOnDemand>(loader);
-    command->AddGroupsToLoad(core.GetSelectionManager()->GetSelection()->GetObjects());
-    const bool former = std::exchange(loader->m_bHeadOnly, headOnly);
-    command->Apply();
-    loader->m_bHeadOnly = former;
-}
-
 } // namespace
 
-void CLitOGLWnd::AddViewCommands() {
-    const auto view = [this] { return CLitUICommands(m_viewport.get(), GetVornic()); };
-    const auto addRadio = [this](int command, const Run& run, const std::function<bool()>& isOn) {
-        AddCommand(command, run, [this, isOn](CLitUICommand& state) {
-            state.Enable(GetVornic());
-            state.SetCheck(GetVornic() && isOn());
-        });
-    };
+CLitUICommands CLitOGLWnd::GetUICommands() const { return {m_viewport.get(), GetVornic()}; }
 
-    // Document
+void CLitOGLWnd::AddPlain(int command, const Run& run) {
+    AddCommand(command, run, [this](CLitUICommand& state) { state.Enable(GetVornic()); });
+}
+
+void CLitOGLWnd::AddForSelection(int command, const Run& run) {
+    AddCommand(command, run,
+               [this](CLitUICommand& state) { state.Enable(GetUICommands().HasSelection()); });
+}
+
+void CLitOGLWnd::AddRadio(int command, const Run& run, const std::function<bool()>& isOn) {
+    AddCommand(command, run, [this, isOn](CLitUICommand& state) {
+        state.Enable(GetVornic());
+        state.SetCheck(GetVornic() && isOn());
+    });
+}
+
+void CLitOGLWnd::AddViewCommands() {
+    AddEditCommands();
+    AddAnimationCommands();
+    AddLookCommands();
+    AddVisibilityCommands();
+    AddNavigationCommands();
+    AddCameraCommands();
+    AddViewListCommands();
+}
+
+void CLitOGLWnd::AddEditCommands() {
     AddCommand(
         COMMAND_UNDO,
-        [this, view] {
+        [this] {
             const CLitKSelectionManager* const selections = m_viewport->GetSelectionManager();
-            if (!IsDragging() || (selections && selections->IsInteracting())) view().Undo();
+            if (!IsDragging() || (selections && selections->IsInteracting()))
+                GetUICommands().Undo();
         },
         [this](CLitUICommand& state) {
             const CLitNavigator* const navigator = m_viewport->GetNavigator();
@@ -138,8 +145,8 @@ void CLitOGLWnd::AddViewCommands() {
         });
     AddCommand(
         COMMAND_REDO,
-        [view] {
-            if (!IsDragging()) view().Redo();
+        [this] {
+            if (!IsDragging()) GetUICommands().Redo();
         },
         [this](CLitUICommand& state) {
             state.Enable(GetVornic() && GetVornic()->GetCommandManager()->CanRedo());
@@ -192,11 +199,12 @@ void CLitOGLWnd::AddViewCommands() {
         },
         &CLitKSelectionManager::GetAssemblyMode);
     addSelecting(
-        COMMAND_SELECT_GEOMETRY, [view](CLitKSelectionManager&) { view().ToggleGeometryFilter(); },
+        COMMAND_SELECT_GEOMETRY,
+        [this](CLitKSelectionManager&) { GetUICommands().ToggleGeometryFilter(); },
         &CLitKSelectionManager::IsGeometryFilterOn);
     addSelecting(
         COMMAND_SELECT_COLLABORATION,
-        [view](CLitKSelectionManager&) { view().ToggleCollaborationFilter(); },
+        [this](CLitKSelectionManager&) { GetUICommands().ToggleCollaborationFilter(); },
         &CLitKSelectionManager::IsCollaborationFilterOn);
     const auto isDraggingFreely = [this] {
         const CLitKSelectionManager* const selections = m_viewport->GetSelectionManager();
@@ -220,8 +228,9 @@ void CLitOGLWnd::AddViewCommands() {
                          GetFrame()->GetRights() & LIT_RIGHT_SIMULATION);
             state.SetCheck(isDraggingFreely());
         });
+}
 
-    // Animation
+void CLitOGLWnd::AddAnimationCommands() {
     const auto addPlayback = [this](int command, const Run& run,
                                     const std::function<bool(const CLitKKeyframer&)>& isOn) {
         AddCommand(command, run, [this, isOn](CLitUICommand& state) {
@@ -303,8 +312,9 @@ void CLitOGLWnd::AddViewCommands() {
             if (CLitView* const start = findAnimationView()) RestoreAnimation(*GetVornic(), start);
         },
         [findAnimationView](CLitUICommand& state) { state.Enable(findAnimationView()); });
+}
 
-    // Look of the scene
+void CLitOGLWnd::AddLookCommands() {
     const std::pair<int, LitRenderMode> modes[] = {
         {COMMAND_RENDER_CUSTOM, LIT_RENDER_CUSTOM},
         {COMMAND_RENDER_SMOOTH, LIT_RENDER_SMOOTH},
@@ -319,17 +329,17 @@ void CLitOGLWnd::AddViewCommands() {
         {COMMAND_RENDER_COLOR_ILLUSTRATION, LIT_RENDER_COLOR_ILLUSTRATION},
         {COMMAND_RENDER_PLAIN_ILLUSTRATION, LIT_RENDER_PLAIN_ILLUSTRATION}};
     for (const auto& [command, mode] : modes)
-        addRadio(
+        AddRadio(
             command,
-            [this, view, mode = mode] {
+            [this, mode = mode] {
                 const LookChange change(GetVornic());
-                view().SetRenderMode(mode);
+                GetUICommands().SetRenderMode(mode);
             },
             [this, mode = mode] {
                 return GetVornic()->GetViewportManager()->GetRenderMode() == mode;
             });
-    const auto addGround = [this, view](int command, const char* key,
-                                        const std::function<bool(const CLitSceneManager&)>& isOn) {
+    const auto addGround = [this](int command, const char* key,
+                                  const std::function<bool(const CLitSceneManager&)>& isOn) {
         const auto state = [this, isOn] {
             const CLitSceneManager* const scene =
                 GetVornic() ? GetVornic()->GetSceneManager() : nullptr;
@@ -337,12 +347,12 @@ void CLitOGLWnd::AddViewCommands() {
         };
         AddCommand(
             command,
-            [this, view, key, state] {
+            [this, key, state] {
                 const LookChange change(GetVornic());
                 if (key)
-                    view().SetGroundOption(QLatin1String(key), !state());
+                    GetUICommands().SetGroundOption(QLatin1String(key), !state());
                 else
-                    view().ToggleGround();
+                    GetUICommands().ToggleGround();
             },
             [this, state](CLitUICommand& look) {
                 const CLitSceneManager* const scene =
@@ -369,82 +379,69 @@ void CLitOGLWnd::AddViewCommands() {
             state.SetCheck(m_viewport->GetRenderer().GetSharedEdgesLevel() == 1);
         });
     AddCommand(
-        COMMAND_DIGGER, [view] { view().ToggleDigger(); },
+        COMMAND_DIGGER, [this] { GetUICommands().ToggleDigger(); },
         [this](CLitUICommand& state) {
             // Not every program has a lens.
             state.Enable(CLitViewport::s_pMakeDigger);
             state.SetCheck(m_viewport->IsInspectorActive());
         });
-    AddCommand(
-        COMMAND_HIGH_QUALITY_RENDERING,
-        [this] {
-            CLitPreferences& preferences = CLitPreferences::GetInstance();
-            const auto type = preferences.GetAntiAliasingType();
-            preferences.SetAntiAliasingType(1);
-            m_viewport->Redraw(LIT_REDRAW_HIGH_QUALITY);
-            preferences.SetAntiAliasingType(type);
-        },
-        [this](CLitUICommand& state) { state.Enable(GetVornic()); });
+    AddPlain(COMMAND_HIGH_QUALITY_RENDERING, [this] {
+        CLitPreferences& preferences = CLitPreferences::GetInstance();
+        const auto type = preferences.GetAntiAliasingType();
+        preferences.SetAntiAliasingType(1);
+        m_viewport->Redraw(LIT_REDRAW_HIGH_QUALITY);
+        preferences.SetAntiAliasingType(type);
+    });
+}
 
-    // What is shown
-    const auto addPlain = [this](int command, const Run& run) {
-        AddCommand(command, run, [this](CLitUICommand& state) { state.Enable(GetVornic()); });
-    };
-    const auto addSelection = [this, view](int command, const Run& run) {
-        AddCommand(command, run,
-                   [view](CLitUICommand& state) { state.Enable(view().HasSelection()); });
-    };
-    addPlain(COMMAND_SHOW_ALL, [view] { view().ShowAll(); });
-    addPlain(COMMAND_SHOW_ALL_GEOMETRY, [view] { view().ShowAllGeometry(); });
-    addPlain(COMMAND_INVERT_VISIBILITY, [view] { view().InvertVisibility(false); });
-    addPlain(COMMAND_INVERT_VISIBILITY_WITH_GHOST, [view] { view().InvertVisibility(true); });
-    addPlain(COMMAND_UNGHOST, [view] { view().Unghost(); });
-    addPlain(COMMAND_TOGGLE_COLLABORATION, [view] { view().ToggleCollaboration(); });
-    addSelection(COMMAND_ISOLATE_SELECTION, [view] { view().IsolateSelection(false); });
-    addSelection(COMMAND_ISOLATE_SELECTION_WITH_GHOSTS, [view] { view().IsolateSelection(true); });
-    addSelection(COMMAND_HIDE_SELECTION,
-                 [view] { view().SetSelectionVisibility(LIT_MODE_HIDDEN); });
-    addSelection(COMMAND_SHOW_SELECTION, [view] { view().SetSelectionVisibility(LIT_MODE_SHOWN); });
-    addSelection(COMMAND_GHOST_SELECTION,
-                 [view] { view().SetSelectionVisibility(LIT_MODE_GHOSTED); });
-    addRadio(
+void CLitOGLWnd::AddVisibilityCommands() {
+    AddPlain(COMMAND_SHOW_ALL, [this] { GetUICommands().ShowAll(); });
+    AddPlain(COMMAND_SHOW_ALL_GEOMETRY, [this] { GetUICommands().ShowAllGeometry(); });
+    AddPlain(COMMAND_INVERT_VISIBILITY, [this] { GetUICommands().InvertVisibility(false); });
+    AddPlain(COMMAND_INVERT_VISIBILITY_WITH_GHOST,
+             [this] { GetUICommands().InvertVisibility(true); });
+    AddPlain(COMMAND_UNGHOST, [this] { GetUICommands().Unghost(); });
+    AddPlain(COMMAND_TOGGLE_COLLABORATION, [this] { GetUICommands().ToggleCollaboration(); });
+    AddForSelection(COMMAND_ISOLATE_SELECTION, [this] { GetUICommands().IsolateSelection(false); });
+    AddForSelection(COMMAND_ISOLATE_SELECTION_WITH_GHOSTS,
+                    [this] { GetUICommands().IsolateSelection(true); });
+    AddForSelection(COMMAND_HIDE_SELECTION,
+                    [this] { GetUICommands().SetSelectionVisibility(LIT_MODE_HIDDEN); });
+    AddForSelection(COMMAND_SHOW_SELECTION,
+                    [this] { GetUICommands().SetSelectionVisibility(LIT_MODE_SHOWN); });
+    AddForSelection(COMMAND_GHOST_SELECTION,
+                    [this] { GetUICommands().SetSelectionVisibility(LIT_MODE_GHOSTED); });
+    AddRadio(
         COMMAND_LOAD_ON_VISIBILITY,
         [this] {
             CLitProjectPropSet& options = GetVornic()->GetProjectOptions();
             options.SetLoadOnVisibility(!options.GetLoadOnVisibility());
         },
         [this] { return GetVornic()->GetProjectOptions().GetLoadOnVisibility(); });
-    for (const bool headOnly : {false, true})
-        AddCommand(
-            headOnly ? COMMAND_LOAD_HEAD_PRODUCT : COMMAND_LOAD_PRODUCT,
-            [this, headOnly] { LoadSelection(*GetVornic(), headOnly); },
-            [this](CLitUICommand& state) {
-                const CLitSceneManager* const scene =
-                    GetVornic() ? GetVornic()->GetSceneManager() : nullptr;
-                state.Enable(scene && !scene->HasNoLoadableSource());
-            });
+}
 
-    // What the mouse does
-    addRadio(
-        COMMAND_SELECT, [view] { view().SelectMode(); }, [view] { return view().IsSelectMode(); });
-    const auto addNavigation = [this, view](int command, std::int32_t mode,
-                                            bool (CLitNavigator::*isLocked)() const) {
+void CLitOGLWnd::AddNavigationCommands() {
+    AddRadio(
+        COMMAND_SELECT, [this] { GetUICommands().SelectMode(); },
+        [this] { return GetUICommands().IsSelectMode(); });
+    const auto addNavigation = [this](int command, std::int32_t mode,
+                                      bool (CLitNavigator::*isLocked)() const) {
         AddCommand(
             command,
-            [view, mode] {
+            [this, mode] {
                 if (mode == LIT_NAVIGATION_FLY)
-                    view().FlyThrough();
+                    GetUICommands().FlyThrough();
                 else
-                    view().SetNavigationMode(mode);
+                    GetUICommands().SetNavigationMode(mode);
             },
-            [this, view, mode, isLocked](CLitUICommand& state) {
+            [this, mode, isLocked](CLitUICommand& state) {
                 const CLitNavigator* const navigator = m_viewport->GetNavigator();
                 state.Enable(navigator && !(navigator->*isLocked)());
                 // Keys make other rotations of the one.
-                bool isOn = view().IsNavigationMode(mode);
+                bool isOn = GetUICommands().IsNavigationMode(mode);
                 for (std::int32_t other = LIT_NAVIGATION_ROLL;
                      mode == LIT_NAVIGATION_ROTATE && other <= LIT_NAVIGATION_ROTATE_FREE; ++other)
-                    isOn = isOn || view().IsNavigationMode(other);
+                    isOn = isOn || GetUICommands().IsNavigationMode(other);
                 state.SetCheck(isOn);
             });
     };
@@ -453,15 +450,16 @@ void CLitOGLWnd::AddViewCommands() {
     addNavigation(COMMAND_ZOOM, LIT_NAVIGATION_ZOOM, &CLitNavigator::IsZoomLocked);
     addNavigation(COMMAND_ZOOM_WINDOW, LIT_NAVIGATION_AREA, &CLitNavigator::IsZoomLocked);
     addNavigation(COMMAND_FLY_THROUGH, LIT_NAVIGATION_FLY, &CLitNavigator::IsRotationLocked);
+}
 
-    // Camera
-    addPlain(COMMAND_ZOOM_FIT_ALL, [view] { view().ZoomFitAll(); });
-    addSelection(COMMAND_ZOOM_SELECTION, [view] { view().ZoomSelection(); });
+void CLitOGLWnd::AddCameraCommands() {
+    AddPlain(COMMAND_ZOOM_FIT_ALL, [this] { GetUICommands().ZoomFitAll(); });
+    AddForSelection(COMMAND_ZOOM_SELECTION, [this] { GetUICommands().ZoomSelection(); });
     AddCommand(
-        COMMAND_PERSPECTIVE_MODE, [view] { view().TogglePerspective(); },
-        [this, view](CLitUICommand& state) {
+        COMMAND_PERSPECTIVE_MODE, [this] { GetUICommands().TogglePerspective(); },
+        [this](CLitUICommand& state) {
             state.Enable(m_viewport->GetCamera());
-            state.SetCheck(view().IsPerspective());
+            state.SetCheck(GetUICommands().IsPerspective());
         });
     const std::pair<int, CLitUICommands::StandardViewCode> directions[] = {
         {COMMAND_FRONT_BACK, CLitUICommands::LIT_FRONT_BACK},
@@ -472,7 +470,8 @@ void CLitOGLWnd::AddViewCommands() {
         {COMMAND_CORNER_NOT_X_NOT_Y_Z, CLitUICommands::LIT_CORNER_NOT_X_NOT_Y_Z},
         {COMMAND_CORNER_NOT_X_Y_Z, CLitUICommands::LIT_CORNER_NOT_X_Y_Z}};
     for (const auto& [command, direction] : directions)
-        addPlain(command, [view, direction = direction] { view().StandardView(direction); });
+        AddPlain(command,
+                 [this, direction = direction] { GetUICommands().StandardView(direction); });
     int number = 0;
     for (const int command : {COMMAND_CUSTOM_VIEW_1, COMMAND_CUSTOM_VIEW_2, COMMAND_CUSTOM_VIEW_3,
                               COMMAND_CUSTOM_VIEW_4}) {
@@ -482,15 +481,16 @@ void CLitOGLWnd::AddViewCommands() {
                                : QString();
         };
         AddCommand(
-            command, [view, getPreset] { view().UserView(getPreset()); },
+            command, [this, getPreset] { GetUICommands().UserView(getPreset()); },
             [this, getPreset](CLitUICommand& state) {
                 state.Enable(GetVornic());
                 if (GetVornic())
                     state.SetText(AsCaption(CLitUICommands::GetUserViewName(getPreset())));
             });
     }
+}
 
-    // Views
+void CLitOGLWnd::AddViewListCommands() {
     AddCommand(
         COMMAND_CHOOSE_VIEW,
         [this] {
@@ -507,7 +507,7 @@ void CLitOGLWnd::AddViewCommands() {
         });
     for (int index = 0; index <= COMMAND_LAST_VIEW - COMMAND_FIRST_VIEW; ++index)
         AddCommand(
-            COMMAND_FIRST_VIEW + index, [view, index] { view().GoToView(index); },
+            COMMAND_FIRST_VIEW + index, [this, index] { GetUICommands().GoToView(index); },
             [this, index](CLitUICommand& state) {
                 const CLitViewportManager* const viewports =
                     GetVornic() ? GetVornic()->GetViewportManager() : nullptr;
@@ -519,7 +519,7 @@ void CLitOGLWnd::AddViewCommands() {
                 state.SetText(AsCaption(own->GetDisplayName()));
                 state.SetCheck(GetVornic()->GetCurrentView() == own);
             });
-    addPlain(COMMAND_REDRAW_THUMBNAILS, [this] {
+    AddPlain(COMMAND_REDRAW_THUMBNAILS, [this] {
         GetVornic()->GetKeyframer()->MakeMarkerThumbnails();
         GetVornic()->GetViewportManager()->MakeViewThumbnails(false, false);
     });
