@@ -152,7 +152,8 @@ private:
     bool LoadAndShow(const LitTreeRow& row);
     /// Highlights the row's object in the view; null ends that.
     void Highlight(const LitTreeRow* row);
-    std::vector<CLitKAssyGroup*> CollectDropObjects(CLitKAssyGroup& dragged) const;
+    /// The selected objects, as someone means them who drags or deletes this one of them.
+    std::vector<CLitKAssyGroup*> CollectMeantGroups(CLitKAssyGroup& pointed) const;
 
     LitDocumentTreeModel* m_pModel; // a child
     std::unique_ptr<LitTreeViewState> m_viewState;

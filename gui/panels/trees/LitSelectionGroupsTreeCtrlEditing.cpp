@@ -1,4 +1,3 @@
-#include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdChangeSelectionGroups.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
@@ -136,21 +135,16 @@ void CLitSelectionGroupsTreeCtrl::RenameItem(const LitTreeRow& row, const QStrin
 void CLitSelectionGroupsTreeCtrl::DeleteSelection() {
     CLitKSelectionManager* const manager = GetSelectionManager();
     if (!manager) return;
-    CLitCommandManager& history = *m_pVornic->GetCommandManager();
-    const std::vector<CLitKAssyGroup*> groups = manager->GetSelectedGroups();
-
+    const LitTreeRow* const caret = GetRow(currentIndex());
+    const std::vector<CLitKAssyGroup*> groups =
+        caret && caret->GetGroup() && IsItemSelected(currentIndex())
+            ? CollectMeantGroups(*caret->GetGroup())
+            : manager->GetSelectedGroups();
     const auto hotSpots = LitMake<CLitCmdChangeSelectionGroups>(manager);
     for (CLitModifiable* const object : manager->GetSelection()->GetList())
         hotSpots->RemoveGroup(dynamic_cast<CLitSelection*>(object));
-    if (!hotSpots->IsEmpty()) history.PushCommand(hotSpots);
-
-    if (std::ranges::all_of(groups, &CLitKAssyGroup::IsActor)) {
-        CLitUICommands(nullptr, m_pVornic).DeleteActors(manager->GetSelectedGroups());
-    } else {
-        const auto removal = LitMake<CLitCmdChangeActors>(m_pVornic);
-        removal->RemoveActors({groups.begin(), groups.end()});
-        if (!removal->IsEmpty()) history.PushCommand(removal);
-    }
+    if (!hotSpots->IsEmpty()) m_pVornic->GetCommandManager()->PushCommand(hotSpots);
+    CLitUICommands(nullptr, m_pVornic).DeleteActors(groups);
     m_pVornic->RedrawAll();
 }
 
@@ -165,27 +159,26 @@ bool CLitSelectionGroupsTreeCtrl::CanMoveGroup(const CLitKAssyGroup& group) cons
 }
 
 std::vector<CLitKAssyGroup*>
-CLitSelectionGroupsTreeCtrl::CollectDropObjects(CLitKAssyGroup& dragged) const {
+CLitSelectionGroupsTreeCtrl::CollectMeantGroups(CLitKAssyGroup& pointed) const {
     CLitKSelectionManager& manager = *GetSelectionManager();
     std::vector<CLitKAssyGroup*> groups = manager.GetSelectedGroups();
-    // In part mode, whoever drags an assembly means the assemblies whose parts are selected. Those
-    // above it are complete too when it is their only child, but weren't meant.
-    if (!manager.IsAssemblyModeEffective() && dragged.HasChildren()) {
+    // In part mode, whoever points at an assembly means the assemblies whose parts are selected.
+    // Those above it are complete too when it is their only child, but weren't meant.
+    if (!manager.IsAssemblyModeEffective() && pointed.HasChildren()) {
         const CLitSelection& selection = *manager.GetSelection();
         std::set<CLitKAssyGroup*> complete;
         for (const CLitKAssyGroup* const group : groups)
             for (CLitAssyGroup* above = group->GetParent(); above; above = above->GetParent()) {
                 CLitKAssyGroup* const assembly = above->AsKGroup();
-                if (!assembly || CLitAssyNode::IsInBranch(assembly, &dragged) ||
+                if (!assembly || assembly->AsRoot() ||
+                    CLitAssyNode::IsInBranch(assembly, &pointed) ||
                     !GetStates().IsComplete(*assembly, selection) ||
                     !complete.insert(assembly).second)
                     break;
             }
         groups.insert(groups.end(), complete.begin(), complete.end());
     }
-    groups = KeepTopLevel(groups);
-    std::erase_if(groups, [this](const CLitKAssyGroup* group) { return !CanMoveGroup(*group); });
-    return groups;
+    return KeepTopLevel(groups);
 }
 
 void CLitSelectionGroupsTreeCtrl::OnDrop(const QModelIndex& dragged, const QModelIndex& target) {
@@ -195,8 +188,8 @@ void CLitSelectionGroupsTreeCtrl::OnDrop(const QModelIndex& dragged, const QMode
         parent == source->GetParent() || CLitAssyNode::IsInBranch(source, parent))
         return;
     LitValue<CLitSelection> moved;
-    for (CLitKAssyGroup* const group : CollectDropObjects(*source))
-        moved->Add(group);
+    for (CLitKAssyGroup* const group : CollectMeantGroups(*source))
+        if (CanMoveGroup(*group)) moved->Add(group);
     const auto command = LitMake<CLitKCmdChangeAssy>(m_pVornic);
     command->MoveActors(*moved, parent);
     if (!command->HasMoves()) return;

@@ -234,13 +234,12 @@ TEST_F(LitAssemblyTreeCtrlTest, what_was_open_is_open_again_when_an_undo_brings_
     AddSet("Some", {"Part10", "Part2"});
     History().ClearHistory();
     m_tree.ExpandAll(true);
-    const std::string original = Describe({});
     Click(Find("Frame"));
+    const std::string original = Describe({});
     Press(Qt::Key_Delete);
-    EXPECT_EQ(Below("Frame"), "");
+    EXPECT_EQ(Below("Root"), "Drive(Gear(Tooth) Shaft) Lid");
     EXPECT_EQ(Below("Selection sets"), "");
-    while (History().CanUndo())
-        History().Undo();
+    History().Undo(); // in one step
     Settle();
     EXPECT_EQ(Describe({}), original);
 }
