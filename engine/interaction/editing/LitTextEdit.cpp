@@ -284,6 +284,13 @@ void LitTextEdit::AnswerQuery(QInputMethodQueryEvent& query) {
     query.setValue(Qt::ImMaximumTextLength, CLitIME::MAX_LENGTH);
 }
 
+// Window managers may answer a click by giving the keyboard to the frame. The view takes it back.
+bool LitTextEdit::IsClicked() const {
+    const QWindow* const focus = QGuiApplication::focusWindow();
+    const std::optional<QPoint> point = m_viewport->GetCursorPos();
+    return focus && focus->isAncestorOf(m_window) && point && IsOverText(*point);
+}
+
 bool LitTextEdit::eventFilter(QObject*, QEvent* event) {
     switch (event->type()) {
     case QEvent::ShortcutOverride:
@@ -301,7 +308,7 @@ bool LitTextEdit::eventFilter(QObject*, QEvent* event) {
         m_bInterrupted = false;
         return false;
     case QEvent::FocusOut:
-        if (!m_bInterrupted) ValidateTextEdit();
+        if (!m_bInterrupted && !IsClicked()) ValidateTextEdit();
         return false;
     default:
         return false;

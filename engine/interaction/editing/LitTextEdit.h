@@ -69,6 +69,8 @@ private:
     CLitDrawComponent* UpdateLayout();
     void CompleteComposition();
     void AnswerQuery(QInputMethodQueryEvent& query);
+    /// The window that contains the view has got the keyboard by a click on the text.
+    bool IsClicked() const;
     /// The actor shows the document's text again.
     void Rest();
     void EndEdit();
