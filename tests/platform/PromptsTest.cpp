@@ -102,6 +102,23 @@ TEST_F(PromptsTest, SavesWithTheExtensionOfTheChosenFilter) {
     EXPECT_EQ(answer.filterIndex, 2);
 }
 
+TEST_F(PromptsTest, OpensAPathAsItIsTyped) {
+    QTemporaryDir folder;
+    const QString path = folder.filePath("a.vrk");
+    ASSERT_TRUE(QFile(path).open(QFile::WriteOnly));
+    whenShown<QFileDialog>([&](QFileDialog& dialog) {
+        auto* const name = dialog.findChild<QLineEdit*>("fileNameEdit");
+        for (int length = 1; length <= path.size(); ++length)
+            name->setText(path.first(length));
+        QMetaObject::invokeMethod(&dialog, "accept");
+        // Where a folder was meant, the dialog is still there.
+        if (dialog.isVisible()) dialog.reject();
+    });
+    const FileAnswer answer = askForFile(
+        {.filter = "Document|*.vrk|", .path = folder.path(), .extend = [](QFileDialog&) {}});
+    EXPECT_EQ(answer.path().toStdString(), path.toStdString());
+}
+
 TEST_F(PromptsTest, TypesOfFilesAreInTheLanguageOfTheFilters) {
     QTemporaryDir folder;
     const std::map<QString, QString> types{
