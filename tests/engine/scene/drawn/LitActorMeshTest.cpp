@@ -182,7 +182,7 @@ TEST_F(LitActorMeshTest, OffersAreaAndVolumeAsLargeAsItIsSeen) {
     mesh->StoreArea(6);
     mesh->StoreVolume(10);
     const auto getText = [&](QStringView name) {
-        return GetPropertyDisplayText(FindShownProperty(*mesh, Id(name)).get());
+        return GetPropertyDisplayText(FindShownProperty(*mesh, Id(name)).get(), nullptr);
     };
     for (const auto& c : cases) {
         Stretch(*mesh, c.scale);
@@ -190,8 +190,9 @@ TEST_F(LitActorMeshTest, OffersAreaAndVolumeAsLargeAsItIsSeen) {
         EXPECT_EQ(getText(u"Actor.Prop.Volume"), c.volume);
     }
     // What is saved doesn't grow.
-    EXPECT_EQ(GetPropertyDisplayText(mesh->GetPropertyById(Id(u"Actor.Prop.Volume")).get()),
-              "10.000000");
+    EXPECT_EQ(
+        GetPropertyDisplayText(mesh->GetPropertyById(Id(u"Actor.Prop.Volume")).get(), nullptr),
+        "10.000000");
 }
 
 } // namespace
