@@ -6,7 +6,9 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitFamily.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -135,11 +137,14 @@ void CLitSelectionGroupsTreeCtrl::RenameItem(const LitTreeRow& row, const QStrin
 void CLitSelectionGroupsTreeCtrl::DeleteSelection() {
     CLitKSelectionManager* const manager = GetSelectionManager();
     if (!manager) return;
+    // Several parts stand for the assemblies that they make up, a single one only if the caret is
+    // on its assembly.
+    std::vector<CLitKAssyGroup*> groups = manager->GetSelectedGroups();
     const LitTreeRow* const caret = GetRow(currentIndex());
-    const std::vector<CLitKAssyGroup*> groups =
-        caret && caret->GetGroup() && IsItemSelected(currentIndex())
-            ? CollectMeantGroups(*caret->GetGroup())
-            : manager->GetSelectedGroups();
+    if (groups.size() > 1)
+        groups = CollectMeantGroups(*m_pVornic->GetSceneManager()->GetAssyRoot());
+    else if (caret && caret->GetGroup() && IsItemSelected(currentIndex()))
+        groups = CollectMeantGroups(*caret->GetGroup());
     const auto hotSpots = LitMake<CLitCmdChangeSelectionGroups>(manager);
     for (CLitModifiable* const object : manager->GetSelection()->GetList())
         hotSpots->RemoveGroup(dynamic_cast<CLitSelection*>(object));

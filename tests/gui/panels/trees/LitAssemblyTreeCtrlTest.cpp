@@ -236,12 +236,14 @@ TEST_F(LitAssemblyTreeCtrlTest, what_was_open_is_open_again_when_an_undo_brings_
     m_tree.ExpandAll(true);
     Click(Find("Frame"));
     const std::string original = Describe({});
-    Press(Qt::Key_Delete);
-    EXPECT_EQ(Below("Root"), "Drive(Gear(Tooth) Shaft) Lid");
-    EXPECT_EQ(Below("Selection sets"), "");
-    History().Undo(); // in one step
-    Settle();
-    EXPECT_EQ(Describe({}), original);
+    for (int round = 0; round < 2; ++round) {
+        Press(Qt::Key_Delete);
+        EXPECT_EQ(Below("Root"), "Drive(Gear(Tooth) Shaft) Lid");
+        EXPECT_EQ(Below("Selection sets"), "");
+        History().Undo(); // in one step
+        Settle();
+        EXPECT_EQ(Describe({}), original);
+    }
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, referenced_products_are_loaded_from_the_menu_and_by_their_icon) {
