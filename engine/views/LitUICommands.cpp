@@ -407,7 +407,7 @@ void CLitUICommands::ShowAllGeometry() {
     CLitSceneManager* const scene = m_pCore ? m_pCore->GetSceneManager() : nullptr;
     if (!scene || !m_pViewport) return;
     std::vector<CLitActor*> actors;
-    scene->GetCategoryActors(actors);
+    scene->GetGeometryActors(actors);
     ChangeVisibility(actors, LIT_MODE_SHOWN);
 }
 

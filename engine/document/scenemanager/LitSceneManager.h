@@ -61,6 +61,7 @@ enum class LitActorCategory : std::uint8_t {
     LIT_GEOMETRY = 6,
     /// All but cutting planes and grounds.
     LIT_INVERTIBLE = 7,
+    /// The special actors in the tree.
     LIT_COLLABORATIONS = 8,
     /// Annotations, measurements and callouts.
     LIT_TEXTS = 10,
@@ -164,7 +165,7 @@ public:
     void GetAllActors(LitActorList& list);
     void CollectActors(std::set<CLitActor*>& set);
     void GetVisibleActors(LitActorList& list);
-    void GetCategoryActors(LitActorList& list);
+    void GetGeometryActors(LitActorList& list);
     void GetInvertibleActors(LitActorList& list);
     void GetCollaborationActors(LitActorList& list);
     void GetTextActors(LitActorList& list);

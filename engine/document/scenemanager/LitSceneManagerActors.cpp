@@ -334,7 +334,7 @@ void CLitSceneManager::GetVisibleActors(LitActorList& list) {
     Append(list, GetActors(LitActorCategory::LIT_VISIBLE));
 }
 
-void CLitSceneManager::GetCategoryActors(LitActorList& list) {
+void CLitSceneManager::GetGeometryActors(LitActorList& list) {
     Append(list, GetActors(LitActorCategory::LIT_GEOMETRY));
 }
 

@@ -2,7 +2,8 @@
 
 #include "gui/controls/dialogs/LitDialog.h"
 
-/// Asks for one text. The caller sets the members before DoModal and reads the value after OK.
+/// Asks for one text. The caller sets the members first, and reads the value when DoModal returns
+/// LIT_ID_OK.
 class CLitDlgInput : public CLitDialog {
 public:
     enum Control { ID_EDIT = 12021, ID_PROMPT = 12022 };

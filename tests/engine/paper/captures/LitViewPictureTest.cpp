@@ -51,7 +51,7 @@ TEST_F(ViewPictureTest, ShowsItsViewSurvivesAFileAndLeadsThere) {
     const auto former = m_core;
     SaveAndReopen();
     LitActorList parts;
-    GetScene().GetCategoryActors(parts);
+    GetScene().GetGeometryActors(parts);
     GetManager().SetActorsVisibilityMode(parts, LIT_MODE_HIDDEN);
     EXPECT_EQ(FindPlate(Look()), plate);
     GetManager().SetCameraSmoothTime(0);
