@@ -273,6 +273,23 @@ TEST_F(UndoneShowcaseTest, looks_that_were_changed_unseen_show_later) {
         }
 }
 
+TEST_F(UndoneShowcaseTest, a_hidden_coordinate_system_in_use_is_so_after_a_look_elsewhere) {
+    Open(Situation::IN_VIEW);
+    const auto nodes = same::ListNodes(*m_core);
+    const auto datum = std::ranges::find(nodes, QString("Datum"), &CLitAssyNode::GetIdent);
+    ASSERT_NE(datum, nodes.end());
+    LitValue<CLitPropertyMap> changes;
+    changes->SetProperty(
+        *datum, m_others.MakeOthers(**datum)->FindPropertyByName(u"CoordinateSystem.Enabled"));
+    ChangedValues::Edit(*m_core, *changes);
+    Redraw();
+    const DocumentState before(*m_core);
+    const LitRef<CLitView> view(m_core->GetViewportManager()->GetViews()[1]);
+    CLitUICommands(m_window->GetViewport(), m_core.get()).ApplyView(*view);
+    Undo();
+    EXPECT_EQ(before.ListDifferences(DocumentState(*m_core)), "");
+}
+
 // LIT_ROUNDS asks for more of them, LIT_SEED for others.
 TEST_F(UndoneShowcaseTest, chains_of_steps_come_back_and_go_again) {
     const int rounds = std::max(qEnvironmentVariableIntValue("LIT_ROUNDS"),

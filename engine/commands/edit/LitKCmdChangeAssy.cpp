@@ -224,9 +224,12 @@ void CLitKCmdChangeAssy::SetPlacement(CLitKAssyGroup& group, const Placement& pl
 
 CLitKCmdChangeAssy::Placement CLitKCmdChangeAssy::GetMovedPlacement(CLitKAssyGroup& group,
                                                                     Transfer& transfer) {
+    if (!group.HasNeutralProperty(GetLocationId())) group.AddNeutralProperty(GetLocationId());
     Placement placement = GetPlacement(group);
     placement.m_location.ApplyMatrix(transfer.GetPresent());
-    placement.m_neutral = CopyMoved(*placement.m_neutral, transfer.GetAtStart());
+    // Some offer no place that could be edited.
+    if (placement.m_neutral)
+        placement.m_neutral = CopyMoved(*placement.m_neutral, transfer.GetAtStart());
     if (placement.m_keys) {
         const auto keys = LitMake<CLitKeyMap>();
         for (const auto& [time, key] : placement.m_keys->GetKeys())
@@ -245,7 +248,7 @@ void CLitKCmdChangeAssy::MoveRecords(CLitKAssyGroup& group, const Transfer& tran
             continue;
         const CLitProperty* const place =
             record ? record.get() : group.GetNeutralProperty(GetLocationId());
-        m_records.push_back({view, &group, CopyMoved(*place, matrix)});
+        if (place) m_records.push_back({view, &group, CopyMoved(*place, matrix)});
     }
 }
 
@@ -265,9 +268,6 @@ void CLitKCmdChangeAssy::KeepInPlace(const std::vector<Moved>& moved) {
     std::optional<Transfer> transfer;
     for (const auto& [group, formerParents] : moved) {
         if (group->IsPointKind() || !group->GetParent()) continue;
-        if (!group->HasNeutralProperty(GetLocationId())) group->AddNeutralProperty(GetLocationId());
-        // Some have no place.
-        if (!group->HasNeutralProperty(GetLocationId())) continue;
         const std::vector<CLitKAssyGroup*> parents = ListFrameParents(*group);
         if (!transfer || !transfer->IsBetween(formerParents, parents))
             transfer.emplace(*m_pVornic, formerParents, parents);
