@@ -32,10 +32,12 @@ LitRef<CLitDataTransfer> CreateDownload(const CLitURI& source, const QString& pa
 }
 
 bool RunWithProgress(const LitRef<CLitDataTransfer>& transfer) {
-    const LitProcessResult prepared = transfer->Prepare();
-    if (prepared != LitProcessResult::DONE) return prepared == LitProcessResult::UP_TO_DATE;
+    // A server that doesn't answer at once is waited for in the dialog, where it can be given up.
+    constexpr std::chrono::milliseconds PATIENCE(500);
     CLitDlgProcessThread dialog;
     dialog.SetProcess(transfer);
+    const auto prepared = transfer->PrepareWithin(PATIENCE).value_or(LitProcessResult::DONE);
+    if (prepared != LitProcessResult::DONE) return prepared == LitProcessResult::UP_TO_DATE;
     return dialog.DoModal() == LIT_ID_OK;
 }
 

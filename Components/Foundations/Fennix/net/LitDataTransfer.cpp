@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <thread>
 
 namespace {
 
@@ -46,6 +47,22 @@ QString FormatDuration(std::int64_t total) {
 
 CLitDataTransfer::CLitDataTransfer(const CLitURI& address, const QString& localPath)
     : m_address(address), m_place(address), m_localPath(localPath) {}
+
+std::optional<LitProcessResult> CLitDataTransfer::PrepareWithin(std::chrono::milliseconds time) {
+    std::promise<LitProcessResult> result;
+    m_prepared = result.get_future();
+    std::thread([self = LitRef<CLitDataTransfer>(this), result = std::move(result)]() mutable {
+        result.set_value(self->Prepare());
+    }).detach();
+    if (m_prepared.wait_for(time) != std::future_status::ready) return {};
+    return m_prepared.get();
+}
+
+LitProcessResult CLitDataTransfer::Run() {
+    const LitProcessResult prepared =
+        m_prepared.valid() ? m_prepared.get() : LitProcessResult::DONE;
+    return prepared == LitProcessResult::DONE ? Transfer() : prepared;
+}
 
 void CLitDataTransfer::Watch(LitRequest& request) {
     request.m_isCancelled = [this] { return IsCancelled(); };

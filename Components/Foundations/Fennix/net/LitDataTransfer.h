@@ -7,12 +7,18 @@
 #include <QFile>
 
 #include <atomic>
+#include <chrono>
+#include <future>
+#include <optional>
 
 /// Moves one file between the disk and a server, and turns the bytes moved into the percentage,
 /// the rates and the time left that its progress handler shows.
 class CLitDataTransfer : public CLitProcessHandler {
 public:
-    LitProcessResult Run() final { return Transfer(); }
+    /// Prepares it on a thread of its own. Nothing when that takes longer: then Run waits for the
+    /// rest.
+    std::optional<LitProcessResult> PrepareWithin(std::chrono::milliseconds time);
+    LitProcessResult Run() final;
 
     /// A server may give the file another name, in the same folder.
     const QString& GetLocalPath() const { return m_localPath; }
@@ -73,6 +79,8 @@ private:
     void ShowRate(double bytesPerMs);
     void ShowTimeLeft(std::int64_t seconds, std::int64_t done, std::int64_t total);
 
+    /// What Run waits for.
+    std::future<LitProcessResult> m_prepared;
     QString m_errorText;
     CLitPerf m_timer;
     // At the last renewal.

@@ -15,7 +15,7 @@ enum class LitProcessResult {
     NETWORK_ERROR = 7
 };
 
-/// Long work that is prepared on the user-interface thread and then run once on a worker thread.
+/// Long work that is prepared on any thread and then run once on a worker thread.
 class CLitProcessHandler : public virtual CLitObject {
 public:
     explicit CLitProcessHandler(const LitRef<CLitProgressHandler>& progress = {})

@@ -128,6 +128,21 @@ TEST_F(RemoteDocumentsTest, a_package_opens_from_every_kind_of_server) {
     ExpectPicture(picture);
 }
 
+TEST_F(RemoteDocumentsTest, a_server_that_does_not_answer_can_be_given_up) {
+    const CannedServer silent({}, true);
+    bool cancelled = false;
+    const auto cancel = [&](QWidget& dialog) {
+        clickOn(*FindControl(dialog, LIT_ID_CANCEL));
+        cancelled = true;
+    };
+    const auto open = [&] {
+        GetFrame().OpenDocument(silent.url("a.vrk"), false);
+        EXPECT_TRUE(waitFor([&] { return cancelled && !QApplication::activeModalWidget(); }));
+    };
+    EXPECT_TRUE(useModalDialog(open, cancel));
+    EXPECT_EQ(m_prompts.texts, QStringList());
+}
+
 TEST_F(RemoteDocumentsTest, a_cancelled_download_goes_on_where_it_stopped) {
     const WebServer slow("<Location /slow>\nSetEnv rate-limit 120\n</Location>");
     const QString sample = m_user.path("sample.vrk");
