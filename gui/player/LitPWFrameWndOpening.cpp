@@ -215,6 +215,8 @@ bool CLitPWFrameWnd::ReadIntoDocument(const QString& path) {
     platform::XmlDocument content;
     bool isRead = CLitIO::DownloadResource(place, file) && content.load(file.ToString());
     if (isRead) core.GetIOManager()->GetFileOrigins().AddOpened(file.ToString());
+    // The present animation goes, and with it all steps back.
+    if (isRead && isScenario && !MayLeaveDocument()) return true;
     if (isRead && isScenario) {
         isRead = core.GetScenarioManager()->LoadScenario(file.ToString());
         // Former steps mean keys that are gone.

@@ -88,17 +88,38 @@ bool LitActorSearch::IsCandidate(const CLitSelectionGroupsTreeCtrl& tree,
     return m_nScope != SELECTION || m_searched->Contains(row.GetGroup());
 }
 
+LitRef<CLitOperatorSet> LitActorSearch::MakeFilter() const {
+    const auto filter = LitMake<CLitOperatorSet>();
+    const auto add = [&filter](const LitRef<CLitProperty>& reference, std::int32_t kind) {
+        if (const auto condition = CLitPropOperator::Create(reference, kind))
+            filter->AddProperty(condition);
+    };
+    if (!m_upper) {
+        add(m_reference, m_nOperator);
+    } else if (m_nOperator == LIT_OPERATOR_EQUAL) {
+        filter->SetFilterMode(LIT_FILTER_ALL);
+        add(m_reference, LIT_OPERATOR_SUPEQUAL);
+        add(m_upper, LIT_OPERATOR_INFEQUAL);
+    } else if (m_nOperator == LIT_OPERATOR_DIFF) {
+        add(m_reference, LIT_OPERATOR_INF);
+        add(m_upper, LIT_OPERATOR_SUP);
+    } else {
+        const bool isUpper =
+            m_nOperator == LIT_OPERATOR_SUP || m_nOperator == LIT_OPERATOR_INFEQUAL;
+        add(isUpper ? m_upper : m_reference, m_nOperator);
+    }
+    return filter;
+}
+
 LitActorSearch::Matches LitActorSearch::Find(const CLitSelectionGroupsTreeCtrl& tree,
                                              Way way) const {
-    const LitRef<CLitPropOperator> condition = CLitPropOperator::Create(m_reference, m_nOperator);
+    const LitRef<CLitOperatorSet> filter = MakeFilter();
     const bool backwards = way == Way::PREVIOUS;
     QModelIndex start = way == Way::ALL ? QModelIndex() : tree.currentIndex();
     if (!start.isValid()) start = backwards ? tree.GetLastItem() : tree.GetFirstItem();
-    if (!condition || !start.isValid()) return {};
+    if (filter->GetConditions().empty() || !start.isValid()) return {};
 
     const QScopedValueRollback matchCase(g_bFilterCaseSensitive, m_bMatchCase);
-    const auto filter = LitMake<CLitOperatorSet>();
-    filter->AddProperty(condition);
     LitFilterEvaluator evaluator(*filter);
 
     Matches matches;

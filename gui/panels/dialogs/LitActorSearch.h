@@ -6,6 +6,7 @@
 
 class CLitCommand;
 class CLitKAssyGroup;
+class CLitOperatorSet;
 class CLitSelection;
 class CLitSelectionGroupsTreeCtrl;
 class CLitVornic;
@@ -24,6 +25,9 @@ public:
 
     /// The property that is tested, with the value to compare with.
     LitRef<CLitProperty> m_reference;
+    /// Numbers are seen rounded: those from the reference to this one look like what was typed.
+    /// Null for other values.
+    LitRef<CLitProperty> m_upper;
     std::int32_t m_nOperator = LIT_OPERATOR_CONTAIN;
     std::int32_t m_nScope = ALL_ACTORS;
     bool m_bMatchCase = false;
@@ -39,6 +43,7 @@ public:
 private:
     using Matches = std::vector<LitRef<CLitKAssyGroup>>;
 
+    LitRef<CLitOperatorSet> MakeFilter() const;
     Matches Find(const CLitSelectionGroupsTreeCtrl& tree, Way way) const;
     bool IsCandidate(const CLitSelectionGroupsTreeCtrl& tree, const QModelIndex& item) const;
     /// Null when nothing would change.

@@ -21,6 +21,8 @@
 #include <QScopedValueRollback>
 
 #include <algorithm>
+#include <cmath>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -81,15 +83,33 @@ bool IsSearchableType(const QString& type) {
     return s_types.contains(type, Qt::CaseInsensitive);
 }
 
-/// A copy of the property with the value that the text says, in the unit that the document shows.
-LitRef<CLitProperty> MakeSearchReference(const CLitProperty& property, const QString& text,
-                                         const CLitVornic& core) {
-    const LitRef<CLitProperty> reference = LitClone(property);
-    if (auto* const string = dynamic_cast<CLitPropString*>(reference.get()))
+/// A typed unit would be taken for the document's.
+std::optional<double> ReadSearchedNumber(const QString& text) {
+    if (std::ranges::any_of(text, [](QChar c) { return c.isLetter(); })) return {};
+    return ScanNumber(text, LitNumberKind::Real);
+}
+
+/// Gives the search the value that the text says, in the unit that the document shows.
+void SetSearchedValue(LitActorSearch& search, const CLitProperty& property, const QString& text,
+                      const CLitVornic& core) {
+    search.m_reference = LitClone(property);
+    search.m_upper = nullptr;
+    if (auto* const string = dynamic_cast<CLitPropString*>(search.m_reference.get())) {
         string->SetValue(text);
-    else
-        LitPropNumber::Write(*reference, ScanNumber(text, LitNumberKind::Real).value_or(0), &core);
-    return reference;
+        return;
+    }
+    const double value = ReadSearchedNumber(text).value_or(0);
+    const std::optional<LitPropNumber> number = LitPropNumber::Read(property, &core);
+    if (!number || number->m_bWhole) return LitPropNumber::Write(*search.m_reference, value, &core);
+
+    // The panes show two decimals or more.
+    const QString typed = text.trimmed();
+    const qsizetype mark = std::max(typed.lastIndexOf(u'.'), typed.lastIndexOf(u','));
+    const qsizetype decimals = mark < 0 ? 0 : typed.size() - 1 - mark;
+    const double half = 0.5 * std::pow(10, -double(std::max<qsizetype>(decimals, 2)));
+    search.m_upper = LitClone(property);
+    LitPropNumber::Write(*search.m_reference, value - half, &core);
+    LitPropNumber::Write(*search.m_upper, value + half, &core);
 }
 
 } // namespace
@@ -269,7 +289,7 @@ bool CLitDlgFindActor::CanSearch() {
     const QString text = m_pText->currentText();
     const CLitProperty* const property = GetChosenProperty();
     const bool isText = !property || dynamic_cast<const CLitPropString*>(property);
-    return isText ? !text.isEmpty() : ScanNumber(text, LitNumberKind::Real).has_value();
+    return isText ? !text.isEmpty() : ReadSearchedNumber(text).has_value();
 }
 
 void CLitDlgFindActor::Search(LitActorSearch::Way way) {
@@ -288,7 +308,7 @@ void CLitDlgFindActor::Search(LitActorSearch::Way way) {
     m_pText->setEditText(text);
 
     const CLitGUISettings& settings = CLitGUISettings::Instance();
-    m_search.m_reference = MakeSearchReference(*property, text, *m_pVornic);
+    SetSearchedValue(m_search, *property, text, *m_pVornic);
     m_search.m_nOperator = m_pOperators->currentData().toInt();
     m_search.m_nScope = settings.GetFindObjectApplyTo();
     for (const FindOption& option : FIND_OPTIONS)

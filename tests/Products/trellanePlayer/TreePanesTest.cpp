@@ -23,8 +23,6 @@
 #include <QMenu>
 #include <QTimer>
 
-#include <numbers>
-
 namespace {
 
 class TreePanesTest : public testing::Test {
@@ -143,7 +141,7 @@ TEST_F(TreePanesTest, search_finds_parts_by_name_by_id_and_by_a_number_as_it_is_
     zenith->SetDefaultLabel("Zenith");
     GetCore().GetPropertyManager()->AddDefinition(zenith);
     const auto angle = zenith->CreateProperty();
-    dynamic_cast<CLitProp<float>&>(*angle).SetValue(float(std::numbers::pi / 2));
+    dynamic_cast<CLitProp<float>&>(*angle).SetValue(1.5f);
     CLitActor& part =
         *GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY).front();
     part.AddMetaProperty(angle);
@@ -178,7 +176,9 @@ TEST_F(TreePanesTest, search_finds_parts_by_name_by_id_and_by_a_number_as_it_is_
     FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_TEXT)->setEditText("9 0");
     ASSERT_TRUE(sendInput(*dialog, {"key z"}));
     EXPECT_TRUE(waitFor([&] { return !dialog->CanSearch(); }));
-    FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_TEXT)->setEditText("90");
+    FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_TEXT)->setEditText("1.5 rad");
+    EXPECT_FALSE(dialog->CanSearch());
+    FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_TEXT)->setEditText("85.94");
     ASSERT_TRUE(sendInput(*dialog, {"key Return"}));
     EXPECT_TRUE(finds(part.GetDisplayName()));
     CLitGUISettings::Instance().SetDefaults();

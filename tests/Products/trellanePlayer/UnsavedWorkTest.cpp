@@ -150,6 +150,13 @@ TEST_F(UnsavedWorkTest, an_animation_and_views_are_read_into_the_open_document) 
         EXPECT_TRUE(Find(LABEL));
     }
     EXPECT_EQ(m_prompts.texts, QStringList());
+
+    // Another animation takes away what could be undone.
+    Delete(LABEL);
+    m_prompts.answers = {platform::PromptAnswer::Cancel};
+    GetFrame().OpenDocument(m_user.path("a.vrkSce"), true);
+    EXPECT_TRUE(waitFor([&] { return m_prompts.texts.size() == 1; }));
+    EXPECT_GT(core->GetCommandManager()->GetDoneCount(), 0u);
 }
 
 TEST_F(UnsavedWorkTest, a_file_that_cannot_be_opened_leaves_the_document) {
