@@ -324,6 +324,9 @@ void CLitActor::SetTextureMapPath(CLitPropPath* property) {
     const CLitIOManager* const files = m_pVornic->GetIOManager();
     const bool isAwaited = files && LitAwaitPicture(*files, given, *this, GetMapPathId());
     const QString path = ResolveTexturePath(given);
+    // One that was missing until now lies as it was laid on when it was named.
+    const bool isLate = !given.isEmpty() && m_textures && m_textures->m_givenMapPath == given &&
+                        m_textures->m_foundMapPath.isEmpty();
     const auto remember = qScopeGuard([&] {
         const CLitTexture* const shown = GetShownTexture();
         const QString found = shown ? shown->GetImagePath() : QString();
@@ -354,7 +357,8 @@ void CLitActor::SetTextureMapPath(CLitPropPath* property) {
         if (exists && texture && !texture->GetImagePath().isEmpty() &&
             texture->GetImagePath() != path)
             CLitOptimizer::SetTextureName(GetGeometryGeode(), path);
-        if (GetTextureFrame().GetProjectionMode() == LIT_PROJECTION_NONE && !IsSpecialActor())
+        if (GetTextureFrame().GetProjectionMode() == LIT_PROJECTION_NONE && !IsSpecialActor() &&
+            !isLate)
             ProjectTexture();
     }
 

@@ -273,6 +273,7 @@ TEST_F(RemoteDocumentsTest, a_picture_comes_when_its_server_answers) {
     EXPECT_FALSE(part.GetShownTexture());
     server.Answer();
     EXPECT_TRUE(waitFor([&] { return part.GetShownTexture(); }));
+    EXPECT_FALSE(GetCore().GetCommandManager()->IsModified());
     EXPECT_EQ(m_prompts.texts, QStringList());
 }
 
