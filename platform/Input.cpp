@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <QDropEvent>
 #include <QKeyEvent>
+#include <QMenuBar>
 #include <QMimeData>
 #include <QPointer>
 #include <QScopedValueRollback>
@@ -252,6 +253,10 @@ QWidget* typedField() {
     const bool isField = focus && focus->testAttribute(Qt::WA_InputMethodEnabled) &&
                          !qobject_cast<QAbstractItemView*>(focus);
     return isField ? focus : nullptr;
+}
+
+bool isPointerOverMenuBar() {
+    return qobject_cast<QMenuBar*>(QApplication::widgetAt(QCursor::pos()));
 }
 
 bool isInput(QEvent::Type type) {

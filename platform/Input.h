@@ -36,6 +36,9 @@ void paintChangedWidgets();
 /// The field in which the user is typing a text or a number; null for none.
 QWidget* typedField();
 
+/// Who opens a menu of the bar in the middle of typing types on when it is left.
+bool isPointerOverMenuBar();
+
 /// Keys, buttons, wheel, touch and pen, and the shortcuts that they trigger.
 bool isInput(QEvent::Type type);
 

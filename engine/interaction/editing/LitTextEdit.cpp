@@ -9,6 +9,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropString.h"
+#include "platform/Input.h"
 
 #include <QGuiApplication>
 #include <QInputMethod>
@@ -308,7 +309,8 @@ bool LitTextEdit::eventFilter(QObject*, QEvent* event) {
         m_bInterrupted = false;
         return false;
     case QEvent::FocusOut:
-        if (!m_bInterrupted && !IsClicked()) ValidateTextEdit();
+        if (!m_bInterrupted && !IsClicked() && !platform::isPointerOverMenuBar())
+            ValidateTextEdit();
         return false;
     default:
         return false;

@@ -1,5 +1,7 @@
 #include "gui/controls/inputs/LitEdit.h"
 
+#include "platform/Input.h"
+
 #include <QApplication>
 #include <QMouseEvent>
 
@@ -91,7 +93,7 @@ void CLitPropListEdit::focusOutEvent(QFocusEvent* event) {
 bool CLitPropListEdit::eventFilter(QObject* receiver, QEvent* event) {
     if (event->type() != QEvent::MouseButtonPress || !receiver->isWindowType()) return false;
     const auto& press = static_cast<QMouseEvent&>(*event);
-    if (press.button() == Qt::LeftButton &&
+    if (press.button() == Qt::LeftButton && !platform::isPointerOverMenuBar() &&
         !rect().contains(mapFromGlobal(press.globalPosition().toPoint())))
         clearFocus();
     return false;

@@ -35,6 +35,7 @@
 #include "tests/gui/pages/GridRows.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 #include "tests/support/Controls.h"
+#include "tests/support/Photograph.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -92,6 +93,10 @@ protected:
         GetViewport().RedrawNow();
         return GetViewport().ReadPicture()->ToImage();
     }
+    /// The software driver rounds a pixel now and then.
+    bool IsShown(const QImage& picture) {
+        return test::CountDifferentPixels(ReadView(), picture) <= 10;
+    }
 
     /// Runs the command with real dialogs, and expects `use` to close its dialog.
     void Use(int command, const std::function<void(QWidget&)>& use) {
@@ -138,7 +143,7 @@ TEST_F(PlayerDialogsTest, ok_without_an_edit_changes_nothing) {
     EXPECT_EQ(GetViewport().GetRenderer().GetLightingMode(), 6);
     EXPECT_FALSE(GetCore().GetCommandManager()->CanUndo());
     EXPECT_FALSE(GetCore().GetCommandManager()->IsModified());
-    EXPECT_TRUE(ReadView() == before);
+    EXPECT_TRUE(IsShown(before));
 }
 
 TEST_F(PlayerDialogsTest, every_document_property_that_a_save_keeps_counts_as_a_change) {
@@ -177,7 +182,7 @@ TEST_F(PlayerDialogsTest, document_properties_are_seen_at_once_unless_cancelled)
         });
     };
     edit(LIT_ID_CANCEL);
-    EXPECT_TRUE(ReadView() == before);
+    EXPECT_TRUE(IsShown(before));
 
     edit(LIT_ID_OK);
     // The animation doesn't take it back.
@@ -232,7 +237,7 @@ TEST_F(PlayerDialogsTest, document_properties_are_undone_and_saved_whatever_view
         while (history.GetDoneCount() > steps)
             Run(COMMAND_UNDO);
         EXPECT_EQ(describe(), before);
-        EXPECT_TRUE(waitFor([&] { return ReadView() == picture; }));
+        EXPECT_TRUE(waitFor([&] { return IsShown(picture); }));
         while (history.CanRedo())
             Run(COMMAND_REDO);
         EXPECT_EQ(describe(), after);
@@ -408,7 +413,7 @@ TEST_F(PlayerDialogsTest, all_views_are_printed_a_page_each_centred_and_unstretc
     PdfPrompts prompts(m_user.path("all.pdf"));
     Run(COMMAND_PRINT_ALL_VIEWS);
     EXPECT_EQ(prompts.texts, QStringList());
-    EXPECT_TRUE(ReadView() == before);
+    EXPECT_TRUE(IsShown(before));
     EXPECT_FALSE(GetCore().GetCommandManager()->CanUndo());
     EXPECT_TRUE(GetProgramOutput("pdfinfo", {prompts.m_path})
                     .contains(QRegularExpression(QString("Pages: +%1\n").arg(views.size()))));

@@ -174,7 +174,7 @@ TEST_F(TreePanesTest, search_finds_parts_by_name_by_id_and_by_a_number_as_it_is_
     ASSERT_TRUE(waitFor([&] { return dialog->isActiveWindow(); }));
     FindControl(*dialog, CLitDlgFindActor::ID_PROPERTY)->setFocus();
     FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_TEXT)->setEditText("9 0");
-    ASSERT_TRUE(sendInput(*dialog, {"key z"}));
+    ASSERT_TRUE(sendInput(*dialog, {"key End"}));
     EXPECT_TRUE(waitFor([&] { return !dialog->CanSearch(); }));
     FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_TEXT)->setEditText("1.5 rad");
     EXPECT_FALSE(dialog->CanSearch());

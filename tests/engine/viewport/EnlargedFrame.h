@@ -5,10 +5,9 @@
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitViewport.h"
+#include "tests/support/Photograph.h"
 
 #include <QImage>
-
-#include <cstdlib>
 
 namespace test {
 
@@ -31,16 +30,6 @@ inline QImage DrawEnlarged(CLitViewport& viewport, int scale) {
     LitTile::SetCurrent(nullptr);
     viewport.OnSize(size.width(), size.height());
     return picture;
-}
-
-/// Of both pictures, which have the same size: those whose brightness differs visibly.
-inline int CountDifferentPixels(const QImage& a, const QImage& b) {
-    constexpr int VISIBLE = 12;
-    int count = 0;
-    for (int y = 0; y < a.height(); ++y)
-        for (int x = 0; x < a.width(); ++x)
-            count += std::abs(qGray(a.pixel(x, y)) - qGray(b.pixel(x, y))) > VISIBLE;
-    return count;
 }
 
 } // namespace test

@@ -420,11 +420,13 @@ TEST_F(KeyOwnersTest, keys_are_for_the_model_again_once_a_menu_was_left_with_esc
         EXPECT_EQ(Press("x"), "lens") << menu.front().toStdString();
         EXPECT_EQ(Press("x"), "lens");
     }
-    TypeLabel();
-    Do({"key alt+e"});
-    ASSERT_TRUE(waitFor([] { return QApplication::activePopupWidget(); }));
-    Do({"key Escape"});
-    EXPECT_EQ(Press("x"), "types");
+    for (const QStringList& menu : {QStringList{"key alt+e"}, {"at 60,15", "click 1"}}) {
+        TypeLabel();
+        Do(menu);
+        ASSERT_TRUE(waitFor([] { return QApplication::activePopupWidget(); }));
+        Do({"key Escape"});
+        EXPECT_EQ(Press("x"), "types") << menu.front().toStdString();
+    }
 }
 
 TEST_F(KeyOwnersTest, tab_hides_what_lies_under_a_pointer_that_rests) {

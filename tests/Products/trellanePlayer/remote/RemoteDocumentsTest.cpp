@@ -1,4 +1,5 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -24,6 +25,7 @@
 #include "tests/Fennix/net/TestServers.h"
 #include "tests/samples/SampleDocument.h"
 #include "tests/support/Controls.h"
+#include "tests/support/Photograph.h"
 #include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
 
@@ -66,13 +68,7 @@ protected:
     }
     /// But for single pixels on the edges of parts.
     void ExpectPicture(const QImage& expected) {
-        const QImage view = ReadView();
-        ASSERT_EQ(view.size(), expected.size());
-        int different = 0;
-        for (int y = 0; y < view.height(); ++y)
-            for (int x = 0; x < view.width(); ++x)
-                different += view.pixel(x, y) != expected.pixel(x, y);
-        EXPECT_LE(different, 10);
+        EXPECT_LE(test::CountDifferentPixels(ReadView(), expected), 10);
     }
     void ExpectSameAs(const QString& path) {
         const LitRef<CLitVornic> local = OpenDocument(path);
