@@ -121,6 +121,9 @@ protected:
     virtual CLitOGLWnd* CreateView();
     /// Before another document takes the place of this one, or the window closes; false keeps both.
     virtual bool MayLeaveDocument() { return true; }
+    /// Whether files of an animation or of views that are opened go into the open document. Hosts
+    /// and pages name documents alone.
+    virtual bool JoinsFiles() const { return false; }
     /// Asks whether to save what was changed in the document. False when the user would rather stay
     /// or it couldn't be saved.
     bool OfferToSave();

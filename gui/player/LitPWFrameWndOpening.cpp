@@ -6,6 +6,7 @@
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitProjectSet.h"
@@ -203,7 +204,7 @@ void CLitPWFrameWnd::OnDeferredOpen() {
 bool CLitPWFrameWnd::ReadIntoDocument(const QString& path) {
     const QString extension = CLitIO::GetExtension(path).toLower();
     const bool isScenario = extension == GetScenarioExtension();
-    if (!isScenario && extension != GetViewsExtension()) return false;
+    if (!JoinsFiles() || (!isScenario && extension != GetViewsExtension())) return false;
     if (!m_pView || m_pView->GetPath().isEmpty()) return false;
     ShowOpenPath();
     KeepStill(false);
