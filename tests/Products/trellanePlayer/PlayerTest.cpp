@@ -143,11 +143,11 @@ TEST_F(PlayerTest, opens_documents_from_everywhere) {
 TEST_F(PlayerTest, a_picture_that_is_dropped_on_the_view_is_put_there) {
     Start({Sample()});
     ASSERT_TRUE(WaitForDocument());
-    ASSERT_TRUE(waitFor([] {
-        const QWindow* const focus = QGuiApplication::focusWindow();
-        return focus && focus->surfaceType() == QSurface::OpenGLSurface;
-    }));
-    QWindow* const surface = QGuiApplication::focusWindow();
+    QWindow* surface = nullptr;
+    for (QWindow* const window : QGuiApplication::allWindows())
+        if (window->isVisible() && window->surfaceType() == QSurface::OpenGLSurface)
+            surface = window;
+    ASSERT_TRUE(surface);
     const std::size_t present = CountActors();
     const auto drop = [&](const QString& name, const QByteArray& content) {
         QFile file(s_folder->filePath(name));
