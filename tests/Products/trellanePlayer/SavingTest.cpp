@@ -1,13 +1,16 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
+#include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "gui/controls/dialogs/LitFileDialog.h"
 #include "gui/controls/sheets/LitTreePropSheetCtrl.h"
 #include "gui/pages/document/LitPageFileHistory.h"
+#include "gui/player/LitOGLWnd.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 #include "tests/support/Controls.h"
 #include "tests/support/Photograph.h"
@@ -208,18 +211,20 @@ TEST_F(SavingTest, what_others_have_saved_meanwhile_is_replaced_only_on_demand) 
 
 TEST_F(SavingTest, parts_keep_their_look_on_the_screen) {
     WriteAndOpen("sample.vrk");
+    CLitOGLWnd& view = *GetFrame().GetView();
+    view.GetVornic()->GetViewportManager()->SetCameraSmoothTime(0);
     ASSERT_TRUE(Run(COMMAND_GO_TO_NEXT_VIEW) && Run(COMMAND_GO_TO_NEXT_VIEW));
-    const QWidget& view = *GetFrame().GetView();
-    ASSERT_TRUE(waitFor([&] { return GetFrame().GetView()->GetViewport()->WasPainted(); }));
-    const auto grab = [&] {
-        runEvents(1000);
+    ASSERT_TRUE(waitFor([&] { return view.GetViewport()->WasPainted(); }));
+    const auto grab = [&view] {
+        // The first frame after a change is a draft.
+        view.GetViewport()->RedrawNow();
+        view.GetViewport()->RedrawNow();
         return photograph(view);
     };
-    // The camera flies to the view, and the last frame is the finest.
-    QImage before;
-    ASSERT_TRUE(waitFor([&] { return before == std::exchange(before, grab()); }));
+    const QImage before = grab();
     SaveAs("b", {});
-    EXPECT_TRUE(waitFor([&] { return grab() == before; }));
+    // The software driver rounds a pixel now and then.
+    EXPECT_TRUE(waitFor([&] { return test::CountDifferentPixels(grab(), before) <= 10; }));
 }
 
 TEST_F(SavingTest, a_background_that_was_changed_in_the_animation_is_there_again) {
