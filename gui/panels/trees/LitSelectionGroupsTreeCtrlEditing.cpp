@@ -167,9 +167,9 @@ std::vector<CLitKAssyGroup*>
 CLitSelectionGroupsTreeCtrl::CollectMeantGroups(CLitKAssyGroup& pointed) const {
     CLitKSelectionManager& manager = *GetSelectionManager();
     std::vector<CLitKAssyGroup*> groups = manager.GetSelectedGroups();
-    // In part mode, whoever points at an assembly means the assemblies whose parts are selected.
-    // Those above it are complete too when it is their only child, but weren't meant.
-    if (!manager.IsAssemblyModeEffective() && pointed.HasChildren()) {
+    // In part mode, the assemblies whose parts are selected are meant. Those above the one that is
+    // pointed at are complete too when it is their only child, but weren't meant.
+    if (!manager.IsAssemblyModeEffective()) {
         const CLitSelection& selection = *manager.GetSelection();
         std::set<CLitKAssyGroup*> complete;
         for (const CLitKAssyGroup* const group : groups)
@@ -192,8 +192,16 @@ void CLitSelectionGroupsTreeCtrl::OnDrop(const QModelIndex& dragged, const QMode
     if (!m_pVornic || !source || !parent || parent->IsCADView() || parent == source ||
         parent == source->GetParent() || CLitAssyNode::IsInBranch(source, parent))
         return;
+    // The row that was clicked last says whether parts or their assembly were selected. What lies
+    // in a selected assembly is dragged out of it.
+    const LitTreeRow* const caret = GetRow(currentIndex());
+    CLitKAssyGroup* const clicked =
+        caret && IsItemSelected(currentIndex()) ? caret->GetGroup() : nullptr;
+    std::vector<CLitKAssyGroup*> groups{source};
+    if (!CLitAssyNode::IsInBranch(clicked, source))
+        groups = CollectMeantGroups(clicked ? *clicked : *source);
     LitValue<CLitSelection> moved;
-    for (CLitKAssyGroup* const group : CollectMeantGroups(*source))
+    for (CLitKAssyGroup* const group : groups)
         if (CanMoveGroup(*group)) moved->Add(group);
     const auto command = LitMake<CLitKCmdChangeAssy>(m_pVornic);
     command->MoveActors(*moved, parent);

@@ -212,6 +212,23 @@ TEST_F(LitAssemblyTreeCtrlTest, dropping_moves_the_selection_into_an_assembly) {
     EXPECT_EQ(parentOf("Tooth"), "Gear");
     History().Undo();
 
+    // So it does with others, whichever of them is dragged.
+    Click(Find("Gear"));
+    Click(Find("Lid"), Qt::ControlModifier);
+    Drag("Lid", "Frame");
+    EXPECT_EQ(parentOf("Lid"), "Frame");
+    EXPECT_EQ(parentOf("Gear"), "Frame");
+    EXPECT_EQ(parentOf("Tooth"), "Gear");
+    History().Undo();
+
+    // A part is dragged out of the selected assembly.
+    Click(Find("Drive"));
+    Drag("Shaft", "Frame");
+    EXPECT_EQ(parentOf("Shaft"), "Frame");
+    EXPECT_EQ(parentOf("Gear"), "Drive");
+    EXPECT_EQ(parentOf("Tooth"), "Gear");
+    History().Undo();
+
     Click(Find("Lid"));
     Click(Find("Part2"), Qt::ControlModifier);
     Drag("Lid", "Drive");
