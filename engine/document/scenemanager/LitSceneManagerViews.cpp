@@ -14,6 +14,8 @@
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropIDServer.h"
 
+#include <algorithm>
+
 namespace {
 
 CLitViewportManager* GetViewports(const CLitVornic* core) {
@@ -64,12 +66,18 @@ void CLitSceneManager::RecordActorStates(CLitView& view) {
 
 void CLitSceneManager::RecordVisibilityAtRest(CLitView& view) {
     std::array<LitActorList, CLitView::STATE_COUNT> actors;
-    for (CLitActor* const actor : GetActors(LitActorCategory::LIT_ALL))
+    const auto record = [&](CLitActor* actor) {
         for (std::int32_t mode = 0; mode < CLitView::STATE_COUNT; ++mode)
             // The program's own actors aren't stored.
             if (IsInTree(*actor) ? std::int32_t(actor->GetVisibilityAtRest()) == mode
                                  : view.StateContains(mode, actor))
                 actors[std::size_t(mode)].push_back(actor);
+    };
+    std::ranges::for_each(GetActors(LitActorCategory::LIT_ALL), record);
+    // These aren't listed while they are hidden, such as the ground in a view without it.
+    for (CLitActor* const actor :
+         m_pVornic->GetViewportManager()->GetVisibilitySet(LIT_MODE_HIDDEN))
+        if (!IsInTree(*actor)) record(actor);
     for (std::int32_t mode = 0; mode < CLitView::STATE_COUNT; ++mode) {
         view.ClearState(mode);
         view.AddAllToState(mode, actors[std::size_t(mode)]);

@@ -6,6 +6,8 @@
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropAction.h"
@@ -83,6 +85,20 @@ TEST_F(GroundTest, IsWholeBeyondTheCamerasPlanesAndAbsentFromBelow) {
     LookFrom({0, -8, -4}, 4);
     Photograph();
     EXPECT_EQ(0, ColorAt({0, -2, 0}).green());
+}
+
+TEST_F(GroundTest, IsBackInTheAnimationAfterAViewWithoutIt) {
+    AddBlock({0, 0, 3}, {0.8f, 0.1f, 3.2f});
+    GetManager().SetCameraSmoothTime(0);
+    GetManager().SetActorVisibilityMode(&GetGround(), LIT_MODE_HIDDEN);
+    const auto view = m_core->GetViewManager()->CaptureView(*m_viewport, "Bare", false);
+    GetManager().GetViews().AddUnique(view);
+    GetManager().SetActorVisibilityMode(&GetGround(), LIT_MODE_SHOWN);
+
+    CLitUICommands(m_viewport.get(), m_core.get()).ApplyView(*view);
+    EXPECT_FALSE(GetGround().IsVisible());
+    m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    EXPECT_TRUE(GetGround().IsVisible());
 }
 
 TEST_F(GroundTest, WhatIsNoLongerFittedIsSavedAsItLies) {
