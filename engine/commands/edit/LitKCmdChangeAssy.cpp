@@ -51,6 +51,15 @@ std::vector<CLitKAssyGroup*> ListFrameParents(const CLitKAssyGroup& group) {
     return parents;
 }
 
+/// They stand in the order of the tree, which has changed.
+void ReorderCuttingPlanes(CLitViewportManager& viewports) {
+    const auto planes = viewports.GetCuttingPlanes();
+    if (planes.size() < 2) return;
+    viewports.ReleaseCuttingPlanes();
+    for (const auto& plane : planes)
+        viewports.AddCuttingPlane(plane.get());
+}
+
 } // namespace
 
 /// Gives places in one group the coordinates of another. The animation and views have the groups
@@ -336,6 +345,7 @@ bool CLitKCmdChangeAssy::Apply() {
         manager->SetModified(!m_bSwapped || m_bNeededReload);
     }
     Notify(change, isSpecial);
+    if (m_pVornic->GetViewportManager()) ReorderCuttingPlanes(*m_pVornic->GetViewportManager());
     if (m_bRefreshTime && keyframer && m_pVornic->IsAnimationMode()) keyframer->ReapplyTime();
     return true;
 }

@@ -1,6 +1,7 @@
 #include "tests/engine/actors/cutting/CuttingTools.h"
 
 #include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/edit/LitKCmdChangeAssy.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/geometry/outline/LitPolylines.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
@@ -234,6 +235,23 @@ TEST_F(LitCuttingPlaneTest,
     ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, folder.filePath("planes.vrk"), {}));
     m_core = OpenDocument(folder.filePath("planes.vrk"));
     EXPECT_EQ(getShown(), "0 3");
+}
+
+TEST_F(LitCuttingPlaneTest, ShownOnesKeepTheOrderOfTheTreeWhenTheyAreMovedThere) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    GetScene().GetAssyRoot()->AddChild(group.get());
+    const auto first = AddPlane(*m_core, {}, {0, 0, 1}), second = AddPlane(*m_core, {}, {0, 1, 0});
+    const auto expectInFront = [this](const LitRef<CLitCuttingPlane>& plane) {
+        ASSERT_EQ(GetManager().GetCuttingPlanes().size(), 2u);
+        EXPECT_EQ(GetManager().GetCuttingPlanes().front().get(), plane.get());
+    };
+    expectInFront(first);
+    const auto move = LitMake<CLitKCmdChangeAssy>(m_core.get());
+    move->SetParent(second.get(), group.get());
+    m_core->GetCommandManager()->PushCommand(move);
+    expectInFront(second);
+    m_core->GetCommandManager()->Undo();
+    expectInFront(first);
 }
 
 TEST_F(LitCuttingPlaneTest, ShowAllCutsNothingAway) {
