@@ -113,8 +113,9 @@ LitRef<CLitView> CLitViewManager::CaptureView(CLitViewport& viewport, const QStr
     if (!scene) return view;
     // Also what is hidden, which is to be where it was when it is shown again.
     view->m_applied.m_bHiddenObjects = true;
-    const auto hasPlace = [](const CLitActor& actor) { return !actor.IsCameraActor(); };
-    view->CaptureProperties(ListObjects(*scene, hasPlace), 0);
+    std::vector<CLitModifiable*> objects;
+    scene->CollectObjectList(objects);
+    view->CaptureProperties(objects, 0);
     CaptureHotSpots(*view->GetVornic(), *view);
     CaptureGround(*view->GetVornic(), *view);
     CaptureBOMInfo(*view->GetVornic(), *view);

@@ -10,12 +10,14 @@
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/readers/LitLoadContext.h"
+#include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -176,6 +178,25 @@ TEST_F(LitViewTest, UndoBringsBackWhereHiddenPartsWere) {
         m_core->GetCommandManager()->Undo();
         EXPECT_EQ(Describe(), before);
     }
+}
+
+TEST_F(LitViewTest, ACameraInTheTreeIsLeftWhereItWasMoved) {
+    const auto camera = LitMake<CLitCameraActor>(m_core.get());
+    camera->SetName(QStringLiteral("CameraActorId1"));
+    camera->CreateDefaultAnchors();
+    camera->SetVisibilityMode(LIT_MODE_HIDDEN);
+    GetRoot().AddChild(camera.get());
+    camera->CaptureNeutralSet();
+    CLitAnchor3D eye;
+    eye.m_nId = CLitCameraActor::LIT_EYE;
+    eye.SetOrigin({5, 0, 0});
+    camera->MoveAnchor(LitMake<CLitPropAnchor>(eye).get());
+
+    Capture(QStringLiteral("Moved"));
+    CLitUICommands(m_viewport.get(), m_core.get()).GoToView(0);
+    EXPECT_EQ(camera->FindAnchor(CLitCameraActor::LIT_EYE)->GetOrigin(), (sglVec3f{5, 0, 0}));
+    m_core->GetCommandManager()->Undo();
+    EXPECT_EQ(camera->FindAnchor(CLitCameraActor::LIT_EYE)->GetOrigin(), (sglVec3f{5, 0, 0}));
 }
 
 TEST_F(LitViewTest, ComesBackFromItsXmlWhateverTheListsName) {
