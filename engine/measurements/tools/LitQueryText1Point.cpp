@@ -57,7 +57,8 @@ LitRef<CLitText> MakeCurveLengthLabel(const LitPlacement& placement, const LitRe
     const auto label = CreateMeasurement<CLitQuotationPipeLength>(&placement.GetCore());
     PointLabelAt(*label, placement, target, LIT_MEASUREMENT_BACKGROUND);
     label->GetDrawText()->m_nAttachKind = LIT_ATTACH_MODEL;
-    label->UpdateFromAnchors();
+    // The anchors of a preview don't lie on the curve.
+    if (const CLitActor* const curve = target.GetActor()) label->SetValue(curve->GetCurveLength());
     return label;
 }
 

@@ -11,6 +11,7 @@
 #include "engine/measurements/base/LitQuotation.h"
 #include "engine/measurements/tools/LitQueryCreation.h"
 #include "engine/paper/panels/LitPanel.h"
+#include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitCamera.h"
@@ -288,6 +289,20 @@ TEST_P(ToolsTest, MeasureWithTheMouseAndUndoEachWithOneKey) {
             ASSERT_TRUE(user.WaitUntil([&] { return GetMade().empty(); }));
         }
     });
+}
+
+TEST_P(ToolsTest, TheLengthOfACurveIsReadBeforeItsLabelIsPlaced) {
+    Run(COMMAND_CURVE_LENGTH);
+    Press({-35, -70, 0});
+    const LitPick pick{{FindPixel(block::BESIDE), Qt::NoButton, {}},
+                       GetViewport(),
+                       GetViewport().GetRenderer().GetDC()};
+    const CLitQuery::Preview preview = GetTool()->OnHover(pick);
+    const auto* const label = dynamic_cast<const CLitText*>(preview.get());
+    ASSERT_TRUE(label);
+    const std::vector<double> values = Read(*label);
+    ASSERT_EQ(values.size(), 1u) << label->GetTextString().toStdString();
+    EXPECT_NEAR(values[0], 50 * GetParam(), 0.01);
 }
 
 TEST_P(ToolsTest, ChainsAndFansGoOnFromTheLastMeasurement) {
