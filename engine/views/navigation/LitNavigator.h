@@ -80,7 +80,7 @@ public:
     void AppendUntold(std::vector<std::unique_ptr<LitUntold>>& list) override;
 
     /// Whatever is done to the camera while one lives is one step to undo. Escape during a
-    /// transition takes it back. With Ctrl or Shift held, input doesn't cut its transitions short.
+    /// transition takes it back. With Ctrl or Shift held, nothing else cuts its transitions short.
     class Move {
     public:
         /// The navigator must have a camera.

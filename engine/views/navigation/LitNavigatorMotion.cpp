@@ -196,7 +196,7 @@ void CLitNavigator::Glide(const View& from, const View& to) {
             SetView(Blend(from, to, gone / length));
             m_pViewport->Draw();
             platform::paintChangedWidgets();
-            if (!m_bKeepGliding && platform::actionWaiting()) break;
+            if (m_bKeepGliding ? platform::escapeWaiting() : platform::actionWaiting()) break;
         }
         m_bGliding = false;
     }

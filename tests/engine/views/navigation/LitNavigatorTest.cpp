@@ -357,6 +357,11 @@ TEST_F(LitNavigatorTest, EscapeTakesBackAFlight) {
     const CLitNavigator::View before = GetNavigator().GetView();
     const std::function<void()> flights[] = {
         [&] { commands.StandardView(CLitUICommands::LIT_TOP_BOTTOM); },
+        [&] {
+            const CLitNavigator::Move move(GetNavigator());
+            GetNavigator().Dolly(2);
+            GetNavigator().ZoomAllNoAbort();
+        },
         [&] { EXPECT_FALSE(commands.ApplyView(*view)); }};
     for (const auto& fly : flights) {
         Interrupt({"key", "Escape"}, fly);
