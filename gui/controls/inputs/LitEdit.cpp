@@ -86,8 +86,12 @@ void CLitPropListEdit::focusInEvent(QFocusEvent* event) {
 void CLitPropListEdit::focusOutEvent(QFocusEvent* event) {
     CLitEdit::focusOutEvent(event);
     qApp->removeEventFilter(this);
-    // Its own context menu is part of the editing.
-    if (event->reason() != Qt::PopupFocusReason && m_onFinished) m_onFinished();
+    // A menu is part of the editing, its own as well as one of the bar, which takes the focus when
+    // a key opens it, and gives it back.
+    const bool isInMenu =
+        event->reason() == Qt::PopupFocusReason ||
+        (event->reason() == Qt::MenuBarFocusReason && QApplication::activePopupWidget());
+    if (!isInMenu && m_onFinished) m_onFinished();
 }
 
 bool CLitPropListEdit::eventFilter(QObject* receiver, QEvent* event) {

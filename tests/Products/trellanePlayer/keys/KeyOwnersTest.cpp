@@ -420,13 +420,18 @@ TEST_F(KeyOwnersTest, keys_are_for_the_model_again_once_a_menu_was_left_with_esc
         EXPECT_EQ(Press("x"), "lens") << menu.front().toStdString();
         EXPECT_EQ(Press("x"), "lens");
     }
-    for (const QStringList& menu : {QStringList{"key alt+e"}, {"at 60,15", "click 1"}}) {
-        TypeLabel();
-        Do(menu);
-        ASSERT_TRUE(waitFor([] { return QApplication::activePopupWidget(); }));
-        Do({"key Escape"});
-        EXPECT_EQ(Press("x"), "types") << menu.front().toStdString();
-    }
+    const std::pair<const char*, std::function<void()>> texts[] = {
+        {"label", [&] { TypeLabel(); }}, {"property", [&] { TypeProperty(); }}};
+    for (const auto& [name, type] : texts)
+        for (const QStringList& menu : {QStringList{"key alt+e"}, {"at 60,15", "click 1"}}) {
+            Rest();
+            type();
+            const QString typed = See().m_text;
+            Do(menu);
+            ASSERT_TRUE(waitFor([] { return QApplication::activePopupWidget(); }));
+            Do({"key Escape", "type x"});
+            EXPECT_EQ(See().m_text, typed + u'x') << name << menu.front().toStdString();
+        }
 }
 
 TEST_F(KeyOwnersTest, tab_hides_what_lies_under_a_pointer_that_rests) {
