@@ -461,8 +461,10 @@ void CLitViewport::MakeThumbnails() {
     CLitSceneManager* const scene = GetVornic()->GetSceneManager();
     const CLitKSelectionManager* const selections = GetSelectionManager();
     if (!CanRedraw() || s_bPainting || !GetCamera()) return;
+    // Keeping the document's state for later would end the ghosts.
+    if (selections && selections->HasGhosts()) return;
     if (HasActiveQuery() || m_navigator->IsBusy() || m_navigator->HasUnrecordedMove() ||
-        (selections && (selections->IsInteracting() || selections->HasGhosts())) ||
+        (selections && selections->IsInteracting()) ||
         QGuiApplication::mouseButtons() != Qt::NoButton || QApplication::activePopupWidget() ||
         platform::isWindowOpening() || platform::inputWaiting() ||
         (scene && !platform::isInputResting(LONG_REST) && HasManyTriangles(*scene)))

@@ -439,6 +439,10 @@ TEST_F(KeyOwnersTest, tab_hides_what_lies_under_a_pointer_that_rests) {
     WriteAndOpen("other.vrk");
     ASSERT_TRUE(waitFor([&] { return GetViewport().WasPainted(); }));
     EXPECT_EQ(Press("Tab"), "ghosts");
+    // Pictures of markers that are still due wait.
+    GetCore().GetKeyframer()->SetThumbnailsDone(false);
+    GetViewport().OnTimer(CLitViewport::LIT_TIMER_THUMBNAILS);
+    EXPECT_TRUE(GetSelections().HasGhosts());
 }
 
 TEST_F(KeyOwnersTest, the_lens_opens_in_the_picture_while_the_pointer_is_over_a_pane) {
