@@ -555,6 +555,14 @@ void CLitUICommands::Redo() {
 
 // Views
 
+/// Undoes the step that has just flown the camera if the user has pressed Escape meanwhile.
+static bool TakeBackOnEscape(const CLitVornic& core) {
+    if (!platform::takeEscape()) return false;
+    core.GetCommandManager()->TakeBack();
+    FinishHistoryStep(core);
+    return true;
+}
+
 /// False when the user has taken it back with Escape.
 static bool PushView(CLitVornic& core, CLitView& view, bool drive) {
     core.GetLinkManager()->TakeBackTexts();
@@ -563,11 +571,7 @@ static bool PushView(CLitVornic& core, CLitView& view, bool drive) {
     if (drive || view.GetType() == CLitView::LIT_VIEW) command->MakeCurrent();
     if (drive) command->SetMode(LitVornicMode::LIT_VIEW_MODE);
     core.GetCommandManager()->PushCommand(command);
-    if (platform::takeEscape()) {
-        core.GetCommandManager()->TakeBack();
-        FinishHistoryStep(core);
-        return false;
-    }
+    if (TakeBackOnEscape(core)) return false;
     RememberToggled::Push(core, {}); // they were of another view
     CLitKKeyframer* const keyframer = core.GetKeyframer();
     if (!keyframer || view.GetType() == CLitView::LIT_VIEW) return true;
@@ -691,5 +695,5 @@ void CLitUICommands::UseAxesOf(CLitActor& system) {
         change(u"Quotation.Coordonnee.NetGUID", system.GetIdent());
     change(u"Navigator.Camera.Vertical", OF_CURRENT_SYSTEM);
     m_pCore->GetCommandManager()->PushCommand(step);
-    m_pCore->RedrawAll();
+    if (!TakeBackOnEscape(*m_pCore)) m_pCore->RedrawAll();
 }

@@ -1,6 +1,10 @@
 #include "engine/views/navigation/LitNavigator.h"
+#include "engine/actors/axes/LitCS.h"
+#include "engine/actors/axes/LitDrawCS.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/geometry/math/LitAxis.h"
+#include "engine/scene/drawn/LitPub.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/views/LitUICommands.h"
@@ -350,6 +354,9 @@ TEST_F(LitNavigatorTest, EscapeTakesBackAFlight) {
     CLitUICommands commands(m_viewport.get(), m_core.get());
     const LitRef<CLitView> view = m_core->GetViewManager()->CaptureView(*m_viewport, "View", false);
     GetManager().GetViews().AddUnique(view);
+    const auto system = LitMake<CLitCS>(m_core.get());
+    system->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawCS>().get()).get());
+    GetRoot().AddChild(system.get());
     GetNavigator().LookAlong({-1, -2, 0}, 1);
     m_viewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
     m_window.requestActivate();
@@ -361,6 +368,10 @@ TEST_F(LitNavigatorTest, EscapeTakesBackAFlight) {
             const CLitNavigator::Move move(GetNavigator());
             GetNavigator().Dolly(2);
             GetNavigator().ZoomAllNoAbort();
+        },
+        [&] {
+            m_core->GetSelectionManager()->SetHoveredSensor(system.get());
+            commands.OnLButtonUp(true, {});
         },
         [&] { EXPECT_FALSE(commands.ApplyView(*view)); }};
     for (const auto& fly : flights) {
