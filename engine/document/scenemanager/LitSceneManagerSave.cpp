@@ -13,6 +13,7 @@
 #include "engine/storage/io/LitFileProgress.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/package/LitVRKLoader.h"
 #include "engine/storage/package/LitVRKPackage.h"
@@ -223,8 +224,11 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     CollectFileReferences(files);
     io->FetchResources(files);
     std::vector<LitPackageResource> resources;
-    for (const QString& reference : files)
-        resources.push_back({reference, io->FindResourceFile(reference, LIT_MISSING_WARNING)});
+    for (const QString& reference : files) {
+        QString file = io->FindResourceFile(reference, LIT_MISSING_WARNING);
+        if (file.isEmpty()) file = LitRemoteFolders::Instance().FindPicture(CLitURI(reference));
+        resources.push_back({reference, file});
+    }
     for (const QString& file : extraFiles)
         io->GetFileOrigins().AddChosen(io->FindResourceFile(file));
     if (!io->GetFileOrigins().ConfirmPacking(resources)) return false;

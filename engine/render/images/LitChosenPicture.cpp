@@ -5,8 +5,12 @@
 #include "engine/storage/io/LitIOManager.h"
 
 bool LitTakesPicture(const CLitVornic& core, const QString& path) {
-    if (path.isEmpty() || path.contains(u"%QM%") || path.contains(u"://")) return true;
+    if (path.isEmpty() || path.contains(u"%QM%")) return true;
     CLitIOManager& io = *core.GetIOManager();
+    if (path.contains(u"://")) {
+        io.GetFileOrigins().AddChosen(path);
+        return true;
+    }
     const QString found = io.FindResourceFile(path);
     const QString& file = found.isEmpty() ? path : found;
     if (!LitMake<CLitImage>()->LoadFile(file, true)) return false;

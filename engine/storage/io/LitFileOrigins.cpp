@@ -80,7 +80,10 @@ void LitFileOrigins::AddOpened(const QString& path) {
     m_ownFiles.insert(title + GetGeometryExtension(false));
 }
 
-void LitFileOrigins::AddChosen(const QString& path) { m_ownFiles.insert(GetOrigin(path)); }
+void LitFileOrigins::AddChosen(const QString& path) {
+    const CLitURI place(path);
+    m_ownFiles.insert(place.GetKind() == LIT_URI_URL ? place.GetEscapedURL() : GetOrigin(path));
+}
 
 void LitFileOrigins::AddContent(const QString& path) {
     m_bHasRead = true;

@@ -26,7 +26,7 @@ class LitFileOrigins {
 public:
     /// A file that the user, or the program's host, has asked to open.
     void AddOpened(const QString& path);
-    /// A file that the user wants in the document.
+    /// A file that the user wants in the document, or its address.
     void AddChosen(const QString& path);
     /// Objects or geometry have come into the document from this file.
     void AddContent(const QString& path);

@@ -16,6 +16,7 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitPassingContent.h"
 #include "engine/storage/io/LitProjectSet.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -221,12 +222,19 @@ private:
 void TellMissingFiles(CLitVornic& core, const QString& document) {
     std::vector<QString> references;
     core.GetSceneManager()->CollectFileReferences(references);
+    const bool isPackage = CLitIO::GetExtension(document).toLower() == GetPackageExtension();
+    // A package needs no server, other documents lead to what is there.
+    const auto isOnServer = [isPackage](const QString& reference) {
+        return reference.contains(u"://") &&
+               !(isPackage &&
+                 LitRemoteFolders::Instance().FindPicture(CLitURI(reference)).isEmpty());
+    };
     QStringList missing;
     for (const QString& reference : references) {
         const QString extension = CLitIO::GetExtension(reference).toLower();
         const bool isPicture =
             CLitIO::IsImageFileExtension(reference) || extension == u"png" || extension == u"svg";
-        if (isPicture && !reference.contains(u"://") && !reference.contains(u"%QM%") &&
+        if (isPicture && !reference.contains(u"%QM%") && !isOnServer(reference) &&
             core.GetIOManager()->FindResourceFile(reference).isEmpty())
             missing << CLitIO::GetFileName(QString(reference).replace(u'\\', u'/'));
     }

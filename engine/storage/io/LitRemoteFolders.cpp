@@ -76,13 +76,13 @@ bool LitRemoteFolders::AwaitPicture(const CLitURI& address, CLitModifiable& user
                                     std::int32_t property) {
     CFennixGUIServices* const services = CFennixGUIServices::Instance();
     if (!services) return false;
-    const QString name = address.ToString();
-    const auto [picture, isNew] = m_pictures.try_emplace(name);
-    if (!picture->second.m_bAwaited) return false;
-    picture->second.m_users[{&user, property}] = LitMake<CLitHandle>(&user);
-    if (isNew)
-        services->FetchLater(address,
-                             [this, name](const QString& copy) { OnPictureFetched(name, copy); });
+    Picture& picture = m_pictures[address.ToString()];
+    if (picture.m_answer == Answer::GIVEN) return false;
+    picture.m_users[{&user, property}] = LitMake<CLitHandle>(&user);
+    if (std::exchange(picture.m_answer, Answer::AWAITED) == Answer::AWAITED) return true;
+    picture.m_copy.clear();
+    services->FetchLater(
+        address, [this, address](const QString& copy) { OnPictureFetched(address, copy); });
     return true;
 }
 
@@ -91,15 +91,18 @@ QString LitRemoteFolders::FindPicture(const CLitURI& address) const {
     return picture == m_pictures.end() ? QString() : picture->second.m_copy;
 }
 
-void LitRemoteFolders::OnPictureFetched(const QString& address, const QString& copy) {
+void LitRemoteFolders::OnPictureFetched(const CLitURI& place, const QString& copy) {
+    const QString address = place.ToString();
     Picture& picture = m_pictures[address];
     picture.m_copy = copy;
-    picture.m_bAwaited = false;
+    picture.m_answer = Answer::GIVEN;
     const auto users = std::exchange(picture.m_users, {});
     if (copy.isEmpty())
         return CLitXmlLog::Instance().WriteMessage("Cannot download resource '" +
                                                    HidePasswords(address) + "' !");
     CLitIO::MarkAsDownloaded(copy, HidePasswords(address));
+    // People know the copy by its address.
+    m_folders.try_emplace(CLitIO::GetFolder(copy), Folder{place, {}});
     std::set<LitRef<CLitVornic>> cores;
     for (const auto& [key, user] : users) {
         CLitModifiable* const object = user->GetTarget();
@@ -118,7 +121,8 @@ void LitRemoteFolders::OnPictureFetched(const QString& address, const QString& c
 }
 
 void LitRemoteFolders::ForgetAnswers() {
-    std::erase_if(m_pictures, [](const auto& entry) { return !entry.second.m_bAwaited; });
+    for (auto& [address, picture] : m_pictures)
+        if (picture.m_answer == Answer::GIVEN) picture.m_answer = Answer::NOT_ASKED;
 }
 
 QString LitFindPicture(const CLitIOManager& io, const QString& reference, std::int32_t missing) {

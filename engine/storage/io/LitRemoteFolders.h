@@ -38,7 +38,8 @@ public:
     /// The local copy; empty when there is none, or none yet.
     QString FindPicture(const CLitURI& address) const;
     /// @}
-    /// A document is being opened: servers may have other files now.
+    /// A document is being opened: servers may have other files now. What they have sent remains
+    /// until they are asked again.
     void ForgetAnswers();
 
 private:
@@ -49,14 +50,15 @@ private:
         std::map<QString, QString> m_fetched;
     };
 
+    enum class Answer { NOT_ASKED, AWAITED, GIVEN };
     struct Picture {
         /// Empty for what is missing.
         QString m_copy;
-        bool m_bAwaited = true;
+        Answer m_answer = Answer::NOT_ASKED;
         /// The properties that name it, by their numbers.
         std::map<std::pair<CLitModifiable*, std::int32_t>, LitRef<CLitHandle>> m_users;
     };
-    void OnPictureFetched(const QString& address, const QString& copy);
+    void OnPictureFetched(const CLitURI& place, const QString& copy);
 
     std::map<QString, Folder> m_folders;
     /// By address.

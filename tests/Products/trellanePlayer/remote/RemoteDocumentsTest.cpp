@@ -271,6 +271,14 @@ TEST_F(RemoteDocumentsTest, a_picture_comes_when_its_server_answers) {
     EXPECT_TRUE(waitFor([&] { return part.GetShownTexture(); }));
     EXPECT_FALSE(GetCore().GetCommandManager()->IsModified());
     EXPECT_EQ(m_prompts.texts, QStringList());
+
+    // From now on the document has it, if the user agrees.
+    m_prompts.answers = {platform::PromptAnswer::No};
+    EXPECT_TRUE(GetFrame().GetView()->SaveDocumentAs(m_user.path("b.vrk")));
+    ASSERT_EQ(m_prompts.texts.size(), 1);
+    EXPECT_TRUE(m_prompts.texts[0].contains(path->GetValue()));
+    ASSERT_TRUE(Open(m_user.path("b.vrk")));
+    EXPECT_NE(GetCore().GetIOManager()->FindResourceFile(path->GetValue()), "");
 }
 
 TEST_F(RemoteDocumentsTest, files_that_a_server_has_in_small_letters_are_found) {
