@@ -65,7 +65,8 @@ void PageWindow::addMenus() {
         QAction* const active = menu->addAction("&Active");
         active->setCheckable(true);
         active->setChecked(true);
-        connect(active, &QAction::toggled, this, [this, id](bool on) { setActive(id, on); });
+        connect(active, &QAction::triggered, this,
+                [this, id, active] { active->setChecked(switchActive(id)); });
     }
 }
 
@@ -77,6 +78,15 @@ ControlHolder* PageWindow::find(const QString& id) const {
 
 void PageWindow::setActive(const QString& id, bool active) {
     if (ControlHolder* const holder = find(id)) holder->setActive(active);
+}
+
+bool PageWindow::switchActive(const QString& id) {
+    const ControlHolder* holder = find(id);
+    const bool wasActive = holder && holder->isActive();
+    if (!wasActive || holder->mayClose()) setActive(id, !wasActive);
+    // A script may have removed it meanwhile.
+    holder = find(id);
+    return holder && holder->isActive();
 }
 
 void PageWindow::freezeEvents(const QString& id, bool frozen) {

@@ -22,6 +22,9 @@ public:
 
     /// A control without a window is drawn.
     Q_INVOKABLE void setActive(const QString& id, bool active);
+    /// As the menu does it: whoever has unsaved work in the control may keep it active. Returns
+    /// whether it is active now.
+    Q_INVOKABLE bool switchActive(const QString& id);
     Q_INVOKABLE void freezeEvents(const QString& id, bool frozen);
     Q_INVOKABLE void setBackColor(const QString& color);
     Q_INVOKABLE void showProperties(const QString& id);

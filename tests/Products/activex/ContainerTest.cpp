@@ -354,20 +354,22 @@ TEST_F(ContainerTest, AScriptWaitsForNoPassword) {
               QStringList({"false", "true"}));
 }
 
-TEST_F(ContainerTest, WhoClosesAPageIsOfferedToSaveTheDocumentInIt) {
+TEST_F(ContainerTest, WhoClosesAPageOrItsControlIsOfferedToSaveTheDocumentInIt) {
     WriteSampleDocument("sample.vrk");
     const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)", R"(
             let opened = false;
             function player_EndLoadModel() {
                 if (!opened) page.after(100, () => {
                     player.TranslateInWCS(player.GetAllActors(1), 1, 0, 0);
-                    page.after(500, () => { print("cancelled"); page.closeDialog() });
-                    print(page.close());
+                    for (const leave of [() => page.close(), () => page.switchActive("player")]) {
+                        page.after(500, () => { print("cancelled"); page.closeDialog() });
+                        print(leave());
+                    }
                     page.quit();
                 });
                 opened = true;
             })");
-    EXPECT_EQ(lines, QStringList({"cancelled", "false"}));
+    EXPECT_EQ(lines, QStringList({"cancelled", "false", "cancelled", "true"}));
 }
 
 TEST_F(ContainerTest, APageShowsTheGroundAsItLikesAndLeavesTheDocumentsOwn) {
