@@ -61,8 +61,9 @@ public:
                  const CLitPropertyContext& context = {}) override;
 
     /// A new property for a value of this definition, changed and labelled in the language shown;
-    /// null for an unknown type.
-    LitRef<CLitProperty> CreateProperty() const;
+    /// null for an unknown type. Given a text that is no number, one for texts takes the place of
+    /// one for numbers: documents inside others may mean something else by the name.
+    LitRef<CLitProperty> CreateProperty(const QString& value = {}) const;
 
 private:
     /// Whether the definition keeps a unit and limits.

@@ -157,8 +157,9 @@ void CLitMetaPropertyManager::CollectObjectMetaProperties(const XmlElement& obje
         CLitMetaPropertyDef* definition = FindDefinition(child.name());
         if (!definition) continue;
         // From here on the values of this property are stored scrambled.
-        if (XmlGetAttribute(child, "Crypted") == u"1")
-            definition->SetFlag(LIT_PROP_ENCRYPTED, true);
-        properties.AddProperty(definition->CreateProperty());
+        const bool isCrypted = XmlGetAttribute(child, "Crypted") == u"1";
+        if (isCrypted) definition->SetFlag(LIT_PROP_ENCRYPTED, true);
+        properties.AddProperty(
+            definition->CreateProperty(isCrypted ? QString() : XmlGetAttribute(child, "Value")));
     }
 }

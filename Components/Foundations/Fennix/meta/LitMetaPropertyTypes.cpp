@@ -6,6 +6,8 @@
 #include "Fennix/property/LitPropNumerical.h"
 #include "platform/Texts.h"
 
+#include <set>
+
 namespace {
 
 template <class Property>
@@ -52,10 +54,23 @@ const std::map<QString, Make>& getTypes() {
     return types;
 }
 
+bool isNumberType(const QString& type) {
+    static const std::set<QString> numbers{"int", "uint", "long", "ulong", "float", "double"};
+    return numbers.contains(type);
+}
+
+bool isNumber(QString text) {
+    bool isRead = false;
+    text.replace(u',', u'.').toDouble(&isRead);
+    return isRead;
+}
+
 } // namespace
 
-LitRef<CLitProperty> CLitMetaPropertyDef::CreateProperty() const {
-    const auto type = getTypes().find(m_type.toLower());
+LitRef<CLitProperty> CLitMetaPropertyDef::CreateProperty(const QString& value) const {
+    const QString wanted = m_type.toLower();
+    const bool isText = !value.isEmpty() && isNumberType(wanted) && !isNumber(value);
+    const auto type = getTypes().find(isText ? QStringLiteral("string") : wanted);
     if (type == getTypes().end()) return nullptr;
     const LitRef<CLitProperty> property = type->second(*this);
     property->SetLabel(GetLabel(platform::textLanguage()));

@@ -28,6 +28,7 @@
 #include <QScopeGuard>
 
 #include <random>
+#include <tuple>
 
 using platform::PromptAnswer;
 
@@ -138,22 +139,27 @@ TEST_F(LitDocumentTest, user_properties_are_what_the_document_defines_not_its_su
         return "<CLitAssyGroup Ident=\"" + ident + "\"><Neutral><Meta.Number Value=\"" + number +
                "\"/></Neutral></CLitAssyGroup>";
     };
-    write("inner.vrkXml", "int", group("i", "7"));
-    write("outer.vrkXml", "string",
-          group("before", "SC-1") +
-              R"(<CLitAssyGroup Ident="bought" IsInstanceOf="inner.vrkXml"/>)" +
-              group("after", "SC-2"));
-    for (const char* name : {"outer.vrkXml", "saved.vrkXml"}) {
-        const LitRef<CLitVornic> core = OpenDocument(At(name));
-        for (const auto& [path, number] :
-             {std::pair("before", "SC-1"), {"after", "SC-2"}, {"bought.i", "7"}}) {
-            CLitAssyNode* const node = core->GetSceneManager()->FindNodeByPath(path);
-            ASSERT_TRUE(node) << path;
-            const LitRef<CLitProperty> value = node->GetPropertyById(IdOf(u"Meta.Number"));
-            ASSERT_TRUE(value) << path;
-            EXPECT_EQ(dynamic_cast<const CLitPropString&>(*value).GetValue(), number) << path;
+    // What is no number stays a text under the name of one.
+    for (const auto& [outer, inner, bought] :
+         {std::tuple("string", "int", "7"), {"int", "string", "SC-3"}}) {
+        SCOPED_TRACE(outer);
+        write("inner.vrkXml", inner, group("i", bought));
+        write("outer.vrkXml", outer,
+              group("before", "SC-1") +
+                  R"(<CLitAssyGroup Ident="bought" IsInstanceOf="inner.vrkXml"/>)" +
+                  group("after", "SC-2"));
+        for (const char* name : {"outer.vrkXml", "saved.vrkXml"}) {
+            const LitRef<CLitVornic> core = OpenDocument(At(name));
+            for (const auto& [path, number] :
+                 {std::pair("before", "SC-1"), {"after", "SC-2"}, {"bought.i", bought}}) {
+                CLitAssyNode* const node = core->GetSceneManager()->FindNodeByPath(path);
+                ASSERT_TRUE(node) << path;
+                const LitRef<CLitProperty> value = node->GetPropertyById(IdOf(u"Meta.Number"));
+                ASSERT_TRUE(value) << path;
+                EXPECT_EQ(dynamic_cast<const CLitPropString&>(*value).GetValue(), number) << path;
+            }
+            Save(*core, "saved.vrkXml");
         }
-        Save(*core, "saved.vrkXml");
     }
 }
 
