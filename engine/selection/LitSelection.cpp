@@ -268,6 +268,15 @@ QString CLitSelection::ToXmlText(bool full) const {
     return document.toText();
 }
 
+// All but the root. The document's camera and its ground stand in no tree.
+static void CollectTree(CLitAssyRoot* root, CLitSelection::ObjectList& objects) {
+    if (!root) return;
+    std::vector<CLitAssyNode*> nodes;
+    root->CollectNodes(nodes);
+    for (CLitAssyNode* const node : nodes)
+        if (node != root) objects.push_back(node);
+}
+
 void CLitSelection::LoadXml(const XmlElement& element, CLitObjGlobalServer* server, bool all) {
     if (!server) return;
     if (const QString name = element.attribute("Name"); !name.isEmpty()) m_name = name;
@@ -293,6 +302,8 @@ void CLitSelection::LoadXml(const XmlElement& element, CLitObjGlobalServer* serv
     for (const QStringView ident : idents) {
         if (ident == u"-1")
             objects.push_back(server->GetCurrentRoot());
+        else if (all && ident.isEmpty())
+            CollectTree(server->GetCurrentRoot(), objects);
         else if (all)
             server->CollectByName(ident.toString(), objects);
         else

@@ -75,8 +75,10 @@ bool Transform(CLitVornic* core, const CLitSelection& objects, TransformSetter s
                const sglMatrixf& matrix, unsigned flag) {
     if (!core || objects.IsEmpty()) return false;
     PublishMoves(*core);
+    const Groups groups = GetMovedGroups(objects);
+    if (groups.empty()) return true;
     const auto command = LitMake<CLitCmdTransform>(core);
-    (*command.*setter)(GetMovedGroups(objects), matrix, {.m_nFlag = flag});
+    (*command.*setter)(groups, matrix, {.m_nFlag = flag});
     PushChange(*core, command);
     return true;
 }

@@ -156,6 +156,18 @@ TEST_F(ScriptedTree, parts_turn_and_move_in_three_systems) {
     EXPECT_FALSE(Call("TranslateInWCS", "", 1, 2, 3).toBool());
 }
 
+TEST_F(ScriptedTree, the_whole_tree_moves_in_front_of_the_camera) {
+    const auto steps = CountSteps();
+    Call("TranslateInWCS", Named(GetViewport().GetName() + u'#'), 1, 0, 0); // has no place
+    EXPECT_EQ(CountSteps(), steps);
+
+    const QImage before = GrabPicture();
+    EXPECT_TRUE(Call("TranslateInWCS", Named("#"), 0, 0, 60).toBool());
+    ExpectMatrix("GetLocationInWorld", "P4", Move(0, 0, 60));
+    ExpectMatrix("GetLocationInWorld", "P2", Move(0, 0, 60) * GEARBOX * Move(30, 0, 0));
+    EXPECT_TRUE(waitFor([&] { return !ShowsLike(before); }));
+}
+
 TEST_F(ScriptedTree, a_section_goes_as_far_as_its_product) {
     ASSERT_TRUE(WriteSample(m_user.path("sample.vrk")));
     ASSERT_TRUE(Call("AddProductIn2", m_user.path("sample.vrk"), "-1", "copy").toBool());
