@@ -362,9 +362,16 @@ Result ReadProject(CLitSceneManager& scene, LitModelLoad& load) {
 
 const LitModelReaderRegistrar s_projects({GetProjectExtension()}, &ReadProject);
 
-/// Scenarios and views go into the document that is open.
+/// Scenarios and views go into the document that is open. Without one the user is told.
+bool HasDocument(CLitVornic& core, const LitModelLoad& load) {
+    if (load.m_bAsDocument)
+        LitReportFileError(&core, LIT_FILE_NEEDS_DOCUMENT, {load.m_model.m_path});
+    return !load.m_bAsDocument;
+}
+
 Result ReadScenario(CLitSceneManager& scene, LitModelLoad& load) {
     CLitVornic& core = *scene.GetVornic();
+    if (!HasDocument(core, load)) return nullptr;
     CLitScenarioManager* const scenarios = core.GetScenarioManager();
     if (scenarios && scenarios->LoadScenario(load.m_model.m_path))
         return MakeResult(load.m_model.m_path);
@@ -377,6 +384,7 @@ const LitModelReaderRegistrar s_scenarios({GetScenarioExtension()}, &ReadScenari
 
 Result ReadViews(CLitSceneManager& scene, LitModelLoad& load) {
     CLitVornic& core = *scene.GetVornic();
+    if (!HasDocument(core, load)) return nullptr;
     CLitLoadContext context;
     context.m_bAlwaysSave = false;
     if (core.GetObjGlobalServer() &&

@@ -769,6 +769,12 @@ TEST_F(LitDocumentTest, levels_count_on_in_documents_within_documents) {
     EXPECT_EQ(std::ranges::max(groups, {}, &CLitKAssyGroup::GetDepth)->GetDepth(), 512);
 }
 
+TEST_F(LitDocumentTest, an_animation_or_views_alone_are_no_document) {
+    Save(*MakeParts(), "a.vrkXml");
+    for (const char* name : {"a.vrkSce", "a.vrkView"})
+        ExpectError(*OpenDocument(At(name)), "Open the document first");
+}
+
 TEST_F(LitDocumentTest, unknown_objects_are_left_out) {
     WriteObjects("a.vrkXml", R"(<CLitTeapot Ident="t"/><CLitAssyGroup Ident="g"/>)");
     const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
