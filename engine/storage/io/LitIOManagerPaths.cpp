@@ -46,9 +46,11 @@ void CLitIOManager::AddResources(const std::map<QString, QString>& resources, bo
 
 QString CLitIOManager::FindOwnFile(const QString& document, const QString& reference) {
     // Pictures that the program itself holds.
-    if (reference.isEmpty() || reference.contains(u"%QM%") || reference.contains(u"://")) return {};
+    if (reference.isEmpty() || reference.contains(u"%QM%")) return {};
     const QString folder = CLitIO::GetFolder(document);
     const std::map<QString, QString>& unpacked = m_resourcesOf[folder];
+    // What has an address is there only if it was packed.
+    if (reference.contains(u"://") && !unpacked.contains(reference)) return {};
     const QString path = WithSlashes(reference);
     const bool isRelative = CLitURI(path).IsRelative();
     const QString name = CLitIO::GetFileName(path);

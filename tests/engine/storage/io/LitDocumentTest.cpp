@@ -25,6 +25,7 @@
 #include "tests/support/ScriptedPrompts.h"
 
 #include <QDir>
+#include <QImage>
 #include <QScopeGuard>
 
 #include <random>
@@ -767,6 +768,27 @@ TEST_F(LitDocumentTest, levels_count_on_in_documents_within_documents) {
     std::vector<CLitKAssyGroup*> groups;
     core->GetSceneManager()->ListAssyGroups(groups);
     EXPECT_EQ(std::ranges::max(groups, {}, &CLitKAssyGroup::GetDepth)->GetDepth(), 512);
+}
+
+TEST_F(LitDocumentTest, a_package_inside_a_document_brings_its_pictures_from_the_web) {
+    const LitRef<CLitVornic> core = MakeParts();
+    const auto path = LitMake<CLitPropPath>(u"Texture.Map.Path");
+    path->SetValue("http://127.0.0.1:1/skin.png");
+    Part(*core, "rod")->SetNeutralValue(path.get());
+    QImage skin(2, 2, QImage::Format_RGB32);
+    skin.fill(Qt::red);
+    ASSERT_TRUE(skin.save(At("skin.png")));
+    core->GetIOManager()->SetResource(path->GetValue(), At("skin.png"));
+    Save(*core, "inner.vrk");
+    QFile::remove(At("skin.png"));
+
+    WriteObjects("outer.vrkXml", R"(<CLitAssyGroup Ident="p" IsInstanceOf="inner.vrk"/>)");
+    const LitRef<CLitVornic> outer = OpenDocument(At("outer.vrkXml"));
+    ASSERT_TRUE(Part(*outer, "p.rod"));
+    const auto* const found = dynamic_cast<const CLitPropPath*>(
+        Part(*outer, "p.rod")->GetNeutralProperty(IdOf(path->GetName())));
+    ASSERT_TRUE(found);
+    EXPECT_EQ(QImage(outer->GetIOManager()->FindResourceFile(found->GetValue())), skin);
 }
 
 TEST_F(LitDocumentTest, an_animation_or_views_alone_are_no_document) {
