@@ -1,6 +1,9 @@
 #include "gui/pages/LitDlgVornicProperties.h"
 
+#include "gui/pages/document/LitSettingsStep.h"
 #include "gui/pages/LitVornicTreePropSheetCtrl.h"
+
+#include <optional>
 
 namespace {
 
@@ -17,11 +20,18 @@ int GetPropertiesTitle(LitPageContext context) {
 
 CLitDlgVornicProperties::CLitDlgVornicProperties(LitPageContext context, CLitVornic* core,
                                                  QWidget* parent)
-    : CLitTreePropSheet(GetPropertiesTitle(context), parent) {
+    : CLitTreePropSheet(GetPropertiesTitle(context), parent),
+      m_pEdited(context == LitPageContext::Document ? core : nullptr) {
     auto control = std::make_unique<CLitVornicTreePropSheetCtrl>(context);
     control->SetVornic(core);
     control->m_sImageSize = PROPERTIES_ICON_SIZE;
     SetPageCtrl(std::move(control));
     SetStateName(context == LitPageContext::Defaults ? QStringLiteral("DocumentPreferences")
                                                      : QStringLiteral("DocumentProperties"));
+}
+
+bool CLitDlgVornicProperties::Apply() {
+    std::optional<LitSettingsStep> step;
+    if (m_pEdited) step.emplace(*m_pEdited);
+    return CLitTreePropSheet::Apply();
 }

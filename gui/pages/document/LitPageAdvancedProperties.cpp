@@ -197,15 +197,17 @@ void CLitPageAdvancedProperties::WriteToDocument(const CLitVornicProperties& set
     if (core.GetBOMManager() && IsChanged(set, u"BOM.Filter"))
         core.GetBOMManager()->SetFilterFlags(set.GetBOMFilter(), ~0u);
     bool tableChanged = false;
+    LitGroundChange ground(core);
     for (const QString& key : GetOwnKeys()) {
         if (!IsChanged(set, key)) continue;
-        if (IsBomTableSetting(core, key)) {
+        if (IsBomTableSetting(core, key))
             tableChanged = true;
-            continue;
-        }
-        CopySettingValue(set, *FindSettingHolder(core, key), key);
-        if (std::ranges::count(GROUND_PROPERTIES, key)) KeepGroundSetting(core, key);
+        else if (std::ranges::count(GROUND_PROPERTIES, key))
+            ground.Set(key, set);
+        else
+            CopySettingValue(set, *FindSettingHolder(core, key), key);
     }
+    ground.Push();
     if (tableChanged) WriteBomTableSettings(core, set);
     core.RedrawAll();
 }

@@ -62,14 +62,11 @@ void CLitPageImageQuality::WriteToDocument(const CLitVornicProperties& set) {
     CLitVornic& core = *GetVornic();
     CopyEditedProperties(set, *core.GetViewportSettings());
     if (core.GetCalloutManager()) CopyEditedProperties(set, *core.GetCalloutManager());
-    if (IsChanged(set, u"Viewport.Render.GroundShadows")) {
-        core.GetSceneManager()->SetGroundShadows(set.GetViewportRenderGroundShadows());
-        KeepGroundSetting(core, u"Viewport.Render.GroundShadows");
-    }
-    if (IsChanged(set, u"Viewport.Render.GroundShadowsNbPass")) {
-        core.GetSceneManager()->SetGroundShadowPasses(set.GetViewportRenderGroundShadowsNbPass());
-        KeepGroundSetting(core, u"Viewport.Render.GroundShadowsNbPass");
-    }
+    LitGroundChange ground(core);
+    for (const QStringView key :
+         {u"Viewport.Render.GroundShadows", u"Viewport.Render.GroundShadowsNbPass"})
+        if (IsChanged(set, key)) ground.Set(key, set);
+    ground.Push();
 
     LitViewportChange change;
     if (IsChanged(set, u"LightingMode"))

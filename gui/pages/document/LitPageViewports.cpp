@@ -3,6 +3,7 @@
 #include "engine/actors/ground/LitActorGround.h"
 #include "engine/bom/table/LitVectorImageBOM.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeActorView.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -12,6 +13,7 @@
 #include "engine/storage/io/LitIO.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "gui/pages/document/LitViewportChange.h"
@@ -38,6 +40,22 @@ void ShowBomTable(CLitVornic& core, bool on) {
     const auto command = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
     command->SetActorVisibility(table, on ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN);
     core.GetCommandManager()->PushCommand(command);
+}
+
+/// Now, in the shown view and in the animation.
+void ShowGround(CLitVornic& core, bool on) {
+    CLitActorGround* const ground = core.GetSceneManager()->GetEnvironmentActor();
+    if (!ground) return;
+    const auto now = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
+    now->SetActorVisibility(ground, on ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN);
+    core.GetCommandManager()->PushCommand(now);
+
+    const auto later = LitMake<CLitCmdChangeActorView>(core.GetViewportManager());
+    CLitView* const view = core.GetCurrentView();
+    if (view && view->m_applied.m_bObject && view->m_applied.m_bVisibility)
+        later->SetShown(*ground, *view, on);
+    later->SetShownAtRest(*ground, on);
+    if (!later->IsEmpty()) core.GetCommandManager()->PushCommand(later);
 }
 
 } // namespace
@@ -137,22 +155,15 @@ void CLitPageViewports::WriteToDocument(const CLitVornicProperties& set) {
 
 void CLitPageViewports::WriteGround(const CLitVornicProperties& set) {
     CLitVornic& core = *GetVornic();
-    CLitSceneManager& scene = *core.GetSceneManager();
-    CLitActorGround* const ground = scene.GetEnvironmentActor();
-    if (!ground) return;
-    if (const QStringView key = u"Viewport.Rennder.GroundTexture";
-        IsChanged(set, key) && LitTakesPicture(core, set.GetViewportRenderGroundTexture())) {
-        scene.SetGroundTexture(set.GetViewportRenderGroundTexture());
-        KeepGroundSetting(core, key);
-    }
-    const QStringView key = u"Viewport.Render.GroundGrid";
-    if (!IsChanged(set, key)) return;
-    scene.SetGroundGrid(set.GetViewportRenderGroundGrid());
-    KeepGroundSetting(core, key);
-    const auto visibility = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
-    visibility->SetActorVisibility(ground, set.GetViewportRenderGroundGrid() ? LIT_MODE_SHOWN
-                                                                             : LIT_MODE_HIDDEN);
-    visibility->Apply();
+    LitGroundChange change(core);
+    constexpr QStringView texture = u"Viewport.Rennder.GroundTexture";
+    if (IsChanged(set, texture) && LitTakesPicture(core, set.GetViewportRenderGroundTexture()))
+        change.Set(texture, set);
+    constexpr QStringView grid = u"Viewport.Render.GroundGrid";
+    const bool isToggled = IsChanged(set, grid);
+    if (isToggled) change.Set(grid, set);
+    change.Push();
+    if (isToggled) ShowGround(core, set.GetViewportRenderGroundGrid());
 }
 
 void CLitPageViewports::WriteOutlines(const CLitVornicProperties& set) {
@@ -169,11 +180,5 @@ void CLitPageViewports::WriteOutlines(const CLitVornicProperties& set) {
     const float change = std::abs(set.GetOutlineAngle() - viewports.GetOutlineAngle());
     scene.SetOutlineAngle(set.GetOutlineAngle());
     viewports.SetOutlineAngle(set.GetOutlineAngle());
-    if (change <= OUTLINE_ANGLE_TOLERANCE) return;
-
-    CLitViewport* const viewport = viewports.GetCurrentViewport();
-    const bool shown = viewports.AreMeshOutlinesShown();
-    if (shown) viewport->GetRenderer().SetMeshOutlines(false);
-    scene.RebuildOutlines();
-    if (shown) viewport->GetRenderer().SetMeshOutlines(true);
+    if (change > OUTLINE_ANGLE_TOLERANCE) RebuildOutlines(*GetVornic());
 }

@@ -6,9 +6,11 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/render/renderer/LitRenderer.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "gui/controls/sheets/LitPropertyValue.h"
 
 void LitViewportChange::Push(CLitVornic& core) const {
     if (!m_values->GetCount()) return;
@@ -18,16 +20,35 @@ void LitViewportChange::Push(CLitVornic& core) const {
     core.GetCommandManager()->PushCommand(command);
 }
 
-void KeepGroundSetting(const CLitVornic& core, QStringView key) {
-    const std::int32_t id = CLitPropIDServer::Instance().GetID(key);
-    CLitActorGround* const ground = core.GetSceneManager()->GetEnvironmentActor();
+void LitGroundChange::Set(QStringView key, const CLitPropertySet& from) {
+    CLitActorGround* const ground = m_core.GetSceneManager()->GetEnvironmentActor();
     if (!ground) return;
-    ground->AddNeutralProperty(id);
-    if (!ground->GetTrack(id)) return;
-    // Its keys would bring back the former value.
-    const LitRef<CLitProperty> value = ground->GetPropertyById(id);
+    // Some of the properties count in other units than the settings: the ground converts them.
+    CLitGroundPropertySet& settings = ground->GetSettings();
+    CLitProperty* const setting = settings.FindPropertyByName(key);
+    const QVariant former = GetPageValue(setting);
+    const QVariant wanted = GetPageValue(from.FindPropertyByName(key));
+    SetPageValue(setting, wanted);
+    const LitRef<CLitProperty> value =
+        ground->GetPropertyById(CLitPropIDServer::Instance().GetID(key));
+    SetPageValue(setting, former);
+    // The automatic fit reads as off while it has nothing to fit.
+    if (wanted.typeId() == QMetaType::Bool) SetPageValue(value.get(), wanted);
     value->SetChanged(true);
-    const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
-    command->GetMap().SetProperty(ground, value);
-    core.GetCommandManager()->PushCommand(command);
+    m_values->SetProperty(value);
+}
+
+void LitGroundChange::Push() const {
+    if (!m_values->GetCount()) return;
+    const auto command = LitMake<CLitCmdChangePropertyMap>(m_core.GetPropertyManager());
+    command->GetMap().SetObjectSet(m_core.GetSceneManager()->GetEnvironmentActor(), m_values);
+    m_core.GetCommandManager()->PushCommand(command);
+}
+
+void RebuildOutlines(const CLitVornic& core) {
+    CLitViewport* const viewport = core.GetCurrentViewport();
+    const bool shown = core.GetViewportManager()->AreMeshOutlinesShown();
+    if (shown) viewport->GetRenderer().SetMeshOutlines(false);
+    core.GetSceneManager()->RebuildOutlines();
+    if (shown) viewport->GetRenderer().SetMeshOutlines(true);
 }

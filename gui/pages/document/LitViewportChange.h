@@ -21,5 +21,20 @@ private:
     LitRef<CLitPropertySet> m_values = LitMake<CLitPropertySet>();
 };
 
-/// After a page has changed this setting of the ground: it is saved with the document, too.
-void KeepGroundSetting(const CLitVornic& core, QStringView key);
+/// Settings that a page gives to the ground.
+class LitGroundChange {
+public:
+    explicit LitGroundChange(CLitVornic& core) : m_core(core) {}
+
+    /// `from` holds the setting under the same key.
+    void Set(QStringView key, const CLitPropertySet& from);
+    /// As one step of the history, unless there are no values.
+    void Push() const;
+
+private:
+    CLitVornic& m_core;
+    LitRef<CLitPropertySet> m_values = LitMake<CLitPropertySet>();
+};
+
+/// After the parts have got another angle for them.
+void RebuildOutlines(const CLitVornic& core);

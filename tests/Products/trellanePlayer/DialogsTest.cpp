@@ -206,7 +206,18 @@ TEST_F(PlayerDialogsTest, document_properties_are_undone_and_saved_whatever_view
         const CLitRenderer& renderer = GetViewport().GetRenderer();
         return std::tuple(renderer.GetLightingMode(), renderer.IsTwoSided(),
                           renderer.m_background.m_bGradient,
-                          renderer.m_background.m_color.IsEqualRGB(CLitColor(0, 128, 128)));
+                          renderer.m_background.m_color.IsEqualRGB(CLitColor(0, 128, 128)),
+                          renderer.IsGroundVisible(),
+                          int(GetCore().GetViewportManager()->GetGhostAlpha()),
+                          int(GetCore().GetKeyframer()->GetFPS()),
+                          int(GetCore().GetUnitManager()->GetLengthUnit().m_nRange));
+    };
+    const auto getOutlineColor = [this] {
+        return GetCore()
+            .GetSceneManager()
+            ->GetActors(LitActorCategory::LIT_GEOMETRY)
+            .front()
+            ->GetOutlineColor();
     };
     const auto show = [this] {
         CLitUICommands(&GetViewport(), &GetCore())
@@ -221,6 +232,7 @@ TEST_F(PlayerDialogsTest, document_properties_are_undone_and_saved_whatever_view
         const CLitCommandManager& history = *GetCore().GetCommandManager();
         const std::size_t steps = history.GetDoneCount();
         const auto before = describe();
+        const CLitColor outline = getOutlineColor();
         const QImage picture = ReadView();
         Use(COMMAND_DOCUMENT_PROPERTIES, [&](QWidget& dialog) {
             Enter(dialog, LitPageKey::ViewportsBackground, CLitPageViewportsBk::ID_COLOR,
@@ -230,13 +242,25 @@ TEST_F(PlayerDialogsTest, document_properties_are_undone_and_saved_whatever_view
                   std::get<1>(before));
             Enter(dialog, LitPageKey::ImageQuality, CLitPageImageQuality::ID_LIGHTING,
                   "Auto. soft");
+            Enter(dialog, LitPageKey::Viewports, CLitPageViewports::ID_GROUND,
+                  !std::get<4>(before));
+            Enter(dialog, LitPageKey::Viewports, CLitPageViewports::ID_GHOST_OPACITY, 50);
+            Enter(dialog, LitPageKey::Viewports, CLitPageViewports::ID_OUTLINE_COLOR,
+                  QColor(0x008080));
+            Enter(dialog, LitPageKey::Animation, CLitPageAnimation::ID_FPS, 10);
+            Enter(dialog, LitPageKey::Units, CLitPageUnits::ID_UNIT, "Inches");
             clickOn(*FindControl(dialog, LIT_ID_OK));
         });
         const auto after = describe();
-        EXPECT_EQ(after, std::tuple(1, !std::get<1>(before), false, true));
+        EXPECT_EQ(after, std::tuple(1, !std::get<1>(before), false, true, !std::get<4>(before), 50,
+                                    10, int(CLitUnit::LIT_UNIT_INCH)));
+        EXPECT_NE(getOutlineColor(), outline);
+        // All of it is one step.
+        Run(COMMAND_UNDO);
+        EXPECT_EQ(describe(), before);
+        EXPECT_EQ(getOutlineColor(), outline);
         while (history.GetDoneCount() > steps)
             Run(COMMAND_UNDO);
-        EXPECT_EQ(describe(), before);
         EXPECT_TRUE(waitFor([&] { return IsShown(picture); }));
         while (history.CanRedo())
             Run(COMMAND_REDO);

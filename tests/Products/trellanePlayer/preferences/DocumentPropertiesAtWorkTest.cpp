@@ -243,12 +243,19 @@ protected:
         return seen;
     }
     QByteArray SeeNewLabel() {
+        CLitCommandManager& history = *GetCore().GetCommandManager();
+        const auto getNewest = [&history]() -> LitRef<CLitCommand> {
+            if (!history.CanUndo()) return nullptr;
+            return history.GetHistory()[history.GetDoneCount() - 1];
+        };
+        const LitRef<CLitCommand> former = getNewest();
         Run(COMMAND_LABEL);
         Do({At({0, 0}), "click 1", At({-60, -60}), "click 1", "type a", AtSky(), "click 1"});
         Run(COMMAND_SELECT);
         const QByteArray seen = Photograph();
-        while (GetCore().GetCommandManager()->CanUndo())
-            GetCore().GetCommandManager()->Undo();
+        // What the dialog has changed before stays.
+        while (history.CanUndo() && getNewest() != former)
+            history.Undo();
         return seen;
     }
     QByteArray SeeCustomViews() {

@@ -1,0 +1,188 @@
+#include "gui/pages/document/LitSettingsStep.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/annotations/callouts/LitCalloutManager.h"
+#include "engine/bom/LitKBOMManager.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKUnitManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/paper/LitPaperOutputManager.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "gui/controls/sheets/LitPropertyValue.h"
+#include "gui/pages/document/LitViewportChange.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+/// Settings that aren't properties of an object. It is made before they change.
+class CLitCmdChangeSettings : public CLitCommand {
+public:
+    explicit CLitCmdChangeSettings(CLitVornic& core);
+    /// The present settings are what the command has led to. False when they are the former ones.
+    bool KeepChanges();
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitCmdChangeSettings); }
+    std::size_t GetMemoryUsage() const override {
+        return (m_target.m_outlines.capacity() + m_before.m_outlines.capacity()) * sizeof(Outline);
+    }
+    bool Apply() override;
+    bool Swap() override {
+        std::swap(m_target, m_before);
+        return true;
+    }
+    void Capture() override {}
+
+private:
+    /// Of a part.
+    struct Outline {
+        bool operator==(const Outline&) const = default;
+
+        LitRef<CLitActor> m_part;
+        CLitColor m_color;
+        float m_fAngle;
+    };
+    struct State {
+        /// By the place of their manager in m_managers.
+        std::vector<LitRef<CLitPropertySet>> m_sets;
+        std::vector<Outline> m_outlines;
+        std::uint32_t m_nFps = 0;
+        std::int32_t m_nInterFrames = 0;
+        std::uint32_t m_nBomFilter = 0;
+    };
+
+    State TakeDown() const;
+    static void KeepDifferences(CLitPropertySet& before, CLitPropertySet& now);
+    void ApplyOutlines();
+    void UpdateDocument();
+
+    CLitVornic& m_core;
+    std::vector<CLitPropertySet*> m_managers; // not owned
+    State m_target;
+    State m_before;
+};
+
+CLitCmdChangeSettings::CLitCmdChangeSettings(CLitVornic& core)
+    : m_core(core),
+      m_managers{core.GetViewportManager(),
+                 core.GetUnitManager(),
+                 core.GetIOManager(),
+                 core.GetCalloutManager(),
+                 core.GetBOMManager(),
+                 core.GetPaperOutputManager(),
+                 dynamic_cast<CLitPropertySet*>(core.GetObject<CLitVectorizeManager>())} {
+    std::erase(m_managers, nullptr);
+    m_before = TakeDown();
+}
+
+CLitCmdChangeSettings::State CLitCmdChangeSettings::TakeDown() const {
+    State state;
+    for (const CLitPropertySet* const manager : m_managers)
+        state.m_sets.push_back(LitMake<CLitPropertySet>(*manager));
+    for (CLitActor* const actor : m_core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
+        if (actor->IsMesh())
+            state.m_outlines.push_back({actor, actor->GetOutlineColor(), actor->GetOutlineAngle()});
+    state.m_nFps = m_core.GetKeyframer()->GetFPS();
+    state.m_nInterFrames = m_core.GetKeyframer()->GetInterFramesMax();
+    if (m_core.GetBOMManager()) state.m_nBomFilter = m_core.GetBOMManager()->GetBOMFilter();
+    return state;
+}
+
+/// Apart from the marks of an assignment.
+static bool HasSameSetting(const CLitProperty& a, const CLitProperty& b) {
+    const auto* const unit = dynamic_cast<const CLitProp<CLitUnit>*>(&a);
+    const auto* const other = dynamic_cast<const CLitProp<CLitUnit>*>(&b);
+    if (!unit || !other) return GetPageValue(&a) == GetPageValue(&b);
+    return unit->GetValue() == other->GetValue() &&
+           unit->GetValue().GetRangeLitToSI() == other->GetValue().GetRangeLitToSI();
+}
+
+void CLitCmdChangeSettings::KeepDifferences(CLitPropertySet& before, CLitPropertySet& now) {
+    std::vector<CLitProperty*> values;
+    now.GetProperties(values);
+    for (const CLitProperty* const value : values) {
+        const std::int32_t id = value->GetNameID();
+        const CLitProperty* const former = before.FindProperty(id);
+        if (former && !HasSameSetting(*former, *value)) continue;
+        before.RemoveProperty(id);
+        now.RemoveProperty(id);
+    }
+}
+
+bool CLitCmdChangeSettings::KeepChanges() {
+    m_target = TakeDown();
+    bool differs = m_target.m_nFps != m_before.m_nFps ||
+                   m_target.m_nInterFrames != m_before.m_nInterFrames ||
+                   m_target.m_nBomFilter != m_before.m_nBomFilter;
+    for (std::size_t i = 0; i < m_managers.size(); ++i) {
+        KeepDifferences(*m_before.m_sets[i], *m_target.m_sets[i]);
+        differs = differs || m_target.m_sets[i]->GetCount() > 0;
+    }
+    if (m_target.m_outlines != m_before.m_outlines) return true;
+    m_target.m_outlines = m_before.m_outlines = {};
+    return differs;
+}
+
+bool CLitCmdChangeSettings::Apply() {
+    // It counts its lines anew.
+    if (m_core.GetBOMManager()) m_core.GetBOMManager()->SetFilterFlags(m_target.m_nBomFilter, ~0u);
+    for (std::size_t i = 0; i < m_managers.size(); ++i) {
+        std::vector<CLitProperty*> values;
+        m_target.m_sets[i]->GetProperties(values);
+        for (const CLitProperty* const value : values)
+            m_managers[i]->SetProperty(LitClone(*value));
+    }
+    m_core.GetKeyframer()->SetFPS(m_target.m_nFps);
+    m_core.GetKeyframer()->SetInterFramesMax(m_target.m_nInterFrames);
+    ApplyOutlines();
+    UpdateDocument();
+    return true;
+}
+
+void CLitCmdChangeSettings::ApplyOutlines() {
+    const bool areOthers = !std::ranges::equal(m_target.m_outlines, m_before.m_outlines, {},
+                                               &Outline::m_fAngle, &Outline::m_fAngle);
+    // The worker reads the angles.
+    if (areOthers) m_core.GetSceneManager()->StopOutlineThread();
+    for (const Outline& outline : m_target.m_outlines) {
+        if (areOthers) outline.m_part->SetOutlineAngle(outline.m_fAngle);
+        outline.m_part->SetOutlineColor(outline.m_color);
+    }
+    if (areOthers) RebuildOutlines(m_core);
+}
+
+void CLitCmdChangeSettings::UpdateDocument() {
+    if (CLitUnitManager* const units = m_core.GetUnitManager()) {
+        CLitUnit length = units->GetLengthUnit();
+        units->Send(&CLitIObsUnit::OnUnitChanged, units, &length);
+    }
+    m_core.GetSceneManager()->RefreshUnitAnnotations();
+    if (m_core.GetSelectionManager()) m_core.GetSelectionManager()->NotifyDisplayChanged();
+    if (m_core.GetPaperOutputManager()) m_core.GetPaperOutputManager()->RefreshAll();
+    m_core.GetViewportManager()->RefreshRenderers();
+}
+
+LitSettingsStep::LitSettingsStep(CLitVornic& core)
+    : m_core(core), m_settings(LitMake<CLitCmdChangeSettings>(core)) {
+    const CLitCommandManager& history = *core.GetCommandManager();
+    if (history.CanUndo()) m_former = history.GetHistory()[history.GetDoneCount() - 1];
+}
+
+LitSettingsStep::~LitSettingsStep() {
+    CLitCommandManager& history = *m_core.GetCommandManager();
+    if (m_settings->KeepChanges()) history.PushCommand(m_settings, false);
+    const auto& steps = history.GetHistory();
+    const std::size_t end = history.GetDoneCount();
+    std::size_t first = end;
+    while (first > 0 && steps[first - 1] != m_former)
+        --first;
+    // An earlier move of the camera is recorded when something else changes.
+    while (first < end && (steps[first]->KeepsRedo() || steps[first]->IsChained()))
+        ++first;
+    for (std::size_t next = first + 1; next < end; ++next)
+        steps[next]->SetChained(true);
+}
