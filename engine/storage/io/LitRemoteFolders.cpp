@@ -81,8 +81,8 @@ bool LitRemoteFolders::AwaitPicture(const CLitURI& address, CLitModifiable& user
     picture.m_users[{&user, property}] = LitMake<CLitHandle>(&user);
     if (std::exchange(picture.m_answer, Answer::AWAITED) == Answer::AWAITED) return true;
     picture.m_copy.clear();
-    services->FetchLater(
-        address, [this, address](const QString& copy) { OnPictureFetched(address, copy); });
+    services->FetchLater(address,
+                         [this, address](const QString& copy) { OnPictureFetched(address, copy); });
     return true;
 }
 

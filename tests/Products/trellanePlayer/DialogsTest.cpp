@@ -204,13 +204,12 @@ TEST_F(PlayerDialogsTest, document_properties_are_seen_at_once_unless_cancelled)
 TEST_F(PlayerDialogsTest, document_properties_are_undone_and_saved_whatever_view_is_shown) {
     const auto describe = [this] {
         const CLitRenderer& renderer = GetViewport().GetRenderer();
-        return std::tuple(renderer.GetLightingMode(), renderer.IsTwoSided(),
-                          renderer.m_background.m_bGradient,
-                          renderer.m_background.m_color.IsEqualRGB(CLitColor(0, 128, 128)),
-                          renderer.IsGroundVisible(),
-                          int(GetCore().GetViewportManager()->GetGhostAlpha()),
-                          int(GetCore().GetKeyframer()->GetFPS()),
-                          int(GetCore().GetUnitManager()->GetLengthUnit().m_nRange));
+        return std::tuple(
+            renderer.GetLightingMode(), renderer.IsTwoSided(), renderer.m_background.m_bGradient,
+            renderer.m_background.m_color.IsEqualRGB(CLitColor(0, 128, 128)),
+            renderer.IsGroundVisible(), int(GetCore().GetViewportManager()->GetGhostAlpha()),
+            int(GetCore().GetKeyframer()->GetFPS()),
+            int(GetCore().GetUnitManager()->GetLengthUnit().m_nRange));
     };
     const auto getOutlineColor = [this] {
         return GetCore()
