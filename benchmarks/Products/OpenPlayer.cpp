@@ -60,9 +60,10 @@ OpenPlayer::OpenPlayer() {
 
 void OpenPlayer::Open(const QString& path) {
     CMainFrame& frame = *m_player.GetMainFrame();
-    const CLitVornic* const before = frame.GetVornic();
+    // Held, so that the next one doesn't lie where it was.
+    const LitRef<CLitVornic> before(frame.GetVornic());
     frame.OpenDocument(path, false);
-    while (frame.GetVornic() == before || !GetViewport().WasPainted())
+    while (frame.GetVornic() == before.get() || !GetViewport().WasPainted())
         QCoreApplication::processEvents();
     Finish();
 }
