@@ -152,8 +152,7 @@ void CLitScenarioManager::ApplyTracks(const LitScenarioTracks& tracks) {
     command->Apply();
 }
 
-bool CLitScenarioManager::LoadRoot(const QString& path) {
-    LitScenarioReader reader(*m_pVornic, LitScenarioReader::DOCUMENT, ListLoadedGroups());
+bool CLitScenarioManager::LoadRoot(LitScenarioReader& reader, const QString& path) {
     const auto root = LitMake<CLitScenario>();
     bool isRead = false;
     {
@@ -170,17 +169,24 @@ bool CLitScenarioManager::LoadRoot(const QString& path) {
 }
 
 bool CLitScenarioManager::LoadWithDocument(const QString& path) {
-    return CanAnimate(m_pVornic) && LoadRoot(path);
+    if (!CanAnimate(m_pVornic)) return false;
+    LitScenarioReader reader(*m_pVornic, LitScenarioReader::DOCUMENT, ListLoadedGroups());
+    return LoadRoot(reader, path);
 }
 
 bool CLitScenarioManager::LoadScenario(const QString& path) {
     if (!CanAnimate(m_pVornic)) return false;
+    LitScenarioReader reader(*m_pVornic, LitScenarioReader::DOCUMENT, ListLoadedGroups());
+    if (!reader.CanRead(path)) {
+        TellMessages(reader);
+        return false;
+    }
     ClearAnimation();
-    const bool isRead = LoadRoot(path);
+    LoadRoot(reader, path);
     // The markers are new.
     m_pVornic->GetKeyframer()->SetThumbnailsDone(false);
     m_pVornic->RedrawAll();
-    return isRead;
+    return true;
 }
 
 void CLitScenarioManager::ExtendScenario(const Groups& loaded) {

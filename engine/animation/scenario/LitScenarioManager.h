@@ -34,7 +34,7 @@ public:
 
     /// The animation of a document that is being opened.
     bool LoadWithDocument(const QString& path);
-    /// Replaces the animation; this can't be undone. A file that can't be read leaves none.
+    /// Replaces the animation; this can't be undone. A file that can't be read leaves it alone.
     bool LoadScenario(const QString& path);
     /// Parts that were loaded on demand get their share of the scenario; all else stays.
     void ExtendScenario(const Groups& loaded);
@@ -63,7 +63,7 @@ private:
 
     /// The groups whose content is loaded.
     Groups ListLoadedGroups() const;
-    bool LoadRoot(const QString& path);
+    bool LoadRoot(LitScenarioReader& reader, const QString& path);
     bool Read(LitScenarioReader& reader, const QString& path, CLitScenario& scenario,
               LitScenarioTracks& tracks, const QString& resolveBase = {});
     void ApplyTracks(const LitScenarioTracks& tracks);

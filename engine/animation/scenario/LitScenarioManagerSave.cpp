@@ -1,6 +1,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/animation/scenario/LitScenarioManager.h"
+#include "engine/animation/scenario/LitScenarioReader.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -62,7 +63,7 @@ void WriteOwnTracks(const platform::XmlElement& section, CLitKAssyGroup& group,
 platform::XmlDocument CLitScenarioManager::WriteScenario(const QString& path,
                                                          const Groups& groups) {
     const platform::XmlDocument document;
-    const platform::XmlElement root = LitMakeDocumentRoot(document, "ScenarioVRK");
+    const platform::XmlElement root = LitMakeDocumentRoot(document, LitScenarioReader::ROOT);
     if (!m_root->GetChildren().empty()) {
         const platform::XmlElement list = root.appendElement("ScenarioChilds");
         std::int32_t priority = 0;

@@ -69,7 +69,8 @@ const LitScenarioReader::File* LitScenarioReader::Open(const QString& reference)
     }
     CLitURI local;
     if (!CLitIO::DownloadResource(resolved, local) ||
-        !file.m_xml.load(ToSystemPath(local.ToString())) || !file.m_xml.documentElement()) {
+        !file.m_xml.load(ToSystemPath(local.ToString())) ||
+        file.m_xml.documentElement().name() != QLatin1String(ROOT)) {
         m_bIncomplete = true;
         return nullptr;
     }

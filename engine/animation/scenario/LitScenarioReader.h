@@ -17,6 +17,9 @@ class CLitVornic;
 /// them to nobody. A child that can't be read is skipped.
 class LitScenarioReader {
 public:
+    /// The root element of a scenario file.
+    static constexpr char ROOT[] = "ScenarioVRK";
+
     enum Role {
         /// The document's own scenario: objects are known by their whole identifiers, and the
         /// timeline, the camera and the like are read too.
@@ -30,9 +33,10 @@ public:
     /// The groups are those that children, and the file of a product, can apply to.
     LitScenarioReader(CLitVornic& core, Role role, std::vector<CLitKAssyGroup*> groups);
 
+    /// Whether the file is there and is a scenario. The document doesn't change yet.
+    bool CanRead(const QString& path) { return Open(path); }
     /// The file's references lead from `resolveBase`, if given, and the scenario keeps its file
-    /// names. The scenario's children are reused by name. False when there is no such file or it is
-    /// no XML.
+    /// names. The scenario's children are reused by name. False when the file can't be read.
     bool ReadScenarioFile(const QString& path, CLitScenario& scenario, LitScenarioTracks& tracks,
                           const QString& resolveBase = {});
     /// Where the group stands whose product the scenario belongs to.

@@ -195,9 +195,25 @@ TEST_F(LitScenarioManagerTest, EditedChildrenNeedReloadingAndAreSaved) {
     EXPECT_FALSE(Manager().IsModified());
 
     ExpectPlaceAt(1900, "Bike.Wheel.Rim", 10, 3);
-    EXPECT_FALSE(Manager().LoadScenario(At("missing.vrkSce")));
+    Write("empty.vrkSce", File({}));
+    EXPECT_TRUE(Manager().LoadScenario(At("empty.vrkSce")));
     EXPECT_EQ(Keys(), "||");
     ExpectPlaceAt(1900, "Bike.Wheel.Rim", 0, 3);
+}
+
+TEST_F(LitScenarioManagerTest, AFileThatIsNoScenarioLeavesTheAnimation) {
+    OpenWith(File(Child(0, "rim.vrkSce")));
+    const std::string keys = Keys();
+    Write("broken.vrkSce", "<ScenarioVRK");
+    for (const char* file : {"missing.vrkSce", "broken.vrkSce", "bike.vrkXml"}) {
+        EXPECT_FALSE(Manager().LoadScenario(At(file))) << file;
+        EXPECT_EQ(Keys(), keys) << file;
+        EXPECT_FALSE(m_core->GetIOManager()->IsIncomplete()) << file;
+    }
+    // Beside a document it may be somebody's work: the next save asks before it replaces the file.
+    Write("bike.vrkSce", Read("bike.vrkXml"));
+    Open("bike.vrkXml");
+    EXPECT_TRUE(m_core->GetIOManager()->IsIncomplete());
 }
 
 TEST_F(LitScenarioManagerTest, AnimatedTextsOfASubAssemblyReferToItsOwnParts) {
