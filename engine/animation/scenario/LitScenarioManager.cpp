@@ -6,7 +6,6 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdChangeSelection.h"
 #include "engine/commands/keys/LitCmdChangeTracks.h"
-#include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -20,6 +19,8 @@
 
 #include <QScopedValueRollback>
 #include <QScopeGuard>
+
+#include <algorithm>
 
 namespace {
 
@@ -114,14 +115,16 @@ void CLitScenarioManager::OnScenarioChanged(CLitObject*, CLitScenario*) {
     SetModified(m_bModified, ListArrangements() != m_loaded);
 }
 
-void CLitScenarioManager::OnTracksChanged(CLitObject* sender,
-                                          const std::vector<CLitTrack*>& tracks) {
+void CLitScenarioManager::OnTracksChanged(CLitObject*, const std::vector<CLitTrack*>& tracks) {
     if (m_bLoading) return;
-    const bool keepsOrigins =
-        dynamic_cast<CLitCmdMoveKeys*>(sender) || dynamic_cast<CLitCmdChangeTracks*>(sender);
+    const auto isKnown = [this](const CLitScenario* scenario) {
+        return std::ranges::find(m_observed, scenario, &LitRef<CLitScenario>::get) !=
+               m_observed.end();
+    };
     for (CLitTrack* const track : tracks) {
         if (!track || !dynamic_cast<CLitAssyNode*>(track->GetOwner())) continue;
-        if (!keepsOrigins) track->SetOrigin(nullptr);
+        // An undo may bring back tracks of a scenario that a save has taken into the document.
+        if (track->GetOrigin() && !isKnown(track->GetOrigin())) track->SetOrigin(nullptr);
         if (track->IsEmpty()) SetModified(true);
     }
 }

@@ -1,8 +1,10 @@
 #include "engine/animation/scenario/LitScenarioManager.h"
 
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/storage/io/LitProjectSet.h"
+#include "engine/views/LitUICommands.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropString.h"
 #include "tests/engine/animation/scenario/ScenarioFiles.h"
@@ -214,6 +216,16 @@ TEST_F(LitScenarioManagerTest, AFileThatIsNoScenarioLeavesTheAnimation) {
     Write("bike.vrkSce", Read("bike.vrkXml"));
     Open("bike.vrkXml");
     EXPECT_TRUE(m_core->GetIOManager()->IsIncomplete());
+}
+
+TEST_F(LitScenarioManagerTest, APartThatComesBackIsStillAnimatedByItsScenario) {
+    OpenWith(File(Child(0, "rim.vrkSce")));
+    const QString part = "Bike.Wheel.Rim";
+    CLitUICommands(nullptr, m_core.get()).DeleteActors({&Node(part)});
+    ASSERT_FALSE(m_core->GetSceneManager()->FindNodeByPath(part));
+    m_core->GetCommandManager()->Undo();
+    EXPECT_EQ(Keys(), "0,50|0,50|");
+    EXPECT_FALSE(Node(part).HasOwnTracks());
 }
 
 TEST_F(LitScenarioManagerTest, AnimatedTextsOfASubAssemblyReferToItsOwnParts) {
