@@ -16,6 +16,11 @@ void CLitCmdComposite::AddCommand(const LitRef<CLitCommand>& command) {
     if (command) m_commands.push_back(command);
 }
 
+bool CLitCmdComposite::KeepsRedo() const {
+    return std::ranges::all_of(m_commands, &CLitCommand::KeepsRedo,
+                               &LitRef<CLitCommand>::operator*);
+}
+
 bool CLitCmdComposite::IsEdit() const {
     return std::ranges::any_of(m_commands, &CLitCommand::IsEdit, &LitRef<CLitCommand>::operator*);
 }

@@ -22,6 +22,8 @@ public:
     const std::vector<LitRef<CLitCommand>>& GetCommands() const { return m_commands; }
     void SetCommandFactory(CLitCommandInstanceFactory* factory) { m_pFactory = factory; }
 
+    /// All of the commands do that.
+    bool KeepsRedo() const override;
     /// One of the commands does that.
     bool IsEdit() const override;
     /// All commands, whatever becomes of one of them; true when every one succeeded.

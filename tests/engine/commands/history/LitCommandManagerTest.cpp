@@ -60,6 +60,16 @@ class LitCommandManagerTest : public testing::Test {
 protected:
     LitRef<Write> Make(int place, char letter) { return LitMake<Write>(m_text, place, letter); }
     void Push(int place, char letter) { m_manager->PushCommand(Make(place, letter)); }
+    /// As one step: one that keeps what can be redone, and another.
+    void PushBoth(bool otherKeepsRedo) {
+        const auto step = LitMake<CLitCmdComposite>();
+        const LitRef<Write> first = Make(2, 'd'), other = Make(3, 'e');
+        first->m_bKeepsRedo = true;
+        other->m_bKeepsRedo = otherKeepsRedo;
+        step->AddCommand(first);
+        step->AddCommand(other);
+        m_manager->PushCommand(step);
+    }
     int UndoAll() {
         int steps = 0;
         for (; m_manager->CanUndo(); ++steps)
@@ -199,6 +209,8 @@ TEST_F(LitCommandManagerTest, WhatWasUndoneIsRedoneWhereItWasDoneAfterALookElsew
              command->m_bKeepsRedo = true;
              m_manager->PushCommand(command);
          }},
+        {'d', [this] { PushBoth(true); }},
+        {'e', [this] { PushBoth(false); }},
         {'u', [this] { m_manager->Undo(); }},
         {'r', [this] { m_manager->Redo(); }}};
     const struct {
@@ -209,7 +221,8 @@ TEST_F(LitCommandManagerTest, WhatWasUndoneIsRedoneWhereItWasDoneAfterALookElsew
         {"abulu", "a...", true},    {"abulur", "ab..", false},  {"abuluurr", "ab..", false},
         {"abuulr", "a...", true},   {"abuulrr", "ab..", false}, {"abula", "a.lk", false},
         {"abulaur", "a.lk", false}, {"ablur", "ablk", false},   {"abuc", "a..c", true},
-        {"abucr", "ab.c", false},   {"abulcr", "ab..", false},  {"abuclr", "ab.c", false}};
+        {"abucr", "ab.c", false},   {"abulcr", "ab..", false},  {"abuclr", "ab.c", false},
+        {"abud", "a.de", true},     {"abudr", "abde", false},   {"abue", "a.de", false}};
     for (const auto& [steps, text, canRedo] : cases) {
         m_manager->Reset();
         m_text = "....";
