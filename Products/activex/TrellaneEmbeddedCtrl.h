@@ -202,9 +202,8 @@ private:
     void ReturnFromLink();
     void ShowDownloadProgress(std::uint64_t bytes, std::uint64_t total);
     void UnpackDocument();
-    /// Nothing when the file that is shown can't be read, or would lack others without which it is
-    /// worth nothing.
-    std::optional<LitPackedDocument> PackDocument() const;
+    /// Nothing when the file can't be read, or would lack others without which it is worth nothing.
+    std::optional<LitPackedDocument> PackDocument(const Document& document) const;
     void StartAutoPlay();
     void WarnLowColorDepth();
     bool IsLowColorDepth() const;
@@ -260,6 +259,8 @@ private:
     Document m_document;
     /// While a link is followed: what was shown before, and stays if the link leads nowhere.
     std::optional<Document> m_linkOrigin;
+    /// What was shown before links led away from it. A page that holds its document keeps this one.
+    std::optional<Document> m_home;
     QString m_drawingName;
     /// Waits for the control's window, or for a second after that.
     QString m_pendingFile;

@@ -55,6 +55,7 @@ void CtrellaneEmbeddedCtrl::TakeFileName(const QString& name) {
 
 void CtrellaneEmbeddedCtrl::SetFileName(const QString& name) {
     TakeFileName(name);
+    m_home.reset();
     // This call is the only thing that goes on.
     const bool isAlone = m_nHolds <= 1 && !(m_frame && m_frame->IsInUse());
     if (!m_frame || (!m_drawingName.isEmpty() && isAlone))
@@ -138,7 +139,10 @@ void CtrellaneEmbeddedCtrl::OnDocumentOpened(bool isRead) {
     else if (m_nHolds > 0 && !m_document.m_name.isEmpty())
         // The user is asked for a password, or told what is wrong, when the script's call is over.
         m_timers.start(LIT_TIMER_LOAD, 0);
+    if (!m_home) m_home = m_linkOrigin;
     m_linkOrigin.reset();
+    // A link may lead back.
+    if (m_home && m_home->m_file == m_document.m_file) m_document = *std::exchange(m_home, {});
     CLitViewport* const viewport = GetCurrentViewport();
     if (viewport && CLitIO::GetExtension(m_document.m_file).toLower() == GetGeometryExtension())
         CLitUICommands(viewport, m_core.get()).ZoomFitAll();
@@ -147,7 +151,7 @@ void CtrellaneEmbeddedCtrl::OnDocumentOpened(bool isRead) {
 void CtrellaneEmbeddedCtrl::OnDocumentSaved(const QString& path) {
     if (path == m_document.m_file) {
         // What the page holds is now out of date.
-        if (m_bZelvic3DPack) SetModified(true);
+        if (m_bZelvic3DPack && !m_home) SetModified(true);
         return;
     }
     // Beside the page, or below it, the document goes where the page goes.

@@ -92,6 +92,7 @@ void CtrellaneEmbeddedCtrl::load(const platform::PropertyBag& bag) {
     if (m_core) m_core->SetStartViewName(m_startupView);
     m_document.m_name = std::exchange(m_storedFileName, {});
     m_document.m_bPacked = false;
+    m_home.reset();
     if (m_pendingFile.isEmpty() && !m_document.m_name.isEmpty()) SetFileName(m_document.m_name);
     OnNoHighlight();
     OnProgressFrontColor();
@@ -115,12 +116,13 @@ void CtrellaneEmbeddedCtrl::UnpackDocument() {
     if (!m_document.m_file.isEmpty()) OpenLocalFile(m_document.m_file);
 }
 
-std::optional<LitPackedDocument> CtrellaneEmbeddedCtrl::PackDocument() const {
-    const QString& file = m_document.m_file;
+std::optional<LitPackedDocument>
+CtrellaneEmbeddedCtrl::PackDocument(const Document& document) const {
+    const QString& file = document.m_file;
     const QString extension = CLitIO::GetExtension(file).toLower();
     const bool isXml = extension == GetDocumentXmlExtension() ||
                        extension == GetProjectExtension() || extension == u"xml";
-    if (!isXml || m_document.m_name.isEmpty()) return LitPackedDocument::FromFile(file);
+    if (!isXml || document.m_name.isEmpty()) return LitPackedDocument::FromFile(file);
     // Its geometry, views and scenarios lie beside it.
     LitRef<CLitVornic> core = m_core;
     if (GetDocumentPath() != file) {
@@ -141,14 +143,16 @@ std::optional<LitPackedDocument> CtrellaneEmbeddedCtrl::PackDocument() const {
 
 void CtrellaneEmbeddedCtrl::save(platform::PropertyBag& bag) {
     m_nStoredEventsMask = GetEventsMask();
+    // Who follows a link looks at something else, and takes nothing out of the page.
+    Document& home = m_home ? *m_home : m_linkOrigin ? *m_linkOrigin : m_document;
     // What lies in the page alone stays there.
-    m_bZelvic3DPack |= m_document.m_name.isEmpty() && !m_document.m_file.isEmpty();
-    const auto packed = m_bZelvic3DPack ? PackDocument() : std::nullopt;
-    m_document.m_bPacked = packed.has_value();
+    m_bZelvic3DPack |= home.m_name.isEmpty() && !home.m_file.isEmpty();
+    const auto packed = m_bZelvic3DPack ? PackDocument(home) : std::nullopt;
+    home.m_bPacked = packed.has_value();
     if (packed)
         m_storedText = packed->ToText();
     else
-        m_storedFileName = m_document.m_name;
+        m_storedFileName = (m_bZelvic3DPack ? home : m_document).m_name;
     bag.version = SETTINGS_VERSION;
     MakePersistenceTable().save(*this, bag);
     m_storedFileName.clear();

@@ -223,6 +223,14 @@ TEST_F(ControlTest, BarsAndTheirPropertiesAgree) {
     EXPECT_FALSE(isShown(COMMAND_MEASUREMENT_TOOLBAR));
     Put("RemoveMeasurementCommands", false);
     EXPECT_TRUE(isShown(COMMAND_MEASUREMENT_TOOLBAR));
+
+    // Whichever of its names a page uses.
+    PropertyBag page;
+    page.write("ShowGeometryToolBar", "true");
+    m_control->load(page);
+    EXPECT_TRUE(Get("ShowMeasurementToolBar").toBool());
+    Put("ShowMeasurementToolBar", false);
+    EXPECT_FALSE(Get("ShowGeometryToolBar").toBool());
 }
 
 TEST_F(ControlTest, ThePageSaysHowTheDocumentIsShown) {
@@ -383,6 +391,26 @@ TEST_F(ControlTest, ALinkLeavesTheDocumentUnlessItLeadsToAnother) {
         EXPECT_EQ(Get("FileName").toString(), opens ? m_user.path(name) : sample);
         EXPECT_TRUE(m_frame->GetView()->isVisible()) << name;
     }
+}
+
+TEST_F(ControlTest, ALinkTakesNoDocumentOutOfThePage) {
+    Open();
+    Put("Zelvic3DPack", true);
+    PropertyBag page;
+    m_control->save(page);
+    m_control->load(page);
+    const QString packed = m_control->GetDocumentPath();
+    ASSERT_NE(packed, m_user.path("sample.vrk"));
+    const QString other = m_user.path("other.vrk");
+    ASSERT_TRUE(QFile::copy(packed, other));
+    m_control->OnLinkActivated(nullptr, CLitLink(other, true));
+    EXPECT_TRUE(waitFor([&] { return m_control->GetDocumentPath() == other; }));
+    m_control->save(page);
+    const QVariant text =
+        page.read("Zelvic3DString", platform::ValueType::Text).value_or(QVariant());
+    const auto document = LitPackedDocument::FromText(text.toString());
+    ASSERT_TRUE(document);
+    EXPECT_EQ(document->m_path, packed);
 }
 
 TEST_F(ControlTest, APlainDocumentIsNotLockedWithThePasswordOfTheOneBefore) {
