@@ -395,13 +395,14 @@ void Ctrl::AddBarMembers(Table& table) {
 }
 
 void Ctrl::ShowBar(int command, bool shown) {
+    // A toolbar may have two names.
+    OnBarShown(command, shown);
     if (!m_frame) return;
     m_frame->WantBar(command, shown);
     SetModified(true);
 }
 
 std::map<int, bool> Ctrl::GetBars() const {
-    // A toolbar may have two names.
     std::map<int, bool> bars;
     for (const Bar& bar : GetBarTable())
         bars[bar.m_nCommand] |= this->*bar.m_pShown;

@@ -88,6 +88,9 @@ platform::PersistenceTable<CtrellaneEmbeddedCtrl> CtrellaneEmbeddedCtrl::MakePer
 void CtrellaneEmbeddedCtrl::load(const platform::PropertyBag& bag) {
     SetReadyState(LIT_LOADING);
     MakePersistenceTable().load(*this, bag);
+    // A page may know one of a toolbar's two names only.
+    for (const auto& [command, shown] : GetBars())
+        OnBarShown(command, shown);
     SetEventsMask(m_nStoredEventsMask);
     if (m_core) m_core->SetStartViewName(m_startupView);
     m_document.m_name = std::exchange(m_storedFileName, {});
