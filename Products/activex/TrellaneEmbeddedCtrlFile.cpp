@@ -54,6 +54,14 @@ void CtrellaneEmbeddedCtrl::TakeFileName(const QString& name) {
 }
 
 void CtrellaneEmbeddedCtrl::SetFileName(const QString& name) {
+    const QString extension = CLitIO::GetExtension(name).toLower();
+    const bool joins = extension == GetViewsExtension() || extension == GetScenarioExtension();
+    if (joins && !m_document.m_file.isEmpty()) {
+        // Into the document that is open or on its way, which stays that of the page.
+        m_merges << ResolveName(name);
+        m_timers.start(LIT_TIMER_MERGE, 0);
+        return;
+    }
     TakeFileName(name);
     m_home.reset();
     // This call is the only thing that goes on.
@@ -225,7 +233,15 @@ void CtrellaneEmbeddedCtrl::MergeNow(const QString& path) {
             LogUnasked(text);
             failure = text;
         });
-        MergeFile(path);
+        const std::optional<bool> joins = m_frame->ReadIntoDocument(path);
+        if (!joins) {
+            MergeFile(path);
+        } else if (*joins) {
+            // Scripts wait for it as for parts.
+            OnUpdateBegin(nullptr);
+            OnUpdateEnd(nullptr, {});
+            SetModified(true);
+        }
     }
     if (!failure.isEmpty()) ReportError(std::int32_t(platform::Status::Failed), failure, 0);
 }

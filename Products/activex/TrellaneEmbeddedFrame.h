@@ -22,6 +22,7 @@ public:
     void FollowLinkNow(const QString& path);
     /// @}
     using CLitPWFrameWnd::PrepareNewDocument;
+    using CLitPWFrameWnd::ReadIntoDocument;
     using CLitPWFrameWnd::UpdateAfterLoad;
 
 protected:

@@ -81,14 +81,9 @@ void CLitCtrlFrame::Observe(CLitVornic& core, bool on) {
 
 CLitOGLWnd* CLitCtrlFrame::CreateView() { return new CLitCtrlWnd(this); }
 
-void CLitCtrlFrame::OnDocumentOpened() {
-    CLitPWEmbedFrameWnd::OnDocumentOpened();
-    CallDoneHandlers(GetView() != nullptr);
-}
-
-void CLitCtrlFrame::CallDoneHandlers(bool opened) {
+void CLitCtrlFrame::CallDoneHandlers(bool isRead) {
     for (const CLitCtrlInterface::Done& done : std::exchange(m_done, {}))
-        done(opened);
+        done(isRead);
 }
 
 // Callbacks

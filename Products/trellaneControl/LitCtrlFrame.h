@@ -22,8 +22,8 @@ public:
     void LoadSettings(const QString& pathOrText);
     void Create() override;
 
-    /// Called when the next document was opened or closed: true when there is one to show. False
-    /// when the frame goes before.
+    /// Called when the next file was read, or the document closed. False when that failed, and when
+    /// the frame goes before.
     void AddDoneHandler(CLitCtrlInterface::Done done) { m_done.push_back(std::move(done)); }
 
     /// Calls the host; false when it has no callback for the event, or hasn't dealt with it.
@@ -40,14 +40,14 @@ protected:
     void ResetBarFlags() override;
     void CreateVornic() override;
     CLitOGLWnd* CreateView() override;
-    void OnDocumentOpened() override;
+    void OnOpeningEnded(bool isRead) override { CallDoneHandlers(isRead); }
 
 private:
     /// Listens to the core's managers, or no longer.
     void Observe(CLitVornic& core, bool on);
     void FireHighlight(std::int32_t event, CLitModifiable* object);
     void ShowBars();
-    void CallDoneHandlers(bool opened);
+    void CallDoneHandlers(bool isRead);
 
     CLitCtrlInterface& m_registry;
     const CLitCtrlInterface::Host m_host;

@@ -29,7 +29,6 @@ protected:
     void CreateVornic() override;
     CLitOGLWnd* CreateView() override;
     bool MayLeaveDocument() override { return OfferToSave(); }
-    bool JoinsFiles() const override { return true; }
     bool IsDocumentKept() const override { return true; }
     void OnPathChanged() override { UpdateTitle(); }
     void OnDocumentOpened() override;

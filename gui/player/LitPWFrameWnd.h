@@ -10,6 +10,7 @@
 #include "gui/controls/frame/LitUIManager.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 class CLitDiapoBar;
@@ -121,9 +122,6 @@ protected:
     virtual CLitOGLWnd* CreateView();
     /// Before another document takes the place of this one, or the window closes; false keeps both.
     virtual bool MayLeaveDocument() { return true; }
-    /// Whether files of an animation or of views that are opened go into the open document. Hosts
-    /// and pages name documents alone.
-    virtual bool JoinsFiles() const { return false; }
     /// Asks whether to save what was changed in the document. False when the user would rather stay
     /// or it couldn't be saved.
     bool OfferToSave();
@@ -133,6 +131,9 @@ protected:
     virtual void OnPathChanged() {}
     /// The document was read, and is shown as far as it could be.
     virtual void OnDocumentOpened() {}
+    /// After every attempt to open or close something. False when it couldn't be read, or the user
+    /// would rather stay.
+    virtual void OnOpeningEnded(bool /*isRead*/) {}
     /// False when the last one that was to be opened couldn't be read.
     bool IsDocumentRead() const { return m_bLoaded; }
     /// Called after every change of a bar's visibility, with its command.
@@ -143,6 +144,9 @@ protected:
     /// Opens the document that waits; later, if something is at work.
     void OnDeferredOpen();
     void ForgetWaitingDocument() { m_bPathWaits = false; }
+    /// An animation or views for the open document: whether they were read. Nothing for what is a
+    /// document of its own, and where none is open.
+    std::optional<bool> ReadIntoDocument(const QString& path);
     /// A new core and a new view, ready to load a document.
     void PrepareNewDocument();
     /// Shows what the loaded document has to show.
@@ -204,9 +208,6 @@ private:
     bool CreateViewWindow();
     /// False when there was nothing to be read.
     bool ReadDocument(const QString& path);
-    /// An animation or views for the open document. False for what is a document of its own, and
-    /// where none is open.
-    bool ReadIntoDocument(const QString& path);
     /// The window tells of the document that is open, not of the next one.
     void ShowOpenPath();
     /// Nothing of the present document is drawn any more; or again.

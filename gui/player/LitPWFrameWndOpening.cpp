@@ -33,6 +33,7 @@
 #include <QWindow>
 
 #include <memory>
+#include <optional>
 #include <utility>
 
 // Opening a document: whoever asks goes on, and the frame reads it when it has the time.
@@ -157,11 +158,16 @@ void CLitPWFrameWnd::OnDeferredOpen() {
     m_nWaits = 0;
     const QString path = m_path;
     m_bPathWaits = false;
-    // What was chosen for this file holds for no other one, whether it is opened or not.
-    const auto end = qScopeGuard([this] {
+    bool isRead = false;
+    const auto end = qScopeGuard([this, &isRead] {
+        // What was chosen for this file holds for no other one, whether it is opened or not.
         if (!m_bPathWaits) CLitProjectSet::Pending() = nullptr;
+        OnOpeningEnded(isRead);
     });
-    if (ReadIntoDocument(path)) return;
+    if (const std::optional<bool> joins = ReadIntoDocument(path)) {
+        isRead = *joins;
+        return;
+    }
     if (IsDocumentKept()) {
         ShowOpenPath();
         KeepStill(false);
@@ -183,41 +189,42 @@ void CLitPWFrameWnd::OnDeferredOpen() {
         // Without a scene the view would stay black.
         m_core->GetSceneManager()->UpdateScene({}, 0, 1);
         UpdateAfterLoad();
+        isRead = true;
     } else if (former) {
         // Errors are told when there is a document to be seen again.
         const LitRef<CLitVornic> core = m_core;
         const LitRef<CLitErrorManager> usual = core->GetErrorManager();
         const auto errors = LitMake<CLitErrorManager>();
         core->SetErrorManager(errors);
-        const bool isRead = ReadDocument(path);
+        isRead = ReadDocument(path);
         core->SetErrorManager(usual);
         if (!isRead) ReturnTo(*former);
         for (const LitRef<CLitError>& error : errors->GetErrors())
             usual->OnError(core.get(), error.get());
     } else {
-        ReadDocument(path);
+        isRead = ReadDocument(path);
     }
     m_stillCore = nullptr;
     OnDocumentOpened();
 }
 
-bool CLitPWFrameWnd::ReadIntoDocument(const QString& path) {
+std::optional<bool> CLitPWFrameWnd::ReadIntoDocument(const QString& path) {
     const QString extension = CLitIO::GetExtension(path).toLower();
     const bool isScenario = extension == GetScenarioExtension();
-    if (!JoinsFiles() || (!isScenario && extension != GetViewsExtension())) return false;
-    if (!m_pView || m_pView->GetPath().isEmpty()) return false;
+    if (!isScenario && extension != GetViewsExtension()) return {};
+    if (!m_pView || m_pView->GetPath().isEmpty()) return {};
     ShowOpenPath();
     KeepStill(false);
 
     CLitVornic& core = *m_core;
     CLitURI place, file;
-    if (!core.GetIOManager()->FindModel(path, place)) return true;
+    if (!core.GetIOManager()->FindModel(path, place)) return false;
     // The present animation goes only for another one.
     platform::XmlDocument content;
     bool isRead = CLitIO::DownloadResource(place, file) && content.load(file.ToString());
     if (isRead) core.GetIOManager()->GetFileOrigins().AddOpened(file.ToString());
     // The present animation goes, and with it all steps back.
-    if (isRead && isScenario && !MayLeaveDocument()) return true;
+    if (isRead && isScenario && !MayLeaveDocument()) return false;
     if (isRead && isScenario) {
         isRead = core.GetScenarioManager()->LoadScenario(file.ToString());
         // Former steps mean keys that are gone.
@@ -231,7 +238,7 @@ bool CLitPWFrameWnd::ReadIntoDocument(const QString& path) {
         isRead = viewports.ImportViews(file.ToString(), last, false, false);
     }
     if (!isRead) LitReportFileError(&core, LIT_FILE_UNREADABLE, {path});
-    return true;
+    return isRead;
 }
 
 bool CLitPWFrameWnd::ReadDocument(const QString& path) {

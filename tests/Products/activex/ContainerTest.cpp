@@ -312,6 +312,29 @@ TEST_F(ContainerTest, AScriptFindsFilesBesideThePage) {
     EXPECT_TRUE(QFile::exists(m_user.path("picture.png")));
 }
 
+TEST_F(ContainerTest, ViewsGoIntoTheDocumentOfThePage) {
+    WriteSampleDocument("sample.vrk");
+    const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)", R"(
+            let loaded = 0;
+            function player_EndLoadModel() { page.after(0, steps[loaded++]) }
+            const count = () =>
+                [player.GetAllViews(), player.GetAllActors(1)].map(text => text.split("Name").length);
+            let before;
+            const steps = [
+                () => {
+                    before = count();
+                    player.ExportAllViews("tour.vrkView");
+                    player.RemoveViews(player.GetAllViews());
+                    player.FileName = "tour.vrkView";
+                },
+                () => {
+                    const [views, parts] = count();
+                    print(views === before[0], parts === before[1], player.FileName);
+                    page.quit();
+                }];)");
+    EXPECT_EQ(lines, QStringList("true true sample.vrk"));
+}
+
 TEST_F(ContainerTest, MergedFilesWaitForTheDocumentAndForEachOther) {
     const servers::Variable direct("no_proxy", "127.0.0.1");
     const servers::WebServer server;

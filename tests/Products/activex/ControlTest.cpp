@@ -405,6 +405,7 @@ TEST_F(ControlTest, ALinkTakesNoDocumentOutOfThePage) {
     ASSERT_TRUE(QFile::copy(packed, other));
     m_control->OnLinkActivated(nullptr, CLitLink(other, true));
     EXPECT_TRUE(waitFor([&] { return m_control->GetDocumentPath() == other; }));
+    page = {};
     m_control->save(page);
     const QVariant text =
         page.read("Zelvic3DString", platform::ValueType::Text).value_or(QVariant());

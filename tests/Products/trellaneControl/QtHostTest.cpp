@@ -194,6 +194,27 @@ TEST_F(QtHostTest, a_link_to_a_damaged_file_leaves_the_document) {
     EXPECT_EQ(GetSelected(0), QStringList("Fan"));
 }
 
+TEST_F(QtHostTest, a_waiting_host_learns_whether_a_file_was_read) {
+    Open(0);
+    m_user.write("damaged.vrk", "PK");
+    m_user.write("tour.vrkView", R"(<ViewsVRK Version="6.9"><Server Type="CLitList">)"
+                                 R"(<CLitView Ident="new" Name="New"/></Server></ViewsVRK>)");
+    const ScriptedPrompts prompts;
+    const struct {
+        const char* name;
+        bool isRead;
+        const char* shown;
+    } cases[] = {{"tour.vrkView", true, "motor.vrk"},
+                 {"missing.vrkView", false, "motor.vrk"},
+                 {"damaged.vrk", false, ""},
+                 {"motor.vrk", true, "motor.vrk"}};
+    for (const auto& [name, isRead, shown] : cases) {
+        const std::wstring path = m_user.path(name).toStdWString();
+        EXPECT_EQ(vrkSetFileName(GetHost(0), path.c_str()), isRead) << name;
+        EXPECT_EQ(QFileInfo(GetFrame(0)->GetDocumentPath()).fileName(), shown) << name;
+    }
+}
+
 TEST_F(QtHostTest, a_player_may_go_before_it_notices_a_press) {
     Open(0);
     const QPointer<QWidget> frame = GetFrame(0);
