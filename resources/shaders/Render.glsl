@@ -188,6 +188,7 @@ void main()
 #endif
 
     gl_FragData[0] = color;
+    gl_FragData[3] = color; // on another background, in images with transparency
 #ifdef NORMAL
     gl_FragData[1] = vec4((normal + 1.0) * 0.5, 1.0);
 #endif

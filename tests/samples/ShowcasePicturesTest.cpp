@@ -1,7 +1,10 @@
+#include "engine/passes/images/LitRendererHighResolution.h"
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
+#include "engine/render/images/LitBufferColor.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -12,6 +15,10 @@
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/samples/DocumentState.h"
 #include "tests/support/RealInput.h"
+
+#include <QPainter>
+
+#include <algorithm>
 
 // How the showcase looks where only a document with every kind of object shows a difference: its
 // annotations in each render mode, its sections in the ground's mirror.
@@ -50,6 +57,16 @@ protected:
         return viewport.GetRenderContext()
             ->GetFrameBuffer(LIT_BUFFER_SCENE)
             ->ReadPixels(LIT_ATTACH_COLOR, 4);
+    }
+    /// An image on white, or with 32 bits a pixel on nothing.
+    QImage Render(int bitsPerPixel) {
+        CLitViewport& viewport = *m_window.GetViewport();
+        LitValue<CLitImageProperties> settings;
+        settings->SetHiResolutionBG(true);
+        const QSize size = viewport.GetSize();
+        const auto image = CLitRendererHighResolution(viewport, QRectF({}, size))
+                               .Render(size, *settings, bitsPerPixel);
+        return image ? image->ToImage() : QImage();
     }
 
     const QTemporaryDir m_folder;
@@ -98,4 +115,35 @@ TEST_F(ShowcasePicturesTest, the_mirror_shows_the_same_at_any_size) {
     for (std::size_t i = 0; i < pictures[0].size(); ++i)
         different += std::abs(pictures[0][i] - pictures[1][i]) > 40;
     EXPECT_LT(different, 300);
+}
+
+TEST_F(ShowcasePicturesTest, transparent_images_look_on_white_like_those_made_on_white) {
+    CLitSceneManager& scene = *m_core->GetSceneManager();
+    CLitRenderer& renderer = m_window.GetViewport()->GetRenderer();
+    const auto expectSame = [&](const std::string& what) {
+        const QImage white = Render(24);
+        QImage laid(white.size(), QImage::Format_RGB32);
+        laid.fill(Qt::white);
+        QPainter(&laid).drawImage(0, 0, Render(32));
+        int different = 0;
+        for (int y = 0; y < white.height(); ++y)
+            for (int x = 0; x < white.width(); ++x) {
+                const QRgb a = white.pixel(x, y), b = laid.pixel(x, y);
+                different += std::max({std::abs(qRed(a) - qRed(b)), std::abs(qGreen(a) - qGreen(b)),
+                                       std::abs(qBlue(a) - qBlue(b))}) > 3;
+            }
+        EXPECT_LT(different, 10) << what;
+    };
+    scene.SetGroundGrid(true);
+    scene.SetGroundShadows(true);
+    for (const std::int32_t mode : {LIT_RENDER_SILHOUETTE, LIT_RENDER_CUSTOM, LIT_RENDER_SMOOTH}) {
+        renderer.ApplyRenderMode(mode);
+        expectSame("mode " + std::to_string(mode));
+    }
+    test::AddPlane(*m_core, {0, 5, 20}, {0, 1, 0});
+    expectSame("section");
+    renderer.m_effects.m_bPerPixelLighting = renderer.m_effects.m_bAmbientOcclusion = true;
+    expectSame("effects");
+    scene.SetGroundReflect(true);
+    expectSame("mirror");
 }

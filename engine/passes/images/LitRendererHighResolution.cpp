@@ -1,6 +1,7 @@
 #include "engine/passes/images/LitRendererHighResolution.h"
 
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/passes/effects/LitScreenEffects.h"
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
@@ -51,46 +52,20 @@ sglWindow TakeShare(const sglWindow& whole, const sglWindow& share) {
             std::lerp(whole.bottom, whole.top, share.top)};
 }
 
-/// Of the channels, in the order of CLitBufferColor.
-constexpr int GREEN_CHANNEL = 1, ALPHA_CHANNEL = 3;
-
-/// For the colour that a pixel has before black.
-void SetOpacity(std::uint8_t* pixel, int opacity) {
-    if (opacity < 255)
-        for (int i = 0; i < ALPHA_CHANNEL; ++i)
-            pixel[i] = std::uint8_t(opacity ? std::min(pixel[i] * 255 / opacity, 255) : 0);
-    pixel[ALPHA_CHANNEL] = std::uint8_t(opacity);
-}
-
 /// Of a pixel before a green and before a magenta background, which differ by what shines through:
 /// each channel is at 0 in one of them and at 255 in the other.
 void FindOpacity(std::uint8_t* onGreen, const std::uint8_t* onMagenta) {
-    constexpr int ROUNDING = 2;
-    int behind = onGreen[GREEN_CHANNEL] - onMagenta[GREEN_CHANNEL];
+    // Of the channels, in the order of CLitBufferColor.
+    constexpr int GREEN = 1, ALPHA = 3, ROUNDING = 2;
+    int behind = onGreen[GREEN] - onMagenta[GREEN];
     for (const int i : {0, 2})
         behind = std::max(behind, onMagenta[i] - onGreen[i]);
-    onGreen[GREEN_CHANNEL] = onMagenta[GREEN_CHANNEL];
-    SetOpacity(onGreen, behind <= ROUNDING ? 255 : behind >= 255 - ROUNDING ? 0 : 255 - behind);
-}
-
-/// Of a pixel whose samples are either covered or not.
-void TakeCoverage(std::uint8_t* onGreen) {
-    const int covered = onGreen[ALPHA_CHANNEL];
-    onGreen[GREEN_CHANNEL] = std::uint8_t(std::max(onGreen[GREEN_CHANNEL] - (255 - covered), 0));
-    SetOpacity(onGreen, covered);
-}
-
-/// Given a tile before green and once more with the opacity of its samples squared: nothing
-/// translucent is in it, and nothing that has left no opacity.
-bool IsSolid(const CLitBufferColor& onGreen, const CLitBufferColor& squared) {
-    const std::uint8_t* const pixels = onGreen.GetPixels();
-    for (int i = 0; i < onGreen.GetStride() * onGreen.GetHeight(); i += 4) {
-        const std::uint8_t* const pixel = pixels + i;
-        if (pixel[ALPHA_CHANNEL] != squared.GetPixels()[i + ALPHA_CHANNEL]) return false;
-        if (!pixel[ALPHA_CHANNEL] && (pixel[0] || pixel[GREEN_CHANNEL] != 255 || pixel[2]))
-            return false;
-    }
-    return true;
+    const int opacity = behind <= ROUNDING ? 255 : behind >= 255 - ROUNDING ? 0 : 255 - behind;
+    onGreen[GREEN] = onMagenta[GREEN];
+    if (opacity < 255)
+        for (int i = 0; i < ALPHA; ++i)
+            onGreen[i] = std::uint8_t(opacity ? std::min(onGreen[i] * 255 / opacity, 255) : 0);
+    onGreen[ALPHA] = std::uint8_t(opacity);
 }
 
 } // namespace
@@ -248,14 +223,16 @@ void CLitRendererHighResolution::RenderTiles(CLitBufferColor& image) {
     }
 }
 
-bool CLitRendererHighResolution::RenderTile(CLitBufferColor& tile) {
+bool CLitRendererHighResolution::RenderTile(CLitBufferColor& tile, CLitBufferColor* spare) {
     CLitRC& rc = *m_viewport.GetRenderContext();
     if (rc.UsesFrameBuffers()) {
         CLitGLFrameBuffer* const scene = rc.GetFrameBuffer(LIT_BUFFER_SCENE);
-        if (!rc.PushFrameBuffer(scene, LIT_ATTACH_COLOR | LIT_ATTACH_DEPTH_STENCIL)) return false;
+        const std::uint32_t colors = spare ? LIT_ATTACH_COLOR | LIT_ATTACH_SPARE : LIT_ATTACH_COLOR;
+        if (!rc.PushFrameBuffer(scene, colors | LIT_ATTACH_DEPTH_STENCIL)) return false;
         m_viewport.Draw(false, false, false);
         rc.PopFrameBuffer();
-        return scene->ReadColor(tile, tile.GetBitsPerPixel());
+        return scene->ReadColor(tile, tile.GetBitsPerPixel()) &&
+               (!spare || scene->ReadColor(*spare, tile.GetBitsPerPixel(), LIT_ATTACH_SPARE));
     }
     m_viewport.Draw(false, false, false);
     glReadBuffer(GL_BACK);
@@ -266,25 +243,33 @@ bool CLitRendererHighResolution::RenderTile(CLitBufferColor& tile) {
     return true;
 }
 
+// A mirror, a lens and a glow show the background, too, and the mean of several frames has one
+// colour only.
+bool CLitRendererHighResolution::IsBackgroundOnlyBehind() const {
+    const CLitRenderer& renderer = m_viewport.GetRenderer();
+    const bool severalFrames = renderer.IsDepthOfFieldActive() ||
+                               (renderer.m_switches.m_bIdleAntiAliasing &&
+                                renderer.m_nAntiAliasingKind == LIT_ANTI_ALIASING_FRAMES);
+    return !severalFrames && !renderer.IsGlowActive() && !m_viewport.IsInspectorActive() &&
+           !m_viewport.GetVornic()->GetSceneManager()->IsGroundReflectOn();
+}
+
 bool CLitRendererHighResolution::RenderTransparentTile(CLitBufferColor& tile) {
-    std::optional<CLitColor>& background = m_viewport.GetRenderer().m_imageBackground;
-    const QScopedValueRollback former(background);
-    // Hardly anything faint is as green as this.
-    background = CLitColor(0, 255, 0, 0);
-    if (!RenderTile(tile)) return false;
-    CLitGLFrameBuffer& scene = *m_viewport.GetRenderContext()->GetFrameBuffer(LIT_BUFFER_SCENE);
-    scene.SquareAlpha();
-    CLitBufferColor other;
-    if (!scene.ReadColor(other, 32)) return false;
-    const int bytes = tile.GetStride() * tile.GetHeight();
-    if (IsSolid(tile, other)) {
-        for (int i = 0; i < bytes; i += 4)
-            TakeCoverage(tile.GetPixels() + i);
-        return true;
+    CLitRenderer& renderer = m_viewport.GetRenderer();
+    const QScopedValueRollback background(renderer.m_imageBackground);
+    const QScopedValueRollback spareBackground(renderer.m_spareBackground);
+    const CLitColor green(0, 255, 0, 0), magenta(255, 0, 255, 0);
+    CLitBufferColor onMagenta(tile.GetSize(), tile.GetBitsPerPixel());
+    renderer.m_imageBackground = green;
+    if (IsBackgroundOnlyBehind()) {
+        renderer.m_spareBackground = magenta;
+        if (!RenderTile(tile, &onMagenta)) return false;
+    } else {
+        if (!RenderTile(tile)) return false;
+        renderer.m_imageBackground = magenta;
+        if (!RenderTile(onMagenta)) return false;
     }
-    background = CLitColor(255, 0, 255, 0);
-    if (!RenderTile(other)) return false;
-    for (int i = 0; i < bytes; i += 4)
-        FindOpacity(tile.GetPixels() + i, other.GetPixels() + i);
+    for (int i = 0; i < tile.GetStride() * tile.GetHeight(); i += 4)
+        FindOpacity(tile.GetPixels() + i, onMagenta.GetPixels() + i);
     return true;
 }

@@ -34,7 +34,10 @@ private:
     /// `corner` is the tile's lower left pixel in the image.
     LitTile MakeTile(const QPoint& corner, const QSize& imageSize) const;
     void RenderTiles(CLitBufferColor& image);
-    bool RenderTile(CLitBufferColor& tile);
+    /// `spare`: what the frame buffer's spare colour holds, if it is drawn to as well.
+    bool RenderTile(CLitBufferColor& tile, CLitBufferColor* spare = nullptr);
+    bool IsBackgroundOnlyBehind() const;
+    /// On two backgrounds at once, whose difference shows how much shines through.
     bool RenderTransparentTile(CLitBufferColor& tile);
 
     CLitViewport& m_viewport;

@@ -264,14 +264,16 @@ void CLitGLFrameBuffer::MakeSamples(std::uint32_t attachment) {
     Gl().glBindRenderbuffer(GL_RENDERBUFFER, 0);
 }
 
+// Each colour has its own output of programs, whatever else is drawn to.
 void CLitGLFrameBuffer::SelectDrawn(Twin& twin, std::uint32_t colors) {
     if (twin.m_nDrawn == colors) return;
     twin.m_nDrawn = colors;
-    std::array<GLenum, std::size(COLORS)> points;
-    GLsizei count = 0;
-    for (const std::uint32_t color : COLORS)
-        if (colors & color) points[std::size_t(count++)] = GetPoint(color);
-    if (!count) points[std::size_t(count++)] = GL_NONE;
+    std::array<GLenum, std::size(COLORS)> points{GL_NONE};
+    GLsizei count = 1;
+    for (std::size_t i = 0; i < std::size(COLORS); ++i) {
+        points[i] = colors & COLORS[i] ? GetPoint(COLORS[i]) : GL_NONE;
+        if (points[i] != GL_NONE) count = GLsizei(i) + 1;
+    }
     Gl().glDrawBuffers(count, points.data());
     SelectRead(twin, colors & -colors);
 }
@@ -467,18 +469,6 @@ void CLitGLFrameBuffer::ApplyFilter(CLitShaderProgram* program, LitAttachment at
     SwapWithSpare(attachment);
 }
 
-void CLitGLFrameBuffer::SquareAlpha() {
-    if (!m_rc.PushFrameBuffer(this, LIT_ATTACH_COLOR)) return;
-    {
-        const PixelForPixel state(m_nWidth, m_nHeight);
-        glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_TRUE);
-        glEnable(GL_BLEND);
-        glBlendFunc(GL_ZERO, GL_DST_ALPHA);
-        DrawQuad(0, 0, float(m_nWidth), float(m_nHeight));
-    }
-    m_rc.PopFrameBuffer();
-}
-
 void CLitGLFrameBuffer::SwapWithSpare(LitAttachment attachment) {
     Resolve(attachment | LIT_ATTACH_SPARE);
     if (!Bind(attachment | LIT_ATTACH_SPARE, false)) return m_rc.Rebind();
@@ -526,9 +516,10 @@ bool CLitGLFrameBuffer::Read(std::uint32_t attachment, const QRect& area, unsign
     return bound;
 }
 
-bool CLitGLFrameBuffer::ReadColor(CLitBufferColor& buffer, int bitsPerPixel) {
+bool CLitGLFrameBuffer::ReadColor(CLitBufferColor& buffer, int bitsPerPixel,
+                                  LitAttachment attachment) {
     CLitBufferColor pixels({m_nWidth, m_nHeight}, bitsPerPixel);
-    if (!Read(LIT_ATTACH_COLOR, {0, 0, m_nWidth, m_nHeight}, bitsPerPixel == 24 ? GL_BGR : GL_BGRA,
+    if (!Read(attachment, {0, 0, m_nWidth, m_nHeight}, bitsPerPixel == 24 ? GL_BGR : GL_BGRA,
               GL_UNSIGNED_BYTE, pixels.GetPixels()))
         return false;
     buffer = std::move(pixels);

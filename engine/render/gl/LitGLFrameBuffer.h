@@ -86,8 +86,6 @@ public:
     /// Replaces the attachment by what the program makes of it ("texture0"). Outside the area,
     /// counted from the bottom, the attachment is undefined afterwards; an empty area is all of it.
     void ApplyFilter(CLitShaderProgram* program, LitAttachment attachment, const QRect& area = {});
-    /// Squares the opacity of each sample: only 0 and 1 stay what they are.
-    void SquareAlpha();
     /// What was drawn into the spare becomes the attachment, and the other way round.
     void SwapWithSpare(LitAttachment attachment);
 
@@ -101,7 +99,8 @@ public:
     /// These read what was drawn last, also with several samples.
     /// @{
     /// The whole colour; 24 or 32 bits a pixel.
-    bool ReadColor(CLitBufferColor& buffer, int bitsPerPixel = 24);
+    bool ReadColor(CLitBufferColor& buffer, int bitsPerPixel = 24,
+                   LitAttachment attachment = LIT_ATTACH_COLOR);
     /// Red, green, blue and, with four channels, alpha; rows from the bottom up, each a multiple of
     /// four bytes. Empty when it can't be read.
     std::vector<std::uint8_t> ReadPixels(LitAttachment attachment, int channels);

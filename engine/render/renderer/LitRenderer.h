@@ -315,6 +315,8 @@ public:
     const CLitImageProperties* m_pImageSettings = nullptr;
     /// Behind the scene of that image, in place of the viewport's background.
     std::optional<CLitColor> m_imageBackground;
+    /// Behind the same scene in the frame buffer's spare colour, where that is drawn to as well.
+    std::optional<CLitColor> m_spareBackground;
     /// @}
 
     /// Overlays of whole actors
@@ -445,6 +447,7 @@ public:
 
     /// Clears colour and depth, as far as the switches ask for it, to the background colour.
     void ClearTarget();
+    void ClearSpareColor();
     /// Draws items clipped by the cutting planes, except for handles and for items that aren't cut.
     void DrawItemsHonouringClip(const std::vector<CLitDraw*>& items);
     static void CallDrawables(const Drawables& drawables);

@@ -130,12 +130,21 @@ void CLitRenderer::DrawBackground(bool flip) {
         Clear(GL_COLOR_BUFFER_BIT | (m_switches.m_bClearDepth ? depth : 0), WithAlpha(color, 0));
     } else if (m_imageBackground) {
         Clear(GL_COLOR_BUFFER_BIT | depth, *m_imageBackground);
+        ClearSpareColor();
     } else if (!m_background.m_bGradient && !m_backgroundTexture) {
         Clear(GL_COLOR_BUFFER_BIT | depth, WithAlpha(color, 0));
     } else {
         glClear(depth);
         PaintBackground(flip);
     }
+}
+
+void CLitRenderer::ClearSpareColor() {
+    CLitRC* const rc = GetRC();
+    if (!m_spareBackground || !rc->PushFrameBuffer(rc->GetTopFrameBuffer(), LIT_ATTACH_SPARE))
+        return;
+    Clear(GL_COLOR_BUFFER_BIT, *m_spareBackground);
+    rc->PopFrameBuffer();
 }
 
 void CLitRenderer::PaintBackground(bool flip) {

@@ -215,6 +215,7 @@ void CLitRenderer::ClearTarget() {
     if (m_switches.m_bClearDepth) buffers |= GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT;
     if (m_switches.m_bClearColor) buffers |= GL_COLOR_BUFFER_BIT;
     glClear(buffers);
+    if (m_switches.m_bClearColor) ClearSpareColor();
 }
 
 LitIGroundShadow* CLitRenderer::GetShownGroundShadow() const {
