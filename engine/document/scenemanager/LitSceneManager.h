@@ -381,6 +381,9 @@ public:
     bool SavePackage(const QString& currentPath, const QString& target, const QString& password,
                      bool deriveTarget = false, const QStringList& extraFiles = {},
                      bool deleteSources = true);
+    /// The same without a password, for a package that no person has saved: it is no new version of
+    /// the document.
+    bool SaveCopy(const QString& package);
     /// With `withSources` also the geometry that has a file of its own.
     bool SaveGeometryFile(const QString& documentPath, const QString& path, bool withSources);
     /// The special actors of a visibility mode; -1 for all.

@@ -249,13 +249,20 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     // Only then the disk of the document itself is needed.
     const bool isPrepared = isSaved;
     isSaved = isSaved && writer.Write(package, geometry, xml, resources);
-    if (isSaved)
-        io->SetPassword(password);
-    else
+    if (!isSaved)
         LitReportNotSaved(m_pVornic, package,
                           isPrepared ? CLitIO::GetFolder(package)
                                      : CLitPreferences::GetInstance().GetPathFolderWork(),
                           QFileInfo(geometry).size() + QFileInfo(xml).size());
+    return isSaved;
+}
+
+bool CLitSceneManager::SaveCopy(const QString& package) {
+    CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
+    if (!io) return false;
+    const LitRef<CLitVersionHistoryList> history = io->CopyVersionHistory();
+    const bool isSaved = SavePackage(m_pVornic->GetDocumentPath(), package, QString());
+    io->SetVersionHistory(history);
     return isSaved;
 }
 
@@ -273,12 +280,7 @@ bool CLitSceneManager::ExportViaTemporaryDocument(const QString& path) {
     if (!m_pVornic) return false;
     const QString package = CLitIO::MakeTempFilePath(QStringLiteral("vrk"), GetPackageExtension());
     CLitIO::RegisterTemporaryFile(package);
-    const QString password = m_pVornic->GetIOManager()->GetPassword();
-    const LitRef<CLitVersionHistoryList> history = m_pVornic->GetIOManager()->CopyVersionHistory();
-    const bool isSaved = SavePackage(m_pVornic->GetDocumentPath(), package, QString());
-    m_pVornic->GetIOManager()->SetPassword(password);
-    m_pVornic->GetIOManager()->SetVersionHistory(history);
-    if (!isSaved) return false;
+    if (!SaveCopy(package)) return false;
 
     const auto core = LitMake<CLitVornic>();
     core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());

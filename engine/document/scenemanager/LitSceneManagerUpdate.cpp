@@ -93,7 +93,8 @@ struct CLitSceneManager::Update {
     /// The document itself, not only what joins it.
     bool m_bDocument = false;
     bool m_bSelectionGroups = false;
-    QStringList m_foreignModels;
+    /// The document is a model of another program.
+    QString m_foreignModel;
 };
 
 void CLitSceneManager::UpdateScene(const QString& /*secondPath*/, int /*flag*/, int /*option*/) {
@@ -108,9 +109,9 @@ void CLitSceneManager::UpdateScene(const QString& /*secondPath*/, int /*flag*/, 
         });
         LoadAndShow(update);
         OnSceneUpdated();
-        if (CLitPreferences::GetInstance().GetIOVRKAlwaysGenerated())
-            for (const QString& path : update.m_foreignModels)
-                SavePackageBeside(path);
+        if (!update.m_foreignModel.isEmpty() &&
+            CLitPreferences::GetInstance().GetIOVRKAlwaysGenerated())
+            SavePackageBeside(update.m_foreignModel);
     }
     // The document is at work behind the agreement.
     const CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
@@ -164,7 +165,7 @@ void CLitSceneManager::SavePackageBeside(const QString& modelPath) {
     if (package.exists() &&
         (package.lastModified() >= model.lastModified() || !LitIsGenerated(target)))
         return;
-    if (SavePackage(modelPath, target, QString())) LitMarkGenerated(target);
+    if (SaveCopy(target)) LitMarkGenerated(target);
 }
 
 void CLitSceneManager::NotifyLoaded(bool selectionGroups, std::optional<LitLoadCode> code) {
@@ -189,7 +190,7 @@ void CLitSceneManager::LoadQueuedModels(Update& update) {
         update.m_bLoaded = true;
         update.m_bDocument |= load.m_bAsDocument;
         update.m_bSelectionGroups |= load.m_bSelectionGroups;
-        if (load.m_bForeignFormat) update.m_foreignModels << model.m_path;
+        if (load.m_bForeignFormat && load.m_bAsDocument) update.m_foreignModel = model.m_path;
         update.m_branches.insert(update.m_branches.end(), load.m_branches.begin(),
                                  load.m_branches.end());
     }
