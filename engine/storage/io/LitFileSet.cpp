@@ -4,6 +4,7 @@
 #include "engine/storage/io/LitIO.h"
 #include "platform/SafeFile.h"
 
+#include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
 
@@ -11,7 +12,18 @@
 
 namespace {
 
-const QString MARK = QStringLiteral(".saving");
+/// Where something is written beside a file for a while. The whole name may leave no room for more,
+/// and who writes there adds a little, too: of a long one a part stays, with a hash.
+QString GetPassingPath(const QString& file, const char* purpose = "") {
+    constexpr qsizetype longest = 240; // of the 255 bytes that file systems take
+    constexpr qsizetype recognisable = 40;
+    const QString mark = QStringLiteral(".saving") + QLatin1String(purpose);
+    const QString name = CLitIO::GetFileName(file);
+    if (QFile::encodeName(name + mark).size() <= longest) return file + mark;
+    const QByteArray hash = QCryptographicHash::hash(name.toUtf8(), QCryptographicHash::Sha1);
+    return CLitIO::GetFolder(file) + u'/' + name.left(recognisable) + u'.' +
+           QString::fromLatin1(hash.toHex()) + mark;
+}
 
 QString GetPlace(const QString& document, const QString& name) {
     return CLitIO::GetFolder(document) + u'/' + name;
@@ -38,16 +50,15 @@ QString GetPresentName(const QString& document, const QString& name) {
 /// In milliseconds; an older lock was left behind by a computer that can't be asked.
 constexpr int STALE_TIME = 600000;
 
-QString GetLockPath(const QString& document) { return document + MARK + QStringLiteral("-lock"); }
-
-QString GetListPath(const QString& document) { return document + MARK + QStringLiteral("-files"); }
+QString GetListPath(const QString& document) { return GetPassingPath(document, "-files"); }
 
 /// Puts the new files in their places; one that isn't there has been moved already.
 bool MoveFiles(const QString& document, const QStringList& names) {
     bool done = true;
     for (const QString& name : names) {
         const QString place = GetPlace(document, name);
-        if (QFile::exists(place + MARK)) done = ReplaceFile(place + MARK, place) && done;
+        const QString written = GetPassingPath(place);
+        if (QFile::exists(written)) done = ReplaceFile(written, place) && done;
     }
     if (done) QFile::remove(GetListPath(document));
     return done;
@@ -84,26 +95,26 @@ bool Lock(QLockFile& lock, int patience) {
 } // namespace
 
 LitFileSet::LitFileSet(const QString& document, int patience)
-    : m_document(document), m_lock(GetLockPath(document)) {
+    : m_document(document), m_lock(GetPassingPath(document, "-lock")) {
     m_lock.setStaleLockTime(STALE_TIME);
     if (Lock(m_lock, patience)) Finish(document);
 }
 
 LitFileSet::~LitFileSet() {
     for (const QString& name : m_names)
-        QFile::remove(GetPlace(m_document, name) + MARK);
+        QFile::remove(GetPassingPath(GetPlace(m_document, name)));
 }
 
 QString LitFileSet::Add(const QString& fileName) {
     if (!m_lock.isLocked()) return {};
     m_names << GetPresentName(m_document, fileName);
-    return GetPlace(m_document, m_names.last()) + MARK;
+    return GetPassingPath(GetPlace(m_document, m_names.last()));
 }
 
 bool LitFileSet::Commit() {
     const bool isComplete =
         std::all_of(m_names.begin(), m_names.end(), [this](const QString& name) {
-            return QFile::exists(GetPlace(m_document, name) + MARK);
+            return QFile::exists(GetPassingPath(GetPlace(m_document, name)));
         });
     if (!isComplete) return false;
     if (!platform::saveFile(GetListPath(m_document), m_names.join(u'\n').toUtf8())) return false;
