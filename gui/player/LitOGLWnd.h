@@ -57,6 +57,8 @@ public:
     /// file becomes the document's file, unless `keepPath` is set.
     bool SaveDocumentAs(const QString& path, bool keepPath = false);
     /// @}
+    /// The document has been saved in this file, which is its own from now on.
+    void OnSaved(const QString& path);
 
     QPoint ScreenToPixel(const QPoint& point) const override;
 
@@ -126,6 +128,8 @@ private:
     QString m_path;
     /// When it and the files of its project were last written, and their sizes.
     std::vector<std::pair<QDateTime, qint64>> m_fileStates;
+    /// The document's password, if its file can't be encrypted, as the user knows.
+    QString m_unusedPassword;
     /// The surface was the last to have it, unless a widget has it now.
     bool m_bHadKeyboard = false;
     /// The last press was the second of a double-click.

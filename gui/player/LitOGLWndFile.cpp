@@ -37,17 +37,9 @@ namespace {
 
 constexpr int TEXT_SAVE_AS = 76002, TEXT_PACKAGE_FILTER = 76003;
 constexpr int TEXT_FILE_PROTECTED = 75110, TEXT_FOLDER_PROTECTED = 75111;
-constexpr int TEXT_CHANGED_MEANWHILE = 75112;
+constexpr int TEXT_CHANGED_MEANWHILE = 75112, TEXT_WITHOUT_PASSWORD = 75114;
 
 QString GetLowerExtension(const QString& path) { return CLitIO::GetExtension(path).toLower(); }
-
-QStringList ListXmlExtensions() {
-    return {GetDocumentXmlExtension(), GetProjectExtension(), QStringLiteral("xml")};
-}
-
-bool IsXmlDocumentPath(const QString& path) {
-    return ListXmlExtensions().contains(GetLowerExtension(path));
-}
 
 bool IsRemotePath(const QString& path) { return CLitURI(path).GetKind() == LIT_URI_URL; }
 
@@ -60,7 +52,7 @@ bool IsWriteProtected(const QFileInfo& file) {
 
 /// Files of other formats would be replaced by something that they aren't.
 bool IsOwnFile(const QString& path) {
-    return (IsXmlDocumentPath(path) || GetLowerExtension(path) == GetPackageExtension()) &&
+    return (ListXmlExtensions() << GetPackageExtension()).contains(GetLowerExtension(path)) &&
            !IsRemotePath(path);
 }
 
@@ -186,6 +178,15 @@ void CLitOGLWnd::OnSaveImageAs() {
 void CLitOGLWnd::SetPath(const QString& path) {
     m_path = path;
     m_fileStates = GetFileStates(GetVornic(), path);
+    const bool isLocked = path.isEmpty() || GetLowerExtension(path) == GetPackageExtension();
+    m_unusedPassword = isLocked ? QString() : GetVornic()->GetIOManager()->GetPassword();
+}
+
+void CLitOGLWnd::OnSaved(const QString& path) {
+    GetVornic()->GetCommandManager()->SetSaved();
+    GetVornic()->GetIOManager()->SetComplete();
+    SetPath(path);
+    if (GetFrame()) GetFrame()->OnDocumentSaved(path);
 }
 
 bool CLitOGLWnd::OnFileSave() {
@@ -227,10 +228,15 @@ bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {
         extension == GetGeometryExtension() || extension == GetShortGeometryExtension();
     const QString target = isGeometry ? GetPackagePath(path) : path;
     CLitIOManager& io = *GetVornic()->GetIOManager();
-    const bool saved = io.SaveByExtension(m_path, target, io.GetPassword());
-    if (!saved || keepPath) return saved;
-    GetVornic()->GetCommandManager()->SetSaved();
-    SetPath(target);
-    if (GetFrame()) GetFrame()->OnDocumentSaved(target);
+    const QString password = io.GetPassword();
+    const bool losesPassword = !password.isEmpty() && password != m_unusedPassword &&
+                               ListXmlExtensions().contains(GetLowerExtension(target));
+    if (losesPassword && platform::ask({.text = platform::text(TEXT_WITHOUT_PASSWORD, {target}),
+                                        .buttons = platform::PromptButtons::YesNo,
+                                        .onReturn = platform::PromptAnswer::No,
+                                        .owner = this}) != platform::PromptAnswer::Yes)
+        return false;
+    if (!io.SaveByExtension(m_path, target, password)) return false;
+    if (!keepPath) OnSaved(target);
     return true;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <QStringList>
 
 /// Extensions of a document's files, without their dot: as they are written ("vrkXml"), or in lower
 /// case, in which extensions are compared.
@@ -23,3 +24,8 @@ inline QString GetProjectExtension(bool lowerCase = true) {
     return lowerCase ? QStringLiteral("vrkproj") : QStringLiteral("vrkProj");
 }
 /// @}
+
+/// Of what stands for a document of several files, none of which can be encrypted; in lower case.
+inline QStringList ListXmlExtensions() {
+    return {GetDocumentXmlExtension(), GetProjectExtension(), QStringLiteral("xml")};
+}

@@ -103,6 +103,8 @@ public:
     /// A file held objects of classes that this program lacks: a save would lose them.
     bool HasUnknownContent() const { return m_bUnknownContent; }
     void SetUnknownContent() { m_bUnknownContent = true; }
+    /// The document was saved in its file, which holds nothing else any more.
+    void SetComplete() { m_bIncomplete = m_bUnknownContent = false; }
     LitFileOrigins& GetFileOrigins() { return m_origins; }
     /// Rights and signature.
     LitDocumentRecord m_record;

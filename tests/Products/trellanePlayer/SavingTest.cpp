@@ -209,6 +209,38 @@ TEST_F(SavingTest, what_others_have_saved_meanwhile_is_replaced_only_on_demand) 
     EXPECT_EQ(m_prompts.texts.size(), 5);
 }
 
+TEST_F(SavingTest, a_password_is_given_up_only_on_demand) {
+    using enum platform::PromptAnswer;
+    WriteAndOpen("sample.vrk");
+    CLitOGLWnd& view = *GetFrame().GetView();
+    GetFrame().GetVornic()->GetIOManager()->SetPassword("gear");
+    for (const char* name : {"a.vrkXml", "b.vrkProj"}) {
+        SCOPED_TRACE(name);
+        m_prompts.texts.clear();
+        m_prompts.answers = {No, Yes};
+        EXPECT_FALSE(view.SaveDocumentAs(m_user.path(name)));
+        EXPECT_EQ(m_prompts.prompts.back().onReturn, No);
+        EXPECT_FALSE(QFile::exists(m_user.path(name)));
+        EXPECT_TRUE(view.SaveDocumentAs(m_user.path(name)));
+        // The user knows now. What can be protected still is.
+        EXPECT_TRUE(Run(COMMAND_SAVE));
+        EXPECT_TRUE(view.SaveDocumentAs(m_user.path("sample.vrk")));
+        EXPECT_EQ(m_prompts.texts.size(), 2);
+        EXPECT_NE(QProcess::execute("unzip", {"-tqq", "-P", "", m_user.path("sample.vrk")}), 0);
+    }
+}
+
+TEST_F(SavingTest, what_a_save_removes_is_asked_about_once) {
+    ASSERT_TRUE(WriteSample(m_user.path("a.vrkXml")));
+    m_user.write("a.vrkXml", Read("a.vrkXml")
+                                 .replace("</DocumentVRK>", R"(<Server Type="Foo"><x/></Server>)"
+                                                            "</DocumentVRK>"));
+    Open("a.vrkXml");
+    EXPECT_TRUE(Run(COMMAND_SAVE));
+    EXPECT_TRUE(Run(COMMAND_SAVE));
+    EXPECT_EQ(m_prompts.texts.filter("Saving will remove them").size(), 1);
+}
+
 TEST_F(SavingTest, parts_keep_their_look_on_the_screen) {
     WriteAndOpen("sample.vrk");
     CLitOGLWnd& view = *GetFrame().GetView();
