@@ -3,6 +3,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitMarker.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -67,6 +68,11 @@ CLitPWFrameWnd* CLitVornicAPI::GetFrame() const {
 CLitOGLWnd* CLitVornicAPI::GetViewWindow() const {
     const CLitPWFrameWnd* const frame = GetFrame();
     return frame ? frame->GetView() : nullptr;
+}
+
+void CLitVornicAPI::OnDocumentChanged() {
+    m_pVornic->GetCommandManager()->SetModified();
+    SetModified(true);
 }
 
 // Texts

@@ -371,6 +371,8 @@ protected:
     /// @}
 
 private:
+    /// The document was changed in a way that can't be undone.
+    void OnDocumentChanged();
     QString ActorsText(const std::vector<CLitActor*>& actors) const;
 
     std::int32_t m_nEventsMask = LIT_EVENT_SELECTION;

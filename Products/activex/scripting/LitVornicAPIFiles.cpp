@@ -4,6 +4,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/views/LitUICommands.h"
@@ -56,19 +57,23 @@ bool CLitVornicAPI::SaveVRK(const QString& name, const QString& password) {
     CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
     if (!io || !(GetLoadSaveFlags(io->m_record, 2) & LIT_RIGHT_SAVE)) return false;
     const QString path = ResolveTarget(name);
-    // A package under the name of another kind of document couldn't be opened. Those have no
-    // password.
+    const QString ownPath = GetDocumentPath();
+    const bool isOwn = !ownPath.isEmpty() && LitGetRealPath(path) == LitGetRealPath(ownPath);
     const QString extension = CLitIO::GetExtension(path).toLower();
-    const bool isPackage =
-        extension != GetDocumentXmlExtension() && extension != GetProjectExtension();
-    const QString ownPassword = io->GetPassword();
+    const bool isXml = ListXmlExtensions().contains(extension);
+    // A package would be no substitute for the model of another program.
+    const bool isPossible =
+        isXml ? password.isEmpty() : !isOwn || extension == GetPackageExtension();
     const bool isSaved =
-        isPackage ? m_pVornic->GetSceneManager()->SavePackage(GetDocumentPath(), path, password)
-                  : password.isEmpty() && io->SaveByExtension(GetDocumentPath(), path, password);
+        isPossible && (isXml ? io->SaveByExtension(ownPath, path, password)
+                             : m_pVornic->GetSceneManager()->SavePackage(ownPath, path, password));
     if (!isSaved) return false;
-    // That of a copy isn't the document's.
-    if (path != GetDocumentPath()) io->SetPassword(ownPassword);
     SetModified(false);
+    // A copy can be opened with its password, and the document keeps its own.
+    io->AddKnownPassword(password);
+    if (!isOwn) return true;
+    if (!isXml) io->SetPassword(password);
+    if (CLitOGLWnd* const view = GetViewWindow()) view->OnSaved(ownPath);
     return true;
 }
 
@@ -79,7 +84,7 @@ QString CLitVornicAPI::GetPassword() const {
 void CLitVornicAPI::SetPassword(const QString& password) {
     if (!m_pVornic) return;
     m_pVornic->GetIOManager()->SetPassword(password);
-    SetModified(true);
+    OnDocumentChanged();
 }
 
 void CLitVornicAPI::Merge(const QString& name) {

@@ -89,7 +89,7 @@ bool CLitVornicAPI::AddMetaPropertyDefinition(const QString& name, std::int32_t 
     for (const LitPropertyFlag flag : {LIT_PROP_ANIMATABLE, LIT_PROP_MERGEABLE, LIT_PROP_VISIBLE})
         definition->SetFlag(flag, stateFlags & flag);
     definition->SetLimits(minimum, maximum, bounded);
-    SetModified(true);
+    OnDocumentChanged();
     return m_pVornic->GetPropertyManager()->AddDefinition(definition);
 }
 
@@ -102,7 +102,7 @@ bool CLitVornicAPI::RemoveMetaPropertyDefinition(const QString& name) {
     m_pVornic->GetSceneManager()->ListAssyGroups(groups);
     for (CLitKAssyGroup* const group : groups)
         RemoveValue(*group, definition->GetID());
-    SetModified(true);
+    OnDocumentChanged();
     const bool isRemoved = m_pVornic->GetPropertyManager()->RemoveDefinition(full);
     RefreshPropertyViews(*m_pVornic);
     return isRemoved;
@@ -136,7 +136,7 @@ bool CLitVornicAPI::AddMetaProperties(const QString& selection, const QString& p
             LitNoteEdited(*object);
         }
     RefreshPropertyViews(*m_pVornic);
-    SetModified(true);
+    OnDocumentChanged();
     return true;
 }
 
@@ -152,7 +152,7 @@ bool CLitVornicAPI::RemoveMetaProperties(const QString& propertyMap) {
         }
     }
     RefreshPropertyViews(*m_pVornic);
-    SetModified(true);
+    OnDocumentChanged();
     return true;
 }
 

@@ -114,6 +114,7 @@ bool CLitVornicAPI::ReplaceGeometry(const QString& name, const QString& sourceNe
     const auto other = LitMake<CLitVornic>();
     const LitRef<CLitActorMesh> source = LoadMesh(*other, path, sourceNetGuid);
     if (!CLitSceneManager::SwapMeshGeometry(replaced, source.get())) return false;
+    OnDocumentChanged();
     if (CLitViewport* const viewport = m_pVornic->GetCurrentViewport()) viewport->Redraw();
     return true;
 }

@@ -145,8 +145,12 @@ void CLitSceneManager::LoadAndShow(Update& update) {
     if (viewports) viewports->RefreshRenderers();
     if (update.m_bLoaded) {
         ShowDocument();
-        // A document just opened has nothing to undo.
-        if (CLitCommandManager* commands = m_pVornic->GetCommandManager()) commands->ClearHistory();
+        CLitCommandManager* const commands = m_pVornic->GetCommandManager();
+        // A document just opened has nothing to undo; one that others join has more to save.
+        if (commands && update.m_bDocument)
+            commands->ClearHistory();
+        else if (commands)
+            commands->SetModified();
         if (CLitKKeyframer* keyframer = m_pVornic->GetKeyframer())
             keyframer->SetThumbnailsDone(false);
     }

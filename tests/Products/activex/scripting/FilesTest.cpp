@@ -1,7 +1,10 @@
+#include "engine/commands/history/LitCommandManager.h"
 #include "tests/Products/activex/scripting/ScriptedDocument.h"
 
 #include <QImage>
 #include <QProcess>
+
+#include <string_view>
 
 namespace {
 
@@ -40,7 +43,7 @@ TEST_F(ScriptedFiles, a_saved_document_opens_with_its_password_only) {
 TEST_F(ScriptedFiles, a_saved_document_is_of_the_kind_that_its_name_says) {
     OpenSample();
     const std::size_t actors = CountActors();
-    for (const char* const name : {"copy.vrk", "copy.vrkXml", "other.vrkProj"}) {
+    for (const char* const name : {"copy.vrk", "copy.vrkXml", "other.vrkProj", "manual.xml"}) {
         SCOPED_TRACE(name);
         EXPECT_TRUE(Call("SaveVRK", m_user.path(name), "").toBool());
         Open(name);
@@ -49,6 +52,29 @@ TEST_F(ScriptedFiles, a_saved_document_is_of_the_kind_that_its_name_says) {
     // Only packages are encrypted.
     EXPECT_FALSE(Call("SaveVRK", m_user.path("locked.vrkXml"), "gear").toBool());
     EXPECT_FALSE(QFile::exists(m_user.path("locked.vrkXml")));
+
+    const QByteArray model = "0 0 0  0.1 0.1 0.1  1 0 0  1 1 1  20 1\n"
+                             "1 3  3  0 0 0  1 0 0  0 1 0";
+    m_user.write("rotor.scm", model);
+    Open("rotor.scm");
+    EXPECT_FALSE(Call("SaveVRK", m_user.path("rotor.scm"), "").toBool());
+    QFile file(m_user.path("rotor.scm"));
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    EXPECT_EQ(file.readAll(), model);
+}
+
+TEST_F(ScriptedFiles, a_document_saved_in_its_own_file_has_nothing_more_to_save) {
+    OpenSample();
+    for (const char* const name : {"copy.vrk", "sample.vrk"}) {
+        Call("CreateDummyObject", "-1");
+        EXPECT_TRUE(Call("SaveVRK", m_user.path(name), "gear").toBool());
+        const bool isOwn = name == std::string_view("sample.vrk");
+        EXPECT_EQ(GetCore().GetCommandManager()->IsModified(), !isOwn);
+        EXPECT_EQ(Get("Password").toString(), isOwn ? "gear" : "");
+    }
+    // Nobody else has written it.
+    EXPECT_TRUE(m_frame.GetView()->OnFileSave());
+    EXPECT_EQ(m_prompts.texts, QStringList());
 }
 
 TEST_F(ScriptedFiles, a_document_without_the_right_is_not_saved) {
@@ -80,6 +106,9 @@ TEST_F(ScriptedFiles, a_merged_file_joins_the_document) {
     TakeInEverything(*core);
     ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, m_user.path("wedge.vrk"), {}));
 
+    Call("CreateDummyObject", "-1");
+    const CLitCommandManager& commands = *GetCore().GetCommandManager();
+    GetCore().GetCommandManager()->SetSaved();
     const std::size_t actors = CountActors();
     m_api.m_events.clear();
     m_api.m_bModified = false;
@@ -88,4 +117,6 @@ TEST_F(ScriptedFiles, a_merged_file_joins_the_document) {
     EXPECT_TRUE(m_api.m_bModified);
     EXPECT_EQ(m_api.Heard("BeginLoadModel").size(), 1);
     EXPECT_TRUE(m_api.Heard("EndLoadModel").join(u' ').contains("Wedge"));
+    EXPECT_TRUE(commands.IsModified());
+    EXPECT_TRUE(commands.CanUndo()) << "what was done before";
 }

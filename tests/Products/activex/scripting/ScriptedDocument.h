@@ -49,6 +49,9 @@ public:
     QStringList Heard(const QString& name) const { return m_events.filter(name + u' '); }
 
     bool GetUseGUID() const override { return m_bUseGUID; }
+    QString GetDocumentPath() const override {
+        return GetViewWindow() ? GetViewWindow()->GetPath() : QString();
+    }
     void SetModified(bool modified) override { m_bModified = modified; }
     void OpenDocument(const QString& path) override { Note("OpenDocument", path); }
 

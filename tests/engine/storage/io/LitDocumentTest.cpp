@@ -916,12 +916,16 @@ TEST_F(LitDocumentTest, views_beside_a_sub_assembly_come_with_it) {
 }
 
 TEST_F(LitDocumentTest, a_name_may_be_long) {
-    for (const QByteArray part : {"Montage ", "組立"}) {
-        constexpr int longest = 244;
-        const QByteArray name = part.repeated(longest / part.size()) + ".vrk";
-        Save(*MakeParts(), name);
-        EXPECT_EQ(ErrorsOf(*OpenDocument(At(name))), "");
-    }
+    for (const QByteArray part : {"Montage ", "組立"})
+        for (const char* extension : {".vrk", ".vrkXml"}) {
+            constexpr int longest = 244;
+            const QByteArray name = part.repeated(longest / part.size()) + extension;
+            Save(*MakeParts(), name);
+            const LitRef<CLitVornic> core = OpenDocument(At(name));
+            EXPECT_EQ(ErrorsOf(*core), "");
+            EXPECT_EQ(HeightOf(*core, "rod"), 3);
+        }
+    EXPECT_EQ(QDir(m_folder.path()).entryList({"*.saving*"}), QStringList());
 }
 
 TEST_F(LitDocumentTest, a_package_beside_a_model_keeps_what_people_have_made_of_it) {
@@ -959,6 +963,24 @@ TEST_F(LitDocumentTest, a_package_beside_a_model_keeps_what_people_have_made_of_
     preferences.SetIOOpenVRKFileIfExist(true);
     QFile::remove(At("skin.png"));
     EXPECT_NE(openNewModel()->GetIOManager()->FindResourceFile(At("skin.png")), "");
+}
+
+TEST_F(LitDocumentTest, a_package_beside_a_model_holds_the_model_alone) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    preferences.SetIOVRKAlwaysGenerated(true);
+    const auto restore = qScopeGuard([&] { preferences.SetIOVRKAlwaysGenerated(false); });
+    Write("rotor.scm", "0 0 0  0.1 0.1 0.1  1 0 0  1 1 1  20 1\n1 3  3  0 0 0  1 0 0  0 1 0");
+    Save(*MakeParts(), "locked.vrk", "gear");
+    ScriptedPrompts user;
+    user.passwords = {"gear"};
+    const LitRef<CLitVornic> core = OpenDocument(At("locked.vrk"));
+    core->GetIOManager()->OpenModel(At("rotor.scm"));
+    core->GetSceneManager()->UpdateScene();
+    EXPECT_FALSE(QFile::exists(At("rotor.vrk")));
+
+    const LitRef<CLitVornic> model = OpenDocument(At("rotor.scm"));
+    EXPECT_TRUE(QFile::exists(At("rotor.vrk")));
+    EXPECT_TRUE(model->GetIOManager()->GetVersionHistory()->m_entries.empty()) << "nobody saved it";
 }
 
 TEST_F(LitDocumentTest, a_geometry_file_alone_becomes_an_assembly_with_its_layers) {
