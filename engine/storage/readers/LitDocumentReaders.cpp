@@ -392,7 +392,7 @@ Result ReadViews(CLitSceneManager& scene, LitModelLoad& load) {
     CLitLoadContext context;
     context.m_bAlwaysSave = false;
     if (core.GetObjGlobalServer() &&
-        core.GetObjGlobalServer()->LoadViews(load.m_model.m_path, context) > 0)
+        core.GetObjGlobalServer()->LoadViews(load.m_model.m_path, context) >= 0)
         return MakeResult(load.m_model.m_path);
     LitReportFileError(&core, LIT_FILE_UNREADABLE, {load.m_model.m_path});
     return nullptr;
