@@ -309,7 +309,7 @@ CLitBBox CLitText::GetDrawablesBound() const {
     // Its place follows the camera, which must not follow it in turn.
     CLitBBox bound({}, {});
     for (const auto& [id, anchor] : GetAnchorMap())
-        if (!IsControlAnchor(id) && dynamic_cast<const CLitAnchor3D*>(anchor.get()))
+        if (IsPointAnchor(id) && dynamic_cast<const CLitAnchor3D*>(anchor.get()))
             bound.ExtendBy(GetWorldFrame().PointToLocal(anchor->GetWorldFrame().GetOrigin()));
     return bound;
 }

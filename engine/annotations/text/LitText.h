@@ -129,6 +129,9 @@ public:
     bool AddAnchor(CLitAnchor* anchor) override;
     bool RemoveAnchor(CLitAnchor* anchor) override;
     void FollowAnchorOwner(CLitKAssyGroup& owner) override;
+    /// Whether the anchor is a point that the text is about. Others hold a handle, a setting or a
+    /// coordinate system, and don't tell where the text belongs.
+    virtual bool IsPointAnchor(std::int32_t id) const { return !IsControlAnchor(id); }
     void AppendAnchorModifiers(CLitModifierList& list) override;
     void MoveAnchor(CLitPropAnchor* property) override;
     /// An anchor that is dropped in empty space leaves its part.

@@ -263,7 +263,7 @@ void LitPastedObjects::PlaceAroundCenter(const std::vector<CLitText*>& texts) co
     std::vector<std::pair<CLitText*, LitRef<CLitAnchor>>> anchors;
     for (CLitText* const text : texts)
         for (const auto& [id, anchor] : text->GetAnchorMap())
-            if (!IsControlAnchor(id) && dynamic_cast<CLitAnchor3D*>(anchor.get()))
+            if (text->IsPointAnchor(id) && dynamic_cast<CLitAnchor3D*>(anchor.get()))
                 anchors.emplace_back(text, anchor);
 
     const QPoint middle = QRect({}, m_viewport.GetSize()).center();

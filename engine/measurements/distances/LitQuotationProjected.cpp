@@ -170,6 +170,13 @@ bool CLitQuotationProjected::MoveStoredValue(CLitProperty& value, const sglMatri
     return MovePlace(value, place, value.GetID() == GetLocationId());
 }
 
+bool CLitQuotationProjected::IsPointAnchor(std::int32_t id) const {
+    const auto& anchors = GetAnchorMap();
+    const auto count = std::ranges::count_if(
+        anchors, [](const auto& entry) { return !IsControlAnchor(entry.first); });
+    return std::distance(anchors.begin(), anchors.find(id)) < count / 2;
+}
+
 std::uint32_t CLitQuotationProjected::GetProjectionAxis() const {
     if (!GetDrawable() || !GetDrawable()->m_bProjected) return NO_AXIS;
     const auto axis = std::ranges::find(PROJECTION_AXES, GetLocalFrame().GetXAxis());

@@ -74,6 +74,7 @@ public:
     /// Its anchors don't place it.
     void SetLocation(CLitPropLocation* property) override;
     bool MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const override;
+    bool IsPointAnchor(std::int32_t id) const override;
     void GetModifiers(CLitModifierList& list, bool all) override;
 
     /// The first dimension that is hit is the one that a press drags.

@@ -36,11 +36,6 @@ std::optional<QString> CLitQuotationCoord::FormatValue(const CLitUnitManager& un
                              scene ? scene->GetCurrentCSFrame() : CLitFrame(), !m_bCoordFormat);
 }
 
-CLitBBox CLitQuotationCoord::GetDrawablesBound() const {
-    return GetCalloutAlignment() == LIT_ALIGN_FREE_3D ? CLitQuotation::GetDrawablesBound()
-                                                      : CLitBBox({}, {});
-}
-
 LitRef<CLitIModifier> CLitQuotationCoord::MakeExtremityEndModifier() {
     return LitQuotationRows::MakeArrowModifier(*this, u"ActorCurve.Extremity.Leader", false);
 }

@@ -21,8 +21,8 @@ public:
     void SetCoordFormat(bool column);
 
     LitRef<CLitIModifier> MakeExtremityEndModifier() override;
-    /// Its coordinate system isn't what it points at.
-    CLitBBox GetDrawablesBound() const override;
+    /// A further anchor belongs to the coordinate system.
+    bool IsPointAnchor(std::int32_t id) const override { return id == LIT_ANCHOR_TARGET; }
 
 protected:
     const Table& GetMeasureProperties() const override;

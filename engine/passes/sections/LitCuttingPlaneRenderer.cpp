@@ -1,5 +1,6 @@
 #include "engine/passes/sections/LitCuttingPlaneRenderer.h"
 
+#include "engine/annotations/text/LitText.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/passes/sections/LitSectionCaps.h"
@@ -322,9 +323,11 @@ bool IsHiddenByCuttingPlanes(const CLitActor& actor, const CLitViewport& viewpor
                            .dot(point - plane->GetLocalFrame().GetOrigin()) < border;
         });
     };
+    const auto* const text = dynamic_cast<const CLitText*>(&actor);
     bool anchored = false;
     for (const auto& [id, anchor] : actor.GetAnchorMap()) {
-        if (dynamic_cast<const CLitAnchor2D*>(anchor.get())) continue;
+        if (dynamic_cast<const CLitAnchor2D*>(anchor.get()) || (text && !text->IsPointAnchor(id)))
+            continue;
         anchored = true;
         if (isInFront(anchor->GetWorldFrame().GetOrigin()) ? settings.m_nFrontAlpha
                                                            : settings.m_nBackAlpha)

@@ -1,6 +1,9 @@
 #include "engine/measurements/distances/LitActorBBox.h"
 #include "engine/measurements/distances/LitDrawActorBBox.h"
 #include "engine/measurements/distances/LitQuotationProjected.h"
+#include "engine/measurements/values/LitQuotationCoord.h"
+#include "engine/passes/sections/LitCuttingPlaneRenderer.h"
+#include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/measurements/MeasurementFixture.h"
 
 namespace {
@@ -49,6 +52,36 @@ TEST_F(LitChainAndBoxTest, AChainMeasuresInItsPlaneOrAlongAnAxis) {
     chain.UpdateFromAnchors();
     Look();
     EXPECT_EQ(shown(1), "");
+}
+
+TEST_F(LitChainAndBoxTest, LabelsGoWithThePointsThatAPlaneCutsAway) {
+    const auto chain = [this] { return &AddChain(); };
+    const auto coordinates = [this] {
+        return m_surveyor->Add<CLitQuotationCoord>("Coordinates", {OnLeft()}, Y,
+                                                   [](CLitQuotation& made) {
+                                                       const auto system = LitMake<CLitAnchor3D>();
+                                                       system->m_nId = 1003;
+                                                       system->SetOrigin(Z);
+                                                       made.AddAnchor(system.get());
+                                                   });
+    };
+    const auto shapedLeader = [this] {
+        const LitRef<CLitText> text = AddText("Label", m_left.get(), {}, Z);
+        Set<CLitPropEnum>(*text, u"Text.DrawAnchor", LIT_ATTACH_USER);
+        return text.get();
+    };
+    const std::initializer_list<std::function<CLitActor*()>> cases{chain, coordinates,
+                                                                   shapedLeader};
+    const auto plane = test::AddPlane(*m_core, Z * 0.5f, Z);
+    for (const auto& add : cases) {
+        const CLitActor& label = *add();
+        EXPECT_TRUE(IsHiddenByCuttingPlanes(label, *m_viewport))
+            << label.GetDisplayName().toStdString();
+        plane->SetLocalFrame({Z * -0.5f, X, Y});
+        EXPECT_FALSE(IsHiddenByCuttingPlanes(label, *m_viewport))
+            << label.GetDisplayName().toStdString();
+        plane->SetLocalFrame({Z * 0.5f, X, Y});
+    }
 }
 
 TEST_F(LitChainAndBoxTest, ADimensionOfAChainIsDraggedInOneStep) {
