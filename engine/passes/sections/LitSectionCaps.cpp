@@ -3,9 +3,6 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/drawn/LitActorMesh.h"
-#include "Fennix/property/LitPropColor.h"
-#include "Fennix/property/LitPropIDServer.h"
-#include "Fennix/property/LitPropNumerical.h"
 
 #include <numbers>
 
@@ -16,14 +13,6 @@ namespace {
 constexpr std::uint32_t DIAGONAL_DEGREES = 45;
 /// On each side of a cap's middle, whatever a document asks for.
 constexpr int MOST_HATCH_LINES = 2000;
-
-/// Whether the mesh's value is another than its value of rest.
-template <class Property>
-bool DiffersFromNeutral(const CLitActorMesh& mesh, std::int32_t id,
-                        const typename Property::ValueType& value) {
-    const auto* const neutral = dynamic_cast<const Property*>(mesh.GetNeutralProperty(id));
-    return neutral && neutral->GetValue() != value;
-}
 
 void CoverArea(const CLitBBox& area) { glRectf(area.min.x, area.min.y, area.max.x, area.max.y); }
 
@@ -109,24 +98,16 @@ void LitSectionCaps::Draw() const {
 }
 
 void LitSectionCaps::ApplyActorHatch(CLitActor& part, CappingHatch& hatch) const {
-    using Count = CLitPropNumerical<std::uint32_t>;
-    CLitPropIDServer& ids = CLitPropIDServer::Instance();
-    static const std::int32_t s_nCount = ids.GetID(u"Actor.Hatch.Plane");
-    static const std::int32_t s_nThickness = ids.GetID(u"Actor.Hatch.Thickness");
-    static const std::int32_t s_nAngle = ids.GetID(u"Actor.Hatch.Angle");
-    static const std::int32_t s_nColor = ids.GetID(u"Actor.Hatch.Color");
-
     hatch.m_center = m_plane.GetLocalFrame().PointToLocal(part.GetWorldBound().GetCenter());
     const auto* const mesh = dynamic_cast<const CLitActorMesh*>(&part);
     if (!mesh) return;
-    if (DiffersFromNeutral<Count>(*mesh, s_nCount, mesh->GetHatchPlane()))
+    if (mesh->GetHatchPlane() != CLitActorMesh::FIRST_HATCH_PLANE)
         hatch.m_nCount = mesh->GetHatchPlane();
-    if (DiffersFromNeutral<CLitPropUChar>(*mesh, s_nThickness, mesh->GetHatchThickness()))
+    if (mesh->GetHatchThickness() != CLitActorMesh::FIRST_HATCH_THICKNESS)
         hatch.m_nThickness = mesh->GetHatchThickness();
-    if (DiffersFromNeutral<Count>(*mesh, s_nAngle, mesh->GetHatchAngle()))
-        hatch.m_nAngle += mesh->GetHatchAngle();
-    if (DiffersFromNeutral<CLitPropColor>(*mesh, s_nColor, mesh->GetHatchColor()))
+    if (mesh->GetHatchColor() != CLitActorMesh::FIRST_HATCH_COLOR)
         hatch.m_color = mesh->GetHatchColor();
+    hatch.m_nAngle += mesh->GetHatchAngle();
 }
 
 // The stencil buffer is 0 before and after.

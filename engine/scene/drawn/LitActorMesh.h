@@ -82,8 +82,11 @@ public:
     void SetColorWritesEnabled(bool on);
     /// @}
 
-    /// Hatching of sections
+    /// Hatching of sections. What keeps its first value is left to the cutting plane.
     /// @{
+    static constexpr std::uint32_t FIRST_HATCH_PLANE = 1;
+    static constexpr std::uint8_t FIRST_HATCH_THICKNESS = 1;
+    static inline const CLitColor FIRST_HATCH_COLOR{0, 0, 0, 255};
     /// Lines; 0 to 500.
     std::uint32_t GetHatchPlane() const { return m_nHatchPlane; }
     const CLitColor& GetHatchColor() const { return m_clrHatch; }
@@ -105,11 +108,11 @@ private:
     void ChangeMaterial(float CLitMaterial::*member, float value);
     bool IsLastToChangeAngle() const;
 
-    CLitColor m_clrHatch{0, 0, 0, 255};
+    CLitColor m_clrHatch = FIRST_HATCH_COLOR;
     std::int32_t m_eEnvEffect = 0;
     std::int32_t m_eRendering = LIT_RENDERING_SMOOTH;
-    std::uint32_t m_nHatchPlane = 1;
+    std::uint32_t m_nHatchPlane = FIRST_HATCH_PLANE;
     std::uint32_t m_nHatchAngle = 0;
     std::uint8_t m_byLayerOpacity = 128;
-    std::uint8_t m_byHatchThickness = 1;
+    std::uint8_t m_byHatchThickness = FIRST_HATCH_THICKNESS;
 };

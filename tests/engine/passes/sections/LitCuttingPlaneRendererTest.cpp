@@ -331,6 +331,8 @@ TEST_P(SectionPictureTest, HatchingByActorTellsNeighboursApart) {
     ChangeValue<HatchCount>(*plane, u"CuttingPlane.Hatch", 10u);
     ChangeValue<CLitProp<bool>>(*plane, u"CuttingPlane.HatchByActor", true);
     ChangeValue<HatchCount>(*right, u"Actor.Hatch.Plane", 30u);
+    // As after saving and opening.
+    right->CaptureNeutralSet();
     Photograph();
     EXPECT_NEAR(CountHatchLines(-1.25f, -0.15f), 2, 1);
     EXPECT_NEAR(CountHatchLines(0.15f, 1.25f), GetParam() ? 6 : 2, 1);
