@@ -95,7 +95,7 @@ void CLitCuttingPlane::SetAxis(CLitPropEnum* property) {
     if (!property || !GetScene() || property->GetValue() > 6) return;
     const std::uint32_t axis = property->GetValue();
     const sglVec3f normal = GetLocalFrame().GetZAxis();
-    if (axis && !m_userNormal) m_userNormal = normal;
+    if (axis && (!m_userNormal || !GetAxis())) m_userNormal = normal;
     const std::optional<sglVec3f> target =
         axis ? GetAxisDirections()[axis - 1] : std::exchange(m_userNormal, {});
     if (!target || target->equals(normal, NORMAL_TOLERANCE)) return;

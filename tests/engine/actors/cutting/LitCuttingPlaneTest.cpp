@@ -112,6 +112,16 @@ TEST_F(LitCuttingPlaneTest, DepthAxisAndOffsetPlaceItAndUndoExactly) {
     for (int step = 0; step < 4; ++step)
         m_core->GetCommandManager()->Undo();
     EXPECT_EQ(plane->GetLocalFrame(), start);
+
+    // Turned by hand between two choices.
+    ChangeValue<CLitPropEnum>(*plane, u"CuttingPlane.Axis", 4u);
+    const sglVec3f slant = sglVec3f{0.3f, 0.2f, 1}.normalized();
+    CLitFrame turned;
+    turned.SetFromOriginAndZAxis({}, slant);
+    plane->SetLocalFrame(turned);
+    ChangeValue<CLitPropEnum>(*plane, u"CuttingPlane.Axis", 5u);
+    ChangeValue<CLitPropEnum>(*plane, u"CuttingPlane.Axis", 0u);
+    EXPECT_TRUE(plane->GetLocalFrame().GetZAxis().equals(slant, 1e-6));
 }
 
 TEST_F(LitCuttingPlaneTest, WhatHoldsForAllPlanesIsOfferedWhenAllAreSelected) {
