@@ -12,6 +12,7 @@
 #include "gui/panels/dialogs/LitOperatorLists.h"
 #include "gui/panels/properties/rows/LitPropNumber.h"
 #include "gui/panels/trees/LitSelectionGroupsTreeCtrl.h"
+#include "platform/Prompts.h"
 #include "platform/Texts.h"
 
 #include <QCheckBox>
@@ -38,7 +39,8 @@ enum FindText {
     TEXT_FIND_META_PROPERTIES = 11393,
     TEXT_FIND_IN_SELECTION = 14481,
     TEXT_FIND_IN_VISIBLE = 14485,
-    TEXT_FIND_IN_ALL = 14486
+    TEXT_FIND_IN_ALL = 14486,
+    TEXT_NOT_FOUND = 61858
 };
 
 /// Columns of the dialog's grid.
@@ -313,5 +315,8 @@ void CLitDlgFindActor::Search(LitActorSearch::Way way) {
     m_search.m_nScope = settings.GetFindObjectApplyTo();
     for (const FindOption& option : FIND_OPTIONS)
         m_search.*option.m_pMember = (settings.*option.m_get)();
-    m_search.Run(*tree, way);
+    if (!m_search.Run(*tree, way))
+        platform::tell(
+            platform::text(TEXT_NOT_FOUND, {text.isEmpty() ? property->GetLabel() : text}),
+            platform::PromptIcon::Information);
 }

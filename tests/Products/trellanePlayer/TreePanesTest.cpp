@@ -14,6 +14,7 @@
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/samples/SampleDocument.h"
 #include "tests/support/RealInput.h"
+#include "tests/support/ScriptedPrompts.h"
 
 #include <gtest/gtest.h>
 
@@ -159,6 +160,9 @@ TEST_F(TreePanesTest, search_finds_parts_by_name_by_id_and_by_a_number_as_it_is_
         [&] { return dialog = dynamic_cast<CLitDlgFindActor*>(QApplication::activeWindow()); }));
     ASSERT_TRUE(sendInput(*dialog, {"key c o i l Return Return"}));
     EXPECT_TRUE(finds("Coil 2"));
+    const ScriptedPrompts prompts;
+    ASSERT_TRUE(sendInput(*dialog, {"key s", "key Return"}));
+    EXPECT_TRUE(waitFor([&] { return prompts.texts == QStringList("coils was not found."); }));
 
     // By the identifier; the keys go on searching with the dialog closed.
     FindControl(*dialog, CLitDlgFindActor::ID_PROPERTY)->setFocus();
