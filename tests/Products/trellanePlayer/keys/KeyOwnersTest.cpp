@@ -18,6 +18,7 @@
 
 #include <QComboBox>
 #include <QFileInfo>
+#include <QMenuBar>
 #include <QPlainTextEdit>
 #include <QSlider>
 
@@ -420,18 +421,25 @@ TEST_F(KeyOwnersTest, keys_are_for_the_model_again_once_a_menu_was_left_with_esc
         EXPECT_EQ(Press("x"), "lens") << menu.front().toStdString();
         EXPECT_EQ(Press("x"), "lens");
     }
-    const std::pair<const char*, std::function<void()>> texts[] = {
-        {"label", [&] { TypeLabel(); }}, {"property", [&] { TypeProperty(); }}};
-    for (const auto& [name, type] : texts)
-        for (const QStringList& menu : {QStringList{"key alt+e"}, {"at 60,15", "click 1"}}) {
-            Rest();
-            type();
-            const QString typed = See().m_text;
-            Do(menu);
-            ASSERT_TRUE(waitFor([] { return QApplication::activePopupWidget(); }));
-            Do({"key Escape", "type x"});
-            EXPECT_EQ(See().m_text, typed + u'x') << name << menu.front().toStdString();
-        }
+    const auto typesOn = [&](const QStringList& menu) {
+        const QString typed = See().m_text;
+        Do(menu);
+        const bool isThere = waitFor([] {
+            return QApplication::activePopupWidget() ||
+                   qobject_cast<QMenuBar*>(QApplication::focusWidget());
+        });
+        Do({"key Escape", "type x"});
+        return isThere && See().m_text == typed + u'x';
+    };
+    for (const QStringList& menu : {QStringList{"key alt+e"}, {"at 60,15", "click 1"}}) {
+        Rest();
+        TypeLabel();
+        EXPECT_TRUE(typesOn(menu)) << menu.front().toStdString();
+        Rest();
+        TypeProperty();
+        EXPECT_TRUE(typesOn(menu)) << menu.front().toStdString();
+    }
+    EXPECT_TRUE(typesOn({"key Alt_L"}));
 }
 
 TEST_F(KeyOwnersTest, tab_hides_what_lies_under_a_pointer_that_rests) {
