@@ -183,8 +183,7 @@ public:
     void AddAlignmentProperties(CLitPropertyMap& map) override;
     /// @}
 
-    /// Properties. Subclasses add theirs in GetModifiers; since single properties are looked up,
-    /// the values of one command reach the setters in the order of their ids
+    /// Properties. Subclasses add theirs in GetModifiers
     /// @{
     void GetModifiers(CLitModifierList& list, bool all) override;
     LitRef<CLitIModifier> FindModifier(std::int32_t id, bool all) override;
