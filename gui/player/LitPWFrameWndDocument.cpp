@@ -6,6 +6,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/LitView.h"
+#include "Fennix/object/LitObserve.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/services/LitErrorManager.h"
 #include "Fennix/services/LitProgressBar.h"
@@ -89,19 +90,10 @@ void CLitPWFrameWnd::SetCore(CLitVornic* core) {
 }
 
 void CLitPWFrameWnd::AttachPanes(CLitVornic& core, bool on) {
-    const auto attach = [on](auto* manager, auto* observer) {
-        if (!manager) return;
-        if (on)
-            manager->AddObserver(observer);
-        else
-            manager->RemoveObserver(observer);
-    };
-    CLitObject* const queries = core.GetObject<CLitQueryManager>();
-    attach(dynamic_cast<CLitDispatcher<CLitIObsQueries>*>(queries),
-           static_cast<CLitIObsQueries*>(this));
-    attach(core.GetIOManager(), static_cast<CLitIObsIOManager*>(this));
-    attach(core.GetSceneManager(), static_cast<CLitIObsSceneManager*>(this));
-    attach(core.GetKeyframer(), static_cast<CLitIObsKeyframer*>(this));
+    LitObserve<CLitIObsQueries>(core.GetQueryManager(), this, on);
+    LitObserve<CLitIObsIOManager>(core.GetIOManager(), this, on);
+    LitObserve<CLitIObsSceneManager>(core.GetSceneManager(), this, on);
+    LitObserve<CLitIObsKeyframer>(core.GetKeyframer(), this, on);
     m_pDiapoBar->GetViewList()->Attach(core, on);
     m_pDiapoBar->SetTreesVornic(on ? &core : nullptr);
     m_pMarkerBar->GetMarkerList()->Attach(core, on);

@@ -6,6 +6,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/object/LitObserve.h"
 #include "platform/Texts.h"
 
 #include <QMouseEvent>
@@ -83,15 +84,8 @@ void CLitTimelineDlg::SetVornic(CLitVornic* core) {
 }
 
 void CLitTimelineDlg::Attach(CLitVornic& core, bool on) {
-    CLitKKeyframer* const keyframer = core.GetKeyframer();
-    CLitDispatcher<CLitIObsSceneManager>* const scene = core.GetSceneManager();
-    if (on) {
-        if (keyframer) keyframer->AddObserver(this);
-        if (scene) scene->AddObserver(this);
-    } else {
-        if (keyframer) keyframer->RemoveObserver(this);
-        if (scene) scene->RemoveObserver(this);
-    }
+    LitObserve<CLitIObsKeyframer>(core.GetKeyframer(), this, on);
+    LitObserve<CLitIObsSceneManager>(core.GetSceneManager(), this, on);
 }
 
 void CLitTimelineDlg::Refresh() {

@@ -1,5 +1,6 @@
 #include "gui/panels/trees/LitAssemblyTreeCtrl.h"
 
+#include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/bom/LitKDisplayDataManager.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
@@ -9,16 +10,15 @@
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/kinematics/LitKinematicManager.h"
 #include "engine/storage/io/LitFList.h"
+#include "engine/storage/io/LitIO.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
+#include "Fennix/object/LitObserve.h"
 #include "gui/controls/frame/LitCommandIcon.h"
 #include "gui/controls/lists/LitColumnTreeWnd.h"
 #include "gui/panels/trees/LitDocumentTreeModel.h"
 #include "gui/panels/trees/LitTreeIcons.h"
-
-#include "engine/animation/scenario/LitScenarioManager.h"
-#include "engine/storage/io/LitIO.h"
 #include "platform/Texts.h"
 
 #include <algorithm>
@@ -84,12 +84,11 @@ void CLitAssemblyTreeCtrl::SetVornic(CLitVornic* core) {
 }
 
 void CLitAssemblyTreeCtrl::Observe(CLitVornic& core, bool on) {
-    using Base = CLitSelectionGroupsTreeCtrl;
-    Base::Observe(core, on);
-    Base::Observe<CLitIObsAssy>(GetRootOf(&core), this, on);
-    Base::Observe<CLitIObsScenario>(core.GetScenarioManager(), this, on);
-    Base::Observe<CLitIObsTreePropSet>(core.GetDisplayDataManager(), this, on);
-    Base::Observe<CLitIObsKinematicManager>(core.GetKinematicManager(), this, on);
+    CLitSelectionGroupsTreeCtrl::Observe(core, on);
+    LitObserve<CLitIObsAssy>(GetRootOf(&core), this, on);
+    LitObserve<CLitIObsScenario>(core.GetScenarioManager(), this, on);
+    LitObserve<CLitIObsTreePropSet>(core.GetDisplayDataManager(), this, on);
+    LitObserve<CLitIObsKinematicManager>(core.GetKinematicManager(), this, on);
 }
 
 CLitKDisplayDataManager* CLitAssemblyTreeCtrl::GetDisplayData() const {

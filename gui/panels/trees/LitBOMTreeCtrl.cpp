@@ -7,6 +7,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitFamily.h"
+#include "Fennix/object/LitObserve.h"
 #include "gui/controls/lists/LitColumnTreeWnd.h"
 #include "gui/panels/trees/LitDocumentTreeModel.h"
 #include "gui/panels/trees/LitTreeIcons.h"
@@ -37,15 +38,14 @@ CLitKBOMManager* CLitBOMTreeCtrl::GetBOM() const {
 // Following the document
 
 void CLitBOMTreeCtrl::Observe(CLitVornic& core, bool on) {
-    using Base = CLitSelectionGroupsTreeCtrl;
-    Base::Observe(core, on);
-    Base::Observe<CLitIObsVornic>(&core, this, on);
+    CLitSelectionGroupsTreeCtrl::Observe(core, on);
+    LitObserve<CLitIObsVornic>(&core, this, on);
     if (const CLitSceneManager* const scene = core.GetSceneManager())
-        Base::Observe<CLitIObsAssy>(scene->GetAssyRoot(), this, on);
+        LitObserve<CLitIObsAssy>(scene->GetAssyRoot(), this, on);
     if (CLitKBOMManager* const bom = core.GetBOMManager()) {
-        Base::Observe<CLitIObsBOMInfo>(&bom->GetBOMInfo(), this, on);
-        Base::Observe<CLitIObsTreePropSet>(bom, this, on);
-        Base::Observe<CLitIObsBOMSort>(bom, this, on);
+        LitObserve<CLitIObsBOMInfo>(&bom->GetBOMInfo(), this, on);
+        LitObserve<CLitIObsTreePropSet>(bom, this, on);
+        LitObserve<CLitIObsBOMSort>(bom, this, on);
     }
 }
 

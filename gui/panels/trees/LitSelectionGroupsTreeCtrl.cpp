@@ -6,6 +6,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/object/LitObserve.h"
 #include "gui/controls/lists/LitColumnTreeWnd.h"
 #include "gui/panels/trees/LitDocumentTreeModel.h"
 #include "gui/panels/trees/LitTreeViewState.h"
@@ -62,10 +63,10 @@ void CLitSelectionGroupsTreeCtrl::SetVornic(CLitVornic* core) {
 }
 
 void CLitSelectionGroupsTreeCtrl::Observe(CLitVornic& core, bool on) {
-    Observe<CLitIObsSceneManager>(core.GetSceneManager(), this, on);
-    Observe<CLitIObsSelection>(core.GetSelectionManager(), this, on);
-    Observe<CLitIObsViewportManager>(core.GetViewportManager(), this, on);
-    Observe<CLitIObsProperties>(core.GetPropertyManager(), this, on);
+    LitObserve<CLitIObsSceneManager>(core.GetSceneManager(), this, on);
+    LitObserve<CLitIObsSelection>(core.GetSelectionManager(), this, on);
+    LitObserve<CLitIObsViewportManager>(core.GetViewportManager(), this, on);
+    LitObserve<CLitIObsProperties>(core.GetPropertyManager(), this, on);
 }
 
 CLitKSelectionManager* CLitSelectionGroupsTreeCtrl::GetSelectionManager() const {

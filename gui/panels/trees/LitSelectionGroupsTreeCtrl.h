@@ -99,10 +99,6 @@ public:
 protected:
     /// Registers the tree with the managers that it observes, or takes it out.
     virtual void Observe(CLitVornic& core, bool on);
-    template <class Observer>
-    static void Observe(CLitDispatcher<Observer>* manager, Observer* observer, bool on) {
-        if (manager) on ? manager->AddObserver(observer) : manager->RemoveObserver(observer);
-    }
 
     LitDocumentTreeModel& GetModel() const { return *m_pModel; }
     /// Null without a document.
