@@ -65,7 +65,7 @@ public:
         m_window.SetVornic(m_core.get());
         EXPECT_TRUE(m_window.Create());
         m_core->GetIOManager()->OpenModel(path);
-        m_core->GetSceneManager()->UpdateScene({}, 0, 1);
+        m_core->GetSceneManager()->UpdateScene();
         m_window.ShowDocument();
         if (mode == AT_MARKER) m_core->GetKeyframer()->SetTimePos(MARKER_TIME, nullptr, true);
         if (mode != VIEW_SHOWN) return;

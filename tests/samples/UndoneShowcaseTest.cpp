@@ -41,7 +41,7 @@ protected:
         m_window->SetVornic(m_core.get());
         ASSERT_TRUE(m_window->Create());
         m_core->GetIOManager()->OpenModel(m_path);
-        m_core->GetSceneManager()->UpdateScene({}, 0, 1);
+        m_core->GetSceneManager()->UpdateScene();
         m_window->ShowDocument();
         m_window->resize(640, 480);
         m_window->show();

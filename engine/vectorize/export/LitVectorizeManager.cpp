@@ -113,7 +113,6 @@ bool CLitVectorizeManager::Export(const QString& path) {
         !BuildShadow(*viewport, *save) || !BuildHiddenLines(*viewport, *save))
         return false;
     save->m_pDocument = m_pVornic;
-    save->m_bCustomRenderMode = viewport->GetRenderer().GetRenderMode() == LIT_RENDER_CUSTOM;
     save->m_size = viewport->GetSize();
     save->m_actors = m_pVornic->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL);
     save->m_panel = m_panel;

@@ -36,8 +36,6 @@ public:
     float m_fThicknessOutlines = 0.5f;
     float m_fThicknessSilhouettes = 1;
     bool m_bShowEllipsesInBlue;
-    /// The viewport was in the render mode "Custom".
-    bool m_bCustomRenderMode = false;
 
     /// Holds the lines by their kinds, the arcs and the segments of annotations.
     LitForwardRef<CLitVectorizeHiddenLineRemoval> m_hiddenLines;

@@ -74,7 +74,7 @@ protected:
         m_window.SetVornic(m_core.get());
         ASSERT_TRUE(m_window.Create());
         m_core->GetIOManager()->OpenModel(path);
-        m_core->GetSceneManager()->UpdateScene({}, 0, 1);
+        m_core->GetSceneManager()->UpdateScene();
         m_window.ShowDocument();
         m_window.resize(480, 360);
         m_window.show();
