@@ -99,7 +99,8 @@ private:
 
 void CLitKAssyGroup::DrawLinkIndicator() {
     CLitKAssyGroup* const parent = GetParent() ? GetParent()->AsKGroup() : nullptr;
-    const bool turns = m_nLinkType == 1 || m_nLinkType == 2, shifts = m_nLinkType == 3;
+    const bool turns = m_nLinkType == LIT_LINK_PIVOT || m_nLinkType == LIT_LINK_SPHERICAL;
+    const bool shifts = m_nLinkType == LIT_LINK_LINEAR;
     if (!m_kineLink || !parent || !(turns || shifts)) return;
 
     const CLitFrame& pivot = GetWorldAttachedFrame();
@@ -108,7 +109,7 @@ void CLitKAssyGroup::DrawLinkIndicator() {
     glDisable(GL_LIGHTING);
     glEnable(GL_BLEND);
     for (int axis = 0; axis < 3; ++axis) {
-        if (m_nLinkType != 2 && axis != m_nLinkAxis) continue;
+        if (m_nLinkType != LIT_LINK_SPHERICAL && axis != m_nLinkAxis) continue;
         const CLitFrame joint(pivot.GetOrigin(), GetAxis(base, axis + 1), GetAxis(base, axis + 2));
         joint.PushGLMatrix();
         // One and a half times the gizmos' size, wherever the joint is.

@@ -13,6 +13,7 @@
 #include "sgl/draw/sglView.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/state/sglMaterial.h"
+#include "sgl/state/sglPolyStyle.h"
 #include "sgl/state/sglStateCache.h"
 
 #include <QScopedValueRollback>
@@ -42,8 +43,8 @@ constexpr std::array<Mode, 12> MODES = {{
     {.m_bOutlines = true, .m_bSilhouettes = true},
     {.m_bOutlines = true, .m_bSilhouettes = true},
     {.m_bFlatShading = true},
-    {.m_nPolygonStyle = 1},
-    {.m_nPolygonStyle = 2},
+    {.m_nPolygonStyle = sglPolyStyle::eLINE},
+    {.m_nPolygonStyle = sglPolyStyle::ePOINT},
     {.m_bOutlines = true, .m_bSilhouettes = true},
     {.m_bOutlines = true, .m_bSilhouettes = true},
     {.m_bOutlines = true},

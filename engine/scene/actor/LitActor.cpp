@@ -46,7 +46,8 @@ std::size_t CLitActor::GetMemoryUsage() const {
                 TextSize(m_extras->m_geometryReference) + TextSize(m_extras->m_externalReference) +
                 TextSize(m_extras->m_issuedFrom) + m_extras->m_inertiaAxes.GetMemoryUsage();
     if (IsOutlineBuilt())
-        size += sizeof(Outline) + SelectOutline(3).size() * sizeof(sglRef<sglDrawable>);
+        size += sizeof(Outline) +
+                SelectOutline(LIT_OUTLINE_EVERYTHING).size() * sizeof(sglRef<sglDrawable>);
     if (m_textures) size += sizeof(Textures);
     if (m_ownMaterials)
         size +=

@@ -399,7 +399,7 @@ void CLitActor::ApplyInheritedColor() {
 }
 
 void CLitActor::RefreshDrawables(bool keepTextures) {
-    LitDrawableList drawables = SelectOutline(3);
+    LitDrawableList drawables = SelectOutline(LIT_OUTLINE_EVERYTHING);
     drawables.insert(drawables.end(), m_drawables.begin(), m_drawables.end());
     for (const auto& drawable : drawables) {
         if (!drawable->areDisplayListsEnabled()) continue;

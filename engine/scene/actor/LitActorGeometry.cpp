@@ -31,7 +31,7 @@ void CLitActor::CollectDrawables() {
     m_drawables.clear();
     CollectNodeDrawables(m_geode.get(), m_drawables);
     if (m_bOutlineAttached) {
-        LitDrawableList outline = SelectOutline(3);
+        LitDrawableList outline = SelectOutline(LIT_OUTLINE_EVERYTHING);
         std::sort(outline.begin(), outline.end());
         std::erase_if(m_drawables, [&](const auto& drawable) {
             return std::binary_search(outline.begin(), outline.end(), drawable);

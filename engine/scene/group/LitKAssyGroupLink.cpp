@@ -12,8 +12,6 @@
 
 namespace {
 
-enum LinkType : std::int32_t { FREE, PIVOT, SPHERICAL, LINEAR, RIGID };
-
 // Properties of a link besides its type. A limit is MINIMUM or MAXIMUM plus its degree of freedom.
 enum LinkProperty : int { AXIS, BOUNDARIES, MINIMUM, MAXIMUM = MINIMUM + 6, COUNT = MAXIMUM + 6 };
 
@@ -73,16 +71,16 @@ LitRef<CLitIModifier> BindLimit(CLitKAssyGroup* group, int freedom,
 
 std::vector<int> CLitKAssyGroup::ListLinkProperties() const {
     std::vector<int> list;
-    if (m_nLinkType == PIVOT || m_nLinkType == LINEAR) list.push_back(AXIS);
-    if (m_nLinkType >= PIVOT && m_nLinkType <= LINEAR) list.push_back(BOUNDARIES);
+    if (m_nLinkType == LIT_LINK_PIVOT || m_nLinkType == LIT_LINK_LINEAR) list.push_back(AXIS);
+    if (m_nLinkType >= LIT_LINK_PIVOT && m_nLinkType <= LIT_LINK_LINEAR) list.push_back(BOUNDARIES);
     if (!m_bBoundariesActive) return list;
-    if (m_nLinkType == SPHERICAL) {
+    if (m_nLinkType == LIT_LINK_SPHERICAL) {
         for (const int first : {MINIMUM + 3, MAXIMUM + 3})
             for (int axis = 0; axis < 3; ++axis)
                 list.push_back(first + axis);
-    } else if ((m_nLinkType == PIVOT || m_nLinkType == LINEAR) && m_nLinkAxis >= 0 &&
-               m_nLinkAxis < 3) {
-        const int freedom = m_nLinkType == PIVOT ? 3 + m_nLinkAxis : m_nLinkAxis;
+    } else if ((m_nLinkType == LIT_LINK_PIVOT || m_nLinkType == LIT_LINK_LINEAR) &&
+               m_nLinkAxis >= 0 && m_nLinkAxis < 3) {
+        const int freedom = m_nLinkType == LIT_LINK_PIVOT ? 3 + m_nLinkAxis : m_nLinkAxis;
         list.push_back(MINIMUM + freedom);
         list.push_back(MAXIMUM + freedom);
     }
@@ -133,13 +131,13 @@ void CLitKAssyGroup::NeedKineLink() {
 }
 
 void CLitKAssyGroup::UpdateLinkFreedoms() {
-    if (!m_kineLink || m_nLinkType < PIVOT || m_nLinkType > RIGID) return;
+    if (!m_kineLink || m_nLinkType < LIT_LINK_PIVOT || m_nLinkType > LIT_LINK_RIGID) return;
     std::array<bool, 6>& free = m_kineLink->m_bFree;
     free.fill(false);
-    if (m_nLinkType == SPHERICAL) free[3] = free[4] = free[5] = true;
+    if (m_nLinkType == LIT_LINK_SPHERICAL) free[3] = free[4] = free[5] = true;
     if (m_nLinkAxis < 0 || m_nLinkAxis > 2) return;
-    if (m_nLinkType == PIVOT) free[std::size_t(3 + m_nLinkAxis)] = true;
-    if (m_nLinkType == LINEAR) free[std::size_t(m_nLinkAxis)] = true;
+    if (m_nLinkType == LIT_LINK_PIVOT) free[std::size_t(3 + m_nLinkAxis)] = true;
+    if (m_nLinkType == LIT_LINK_LINEAR) free[std::size_t(m_nLinkAxis)] = true;
 }
 
 CLitKinematicManager* CLitKAssyGroup::GetKinematicManager() const {
@@ -149,7 +147,7 @@ CLitKinematicManager* CLitKAssyGroup::GetKinematicManager() const {
 // While links are dragged freely, the mechanism has to be built anew after a change.
 void CLitKAssyGroup::RequestRebuild() {
     CLitKinematicManager* const manager = GetKinematicManager();
-    if (manager && manager->GetMode() == 2) manager->RequestRebuild();
+    if (manager && manager->IsFreeDragging()) manager->RequestRebuild();
 }
 
 void CLitKAssyGroup::StoreLinkType(std::int32_t type) {
@@ -170,10 +168,10 @@ void CLitKAssyGroup::SetLinkType(CLitPropEnum* property) {
     const auto type = std::int32_t(property->GetValue());
     if (type == m_nLinkType) return;
     CLitKinematicManager* const manager = GetKinematicManager();
-    const bool wasFree = m_nLinkType == FREE;
+    const bool wasFree = m_nLinkType == LIT_LINK_FREE;
     if (wasFree) NeedKineLink();
     StoreLinkType(type);
-    if (!wasFree && type != FREE) {
+    if (!wasFree && type != LIT_LINK_FREE) {
         if (manager) manager->NotifyLinksChanged(this);
         return;
     }
@@ -227,15 +225,15 @@ LitRef<CLitIModifier> CLitKAssyGroup::MakeLinkTypeModifier() {
     static const LitRef<CLitPropEnum> s_prototype = [] {
         const auto property = LitMake<CLitPropEnum>(u"KinematicLink.Type");
         Describe(*property, 10820, 200);
-        property->AddItemById(FREE, 10816, 0);
-        property->AddItemById(PIVOT, 10817, 1);
-        property->AddItemById(SPHERICAL, 10819, 2);
-        property->AddItemById(LINEAR, 10803, 3);
-        property->AddItemById(RIGID, 10818, 4);
+        property->AddItemById(LIT_LINK_FREE, 10816, 0);
+        property->AddItemById(LIT_LINK_PIVOT, 10817, 1);
+        property->AddItemById(LIT_LINK_SPHERICAL, 10819, 2);
+        property->AddItemById(LIT_LINK_LINEAR, 10803, 3);
+        property->AddItemById(LIT_LINK_RIGID, 10818, 4);
         return property;
     }();
     const auto property = LitClone(*s_prototype);
-    property->SetValue(std::uint32_t(m_kineLink ? m_nLinkType : FREE));
+    property->SetValue(std::uint32_t(m_kineLink ? m_nLinkType : LIT_LINK_FREE));
     return LitBind<&CLitKAssyGroup::SetLinkType>(this, property);
 }
 

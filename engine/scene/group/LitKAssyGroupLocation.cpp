@@ -4,7 +4,6 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/group/LitKAssyGroup.h"
-#include "engine/scene/kinematics/LitKinematicManager.h"
 #include "Fennix/property/LitCmp.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -31,10 +30,6 @@ LitRef<CLitIModifier> CLitKAssyGroup::MakeLocationModifier() {
 void CLitKAssyGroup::SetLocation(CLitPropLocation* property) {
     if (!property || property->GetValue() == m_location) return;
     m_location = property->GetValue();
-
-    CLitKinematicManager* const kinematics = GetKinematicManager();
-    if (kinematics && kinematics->GetMode() == 1 && (m_kineLink || HasLinkedChild()))
-        kinematics->RequestRebuild();
     SetDirty(LIT_NODE_LOCATION);
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     if (scene) scene->MarkCuttingPlanesDirty();

@@ -1,3 +1,4 @@
+#include "engine/animation/LitInterpolator.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/anchors/LitAnchor3DPath.h"
@@ -26,7 +27,8 @@ std::int32_t CLitKAssyGroup::GetFirstAnchorId() const {
 }
 
 void CLitKAssyGroup::CompletePathTangents() {
-    const CLitKeyMap* const keys = m_nInterpolationMode == 2 ? GetPathKeys() : nullptr;
+    const CLitKeyMap* const keys =
+        m_nInterpolationMode == LIT_INTERPOLATE_BEZIER ? GetPathKeys() : nullptr;
     if (!keys) return;
 
     std::vector<CLitPropLocation*> path;

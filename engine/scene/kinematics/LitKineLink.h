@@ -5,6 +5,15 @@
 
 #include <array>
 
+/// How a group moves against its parent: "KinematicLink.Type"
+enum LitLinkType : std::int32_t {
+    LIT_LINK_FREE,
+    LIT_LINK_PIVOT,
+    LIT_LINK_SPHERICAL,
+    LIT_LINK_LINEAR,
+    LIT_LINK_RIGID
+};
+
 /// How a group may move against its parent. Degrees of freedom 0 to 2 are shifts along X, Y and Z,
 /// 3 to 5 turns about them; limits are lengths and radians.
 class CLitKineLink : public CLitKineNode {

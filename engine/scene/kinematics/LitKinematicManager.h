@@ -53,8 +53,6 @@ public:
     bool StartFreeDragging();
     void StopFreeDragging();
     bool IsFreeDragging() const { return m_bFreeDragging; }
-    /// 0 off, 2 while groups are dragged freely; with 1, moving a group rebuilds the mechanism.
-    std::int32_t GetMode() const { return m_nMode; }
     /// The next drag builds the mechanism first.
     void RequestRebuild() { m_bRebuildRequested = true; }
     bool IsRebuildRequested() const { return m_bRebuildRequested; }
@@ -115,7 +113,6 @@ private:
     LitRef<CLitKAssyGroup> m_grabbedGroup;
     std::vector<LitRef<CLitKAssyGroup>> m_dragGroups;
     std::vector<LitRef<CLitKAssyGroup>> m_pinnedGroups;
-    std::int32_t m_nMode = 0;
     bool m_bFreeDragging = false;
     bool m_bRebuildRequested = false;
 };

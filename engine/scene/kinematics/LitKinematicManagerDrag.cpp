@@ -38,14 +38,12 @@ void ForEachGroup(const std::vector<LitRef<CLitIKSystem>>& systems, Visit visit)
 } // namespace
 
 bool CLitKinematicManager::StartFreeDragging() {
-    m_nMode = 2;
     m_bFreeDragging = true;
     m_pVornic->RedrawAll();
     return RebuildKinematics();
 }
 
 void CLitKinematicManager::StopFreeDragging() {
-    m_nMode = 0;
     m_bFreeDragging = false;
     m_grabbedGroup.reset();
     Clear();
