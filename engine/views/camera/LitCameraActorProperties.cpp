@@ -1,5 +1,6 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/animation/LitUntrackedChange.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -33,31 +34,6 @@ LitRef<Property> MakeSetting(QStringView key, int label, int order, int group = 
     property->SetGroup(group);
     return property;
 }
-
-/// Viewports don't follow their cameras, and changes become no keys.
-class Untracked {
-public:
-    explicit Untracked(CLitVornic& core) : m_core(core), m_pKeyframer(core.GetKeyframer()) {
-        if (CLitViewportManager* const viewports = m_core.GetViewportManager())
-            viewports->SuspendCameraObservation(true);
-        if (!m_pKeyframer) return;
-        m_bUpdating = m_pKeyframer->IsPlaying();
-        if (!m_bUpdating) m_pKeyframer->SetTouchedWhileBusy(true);
-        m_pKeyframer->SetUpdating(true);
-    }
-    ~Untracked() {
-        if (m_pKeyframer) m_pKeyframer->SetUpdating(m_bUpdating);
-        if (CLitViewportManager* const viewports = m_core.GetViewportManager())
-            viewports->SuspendCameraObservation(false);
-    }
-    Untracked(const Untracked&) = delete;
-    Untracked& operator=(const Untracked&) = delete;
-
-private:
-    CLitVornic& m_core;
-    CLitKKeyframer* m_pKeyframer;
-    bool m_bUpdating = false;
-};
 
 } // namespace
 
@@ -179,7 +155,15 @@ void CLitCameraActor::CaptureFromViewport() {
 
 void CLitCameraActor::ApplyStateUntracked(const CLitPropertySet& state) {
     if (!m_pVornic) return;
-    const Untracked untracked(*m_pVornic);
+    CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
+    const bool touches = !keyframer || !keyframer->IsPlaying() || keyframer->IsTouchedWhileBusy();
+    const LitUntrackedChange untracked(keyframer, touches);
+    // The view stays where it is.
+    CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
+    if (viewports) viewports->SuspendCameraObservation(true);
+    const auto resume = qScopeGuard([viewports] {
+        if (viewports) viewports->SuspendCameraObservation(false);
+    });
     const LitRef<CLitPropertySet> values = LitClone(state);
     std::vector<CLitProperty*> properties;
     values->GetProperties(properties);
