@@ -51,8 +51,6 @@ void CLitKinematicManager::DrawLinkGizmos() const {
 }
 
 void CLitKinematicManager::DrawLinkGizmo(CLitKAssyGroup& group) const {
-    const CLitKineLink* const link = group.GetKineLink();
     // The history keeps what is deleted, together with its links.
-    if (link && group.GetAssyRoot() && group.IsVisible() && !(HasPinnedGroups() && link->m_bPinned))
-        group.DrawLinkIndicator();
+    if (group.GetKineLink() && group.GetAssyRoot() && group.IsVisible()) group.DrawLinkIndicator();
 }

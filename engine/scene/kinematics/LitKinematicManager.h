@@ -42,9 +42,9 @@ public:
     void NotifyLinksChanged(CLitKAssyGroup* group);
     /// The linked groups with everything above them.
     void CollectLinkedGroups(std::set<CLitAssyGroup*>& groups) const;
-    /// The symbols of the visible groups, without those that are pinned.
+    /// The symbols of the visible groups.
     void DrawLinkGizmos() const;
-    /// Nothing for a group that is hidden, pinned or has no link.
+    /// Nothing for a group that is hidden or has no link.
     void DrawLinkGizmo(CLitKAssyGroup& group) const;
     /// @}
 
@@ -56,11 +56,6 @@ public:
     /// The next drag builds the mechanism first.
     void RequestRebuild() { m_bRebuildRequested = true; }
     bool IsRebuildRequested() const { return m_bRebuildRequested; }
-    /// Groups that are dragged without being selected.
-    void SetDragGroups(std::vector<LitRef<CLitKAssyGroup>> groups);
-    /// Groups that keep their place while others are dragged.
-    void SetPinnedGroups(std::vector<LitRef<CLitKAssyGroup>> groups);
-    bool HasPinnedGroups() const { return !m_pinnedGroups.empty(); }
     /// @}
 
     /// Mechanism
@@ -111,8 +106,6 @@ private:
     std::unordered_map<const CLitKAssyGroup*, CLitIKSystem*> m_systemOfGroup;
     std::unordered_map<const CLitKAssyGroup*, DragGoal> m_goals;
     LitRef<CLitKAssyGroup> m_grabbedGroup;
-    std::vector<LitRef<CLitKAssyGroup>> m_dragGroups;
-    std::vector<LitRef<CLitKAssyGroup>> m_pinnedGroups;
     bool m_bFreeDragging = false;
     bool m_bRebuildRequested = false;
 };

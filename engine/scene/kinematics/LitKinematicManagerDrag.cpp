@@ -50,16 +50,6 @@ void CLitKinematicManager::StopFreeDragging() {
     m_pVornic->RedrawAll();
 }
 
-void CLitKinematicManager::SetDragGroups(std::vector<LitRef<CLitKAssyGroup>> groups) {
-    m_dragGroups = std::move(groups);
-    m_bRebuildRequested = true;
-}
-
-void CLitKinematicManager::SetPinnedGroups(std::vector<LitRef<CLitKAssyGroup>> groups) {
-    m_pinnedGroups = std::move(groups);
-    m_bRebuildRequested = true;
-}
-
 void CLitKinematicManager::Clear() {
     m_goals.clear();
     m_systemOfGroup.clear();
@@ -78,8 +68,6 @@ bool CLitKinematicManager::RebuildKinematics() {
 bool CLitKinematicManager::Build() {
     for (const LitRef<CLitKineLink>& link : m_links)
         link->m_bPinned = false;
-    for (const LitRef<CLitKAssyGroup>& group : m_pinnedGroups)
-        if (group->IsLinked()) group->GetKineLink()->m_bPinned = true;
 
     const auto isDragged = [this](const CLitKAssyGroup* group) {
         return m_goals.count(group) != 0;
@@ -95,8 +83,6 @@ bool CLitKinematicManager::Build() {
                            ? world * sglMatrixf::translation(link.m_grabPoint)
                            : world);
     }
-    for (const LitRef<CLitKAssyGroup>& group : m_dragGroups)
-        if (group->IsLinked()) AddGoal(group.get(), group->GetWorldFrame().GetMatrix());
     if (m_goals.empty()) return false;
 
     for (const LitRef<CLitIKSystem>& system : m_systems)

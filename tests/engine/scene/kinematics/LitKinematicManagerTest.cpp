@@ -3,6 +3,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/scene/group/LitDummy.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropEnum.h"
@@ -146,7 +147,7 @@ TEST_F(LitKinematicManagerTest, a_dragged_door_turns_on_its_hinge_and_escape_clo
     hinge.SetOrigin({7, 0, 0});
     door->SetLocalAttachedFrame(hinge);
     SetType(*door, PIVOT);
-    Manager().SetDragGroups({door});
+    m_core->GetSelectionManager()->GetSelection()->Add(door.get());
     ASSERT_TRUE(Manager().StartFreeDragging());
     EXPECT_TRUE(door->GetLocalFrame().GetOrigin().equals({10, 0, 0}, 1e-5));
 
