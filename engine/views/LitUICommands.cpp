@@ -189,13 +189,13 @@ void CLitUICommands::StandardView(StandardViewCode code) {
     sglVec3f direction;
     switch (code) {
     case LIT_FRONT_BACK:
-        direction = -navigator->GetAxisDirection(4);
+        direction = -up;
         break;
     case LIT_RIGHT_LEFT:
-        direction = navigator->GetAxisDirection(2);
+        direction = -front;
         break;
     case LIT_TOP_BOTTOM:
-        direction = -navigator->GetAxisDirection(0);
+        direction = -vertical;
         break;
     case LIT_CORNER_X_Y_Z:
         direction = {-1, -1, -1};

@@ -82,6 +82,9 @@ bool CLitNavigator::IsTimedMove() const { return m_bCoasting || m_bGliding || Is
 
 namespace {
 
+/// What "Vertical" and "Navigator.Camera.Vertical" choose among.
+enum VerticalMode : std::int32_t { X_UP, Y_UP, Z_UP, X_DOWN, Y_DOWN, Z_DOWN, SYSTEM_UP };
+
 constexpr sglVec3f X{1, 0, 0}, Y{0, 1, 0}, Z{0, 0, 1};
 
 struct Axes {
@@ -90,17 +93,17 @@ struct Axes {
 
 Axes GetAxes(std::int32_t mode, const CLitViewport* viewport) {
     switch (mode) {
-    case 0:
+    case X_UP:
         return {X, Y, Z};
-    case 1:
+    case Y_UP:
         return {Y, Z, X};
-    case 3:
+    case X_DOWN:
         return {-X, Z, Y};
-    case 4:
+    case Y_DOWN:
         return {-Y, X, Z};
-    case 5:
+    case Z_DOWN:
         return {-Z, Y, X};
-    case 6: {
+    case SYSTEM_UP: {
         const CLitVornic* const core = viewport ? viewport->GetVornic() : nullptr;
         const CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
         if (scene && scene->GetActiveCS()) {
