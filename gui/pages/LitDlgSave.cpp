@@ -19,16 +19,9 @@ CLitDlgSave::CLitDlgSave(platform::FilePrompt prompt) : CLitFileDialog(std::move
 
 bool CLitDlgSave::CanApplyOptions() const { return GetFilterIndex() <= LAST_TYPE_WITH_OPTIONS; }
 
-std::uint32_t CLitDlgSave::GetPageSet() const {
-    if (m_bHtml) return LIT_PAGES_HTML | LIT_PAGES_SAVE;
-    if (!m_bDrawing) return LIT_PAGES_SAVE;
-    return LIT_PAGES_DRAWING |
-           (m_bDrawingViewer ? LIT_PAGES_DRAWING_VIEWER | LIT_PAGES_SECURITY : LIT_PAGES_SAVE);
-}
-
 void CLitDlgSave::OnInitDialog(QFileDialog& dialog) {
     auto panel = CLitVornicTreePropSheetCtrl::MakeOptionsPanel(LitPageContext::Document,
-                                                               GetPageSet(), GetVornic());
+                                                               LIT_PAGES_SAVE, GetVornic());
     // A package has no project.
     panel->SetPagesShown(LitPageKey::Project, false);
     SetOptionsPanel(std::move(panel));

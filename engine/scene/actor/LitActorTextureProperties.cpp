@@ -107,12 +107,8 @@ LitRef<CLitIModifier> CLitActor::MakeTextureMapPathModifier() {
     static const auto s_prototype = MakePropertyPrototype<CLitPropPath>(
         u"Texture.Map.Path", {LABEL_MAP_PATH, GROUP_TEXTURE, 17});
     const auto property = CopyWithValue(s_prototype, GetMapPath(GetTexture(0)));
-    if (m_textures) {
-        if (property->GetValue() == m_textures->m_foundMapPath)
-            property->SetValue(m_textures->m_givenMapPath);
-        property->SetVisible(m_textures->m_bMapPathShown);
-        property->SetAnimatable(m_textures->m_bMapPathAnimatable);
-    }
+    if (m_textures && property->GetValue() == m_textures->m_foundMapPath)
+        property->SetValue(m_textures->m_givenMapPath);
     return LitBind<&CLitActor::SetTextureMapPath>(this, property);
 }
 

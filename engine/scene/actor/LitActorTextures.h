@@ -21,6 +21,4 @@ struct CLitActor::Textures {
     QString m_givenMapPath;
     QString m_foundMapPath;
     /// @}
-    bool m_bMapPathShown = true;
-    bool m_bMapPathAnimatable = true;
 };

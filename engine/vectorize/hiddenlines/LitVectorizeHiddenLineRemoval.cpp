@@ -171,7 +171,7 @@ private:
     void ReadObject(CLitActor& actor) {
         CLitMaterial material;
         const std::uint8_t alpha = actor.GetMaterial(material).m_diffuse.m_nAlpha;
-        if (!m_owner.m_bIncludeHidden && (!alpha || !actor.GetEffectiveAlpha())) return;
+        if (!alpha || !actor.GetEffectiveAlpha()) return;
         const bool opaque =
             alpha >= LEAST_HIDING_ALPHA && actor.GetVisibilityMode() == LIT_MODE_SHOWN;
 

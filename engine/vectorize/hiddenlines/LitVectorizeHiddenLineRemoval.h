@@ -42,8 +42,6 @@ public:
     const std::vector<HlrPublication>& GetPublications() const { return m_publications; }
 
     LitHLRSettings m_settings;
-    /// Objects without any opacity have lines too.
-    bool m_bIncludeHidden = false;
     /// Not owned; may be null.
     CLitProgressBar* m_pProgress = nullptr;
     bool m_bWithThreads = true;
