@@ -1,5 +1,7 @@
 #include "platform/Input.h"
 
+#include "platform/InputWatch.h"
+
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QDropEvent>
@@ -69,6 +71,7 @@ public:
         const auto first = std::ranges::find_if(
             m_held, [](const Held& held) { return isAction(held.event->type()); });
         if (first == m_held.end() || !isEscape(*first)) return false;
+        setCallHandled(static_cast<const QKeyEvent&>(*first->event));
         m_held.erase(first);
         return true;
     }

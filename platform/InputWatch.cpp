@@ -2,7 +2,7 @@
 
 #include <QApplication>
 #include <QCursor>
-#include <QMouseEvent>
+#include <QInputEvent>
 #include <QSocketNotifier>
 #include <QWidget>
 #include <QWindow>
@@ -12,6 +12,7 @@
 #include <cstdlib>
 #include <memory>
 #include <optional>
+#include <set>
 
 #include <xcb/xinput.h>
 
@@ -43,39 +44,69 @@ public:
 
     std::chrono::steady_clock::time_point last() const { return m_last; }
 
-    /// Answers whether a button was pressed there that no window has got yet.
-    bool hasPress(bool (*isThere)(const QWindow&), const QWindow& window) {
+    struct Press {
+        xcb_timestamp_t m_time;
+        bool m_isEscape;
+    };
+
+    /// Answers whether there is a press that no window has got yet, and that is meant for the
+    /// program.
+    template <class IsMeant>
+    bool hasPress(IsMeant isMeant) {
         drain();
-        if (!m_press || std::int32_t(*m_press - m_handled.m_time) <= 0) return false;
+        if (!m_press || std::int32_t(m_press->m_time - m_handled.m_time) <= 0) return false;
         const auto now = std::chrono::steady_clock::now();
         if (!m_firstTold) m_firstTold = now;
         // What another program has got never comes.
         constexpr std::chrono::seconds LONGEST_WAY{2};
-        if (!isThere(window) || now - *m_firstTold > LONGEST_WAY) m_press.reset();
+        if (!isMeant(*m_press) || now - *m_firstTold > LONGEST_WAY) m_press.reset();
         return m_press.has_value();
+    }
+
+    void setHandled(const QInputEvent& press) {
+        m_handled.m_time = std::uint32_t(press.timestamp());
     }
 
 private:
     /// Sees the presses that the windows get, with the server's time.
     struct HandledPresses : QObject {
         bool eventFilter(QObject*, QEvent* event) override {
-            if (event->type() == QEvent::MouseButtonPress)
-                m_time = std::uint32_t(static_cast<QMouseEvent*>(event)->timestamp());
+            const QEvent::Type type = event->type();
+            if (type == QEvent::MouseButtonPress || type == QEvent::KeyPress ||
+                type == QEvent::ShortcutOverride)
+                m_time = std::uint32_t(static_cast<QInputEvent*>(event)->timestamp());
             return false;
         }
         std::uint32_t m_time = 0;
     };
 
     void notePress(const xcb_generic_event_t& event) {
+        // Keys have the same fields.
+        const auto& press = reinterpret_cast<const xcb_input_raw_button_press_event_t&>(event);
+        if ((event.response_type & 0x7f) != XCB_GE_GENERIC) return;
         // Buttons in between are those of the wheel.
         constexpr std::uint32_t LAST_BUTTON = 3, FIRST_EXTRA = 8;
-        const auto& press = reinterpret_cast<const xcb_input_raw_button_press_event_t&>(event);
-        if ((event.response_type & 0x7f) == XCB_GE_GENERIC &&
-            press.event_type == XCB_INPUT_RAW_BUTTON_PRESS &&
-            (press.detail <= LAST_BUTTON || press.detail >= FIRST_EXTRA)) {
-            m_press = press.time;
-            m_firstTold.reset();
-        }
+        const bool isButton = press.event_type == XCB_INPUT_RAW_BUTTON_PRESS &&
+                              (press.detail <= LAST_BUTTON || press.detail >= FIRST_EXTRA);
+        const bool isEscape =
+            press.event_type == XCB_INPUT_RAW_KEY_PRESS && m_escapeKeys.contains(press.detail);
+        if (!isButton && !isEscape) return;
+        m_press = {press.time, isEscape};
+        m_firstTold.reset();
+    }
+
+    /// By their codes; the user may have given another key the meaning.
+    void findEscapeKeys() {
+        constexpr xcb_keysym_t ESCAPE = 0xff1b;
+        const xcb_setup_t& setup = *xcb_get_setup(m_connection);
+        const auto count = std::uint8_t(setup.max_keycode - setup.min_keycode + 1);
+        const auto question = xcb_get_keyboard_mapping(m_connection, setup.min_keycode, count);
+        const std::unique_ptr<xcb_get_keyboard_mapping_reply_t, decltype(&std::free)> keys(
+            xcb_get_keyboard_mapping_reply(m_connection, question, nullptr), &std::free);
+        for (int i = 0; keys && i < count; ++i)
+            if (xcb_get_keyboard_mapping_keysyms(keys.get())[i * keys->keysyms_per_keycode] ==
+                ESCAPE)
+                m_escapeKeys.insert(std::uint32_t(setup.min_keycode + i));
     }
 
     RawInput() : m_connection(xcb_connect(nullptr, nullptr)) {
@@ -94,6 +125,7 @@ private:
         const xcb_screen_iterator_t screen = xcb_setup_roots_iterator(xcb_get_setup(m_connection));
         xcb_input_xi_select_events(m_connection, screen.data->root, 1, &mask.head);
         xcb_flush(m_connection);
+        findEscapeKeys();
         qApp->installEventFilter(&m_handled);
         // Nobody asks between frames; what comes then must not pile up.
         m_notifier = std::make_unique<QSocketNotifier>(xcb_get_file_descriptor(m_connection),
@@ -107,8 +139,9 @@ private:
     xcb_connection_t* m_connection;
     std::chrono::steady_clock::time_point m_last;
     /// The newest.
-    std::optional<std::uint32_t> m_press;
+    std::optional<Press> m_press;
     std::optional<std::chrono::steady_clock::time_point> m_firstTold;
+    std::set<std::uint32_t> m_escapeKeys;
     HandledPresses m_handled;
     std::unique_ptr<QSocketNotifier> m_notifier;
 };
@@ -141,9 +174,16 @@ bool sawInput() {
     return QCursor::pos() != s_pointer;
 }
 
-bool sawPressBeside(const QWindow& window) {
+bool sawCall(const QWindow& window) {
     RawInput* const input = RawInput::instance();
-    return input && input->hasPress(&isPointerBeside, window);
+    return input && input->hasPress([&window](const RawInput::Press& press) {
+        return press.m_isEscape ? QGuiApplication::focusWindow() != nullptr
+                                : isPointerBeside(window);
+    });
+}
+
+void setCallHandled(const QInputEvent& press) {
+    if (RawInput* const input = RawInput::instance()) input->setHandled(press);
 }
 
 bool isWindowOpening() {

@@ -2,6 +2,7 @@
 
 #include <chrono>
 
+class QInputEvent;
 class QWindow;
 
 namespace platform {
@@ -13,9 +14,11 @@ namespace platform {
 void watchInput();
 /// Whether the user has moved or pressed anything since.
 bool sawInput();
-/// Whether a button was pressed that the program hasn't handled yet, anywhere in it but in this
-/// window.
-bool sawPressBeside(const QWindow& window);
+/// Whether the user wants the program to do something else than what this window shows: a button
+/// was pressed anywhere else in the program, or Escape, and hasn't been handled yet.
+bool sawCall(const QWindow& window);
+/// For presses that no window gets.
+void setCallHandled(const QInputEvent& press);
 /// Whether a menu or a dialog of the program has been opened that can't be seen yet.
 bool isWindowOpening();
 /// Whether the user has done nothing for so long, as far as the window system tells.

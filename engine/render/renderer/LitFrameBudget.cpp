@@ -138,7 +138,7 @@ bool LitYieldingPicture::Begin() {
 bool LitYieldingPicture::LooksForInput() {
     if (m_bBegun && !m_bYielded)
         m_bYielded = QApplication::activePopupWidget() ? platform::sawInput()
-                                                       : platform::sawPressBeside(*m_pWindow);
+                                                       : platform::sawCall(*m_pWindow);
     return m_bYielded;
 }
 

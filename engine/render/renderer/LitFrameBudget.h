@@ -55,9 +55,10 @@ private:
     bool m_bUnfinished = false;
 };
 
-/// Around a whole picture for a window. It isn't begun, or is broken off, when the user presses a
-/// button elsewhere in the program, and in an open menu by any input. Nor is it begun while a menu
-/// or a dialog is on its way to the screen: nobody waits for the picture before they see it.
+/// Around a whole picture for a window. It isn't begun, or is broken off, when the user presses
+/// Escape, or a button elsewhere in the program, and in an open menu by any input. Nor is it begun
+/// while a menu or a dialog is on its way to the screen: nobody waits for the picture before they
+/// see it.
 class LitYieldingPicture {
 public:
     /// Without a window, and within such a one, pictures are finished whatever the user does.

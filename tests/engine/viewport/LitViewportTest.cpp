@@ -273,24 +273,39 @@ TEST_F(LitViewportPropertiesTest, IsSavedWithTheDefaultLookAtRest) {
     EXPECT_EQ(CLitVornicPreferences::GetInstance().GetViewportBkColor(), color->GetValue());
 }
 
-TEST_F(LitViewportWindowTest, APressElsewhereComesBeforeAWholePicture) {
+/// Notes which picture was the last before a press came.
+struct CalledButton : QPushButton {
+    explicit CalledButton(const CLitViewport& viewport) : m_viewport(viewport) {}
+    bool event(QEvent* event) override {
+        if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress)
+            m_nFrames = m_viewport.GetFrameCount();
+        return QPushButton::event(event);
+    }
+
+    const CLitViewport& m_viewport;
+    int m_nFrames = -1;
+};
+
+TEST_F(LitViewportWindowTest, AClickElsewhereAndEscapeComeBeforeAWholePicture) {
     MakePart(MakeGeode({MakeLitTriangle()}));
     Show();
-    QPushButton button;
+    CalledButton button(*m_viewport);
     button.setGeometry(300, 40, 100, 60);
     ASSERT_TRUE(showActive(button));
-    runEvents();
-    const int frames = m_viewport->GetFrameCount();
-    int framesAtPress = -1;
-    QObject::connect(&button, &QPushButton::pressed,
-                     [&] { framesAtPress = m_viewport->GetFrameCount(); });
-    // The program is at work while it is pressed.
-    ASSERT_EQ(0, QProcess::execute("xdotool", toCommands(button, {"at 50,30", "click 1"})));
-    m_viewport->Redraw();
-    ASSERT_TRUE(waitFor([&] { return framesAtPress >= 0; }));
-    EXPECT_EQ(frames, framesAtPress);
-    EXPECT_TRUE(waitFor([&] { return m_viewport->GetFrameCount() > frames; }));
-    EXPECT_TRUE(IsRed(WIDTH / 2 + 10, HEIGHT / 2 - 10));
+    for (const char* const press : {"click 1", "key Escape"}) {
+        SCOPED_TRACE(press);
+        ASSERT_TRUE(sendInput(button, {"at 50,30"}));
+        runEvents();
+        const int frames = m_viewport->GetFrameCount();
+        button.m_nFrames = -1;
+        // The program is at work meanwhile.
+        ASSERT_TRUE(sendInput(button, {press}));
+        m_viewport->Redraw();
+        ASSERT_TRUE(waitFor([&] { return button.m_nFrames >= 0; }));
+        EXPECT_EQ(frames, button.m_nFrames);
+        EXPECT_TRUE(waitFor([&] { return m_viewport->GetFrameCount() > frames; }));
+        EXPECT_TRUE(IsRed(WIDTH / 2 + 10, HEIGHT / 2 - 10));
+    }
 }
 
 /// Takes a picture of the viewport when it is painted first.
