@@ -15,6 +15,15 @@ void CollectBranchActors(CLitAssyNode* node, std::vector<CLitActor*>& actors, bo
         CollectBranchActors(&child, actors, intoActors);
 }
 
+void AppendBranchActorsUnique(CLitAssyNode* node, std::vector<CLitActor*>& actors,
+                              bool intoActors) {
+    const std::unordered_set<const CLitActor*> known(actors.begin(), actors.end());
+    std::vector<CLitActor*> branch;
+    CollectBranchActors(node, branch, intoActors);
+    for (CLitActor* const actor : branch)
+        if (!known.contains(actor)) actors.push_back(actor);
+}
+
 void CollectBranchSelection(CLitAssyNode* node, CLitSelection& selection, bool intoActors) {
     std::vector<CLitActor*> actors;
     CollectBranchActors(node, actors, intoActors);

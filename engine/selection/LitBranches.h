@@ -11,6 +11,8 @@ class CLitKAssyGroup;
 /// Appends the actors of a branch in the order of the tree. Without `intoActors` none that lie
 /// below another actor.
 void CollectBranchActors(CLitAssyNode* node, std::vector<CLitActor*>& actors, bool intoActors);
+/// The same, without those that the list holds already.
+void AppendBranchActorsUnique(CLitAssyNode* node, std::vector<CLitActor*>& actors, bool intoActors);
 void CollectBranchSelection(CLitAssyNode* node, CLitSelection& selection, bool intoActors);
 
 /// Adds the node if it is a group of the document, and on demand all such groups below it.

@@ -86,6 +86,12 @@ sglMaterial* GetGeoSetMaterial(const sglDrawable* drawable) {
     return dynamic_cast<const sglGeoSet*>(drawable) ? FindMaterial(*drawable) : nullptr;
 }
 
+sglDataPtr* GetTexCoordData(const sglGeoSet* set, unsigned unit) {
+    if (!set || unit >= unsigned(sglMaterial::TEXTURE_MAXCOUNT)) return nullptr;
+    const sglTexCoordList& texCoords = geoset::GetTexCoords(*set);
+    return unit < texCoords.size() ? texCoords[unit].getHolder() : nullptr;
+}
+
 int CountMatchingTextureLayers(const sglGeoSet* set) {
     const sglMaterial* const material = GetGeoSetMaterial(set);
     const int layers = material ? material->getTextureCount() : 0;

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 
+class sglDataPtr;
 class sglDrawable;
 class sglGeoSet;
 class sglMaterial;
@@ -28,5 +29,7 @@ sglMatrixf GetNodeWorldMatrix(const sglNode* node);
 
 /// The first one; null without a material and for what is no geometry set.
 sglMaterial* GetGeoSetMaterial(const sglDrawable* drawable);
+/// Null where the set has no coordinates for the texture unit.
+sglDataPtr* GetTexCoordData(const sglGeoSet* set, unsigned unit);
 /// Layers of the material when the set has just the coordinates that they need, else 0.
 int CountMatchingTextureLayers(const sglGeoSet* set);

@@ -270,6 +270,13 @@ std::size_t CountGeoSetVertices(const sglGeoSet* set) {
     return HasEdges(set) || IsOneOf(set, {SGL_KIND_POINTS}) ? geoset::CountVertices(*set) : 0;
 }
 
+std::size_t CountGeoSetIndices(const sglGeoSet* set) {
+    return IsOneOf(set, {SGL_KIND_INDEXED_TRIANGLES, SGL_KIND_INDEXED_TRIANGLE_STRIPS,
+                         SGL_KIND_MONO_INDEXED_TRIANGLE_STRIPS})
+               ? geoset::CountCorners(*set)
+               : 0;
+}
+
 LitEdgeTable BuildEdgeTable(const sglGeoSet* set) {
     const std::size_t vertices = HasEdges(set) && set->isValid() ? CountGeoSetVertices(set) : 0;
     if (vertices < 2) return {};

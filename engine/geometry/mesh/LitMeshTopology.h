@@ -11,9 +11,12 @@
 class sglDrawable;
 class sglGeoSet;
 
-/// Vertices that the primitives of a set use. 0 for null and for other sets than points, line
-/// strips, triangles and indexed triangles or strips of them.
+/// Vertices that the primitives of a set use, and the entries of its vertex indices. 0 for null and
+/// for other sets than points, line strips, triangles and indexed triangles or strips of them.
+/// @{
 std::size_t CountGeoSetVertices(const sglGeoSet* set);
+std::size_t CountGeoSetIndices(const sglGeoSet* set);
+/// @}
 
 /// The edges of a mesh with the faces that share them, side by side in a few arrays: a model of ten
 /// million triangles has fifteen million edges. An edge is kept once, with its smaller vertex.

@@ -125,3 +125,13 @@ void CLitFileDialog::AddOptionsPanel(QFileDialog& dialog) {
 }
 
 bool CLitFileDialog::OnFileNameOK() { return !m_panel || m_panel->Apply(); }
+
+bool BrowseForFolder(QString& path, bool allowNewFolder, QWidget* owner) {
+    platform::FilePrompt prompt{.task = platform::FileTask::ChooseFolder, .path = path};
+    prompt.owner = owner;
+    if (!allowNewFolder)
+        prompt.extend = [](QFileDialog& dialog) { dialog.setOption(QFileDialog::ReadOnly); };
+    const QString chosen = platform::askForFile(prompt).path();
+    if (!chosen.isEmpty()) path = chosen;
+    return !chosen.isEmpty();
+}

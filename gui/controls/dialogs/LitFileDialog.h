@@ -52,3 +52,6 @@ private:
     platform::FileAnswer m_answer;
     std::unique_ptr<CLitTreePropSheetCtrl> m_panel;
 };
+
+/// Begins at the folder that the path names; false, and the path stays, when the user cancelled.
+bool BrowseForFolder(QString& path, bool allowNewFolder, QWidget* owner = nullptr);
