@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/document/core/LitVornic.h"
-#include "Fennix/object/LitDispatcher.h"
+#include "Fennix/object/LitObserve.h"
 
 /// Functions of a manager's class that the document core calls without including its header.
 struct LitManagerClass {
@@ -47,13 +47,8 @@ private:
             return nullptr;
         else
             return [](CLitObject& manager, CLitObject& observer, bool on) {
-                auto* const dispatcher = dynamic_cast<CLitDispatcher<Observer>*>(&manager);
-                auto* const listener = dynamic_cast<Observer*>(&observer);
-                if (!dispatcher || !listener) return;
-                if (on)
-                    dispatcher->AddObserver(listener);
-                else
-                    dispatcher->RemoveObserver(listener);
+                LitObserve(dynamic_cast<CLitDispatcher<Observer>*>(&manager),
+                           dynamic_cast<Observer*>(&observer), on);
             };
     }
 };

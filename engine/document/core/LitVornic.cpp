@@ -169,13 +169,9 @@ void CLitVornic::Observe(std::size_t place, bool on) {
         if (observation.m_nManager == place || observation.m_nObserver == place)
             observe(observation);
 
-    if (place == PLACE<CLitErrorManager>) {
-        auto* const observer = dynamic_cast<CLitIObsError*>(m_managers[place].m_object.get());
-        if (on)
-            AddObserver(observer);
-        else
-            RemoveObserver(observer);
-    }
+    if (place == PLACE<CLitErrorManager>)
+        LitObserve<CLitIObsError>(
+            this, dynamic_cast<CLitIObsError*>(m_managers[place].m_object.get()), on);
     if (place == PLACE<CLitKinematicManager> || place == PLACE<CLitKProcessManager>) {
         auto* const process = GetInterface<CLitIProcessObject>();
         CLitKProcessManager* const processes = GetProcessManager();
@@ -188,11 +184,6 @@ void CLitVornic::Observe(std::size_t place, bool on) {
 
 void CLitVornic::ObserveAssyRoot(std::size_t place, bool on) {
     CLitSceneManager* const scene = GetSceneManager();
-    auto* const root = scene ? scene->GetAssyRoot() : nullptr;
-    auto* const observer = dynamic_cast<CLitIObsAssy*>(m_managers[place].m_object.get());
-    if (!root || !observer) return;
-    if (on)
-        root->AddObserver(observer);
-    else
-        root->RemoveObserver(observer);
+    LitObserve<CLitIObsAssy>(scene ? scene->GetAssyRoot() : nullptr,
+                             dynamic_cast<CLitIObsAssy*>(m_managers[place].m_object.get()), on);
 }

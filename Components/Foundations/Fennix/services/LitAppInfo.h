@@ -39,6 +39,7 @@ public:
     /// The player program and the controls that hold it.
     bool IsPlayerProgram() const;
     bool IsAuthoringProduct() const { return m_nKind == LIT_APP_AUTHORING; }
+    /// LIT_APP_SYNC or LIT_APP_SYNC_SERVER.
     bool IsKind9Or10() const;
 
     /// "Vornic Player" or "Kavro Vornic Player"; empty for a kind that has no name.
