@@ -9,6 +9,7 @@
 #include "engine/views/LitLinkManager.h"
 #include "engine/views/LitQueryManager.h"
 #include "Fennix/net/LitURI.h"
+#include "Fennix/object/LitObserve.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/player/LitPWDlgAbout.h"
 #include "platform/WindowHold.h"
@@ -69,14 +70,9 @@ void CLitCtrlFrame::CreateVornic() {
 }
 
 void CLitCtrlFrame::Observe(CLitVornic& core, bool on) {
-    const auto observe = [this, on]<class Observer>(CLitDispatcher<Observer>* manager) {
-        if (!manager) return;
-        auto* const observer = static_cast<Observer*>(this);
-        on ? manager->AddObserver(observer) : manager->RemoveObserver(observer);
-    };
-    observe.operator()<CLitIObsLinkManager>(core.GetLinkManager());
-    observe.operator()<CLitIObsSelection>(core.GetSelectionManager());
-    observe.operator()<CLitIObsViewportManager>(core.GetViewportManager());
+    LitObserve<CLitIObsLinkManager>(core.GetLinkManager(), this, on);
+    LitObserve<CLitIObsSelection>(core.GetSelectionManager(), this, on);
+    LitObserve<CLitIObsViewportManager>(core.GetViewportManager(), this, on);
 }
 
 CLitOGLWnd* CLitCtrlFrame::CreateView() { return new CLitCtrlWnd(this); }
