@@ -83,9 +83,16 @@ void CLitCmdChangeMarkers::RemoveMarker(const CLitMarker* marker) {
 }
 
 void CLitCmdChangeMarkers::RenameMarker(const CLitMarker* marker, const QString& label) {
-    if (!marker) return;
+    if (!marker || !m_keyframer) return;
+    QString name = label;
+    const auto isTaken = [&] {
+        const CLitMarker* const found = m_keyframer->FindMarkerByReference(name);
+        return found && found != marker;
+    };
+    for (int number = 2; !label.isEmpty() && isTaken(); ++number)
+        name = label + u' ' + QString::number(number);
     const LitRef<CLitMarker> renamed = LitClone(*marker);
-    renamed->SetLabel(label);
+    renamed->SetLabel(name);
     m_target.push_back({marker->GetTime(), renamed});
 }
 

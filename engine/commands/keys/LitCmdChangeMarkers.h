@@ -29,6 +29,7 @@ public:
     /// These ignore null.
     /// @{
     void RemoveMarker(const CLitMarker* marker);
+    /// Links know markers by their labels: one that is taken gets a number.
     void RenameMarker(const CLitMarker* marker, const QString& label);
     /// @}
 

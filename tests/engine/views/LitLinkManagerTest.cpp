@@ -129,21 +129,25 @@ TEST_F(LitLinkManagerTest, LinksGoWithTheirMarkersAlsoWhenTheseSwapNames) {
     EXPECT_EQ(part->GetLink().m_strValue, "marker://M10");
 }
 
-TEST_F(LitLinkManagerTest, MarkersOfOneNameKeepTheirOwnLinks) {
+TEST_F(LitLinkManagerTest, LinksStayApartWhenAMarkerIsGivenTheNameOfAnother) {
     CLitKKeyframer& keyframer = *m_core->GetKeyframer();
     CLitCommandManager& history = *m_core->GetCommandManager();
     const LitRef<CLitActor> parts[] = {MakePart<CLitActorMesh>(MakeGeode({MakeLitTriangle()})),
                                        MakePart<CLitActorMesh>(MakeGeode({MakeLitTriangle()}))};
+    // Documents may have two of one name. Its links lead to the first.
+    keyframer.AddMarker(LitMake<CLitMarker>(30, QStringLiteral("M10")));
     parts[0]->SetLink(CLitLink(QStringLiteral("marker://M10")));
     parts[1]->SetLink(CLitLink(QStringLiteral("marker://M20")));
     const struct {
         int time;
         const char* name;
         const char* links[2];
-    } steps[] = {{0, "M20", {"marker://M10", "marker://M20"}},
-                 {20, "other", {"marker://M10", "marker://M20"}},
-                 {10, "M20", {"marker://M10", "marker://M20"}},
-                 {0, "start", {"marker://M10", "marker://start"}}};
+    } steps[] = {{30, "free", {"marker://M10", "marker://M20"}},
+                 {10, "M20", {"marker://M20 2", "marker://M20"}},
+                 {0, "M20", {"marker://M20 2", "marker://M20"}},
+                 {10, "Opened", {"marker://Opened", "marker://M20"}},
+                 {20, "Opened", {"marker://Opened", "marker://Opened 2"}},
+                 {10, "last", {"marker://last 2", "marker://Opened 2"}}};
     const auto expectLinks = [&parts](const char* const(&links)[2], const char* when) {
         for (int i = 0; i < 2; ++i)
             EXPECT_EQ(parts[i]->GetLink().m_strValue.toStdString(), links[i]) << when;
