@@ -935,6 +935,7 @@ TEST_F(LitDocumentTest, a_package_beside_a_model_keeps_what_people_have_made_of_
         preferences.SetIOOpenVRKFileIfExist(false);
     });
     preferences.SetIOVRKAlwaysGenerated(true);
+    preferences.SetIOOpenVRKFileIfExist(true);
     const auto openNewModel = [&] {
         Write("rotor.scm", "0 0 0  0.1 0.1 0.1  1 0 0  1 1 1  20 1\n1 3  3  0 0 0  1 0 0  0 1 0");
         QFile model(At("rotor.scm"));
@@ -960,7 +961,6 @@ TEST_F(LitDocumentTest, a_package_beside_a_model_keeps_what_people_have_made_of_
     EXPECT_EQ(Read("rotor.vrk"), saved);
 
     // Opened in place of the model, it has its pictures.
-    preferences.SetIOOpenVRKFileIfExist(true);
     QFile::remove(At("skin.png"));
     EXPECT_NE(openNewModel()->GetIOManager()->FindResourceFile(At("skin.png")), "");
 }
