@@ -1,5 +1,6 @@
 #include "Products/trellanePlayer/MainFrame.h"
 
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/paper/images/LitDropFile.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -10,6 +11,7 @@
 #include "engine/views/LitLinkManager.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/controls/frame/LitMenu.h"
+#include "gui/player/LitTypingPause.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 #include "Products/trellanePlayer/ChildView.h"
@@ -26,6 +28,7 @@ constexpr int MAIN_MENU = 128;
 constexpr int ACCELERATORS = 128;
 
 constexpr int TEXT_PICTURE_NOT_SUPPORTED = 10543;
+constexpr int TEXT_REPLACE_ANIMATION = 75113;
 
 } // namespace
 
@@ -87,6 +90,16 @@ void CMainFrame::OnDocumentOpened() {
     LitValue<CLitSelection> view;
     view->Add(GetView()->GetViewport());
     selections.SetSelection(*view);
+}
+
+bool CMainFrame::MayReplaceAnimation() {
+    const LitTypingPause typing(*GetView());
+    if (!GetVornic()->GetCommandManager()->IsModified()) return true;
+    const QString name = CLitIO::GetFileName(GetView()->GetPath());
+    return platform::ask({.text = platform::text(TEXT_REPLACE_ANIMATION, {name}),
+                          .buttons = platform::PromptButtons::YesNo,
+                          .onReturn = platform::PromptAnswer::No,
+                          .owner = this}) == platform::PromptAnswer::Yes;
 }
 
 void CMainFrame::OnDocumentSaved(const QString& path) {

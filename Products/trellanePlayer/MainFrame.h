@@ -29,6 +29,7 @@ protected:
     void CreateVornic() override;
     CLitOGLWnd* CreateView() override;
     bool MayLeaveDocument() override { return OfferToSave(); }
+    bool MayReplaceAnimation() override;
     bool IsDocumentKept() const override { return true; }
     void OnPathChanged() override { UpdateTitle(); }
     void OnDocumentOpened() override;

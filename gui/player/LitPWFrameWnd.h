@@ -122,6 +122,8 @@ protected:
     virtual CLitOGLWnd* CreateView();
     /// Before another document takes the place of this one, or the window closes; false keeps both.
     virtual bool MayLeaveDocument() { return true; }
+    /// Before a file's animation takes the place of the document's, and with it all steps back.
+    virtual bool MayReplaceAnimation() { return true; }
     /// Asks whether to save what was changed in the document. False when the user would rather stay
     /// or it couldn't be saved.
     bool OfferToSave();

@@ -22,7 +22,6 @@
 #include "platform/Texts.h"
 #include "platform/Timers.h"
 #include "platform/WindowHold.h"
-#include "platform/Xml.h"
 
 #include <QFileInfo>
 #include <QLayout>
@@ -219,17 +218,15 @@ std::optional<bool> CLitPWFrameWnd::ReadIntoDocument(const QString& path) {
     CLitVornic& core = *m_core;
     CLitURI place, file;
     if (!core.GetIOManager()->FindModel(path, place)) return false;
-    // The present animation goes only for another one.
-    platform::XmlDocument content;
-    bool isRead = CLitIO::DownloadResource(place, file) && content.load(file.ToString());
-    if (isRead) core.GetIOManager()->GetFileOrigins().AddOpened(file.ToString());
-    // The present animation goes, and with it all steps back.
-    if (isRead && isScenario && !MayLeaveDocument()) return false;
+    bool isRead = CLitIO::DownloadResource(place, file);
     if (isRead && isScenario) {
+        if (!MayReplaceAnimation()) return false;
         isRead = core.GetScenarioManager()->LoadScenario(file.ToString());
-        // Former steps mean keys that are gone.
-        core.GetCommandManager()->ClearHistory();
-        core.GetCommandManager()->SetModified();
+        if (isRead) {
+            // Former steps mean keys that are gone.
+            core.GetCommandManager()->ClearHistory();
+            core.GetCommandManager()->SetModified();
+        }
     } else if (isRead) {
         CLitViewportManager& viewports = *core.GetViewportManager();
         const CLitView* last = nullptr;
@@ -237,7 +234,12 @@ std::optional<bool> CLitPWFrameWnd::ReadIntoDocument(const QString& path) {
             last = view.get();
         isRead = viewports.ImportViews(file.ToString(), last, false, false);
     }
-    if (!isRead) LitReportFileError(&core, LIT_FILE_UNREADABLE, {path});
+    if (isRead) {
+        core.GetIOManager()->GetFileOrigins().AddOpened(file.ToString());
+        UpdateAfterLoad();
+    } else {
+        LitReportFileError(&core, LIT_FILE_UNREADABLE, {path});
+    }
     return isRead;
 }
 

@@ -8,6 +8,7 @@
 #include "engine/views/LitLinkManager.h"
 #include "engine/views/LitUICommands.h"
 #include "Fennix/values/LitLink.h"
+#include "gui/panels/LitMarkerListCtrl.h"
 #include "gui/panels/LitViewListCtrl.h"
 #include "gui/panels/trees/LitBOMTreeCtrl.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
@@ -39,6 +40,12 @@ protected:
     void Delete(const QString& name) {
         CLitUICommands(GetCore().GetCurrentViewport(), &GetCore()).DeleteActors({Find(name)});
         ASSERT_FALSE(Find(name));
+    }
+    template <class List>
+    bool Shows() {
+        return std::ranges::any_of(GetFrame().findChildren<QListWidget*>(), [](const auto* list) {
+            return dynamic_cast<const List*>(list) && list->isVisible();
+        });
     }
     int GetMarkedView() {
         for (const auto* const list : GetFrame().findChildren<QListWidget*>())
@@ -138,10 +145,20 @@ TEST_F(UnsavedWorkTest, the_answer_decides) {
 
 TEST_F(UnsavedWorkTest, an_animation_and_views_are_read_into_the_open_document) {
     WriteAndOpen("a.vrkXml");
+    ASSERT_TRUE(QFile::rename(m_user.path("a.vrkSce"), m_user.path("b.vrkSce")));
+    QFile file(m_user.path("a.vrkXml"));
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    QByteArray document = file.readAll();
+    const qsizetype views = document.indexOf("<CLitView ");
+    document.remove(views, document.lastIndexOf("</CLitView>") + qstrlen("</CLitView>") - views);
+    m_user.write("a.vrkXml", document);
+    Open("a.vrkXml");
+    EXPECT_FALSE(Shows<CLitViewListCtrl>());
+    EXPECT_FALSE(Shows<CLitMarkerListCtrl>());
     m_user.write("b.vrkView", R"(<ViewsVRK Version="6.9"><Server Type="CLitList">)"
                               R"(<CLitView Ident="new" Name="New"/></Server></ViewsVRK>)");
     const LitRef<CLitVornic> core = &GetCore();
-    for (const char* name : {"a.vrkSce", "b.vrkView"}) {
+    for (const char* name : {"b.vrkSce", "b.vrkView"}) {
         core->GetCommandManager()->SetSaved();
         GetFrame().OpenDocument(m_user.path(name), true);
         EXPECT_TRUE(waitFor([&] { return core->GetCommandManager()->IsModified(); })) << name;
@@ -150,13 +167,27 @@ TEST_F(UnsavedWorkTest, an_animation_and_views_are_read_into_the_open_document) 
         EXPECT_TRUE(Find(LABEL));
     }
     EXPECT_EQ(m_prompts.texts, QStringList());
+    EXPECT_TRUE(Shows<CLitViewListCtrl>());
+    EXPECT_TRUE(Shows<CLitMarkerListCtrl>());
 
-    // Another animation takes away what could be undone.
-    Delete(LABEL);
-    m_prompts.answers = {platform::PromptAnswer::Cancel};
-    GetFrame().OpenDocument(m_user.path("a.vrkSce"), true);
+    core->GetCommandManager()->SetSaved();
+    ASSERT_TRUE(QFile::copy(m_user.path("a.vrkXml"), m_user.path("document.vrkSce")));
+    GetFrame().OpenDocument(m_user.path("document.vrkSce"), true);
     EXPECT_TRUE(waitFor([&] { return m_prompts.texts.size() == 1; }));
-    EXPECT_GT(core->GetCommandManager()->GetDoneCount(), 0u);
+    EXPECT_FALSE(core->GetCommandManager()->IsModified());
+    EXPECT_FALSE(core->GetKeyframer()->GetMarkers().empty());
+
+    // Another animation takes away what could be undone, and nothing else.
+    Delete(LABEL);
+    m_prompts.answers = {No, Yes};
+    GetFrame().OpenDocument(m_user.path("b.vrkSce"), true);
+    EXPECT_TRUE(waitFor([&] { return m_prompts.texts.size() == 2; }));
+    runEvents();
+    EXPECT_TRUE(core->GetCommandManager()->CanUndo());
+    GetFrame().OpenDocument(m_user.path("b.vrkSce"), true);
+    EXPECT_TRUE(waitFor([&] { return !core->GetCommandManager()->CanUndo(); }));
+    EXPECT_TRUE(core->GetCommandManager()->IsModified());
+    EXPECT_FALSE(Find(LABEL));
 }
 
 TEST_F(UnsavedWorkTest, a_file_that_cannot_be_opened_leaves_the_document) {
