@@ -11,8 +11,18 @@
 
 #include <cassert>
 
+namespace {
+
+/// Views rewind the animation, away from the time that the objects show.
+CLitVornic& StopPlayback(CLitVornic& core) {
+    if (core.GetKeyframer()) core.GetKeyframer()->Stop();
+    return core;
+}
+
+} // namespace
+
 LitViewTour::LitViewTour(CLitVornic& core)
-    : m_core(core), m_values(core), m_currentView(core.GetCurrentView()) {
+    : m_core(StopPlayback(core)), m_values(core), m_currentView(core.GetCurrentView()) {
     assert(core.GetCurrentViewport() && core.GetCurrentViewport()->GetNavigator());
     if (core.GetKeyframer()) m_fTime = core.GetKeyframer()->GetTime();
     m_shown = core.GetViewportManager()->CaptureView().get();

@@ -12,7 +12,7 @@ class CLitView;
 class CLitVornic;
 
 /// Applies saved views to the current viewport, unseen and unrecorded, to take pictures of them.
-/// When it ends, the viewport shows what it showed before.
+/// When it ends, the viewport shows what it showed before. An animation that plays is stopped.
 class LitViewTour {
 public:
     /// The document has a current viewport.
@@ -26,9 +26,9 @@ public:
     void LeaveAtRest(CLitModifiable& object, QStringView key);
 
 private:
+    CLitVornic& m_core;
     /// Ends last.
     const LitUnseen m_unseen;
-    CLitVornic& m_core;
     std::optional<LitKeptValues> m_values;
     float m_fTime = 0;
     LitRef<CLitView> m_currentView;
