@@ -31,7 +31,7 @@
 #include "platform/Input.h"
 #include "platform/Timers.h"
 
-#include <QApplication>
+#include <QGuiApplication>
 #include <QScopedValueRollback>
 
 #include <algorithm>
@@ -176,16 +176,17 @@ void CLitKKeyframer::DisarmAutoPlay() { m_timers->stop(s_nAutoPlayTimer); }
 bool CLitKKeyframer::IsAutoPlayArmed() const { return m_timers->isRunning(s_nAutoPlayTimer); }
 
 void CLitKKeyframer::OnTimer(int number) {
-    if (number != s_nAutoPlayTimer) return;
-    // Not under a hand, a menu or a dialog, nor while a text is being typed.
-    const CLitKSelectionManager* const selection =
-        GetVornic() ? GetVornic()->GetSelectionManager() : nullptr;
-    if ((selection && selection->GetTextEditing()) || platform::typedField()) return;
-    if (QGuiApplication::mouseButtons() & (Qt::LeftButton | Qt::RightButton) ||
-        QApplication::activePopupWidget() || QApplication::activeModalWidget())
-        return;
+    if (number != s_nAutoPlayTimer || IsUserBusy()) return;
     DisarmAutoPlay();
     Play(m_course.m_bStopAtMarker, m_course.m_bReverse, m_course.m_nStart, m_course.m_nEnd);
+}
+
+bool CLitKKeyframer::IsUserBusy() const {
+    const CLitKSelectionManager* const selection =
+        GetVornic() ? GetVornic()->GetSelectionManager() : nullptr;
+    return IsInDialog() || IsInPlayer(platform::typedField()) ||
+           (selection && selection->GetTextEditing()) ||
+           QGuiApplication::mouseButtons() & (Qt::LeftButton | Qt::RightButton);
 }
 
 bool CLitKKeyframer::OnKey(int key) {

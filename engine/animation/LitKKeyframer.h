@@ -46,6 +46,9 @@ public:
     /// Number of that timer.
     static constexpr int s_nAutoPlayTimer = 10500;
     void OnTimer(int number);
+    /// In a dialog or a menu, typing, or holding something with the mouse. Nothing begins by itself
+    /// meanwhile, neither the animation nor the next view.
+    bool IsUserBusy() const;
     /// In embedded players most keys stop the animation: true when this one did. Takes a Qt::Key.
     bool OnKey(int key);
 

@@ -13,6 +13,7 @@ class CLitAssyGroup;
 class CLitMotions;
 class CLitTrack;
 class QPoint;
+class QWidget;
 
 /// The timeline of a document: the time that is shown, the objects that have tracks, the markers,
 /// and playback. Times are frames, -1 is none.
@@ -87,8 +88,8 @@ public:
     /// Asked for every press and release of the left button while playing: true pauses.
     using ClickTest = std::function<bool(const QPoint& globalPosition, bool pressed)>;
     void SetClickTest(ClickTest test) { m_clickTest = std::move(test); }
-    /// Asked for keys and presses on title bars: false when they are for another player or another
-    /// program in this process, and leave playback alone.
+    /// Asked for keys and presses on title bars, and for windows and fields: false when they are for
+    /// another player or another program in this process, and leave playback alone.
     using InputTest = std::function<bool(const QObject& receiver, const QEvent& event)>;
     void SetInputTest(InputTest test) { m_inputTest = std::move(test); }
     /// Starts playback again after a pause, unless something stops it before.
@@ -209,6 +210,10 @@ protected:
     virtual CLitModifiable* GetLastToApply() const { return nullptr; }
     /// The time goes elsewhere at once: what is shown now would only flicker.
     bool IsPausing() const { return m_nPauseFrame != -1; }
+    /// Null is in no player.
+    bool IsInPlayer(const QWidget* widget) const;
+    /// A dialog or a menu is open. What it does is meant for what was shown when it came.
+    bool IsInDialog() const;
 
 private:
     class Playback;

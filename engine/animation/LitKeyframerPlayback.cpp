@@ -2,9 +2,8 @@
 
 #include "engine/animation/LitMotions.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QEventLoop>
-#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QScreen>
@@ -92,8 +91,9 @@ public:
         if (!IsCurrent()) return false;
         const Interruption interruption = Judge(*event);
         if (interruption == Interruption::NONE) return false;
-        if (event->type() != QEvent::Quit && m_keyframer.m_inputTest &&
-            !m_keyframer.m_inputTest(*receiver, *event))
+        if (event->type() != QEvent::Quit &&
+            (m_keyframer.IsInDialog() ||
+             (m_keyframer.m_inputTest && !m_keyframer.m_inputTest(*receiver, *event))))
             return false;
         const bool isEscape = IsEscape(*event);
         if (isEscape && event->type() == QEvent::ShortcutOverride) {
@@ -146,7 +146,9 @@ private:
 
     void Tick() {
         const Clock::time_point now = Clock::now();
-        if (!IsCurrent() || !ShowNext(now) || !IsCurrent()) {
+        if (IsCurrent() && m_keyframer.IsInDialog()) {
+            StandStill(now);
+        } else if (!IsCurrent() || !ShowNext(now) || !IsCurrent()) {
             m_loop.exit();
             return;
         }
@@ -157,12 +159,17 @@ private:
         m_timer.start(std::max(wait, std::chrono::milliseconds(0)));
     }
 
+    void StandStill(Clock::time_point now) {
+        m_fBase = m_keyframer.m_fTime;
+        m_began = now;
+    }
+
     /// False when the animation has reached its end.
     bool ShowNext(Clock::time_point now) {
         CLitKeyframer& keyframer = m_keyframer;
         if (keyframer.m_bRebaseClock) {
-            keyframer.m_fPlayStart = m_fBase = keyframer.m_fTime;
-            m_began = now;
+            StandStill(now);
+            keyframer.m_fPlayStart = m_fBase;
             keyframer.m_bRebaseClock = false;
         }
         const float present = keyframer.m_fTime;
@@ -277,6 +284,15 @@ void CLitKeyframer::Play(bool stopAtMarker, bool reverse, std::int32_t startFram
         m_bSkipRedraw = false;
     }
     m_bPlaying = false;
+}
+
+bool CLitKeyframer::IsInPlayer(const QWidget* widget) const {
+    return widget && (!m_inputTest || m_inputTest(*widget, QEvent(QEvent::None)));
+}
+
+bool CLitKeyframer::IsInDialog() const {
+    return IsInPlayer(QApplication::activePopupWidget()) ||
+           IsInPlayer(QApplication::activeModalWidget());
 }
 
 void CLitKeyframer::StayAt(std::int32_t time) {

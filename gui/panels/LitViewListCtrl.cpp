@@ -1,5 +1,6 @@
 #include "gui/panels/LitViewListCtrl.h"
 
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/core/LitVornic.h"
@@ -157,7 +158,7 @@ void CLitViewListCtrl::PlayViews() {
 }
 
 void CLitViewListCtrl::PlayNext() {
-    if (GoToNextView() && m_bPlaying)
+    if (GetVornic()->GetKeyframer()->IsUserBusy() || (GoToNextView() && m_bPlaying))
         m_rest.start();
     else
         StopViews();

@@ -119,7 +119,12 @@ void CLitPWFrameWnd::AddViewListCommands() {
     AddCommand(
         COMMAND_GO_TO_NEXT_VIEW, [this] { m_pDiapoBar->GetViewList()->GoToNextView(); }, update);
     AddCommand(
-        COMMAND_PLAY_VIEWS, [this] { m_pDiapoBar->GetViewList()->PlayViews(); },
+        COMMAND_PLAY_VIEWS,
+        [this] {
+            // The next view would wait for the end of the typing.
+            if (FindTypedField(*this)) m_pView->TakeFocus();
+            m_pDiapoBar->GetViewList()->PlayViews();
+        },
         [this, update](CLitUICommand& state) {
             update(state);
             state.SetCheck(m_pDiapoBar->GetViewList()->IsPlayingViews());
