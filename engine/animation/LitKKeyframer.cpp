@@ -105,12 +105,12 @@ void CLitKKeyframer::AfterPlayback(const std::function<void()>& work) {
         work();
 }
 
-void CLitKKeyframer::PlayAgain(bool reverse) {
+void CLitKKeyframer::PlayAgain(bool stopAtMarker, bool reverse) {
     if (!reverse && GetTime() >= float(GetLastKeyTime()))
         GoToStart();
     else if (reverse && GetTime() <= 0)
         GoToEnd();
-    Play(false, reverse);
+    Play(stopAtMarker, reverse);
 }
 
 void CLitKKeyframer::ApplyTimeChangeToSet(const CLitModifiableSet& objects, float oldTime,

@@ -30,7 +30,7 @@ public:
     void Play(bool stopAtMarker = false, bool reverse = false, std::int32_t startFrame = -1,
               std::int32_t endFrame = -1) override;
     /// The same from the beginning when there is nothing left to play.
-    void PlayAgain(bool reverse = false);
+    void PlayAgain(bool stopAtMarker = false, bool reverse = false);
     /// Ends playback, then does what may begin another one. In an event of the former that waits
     /// until it has returned: else each would lie on the stack below the next.
     void AfterPlayback(const std::function<void()>& work);

@@ -217,7 +217,11 @@ void CLitLinkManager::PlayFrom(const QString& label, bool toNextMarker) {
         }
         constexpr int CROSS = 11001;
         if (CLitViewport* const viewport = core->GetCurrentViewport()) viewport->SetCursor(CROSS);
-        keyframer->Play(toNextMarker);
+        // Who asks for a marker at the end wants to see that one.
+        if (time >= 0)
+            keyframer->Play(toNextMarker);
+        else
+            keyframer->PlayAgain(toNextMarker);
     });
 }
 

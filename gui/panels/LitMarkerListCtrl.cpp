@@ -118,7 +118,7 @@ void CLitMarkerListCtrl::keyReleaseEvent(QKeyEvent* event) {
         return CLitThumbnailListCtrl::keyReleaseEvent(event);
     if (keyframer->IsRunning()) return keyframer->Stop();
     GetVornic()->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
-    keyframer->Play(true);
+    keyframer->PlayAgain(true);
 }
 
 void CLitMarkerListCtrl::Mark(const CLitMarker* marker) {

@@ -68,7 +68,7 @@ void Play(CLitVornic& core, bool reverse) {
     core.SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     const LitRef<CLitKKeyframer> keyframer(core.GetKeyframer());
     if (keyframer->IsRunning()) return keyframer->Stop(true);
-    keyframer->PlayAgain(reverse);
+    keyframer->PlayAgain(false, reverse);
     core.RedrawAll();
 }
 
