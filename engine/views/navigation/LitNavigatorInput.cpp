@@ -371,7 +371,7 @@ void CLitNavigator::EndSteps() {
 
 void CLitNavigator::StepViewZoom(int delta) {
     CLitIPaper* const paper = m_pViewport ? m_pViewport->GetPaper() : nullptr;
-    if (!paper || m_bZoomLocked) return;
+    if (!paper || m_bZoomLocked || !delta) return;
     if (!std::exchange(m_bViewZoom, true)) paper->BeginZoom(*m_pViewport);
     m_pViewport->SetTimer(TIMER_ZOOM, WHEEL_REST);
     if (CLitPreferences::GetInstance().GetMouseWheelReverse()) delta = -delta;
