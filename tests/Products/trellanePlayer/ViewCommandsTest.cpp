@@ -32,6 +32,7 @@
 #include <QCoreApplication>
 #include <QKeyEvent>
 #include <QSlider>
+#include <QTimer>
 
 #include <gtest/gtest.h>
 
@@ -390,6 +391,34 @@ TEST_F(ViewCommandsTest, plays_the_views_to_the_end_or_to_escape) {
     ASSERT_TRUE(sendInput(GetFrame(), {"key Escape"}));
     ASSERT_TRUE(waitFor([this] { return !GetList().IsPlayingViews(); }));
     EXPECT_NE(GetList().currentRow(), 0);
+}
+
+TEST_F(ViewCommandsTest, the_next_view_waits_while_one_is_renamed) {
+    ChooseView(1);
+    GetList().PlayViews();
+    GetList().setFocus();
+    ASSERT_TRUE(sendInput(GetFrame(), {"key F2", "type ab"}));
+    runEvents(1500);
+    ASSERT_TRUE(sendInput(GetFrame(), {"type cd", "key Return"}));
+    EXPECT_TRUE(waitFor([this] { return GetList().item(2)->text() == "abcd"; }));
+    EXPECT_TRUE(waitFor([this] { return GetList().currentRow() == 3; }));
+}
+
+TEST_F(ViewCommandsTest, pictures_of_the_views_stop_the_animation_where_it_is) {
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    QTimer pictures;
+    pictures.callOnTimeout([&] {
+        if (keyframer.GetTime() < 10) return;
+        pictures.stop();
+        GetViewports().MakeViewThumbnails(false, false);
+    });
+    pictures.start(1);
+    Run(COMMAND_PLAY);
+    EXPECT_GE(keyframer.GetTime(), 10);
+    const Look shown = SeeAll();
+    keyframer.SetTimePos(keyframer.GetTime() + 1, nullptr, true);
+    keyframer.SetTimePos(keyframer.GetTime() - 1, nullptr, true);
+    EXPECT_EQ(Compare(SeeAll(), shown), "");
 }
 
 TEST_F(ViewCommandsTest, an_updated_view_shows_what_was_seen) {

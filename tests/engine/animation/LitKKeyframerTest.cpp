@@ -12,6 +12,11 @@
 
 #include <gtest/gtest.h>
 
+#include <QApplication>
+#include <QDialog>
+#include <QKeyEvent>
+#include <QTimer>
+
 #include <string>
 
 namespace {
@@ -156,6 +161,23 @@ TEST_F(LitKKeyframerTest, playback_costs_nothing_for_parts_that_rest) {
     EXPECT_EQ(late->m_nApplied, 1);
     m_keyframer->Play();
     EXPECT_EQ(late->GetAlpha(), 200);
+}
+
+TEST_F(LitKKeyframerTest, time_stands_still_behind_a_dialog) {
+    Animate(*AddPart(), {{0, 0}, {60, 255}});
+    m_keyframer->SetFPS(200);
+    QTimer::singleShot(0, [this] {
+        const float time = m_keyframer->GetTime();
+        QDialog dialog;
+        QTimer::singleShot(100, &dialog, [&dialog] {
+            QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+            QCoreApplication::sendEvent(&dialog, &escape);
+        });
+        dialog.exec();
+        EXPECT_EQ(m_keyframer->GetTime(), time);
+    });
+    m_keyframer->Play();
+    EXPECT_EQ(m_keyframer->GetTime(), 60);
 }
 
 TEST_F(LitKKeyframerTest, playback_goes_on_after_a_pause_as_it_was) {

@@ -186,6 +186,10 @@ TEST_F(LitLinkManagerTest, PlaysUpToAMarkerAlsoWherePlaybackLoops) {
         GetLinks().Activate(CLitLink(QString::fromLatin1(link)));
         EXPECT_EQ(keyframer.GetTime(), time) << link;
     }
+    // Behind the end comes the beginning.
+    keyframer.GoToEnd();
+    GetLinks().Activate(CLitLink(QStringLiteral("playmarkersequence://")));
+    EXPECT_EQ(keyframer.GetTime(), 10);
     CLitKeyframer::SetLooping(looping);
 }
 
