@@ -130,7 +130,7 @@ void CLitKKeyframer::ApplyTimeChangeToSet(const CLitModifiableSet& objects, floa
         viewports->DrawAll();
     else if (m_bCapturing)
         DrawForVideo();
-    else if (!IsRedrawSkipped())
+    else
         viewports->RedrawCurrent(LIT_REDRAW_FULL);
 }
 

@@ -186,9 +186,6 @@ public:
     /// The end of playback doesn't return to the stop frame.
     bool IsKeepingPosition() const { return m_bKeepPosition; }
     void SetKeepPosition(bool on) { m_bKeepPosition = on; }
-    /// Time changes don't redraw, until playback ends.
-    bool IsRedrawSkipped() const { return m_bSkipRedraw; }
-    void SetSkipRedraw(bool on) { m_bSkipRedraw = on; }
     /// @}
 
     CLitTimeSelection& GetTimeSelection() { return *m_timeSelection; }
@@ -246,7 +243,6 @@ private:
     // Playback goes on from the present time.
     bool m_bRebaseClock = false;
     bool m_bKeepPosition = false;
-    bool m_bSkipRedraw = false;
 
     CLitModifiableSet m_animated;
     // For playback; made anew after every change of tracks.

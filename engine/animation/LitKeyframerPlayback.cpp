@@ -281,7 +281,6 @@ void CLitKeyframer::Play(bool stopAtMarker, bool reverse, std::int32_t startFram
         if (m_nPlaybacks != playback.GetNumber()) return;
         const bool isElsewhere = m_nStopFrame != -1 && m_fTime != float(m_nStopFrame);
         if (isElsewhere && !m_bRebaseClock && !m_bKeepPosition) StayAt(m_nStopFrame);
-        m_bSkipRedraw = false;
     }
     m_bPlaying = false;
 }
