@@ -8,6 +8,7 @@
 #include <QMouseEvent>
 #include <QScreen>
 #include <QTimer>
+#include <QWidget>
 
 #include <algorithm>
 #include <chrono>
