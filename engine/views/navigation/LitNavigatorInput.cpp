@@ -51,6 +51,11 @@ bool IsPlaying(const CLitViewport& viewport) {
     return core && core->GetKeyframer() && core->GetKeyframer()->IsRunning();
 }
 
+bool IsInDialog(const CLitViewport& viewport) {
+    const CLitVornic* const core = viewport.GetVornic();
+    return core && core->GetKeyframer() && core->GetKeyframer()->IsInDialog();
+}
+
 bool HasActiveQuery(const CLitViewport& viewport) {
     const CLitQueryManager* const queries = viewport.GetQueries();
     return queries && queries->HasActiveQuery();
@@ -433,6 +438,7 @@ void CLitNavigator::InertiaStep() {
     // As far as it would have come since the last time, however long that took to draw.
     float part = 0.25f * float(m_sinceTick.nsecsElapsed()) * 1e-6f / COAST_PERIOD;
     m_sinceTick.start();
+    if (IsInDialog(*m_pViewport)) return;
     if (m_bDecays) {
         const CLitViewportManager* const manager = m_pViewport->GetManager();
         const float length = manager ? float(manager->GetCameraSmoothTime()) : 0;
