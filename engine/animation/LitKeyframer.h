@@ -88,8 +88,8 @@ public:
     /// Asked for every press and release of the left button while playing: true pauses.
     using ClickTest = std::function<bool(const QPoint& globalPosition, bool pressed)>;
     void SetClickTest(ClickTest test) { m_clickTest = std::move(test); }
-    /// Asked for keys and presses on title bars, and for windows and fields: false when they are for
-    /// another player or another program in this process, and leave playback alone.
+    /// Asked for keys and presses on title bars, and for windows and fields: false when they are
+    /// for another player or another program in this process, and leave playback alone.
     using InputTest = std::function<bool(const QObject& receiver, const QEvent& event)>;
     void SetInputTest(InputTest test) { m_inputTest = std::move(test); }
     /// A dialog or a menu of this player is open. What it does is meant for what was shown when it
