@@ -184,7 +184,7 @@ void CLitKKeyframer::OnTimer(int number) {
 bool CLitKKeyframer::IsUserBusy() const {
     const CLitKSelectionManager* const selection =
         GetVornic() ? GetVornic()->GetSelectionManager() : nullptr;
-    return IsInDialog() || IsInPlayer(platform::typedField()) ||
+    return IsInDialogOrMenu() || IsInPlayer(platform::typedField()) ||
            (selection && selection->GetTextEditing()) ||
            QGuiApplication::mouseButtons() & (Qt::LeftButton | Qt::RightButton);
 }

@@ -92,8 +92,8 @@ public:
     /// for another player or another program in this process, and leave playback alone.
     using InputTest = std::function<bool(const QObject& receiver, const QEvent& event)>;
     void SetInputTest(InputTest test) { m_inputTest = std::move(test); }
-    /// A dialog or a menu of this player is open. What it does is meant for what was shown when it
-    /// came: nothing moves by itself meanwhile.
+    /// A dialog of this player is open. What it does is meant for what was shown when it came:
+    /// nothing moves by itself meanwhile.
     bool IsInDialog() const;
     /// Starts playback again after a pause, unless something stops it before.
     /// @{
@@ -212,6 +212,7 @@ protected:
     bool IsPausing() const { return m_nPauseFrame != -1; }
     /// Null is in no player.
     bool IsInPlayer(const QWidget* widget) const;
+    bool IsInDialogOrMenu() const;
 
 private:
     class Playback;

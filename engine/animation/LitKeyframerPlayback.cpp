@@ -93,7 +93,7 @@ public:
         const Interruption interruption = Judge(*event);
         if (interruption == Interruption::NONE) return false;
         if (event->type() != QEvent::Quit &&
-            (m_keyframer.IsInDialog() ||
+            (m_keyframer.IsInDialogOrMenu() ||
              (m_keyframer.m_inputTest && !m_keyframer.m_inputTest(*receiver, *event))))
             return false;
         const bool isEscape = IsEscape(*event);
@@ -147,7 +147,7 @@ private:
 
     void Tick() {
         const Clock::time_point now = Clock::now();
-        if (IsCurrent() && m_keyframer.IsInDialog()) {
+        if (IsCurrent() && m_keyframer.IsInDialogOrMenu()) {
             StandStill(now);
         } else if (!IsCurrent() || !ShowNext(now) || !IsCurrent()) {
             m_loop.exit();
@@ -290,9 +290,10 @@ bool CLitKeyframer::IsInPlayer(const QWidget* widget) const {
     return widget && (!m_inputTest || m_inputTest(*widget, QEvent(QEvent::None)));
 }
 
-bool CLitKeyframer::IsInDialog() const {
-    return IsInPlayer(QApplication::activePopupWidget()) ||
-           IsInPlayer(QApplication::activeModalWidget());
+bool CLitKeyframer::IsInDialog() const { return IsInPlayer(QApplication::activeModalWidget()); }
+
+bool CLitKeyframer::IsInDialogOrMenu() const {
+    return IsInDialog() || IsInPlayer(QApplication::activePopupWidget());
 }
 
 void CLitKeyframer::StayAt(std::int32_t time) {

@@ -434,11 +434,10 @@ void CLitNavigator::StopInertia() {
 }
 
 void CLitNavigator::InertiaStep() {
-    if (IsPlaying(*m_pViewport)) return StopInertia();
+    if (IsPlaying(*m_pViewport) || IsInDialog(*m_pViewport)) return StopInertia();
     // As far as it would have come since the last time, however long that took to draw.
     float part = 0.25f * float(m_sinceTick.nsecsElapsed()) * 1e-6f / COAST_PERIOD;
     m_sinceTick.start();
-    if (IsInDialog(*m_pViewport)) return;
     if (m_bDecays) {
         const CLitViewportManager* const manager = m_pViewport->GetManager();
         const float length = manager ? float(manager->GetCameraSmoothTime()) : 0;

@@ -396,11 +396,11 @@ TEST_F(ViewCommandsTest, plays_the_views_to_the_end_or_to_escape) {
 TEST_F(ViewCommandsTest, the_next_view_waits_while_one_is_renamed) {
     ChooseView(1);
     GetList().PlayViews();
-    GetList().setFocus();
-    ASSERT_TRUE(sendInput(GetFrame(), {"key F2", "type ab"}));
-    runEvents(1500);
-    ASSERT_TRUE(sendInput(GetFrame(), {"type cd", "key Return"}));
-    EXPECT_TRUE(waitFor([this] { return GetList().item(2)->text() == "abcd"; }));
+    GetList().editItem(GetList().currentItem());
+    runEvents(1500); // views are shown for a second
+    EXPECT_EQ(GetList().currentRow(), 2);
+    ASSERT_TRUE(sendInput(GetFrame(), {"type ab", "key Return"}));
+    EXPECT_TRUE(waitFor([this] { return GetList().item(2)->text() == "ab"; }));
     EXPECT_TRUE(waitFor([this] { return GetList().currentRow() == 3; }));
 }
 
