@@ -1,21 +1,13 @@
 #include "platform/Memory.h"
 
 #include <algorithm>
-#include <array>
-#include <atomic>
 #include <cstdint>
 #include <cstdlib>
 #include <fstream>
-#include <thread>
 
 #include <malloc.h>
 #include <sys/mman.h>
 #include <unistd.h>
-
-// Younger than some versions of the C library.
-#ifndef MADV_COLLAPSE
-#define MADV_COLLAPSE 25
-#endif
 
 namespace {
 
@@ -23,12 +15,6 @@ namespace {
 constexpr std::size_t LITTLE_MEMORY = 32 << 20;
 /// Bytes that the heap grows by.
 constexpr std::size_t PIECE = 64 << 20;
-constexpr std::size_t LARGE_PAGE = 2 << 20;
-/// Bytes of the heap that a program has used when its first picture is there.
-constexpr std::size_t FIRST_NEED = 80 << 20;
-
-/// Bytes of the heap that wait for the first picture.
-std::atomic<std::size_t> s_reserve = 0;
 
 /// Bytes of main memory that the heap holds and nobody uses. The C library also counts what was
 /// never touched, of which each thread has a large piece.
@@ -38,17 +24,6 @@ std::size_t idleMemory() {
     const std::size_t own = (resident - shared) * std::size_t(sysconf(_SC_PAGESIZE));
     const struct mallinfo2 heap = mallinfo2();
     return own - std::min(own, heap.uordblks + heap.hblkhd);
-}
-
-/// Ends where nothing is mapped any more, or when the system has no large pages. Who uses the
-/// memory meanwhile doesn't notice.
-void takeLargePages(std::uintptr_t address) {
-    const std::uintptr_t end = address + FIRST_NEED;
-    for (address += LARGE_PAGE - address % LARGE_PAGE; address < end; address += LARGE_PAGE) {
-        void* const page = reinterpret_cast<void*>(address);
-        if (madvise(page, 1, MADV_POPULATE_WRITE) || madvise(page, LARGE_PAGE, MADV_COLLAPSE))
-            return;
-    }
 }
 
 } // namespace
@@ -68,21 +43,16 @@ void platform::takeMemoryInLargePieces() {
 }
 
 void platform::reserveLargePages() {
-    constexpr std::size_t BLOCK = 16 << 20;
-    std::array<void*, 8> blocks;
     takeMemoryInLargePieces();
-    for (void*& block : blocks)
-        block = std::malloc(BLOCK);
-    const auto begin = std::uintptr_t(blocks.front());
-    for (void* const block : blocks)
-        std::free(block);
-    if (!begin) return;
-    s_reserve = FIRST_NEED;
-    std::thread(takeLargePages, begin).detach();
+    // The heap grows by this block and a piece, and keeps both.
+    constexpr std::size_t BLOCK = 16 << 20;
+    void* const block = std::malloc(BLOCK);
+    const auto page = std::uintptr_t(sysconf(_SC_PAGESIZE));
+    const std::uintptr_t begin = std::uintptr_t(block) / page * page;
+    if (block) madvise(reinterpret_cast<void*>(begin), BLOCK + PIECE, MADV_HUGEPAGE);
+    std::free(block);
 }
 
 void platform::releaseFreeMemory() {
-    if (idleMemory() <= LITTLE_MEMORY + s_reserve) return;
-    s_reserve = 0;
-    malloc_trim(0);
+    if (idleMemory() > LITTLE_MEMORY) malloc_trim(0);
 }

@@ -11,9 +11,9 @@ std::size_t physicalMemory();
 /// next: every picture needs as much as the last one. For the first lines of a program.
 void takeMemoryInLargePieces();
 
-/// The same, and has another thread take large pages for what the calling one allocates next.
-/// Touching fresh memory in small ones takes a fifth of a program's start. For the first lines of a
-/// program or thread that shows pictures.
+/// The same, in large pages for what the calling thread allocates next. Touching fresh memory in
+/// small ones takes a fifth of a program's start. For the first lines of a program or thread that
+/// shows pictures.
 void reserveLargePages();
 
 /// Gives the system back what was freed but is kept for later: after work that needed much at once.
