@@ -281,7 +281,7 @@ void CLitViewport::Draw(bool overlay, bool present, bool intoFrameBuffer) {
         m_picture = Picture::LIT_NONE; // perhaps of another view
     }
     MeasureFrame(time.nsecsElapsed() * 1e-6);
-    if (m_bDraft || frame.IsUnfinished()) RedrawLater();
+    if (m_bDraft || frame.IsUnfinished() || IsFrameInterrupted()) RedrawLater();
 }
 
 LitForwardRef<CLitBufferColor> CLitViewport::ReadPicture() {

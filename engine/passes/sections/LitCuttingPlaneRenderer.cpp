@@ -280,8 +280,8 @@ void CLitCuttingPlaneRenderer::DrawCapsOfPlanes(bool translucent) const {
     CLitRenderer::PopProjectionAndModelView();
 }
 
-void CLitCuttingPlaneRenderer::DrawPlanes() const {
-    if (!m_renderer.SetupCameraProjection()) return;
+void CLitCuttingPlaneRenderer::DrawPlanes() {
+    if (m_cutters.empty() || !m_renderer.SetupCameraProjection()) return;
     CLitRenderer::ResetTextureUnits();
     glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_LINE_BIT);
     glDisable(GL_LIGHTING);

@@ -18,6 +18,7 @@ public:
 
     void DrawCutScene(sglView& view, const std::optional<sglMatrixf>& reflection) override;
     void DrawCaps() override;
+    void DrawPlanes() override;
 
     /// While it is on, frames show only plain caps, where what isn't cut doesn't hide them.
     void SetVectorizeCapture(bool on) { m_bVectorizeCapture = on; }
@@ -45,7 +46,6 @@ private:
     void DrawFrontSpace(sglView& view, std::uint8_t alpha);
     /// Opaque caps go before the scene, translucent ones after it.
     void DrawCapsOfPlanes(bool translucent) const;
-    void DrawPlanes() const;
     /// Loads the matrices of the camera, or of what it sees in the mirror.
     bool SetupProjection() const;
     float GetLineScale() const;

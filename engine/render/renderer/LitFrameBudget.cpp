@@ -1,6 +1,7 @@
 #include "engine/render/renderer/LitFrameBudget.h"
 
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -48,6 +49,18 @@ bool ShowsMostActors(const CLitViewportManager& manager, std::size_t appearing) 
     return seen + 2 * appearing >= hidden;
 }
 
+/// What moves in the view waits for the user's hand. A whole picture comes when that rests.
+bool FollowsHand(const CLitViewport& viewport) {
+    if (viewport.GetNavigator()->IsBusy()) return true;
+    const CLitKSelectionManager* const selections = viewport.GetSelectionManager();
+    const bool drags =
+        selections && (selections->HasDraggedObjects() || selections->GetDraggedAnchor() ||
+                       selections->GetManipulator());
+    // Sliders change what the view shows, too.
+    return QGuiApplication::mouseButtons() != Qt::NoButton &&
+           (drags || LitPassingFrame::IsPassing());
+}
+
 } // namespace
 
 void StartFrameBudget(CLitRenderer& renderer) {
@@ -88,7 +101,8 @@ bool CheckFrameInterrupt() {
     if (steady_clock::now() - s_budget.m_start <= s_budget.m_length) return false;
     // The next step of a timed move is always due by now.
     s_budget.m_bInputWaits = s_budget.m_bInputWaits || platform::sawInput();
-    if (!navigator->IsTimedMove() && !(navigator->IsBusy() && s_budget.m_bInputWaits)) return false;
+    if (!navigator->IsTimedMove() && !(s_budget.m_bInputWaits && FollowsHand(*viewport)))
+        return false;
     s_budget.m_bFrameCut = s_budget.m_bInterrupted = true;
     return true;
 }
@@ -107,9 +121,11 @@ LitPassingFrame::LitPassingFrame(bool passing)
 
 LitPassingFrame::~LitPassingFrame() { s_pFrame = m_pOuter; }
 
+bool LitPassingFrame::IsPassing() { return s_pFrame && s_pFrame->m_bPassing; }
+
 bool LitPassingFrame::LeavesOut(steady_clock::duration length, steady_clock::time_point end) {
     const std::uint32_t fps = CLitPreferences::GetInstance().GetCameraFpsMin();
-    if (!s_pFrame || !s_pFrame->m_bPassing || !fps) return false;
+    if (!IsPassing() || !fps) return false;
     if (length <= std::chrono::duration<double>(1.0 / fps)) return false;
     if (steady_clock::now() - end >= 9 * length) return false;
     s_pFrame->m_bUnfinished = true;
@@ -117,7 +133,7 @@ bool LitPassingFrame::LeavesOut(steady_clock::duration length, steady_clock::tim
 }
 
 bool LitPassingFrame::IsTimeOver() {
-    return s_pFrame && s_pFrame->m_bPassing && sgl::s_draw_interrupt_test && CheckFrameInterrupt();
+    return IsPassing() && sgl::s_draw_interrupt_test && CheckFrameInterrupt();
 }
 
 LitYieldingPicture* LitYieldingPicture::s_pInnermost = nullptr;

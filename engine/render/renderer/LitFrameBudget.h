@@ -7,9 +7,10 @@ class CLitRenderer;
 class CLitViewport;
 class QWindow;
 
-/// How long a frame may take while the user moves. A frame that takes longer than the preferences
-/// allow is broken off as soon as new input waits; the frames after it take a cheaper way, until
-/// the viewport has time for a whole one. One frame of one renderer is measured at a time.
+/// How long a frame may take while the user moves the camera, or drags something that changes the
+/// picture. A frame that takes longer than the preferences allow is broken off as soon as new input
+/// waits; the frames after it take a cheaper way, until the viewport has time for a whole one. One
+/// frame of one renderer is measured at a time.
 
 /// Begins a frame. Nothing is measured when the preferences allow every frame its time.
 void StartFrameBudget(CLitRenderer& renderer);
@@ -39,6 +40,8 @@ public:
     LitPassingFrame(const LitPassingFrame&) = delete;
     LitPassingFrame& operator=(const LitPassingFrame&) = delete;
 
+    /// Such a frame is being drawn.
+    static bool IsPassing();
     /// Something was left as it was. A whole picture has to follow.
     bool IsUnfinished() const { return m_bUnfinished; }
     /// For work that took `length` and ended at `end`: true when the frame that is being drawn does

@@ -85,8 +85,12 @@ public:
     /// In the place of one draw of the view, over the background. For the ground's mirror, the
     /// matrix maps the scene to its mirror image.
     virtual void DrawCutScene(sglView& view, const std::optional<sglMatrixf>& reflection = {}) = 0;
-    /// The caps alone, for the frames that take the cheaper way.
+    /// For the frames that take the cheaper way: the caps before the parts, the planes themselves
+    /// with their cutting lines after them.
+    /// @{
     virtual void DrawCaps() = 0;
+    virtual void DrawPlanes() = 0;
+    /// @}
 };
 
 /// The shadow that the scene casts on the ground.

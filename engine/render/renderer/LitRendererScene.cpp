@@ -12,6 +12,7 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/drawn/LitPaperScale.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/settings/profiles/LitImageProperties.h"
@@ -27,6 +28,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
 
 #include <GL/gl.h>
 
@@ -354,6 +356,13 @@ void CLitRenderer::BuildFastPathOrder() {
     }
     std::stable_sort(m_fastPath.begin(), m_fastPath.end(),
                      [](const auto& a, const auto& b) { return a.m_fKey < b.m_fKey; });
+    // What the user works on is there before the time is over.
+    const CLitKSelectionManager* const selections = m_pViewport->GetSelectionManager();
+    if (!selections || selections->GetSelection()->IsEmpty()) return;
+    const Actors selected = selections->GetSelectedActors();
+    const std::unordered_set<const CLitActor*> first(selected.begin(), selected.end());
+    std::ranges::stable_partition(
+        m_fastPath, [&first](const auto& entry) { return first.contains(entry.m_pActor); });
 }
 
 void CLitRenderer::DrawFastPath() {
@@ -418,6 +427,7 @@ void CLitRenderer::DrawFastPath() {
     DisableClipPlanes();
     glPopAttrib();
     PopProjectionAndModelView();
+    if (cut) m_sections->DrawPlanes();
 }
 
 // One light from the eye, and colours as they are set.

@@ -4,6 +4,8 @@
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
 
 #include <QScopedValueRollback>
 
@@ -21,7 +23,8 @@ void LitPropertyPreview::Show(CLitVornic& core, const LitRef<CLitCmdChangeProper
         }
         step->Apply();
     }
-    core.RedrawAll();
+    for (const auto& viewport : core.GetViewportManager()->GetViewports())
+        viewport->DrawSoon();
 }
 
 void LitPropertyPreview::TakeBack() {

@@ -512,6 +512,20 @@ TEST_F(LitRendererTest, SlowFramesAreCutForTheUserAlone) {
     m_viewport->RedrawNow(LIT_REDRAW_FULL);
     EXPECT_FALSE(IsFrameInterrupted());
 
+    // Objects and sliders are dragged without the camera.
+    m_viewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
+    const QPoint middle = m_window.mapToGlobal(QPoint(WIDTH / 2, HEIGHT / 2));
+    ASSERT_TRUE(sendAndHandle(
+        {"mousemove", QString::number(middle.x()), QString::number(middle.y()), "mousedown", "1"}));
+    {
+        const LitPassingFrame frame(true);
+        EXPECT_FALSE(isCut()) << "an object that rests in the hand";
+        mover = std::thread(move);
+        EXPECT_TRUE(isCut(5000));
+        mover.join();
+    }
+    ASSERT_TRUE(sendAndHandle({"mouseup", "1"}));
+
     preferences.SetCameraFpsMin(0);
     StartFrameBudget(GetRenderer());
     EXPECT_EQ(nullptr, sgl::s_draw_interrupt_test);
