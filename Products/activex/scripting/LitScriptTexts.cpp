@@ -4,16 +4,16 @@
 #include "engine/selection/LitSelection.h"
 #include "Fennix/property/LitProperty.h"
 #include "Fennix/property/LitPropertySet.h"
-
-#include <QFileInfo>
+#include "Products/activex/scripting/LitVornicAPI.h"
 
 #include <vector>
 
-platform::XmlDocument ReadScriptText(const QString& textOrPath) {
+platform::XmlDocument ReadScriptText(const CLitVornicAPI& api, const QString& textOrName) {
     platform::XmlDocument document;
-    const bool read = QFileInfo(textOrPath).isFile() ? bool(document.load(textOrPath))
-                                                     : bool(document.parse(textOrPath));
-    return read ? document : platform::XmlDocument();
+    const bool isText = textOrName.contains(u'<');
+    const bool isRead = isText ? bool(document.parse(textOrName))
+                               : bool(document.load(api.ResolveTarget(textOrName)));
+    return isRead ? document : platform::XmlDocument();
 }
 
 QString WritePropertyText(const CLitPropertySet& properties) {

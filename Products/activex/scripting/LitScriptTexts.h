@@ -7,10 +7,11 @@
 class CLitPropertySet;
 class CLitSelection;
 class CLitVornic;
+class CLitVornicAPI;
 
-/// The document that a script has passed: as a text, or as the name of a file. Its document element
-/// is empty when it can't be read.
-platform::XmlDocument ReadScriptText(const QString& textOrPath);
+/// The document that a script has passed: as a text, or as the name of a file, which is found like
+/// the other files of its page. Its document element is empty when it can't be read.
+platform::XmlDocument ReadScriptText(const CLitVornicAPI& api, const QString& textOrName);
 
 /// All properties, also those that documents don't store.
 QString WritePropertyText(const CLitPropertySet& properties);

@@ -5,10 +5,9 @@
 #include "engine/selection/LitVisitModifiers.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
-#include "Products/activex/scripting/LitScriptTexts.h"
 
-LitScriptValues::LitScriptValues(const CLitVornic& core, const QString& textOrPath)
-    : m_core(core), m_document(ReadScriptText(textOrPath)) {
+LitScriptValues::LitScriptValues(const CLitVornic& core, const platform::XmlDocument& document)
+    : m_core(core), m_document(document) {
     for (const platform::XmlElement& child : m_document.documentElement())
         if (child.isElement())
             m_ids.push_back(CLitPropIDServer::Instance().GetID(child.baseName()));

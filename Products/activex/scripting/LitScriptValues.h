@@ -10,11 +10,11 @@ class CLitModifiable;
 class CLitPropertySet;
 class CLitVornic;
 
-/// The values in a property set that a script has passed, for any number of objects. The text is
-/// read once, and of each object only the properties that it names are looked at.
+/// The values in a property set that a script has passed, for any number of objects. Of each object
+/// only the properties that it names are looked at.
 class LitScriptValues {
 public:
-    LitScriptValues(const CLitVornic& core, const QString& textOrPath);
+    LitScriptValues(const CLitVornic& core, const platform::XmlDocument& document);
 
     /// For the properties that the object has; may be empty.
     LitRef<CLitPropertySet> ReadFor(CLitModifiable& object) const;

@@ -111,8 +111,8 @@ QString CLitVornicAPI::ListText(const std::vector<CLitObject*>& objects) const {
 LitRef<CLitSelection> CLitVornicAPI::SelectionFromText(const QString& text, bool allMatches) const {
     const auto selection = LitMake<CLitSelection>(true);
     if (m_pVornic)
-        selection->LoadXml(ReadScriptText(text).documentElement(), m_pVornic->GetObjGlobalServer(),
-                           allMatches);
+        selection->LoadXml(ReadScriptText(*this, text).documentElement(),
+                           m_pVornic->GetObjGlobalServer(), allMatches);
     return selection;
 }
 
@@ -122,7 +122,7 @@ QString CLitVornicAPI::PropertyText(CLitModifiable* object) const {
 
 bool CLitVornicAPI::ApplyPropertyText(CLitModifiable* object, const QString& text) {
     if (!m_pVornic || !object) return false;
-    const platform::XmlDocument document = ReadScriptText(text);
+    const platform::XmlDocument document = ReadScriptText(*this, text);
     const platform::XmlElement element = document.documentElement();
     if (!element) return false;
     const LitRef<CLitPropertySet> values = object->CreatePropertySet();

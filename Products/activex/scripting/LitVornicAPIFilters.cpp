@@ -35,22 +35,23 @@ LitRef<CLitOperatorSet> MakeFilter(const CLitPropertySet& values, bool matchValu
     return filter;
 }
 
-LitRef<CLitOperatorSet> ReadFilter(CLitKFilterManager& filters, const QString& text) {
+LitRef<CLitOperatorSet> ReadFilter(CLitKFilterManager& filters,
+                                   const platform::XmlElement& element) {
     const auto filter = LitMake<CLitOperatorSet>();
     filters.AddAvailableProperties(filter.get());
-    if (const platform::XmlDocument document = ReadScriptText(text); document.documentElement())
-        filter->ReadXmlAndPrune(document.documentElement());
+    if (element) filter->ReadXmlAndPrune(element);
     return filter;
 }
 
-/// The candidates that pass, in their order. The text holds properties, or a saved filter.
+/// The candidates that pass, in their order. The document holds properties, or a saved filter.
 template <class T>
 LitRef<CLitSelection> ApplyFilter(CLitVornic& core, const std::vector<T*>& candidates,
-                                  const QString& text, bool matchValue) {
+                                  const platform::XmlDocument& document, bool matchValue) {
+    const platform::XmlElement element = document.documentElement();
     const LitRef<CLitOperatorSet> filter =
-        text.startsWith(u"<CLitPropertySet")
-            ? MakeFilter(*LitScriptValues(core, text).ReadForAny(candidates), matchValue)
-            : ReadFilter(*core.GetFilterManager(), text);
+        element.rawName() == "CLitPropertySet"
+            ? MakeFilter(*LitScriptValues(core, document).ReadForAny(candidates), matchValue)
+            : ReadFilter(*core.GetFilterManager(), element);
     LitFilterEvaluator evaluator(*filter);
     const auto passed = LitMake<CLitSelection>(true);
     for (T* const candidate : candidates)
@@ -65,7 +66,8 @@ bool CLitVornicAPI::SelectOnFilter(const QString& propertySet, bool matchValue) 
     LitActorList actors;
     m_pVornic->GetSceneManager()->GetAllActors(actors);
     const auto command = LitMake<CLitCmdChangeSelection>(m_pVornic->GetSelectionManager());
-    command->SetSelection(*ApplyFilter(*m_pVornic, actors, propertySet, matchValue));
+    command->SetSelection(
+        *ApplyFilter(*m_pVornic, actors, ReadScriptText(*this, propertySet), matchValue));
     PushChange(*m_pVornic, command);
     return true;
 }
@@ -74,12 +76,14 @@ QString CLitVornicAPI::GetAllActorsOnFilter(const QString& propertySet, bool mat
     if (!m_pVornic || !m_pVornic->GetFilterManager()) return {};
     LitActorList actors;
     m_pVornic->GetSceneManager()->GetAllActors(actors);
-    return SelectionText(*ApplyFilter(*m_pVornic, actors, propertySet, matchValue));
+    return SelectionText(
+        *ApplyFilter(*m_pVornic, actors, ReadScriptText(*this, propertySet), matchValue));
 }
 
 QString CLitVornicAPI::GetOnFilter(const QString& propertySet, bool matchValue) const {
     if (!m_pVornic || !m_pVornic->GetFilterManager()) return {};
     std::vector<CLitKAssyGroup*> groups;
     m_pVornic->GetSceneManager()->ListAssyGroups(groups);
-    return SelectionText(*ApplyFilter(*m_pVornic, groups, propertySet, matchValue));
+    return SelectionText(
+        *ApplyFilter(*m_pVornic, groups, ReadScriptText(*this, propertySet), matchValue));
 }

@@ -119,7 +119,7 @@ QString CLitVornicAPI::GetAllMetaPropertyDefinitions() const {
 
 bool CLitVornicAPI::AddMetaProperties(const QString& selection, const QString& propertySet) {
     if (!m_pVornic) return false;
-    const platform::XmlDocument document = ReadScriptText(propertySet);
+    const platform::XmlDocument document = ReadScriptText(*this, propertySet);
     const auto values = LitMake<CLitPropertySet>();
     if (const platform::XmlElement element = document.documentElement()) {
         m_pVornic->GetPropertyManager()->CollectObjectMetaProperties(element, *values);
@@ -143,7 +143,7 @@ bool CLitVornicAPI::AddMetaProperties(const QString& selection, const QString& p
 bool CLitVornicAPI::RemoveMetaProperties(const QString& propertyMap) {
     if (!m_pVornic) return false;
     // Only the names of the properties count, not their values.
-    const platform::XmlDocument document = ReadScriptText(propertyMap);
+    const platform::XmlDocument document = ReadScriptText(*this, propertyMap);
     for (const platform::XmlElement& element : document.documentElement()) {
         CLitModifiable* const object = FindEntryObject(*m_pVornic, element);
         for (const platform::XmlElement& value : element) {
@@ -165,8 +165,9 @@ bool CLitVornicAPI::SetNeutralProperties(const QString& selection, const QString
     if (propertySet.isEmpty())
         command->SetPresentValues(objects);
     else
-        command->SetValues(objects,
-                           LitScriptValues(*m_pVornic, propertySet).ReadForAny(objects).get());
+        command->SetValues(objects, LitScriptValues(*m_pVornic, ReadScriptText(*this, propertySet))
+                                        .ReadForAny(objects)
+                                        .get());
     m_pVornic->GetCommandManager()->PushCommand(command);
     return true;
 }
@@ -179,7 +180,8 @@ bool CLitVornicAPI::RestoreNeutralProperties(const QString& selection, const QSt
         command->SetFromSelection(*named);
     else
         command->SetFromSelectionFiltered(
-            *named, *LitScriptValues(*m_pVornic, propertySet).ReadForAny(named->GetList()));
+            *named, *LitScriptValues(*m_pVornic, ReadScriptText(*this, propertySet))
+                         .ReadForAny(named->GetList()));
     PushChange(*m_pVornic, command);
     return true;
 }

@@ -81,7 +81,7 @@ QString CLitVornicAPI::GetPropertyValue(const QString& selection, const QString&
 
 bool CLitVornicAPI::SetPropertyMap(const QString& propertyMap) {
     if (!m_pVornic) return false;
-    const platform::XmlDocument document = ReadScriptText(propertyMap);
+    const platform::XmlDocument document = ReadScriptText(*this, propertyMap);
     if (!document.documentElement()) return false;
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
     command->GetMap().ReadXml(document.documentElement(), m_pVornic->GetObjGlobalServer());
@@ -91,7 +91,7 @@ bool CLitVornicAPI::SetPropertyMap(const QString& propertyMap) {
 
 bool CLitVornicAPI::SetPropertySet(const QString& selection, const QString& propertySet) {
     if (!m_pVornic) return false;
-    const LitScriptValues values(*m_pVornic, propertySet);
+    const LitScriptValues values(*m_pVornic, ReadScriptText(*this, propertySet));
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
     for (CLitModifiable* const object : SelectionFromText(selection, true)->GetList())
         if (const LitRef<CLitPropertySet> own = values.ReadFor(*object); own->GetCount() > 0)

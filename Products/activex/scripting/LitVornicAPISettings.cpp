@@ -69,7 +69,7 @@ QString CLitVornicAPI::GetCamera() const {
 }
 
 bool CLitVornicAPI::SetCamera(const QString& properties) {
-    const QString text = ReadScriptText(properties).toText();
+    const QString text = ReadScriptText(*this, properties).toText();
     return ApplyPropertyText(FindCamera(m_pVornic),
                              QString(text).replace(SCRIPT_LOCATION, OWN_LOCATION));
 }

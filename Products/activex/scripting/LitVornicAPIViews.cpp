@@ -56,8 +56,8 @@ void CollectNamedElements(const platform::XmlElement& element, QStringList& name
 }
 
 /// The views that the text names as users see them; texts with identifiers name none.
-std::vector<CLitView*> ReadViewSelection(const CLitVornic& core, const QString& text) {
-    const platform::XmlDocument document = ReadScriptText(text);
+std::vector<CLitView*> ReadViewSelection(const CLitVornic& core,
+                                         const platform::XmlDocument& document) {
     QStringList names;
     CollectNamedElements(document.root(), names);
     std::vector<CLitView*> views;
@@ -180,7 +180,7 @@ void CLitVornicAPI::ScrollViewToTop(const QString& name) {
 bool CLitVornicAPI::SelectViews(const QString& selection) {
     if (!m_pVornic) return false;
     const auto views = LitMake<CLitFList<CLitView>>();
-    for (CLitView* const view : ReadViewSelection(*m_pVornic, selection))
+    for (CLitView* const view : ReadViewSelection(*m_pVornic, ReadScriptText(*this, selection)))
         views->AddUnique(view);
     CLitViewportManager& viewports = *m_pVornic->GetViewportManager();
     viewports.Send(&CLitIObsViewportManager::OnSelectViews, &viewports, std::cref(*views));
@@ -189,6 +189,7 @@ bool CLitVornicAPI::SelectViews(const QString& selection) {
 
 bool CLitVornicAPI::FilterViews(const QString& selection) {
     if (m_pVornic)
-        m_pVornic->GetViewportManager()->FilterViews(ReadViewSelection(*m_pVornic, selection));
+        m_pVornic->GetViewportManager()->FilterViews(
+            ReadViewSelection(*m_pVornic, ReadScriptText(*this, selection)));
     return false;
 }

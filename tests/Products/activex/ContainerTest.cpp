@@ -296,19 +296,25 @@ TEST_F(ContainerTest, ARemoteDocumentBringsTheFilesBesideIt) {
 
 TEST_F(ContainerTest, AScriptFindsFilesBesideThePage) {
     WriteSampleDocument("sample.vrk");
+    const char* const values = R"(<CLitPropertySet><Actor.BomId Value="9"/></CLitPropertySet>)";
+    m_user.write("values.xml", values);
     const QStringList lines =
         RunPage(R"(<param name="FileName" value="sample.vrk"/>)", QStringLiteral(R"(
             let loaded = 0;
             function player_EndLoadModel() {
                 if (loaded++ === 0) page.after(0, () => {
+                    print(player.SetPropertySet(player.GetAllActors(1), "values.xml"),
+                          player.GetAllActorsOnFilter("values.xml", true) ===
+                              player.GetAllActorsOnFilter('%1', true));
                     print(player.ExportAllViews("a.vrkView"), player.ImportViewsData("a.vrkView", ""));
                     print(player.ExportAllPubs("a.vrkPubs", 0), player.ImportPubs("a.vrkPubs"));
                     print(player.SaveVRK("copy.vrk", ""), player.SaveImage("picture.png"));
                     print(player.AddProductIn2("copy.vrk", "-1", "second"));
                     page.quit();
                 });
-            })"));
-    EXPECT_EQ(lines, QStringList({"true true", "true true", "true true", "true"}));
+            })")
+                                                                      .arg(values));
+    EXPECT_EQ(lines, QStringList({"true true", "true true", "true true", "true true", "true"}));
     EXPECT_TRUE(QFile::exists(m_user.path("picture.png")));
 }
 
