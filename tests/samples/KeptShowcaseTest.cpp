@@ -265,9 +265,10 @@ TEST_F(KeptShowcaseTest, what_follows_on_another_change_is_there_again) {
 }
 
 TEST_F(KeptShowcaseTest, what_a_change_brings_about_in_other_values_is_there_again) {
-    const std::map<QString, QStringView> keys = {{"CLitActorGround", u"Ground.Auto.Fit"},
-                                                 {"CLitRLArrowLinear", u"ActorArrow.AspectRatio"},
-                                                 {"CLitQuotationArc", u"Actor.Attach0"}};
+    const std::map<QString, QStringView> keys = {
+        {"CLitActorGround", u"Ground.Auto.Fit"}, {"CLitRLArrowLinear", u"ActorArrow.AspectRatio"},
+        {"CLitQuotationArc", u"Actor.Attach0"},  {"CLitVectorImage", u"VectorImage.Filepath"},
+        {"CLitVectorImage3D", u"Billboard"},     {"CLitPanel", u"VectorImage.KeepAspectRatio"}};
     for (const Mode mode : {AT_REST, VIEW_SHOWN, AT_MARKER}) {
         const ShownDocument edited(GetPath(mode), mode);
         const auto changes = LitMake<CLitPropertyMap>();

@@ -21,11 +21,24 @@
 #include "Fennix/property/LitPropString.h"
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
 namespace {
 
 bool s_bEditsSettings = false;
+
+/// What some values mean, or whether they count, hangs on another one: they are kept together with
+/// it.
+constexpr struct {
+    QStringView m_decider;
+    std::array<QStringView, 2> m_dependent;
+} DEPENDENCES[] = {
+    {u"Text.CalloutAlignment", {u"Text.Position", u"Text.Callout2D"}},
+    {u"Billboard", {u"Panel.Width", u"Panel.Height"}},
+    {u"VectorImage.KeepAspectRatio", {u"Panel.Width", u"Panel.Height"}},
+    {u"VectorImage.Filepath", {u"VectorImage.Scale", u"VectorImage.Scale.Line"}},
+};
 
 /// What the object is or says, not how it is shown.
 bool IsOwn(const CLitProperty& value) {
@@ -123,8 +136,11 @@ public:
         m_bPlacedByView = m_bGoesAlong ? m_bMovesPlacedParts : IsPlacedByView(object);
         std::vector<CLitProperty*> values;
         changes.GetProperties(values);
-        for (CLitProperty* const value : values)
-            if (value->ShouldSave()) Add(object, *value);
+        for (CLitProperty* const value : values) {
+            if (!value->ShouldSave()) continue;
+            Add(object, *value, value->IsAnimatable());
+            AddDependent(object, *value, changes);
+        }
         // A camera's location has no track: it is animated by eye and target, which it has moved.
         const auto* const camera = dynamic_cast<const CLitKAssyGroup*>(&object);
         if (!camera || !camera->IsCameraActor() || !changes.FindPropertyByName(u"Actor.Location"))
@@ -141,11 +157,24 @@ public:
     }
 
 private:
-    void Add(CLitModifiable& object, CLitProperty& value) {
+    void AddDependent(CLitModifiable& object, const CLitProperty& value,
+                      const CLitPropertySet& changes) {
+        for (const auto& [decider, dependent] : DEPENDENCES) {
+            if (value.GetName() != decider) continue;
+            for (const QStringView name : dependent) {
+                const LitRef<CLitProperty> present =
+                    object.GetPropertyById(CLitPropIDServer::Instance().GetID(name));
+                if (present && !changes.FindPropertyByName(name))
+                    Add(object, *present, value.IsAnimatable());
+            }
+        }
+    }
+
+    void Add(CLitModifiable& object, CLitProperty& value, bool isAnimatable) {
         if (s_bEditsSettings || IsOwn(value)) return KeepAtRest(object, value);
         const bool isInView = KeepInView(object, value);
         if (m_bPlacedByView && IsPlace(value)) return;
-        if (m_core.IsAnimationMode() && value.IsAnimatable()) return SetKey(object, value);
+        if (m_core.IsAnimationMode() && isAnimatable) return SetKey(object, value);
         if (isInView || (!m_core.IsAnimationMode() && WaitsForUpdate(object, value))) return;
         const CLitTrack* const track = object.GetTrack(value.GetNameID());
         if (m_bWithoutView && track && !track->IsEmpty())

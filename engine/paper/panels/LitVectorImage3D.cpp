@@ -129,7 +129,7 @@ void CLitVectorImage3D::LoadImage(const QString& path) {
     CLitDrawVectorImage3D* const drawable = GetDrawable();
     if (!drawable || !drawable->Load(m_pVornic, path)) return;
     OnPanelWidthChanged(float(drawable->GetSize().width()));
-    drawable->m_bLineScaleSet = false;
+    OnResized(m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr);
 }
 
 QString CLitVectorImage3D::GetFilePath() const {
@@ -147,11 +147,12 @@ void CLitVectorImage3D::OnFilePathChanged(const QString& path) {
     if (!drawable || file == GetFilePath()) return;
     // What was set while it was on its way stays.
     const bool isLate = path == GetFilePath(), hasLineScale = drawable->m_bLineScaleSet;
+    const float lineScale = drawable->m_fLineScale;
     LoadImage(file);
-    if (isLate)
-        drawable->m_bLineScaleSet = hasLineScale;
-    else if (drawable->GetGroup())
+    if (!isLate && drawable->GetGroup())
         drawable->m_fZoom = CLitDrawVectorImageBase::DEFAULT_ZOOM;
+    else if (isLate && hasLineScale)
+        OnLineScaleChanged(lineScale);
 }
 
 void CLitVectorImage3D::OnShapeChanged(LitVectorShape shape) {
