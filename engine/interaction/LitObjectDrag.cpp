@@ -2,6 +2,8 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitUntrackedChange.h"
+#include "engine/annotations/labels/LitTextAlignment.h"
+#include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitKCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
@@ -29,6 +31,17 @@ LitObjectDrag::LitObjectDrag(CLitVornic& core, const CLitModifierList& modifiers
 
 LitObjectDrag::~LitObjectDrag() = default;
 
+bool LitObjectDrag::IsCarried(const CLitKAssyGroup& group) const {
+    const auto* const label = dynamic_cast<const CLitText*>(&group);
+    if (!label || label->GetCalloutAlignment() != LIT_ALIGN_FREE_3D) return false;
+    const CLitAnchor* const anchor = label->FindAnchor(LIT_ANCHOR_TARGET);
+    const auto* owner = anchor ? dynamic_cast<const CLitAssyNode*>(anchor->GetOwner()) : nullptr;
+    for (; owner && owner != label; owner = owner->GetParent())
+        if (std::ranges::find(m_groups, owner, &LitRef<CLitKAssyGroup>::get) != m_groups.end())
+            return true;
+    return false;
+}
+
 CLitKinematicManager* LitObjectDrag::GetDraggedMechanisms() const {
     CLitKinematicManager* const kinematics = m_core.GetKinematicManager();
     const bool linked =
@@ -49,7 +62,7 @@ void LitObjectDrag::Move(CLitViewport& viewport, const QPoint& point) {
     ApplyDraggedModifiers();
     m_bMoved = true;
     for (const LitRef<CLitKAssyGroup>& group : m_groups)
-        group->OnMouseMove(&viewport, m_start, point);
+        if (!IsCarried(*group)) group->OnMouseMove(&viewport, m_start, point);
 }
 
 bool LitObjectDrag::Finish(CLitViewport& viewport, const QPoint& point) {
@@ -67,7 +80,9 @@ bool LitObjectDrag::Finish(CLitViewport& viewport, const QPoint& point) {
 
     const auto command = LitMake<CLitKCmdChangePropertyMap>(&m_core);
     for (const LitRef<CLitKAssyGroup>& group : m_groups)
-        if (!isClick || (group->IsActor() && group->AsActor()->IsTextActor()))
+        if (!isClick && IsCarried(*group))
+            group->OnClick(&viewport, m_start);
+        else if (!isClick || (group->IsActor() && group->AsActor()->IsTextActor()))
             group->OnMouseUp(&viewport, m_start, point, &command->GetMap());
     if (mechanisms) {
         mechanisms->CommitDragInto(command->GetMap());

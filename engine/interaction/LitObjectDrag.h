@@ -22,6 +22,8 @@ public:
 
 private:
     void ApplyDraggedModifiers();
+    /// A label goes along with what it is anchored to, which is dragged too.
+    bool IsCarried(const CLitKAssyGroup& group) const;
     /// Null unless mechanisms are dragged.
     CLitKinematicManager* GetDraggedMechanisms() const;
 

@@ -76,6 +76,22 @@ TEST_F(Text2d, TheLabelAndItsTargetAreDraggedApart) {
     EXPECT_TRUE(BeginsAt({220, 80}));
 }
 
+TEST_F(Text2d, ALabelKeepsItsPlaceOnThePanelThatIsDraggedWithIt) {
+    const auto panel = AddPanel({100, 100, 200, 100});
+    const auto label = AddLabel(*panel, {220, 80});
+    Look();
+    Click({110, 190});
+    Click({230, 72}, Qt::ControlModifier);
+    ASSERT_EQ(GetSelected().size(), 2u);
+    for (const QPoint& grip : {QPoint(110, 190), QPoint(230, 72)}) {
+        Drag(grip, grip + QPoint(60, 100));
+        EXPECT_TRUE(BeginsAt({280, 180}));
+        EXPECT_TRUE(IsNear(panel->GetScreenRect(), {160, 200, 200, 100}));
+        GetHistory().Undo();
+        EXPECT_TRUE(BeginsAt({220, 80}));
+    }
+}
+
 TEST_F(Text2d, ALabelInTheBackgroundLeavesTheClicksToThePartsThatHideIt) {
     const auto part = AddMesh("Plate", 0, 0);
     const auto panel = AddPanel({200, 100, 200, 200});
