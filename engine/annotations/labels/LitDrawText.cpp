@@ -15,6 +15,8 @@
 #include "engine/scene/drawn/LitPropertyTable.h"
 #include "engine/selection/LitPropertyManager.h"
 #include "engine/settings/document/LitPaperProperties.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewport.h"
 
 namespace {
 
@@ -214,6 +216,14 @@ sglVec3f CLitDrawText::ProjectToPaper(const LitViewProjection& projection) const
     return {place.x, place.y, 0};
 }
 
+// A point that the eye has passed tells no depth at which anything is seen.
+static sglVec3f FindSeenDepth(const LitViewProjection& projection, const sglVec3f& point) {
+    const CLitCamera& camera = *projection.GetViewport().GetCamera();
+    const CLitFrame& eye = projection.GetCameraFrame();
+    if (-eye.PointToLocal(point).z > camera.GetNear()) return point;
+    return eye.PointToGlobal({0, 0, -float(camera.GetNear() + camera.GetFar()) / 2});
+}
+
 void CLitDrawText::UpdatePaperPosition(const LitViewProjection& projection) {
     if (m_nAlignment != LIT_ALIGN_FREE_2D || !m_vPaperPosition) {
         m_vPaperPosition = ProjectToPaper(projection);
@@ -221,7 +231,8 @@ void CLitDrawText::UpdatePaperPosition(const LitViewProjection& projection) {
     }
     const CLitFrame frame = GetWorldFrame();
     const sglVec2f place = projection.PaperToWindow({m_vPaperPosition->x, m_vPaperPosition->y});
-    SetTextPosition(frame.PointToLocal(projection.Unproject(place, frame.GetOrigin())));
+    const sglVec3f depth = FindSeenDepth(projection, frame.GetOrigin());
+    SetTextPosition(frame.PointToLocal(projection.Unproject(place, depth)));
 }
 
 void CLitDrawText::computeBound() {

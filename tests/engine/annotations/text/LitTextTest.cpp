@@ -1,5 +1,7 @@
 #include "engine/annotations/lines/LitDrawExtremity.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/document/core/LitPropertyText.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/passes/images/LitImageRequest.h"
@@ -96,6 +98,47 @@ TEST_F(LitTextTest, FollowsItsPartUnlessItIsOnThePaper) {
     MoveCamera(0.3f, 3);
     EXPECT_EQ(FindInk(Look()), start.translated(-100, 0));
     EXPECT_TRUE(text->GetWorldFrame().GetOrigin().equals({-0.5f, -0.5f, 0}, 1e-5));
+}
+
+TEST_F(LitTextTest, WhatIsFixedToTheSheetStaysWhenTheEyeHasPassedItsPart) {
+    const auto text = AddText("Hinge", AddMesh("Plate", 0, 0).get(), {});
+    text->GetDrawText()->m_nAttachKind = LIT_ATTACH_NONE;
+    AddPlate<CLitActorMesh>(0, 0, -20, nullptr);
+    const QRect ink = FindInk(Look());
+    text->SetCalloutAlignment(LIT_ALIGN_FREE_2D);
+    m_viewport->GetCamera()->SetPerspectiveMode(true);
+    for (const float z : {3.0f, 0.0f, -5.0f, 3.0f}) {
+        SCOPED_TRACE(z);
+        m_viewport->GetCamera()->SetFrame({{0, 0, z}, {1, 0, 0}, {0, 1, 0}});
+        EXPECT_EQ(FindInk(Look()), ink);
+        EXPECT_EQ(GetSelections().PickAt(GetSelections().GetPickArea(ink.center())), text.get());
+    }
+}
+
+TEST_F(LitTextTest, WhereItIsFixedItIsInTheSavedDocument) {
+    AddText("Hinge", AddMesh("Plate", 0, 0).get(), {})->CaptureNeutralSet();
+    const QTemporaryDir folder;
+    for (const int alignment : {LIT_ALIGN_FREE_2D, LIT_ALIGN_FREE_3D}) {
+        SCOPED_TRACE(alignment);
+        const LitActorList texts = GetScene().GetActors(LitActorCategory::LIT_TEXTS);
+        ASSERT_EQ(texts.size(), 1u);
+        MoveCamera(0.3f, 3);
+        for (const int choice : {int(LIT_ALIGN_BOTTOM_LEFT), alignment}) {
+            Look();
+            const auto value = LitMake<CLitPropEnum>(u"Text.CalloutAlignment");
+            value->SetValue(std::uint32_t(choice));
+            value->SetChanged(true);
+            const auto command = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
+            command->GetMap().SetProperty(texts.front(), value);
+            GetHistory().PushCommand(command);
+        }
+        const QRect ink = FindInk(Look());
+        const QString path = folder.filePath("fixed.vrk");
+        ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+        ShowDocument(path);
+        MoveCamera(0.3f, 3);
+        EXPECT_EQ(FindInk(Look()), ink);
+    }
 }
 
 TEST_F(LitTextTest, ShowsPropertiesOfItsPart) {
