@@ -121,6 +121,13 @@ bool CLitKBOMManager::RenameItem(const QString& bomId, const QString& descriptio
     return true;
 }
 
+std::uint32_t CLitKBOMManager::GetTableRevision() const {
+    // The first part of a line names it, and not everybody who changes the tree announces it.
+    const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    const CLitKAssyRoot* const root = scene ? scene->GetAssyRoot() : nullptr;
+    return m_nTableRevision + (root ? root->GetStructureVersion() : 0);
+}
+
 void CLitKBOMManager::SetFilterFlags(std::uint32_t set, std::uint32_t clear) {
     const std::uint32_t flags = (GetBOMFilter() & ~clear) | set;
     if (flags == GetBOMFilter()) return;

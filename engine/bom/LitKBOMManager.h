@@ -106,7 +106,7 @@ public:
 
     /// Whoever keeps a picture of the table builds it again when this number has changed.
     /// @{
-    std::uint32_t GetTableRevision() const { return m_nTableRevision; }
+    std::uint32_t GetTableRevision() const;
     void InvalidateTable() { ++m_nTableRevision; }
     /// @}
 

@@ -2,6 +2,7 @@
 #include "engine/annotations/labels/LitLabelProperties.h"
 #include "engine/annotations/text/LitPlaceholders.h"
 #include "engine/annotations/text/LitText.h"
+#include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/edit/LitKCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
@@ -73,8 +74,13 @@ void CLitText::Relink() {
     if (!label) return;
     CLitAssyNode* const part = GetAnchorPart();
     label->SetTextContext(part);
+    const CLitModifiable* const formerObject = label->GetLinkedObject();
     label->SetLinkedObject(m_bLinkToAnchorPart ? FindAncestor(part, m_nLinkedParentLevel)
                                                : nullptr);
+    // The table on the sheet may list only what callouts point at.
+    if (CLitKBOMManager* const bom = m_pVornic ? m_pVornic->GetBOMManager() : nullptr;
+        bom && IsCallout() && label->GetLinkedObject() != formerObject)
+        bom->InvalidateTable();
     // What is typed shows at once.
     const bool showsString = label->m_bEditing && !FindPartOfEditedBomId();
     label->m_strLinkedProperty = showsString ? LIT_OWN_TEXT.toString() : m_strLinkedPropertyName;

@@ -4,10 +4,12 @@
 #include "engine/bom/LitBOMInfo.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitKCmdChangeAssy.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
+#include "engine/selection/LitSelection.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -142,6 +144,13 @@ TEST_F(LitKBOMManagerTest, quantities_and_the_table_follow_the_document) {
         command->RemoveActor(second.get());
         m_commands.PushCommand(command);
     };
+    const auto move = [&] {
+        LitValue<CLitSelection> selection;
+        selection->Add(first.get());
+        const auto command = LitMake<CLitKCmdChangeAssy>(m_core.get());
+        command->MoveActors(*selection, third.get());
+        m_commands.PushCommand(command);
+    };
     const struct {
         const char* m_what;
         std::function<void()> m_step;
@@ -161,6 +170,7 @@ TEST_F(LitKBOMManagerTest, quantities_and_the_table_follow_the_document) {
         {"delete", remove, 2, true},
         {"undo", [&] { m_commands.Undo(); }, 3, true},
         {"other id", [&] { Change<CLitPropString>(*second, LIT_BOM_ID, "y"); }, 2, true},
+        {"move in the tree", move, 2, true},
         {"same sort", [&] { m_bom.SetSort(LIT_BOM_DESCRIPTION.toString(), true); }, 2, false},
     };
     EXPECT_EQ(m_bom.GetQuantity("x"), 3);

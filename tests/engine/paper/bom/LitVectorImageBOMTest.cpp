@@ -2,6 +2,7 @@
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/selection/LitSelectionHotSpot.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/vectorize/export/LitVectorizeManager.h"
@@ -83,6 +84,17 @@ TEST_F(SheetBomTable, FollowsTheBomAndKeepsOneFile) {
     m_core->GetCommandManager()->Undo();
     m_core->GetCommandManager()->Undo();
     EXPECT_EQ(Look(), plain);
+}
+
+TEST_F(SheetBomTable, ListsWhatCalloutsPointAt) {
+    SetVisibility(Table(), LIT_MODE_SHOWN);
+    const auto callout = AddText<CLitCallout>("", m_parts[0].get(), {});
+    EXPECT_EQ(ShownIds(), "2");
+    const auto target =
+        LitClone(static_cast<CLitAnchor3D&>(*callout->FindAnchor(LIT_ANCHOR_TARGET)));
+    target->SetOwner(m_parts[1].get());
+    Set<CLitPropAnchor>(*callout, u"Anchor.0", *target);
+    EXPECT_EQ(ShownIds(), "10");
 }
 
 TEST_F(SheetBomTable, ShowsNewColorsAtOnceAndComesBackWithAllTheRest) {
