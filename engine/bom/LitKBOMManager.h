@@ -122,6 +122,7 @@ public:
     void OnActorsRemoved(CLitObject* sender, const std::vector<CLitActor*>& actors,
                          const std::set<CLitKAssyGroup*>& groups) override;
     void OnTimeChanged(CLitObject* sender, float time) override;
+    void OnPlayEnd(CLitObject* sender, float time) override;
     void OnTracksChanged(CLitObject* sender, const std::vector<CLitTrack*>& tracks) override;
     void OnUnitChanged(CLitObject* sender, CLitUnit* unit) override;
 

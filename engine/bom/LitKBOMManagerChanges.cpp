@@ -94,6 +94,8 @@ void CLitKBOMManager::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>
 
 void CLitKBOMManager::OnTimeChanged(CLitObject*, float) { InvalidateTable(); }
 
+void CLitKBOMManager::OnPlayEnd(CLitObject*, float) { InvalidateTable(); }
+
 void CLitKBOMManager::OnTracksChanged(CLitObject*, const std::vector<CLitTrack*>& tracks) {
     if (!std::ranges::all_of(tracks, IsNavigatorTrack)) InvalidateTable();
 }

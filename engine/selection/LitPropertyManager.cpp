@@ -109,6 +109,8 @@ void CLitPropertyManager::OnSelectionChanged(CLitObject*, CLitSelection* selecti
 
 void CLitPropertyManager::OnTimeChanged(CLitObject*, float) { RefreshSelection(); }
 
+void CLitPropertyManager::OnPlayEnd(CLitObject*, float) { RefreshSelection(); }
+
 void CLitPropertyManager::RefreshSelection() {
     if (m_bRefreshSuspended) return;
     m_bGathered = m_objects.empty();

@@ -52,6 +52,7 @@ public:
     /// Shows the objects of the selection. Null is ignored.
     void OnSelectionChanged(CLitObject* sender, CLitSelection* selection) override;
     void OnTimeChanged(CLitObject* sender, float time) override;
+    void OnPlayEnd(CLitObject* sender, float time) override;
     /// The objects have other values or other properties: observers ask again.
     void RefreshSelection();
     void Clear();

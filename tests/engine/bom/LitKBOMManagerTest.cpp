@@ -1,6 +1,8 @@
 #include "engine/bom/LitKBOMManager.h"
 
+#include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/bom/LitBOMInfo.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
@@ -11,6 +13,7 @@
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/selection/LitSelection.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
@@ -180,6 +183,37 @@ TEST_F(LitKBOMManagerTest, quantities_and_the_table_follow_the_document) {
         EXPECT_EQ(m_bom.GetQuantity("x"), step.m_nQuantity) << step.m_what;
         EXPECT_EQ(m_bom.GetTableRevision() != revision, step.m_bTableChanges) << step.m_what;
     }
+}
+
+TEST_F(LitKBOMManagerTest, the_panes_follow_a_playback_that_ends_by_itself) {
+    const auto part = Add("A", "x");
+    TakeInEverything(*m_core);
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    const std::int32_t id = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
+    const auto keys = LitMake<CLitKeyMap>();
+    for (const auto& [time, alpha] : {std::pair(0, 200), {5, 60}, {60, 60}}) {
+        const auto value = LitMake<CLitPropUChar>(id);
+        value->SetValue(std::uint8_t(alpha));
+        keys->AddKeyValue(time, value);
+    }
+    const auto track = LitMake<CLitTrack>(part->FindModifier(id, true));
+    track->SetKeyMap(keys);
+    keyframer.AddTrack(track);
+    keyframer.AddMarker(LitMake<CLitMarker>(5, QStringLiteral("M")));
+    keyframer.ReapplyTime();
+
+    CLitPropertyManager& properties = *m_core->GetPropertyManager();
+    LitValue<CLitSelection> selection;
+    selection->Add(part.get());
+    properties.OnSelectionChanged(nullptr, &*selection);
+    const auto shown = [&] {
+        return int(properties.GetShownProperties().Find<CLitPropUChar>(id)->GetValue());
+    };
+    EXPECT_EQ(shown(), 200);
+    const std::uint32_t revision = m_bom.GetTableRevision();
+    keyframer.Play(true);
+    EXPECT_EQ(shown(), 60);
+    EXPECT_NE(m_bom.GetTableRevision(), revision);
 }
 
 TEST_F(LitKBOMManagerTest, renaming_a_line_is_undone_and_redone) {
