@@ -80,6 +80,13 @@ LitRef<CLitProperty> CLitBOMInfo::MakeRenamedValue(const QString& id, const QStr
     return MakeValue(groups);
 }
 
+LitRef<CLitProperty> CLitBOMInfo::MakeExchangedValue(const QString& first,
+                                                     const QString& second) const {
+    Groups groups = m_groups;
+    std::swap(groups[first], groups[second]);
+    return MakeValue(groups);
+}
+
 void CLitBOMInfo::SetGroupInfo(CLitPropPropertySet* property) {
     const auto* const value =
         property ? dynamic_cast<CLitGroupInfoList*>(property->GetSet()) : nullptr;

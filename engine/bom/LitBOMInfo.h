@@ -30,6 +30,8 @@ public:
     void SetGroupName(const QString& id, const QString& name);
     /// The value that "GroupInfoPropSet" would have with that name, for a command to apply.
     LitRef<CLitProperty> MakeRenamedValue(const QString& id, const QString& name) const;
+    /// Likewise, with the texts of the two identifiers exchanged.
+    LitRef<CLitProperty> MakeExchangedValue(const QString& first, const QString& second) const;
 
     /// The setter of "GroupInfoPropSet". Ignores the value that was applied last.
     void SetGroupInfo(CLitPropPropertySet* property);

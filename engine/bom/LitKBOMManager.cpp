@@ -121,6 +121,32 @@ bool CLitKBOMManager::RenameItem(const QString& bomId, const QString& descriptio
     return true;
 }
 
+void CLitKBOMManager::RenumberLine(CLitKAssyGroup& part, const QString& bomId,
+                                   CLitPropertyMap& map) {
+    const auto setId = [&map](CLitKAssyGroup& group, const QString& id) {
+        const LitRef<CLitIModifier> modifier = group.MakeBomIdModifier();
+        static_cast<CLitPropString*>(modifier->GetProperty())->SetValue(id);
+        map.SetProperty(&group, modifier->GetProperty());
+    };
+    const QString former = part.GetBomId();
+    setId(part, bomId);
+    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    // Parts without an identifier form no line.
+    if (!scene || former.isEmpty() || former == bomId) return;
+    std::vector<CLitKAssyGroup*> groups;
+    scene->ListAssyGroups(groups);
+    for (CLitKAssyGroup* const group : groups) {
+        if (group->IsSpecialActor()) continue;
+        if (group->GetBomId() == former)
+            setId(*group, bomId);
+        else if (!bomId.isEmpty() && group->GetBomId() == bomId)
+            setId(*group, former);
+    }
+    CLitBOMInfo& info = GetBOMInfo();
+    if (!bomId.isEmpty() && info.GetGroup(former) != info.GetGroup(bomId))
+        map.SetProperty(&info, info.MakeExchangedValue(former, bomId));
+}
+
 std::uint32_t CLitKBOMManager::GetTableRevision() const {
     // The first part of a line names it, and not everybody who changes the tree announces it.
     const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;

@@ -62,6 +62,10 @@ public:
     void SetSort(const QString& key, bool ascending) override;
     /// Renames a line by one undoable command; false when the name stays the same.
     bool RenameItem(const QString& bomId, const QString& description);
+    /// Adds to a command's values those that give the part's whole line another identifier, and its
+    /// texts with it. A line that has this identifier already takes the former one, so that the two
+    /// stay apart.
+    void RenumberLine(CLitKAssyGroup& part, const QString& bomId, CLitPropertyMap& map);
     /// @}
 
     /// Filter: masks of LitBOMFilter

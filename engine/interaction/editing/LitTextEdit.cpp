@@ -1,5 +1,6 @@
 #include "engine/interaction/editing/LitTextEdit.h"
 
+#include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/edit/LitKCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
@@ -8,6 +9,7 @@
 #include "engine/scene/drawn/LitDrawComponent.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
 #include "platform/Input.h"
 
@@ -137,7 +139,12 @@ void LitTextEdit::PushText() {
     CLitVornic* const core = m_actor->GetVornic();
     const auto command = LitMake<CLitKCmdChangePropertyMap>(core);
     m_actor->CopyTextToPropertyMap(command->GetMap());
-    command->GetMap().SetProperty(m_modifier->GetOwner(), MakeValue(text));
+    // A callout numbers the line that its part is on.
+    auto* const part = dynamic_cast<CLitKAssyGroup*>(m_modifier->GetOwner());
+    if (part && m_modifier->GetPropertyID() == CLitPropIDServer::Instance().GetID(LIT_BOM_ID))
+        core->GetBOMManager()->RenumberLine(*part, text, command->GetMap());
+    else
+        command->GetMap().SetProperty(m_modifier->GetOwner(), MakeValue(text));
     command->SetRefreshing(true);
     core->GetCommandManager()->PushCommand(command);
 }

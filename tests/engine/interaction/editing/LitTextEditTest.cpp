@@ -1,5 +1,7 @@
 #include "engine/interaction/editing/LitTextEdit.h"
 
+#include "engine/bom/LitBOMInfo.h"
+#include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/views/LitLinkManager.h"
 #include "engine/views/LitUICommands.h"
@@ -217,6 +219,45 @@ TEST_F(LitTextEditTest, ACalloutEditsItsPartsIdAndAPanelItsText) {
     EXPECT_EQ(panel->GetText(), "Notes");
     GetHistory().Undo();
     EXPECT_EQ(panel->GetText(), "Note");
+}
+
+TEST_F(LitTextEditTest, ACalloutNumbersTheWholeLineOfItsPart) {
+    std::vector<LitRef<CLitActorMesh>> parts;
+    for (const char* id : {"3", "3", "5", "", ""}) {
+        parts.push_back(AddMesh("Plate", float(parts.size()) / 2 - 1, 0));
+        Set<CLitPropString>(*parts.back(), u"Actor.BomId", QString(id));
+        parts.back()->CaptureNeutralSet();
+    }
+    CLitKBOMManager& bom = *m_core->GetBOMManager();
+    bom.RenameItem("3", "Screw");
+    const auto state = [&] {
+        QStringList ids;
+        for (const auto& part : parts)
+            ids << part->GetBomId();
+        for (const char* id : {"3", "5", "9"})
+            ids << bom.GetBOMInfo().GetGroup(id).m_name;
+        return ids.join(u',').toStdString();
+    };
+    const std::string before = state();
+    const struct {
+        std::size_t m_part;
+        const char* m_typed;
+        const char* m_after;
+    } cases[] = {{1, "9", "9,9,5,,,,,Screw"},
+                 {1, "5", "5,5,3,,,,Screw,"},
+                 {1, "", ",,5,,,Screw,,"},
+                 {3, "5", "3,3,5,5,,Screw,,"}};
+    for (const auto& [part, typed, after] : cases) {
+        const auto callout = AddText<CLitCallout>("", parts[part].get(), {});
+        callout->SetLinkedPropertyName("Actor.BomId");
+        Edit(callout.get());
+        TypeKey(Qt::Key_Backspace, "\b");
+        m_viewport->OnChar(typed);
+        Type(Qt::Key_Return);
+        EXPECT_EQ(state(), after);
+        GetHistory().Undo();
+        EXPECT_EQ(state(), before);
+    }
 }
 
 TEST_F(LitTextEditTest, IsRefusedByThePreferenceAndEndsWithItsText) {
