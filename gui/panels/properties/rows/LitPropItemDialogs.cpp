@@ -67,7 +67,7 @@ QString CLitPropItemDialog::FormatValue() const {
 }
 
 void CLitPropItemDialog::SendText(const QString& text) {
-    if (!IsDefined() || text != FormatValue()) SendValue<CLitPropString>(text);
+    if (text != FormatValue()) SendValue<CLitPropString>(text);
 }
 
 QWidget* CLitPropItemDialog::CreateControl() {
@@ -151,9 +151,10 @@ void CLitPropItemFont::RunDialog() {
                 group->setMinimumHeight(effects->sizeHint().height());
         effects->hide();
     }
-    if (dialog.exec() != QDialog::Accepted) return;
-    const CLitLogFont font = TakeChosenFont(former, dialog.selectedFont());
-    if (!IsDefined() || font != former) SendValue<CLitPropLogFont>(font);
+    // May differ from the present one: of several objects, or not installed.
+    const QFont offered = dialog.currentFont();
+    if (dialog.exec() == QDialog::Accepted && dialog.selectedFont() != offered)
+        SendValue<CLitPropLogFont>(TakeChosenFont(former, dialog.selectedFont()));
 }
 
 QString CLitPropItemLink::FormatValue() const {
@@ -165,7 +166,7 @@ QString CLitPropItemLink::FormatValue() const {
 }
 
 void CLitPropItemLink::SendText(const QString& text) {
-    if (IsDefined() && text == FormatValue()) return;
+    if (text == FormatValue()) return;
     CLitLink link = As<CLitProp<CLitLink>>().GetValue();
     link.m_strValue = text;
     SendValue<CLitProp<CLitLink>>(link);

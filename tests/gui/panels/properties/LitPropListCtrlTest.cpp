@@ -182,6 +182,30 @@ TEST_F(LitPropListCtrlTest, mixed_values_are_blank_until_the_user_gives_one) {
     EXPECT_EQ(Get<CLitPropString>("Text.LinkedPropertyName"), "Meta.Mass");
 }
 
+TEST_F(LitPropListCtrlTest, a_dialog_confirmed_as_it_came_leaves_mixed_values_alone) {
+    Add<CLitProp<CLitLink>>("Link", CLitLink("view://Front")).ResetChanged();
+    auto& text = Add<CLitPropString>("text", "two\nlines");
+    text.SetMultiLine(true);
+    text.ResetChanged();
+    Add<CLitPropLogFont>("font", CLitLogFont()).ResetChanged();
+    platform::PromptResponder* const responder = platform::setPromptResponder(nullptr);
+    Show();
+    for (const char* key : {"Link", "text", "font"}) {
+        auto& button = m_user.Reach<QToolButton>(key);
+        bool confirmed = false;
+        QTimer::singleShot(0, [&confirmed] {
+            QWidget& dialog = *QApplication::activeModalWidget();
+            auto* const ok = FindControl<QPushButton>(dialog, LIT_ID_OK);
+            ok ? ok->click() : static_cast<QDialog&>(dialog).accept();
+            confirmed = true;
+        });
+        button.click();
+        EXPECT_TRUE(confirmed) << key;
+        EXPECT_EQ(m_nEdits, 0) << key;
+    }
+    platform::setPromptResponder(responder);
+}
+
 TEST_F(LitPropListCtrlTest, other_kinds_of_rows_show_and_send_their_values) {
     auto& names = Add<CLitPropEnumString>("names", "1");
     names.AddItem("1", "Zeta");
