@@ -63,9 +63,7 @@ public:
         return m_press.has_value();
     }
 
-    void setHandled(const QInputEvent& press) {
-        m_handled.m_time = std::uint32_t(press.timestamp());
-    }
+    void setHandled(const QInputEvent& press) { m_handled.setTime(press); }
 
 private:
     /// Sees the presses that the windows get, with the server's time.
@@ -74,8 +72,12 @@ private:
             const QEvent::Type type = event->type();
             if (type == QEvent::MouseButtonPress || type == QEvent::KeyPress ||
                 type == QEvent::ShortcutOverride)
-                m_time = std::uint32_t(static_cast<QInputEvent*>(event)->timestamp());
+                setTime(*static_cast<QInputEvent*>(event));
             return false;
+        }
+        /// What programs send themselves may have no time.
+        void setTime(const QInputEvent& press) {
+            if (press.timestamp()) m_time = std::uint32_t(press.timestamp());
         }
         std::uint32_t m_time = 0;
     };

@@ -76,6 +76,13 @@ void RedrawUnlessPressed(CLitViewport& viewport, int mode) {
     viewport.RedrawNow(mode);
 }
 
+/// Frames come by themselves while an animation plays, unless it waits for a dialog.
+bool AwaitsPlayedFrame(const CLitViewport& viewport) {
+    const CLitVornic* const core = viewport.GetVornic();
+    const CLitKKeyframer* const keyframer = core ? core->GetKeyframer() : nullptr;
+    return keyframer && keyframer->IsRunning() && !keyframer->IsInDialog();
+}
+
 } // namespace
 
 void CLitViewport::Scheduler::Request() {
@@ -99,7 +106,7 @@ bool CLitViewport::Scheduler::event(QEvent* event) {
 
 bool CLitViewport::CanRedraw() const {
     return !m_bFirstPaintPending && m_renderContext && m_pManager && m_navigator &&
-           !IsRedrawLocked() && !GetSize().isEmpty() && !IsPlaying();
+           !IsRedrawLocked() && !GetSize().isEmpty() && !AwaitsPlayedFrame(*this);
 }
 
 void CLitViewport::PopRedrawLock() {
@@ -114,7 +121,7 @@ void CLitViewport::PopPresentLock() {
 
 void CLitViewport::OnPaint() {
     // A playback that began with the document waits for the first paint, too.
-    if (!GetVornic() || (IsPlaying() && !m_bFirstPaintPending) || s_bPainting) return;
+    if (!GetVornic() || (AwaitsPlayedFrame(*this) && !m_bFirstPaintPending) || s_bPainting) return;
     const LitRef<CLitViewport> held(this);
     const QScopedValueRollback<bool> painting(s_bPainting, true);
     if (std::exchange(m_bFirstPaintPending, false)) {

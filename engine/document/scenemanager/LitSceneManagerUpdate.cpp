@@ -144,13 +144,12 @@ void CLitSceneManager::LoadAndShow(Update& update) {
     m_bSceneReady = true;
     if (viewports) viewports->RefreshRenderers();
     if (update.m_bLoaded) {
+        const bool isNew = update.m_bDocument || !m_bDocumentShown;
         ShowDocument();
         CLitCommandManager* const commands = m_pVornic->GetCommandManager();
         // A document just opened has nothing to undo; one that others join has more to save.
-        if (commands && update.m_bDocument)
-            commands->ClearHistory();
-        else if (commands)
-            commands->SetModified();
+        if (commands && isNew) commands->ClearHistory();
+        if (commands && !update.m_bDocument) commands->SetModified();
         if (CLitKKeyframer* keyframer = m_pVornic->GetKeyframer())
             keyframer->SetThumbnailsDone(false);
     }
