@@ -148,13 +148,15 @@ bool LitFileOrigins::ConfirmResources(std::vector<LitPackageResource>& resources
     if (!m_bHasRead) return true;
     constexpr int resourcesText = 71135;
     const QStringList folders = ListOwnFolders();
-    // Pictures that the program makes for the document are there.
+    // Pictures that the program makes for a document are there, or in the document's folder below.
     const QString work = LitGetRealPath(CLitPreferences::GetInstance().GetPathFolderWork());
+    const auto isMade = [&work](const QString& file) {
+        return CLitIO::GetFolder(file) == work || CLitIO::FindWorkFolder(file);
+    };
     std::set<QString> foreign;
     for (const LitPackageResource& resource : resources)
-        if (const QString file = GetOrigin(resource.m_path); QFileInfo(resource.m_path).isFile() &&
-                                                             CLitIO::GetFolder(file) != work &&
-                                                             !IsOwn(file, folders))
+        if (const QString file = GetOrigin(resource.m_path);
+            QFileInfo(resource.m_path).isFile() && !IsOwn(file, folders) && !isMade(file))
             foreign.insert(file);
     if (foreign.empty()) return true;
     const PromptAnswer answer =

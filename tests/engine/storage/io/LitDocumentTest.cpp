@@ -501,6 +501,19 @@ TEST_F(LitDocumentTest, a_package_takes_along_only_what_is_the_documents_own) {
     }
 }
 
+TEST_F(LitDocumentTest, a_package_takes_along_what_the_program_makes_for_a_loose_document) {
+    Save(*MakeParts(), "a.vrkXml");
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+    QFile made(core->GetWorkFolder() + "/made.txt");
+    ASSERT_TRUE(made.open(QFile::WriteOnly));
+    made.close();
+    Link(*Part(*core, "rod"), made.fileName());
+    ScriptedPrompts user;
+    Save(*core, "b.vrk");
+    EXPECT_EQ(ListResources("b.vrk"), "made.txt");
+    EXPECT_EQ(user.texts, QStringList());
+}
+
 TEST_F(LitDocumentTest, documents_inside_others_keep_their_own_files_of_the_same_name) {
     for (const char* folder : {"", "Pump", "Motor", "Case", "copy"}) {
         QDir(m_folder.path()).mkpath(folder);
