@@ -4,6 +4,8 @@
 #include "engine/vectorize/read/LitVectorImageLoaderSVG.h"
 #include "platform/Texts.h"
 
+#include <QFileInfo>
+
 namespace {
 
 const LitManagerRegistrar<CLitVectorImageManager> s_imageManagerRegistrar;
@@ -25,7 +27,11 @@ void CLitVectorImageManager::AppendFileFilter(QString& filter) {
 }
 
 CLitVectorGroup* CLitVectorImageManager::LoadImage(const QString& path) {
+    const QDateTime written = QFileInfo(path).lastModified();
+    const auto read = m_times.find(path);
+    if (written.isValid() && read != m_times.end() && read->second != written) RemoveImage(path);
     if (CLitVectorGroup* const cached = FindImage(path)) return cached;
+    m_times[path] = written;
     CLitVectorFontServer* const fonts = m_pVornic ? m_pVornic->GetVectorFontServer() : nullptr;
     if (IsVectorImageFile(path))
         CacheImage(path, CLitVectorImageLoaderSVG(fonts).Load(path));

@@ -4,6 +4,7 @@
 #include "Fennix/object/LitObject.h"
 #include "Fennix/object/LitRef.h"
 
+#include <QDateTime>
 #include <QString>
 
 #include <map>
@@ -23,8 +24,9 @@ public:
     /// Appends to the filter of a file dialog.
     static void AppendFileFilter(QString& filter);
 
-    /// Reads the file unless it is cached; needs no GL context. Null for an extension without a
-    /// reader, and for a file that can't be read, of which the reader has told the user.
+    /// Reads the file unless it is cached and wasn't written since; needs no GL context. Null for
+    /// an extension without a reader, and for a file that can't be read, of which the reader has
+    /// told the user.
     CLitVectorGroup* LoadImage(const QString& path);
     CLitVectorGroup* FindImage(const QString& path) const;
     /// Never replaces an entry. Null is ignored.
@@ -34,4 +36,6 @@ public:
 
 private:
     std::map<QString, LitRef<CLitVectorGroup>> m_images;
+    /// When the files were written that were read.
+    std::map<QString, QDateTime> m_times;
 };

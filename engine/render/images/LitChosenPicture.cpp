@@ -2,6 +2,7 @@
 
 #include "engine/document/core/LitVornic.h"
 #include "engine/render/images/LitImage.h"
+#include "engine/render/images/LitTextureManager.h"
 #include "engine/storage/io/LitIOManager.h"
 
 bool LitTakesPicture(const CLitVornic& core, const QString& path) {
@@ -15,5 +16,7 @@ bool LitTakesPicture(const CLitVornic& core, const QString& path) {
     const QString& file = found.isEmpty() ? path : found;
     if (!LitMake<CLitImage>()->LoadFile(file, true)) return false;
     io.GetFileOrigins().AddChosen(file);
+    for (const QString& name : {path, file})
+        core.GetTextureManager()->ForgetIfChanged(name);
     return true;
 }

@@ -176,8 +176,15 @@ LitRef<CLitImage> CLitTextureManager::GetKept(const QString& name, bool transpar
 }
 
 LitRef<CLitImage> CLitTextureManager::GetImage(const QString& name, bool transparent) {
-    return GetKept(name, transparent,
-                   [&](CLitImage& image) { return LoadResource(*m_pVornic, name, image); });
+    return GetKept(name, transparent, [&](CLitImage& image) {
+        m_times[name] = QFileInfo(name).lastModified();
+        return LoadResource(*m_pVornic, name, image);
+    });
+}
+
+void CLitTextureManager::ForgetIfChanged(const QString& path) {
+    const auto read = m_times.find(path);
+    if (read != m_times.end() && read->second != QFileInfo(path).lastModified()) RemoveImage(path);
 }
 
 LitRef<CLitImage> CLitTextureManager::GetBitmapResourceImage(int id, bool transparent) {

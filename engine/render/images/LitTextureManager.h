@@ -4,6 +4,7 @@
 #include "Fennix/object/LitManager.h"
 #include "sgl/base/sglRef.h"
 
+#include <QDateTime>
 #include <QString>
 
 #include <map>
@@ -84,6 +85,8 @@ public:
     LitRef<CLitImage> LoadBuiltInImage(const QString& fileName);
     /// False when it wasn't kept.
     bool RemoveImage(const QString& name);
+    /// Before a file is shown that the user has chosen: if it was written since, it is read again.
+    void ForgetIfChanged(const QString& path);
     /// @}
 
     /// OpenGL texture of an image, one for each kind of surroundings; null for null.
@@ -109,6 +112,8 @@ private:
     };
 
     Images m_images[2]; // the second one those with transparent parts
+    /// When the files were written that were read.
+    std::map<QString, QDateTime> m_times;
     std::map<const CLitImage*, Statelet> m_statelets;
     std::map<const BuiltIn*, LitRef<CLitTexture>> m_builtIn;
 };

@@ -89,6 +89,32 @@ TEST_F(VectorImage, DroppedFilesAppearAtThePointerAndOthersAreRefused) {
     }
 }
 
+TEST_F(VectorImage, AFileThatWasCorrectedAndDroppedAgainShowsTheCorrection) {
+    const QString drawing = m_drawings.filePath("a.svg"), picture = m_drawings.filePath("a.png");
+    const auto write = [&](const QColor& color, int day) {
+        platform::saveFile(drawing,
+                           QByteArray(VECTOR_SAMPLE).replace("#00ff00", color.name().toLatin1()));
+        QImage image(20, 10, QImage::Format_RGB32);
+        image.fill(color);
+        EXPECT_TRUE(image.save(picture));
+        for (const QString& path : {drawing, picture}) {
+            QFile file(path);
+            EXPECT_TRUE(file.open(QFile::ReadWrite));
+            file.setFileTime(QDateTime(QDate(2020, 1, day), QTime()), QFile::FileModificationTime);
+        }
+    };
+    for (const QString& path : {drawing, picture})
+        for (const bool onSheet : {true, false}) {
+            SCOPED_TRACE(testing::Message() << path.toStdString() << onSheet);
+            for (const auto& [color, day] : {std::pair{Qt::red, 1}, {Qt::green, 2}}) {
+                write(color, day);
+                ASSERT_TRUE(DropFile(*m_viewport, {300, 200}, path, onSheet));
+                EXPECT_EQ(FindGreen(Look()).isEmpty(), day == 1);
+                GetHistory().Undo();
+            }
+        }
+}
+
 TEST_F(VectorImage, AFileThatIsNoDrawingLeavesTheWidgetEmpty) {
     ScriptedPrompts prompts;
     CLitActor& widget = DropDrawing(true);
