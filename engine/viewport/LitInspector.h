@@ -4,9 +4,12 @@
 
 #include <QPointF>
 
+#include <vector>
+
 class CLitActor;
 class CLitPropertyMap;
 class CLitViewport;
+class QRect;
 struct LitMouse;
 template <class T>
 class CLitProp;
@@ -73,6 +76,9 @@ public:
     virtual void FilterPickList(const QPoint& /*point*/, std::vector<CLitActor*>& /*actors*/) {}
     virtual bool BeginPick(const QPoint& /*corner1*/, const QPoint& /*corner2*/) { return false; }
     virtual void EndPick() {}
+    /// During a pick, the depths of what the lens shows in these pixels, which are counted from the
+    /// bottom; none without a picture.
+    virtual std::vector<float> ReadPickDepths(const QRect& /*pixels*/) const { return {}; }
     /// How much larger things are at the point.
     virtual double GetScaleAt(const QPoint& /*point*/) const { return 1; }
     /// @}

@@ -275,6 +275,8 @@ public:
     /// How far along the view axis the surfaces lie that the picture shows in these pixels, from
     /// where their rays begin. Row by row; infinite where nothing is drawn.
     std::vector<double> ReadDistances(const QRect& pixels) const;
+    /// The same as values of the depth buffer.
+    std::vector<float> ReadDepths(const QRect& pixels) const;
     /// Also tests the pixel's surroundings: rings up to the radius, with one pixel for each sector.
     bool ReadPointNearPixel(const QPoint& pixel, sglVec3f& point, float radius, int rings,
                             int sectors) const;

@@ -2,6 +2,7 @@
 #include "engine/render/gl/LitRC.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitDC.h"
+#include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitSeenArea.h"
 #include "engine/viewport/LitViewport.h"
 
@@ -59,6 +60,13 @@ CLitAxis CLitViewport::GetPickAxis(const QPoint& pixel) const {
     return ray ? CLitAxis(ray->m_origin, ray->m_direction) : CLitAxis();
 }
 
+std::vector<float> CLitViewport::ReadDepths(const QRect& pixels) const {
+    const QRect fromBottom({pixels.x(), GetSize().height() - 1 - pixels.bottom()}, pixels.size());
+    std::vector<float> depths;
+    if (IsInspectorActive()) depths = m_inspector->ReadPickDepths(fromBottom);
+    return depths.empty() ? m_renderContext->ReadDepths(fromBottom) : depths;
+}
+
 std::vector<double> CLitViewport::ReadDistances(const QRect& pixels) const {
     std::vector<double> distances(std::size_t(pixels.width()) * pixels.height(),
                                   std::numeric_limits<double>::infinity());
@@ -67,8 +75,7 @@ std::vector<double> CLitViewport::ReadDistances(const QRect& pixels) const {
     if (!camera || m_pictureSize != GetSize() || drawn.isEmpty()) return distances;
     const LitCurrentRC current(m_renderContext.get());
     if (!current) return distances;
-    const std::vector<float> depths = m_renderContext->ReadDepths(
-        {drawn.x(), GetSize().height() - 1 - drawn.bottom(), drawn.width(), drawn.height()});
+    const std::vector<float> depths = ReadDepths(drawn);
     for (std::size_t i = 0; i < depths.size(); ++i) {
         const double depth = depths[i];
         if (!(depth > 0 && depth < 1)) continue;

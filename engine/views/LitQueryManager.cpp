@@ -7,6 +7,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitSnapManager.h"
+#include "engine/render/gl/LitClipPlanes.h"
 #include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
@@ -16,6 +17,7 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitCurrentDC.h"
+#include "engine/viewport/LitLensLook.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryPicking.h"
@@ -128,6 +130,7 @@ CLitViewport* CLitQueryManager::GetWorkingViewport() const {
 
 void CLitQueryManager::FindWorldPoint(LitPick& pick, bool hover) {
     pick.m_viewport.CatchUp();
+    const LitLensLook look(pick.m_viewport, pick.m_mouse.m_point);
     sglVec3f point;
     if (pick.m_viewport.ReadPointAtPixel(pick.m_mouse.m_point, point)) {
         pick.m_worldPoint = point;
@@ -155,6 +158,7 @@ void CLitQueryManager::Snap(LitPick& pick) const {
     CLitSnapManager* const snap = m_pVornic->GetSnapManager();
     if (!snap) return;
     snap->ShowSnapMarkers(true);
+    const LitLensLook look(pick.m_viewport, pick.m_mouse.m_point);
     if (snap->Snap(pick.m_mouse.m_point, pick.m_point, &pick.m_dc, pick.m_hit, false))
         pick.m_point = pick.m_hit.m_vSurfacePoint;
 }
@@ -184,8 +188,13 @@ CLitQuery::Preview CLitQueryManager::Hover(LitPick& pick) {
     const LitRef<CLitQuery> query = m_query;
     // What a tool changes to show its preview becomes no key.
     const LitUntrackedChange untracked(m_pVornic->GetKeyframer());
-    if (auto preview = query->OnHover(pick)) return preview;
+    // A preview in the lens is laid out and drawn as that shows the scene.
+    {
+        const LitLensLook look(pick.m_viewport, pick.m_mouse.m_point);
+        if (auto preview = query->OnHover(pick)) return preview;
+    }
     FindWorldPoint(pick, true);
+    const LitLensLook look(pick.m_viewport, pick.m_mouse.m_point);
     if (pick.m_worldPoint)
         if (auto preview = query->OnHoverWorldPoint(pick)) return preview;
     FindPickedActor(pick);
@@ -211,9 +220,12 @@ void CLitQueryManager::ShowPreview(CLitViewport& viewport, const CLitQuery::Prev
     CLitDC& dc = viewport.GetRenderer().GetDC();
     viewport.ShowWith([&] {
         auto* const draw = dynamic_cast<CLitDraw*>(preview.get());
+        const LitLensLook look(viewport, viewport.GetCursorPos().value_or(QPoint(-1, -1)));
         if (!draw || !viewport.GetRenderer().SetupCameraProjection()) return;
         const LitCurrentDC current(dc);
-        glPushAttrib(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_LIGHTING_BIT | GL_POLYGON_BIT);
+        glPushAttrib(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_LIGHTING_BIT | GL_POLYGON_BIT |
+                     GL_TRANSFORM_BIT);
+        LitDisableAllClipPlanes();
         glDepthFunc(GL_ALWAYS);
         glDepthMask(GL_FALSE);
         glEnable(GL_BLEND);

@@ -9,6 +9,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitQuery.h"
 #include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitLensLook.h"
 #include "engine/viewport/LitSeenArea.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -227,6 +228,7 @@ CLitActor* PickUnderLabels(CLitKSelectionManager& selections, const QRect& area)
 }
 
 void FindSeenSurface(LitPick& pick, const QPoint& pixel) {
+    const LitLensLook look(pick.m_viewport, pixel);
     std::vector<CLitActor*> candidates;
     pick.m_viewport.GetPickCandidates(pixel, candidates);
     if (!candidates.empty())
@@ -235,6 +237,7 @@ void FindSeenSurface(LitPick& pick, const QPoint& pixel) {
 
 void FindSurfaceOf(LitPick& pick, CLitActor& actor) {
     const QPoint& pixel = pick.m_mouse.m_point;
+    const LitLensLook look(pick.m_viewport, pixel);
     if (pick.m_viewport.GetCamera())
         IntersectCandidates(pick, pixel, {&actor}, {pick.m_viewport, pixel, 1}, true);
 }
@@ -244,6 +247,7 @@ void FindPickedActor(LitPick& pick) {
     CLitKSelectionManager* const selections = pick.m_viewport.GetSelectionManager();
     std::vector<CLitActor*> candidates;
     if (!pick.m_viewport.GetCamera()) return;
+    const LitLensLook look(pick.m_viewport, pixel);
     pick.m_viewport.GetPickCandidates(pixel, candidates);
     const int reach = selections ? GetCurvePickArea(*selections, pixel).width() / 2 : 0;
     const LitSeenArea seen(pick.m_viewport, pixel, reach + 2);

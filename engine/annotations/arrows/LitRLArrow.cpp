@@ -10,6 +10,7 @@
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitLensLook.h"
 #include "engine/viewport/LitViewport.h"
 
 #include <algorithm>
@@ -202,7 +203,7 @@ std::optional<CLitFrame> CLitRLArrow::SnapAnchorToEdge(CLitActor& actor,
     sglVec3f nearest = axis.GetOrigin();
     // Seen along the axis, the edge's own place is as good as any.
     constexpr float END_ON = 0.02f;
-    const CLitAxis ray = viewport.GetPickAxis(pixel);
+    const CLitAxis ray = GetSeenAxis(*m_pVornic->GetCurrentViewport(), pixel);
     if (axis.GetDirection().cross(ray.GetDirection()).length() > END_ON)
         axis.Distance(ray, &nearest);
     CLitFrame frame;

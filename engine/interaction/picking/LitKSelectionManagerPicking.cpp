@@ -11,11 +11,10 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitQuery.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitLensLook.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryPicking.h"
-
-#include <QScopeGuard>
 
 #include <algorithm>
 
@@ -53,13 +52,9 @@ CLitSensor* RenderPickAt(CLitViewport& viewport, const QPoint& point) {
 /// Somewhere in the area the picture shows the background, or a surface at that pick depth.
 bool IsDepthSeenIn(CLitViewport& viewport, const QRect& area, double depth) {
     constexpr double TOLERANCE = 0.0005;
-    for (int x = area.left(); x <= area.right(); ++x)
-        for (int y = area.top(); y <= area.bottom(); ++y) {
-            const float seen =
-                viewport.GetRenderContext()->ReadDepthAt(x, viewport.GetSize().height() - 1 - y);
-            if (seen == 1 || std::abs(seen - depth / 2) <= TOLERANCE) return true;
-        }
-    return false;
+    return std::ranges::any_of(
+        viewport.ReadDepths(area & QRect({}, viewport.GetSize())),
+        [depth](float seen) { return seen == 1 || std::abs(seen - depth / 2) <= TOLERANCE; });
 }
 
 } // namespace
@@ -92,10 +87,7 @@ CLitKSelectionManager::Sensors CLitKSelectionManager::PickSensors(const QRect& a
     }
     const auto isGhosted = [this](const CLitSensor* sensor) { return IsGhosted(sensor); };
     const auto rank = [&](std::size_t wanted) {
-        const bool inLens = viewport->InspectorPickRect(area.topLeft(), area.topLeft() + 2 * half);
-        const auto leaveLens = qScopeGuard([&] {
-            if (inLens) viewport->InspectorEndPick();
-        });
+        const LitLensLook look(*viewport, area.topLeft() + half);
         return RankCandidates(*viewport, candidates, area,
                               wanted + GetPickLimit(candidates.size()));
     };
@@ -166,6 +158,7 @@ LitForwardRef<CLitCurve> CLitKSelectionManager::PickDrawable(CLitActor& actor,
     if (!viewport) return nullptr;
     std::vector<LitRef<CLitObject>> features;
     actor.GetRecognizedFeatures(features);
+    const LitLensLook look(*viewport, area.center());
     LitPickPass pass(*viewport, area);
     if (!pass) return nullptr;
     // The right Alt key leaves out what other surfaces hide.
@@ -206,7 +199,9 @@ std::optional<CLitAxis> CLitKSelectionManager::GetSurfaceAxis(CLitActor& actor,
 
 std::optional<sglVec3f> CLitKSelectionManager::UnprojectScreenPoint(const QPoint& pixel) const {
     const CLitViewportManager* const viewports = GetViewportManager();
-    return viewports ? viewports->ReadPointAtPixel(pixel) : std::nullopt;
+    if (!viewports || !GetViewport()) return {};
+    const LitLensLook look(*GetViewport(), pixel);
+    return viewports->ReadPointAtPixel(pixel);
 }
 
 sglVec3f CLitKSelectionManager::ProjectToViewPlane(const sglVec3f& reference,

@@ -6,6 +6,7 @@
 #include "engine/measurements/distances/LitDrawActorBBox.h"
 #include "engine/measurements/tools/LitPlacement.h"
 #include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitLensLook.h"
 #include "engine/viewport/LitViewport.h"
 #include "platform/Texts.h"
 
@@ -28,7 +29,7 @@ CLitActor* FindBoxedPart(const LitPick& pick) {
 sglVec3f MeetPlane(const LitPick& pick, const sglVec3f& point, int axis) {
     CLitFrame plane;
     plane.SetOrigin(point);
-    return plane.IntersectAxisWithPlane(pick.m_viewport.GetPickAxis(pick.m_mouse.m_point), axis);
+    return plane.IntersectAxisWithPlane(GetSeenAxis(pick.m_viewport, pick.m_mouse.m_point), axis);
 }
 
 } // namespace

@@ -11,6 +11,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitDrawArrow.h"
+#include "engine/viewport/LitLensLook.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -50,7 +51,7 @@ std::optional<CLitFrame> FindEdgeFrame(const LitPick& pick) {
     if (!line) return {};
     const CLitAxis axis(line->GetPoint(), line->GetFrame().GetXAxis());
     sglVec3f nearest = axis.GetOrigin();
-    axis.Distance(pick.m_viewport.GetPickAxis(pick.m_mouse.m_point), &nearest);
+    axis.Distance(GetSeenAxis(pick.m_viewport, pick.m_mouse.m_point), &nearest);
     return MakeInwardFrame(nearest, axis.GetDirection());
 }
 

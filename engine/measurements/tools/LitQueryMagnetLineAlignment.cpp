@@ -11,6 +11,7 @@
 #include "engine/paper/magnets/LitActorMagnetLine.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitPropertyMap.h"
+#include "engine/viewport/LitLensLook.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitPropVect.h"
 #include "platform/Texts.h"
@@ -45,7 +46,7 @@ std::optional<LitSpan> FindAlignmentEdge(const LitPick& pick) {
     LitValue<CLitLine> line;
     line->GetFrame() = found->GetFrame();
     line->SetLength(found->m_fSize);
-    OrientTowardCursor(*line, pick.m_viewport.GetPickAxis(pick.m_mouse.m_point));
+    OrientTowardCursor(*line, GetSeenAxis(pick.m_viewport, pick.m_mouse.m_point));
     const CLitFrame& frame = line->GetFrame();
     return LitSpan{frame.GetOrigin(), frame.PointToGlobal({found->m_fSize, 0, 0})};
 }

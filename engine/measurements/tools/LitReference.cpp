@@ -5,6 +5,7 @@
 #include "engine/geometry/measure/LitMeasure.h"
 #include "engine/selection/LitQuery.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitLensLook.h"
 #include "engine/viewport/LitViewport.h"
 
 namespace {
@@ -57,6 +58,7 @@ LitReference LitReference::AtVertex(const LitPick& pick) {
 }
 
 LitReference LitReference::AtSnappedPoint(const LitPick& pick) {
+    const LitLensLook look(pick.m_viewport, pick.m_mouse.m_point);
     const std::optional<LitViewProjection> projection = LitViewProjection::Of(&pick.m_viewport);
     if (!projection || !pick.m_pActor) return AtSurface(pick);
     LitReference vertex = AtVertex(pick);

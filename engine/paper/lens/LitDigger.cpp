@@ -142,13 +142,16 @@ void CLitDigger::ReadInterestAt(const QPoint& pixel) {
 
 void CLitDigger::FilterPickList(const QPoint& point, Actors& actors) {
     if (!IsReady() || !IsInLens(point) || !HasContent()) return;
-    actors = CollectLensActors(MakeView(GetCurrentRenderer().GetScale()), true);
+    // During a pick the camera looks through the lens already.
+    actors = CollectLensActors(m_pickView ? *m_pickView : MakeView(GetCurrentRenderer().GetScale()),
+                               true);
     GetCurrentRenderer().FilterPickList(actors);
 }
 
 bool CLitDigger::BeginPick(const QPoint& corner1, const QPoint& corner2) {
     if (m_pick || !IsReady() || !IsInLens((corner1 + corner2) / 2)) return false;
-    m_pick.emplace(MakeView(GetCurrentRenderer().GetScale()));
+    m_pickView.emplace(MakeView(GetCurrentRenderer().GetScale()));
+    m_pick.emplace(*m_pickView);
     GetCurrentRenderer().BeginPick(GetViewport()->GetRenderer());
     return true;
 }
@@ -157,6 +160,12 @@ void CLitDigger::EndPick() {
     if (!m_pick) return;
     GetCurrentRenderer().EndPick(GetViewport()->GetRenderer());
     m_pick.reset();
+    m_pickView.reset();
+}
+
+std::vector<float> CLitDigger::ReadPickDepths(const QRect& pixels) const {
+    return m_pick ? m_picture.ReadDepths(*GetViewport()->GetRenderContext(), pixels)
+                  : std::vector<float>();
 }
 
 double CLitDigger::GetScaleAt(const QPoint& point) const {

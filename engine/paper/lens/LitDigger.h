@@ -99,6 +99,7 @@ public:
     void FilterPickList(const QPoint& point, Actors& actors) override;
     bool BeginPick(const QPoint& corner1, const QPoint& corner2) override;
     void EndPick() override;
+    std::vector<float> ReadPickDepths(const QRect& pixels) const override;
     double GetScaleAt(const QPoint& point) const override;
 
     void GetModifiers(CLitModifierList& list, bool all) override;
@@ -174,7 +175,11 @@ private:
     const CLitSensor* m_pPictureHighlight = nullptr;
     /// Keeps the storage of its passes from frame to frame.
     const std::unique_ptr<sglView> m_view;
+    /// While something is picked in the lens.
+    /// @{
+    std::optional<LitLensView> m_pickView;
     std::optional<LitLensView::Scope> m_pick;
+    /// @}
 
     LitRef<CLit2dWidgetImagePaperSpaceFromDigger> m_sourceWidget;
     /// How the lens was before it opened over a picture: the renderer that the picture uses, then

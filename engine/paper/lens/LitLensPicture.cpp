@@ -12,14 +12,15 @@ void LitLensPicture::Take(CLitRC& rc, const LitLensView& view, const std::functi
     CLitGLFrameBuffer* const buffer = rc.GetFrameBuffer(LIT_BUFFER_LENS);
     m_bTaken = !buffer || rc.PushFrameBuffer(buffer, LIT_ATTACH_COLOR | LIT_ATTACH_DEPTH_STENCIL);
     if (!m_bTaken) return;
+    m_square = view.GetTargetSquare();
     draw();
     glDisable(GL_SCISSOR_TEST);
-    if (!buffer) return CopyFromWindow(rc.GetSize(), view);
+    if (!buffer) return CopyFromWindow(rc.GetSize());
     rc.PopFrameBuffer();
     buffer->Resolve(LIT_ATTACH_COLOR);
 }
 
-void LitLensPicture::CopyFromWindow(const QSize& size, const LitLensView& view) {
+void LitLensPicture::CopyFromWindow(const QSize& size) {
     if (!m_nTexture) glGenTextures(1, &m_nTexture);
     glBindTexture(GL_TEXTURE_2D, m_nTexture);
     // Drivers without frame buffers may know only powers of two.
@@ -31,11 +32,29 @@ void LitLensPicture::CopyFromWindow(const QSize& size, const LitLensView& view) 
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
     }
-    const QRect square = view.GetTargetSquare();
     glReadBuffer(GL_BACK);
-    glCopyTexSubImage2D(GL_TEXTURE_2D, 0, square.x(), square.y(), square.x(), square.y(),
-                        square.width(), square.height());
+    glCopyTexSubImage2D(GL_TEXTURE_2D, 0, m_square.x(), m_square.y(), m_square.x(), m_square.y(),
+                        m_square.width(), m_square.height());
     glBindTexture(GL_TEXTURE_2D, 0);
+    m_depths.resize(std::size_t(m_square.width()) * m_square.height());
+    glReadPixels(m_square.x(), m_square.y(), m_square.width(), m_square.height(),
+                 GL_DEPTH_COMPONENT, GL_FLOAT, m_depths.data());
+}
+
+std::vector<float> LitLensPicture::ReadDepths(const CLitRC& rc, const QRect& pixels) const {
+    if (!m_bTaken) return {};
+    std::vector<float> depths(std::size_t(pixels.width()) * pixels.height(), 1.0f);
+    const QRect drawn = pixels & m_square;
+    CLitGLFrameBuffer* const buffer = rc.GetFrameBuffer(LIT_BUFFER_LENS);
+    const QRect source = buffer ? drawn : m_square;
+    const std::vector<float> read =
+        buffer && !drawn.isEmpty() ? buffer->ReadDepths(drawn) : m_depths;
+    if (read.empty()) return depths;
+    for (int y = drawn.top(); y <= drawn.bottom(); ++y)
+        for (int x = drawn.left(); x <= drawn.right(); ++x)
+            depths[std::size_t((y - pixels.y()) * pixels.width() + x - pixels.x())] =
+                read[std::size_t((y - source.y()) * source.width() + x - source.x())];
+    return depths;
 }
 
 void LitLensPicture::DrawTexturedDisk(CLitRC& rc, const LitLensView& view,

@@ -1,8 +1,9 @@
 #pragma once
 
-#include <QSize>
+#include <QRect>
 
 #include <functional>
+#include <vector>
 
 class CLitRC;
 class LitLensView;
@@ -20,12 +21,18 @@ public:
     void Clear() { m_bTaken = false; }
     /// The round part of it, at its place; nothing without a picture.
     void DrawTexturedDisk(CLitRC& rc, const LitLensView& view, const LitLensCircle& circle) const;
+    /// Of pixels that are counted from the bottom, row by row: 1 beside the lens's square. None
+    /// without a picture.
+    std::vector<float> ReadDepths(const CLitRC& rc, const QRect& pixels) const;
     void ReleaseGLObjects();
 
 private:
-    void CopyFromWindow(const QSize& size, const LitLensView& view);
+    void CopyFromWindow(const QSize& size);
 
     bool m_bTaken = false;
     unsigned m_nTexture = 0;
     QSize m_textureSize;
+    QRect m_square;
+    /// Of the square, which the window doesn't keep.
+    std::vector<float> m_depths;
 };

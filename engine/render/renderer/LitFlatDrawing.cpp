@@ -1,5 +1,6 @@
 #include "engine/render/renderer/LitFlatDrawing.h"
 
+#include "engine/render/gl/LitClipPlanes.h"
 #include "engine/render/renderer/LitRenderer.h"
 
 #include <QRectF>
@@ -8,6 +9,8 @@ LitFlatDrawing::LitFlatDrawing(bool fromTop) {
     CLitRenderer::Begin2DInViewport(fromTop);
     glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_CURRENT_BIT | GL_DEPTH_BUFFER_BIT |
                  GL_LIGHTING_BIT | GL_LINE_BIT | GL_POLYGON_BIT | GL_TEXTURE_BIT);
+    // At the eye, what a lens cuts away would take it along.
+    LitDisableAllClipPlanes();
     for (const GLenum test : {GL_DEPTH_TEST, GL_LIGHTING, GL_CULL_FACE, GL_FOG, GL_TEXTURE_2D})
         glDisable(test);
     glShadeModel(GL_SMOOTH);

@@ -1,5 +1,6 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/render/gl/LitClipPlanes.h"
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/gl/LitTile.h"
@@ -166,7 +167,8 @@ void CLitRenderer::AddToMean(CLitGLFrameBuffer& frame, CLitGLFrameBuffer& sum, i
     frame.Resolve(LIT_ATTACH_COLOR);
     if (GetRC()->PushFrameBuffer(&sum, LIT_ATTACH_NORMALS)) {
         Begin2DInViewport(true, false);
-        glPushAttrib(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+        glPushAttrib(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_ENABLE_BIT);
+        LitDisableAllClipPlanes();
         glDisable(GL_DEPTH_TEST);
         glEnable(GL_BLEND);
         // Opacity is averaged like the colours: the background stays transparent.

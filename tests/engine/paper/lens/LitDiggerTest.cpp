@@ -8,6 +8,8 @@
 #include "engine/render/images/LitTexture.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/views/LitQueryManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropVect.h"
@@ -116,6 +118,47 @@ TEST_P(LensTest, EachRendererShowsTheInnerPartAndLeavesTheRestOfThePictureAlone)
     }
 }
 
+TEST_P(LensTest, ToolsMeasureWhatTheLensShows) {
+    struct Probe : CLitQuery {
+        bool OnClickSurface(const LitPick& pick) override {
+            m_pActor = pick.m_pActor;
+            m_point = pick.m_point;
+            m_corner = pick.m_hit.m_vNearestVertex;
+            return true;
+        }
+        CLitActor* m_pActor = nullptr;
+        sglVec3f m_point, m_corner;
+    };
+    Open(LIT_BUTTON_ZOOM);
+    const auto probe = LitMake<Probe>();
+    probe->SetRepeatCount(-1);
+    m_core->GetQueryManager()->PushQuery(probe);
+    m_viewport->SetInteractionMode(LitViewportMode::LIT_QUERY);
+    const auto measure = [&](LitLensButton renderer, float depth, const QPoint& pixel) {
+        Set<CLitPropEnum>(GetLens(), u"Digger.Renderer", std::uint32_t(renderer));
+        GetLens().GetCurrentRenderer().m_fDepth = depth;
+        Look();
+        Click(pixel);
+    };
+    measure(LIT_BUTTON_CUTTING_PLANE, 0.5f, m_inside);
+    EXPECT_EQ(probe->m_pActor, m_inner.get());
+    EXPECT_LT(probe->m_point.distance({0.1f, -0.1f, -0.5f}), 0.01);
+
+    measure(LIT_BUTTON_ZOOM, 0.5f, MIDDLE + QPoint(40, 20));
+    EXPECT_EQ(probe->m_pActor, m_outer.get());
+    EXPECT_LT(probe->m_point.distance({0.1f, -0.05f, 0.5f}), 0.01);
+
+    // Its corner is seen farther from the middle than it lies.
+    m_outer->SetWorldFrame(At(0, 0, -2));
+    measure(LIT_BUTTON_ZOOM, 0.3f, MIDDLE + QPoint(55, -55));
+    EXPECT_EQ(probe->m_pActor, m_inner.get());
+    EXPECT_LT(probe->m_corner.distance({0.2f, 0.2f, -0.5f}), 1e-4);
+
+    measure(LIT_BUTTON_ZOOM, 0.5f, {520, 200});
+    EXPECT_EQ(probe->m_pActor, m_beside.get()) << "beside the lens";
+    EXPECT_LT(probe->m_point.distance({1.1f, 0, 0}), 0.01);
+}
+
 TEST_P(LensTest, XRayLeavesAGhostOfWhatOnionSkinTakesAway) {
     AddShell({-0.7, -0.7, 1.4, 1.4}, 0.2f, {0, 0, 255});
     Open(LIT_BUTTON_X_RAY);
@@ -220,11 +263,46 @@ TEST_P(LensTest, TheCutTakesAwayASelectedPartAndLeavesTheOthersTheirColours) {
     EXPECT_EQ(GetSelected(), Objects{m_outer.get()});
     EXPECT_EQ(GetHue(picture, m_inside), 'g');
 
+    // Outlines change the way in which it is drawn.
+    m_core->GetSelectionManager()->Select(nullptr);
+    m_viewport->GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH_OUTLINE);
+    GetScene().ComputeOutlines();
+    const QColor unselected = Look().pixelColor(m_inside);
+    Click(m_inside);
+    MoveTo({5, 5});
+    EXPECT_EQ(GetSelected(), Objects{m_inner.get()});
+    const QImage selected = Look();
+    int tinted = 0;
+    for (int x = 0; x < 8; ++x)
+        tinted += selected.pixelColor(m_inside + QPoint(x, 0)) != unselected;
+    EXPECT_GT(tinted, 0);
+    m_core->GetSelectionManager()->Select(m_outer.get());
+    m_viewport->GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH);
+
     CLitPreferences::GetInstance().SetShowDiggerCP(true);
     const QImage plane = Look();
     EXPECT_EQ(plane.pixelColor(m_inside), picture.pixelColor(m_inside));
     EXPECT_NE(plane.pixelColor(MIDDLE + QPoint(60, 20)),
               picture.pixelColor(MIDDLE + QPoint(60, 20)));
+}
+
+TEST_P(LensTest, AFineImageShowsTheCut) {
+    CLitCamera& camera = *m_viewport->GetCamera();
+    camera.SetPerspectiveMode(true);
+    Open(LIT_BUTTON_CUTTING_PLANE);
+    // Between the plates.
+    GetLens().GetCurrentRenderer().m_fDepth =
+        float((camera.GetFrame().GetOrigin().z - camera.GetNear()) /
+              (camera.GetFar() - camera.GetNear()));
+    MoveTo({5, 5});
+    // From so far the plate is small.
+    const QPoint inside = MIDDLE + QPoint(4, 4);
+    ASSERT_EQ(GetHue(inside), 'g');
+    LitValue<CLitImageProperties> settings;
+    settings->SetHiResolutionAA(true);
+    const auto image =
+        CLitRendererHighResolution(*m_viewport, QRectF({}, SIZE)).Render(SIZE, *settings, 24);
+    EXPECT_EQ(GetHue(image->ToImage(), inside), 'g');
 }
 
 TEST_P(LensTest, TheCutHasARedRim) {
