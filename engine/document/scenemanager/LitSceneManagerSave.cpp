@@ -4,6 +4,7 @@
 #include "engine/document/scenemanager/LitPublications.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/scene/actor/LitActorOwnLook.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -28,21 +29,38 @@
 #include "sgl/io/sglModelFile.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/nodes/sglTransform.h"
+#include "sgl/state/sglMaterial.h"
 
 #include <QFileInfo>
 #include <QScopeGuard>
 
+#include <compare>
+#include <map>
+#include <tuple>
 #include <unordered_map>
 
 namespace {
 
-/// Tells geometry apart by its arrays, which copies of it share.
-const void* GetArrays(const CLitActor& actor) {
-    for (const sglRef<sglDrawable>& drawable : actor.GetDrawables())
-        if (const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get()))
-            if (const void* const vertices = set->getVertices().getElements()) return vertices;
-    return nullptr;
-}
+/// What tells geometry apart: its arrays, which copies of it share, and the pictures on it, which
+/// may have been changed on one of them.
+struct Content {
+    explicit Content(const CLitActor& actor) {
+        for (const sglRef<sglDrawable>& drawable : actor.GetDrawables()) {
+            const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
+            if (!m_pArrays && set) m_pArrays = set->getVertices().getElements();
+            const sglMaterial* const material = FindMaterial(*drawable);
+            const int layers = material ? material->getTextureCount() : 0;
+            for (int i = 0; i < layers; ++i) {
+                const sglMaterial::TextureLayer& layer = material->textureLayers[i];
+                m_layers.emplace_back(layer.name, layer.mode, layer.wrap, layer.transparent);
+            }
+        }
+    }
+    auto operator<=>(const Content&) const = default;
+
+    const void* m_pArrays = nullptr;
+    std::vector<std::tuple<std::string, int, int, bool>> m_layers;
+};
 
 CLitUserData* GetRecord(const CLitActor& actor) {
     return actor.GetGeode() ? dynamic_cast<CLitUserData*>(actor.GetGeode()->getUserData())
@@ -61,16 +79,17 @@ using FormerIdents = std::vector<std::pair<LitRef<CLitActor>, std::string>>;
 /// Gives different geometry different identifiers: a file holds one of each.
 FormerIdents TellApart(CLitAObjGlobalServer* server, const LitActorList& actors) {
     FormerIdents former;
-    // Which arrays have an identifier, and the new identifiers of others that had the same.
-    std::unordered_map<std::string, const void*> owners;
-    std::map<std::pair<std::string, const void*>, std::string> renamed;
+    // What has an identifier, and the new identifiers of others that had the same.
+    std::unordered_map<std::string, Content> owners;
+    std::map<std::pair<std::string, Content>, std::string> renamed;
     for (CLitActor* actor : actors) {
         const CLitUserData* const record = GetRecord(*actor);
-        const void* const arrays = record ? GetArrays(*actor) : nullptr;
-        if (!arrays) continue;
+        if (!record) continue;
+        const Content content(*actor);
+        if (!content.m_pArrays) continue;
         const std::string ident = record->GetName();
-        if (ident != "-1" && owners.try_emplace(ident, arrays).first->second == arrays) continue;
-        std::string& other = renamed[{ident, arrays}];
+        if (ident != "-1" && owners.try_emplace(ident, content).first->second == content) continue;
+        std::string& other = renamed[{ident, content}];
         if (other.empty()) other = CLitIO::NewIdString(8).toStdString();
         Rename(server, *actor, other);
         former.emplace_back(actor, ident);

@@ -7,6 +7,8 @@
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/actor/LitActorOwnLook.h"
 #include "sgl/geosets/sglGeoSet.h"
+#include "sgl/state/sglLighting.h"
+#include "sgl/state/sglLineWidth.h"
 #include "sgl/state/sglMaterial.h"
 
 #include <algorithm>
@@ -153,8 +155,7 @@ CLitMaterial& CLitActor::GetMaterial(CLitMaterial& material, bool force) const {
     return material;
 }
 
-const CLitActor::OwnMaterials::Entry*
-CLitActor::OwnMaterials::Find(const sglDrawable* drawable) const {
+CLitActor::OwnMaterials::Entry* CLitActor::OwnMaterials::Find(const sglDrawable* drawable) {
     const auto place = std::ranges::lower_bound(m_entries, drawable, {}, &Entry::m_pDrawable);
     return place != m_entries.end() && place->m_pDrawable == drawable ? &*place : nullptr;
 }
@@ -186,25 +187,63 @@ void CLitActor::RecordOwnMaterials(const CLitMaterial& replacement) {
                (replacement.HasOneColor() &&
                 (color != replacement.m_diffuse || HasVertexColors(*drawable)));
     };
-    if (!m_ownMaterials && std::ranges::none_of(m_drawables, isLost)) return;
-    if (!m_ownMaterials) m_ownMaterials = std::make_unique<OwnMaterials>();
-    OwnMaterials& own = *m_ownMaterials;
-    own.m_fEmission = replacement.m_fEmission;
-    if (own.m_entries.size() == m_drawables.size()) return;
+    if (m_ownMaterials || std::ranges::any_of(m_drawables, isLost))
+        OwnLook::Keep(*this).m_fEmission = replacement.m_fEmission;
+}
+
+CLitActor::OwnMaterials& CLitActor::OwnLook::Keep(CLitActor& actor) {
+    if (!actor.m_ownMaterials) {
+        CLitMaterial present;
+        const float emission = actor.GetMaterial(present).m_fEmission;
+        actor.m_ownMaterials = std::make_unique<OwnMaterials>();
+        actor.m_ownMaterials->m_fEmission = emission;
+    }
+    OwnMaterials& own = *actor.m_ownMaterials;
+    if (own.m_entries.size() == actor.m_drawables.size()) return own;
 
     std::vector<OwnMaterials::Entry> entries;
-    entries.reserve(m_drawables.size());
-    for (const auto& drawable : m_drawables) {
+    entries.reserve(actor.m_drawables.size());
+    for (const auto& drawable : actor.m_drawables) {
         if (const OwnMaterials::Entry* const known = own.Find(drawable.get())) {
             entries.push_back(*known);
             continue;
         }
-        entries.push_back({drawable.get(), FindMaterial(*drawable), GetColor(drawable), {}});
+        entries.push_back(
+            {drawable.get(), FindMaterial(*drawable), GetColor(drawable), {}, {}, {}});
         if (const sglGeoSet* const lines = AsLines(drawable))
             entries.back().m_lineColors = OwnMaterials::LineColors(*lines);
     }
     own.m_entries = std::move(entries);
     own.Sort();
+    return own;
+}
+
+void CLitActor::OwnLook::ApplyOutlineWidth(CLitActor& actor) {
+    const float width = actor.m_fOutlineWidth + 0.5f;
+    OwnMaterials& all = Keep(actor);
+    for (const auto& drawable : actor.m_drawables) {
+        std::optional<sglRef<sglStatelet>>& own = all.Find(drawable.get())->m_lineWidth;
+        if (!own) own = sglRef<sglStatelet>(FindStatelet<sglLineWidth>(*drawable));
+        const auto* const came = static_cast<const sglLineWidth*>(own->get());
+        // Former versions stored the actor's width with the geometry.
+        const bool isWider = came && came->getWidth() != width;
+        if (actor.m_fOutlineWidth != 1)
+            ReplaceStatelet(*drawable, LineWidthStatelet(isWider ? width * 2 : width));
+        else if (came)
+            ReplaceStatelet(*drawable, *own);
+        else
+            RemoveStatelets(*drawable, sglStateletType::LineWidth);
+    }
+}
+
+void CLitActor::OwnLook::SetLightingEnabled(CLitActor& actor, bool on) {
+    for (const auto& drawable : actor.m_drawables) {
+        auto* const present = FindStatelet<sglLighting>(*drawable);
+        if (!present || present->isOn() == on) continue;
+        std::optional<sglRef<sglStatelet>>& own = Keep(actor).Find(drawable.get())->m_lighting;
+        if (!own) own = sglRef<sglStatelet>(present);
+        ReplaceStatelet(*drawable, LightingStatelet(on));
+    }
 }
 
 void CLitActor::OnDrawablesChanged(bool wasEmpty) {
@@ -230,6 +269,11 @@ CLitActor::OwnLook::OwnLook(const CLitActor& actor) {
         const OwnMaterials::Entry* const own = actor.m_ownMaterials->Find(drawable.get());
         if (!own) continue;
         m_shown.push_back({drawable, GetStatelets(*drawable), {}});
+        if (own->m_lineWidth && *own->m_lineWidth)
+            ReplaceStatelet(*drawable, *own->m_lineWidth);
+        else if (own->m_lineWidth)
+            RemoveStatelets(*drawable, sglStateletType::LineWidth);
+        if (own->m_lighting) ReplaceStatelet(*drawable, *own->m_lighting);
         if (sglGeoSet* const lines = AsLines(drawable)) {
             m_shown.back().m_lineColors = OwnMaterials::LineColors(*lines);
             own->m_lineColors.GiveTo(*lines);

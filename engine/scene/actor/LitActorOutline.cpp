@@ -7,13 +7,13 @@
 #include "engine/geometry/outline/LitOutline.h"
 #include "engine/geometry/outline/LitReverseEngineering.h"
 #include "engine/scene/actor/LitActorExtras.h"
+#include "engine/scene/actor/LitActorOwnLook.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewportPropSet.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/geosets/sglLineStripSet.h"
 #include "sgl/geosets/sglMonoIndexedTriangleStripSet.h"
 #include "sgl/nodes/sglGeode.h"
-#include "sgl/state/sglLineWidth.h"
 
 #include <QCoreApplication>
 #include <QThread>
@@ -226,15 +226,9 @@ void CLitActor::SetOutlineColor(const CLitColor& color) {
 }
 
 void CLitActor::SetOutlineWidth(float width) {
-    const float former = m_fOutlineWidth + 0.5f;
     m_fOutlineWidth = width;
     SetLineWidth(SelectOutline(LIT_OUTLINE_EVERYTHING), width + 0.5f);
-    // Lines of the geometry stay twice as wide, unless they had no width of their own.
-    for (const auto& drawable : m_drawables) {
-        const auto* const present = FindStatelet<sglLineWidth>(*drawable);
-        const bool own = present && present->getWidth() != former;
-        SetLineWidth({drawable}, own ? (width + 0.5f) * 2 : width + 0.5f);
-    }
+    OwnLook::ApplyOutlineWidth(*this);
 }
 
 void CLitActor::RecognizeFeatures() {

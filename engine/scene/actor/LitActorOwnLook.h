@@ -5,6 +5,8 @@
 #include "sgl/state/sglMaterial.h"
 #include "sgl/state/sglStateletList.h"
 
+#include <optional>
+
 /// Original look of the drawables, before the actor changed them.
 struct CLitActor::OwnMaterials {
     /// Of lines and points, which no material tells.
@@ -27,10 +29,12 @@ struct CLitActor::OwnMaterials {
         /// Of lines and points, else of the material; undefined when there is neither.
         CLitColor m_color;
         LineColors m_lineColors;
+        /// Set once the actor has given it another; null when it came without.
+        std::optional<sglRef<sglStatelet>> m_lineWidth, m_lighting;
     };
 
     /// Null for a drawable that came later.
-    const Entry* Find(const sglDrawable* drawable) const;
+    Entry* Find(const sglDrawable* drawable);
     /// After entries have been added.
     void Sort();
 
@@ -40,16 +44,25 @@ struct CLitActor::OwnMaterials {
     float m_fEmission = 0;
 };
 
-/// While it lives, the actor's drawables have the materials and colours that they came with. That
-/// is how geometry is stored and handed to other instances: what groups, render modes and the
-/// actor's own properties add is no part of it.
+/// While it lives, the actor's drawables have the materials, colours, line widths and lighting that
+/// they came with. That is how geometry is stored and handed to other instances: what groups,
+/// render modes and the actor's own properties add is no part of it.
 class CLitActor::OwnLook {
 public:
     explicit OwnLook(const CLitActor& actor);
     OwnLook(OwnLook&&) = default;
     ~OwnLook();
 
+    /// Of the geometry, for the time being.
+    static void SetLightingEnabled(CLitActor& actor, bool on);
+    /// Lines of the geometry stay twice as wide as the actor's outline, unless they had no width of
+    /// their own. With the usual width they are as they came.
+    static void ApplyOutlineWidth(CLitActor& actor);
+
 private:
+    friend CLitActor;
+    static OwnMaterials& Keep(CLitActor& actor);
+
     struct Shown {
         sglRef<sglDrawable> m_drawable;
         sglStateletList::Statelets m_statelets;

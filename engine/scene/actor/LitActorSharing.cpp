@@ -71,9 +71,11 @@ void CLitActor::ReplaceDrawables(const LitDrawableList& drawables) {
     std::vector<OwnMaterials::Entry> entries;
     for (std::size_t i = 0; i < drawables.size(); ++i) {
         geode->addGeometry(drawables[i].get());
-        if (const auto* own = m_ownMaterials ? m_ownMaterials->Find(m_drawables[i].get()) : nullptr)
-            entries.push_back(
-                {drawables[i].get(), own->m_material, own->m_color, own->m_lineColors});
+        if (const auto* own =
+                m_ownMaterials ? m_ownMaterials->Find(m_drawables[i].get()) : nullptr) {
+            entries.push_back(*own);
+            entries.back().m_pDrawable = drawables[i].get();
+        }
     }
     if (m_ownMaterials) {
         m_ownMaterials->m_entries = std::move(entries);

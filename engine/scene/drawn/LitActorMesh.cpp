@@ -226,15 +226,7 @@ void CLitActorMesh::ApplyRendering(std::int32_t style) {
     SetColorWritesEnabled(style != LIT_RENDERING_SILHOUETTE);
 }
 
-void CLitActorMesh::SetLightingEnabled(bool on) {
-    for (const auto& drawable : GetDrawables()) {
-        const auto& statelets = GetStatelets(*drawable);
-        if (std::any_of(statelets.begin(), statelets.end(), [](const auto& statelet) {
-                return statelet->getType() == sglStateletType::Lighting;
-            }))
-            ReplaceStatelet(*drawable, LightingStatelet(on));
-    }
-}
+void CLitActorMesh::SetLightingEnabled(bool on) { OwnLook::SetLightingEnabled(*this, on); }
 
 void CLitActorMesh::SetColorWritesEnabled(bool on) {
     static const sglRef<sglStatelet> s_mask = sglMake<sglColorMask>(false, false, false, false);

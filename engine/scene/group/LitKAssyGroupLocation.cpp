@@ -27,8 +27,20 @@ LitRef<CLitIModifier> CLitKAssyGroup::MakeLocationModifier() {
     return LitBind<&CLitKAssyGroup::SetLocation>(this, MakeLocationProperty(m_location));
 }
 
+// Of a mirrored matrix: the one that leaves the smallest turn.
+static std::uint8_t FindMirroredAxis(const sglMatrixf& matrix) {
+    const auto getCosine = [&](int axis) { return matrix.column(axis).normalized()[axis]; };
+    int mirrored = 2;
+    for (const int axis : {1, 0})
+        if (getCosine(axis) < getCosine(mirrored)) mirrored = axis;
+    return std::uint8_t(mirrored);
+}
+
 void CLitKAssyGroup::SetLocation(CLitPropLocation* property) {
     if (!property || property->GetValue() == m_location) return;
+    const sglMatrixf& matrix = property->GetValue().GetFrame().GetMatrix();
+    if (CLitFrame::IsMirrored(matrix) && !CLitFrame::IsMirrored(m_location.GetFrame().GetMatrix()))
+        m_nMirroredAxis = FindMirroredAxis(matrix);
     m_location = property->GetValue();
     SetDirty(LIT_NODE_LOCATION);
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
@@ -53,7 +65,6 @@ void CLitKAssyGroup::SetScale(int axis, CLitPropNumerical<float>* property) {
         comparator.IsEqual(wanted, present))
         return;
     matrix.setColumn(axis, matrix.column(axis) * (wanted / present));
-    if (wanted < 0 && CLitFrame::IsMirrored(matrix)) m_nMirroredAxis = std::uint8_t(axis);
     CLitFrame frame = m_location.GetFrame();
     frame.SetMatrix(matrix);
     CLitLocation location = m_location;
@@ -63,6 +74,7 @@ void CLitKAssyGroup::SetScale(int axis, CLitPropNumerical<float>* property) {
     command->GetMap().SetProperty(this, MakeLocationProperty(location));
     LitTakeAlong(command->GetMap());
     command->Apply();
+    if (wanted < 0 && CLitFrame::IsMirrored(matrix)) m_nMirroredAxis = std::uint8_t(axis);
 }
 
 void CLitKAssyGroup::SetScaleX(CLitPropNumerical<float>* property) { SetScale(0, property); }

@@ -1,6 +1,9 @@
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/storage/geometryfile/LitGeometryFile.h"
+#include "sgl/state/sglLighting.h"
 #include "tests/engine/scene/drawn/EditedDocument.h"
+
+#include <QFileInfo>
 
 namespace {
 
@@ -120,6 +123,60 @@ TEST_F(LitEditedMeshTest, TheOutlineAngleOfInstancesIsReadAsItWasSaved) {
         const CLitProperty* const rest = found.GetNeutralProperty(angle->GetID());
         ASSERT_TRUE(rest);
         EXPECT_EQ(dynamic_cast<const CLitPropNumerical<float>&>(*rest).GetValue(), 1);
+    }
+}
+
+TEST_F(LitEditedMeshTest, WidthsAndLightingOfAPartStayItsOwn) {
+    const auto width = [](float value) {
+        return Make<CLitPropNumerical<float>>(u"Actor.Outline.Width", value);
+    };
+    Change({m_bolt.get(), m_sign.get()}, {width(4)});
+    m_bolt->SetLightingEnabled(false);
+    LitRef<CLitVornic> core = Reopen();
+    for (const CLitActor* part : {m_bolt.get(), m_twin.get(), m_sign.get(), m_otherSign.get()}) {
+        const CLitActor& found = Find(*core, *part);
+        for (std::size_t i = 0; i < part->GetDrawables().size(); ++i)
+            EXPECT_EQ(DescribeSurface(*found.GetDrawables()[i]),
+                      DescribeSurface(*part->GetDrawables()[i]));
+        EXPECT_TRUE(FindStatelet<sglLighting>(*found.GetDrawables()[0])->isOn());
+    }
+    Find(*core, *m_bolt).FindModifier(width(1)->GetID(), true)->Apply(width(1).get());
+    EXPECT_FALSE(FindStatelet<sglLineWidth>(*Find(*core, *m_bolt).GetDrawables()[0]));
+}
+
+TEST_F(LitEditedMeshTest, AnotherPictureOnOneOfEqualPartsIsOnThatAlone) {
+    const auto getPicture = [](const CLitActor& part) {
+        return QFileInfo(FindMaterial(*part.GetDrawables()[1])->textureLayers[0].name.c_str())
+            .fileName()
+            .toStdString();
+    };
+    for (CLitActor* const edited : {m_sign.get(), m_otherSign.get()}) {
+        Document document;
+        CLitActor& part = edited == m_sign ? *document.m_sign : *document.m_otherSign;
+        CLitActor& other = edited == m_sign ? *document.m_otherSign : *document.m_sign;
+        for (const char* const name : {"Gold.jpg", "Satin.jpg"})
+            document.Change(part, Make<CLitPropPath>(u"Texture.Map.Path",
+                                                     CLitTextureManager::GetMapPath(name)));
+        const QString path = m_folder.filePath("signs.vrk");
+        ASSERT_TRUE(document.m_core->GetIOManager()->SaveByExtension({}, path, {}));
+        const LitRef<CLitVornic> core = OpenDocument(path);
+        core->GetSceneManager()->GetSceneRoot();
+        EXPECT_EQ(getPicture(Find(*core, part)), "Satin.jpg");
+        EXPECT_EQ(getPicture(Find(*core, other)), "TexCheck.bmp");
+    }
+}
+
+TEST_F(LitEditedMeshTest, TheMirroredAxisIsTheOneThatWasTyped) {
+    constexpr const char16_t* const axes[] = {u"Scale.X", u"Scale.Y", u"Scale.Z"};
+    for (const char16_t* const axis : axes) {
+        Change(*m_bolt, Make<CLitPropNumerical<float>>(axis, -1.0f));
+        const LitRef<CLitVornic> core = Reopen();
+        for (const char16_t* const each : axes) {
+            const auto scale = Find(*core, *m_bolt).GetPropertyById(IdOf(each));
+            EXPECT_EQ(dynamic_cast<CLitPropNumerical<float>&>(*scale).GetValue(),
+                      each == axis ? -1 : 1);
+        }
+        Undo();
     }
 }
 
