@@ -11,6 +11,7 @@
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 #include "engine/viewport/LitDC.h"
+#include "Fennix/property/LitPropIDServer.h"
 
 #include <GL/gl.h>
 
@@ -95,18 +96,24 @@ void CLitActorAxis::SetLength(float halfLength) {
 void CLitActorAxis::SetParent(CLitAssyGroup* parent) {
     if (GetParent() && GetDrawAxis()) m_formerLengths[GetParent()] = GetDrawAxis()->m_fHalfLength;
     CLitPub::SetParent(parent);
+    // A length that the document holds is stored as it is now.
+    const auto resize = [this](float halfLength) {
+        static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Axis.Lenght");
+        SetLength(halfLength);
+        if (HasNeutralProperty(s_nId)) AddNeutralProperty(s_nId);
+    };
     const CLitCommandManager* const history = m_pVornic ? m_pVornic->GetCommandManager() : nullptr;
     const auto former = m_formerLengths.find(parent);
     if (history && (history->IsUndoing() || history->IsRedoing()) &&
         former != m_formerLengths.end())
-        return SetLength(former->second);
+        return resize(former->second);
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     CLitBBox room;
     if (const auto* const actor = dynamic_cast<const CLitActor*>(parent))
         room = actor->GetDrawablesBound();
     else if (scene && dynamic_cast<CLitAssyRoot*>(parent))
         room = scene->GetSceneBounds();
-    if (!room.isEmpty()) SetLength(room.GetDiagonal() / 2);
+    if (!room.isEmpty()) resize(room.GetDiagonal() / 2);
 }
 
 void CLitActorAxis::GetRecognizedFeatures(std::vector<LitRef<CLitObject>>& list) {

@@ -276,7 +276,7 @@ void CLitKCmdChangeAssy::KeepInPlace(const std::vector<Moved>& moved) {
     std::vector<std::pair<CLitKAssyGroup*, Placement>> placements;
     std::optional<Transfer> transfer;
     for (const auto& [group, formerParents] : moved) {
-        if (group->IsPointKind() || !group->GetParent()) continue;
+        if (!group->GetParent()) continue;
         const std::vector<CLitKAssyGroup*> parents = ListFrameParents(*group);
         if (!transfer || !transfer->IsBetween(formerParents, parents))
             transfer.emplace(*m_pVornic, formerParents, parents);

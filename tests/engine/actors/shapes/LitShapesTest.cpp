@@ -15,6 +15,7 @@
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitCADView.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/geosets/sglLineStripSet.h"
@@ -194,6 +195,18 @@ TEST_F(LitShapesTest, AnAxisPutBackByUndoIsAsLongAsItWas) {
     GetHistory().Undo();
     EXPECT_EQ(axis->GetParent(), part.get());
     EXPECT_FLOAT_EQ(axis->GetDrawAxis()->m_fHalfLength, 5);
+}
+
+TEST_F(LitShapesTest, AnAxisIsStoredAsLongAsItsPartHasMadeIt) {
+    const auto axis = AddMark<CLitActorAxis, CLitDrawAxis>({});
+    Set<CLitPropNumerical<float>>(*axis, u"Axis.Lenght", 40);
+    const std::int32_t id = CLitPropIDServer::Instance().GetID(u"Axis.Lenght");
+    axis->AddNeutralProperty(id);
+    AddPart(0)->AddChild(axis.get());
+    ASSERT_LT(axis->GetDrawAxis()->m_fHalfLength, 40);
+    const auto& stored =
+        dynamic_cast<const CLitPropNumerical<float>&>(*axis->GetNeutralProperty(id));
+    EXPECT_EQ(stored.GetValue(), axis->GetDrawAxis()->m_fHalfLength);
 }
 
 TEST_F(LitShapesTest, PmiTextsShowInTheFirstFrameWithAllTheirCharacters) {

@@ -1,6 +1,7 @@
 #include "tests/engine/scene/ActorFixture.h"
 #include "tests/engine/scene/TreeFixture.h"
 
+#include "engine/actors/shapes/LitActorPoint.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
@@ -340,6 +341,23 @@ TEST_F(LitAssemblyCommandsTest, MovedPartsStayWhereTheyAreInSpace) {
     EXPECT_FALSE(wrong->SetParent(b.get(), b.get()));
     EXPECT_FALSE(wrong->SetParent(&GetRoot(), b.get()));
     EXPECT_FALSE(wrong->SetParent(last.get(), a.get()));
+}
+
+TEST_F(LitAssemblyCommandsTest, MovedPointsStayWhereTheyAreInSpace) {
+    const auto a = MakeGroup("A", nullptr, At(100)), b = MakeGroup("B", nullptr, At(5));
+    const auto point = LitMake<CLitActorPoint>(m_core.get());
+    a->AddChild(point.get());
+    point->SetLocalFrame(At(1, 2, 3));
+    LitValue<CLitSelection> selection;
+    selection->Add(point.get());
+    const auto move = LitMake<CLitKCmdChangeAssy>(m_core.get());
+    move->MoveActors(*selection, b.get());
+    GetHistory().PushCommand(move);
+    ASSERT_EQ(point->GetParent(), b.get());
+    GetRoot().PublishChanges();
+    EXPECT_EQ(point->GetWorldFrame().GetOrigin(), (sglVec3f{101, 2, 3}));
+    GetHistory().Undo();
+    EXPECT_EQ(point->GetLocalFrame(), At(1, 2, 3));
 }
 
 TEST_F(LitAssemblyCommandsTest, MovedPartsStayWhereTheyAreAlsoWhileTheirGroupIsSeenElsewhere) {
