@@ -1,11 +1,6 @@
 #include "engine/vectorize/write/LitVectorizeSave.h"
 
-#include "engine/settings/preferences/LitPreferences.h"
-
 #include <algorithm>
-
-CLitVectorizeSave::CLitVectorizeSave()
-    : m_bShowEllipsesInBlue(CLitPreferences::GetInstance().GetVectoShowEllipsesInBlue()) {}
 
 void CLitVectorizeSave::SetSettings(const LitHLRSettings& settings) {
     constexpr float THINNEST = 0.1f;

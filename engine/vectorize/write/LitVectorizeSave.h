@@ -18,8 +18,6 @@ class CLitVornic;
 /// they stay valid when the next export starts.
 class CLitVectorizeSave : public CLitObject {
 public:
-    CLitVectorizeSave();
-
     std::size_t GetObjectSize() const override { return sizeof(CLitVectorizeSave); }
 
     /// Also takes the widths of lines from them, none below 0.1.
@@ -35,7 +33,6 @@ public:
     float m_fThickness = 1;
     float m_fThicknessOutlines = 0.5f;
     float m_fThicknessSilhouettes = 1;
-    bool m_bShowEllipsesInBlue;
 
     /// Holds the lines by their kinds, the arcs and the segments of annotations.
     LitForwardRef<CLitVectorizeHiddenLineRemoval> m_hiddenLines;

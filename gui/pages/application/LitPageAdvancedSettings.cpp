@@ -37,7 +37,7 @@ constexpr QStringView FOREIGN_PREFERENCES[] = {
     u"IOErrorLevel", u"IOSaveVrkGeomAs", u"MergeKeepDraws", u"MiniToolbar", u"PathFolderFilters",
     u"PathFolderImages", u"PathFolderStyles", u"PathFolderThumnails", u"PathFolderVectorization",
     u"PathFolderWidget", u"PathParasolid", u"SimplificationMethod", u"SmartDocking",
-    u"SplitVideoFiles", u"SpreadViewportMode", u"SvgOutput.ShowPaper",
+    u"SplitVideoFiles", u"SpreadViewportMode", u"SvgOutput.ShowPaper", u"VectoShowEllipsesInBlue",
 };
 /// The place of the program and the administrator of the computer decide these.
 constexpr QStringView FIXED_PREFERENCES[] = {
@@ -50,9 +50,9 @@ constexpr QStringView ADVANCED_PREFERENCES[] = {
     u"AnnotationRelativePlayer", u"ShowDiggerCP", u"HardwareSupport.Advanced",
     u"HardwareSupport.SilhouetteShader", u"HardwareSupport.HighLightEffect",
     u"HardwareSupport.ShadowBufferSize", u"HardwareSupport.MirrorBufferSize",
-    u"HardwareSupport.DedicatedDepthBuffer", u"VectoShowEllipsesInBlue", u"AdvancedCurvesDetection",
-    u"SvgOutput.ShowTooltip", u"ForceNetGUIDResolutionAtLoading", u"SupportEmailDump",
-    u"DisableMatchingProperties", u"DebugInformationProperties",
+    u"HardwareSupport.DedicatedDepthBuffer", u"AdvancedCurvesDetection", u"SvgOutput.ShowTooltip",
+    u"ForceNetGUIDResolutionAtLoading", u"SupportEmailDump", u"DisableMatchingProperties",
+    u"DebugInformationProperties",
 };
 // clang-format on
 

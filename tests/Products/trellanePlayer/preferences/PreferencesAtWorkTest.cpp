@@ -104,7 +104,7 @@ constexpr struct {
     {"^ToolTip$", "comes after a while"},
     {"^SupportEmailDump$", "matters to a program that has crashed"},
     {"^(ForceNetGUIDResolutionAtLoading|VertexWelding)$", "matters to files that are damaged"},
-    {"^(SvgOutput|VectoShow)", "matters to written drawings"},
+    {"^SvgOutput", "matters to written drawings"},
     {"^CrossHighlighting$", "matters to notes from CAD programs"},
     {"^ShowDiggerCP$", "matters to the lens"},
     {"^(AnnotationRelativePlayer|CameraPerspectiveDefault)$", "matters to what is made anew"},
