@@ -25,7 +25,6 @@
 #include "platform/Prompts.h"
 #include "sgl/nodes/sglScene.h"
 
-#include <QDateTime>
 #include <QFileInfo>
 #include <QHash>
 #include <QScopeGuard>
@@ -163,12 +162,7 @@ void CLitSceneManager::SavePackageBeside(const QString& modelPath) {
     const QFileInfo model(modelPath);
     const QString target =
         model.path() + u'/' + model.completeBaseName() + u'.' + GetPackageExtension();
-    const QFileInfo package(target);
-    // Somebody has worked on any package that wasn't made here.
-    if (package.exists() &&
-        (package.lastModified() >= model.lastModified() || !LitIsGenerated(target)))
-        return;
-    if (SaveCopy(target)) LitMarkGenerated(target);
+    if (!LitDoesPackageStandFor(target, modelPath) && SaveCopy(target)) LitMarkGenerated(target);
 }
 
 void CLitSceneManager::NotifyLoaded(bool selectionGroups, std::optional<LitLoadCode> code) {

@@ -76,7 +76,7 @@ public:
 };
 
 /// The program made the package by itself, and nobody has saved it since.
-/// @{
-bool LitIsGenerated(const QString& package);
 void LitMarkGenerated(const QString& package);
-/// @}
+/// Whether the package is there and holds its model, or what people have made of it. One that the
+/// program made by itself does so until the model changes.
+bool LitDoesPackageStandFor(const QString& package, const QString& model);

@@ -10,6 +10,7 @@
 
 #include "platform/Xml.h"
 
+#include <QDateTime>
 #include <QFile>
 #include <QFileInfo>
 
@@ -20,6 +21,12 @@ namespace {
 /// An archive ends with a comment behind its length, which is 0 without one.
 constexpr QByteArrayView NO_COMMENT("\0\0", 2);
 constexpr QByteArrayView COMMENT_OF_GENERATED("\x09\0generated", 11);
+
+bool isGenerated(const QString& package) {
+    QFile file(package);
+    return file.open(QFile::ReadOnly) && file.seek(file.size() - COMMENT_OF_GENERATED.size()) &&
+           file.readAll() == COMMENT_OF_GENERATED;
+}
 
 /// Deflating these once more gains nothing.
 bool isCompressed(const QString& path) {
@@ -157,15 +164,15 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
     return true;
 }
 
-bool LitIsGenerated(const QString& package) {
-    QFile file(ToSystemPath(package));
-    return file.open(QFile::ReadOnly) && file.seek(file.size() - COMMENT_OF_GENERATED.size()) &&
-           file.readAll() == COMMENT_OF_GENERATED;
-}
-
 void LitMarkGenerated(const QString& package) {
     QFile file(ToSystemPath(package));
     if (file.open(QFile::ReadWrite | QFile::ExistingOnly) &&
         file.seek(file.size() - NO_COMMENT.size()) && file.peek(NO_COMMENT.size()) == NO_COMMENT)
         file.write(COMMENT_OF_GENERATED.data(), COMMENT_OF_GENERATED.size());
+}
+
+bool LitDoesPackageStandFor(const QString& package, const QString& model) {
+    const QFileInfo file(ToSystemPath(package));
+    return file.isFile() && (file.lastModified() >= QFileInfo(ToSystemPath(model)).lastModified() ||
+                             !isGenerated(file.filePath()));
 }

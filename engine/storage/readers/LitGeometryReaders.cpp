@@ -26,7 +26,6 @@
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/nodes/sglTransform.h"
 
-#include <QFileInfo>
 #include <QScopedValueRollback>
 
 #include <map>
@@ -223,20 +222,13 @@ Result ReadGeometry(CLitSceneManager& scene, LitModelLoad& load) {
 const LitModelReaderRegistrar s_geometry({GetGeometryExtension(), GetShortGeometryExtension()},
                                          &ReadGeometry);
 
-/// One that the program has made by itself does so until the model changes.
-bool DoesPackageStandForModel(const QString& package, const QString& model) {
-    return IsExistingFile(package) &&
-           (!LitIsGenerated(package) ||
-            QFileInfo(package).lastModified() >= QFileInfo(model).lastModified());
-}
-
 /// Everything that isn't ours, through the plug-in for its extension.
 Result ReadForeignModel(CLitSceneManager& scene, LitModelLoad& load) {
     CLitVornic& core = *scene.GetVornic();
     const QString path = load.m_model.m_path;
     const QString package = CLitIO::RemoveExtension(path, true) + u'.' + GetPackageExtension();
     if (CLitPreferences::GetInstance().GetIOOpenVRKFileIfExist() &&
-        DoesPackageStandForModel(package, path)) {
+        LitDoesPackageStandFor(package, path)) {
         load.m_model.m_path = package;
         return scene.OpenFileByType(load);
     }
