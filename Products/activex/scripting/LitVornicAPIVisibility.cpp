@@ -83,13 +83,22 @@ void CLitVornicAPI::ShowNoShowCollaboration() {
 
 bool CLitVornicAPI::SetColor(std::int32_t layerColor, std::int32_t red, std::int32_t green,
                              std::int32_t blue) {
-    using Setter = void (CLitViewportPropSet::*)(const CLitColor&);
-    constexpr Setter SETTERS[] = {
-        &CLitViewportPropSet::SetSelectionColor, &CLitViewportPropSet::SetSelectionAssyColor,
-        &CLitViewportPropSet::SetHighLightColor, &CLitViewportPropSet::SetHighLightAssyColor};
-    if (!m_pVornic || std::uint32_t(layerColor) >= std::size(SETTERS)) return false;
-    (m_pVornic->GetViewportSettings()->*SETTERS[layerColor])(
-        CLitColor(std::uint8_t(red), std::uint8_t(green), std::uint8_t(blue)));
+    using Settings = CLitViewportPropSet;
+    constexpr struct {
+        CLitColor (Settings::*m_get)() const;
+        void (Settings::*m_set)(const CLitColor&);
+    } COLORS[] = {{&Settings::GetSelectionColor, &Settings::SetSelectionColor},
+                  {&Settings::GetSelectionAssyColor, &Settings::SetSelectionAssyColor},
+                  {&Settings::GetHighLightColor, &Settings::SetHighLightColor},
+                  {&Settings::GetHighLightAssyColor, &Settings::SetHighLightAssyColor}};
+    if (!m_pVornic || std::uint32_t(layerColor) >= std::size(COLORS)) return false;
+    const auto [get, set] = COLORS[layerColor];
+    Settings& settings = *m_pVornic->GetViewportSettings();
+    const CLitColor color{std::uint8_t(red), std::uint8_t(green), std::uint8_t(blue)};
+    // Pages choose theirs each time they are opened.
+    if ((settings.*get)() == color) return true;
+    (settings.*set)(color);
     m_pVornic->GetSelectionManager()->NotifyDisplayChanged();
+    OnDocumentChanged();
     return true;
 }

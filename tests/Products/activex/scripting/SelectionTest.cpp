@@ -1,3 +1,4 @@
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/viewport/LitViewportPropSet.h"
 #include "tests/Products/activex/scripting/ScriptedParts.h"
 
@@ -129,8 +130,13 @@ TEST_F(ScriptedSelection, annotations_are_hidden_together_and_shown_again) {
 }
 
 TEST_F(ScriptedSelection, scripts_choose_the_colours_of_selections) {
-    EXPECT_TRUE(Call("SetColor", 2, 10, 20, 30).toBool());
-    EXPECT_EQ(GetCore().GetViewportSettings()->GetHighLightColor(), CLitColor(10, 20, 30));
+    CLitCommandManager& commands = *GetCore().GetCommandManager();
+    for (const bool isNew : {true, false}) {
+        commands.SetSaved();
+        EXPECT_TRUE(Call("SetColor", 2, 10, 20, 30).toBool());
+        EXPECT_EQ(GetCore().GetViewportSettings()->GetHighLightColor(), CLitColor(10, 20, 30));
+        EXPECT_EQ(commands.IsModified(), isNew);
+    }
     for (const int layer : {-1, 4})
         EXPECT_FALSE(Call("SetColor", layer, 1, 2, 3).toBool());
 }
