@@ -1,14 +1,17 @@
 #include "platform/SafeFile.h"
 
+#include <QCryptographicHash>
+#include <QFileInfo>
 #include <QSaveFile>
 
 #include <cerrno>
+#include <cstdio>
 #include <cstring>
 #include <unistd.h>
 
 namespace platform {
 
-bool saveFile(const QString& path, const QByteArray& content, QString* reason) {
+static bool replaceFile(const QString& path, const QByteArray& content, QString* reason) {
     QSaveFile file(path);
     bool saved = file.open(QIODevice::WriteOnly);
     QString error = file.errorString();
@@ -30,6 +33,30 @@ bool saveFile(const QString& path, const QByteArray& content, QString* reason) {
     }
     if (!saved && reason) *reason = error;
     return saved;
+}
+
+bool saveFile(const QString& path, const QByteArray& content, QString* reason) {
+    if (passingPath(path, {}) == path) return replaceFile(path, content, reason);
+    // The name that QSaveFile writes under would be too long. What a link stands for is replaced.
+    const QString former = QFileInfo(path).canonicalFilePath();
+    const QString target = former.isEmpty() ? path : former;
+    const QString written = passingPath(target, {});
+    if (!replaceFile(written, content, reason)) return false;
+    if (!former.isEmpty()) QFile::setPermissions(written, QFile::permissions(former));
+    if (std::rename(QFile::encodeName(written), QFile::encodeName(target)) == 0) return true;
+    if (reason) *reason = QString::fromLocal8Bit(std::strerror(errno));
+    QFile::remove(written);
+    return false;
+}
+
+QString passingPath(const QString& path, const QString& mark) {
+    constexpr qsizetype longest = 240; // of the 255 bytes that file systems take
+    constexpr qsizetype recognisable = 40;
+    const QString name = QFileInfo(path).fileName();
+    if (QFile::encodeName(name + mark).size() <= longest) return path + mark;
+    const QByteArray hash = QCryptographicHash::hash(name.toUtf8(), QCryptographicHash::Sha1);
+    return path.chopped(name.size()) + name.left(recognisable) + u'.' +
+           QString::fromLatin1(hash.toHex()) + mark;
 }
 
 } // namespace platform

@@ -9,4 +9,9 @@ namespace platform {
 /// (false, with the reason) the old file stands as it was.
 bool saveFile(const QString& path, const QByteArray& content, QString* reason = nullptr);
 
+/// Where something is written beside a file for a while: under its name, with the mark behind it.
+/// The whole name may leave no room for more, and who writes there adds a little, too: of a long
+/// one a part stays, with a hash.
+QString passingPath(const QString& path, const QString& mark);
+
 } // namespace platform

@@ -4,7 +4,6 @@
 #include "engine/storage/io/LitIO.h"
 #include "platform/SafeFile.h"
 
-#include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
 
@@ -12,17 +11,8 @@
 
 namespace {
 
-/// Where something is written beside a file for a while. The whole name may leave no room for more,
-/// and who writes there adds a little, too: of a long one a part stays, with a hash.
 QString GetPassingPath(const QString& file, const char* purpose = "") {
-    constexpr qsizetype longest = 240; // of the 255 bytes that file systems take
-    constexpr qsizetype recognisable = 40;
-    const QString mark = QStringLiteral(".saving") + QLatin1String(purpose);
-    const QString name = CLitIO::GetFileName(file);
-    if (QFile::encodeName(name + mark).size() <= longest) return file + mark;
-    const QByteArray hash = QCryptographicHash::hash(name.toUtf8(), QCryptographicHash::Sha1);
-    return CLitIO::GetFolder(file) + u'/' + name.left(recognisable) + u'.' +
-           QString::fromLatin1(hash.toHex()) + mark;
+    return platform::passingPath(file, QStringLiteral(".saving") + QLatin1String(purpose));
 }
 
 QString GetPlace(const QString& document, const QString& name) {

@@ -930,9 +930,11 @@ TEST_F(LitDocumentTest, views_beside_a_sub_assembly_come_with_it) {
 
 TEST_F(LitDocumentTest, a_name_may_be_long) {
     for (const QByteArray part : {"Montage ", "組立"})
-        for (const char* extension : {".vrk", ".vrkXml"}) {
-            constexpr int longest = 244;
-            const QByteArray name = part.repeated(longest / part.size()) + extension;
+        for (const char* extension : {".vrk", ".vrkXml", ".vrkProj"}) {
+            // The geometry beside it fills the 255 bytes.
+            constexpr int longest = 247;
+            const QByteArray name = part.repeated(longest / part.size()) +
+                                    QByteArray(longest % part.size(), 'a') + extension;
             Save(*MakeParts(), name);
             const LitRef<CLitVornic> core = OpenDocument(At(name));
             EXPECT_EQ(ErrorsOf(*core), "");
