@@ -4,6 +4,7 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "gui/controls/frame/LitFrameWnd.h"
 #include "gui/controls/frame/LitMenu.h"
+#include "gui/controls/lists/LitNameDelegate.h"
 #include "platform/Timers.h"
 
 #include <QApplication>
@@ -13,7 +14,6 @@
 #include <QPainter>
 #include <QPixmapCache>
 #include <QScrollBar>
-#include <QStyledItemDelegate>
 #include <QTextLayout>
 
 #include <algorithm>
@@ -74,10 +74,10 @@ QPixmap FitPicture(const QPixmap& picture, const QSize& size, qreal ratio) {
 }
 
 /// The picture in a thin frame, which is strong on the current one, and the name below.
-class ThumbnailDelegate : public QStyledItemDelegate {
+class ThumbnailDelegate : public LitNameDelegate {
 public:
     explicit ThumbnailDelegate(CLitThumbnailListCtrl& list)
-        : QStyledItemDelegate(&list), m_list(list) {}
+        : LitNameDelegate(&list), m_list(list) {}
 
     QSize sizeHint(const QStyleOptionViewItem&, const QModelIndex&) const override {
         return m_list.GetItemSize();
@@ -113,13 +113,6 @@ public:
         DrawName(*painter, option.fontMetrics, index.data().toString(),
                  m_list.GetNameRect(option.rect));
         painter->restore();
-    }
-
-    /// Also called when a new picture arrives: what the user has typed stays.
-    void setEditorData(QWidget* editor, const QModelIndex& index) const override {
-        const auto* const field = qobject_cast<QLineEdit*>(editor);
-        if (field && (field->isModified() || field->text() == index.data().toString())) return;
-        QStyledItemDelegate::setEditorData(editor, index);
     }
 
     void updateEditorGeometry(QWidget* editor, const QStyleOptionViewItem& option,

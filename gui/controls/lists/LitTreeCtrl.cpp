@@ -1,6 +1,9 @@
 #include "gui/controls/lists/LitTreeCtrl.h"
 
+#include "gui/controls/lists/LitNameDelegate.h"
+
 CLitTreeCtrl::CLitTreeCtrl(QWidget* parent) : CLitColumnTreeCtrl(parent) {
+    setItemDelegate(new LitNameDelegate(this));
     setEditTriggers(QAbstractItemView::EditKeyPressed | QAbstractItemView::SelectedClicked);
     setRootIsDecorated(true);
     setAllColumnsShowFocus(true);

@@ -431,15 +431,31 @@ TEST_F(KeyOwnersTest, keys_are_for_the_model_again_once_a_menu_was_left_with_esc
         Do({"key Escape", "type x"});
         return isThere && See().m_text == typed + u'x';
     };
+    const std::pair<const char*, std::function<void()>> fields[] = {
+        {"property", [&] { TypeProperty(); }},
+        {"name in a tree", [&] { TypePartName(); }},
+        {"name of a view", [&] { TypeViewName(); }}};
     for (const QStringList& menu : {QStringList{"key alt+e"}, {"at 60,15", "click 1"}}) {
         Rest();
         TypeLabel();
         EXPECT_TRUE(typesOn(menu)) << menu.front().toStdString();
-        Rest();
-        TypeProperty();
-        EXPECT_TRUE(typesOn(menu)) << menu.front().toStdString();
     }
-    EXPECT_TRUE(typesOn({"key Alt_L"}));
+    for (const QStringList& menu :
+         {QStringList{"key alt+e"}, {"at 60,15", "click 1"}, {"key Alt_L"}})
+        for (const auto& [name, type] : fields) {
+            Rest();
+            type();
+            EXPECT_TRUE(typesOn(menu)) << name << ", " << menu.front().toStdString();
+        }
+
+    // Who clicks elsewhere instead has ended it.
+    Rest();
+    TypePartName();
+    const auto& tree = FindPane<CLitAssemblyTreeCtrl>();
+    const QPersistentModelIndex edited = tree.currentIndex();
+    EXPECT_TRUE(tree.isPersistentEditorOpen(edited));
+    Do({"key Alt_L", At(0.5, 0.5), "click 1"});
+    EXPECT_FALSE(tree.isPersistentEditorOpen(edited));
 }
 
 TEST_F(KeyOwnersTest, tab_hides_what_lies_under_a_pointer_that_rests) {

@@ -1,0 +1,30 @@
+#include "gui/controls/lists/LitNameDelegate.h"
+
+#include <QApplication>
+#include <QFocusEvent>
+#include <QLineEdit>
+#include <QMenuBar>
+
+void LitNameDelegate::setEditorData(QWidget* editor, const QModelIndex& index) const {
+    const auto* const field = qobject_cast<QLineEdit*>(editor);
+    if (field && (field->isModified() || field->text() == index.data(Qt::EditRole).toString()))
+        return;
+    QStyledItemDelegate::setEditorData(editor, index);
+}
+
+bool LitNameDelegate::eventFilter(QObject* editor, QEvent* event) {
+    auto* const field = qobject_cast<QWidget*>(editor);
+    if (!field || event->type() != QEvent::FocusOut ||
+        static_cast<QFocusEvent*>(event)->reason() != Qt::MenuBarFocusReason)
+        return QStyledItemDelegate::eventFilter(editor, event);
+    emit commitData(field);
+    const auto onFocusChanged = [this, field](QWidget*, QWidget* focus) {
+        if (qobject_cast<QMenuBar*>(focus)) return;
+        disconnect(m_menuBarLeft);
+        // Who goes elsewhere from there has ended the editing.
+        QFocusEvent left(QEvent::FocusOut, Qt::OtherFocusReason);
+        if (focus != field) QStyledItemDelegate::eventFilter(field, &left);
+    };
+    m_menuBarLeft = connect(qApp, &QApplication::focusChanged, field, onFocusChanged);
+    return false;
+}
