@@ -25,7 +25,6 @@ namespace {
 constexpr int VIEWS_MENU = 13040;
 /// Of an item: the identifier of its view, which stays when the view is renamed or updated.
 constexpr int VIEW_IDENT_ROLE = Qt::UserRole + 1;
-constexpr int REST = 1000; // ms
 
 CLitViewportManager* GetViewports(const CLitVornic* core) {
     return core ? core->GetViewportManager() : nullptr;
@@ -63,7 +62,6 @@ CLitViewListCtrl::CLitViewListCtrl(QWidget* parent)
     m_bChoosesByClick = false;
     m_bDragOut = m_bDropInside = m_bCopyWithCtrl = true;
     m_rest.setSingleShot(true);
-    m_rest.setInterval(REST);
     m_rest.callOnTimeout(this, [this] {
         // Whoever has gone back to the animation has seen enough.
         GetVornic()->IsAnimationMode() ? StopViews() : PlayNext();
@@ -149,12 +147,12 @@ bool CLitViewListCtrl::Step(int way) {
     return follows;
 }
 
-void CLitViewListCtrl::PlayViews() {
+void CLitViewListCtrl::PlayViews(int rest) {
     if (count() < 2 || std::exchange(m_bPlaying, true)) return;
     qApp->installEventFilter(m_escape.get());
     // After the last view, and when none is chosen, it begins with the first.
     GoToNextView();
-    if (m_bPlaying) m_rest.start();
+    if (m_bPlaying) m_rest.start(rest);
 }
 
 void CLitViewListCtrl::PlayNext() {

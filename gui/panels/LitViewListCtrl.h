@@ -28,10 +28,10 @@ public:
     bool GoToNextView() { return Step(+1); }
     bool GoToPreviousView() { return Step(-1); }
     /// @}
-    /// Shows the following views for a second each, and ends with the first; returns at once.
-    /// Escape stops it.
+    /// Shows the following views for so many milliseconds each, and ends with the first; returns at
+    /// once. Escape stops it.
     /// @{
-    void PlayViews();
+    void PlayViews(int rest = 1000);
     void StopViews();
     bool IsPlayingViews() const { return m_bPlaying; }
     /// @}

@@ -267,6 +267,8 @@ TEST_P(KeysInEveryStateTest, typing) {
 
 TEST_P(KeysInEveryStateTest, view_at_work) {
     const QStringList drag{At(0.05, 0.95), "mousedown 1", At(0.1, 0.9), At(0.2, 0.8)};
+    // No other view comes while a key is at work.
+    constexpr int HOUR = 3'600'000;
     TryKeys(
         {{"at rest",
           [] {},
@@ -295,7 +297,7 @@ TEST_P(KeysInEveryStateTest, view_at_work) {
           [&] { GetViewport().ShowDigger(); },
           {LEAVES_FULL_SCREEN, "ghosts", "lens", "hides", "saves", "undoes lens", "selects all"}},
          {"views",
-          [&] { Run(COMMAND_PLAY_VIEWS); },
+          [&] { FindPane<CLitViewListCtrl>().PlayViews(HOUR); },
           {"ends", "ghosts", "lens", "hides", "saves", "ends undoes", "selects all"}}});
     TryKeys({{"playing",
               [] {},
