@@ -1,7 +1,6 @@
 #include "engine/commands/edit/LitCmdChangeActors.h"
 
 #include "engine/animation/LitKKeyframer.h"
-#include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/commands/edit/LitCmdChangeSelection.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
@@ -204,8 +203,7 @@ void CLitCmdChangeActors::ChangeTree() {
         return;
     }
     CLitCmdChangeAssy::Apply();
-    if (CLitScenarioManager* const manager = m_pVornic->GetScenarioManager())
-        manager->SetModified(true);
+    MarkScenarios(*m_pVornic);
 }
 
 void CLitCmdChangeActors::PutIntoScene(CLitSceneManager& scene) {

@@ -1,5 +1,7 @@
 #include "engine/commands/edit/LitCmdChangeAssy.h"
 
+#include "engine/animation/scenario/LitScenarioManager.h"
+#include "engine/document/core/LitVornic.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 #include "engine/storage/io/LitIO.h"
 
@@ -93,7 +95,15 @@ bool CLitCmdChangeAssy::Apply() {
     return true;
 }
 
+void CLitCmdChangeAssy::MarkScenarios(CLitVornic& core) {
+    CLitScenarioManager* const manager = core.GetScenarioManager();
+    if (!manager) return;
+    if (!m_bSwapped) m_bNeededReload = manager->IsModified();
+    manager->SetModified(!m_bSwapped || m_bNeededReload);
+}
+
 bool CLitCmdChangeAssy::Swap() {
+    m_bSwapped = !m_bSwapped;
     for (Move& move : m_moves)
         std::swap(move.m_target, move.m_before);
     return true;

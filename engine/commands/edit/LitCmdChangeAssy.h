@@ -8,6 +8,7 @@
 #include <vector>
 
 class CLitAssyRoot;
+class CLitVornic;
 
 /// Moves nodes of an assembly tree to other groups, or takes them out of it. Undone, each is back
 /// among its siblings where it was, under the name that it had.
@@ -58,6 +59,12 @@ protected:
     void ClearMoves();
     /// The node, or a group above it, is to be taken out.
     bool IsTakenOut(const CLitAssyNode* node) const;
+    /// The scenarios need to be reloaded once the nodes have moved; after an undo, only if they did
+    /// before.
+    void MarkScenarios(CLitVornic& core);
+
+    /// While it is undone.
+    bool m_bSwapped = false;
 
 private:
     /// False when there is nothing to do.
@@ -65,4 +72,5 @@ private:
 
     std::vector<Move> m_moves;
     std::unordered_map<const CLitAssyNode*, std::size_t> m_places;
+    bool m_bNeededReload = false;
 };

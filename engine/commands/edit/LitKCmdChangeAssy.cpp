@@ -2,7 +2,6 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
-#include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/math/LitPropFrame.h"
@@ -339,11 +338,7 @@ bool CLitKCmdChangeAssy::Apply() {
     }
     if (hasDropped && keyframer)
         keyframer->Send(&CLitIObsKeyframer::OnTracksChanged, this, std::vector<CLitTrack*>());
-    if (CLitScenarioManager* const manager = m_pVornic->GetScenarioManager();
-        manager && hasChildren) {
-        if (!m_bSwapped) m_bNeededReload = manager->IsModified();
-        manager->SetModified(!m_bSwapped || m_bNeededReload);
-    }
+    if (hasChildren) MarkScenarios(*m_pVornic);
     Notify(change, isSpecial);
     if (m_pVornic->GetViewportManager()) ReorderCuttingPlanes(*m_pVornic->GetViewportManager());
     if (m_bRefreshTime && keyframer && m_pVornic->IsAnimationMode()) keyframer->ReapplyTime();
@@ -367,11 +362,6 @@ void CLitKCmdChangeAssy::Notify(const Change& change, bool isSpecial) {
         m_forgotten.Remove(*m_pVornic, actors, groups);
     if (change.m_pRoot && !isSpecial)
         change.m_pRoot->Send(&CLitIObsAssy::OnAssyChanged, this, change.m_groups);
-}
-
-bool CLitKCmdChangeAssy::Swap() {
-    m_bSwapped = !m_bSwapped;
-    return CLitCmdChangeAssy::Swap();
 }
 
 void CLitKCmdChangeAssy::Capture() {

@@ -26,7 +26,6 @@ public:
     void MoveActors(const CLitSelection& selection, CLitAssyGroup* parent);
 
     bool Apply() override;
-    bool Swap() override;
     void Capture() override;
 
     /// They keep their place relative to the group instead.
@@ -71,7 +70,4 @@ private:
     std::vector<Record> m_records;
     LitRemovedObjects m_forgotten;
     std::vector<LitRef<CLitTrack>> m_dropped;
-    // The scenarios, before the change.
-    bool m_bNeededReload = false;
-    bool m_bSwapped = false;
 };

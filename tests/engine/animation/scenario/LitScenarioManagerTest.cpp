@@ -223,7 +223,9 @@ TEST_F(LitScenarioManagerTest, APartThatComesBackIsStillAnimatedByItsScenario) {
     const QString part = "Bike.Wheel.Rim";
     CLitUICommands(nullptr, m_core.get()).DeleteActors({&Node(part)});
     ASSERT_FALSE(m_core->GetSceneManager()->FindNodeByPath(part));
+    EXPECT_TRUE(Manager().IsModified());
     m_core->GetCommandManager()->Undo();
+    EXPECT_FALSE(Manager().IsModified());
     EXPECT_EQ(Keys(), "0,50|0,50|");
     EXPECT_FALSE(Node(part).HasOwnTracks());
 }
