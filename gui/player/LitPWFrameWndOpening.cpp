@@ -220,8 +220,10 @@ std::optional<bool> CLitPWFrameWnd::ReadIntoDocument(const QString& path) {
     if (!core.GetIOManager()->FindModel(path, place)) return false;
     bool isRead = CLitIO::DownloadResource(place, file);
     if (isRead && isScenario) {
-        if (!MayReplaceAnimation()) return false;
-        isRead = core.GetScenarioManager()->LoadScenario(file.ToString());
+        CLitScenarioManager& scenarios = *core.GetScenarioManager();
+        isRead = scenarios.CanLoadScenario(file.ToString());
+        if (isRead && !MayReplaceAnimation()) return false;
+        isRead = isRead && scenarios.LoadScenario(file.ToString());
         if (isRead) {
             // Former steps mean keys that are gone.
             core.GetCommandManager()->ClearHistory();

@@ -177,6 +177,11 @@ bool CLitScenarioManager::LoadWithDocument(const QString& path) {
     return LoadRoot(reader, path);
 }
 
+bool CLitScenarioManager::CanLoadScenario(const QString& path) const {
+    return CanAnimate(m_pVornic) &&
+           LitScenarioReader(*m_pVornic, LitScenarioReader::DOCUMENT, {}).CanRead(path);
+}
+
 bool CLitScenarioManager::LoadScenario(const QString& path) {
     if (!CanAnimate(m_pVornic)) return false;
     LitScenarioReader reader(*m_pVornic, LitScenarioReader::DOCUMENT, ListLoadedGroups());

@@ -34,6 +34,8 @@ public:
 
     /// The animation of a document that is being opened.
     bool LoadWithDocument(const QString& path);
+    /// Whether the file is there and is a scenario. The document doesn't change.
+    bool CanLoadScenario(const QString& path) const;
     /// Replaces the animation; this can't be undone. A file that can't be read leaves it alone.
     bool LoadScenario(const QString& path);
     /// Parts that were loaded on demand get their share of the scenario; all else stays.

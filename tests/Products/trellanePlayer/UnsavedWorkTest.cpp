@@ -177,11 +177,16 @@ TEST_F(UnsavedWorkTest, an_animation_and_views_are_read_into_the_open_document) 
     EXPECT_FALSE(core->GetCommandManager()->IsModified());
     EXPECT_FALSE(core->GetKeyframer()->GetMarkers().empty());
 
-    // Another animation takes away what could be undone, and nothing else.
+    // Nobody is asked about unsaved work for it.
     Delete(LABEL);
+    GetFrame().OpenDocument(m_user.path("document.vrkSce"), true);
+    EXPECT_TRUE(waitFor([&] { return m_prompts.texts.size() == 2; }));
+    EXPECT_EQ(m_prompts.texts.back(), m_prompts.texts.front());
+
+    // Another animation takes away what could be undone, and nothing else.
     m_prompts.answers = {No, Yes};
     GetFrame().OpenDocument(m_user.path("b.vrkSce"), true);
-    EXPECT_TRUE(waitFor([&] { return m_prompts.texts.size() == 2; }));
+    EXPECT_TRUE(waitFor([&] { return m_prompts.texts.size() == 3; }));
     runEvents();
     EXPECT_TRUE(core->GetCommandManager()->CanUndo());
     GetFrame().OpenDocument(m_user.path("b.vrkSce"), true);
