@@ -5,6 +5,7 @@
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QMenuBar>
+#include <QMessageBox>
 #include <QPainter>
 #include <QPointer>
 #include <QScreen>
@@ -152,5 +153,12 @@ void PageWindow::closeEvent(QCloseEvent* event) {
     // What was saved in a control may lie in the page alone.
     const bool isOutOfDate = isWindowModified();
     setWindowModified(wasModified || isOutOfDate);
-    event->setAccepted(mayClose && (!isOutOfDate || save(m_path)));
+    event->setAccepted(mayClose && (isOutOfDate ? save(m_path) : !wasModified || offerToSave()));
+}
+
+bool PageWindow::offerToSave() {
+    const auto answer = QMessageBox::question(
+        this, m_page.title, "The page has changed.\n\nDo you want to save it?",
+        QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel, QMessageBox::Save);
+    return answer == QMessageBox::Save ? save(m_path) : answer == QMessageBox::Discard;
 }

@@ -44,6 +44,8 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
+    /// False when the user wants to stay, or when it can't be saved.
+    bool offerToSave();
     ControlHolder* find(const QString& id) const;
     void addMenus();
 

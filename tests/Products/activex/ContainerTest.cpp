@@ -401,6 +401,24 @@ TEST_F(ContainerTest, WhoClosesAPageOrItsControlIsOfferedToSaveTheDocumentInIt) 
     EXPECT_EQ(lines, QStringList({"cancelled", "false", "cancelled", "true"}));
 }
 
+TEST_F(ContainerTest, WhoClosesAPageIsOfferedToSaveItWhenItsDocumentWasSavedBefore) {
+    WriteSampleDocument("sample.vrk");
+    const QStringList lines = RunPage(
+        R"(<param name="FileName" value="sample.vrk"/><param name="Zelvic3DPack" value="true"/>)",
+        R"(
+            let opened = false;
+            function player_EndLoadModel() {
+                if (!opened) page.after(100, () => {
+                    print(player.SaveVRK("sample.vrk", ""));
+                    page.after(500, () => { print("cancelled"); page.closeDialog() });
+                    print(page.close());
+                    page.quit();
+                });
+                opened = true;
+            })");
+    EXPECT_EQ(lines, QStringList({"true", "cancelled", "false"}));
+}
+
 TEST_F(ContainerTest, APageShowsTheGroundAsItLikesAndLeavesTheDocumentsOwn) {
     WriteSampleDocument("sample.vrk");
     const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)",
