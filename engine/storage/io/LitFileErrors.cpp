@@ -1,6 +1,8 @@
 #include "engine/storage/io/LitFileErrors.h"
 
 #include "engine/document/core/LitVornic.h"
+#include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "Fennix/net/LitURI.h"
@@ -8,6 +10,7 @@
 #include "Fennix/services/LitXmlLog.h"
 #include "platform/Texts.h"
 
+#include <QFile>
 #include <QFileInfo>
 #include <QStorageInfo>
 
@@ -71,14 +74,22 @@ void LitReportMissedFile(CLitVornic& core, const QString& document, const QStrin
     LitReportFileError(&core, LIT_FILE_LACKS_OTHER, {document, file});
 }
 
+bool LitIsNameTooLong(const QString& document) {
+    constexpr qsizetype longest = 255; // bytes
+    const QString name = CLitIO::GetFileTitle(document) + u'.' + GetGeometryExtension(false);
+    return QFile::encodeName(name).size() > longest;
+}
+
 void LitReportNotSaved(CLitVornic* core, const QString& path, const QString& folder, qint64 size) {
-    constexpr int noFolderText = 71139, protectedText = 71140, fullText = 71141;
+    constexpr int noFolderText = 71139, protectedText = 71140, fullText = 71141,
+                  tooLongText = 71148;
     constexpr qint64 littleRoom = 1 << 20;
     const QString place = ToSystemPath(folder);
     const qint64 room = QStorageInfo(place).bytesAvailable();
     const int reason = !QFileInfo(place).isDir()                                ? noFolderText
                        : !QFileInfo(place).isWritable()                         ? protectedText
                        : room >= 0 && room < std::max(size, qint64(littleRoom)) ? fullText
+                       : LitIsNameTooLong(path)                                 ? tooLongText
                                                                                 : 0;
     LitReportFileError(core, LIT_FILE_NOT_SAVED,
                        {path, reason ? platform::text(reason, {folder}) : QString()});

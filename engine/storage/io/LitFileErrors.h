@@ -42,6 +42,10 @@ void LitReportFileError(CLitVornic* core, LitFileError error, const QStringList&
 /// the user will be asked first.
 void LitReportMissedFile(CLitVornic& core, const QString& document, const QString& file);
 
+/// A file system can't take the files beside the document, which have its name and extensions of
+/// their own.
+bool LitIsNameTooLong(const QString& document);
+
 /// Of a document that isn't saved: says why its folder took no files, or the one in which they are
 /// prepared. The size is that of what was to be written, as far as it is known.
 void LitReportNotSaved(CLitVornic* core, const QString& path, const QString& folder,

@@ -280,6 +280,10 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
                                  const LitProjectFiles& places) {
     // Its other files lie beside the document itself.
     const QString path = FollowLink(target);
+    if (LitIsNameTooLong(path)) {
+        LitReportNotSaved(m_pVornic, target, CLitIO::GetFolder(path));
+        return false;
+    }
     const QString title = CLitIO::RemoveExtension(path) + u'.';
     const QString geometry = title + GetGeometryExtension(false);
     CLitSceneManager& scene = *m_pVornic->GetSceneManager();

@@ -1125,12 +1125,19 @@ TEST_F(LitDocumentTest, each_save_is_a_version) {
 TEST_F(LitDocumentTest, a_save_that_fails_changes_nothing) {
     const LitRef<CLitVornic> core = MakeParts();
     Save(*core, "a.vrk");
-    for (const char* name : {"no/such/folder/a.vrk", "no/such/folder/a.vrkXml"}) {
+    const QString longName(248, u'a');
+    const std::pair<QString, const char*> cases[] = {
+        {"no/such/folder/a.vrk", "could not be saved.  There is no folder"},
+        {"no/such/folder/a.vrkXml", "could not be saved.  There is no folder"},
+        {longName + ".vrkXml", "could not be saved.  Its name is too long."},
+        {longName + ".vrkProj", "could not be saved.  Its name is too long."}};
+    for (const auto& [name, message] : cases) {
         core->GetErrorManager()->RemoveAllErrors();
         EXPECT_FALSE(core->GetIOManager()->SaveByExtension({}, At(name), {}));
         ASSERT_EQ(core->GetErrorManager()->GetErrors().size(), 1u) << "told once";
-        ExpectError(*core, "could not be saved.  There is no folder");
+        ExpectError(*core, message);
     }
+    EXPECT_EQ(QDir(m_folder.path()).entryList({"aaa*"}), QStringList());
     EXPECT_EQ(HeightOf(*OpenDocument(At("a.vrk")), "rod"), 3);
 }
 
