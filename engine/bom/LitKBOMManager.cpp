@@ -11,6 +11,7 @@
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "Fennix/object/LitNaturalLess.h"
+#include "Fennix/property/LitModifier.h"
 
 #include <QFileInfo>
 #include <QScopedValueRollback>

@@ -9,6 +9,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/kinematics/LitKinematicManager.h"
 #include "engine/selection/LitPropertyMap.h"
