@@ -399,7 +399,7 @@ TEST_F(ViewCommandsTest, the_next_view_waits_while_one_is_renamed) {
     GetList().editItem(GetList().currentItem());
     runEvents(1500); // views are shown for a second
     EXPECT_EQ(GetList().currentRow(), 2);
-    ASSERT_TRUE(sendInput(GetFrame(), {"key a", "key b", "key Return"}));
+    ASSERT_TRUE(sendInput(GetFrame(), {"key a b Return"}));
     EXPECT_TRUE(waitFor([this] { return GetList().item(2)->text() == "ab"; }));
     EXPECT_TRUE(waitFor([this] { return GetList().currentRow() == 3; }));
 }
