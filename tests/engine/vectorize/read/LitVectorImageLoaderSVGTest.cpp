@@ -5,6 +5,8 @@
 #include "tests/engine/vectorize/SvgFixture.h"
 #include "tests/support/ScriptedPrompts.h"
 
+#include <QFileInfo>
+
 #include <gtest/gtest.h>
 
 namespace {
@@ -198,9 +200,12 @@ TEST(VectorImageManager, FilesAreReadOnceAndFailuresAreToldAndNotKept) {
     folder.Save("<svg><rect/></svg>", "a.SVG");
     const LitRef<CLitVectorGroup> first(images.LoadImage(path));
     ASSERT_TRUE(first);
-    folder.Save("<svg/>", "a.SVG");
     EXPECT_EQ(images.LoadImage(path), first.get());
-    images.RemoveImage(path);
+    const QDateTime written = QFileInfo(path).lastModified();
+    folder.Save("<svg/>", "a.SVG");
+    QFile corrected(path);
+    ASSERT_TRUE(corrected.open(QFile::ReadWrite));
+    ASSERT_TRUE(corrected.setFileTime(written.addSecs(1), QFile::FileModificationTime));
     EXPECT_TRUE(images.LoadImage(path)->GetChildren().empty());
 
     EXPECT_TRUE(images.LoadImage("missing.cgm")->GetChildren().empty());
