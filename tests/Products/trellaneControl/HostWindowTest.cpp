@@ -198,7 +198,11 @@ TEST_F(HostWindowTest, dialogs_stay_above_the_host_and_give_the_keyboard_back) {
     EXPECT_EQ(findTopmost(), dialog);
 
     // The press closes the dialog, and the release comes to the view: the selection stays.
-    QProcess::execute("xdotool", {"windowactivate", "--sync", dialog, "keydown", "Escape"});
+    QProcess::execute("xdotool", {"windowactivate", "--sync", dialog});
+    Read();
+    m_lines.clear(); // the view may have had the keyboard for a moment
+    QProcess::execute("xdotool", {"keydown", "Escape"});
+    EXPECT_TRUE(waitForLong([&] { return findTopmost() == m_window; }));
     EXPECT_TRUE(Hears("2: 8 gain"));
     QProcess::execute("xdotool", {"keyup", "Escape", "key", "h"});
     EXPECT_TRUE(Hears("2: 2 Fan"));
