@@ -48,29 +48,16 @@ Quaternion fromRotation(const sglMatrixf& m) {
     return q;
 }
 
-sglMatrixf toMatrix(const Quaternion& q, const sglVec3f& scale, const sglVec3f& origin) {
-    const auto rotated = [&](const sglVec3d& axis, float length) {
-        const sglVec3d twice = q.xyz().cross(axis) * 2.0;
-        return sglVec3f(axis + twice * q.w + q.xyz().cross(twice)) * length;
-    };
+CLitFrame makeFrame(const Quaternion& q, const sglMatrixf& stretch, const sglVec3f& origin) {
     sglMatrixf matrix = sglMatrixf::translation(origin);
-    matrix.setColumn(0, rotated({1, 0, 0}, scale.x));
-    matrix.setColumn(1, rotated({0, 1, 0}, scale.y));
-    matrix.setColumn(2, rotated({0, 0, 1}, scale.z));
-    return matrix;
-}
-
-struct Pose {
-    explicit Pose(const CLitFrame& frame) : origin(frame.GetOrigin()) {
-        CLitFrame unscaled;
-        const bool scaled = CLitFrame::DecomposeScale(frame.GetMatrix(), scale, unscaled);
-        rotation = fromRotation(scaled ? unscaled.GetMatrix() : frame.GetMatrix());
+    for (int c = 0; c < 3; ++c) {
+        const sglVec3d axis(stretch.column(c)), twice = q.xyz().cross(axis) * 2.0;
+        matrix.setColumn(c, sglVec3f(axis + twice * q.w + q.xyz().cross(twice)));
     }
-
-    Quaternion rotation;
-    sglVec3f scale{1, 1, 1};
-    sglVec3f origin;
-};
+    CLitFrame frame;
+    frame.SetMatrix(matrix);
+    return frame;
+}
 
 Quaternion slerp(const Quaternion& a, const Quaternion& b, double u) {
     const double cosine = a.dot(b);
@@ -102,20 +89,60 @@ T lerp(const T& a, const T& b, float u) {
     return a + (b - a) * u;
 }
 
-CLitFrame makeFrame(const Quaternion& rotation, const sglVec3f& scale, const sglVec3f& origin) {
-    CLitFrame frame;
-    frame.SetMatrix(toMatrix(rotation, scale, origin));
-    return frame;
+} // namespace
+
+LitPose::LitPose(const CLitFrame& frame)
+    : m_origin(frame.GetOrigin()), m_bMirrored(CLitFrame::IsMirrored(frame.GetMatrix())) {
+    const CLitFrame turned({}, frame.GetXAxis(), frame.GetYAxis());
+    m_turn = fromRotation(turned.GetMatrix());
+    for (int c = 0; c < 3; ++c) {
+        const sglVec3f axis = frame.GetMatrix().column(c);
+        m_stretch.setColumn(c, {axis.dot(turned.GetXAxis()), axis.dot(turned.GetYAxis()),
+                                axis.dot(turned.GetZAxis())});
+    }
 }
 
-} // namespace
+LitPose::LitPose(const CLitFrame& frame, const LitPose& neighbour) : LitPose(frame) {
+    int axis = neighbour.m_nHalfTurn;
+    if (m_bMirrored != neighbour.m_bMirrored) {
+        // The largest part of the turn between them is what a half turn takes away.
+        const Quaternion between = multiply(conjugate(m_turn), neighbour.m_turn);
+        axis = 3;
+        for (int i = 0; i < 3; ++i)
+            if (std::abs(between[i]) > std::abs(between[axis]) + CLOSE) axis = i;
+    }
+    TurnHalf(axis);
+}
+
+void LitPose::TurnHalf(int axis) {
+    m_nHalfTurn = axis;
+    if (axis == 3) return;
+    Quaternion half;
+    half[axis] = 1;
+    m_turn = multiply(m_turn, half);
+    for (int c = 0; c < 3; ++c) {
+        sglVec3f column = -m_stretch.column(c);
+        column[axis] = -column[axis];
+        m_stretch.setColumn(c, column);
+    }
+}
+
+CLitFrame LitPose::GetRigidFrame() const { return makeFrame(m_turn, {}, m_origin); }
+
+sglMatrixf LerpStretch(const LitPose& from, const LitPose& to, float u) {
+    sglMatrixf stretch;
+    for (int c = 0; c < 3; ++c)
+        stretch.setColumn(c, lerp(from.m_stretch.column(c), to.m_stretch.column(c), u));
+    return stretch;
+}
 
 CLitFrame LerpFrame(const CLitFrame& from, const CLitFrame& to, float u, bool withScale) {
     if (u <= 0) return from;
     if (u >= 1) return to;
-    const Pose a(from), b(to);
-    const sglVec3f scale = withScale ? lerp(a.scale, b.scale, u) : sglVec3f{1, 1, 1};
-    return makeFrame(blendRotations(a.rotation, b.rotation, u), scale, lerp(a.origin, b.origin, u));
+    const LitPose a(from), b(to, a);
+    return makeFrame(blendRotations(a.m_turn, b.m_turn, u),
+                     withScale ? LerpStretch(a, b, u) : sglMatrixf(),
+                     lerp(a.m_origin, b.m_origin, u));
 }
 
 CLitFrame BezierFrame(const CLitFrame& from, const CLitFrame& to, float u) {
@@ -131,20 +158,20 @@ CLitFrame BezierFrame(const CLitFrame& from, const CLitFrame& to, float u) {
 
 CLitFrame CubicFrame(const LitFramePath& path, float u) {
     const auto& [t0, t1, t2, t3] = path.m_times;
-    const Pose before(*path.m_frames[0]), from(*path.m_frames[1]), to(*path.m_frames[2]),
-        after(*path.m_frames[3]);
+    const LitPose from(*path.m_frames[1]), to(*path.m_frames[2], from),
+        before(*path.m_frames[0], from), after(*path.m_frames[3], to);
 
     // The path leaves and arrives in the direction of the keys around.
     const float leavingShare = t2 == t0 ? 1 : (t2 - t1) / (t2 - t0);
     const float arrivingShare = t3 == t1 ? 1 : (t2 - t1) / (t3 - t1);
-    const sglVec3f leaving = (to.origin - before.origin) * leavingShare;
-    const sglVec3f arriving = (after.origin - from.origin) * arrivingShare;
+    const sglVec3f leaving = (to.m_origin - before.m_origin) * leavingShare;
+    const sglVec3f arriving = (after.m_origin - from.m_origin) * arrivingShare;
     const float u2 = u * u, u3 = u2 * u;
-    const sglVec3f origin = from.origin * (2 * u3 - 3 * u2 + 1) + leaving * (u3 - 2 * u2 + u) +
-                            to.origin * (3 * u2 - 2 * u3) + arriving * (u3 - u2);
+    const sglVec3f origin = from.m_origin * (2 * u3 - 3 * u2 + 1) + leaving * (u3 - 2 * u2 + u) +
+                            to.m_origin * (3 * u2 - 2 * u3) + arriving * (u3 - u2);
 
-    const Quaternion q0 = before.rotation, q1 = nearest(from.rotation, q0),
-                     q2 = nearest(to.rotation, q1), q3 = nearest(after.rotation, q2);
+    const Quaternion q0 = before.m_turn, q1 = nearest(from.m_turn, q0), q2 = nearest(to.m_turn, q1),
+                     q3 = nearest(after.m_turn, q2);
     const auto control = [](const Quaternion& previous, const Quaternion& key,
                             const Quaternion& next) {
         const Quaternion inverse = conjugate(key);
@@ -155,5 +182,5 @@ CLitFrame CubicFrame(const LitFramePath& path, float u) {
     Quaternion rotation = slerp(
         slerp(q1, q2, u), slerp(control(q0, q1, q2), control(q1, q2, q3), u), 2 * u * (1 - u));
     rotation.normalize();
-    return makeFrame(rotation, lerp(from.scale, to.scale, u), origin);
+    return makeFrame(rotation, LerpStretch(from, to, u), origin);
 }

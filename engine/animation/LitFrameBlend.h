@@ -4,8 +4,33 @@
 
 #include <array>
 
+/// A placement taken apart: what stretches, slants or mirrors the object, then how it turns, then
+/// where it goes.
+struct LitPose {
+    explicit LitPose(const CLitFrame& frame);
+    /// A mirrored placement can be taken apart in four ways, by each axis and by all three. Between
+    /// it and one that isn't mirrored, the object is to turn as little as possible.
+    LitPose(const CLitFrame& frame, const LitPose& neighbour);
+
+    /// Without the stretch.
+    CLitFrame GetRigidFrame() const;
+
+    sglMatrixf m_stretch;
+    /// A quaternion.
+    sglVec4d m_turn;
+    sglVec3f m_origin;
+
+private:
+    void TurnHalf(int axis);
+
+    bool m_bMirrored;
+    /// About which it has been turned half round, and stretched accordingly; 3 for none.
+    int m_nHalfTurn = 3;
+};
+
 /// Frames between two others. Rotations take the shorter way; `u` goes from 0 to 1.
 
+sglMatrixf LerpStretch(const LitPose& from, const LitPose& to, float u);
 /// Positions, and scales unless they aren't asked for, go in a straight line.
 CLitFrame LerpFrame(const CLitFrame& from, const CLitFrame& to, float u, bool withScale = true);
 /// The position follows the control points, if both frames have theirs: the one after `from` and

@@ -43,25 +43,37 @@ LitRef<CLitProperty> makeValue(const CLitPropLocation& earlier, const CLitFrame&
     return value;
 }
 
-/// Where the later pivot would be if the object held it already at the earlier key.
-CLitFrame rigidPivot(const CLitLocation& from, const CLitLocation& to) {
-    return placed(relativeTo(pivotOf(to), to.GetFrame().CopyOrthonormalized()),
-                  from.GetFrame().CopyOrthonormalized().GetMatrix());
-}
+/// An object that follows its pivot rigidly, as the later key holds it.
+class PivotFollower {
+public:
+    PivotFollower(const CLitLocation& from, const CLitLocation& to)
+        : m_from(from.GetFrame()),
+          m_to(to.GetFrame(), m_from),
+          m_last(to.GetFrame()),
+          m_pivot(pivotOf(to)),
+          m_bMoves(!(from.GetFrame() == m_last)) {}
 
-/// The object on its pivot as the later key has it, with the scale on its way.
-CLitFrame followPivot(const CLitLocation& from, const CLitLocation& to, const CLitFrame& pivot,
-                      float u) {
-    const CLitFrame &first = from.GetFrame(), &last = to.GetFrame();
-    if (first == last) return last;
-    const sglVec3f start = first.GetScale(), end = last.GetScale();
-    sglMatrixf scale;
-    for (int axis = 0; axis < 3; ++axis)
-        if (end[axis] != 0) scale[5 * axis] = (start[axis] - end[axis]) * (1 - u) / end[axis] + 1;
-    CLitFrame frame;
-    frame.SetMatrix(pivot.GetMatrix() * relativeTo(last, pivotOf(to)).GetMatrix() * scale);
-    return frame;
-}
+    /// Where the pivot would be if the object held it already at the earlier key.
+    CLitFrame GetFirstPivot() const {
+        return placed(relativeTo(m_pivot, m_to.GetRigidFrame()),
+                      m_from.GetRigidFrame().GetMatrix());
+    }
+    const CLitFrame& GetLastPivot() const { return m_pivot; }
+
+    /// The object on its pivot, with the scale on its way.
+    CLitFrame GetPlace(const CLitFrame& pivot, float u) const {
+        if (!m_bMoves) return m_last;
+        CLitFrame frame;
+        frame.SetMatrix(pivot.GetMatrix() * relativeTo(m_to.GetRigidFrame(), m_pivot).GetMatrix() *
+                        LerpStretch(m_from, m_to, u));
+        return frame;
+    }
+
+private:
+    const LitPose m_from, m_to;
+    const CLitFrame m_last, m_pivot;
+    const bool m_bMoves;
+};
 
 CLitInterpolator* makeForLocations(int type) {
     switch (type) {
@@ -120,8 +132,9 @@ LitRef<CLitProperty> CLitInterpolLinearLocation::Interpolate(float time) {
     const bool moves = !(from.GetFrame() == to.GetFrame());
 
     if (m_eLocationMode == RIGID) {
-        const CLitFrame pivot = LerpFrame(rigidPivot(from, to), pivotOf(to), u);
-        return makeValue(*fromValue, followPivot(from, to, pivot, u), &pivot);
+        const PivotFollower object(from, to);
+        const CLitFrame pivot = LerpFrame(object.GetFirstPivot(), object.GetLastPivot(), u);
+        return makeValue(*fromValue, object.GetPlace(pivot, u), &pivot);
     }
     const CLitFrame pivot = LerpFrame(pivotOf(from), pivotOf(to), u);
     if (!moves) return makeValue(*fromValue, from.GetFrame(), &pivot);
@@ -145,10 +158,11 @@ LitRef<CLitProperty> CLitInterpolBezierLocation::Interpolate(float time) {
     if (!fromValue || !toValue) return nullptr;
     const CLitLocation &from = fromValue->GetValue(), &to = toValue->GetValue();
     const float u = GetParam(time, float(earlier.GetTime()), float(later.GetTime()));
-    CLitFrame start = rigidPivot(from, to);
+    const PivotFollower object(from, to);
+    CLitFrame start = object.GetFirstPivot();
     start.SetRightCtrl(pivotOf(from).GetRightCtrl());
-    const CLitFrame pivot = BezierFrame(start, pivotOf(to), u);
-    return makeValue(*fromValue, followPivot(from, to, pivot, u), &pivot);
+    const CLitFrame pivot = BezierFrame(start, object.GetLastPivot(), u);
+    return makeValue(*fromValue, object.GetPlace(pivot, u), &pivot);
 }
 
 CLitInterpolCubicLocation* CLitInterpolCubicLocation::Clone() const {

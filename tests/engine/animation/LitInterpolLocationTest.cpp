@@ -117,6 +117,41 @@ TEST(LitInterpolLocation, a_scaled_object_keeps_its_scale_around_its_pivot) {
     EXPECT_TRUE(location.FindAttachedFrame()->IsNearTol(At({3, 0, 0}), 1e-4));
 }
 
+TEST(LitInterpolLocation, mirrored_and_slanted_objects_leave_and_reach_their_keys_smoothly) {
+    const auto placed = [](const sglMatrixf& stretch, float turn) {
+        CLitFrame frame;
+        frame.SetMatrix(MatrixFromAxisAngle({1, 2, 3}, turn) * stretch);
+        return frame;
+    };
+    const auto scale = [](float x, float y, float z) {
+        return sglMatrixf{{x, 0, 0, 0, 0, y, 0, 0, 0, 0, z, 0, 0, 0, 0, 1}};
+    };
+    const sglMatrixf slant = scale(1, 2, 1) * MatrixFromAxisAngle({0, 0, 1}, 0.7);
+    const std::pair<CLitFrame, CLitFrame> cases[] = {
+        {placed({}, 0), placed(scale(-1, 1, 1), 0.4f)},
+        {placed(scale(1, -1, 2), 1), placed(slant, 0)},
+        {placed(scale(-1, 1, 1), 0), placed(scale(-2, 1, 1), 2.5f)},
+        {placed(slant, 0), placed(slant, 2)},
+        {placed({}, 0), placed(scale(-1, -1, -1), 0)},
+    };
+    for (const auto& [from, to] : cases) {
+        for (const int type : {LIT_INTERPOLATE_LINEAR, LIT_INTERPOLATE_BEZIER,
+                               LIT_INTERPOLATE_CUBIC, LIT_INTERPOLATE_CUBIC_OTHER}) {
+            for (const bool hasPivot : {false, true}) {
+                const auto keys = LitMake<CLitKeyMap>();
+                keys->AddKeyValue(0, MakeValue(from, hasPivot ? &from : nullptr));
+                keys->AddKeyValue(1000, MakeValue(to, hasPivot ? &to : nullptr));
+                const LitRef<CLitInterpolator> way(keys->GetValueAt(0)->CreateInterpolator(type));
+                EXPECT_TRUE(Between(*way, keys, 0.1f).GetFrame().IsNearTol(from, 0.01));
+                EXPECT_TRUE(Between(*way, keys, 999.9f).GetFrame().IsNearTol(to, 0.01));
+            }
+        }
+    }
+    // It turns no more than it has to.
+    EXPECT_TRUE(LerpFrame(placed({}, 0), placed(scale(-1, 1, 1), 0), 0.25f)
+                    .IsNearTol(placed(scale(0.5f, 1, 1), 0), 1e-5));
+}
+
 TEST(LitInterpolLocation, a_camera_looks_at_its_target_all_the_way) {
     const CLitFrame target = At({0, 0, 0});
     const auto keys = LitMake<CLitKeyMap>();
