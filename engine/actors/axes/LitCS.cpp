@@ -170,10 +170,14 @@ void CLitCS::SetOriginCoordinate(int axis, float value) {
 }
 
 void CLitCS::SetRotationAngle(int axis, float radians) {
-    sglVec3f angles = GetLocalFrame().GetRotationAngles();
+    const sglVec3f former = GetLocalFrame().GetRotationAngles();
+    sglVec3f angles = former;
     if (std::exchange(angles[axis], radians) == radians) return;
+    // In a mirrored or stretched group it is mirrored or stretched itself, and stays so.
     CLitFrame frame;
-    frame.SetMatrix(CLitFrame::MakeRotationXYZ(angles));
+    frame.SetMatrix(CLitFrame::MakeRotationXYZ(former));
+    frame.SetMatrix(CLitFrame::MakeRotationXYZ(angles) * frame.GetInverseMatrix() *
+                    GetLocalFrame().GetMatrix());
     frame.SetOrigin(GetLocalFrame().GetOrigin());
     ChangeFrame(frame);
 }

@@ -30,6 +30,19 @@ TEST_F(CoordinateSystemTest, NumbersPlaceItAndItIsSavedAndCopied) {
     EXPECT_TRUE(system->GetLocalFrame().IsIdentity());
 }
 
+TEST_F(CoordinateSystemTest, TurningItKeepsItMirroredAndStretchedAsItsGroupIs) {
+    const auto system = AddSystem();
+    CLitFrame frame;
+    frame.SetMatrix({{1, 0, 0, 0, 0, -1, 0, 0, 0, 0, 2, 0, 3, 4, 5, 1}});
+    system->SetLocalFrame(frame);
+    test::ChangeValue<Real>(*system, u"CoordinateSystem.RotateNu", 0.5f);
+    const CLitFrame& turned = system->GetLocalFrame();
+    EXPECT_TRUE(CLitFrame::IsMirrored(turned.GetMatrix()));
+    EXPECT_TRUE(IsNearPoint({1, 1, 2}, turned.GetScale()));
+    EXPECT_TRUE(IsNearPoint({3, 4, 5}, turned.GetOrigin()));
+    EXPECT_NEAR(0.5f, ValueOf<Real>(*system, u"CoordinateSystem.RotateNu"), 1e-5);
+}
+
 TEST_F(CoordinateSystemTest, EnablingMakesItTheActiveOneAndItsLabelSaysSo) {
     const auto system = AddSystem();
     system->SetDisplayName("Datum");
