@@ -9,6 +9,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "gui/controls/frame/LitWidgetDrag.h"
 #include "gui/pages/LitPropSheetPreferences.h"
 #include "gui/panels/LitMarkerListCtrl.h"
 #include "gui/panels/LitViewListCtrl.h"
@@ -18,7 +19,6 @@
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPropertyBar.h"
 #include "gui/player/LitPWFrameWnd.h"
-#include "gui/player/LitTimelineDlg.h"
 #include "gui/player/LitTypingPause.h"
 #include "platform/Input.h"
 #include "platform/Prompts.h"
@@ -225,10 +225,7 @@ bool CLitPWFrameWnd::eventFilter(QObject* object, QEvent* event) {
         QApplication::activeModalWidget() || QApplication::activePopupWidget())
         return CLitFrameWnd::eventFilter(object, event);
     auto& key = static_cast<QKeyEvent&>(*event);
-    if (m_pTimeline && m_pTimeline->IsDragging()) {
-        if (pressed && key.key() == Qt::Key_Escape) m_pTimeline->CancelDrag();
-        return true;
-    }
+    if (LitIsWidgetDragged()) return CLitFrameWnd::eventFilter(object, event);
     switch (FindKeyTarget(*this, *object, key)) {
     case LitKeyTarget::LIT_VIEW:
         if (m_pView->TakeKey(*object, key)) return true;

@@ -7,6 +7,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/object/LitObserve.h"
+#include "gui/controls/frame/LitWidgetDrag.h"
 #include "platform/Texts.h"
 
 #include <QMouseEvent>
@@ -24,12 +25,15 @@ constexpr int MINIMUM_WIDTH = 200;
 } // namespace
 
 /// The thumb comes to where it is pressed, and the mouse has it at once.
-class CLitTimelineDlg::Slider : public QSlider {
+class CLitTimelineDlg::Slider : public QSlider, public LitIDraggedWidget {
 public:
-    explicit Slider(QWidget* parent) : QSlider(Qt::Horizontal, parent) {
+    explicit Slider(CLitTimelineDlg& owner) : QSlider(Qt::Horizontal, &owner), m_owner(owner) {
         // Time runs that way in every language, as the arrows of playback do.
         setLayoutDirection(Qt::LeftToRight);
     }
+
+    bool IsDragged() const override { return m_owner.IsDragging(); }
+    void TakeBackDrag() override { m_owner.CancelDrag(); }
 
 protected:
     void mousePressEvent(QMouseEvent* event) override {
@@ -48,11 +52,6 @@ protected:
         QSlider::mousePressEvent(event);
     }
 
-    /// A drag that was cancelled stays so.
-    void mouseMoveEvent(QMouseEvent* event) override {
-        if (isSliderDown()) QSlider::mouseMoveEvent(event);
-    }
-
     /// A short drag: the animation goes where the thumb goes.
     void wheelEvent(QWheelEvent* event) override {
         if (isSliderDown()) return;
@@ -60,10 +59,13 @@ protected:
         QSlider::wheelEvent(event);
         setSliderDown(false);
     }
+
+private:
+    CLitTimelineDlg& m_owner;
 };
 
 CLitTimelineDlg::CLitTimelineDlg(QWidget* parent)
-    : CDialogBarEx(parent), m_pSlider(new Slider(this)) {
+    : CDialogBarEx(parent), m_pSlider(new Slider(*this)) {
     setWindowTitle(platform::text(TEXT_TIMELINE));
     setObjectName(QStringLiteral("Timeline"));
     setAllowedAreas(Qt::TopToolBarArea | Qt::BottomToolBarArea);

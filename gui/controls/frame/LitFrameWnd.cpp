@@ -1,6 +1,7 @@
 #include "gui/controls/frame/LitFrameWnd.h"
 
 #include "gui/controls/frame/LitMenu.h"
+#include "gui/controls/frame/LitWidgetDrag.h"
 #include "platform/WindowHold.h"
 
 #include <QContextMenuEvent>
@@ -9,7 +10,9 @@
 
 CLitFrameWnd::CLitFrameWnd()
     : m_commands(this,
-                 [this](int command, CLitUICommand* state) { return OnCmdMsg(command, state); }) {}
+                 [this](int command, CLitUICommand* state) { return OnCmdMsg(command, state); }) {
+    LitTakeBackWidgetDrags();
+}
 
 CLitFrameWnd::~CLitFrameWnd() = default;
 

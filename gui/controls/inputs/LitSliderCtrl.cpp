@@ -96,7 +96,24 @@ QPoint CLitSliderCtrl::GetTrackToolTipPos() const {
     return mapToGlobal(QPoint(GetThumbRect().center().x() - label.width() / 2, -label.height()));
 }
 
+void CLitSliderCtrl::TakeBackDrag() {
+    HideTrackToolTip();
+    const bool moved = std::exchange(m_bDragged, false);
+    {
+        const QSignalBlocker quiet(this);
+        setSliderDown(false);
+        setValue(m_former.m_nPosition);
+    }
+    SetDeterminate(m_former.m_bDeterminate);
+    if (!moved) return;
+    if (m_onTakenBack)
+        m_onTakenBack();
+    else
+        OnValueChanged(true);
+}
+
 void CLitSliderCtrl::mousePressEvent(QMouseEvent* event) {
+    if (!isSliderDown()) m_former = {value(), IsDeterminate()};
     if (!IsDeterminate() && event->button() == Qt::LeftButton) {
         // The thumb appears under the pointer, and the press takes hold of it.
         const int thumb = GetThumbRect().width();

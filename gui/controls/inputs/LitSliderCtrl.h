@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gui/controls/frame/LitWidgetDrag.h"
 #include "gui/controls/inputs/LitStateCtrlEx.h"
 #include "gui/controls/inputs/LitToolTipCtrlHandler.h"
 
@@ -9,7 +10,10 @@
 
 /// A slider for a number in any range, at first 0 to 100. It has no thumb while it is
 /// indeterminate, which it is until it gets a value.
-class CLitSliderCtrl : public QSlider, public CLitToolTipCtrlHandler, public CLitStateCtrlEx {
+class CLitSliderCtrl : public QSlider,
+                       public CLitToolTipCtrlHandler,
+                       public CLitStateCtrlEx,
+                       public LitIDraggedWidget {
 public:
     explicit CLitSliderCtrl(QWidget* parent = nullptr);
 
@@ -27,6 +31,12 @@ public:
     bool m_bNotifyWhileTracking = true;
     /// The user has moved the thumb; `done` is false while it is still held.
     std::function<void(float value, bool done)> m_onChanged;
+    /// The user has given up a drag, and the former value is shown again. Without it that value is
+    /// reported like any other.
+    std::function<void()> m_onTakenBack;
+
+    bool IsDragged() const override { return isSliderDown(); }
+    void TakeBackDrag() override;
 
 protected:
     virtual void OnValueChanged(bool done);
@@ -46,4 +56,9 @@ private:
     bool m_bIntegerValues = true;
     bool m_bValueTip = false;
     bool m_bDragged = false; // the release ends an edit
+    /// Before the press.
+    struct {
+        int m_nPosition = 0;
+        bool m_bDeterminate = false;
+    } m_former;
 };

@@ -57,6 +57,11 @@ void CLitPropList::ApplyChanges(const CLitPropertySet& changes, bool intermediat
     m_pVornic->GetPropertyManager()->RefreshSelection();
 }
 
+void CLitPropList::TakeBackChanges() {
+    m_drag.TakeBack();
+    if (m_pVornic) m_pVornic->GetPropertyManager()->RefreshSelection();
+}
+
 // A drag can't end in a pane that has gone.
 void CLitPropList::hideEvent(QHideEvent* event) {
     CLitPropListCtrl::hideEvent(event);

@@ -14,6 +14,8 @@ public:
     /// Shows the selection of this document; null takes it away.
     void SetVornic(CLitVornic* core) override;
 
+    void TakeBackChanges() override;
+
     QSize sizeHint() const override { return {300, 400}; }
 
 protected:

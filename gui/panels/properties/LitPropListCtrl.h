@@ -48,6 +48,8 @@ public:
 
     /// From a row. `intermediate` is true while the value is still being dragged.
     void OnPropertyEdited(const LitRef<CLitProperty>& property, bool intermediate);
+    /// The value that was being dragged is given up.
+    virtual void TakeBackChanges() { RequestRefresh(); }
 
     void Update(std::uint32_t hint) override;
     void OnShownPropertiesChanged(CLitObject* sender) override;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gui/controls/frame/LitWidgetDrag.h"
 #include "gui/panels/properties/LitPropRow.h"
 
 #include <QTreeView>
@@ -10,7 +11,7 @@ class LitPropRowModel;
 
 /// A list of two columns: names on the left, and on the right the controls of the rows that are in
 /// view. Groups can be collapsed; the border between the columns can be dragged.
-class CLitPropRowView : public QTreeView {
+class CLitPropRowView : public QTreeView, public LitIDraggedWidget {
 public:
     explicit CLitPropRowView(QWidget* parent = nullptr);
     ~CLitPropRowView() override;
@@ -41,6 +42,11 @@ public:
     void SetAlphabetic(bool on);
     /// @}
     void ExpandAll(bool expand);
+    /// The border between the columns.
+    /// @{
+    bool IsDragged() const override { return m_bTrackingColumn; }
+    void TakeBackDrag() override;
+    /// @}
     /// The keyboard focus is in a row's control.
     bool IsEditing() const;
 
@@ -87,6 +93,7 @@ private:
     LitPropRowModel* m_pModel; // a child
     /// Of the names in the list's width.
     double m_fNameShare = 0.5;
+    double m_fFormerNameShare = 0.5;
     bool m_bAlphabetic = false;
     bool m_bTrackingColumn = false;
     bool m_bPositioning = false;

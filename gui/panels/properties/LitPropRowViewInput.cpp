@@ -182,6 +182,7 @@ bool CLitPropRowView::IsOnColumnBorder(const QPoint& point) const {
 
 void CLitPropRowView::mousePressEvent(QMouseEvent* event) {
     m_bTrackingColumn = event->button() == Qt::LeftButton && IsOnColumnBorder(event->pos());
+    m_fFormerNameShare = m_fNameShare;
     if (m_bTrackingColumn) return;
     const bool selected = selectionModel()->isSelected(indexAt(event->pos()));
     QTreeView::mousePressEvent(event);
@@ -191,6 +192,12 @@ void CLitPropRowView::mousePressEvent(QMouseEvent* event) {
 void CLitPropRowView::mouseMoveEvent(QMouseEvent* event) {
     if (m_bTrackingColumn) return SetNameWidth(GetNameWidthAt(event->pos()));
     viewport()->setCursor(IsOnColumnBorder(event->pos()) ? Qt::SplitHCursor : Qt::ArrowCursor);
+}
+
+void CLitPropRowView::TakeBackDrag() {
+    m_fNameShare = m_fFormerNameShare;
+    RepositionRows();
+    viewport()->update();
 }
 
 void CLitPropRowView::mouseReleaseEvent(QMouseEvent* event) {

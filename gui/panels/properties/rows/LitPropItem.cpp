@@ -26,3 +26,7 @@ void CLitPropItem::Send(const LitRef<CLitProperty>& edited, bool intermediate) {
     SetProperty(edited);
     grid->OnPropertyEdited(LitClone(*edited), intermediate);
 }
+
+void CLitPropItem::TakeBack() {
+    if (auto* const grid = dynamic_cast<CLitPropListCtrl*>(GetOwnerList())) grid->TakeBackChanges();
+}

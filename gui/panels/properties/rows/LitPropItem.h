@@ -49,6 +49,9 @@ protected:
     /// `intermediate` is true while the value is still being dragged.
     void Send(const LitRef<CLitProperty>& edited, bool intermediate = false);
 
+    /// Of what was sent as intermediate nothing is left.
+    void TakeBack();
+
     template <class Property>
     void SendValue(const typename Property::ValueType& value) {
         const LitRef<Property> edited = LitClone(As<Property>());

@@ -73,6 +73,7 @@ QWidget* CLitPropItemSliderEdit::CreateControl() {
     m_pSlider = new CLitSliderCtrl;
     m_pSlider->SetValueTip(true);
     m_pSlider->m_onChanged = [this](float value, bool done) { SendNumber(value, !done); };
+    m_pSlider->m_onTakenBack = [this] { TakeBack(); };
 
     auto* const control = new QWidget;
     auto* const layout = new QHBoxLayout(control);

@@ -1,0 +1,97 @@
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/LitCommandIds.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "gui/panels/trees/LitBOMTreeCtrl.h"
+#include "gui/player/LitTimelineDlg.h"
+#include "tests/gui/panels/properties/GridUser.h"
+#include "tests/Products/trellanePlayer/OpenPlayer.h"
+
+#include <QDockWidget>
+#include <QHeaderView>
+
+namespace {
+
+class DragsTakenBackTest : public OpenPlayer {
+protected:
+    void SetUp() override {
+        OpenPlayer::SetUp();
+        WriteAndOpen("sample.vrk");
+        Run(COMMAND_PROPERTIES_PANE);
+        GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_BOM, true);
+    }
+
+    template <class Widget>
+    Widget& FindPane() {
+        for (QWidget* const widget : GetFrame().findChildren<QWidget*>())
+            if (auto* const pane = dynamic_cast<Widget*>(widget)) return *pane;
+        throw std::runtime_error("no such pane");
+    }
+
+    /// Each action arrives before the next is sent.
+    void Do(const QStringList& actions) {
+        for (const QString& action : actions)
+            ASSERT_TRUE(sendAndHandle(toCommands(GetFrame(), {action})));
+    }
+    QString At(const QWidget& widget, const QPoint& place) {
+        const QPoint point = widget.mapTo(&GetFrame(), place);
+        return QStringLiteral("at %1,%2").arg(point.x()).arg(point.y());
+    }
+};
+
+TEST_F(DragsTakenBackTest, escape_takes_back_what_is_dragged_beside_the_view) {
+    const CLitVornic& core = *GetFrame().GetVornic();
+    const auto parts = core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL);
+    CLitActor& part = **std::ranges::find(parts, "Fan cover", &CLitActor::GetDisplayName);
+    core.GetSelectionManager()->Select(&part);
+    const auto getOpacity = [&] {
+        const auto value = part.GetPropertyById(CLitPropIDServer::Instance().GetID(u"Actor.Alpha"));
+        return QByteArray::number(dynamic_cast<CLitPropUChar&>(*value).GetValue());
+    };
+    const auto getLayout = [&] { return GetFrame().saveState(); };
+
+    auto& grid = FindPane<CLitPropListCtrl>();
+    const auto& slider = GridUser(grid).Reach<QSlider>("Actor.Alpha");
+    const auto& table = FindPane<CLitBOMTreeCtrl>();
+    ASSERT_TRUE(waitFor([&] { return !table.IsUpdateWanted() && table.GetFirstItem().isValid(); }));
+    const auto& captions = *table.parentWidget()->findChild<QHeaderView*>();
+    const auto& pane = *GetFrame().findChild<QDockWidget*>();
+    const auto& bar = FindPane<CLitTimelineDlg>();
+
+    const struct {
+        const char* m_name;
+        const QWidget& m_widget;
+        QPoint m_from, m_way;
+        std::function<QByteArray()> m_read;
+    } drags[] = {{"slider", slider, {slider.width() - 6, 10}, {-30, 0}, getOpacity},
+                 {"border in the grid",
+                  *grid.viewport(),
+                  {grid.columnWidth(0), 40},
+                  {-30, 0},
+                  [&] { return QByteArray::number(grid.columnWidth(0)); }},
+                 {"border of a column",
+                  captions,
+                  {captions.sectionSize(0) - 2, 10},
+                  {-30, 0},
+                  [&] { return captions.saveState(); }},
+                 {"border of a pane", pane, {pane.width() + 2, 100}, {40, 0}, getLayout},
+                 {"pane", pane, {30, 8}, {200, 200}, getLayout},
+                 {"bar", bar, {4, bar.height() / 2}, {50, 200}, getLayout}};
+    const auto done = core.GetCommandManager()->GetDoneCount();
+    for (const auto& [name, widget, from, way, read] : drags) {
+        const QByteArray before = read();
+        Do({At(widget, from), "mousedown 1", At(widget, from + way / 2), At(widget, from + way)});
+        EXPECT_TRUE(waitFor([&] { return read() != before; })) << name;
+        Do({"key Escape"});
+        EXPECT_EQ(read(), before) << name;
+        Do({At(*GetFrame().GetView(), {200, 200}), "mouseup 1"});
+        EXPECT_EQ(read(), before) << name;
+    }
+    EXPECT_EQ(core.GetCommandManager()->GetDoneCount(), done);
+}
+
+} // namespace
