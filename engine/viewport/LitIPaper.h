@@ -30,3 +30,6 @@ public:
 protected:
     ~CLitIPaper() = default;
 };
+
+/// The viewport shows its sheet. Else it shows everything, at a zoom of 1.
+bool LitShowsPaper(const CLitViewport& viewport);

@@ -17,6 +17,7 @@
 #include "engine/viewport/LitICompass.h"
 #include "engine/viewport/LitIHotSpot.h"
 #include "engine/viewport/LitInspector.h"
+#include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -99,6 +100,9 @@ void CLitViewport::PrepareFrame() {
     CLitVornic* const core = GetVornic();
     if (!core) return;
 
+    // The sheet may have been hidden.
+    const bool zoomed = m_paper.m_fZoom != 1 || m_paper.m_pan != Paper().m_pan;
+    if (zoomed && !LitShowsPaper(*this)) ResetZoom();
     if (CLitSceneManager* const scene = core->GetSceneManager()) scene->RefreshMarkedItems();
     CLitKProcessManager* const processes = core->GetProcessManager();
     if (processes && !processes->AllDone()) processes->StepPending();

@@ -25,6 +25,13 @@ const LitTile* GetTile() {
                                                                     : nullptr;
 }
 
+void ShowPaper() {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    if (preferences.GetShowPaper()) return;
+    preferences.SetShowPaper(true);
+    preferences.SavePreferences(false, true, false);
+}
+
 } // namespace
 
 // Size
@@ -66,11 +73,7 @@ void CLitViewport::SetZoom(float factor, bool redraw) {
     if (!paper || !paper->UpdatePaperFormat()) return;
     m_paper.m_fZoom = std::clamp(factor, SMALLEST_ZOOM, LARGEST_ZOOM);
     ApplyPaper();
-    CLitPreferences& preferences = CLitPreferences::GetInstance();
-    if (!preferences.GetShowPaper()) {
-        preferences.SetShowPaper(true);
-        preferences.SavePreferences(false, true, false);
-    }
+    ShowPaper();
     if (redraw) Redraw();
 }
 
@@ -87,12 +90,16 @@ void CLitViewport::ResetZoom() {
 void CLitViewport::SetPan(const std::array<float, 2>& pan) {
     m_paper.m_pan = pan;
     ApplyPaper();
+    ShowPaper();
+}
+
+bool LitShowsPaper(const CLitViewport& viewport) {
+    const CLitIPaper* const paper = viewport.GetPaper();
+    return paper && (paper->IsPaperPublished() || CLitPreferences::GetInstance().GetShowPaper());
 }
 
 bool CLitViewport::IsOutsidePaper(const QPoint& pixel) const {
-    const CLitIPaper* const paper = GetPaper();
-    if (!paper || paper->GetPaperExtent(*this).contains(pixel)) return false;
-    return paper->IsPaperPublished() || CLitPreferences::GetInstance().GetShowPaper();
+    return LitShowsPaper(*this) && !GetPaper()->GetPaperExtent(*this).contains(pixel);
 }
 
 QSize CLitViewport::GetPaperSizeInPixels() const {

@@ -5,7 +5,6 @@
 #include "engine/passes/images/LitRendererHighResolution.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/images/LitBufferColor.h"
-#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
@@ -36,11 +35,8 @@ const CLitImageProperties* FindImageSettings(const CLitVornic* core) {
 }
 
 bool CropsToSheet(const CLitViewport& viewport, LitImageExtent extent) {
-    const CLitIPaper* const paper = viewport.GetPaper();
-    const bool isSheetDrawn =
-        paper && (paper->IsPaperPublished() || CLitPreferences::GetInstance().GetShowPaper());
     return extent == LitImageExtent::LIT_SHEET ||
-           (extent == LitImageExtent::LIT_SHOWN && isSheetDrawn);
+           (extent == LitImageExtent::LIT_SHOWN && LitShowsPaper(viewport));
 }
 
 /// What the image shows, in the viewport's pixels, and its size on paper.

@@ -86,9 +86,7 @@ void CLitOverlays::DrawWidgetLayer(int layer) {
         }
         glPopAttrib();
     }
-    const CLitIPaper* const paper = m_renderer.GetViewport()->GetPaper();
-    if (front && paper && !m_renderer.m_switches.m_bPickColors &&
-        (paper->IsPaperPublished() || CLitPreferences::GetInstance().GetShowPaper()))
+    if (front && !m_renderer.m_switches.m_bPickColors && LitShowsPaper(*m_renderer.GetViewport()))
         m_renderer.DrawPaperSheet();
 }
 

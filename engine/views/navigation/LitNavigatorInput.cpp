@@ -234,11 +234,6 @@ void CLitNavigator::DragPaper(float x, float y) {
     if (!(unit > 0)) return;
     const auto [panX, panY] = m_pViewport->GetPan();
     m_pViewport->SetPan({panX - x / unit, panY - y / unit});
-    CLitPreferences& preferences = CLitPreferences::GetInstance();
-    if (!preferences.GetShowPaper()) {
-        preferences.SetShowPaper(true);
-        preferences.SavePreferences(false, true, false);
-    }
     m_pViewport->DrawSoon();
 }
 

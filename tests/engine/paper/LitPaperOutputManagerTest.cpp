@@ -1,6 +1,7 @@
 #include "engine/paper/LitPaperOutputManager.h"
 
 #include "engine/settings/document/LitPaperServer.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "platform/Xml.h"
 #include "tests/engine/viewport/ViewportFixture.h"
@@ -88,6 +89,19 @@ TEST_F(PaperOutput, TheModelKeepsItsPlaceOnTheSheet) {
             EXPECT_NEAR(getPlace().y, place.y, 0.01) << perspective << " " << &change - changes;
         }
     }
+}
+
+TEST_F(PaperOutput, AllIsSeenAgainOnceTheSheetIsHidden) {
+    Show();
+    LookFromFront();
+    m_viewport->RedrawNow();
+    const QPointF place = Project(*m_viewport, {0.4f, 0.3f, 0});
+    m_viewport->SetZoom(0.5f, false);
+    m_viewport->SetPan({30, -20});
+    CLitPreferences::GetInstance().SetShowPaper(false);
+    m_viewport->RedrawNow();
+    EXPECT_EQ(m_viewport->GetZoom(), 1);
+    EXPECT_NEAR(Project(*m_viewport, {0.4f, 0.3f, 0}).x(), place.x(), 0.01);
 }
 
 TEST_F(PaperOutput, ANewSizeReachesEveryCameraAndIsToldOnce) {
