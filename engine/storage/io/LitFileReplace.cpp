@@ -22,9 +22,12 @@ bool FlushToDisk(QFileDevice& file) {
 
 void StartFlush(QFileDevice& file) { sync_file_range(file.handle(), 0, 0, SYNC_FILE_RANGE_WRITE); }
 
-bool CommitFile(QSaveFile& file) {
-    if (FlushToDisk(file)) return file.commit();
-    file.cancelWriting();
+bool CommitFile(QSaveFile& file, const QString& path) {
+    if (!FlushToDisk(file)) file.cancelWriting();
+    if (!file.commit()) return false;
+    const QString written = file.fileName();
+    if (written == path || ReplaceFile(written, path)) return true;
+    QFile::remove(written);
     return false;
 }
 

@@ -12,8 +12,9 @@ QString FollowLink(const QString& path);
 bool FlushToDisk(QFileDevice& file);
 /// Lets the disk begin with what was written so far, so that the flush at the end has little to do.
 void StartFlush(QFileDevice& file);
-/// Ends a file that replaces an old one as a whole.
-bool CommitFile(QSaveFile& file);
+/// Ends a file that replaces another one as a whole; it may have been written under another name in
+/// the same folder.
+bool CommitFile(QSaveFile& file, const QString& path);
 /// Puts a complete file in the place of another, or where there is none yet: whatever happens, one
 /// of the two stands there whole.
 bool ReplaceFile(const QString& newFile, const QString& file);

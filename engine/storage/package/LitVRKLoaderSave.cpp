@@ -18,6 +18,7 @@
 #include "sgl/nodes/sglTransform.h"
 
 #include "platform/Prompts.h"
+#include "platform/SafeFile.h"
 #include "platform/Texts.h"
 
 #include <QSaveFile>
@@ -239,7 +240,8 @@ public:
         : m_loader(loader),
           m_hasSignature(loader.m_record.m_signature != LitSignature()),
           m_content(root, loader.m_isStoredElsewhere),
-          m_file(ToSystemPath(path)) {}
+          m_path(FollowLink(ToSystemPath(path))),
+          m_file(platform::passingPath(m_path, {})) {}
 
     bool Run() {
         if (!m_file.open(QIODevice::WriteOnly)) return false;
@@ -252,7 +254,7 @@ public:
         WriteSignature(head);
         LitWorkers workers(m_content.GetGeodes().size() > 1);
         return WriteMember(DeflateMember(head.GetData(), head.GetSize(), compressionLevel)) &&
-               WriteBody(workers) && CommitFile(m_file);
+               WriteBody(workers) && CommitFile(m_file, m_path);
     }
 
 private:
@@ -403,6 +405,8 @@ private:
     CLitVRKLoader& m_loader;
     const bool m_hasSignature;
     const SceneContent m_content;
+    const QString m_path;
+    /// Where the name leaves no room for what QSaveFile adds to it, another one.
     QSaveFile m_file;
     LitEncoding m_encoding;
     CLitVertexWeldGrid m_grid;

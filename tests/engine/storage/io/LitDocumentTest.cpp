@@ -11,6 +11,7 @@
 #include "engine/storage/geometryfile/LitGeometryFile.h"
 #include "engine/storage/io/LitFileSet.h"
 #include "engine/storage/io/LitProjectSet.h"
+#include "engine/storage/package/LitVRKLoader.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
@@ -20,6 +21,7 @@
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
+#include "sgl/io/LitDBRoot.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/storage/SameDocument.h"
 #include "tests/support/ScriptedPrompts.h"
@@ -939,6 +941,9 @@ TEST_F(LitDocumentTest, a_name_may_be_long) {
             const LitRef<CLitVornic> core = OpenDocument(At(name));
             EXPECT_EQ(ErrorsOf(*core), "");
             EXPECT_EQ(HeightOf(*core, "rod"), 3);
+            const QByteArray geometry = name.chopped(qstrlen(extension)) + ".vrkGeom";
+            Save(*core, geometry);
+            EXPECT_TRUE(CLitVRKLoader().Load(At(geometry)));
         }
     EXPECT_EQ(QDir(m_folder.path()).entryList({"*.saving*"}), QStringList());
 }
