@@ -27,11 +27,10 @@ void CLitVectorImageManager::AppendFileFilter(QString& filter) {
 }
 
 CLitVectorGroup* CLitVectorImageManager::LoadImage(const QString& path) {
-    const QDateTime written = QFileInfo(path).lastModified();
-    const auto read = m_times.find(path);
-    if (written.isValid() && read != m_times.end() && read->second != written) RemoveImage(path);
-    if (CLitVectorGroup* const cached = FindImage(path)) return cached;
-    m_times[path] = written;
+    CLitVectorGroup* const cached = FindImage(path);
+    if (cached && !IsOutdated(path, cached)) return cached;
+    RemoveImage(path);
+    m_times[path] = QFileInfo(path).lastModified();
     CLitVectorFontServer* const fonts = m_pVornic ? m_pVornic->GetVectorFontServer() : nullptr;
     if (IsVectorImageFile(path))
         CacheImage(path, CLitVectorImageLoaderSVG(fonts).Load(path));
@@ -43,6 +42,14 @@ CLitVectorGroup* CLitVectorImageManager::LoadImage(const QString& path) {
 CLitVectorGroup* CLitVectorImageManager::FindImage(const QString& path) const {
     const auto found = m_images.find(path);
     return found == m_images.end() ? nullptr : found->second.get();
+}
+
+bool CLitVectorImageManager::IsOutdated(const QString& path, const CLitVectorGroup* group) const {
+    const CLitVectorGroup* const cached = FindImage(path);
+    if (cached && cached != group) return true;
+    const auto read = m_times.find(path);
+    const QDateTime written = QFileInfo(path).lastModified();
+    return read != m_times.end() && written.isValid() && written != read->second;
 }
 
 void CLitVectorImageManager::CacheImage(const QString& path, const LitRef<CLitVectorGroup>& group) {

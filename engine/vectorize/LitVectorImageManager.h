@@ -29,6 +29,8 @@ public:
     /// told the user.
     CLitVectorGroup* LoadImage(const QString& path);
     CLitVectorGroup* FindImage(const QString& path) const;
+    /// The file was written since that drawing was read from it.
+    bool IsOutdated(const QString& path, const CLitVectorGroup* group) const;
     /// Never replaces an entry. Null is ignored.
     void CacheImage(const QString& path, const LitRef<CLitVectorGroup>& group);
     /// Before the file is written anew.

@@ -2,6 +2,7 @@
 
 #include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitRasterSurfaceBase.h"
+#include "sgl/geosets/sglDataPtr.h"
 
 CLitDraw2dWidgetImagePaperSpace::CLitDraw2dWidgetImagePaperSpace() = default;
 CLitDraw2dWidgetImagePaperSpace::~CLitDraw2dWidgetImagePaperSpace() = default;
@@ -30,8 +31,9 @@ LitRef<CLitRasterSurfaceBase> CLitDraw2dWidgetImagePaperSpace::GetShapeMask() co
 }
 
 void CLitDraw2dWidgetImagePaperSpace::Draw(const CLitDC& dc, const CLitColor& color) {
-    if (CLitImage* const image = m_picture.GetImage(); image != m_masked.get()) {
-        m_masked = image;
+    const CLitImage* const image = m_picture.GetImage();
+    if (const auto pixels = image ? image->GetPixels() : nullptr; pixels != m_masked) {
+        m_masked = pixels;
         InvalidateShapeMask();
     }
     CLitDraw2dWidgetPaperSpace::Draw(dc, color);

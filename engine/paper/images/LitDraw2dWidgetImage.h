@@ -31,7 +31,7 @@ protected:
 
 private:
     /// Input from which the shadow and the highlight were built.
-    LitRef<CLitImage> m_masked;
+    sglRef<sglDataPtr> m_masked;
 };
 
 /// The drawable of an image on the screen. It has no shadow, and is highlighted by a frame alone.

@@ -55,7 +55,7 @@ CLitActor* DropFile(CLitViewport& viewport, const QPoint& point, const QString& 
                     bool toPaperSpace) {
     CLitVornic* const core = viewport.GetVornic();
     if (!core || !core->GetCommandManager()) return nullptr;
-    core->GetTextureManager()->ForgetIfChanged(path);
+    core->GetTextureManager()->RefreshImage(path);
     QRectF rect(QPointF(), QSizeF(100, 80) * viewport.GetPixelRatio());
     rect.moveCenter(point);
     const LitRef<CLitActor> actor = MakeDroppedActor(viewport, rect, path, toPaperSpace);

@@ -2,6 +2,7 @@
 
 #include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitTexture.h"
+#include "sgl/geosets/sglDataPtr.h"
 
 #include <algorithm>
 
@@ -24,15 +25,16 @@ void LitWidgetPicture::SetShape(LitImageShape shape) {
 }
 
 void LitWidgetPicture::SetMaskPath(const QString& path) {
-    if (std::exchange(m_maskPath, path) != path) m_source = nullptr;
+    m_maskPath = path;
+    m_source = nullptr; // the same file may have been written anew
 }
 
 CLitImage* LitWidgetPicture::GetImage() const {
     CLitImage* const source = m_texture ? m_texture->GetImage() : nullptr;
     if (!source || !source->HasPixels()) return nullptr;
-    if (source != m_source.get()) {
-        m_source = source;
-        m_cut = ApplyShapeMask(m_source);
+    if (source->GetPixels() != m_source) {
+        m_source = source->GetPixels();
+        m_cut = ApplyShapeMask(source);
         m_drawn.SetImage(m_cut.get());
     }
     return m_cut.get();

@@ -2,12 +2,14 @@
 
 #include "engine/paper/widgets/LitWidgetTexture.h"
 #include "Fennix/object/LitRef.h"
+#include "sgl/base/sglRef.h"
 
 #include <QPointF>
 #include <QString>
 
 class CLitImage;
 class CLitTexture;
+class sglDataPtr;
 
 /// "Widget.Shape": what is shown of an image.
 enum LitImageShape : std::int32_t {
@@ -51,8 +53,8 @@ private:
     LitImageShape m_nShape = LIT_SHAPE_NONE;
     QString m_maskPath;
 
-    // The texture's image that the other two were made of; null when they are out of date.
-    mutable LitRef<CLitImage> m_source;
+    // The pixels that the other two were made of; null when they are out of date.
+    mutable sglRef<sglDataPtr> m_source;
     mutable LitRef<CLitImage> m_cut;
     mutable LitWidgetTexture m_drawn;
 };

@@ -14,6 +14,7 @@
 #include "engine/vectorize/write/LitVectoWriter.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
+#include "sgl/geosets/sglDataPtr.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/texture/sglTexEnv.h"
 
@@ -83,8 +84,9 @@ float CLitDrawPanel::GetContentAspect() const {
 }
 
 void CLitDrawPanel::UpdateSizes(const CLitViewport* viewport) {
-    if (GetImage() != m_masked.get()) {
-        m_masked = GetImage();
+    const CLitImage* const image = GetImage();
+    if (const auto pixels = image ? image->GetPixels() : nullptr; pixels != m_masked) {
+        m_masked = pixels;
         InvalidateMaskTexture();
     }
     const double height = m_worldSize.width() * GetContentAspect();

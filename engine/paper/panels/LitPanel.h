@@ -3,6 +3,7 @@
 #include "engine/paper/panels/LitPanelBase.h"
 
 class CLitImage;
+class sglDataPtr;
 
 /// "Texture.Image.Fill.Mode"
 enum LitPanelFillMode : std::int32_t {
@@ -37,7 +38,7 @@ private:
     CLitImage* GetImage() const;
 
     /// Input from which the highlight was built.
-    LitRef<CLitImage> m_masked;
+    sglRef<sglDataPtr> m_masked;
 };
 
 /// A raster image in the scene.

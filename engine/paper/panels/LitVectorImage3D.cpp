@@ -144,7 +144,7 @@ void CLitVectorImage3D::RefreshDrawables(bool keepTextures) {
 void CLitVectorImage3D::OnFilePathChanged(const QString& path) {
     CLitDrawVectorImage3D* const drawable = GetDrawable();
     const QString file = CLitDrawVectorImageBase::ResolveFile(*this, path);
-    if (!drawable || file == GetFilePath()) return;
+    if (!drawable || drawable->Shows(m_pVornic, file)) return;
     // What was set while it was on its way stays.
     const bool isLate = path == GetFilePath(), hasLineScale = drawable->m_bLineScaleSet;
     const float lineScale = drawable->m_fLineScale;

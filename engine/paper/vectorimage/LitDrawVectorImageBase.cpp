@@ -116,6 +116,11 @@ bool CLitDrawVectorImageBase::Load(const CLitVornic* core, const QString& path) 
     return true;
 }
 
+bool CLitDrawVectorImageBase::Shows(const CLitVornic* core, const QString& path) const {
+    const CLitVectorImageManager* const images = core ? core->GetVectorImageManager() : nullptr;
+    return path == m_filePath && !(images && images->IsOutdated(path, m_group.get()));
+}
+
 void CLitDrawVectorImageBase::SetGroup(const LitRef<CLitVectorGroup>& group) {
     m_group = group;
     m_imageBox = MeasureDrawing(group.get());

@@ -43,6 +43,8 @@ public:
     /// nothing, for a file that is missing or of another type; the latter is reported.
     bool Load(const CLitVornic* core, const QString& path);
     const QString& GetFilePath() const { return m_filePath; }
+    /// The file as it is now.
+    bool Shows(const CLitVornic* core, const QString& path) const;
     /// Null shows the placeholder.
     void SetGroup(const LitRef<CLitVectorGroup>& group);
     CLitVectorGroup* GetGroup() const { return m_group.get(); }

@@ -117,7 +117,7 @@ void CLitVectorImage::RefreshDrawables(bool keepTextures) {
 void CLitVectorImage::OnFilePathChanged(const QString& path) {
     CLitDrawVectorImage* const drawable = GetDrawable();
     const QString file = CLitDrawVectorImageBase::ResolveFile(*this, path);
-    if (!drawable || file == GetFilePath()) return;
+    if (!drawable || drawable->Shows(m_pVornic, file)) return;
     // What was set while it was on its way stays.
     const bool isLate = path == GetFilePath();
     const float lineScale = drawable->m_fLineScale;

@@ -17,6 +17,6 @@ bool LitTakesPicture(const CLitVornic& core, const QString& path) {
     if (!LitMake<CLitImage>()->LoadFile(file, true)) return false;
     io.GetFileOrigins().AddChosen(file);
     for (const QString& name : {path, file})
-        core.GetTextureManager()->ForgetIfChanged(name);
+        core.GetTextureManager()->RefreshImage(name);
     return true;
 }

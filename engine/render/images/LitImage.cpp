@@ -158,10 +158,22 @@ std::size_t CLitImage::GetMemoryUsage() const {
 
 void CLitImage::Reset() {
     m_path.clear();
+    m_written = {};
     m_alphaPath.clear();
     m_pixels = nullptr;
     m_nWidth = m_nHeight = 0;
     m_nTolerance = 10;
+}
+
+void CLitImage::ResetTo(const QString& file) {
+    Reset();
+    m_path = file;
+    m_written = QFileInfo(file).lastModified();
+}
+
+bool CLitImage::IsOutdated() const {
+    const QDateTime written = m_written.isValid() ? QFileInfo(m_path).lastModified() : QDateTime();
+    return written.isValid() && written != m_written;
 }
 
 // Grey pictures get three equal channels: masks, keys and colours are the same for all.
@@ -197,6 +209,7 @@ CLitImage& CLitImage::CopyFrom(const CLitImage& other) {
     if (&other == this) return *this;
     Reset();
     m_path = other.m_path;
+    m_written = other.m_written;
     m_nFormat = other.m_nFormat;
     m_nType = other.m_nType;
     m_nWidth = other.m_nWidth;
@@ -278,8 +291,7 @@ bool CLitImage::LoadFile(const QString& path, bool report) {
     };
     if (!QFileInfo(path).isFile()) return fail(TEXT_NOT_FOUND, {path});
     if (path.endsWith(u".tga", Qt::CaseInsensitive)) return LoadTga(path);
-    Reset();
-    m_path = path;
+    ResetTo(path);
     Take(sglReadImageFile(path.toStdString()));
     if (m_pixels) return true;
     const bool isBitmap = path.endsWith(u".bmp", Qt::CaseInsensitive);
@@ -287,8 +299,7 @@ bool CLitImage::LoadFile(const QString& path, bool report) {
 }
 
 bool CLitImage::LoadTga(const QString& path) {
-    Reset();
-    m_path = path;
+    ResetTo(path);
     QFile file(path);
     if (file.open(QFile::ReadOnly)) Take(TargaReader(file.readAll()).Read());
     return HasPixels();

@@ -5,6 +5,7 @@
 #include "Fennix/values/LitColor.h"
 #include "sgl/base/sglRef.h"
 
+#include <QDateTime>
 #include <QString>
 
 #include <cstdint>
@@ -32,6 +33,8 @@ public:
 
     /// The file that the picture came from, the number of a resource, or empty.
     const QString& GetPath() const { return m_path; }
+    /// That file was written since.
+    bool IsOutdated() const;
     bool HasPixels() const { return m_pixels != nullptr; }
     const sglRef<sglDataPtr>& GetPixels() const { return m_pixels; }
     std::uint32_t GetWidth() const { return m_nWidth; }
@@ -93,6 +96,7 @@ public:
 
 private:
     void Reset();
+    void ResetTo(const QString& file);
     void Take(sglImage image);
     bool HasByteFormat(std::uint32_t format) const;
     std::uint8_t* GetBytes() const;
@@ -102,6 +106,8 @@ private:
     void SetOpacity(Opacity opacity);
 
     QString m_path;
+    /// When the file was written that was read.
+    QDateTime m_written;
     /// The file that gave the opacity; empty when none did.
     QString m_alphaPath;
     sglRef<sglDataPtr> m_pixels;

@@ -28,6 +28,12 @@ bool LoadResource(const CLitVornic& core, const QString& name, CLitImage& image)
     return !path.isEmpty() && image.LoadFile(path, false);
 }
 
+void GivePixels(const CLitImage& image, sglTexture2D& texture) {
+    if (image.HasPixels())
+        texture.setImage(image.GetPixels(), image.GetFormat(), image.GetComponentType(),
+                         int(image.GetWidth()), int(image.GetHeight()));
+}
+
 } // namespace
 
 struct CLitTextureManager::BuiltIn {
@@ -176,15 +182,21 @@ LitRef<CLitImage> CLitTextureManager::GetKept(const QString& name, bool transpar
 }
 
 LitRef<CLitImage> CLitTextureManager::GetImage(const QString& name, bool transparent) {
-    return GetKept(name, transparent, [&](CLitImage& image) {
-        m_times[name] = QFileInfo(name).lastModified();
-        return LoadResource(*m_pVornic, name, image);
-    });
+    return GetKept(name, transparent,
+                   [&](CLitImage& image) { return LoadResource(*m_pVornic, name, image); });
 }
 
-void CLitTextureManager::ForgetIfChanged(const QString& path) {
-    const auto read = m_times.find(path);
-    if (read != m_times.end() && read->second != QFileInfo(path).lastModified()) RemoveImage(path);
+void CLitTextureManager::RefreshImage(const QString& path) {
+    for (const bool transparent : {false, true}) {
+        const auto kept = m_images[transparent].find(path);
+        if (kept == m_images[transparent].end() || !kept->second->IsOutdated()) continue;
+        const LitRef<CLitImage> present = LoadImage(path, transparent);
+        if (!present) continue;
+        kept->second->CopyFrom(*present);
+        if (const auto shown = m_statelets.find(kept->second.get()); shown != m_statelets.end())
+            for (const auto& [around, texture] : shown->second.m_textures)
+                GivePixels(*kept->second, *texture);
+    }
 }
 
 LitRef<CLitImage> CLitTextureManager::GetBitmapResourceImage(int id, bool transparent) {
@@ -262,9 +274,7 @@ sglRef<sglTexture2D> CLitTextureManager::GetTextureStatelet(const LitRef<CLitIma
     sglRef<sglTexture2D>& texture = entry.m_textures[around];
     if (texture) return texture;
     texture = sglMake<sglTexture2D>();
-    if (image->HasPixels())
-        texture->setImage(image->GetPixels(), image->GetFormat(), image->GetComponentType(),
-                          int(image->GetWidth()), int(image->GetHeight()));
+    GivePixels(*image, *texture);
     if (around == LitPictureSurroundings::LIT_CLEAR) {
         texture->setInternalFormat(GL_RGBA);
         texture->setBorderColor({1, 1, 1, 0});

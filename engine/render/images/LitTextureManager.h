@@ -4,7 +4,6 @@
 #include "Fennix/object/LitManager.h"
 #include "sgl/base/sglRef.h"
 
-#include <QDateTime>
 #include <QString>
 
 #include <map>
@@ -85,8 +84,9 @@ public:
     LitRef<CLitImage> LoadBuiltInImage(const QString& fileName);
     /// False when it wasn't kept.
     bool RemoveImage(const QString& name);
-    /// Before a file is shown that the user has chosen: if it was written since, it is read again.
-    void ForgetIfChanged(const QString& path);
+    /// When the user has chosen the file: if it was written since, whoever shows it gets the new
+    /// picture.
+    void RefreshImage(const QString& path);
     /// @}
 
     /// OpenGL texture of an image, one for each kind of surroundings; null for null.
@@ -112,8 +112,6 @@ private:
     };
 
     Images m_images[2]; // the second one those with transparent parts
-    /// When the files were written that were read.
-    std::map<QString, QDateTime> m_times;
     std::map<const CLitImage*, Statelet> m_statelets;
     std::map<const BuiltIn*, LitRef<CLitTexture>> m_builtIn;
 };

@@ -3,6 +3,7 @@
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -365,7 +366,7 @@ void CLitActor::SetTextureMapPath(CLitPropPath* property) {
     if (!texture) {
         const LitRef<CLitTexture> made = textures->GetTexture(path);
         SetTexture(made.get());
-    } else if (texture->GetImagePath() != path) {
+    } else if (texture->GetImagePath() != path || LitIsEditing(*m_pVornic)) {
         if (!texture->SetImage(textures->GetImage(path, texture->IsTransparent()))) return;
         if (!texture->GetTexEnv()) texture->SetTexEnv(MakeEnvironment(GL_MODULATE));
         ApplyTexture(texture);
@@ -484,7 +485,9 @@ void CLitActor::SetEnvMapPath(CLitPropPath* property) {
     const QString& path = property->GetValue();
     const CLitIOManager* const files = m_pVornic->GetIOManager();
     const QString present = texture->GetImagePath();
-    if (path == present || (files && files->FindResourceFile(path) == present)) return;
+    const bool isOutdated = texture->GetImage() && texture->GetImage()->IsOutdated();
+    if (!isOutdated && (path == present || (files && files->FindResourceFile(path) == present)))
+        return;
 
     const LitRef<CLitImage> image = textures->LoadImage(path, false);
     if (!image) return;

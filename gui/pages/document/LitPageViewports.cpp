@@ -8,6 +8,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/images/LitChosenPicture.h"
+#include "engine/render/images/LitTextureManager.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/settings/document/LitVornicProperties.h"
 #include "engine/storage/io/LitIO.h"
@@ -159,6 +160,7 @@ void CLitPageViewports::WriteGround(const CLitVornicProperties& set) {
     constexpr QStringView texture = u"Viewport.Rennder.GroundTexture";
     if (IsChanged(set, texture) && LitTakesPicture(core, set.GetViewportRenderGroundTexture()))
         change.Set(texture, set);
+    core.GetTextureManager()->RefreshImage(set.GetViewportRenderGroundTexture());
     constexpr QStringView grid = u"Viewport.Render.GroundGrid";
     const bool isToggled = IsChanged(set, grid);
     if (isToggled) change.Set(grid, set);

@@ -2,6 +2,7 @@
 
 #include "engine/document/core/LitVornic.h"
 #include "engine/render/images/LitChosenPicture.h"
+#include "engine/render/images/LitTextureManager.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/settings/document/LitVornicProperties.h"
 #include "engine/settings/preferences/LitSetting.h"
@@ -71,6 +72,8 @@ void CLitPageViewportsBk::WriteToDocument(const CLitVornicProperties& set) {
     if ((IsChanged(set, u"ViewportBkImage") || IsChanged(set, u"ViewportBkImagePath")) &&
         LitTakesPicture(*GetVornic(), image))
         change.Set<Kind::Path>(u"Viewport.Bk.Image.Path", image);
+    // The same file may have been written anew.
+    GetVornic()->GetTextureManager()->RefreshImage(image);
     if (IsChanged(set, u"ViewportBkImageFillMode"))
         change.Set<Kind::Choice>(u"Viewport.Bk.Image.FillMode", set.GetViewportBkImageFillMode());
     change.Push(*GetVornic());

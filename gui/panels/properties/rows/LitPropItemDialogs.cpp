@@ -114,19 +114,23 @@ void CLitPropItemFile::RunDialog() {
         path = preferences.GetPathFolderTextures();
     CLitFileDialog dialog(
         {.filter = GetPathFilter(GetProperty().GetName()), .path = path, .owner = GetOwnerList()});
-    if (dialog.DoModal()) SendText(dialog.GetPathName());
+    // The file that is shown may have been corrected.
+    if (dialog.DoModal()) SendPath(dialog.GetPathName());
 }
 
 void CLitPropItemFile::SendText(const QString& text) {
-    const CLitVornic* const core = GetVornic();
-    if (core && text != FormatValue()) {
+    if (text != FormatValue()) SendPath(text);
+}
+
+void CLitPropItemFile::SendPath(const QString& path) {
+    if (const CLitVornic* const core = GetVornic()) {
         CLitIOManager& io = *core->GetIOManager();
         if (!IsPicturePath(GetProperty().GetName()))
-            io.GetFileOrigins().AddChosen(io.FindResourceFile(text));
-        else if (!LitTakesPicture(*core, text))
+            io.GetFileOrigins().AddChosen(io.FindResourceFile(path));
+        else if (!LitTakesPicture(*core, path))
             return;
     }
-    CLitPropItemDialog::SendText(text);
+    SendValue<CLitPropString>(path);
 }
 
 QString CLitPropItemFont::FormatValue() const {

@@ -32,8 +32,11 @@ private:
 class CLitPropItemFile : public CLitPropItemDialog {
 protected:
     void RunDialog() override;
-    /// Keeps the present picture when the other one can't be shown.
     void SendText(const QString& text) override;
+
+private:
+    /// Keeps the present picture when the other one can't be shown.
+    void SendPath(const QString& path);
 };
 
 class CLitPropItemFont : public CLitPropItemDialog {

@@ -3,6 +3,7 @@
 #include "engine/paper/panels/LitPanel.h"
 #include "engine/paper/panels/LitVectorImage3D.h"
 #include "engine/render/gl/LitRC.h"
+#include "engine/render/images/LitChosenPicture.h"
 #include "engine/render/renderer/LitMatRender.h"
 #include "engine/vectorize/write/LitVectoWriter.h"
 #include "platform/SafeFile.h"
@@ -89,7 +90,7 @@ TEST_F(VectorImage, DroppedFilesAppearAtThePointerAndOthersAreRefused) {
     }
 }
 
-TEST_F(VectorImage, AFileThatWasCorrectedAndDroppedAgainShowsTheCorrection) {
+TEST_F(VectorImage, AFileThatWasCorrectedAndDroppedOrChosenAgainShowsTheCorrection) {
     const QString drawing = m_drawings.filePath("a.svg"), picture = m_drawings.filePath("a.png");
     const auto write = [&](const QColor& color, int day) {
         platform::saveFile(drawing,
@@ -112,6 +113,16 @@ TEST_F(VectorImage, AFileThatWasCorrectedAndDroppedAgainShowsTheCorrection) {
                 EXPECT_EQ(FindGreen(Look()).isEmpty(), day == 1);
                 GetHistory().Undo();
             }
+            write(Qt::red, 3);
+            CLitActor& shown = *DropFile(*m_viewport, {300, 200}, path, onSheet);
+            EXPECT_TRUE(FindGreen(Look()).isEmpty());
+            write(Qt::green, 4);
+            EXPECT_TRUE(path == drawing || LitTakesPicture(*m_core, path));
+            Set<CLitPropPath>(
+                shown, path == picture ? u"Texture.Map.Path" : u"VectorImage.Filepath", path);
+            EXPECT_FALSE(FindGreen(Look()).isEmpty());
+            GetHistory().Undo();
+            GetHistory().Undo();
         }
 }
 
