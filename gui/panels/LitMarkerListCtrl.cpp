@@ -97,12 +97,14 @@ void CLitMarkerListCtrl::OnDoubleClicked(int row) {
     if (!keyframer->IsRunning()) keyframer->Play(true);
 }
 
-void CLitMarkerListCtrl::OnRenamed(int frame, const QString& label) {
+QString CLitMarkerListCtrl::OnRenamed(int frame, const QString& label) {
     CLitKKeyframer* const keyframer = GetKeyframer();
-    if (!keyframer) return;
+    const CLitMarker* const marker = keyframer ? keyframer->FindMarker(frame) : nullptr;
+    if (!marker) return label;
     const auto command = LitMake<CLitCmdChangeMarkers>(LitRef<CLitKeyframer>(keyframer));
-    command->RenameMarker(keyframer->GetMarkerAtOrBefore(frame), label);
+    command->RenameMarker(marker, label);
     GetVornic()->GetCommandManager()->PushCommand(command);
+    return keyframer->FindMarker(frame)->GetLabel();
 }
 
 void CLitMarkerListCtrl::keyPressEvent(QKeyEvent* event) {

@@ -33,7 +33,7 @@ protected:
     /// The value is the marker's frame.
     void OnChosen(int frame) override;
     void OnDoubleClicked(int row) override;
-    void OnRenamed(int frame, const QString& label) override;
+    QString OnRenamed(int frame, const QString& label) override;
     /// Keys that select a marker go there.
     void keyPressEvent(QKeyEvent* event) override;
     /// The space bar plays on to the next marker, or stops.

@@ -207,12 +207,13 @@ void CLitViewListCtrl::OnDoubleClicked(int row) {
         GetVornic()->SetMode(LitVornicMode::LIT_VIEW_MODE);
 }
 
-void CLitViewListCtrl::OnRenamed(int place, const QString& name) {
+QString CLitViewListCtrl::OnRenamed(int place, const QString& name) {
     CLitView* const view = FindView(place);
-    if (!view) return;
+    if (!view) return name;
     const auto command = LitMake<CLitCmdChangeListViews>(GetVornic()->GetViewportManager());
     command->RenameView(view, name);
     GetVornic()->GetCommandManager()->PushCommand(command);
+    return name;
 }
 
 void CLitViewListCtrl::OnChosen(int place) {

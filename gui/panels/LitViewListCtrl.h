@@ -53,7 +53,7 @@ protected:
     /// The value is the view's place in the document's list.
     void OnChosen(int place) override;
     void OnDoubleClicked(int row) override;
-    void OnRenamed(int place, const QString& name) override;
+    QString OnRenamed(int place, const QString& name) override;
     bool CanDropOutside(const QPoint& point) override;
     void DropOutside(const QPoint& point, const std::vector<int>& rows) override;
     void OnReorderDrop(int before, const std::vector<int>& rows) override;

@@ -286,7 +286,9 @@ void CLitThumbnailListCtrl::commitData(QWidget* editor) {
     field->setModified(false);
     const int row = indexAt(field->geometry().center()).row();
     if (row < 0 || field->text() == item(row)->text()) return;
-    OnRenamed(GetValue(row), field->text());
+    const QString name = OnRenamed(GetValue(row), field->text());
+    // The editor may stay open, and takes over what the item has whenever that changes.
+    if (row < count()) item(row)->setText(name);
 }
 
 // Dragging

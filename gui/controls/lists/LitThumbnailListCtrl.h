@@ -64,11 +64,11 @@ protected:
     virtual void OnDoubleClicked(int /*row*/) {}
     int GetValue(int row) const { return item(row)->data(Qt::UserRole).toInt(); }
 
-    /// By F2, or by a click on the name of the selected item. The item keeps its text: the derived
-    /// list shows the new one when its owner has taken it.
+    /// By F2, or by a click on the name of the selected item.
     /// @{
     void EnableRenaming();
-    virtual void OnRenamed(int /*value*/, const QString& /*name*/) {}
+    /// Returns the name that the item has now: its owner may have taken another one.
+    virtual QString OnRenamed(int /*value*/, const QString& name) { return name; }
     /// Filling the list would take the editor from the user: while one is open, this returns true
     /// and calls `fill` when it has closed.
     bool PostponeWhileRenaming(std::function<void()> fill);

@@ -71,6 +71,8 @@ protected:
         ASSERT_TRUE(waitFor([this] {
             return GetFrame().GetView() && GetFrame().GetView()->GetViewport()->WasPainted();
         }));
+        // The keyboard was given to the view. If it came later, a pane would lose it again.
+        ASSERT_TRUE(sendAndHandle({"sleep", "0"}));
         GetViewports().SetCameraSmoothTime(0);
     }
     void TearDown() override { m_player.ExitInstance(); }

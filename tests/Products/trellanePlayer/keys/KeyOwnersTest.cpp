@@ -380,6 +380,8 @@ TEST_F(KeyOwnersTest, after_a_save_people_type_on_where_they_were) {
         const QString typed = See().m_text;
         EXPECT_EQ(Press("ctrl+s"), "saves") << name;
         EXPECT_FALSE(GetHistory().IsModified()) << name;
+        // Pictures of the views come when the program has time.
+        GetCore().GetViewportManager()->MakeViewThumbnails(false, false);
         Do({"type c"});
         EXPECT_EQ(See().m_text, QString(typed).insert(typed.size() - 1, u'c')) << name;
     }
