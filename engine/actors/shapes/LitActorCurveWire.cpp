@@ -8,6 +8,7 @@
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/geometry/outline/LitPolylines.h"
 #include "engine/geometry/outline/LitReverseEngineering.h"
+#include "engine/scene/actor/LitActorOwnLook.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "sgl/geosets/sglLineStripSet.h"
@@ -15,11 +16,26 @@
 #include "sgl/state/sglLineStipple.h"
 #include "sgl/state/sglLineWidth.h"
 
+#include <tuple>
+#include <utility>
+
 namespace {
 
 const sglLineStripSet* GetFirstStrips(const CLitActor& wire) {
     const LitDrawableList& drawables = wire.GetDrawables();
     return drawables.empty() ? nullptr : dynamic_cast<sglLineStripSet*>(drawables.front().get());
+}
+
+float GetWidth(const sglDrawable& lines) {
+    const auto* const width = FindStatelet<sglLineWidth>(lines);
+    return width ? width->getWidth() : 1;
+}
+
+/// Pattern and factor.
+std::pair<std::uint16_t, std::int32_t> GetStipple(const sglDrawable& lines) {
+    const auto* const stipple = FindStatelet<sglLineStipple>(lines);
+    if (!stipple) return {sglLineStipple::Solid, 1};
+    return {stipple->getPattern(), stipple->getFactor()};
 }
 
 /// The end of a segment, and how long the wire is in the world up to there.
@@ -92,41 +108,38 @@ CLitCuttingLine* CLitCuttingLine::Clone() const {
 }
 
 void CLitActorCurveWire::CopyFrom(const CLitModifiable& source) {
-    if (const auto* const wire = dynamic_cast<const CLitActorCurveWire*>(&source)) {
-        m_lineStyle->CopyFrom(*wire->m_lineStyle);
-        m_bStayOnTop = wire->m_bStayOnTop;
-        m_fWidth = wire->m_fWidth;
-        m_nPattern = wire->m_nPattern;
-        m_nPatternRatio = wire->m_nPatternRatio;
-    }
     CLitActor::CopyFrom(source);
+    const auto* const wire = dynamic_cast<const CLitActorCurveWire*>(&source);
+    if (!wire) return;
+    m_lineStyle->CopyFrom(*wire->m_lineStyle);
+    m_bStayOnTop = wire->m_bStayOnTop;
+    m_fWidth = wire->m_fWidth;
+    m_nPattern = wire->m_nPattern;
+    m_nPatternRatio = wire->m_nPatternRatio;
+    StyleLines();
 }
 
 void CLitActorCurveWire::SetGeode(sglNode* node) {
     CLitActorCurve::SetGeode(node);
     m_features.clear();
     if (const sglLineStripSet* const strips = GetFirstStrips(*this)) {
-        if (const auto* const width = FindStatelet<sglLineWidth>(*strips))
-            m_fWidth = width->getWidth();
-        if (const auto* const stipple = FindStatelet<sglLineStipple>(*strips)) {
-            m_nPattern = stipple->getPattern();
-            m_nPatternRatio = stipple->getFactor();
-        }
+        m_fWidth = GetWidth(*strips);
+        std::tie(m_nPattern, m_nPatternRatio) = GetStipple(*strips);
     }
     StyleLines();
 }
 
 void CLitActorCurveWire::StyleLines() {
     static const sglRef<sglStatelet> nearerWins = sglMake<sglDepthTest>(GL_LESS);
-    static const sglRef<sglStatelet> solid = sglMake<sglLineStipple>();
-    sglRef<sglStatelet> stipple = solid;
-    if (m_nPattern != sglLineStipple::Solid)
-        stipple = sglMake<sglLineStipple>(m_nPattern, m_nPatternRatio);
     for (const auto& drawable : GetDrawables()) {
         if (drawable->getPrimitiveClass() != SGL_LINES) continue;
         ReplaceStatelet(*drawable, LightingStatelet(false));
-        ReplaceStatelet(*drawable, LineWidthStatelet(m_fWidth));
-        ReplaceStatelet(*drawable, stipple);
+        // Other wires may have the same geometry.
+        if (GetWidth(*drawable) != m_fWidth)
+            OwnLook::Replace(*this, *drawable, LineWidthStatelet(m_fWidth));
+        if (GetStipple(*drawable) != std::pair(m_nPattern, m_nPatternRatio))
+            OwnLook::Replace(*this, *drawable,
+                             sglMake<sglLineStipple>(m_nPattern, m_nPatternRatio));
         ReplaceStatelet(*drawable, m_bStayOnTop ? OnTopStatelet() : nearerWins);
     }
 }

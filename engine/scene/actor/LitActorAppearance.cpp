@@ -208,8 +208,7 @@ CLitActor::OwnMaterials& CLitActor::OwnLook::Keep(CLitActor& actor) {
             entries.push_back(*known);
             continue;
         }
-        entries.push_back(
-            {drawable.get(), FindMaterial(*drawable), GetColor(drawable), {}, {}, {}});
+        entries.push_back({drawable.get(), FindMaterial(*drawable), GetColor(drawable), {}, {}});
         if (const sglGeoSet* const lines = AsLines(drawable))
             entries.back().m_lineColors = OwnMaterials::LineColors(*lines);
     }
@@ -218,19 +217,34 @@ CLitActor::OwnMaterials& CLitActor::OwnLook::Keep(CLitActor& actor) {
     return own;
 }
 
+sglRef<sglStatelet> CLitActor::OwnMaterials::Entry::KeepStatelet(const sglDrawable& drawable,
+                                                                 int type) {
+    const auto [place, isNew] = m_replaced.try_emplace(type);
+    const auto& statelets = GetStatelets(drawable);
+    const auto present = std::ranges::find(statelets, type, &sglStatelet::getType);
+    if (isNew && present != statelets.end()) place->second = *present;
+    return place->second;
+}
+
+void CLitActor::OwnLook::Replace(CLitActor& actor, sglDrawable& drawable,
+                                 const sglRef<sglStatelet>& statelet) {
+    Keep(actor).Find(&drawable)->KeepStatelet(drawable, statelet->getType());
+    ReplaceStatelet(drawable, statelet);
+}
+
 void CLitActor::OwnLook::ApplyOutlineWidth(CLitActor& actor) {
     const float width = actor.m_fOutlineWidth + 0.5f;
     OwnMaterials& all = Keep(actor);
     for (const auto& drawable : actor.m_drawables) {
-        std::optional<sglRef<sglStatelet>>& own = all.Find(drawable.get())->m_lineWidth;
-        if (!own) own = sglRef<sglStatelet>(FindStatelet<sglLineWidth>(*drawable));
-        const auto* const came = static_cast<const sglLineWidth*>(own->get());
+        const sglRef<sglStatelet> own =
+            all.Find(drawable.get())->KeepStatelet(*drawable, sglStateletType::LineWidth);
+        const auto* const came = static_cast<const sglLineWidth*>(own.get());
         // Former versions stored the actor's width with the geometry.
         const bool isWider = came && came->getWidth() != width;
         if (actor.m_fOutlineWidth != 1)
             ReplaceStatelet(*drawable, LineWidthStatelet(isWider ? width * 2 : width));
         else if (came)
-            ReplaceStatelet(*drawable, *own);
+            ReplaceStatelet(*drawable, own);
         else
             RemoveStatelets(*drawable, sglStateletType::LineWidth);
     }
@@ -238,11 +252,8 @@ void CLitActor::OwnLook::ApplyOutlineWidth(CLitActor& actor) {
 
 void CLitActor::OwnLook::SetLightingEnabled(CLitActor& actor, bool on) {
     for (const auto& drawable : actor.m_drawables) {
-        auto* const present = FindStatelet<sglLighting>(*drawable);
-        if (!present || present->isOn() == on) continue;
-        std::optional<sglRef<sglStatelet>>& own = Keep(actor).Find(drawable.get())->m_lighting;
-        if (!own) own = sglRef<sglStatelet>(present);
-        ReplaceStatelet(*drawable, LightingStatelet(on));
+        const auto* const present = FindStatelet<sglLighting>(*drawable);
+        if (present && present->isOn() != on) Replace(actor, *drawable, LightingStatelet(on));
     }
 }
 
@@ -269,11 +280,11 @@ CLitActor::OwnLook::OwnLook(const CLitActor& actor) {
         const OwnMaterials::Entry* const own = actor.m_ownMaterials->Find(drawable.get());
         if (!own) continue;
         m_shown.push_back({drawable, GetStatelets(*drawable), {}});
-        if (own->m_lineWidth && *own->m_lineWidth)
-            ReplaceStatelet(*drawable, *own->m_lineWidth);
-        else if (own->m_lineWidth)
-            RemoveStatelets(*drawable, sglStateletType::LineWidth);
-        if (own->m_lighting) ReplaceStatelet(*drawable, *own->m_lighting);
+        for (const auto& [type, statelet] : own->m_replaced)
+            if (statelet)
+                ReplaceStatelet(*drawable, statelet);
+            else
+                RemoveStatelets(*drawable, type);
         if (sglGeoSet* const lines = AsLines(drawable)) {
             m_shown.back().m_lineColors = OwnMaterials::LineColors(*lines);
             own->m_lineColors.GiveTo(*lines);

@@ -5,7 +5,7 @@
 #include "sgl/state/sglMaterial.h"
 #include "sgl/state/sglStateletList.h"
 
-#include <optional>
+#include <map>
 
 /// Original look of the drawables, before the actor changed them.
 struct CLitActor::OwnMaterials {
@@ -29,8 +29,11 @@ struct CLitActor::OwnMaterials {
         /// Of lines and points, else of the material; undefined when there is neither.
         CLitColor m_color;
         LineColors m_lineColors;
-        /// Set once the actor has given it another; null when it came without.
-        std::optional<sglRef<sglStatelet>> m_lineWidth, m_lighting;
+        /// Those in whose places the actor has put others, by type; null when it came without.
+        std::map<int, sglRef<sglStatelet>> m_replaced;
+
+        /// Before a statelet of that type is replaced. Returns the one that it came with.
+        sglRef<sglStatelet> KeepStatelet(const sglDrawable& drawable, int type);
     };
 
     /// Null for a drawable that came later.
@@ -44,20 +47,25 @@ struct CLitActor::OwnMaterials {
     float m_fEmission = 0;
 };
 
-/// While it lives, the actor's drawables have the materials, colours, line widths and lighting that
-/// they came with. That is how geometry is stored and handed to other instances: what groups,
-/// render modes and the actor's own properties add is no part of it.
+/// While it lives, the actor's drawables have the materials, colours and other states that they
+/// came with. That is how geometry is stored and handed to other instances: what groups, render
+/// modes and the actor's own properties add is no part of it.
 class CLitActor::OwnLook {
 public:
     explicit OwnLook(const CLitActor& actor);
     OwnLook(OwnLook&&) = default;
     ~OwnLook();
 
-    /// Of the geometry, for the time being.
+    /// For the time being
+    /// @{
+    static void Replace(CLitActor& actor, sglDrawable& drawable,
+                        const sglRef<sglStatelet>& statelet);
+    /// Of the drawables that know of lighting.
     static void SetLightingEnabled(CLitActor& actor, bool on);
     /// Lines of the geometry stay twice as wide as the actor's outline, unless they had no width of
     /// their own. With the usual width they are as they came.
     static void ApplyOutlineWidth(CLitActor& actor);
+    /// @}
 
 private:
     friend CLitActor;

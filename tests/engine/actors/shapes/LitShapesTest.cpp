@@ -164,6 +164,35 @@ TEST_F(LitShapesTest, AWireMeasuresItsStripsAndItsCopyKeepsItsLook) {
     EXPECT_EQ(copy->GetMaterial(material).m_diffuse.m_nGreen, 200);
 }
 
+TEST_F(LitShapesTest, WiresOfTheSameGeometryKeepWidthsOfTheirOwn) {
+    const auto lines = sglMake<sglLineStripSet>();
+    lines->setNumPrimitives(1);
+    lines->setVertices(MakeArray<sglVec3f>({{}, {3, 0, 0}}));
+    lines->setStripLengths(MakeArray<std::uint32_t>({2}));
+    const auto geode = MakeGeode({lines});
+    const auto record = sglMake<CLitUserData>();
+    record->m_strIdent = "Rope";
+    geode->setUserData(record);
+    const auto wire = LitMake<CLitActorCurveWire>(m_core.get());
+    wire->SetGeode(geode.get());
+    const auto twin = LitClone(*wire);
+    for (CLitActor* const each : {wire.get(), twin.get()})
+        test::AddToScene(*each, nullptr);
+    for (const auto& changed : {wire, twin}) {
+        Set<Real>(*changed, u"ActorCurve.Width", 4);
+        changed->RemoveTrack(IdOf(u"ActorCurve.Width"), false);
+        changed->AddNeutralProperty(IdOf(u"ActorCurve.Width"));
+        const LitRef<CLitVornic> opened = Reopen();
+        for (const auto& each : {wire, twin}) {
+            CLitActorCurveWire* const found = FindTwin(*opened, *each);
+            ASSERT_TRUE(found);
+            const auto width = found->GetPropertyById(IdOf(u"ActorCurve.Width"));
+            EXPECT_EQ(dynamic_cast<Real&>(*width).GetValue(), each == changed ? 4 : 1);
+        }
+        GetHistory().Undo();
+    }
+}
+
 TEST_F(LitShapesTest, APointShowsThroughAPartOnlyWhenItStaysOnTop) {
     const auto point = AddMark<CLitActorPoint, CLitDrawPoint>({});
     point->SetLocalFrame(CLitFrame({0.3f, 0.3f, -0.5f}, {1, 0, 0}, {0, 1, 0}));
