@@ -4,6 +4,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/gl/LitRC.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -20,6 +21,14 @@
 #include <QMimeData>
 #include <QPainter>
 #include <QWindow>
+
+/// Something hangs on the pointer that Escape takes back.
+static bool HasDrag(const CLitViewport& viewport) {
+    const CLitKSelectionManager* const selections = viewport.GetSelectionManager();
+    return (viewport.IsInspectorActive() && viewport.GetInspector()->IsDragging()) ||
+           (viewport.GetInteractionMode() == LitViewportMode::LIT_SELECT && selections &&
+            selections->IsInteracting());
+}
 
 // The native window that the viewport draws in.
 class CLitOGLWnd::Surface : public QWindow {
@@ -75,8 +84,11 @@ protected:
 
     void keyPressEvent(QKeyEvent* event) override {
         if (!m_owner.m_viewport) return;
-        m_bEscapePressed |= event->key() == Qt::Key_Escape && !event->isAutoRepeat();
         const LitRef<CLitViewport> viewport = m_owner.m_viewport;
+        // At once: the button may be let go before the key.
+        if (event->key() == Qt::Key_Escape && HasDrag(*viewport))
+            return viewport->OnKeyUp(Qt::Key_Escape);
+        m_bEscapePressed |= event->key() == Qt::Key_Escape && !event->isAutoRepeat();
         const int key = event->key();
         if (key != Qt::Key_Control && key != Qt::Key_Shift && key != Qt::Key_Alt)
             viewport->TrackModifierKeys(event->modifiers());

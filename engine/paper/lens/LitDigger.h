@@ -168,6 +168,7 @@ private:
     /// From the pointer to the centre, in device pixels.
     QPointF m_grip;
     LitDiggerState m_dragStart;
+    double m_dTabStart = 0;
 
     LitLensPicture m_picture;
     bool m_bPictureStale = true;

@@ -95,6 +95,7 @@ bool CLitDigger::OnLButtonDown(const LitMouse& mouse) {
     m_drag = GetDragOf(widget);
     m_grip = GetCircle().m_center - mouse.m_point;
     m_dragStart = SaveState();
+    m_dTabStart = m_tab.m_dStartAngle;
     return true;
 }
 
@@ -155,6 +156,7 @@ void CLitDigger::TakeBackDrag() {
     case Drag::LIT_PLACE:
         return Place(m_dragStart.m_position);
     case Drag::LIT_RADIUS:
+        m_tab.m_dStartAngle = m_dTabStart;
         return SetRadius(m_dragStart.m_fRadius);
     case Drag::LIT_DEPTH:
         renderer.m_fDepth = m_dragStart.m_fDepth;
@@ -183,6 +185,7 @@ void CLitDigger::CommitDrag() {
         AddPresentValues(map, *this, {u"Digger.Position"});
         break;
     case Drag::LIT_RADIUS:
+        m_dTabStart = m_tab.m_dStartAngle; // stays there
         AddPresentValues(map, *this, {u"Digger.Radius"});
         break;
     case Drag::LIT_DEPTH:

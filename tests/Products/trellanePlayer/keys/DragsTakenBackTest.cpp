@@ -94,4 +94,17 @@ TEST_F(DragsTakenBackTest, escape_takes_back_what_is_dragged_beside_the_view) {
     EXPECT_EQ(core.GetCommandManager()->GetDoneCount(), done);
 }
 
+TEST_F(DragsTakenBackTest, the_button_may_be_let_go_before_escape) {
+    const QWidget& view = *GetFrame().GetView();
+    const CLitKSelectionManager& selections = *GetFrame().GetVornic()->GetSelectionManager();
+    const QPoint start(10, view.height() - 10), end(view.width() - 100, 100);
+    for (const bool escapes : {true, false}) {
+        Do({At(view, start), "mousedown 1", At(view, (start + end) / 2), At(view, end)});
+        EXPECT_TRUE(selections.IsInteracting());
+        if (escapes) Do({"keydown Escape"});
+        Do({"mouseup 1", "keyup Escape"});
+        EXPECT_EQ(selections.GetSelectedActors().empty(), escapes);
+    }
+}
+
 } // namespace
