@@ -3,13 +3,18 @@
 #include "Fennix/services/LitProgressBar.h"
 #include "platform/Texts.h"
 
+#include <QDeadlineTimer>
 #include <QProgressBar>
 #include <QThread>
+
+#include <chrono>
 
 namespace {
 
 constexpr int TEXT_OUTLINE_OF = 70850;
 constexpr int PROGRESS_INTERVAL = 250; // ms
+/// The outlines of ten thousand small parts take less.
+constexpr std::chrono::milliseconds MOMENT{150};
 
 } // namespace
 
@@ -32,9 +37,10 @@ void CLitOutlineThread::AddActor(CLitActor* actor) {
 void CLitOutlineThread::Start(std::int32_t outlineMode) {
     m_bRunning = true;
     m_thread.reset(QThread::create([this, outlineMode] { Run(outlineMode); }));
-    m_thread->start(QThread::IdlePriority);
+    m_thread->start();
     // A thread that the system refuses would be waited for in vain.
     if (!m_thread->isRunning() && !m_thread->isFinished()) m_bRunning = false;
+    if (!m_thread->wait(QDeadlineTimer(MOMENT))) m_thread->setPriority(QThread::IdlePriority);
 }
 
 void CLitOutlineThread::Run(std::int32_t outlineMode) {

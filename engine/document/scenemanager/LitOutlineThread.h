@@ -26,6 +26,8 @@ public:
     /// Before the start. What was added last is outlined first.
     void AddActor(CLitActor* actor);
     bool HasActors() const { return !m_actors.empty(); }
+    /// Returns when the outlines are made, or a moment later: quick ones are in the picture that is
+    /// asked for next, instead of in a second one.
     void Start(std::int32_t outlineMode);
     bool IsRunning() const { return m_bRunning; }
 

@@ -326,7 +326,7 @@ TEST_F(LitRendererTest, EdgesAreFoundWhileOutlinesAreMade) {
     const auto box = AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
     // Keeps the outline worker busy.
     std::vector<sglVec3f> points;
-    for (int i = 0; i < 300'000; ++i)
+    for (int i = 0; i < 1'200'000; ++i)
         points.push_back({float(i % 547), float(i % 1009), float(i % 3)});
     const auto heavy = sglMake<sglTriangleSet>();
     heavy->setNumPrimitives(unsigned(points.size() / 3));
