@@ -11,6 +11,7 @@
 #include <QPointF>
 #include <QSize>
 
+#include <array>
 #include <optional>
 
 class CLitCamera;
@@ -158,7 +159,7 @@ public:
     void CancelInteraction();
     /// Buttons that aren't down any more, though their release never came, are let go.
     void FollowButtons(const LitMouse& mouse);
-    /// The camera returns to where the drag began; a flight ends where it is.
+    /// Camera and sheet return to where the drag began; a flight ends where it is.
     void CancelDrag();
     /// The rectangle that is being dragged, over the picture that is about to be shown.
     void DrawZoomAreaFrame() const;
@@ -288,6 +289,7 @@ private:
     void Drag(std::int32_t mode, float x, float y);
     void DragZoom(float y);
     void DragPaper(float x, float y);
+    void TakeBackSheet();
     void DragArea();
     void EndSteps();
     void EndViewZoom();
@@ -364,6 +366,12 @@ private:
     std::int32_t m_nDragMode = LIT_NAVIGATION_NONE;
     // Where the camera was before the moves that can't be undone yet.
     std::optional<View> m_start;
+    /// When the drag began.
+    struct {
+        float m_fZoom = 1;
+        std::array<float, 2> m_pan{};
+        bool m_bShown = false;
+    } m_sheet;
     QPoint m_pressPoint;
     QPoint m_lastPoint;
     bool m_bPivotPicked = false;

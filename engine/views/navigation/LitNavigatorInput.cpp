@@ -98,6 +98,8 @@ void CLitNavigator::BeginDrag(Qt::MouseButton button, std::int32_t mode, const L
         m_bMoved = false;
         m_step = {};
         m_sincePress.start();
+        m_sheet = {m_pViewport->GetZoom(), m_pViewport->GetPan(),
+                   CLitPreferences::GetInstance().GetShowPaper()};
         m_pViewport->BeginCapture();
         if (!IsAreaMode(mode) && !m_bZoomLocked) PickPivot(mouse.m_point);
     }
@@ -271,8 +273,21 @@ void CLitNavigator::LetGo() {
 void CLitNavigator::CancelDrag() {
     if (m_buttons == Qt::NoButton || !m_pViewport || !m_camera) return;
     if (m_start && !IsFlyMode(m_nDragMode)) SetView(*std::exchange(m_start, {}));
+    TakeBackSheet();
     LetGo();
     FinishMove();
+}
+
+void CLitNavigator::TakeBackSheet() {
+    const auto [zoom, pan, shown] = m_sheet;
+    if (m_pViewport->GetZoom() == zoom && m_pViewport->GetPan() == pan) return;
+    EndViewZoom();
+    m_pViewport->SetZoom(zoom, false);
+    m_pViewport->SetPan(pan);
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    if (preferences.GetShowPaper() == shown) return;
+    preferences.SetShowPaper(shown);
+    preferences.SavePreferences(false, true, false);
 }
 
 void CLitNavigator::EndDrag(Qt::MouseButton button, const LitMouse& mouse) {

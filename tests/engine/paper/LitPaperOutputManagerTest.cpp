@@ -3,6 +3,7 @@
 #include "engine/settings/document/LitPaperServer.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "platform/Xml.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
@@ -102,6 +103,29 @@ TEST_F(PaperOutput, AllIsSeenAgainOnceTheSheetIsHidden) {
     m_viewport->RedrawNow();
     EXPECT_EQ(m_viewport->GetZoom(), 1);
     EXPECT_NEAR(Project(*m_viewport, {0.4f, 0.3f, 0}).x(), place.x(), 0.01);
+}
+
+TEST_F(PaperOutput, EscapeTakesBackADragOfTheSheet) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    m_viewport->OnSize(800, 400);
+    for (const std::int32_t mode : {LIT_NAVIGATION_PAN_PAPER, LIT_NAVIGATION_ZOOM_PAPER})
+        for (const bool shown : {true, false}) {
+            m_viewport->ResetZoom();
+            if (shown) m_viewport->SetZoom(2, false);
+            preferences.SetShowPaper(shown);
+            const float zoom = m_viewport->GetZoom();
+            const auto pan = m_viewport->GetPan();
+            m_viewport->SetInteractionMode(LitViewportMode::LIT_NAVIGATE);
+            m_viewport->GetNavigator()->SetMode(mode);
+            m_viewport->OnLButtonDown({{100, 100}, Qt::LeftButton});
+            m_viewport->OnMouseMove({{130, 130}, Qt::LeftButton});
+            EXPECT_TRUE(m_viewport->GetZoom() != zoom || m_viewport->GetPan() != pan);
+            m_viewport->OnKeyDown(Qt::Key_Escape);
+            m_viewport->OnKeyUp(Qt::Key_Escape);
+            EXPECT_EQ(m_viewport->GetZoom(), zoom);
+            EXPECT_EQ(m_viewport->GetPan(), pan);
+            EXPECT_EQ(preferences.GetShowPaper(), shown);
+        }
 }
 
 TEST_F(PaperOutput, ANewSizeReachesEveryCameraAndIsToldOnce) {
