@@ -192,7 +192,7 @@ static bool WriteGeometry(CLitSceneManager& scene, const QString& documentPath, 
         if (!record || !record->m_bPersistent) continue;
         // The document holds the rest as properties; geometry that goes alone is stored as it
         // looks.
-        if (path != documentPath) looks.emplace_back(*actor);
+        if (path != documentPath) looks.emplace_back(*actor, true);
         records.emplace_back(record);
         const auto place = sglMake<sglTransform<float>>();
         place->setName(actor->GetDisplayName().toStdString());

@@ -6,6 +6,7 @@
 #include "engine/geometry/mesh/LitToColor.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/actor/LitActorOwnLook.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "sgl/geosets/sglGeoSet.h"
 #include "sgl/state/sglLighting.h"
 #include "sgl/state/sglLineWidth.h"
@@ -208,7 +209,8 @@ CLitActor::OwnMaterials& CLitActor::OwnLook::Keep(CLitActor& actor) {
             entries.push_back(*known);
             continue;
         }
-        entries.push_back({drawable.get(), FindMaterial(*drawable), GetColor(drawable), {}, {}});
+        entries.push_back(
+            {drawable.get(), FindMaterial(*drawable), GetColor(drawable), {}, {}, {}});
         if (const sglGeoSet* const lines = AsLines(drawable))
             entries.back().m_lineColors = OwnMaterials::LineColors(*lines);
     }
@@ -274,8 +276,38 @@ void CLitActor::OnDrawablesChanged(bool wasEmpty) {
     }
 }
 
-CLitActor::OwnLook::OwnLook(const CLitActor& actor) {
+static bool ShowsLayersAtRest(const CLitActor& actor) {
+    static const std::array s_ids = [] {
+        CLitPropIDServer& ids = CLitPropIDServer::Instance();
+        return std::array{ids.GetID(u"Texture.Map.Path"), ids.GetID(u"Texture.Blending.Mode"),
+                          ids.GetID(u"Texture.Border.Mode"), ids.GetID(u"Texture.Transparency")};
+    }();
+    return std::ranges::all_of(s_ids, [&](std::int32_t id) {
+        const CLitProperty* const rest =
+            actor.GetTrack(id) ? nullptr : actor.GetNeutralProperty(id);
+        return !rest || rest->IsEqual(actor.GetPropertyById(id).get());
+    });
+}
+
+bool CLitActor::OwnLook::HasOtherLayers(const CLitActor& actor) {
+    return actor.m_ownMaterials &&
+           std::ranges::any_of(actor.m_ownMaterials->m_entries,
+                               [](const auto& entry) { return bool(entry.m_layersAtRest); }) &&
+           !ShowsLayersAtRest(actor);
+}
+
+void CLitActor::OwnLook::KeepLayers(CLitActor& actor, std::int32_t property) {
+    if (!actor.HasTexturedGeometry()) return;
+    actor.KeepNeutral(property);
+    if (!ShowsLayersAtRest(actor)) return;
+    OwnMaterials& all = Keep(actor);
+    for (const auto& drawable : actor.m_drawables)
+        all.Find(drawable.get())->m_layersAtRest = FindMaterial(*drawable);
+}
+
+CLitActor::OwnLook::OwnLook(const CLitActor& actor, bool forFile) {
     if (!actor.m_ownMaterials) return;
+    const bool hasOtherLayers = forFile && HasOtherLayers(actor);
     for (const auto& drawable : actor.m_drawables) {
         const OwnMaterials::Entry* const own = actor.m_ownMaterials->Find(drawable.get());
         if (!own) continue;
@@ -289,13 +321,18 @@ CLitActor::OwnLook::OwnLook(const CLitActor& actor) {
             m_shown.back().m_lineColors = OwnMaterials::LineColors(*lines);
             own->m_lineColors.GiveTo(*lines);
         }
-        if (!own->m_material)
+        if (!own->m_material) {
             RemoveStatelets(*drawable, sglStateletType::Material);
-        else if (own->m_material->getTextureCount()) // its layers may have been changed for good
-            ReplaceStatelet(*drawable, SharedMaterials::Get(*drawable, own->m_material.get(),
-                                                            GetLook(own->m_material.get())));
-        else
+        } else if (own->m_material->getTextureCount()) {
+            // Its layers may have been changed for good.
+            const sglRef<sglMaterial> material = SharedMaterials::Get(
+                *drawable, own->m_material.get(), GetLook(own->m_material.get()));
+            if (hasOtherLayers && own->m_layersAtRest && material->getTextureCount())
+                material->textureLayers = own->m_layersAtRest->textureLayers;
+            ReplaceStatelet(*drawable, material);
+        } else {
             ReplaceStatelet(*drawable, own->m_material);
+        }
     }
 }
 

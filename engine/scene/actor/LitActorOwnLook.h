@@ -31,6 +31,8 @@ struct CLitActor::OwnMaterials {
         LineColors m_lineColors;
         /// Those in whose places the actor has put others, by type; null when it came without.
         std::map<int, sglRef<sglStatelet>> m_replaced;
+        /// Has the texture layers at rest while the actor shows others.
+        sglRef<sglMaterial> m_layersAtRest;
 
         /// Before a statelet of that type is replaced. Returns the one that it came with.
         sglRef<sglStatelet> KeepStatelet(const sglDrawable& drawable, int type);
@@ -52,7 +54,8 @@ struct CLitActor::OwnMaterials {
 /// modes and the actor's own properties add is no part of it.
 class CLitActor::OwnLook {
 public:
-    explicit OwnLook(const CLitActor& actor);
+    /// For a file, pictures on the geometry are those at rest: a view may show others.
+    explicit OwnLook(const CLitActor& actor, bool forFile = false);
     OwnLook(OwnLook&&) = default;
     ~OwnLook();
 
@@ -66,6 +69,11 @@ public:
     /// their own. With the usual width they are as they came.
     static void ApplyOutlineWidth(CLitActor& actor);
     /// @}
+
+    /// Before that property changes the layers of textured geometry.
+    static void KeepLayers(CLitActor& actor, std::int32_t property);
+    /// A view has changed them.
+    static bool HasOtherLayers(const CLitActor& actor);
 
 private:
     friend CLitActor;

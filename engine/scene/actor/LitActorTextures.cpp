@@ -13,6 +13,7 @@
 #include "engine/geometry/optimize/LitOptimizer.h"
 #include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitTextureManager.h"
+#include "engine/scene/actor/LitActorOwnLook.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitRemoteFolders.h"
@@ -356,8 +357,10 @@ void CLitActor::SetTextureMapPath(CLitPropPath* property) {
     KeepNeutral(GetFrameId());
     if (m_geode) {
         if (exists && texture && !texture->GetImagePath().isEmpty() &&
-            texture->GetImagePath() != path)
+            texture->GetImagePath() != path) {
+            OwnLook::KeepLayers(*this, GetMapPathId());
             CLitOptimizer::SetTextureName(GetGeometryGeode(), path);
+        }
         if (GetTextureFrame().GetProjectionMode() == LIT_PROJECTION_NONE && !IsSpecialActor() &&
             !isLate)
             ProjectTexture();
@@ -425,6 +428,7 @@ void CLitActor::SetTextureProjectionMode(CLitPropEnum* property) {
 void CLitActor::SetTextureBlendingMode(CLitProp<bool>* property) {
     if (!property || (property->GetValue() && HasNoTextures())) return;
     const GLenum mode = property->GetValue() ? GL_MODULATE : GL_DECAL;
+    OwnLook::KeepLayers(*this, property->GetNameID());
     if (HasTexturedGeometry()) CLitOptimizer::SetTextureEnvMode(GetGeometryGeode(), int(mode));
     ChangeTexture([&](CLitTexture& texture) { texture.SetTexEnv(MakeEnvironment(mode)); });
 }
@@ -434,6 +438,7 @@ void CLitActor::SetTextureBorderMode(CLitProp<bool>* property) {
     const std::int32_t wrap = property->GetValue() ? 0 : 1;
     const CLitTexture* const present = GetTexture(SURFACE);
     if (wrap == (present ? present->GetWrapMode() : 0)) return;
+    OwnLook::KeepLayers(*this, property->GetNameID());
     if (HasTexturedGeometry()) CLitOptimizer::SetTextureWrap(GetGeometryGeode(), wrap);
     ChangeTexture([&](CLitTexture& texture) { texture.SetWrapMode(wrap); });
 }
@@ -443,6 +448,7 @@ void CLitActor::SetTextureTransparency(CLitProp<bool>* property) {
     const bool on = property->GetValue();
     const CLitTexture* const present = GetTexture(SURFACE);
     if (on == (present && present->IsTransparent())) return;
+    OwnLook::KeepLayers(*this, property->GetNameID());
     if (HasTexturedGeometry()) CLitOptimizer::SetTextureTransparency(GetGeometryGeode(), on);
     ChangeTexture([&](CLitTexture& texture) { texture.SetTransparent(on); });
 }
@@ -548,8 +554,13 @@ void CLitActor::CollectFileReference(std::set<QString>& files, const CLitPropert
 
 void CLitActor::CollectFileReferences(std::set<QString>& files) const {
     CLitKAssyGroup::CollectFileReferences(files);
+    const auto add = [&files](const sglMaterial* material) {
+        for (int layer = 0; material && layer < material->getTextureCount(); ++layer)
+            files.insert(QString::fromStdString(material->textureLayers[layer].name));
+    };
     for (const auto& drawable : m_drawables)
-        if (const auto* const material = FindMaterial(*drawable))
-            for (int layer = 0; layer < material->getTextureCount(); ++layer)
-                files.insert(QString::fromStdString(material->textureLayers[layer].name));
+        add(FindMaterial(*drawable));
+    if (!OwnLook::HasOtherLayers(*this)) return;
+    for (const OwnMaterials::Entry& entry : m_ownMaterials->m_entries)
+        add(entry.m_layersAtRest.get());
 }

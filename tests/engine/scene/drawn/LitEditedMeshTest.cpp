@@ -1,5 +1,6 @@
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/storage/geometryfile/LitGeometryFile.h"
+#include "engine/views/LitView.h"
 #include "sgl/state/sglLighting.h"
 #include "tests/engine/scene/drawn/EditedDocument.h"
 
@@ -164,6 +165,28 @@ TEST_F(LitEditedMeshTest, AnotherPictureOnOneOfEqualPartsIsOnThatAlone) {
         EXPECT_EQ(getPicture(Find(*core, part)), "Satin.jpg");
         EXPECT_EQ(getPicture(Find(*core, other)), "TexCheck.bmp");
     }
+}
+
+TEST_F(LitEditedMeshTest, PicturesThatTheShownViewHasNotTakenAreNotSaved) {
+    const auto describe = [](const CLitActor& part) {
+        std::string text;
+        for (const auto& face : part.GetDrawables())
+            text += DescribeSurface(*face).toStdString() + '\n';
+        return text;
+    };
+    const auto picture = [](const char* name) {
+        return Make<CLitPropPath>(u"Texture.Map.Path", CLitTextureManager::GetMapPath(name));
+    };
+    m_core->SetMode(LitVornicMode::LIT_VIEW_MODE);
+    Change(*m_sign, picture("TexCheck.bmp"));
+    const std::string saved = describe(Find(*Reopen(), *m_sign));
+    m_core->SetCurrentView(LitMake<CLitView>(m_core.get(), CLitView::LIT_VIEW));
+    Change(*m_sign, picture("Gold.jpg"));
+    Change(*m_sign, Make<CLitProp<bool>>(u"Texture.Border.Mode", false));
+    const std::string shown = describe(*m_sign);
+    EXPECT_NE(shown, saved);
+    EXPECT_EQ(describe(Find(*Reopen(), *m_sign)), saved);
+    EXPECT_EQ(describe(*m_sign), shown);
 }
 
 TEST_F(LitEditedMeshTest, TheMirroredAxisIsTheOneThatWasTyped) {
