@@ -91,48 +91,63 @@ T lerp(const T& a, const T& b, float u) {
 
 } // namespace
 
-LitPose::LitPose(const CLitFrame& frame)
-    : m_origin(frame.GetOrigin()), m_bMirrored(CLitFrame::IsMirrored(frame.GetMatrix())) {
-    const CLitFrame turned({}, frame.GetXAxis(), frame.GetYAxis());
-    m_turn = fromRotation(turned.GetMatrix());
+LitPose::LitPose(const CLitFrame& frame) : m_bMirrored(CLitFrame::IsMirrored(frame.GetMatrix())) {
+    const sglMatrixf& matrix = frame.GetMatrix();
+    const sglVec3f x = matrix.column(0).normalized(), z = x.cross(matrix.column(1)).normalized(),
+                   y = z.cross(x);
+    m_rigid.setColumn(0, x);
+    m_rigid.setColumn(1, y);
+    m_rigid.setColumn(2, z);
+    m_rigid.setColumn(3, matrix.column(3));
     for (int c = 0; c < 3; ++c) {
-        const sglVec3f axis = frame.GetMatrix().column(c);
-        m_stretch.setColumn(c, {axis.dot(turned.GetXAxis()), axis.dot(turned.GetYAxis()),
-                                axis.dot(turned.GetZAxis())});
+        const sglVec3f axis = matrix.column(c);
+        m_stretch.setColumn(c, {axis.dot(x), axis.dot(y), axis.dot(z)});
     }
 }
 
 LitPose::LitPose(const CLitFrame& frame, const LitPose& neighbour) : LitPose(frame) {
-    int axis = neighbour.m_nHalfTurn;
+    m_nHalfTurn = neighbour.m_nHalfTurn;
     if (m_bMirrored != neighbour.m_bMirrored) {
-        // The largest part of the turn between them is what a half turn takes away.
-        const Quaternion between = multiply(conjugate(m_turn), neighbour.m_turn);
-        axis = 3;
-        for (int i = 0; i < 3; ++i)
-            if (std::abs(between[i]) > std::abs(between[axis]) + CLOSE) axis = i;
+        // The more the axes agree, the smaller is the turn. Half a turn about one reverses the
+        // others.
+        const auto agreement = [&](int axis) {
+            return m_rigid.column(axis).dot(neighbour.m_rigid.column(axis));
+        };
+        m_nHalfTurn = 3;
+        float least = -float(CLOSE);
+        for (int axis = 0; axis < 3; ++axis) {
+            const float others = agreement((axis + 1) % 3) + agreement((axis + 2) % 3);
+            if (others < least) {
+                least = others;
+                m_nHalfTurn = axis;
+            }
+        }
     }
-    TurnHalf(axis);
+    if (m_nHalfTurn == 3) return;
+    for (int axis = 0; axis < 3; ++axis) {
+        if (axis == m_nHalfTurn) continue;
+        m_rigid.setColumn(axis, -m_rigid.column(axis));
+        for (int c = 0; c < 3; ++c)
+            m_stretch[4 * c + axis] = -m_stretch[4 * c + axis];
+    }
 }
 
-void LitPose::TurnHalf(int axis) {
-    m_nHalfTurn = axis;
-    if (axis == 3) return;
-    Quaternion half;
-    half[axis] = 1;
-    m_turn = multiply(m_turn, half);
-    for (int c = 0; c < 3; ++c) {
-        sglVec3f column = -m_stretch.column(c);
-        column[axis] = -column[axis];
-        m_stretch.setColumn(c, column);
+sglMatrixf LitPose::GetInverseRigid() const {
+    sglMatrixf inverse;
+    const sglVec3f origin = m_rigid.column(3);
+    for (int r = 0; r < 3; ++r) {
+        const sglVec3f axis = m_rigid.column(r);
+        for (int c = 0; c < 3; ++c)
+            inverse[4 * c + r] = axis[c];
+        inverse[12 + r] = -axis.dot(origin);
     }
+    return inverse;
 }
-
-CLitFrame LitPose::GetRigidFrame() const { return makeFrame(m_turn, {}, m_origin); }
 
 sglMatrixf LerpStretch(const LitPose& from, const LitPose& to, float u) {
     sglMatrixf stretch;
     for (int c = 0; c < 3; ++c)
-        stretch.setColumn(c, lerp(from.m_stretch.column(c), to.m_stretch.column(c), u));
+        stretch.setColumn(c, lerp(from.GetStretch().column(c), to.GetStretch().column(c), u));
     return stretch;
 }
 
@@ -140,9 +155,9 @@ CLitFrame LerpFrame(const CLitFrame& from, const CLitFrame& to, float u, bool wi
     if (u <= 0) return from;
     if (u >= 1) return to;
     const LitPose a(from), b(to, a);
-    return makeFrame(blendRotations(a.m_turn, b.m_turn, u),
+    return makeFrame(blendRotations(fromRotation(a.GetRigid()), fromRotation(b.GetRigid()), u),
                      withScale ? LerpStretch(a, b, u) : sglMatrixf(),
-                     lerp(a.m_origin, b.m_origin, u));
+                     lerp(from.GetOrigin(), to.GetOrigin(), u));
 }
 
 CLitFrame BezierFrame(const CLitFrame& from, const CLitFrame& to, float u) {
@@ -161,17 +176,21 @@ CLitFrame CubicFrame(const LitFramePath& path, float u) {
     const LitPose from(*path.m_frames[1]), to(*path.m_frames[2], from),
         before(*path.m_frames[0], from), after(*path.m_frames[3], to);
 
+    const sglVec3f p0 = path.m_frames[0]->GetOrigin(), p1 = path.m_frames[1]->GetOrigin(),
+                   p2 = path.m_frames[2]->GetOrigin(), p3 = path.m_frames[3]->GetOrigin();
     // The path leaves and arrives in the direction of the keys around.
     const float leavingShare = t2 == t0 ? 1 : (t2 - t1) / (t2 - t0);
     const float arrivingShare = t3 == t1 ? 1 : (t2 - t1) / (t3 - t1);
-    const sglVec3f leaving = (to.m_origin - before.m_origin) * leavingShare;
-    const sglVec3f arriving = (after.m_origin - from.m_origin) * arrivingShare;
+    const sglVec3f leaving = (p2 - p0) * leavingShare;
+    const sglVec3f arriving = (p3 - p1) * arrivingShare;
     const float u2 = u * u, u3 = u2 * u;
-    const sglVec3f origin = from.m_origin * (2 * u3 - 3 * u2 + 1) + leaving * (u3 - 2 * u2 + u) +
-                            to.m_origin * (3 * u2 - 2 * u3) + arriving * (u3 - u2);
+    const sglVec3f origin = p1 * (2 * u3 - 3 * u2 + 1) + leaving * (u3 - 2 * u2 + u) +
+                            p2 * (3 * u2 - 2 * u3) + arriving * (u3 - u2);
 
-    const Quaternion q0 = before.m_turn, q1 = nearest(from.m_turn, q0), q2 = nearest(to.m_turn, q1),
-                     q3 = nearest(after.m_turn, q2);
+    const Quaternion q0 = fromRotation(before.GetRigid()),
+                     q1 = nearest(fromRotation(from.GetRigid()), q0),
+                     q2 = nearest(fromRotation(to.GetRigid()), q1),
+                     q3 = nearest(fromRotation(after.GetRigid()), q2);
     const auto control = [](const Quaternion& previous, const Quaternion& key,
                             const Quaternion& next) {
         const Quaternion inverse = conjugate(key);

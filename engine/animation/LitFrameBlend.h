@@ -4,25 +4,22 @@
 
 #include <array>
 
-/// A placement taken apart: what stretches, slants or mirrors the object, then how it turns, then
-/// where it goes.
-struct LitPose {
+/// A placement taken apart: what stretches, slants or mirrors the object, and the rigid movement
+/// that follows.
+class LitPose {
+public:
     explicit LitPose(const CLitFrame& frame);
     /// A mirrored placement can be taken apart in four ways, by each axis and by all three. Between
     /// it and one that isn't mirrored, the object is to turn as little as possible.
     LitPose(const CLitFrame& frame, const LitPose& neighbour);
 
-    /// Without the stretch.
-    CLitFrame GetRigidFrame() const;
-
-    sglMatrixf m_stretch;
-    /// A quaternion.
-    sglVec4d m_turn;
-    sglVec3f m_origin;
+    const sglMatrixf& GetStretch() const { return m_stretch; }
+    const sglMatrixf& GetRigid() const { return m_rigid; }
+    sglMatrixf GetInverseRigid() const;
 
 private:
-    void TurnHalf(int axis);
-
+    sglMatrixf m_stretch;
+    sglMatrixf m_rigid;
     bool m_bMirrored;
     /// About which it has been turned half round, and stretched accordingly; 3 for none.
     int m_nHalfTurn = 3;

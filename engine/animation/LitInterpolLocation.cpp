@@ -37,42 +37,44 @@ LitRef<CLitProperty> makeValue(const CLitPropLocation& earlier, const CLitFrame&
     LitRef<CLitPropLocation> value = LitClone(earlier);
     CLitLocation location;
     location.SetFlag(earlier.GetValue().GetFlag());
+    location.SetMirroredAxes(earlier.GetValue().GetMirroredAxes());
     location.SetFrame(frame, false);
     if (pivot) location.SetAttachedFrameCopy(*pivot);
     value->SetValue(location);
     return value;
 }
 
-/// An object that follows its pivot rigidly, as the later key holds it.
+/// An object that follows its pivot rigidly, as the later key holds it. The keys must outlive it.
 class PivotFollower {
 public:
     PivotFollower(const CLitLocation& from, const CLitLocation& to)
-        : m_from(from.GetFrame()),
-          m_to(to.GetFrame(), m_from),
+        : m_first(from.GetFrame()),
           m_last(to.GetFrame()),
           m_pivot(pivotOf(to)),
-          m_bMoves(!(from.GetFrame() == m_last)) {}
+          m_from(m_first),
+          m_to(m_last, m_from) {}
 
     /// Where the pivot would be if the object held it already at the earlier key.
     CLitFrame GetFirstPivot() const {
-        return placed(relativeTo(m_pivot, m_to.GetRigidFrame()),
-                      m_from.GetRigidFrame().GetMatrix());
+        return placed(m_pivot, m_from.GetRigid() * m_to.GetInverseRigid());
     }
     const CLitFrame& GetLastPivot() const { return m_pivot; }
 
     /// The object on its pivot, with the scale on its way.
     CLitFrame GetPlace(const CLitFrame& pivot, float u) const {
-        if (!m_bMoves) return m_last;
+        if (m_first == m_last) return m_last;
+        sglMatrixf toPivot;
+        InvertMatrix4x4(toPivot, m_pivot.GetMatrix());
         CLitFrame frame;
-        frame.SetMatrix(pivot.GetMatrix() * relativeTo(m_to.GetRigidFrame(), m_pivot).GetMatrix() *
+        frame.SetMatrix(pivot.GetMatrix() * toPivot * m_to.GetRigid() *
                         LerpStretch(m_from, m_to, u));
         return frame;
     }
 
 private:
+    const CLitFrame &m_first, &m_last;
+    const CLitFrame m_pivot;
     const LitPose m_from, m_to;
-    const CLitFrame m_last, m_pivot;
-    const bool m_bMoves;
 };
 
 CLitInterpolator* makeForLocations(int type) {

@@ -103,14 +103,16 @@ void CLitKAssyGroup::DrawLinkIndicator() {
     const bool shifts = m_nLinkType == LIT_LINK_LINEAR;
     if (!m_kineLink || !parent || !(turns || shifts)) return;
 
-    const CLitFrame& pivot = GetWorldAttachedFrame();
-    const CLitFrame& base = parent->GetWorldAttachedFrame();
+    const bool mirrored = CLitFrame::IsMirrored(parent->GetWorldFrame().GetMatrix());
+    const CLitFrame base = GetJointPivot(parent, parent->GetWorldLocation(), mirrored),
+                    pivot = GetJointPivot(this, GetWorldLocation(), mirrored);
+    const sglVec3f center = GetWorldAttachedFrame().GetOrigin();
     glPushAttrib(GL_ENABLE_BIT | GL_LINE_BIT | GL_CURRENT_BIT);
     glDisable(GL_LIGHTING);
     glEnable(GL_BLEND);
     for (int axis = 0; axis < 3; ++axis) {
         if (m_nLinkType != LIT_LINK_SPHERICAL && axis != m_nLinkAxis) continue;
-        const CLitFrame joint(pivot.GetOrigin(), GetAxis(base, axis + 1), GetAxis(base, axis + 2));
+        const CLitFrame joint(center, GetAxis(base, axis + 1), GetAxis(base, axis + 2));
         joint.PushGLMatrix();
         // One and a half times the gizmos' size, wherever the joint is.
         const LinkSymbol symbol(CLitRenderer::GetMarkerScale() * 200.0,

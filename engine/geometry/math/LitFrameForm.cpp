@@ -1,6 +1,7 @@
 #include "engine/geometry/math/LitFrameForm.h"
 
 #include "Fennix/forms/LitVectorForm.h"
+#include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitProperty.h"
 #include "platform/Xml.h"
 
@@ -78,6 +79,10 @@ void LitValueForm<CLitLocation>::WriteXml(const CLitProperty& property,
                                           const platform::XmlElement& parent,
                                           const CLitLocation& location) {
     const platform::XmlElement element = parent.appendElement(property.GetXmlName().view());
+    CLitLocation plain = location;
+    plain.SetMirroredAxes(0);
+    if (location.GetMirroredAxes() != plain.GetMirroredAxes())
+        XmlSetAttribute(element, "MirroredAxes", location.GetMirroredAxes());
     WriteXmlFrame(element, location.GetFrame(), "Frame");
     const CLitFrame* pivot = location.FindAttachedFrame();
     WriteXmlFrame(element, pivot ? *pivot : location.GetFrame().CopyWithoutScale(), "Pivot");
@@ -91,6 +96,7 @@ bool LitValueForm<CLitLocation>::ReadXml(CLitProperty& property, const platform:
     CLitFrame frame;
     ReadXmlFrame(element.child("Frame"), frame);
     location.SetFrame(frame, true);
+    location.SetMirroredAxes(std::uint8_t(XmlGetIntAttribute(element, "MirroredAxes") & 7));
     if (const platform::XmlElement pivot = element.child("Pivot")) {
         // Control points of the frame hold for a pivot that has none.
         ReadXmlFrame(pivot, frame);

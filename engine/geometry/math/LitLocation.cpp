@@ -1,5 +1,7 @@
 #include "engine/geometry/math/LitLocation.h"
 
+#include <bit>
+
 CLitLocation::CLitLocation(const CLitLocation& other) { *this = other; }
 
 CLitLocation& CLitLocation::operator=(const CLitLocation& other) {
@@ -7,6 +9,7 @@ CLitLocation& CLitLocation::operator=(const CLitLocation& other) {
     m_frFrame = other.m_frFrame;
     m_pPivot = other.m_pPivot ? LitClone(*other.m_pPivot) : nullptr;
     m_nFlag = other.m_nFlag;
+    m_nMirroredAxes = other.m_nMirroredAxes;
     return *this;
 }
 
@@ -24,6 +27,7 @@ bool CLitLocation::IsNearTol(const CLitLocation& other, double tolerance) const 
 }
 
 void CLitLocation::SetFrame(const CLitFrame& frame, bool keepPivot) {
+    RememberMirroredAxes();
     // A copy: the frame may be the pivot itself.
     const CLitFrame moved = frame;
     if (keepPivot && m_pPivot) {
@@ -47,7 +51,28 @@ void CLitLocation::SetAttachedFrame(const LitRef<CLitFrame>& frame) {
     m_pPivot = frame;
 }
 
+sglVec3f CLitLocation::GetSignedScale() const {
+    sglVec3f scale = m_frFrame->GetScale();
+    const std::uint8_t mirrored = GetMirroredAxes();
+    for (int axis = 0; axis < 3; ++axis)
+        if (mirrored & (1 << axis)) scale[axis] = -scale[axis];
+    return scale;
+}
+
+std::uint8_t CLitLocation::GetMirroredAxes() const {
+    const sglMatrixf& matrix = m_frFrame->GetMatrix();
+    const bool isMirrored = CLitFrame::IsMirrored(matrix);
+    if (isMirrored == (std::popcount(m_nMirroredAxes) % 2 == 1)) return m_nMirroredAxes;
+    if (!isMirrored) return 0;
+    const auto getCosine = [&](int axis) { return matrix.column(axis).normalized()[axis]; };
+    int mirrored = 2;
+    for (const int axis : {1, 0})
+        if (getCosine(axis) < getCosine(mirrored)) mirrored = axis;
+    return std::uint8_t(1 << mirrored);
+}
+
 void CLitLocation::ApplyMatrix(const sglMatrixf& matrix) {
+    RememberMirroredAxes();
     const sglMatrixf moved = matrix;
     m_frFrame->ApplyMatrix(moved);
     if (m_pPivot) m_pPivot->ApplyMatrix(moved);
@@ -65,6 +90,7 @@ void CLitLocation::Translate(const sglVec3f& vector) {
 }
 
 void CLitLocation::RotateAround(const sglVec3f& center, const sglVec3f& axis, float angle) {
+    RememberMirroredAxes();
     m_frFrame->RotateAround(center, axis, angle);
     if (m_pPivot) m_pPivot->RotateAround(center, axis, angle);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "engine/geometry/math/LitFrame.h"
 #include "Fennix/object/LitRef.h"
 
@@ -38,6 +40,7 @@ public:
         m_frFrame->SetMoved(*source.m_frFrame, matrix);
         if (m_pPivot || source.m_pPivot) SetMovedPivot(source, matrix);
         m_nFlag = source.m_nFlag;
+        m_nMirroredAxes = source.m_nMirroredAxes;
     }
     /// False, with nothing changed, when there is a pivot or a control point to move too.
     bool SetPlainMatrix(const sglMatrixf& matrix) {
@@ -45,6 +48,16 @@ public:
     }
     void Translate(const sglVec3f& vector);
     void RotateAround(const sglVec3f& center, const sglVec3f& axis, float angle);
+
+    /// Lengths of the placement's axes, negative for the mirrored ones.
+    sglVec3f GetSignedScale() const;
+    /// A bit for each. What is mirrored along one axis can also be seen as mirrored along another
+    /// and turned: the axes that were set hold for any turn, as long as they can be true. Otherwise
+    /// it is the one that leaves the smallest turn.
+    /// @{
+    std::uint8_t GetMirroredAxes() const;
+    void SetMirroredAxes(std::uint8_t axes) { m_nMirroredAxes = axes; }
+    /// @}
 
     /// Identity, without pivot.
     void Reset() { *this = CLitLocation(); }
@@ -54,9 +67,13 @@ public:
 
 private:
     const CLitFrame& Pivot() const { return m_pPivot ? *m_pPivot : *m_frFrame; }
+    void RememberMirroredAxes() {
+        if (!m_nMirroredAxes) m_nMirroredAxes = GetMirroredAxes();
+    }
     void SetMovedPivot(const CLitLocation& source, const sglMatrixf& matrix);
 
     LitValue<CLitFrame> m_frFrame;
     LitRef<CLitFrame> m_pPivot;
     unsigned m_nFlag = 0;
+    std::uint8_t m_nMirroredAxes = 0;
 };

@@ -397,8 +397,6 @@ private:
                      CLitSceneManager& scene);
     QString GetSavedInstancePath(const CLitSaveContext* context) const;
 
-    /// Negative for the mirrored axis.
-    float GetSignedScale(int axis) const;
     void SetScale(int axis, CLitPropNumerical<float>* property);
     LitRef<CLitPropNumerical<float>> MakeScaleProperty(int axis) const;
 
@@ -441,9 +439,6 @@ private:
     std::int32_t m_nLinkAxis = 2;
     std::int32_t m_nNodeType = 0;
     std::uint32_t m_nTreeOrder = 0;
-    // While the group is mirrored, which turning round one axis or another may have done: the one
-    // that the user has chosen for it.
-    std::uint8_t m_nMirroredAxis = 2;
     bool m_bLinked = false;
     bool m_bBoundariesActive = false;
     bool m_bUpdateEnabled = true;

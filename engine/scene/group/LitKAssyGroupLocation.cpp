@@ -27,20 +27,8 @@ LitRef<CLitIModifier> CLitKAssyGroup::MakeLocationModifier() {
     return LitBind<&CLitKAssyGroup::SetLocation>(this, MakeLocationProperty(m_location));
 }
 
-// Of a mirrored matrix: the one that leaves the smallest turn.
-static std::uint8_t FindMirroredAxis(const sglMatrixf& matrix) {
-    const auto getCosine = [&](int axis) { return matrix.column(axis).normalized()[axis]; };
-    int mirrored = 2;
-    for (const int axis : {1, 0})
-        if (getCosine(axis) < getCosine(mirrored)) mirrored = axis;
-    return std::uint8_t(mirrored);
-}
-
 void CLitKAssyGroup::SetLocation(CLitPropLocation* property) {
     if (!property || property->GetValue() == m_location) return;
-    const sglMatrixf& matrix = property->GetValue().GetFrame().GetMatrix();
-    if (CLitFrame::IsMirrored(matrix) && !CLitFrame::IsMirrored(m_location.GetFrame().GetMatrix()))
-        m_nMirroredAxis = FindMirroredAxis(matrix);
     m_location = property->GetValue();
     SetDirty(LIT_NODE_LOCATION);
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
@@ -48,17 +36,11 @@ void CLitKAssyGroup::SetLocation(CLitPropLocation* property) {
     InvalidateBoundsAbove();
 }
 
-float CLitKAssyGroup::GetSignedScale(int axis) const {
-    const sglMatrixf& matrix = m_location.GetFrame().GetMatrix();
-    const float length = matrix.column(axis).length();
-    return axis == m_nMirroredAxis && CLitFrame::IsMirrored(matrix) ? -length : length;
-}
-
 void CLitKAssyGroup::SetScale(int axis, CLitPropNumerical<float>* property) {
     if (!property || !m_pVornic) return;
     const CLitCmp<float>& comparator = CLitCmp<float>::Default();
     sglMatrixf matrix = m_location.GetFrame().GetMatrix();
-    const float present = GetSignedScale(axis);
+    const float present = m_location.GetSignedScale()[axis];
     const float wanted = property->GetValue();
     // An axis without length has no direction to stretch.
     if (comparator.IsZero(wanted) || comparator.IsZero(present) ||
@@ -69,12 +51,13 @@ void CLitKAssyGroup::SetScale(int axis, CLitPropNumerical<float>* property) {
     frame.SetMatrix(matrix);
     CLitLocation location = m_location;
     location.SetFrame(frame, false);
+    if ((wanted < 0) != (present < 0))
+        location.SetMirroredAxes(std::uint8_t(m_location.GetMirroredAxes() ^ (1 << axis)));
 
     const auto command = LitMake<CLitKCmdChangePropertyMap>(m_pVornic);
     command->GetMap().SetProperty(this, MakeLocationProperty(location));
     LitTakeAlong(command->GetMap());
     command->Apply();
-    if (wanted < 0 && CLitFrame::IsMirrored(matrix)) m_nMirroredAxis = std::uint8_t(axis);
 }
 
 void CLitKAssyGroup::SetScaleX(CLitPropNumerical<float>* property) { SetScale(0, property); }
@@ -87,7 +70,7 @@ LitRef<CLitPropNumerical<float>> CLitKAssyGroup::MakeScaleProperty(int axis) con
         CLitPropIDServer::Instance().GetID(u"Scale.Y"),
         CLitPropIDServer::Instance().GetID(u"Scale.Z")};
     const auto property = LitMake<CLitPropNumerical<float>>(s_ids[std::size_t(axis)]);
-    property->SetValue(GetSignedScale(axis));
+    property->SetValue(m_location.GetSignedScale()[axis]);
     property->SetLabelId(11341 + axis);
     property->SetSave(false);
     property->SetAnimatable(false);

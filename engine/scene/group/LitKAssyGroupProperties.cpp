@@ -48,8 +48,7 @@ const std::unordered_map<std::int32_t, Maker>& Makers() {
 
 } // namespace
 
-/// That the path centre follows the bound, which axis is mirrored, and the settings of a link that
-/// isn't there.
+/// That the path centre follows the bound, and the settings of a link that isn't there.
 class CLitKAssyGroup::Untold final : public LitUntold {
 public:
     explicit Untold(CLitKAssyGroup& group)
@@ -57,18 +56,15 @@ public:
           m_pathCenter(group.m_pathCenter),
           m_link(group.m_kineLink),
           m_nLinkAxis(group.m_nLinkAxis),
-          m_nMirroredAxis(group.m_nMirroredAxis),
           m_bBoundariesActive(group.m_bBoundariesActive) {}
 
     bool IsPresent() const override {
         return m_pathCenter == m_group.m_pathCenter && m_nLinkAxis == m_group.m_nLinkAxis &&
-               m_nMirroredAxis == m_group.m_nMirroredAxis &&
                m_bBoundariesActive == m_group.m_bBoundariesActive &&
                bool(m_link) == bool(m_group.m_kineLink);
     }
     void Restore() override {
         m_group.m_pathCenter = m_pathCenter;
-        m_group.m_nMirroredAxis = m_nMirroredAxis;
         if (m_group.IsLinked()) return;
         m_group.StoreLinkAxis(m_nLinkAxis);
         m_group.m_bBoundariesActive = m_bBoundariesActive;
@@ -81,7 +77,6 @@ private:
     const std::optional<sglVec3f> m_pathCenter;
     const LitRef<CLitKineLink> m_link;
     const std::int32_t m_nLinkAxis;
-    const std::uint8_t m_nMirroredAxis;
     const bool m_bBoundariesActive;
 };
 

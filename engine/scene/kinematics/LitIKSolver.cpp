@@ -40,10 +40,10 @@ sglMatrixd Transposed(const sglMatrixd& matrix) {
 }
 
 // Right angles and lengths of 1 with the direction of x; the world's axes when there are none.
-sglMatrixd Orthonormal(const sglMatrixd& matrix) {
+sglMatrixd Orthonormal(const sglMatrixd& matrix, bool leftHanded = false) {
     sglVec3d x = matrix.column(0), z = x.cross(matrix.column(1));
     if (x.normalize() < 1e-12 || z.normalize() < 1e-12) return {};
-    return FromColumns(x, z.cross(x), z);
+    return FromColumns(x, z.cross(x), leftHanded ? -z : z);
 }
 
 // The vector's direction is the axis, its length the angle.
@@ -123,6 +123,10 @@ double LitIKSolver::Range::CountTurns(double angle) const {
     return Limits() ? middle + std::remainder(angle - middle, 2 * std::numbers::pi) : angle;
 }
 
+sglVec3d LitIKSolver::Joint::GetTurnAxis(int axis) const {
+    return m_axes.column((axis + 1) % 3).cross(m_axes.column((axis + 2) % 3));
+}
+
 LitIKSolver::LitIKSolver(CLitIKSystem& system) : m_system(system) {
     std::unordered_map<const CLitKineNode*, int> joints;
     for (const LitRef<CLitKineLink>& link : system.GetNodes()) {
@@ -148,19 +152,20 @@ LitIKSolver::LitIKSolver(CLitIKSystem& system) : m_system(system) {
 }
 
 void LitIKSolver::AddJoint(CLitKineLink& link, int parent) {
-    const auto pivotOf = [](const CLitKineNode* node) {
-        const CLitFrame* const frame = node ? node->GetRest().FindAttachedFrame() : nullptr;
-        return frame ? sglMatrixd(frame->GetMatrix()) : sglMatrixd();
+    const auto pivotOf = [](const CLitKineNode& node, bool leftHanded) {
+        return sglMatrixd(GetJointPivot(node.GetGroup(), node.GetRest(), leftHanded).GetMatrix());
     };
-    const sglMatrixd base = pivotOf(parent < 0 ? m_system.GetRootNode() : m_joints[parent].m_pLink);
-    const sglMatrixd own = pivotOf(&link);
+    const CLitKineNode* const above =
+        parent < 0 ? m_system.GetRootNode() : m_joints[parent].m_pLink;
+    const bool leftHanded = above && CLitFrame::IsMirrored(above->GetRest().GetFrame().GetMatrix());
+    const sglMatrixd base = above ? pivotOf(*above, leftHanded) : sglMatrixd();
 
     Joint joint;
     joint.m_pLink = &link;
     joint.m_nParent = parent;
-    joint.m_axes = Orthonormal(base);
-    joint.m_linkAxes = Orthonormal(own);
-    joint.m_pivot = own.column(3);
+    joint.m_axes = Orthonormal(base, leftHanded);
+    joint.m_linkAxes = Orthonormal(pivotOf(link, leftHanded), leftHanded);
+    joint.m_pivot = sglVec3d(link.GetRest().FindAttachedFrame()->GetOrigin());
     joint.m_pose = {link.m_shift, link.m_turn, link.m_fAngle};
     for (int freedom = 0; freedom < 6; ++freedom) {
         if (!link.m_bFree[freedom]) continue;
@@ -254,7 +259,8 @@ std::vector<double> LitIKSolver::GetDerivatives(std::size_t rows) const {
             const auto [at, freedom] = m_free[column];
             if (!moves[at]) continue;
             const Joint& joint = m_joints[at];
-            const sglVec3d axis = joint.m_axes.column(freedom % 3);
+            const sglVec3d axis =
+                freedom < 3 ? joint.m_axes.column(freedom) : joint.GetTurnAxis(freedom - 3);
             const sglVec3d direction =
                 joint.m_nParent < 0 ? axis : Turn(m_joints[joint.m_nParent].m_moved, axis);
             if (freedom < 3) {
@@ -295,10 +301,9 @@ void LitIKSolver::Move(const std::vector<double>& step) {
             shift = hold(shift + step[i]);
         } else if (joint.m_nRotations == 1) {
             joint.m_pose.m_fAngle = hold(joint.m_pose.m_fAngle + step[i] / m_fSize);
-            joint.m_pose.m_turn =
-                Rotation(joint.m_axes.column(freedom - 3) * joint.m_pose.m_fAngle);
+            joint.m_pose.m_turn = Rotation(joint.GetTurnAxis(freedom - 3) * joint.m_pose.m_fAngle);
         } else {
-            turns[at] += joint.m_axes.column(freedom - 3) * (step[i] / m_fSize);
+            turns[at] += joint.GetTurnAxis(freedom - 3) * (step[i] / m_fSize);
         }
     }
     for (std::size_t at = 0; at < m_joints.size(); ++at) {
@@ -365,10 +370,10 @@ bool LitIKSolver::Solve() {
         }
         SolveCholesky(matrix, change);
 
+        // Half a radian at most. A shift is as good however far it goes.
         double largest = 0;
-        for (const double value : change)
-            largest = std::max(largest, std::abs(value));
-        // Half a radian at most.
+        for (std::size_t i = 0; i < n; ++i)
+            if (m_free[moving[i]].m_nFreedom > 2) largest = std::max(largest, std::abs(change[i]));
         const double scale = largest > m_fSize / 2 ? m_fSize / 2 / largest : 1;
         std::vector<double> step(count);
         for (std::size_t i = 0; i < n; ++i)

@@ -33,12 +33,15 @@ private:
         double m_fAngle;
     };
     struct Joint {
+        // What positive angles turn about: in left-handed axes, the opposite of the axis.
+        sglVec3d GetTurnAxis(int axis) const;
+
         CLitKineLink* m_pLink;
         // -1 for the mechanism's base.
         int m_nParent = -1;
-        // Of the base, fixed to it; columns.
+        // Of the base, fixed to it; columns. Left-handed in a mirrored group.
         sglMatrixd m_axes;
-        // Of the link at rest, columns.
+        // Of the link at rest, columns. As left- or right-handed as those of the base.
         sglMatrixd m_linkAxes;
         sglVec3d m_pivot;
         int m_nRotations = 0;

@@ -3,6 +3,27 @@
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/kinematics/LitKineLink.h"
 
+CLitFrame GetJointPivot(CLitAssyGroup* group, const CLitLocation& place, bool leftHanded) {
+    const CLitFrame* const pivot = place.FindAttachedFrame();
+    CLitFrame frame = pivot ? *pivot : place.GetFrame();
+    const CLitKAssyGroup* const placed = group ? group->AsKGroup() : nullptr;
+    if (!placed || CLitFrame::IsMirrored(frame.GetMatrix()) == leftHanded) return frame;
+    const sglMatrixf& placement = place.GetFrame().GetMatrix();
+    for (int axis = 0; axis < 3; ++axis) {
+        if (!(placed->GetLocalLocation().GetMirroredAxes() & (1 << axis))) continue;
+        const sglVec3f normal = placement.column(axis).normalized();
+        const auto reflect = [&normal](const sglVec3f& v) {
+            return v - normal * (2 * v.dot(normal));
+        };
+        sglMatrixf matrix = frame.GetMatrix();
+        for (int c = 0; c < 3; ++c)
+            matrix.setColumn(c, reflect(matrix.column(c)));
+        matrix.setColumn(3, reflect(matrix.column(3) - placement.column(3)) + placement.column(3));
+        frame.SetMatrix(matrix);
+    }
+    return frame;
+}
+
 CLitKineNode::CLitKineNode(CLitAssyGroup* group, bool hold)
     : m_pGroup(group), m_heldGroup(hold ? group : nullptr) {}
 

@@ -5,6 +5,10 @@
 
 class CLitAssyGroup;
 
+/// The pivot of a group that stands in a place of the world, as joints see it. When a group is
+/// mirrored its pivot stays as it is, but its joints are mirrored along.
+CLitFrame GetJointPivot(CLitAssyGroup* group, const CLitLocation& place, bool leftHanded);
+
 /// A group as part of a mechanism: where it stood when the mechanism was built, and where the last
 /// solving puts it. Locations are in world coordinates; the attached frame is the pivot.
 class CLitKineNode : public CLitObject {

@@ -189,17 +189,27 @@ TEST_F(LitEditedMeshTest, PicturesThatTheShownViewHasNotTakenAreNotSaved) {
     EXPECT_EQ(describe(*m_sign), shown);
 }
 
-TEST_F(LitEditedMeshTest, TheMirroredAxisIsTheOneThatWasTyped) {
+TEST_F(LitEditedMeshTest, ScalesAreReadAsTheyWereTypedHoweverThePartIsTurned) {
     constexpr const char16_t* const axes[] = {u"Scale.X", u"Scale.Y", u"Scale.Z"};
-    for (const char16_t* const axis : axes) {
-        Change(*m_bolt, Make<CLitPropNumerical<float>>(axis, -1.0f));
-        const LitRef<CLitVornic> core = Reopen();
-        for (const char16_t* const each : axes) {
-            const auto scale = Find(*core, *m_bolt).GetPropertyById(IdOf(each));
-            EXPECT_EQ(dynamic_cast<CLitPropNumerical<float>&>(*scale).GetValue(),
-                      each == axis ? -1 : 1);
+    const sglVec3f cases[] = {{-1, 1, 1}, {1, -1, 1}, {2, 1, -3}, {-1, -1, 1}, {-1, -2, -1}};
+    for (const float turn : {0.0f, 1.0f, 3.0f}) {
+        for (const sglVec3f& typed : cases) {
+            for (int i = 0; i < 3; ++i)
+                Change(*m_bolt, Make<CLitPropNumerical<float>>(axes[i], typed[i]));
+            CLitLocation location = m_bolt->GetLocalLocation();
+            location.RotateAround({}, {1, 2, 1}, turn);
+            Change(*m_bolt, Make<CLitPropLocation>(u"Actor.Location", location));
+            const LitRef<CLitVornic> core = Reopen();
+            for (int i = 0; i < 3; ++i) {
+                const auto scale = Find(*core, *m_bolt).GetPropertyById(IdOf(axes[i]));
+                EXPECT_NEAR(dynamic_cast<CLitPropNumerical<float>&>(*scale).GetValue(), typed[i],
+                            1e-4);
+            }
+            for (int i = 0; i < 3; ++i)
+                Change(*m_bolt, Make<CLitPropNumerical<float>>(axes[i], 1.0f));
+            location.SetFrame({}, false);
+            Change(*m_bolt, Make<CLitPropLocation>(u"Actor.Location", location));
         }
-        Undo();
     }
 }
 

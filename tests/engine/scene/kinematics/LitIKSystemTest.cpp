@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 
 namespace {
@@ -13,19 +14,31 @@ CLitLocation At(float x, float y, float z = 0) {
     return location;
 }
 
-/// An arm along X: each link turns about Z at the end of the one before, a length of 10 away.
+/// The world, then its mirror images along each axis.
+std::array<CLitFrame, 4> MakeMirrored() {
+    std::array<CLitFrame, 4> frames;
+    for (int axis = 0; axis < 3; ++axis) {
+        sglMatrixf matrix;
+        matrix[5 * axis] = -1;
+        frames[axis + 1].SetMatrix(matrix);
+    }
+    return frames;
+}
+
+/// An arm along X: each link turns about Z at the end of the one before, a length of 10 away. All
+/// places are in the coordinates of its base.
 class Arm {
 public:
-    explicit Arm(int count) {
+    explicit Arm(int count, const CLitFrame& place = {}) : m_place(place) {
         const auto base = LitMake<PlainGroup>("base");
         m_groups.push_back(base);
         const auto root = LitMake<CLitKineNode>(base.get());
-        root->SetRest({});
+        root->SetRest(Placed({}));
         m_system->SetRootNode(root);
         for (int i = 0; i < count; ++i) {
             m_groups.push_back(AddGroup(*m_groups.back(), QString::number(i)));
             const auto link = LitMake<CLitKineLink>(m_groups.back().get());
-            link->SetLocation(At(10.0f * float(i), 0));
+            link->SetLocation(Placed(At(10.0f * float(i), 0)));
             m_system->AddNode(link);
         }
     }
@@ -36,24 +49,33 @@ public:
     LitRef<CLitKineGoal> Drag(int i) {
         const auto goal = LitMake<CLitKineGoal>();
         goal->SetLink(&Link(i));
-        goal->SetStart(sglMatrixf::translation({10.0f * float(i) + 10, 0, 0}));
+        goal->SetStart(m_place.GetMatrix() *
+                       sglMatrixf::translation({10.0f * float(i) + 10, 0, 0}));
         m_system->AddGoal(goal);
         return goal;
     }
     void Pull(CLitKineGoal& goal, const sglVec3f& target) {
-        goal.SetTarget(sglMatrixf::translation(target));
+        goal.SetTarget(m_place.GetMatrix() * sglMatrixf::translation(target));
         m_system->SetNeedsSolution();
     }
 
     /// Where a point that was there at rest has gone with the link.
     sglVec3f Moved(int i, const sglVec3f& point) {
         const CLitKineLink& link = Link(i);
-        return link.GetCurrent().GetFrame().PointToGlobal(
-            link.GetRest().GetFrame().PointToLocal(point));
+        return m_place.PointToLocal(link.GetCurrent().GetFrame().PointToGlobal(
+            link.GetRest().GetFrame().PointToLocal(m_place.PointToGlobal(point))));
     }
 
     LitRef<CLitIKSystem> m_system = LitMake<CLitIKSystem>();
     std::vector<LitRef<PlainGroup>> m_groups;
+
+private:
+    CLitLocation Placed(CLitLocation location) const {
+        location.ApplyMatrix(m_place.GetMatrix());
+        return location;
+    }
+
+    const CLitFrame m_place;
 };
 
 #define EXPECT_NEAR_POINT(a, b, tolerance)                                                         \
@@ -95,24 +117,27 @@ TEST(LitIKSystem, joints_stop_at_their_limits) {
     };
     const float c = 10 * std::cos(1.0f), s = 10 * std::sin(1.0f);
     const Case cases[] = {
-        {"turn", 5, -1, 1, {-10, 1, 0}, {c, s, 0}},
-        {"limits the wrong way round", 5, 1, -1, {-10, -1, 0}, {c, -s, 0}},
+        {"turn", 5, -0.5, 1, {-10, 1, 0}, {c, s, 0}},
+        {"limits the wrong way round", 5, 0.5, -1, {-10, -1, 0}, {c, -s, 0}},
         {"a wheel", 5, -3.14159, 3.14159, {-10, 0.1f, 0}, {-10, 0.1f, 0}},
         {"shift", 0, 0, 4, {30, 5, 0}, {14, 0, 0}},
         {"rest counts as allowed", 1, 3, 4, {10, -5, 0}, {10, 0, 0}},
     };
-    for (const Case& test : cases) {
-        Arm arm(1);
-        CLitKineLink& link = arm.Link(0);
-        link.m_bFree = {};
-        link.m_bFree[std::size_t(test.freedom)] = true;
-        link.m_fMin[std::size_t(test.freedom)] = test.min;
-        link.m_fMax[std::size_t(test.freedom)] = test.max;
-        link.m_bBoundariesActive = true;
-        const auto goal = arm.Drag(0);
-        arm.Pull(*goal, test.target);
-        arm.m_system->Solve();
-        EXPECT_NEAR_POINT(arm.Moved(0, {10, 0, 0}), test.reached, 0.01) << test.name;
+    for (const CLitFrame& place : MakeMirrored()) {
+        for (const Case& test : cases) {
+            Arm arm(1, place);
+            CLitKineLink& link = arm.Link(0);
+            link.m_bFree = {};
+            link.m_bFree[std::size_t(test.freedom)] = true;
+            link.m_fMin[std::size_t(test.freedom)] = test.min;
+            link.m_fMax[std::size_t(test.freedom)] = test.max;
+            link.m_bBoundariesActive = true;
+            const auto goal = arm.Drag(0);
+            arm.Pull(*goal, test.target);
+            arm.m_system->Solve();
+            EXPECT_NEAR_POINT(arm.Moved(0, {10, 0, 0}), test.reached, 0.01)
+                << test.name << ", X " << place.GetXAxis() << ", Y " << place.GetYAxis();
+        }
     }
 }
 
@@ -136,21 +161,23 @@ TEST(LitIKSystem, limits_hold_past_half_a_turn_drag_after_drag) {
 }
 
 TEST(LitIKSystem, a_ball_joint_turns_about_every_axis_within_its_limits) {
-    Arm arm(1);
-    CLitKineLink& link = arm.Link(0);
-    link.m_bFree = {false, false, false, true, true, true};
-    const auto goal = arm.Drag(0);
-    arm.Pull(*goal, {0, 6, 8});
-    EXPECT_TRUE(arm.m_system->Solve());
-    EXPECT_NEAR_POINT(arm.Moved(0, {10, 0, 0}), (sglVec3f{0, 6, 8}), 1e-3);
+    for (const CLitFrame& place : MakeMirrored()) {
+        Arm arm(1, place);
+        CLitKineLink& link = arm.Link(0);
+        link.m_bFree = {false, false, false, true, true, true};
+        const auto goal = arm.Drag(0);
+        arm.Pull(*goal, {0, 6, 8});
+        EXPECT_TRUE(arm.m_system->Solve());
+        EXPECT_NEAR_POINT(arm.Moved(0, {10, 0, 0}), (sglVec3f{0, 6, 8}), 1e-3);
 
-    arm.m_system->Reset();
-    link.m_bBoundariesActive = true;
-    link.m_fMin[4] = -0.5;
-    link.m_fMax[4] = 0.5;
-    arm.Pull(*goal, {0, 0, 10});
-    arm.m_system->Solve();
-    EXPECT_NEAR(arm.Moved(0, {10, 0, 0}).z, 10 * std::sin(0.5), 0.01);
+        arm.m_system->Reset();
+        link.m_bBoundariesActive = true;
+        link.m_fMin[4] = -0.5;
+        link.m_fMax[4] = 0.2;
+        arm.Pull(*goal, {0, 0, 10});
+        arm.m_system->Solve();
+        EXPECT_NEAR(arm.Moved(0, {10, 0, 0}).z, 10 * std::sin(0.5), 0.01);
+    }
 }
 
 TEST(LitIKSystem, a_pinned_hand_stays_while_the_arm_moves) {

@@ -163,6 +163,29 @@ TEST_F(LitKinematicManagerTest, a_dragged_door_turns_on_its_hinge_and_escape_clo
     EXPECT_TRUE(door->GetLocalFrame().GetXAxis().equals({1, 0, 0}, 1e-5));
 }
 
+TEST_F(LitKinematicManagerTest, limits_are_mirrored_with_the_group) {
+    const auto lid = Add(m_base.get(), {0, 0, 20});
+    SetType(*lid, LINEAR);
+    Set<CLitProp<bool>>(*lid, u"KinematicLink.BoundariesActivation", true);
+    Set<CLitPropNumerical<float>>(*lid, u"KinematicLink.DOF2MinValue", 20.0f);
+    Set<CLitPropNumerical<float>>(*lid, u"KinematicLink.DOF2MaxValue", 80.0f);
+    m_core->GetSelectionManager()->GetSelection()->Add(lid.get());
+    // A pivot stays when its group is mirrored. The second group has none yet.
+    for (const bool hasPivot : {true, false}) {
+        m_base->SetLocalLocation({});
+        if (hasPivot) m_base->SetLocalAttachedFrame({});
+        Set<CLitPropNumerical<float>>(m_base->MakeScaleZModifier(), -1.0f);
+        lid->UpdateNow();
+        ASSERT_TRUE(Manager().StartFreeDragging());
+        for (const auto& [pull, reached] : {std::pair{-30.0f, 50.0f}, {-90.0f, 80.0f}, {9, 20}}) {
+            Manager().DragLinkedGroup(lid.get(), sglMatrixf::translation({0, 0, pull}));
+            Manager().Step();
+            EXPECT_NEAR(lid->GetLocalFrame().GetOrigin().z, reached, 1e-2);
+        }
+        Manager().ResetToBuildPose();
+    }
+}
+
 /// One unit is one pixel, and the viewer looks down the z axis.
 class LitKineLinkSymbol : public GlFixture {
 protected:
