@@ -15,7 +15,7 @@ namespace {
 
 /// Views rewind the animation, away from the time that the objects show.
 CLitVornic& StopPlayback(CLitVornic& core) {
-    if (core.GetKeyframer()) core.GetKeyframer()->Stop();
+    if (core.GetKeyframer() && core.GetKeyframer()->IsRunning()) core.GetKeyframer()->Stop();
     return core;
 }
 

@@ -467,7 +467,8 @@ void CLitViewport::MakeThumbnails() {
     CLitKKeyframer* const keyframer = GetVornic()->GetKeyframer();
     CLitSceneManager* const scene = GetVornic()->GetSceneManager();
     const CLitKSelectionManager* const selections = GetSelectionManager();
-    if (!CanRedraw() || s_bPainting || !GetCamera()) return;
+    // An animation that waits for a dialog goes on afterwards.
+    if (!CanRedraw() || s_bPainting || !GetCamera() || keyframer->IsRunning()) return;
     // Keeping the document's state for later would end the ghosts.
     if (selections && selections->HasGhosts()) return;
     if (HasActiveQuery() || m_navigator->IsBusy() || m_navigator->HasUnrecordedMove() ||

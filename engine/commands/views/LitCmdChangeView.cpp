@@ -20,6 +20,7 @@
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitUnseen.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
@@ -377,7 +378,8 @@ bool CLitCmdChangeView::Apply() {
         manager->Send(layer ? &CLitIObsViewportManager::OnConfigurationApplying
                             : &CLitIObsViewportManager::OnViewApplying,
                       this, std::cref(*told));
-    if (CLitKKeyframer* const keyframer = core->GetKeyframer()) {
+    // A pause lasts while unseen pictures are taken.
+    if (CLitKKeyframer* const keyframer = core->GetKeyframer(); keyframer && !LitUnseen::IsOn()) {
         keyframer->StopAndRewind();
         if (state.m_bCaptured && !layer) keyframer->SetTimePos(state.m_fTime, this, false);
     }

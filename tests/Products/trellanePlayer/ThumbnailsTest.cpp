@@ -17,6 +17,8 @@
 #include "Fennix/property/LitPropNumerical.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 
+#include <QTimer>
+
 #include <map>
 #include <set>
 
@@ -129,4 +131,13 @@ TEST_F(ThumbnailsTest, show_other_views_and_times_and_leave_every_value_as_it_is
         EXPECT_EQ(Compare(before, ReadValues()), "");
         EXPECT_EQ(keyframer.GetTouchedObjects(), touched);
     }
+}
+
+TEST_F(ThumbnailsTest, leave_the_animation_paused) {
+    WriteAndOpen("sample.vrk");
+    QTimer::singleShot(1, [&] { Run(COMMAND_PAUSE); });
+    Run(COMMAND_PLAY);
+    ASSERT_TRUE(GetCore().GetKeyframer()->HasStopFrame());
+    Run(COMMAND_REDRAW_THUMBNAILS);
+    EXPECT_TRUE(GetCore().GetKeyframer()->HasStopFrame());
 }
