@@ -27,10 +27,10 @@ QRect GetCoveredArea(const CLitBBox& bound, float emPixels) {
 
 /// The first row is the lowest. The last one lies above the area and is covered wholly.
 QImage PaintCoverage(const LitGlyphLine& line, const QRect& area, float emPixels) {
-    QImage image(area.width(), area.height() + 1, QImage::Format_Alpha8);
-    image.fill(0);
-    std::ranges::fill_n(image.scanLine(area.height()), area.width(), std::uint8_t(255));
-    QPainter painter(&image);
+    // Pictures of other kinds are painted by several threads, which are woken up for each glyph.
+    QImage picture(area.width(), area.height() + 1, QImage::Format_ARGB32_Premultiplied);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.translate(-area.topLeft());
     for (const VectorGlyph& glyph : line.m_glyphs) {
@@ -46,6 +46,9 @@ QImage PaintCoverage(const LitGlyphLine& line, const QRect& area, float emPixels
         }
         painter.fillPath(path, Qt::black);
     }
+    painter.end();
+    QImage image = picture.convertToFormat(QImage::Format_Alpha8);
+    std::ranges::fill_n(image.scanLine(area.height()), area.width(), std::uint8_t(255));
     return image;
 }
 
