@@ -93,6 +93,15 @@ bool CLitKObjFactory::IsOlderThan(double version, const CLitLoadContext& context
     return !context.m_bCurrentForm && m_pVornic && m_pVornic->GetDocumentVersion() < version;
 }
 
+/// Views, selections and links know a node by the names on the way to it. The name is the same each
+/// time, since a document that is part of others isn't saved with them.
+static void NameApart(CLitAssyNode& node, const CLitAssyGroup& siblings) {
+    const QString name = node.GetName();
+    if (name.isEmpty()) return;
+    for (int number = siblings.GetChildCount() + 1; siblings.FindChild(node.GetName()); ++number)
+        node.SetName(name + u'~' + QString::number(number));
+}
+
 void CLitKObjFactory::LoadObject(const XmlElement& element, CLitModifiable& object,
                                  LitCreatedObjects& created, bool attach,
                                  CLitLoadContext& context) {
@@ -122,7 +131,10 @@ void CLitKObjFactory::LoadObject(const XmlElement& element, CLitModifiable& obje
 
     created.emplace_back(&object);
     if (attach) {
-        if (node && context.m_pParentGroup) context.m_pParentGroup->AddChild(node);
+        if (node && context.m_pParentGroup) {
+            NameApart(*node, *context.m_pParentGroup);
+            context.m_pParentGroup->AddChild(node);
+        }
         if (server) server->RegisterObject(QString(), &object);
     }
     LoadValues(element, object, context);

@@ -309,6 +309,8 @@ CLitObjGlobalServer::Names& CLitObjGlobalServer::UpdateDisplayNames() const {
     CollectByName(QString(), objects);
     for (CLitModifiable* object : objects)
         names.Display(object);
+    // An object that a person has given the root's name is meant before it.
+    if (root && !names.m_displayNames.contains(root->GetDisplayName())) names.Display(root);
     return names;
 }
 

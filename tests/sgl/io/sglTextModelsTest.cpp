@@ -44,11 +44,12 @@ TEST_F(sglTextModelsTest, CountsAndIndicesThatDoNotFitAreRefused) {
     EXPECT_FALSE(read("a.scm", m_material + "1 4000000000  4000000000  0 0 0"));
 }
 
-TEST_F(sglTextModelsTest, AListSkipsWhatIsMissingAndItself) {
+TEST_F(sglTextModelsTest, AListSkipsItselfAndWhatIsMissingAndFindsWhatLiesBesideIt) {
     read("a.xan", m_triangle);
-    const sglRef<sglNode> list = read("list.cmb", R"(3 "list.cmb" "none.xan" "a.xan")");
+    const sglRef<sglNode> list =
+        read("list.cmb", R"(5 "list.cmb" "none.xan" "a.xan" "A.XAN" "C:\authors\models\a.xan")");
     ASSERT_TRUE(list);
-    EXPECT_EQ(dynamic_cast<sglGroup&>(*list).getNumChildren(), 1u);
+    EXPECT_EQ(dynamic_cast<sglGroup&>(*list).getNumChildren(), 3u);
 }
 
 } // namespace

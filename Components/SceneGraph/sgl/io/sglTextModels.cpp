@@ -5,6 +5,7 @@
 #include "sgl/geosets/sglIndexedPolygonSet.h"
 #include "sgl/geosets/sglTriangleStripSet.h"
 #include "sgl/io/sglModelFile.h"
+#include "sgl/io/sglPluginRegistry.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/nodes/sglGroup.h"
 #include "sgl/state/sglLighting.h"
@@ -96,10 +97,13 @@ sglNode* sglLoadFile_cmb(const char* path, unsigned options) {
          count > 0 && std::getline(file, name, '"') && std::getline(file, name, '"'); --count) {
         if (name.empty()) continue;
         std::ranges::replace(name, '\\', '/');
-        const fs::path beside = own.parent_path() / name;
-        if (auto model =
-                sglReadModelFile(fs::exists(beside, ignored) ? beside.string() : name, options))
-            models.push_back(std::move(model));
+        // Lists come with their files, whatever folder the author had them in.
+        const std::string folder = own.parent_path().string();
+        std::string found;
+        if (!sglFindDataFile((own.parent_path() / name).string(), folder, found) &&
+            !sglFindDataFile(name, folder, found))
+            continue;
+        if (auto model = sglReadModelFile(found, options)) models.push_back(std::move(model));
     }
     open.pop_back();
 

@@ -46,6 +46,8 @@ TEST_F(ScriptedTree, the_tree_is_walked_down_and_up) {
     EXPECT_EQ(Children("P4"), "");
     EXPECT_EQ(Call("GetAssyChild", Named("Nobody#")).toString(), "");
     EXPECT_EQ(MembersIn(Call("GetAssyParents", Named("P1#P2#P3#")).toString()), "G1 G2");
+    const QVariant root = Call("GetAssyParents", Named("G1#"));
+    EXPECT_EQ(MembersIn(Call("GetAssyChild", root).toString()), "G1 G2 P4");
 
     const struct {
         QString named;

@@ -350,6 +350,24 @@ TEST_F(LitDocumentTest, documents_stand_in_documents) {
     EXPECT_EQ(HeightOf(*OpenDocument(At("b.vrk")), "right.rod"), 3);
 }
 
+TEST_F(LitDocumentTest, siblings_of_the_same_identifier_are_told_apart_each_time) {
+    WriteObjects("a.vrkXml", R"(<CLitAssyGroup Ident="bolt"/><CLitAssyGroup Ident="bolt"/>)"
+                             R"(<CLitAssyGroup Ident="bolt2"/><CLitAssyGroup Ident="bolt"/>)");
+    const auto listNames = [&] {
+        const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+        QStringList names;
+        for (CLitAssyNode& node : core->GetSceneManager()->GetAssyRoot()->GetChildren()) {
+            names << node.GetIdent();
+            EXPECT_EQ(core->GetSceneManager()->FindNodeByPath(node.GetIdent()), &node);
+        }
+        return names.join(u' ').toStdString();
+    };
+    const std::string names = listNames();
+    EXPECT_TRUE(names.starts_with("bolt bolt~")) << names;
+    EXPECT_NE(names.find(" bolt2 "), std::string::npos) << names;
+    EXPECT_EQ(listNames(), names);
+}
+
 TEST_F(LitDocumentTest, a_document_that_replaces_one_of_its_own_takes_that_in) {
     WriteObjects("middle.vrkXml", R"(<CLitAssyGroup Ident="m" IsInstanceOf="motor.vrkXml"/>)");
     const struct {
