@@ -14,14 +14,19 @@ def is_same(text, other):
 
 def key(element):
     """What tells an element from others of its name."""
-    names = 'Ident', 'Name', 'Type', 'Time', 'Pos', 'Id'
-    return element.tag, *(element.get(name) for name in names)
+    names = 'Name', 'Type', 'Time', 'Pos', 'Id'
+    return element.tag, ident(element), *(element.get(name) for name in names)
+
+
+def ident(element):
+    """Without the number that tells siblings of the same identifier apart."""
+    return element.get('Ident') and element.get('Ident').split('~')[0]
 
 
 def compare(expected, found, place=''):
     """Everything that is expected is there; there may be more."""
     for name, text in expected.attrib.items():
-        if not is_same(text, found.get(name, '')):
+        if name != 'Ident' and not is_same(text, found.get(name, '')):
             yield '%s %s = %s instead of %s' % (place, name, found.get(name), text)
     if sorted((expected.text or '').split('#')) != sorted((found.text or '').split('#')):
         yield '%s = %s instead of %s' % (place, found.text, expected.text)
