@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <utility>
 
 using Clock = std::chrono::steady_clock;
 using Seconds = std::chrono::duration<double>;
@@ -283,7 +284,12 @@ void CLitKeyframer::Play(bool stopAtMarker, bool reverse, std::int32_t startFram
         const bool isElsewhere = m_nStopFrame != -1 && m_fTime != float(m_nStopFrame);
         if (isElsewhere && !m_bRebaseClock && !m_bKeepPosition) StayAt(m_nStopFrame);
     }
-    m_bPlaying = false;
+    if (!std::exchange(m_bPlaying, false)) return;
+    // At its end, what is hidden gets the values of that moment, too.
+    CLitModifiableSet hidden;
+    for (const LitRef<CLitModifiable>& object : m_animated)
+        if (!object->IsShown() && !m_touched.contains(object)) hidden.insert(object);
+    if (!hidden.empty()) ApplyTimeChangeToSet(hidden, -1, m_fTime);
 }
 
 bool CLitKeyframer::IsInPlayer(const QWidget* widget) const {

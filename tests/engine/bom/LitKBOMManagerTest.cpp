@@ -209,11 +209,15 @@ TEST_F(LitKBOMManagerTest, the_panes_follow_a_playback_that_ends_by_itself) {
     const auto shown = [&] {
         return int(properties.GetShownProperties().Find<CLitPropUChar>(id)->GetValue());
     };
-    EXPECT_EQ(shown(), 200);
-    const std::uint32_t revision = m_bom.GetTableRevision();
-    keyframer.Play(true);
-    EXPECT_EQ(shown(), 60);
-    EXPECT_NE(m_bom.GetTableRevision(), revision);
+    for (const int visibility : {LIT_MODE_SHOWN, LIT_MODE_HIDDEN}) {
+        part->SetVisibilityMode(visibility);
+        keyframer.GoToStart();
+        EXPECT_EQ(shown(), 200) << visibility;
+        const std::uint32_t revision = m_bom.GetTableRevision();
+        keyframer.Play(true);
+        EXPECT_EQ(shown(), 60) << visibility;
+        EXPECT_NE(m_bom.GetTableRevision(), revision) << visibility;
+    }
 }
 
 TEST_F(LitKBOMManagerTest, renaming_a_line_is_undone_and_redone) {
