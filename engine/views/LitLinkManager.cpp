@@ -204,7 +204,9 @@ void CLitLinkManager::GoToMarker(const QString& label) {
 void CLitLinkManager::PlayFrom(const QString& label, bool toNextMarker) {
     const LitRef<CLitKKeyframer> keyframer(m_pVornic->GetKeyframer());
     if (!keyframer) return;
-    const CLitMarker* const marker = keyframer->FindMarkerByReference(label);
+    // Without a name it begins at the present time, even if a marker has none.
+    const CLitMarker* const marker =
+        label.isEmpty() ? nullptr : keyframer->FindMarkerByReference(label);
     const std::int32_t time = marker ? marker->GetTime() : -1;
     keyframer->AfterPlayback([keyframer, time, toNextMarker] {
         const LitRef<CLitVornic> core = keyframer->GetVornic();

@@ -103,7 +103,7 @@ QString CLitMarkerListCtrl::OnRenamed(int frame, const QString& label) {
     if (!marker) return label;
     const auto command = LitMake<CLitCmdChangeMarkers>(LitRef<CLitKeyframer>(keyframer));
     command->RenameMarker(marker, label);
-    GetVornic()->GetCommandManager()->PushCommand(command);
+    if (!command->IsEmpty()) GetVornic()->GetCommandManager()->PushCommand(command);
     return keyframer->FindMarker(frame)->GetLabel();
 }
 

@@ -19,9 +19,10 @@
 #include "Fennix/property/LitPropLink.h"
 
 // Links name a marker by its label. Those of the document that lead to `from` lead to `to` then;
-// with places only those there. Tells which ones these were.
+// with places only those there. Tells which ones these were. Without `to` it changes nothing.
 std::set<CLitCmdChangeMarkers::LinkPlace>
-CLitCmdChangeMarkers::Redirect(const CLitVornic& core, const QString& from, const QString& to,
+CLitCmdChangeMarkers::Redirect(const CLitVornic& core, const QString& from,
+                               const std::optional<QString>& to,
                                const std::set<LinkPlace>* places) {
     static const std::int32_t s_nLink = CLitPropIDServer::Instance().GetID(u"Link");
     std::set<LinkPlace> changed;
@@ -32,9 +33,12 @@ CLitCmdChangeMarkers::Redirect(const CLitVornic& core, const QString& from, cons
         for (const QString& scheme : {QStringLiteral("marker://"), QStringLiteral("play://"),
                                       QStringLiteral("playmarkersequence://")}) {
             if (target.m_strValue != scheme + from) continue;
-            target.m_strValue = scheme + to;
-            link->SetValue(target);
+            // Playback without a marker begins at the present time.
+            if (from.isEmpty() && scheme != u"marker://") continue;
             changed.insert(place);
+            if (!to) return false;
+            target.m_strValue = scheme + *to;
+            link->SetValue(target);
             return true;
         }
         return false;
@@ -59,7 +63,7 @@ CLitCmdChangeMarkers::Redirect(const CLitVornic& core, const QString& from, cons
     for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews())
         for (const auto& [object, values] : view->GetPropertyMap().GetObjectSets())
             if (values) redirect({object, view, LinkPlace::AT_REST}, values->FindProperty(s_nLink));
-    if (!changed.empty() && core.GetPropertyManager())
+    if (to && !changed.empty() && core.GetPropertyManager())
         core.GetPropertyManager()->RefreshSelection();
     return changed;
 }
@@ -83,7 +87,7 @@ void CLitCmdChangeMarkers::RemoveMarker(const CLitMarker* marker) {
 }
 
 void CLitCmdChangeMarkers::RenameMarker(const CLitMarker* marker, const QString& label) {
-    if (!marker || !m_keyframer) return;
+    if (!marker || !m_keyframer || (label.isEmpty() && IsLinked(*marker))) return;
     QString name = label;
     const auto isTaken = [&] {
         const CLitMarker* const found = m_keyframer->FindMarkerByReference(name);
@@ -94,6 +98,17 @@ void CLitCmdChangeMarkers::RenameMarker(const CLitMarker* marker, const QString&
     const LitRef<CLitMarker> renamed = LitClone(*marker);
     renamed->SetLabel(name);
     m_target.push_back({marker->GetTime(), renamed});
+}
+
+const CLitVornic* CLitCmdChangeMarkers::GetVornic() const {
+    const auto* const own = dynamic_cast<const CLitKKeyframer*>(m_keyframer.get());
+    return own ? own->GetVornic() : nullptr;
+}
+
+bool CLitCmdChangeMarkers::IsLinked(const CLitMarker& marker) const {
+    const QString& label = marker.GetLabel();
+    return GetVornic() && m_keyframer->FindMarkerByReference(label) == &marker &&
+           !Redirect(*GetVornic(), label, {}).empty();
 }
 
 void CLitCmdChangeMarkers::Capture() {
@@ -108,8 +123,7 @@ bool CLitCmdChangeMarkers::Apply() {
     if (!m_keyframer) return false;
     for (const Edit& edit : m_target)
         if (!edit.m_marker) m_keyframer->RemoveMarker(edit.m_nTime);
-    const auto* const own = dynamic_cast<const CLitKKeyframer*>(m_keyframer.get());
-    const CLitVornic* const core = own ? own->GetVornic() : nullptr;
+    const CLitVornic* const core = GetVornic();
     for (const Edit& edit : m_target) {
         if (!edit.m_marker) continue;
         const LitRef<CLitMarker> former = m_keyframer->FindMarker(edit.m_nTime);

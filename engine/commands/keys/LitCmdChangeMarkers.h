@@ -7,6 +7,7 @@
 
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -29,9 +30,11 @@ public:
     /// These ignore null.
     /// @{
     void RemoveMarker(const CLitMarker* marker);
-    /// Links know markers by their labels: one that is taken gets a number.
+    /// Links know markers by their labels: one that is taken gets a number, and a marker that they
+    /// lead to doesn't become nameless.
     void RenameMarker(const CLitMarker* marker, const QString& label);
     /// @}
+    bool IsEmpty() const { return m_target.empty(); }
 
     bool Apply() override;
     bool Swap() override;
@@ -57,8 +60,11 @@ private:
         auto operator<=>(const LinkPlace&) const = default;
     };
 
+    /// Null when the keyframer is no document's.
+    const CLitVornic* GetVornic() const;
+    bool IsLinked(const CLitMarker& marker) const;
     static std::set<LinkPlace> Redirect(const CLitVornic& core, const QString& from,
-                                        const QString& to,
+                                        const std::optional<QString>& to,
                                         const std::set<LinkPlace>* places = nullptr);
 
     LitRef<CLitKeyframer> m_keyframer;

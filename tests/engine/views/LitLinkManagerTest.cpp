@@ -170,6 +170,23 @@ TEST_F(LitLinkManagerTest, LinksStayApartWhenAMarkerIsGivenTheNameOfAnother) {
     }
 }
 
+TEST_F(LitLinkManagerTest, OnlyMarkersWithoutLinksBecomeNamelessAndPlaybackDoesNotBeginThere) {
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    const auto part = MakePart<CLitActorMesh>(MakeGeode({MakeLitTriangle()}));
+    part->SetLink(CLitLink(QStringLiteral("play://M20")));
+    Animate(*part);
+    for (const auto& [time, name] : {std::pair{0, ""}, {10, ""}, {20, "M20"}}) {
+        const auto rename = LitMake<CLitCmdChangeMarkers>(LitRef<CLitKeyframer>(&keyframer));
+        rename->RenameMarker(keyframer.FindMarker(time), QString());
+        m_core->GetCommandManager()->PushCommand(rename);
+        EXPECT_EQ(keyframer.FindMarker(time)->GetLabel(), QLatin1String(name)) << time;
+    }
+    EXPECT_EQ(part->GetLink().m_strValue, "play://M20");
+    keyframer.SetTimePos(12, nullptr, true);
+    GetLinks().Activate(CLitLink(QStringLiteral("playmarkersequence://")));
+    EXPECT_EQ(keyframer.GetTime(), 20);
+}
+
 TEST_F(LitLinkManagerTest, PlaysUpToAMarkerAlsoWherePlaybackLoops) {
     CLitKKeyframer& keyframer = *m_core->GetKeyframer();
     const auto part = MakePart(MakeGeode({MakeLitTriangle()}));
