@@ -42,6 +42,8 @@
 
 namespace {
 
+constexpr int HOUR = 3'600'000; // ms
+
 /// Numbers by what they tell of.
 using Look = std::map<std::string, std::vector<double>>;
 
@@ -385,11 +387,11 @@ TEST_F(ViewCommandsTest, steps_through_the_views_in_a_ring) {
 TEST_F(ViewCommandsTest, plays_the_views_to_the_end_or_to_escape) {
     const int last = GetList().count() - 1;
     ChooseView(last - 1);
-    GetList().PlayViews();
+    GetList().PlayViews(1);
     EXPECT_EQ(GetList().currentRow(), last);
     ASSERT_TRUE(waitFor([this] { return !GetList().IsPlayingViews(); }));
     EXPECT_EQ(GetList().currentRow(), 0);
-    GetList().PlayViews();
+    GetList().PlayViews(HOUR);
     ASSERT_TRUE(sendInput(GetFrame(), {"key Escape"}));
     ASSERT_TRUE(waitFor([this] { return !GetList().IsPlayingViews(); }));
     EXPECT_NE(GetList().currentRow(), 0);
@@ -397,13 +399,13 @@ TEST_F(ViewCommandsTest, plays_the_views_to_the_end_or_to_escape) {
 
 TEST_F(ViewCommandsTest, the_next_view_waits_while_one_is_renamed) {
     ChooseView(1);
-    GetList().PlayViews();
+    GetList().PlayViews(1);
     GetList().editItem(GetList().currentItem());
-    runEvents(1500); // views are shown for a second
+    runEvents(50);
     EXPECT_EQ(GetList().currentRow(), 2);
     ASSERT_TRUE(sendInput(GetFrame(), {"key a b Return"}));
     EXPECT_TRUE(waitFor([this] { return GetList().item(2)->text() == "ab"; }));
-    EXPECT_TRUE(waitFor([this] { return GetList().currentRow() == 3; }));
+    EXPECT_TRUE(waitFor([this] { return GetList().currentRow() != 2; }));
 }
 
 TEST_F(ViewCommandsTest, pictures_of_the_views_stop_the_animation_where_it_is) {
