@@ -12,6 +12,7 @@
 #include <gtest/gtest.h>
 
 #include <csignal>
+#include <cstdlib>
 #include <sys/resource.h>
 #include <sys/wait.h>
 
@@ -77,7 +78,7 @@ TEST_F(CrashReporterTest, every_kind_of_crash_leaves_a_report_and_ends_by_its_si
         {[] { *reinterpret_cast<volatile int*>(0x10) = 1; }, SIGSEGV, "Write to location 00000010"},
         {[] { Descend(std::array<char, 1>().data()); }, SIGSEGV, "#63 0x"},
         {[] { reinterpret_cast<void (*)()>(0x20)(); }, SIGSEGV, "?? ?? "},
-        {[] { std::terminate(); }, SIGABRT, "(SIGABRT)"}};
+        {[] { std::abort(); }, SIGABRT, "(SIGABRT)"}};
     const QString program = QFileInfo(QCoreApplication::applicationFilePath()).fileName();
     for (const auto& test : cases) {
         SCOPED_TRACE(test.text);
