@@ -32,6 +32,12 @@ public:
         // What is only inserted doesn't change how the document is seen.
         if (ground && (context.m_bAsDocument || context.m_pScenario))
             LoadValues(element, *ground, context);
+        if (ground && context.m_bAsDocument) {
+            ground->ReadNeutralVisibility(element);
+            if (ground->GetVisibilityState() != LIT_LIVING)
+                m_pVornic->GetViewportManager()->SetActorVisibilityMode(
+                    ground, ground->GetVisibilityState());
+        }
         return ground;
     }
     bool LoadScenario(const platform::XmlElement& element, CLitLoadContext& context) override {

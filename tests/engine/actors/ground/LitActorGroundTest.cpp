@@ -1,5 +1,6 @@
 #include "engine/actors/ground/LitActorGround.h"
 
+#include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/scenemanager/LitDocumentSetUp.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
@@ -99,6 +100,18 @@ TEST_F(GroundTest, IsBackInTheAnimationAfterAViewWithoutIt) {
     EXPECT_FALSE(GetGround().IsVisible());
     m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     EXPECT_TRUE(GetGround().IsVisible());
+}
+
+TEST_F(GroundTest, StaysHiddenInTheSavedDocument) {
+    AddBlock({0, 0, 3}, {0.8f, 0.1f, 3.2f});
+    for (const int mode : {LIT_MODE_HIDDEN, LIT_MODE_SHOWN}) {
+        const auto command = LitMake<CLitCmdChangeVisibility>(&GetManager());
+        command->SetActorVisibility(&GetGround(), mode);
+        GetHistory().PushCommand(command);
+        const LitRef<CLitVornic> opened = SaveAndOpen();
+        EXPECT_EQ(opened->GetSceneManager()->GetEnvironmentActor()->IsVisible(),
+                  mode == LIT_MODE_SHOWN);
+    }
 }
 
 TEST_F(GroundTest, WhatIsNoLongerFittedIsSavedAsItLies) {
