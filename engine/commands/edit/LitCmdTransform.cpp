@@ -16,6 +16,15 @@ static const LitCommandRegistrar s_cmdTransformRegistrar("CLitCmdTransform", [](
 CLitCmdTransform::CLitCmdTransform(CLitVornic* core)
     : CLitCmdChangePropertyMap(core ? core->GetPropertyManager() : nullptr), m_pVornic(core) {}
 
+CLitFrame CLitCmdTransform::GetAxes(const CLitFrame& pivot) {
+    CLitFrame axes = pivot.CopyOrthonormalized();
+    if (!CLitFrame::IsMirrored(pivot.GetMatrix())) return axes;
+    sglMatrixf matrix = axes.GetMatrix();
+    matrix.setColumn(1, -matrix.column(1));
+    axes.SetMatrix(matrix);
+    return axes;
+}
+
 static LitRef<CLitPropLocation> MakeMovedPlace(const CLitKAssyGroup& object,
                                                const sglMatrixf& matrix,
                                                const CLitCmdTransform::Options& options) {
@@ -43,7 +52,7 @@ void CLitCmdTransform::SetFromLocalMatrix(const Groups& objects, const sglMatrix
                                           const Options& options) {
     for (CLitKAssyGroup* const object : objects) {
         const CLitFrame pivot =
-            CLitLocation(object->GetWorldLocation()).GetAttachedFrame().CopyOrthonormalized();
+            GetAxes(CLitLocation(object->GetWorldLocation()).GetAttachedFrame());
         const sglMatrixf movement = pivot.GetMatrix() * matrix * pivot.GetInverseMatrix();
         GetMap().SetProperty(object, MakeMovedPlace(*object, movement, options));
     }

@@ -21,6 +21,9 @@ public:
         /// Of the new locations: 1 for a translation.
         unsigned m_nFlag = 0;
     };
+    /// Those of a pivot, at right angles and without scale. They are mirrored where it is.
+    static CLitFrame GetAxes(const CLitFrame& pivot);
+
     using Groups = std::vector<CLitKAssyGroup*>;
     /// Moves the objects by a matrix of the world, or by one of each object's own pivot.
     /// @{

@@ -101,10 +101,12 @@ sglMatrixf CLitGizRot::MatrixForFreeRotation(const QPoint& pixel) const {
         return {};
     const QSize size = GetViewport()->GetSize();
     const CLitFrame& camera = projection->GetCameraFrame();
+    // Mirrored axes turn the other way round.
+    const double turns = CLitFrame::IsMirrored(GetLocalFrame().GetMatrix()) ? -2 : 2;
     return MatrixFromAxisAngle(GetLocalFrame().VectorToLocal(camera.GetXAxis()),
-                               4 * HALF_TURN * dy / size.height()) *
+                               2 * HALF_TURN * turns * dy / size.height()) *
            MatrixFromAxisAngle(GetLocalFrame().VectorToLocal(camera.GetYAxis()),
-                               4 * HALF_TURN * dx / size.width());
+                               2 * HALF_TURN * turns * dx / size.width());
 }
 
 // Typed angles

@@ -44,7 +44,7 @@ CLitGizTransform::~CLitGizTransform() = default;
 
 void CLitGizTransform::SetGizmoFrame(const CLitFrame& frame) {
     const sglVec3f grabbed = GetLocalFrame().PointToGlobal(m_startPoint);
-    SetLocalFrame(frame.CopyOrthonormalized());
+    SetLocalFrame(CLitCmdTransform::GetAxes(frame));
     m_startPoint = GetLocalFrame().PointToLocal(grabbed);
 }
 

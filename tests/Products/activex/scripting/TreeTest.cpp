@@ -158,6 +158,23 @@ TEST_F(ScriptedTree, parts_turn_and_move_in_three_systems) {
     EXPECT_FALSE(Call("TranslateInWCS", "", 1, 2, 3).toBool());
 }
 
+TEST_F(ScriptedTree, a_mirrored_part_turns_and_moves_in_its_own_axes) {
+    const QString axes = R"(<Origin X="0" Y="0" Z="0"/><VX X="-1" Y="0" Z="0"/>
+                            <VY X="0" Y="1" Z="0"/><VZ X="0" Y="0" Z="1"/>)";
+    const QString part = Named("P4#");
+    Call("SetPropertySet", part,
+         QString("<CLitPropertySet><Actor.Location><Frame>%1</Frame><Pivot>%1</Pivot>"
+                 "</Actor.Location></CLitPropertySet>")
+             .arg(axes));
+    sglMatrixf place;
+    place[0] = -1;
+    ExpectMatrix("GetLocationInWorld", "P4", place);
+    Call("TranslateInLCS", part, 1, 2, 3);
+    ExpectMatrix("GetLocationInWorld", "P4", place * Move(1, 2, 3));
+    Call("RotateInLCS", part, 0, 0, 0, 0, 0, 1, QUARTER);
+    ExpectMatrix("GetLocationInWorld", "P4", place * Move(1, 2, 3) * TurnZ(QUARTER));
+}
+
 TEST_F(ScriptedTree, the_whole_tree_moves_in_front_of_the_camera) {
     const auto steps = CountSteps();
     Call("TranslateInWCS", Named(GetViewport().GetName() + u'#'), 1, 0, 0); // has no place
