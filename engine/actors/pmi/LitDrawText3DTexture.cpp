@@ -5,7 +5,9 @@
 #include "engine/factories/LitDrawComponentFactory.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/scene/drawn/LitPropertyTable.h"
+#include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitDC.h"
+#include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
 #include "sgl/geosets/sglTexCoordPtr.h"
@@ -23,6 +25,15 @@ sglRef<sglTextureFont> GetText3DFont() {
                      .weight = 400,
                      .pitchAndFamily = FIXED_PITCH,
                      .faceName = QStringLiteral("DejaVu Sans Mono")}));
+}
+
+/// Nobody could read the text of a mirrored group. In the mirror image on the ground, whose camera
+/// is mirrored too, it belongs so.
+bool IsDrawnMirrored(const CLitCamera& camera) {
+    sglMatrixf matrix;
+    glGetFloatv(GL_MODELVIEW_MATRIX, matrix.data());
+    return CLitFrame::IsMirrored(matrix) !=
+           CLitFrame::IsMirrored(CLitFrame(camera.GetNode()).GetMatrix());
 }
 
 const LitPropertyTable<CLitDrawText3DTexture>& GetText3DProperties() {
@@ -97,6 +108,10 @@ void CLitDrawText3DTexture::drawImpl(const sglTexCoordList&) {
     const CLitDC& dc = CLitDC::GetCurrent();
     if (dc.m_nPass != LIT_PASS_ORDINARY || !dc.GetViewport()) return;
     m_location.GetFrame().PushGLMatrix();
+    if (IsDrawnMirrored(*dc.GetViewport()->GetCamera())) {
+        glTranslatef(m_textSet->getWidth(), 0, 0);
+        glScalef(-1, 1, 1);
+    }
     const auto share = [](std::uint8_t byte) { return float(byte) / 255; };
     m_textSet->setColor({share(m_color.m_nRed), share(m_color.m_nGreen), share(m_color.m_nBlue),
                          FadePmiAlpha(share(m_color.m_nAlpha))});

@@ -255,6 +255,19 @@ TEST_F(LitShapesTest, PmiTextsShowInTheFirstFrameWithAllTheirCharacters) {
     EXPECT_EQ(FindRed(Photograph()), letter);
 }
 
+TEST_F(LitShapesTest, APmiTextCanBeReadInAMirroredGroup) {
+    const auto pmi = AddPmiText("L");
+    for (const float side : {1.0f, -1.0f}) {
+        CLitFrame frame;
+        frame.SetMatrix({{side, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}});
+        pmi->SetLocalFrame(frame);
+        const QImage picture = Photograph();
+        const QRect letter = FindRed(picture);
+        const QRect top(letter.topLeft(), QSize(letter.width(), letter.height() / 2));
+        EXPECT_LT(FindRed(picture.copy(top)).right(), letter.width() / 2) << side;
+    }
+}
+
 TEST_F(LitShapesTest, TextsAndMarksStayFilledWherePartsAreWires) {
     AddPmiText("Text");
     const auto point = AddMark<CLitActorPoint, CLitDrawPoint>({{1, 0, 0}});
