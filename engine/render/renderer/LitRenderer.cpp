@@ -214,7 +214,9 @@ bool CLitRenderer::BeginView(const QSize& size, sglView& view, CLitCamera* camer
     if (SmoothsPolygons()) SmoothOpaqueActors(true);
     SetGlobalAmbientLight();
     CaptureCameraMatrices(camera, *m_frameMatrices);
-    if (IsGroundVisible()) FitGroundToScene(*scene->GetEnvironment(), *GetViewportManager());
+    // Hidden, too: it may be shown when it is no longer fitted.
+    if (CLitIEnvironment* const environment = scene->GetEnvironment())
+        FitGroundToScene(*environment, *GetViewportManager());
     return true;
 }
 

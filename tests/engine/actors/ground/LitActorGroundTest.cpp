@@ -61,6 +61,14 @@ TEST_F(GroundTest, FitsUnderTheModelAndFadesTowardsItsRim) {
     EXPECT_TRUE(IsNearPoint({0.8f, 0.05f, 3.1f}, GetCenter()));
 }
 
+TEST_F(GroundTest, KeepsTheSizeOfTheModelWhenItIsNoLongerFittedWhileHidden) {
+    GetManager().SetActorVisibilityMode(&GetGround(), LIT_MODE_HIDDEN);
+    AddBlock({0, 0, 3}, {0.8f, 0.1f, 3.2f});
+    Photograph();
+    ChangeValue<Flag>(GetGround(), u"Ground.Auto.Size", false);
+    EXPECT_NEAR(1.6f, GetDiameter(), 1e-5);
+}
+
 TEST_F(GroundTest, LiesUnderThePartsHoweverLowTheirDimensionsReach) {
     const auto block = AddBlock({0, 0, 3}, {0.8f, 0.1f, 3.2f});
     Surveyor(*m_core).Add<CLitQuotationBetweenPoints>(
