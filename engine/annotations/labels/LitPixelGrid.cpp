@@ -26,9 +26,15 @@ std::optional<LitPixelGrid> LitPixelGrid::Find(float length, bool flip) {
                          std::abs(upwards.y - across.x) < tolerance;
     if (!upright) return {};
     const auto pixel = float(length / across.x);
-    return LitPixelGrid({float(std::round(origin.x) - origin.x) * pixel,
-                         float(std::round(origin.y) - origin.y) * pixel * up},
-                        pixel, flip);
+    const sglVec2d corner{std::round(origin.x), std::round(origin.y)};
+    return LitPixelGrid(
+        {float(corner.x - origin.x) * pixel, float(corner.y - origin.y) * pixel * up}, pixel, flip,
+        {-corner.x, -corner.y, double(area[2]), double(area[3])});
+}
+
+bool LitPixelGrid::Shows(const QRectF& pixels) const {
+    return pixels.left() < m_target.right() && pixels.right() > m_target.left() &&
+           pixels.top() < m_target.bottom() && pixels.bottom() > m_target.top();
 }
 
 void LitPixelGrid::MultiplyMatrix() const {

@@ -2,6 +2,8 @@
 
 #include "sgl/sglVec.h"
 
+#include <QRectF>
+
 #include <optional>
 
 /// Where the pixels of the target lie in the XY plane of OpenGL's current coordinates.
@@ -17,14 +19,18 @@ public:
     /// The corner of a pixel that is nearest to the origin.
     const sglVec2f& GetCorner() const { return m_corner; }
     /// @}
+    /// Whether any of a rectangle lies in the target. It is given in pixels from that corner, y
+    /// upwards.
+    bool Shows(const QRectF& pixels) const;
     /// Makes the coordinates pixels from that corner, y upwards.
     void MultiplyMatrix() const;
 
 private:
-    LitPixelGrid(const sglVec2f& corner, float pixel, bool flip)
-        : m_corner(corner), m_fPixel(pixel), m_bFlip(flip) {}
+    LitPixelGrid(const sglVec2f& corner, float pixel, bool flip, const QRectF& target)
+        : m_corner(corner), m_fPixel(pixel), m_bFlip(flip), m_target(target) {}
 
     sglVec2f m_corner;
     float m_fPixel;
     bool m_bFlip;
+    QRectF m_target;
 };

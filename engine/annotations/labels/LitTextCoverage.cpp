@@ -17,14 +17,6 @@
 
 namespace {
 
-/// With an empty pixel all around.
-QRect GetCoveredArea(const CLitBBox& bound, float emPixels) {
-    const sglVec3f low = bound.min * emPixels, high = bound.max * emPixels;
-    return QRectF(QPointF(low.x, low.y), QPointF(high.x, high.y))
-        .toAlignedRect()
-        .adjusted(-1, -1, 1, 1);
-}
-
 /// The first row is the lowest. The last one lies above the area and is covered wholly.
 QImage PaintCoverage(const LitGlyphLine& line, const QRect& area, float emPixels) {
     // Pictures of other kinds are painted by several threads, which are woken up for each glyph.
@@ -59,9 +51,17 @@ bool LitTextCoverage::Suits(const CLitBBox& bound, float emPixels) {
     return emPixels <= LARGEST_EM && bound.GetMaxSize() * emPixels <= LARGEST_SIDE;
 }
 
+// With an empty pixel all around.
+QRect LitTextCoverage::GetArea(const CLitBBox& bound, float emPixels) {
+    const sglVec3f low = bound.min * emPixels, high = bound.max * emPixels;
+    return QRectF(QPointF(low.x, low.y), QPointF(high.x, high.y))
+        .toAlignedRect()
+        .adjusted(-1, -1, 1, 1);
+}
+
 LitTextCoverage::LitTextCoverage(const LitGlyphLine& line, const CLitBBox& bound, float emPixels)
     : m_fEmPixels(emPixels),
-      m_area(GetCoveredArea(bound, emPixels)),
+      m_area(GetArea(bound, emPixels)),
       m_nContextGroup(sgl::getCurrentGroup()) {
     const QImage image = PaintCoverage(line, m_area, emPixels);
     glPushAttrib(GL_TEXTURE_BIT);

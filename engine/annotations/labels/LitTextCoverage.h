@@ -11,6 +11,8 @@ public:
     /// Small enough for a texture; larger text is smooth enough as polygons. The bound is the
     /// line's, in em units.
     static bool Suits(const CLitBBox& bound, float emPixels);
+    /// The pixels that it says something of, from the start of the base line, y upwards.
+    static QRect GetArea(const CLitBBox& bound, float emPixels);
 
     /// Needs a current context; the destructor doesn't.
     LitTextCoverage(const LitGlyphLine& line, const CLitBBox& bound, float emPixels);
@@ -25,7 +27,6 @@ public:
 
 private:
     float m_fEmPixels;
-    /// From the start of the base line, y upwards.
     QRect m_area;
     unsigned m_nTexture = 0;
     int m_nContextGroup;

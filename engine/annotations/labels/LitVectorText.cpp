@@ -92,10 +92,13 @@ void CLitVectorText::DrawSmooth(float size, bool flip, float scale, const sglVec
     const std::optional<LitPixelGrid> grid = LitPixelGrid::Find(em, flip);
     const float emPixels = grid ? em / grid->GetPixelLength() : 0;
     if (grid && LitTextCoverage::Suits(m_bound, emPixels)) {
-        glPushMatrix();
-        grid->MultiplyMatrix();
-        GetCoverage(emPixels).Draw();
-        glPopMatrix();
+        // Of a long text, or of many labels, most may lie outside.
+        if (grid->Shows(LitTextCoverage::GetArea(m_bound, emPixels))) {
+            glPushMatrix();
+            grid->MultiplyMatrix();
+            GetCoverage(emPixels).Draw();
+            glPopMatrix();
+        }
     } else {
         LitPrimitiveBatch::Flush();
         DrawFilled(size * scale, flip);
