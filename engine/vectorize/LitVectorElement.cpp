@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr float DEFAULT_FONT_SIZE = 8;
-
 CLitColor ResolveColor(const std::optional<CLitColor>& color, float opacity) {
     CLitColor resolved = color.value_or(CLitColor(0, 0, 0));
     resolved.m_nAlpha = std::uint8_t(std::clamp(opacity, 0.0f, 1.0f) * 255);
@@ -32,12 +30,12 @@ std::vector<float> ScaleDashes(const CLitVectorStyle& style, float scale) {
 }
 
 /// Fills in the defaults. The width of the stroke is the style's, unscaled.
-LitVectoPaint ResolvePaint(const CLitVectorStyle& style, bool closed, float alpha) {
+LitVectoPaint ResolvePaint(const CLitVectorStyle& style, float alpha) {
     using enum LitPaintMode;
     LitVectoPaint paint;
-    if (style.m_fillMode ? style.m_fillMode == LIT_COLOR : closed)
-        paint.m_fill = ResolveFillColor(style, alpha);
-    if (style.m_strokeMode ? style.m_strokeMode == LIT_COLOR : !style.m_fillMode && !closed) {
+    paint.m_fillRule = style.m_fillRule.value_or(LitFillRule::LIT_NON_ZERO);
+    if (style.m_fillMode != LIT_NONE) paint.m_fill = ResolveFillColor(style, alpha);
+    if (style.m_strokeMode == LIT_COLOR) {
         const float opacity = style.m_strokeOpacity.value_or(1) * style.m_opacity.value_or(1);
         paint.m_stroke = {.m_color = ResolveColor(style.m_strokeColor, opacity * alpha),
                           .m_fWidth = style.m_strokeWidth.value_or(1)};
@@ -61,12 +59,6 @@ std::vector<LitContour> MapPoints(std::vector<LitContour> contours, Function fun
     for (LitContour& contour : contours)
         std::ranges::transform(contour, contour.begin(), function);
     return contours;
-}
-
-/// The share of a text's width that lies left of its anchor.
-float GetAnchorShare(const CLitVectorStyle& style) {
-    if (style.m_textAnchor == LitTextAnchor::LIT_END) return 1;
-    return style.m_textAnchor == LitTextAnchor::LIT_MIDDLE ? 0.5f : 0;
 }
 
 } // namespace
@@ -143,16 +135,33 @@ CLitBBox CLitVectorElementPath::GetBound(const CLitVectorStyle&) const {
     return bound;
 }
 
+// A straight line has no inside.
+LitVectoPaint CLitVectorElementPath::GetPaint(const CLitVectorStyle& style, float alpha) const {
+    LitVectoPaint paint = ResolvePaint(style, alpha);
+    if (std::ranges::all_of(m_subpaths, [](const Subpath& path) { return path.size() < 3; }))
+        paint.m_fill.reset();
+    return paint;
+}
+
 void CLitVectorElementPath::Export(const LitVectorExport& output,
                                    const LitVectorPlace& place) const {
     const CLitVectorStyle style = Inherit(place.m_style);
-    LitVectoPaint paint = ResolvePaint(style, m_bClosed, output.m_fAlpha);
+    LitVectoPaint paint = GetPaint(style, output.m_fAlpha);
     if (paint.m_stroke) paint.m_stroke->m_fWidth *= output.m_fWidthFactor * place.m_fLineScale;
     std::vector<LitContour> contours = MapPoints(
         m_subpaths, [&](const sglVec3f& point) { return ToOutput(point, output, place); });
-    if (paint.m_fill && contours.size() == 1)
-        return output.m_writer.WritePolygon(contours[0], paint);
-    if (paint.m_fill && !contours.empty()) return output.m_writer.WriteContours(contours, paint);
+    if (paint.m_fill) {
+        // The stroke of an open path, and one with dashes, is written by itself.
+        const bool together = m_bClosed && !style.m_dash;
+        const std::optional<CLitVectoLineStyle> stroke = paint.m_stroke;
+        if (!together) paint.m_stroke.reset();
+        if (contours.size() == 1)
+            output.m_writer.WritePolygon(contours[0], paint);
+        else
+            output.m_writer.WriteContours(contours, paint);
+        if (together) return;
+        paint.m_stroke = stroke;
+    }
     if (!paint.m_stroke) return;
 
     CLitVectoLineStyle& stroke = *paint.m_stroke;
@@ -177,16 +186,17 @@ void CLitVectorElementPath::CollectDashArrays(std::vector<std::vector<float>>& a
 void CLitVectorElementPath::AddToMesh(CLitVectorMeshBuilder& builder,
                                       const LitVectorPlace& place) const {
     const CLitVectorStyle style = Inherit(place.m_style);
-    const LitVectoPaint paint = ResolvePaint(style, m_bClosed, 1);
+    const LitVectoPaint paint = GetPaint(style, 1);
     const std::vector<LitContour> contours =
         MapPoints(m_subpaths, [&](const sglVec3f& point) { return place.Transform(point); });
-    if (paint.m_fill) builder.AddTriangles(TessellateContours(contours), *paint.m_fill);
+    if (paint.m_fill)
+        builder.AddTriangles(TessellateContours(contours, paint.m_fillRule), *paint.m_fill);
     if (paint.m_stroke && paint.m_stroke->m_fWidth > 0)
         builder.AddLines(contours, m_bClosed, paint.m_stroke->m_color,
                          GetDrawnWidth(*paint.m_stroke, place),
                          ScaleDashes(style, place.m_fLineScale));
     else if (paint.m_fill && builder.IsSmooth())
-        builder.AddEdges(contours, m_bClosed, *paint.m_fill);
+        builder.AddEdges(contours, true, *paint.m_fill);
 }
 
 // Texts
@@ -204,22 +214,15 @@ void CLitVectorElementText::BuildGlyphs() {
     m_glyphs->SetText(m_text, CLitLogFont(font));
 }
 
-void CLitVectorElementText::FitFontSize() {
-    if (m_style.m_fontSize) *m_style.m_fontSize /= CLitVectorText::GetEmSize(1);
+float CLitVectorElementText::GetLineHeight() const {
+    return m_style.GetFontSize() / CLitVectorText::GetEmSize(1);
 }
 
-float CLitVectorElementText::GetWidth(const CLitVectorStyle& style) const {
-    return m_glyphs->GetAdvance(style.m_fontSize.value_or(DEFAULT_FONT_SIZE));
-}
+float CLitVectorElementText::GetAdvance() const { return m_glyphs->GetAdvance(GetLineHeight()); }
 
-sglVec3f CLitVectorElementText::GetStart(const CLitVectorStyle& style) const {
-    return m_anchor - sglVec3f{GetWidth(style) * GetAnchorShare(style), 0, 0};
-}
-
-CLitBBox CLitVectorElementText::GetBound(const CLitVectorStyle& inherited) const {
-    const CLitVectorStyle style = Inherit(inherited);
-    CLitBBox bound = m_glyphs->GetScaledBound(style.m_fontSize.value_or(DEFAULT_FONT_SIZE));
-    sglMatrixf flipped = sglMatrixf::translation(GetStart(style));
+CLitBBox CLitVectorElementText::GetBound(const CLitVectorStyle&) const {
+    CLitBBox bound = m_glyphs->GetScaledBound(GetLineHeight());
+    sglMatrixf flipped = sglMatrixf::translation(m_start);
     flipped.setColumn(1, {0, -1, 0});
     bound.Transform(flipped);
     return bound;
@@ -227,39 +230,36 @@ CLitBBox CLitVectorElementText::GetBound(const CLitVectorStyle& inherited) const
 
 void CLitVectorElementText::Export(const LitVectorExport& output,
                                    const LitVectorPlace& place) const {
-    if (!output.m_bWithText) return;
     const CLitVectorStyle style = Inherit(place.m_style);
+    const LitVectoPaint paint = ResolvePaint(style, output.m_fAlpha);
+    if (!output.m_bWithText || (!paint.m_fill && !paint.m_stroke)) return;
     const float scale =
         ToOutput({1, 0, 0}, output, place).distance(ToOutput({0, 0, 0}, output, place));
-    const float width = GetWidth(style) * scale;
-    output.m_writer.WriteText({.m_position = ToOutput(m_anchor, output, place) -
-                                             sglVec3f{width * GetAnchorShare(style), 0, 0},
+    output.m_writer.WriteText({.m_position = ToOutput(m_start, output, place),
                                .m_text = m_text,
                                .m_color = ResolveFillColor(style, output.m_fAlpha),
-                               .m_fFontSize = style.m_fontSize.value_or(DEFAULT_FONT_SIZE) * scale,
-                               .m_family = style.m_fontFamily.value_or(QString()),
-                               .m_bBold = style.m_bBold,
-                               .m_bItalic = style.m_bItalic,
-                               .m_fTargetWidth = width});
+                               .m_fFontSize = m_style.GetFontSize() * scale,
+                               .m_family = m_style.m_fontFamily.value_or(QString()),
+                               .m_bBold = m_style.m_bBold,
+                               .m_bItalic = m_style.m_bItalic,
+                               .m_fTargetWidth = GetAdvance() * scale});
 }
 
 void CLitVectorElementText::AddToMesh(CLitVectorMeshBuilder& builder,
                                       const LitVectorPlace& place) const {
     const CLitVectorStyle style = Inherit(place.m_style);
-    const LitVectoPaint paint = ResolvePaint(style, true, 1);
-    const float size = style.m_fontSize.value_or(DEFAULT_FONT_SIZE);
-    const sglVec3f start = GetStart(style);
+    const LitVectoPaint paint = ResolvePaint(style, 1);
     if (paint.m_fill && !paint.m_stroke && builder.IsSmooth())
-        return builder.AddSmoothText(
-            {m_glyphs, place.m_matrix * sglMatrixf::translation(start), size, *paint.m_fill});
+        return builder.AddSmoothText({m_glyphs, place.m_matrix * sglMatrixf::translation(m_start),
+                                      GetLineHeight(), *paint.m_fill});
 
-    const float em = CLitVectorText::GetEmSize(size);
+    const float em = m_style.GetFontSize();
     std::vector<sglVec3f> triangles;
     std::vector<LitContour> outlines;
     for (const VectorGlyph& glyph : m_glyphs->GetGlyphs().m_glyphs) {
         const auto toDrawing = [&](const sglVec2f& point) {
             const sglVec2f inLine = glyph.m_position + point;
-            return place.Transform(start + sglVec3f{inLine.x, -inLine.y, 0} * em);
+            return place.Transform(m_start + sglVec3f{inLine.x, -inLine.y, 0} * em);
         };
         std::ranges::transform(glyph.m_shape->m_triangles, std::back_inserter(triangles),
                                toDrawing);

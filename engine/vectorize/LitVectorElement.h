@@ -13,6 +13,7 @@ class CLitVectorFontServer;
 class CLitVectorMesh;
 class CLitVectorMeshBuilder;
 class CLitVectorText;
+struct LitVectoPaint;
 
 /// Attributes that an element inherits from the groups above it.
 struct LitVectorPlace {
@@ -89,8 +90,8 @@ private:
     mutable std::array<std::unique_ptr<CLitVectorMesh>, 2> m_meshes;
 };
 
-/// Straight segments, filled by the even-odd rule. Unless its style says otherwise, a closed path
-/// is filled and an open one stroked, in black.
+/// Straight segments. Unless its style says otherwise, a path is filled in black, as if it were
+/// closed, and has no stroke.
 class CLitVectorElementPath : public CLitVectorElement {
 public:
     using Subpath = std::vector<sglVec3f>;
@@ -109,10 +110,12 @@ public:
     bool m_bClosed = false;
 
 private:
+    LitVectoPaint GetPaint(const CLitVectorStyle& style, float alpha) const;
+
     std::vector<Subpath> m_subpaths;
 };
 
-/// One line of text. Its face, weight and slant are drawn as its own style has them.
+/// A piece of text in one line. Its font is that of its own style alone.
 class CLitVectorElementText : public CLitVectorElement {
 public:
     explicit CLitVectorElementText(CLitVectorFontServer* server);
@@ -120,22 +123,20 @@ public:
 
     /// After the text and the style are set.
     void BuildGlyphs();
-    /// Corrects the element's own font size, so that the glyphs are as wide as ordinary text of the
-    /// former size.
-    void FitFontSize();
+    /// How far the pen moves.
+    float GetAdvance() const;
 
     CLitBBox GetBound(const CLitVectorStyle& inherited = {}) const override;
     void Export(const LitVectorExport& output, const LitVectorPlace& place) const override;
     void AddToMesh(CLitVectorMeshBuilder& builder, const LitVectorPlace& place) const override;
 
-    /// On the base line.
-    sglVec3f m_anchor{0, 0, 0};
+    /// Of the base line.
+    sglVec3f m_start{0, 0, 0};
     QString m_text;
 
 private:
-    float GetWidth(const CLitVectorStyle& style) const;
-    /// Where the base line starts.
-    sglVec3f GetStart(const CLitVectorStyle& style) const;
+    /// The distance between two lines, by which glyphs are scaled.
+    float GetLineHeight() const;
 
     const LitRef<CLitVectorText> m_glyphs;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/annotations/lines/LitDrawLineStyle.h"
+#include "engine/geometry/mesh/LitFilledPolygon.h"
 #include "Fennix/object/LitRef.h"
 #include "Fennix/values/LitColor.h"
 
@@ -15,11 +16,14 @@ enum class LitTextAnchor { LIT_START, LIT_END, LIT_MIDDLE };
 struct CLitVectorStyle {
     /// Completes what is unset. Opacity is inherited like the rest: it doesn't multiply.
     void InheritFrom(const CLitVectorStyle& parent);
+    /// The length of an em, in the drawing's units.
+    float GetFontSize() const { return m_fontSize.value_or(8.0f); }
 
     std::optional<float> m_opacity;
     std::optional<LitPaintMode> m_fillMode;
     std::optional<CLitColor> m_fillColor;
     std::optional<float> m_fillOpacity;
+    std::optional<LitFillRule> m_fillRule;
     std::optional<LitPaintMode> m_strokeMode;
     std::optional<CLitColor> m_strokeColor;
     std::optional<float> m_strokeWidth;

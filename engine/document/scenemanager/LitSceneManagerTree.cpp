@@ -7,6 +7,8 @@
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitStyleSheets.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/nodes/sglGeode.h"
@@ -84,6 +86,13 @@ void CLitSceneManager::CollectFileReferences(std::vector<QString>& paths) {
     if (const CLitViewportManager* const viewports =
             m_pVornic ? m_pVornic->GetViewportManager() : nullptr)
         viewports->CollectFileReferences(files);
+    std::set<QString> styleSheets;
+    if (const CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr)
+        for (const QString& file : files)
+            if (file.endsWith(u".svg", Qt::CaseInsensitive))
+                for (const QString& sheet : LitListStyleSheets(io->FindResourceFile(file)))
+                    styleSheets.insert(sheet);
+    files.merge(styleSheets);
     paths.insert(paths.end(), files.begin(), files.end());
 }
 

@@ -6,6 +6,7 @@
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitRemoteFolders.h"
+#include "engine/storage/io/LitStyleSheets.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitXmlLog.h"
@@ -83,6 +84,12 @@ void LitFileOrigins::AddOpened(const QString& path) {
 void LitFileOrigins::AddChosen(const QString& path) {
     const CLitURI place(path);
     m_ownFiles.insert(place.GetKind() == LIT_URI_URL ? place.GetEscapedURL() : GetOrigin(path));
+    // Whoever chooses a drawing means the style sheets beside it, too.
+    const QString folder = LitGetRealPath(CLitIO::GetFolder(path));
+    for (const QString& sheet : LitListStyleSheets(path))
+        if (const QString file = LitGetRealPath(sheet);
+            file.endsWith(u".css", Qt::CaseInsensitive) && LitIsInFolder(file, folder))
+            m_ownFiles.insert(GetOrigin(sheet));
 }
 
 void LitFileOrigins::AddContent(const QString& path) {

@@ -134,8 +134,12 @@ public:
             m_written.SetName(
                 file.m_reference,
                 QDir(LitGetRealPath(m_folder)).relativeFilePath(LitGetRealPath(file.m_path)));
-        for (const LitPackageResource& file : copied)
+        for (const LitPackageResource& file : copied) {
             m_written.SetName(file.m_reference, ChooseName(file.m_path));
+            // Drawings name their style sheets, the document doesn't.
+            if (CLitIO::GetExtension(file.m_path).toLower() == u"css")
+                LitWrittenFiles::Write(file.m_reference);
+        }
         m_files.insert(m_files.end(), copied.begin(), copied.end());
         return true;
     }

@@ -4,6 +4,7 @@
 
 #include <QtMath>
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <numbers>
@@ -108,6 +109,7 @@ private:
         case 'Z':
             m_path.m_bClosed = true;
             if (m_pSubpath) m_current = m_pSubpath->front();
+            m_pSubpath = nullptr;
             return true;
         default:
             return false;
@@ -228,6 +230,9 @@ std::optional<sglMatrixf> ReadTransformStep(QStringView text) {
     if (n.empty()) return sglMatrixf();
     if (kind.contains(u"translate")) return translate(n[0], n.size() > 1 ? n[1] : 0);
     if (kind.contains(u"scale")) return MakeAffine(n[0], 0, 0, n.size() > 1 ? n[1] : n[0], 0, 0);
+    const auto slope = float(std::tan(qDegreesToRadians(double(n[0]))));
+    if (kind.contains(u"skewX")) return MakeAffine(1, 0, slope, 1, 0, 0);
+    if (kind.contains(u"skewY")) return MakeAffine(1, slope, 0, 1, 0, 0);
     if (!kind.contains(u"rotate")) return sglMatrixf();
     const sglMatrixf turn = MatrixFromAxisAngle({0, 0, 1}, qDegreesToRadians(double(n[0])));
     return n.size() < 3 ? turn : translate(n[1], n[2]) * turn * translate(-n[1], -n[2]);
@@ -242,10 +247,38 @@ CLitVectorElementPath::Subpath MakeEllipsePoints(const sglVec3f& center, float r
     return points;
 }
 
+/// The corners are quarters of an ellipse. A radius that isn't stated is like the other one.
+void AddRectangle(CLitVectorElementPath& path, const sglVec3f& corner, const sglVec3f& size,
+                  std::optional<float> radiusX, std::optional<float> radiusY) {
+    const sglVec3f end = corner + size;
+    const float x = std::clamp(radiusX.value_or(radiusY.value_or(0)), 0.0f, std::abs(size.x) / 2);
+    const float y = std::clamp(radiusY.value_or(radiusX.value_or(0)), 0.0f, std::abs(size.y) / 2);
+    CLitVectorElementPath::Subpath& points = path.AddSubpath();
+    if (!(x > 0 && y > 0)) {
+        points = {corner, {corner.x, end.y, 0}, end, {end.x, corner.y, 0}};
+        return;
+    }
+    constexpr int CORNER_POINTS = ELLIPSE_POINTS / 4;
+    const sglVec3f centers[] = {{end.x - x, end.y - y, 0},
+                                {corner.x + x, end.y - y, 0},
+                                {corner.x + x, corner.y + y, 0},
+                                {end.x - x, corner.y + y, 0}};
+    for (int quarter = 0; quarter < 4; ++quarter)
+        for (int i = 0; i <= CORNER_POINTS; ++i) {
+            const double angle = (quarter + double(i) / CORNER_POINTS) * std::numbers::pi / 2;
+            points.push_back(centers[quarter] +
+                             sglVec3f{float(std::cos(angle)) * x, float(std::sin(angle)) * y, 0});
+        }
+}
+
 } // namespace
 
 float ReadSvgNumber(QStringView text, float unreadable) {
     return SvgScanner(text).ReadNumber().value_or(unreadable);
+}
+
+float ReadSvgLength(QStringView text, float em) {
+    return ReadSvgNumber(text) * (text.trimmed().endsWith(u"em", Qt::CaseInsensitive) ? em : 1);
 }
 
 std::optional<sglMatrixf> ReadSvgTransform(QStringView text) {
@@ -275,8 +308,8 @@ LitRef<CLitVectorElementPath> ReadSvgShape(QStringView name,
     if (name == u"path" && !text("d").isEmpty()) {
         ReadSvgPathData(text("d"), *path);
     } else if (name == u"rect") {
-        const sglVec3f a = point("x", "y"), b = a + point("width", "height");
-        path->AddSubpath() = {a, {a.x, b.y, 0}, b, {b.x, a.y, 0}};
+        const auto radius = [&](const char* key) { return SvgScanner(text(key)).ReadNumber(); };
+        AddRectangle(*path, point("x", "y"), point("width", "height"), radius("rx"), radius("ry"));
     } else if (name == u"circle") {
         path->AddSubpath() = MakeEllipsePoints(point("cx", "cy"), number("r"), number("r"));
     } else if (name == u"ellipse") {

@@ -8,9 +8,11 @@
 
 /// The number that the text begins with; units and whatever else follows are ignored.
 float ReadSvgNumber(QStringView text, float unreadable = 0);
+/// The same for a length beside or in a text, which may be in ems; 0 if it can't be read.
+float ReadSvgLength(QStringView text, float em);
 
-/// Each "matrix", "translate", "rotate" and "scale" in their order. Nothing for an empty text and
-/// for an incomplete matrix.
+/// Each "matrix", "translate", "rotate", "scale" and "skew" in their order. Nothing for an empty
+/// text and for an incomplete matrix.
 std::optional<sglMatrixf> ReadSvgTransform(QStringView text);
 
 /// Flattens path data, up to the first command that is unknown or lacks its numbers.

@@ -11,21 +11,38 @@ namespace {
 
 /// A keyword or hexadecimal digits, as the toolkit reads them.
 std::optional<CLitColor> ParseNamedColor(const QString& name) {
+    if (name == u"transparent") return CLitColor(0, 0, 0, 0);
     const QColor color(name);
     if (!color.isValid() || color.alpha() != 255) return {};
     return CLitColor(std::uint8_t(color.red()), std::uint8_t(color.green()),
                      std::uint8_t(color.blue()));
 }
 
-/// Whole numbers, up to the first that isn't one; those missing are 0.
+/// Numbers or percentages, up to the first that isn't one; those missing are 0. The fourth is the
+/// opacity, up to 1.
 CLitColor ParseRgbComponents(const QString& text) {
-    static const QRegularExpression number(QStringLiteral(R"(\G[\s,(]*([+-]?\d+))"));
-    std::uint8_t components[3] = {};
+    static const QRegularExpression number(
+        QStringLiteral(R"(\G[\s,(/a]*([+-]?(?:\d+\.?\d*|\.\d+))(%?))"));
+    float components[4] = {0, 0, 0, 255};
     QRegularExpressionMatchIterator matches = number.globalMatch(text);
-    for (std::uint8_t& component : components)
-        if (matches.hasNext())
-            component = std::uint8_t(std::clamp(matches.next().captured(1).toInt(), 0, 255));
-    return {components[0], components[1], components[2]};
+    for (float& component : components) {
+        if (!matches.hasNext()) break;
+        const QRegularExpressionMatch match = matches.next();
+        const float unit = !match.captured(2).isEmpty()   ? 2.55f
+                           : &component == &components[3] ? 255
+                                                          : 1;
+        component = std::clamp(match.captured(1).toFloat() * unit, 0.0f, 255.0f);
+    }
+    const auto round = [](float component) { return std::uint8_t(component + 0.5f); };
+    return {round(components[0]), round(components[1]), round(components[2]), round(components[3])};
+}
+
+/// In ems of the font so far, in percent of it or in the drawing's units; empty if it can't be
+/// read.
+std::optional<float> ParseFontSize(const QString& text, float former) {
+    const float size = ReadSvgLength(text, former);
+    if (!(size > 0)) return {};
+    return text.endsWith(u'%') ? former * size / 100 : size;
 }
 
 QString RemoveComments(const QString& styleSheet) {
@@ -37,23 +54,29 @@ QString RemoveComments(const QString& styleSheet) {
 
 } // namespace
 
-bool CLitSvgStyles::ReadStyle(const QXmlStreamAttributes& attributes,
+bool CLitSvgStyles::ReadStyle(const QString& name, const QXmlStreamAttributes& attributes,
                               CLitVectorStyle& style) const {
     Declarations found = ParseDeclarations(attributes.value("style").toString());
-    found.merge(ParseDeclarations(GetClassDeclarations(attributes.value("class"))));
+    found.merge(ParseDeclarations(GetRuleDeclarations(name, attributes)));
     for (const QXmlStreamAttribute& attribute : attributes)
         found.emplace(attribute.qualifiedName().toString(), attribute.value().toString());
-    for (const auto& [name, value] : found)
-        SetProperty(name, value, style);
+    for (const auto& [property, value] : found)
+        SetProperty(property, value, style);
     return found[QStringLiteral("display")] != u"none" &&
            found[QStringLiteral("visibility")] != u"hidden";
 }
 
-QString CLitSvgStyles::GetClassDeclarations(QStringView classes) const {
+// Of several that state the same, the last one counts.
+QString CLitSvgStyles::GetRuleDeclarations(const QString& name,
+                                           const QXmlStreamAttributes& attributes) const {
+    if (m_rules.empty()) return {};
+    QStringList selectors{name};
+    for (const QStringView each : attributes.value("class").split(u' ', Qt::SkipEmptyParts))
+        selectors << u'.' + each.toString();
+    selectors << u'#' + attributes.value("id").toString();
     QStringList found;
-    for (const QStringView name : classes.split(u' ', Qt::SkipEmptyParts))
-        if (const auto rule = m_classRules.find(name.toString()); rule != m_classRules.end())
-            found << rule->second;
+    for (const QString& selector : selectors)
+        if (const auto rule = m_rules.find(selector); rule != m_rules.end()) found << rule->second;
     return found.join(u';');
 }
 
@@ -71,9 +94,11 @@ void CLitSvgStyles::SetProperty(QStringView name, const QString& value,
                                 CLitVectorStyle& style) const {
     if (value.isEmpty()) return;
     if (name == u"fill") {
-        SetPaint(value, style.m_fillMode, style.m_fillColor);
+        SetPaint(value, style.m_fillMode, style.m_fillColor, style.m_fillOpacity);
+    } else if (name == u"fill-rule") {
+        style.m_fillRule = value == u"evenodd" ? LitFillRule::LIT_ODD : LitFillRule::LIT_NON_ZERO;
     } else if (name == u"stroke") {
-        SetPaint(value, style.m_strokeMode, style.m_strokeColor);
+        SetPaint(value, style.m_strokeMode, style.m_strokeColor, style.m_strokeOpacity);
     } else if (name == u"stroke-width") {
         style.m_strokeWidth = ReadSvgNumber(value, 1);
     } else if (name == u"stroke-dasharray") {
@@ -87,7 +112,7 @@ void CLitSvgStyles::SetProperty(QStringView name, const QString& value,
     } else if (name == u"stroke-opacity") {
         style.m_strokeOpacity = ReadSvgNumber(value, 1);
     } else if (name == u"font-size") {
-        style.m_fontSize = ReadSvgNumber(value, 1);
+        if (const auto size = ParseFontSize(value, style.GetFontSize())) style.m_fontSize = size;
     } else if (name == u"font-family") {
         style.m_fontFamily = value;
     } else if (name == u"font-weight") {
@@ -102,12 +127,14 @@ void CLitSvgStyles::SetProperty(QStringView name, const QString& value,
 }
 
 void CLitSvgStyles::SetPaint(const QString& text, std::optional<LitPaintMode>& mode,
-                             std::optional<CLitColor>& color) const {
-    if (text.contains(u"none")) {
+                             std::optional<CLitColor>& color, std::optional<float>& opacity) const {
+    const std::optional<CLitColor> read = ParseColor(text);
+    if (text.contains(u"none") || (read && read->m_nAlpha == 0)) {
         mode = LitPaintMode::LIT_NONE;
-    } else if (const std::optional<CLitColor> read = ParseColor(text)) {
+    } else if (read) {
         mode = LitPaintMode::LIT_COLOR;
         color = read;
+        if (read->m_nAlpha < 255) opacity = float(read->m_nAlpha) / 255;
     }
 }
 
@@ -127,10 +154,13 @@ void CLitSvgStyles::ParseStyleSheet(const QString& text) {
     for (const QString& rule : RemoveComments(text).split(u'}')) {
         const qsizetype brace = rule.lastIndexOf(u'{');
         if (brace < 0) continue;
-        for (const QString& selector : rule.left(brace).section(u';', -1).split(u','))
-            if (const QString name = selector.simplified().section(u' ', 0, 0);
-                name.startsWith(u'.'))
-                m_classRules[name.mid(1)] << rule.mid(brace + 1);
+        for (const QString& selector : rule.left(brace).section(u';', -1).split(u',')) {
+            const QString text = selector.simplified();
+            const QString name = text.startsWith(u'.')   ? text.section(u' ', 0, 0)
+                                 : text.startsWith(u'#') ? text
+                                                         : text.toLower();
+            m_rules[name] << rule.mid(brace + 1);
+        }
     }
 }
 

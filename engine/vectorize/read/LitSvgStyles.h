@@ -6,19 +6,23 @@
 
 #include <map>
 
-/// Turns the styling of SVG elements into styles, with the class rules and gradients that the file
-/// has defined so far.
+/// Turns the styling of SVG elements into styles, with the rules and gradients that the file has
+/// defined so far.
 class CLitSvgStyles {
 public:
-    /// Sets what the element states. Its "style" comes before the rules of its classes, these come
-    /// before its presentation attributes. False if the element is hidden, with all that is in it.
-    bool ReadStyle(const QXmlStreamAttributes& attributes, CLitVectorStyle& style) const;
-    /// Keeps the rules for classes.
+    /// Sets what the element states. Its "style" comes before the rules of its id, its classes and
+    /// its name, which is in lower case; these come before its presentation attributes. False if
+    /// the element is hidden, with all that is in it.
+    bool ReadStyle(const QString& name, const QXmlStreamAttributes& attributes,
+                   CLitVectorStyle& style) const;
+    /// Keeps the rules for classes, ids and elements.
     void ParseStyleSheet(const QString& text);
     /// A gradient is the colour of its middle stop; without stops, that of the one it refers to.
     void AddGradient(const QXmlStreamAttributes& gradient,
                      const std::vector<QXmlStreamAttributes>& stops);
-    /// A keyword, "rgb(...)", "url(#gradient)", "#rgb" or "#rrggbb".
+    /// What a pattern fills stays open.
+    void AddPattern(const QString& id) { m_gradients[id.toLower()] = CLitColor(0, 0, 0, 0); }
+    /// A keyword, "rgb(...)", "rgba(...)", "url(#gradient)", "#rgb" or "#rrggbb".
     std::optional<CLitColor> ParseColor(const QString& text) const;
 
 private:
@@ -26,13 +30,14 @@ private:
 
     /// In lower case and without single quotes.
     static Declarations ParseDeclarations(const QString& text);
-    QString GetClassDeclarations(QStringView classes) const;
+    QString GetRuleDeclarations(const QString& name, const QXmlStreamAttributes& attributes) const;
     void SetProperty(QStringView name, const QString& value, CLitVectorStyle& style) const;
     void SetPaint(const QString& text, std::optional<LitPaintMode>& mode,
-                  std::optional<CLitColor>& color) const;
+                  std::optional<CLitColor>& color, std::optional<float>& opacity) const;
     std::optional<CLitColor> FindGradient(const QString& id) const;
 
-    std::map<QString, QStringList> m_classRules;
+    /// By ".class", "#id" or the name of the element.
+    std::map<QString, QStringList> m_rules;
     /// By their ids in lower case.
     std::map<QString, CLitColor> m_gradients;
 };

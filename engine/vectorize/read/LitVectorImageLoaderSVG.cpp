@@ -1,17 +1,19 @@
 #include "engine/vectorize/read/LitVectorImageLoaderSVG.h"
 
+#include "engine/storage/io/LitStyleSheets.h"
 #include "engine/vectorize/read/LitSvgGeometry.h"
+#include "engine/vectorize/read/LitSvgText.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 #include "platform/Xml.h"
 
-#include <QDir>
 #include <QFile>
 #include <QFileInfo>
-#include <QRegularExpression>
-#include <QUrl>
+#include <QScopedValueRollback>
 
 #include <algorithm>
+#include <span>
+#include <utility>
 
 namespace {
 
@@ -33,22 +35,19 @@ void ReportParseError(const QString& path, int code, const QString& reason, qint
                                           QString::number(line), QString::number(column)}));
 }
 
-/// Only values in double quotes count.
-std::map<QString, QString> ParseInstructionAttributes(const QString& text) {
-    static const QRegularExpression pair(QStringLiteral(R"re(\G\s*([^=]+)=[^"]*"([^"]*)")re"));
-    std::map<QString, QString> attributes;
-    for (const QRegularExpressionMatch& match : pair.globalMatch(text))
-        attributes[match.captured(1)] = match.captured(2);
-    return attributes;
+CLitVectorStyle GetFontOf(const CLitVectorStyle& style) {
+    CLitVectorStyle font;
+    font.m_fontFamily = style.m_fontFamily;
+    font.m_bBold = style.m_bBold;
+    font.m_bItalic = style.m_bItalic;
+    font.m_fontSize = style.m_fontSize;
+    font.m_textAnchor = style.m_textAnchor;
+    return font;
 }
 
-/// White space is as it stands only where the element asks for that.
-QString NormalizeText(const QString& text, bool preserve) {
-    return preserve ? text : text.simplified();
-}
-
-bool PreservesSpace(const QXmlStreamAttributes& attributes) {
-    return attributes.value("xml:space") == u"preserve";
+sglMatrixf ReadPlace(const QXmlStreamAttributes& attributes) {
+    return sglMatrixf::translation(
+        {ReadSvgNumber(attributes.value("x")), ReadSvgNumber(attributes.value("y")), 0});
 }
 
 } // namespace
@@ -59,11 +58,13 @@ LitRef<CLitVectorGroup> CLitVectorImageLoaderSVG::Load(const QString& path) {
         ReportParseError(path, QFileDevice::OpenError, file.errorString(), 0, 0);
         return nullptr;
     }
+    for (const QString& sheet : LitListStyleSheets(path))
+        if (QFile rules(sheet); OpenPlainFile(rules))
+            m_styles.ParseStyleSheet(QString::fromLocal8Bit(rules.readAll()));
     m_xml.setDevice(&file);
     LitRef<CLitVectorGroup> root;
     while (!m_xml.atEnd()) {
         m_xml.readNext();
-        if (m_xml.isProcessingInstruction()) ReadStyleSheetInstruction(path);
         if (!m_xml.isStartElement()) continue;
         root = LitMake<CLitVectorGroup>();
         ReadElement(*root, 0);
@@ -77,45 +78,94 @@ LitRef<CLitVectorGroup> CLitVectorImageLoaderSVG::Load(const QString& path) {
     return nullptr;
 }
 
-void CLitVectorImageLoaderSVG::ReadStyleSheetInstruction(const QString& svgPath) {
-    if (m_xml.processingInstructionTarget().compare(u"xml-stylesheet", Qt::CaseInsensitive) != 0)
-        return;
-    std::map<QString, QString> attributes =
-        ParseInstructionAttributes(m_xml.processingInstructionData().toString());
-    if (attributes["type"] != u"text/css") return;
-    const QUrl address = QUrl::fromLocalFile(QFileInfo(svgPath).absoluteFilePath())
-                             .resolved(QUrl(attributes["href"].replace(u'\\', u'/')));
-    QFile file(address.toLocalFile());
-    if (address.isLocalFile() && OpenPlainFile(file))
-        m_styles.ParseStyleSheet(QString::fromLocal8Bit(file.readAll()));
-}
-
 void CLitVectorImageLoaderSVG::ReadElement(CLitVectorGroup& group, int depth) {
     if (depth > MAX_DEPTH) return m_xml.skipCurrentElement();
     const QXmlStreamAttributes attributes = m_xml.attributes();
     if (const auto matrix = ReadSvgTransform(attributes.value("transform")))
-        group.m_matrix = *matrix;
-    if (!m_styles.ReadStyle(attributes, group.m_style)) return m_xml.skipCurrentElement();
+        group.m_matrix = group.m_matrix * *matrix;
+    group.m_style = m_font;
+    if (!m_styles.ReadStyle(GetName(), attributes, group.m_style))
+        return m_xml.skipCurrentElement();
+    const QScopedValueRollback font(m_font, GetFontOf(group.m_style));
+    // Of the children of a "switch", the first that a program knows is meant.
+    bool isChosen = false;
+    const bool isChoice = GetName() == u"switch";
     while (m_xml.readNextStartElement()) {
-        const QString name = GetName();
-        if (name == u"g")
-            ReadGroup(group, depth + 1);
-        else if (name == u"defs") // shapes in there are only drawn where others refer to them
-            ReadElement(*LitMake<CLitVectorGroup>(), depth + 1);
-        else if (name == u"style")
-            ReadStyleElement();
-        else if (name == u"lineargradient" || name == u"radialgradient")
-            ReadGradient();
-        else if (name == u"text")
-            ReadText(PlaceByTransform(group));
-        else
-            ReadShape(name, group);
+        if (isChosen) {
+            m_xml.skipCurrentElement();
+            continue;
+        }
+        isChosen = isChoice && GetName() != u"foreignobject";
+        ReadChild(group, depth + 1);
     }
+}
+
+void CLitVectorImageLoaderSVG::ReadChild(CLitVectorGroup& parent, int depth) {
+    const QString id = m_xml.attributes().value("id").toString();
+    const std::size_t count = parent.GetChildren().size(), elements = m_nElements++;
+    const int useDepth = std::exchange(m_nUseDepth, 0);
+    LitRef<CLitVectorElement> element = ReadKnown(parent, depth);
+    const auto drawn = std::span(parent.GetChildren()).subspan(count);
+    if (!id.isEmpty() && !element && !drawn.empty()) {
+        const auto all = LitMake<CLitVectorGroup>();
+        for (const LitRef<CLitVectorElement>& each : drawn)
+            all->AddChild(each);
+        element = all;
+    }
+    if (!id.isEmpty() && element) m_symbols[id] = {element, m_nElements - elements, m_nUseDepth};
+    m_nUseDepth = std::max(m_nUseDepth, useDepth);
+}
+
+LitRef<CLitVectorElement> CLitVectorImageLoaderSVG::ReadKnown(CLitVectorGroup& parent, int depth) {
+    const QString name = GetName();
+    if (name == u"g" || name == u"a" || name == u"switch" || name == u"svg") {
+        ReadGroup(parent, depth);
+    } else if (name == u"defs" || name == u"symbol") {
+        // Only drawn where others refer to them.
+        const auto hidden = LitMake<CLitVectorGroup>();
+        ReadElement(*hidden, depth);
+        return hidden;
+    } else if (name == u"use") {
+        ReadUse(parent);
+    } else if (name == u"style") {
+        ReadStyleElement();
+    } else if (name == u"lineargradient" || name == u"radialgradient") {
+        ReadGradient();
+    } else if (name == u"pattern") {
+        m_styles.AddPattern(m_xml.attributes().value("id").toString());
+        m_xml.skipCurrentElement();
+    } else if (name == u"text") {
+        ReadText(PlaceByTransform(parent));
+    } else {
+        ReadShape(name, parent);
+    }
+    return nullptr;
+}
+
+void CLitVectorImageLoaderSVG::ReadUse(CLitVectorGroup& parent) {
+    const QXmlStreamAttributes attributes = m_xml.attributes();
+    const QStringView link =
+        attributes.value(attributes.hasAttribute("href") ? "href" : "xlink:href");
+    const auto used =
+        link.startsWith(u'#') ? m_symbols.find(link.mid(1).toString()) : m_symbols.end();
+    const auto group = LitMake<CLitVectorGroup>();
+    if (m_styles.ReadStyle(GetName(), attributes, group->m_style) && used != m_symbols.end() &&
+        used->second.m_nUseDepth < MAX_USE_DEPTH &&
+        m_nElements + used->second.m_nElements <= MAX_ELEMENTS) {
+        group->m_matrix = ReadSvgTransform(attributes.value("transform")).value_or(sglMatrixf()) *
+                          ReadPlace(attributes);
+        group->AddChild(used->second.m_element);
+        parent.AddChild(group);
+        m_nElements += used->second.m_nElements;
+        m_nUseDepth = used->second.m_nUseDepth + 1;
+    }
+    m_xml.skipCurrentElement();
 }
 
 void CLitVectorImageLoaderSVG::ReadGroup(CLitVectorGroup& parent, int depth) {
     const auto group = LitMake<CLitVectorGroup>();
     group->m_id = m_xml.attributes().value("id").toString();
+    if (GetName() == u"svg") group->m_matrix = ReadPlace(m_xml.attributes());
     parent.AddChild(group);
     ReadElement(*group, depth);
 }
@@ -150,7 +200,7 @@ void CLitVectorImageLoaderSVG::ReadGradient() {
 void CLitVectorImageLoaderSVG::ReadShape(const QString& name, CLitVectorGroup& group) {
     const QXmlStreamAttributes attributes = m_xml.attributes();
     const LitRef<CLitVectorElementPath> path = ReadSvgShape(name, attributes);
-    if (path && m_styles.ReadStyle(attributes, path->m_style))
+    if (path && m_styles.ReadStyle(name, attributes, path->m_style))
         PlaceByTransform(group).AddChild(path);
     m_xml.skipCurrentElement();
 }
@@ -167,34 +217,34 @@ QString CLitVectorImageLoaderSVG::ReadCharacters() {
 }
 
 void CLitVectorImageLoaderSVG::ReadText(CLitVectorGroup& group) {
-    const QXmlStreamAttributes attributes = m_xml.attributes();
-    sglVec3f anchor{0, 0, 0};
-    const auto addText = [&](const QXmlStreamAttributes& own, const QString& characters) {
-        if (!own.value("x").isEmpty()) anchor.x = ReadSvgNumber(own.value("x"));
-        if (!own.value("y").isEmpty()) anchor.y = ReadSvgNumber(own.value("y"));
-        const auto text = LitMake<CLitVectorElementText>(m_pFonts);
-        text->m_anchor = anchor;
-        text->m_text = NormalizeText(characters, PreservesSpace(attributes) || PreservesSpace(own));
-        const bool isShown =
-            m_styles.ReadStyle(attributes, text->m_style) && m_styles.ReadStyle(own, text->m_style);
-        text->BuildGlyphs();
-        if (isShown) group.AddChild(text);
-        return text;
+    struct Span {
+        CLitVectorStyle m_style;
+        bool m_bKeepsSpace = false, m_bShown = true;
     };
-    anchor = {ReadSvgNumber(attributes.value("x")), ReadSvgNumber(attributes.value("y")), 0};
-
-    QString whole;
-    bool hasSpans = false;
-    while (!m_xml.atEnd() && m_xml.readNext() != QXmlStreamReader::EndElement) {
-        if (m_xml.isCharacters()) whole += m_xml.text();
-        if (!m_xml.isStartElement()) continue;
-        if (GetName() == u"tspan") {
-            const QXmlStreamAttributes span = m_xml.attributes();
-            addText(span, ReadCharacters());
-            hasSpans = true;
-        } else {
-            whole += ReadCharacters();
-        }
+    LitSvgTextSetter setter(m_pFonts, group);
+    // The open elements: the text itself, and what lies within each other in it.
+    std::vector<Span> spans;
+    const auto open = [&] {
+        const QXmlStreamAttributes attributes = m_xml.attributes();
+        Span span = spans.empty() ? Span{m_font} : spans.back();
+        span.m_bShown &= m_styles.ReadStyle(GetName(), attributes, span.m_style);
+        if (const QStringView space = attributes.value("xml:space"); !space.isEmpty())
+            span.m_bKeepsSpace = space == u"preserve";
+        setter.MovePen(attributes, span.m_style);
+        spans.push_back(std::move(span));
+    };
+    QString characters;
+    for (open(); !spans.empty() && !m_xml.atEnd();) {
+        m_xml.readNext();
+        if (m_xml.isCharacters()) characters += m_xml.text();
+        if (!m_xml.isStartElement() && !m_xml.isEndElement()) continue;
+        const Span& span = spans.back();
+        setter.Add(std::exchange(characters, {}), span.m_style, span.m_bKeepsSpace, span.m_bShown);
+        if (m_xml.isEndElement())
+            spans.pop_back();
+        else if (GetName() == u"title" || GetName() == u"desc")
+            m_xml.skipCurrentElement();
+        else
+            open();
     }
-    if (!hasSpans) addText({}, whole)->FitFontSize();
 }

@@ -5,13 +5,18 @@
 
 #include <QXmlStreamReader>
 
-/// Reads groups, paths, the basic shapes and texts of an SVG file, with gradients as flat colours.
-/// Other elements are skipped with their content. Coordinates stay as they are written: sizes,
-/// view boxes and units aren't read. Only malformed XML fails.
+#include <map>
+
+/// Reads groups, paths, the basic shapes and texts of an SVG file, with gradients as flat colours,
+/// and what the file uses again. Other elements are skipped with their content. Coordinates stay as
+/// they are written: sizes, view boxes and units aren't read. Only malformed XML fails.
 class CLitVectorImageLoaderSVG : public CLitVectorImageLoader {
 public:
     /// Groups that lie deeper are skipped.
     static constexpr int MAX_DEPTH = 200;
+    /// Uses that would exceed these are left out.
+    static constexpr int MAX_USE_DEPTH = 5;
+    static constexpr std::size_t MAX_ELEMENTS = 1'000'000;
 
     /// Without a server, texts have no glyphs.
     explicit CLitVectorImageLoaderSVG(CLitVectorFontServer* fonts) : m_pFonts(fonts) {}
@@ -19,13 +24,25 @@ public:
     LitRef<CLitVectorGroup> Load(const QString& path) override;
 
 private:
-    /// Of the instruction "xml-stylesheet".
-    void ReadStyleSheetInstruction(const QString& svgPath);
+    /// What "use" can refer to.
+    struct Symbol {
+        LitRef<CLitVectorElement> m_element;
+        /// With what it uses itself.
+        std::size_t m_nElements = 0;
+        /// How often uses lie within each other in it.
+        int m_nUseDepth = 0;
+    };
 
     /// Each begins at the start of an element and ends at its end
     /// @{
     void ReadElement(CLitVectorGroup& group, int depth);
+    /// Keeps the child for later uses, if it has an id.
+    void ReadChild(CLitVectorGroup& parent, int depth);
+    /// By the element's name. Returns what isn't drawn where it stands.
+    LitRef<CLitVectorElement> ReadKnown(CLitVectorGroup& parent, int depth);
     void ReadGroup(CLitVectorGroup& parent, int depth);
+    /// Of an element that has been read before: so there are no loops.
+    void ReadUse(CLitVectorGroup& parent);
     void ReadStyleElement();
     void ReadGradient();
     void ReadShape(const QString& name, CLitVectorGroup& group);
@@ -42,4 +59,11 @@ private:
     CLitVectorFontServer* const m_pFonts;
     QXmlStreamReader m_xml;
     CLitSvgStyles m_styles;
+    /// The font of the current group; the rest is unset.
+    CLitVectorStyle m_font;
+    std::map<QString, Symbol> m_symbols;
+    /// Read so far, with what was used again.
+    std::size_t m_nElements = 0;
+    /// Of the current element.
+    int m_nUseDepth = 0;
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/geometry/mesh/LitFilledPolygon.h"
 #include "Fennix/values/LitColor.h"
 #include "sgl/sglVec.h"
 
@@ -24,6 +25,7 @@ struct CLitVectoLineStyle {
 struct LitVectoPaint {
     std::optional<CLitColor> m_fill = {};
     std::optional<CLitVectoLineStyle> m_stroke = {};
+    LitFillRule m_fillRule = LitFillRule::LIT_ODD;
 };
 
 /// One line of text, as a writer receives it.

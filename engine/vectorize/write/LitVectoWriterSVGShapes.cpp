@@ -50,6 +50,8 @@ QString CLitVectoWriterSVG::BuildFillStrokeStyle(LitVectoPaint paint) const {
         parts << "fill:" + svg::Color(*paint.m_fill);
         if (paint.m_fill->m_nAlpha != 255)
             parts << "fill-opacity:" + svg::Number(paint.m_fill->m_nAlpha / 255.0, 3);
+        // The document states the other rule.
+        if (paint.m_fillRule == LitFillRule::LIT_NON_ZERO) parts << "fill-rule:nonzero";
     }
     return parts.join(u';');
 }
@@ -143,8 +145,9 @@ void CLitVectoWriterSVG::WriteContours(const std::vector<Contour>& contours,
     QString data;
     for (const Contour& contour : contours)
         if (contour.size() >= 2) data += BuildPolylineData(contour) + u'z';
-    svg::Add(m_group, "path",
-             {{"style", BuildFillStrokeStyle(paint) + ";fill-rule:evenodd"}, {"d", data}});
+    QString style = BuildFillStrokeStyle(paint);
+    if (paint.m_fillRule == LitFillRule::LIT_ODD) style += ";fill-rule:evenodd";
+    svg::Add(m_group, "path", {{"style", style}, {"d", data}});
 }
 
 void CLitVectoWriterSVG::WriteText(const LitVectoText& text) {

@@ -93,9 +93,9 @@ TEST_F(VectorDrawing, BatchesAreFewAndKeepThePaintingOrder) {
 }
 
 TEST_F(VectorDrawing, FadesAndScalesItsLinesWithoutANewMesh) {
-    const auto drawing =
-        m_folder.Read("<rect width='20' height='20'/>"
-                      "<path d='M0 50h96' stroke-width='2' stroke-dasharray='8 8'/>");
+    const auto drawing = m_folder.Read("<rect width='20' height='20'/>"
+                                       "<path d='M0 50h96' stroke='black' stroke-width='2' "
+                                       "stroke-dasharray='8 8'/>");
     Draw(*drawing, false);
     EXPECT_EQ(drawnPixels({255, 255, 255}), 400 + 48 * 2);
     Draw(*drawing, false, 0.5f, 3);

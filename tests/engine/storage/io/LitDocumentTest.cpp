@@ -11,6 +11,7 @@
 #include "engine/storage/geometryfile/LitGeometryFile.h"
 #include "engine/storage/io/LitFileSet.h"
 #include "engine/storage/io/LitProjectSet.h"
+#include "engine/storage/io/LitStyleSheets.h"
 #include "engine/storage/package/LitVRKLoader.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -670,6 +671,32 @@ TEST_F(LitDocumentTest, the_user_decides_about_files_from_elsewhere) {
     ASSERT_EQ(user.texts.size(), 3);
     EXPECT_TRUE(user.texts[0].contains("beside.txt"));
     EXPECT_EQ(ErrorsOf(*core), "");
+}
+
+TEST_F(LitDocumentTest, drawings_take_their_style_sheets_along) {
+    for (const char* folder : {"looks", "far"})
+        QDir(m_folder.path()).mkpath(folder);
+    Write("looks/own.css", ".a{fill:red}");
+    Write("secret.txt", "text");
+    Write("plan.svg", R"(<?xml-stylesheet type="text/css" href="looks/own.css"?>)"
+                      R"(<?xml-stylesheet type="text/css" href="secret.txt"?><svg/>)");
+    Save(*MakeParts(), "a.vrk");
+    for (const auto& [name, place] : {std::pair{"b.vrk", ""}, {"far/b.vrkXml", "far"}}) {
+        SCOPED_TRACE(name);
+        const LitRef<CLitVornic> core = OpenDocument(At("a.vrk"));
+        Link(*Part(*core, "rod"), At("plan.svg"));
+        core->GetIOManager()->GetFileOrigins().AddChosen(At("plan.svg"));
+        ScriptedPrompts user; // leaves the other file out
+        Save(*core, name);
+        ASSERT_EQ(user.texts.size(), 1);
+        EXPECT_TRUE(user.texts[0].contains("secret.txt") && !user.texts[0].contains("own.css"));
+
+        const LitRef<CLitVornic> saved = OpenDocument(At(name));
+        const QString plan =
+            *place ? At("far/plan.svg") : saved->GetIOManager()->FindResourceFile(At("plan.svg"));
+        EXPECT_NE(plan, At("plan.svg"));
+        EXPECT_EQ(LitListStyleSheets(plan), QStringList(QFileInfo(plan).dir().filePath("own.css")));
+    }
 }
 
 TEST_F(LitDocumentTest, documents_from_elsewhere_are_not_packed_unasked) {

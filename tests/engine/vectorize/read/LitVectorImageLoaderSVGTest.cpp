@@ -55,6 +55,7 @@ TEST(SvgReader, PathDataBecomesPoints) {
         {"M0,0 10,0 10,10", "0,0 10,0 10,10"},
         {"m 1 1 2 0 h 3 v 4 H 0", "1,1 3,1 6,1 6,5 0,5"},
         {"M 0 0 L 10 0 10 10 Z m 1 1 l 1 0", "0,0 10,0 10,10|1,1 2,1"},
+        {"M 2 2 h 9 v 9 z l -5 -5", "2,2 11,2 11,11|2,2 -3,-3"},
         {"M+1e1-2E-1L1.5.5", "10,-0.2 1.5,0.5"},
         {"L 3 4", "0,0 3,4"},
         {"M 1 1 A 0 5 0 0 1 4 4", "1,1 4,4"},
@@ -102,7 +103,7 @@ TEST(SvgReader, TransformsApplyFromTheRightAndFromTheInside) {
         {"rotate(90 1 1)", "0,1"},
         {"translate(10) rotate(90) translate(1)", "8,2"},
         {"matrix(1,0,0)", "1,2"},
-        {"skewX(30)", "1,2"}};
+        {"skewX(45)", "3,2"}};
     for (const auto& [transform, wanted] : cases) {
         const sglVec3f point =
             SvgFolder()
@@ -118,26 +119,32 @@ TEST(SvgReader, PaintComesFromStylesClassesAttributesAndGroups) {
     const QString definitions = R"(<defs><style type='text/css'><![CDATA[
         .a{fill:#F00;}
         .b { stroke: blue }
-        .a {fill:lime}]]></style>
+        .a {fill:lime} circle {fill:navy} #one {stroke:red}]]></style>
         <style>/* {.c{fill:red} */.c,.d{fill:red}.d{fill:teal}</style>
         <linearGradient id='Sky'><stop stop-color='red'/><stop style='stop-color:#123456'/>
         <stop stop-color='blue'/></linearGradient>
-        <radialGradient id='same' xlink:href='#SKY'/></defs>)";
+        <radialGradient id='same' xlink:href='#SKY'/>
+        <pattern id='hatch'><rect/></pattern></defs>)";
     const std::pair<const char*, const char*> cases[] = {
-        {"<rect/><line/>", "000000ff|- 000000ff 1"},
+        {"<rect/><line/><line stroke='red'/>", "000000ff|- ff0000ff 1"},
+        {"<path d='M0 0H9V9'/><path d='M0 0H9V9' stroke='red'/>", "000000ff|000000ff|- ff0000ff 1"},
+        {"<circle/><circle id='one' class='a'/>", "000080ff|00ff00ff ff0000ff 1"},
+        {"<rect fill='rgb(100%,50%,0%)'/><rect fill='rgba(1,2,3,.5)'/>", "ff8000ff|01020380"},
         {"<rect style='fill:Red' class='b' fill='blue'/>", "ff0000ff 0000ffff 1"},
         {"<rect class='a b' stroke-width='3'/>", "00ff00ff 0000ffff 3"},
         {"<rect fill='none' stroke='red' style='stroke-width:2'/>", "- ff0000ff 2"},
         {"<rect class='x' fill='rgb(1, 2,300)'/><rect class='c'/><rect class='d'/>",
          "0102ffff|ff0000ff|008080ff"},
         {"<rect fill='#f80'/><rect fill='url(#same)'/>", "ff8800ff|123456ff"},
-        {"<g fill='teal'><rect fill='#ff88'/><rect fill='transparent'/><rect fill='url(#x)'/></g>",
-         "008080ff|008080ff|008080ff"},
+        {"<g fill='teal'><rect fill='#ff88'/><rect fill='url(#x)'/><rect fill='transparent'/>"
+         "<rect fill='rgba(9,9,9,0)'/><rect fill='url(#hatch)'/></g>",
+         "008080ff|008080ff"},
         {"<rect fill='none'/><rect style='fill:NONE;stroke:red'/>", "- ff0000ff 1"},
         {"<g opacity='0.5'><g><rect fill-opacity='.5'/></g></g>", "0000003f"},
-        {"<g transform='scale(2)' stroke-dasharray='4,1'><line stroke-width='3px'/></g>",
+        {"<g transform='scale(2)' stroke='black' stroke-dasharray='4,1'>"
+         "<line stroke-width='3px'/></g>",
          "- 000000ff 6/8/2"},
-        {"<g visibility='hidden'><rect/></g><a><rect/></a><path/><polygon/>", ""},
+        {"<g visibility='hidden'><rect/></g><mask><rect/></mask><path/><polygon/>", ""},
         {"<defs><rect/><g><rect/></g></defs><rect display='none'/><g style='display:none'><rect/>"
          "</g><g style='display:inline'><rect style='visibility:hidden'/></g>",
          ""}};
@@ -162,7 +169,7 @@ TEST(SvgReader, EntitiesAndStyleSheetsBesideTheFileCount) {
 TEST(SvgReader, TextsHaveTheirPlaceAndTheWidthOfOrdinaryText) {
     const auto drawing = SvgFolder().Read(
         "<text x='100' y='50' font-size='10' text-anchor='end' font-family='Arial'>\n Gear </text>"
-        "<text x='5' y='46' font-weight='bold'>lost<tspan>a</tspan><tspan x='50'>b</tspan></text>");
+        "<text x='5' y='46' font-weight='bold'>a<tspan x='50'>b</tspan></text>");
     const std::vector<LitVectoText> texts = PaintRecorder(*drawing).m_texts;
     ASSERT_EQ(texts.size(), 3u);
     EXPECT_EQ(texts[0].m_text, "Gear");
@@ -178,9 +185,66 @@ TEST(SvgReader, EndlessNestingIsCutOff) {
     const int depth = 20000;
     const auto drawing = SvgFolder().Read(
         QString("<g>").repeated(depth) + "<rect/>" + QString("</g>").repeated(depth) + "<text>" +
-        QString("<b>").repeated(depth) + QString("</b>").repeated(depth) + "</text><line/>");
+        QString("<b>").repeated(depth) + QString("</b>").repeated(depth) + "</text><rect/>");
     ASSERT_TRUE(drawing);
-    EXPECT_EQ(PaintRecorder(*drawing).m_paints, QStringList("- 000000ff 1"));
+    EXPECT_EQ(PaintRecorder(*drawing).m_paints, QStringList("000000ff"));
+}
+
+TEST(SvgReader, PiecesOfATextFollowEachOtherAndAreAlignedTogether) {
+    // Each text is as wide as the same words in one piece.
+    const std::pair<const char*, const char*> cases[] = {
+        {"Tighten to <tspan>24</tspan>\n Nm", "Tighten to| 24| Nm"},
+        {"<tspan fill='red'>Stop</tspan><tspan> before 300 V</tspan>", "Stop| before 300 V"},
+        {"<tspan>a<tspan>b</tspan>c</tspan>\n", "a|b|c"},
+        {"<title>no</title><a>a  b</a>", "a b"}};
+    for (const auto& [content, wanted] : cases)
+        for (const auto& [anchor, share] :
+             {std::pair{"start", 0.0f}, {"middle", 0.5f}, {"end", 1}}) {
+            const auto drawing =
+                SvgFolder().Read(QString("<g font-size='20' text-anchor='%1'><text x='300' y='9'>%2"
+                                         "</text><text x='300' font-size='20'>%3</text></g>")
+                                     .arg(anchor, content, QString(wanted).remove('|')));
+            std::vector<LitVectoText> pieces = PaintRecorder(*drawing).m_texts;
+            const LitVectoText whole = pieces.back();
+            pieces.pop_back();
+            QStringList words;
+            float pen = 300 - share * whole.m_fTargetWidth;
+            for (const LitVectoText& piece : pieces) {
+                words << piece.m_text;
+                EXPECT_NEAR(piece.m_position.x, pen, 1) << content << anchor;
+                EXPECT_EQ(piece.m_position.y, 9);
+                pen += piece.m_fTargetWidth;
+            }
+            EXPECT_EQ(words.join('|').toStdString(), wanted);
+            EXPECT_NEAR(pen, 300 + (1 - share) * whole.m_fTargetWidth, 1) << content << anchor;
+        }
+}
+
+TEST(SvgReader, LinesOfATextAreSetByTheirDistances) {
+    const std::vector<LitVectoText> lines =
+        PaintRecorder(
+            *SvgFolder().Read("<text x='5' y='10' font-size='20'>a<tspan x='5' dy='1.5em'>"
+                              "b</tspan><tspan x='5' dx='2' dy='30'>c</tspan></text>"))
+            .m_texts;
+    ASSERT_EQ(lines.size(), 3u);
+    EXPECT_EQ(lines[1].m_position, (sglVec3f{5, 40, 0}));
+    EXPECT_EQ(lines[2].m_position, (sglVec3f{7, 70, 0}));
+}
+
+TEST(SvgReader, WhatIsUsedAgainIsDrawnThereAndNeverEndlessly) {
+    const auto drawing = SvgFolder().Read(
+        "<defs><symbol id='s'><rect width='2' height='2'/></symbol></defs>"
+        "<use xlink:href='#s' x='10' y='20' fill='red'/><use href='#s' transform='scale(50)'/>"
+        "<g id='loop'><use href='#loop'/></g><use href='#missing'/>");
+    EXPECT_EQ(PaintRecorder(*drawing).m_paints, QStringList({"ff0000ff", "000000ff"}));
+    EXPECT_EQ(drawing->GetChildren()[0]->GetBound().max, (sglVec3f{12, 22, 0}));
+
+    QString bomb = "<g id='0'><rect/></g>";
+    for (int level = 1; level < 12; ++level)
+        bomb += QString("<g id='%1'>%2</g>")
+                    .arg(level)
+                    .arg(QString("<use href='#%1'/>").arg(level - 1).repeated(10));
+    EXPECT_LT(PaintRecorder(*SvgFolder().Read(bomb)).m_paints.size(), 1'000'000);
 }
 
 TEST(VectorImageManager, FilesAreReadOnceAndFailuresAreToldAndNotKept) {

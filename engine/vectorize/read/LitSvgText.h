@@ -1,0 +1,35 @@
+#pragma once
+
+#include "engine/vectorize/LitVectorElement.h"
+
+#include <QXmlStreamAttributes>
+
+/// Sets the pieces of an SVG text one behind the other. Whoever states a place of its own begins a
+/// new line, which "text-anchor" aligns as a whole.
+class LitSvgTextSetter {
+public:
+    /// The texts go into the group.
+    LitSvgTextSetter(CLitVectorFontServer* fonts, CLitVectorGroup& group)
+        : m_pFonts(fonts), m_group(group) {}
+    ~LitSvgTextSetter() { FinishLine(); }
+    LitSvgTextSetter(const LitSvgTextSetter&) = delete;
+    LitSvgTextSetter& operator=(const LitSvgTextSetter&) = delete;
+
+    /// At the start of an element, by its "x", "y", "dx" and "dy".
+    void MovePen(const QXmlStreamAttributes& attributes, const CLitVectorStyle& style);
+    /// Runs of white space become single blanks, unless they are to stay, and lines neither begin
+    /// nor end with them. What isn't shown takes its place all the same.
+    void Add(const QString& characters, const CLitVectorStyle& style, bool keepSpace, bool shown);
+
+private:
+    QString NormalizeSpace(const QString& characters, bool keep);
+    void FinishLine();
+
+    CLitVectorFontServer* const m_pFonts;
+    CLitVectorGroup& m_group;
+    std::vector<LitRef<CLitVectorElementText>> m_line;
+    float m_fLineStart = 0;
+    sglVec3f m_pen{0, 0, 0};
+    /// Comes before the next letter.
+    bool m_bBlankDue = false;
+};
