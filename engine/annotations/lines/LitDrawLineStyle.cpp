@@ -139,17 +139,22 @@ void CLitDrawLineStippleStyle::SetPattern(std::int32_t pattern) {
 }
 
 void CLitDrawLineStippleStyle::ComputeDashBits(std::uint16_t& pattern, float& total) const {
-    total = std::accumulate(m_vDashes.begin(), m_vDashes.end(), 0.0f);
-    const std::size_t count = m_vDashes.size();
+    std::vector<float> dashes = m_vDashes;
+    // Of an odd number, each is drawn in one turn and skipped in the next.
+    if (dashes.size() % 2) dashes.insert(dashes.end(), m_vDashes.begin(), m_vDashes.end());
+    total = std::accumulate(dashes.begin(), dashes.end(), 0.0f);
+    pattern = 0xFFFF;
+    if (!(total > 0)) return;
     std::size_t dash = 0;
-    float end = count ? m_vDashes[0] : 0;
+    float end = dashes[0];
     pattern = 0;
     for (int sample = 0; sample < 16; ++sample) {
         const float position = float(sample) * total / 15;
         // Of dashes that end at the same place the last one counts.
-        while (dash + 1 < count && (end < position || m_vDashes[dash + 1] == 0))
-            end += m_vDashes[++dash];
-        pattern = std::uint16_t(pattern << 1 | (dash % 2 == 0));
+        while (dash + 1 < dashes.size() && (end < position || dashes[dash + 1] == 0))
+            end += dashes[++dash];
+        // Lines begin with the lowest bit.
+        pattern = std::uint16_t(pattern | (dash % 2 == 0) << sample);
     }
 }
 

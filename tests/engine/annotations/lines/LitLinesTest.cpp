@@ -21,11 +21,15 @@ TEST(LineStyle, DashListsBecomeStipples) {
         std::uint16_t m_nPattern;
         int m_nFactor;
     };
-    for (const Case& c : {Case{"8 8", "8.0 8.0", 0xFF00, 1},
-                          {"32;32", "32.0 32.0", 0xFF00, 4},
-                          {"1_1", "1.0 1.0", 0xCCCC, 1},
+    // The lowest bit is the start of the line.
+    for (const Case& c : {Case{"8 8", "8.0 8.0", 0x00FF, 1},
+                          {"32;32", "32.0 32.0", 0x00FF, 4},
+                          {"1_1", "1.0 1.0", 0x3333, 1},
+                          {"8", "8.0", 0x00FF, 1},
+                          {"8 4 4", "8.0 4.0 4.0", 0x30CF, 2},
                           {"x, ,", "", 0xFFFF, 1},
-                          {"4, 2;1-1_x", "4.0 2.0 1.0 1.0", 0xFF0C, 1}}) {
+                          {"0 0", "0.0 0.0", 0xFFFF, 1},
+                          {"4, 2;1-1_x", "4.0 2.0 1.0 1.0", 0x30FF, 1}}) {
         CLitDrawLineStippleStyle stroke;
         EXPECT_EQ(stroke.SetDashText(c.m_text), c.m_read);
         std::uint16_t pattern = 0;
