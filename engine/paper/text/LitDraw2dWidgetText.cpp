@@ -3,6 +3,7 @@
 #include "engine/annotations/labels/LitVectorText.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
+#include "engine/viewport/LitDC.h"
 
 #include <QStringList>
 
@@ -99,6 +100,21 @@ QPointF CLitDraw2dWidgetTextPaperSpace::GetLineStart(const CLitViewport& viewpor
            QPointF(margin + indent, 1.75 * margin + (double(line) + 0.75) * height);
 }
 
+bool CLitDraw2dWidgetTextPaperSpace::IsOpaqueAt(const QPointF& point) const {
+    const CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
+    if (!viewport || m_nBackgroundOpacity > 0 || m_border->m_bBorder || m_bEditing) return true;
+    const QRectF rect = GetPixelRect(viewport);
+    const QPointF pixel =
+        rect.topLeft() + QPointF(point.x() * rect.width(), point.y() * rect.height());
+    const double height = GetLineHeight(viewport);
+    for (std::size_t line = 0; line < GetLayout().m_lines.size(); ++line) {
+        const QPointF above = GetLineStart(*viewport, line) - QPointF(0, 0.8 * height);
+        const QSizeF size(GetLayout().m_lines[line].m_fWidth * height, height);
+        if (QRectF(above, size).contains(pixel)) return true;
+    }
+    return false;
+}
+
 // Drawing
 
 void CLitDraw2dWidgetTextPaperSpace::DrawBody(const CLitViewport& viewport, const QRectF& rect,
@@ -144,6 +160,14 @@ void CLitDraw2dWidgetTextPaperSpace::DrawLines(const CLitViewport& viewport, con
         glPopMatrix();
     }
     glPopAttrib();
+}
+
+void CLitDraw2dWidgetTextPaperSpace::DrawRect(const QRectF& rect) {
+    const CLitViewport* const viewport = CLitDC::GetCurrent().GetViewport();
+    if (m_nBackgroundOpacity > 0 || !viewport)
+        CLitDraw2dWidgetPaperSpace::DrawRect(rect);
+    else
+        DrawLines(*viewport, rect, 1);
 }
 
 void CLitDraw2dWidgetTextPaperSpace::DrawHighlight(const CLitDC& dc, const QRectF& rect,

@@ -48,6 +48,8 @@ public:
     QRectF GetPixelRect(const CLitViewport* viewport) const override;
     /// The start of a line's base line, in device pixels.
     QPointF GetLineStart(const CLitViewport& viewport, std::size_t line) const;
+    /// Without background and border, only the lines of the text are there.
+    bool IsOpaqueAt(const QPointF& point) const override;
 
     /// The text is being edited in place: the panel has a blue frame and no highlight.
     bool m_bEditing = false;
@@ -55,6 +57,7 @@ public:
 protected:
     void DrawBody(const CLitViewport& viewport, const QRectF& rect,
                   const CLitColor& color) override;
+    void DrawRect(const QRectF& rect) override;
     void DrawHighlight(const CLitDC& dc, const QRectF& rect, const CLitColor& color) override;
 
 private:

@@ -1,8 +1,10 @@
 #include "engine/paper/vectorimage/LitDrawVectorImage.h"
 
+#include "engine/document/core/LitVornic.h"
 #include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/render/images/LitRasterSurfaceBase.h"
 #include "engine/scene/drawn/LitPaperScale.h"
+#include "engine/viewport/LitDC.h"
 
 void CLitDrawVectorImage::CopyFrom(const CLitModifiable& source) {
     if (const auto* const other = dynamic_cast<const CLitDrawVectorImage*>(&source)) {
@@ -14,6 +16,13 @@ void CLitDrawVectorImage::CopyFrom(const CLitModifiable& source) {
 
 QRectF CLitDrawVectorImage::GetPixelRect(const CLitViewport* viewport) const {
     return GetShapeRect(CLitDraw2dWidgetPaperSpace::GetPixelRect(viewport));
+}
+
+bool CLitDrawVectorImage::IsOpaqueAt(const QPointF& point) const {
+    const CLitVornic* const core = GetPanel() ? GetPanel()->GetVornic() : nullptr;
+    const QRectF rect = GetPixelRect(core ? core->GetCurrentViewport() : nullptr);
+    const QPointF inside(point.x() * rect.width(), point.y() * rect.height());
+    return BuildOutline(rect).containsPoint(rect.topLeft() + inside, Qt::OddEvenFill);
 }
 
 LitRef<CLitRasterSurfaceBase> CLitDrawVectorImage::GetShapeMask() const {
@@ -40,6 +49,14 @@ void CLitDrawVectorImage::DrawBody(const CLitViewport& viewport, const QRectF& r
     if (m_bBackground || (m_bNaturalSize && GetGroup()))
         DrawShadow(viewport, rect, layout.m_fOpacity);
     DrawImage(layout, *m_border);
+}
+
+void CLitDrawVectorImage::DrawRect(const QRectF& rect) {
+    const CLitViewport* const viewport = CLitDC::GetCurrent().GetViewport();
+    if ((m_bBackground && m_nBackgroundOpacity > 0) || !viewport)
+        CLitDraw2dWidgetPaperSpace::DrawRect(rect);
+    else
+        DrawImage(GetLayout(*viewport, 255), *m_border);
 }
 
 void CLitDrawVectorImage::WriteVector(CLitVectoWriter& writer, const CLitViewport& viewport,

@@ -14,6 +14,8 @@ public:
 
     /// Around the shape: a circumscribed circle reaches beyond the widget's rectangle.
     QRectF GetPixelRect(const CLitViewport* viewport) const override;
+    /// Within the shape.
+    bool IsOpaqueAt(const QPointF& point) const override;
     /// In device pixels of the viewport, of which a millimetre of a line's width is `lineScale`.
     /// For an image whose outline nothing hides.
     void WriteVector(CLitVectoWriter& writer, const CLitViewport& viewport, float lineScale) const;
@@ -27,6 +29,7 @@ protected:
     LitRef<CLitRasterSurfaceBase> GetShapeMask() const override;
     void DrawBody(const CLitViewport& viewport, const QRectF& rect,
                   const CLitColor& color) override;
+    void DrawRect(const QRectF& rect) override;
 
 private:
     Layout GetLayout(const CLitViewport& viewport, std::uint8_t alpha) const;

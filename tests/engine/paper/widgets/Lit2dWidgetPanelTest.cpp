@@ -125,6 +125,24 @@ TEST_F(WidgetPanel, TheColorsOfThePointerAndTheSelectionStayBehindIt) {
     EXPECT_NE(plain.pixel(220, 120), Look().pixel(220, 120));
 }
 
+TEST_F(WidgetPanel, WhatIsSeenThroughItCanBePointedAtAndShowsItsSelection) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto panel = AddPanel({200, 100, 200, 200}, "HH");
+    const QPoint letter = FindBlue(Look()).center(), gap(330, 230);
+    for (const bool seenThrough : {false, true}) {
+        Set<CLitPropUChar>(*panel, u"ActorArrow.Bg.Opacity", std::uint8_t(seenThrough ? 0 : 255));
+        const QImage plain = Look();
+        const auto pick = [&](const QPoint& point) {
+            return GetSelections().PickAt(GetSelections().GetPickArea(point));
+        };
+        EXPECT_EQ(pick(gap) == part.get(), seenThrough);
+        EXPECT_EQ(pick(letter), panel.get());
+        GetSelections().Select(part.get());
+        EXPECT_EQ(plain.pixel(gap) != Look().pixel(gap), seenThrough);
+        GetSelections().Select(*LitValue<CLitSelection>());
+    }
+}
+
 TEST_F(WidgetPanel, EachDragIsOneStepToUndo) {
     const QRectF start(100, 100, 200, 100);
     const auto panel = AddPanel(start);
