@@ -1,6 +1,7 @@
 #include "engine/paper/panels/LitVectorImage3D.h"
 
 #include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/paper/images/Lit2dWidgetImage.h"
@@ -169,15 +170,29 @@ void CLitVectorImage3D::OnLineScaleChanged(float scale) {
     GetDrawable()->m_bLineScaleSet = true;
 }
 
+void CLitVectorImage3D::ChangeLineScale(double formerHeight) {
+    const CLitDrawVectorImage3D* const drawable = GetDrawable();
+    if (!drawable || !drawable->GetGroup() || !(formerHeight > 0) || !m_pVornic ||
+        !LitIsEditing(*m_pVornic))
+        return;
+    const auto scale = LitMake<CLitPropNumerical<float>>(u"VectorImage.Scale.Line");
+    scale->SetValue(drawable->m_fLineScale * float(drawable->GetSize().height() / formerHeight));
+    ChangeProperty(scale, false);
+}
+
 void CLitVectorImage3D::OnPanelWidthChanged(float width) {
+    const double formerHeight = GetDrawable() ? GetDrawable()->GetSize().height() : 0;
     if (!m_bKeepAspectRatio)
         CLitPanelBase::OnPanelWidthChanged(width);
     else if (GetDrawable() && width > 0 && std::isfinite(width))
         SetSize({width, width * GetDrawable()->GetImageAspect()});
+    ChangeLineScale(formerHeight);
 }
 
 void CLitVectorImage3D::OnPanelHeightChanged(float height) {
+    const double formerHeight = GetDrawable() ? GetDrawable()->GetSize().height() : 0;
     if (!m_bKeepAspectRatio) CLitPanelBase::OnPanelHeightChanged(height);
+    ChangeLineScale(formerHeight);
 }
 
 // The handle of a circumscribed circle lies on the corner of the square around it.

@@ -81,4 +81,8 @@ public:
 protected:
     QSizeF GetSizeForHandle(const QPointF& point, bool centered) const override;
     void OnResized(const CLitViewport* viewport) override;
+
+private:
+    /// Lines grow with the panel when a person changes its size.
+    void ChangeLineScale(double formerHeight);
 };

@@ -81,8 +81,17 @@ void CLitVectorImage::LoadImage(const QString& path) {
     FitLineScale();
 }
 
+float CLitVectorImage::GetFittingLineScale() const {
+    return std::abs(GetHeight()) / float(GetImageSize().height());
+}
+
 void CLitVectorImage::FitLineScale() {
-    if (GetImage()) OnLineScaleChanged(std::abs(GetHeight()) / float(GetImageSize().height()));
+    if (GetImage()) OnLineScaleChanged(GetFittingLineScale());
+}
+
+void CLitVectorImage::ChangeLineScale() {
+    if (GetImage() && IsBeingEdited())
+        ChangeLength(u"VectorImage.Scale.Line", GetFittingLineScale());
 }
 
 QString CLitVectorImage::GetFilePath() const {
@@ -144,8 +153,15 @@ void CLitVectorImage::OnLineScaleChanged(float scale) {
     if (GetDrawable()) GetDrawable()->m_fLineScale = scale;
 }
 
+void CLitVectorImage::OnWidthChanged(float width) {
+    CLit2dWidgetPanelPaperSpace::OnWidthChanged(width);
+    ChangeLineScale();
+}
+
 void CLitVectorImage::OnHeightChanged(float height) {
-    if (GetDrawable() && !GetDrawable()->m_bKeepAspectRatio) GetDrawable()->m_fHeight = height;
+    if (!GetDrawable() || GetDrawable()->m_bKeepAspectRatio) return;
+    GetDrawable()->m_fHeight = height;
+    ChangeLineScale();
 }
 
 void CLitVectorImage::OnAnchorDrag(CLitAnchor* anchor) {

@@ -45,8 +45,12 @@ public:
     /// Circles keep the aspect.
     void OnShapeChanged(LitVectorShape shape);
     void OnLineScaleChanged(float scale);
+    /// Lines grow with the widget when a person changes its size.
+    /// @{
+    void OnWidthChanged(float width) override;
     /// Ignored while the aspect is kept.
     void OnHeightChanged(float height) override;
+    /// @}
     /// @}
 
     /// Lines grow with the widget.
@@ -63,5 +67,8 @@ protected:
     bool m_bPathEditable = true;
 
 private:
+    float GetFittingLineScale() const;
     void FitLineScale();
+    /// As a part of the step that changes the size.
+    void ChangeLineScale();
 };

@@ -1,4 +1,6 @@
 #include "engine/paper/vectorimage/LitVectorImage.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/paper/images/LitDropFile.h"
 #include "engine/paper/panels/LitPanel.h"
 #include "engine/paper/panels/LitVectorImage3D.h"
@@ -35,8 +37,8 @@ protected:
     CLitActor& DropDrawing(bool onSheet) {
         CLitActor* const actor = DropFile(*m_viewport, {300, 200}, WriteFile("a.svg"), onSheet);
         Set<CLitPropUChar>(*actor, u"VectorImage.Scale", std::uint8_t(100));
-        Set<Real>(*actor, u"VectorImage.Scale.Line", onSheet ? 0.5f : 1);
         Set<Real>(*actor, onSheet ? u"Widget.Width" : u"Panel.Width", onSheet ? 100.0f : 1);
+        Set<Real>(*actor, u"VectorImage.Scale.Line", onSheet ? 0.5f : 1);
         if (onSheet) {
             Set<Real>(*actor, u"Widget.Left", 100.0f);
             Set<Real>(*actor, u"Widget.Top", 75.0f);
@@ -154,6 +156,33 @@ TEST_F(VectorImage, CirclesSurroundTheRectangleOrFitIntoIt) {
     }
 }
 
+TEST_F(VectorImage, PartsBesideACircleOrBehindAnOpenDrawingAreSeenAsSelected) {
+    const auto part = AddMesh("Plate", -0.35f, 0.125f);
+    CLitActor& drawing = DropDrawing(true);
+    const QPoint corner(205, 155), hole(230, 175);
+    const auto pick = [&](const QPoint& point) {
+        return GetSelections().PickAt(GetSelections().GetPickArea(point));
+    };
+    const auto showsSelection = [&](const QPoint& point) {
+        const QRgb plain = Look().pixel(point);
+        GetSelections().Select(part.get());
+        const bool differs = Look().pixel(point) != plain;
+        GetSelections().Select(*LitValue<CLitSelection>());
+        return differs;
+    };
+    EXPECT_FALSE(showsSelection(hole));
+    Set<CLitProp<bool>>(drawing, u"VectorImage.BackGround.Enable", false);
+    EXPECT_TRUE(showsSelection(hole));
+    EXPECT_FALSE(showsSelection(corner)) << "the drawing is there";
+
+    Look();
+    EXPECT_EQ(pick(corner), &drawing);
+    Set<CLitPropEnum>(drawing, u"VectorImage.Shape", std::uint32_t(LIT_VECTOR_INSCRIBED));
+    Look();
+    EXPECT_EQ(pick(corner), part.get());
+    EXPECT_EQ(pick({300, 200}), &drawing);
+}
+
 TEST_F(VectorImage, ResizingScalesTheLinesAndEachDragIsOneStepToUndo) {
     const struct {
         bool onSheet;
@@ -180,6 +209,23 @@ TEST_F(VectorImage, ResizingScalesTheLinesAndEachDragIsOneStepToUndo) {
         EXPECT_EQ(Describe(actor), before);
         while (GetHistory().CanUndo())
             GetHistory().Undo();
+    }
+}
+
+TEST_F(VectorImage, ATypedSizeScalesTheLinesInTheSameStep) {
+    for (const bool onSheet : {true, false}) {
+        CLitActor& actor = DropDrawing(onSheet);
+        const auto& image = dynamic_cast<CLitDrawVectorImageBase&>(*actor.GetDrawables().front());
+        const std::string before = Describe(actor);
+        const float lineScale = image.m_fLineScale;
+        const auto width = LitMake<Real>(onSheet ? u"Widget.Width" : u"Panel.Width");
+        width->SetValue(onSheet ? 50.0f : 0.5f);
+        const auto command = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
+        command->GetMap().SetProperty(&actor, width);
+        GetHistory().PushCommand(command);
+        EXPECT_NEAR(image.m_fLineScale, lineScale / 2, 0.01);
+        GetHistory().Undo();
+        EXPECT_EQ(Describe(actor), before);
     }
 }
 
