@@ -6,6 +6,8 @@
 #include <QApplication>
 #include <QDropEvent>
 #include <QKeyEvent>
+#include <QLineEdit>
+#include <QMenu>
 #include <QMenuBar>
 #include <QMimeData>
 #include <QPointer>
@@ -248,14 +250,69 @@ private:
     bool m_isLookingUpShortcut = false;
 };
 
+/// The line in which people were typing when a key opened the menu bar. That takes the keyboard,
+/// which makes the line forget what is selected, and gives it back.
+class LentLine : public QObject {
+public:
+    static LentLine& instance() {
+        static QPointer<LentLine> line; // goes with the application object
+        if (!line) line = new LentLine;
+        return *line;
+    }
+
+    /// While the menu bar has its keyboard.
+    QLineEdit* line() const {
+        return isInMenu(QApplication::focusWidget()) ? m_line.data() : nullptr;
+    }
+
+protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override {
+        // Styles get these events, too.
+        auto* const line = qobject_cast<QLineEdit*>(receiver);
+        if (!line || event->type() != QEvent::FocusOut) return false;
+        // Sometimes the menu comes before the bar.
+        const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
+        if (reason != Qt::MenuBarFocusReason && reason != Qt::PopupFocusReason) return false;
+        m_line = line;
+        m_caret = m_line->cursorPosition();
+        m_selected = int(m_line->selectedText().size());
+        // Negative when the caret is at the start of the selection.
+        if (m_line->selectionStart() == m_caret) m_selected = -m_selected;
+        return false;
+    }
+
+private:
+    LentLine() {
+        setParent(qApp);
+        qApp->installEventFilter(this);
+        connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* focus) {
+            if (isInMenu(focus)) return;
+            const QPointer<QLineEdit> line = std::exchange(m_line, nullptr);
+            if (line && line == focus)
+                line->setSelection(std::min(m_caret - m_selected, int(line->text().size())),
+                                   m_selected);
+        });
+    }
+
+    QPointer<QLineEdit> m_line;
+    int m_caret = 0, m_selected = 0;
+};
+
 } // namespace
 
 QWidget* typedField() {
     QWidget* const focus = QApplication::focusWidget();
+    if (!focus) return nullptr;
+    // Keys come here before the menu bar has them, so that the line is known by then.
+    if (QLineEdit* const lent = LentLine::instance().line()) return lent;
     // Lists take texts, too: to find what begins with them.
-    const bool isField = focus && focus->testAttribute(Qt::WA_InputMethodEnabled) &&
-                         !qobject_cast<QAbstractItemView*>(focus);
+    const bool isField =
+        focus->testAttribute(Qt::WA_InputMethodEnabled) && !qobject_cast<QAbstractItemView*>(focus);
     return isField ? focus : nullptr;
+}
+
+bool isInMenu(const QWidget* focus) {
+    return qobject_cast<const QMenuBar*>(focus) || qobject_cast<const QMenu*>(focus);
 }
 
 bool isPointerOverMenuBar() {

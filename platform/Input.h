@@ -33,11 +33,15 @@ void discardWaitingInput();
 /// that shows one picture after the other before it returns to the event loop.
 void paintChangedWidgets();
 
-/// The field in which the user is typing a text or a number; null for none.
+/// The field in which the user types, also while the menu bar has its keyboard; null for none.
 QWidget* typedField();
 
-/// Who opens a menu of the bar in the middle of typing types on when it is left.
+/// Who opens the menu bar in the middle of typing types on when it is left.
+/// @{
+/// The keyboard is with the bar, or with a menu that has been opened by keys.
+bool isInMenu(const QWidget* focus);
 bool isPointerOverMenuBar();
+/// @}
 
 /// Keys, buttons, wheel, touch and pen, and the shortcuts that they trigger.
 bool isInput(QEvent::Type type);

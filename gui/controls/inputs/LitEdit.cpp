@@ -81,13 +81,11 @@ bool CLitEdit::ReadText(QVariant& value) const {
 void CLitPropListEdit::focusInEvent(QFocusEvent* event) {
     CLitEdit::focusInEvent(event);
     qApp->installEventFilter(this);
-    if (event->reason() == Qt::MenuBarFocusReason) setCursorPosition(m_nCaret);
 }
 
 void CLitPropListEdit::focusOutEvent(QFocusEvent* event) {
     CLitEdit::focusOutEvent(event);
     qApp->removeEventFilter(this);
-    m_nCaret = cursorPosition();
     // A menu is part of the editing, its own as well as one of the bar, which takes the focus when
     // a key opens it, and gives it back.
     const bool isInMenu =

@@ -43,8 +43,4 @@ protected:
     void focusOutEvent(QFocusEvent* event) override;
     /// A click ends the editing also where it moves no focus, as on a toolbar.
     bool eventFilter(QObject* receiver, QEvent* event) override;
-
-private:
-    /// Where people type on when the menu bar gives the focus back.
-    int m_nCaret = 0;
 };

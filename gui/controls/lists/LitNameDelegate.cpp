@@ -1,9 +1,10 @@
 #include "gui/controls/lists/LitNameDelegate.h"
 
+#include "platform/Input.h"
+
 #include <QApplication>
 #include <QFocusEvent>
 #include <QLineEdit>
-#include <QMenuBar>
 
 void LitNameDelegate::setEditorData(QWidget* editor, const QModelIndex& index) const {
     const auto* const field = qobject_cast<QLineEdit*>(editor);
@@ -14,12 +15,15 @@ void LitNameDelegate::setEditorData(QWidget* editor, const QModelIndex& index) c
 
 bool LitNameDelegate::eventFilter(QObject* editor, QEvent* event) {
     auto* const field = qobject_cast<QWidget*>(editor);
-    if (!field || event->type() != QEvent::FocusOut ||
-        static_cast<QFocusEvent*>(event)->reason() != Qt::MenuBarFocusReason)
+    if (!field || event->type() != QEvent::FocusOut)
         return QStyledItemDelegate::eventFilter(editor, event);
+    const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
+    // The menu that opens tells so before the bar does.
+    if (reason == Qt::PopupFocusReason) return false;
+    if (reason != Qt::MenuBarFocusReason) return QStyledItemDelegate::eventFilter(editor, event);
     emit commitData(field);
     const auto onFocusChanged = [this, field](QWidget*, QWidget* focus) {
-        if (qobject_cast<QMenuBar*>(focus)) return;
+        if (platform::isInMenu(focus)) return;
         disconnect(m_menuBarLeft);
         // Who goes elsewhere from there has ended the editing.
         QFocusEvent left(QEvent::FocusOut, Qt::OtherFocusReason);

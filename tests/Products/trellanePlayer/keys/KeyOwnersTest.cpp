@@ -462,6 +462,30 @@ TEST_F(KeyOwnersTest, keys_are_for_the_model_again_once_a_menu_was_left_with_esc
     EXPECT_FALSE(tree.isPersistentEditorOpen(edited));
 }
 
+TEST_F(KeyOwnersTest, a_menu_that_a_key_has_opened_is_for_the_text_that_is_being_typed) {
+    const std::pair<const char*, std::function<void()>> fields[] = {
+        {"property", [&] { TypeProperty(); }},
+        {"name in a tree", [&] { TypePartName(); }},
+        {"name of a view", [&] { TypeViewName(); }}};
+    for (const auto& [name, type] : fields) {
+        Rest();
+        type();
+        Do({"key ctrl+a"});
+        const auto* const field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+        ASSERT_TRUE(field) << name;
+        const QString selected = field->selectedText();
+        Do({"key alt+e"});
+        ASSERT_TRUE(waitFor([] { return QApplication::activePopupWidget(); })) << name;
+        Do({"key Down"});
+        GetFrame().GetCommands().UpdateStates();
+        EXPECT_TRUE(GetFrame().GetCommands().GetAction(COMMAND_COPY)->isEnabled()) << name;
+        Do({"key Escape"});
+        ASSERT_EQ(QApplication::focusWidget(), field) << name;
+        EXPECT_FALSE(selected.isEmpty()) << name;
+        EXPECT_EQ(field->selectedText(), selected) << name;
+    }
+}
+
 TEST_F(KeyOwnersTest, tab_hides_what_lies_under_a_pointer_that_rests) {
     Do({At(0.5, 0.5)});
     WriteAndOpen("other.vrk");
