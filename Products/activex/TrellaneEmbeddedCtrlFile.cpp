@@ -9,6 +9,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/LitUICommands.h"
 #include "Fennix/net/LitURI.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "gui/player/LitOGLWnd.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
@@ -299,8 +300,10 @@ void CtrellaneEmbeddedCtrl::ApplyAmbientBackColor() {
                              .value_or(QApplication::palette().color(QPalette::Window));
     const CLitColor background(std::uint8_t(color.red()), std::uint8_t(color.green()),
                                std::uint8_t(color.blue()), 255);
-    viewport->GetRenderer().m_background.m_color = background;
     viewport->SetPageColor(background);
+    // Not where the document has an animated one.
+    static const std::int32_t id = CLitPropIDServer::Instance().GetID(u"Viewport.Bk.Color");
+    if (!viewport->GetTrack(id)) viewport->ResetToNeutral(id);
     viewport->Redraw();
 }
 

@@ -1,6 +1,8 @@
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -8,6 +10,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewportPropSet.h"
+#include "Fennix/property/LitPropColor.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
@@ -257,6 +260,24 @@ TEST_F(ControlTest, ThePageSaysHowTheDocumentIsShown) {
     EXPECT_TRUE(waitFor(hasBorder));
     Put("BorderMask", false);
     EXPECT_TRUE(waitFor([&] { return !hasBorder(); }));
+}
+
+TEST_F(ControlTest, AnAnimatedBackgroundIsShownFromTheBeginning) {
+    Open();
+    CLitVornic& core = *m_control->GetVornic();
+    const auto color = LitMake<CLitPropColor>(u"Viewport.Bk.Color");
+    color->SetValue({1, 2, 3});
+    const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
+    command->GetMap().SetProperty(core.GetCurrentViewport(), color);
+    core.GetCommandManager()->PushCommand(command);
+    const QString path = m_user.path("colored.vrk");
+    ASSERT_TRUE(m_control->invokeByName("SaveVRK", InvokeKind::Call, {path, ""}).value.toBool());
+    Put("DrawingName", path);
+    ASSERT_EQ(m_control->GetDocumentPath(), path);
+    const CLitRenderer& renderer = m_control->GetVornic()->GetCurrentViewport()->GetRenderer();
+    EXPECT_EQ(renderer.GetBackgroundColor(), color->GetValue());
+    m_control->onAmbientChanged(platform::Control::ambientBackColorId);
+    EXPECT_EQ(renderer.GetBackgroundColor(), color->GetValue());
 }
 
 TEST_F(ControlTest, SettingsThatAPageKeepsAreAtWorkWhenItIsOpened) {
