@@ -10,6 +10,7 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitGhostOpacity.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManagerData.h"
 #include "engine/views/LitView.h"
@@ -261,6 +262,12 @@ std::uint8_t CLitViewportManager::GetGhostOpacity() const {
     return std::uint8_t(std::min(oneSided ? 2 * alpha : alpha, 255));
 }
 
+static void SetOpacity(CLitActor& actor, std::uint8_t alpha) {
+    CLitMaterial material;
+    actor.GetMaterial(material).m_diffuse.m_nAlpha = alpha;
+    actor.UpdateRenderStates(material);
+}
+
 void CLitViewportManager::ChangeVisibilityMode(CLitActor& actor, std::int32_t mode, bool restore,
                                                std::uint8_t ghostAlpha) {
     const bool wasVisible = actor.IsVisible();
@@ -289,10 +296,16 @@ void CLitViewportManager::ChangeVisibilityMode(CLitActor& actor, std::int32_t mo
         return;
     }
 
-    CLitMaterial material;
-    actor.GetMaterial(material);
-    if (m_pCurrent) material.m_diffuse.m_nAlpha = ghostAlpha;
-    actor.UpdateRenderStates(material);
+    if (m_pCurrent) SetOpacity(actor, ghostAlpha);
+}
+
+void LitUpdateGhostOpacity(CLitViewportManager& manager) {
+    const std::vector<CLitActor*>& ghosts = manager.GetVisibilitySet(LIT_MODE_GHOSTED);
+    if (ghosts.empty()) return;
+    const std::uint8_t opacity = manager.GetGhostOpacity();
+    for (CLitActor* const ghost : ghosts)
+        SetOpacity(*ghost, opacity);
+    manager.InvalidateCachedImages();
 }
 
 // Boxes

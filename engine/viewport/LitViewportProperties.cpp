@@ -16,6 +16,7 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitGhostOpacity.h"
 #include "engine/viewport/LitICoordinateSystem.h"
 #include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitViewport.h"
@@ -393,6 +394,7 @@ void CLitViewport::AddRendering(Listing& properties) {
             {LABEL_NONE, GROUP_NONE, NO_ORDER, STILL | HIDDEN}));
     properties.Add<[](CLitViewport& viewport, Flag* property) {
         viewport.GetRenderer().SetBackCulling(property->GetValue());
+        if (viewport.GetManager()) LitUpdateGhostOpacity(*viewport.GetManager());
     }>(Make<Flag>(u"Viewport.Render.BackCulling", !renderer.IsTwoSided(),
                   {LABEL_BACK_CULLING, GROUP_NONE, 4, STILL}));
 }

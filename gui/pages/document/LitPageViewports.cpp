@@ -12,6 +12,7 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/settings/document/LitVornicProperties.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/viewport/LitGhostOpacity.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
@@ -150,6 +151,7 @@ void CLitPageViewports::WriteToDocument(const CLitVornicProperties& set) {
     if (IsChanged(set, u"Vertical"))
         change.Set<CLitPropEnum>(u"Navigator.Camera.Vertical", set.GetVertical());
     change.Push(core);
+    LitUpdateGhostOpacity(*core.GetViewportManager());
     if (IsChanged(set, u"Widget.BOM.Visible")) ShowBomTable(core, set.GetWidgetBOMVisible());
     core.RedrawAll();
 }

@@ -11,6 +11,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitGhostOpacity.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "gui/controls/sheets/LitPropertyValue.h"
 #include "gui/pages/document/LitViewportChange.h"
@@ -163,6 +164,7 @@ void CLitCmdChangeSettings::UpdateDocument() {
     m_core.GetSceneManager()->RefreshUnitAnnotations();
     if (m_core.GetSelectionManager()) m_core.GetSelectionManager()->NotifyDisplayChanged();
     if (m_core.GetPaperOutputManager()) m_core.GetPaperOutputManager()->RefreshAll();
+    LitUpdateGhostOpacity(*m_core.GetViewportManager());
     m_core.GetViewportManager()->RefreshRenderers();
 }
 

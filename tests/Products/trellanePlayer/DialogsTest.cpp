@@ -4,8 +4,11 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/managers/LitKUnitManager.h"
+#include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/settings/profiles/LitImageProperties.h"
@@ -272,6 +275,30 @@ TEST_F(PlayerDialogsTest, document_properties_are_undone_and_saved_whatever_view
         if (isInView) show();
         EXPECT_EQ(describe(), after);
     }
+}
+
+TEST_F(PlayerDialogsTest, ghosts_that_are_shown_take_over_another_opacity) {
+    CLitActor* const part =
+        GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY).front();
+    const auto getOpacity = [part] {
+        CLitMaterial look;
+        return int(part->GetMaterial(look).m_diffuse.m_nAlpha);
+    };
+    GetCore().GetSelectionManager()->Select(part);
+    Run(COMMAND_GHOST_SELECTION);
+    const int before = getOpacity();
+    for (const bool isOneSided : {false, true}) {
+        Use(COMMAND_DOCUMENT_PROPERTIES, [isOneSided](QWidget& dialog) {
+            Enter(dialog, LitPageKey::Viewports, CLitPageViewports::ID_GHOST_OPACITY, 50);
+            Enter(dialog, LitPageKey::Viewports, CLitPageViewports::ID_BACK_CULLING, isOneSided);
+            clickOn(*FindControl(dialog, LIT_ID_OK));
+        });
+        EXPECT_EQ(getOpacity(), isOneSided ? 100 : 50);
+    }
+    Run(COMMAND_UNDO);
+    EXPECT_EQ(getOpacity(), 50);
+    Run(COMMAND_UNDO);
+    EXPECT_EQ(getOpacity(), before);
 }
 
 TEST_F(PlayerDialogsTest, three_pages_change_the_ground_and_none_undoes_another) {
