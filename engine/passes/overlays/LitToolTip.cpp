@@ -9,7 +9,11 @@
 #include "Fennix/values/LitLogFont.h"
 #include "platform/Texts.h"
 
+#include <QFont>
 #include <QLineF>
+#include <QStringList>
+#include <QTextLayout>
+#include <QTextOption>
 
 #include <algorithm>
 
@@ -19,6 +23,24 @@ constexpr int TEXT_NO_INFOS = 72400;
 
 /// In pixels of an ordinary screen.
 constexpr double TIP_PADDING = 3, TIP_MARGIN = 3, TIP_SHADOW = 3, TIP_POINTER_WIDTH = 10;
+
+/// With a line feed wherever a line gets too long, between words if possible.
+QString WrapTip(const QString& text, const QFont& font, double width) {
+    QTextOption option;
+    option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    QStringList lines;
+    for (const QString& paragraph : text.split(u'\n')) {
+        QTextLayout layout(paragraph, font);
+        layout.setTextOption(option);
+        layout.beginLayout();
+        for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
+            line.setLineWidth(width);
+            lines.append(paragraph.mid(line.textStart(), line.textLength()));
+        }
+        layout.endLayout();
+    }
+    return lines.join(u'\n');
+}
 
 void DrawTipPointer(const QPointF& center, const QPointF& tip, double width, const CLitColor& color,
                     GLenum shape) {
@@ -43,15 +65,19 @@ void CLitToolTip::Paint(const CLitViewport& viewport, const QPoint& target) cons
     const double ratio = viewport.GetPixelRatio();
     const QString shown =
         m_pSource ? ExpandPlaceholders(viewport.GetVornic(), m_pSource, m_text) : m_text;
-    CLitBitmap text;
-    if (!text.RenderText(CLitLogFont(), shown, CLitBitmap::LIT_ALPHA, Qt::AlignLeft, float(ratio)))
-        return;
     const int padding = int(TIP_PADDING * ratio), margin = int(TIP_MARGIN * ratio);
+    const CLitLogFont font;
+    const double longest = (viewport.GetSize().width() - 2 * (margin + padding)) / ratio;
+    CLitBitmap text;
+    if (!text.RenderText(font, WrapTip(shown, font.ToFont(), std::max(longest, 1.0)),
+                         CLitBitmap::LIT_ALPHA, Qt::AlignLeft, float(ratio)))
+        return;
     const QSize size = text.GetSize() + QSize(2 * padding, 2 * padding);
     const QSize room = viewport.GetSize() - size;
     const QPoint wanted = target + m_offset * ratio - QPoint(padding, padding);
-    const QRectF bubble(QPointF(std::min(std::max(wanted.x(), margin), room.width() - margin),
-                                std::min(std::max(wanted.y(), margin), room.height() - margin)),
+    // Of a text that is too large for the view the beginning is to be seen.
+    const QRectF bubble(QPointF(std::max(std::min(wanted.x(), room.width() - margin), margin),
+                                std::max(std::min(wanted.y(), room.height() - margin), margin)),
                         size);
     const double pointerWidth = TIP_POINTER_WIDTH * ratio;
 

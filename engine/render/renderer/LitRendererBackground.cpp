@@ -98,13 +98,27 @@ bool HasPicture(const CLitImage* image) {
     return image && image->HasPixels() && image->GetWidth() && image->GetHeight();
 }
 
+/// What is being drawn: the viewport, or an image of less or more than that.
+QRectF GetDrawnArea(const CLitViewport& viewport) {
+    const LitTile* const tile = LitTile::GetCurrent();
+    if (!tile) return {{}, viewport.GetSize()};
+    const sglWindow& image = tile->m_image;
+    return {QPointF(image.left, image.bottom), QPointF(image.right, image.top)};
+}
+
 /// The viewport, and what an image shows beyond it.
 QRectF GetBackgroundArea(const CLitViewport& viewport) {
+    return GetDrawnArea(viewport) | QRectF({}, viewport.GetSize());
+}
+
+/// Of which the logo takes the corner, from the top: the sheet where it is seen or cut out.
+QRectF GetLogoArea(const CLitViewport& viewport) {
     const QRectF whole({}, viewport.GetSize());
-    const LitTile* const tile = LitTile::GetCurrent();
-    if (!tile) return whole;
-    const sglWindow& image = tile->m_image;
-    return whole | QRectF(QPointF(image.left, image.bottom), QPointF(image.right, image.top));
+    const QRectF drawn = GetDrawnArea(viewport);
+    const bool isCutOut = !drawn.adjusted(-1, -1, 1, 1).contains(whole);
+    if (viewport.GetPaper() && (isCutOut || LitShowsPaper(viewport)))
+        return viewport.GetPaper()->GetPaperExtent(viewport);
+    return {drawn.left(), whole.bottom() - drawn.bottom(), drawn.width(), drawn.height()};
 }
 
 } // namespace
@@ -319,12 +333,9 @@ void CLitRenderer::DrawPaperSheet() {
 void CLitRenderer::DrawLogo(const CLitTexture& logo) {
     const CLitImage* const image = logo.GetImage();
     if (!m_pViewport || !HasPicture(image)) return;
-    QRectF area(QPointF(0, 0), QSizeF(m_pViewport->GetSize()));
-    // In the corner of the viewport, or of the sheet that it shows.
-    const float width = float(area.width()) / 5;
+    const QRectF area = GetLogoArea(*m_pViewport);
+    const float width = float(m_pViewport->GetSize().width()) / 5;
     const float height = std::floor(float(image->GetHeight()) / float(image->GetWidth()) * width);
-    if (const CLitIPaper* const paper = m_pViewport->GetPaper())
-        area = paper->GetPaperExtent(*m_pViewport);
 
     const LitFlatDrawing flat(true);
     DrawTexture(logo, {area.right() - width, area.bottom() - height, width, height}, 32);

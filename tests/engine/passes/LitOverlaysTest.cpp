@@ -191,18 +191,23 @@ TEST_F(LitOverlaysTest, WidgetsLieBeforeOrBehindTheSceneInTheirOrder) {
     EXPECT_EQ(QColor(Qt::red), picture.pixelColor(125, 50));
 }
 
-TEST_F(LitOverlaysTest, LogoStandsInTheCornerOfTheSheetAndFadesUpwards) {
+TEST_F(LitOverlaysTest, LogoStandsInTheCornerOfWhatIsShownAndFadesUpwards) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const auto restore =
+        qScopeGuard([&, shown = preferences.GetShowPaper()] { preferences.SetShowPaper(shown); });
     const QTemporaryDir folder;
     QImage logo(40, 20, QImage::Format_RGB32);
     logo.fill(Qt::red);
     GetManager().SetBkLogo(true);
-    for (const char* name : {"logo.bmp", "logo.png"}) {
+    for (const auto& [name, hasSheet] : {std::pair("logo.bmp", true), {"logo.png", false}}) {
         SCOPED_TRACE(name);
+        preferences.SetShowPaper(hasSheet);
         const QString path = folder.filePath(name);
         ASSERT_TRUE(logo.save(path));
         GetManager().SetBkLogoPath(path);
         const QImage picture = Redraw();
-        const int right = int(m_viewport->GetPaper()->GetPaperExtent(*m_viewport).right());
+        const int right =
+            hasSheet ? int(m_viewport->GetPaper()->GetPaperExtent(*m_viewport).right()) : WIDTH;
         EXPECT_GT(picture.pixelColor(right - 20, HEIGHT - 2).red(), 200);
         EXPECT_LT(picture.pixelColor(right - 20, HEIGHT - 18).red(), 100);
         EXPECT_EQ(QColor(Qt::black), picture.pixelColor(right - 50, HEIGHT - 2));
@@ -265,6 +270,15 @@ TEST_F(LitOverlaysTest, ToolTipStaysInsideOfTheViewUntilTheNextPicture) {
     EXPECT_EQ(bubble, picture.pixelColor(WIDTH - 5, 4));
     EXPECT_NE(bubble, picture.pixelColor(WIDTH - 1, 4));
     EXPECT_EQ(before, Redraw());
+
+    // Long ones are wrapped, and begin inside of it even if there is no room for all.
+    for (const int words : {12, 200}) {
+        CLitToolTip(QString("word ").repeated(words)).Draw(*m_viewport, {WIDTH / 2, HEIGHT / 2});
+        const QImage tip = Grab();
+        EXPECT_EQ(bubble, tip.pixelColor(WIDTH / 2, 4)) << words;
+        for (int y = 0; y < HEIGHT; ++y)
+            EXPECT_NE(bubble, tip.pixelColor(1, y)) << words;
+    }
 }
 
 TEST_F(LitOverlaysTest, ProgressScreenSkipsSmallAndHastyStepsButNeverTheEnd) {
