@@ -129,10 +129,11 @@ LitForwardRef<CLitBufferColor> CLitViewport::CaptureImage(const LitImageRequest&
 
 bool CLitViewport::SaveImage(const QString& path, const LitImageRequest& request) {
     LitImageRequest wanted = request;
-    // Photos can't be transparent, and not every program expects it of bitmaps: the background is
-    // part of these.
-    static const QSet<QString> opaque{"bmp", "jpg", "jpeg", "jpe"};
-    if (opaque.contains(QFileInfo(path).suffix().toLower())) wanted.m_nBitsPerPixel = 24;
+    // All other formats have no transparency, or, like bitmaps, not every program expects it of
+    // them: the background is part of these.
+    static const QSet<QString> transparent{"png",  "rgb",  "rgba", "sgi",  "inta", "tga", "tif",
+                                           "tiff", "webp", "ico",  "icns", "cur",  "xpm"};
+    if (!transparent.contains(QFileInfo(path).suffix().toLower())) wanted.m_nBitsPerPixel = 24;
     LitRef<CLitBufferColor> image = CaptureImage(wanted).get();
     if (!image) {
         platform::tell(platform::text(TEXT_CANNOT_CREATE_IMAGE));

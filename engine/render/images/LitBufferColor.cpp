@@ -210,7 +210,8 @@ void CLitBufferColor::DrawBorder(const CLitColor& color, int width) {
 
 bool CLitBufferColor::SaveImage(const QString& path) const {
     if (!IsValid()) return false;
-    const QString format = QFileInfo(path).suffix().toLower();
+    QString format = QFileInfo(path).suffix().toLower();
+    if (format == QLatin1String("jpe")) format = QStringLiteral("jpg");
     if (format == QLatin1String("bmp"))
         return LitBitmapFile{.m_size = GetSize(),
                              .m_nBitsPerPixel = m_nBitsPerPixel,

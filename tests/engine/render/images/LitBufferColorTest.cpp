@@ -105,9 +105,12 @@ TEST(LitBufferColorTest, SavesBitmapsWithAlphaAndResolution) {
     EXPECT_EQ(QSize(3, 2), image.size());
     EXPECT_EQ(2835, image.dotsPerMeterX());
 
-    const QString photo = folder.filePath(QStringLiteral("picture.jpg"));
-    EXPECT_TRUE(MakeRamp(9, 7).SaveImage(photo));
-    EXPECT_EQ(QSize(9, 7), QImage(photo).size());
+    for (const char* name : {"picture.jpg", "picture.jpe"}) {
+        const QString photo = folder.filePath(name);
+        EXPECT_TRUE(MakeRamp(9, 7).SaveImage(photo));
+        EXPECT_EQ(QSize(9, 7), QImage(photo).size());
+        EXPECT_NEAR(2835, QImage(photo).dotsPerMeterX(), 1) << name;
+    }
     EXPECT_TRUE(MakeRamp(9, 7).SaveImage(folder.filePath(QStringLiteral("picture.rgb"))));
     EXPECT_FALSE(MakeRamp(9, 7).SaveImage(folder.filePath(QStringLiteral("picture.unknown"))));
 }
