@@ -6,10 +6,14 @@
 
 #include <QTemporaryDir>
 
+#include <cstdio>
+#include <cstdlib>
 #include <fstream>
 #include <random>
 #include <sstream>
 #include <vector>
+
+#include <jpeglib.h>
 
 namespace {
 
@@ -315,6 +319,41 @@ TEST_F(sglImageFile, keepsPicturesUprightInJpegFiles) {
     ASSERT_TRUE(sglWriteImageFile(path("b.jpg"), pixels.data(), 8, 8, GL_ALPHA, GL_UNSIGNED_BYTE));
     EXPECT_EQ(GLenum(GL_LUMINANCE), sglReadImageFile(path("b.jpg")).format);
     EXPECT_EQ(pixelsOf(image), pixelsOf(sglReadImageFile(path("a.jpe"))));
+}
+
+TEST_F(sglImageFile, readsJpegFilesForPrinting) {
+    // Little cyan, half of the magenta, no yellow and a little black.
+    const JSAMPLE inks[] = {25, 128, 0, 51};
+    for (const bool inverted : {false, true}) {
+        jpeg_error_mgr errors;
+        jpeg_compress_struct codec{};
+        codec.err = jpeg_std_error(&errors);
+        jpeg_create_compress(&codec);
+        unsigned char* bytes = nullptr;
+        unsigned long size = 0;
+        jpeg_mem_dest(&codec, &bytes, &size);
+        codec.image_width = codec.image_height = 8;
+        codec.input_components = 4;
+        codec.in_color_space = JCS_CMYK;
+        jpeg_set_defaults(&codec);
+        codec.write_Adobe_marker = inverted;
+        jpeg_start_compress(&codec, TRUE);
+        JSAMPLE row[32];
+        for (int i = 0; i < 32; ++i)
+            row[i] = inverted ? 255 - inks[i % 4] : inks[i % 4];
+        JSAMPROW rows[] = {row};
+        while (codec.next_scanline < codec.image_height)
+            jpeg_write_scanlines(&codec, rows, 1);
+        jpeg_finish_compress(&codec);
+        jpeg_destroy_compress(&codec);
+        const sglImage image = sglReadImageFile(store("a.jpg", Bytes(bytes, bytes + size)));
+        std::free(bytes);
+
+        ASSERT_TRUE(image) << takeLog();
+        ASSERT_EQ(GLenum(GL_RGB), image.format);
+        for (int part = 0; part < 3; ++part)
+            EXPECT_NEAR((255 - inks[part]) * 0.8, image.pixels[3 * 63 + part], 4) << part;
+    }
 }
 
 TEST_F(sglImageFile, refusesBrokenJpegFiles) {

@@ -56,7 +56,18 @@ struct Reader {
 /// Fewer bytes than that can't describe a picture: every block of 8 by 8 takes a bit or more.
 constexpr double mostPixelsPerByte = 4096;
 
-/// Makes no image of pictures that are neither grey nor coloured. An error jumps over it.
+/// Reads a row of cyan, magenta, yellow and black. Most programs store these inverted, and say so
+/// with a marker of their own.
+void readPrintedRow(jpeg_decompress_struct& codec, JSAMPARRAY buffer, std::uint8_t* rgb) {
+    jpeg_read_scanlines(&codec, buffer, 1);
+    const int inversion = codec.saw_Adobe_marker ? 0 : 255;
+    const JSAMPLE* ink = buffer[0];
+    for (JDIMENSION x = 0; x < codec.output_width; ++x, ink += 4)
+        for (int part = 0; part < 3; ++part)
+            *rgb++ = std::uint8_t((ink[part] ^ inversion) * (ink[3] ^ inversion) / 255);
+}
+
+/// An error jumps over it.
 void decode(Reader& jpegReader, double fileSize) {
     jpeg_decompress_struct& codec = jpegReader.codec;
     jpeg_stdio_src(&codec, jpegReader.file);
@@ -64,16 +75,24 @@ void decode(Reader& jpegReader, double fileSize) {
     if (double(codec.image_width) * codec.image_height > fileSize * mostPixelsPerByte)
         ERREXIT(&codec, JERR_INPUT_EOF);
     jpeg_start_decompress(&codec);
-    if (codec.output_components != 1 && codec.output_components != 3) return;
+    const bool printed = codec.out_color_space == JCS_CMYK;
+    const int components = printed ? 3 : codec.output_components;
+    if (components != 1 && components != 3) ERREXIT(&codec, JERR_CONVERSION_NOTIMPL);
 
     const int width = int(codec.output_width);
     const int height = int(codec.output_height);
-    jpegReader.image =
-        sglMakeImage(width, height, codec.output_components == 1 ? GL_LUMINANCE : GL_RGB);
+    jpegReader.image = sglMakeImage(width, height, components == 1 ? GL_LUMINANCE : GL_RGB);
     if (!jpegReader.image) ERREXIT1(&codec, JERR_OUT_OF_MEMORY, 0);
 
     // The file starts with the top row.
-    const std::size_t rowSize = std::size_t(width) * codec.output_components;
+    const std::size_t rowSize = std::size_t(width) * components;
+    const JSAMPARRAY inks = printed ? codec.mem->alloc_sarray(j_common_ptr(&codec), JPOOL_IMAGE,
+                                                              codec.output_width * 4, 1)
+                                    : nullptr;
+    while (printed && codec.output_scanline < codec.output_height) {
+        const std::size_t row = height - 1 - codec.output_scanline;
+        readPrintedRow(codec, inks, jpegReader.image.pixels.get() + row * rowSize);
+    }
     while (codec.output_scanline < codec.output_height) {
         JSAMPROW rows[16];
         const int count = std::min<int>(std::size(rows), height - int(codec.output_scanline));
