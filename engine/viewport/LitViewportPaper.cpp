@@ -42,6 +42,8 @@ void CLitViewport::OnSize(int width, int height) {
     if (size == GetSize()) return;
     m_renderContext->Resize(size);
     if (m_navigator) m_navigator->OnViewportSize(width, height);
+    // What the pointer was over lies somewhere else now.
+    OnMouseLeave();
     CLitIPaper* const paper = GetPaper();
     if (paper) paper->UpdateForViewport(*this);
     if (m_pManager) m_pManager->NotifyViewportZoomChanged(this);

@@ -86,6 +86,15 @@ TEST_F(LitOverlaysTest, HighlightedPartsGlowAroundThemselvesOnly) {
     }
 }
 
+TEST_F(LitOverlaysTest, NothingStaysHighlightedWhenTheViewGetsAnotherSize) {
+    const auto box = AddBox({-1, -0.5f, 0}, {0, 0.5f, 0.2f});
+    Redraw();
+    m_viewport->OnMouseMove({{75, 50}});
+    ASSERT_EQ(box.get(), GetSelections().GetHighlightedActor());
+    m_viewport->OnSize(WIDTH / 2, HEIGHT / 2);
+    EXPECT_EQ(nullptr, GetSelections().GetHighlightedActor());
+}
+
 TEST_F(LitOverlaysTest, SelectionShowsThroughOtherPartsAndIsStippledWhenLarge) {
     const auto hidden = AddBox({-1.5f, -0.5f, -1}, {0, 0.5f, -0.8f});
     AddBox({-0.6f, -0.8f, 0}, {0.4f, 0.8f, 0.2f});
