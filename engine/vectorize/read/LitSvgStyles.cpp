@@ -3,6 +3,8 @@
 #include "engine/vectorize/read/LitSvgGeometry.h"
 
 #include <QColor>
+#include <QFont>
+#include <QFontInfo>
 #include <QRegularExpression>
 
 #include <algorithm>
@@ -43,6 +45,21 @@ std::optional<float> ParseFontSize(const QString& text, float former) {
     const float size = ReadSvgLength(text, former);
     if (!(size > 0)) return {};
     return text.endsWith(u'%') ? former * size / 100 : size;
+}
+
+/// Of several families, the first that this computer has, or for which it knows another one.
+QString ChooseFontFamily(const QString& list) {
+    QStringList families;
+    for (QString family : list.split(u',', Qt::SkipEmptyParts))
+        families << family.remove(u'"').remove(u'\'').trimmed();
+    if (families.size() < 2) return families.join(QString());
+    const auto getDrawn = [](const QString& family) { return QFontInfo(QFont(family)).family(); };
+    const QString unknown = getDrawn(QStringLiteral("unknown family"));
+    const auto known = std::ranges::find_if(families, [&](const QString& family) {
+        const QString drawn = getDrawn(family);
+        return drawn != unknown || drawn.compare(family, Qt::CaseInsensitive) == 0;
+    });
+    return known == families.end() ? families.front() : *known;
 }
 
 QString RemoveComments(const QString& styleSheet) {
@@ -114,7 +131,7 @@ void CLitSvgStyles::SetProperty(QStringView name, const QString& value,
     } else if (name == u"font-size") {
         if (const auto size = ParseFontSize(value, style.GetFontSize())) style.m_fontSize = size;
     } else if (name == u"font-family") {
-        style.m_fontFamily = value;
+        style.m_fontFamily = ChooseFontFamily(value);
     } else if (name == u"font-weight") {
         style.m_bBold = value == u"bold" || value == u"bolder";
     } else if (name == u"font-style") {
