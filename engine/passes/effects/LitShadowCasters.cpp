@@ -16,6 +16,9 @@
 
 namespace {
 
+/// From this opacity on, a surface hides more than it shows.
+constexpr int SOLID = 128;
+
 std::size_t HashPlacement(const CLitFrame& frame, std::size_t seed) {
     return qHashBits(frame.GetMatrix().data(), 16 * sizeof(float), seed);
 }
@@ -71,11 +74,12 @@ std::size_t LitShadowCasters::GetFingerprint(std::span<const float> values) cons
 }
 
 template <class Choose>
-void LitShadowCasters::DrawPiece(sglGeoDrawer& drawer, int alpha, Choose choose) const {
+void LitShadowCasters::DrawPiece(sglGeoDrawer& drawer, int alpha, int leastOpacity,
+                                 Choose choose) const {
     int lastOpacity = -1;
     for (const CLitActor* const actor : m_actors) {
         const int opacity = GetCasterOpacity(*actor) * alpha / 255;
-        if (!opacity || !choose(*actor)) continue;
+        if (opacity < leastOpacity || !choose(*actor)) continue;
         if (std::exchange(lastOpacity, opacity) != opacity)
             glMaterialfv(GL_FRONT_AND_BACK, GL_DIFFUSE, sglVec4f{0, 0, 0, opacity / 255.0f}.data());
         actor->PushWorldMatrix();
@@ -86,7 +90,11 @@ void LitShadowCasters::DrawPiece(sglGeoDrawer& drawer, int alpha, Choose choose)
     }
 }
 
-void LitShadowCasters::Draw() const {
+void LitShadowCasters::Draw() const { DrawFrom(1); }
+
+void LitShadowCasters::DrawSolid() const { DrawFrom(SOLID); }
+
+void LitShadowCasters::DrawFrom(int leastOpacity) const {
     // The colour comes from the material, because geometry sets send colours of their own.
     constexpr float white[] = {1, 1, 1, 1};
     glPushAttrib(GL_LIGHTING_BIT);
@@ -99,10 +107,11 @@ void LitShadowCasters::Draw() const {
     PrepareNew(m_actors, drawer);
     const LitCutAway cut(*m_renderer.GetViewport());
     CLitRenderer::DisableClipPlanes();
-    DrawPiece(drawer, 255, [&](const CLitActor& actor) { return !cut.Cuts(actor); });
+    DrawPiece(drawer, 255, leastOpacity, [&](const CLitActor& actor) { return !cut.Cuts(actor); });
     for (const LitCutAway::Piece& piece : cut.GetPieces()) {
         cut.ClipTo(piece);
-        DrawPiece(drawer, piece.m_nAlpha, [&](const CLitActor& actor) { return cut.Cuts(actor); });
+        DrawPiece(drawer, piece.m_nAlpha, leastOpacity,
+                  [&](const CLitActor& actor) { return cut.Cuts(actor); });
     }
     CLitRenderer::DisableClipPlanes();
     drawer.release();

@@ -22,11 +22,16 @@ public:
     /// In white, each with its opacity, and without what the cutting planes take away. The current
     /// matrix is that of the world.
     void Draw() const;
+    /// For shadows that know no opacity: without what can clearly be seen through, and without what
+    /// is cut away but still faintly shown.
+    void DrawSolid() const;
 
 private:
+    /// Leaves out what is less opaque.
+    void DrawFrom(int leastOpacity) const;
     /// Those that the function chooses, as opaque as `alpha` leaves them.
     template <class Choose>
-    void DrawPiece(sglGeoDrawer& drawer, int alpha, Choose choose) const;
+    void DrawPiece(sglGeoDrawer& drawer, int alpha, int leastOpacity, Choose choose) const;
 
     const CLitRenderer& m_renderer;
     std::vector<CLitActor*> m_actors;

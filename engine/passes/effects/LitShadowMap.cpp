@@ -110,7 +110,7 @@ void LitShadowMap::Update() {
             glLoadMatrixf(light->m_projection.data());
             glMatrixMode(GL_MODELVIEW);
             glLoadMatrixf(light->m_view.data());
-            casters.Draw();
+            casters.DrawSolid();
         }
         SetUpShadowTexture(buffer->GetTexture(LIT_ATTACH_DEPTH));
     }

@@ -256,6 +256,25 @@ TEST_F(ScreenEffectsTest, ShadowsLieWhereTheGeometrySaysAndFollowTheParts) {
     EXPECT_EQ("...", shadeAlong({0, 0.5f, 1}));
 }
 
+TEST_F(ScreenEffectsTest, WhatCanBeSeenThroughThrowsNoSolidShadow) {
+    AddBlock({-2, -1, -0.1f}, {2, 1, 0}, GREY);
+    const auto roof = AddBlock({-1.2f, -0.2f, 0.98f}, {-0.8f, 0.2f, 1}, GREY);
+    GetRenderer().m_effects.m_bPerPixelLighting = GetRenderer().m_effects.m_bShadowMap = true;
+    AddLight(LIT_LIGHT_SPOT, {-2, 0, 2});
+    const auto isShaded = [&] {
+        Photograph();
+        return LightAt({}) < 0.6 * LightAt({0, 0.8f, 0});
+    };
+    EXPECT_TRUE(isShaded());
+    roof->UpdateRenderStates(CLitMaterial({200, 200, 200, 100}));
+    EXPECT_FALSE(isShaded());
+    roof->UpdateRenderStates(CLitMaterial(GREY));
+    EXPECT_TRUE(isShaded());
+    const auto plane = test::AddPlane(*m_core, {0, 0, 0.5f}, {0, 0, -1});
+    test::ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceFrontAlpha", std::uint8_t(50));
+    EXPECT_FALSE(isShaded()) << "cut away, but faintly shown";
+}
+
 TEST_F(ScreenEffectsTest, PerPixelLightShowsASpotInsideOfOneFaceAndLeavesCapsAlone) {
     AddBlock({-2, -1, -1}, {2, 1, 0}, GREY);
     AddLight(LIT_LIGHT_SPOT, {0, 0, 0.5f});
