@@ -7,6 +7,7 @@
 #include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/render/renderer/LitTrail.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -68,6 +69,14 @@ void DrawLensIntoScene(CLitRC& rc, CLitInspector& lens) {
     const bool pushed = scene && rc.PushFrameBuffer(scene, LIT_ATTACH_COLOR);
     lens.DrawLensOverlay();
     if (pushed) rc.PopFrameBuffer();
+}
+
+/// The frame is one that people see.
+void LeaveTrail(const CLitViewport& viewport) {
+    if (viewport.IsPresentLocked()) return;
+    CLitRenderer& renderer = viewport.GetRenderer();
+    const LitCurrentDC dc(renderer.GetDC());
+    LitLeaveTrail(renderer);
 }
 
 /// Leaves a whole picture for later when the user waits for something else in the program.
@@ -223,6 +232,7 @@ void CLitViewport::RedrawNow(int mode) {
         m_bFrameRequested = false;
         if (LitYieldingPicture::Begin()) {
             DrawWholeScene(mode == LIT_REDRAW_HIGH_QUALITY);
+            if (!LitYieldingPicture::HasYielded()) LeaveTrail(*this);
             LitIOverlays* const overlays = m_renderer->GetOverlays();
             if (overlays && !LitYieldingPicture::HasYielded()) overlays->DrawPickingBuffer();
             if (!LitYieldingPicture::HasYielded()) KeepPicture(true);
@@ -272,6 +282,7 @@ void CLitViewport::Draw(bool overlay, bool present, bool intoFrameBuffer) {
         if (IsInspectorActive()) m_inspector->DrawLensOverlay();
         return;
     }
+    if (present) LeaveTrail(*this);
     // What is laid over the scene gets as much time.
     SetFrameBudgetStart();
     KeepPicture(overlay);
@@ -421,6 +432,7 @@ void CLitViewport::ShowResized() {
     if (m_fFps >= FLUENT_FPS / 2 || !scene) {
         m_bDraft |= m_fFps < FLUENT_FPS;
         DrawScene(true);
+        LeaveTrail(*this);
         KeepPicture(true);
         return ShowPicture(true);
     }

@@ -10,6 +10,7 @@
 #include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/render/renderer/LitMatRender.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/render/renderer/LitTrail.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -47,40 +48,43 @@ private:
     GLboolean m_bWritten;
 };
 
-/// With motion blur, what is drawn behind the scene while this lives fades in over the former
-/// frame: all of it together, since what is translucent would add up from frame to frame.
-class OverFormerFrame {
+/// With motion blur, what is drawn behind the scene while this lives fades in over what the
+/// window's former frames have left: all of it together, since what is translucent would add up
+/// from frame to frame.
+class OverTrail {
 public:
-    explicit OverFormerFrame(const CLitRenderer& renderer)
+    explicit OverTrail(const CLitRenderer& renderer)
         : m_opacity(1 - renderer.m_background.m_nAlpha / 255.0f) {
         CLitRC* const rc = renderer.GetRC();
         CLitGLFrameBuffer* const scene = rc ? rc->GetFrameBuffer(LIT_BUFFER_SCENE) : nullptr;
         if (!scene || rc->GetTopFrameBuffer() != scene || !renderer.m_background.m_bMotionBlur ||
             !renderer.m_background.m_bGradient || renderer.m_switches.m_bPickColors ||
-            CLitDC::GetCurrent().GetMode() != LitDrawMode::LIT_SCREEN || scene->TakeNew())
+            CLitDC::GetCurrent().GetMode() != LitDrawMode::LIT_SCREEN)
             return;
-        CLitGLFrameBuffer* const former = rc->GetFrameBuffer(LIT_BUFFER_CAPPING);
-        if (!former->Create(scene->GetWidth(), scene->GetHeight(),
-                            LIT_ATTACH_DEPTH_STENCIL | LIT_ATTACH_COLOR))
-            return;
-        scene->CopyColorTo(former);
-        m_pFormer = former;
+        CLitGLFrameBuffer* const trail = rc->GetFrameBuffer(LIT_BUFFER_TRAIL);
+        if (!trail->Create(scene->GetWidth(), scene->GetHeight(), LIT_ATTACH_COLOR)) return;
+        m_pScene = scene;
+        m_pTrail = trail;
     }
-    ~OverFormerFrame() {
-        if (!m_pFormer) return;
-        const LitFlatDrawing flat(true);
-        glEnable(GL_BLEND);
-        glBlendColor(0, 0, 0, m_opacity);
-        glBlendFunc(GL_CONSTANT_ALPHA, GL_ONE_MINUS_CONSTANT_ALPHA);
-        glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_FALSE);
-        m_pFormer->DrawFullScreen();
+    ~OverTrail() {
+        if (!m_pTrail) return;
+        if (!m_pTrail->TakeNew()) {
+            const LitFlatDrawing flat(true);
+            glEnable(GL_BLEND);
+            glBlendColor(0, 0, 0, m_opacity);
+            glBlendFunc(GL_CONSTANT_ALPHA, GL_ONE_MINUS_CONSTANT_ALPHA);
+            glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_FALSE);
+            m_pTrail->DrawFullScreen();
+        }
+        m_pScene->CopyColorTo(m_pTrail);
     }
-    OverFormerFrame(const OverFormerFrame&) = delete;
-    OverFormerFrame& operator=(const OverFormerFrame&) = delete;
+    OverTrail(const OverTrail&) = delete;
+    OverTrail& operator=(const OverTrail&) = delete;
 
 private:
     const float m_opacity;
-    CLitGLFrameBuffer* m_pFormer = nullptr;
+    CLitGLFrameBuffer* m_pScene = nullptr;
+    CLitGLFrameBuffer* m_pTrail = nullptr;
 };
 
 /// Maps the scene to its image in the ground.
@@ -141,7 +145,7 @@ void CLitRenderer::DrawBehindScene(bool reflected) {
         glEnable(GL_CLIP_PLANE0 + LitCutAway::SPARE_PLANE);
         return;
     }
-    const OverFormerFrame blurred(*this);
+    const OverTrail blurred(*this);
     DrawBackground(false);
     if (IsBackgroundless()) return;
     DrawBackWidgets();
@@ -149,6 +153,34 @@ void CLitRenderer::DrawBehindScene(bool reflected) {
     DrawGround();
     LitIGroundShadow* const shadow = GetShownGroundShadow();
     if (shadow && !m_switches.m_bPickColors) shadow->DrawGroundShadowFromFrameBuffer();
+}
+
+// What can be seen through leaves nothing: laid under itself in each frame, it would turn solid.
+void LitLeaveTrail(const CLitRenderer& renderer) {
+    CLitRC* const rc = renderer.GetRC();
+    CLitGLFrameBuffer* const scene = rc ? rc->GetFrameBuffer(LIT_BUFFER_SCENE) : nullptr;
+    CLitGLFrameBuffer* const trail = rc ? rc->GetFrameBuffer(LIT_BUFFER_TRAIL) : nullptr;
+    if (!scene || !trail || !trail->IsCreated()) return;
+    if (!renderer.m_background.m_bMotionBlur || !renderer.m_background.m_bGradient)
+        return trail->ReleaseGLObjects();
+    scene->Resolve(LIT_ATTACH_COLOR);
+    if (!rc->PushFrameBuffer(trail, LIT_ATTACH_COLOR)) return;
+    glPushAttrib(GL_VIEWPORT_BIT);
+    glViewport(0, 0, trail->GetWidth(), trail->GetHeight());
+    {
+        const LitFlatDrawing flat(true);
+        for (const GLenum test : {GL_BLEND, GL_SCISSOR_TEST, GL_STENCIL_TEST})
+            glDisable(test);
+        glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+        // Translucent surfaces before a solid one leave no less of its alpha, and one alone before
+        // the background has as much only when it is nearly solid.
+        constexpr float SOLID = 0.74f;
+        glEnable(GL_ALPHA_TEST);
+        glAlphaFunc(GL_GREATER, SOLID);
+        scene->DrawFullScreen();
+    }
+    glPopAttrib();
+    rc->PopFrameBuffer();
 }
 
 void CLitRenderer::DrawPlainPass(sglView& view) {
@@ -179,7 +211,7 @@ void CLitRenderer::PrepareFrame() {
         return;
     }
     ResetTextureUnits();
-    const OverFormerFrame blurred(*this);
+    const OverTrail blurred(*this);
     LitIGroundShadow* const shadow = GetShownGroundShadow();
     if (shadow && clearsColor) RefreshGroundShadow(*shadow);
 

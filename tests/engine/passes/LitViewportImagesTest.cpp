@@ -1,3 +1,4 @@
+#include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/passes/images/LitImageSize.h"
@@ -97,6 +98,34 @@ TEST_F(LitViewportImagesTest, TilesMatchOneLargeFrameAndLeaveTheWindowAsItWas) {
         EXPECT_LT(test::CountDifferentPixels(whole, tiled), 200) << perspective;
         EXPECT_EQ(window, Grab());
     }
+}
+
+TEST_F(LitViewportImagesTest, MotionBlurShowsFramesOfTheWindowAloneAndChangesNoOpacity) {
+    const auto solid = AddBox({-1.5f, -0.5f, -1}, {-0.5f, 0.5f, 0});
+    const auto clear = AddBox({0.5f, -0.5f, -1}, {1.5f, 0.5f, 0});
+    clear->UpdateRenderStates(CLitMaterial(CLitColor(255, 0, 0, 100)));
+    const auto elsewhere = AddBox({-0.2f, -0.5f, -1}, {0.2f, 0.5f, 0});
+    const QPoint onSolid(50, 50), onClear(150, 50), between(100, 50);
+    CLitRenderer::Background& background = GetRenderer().m_background;
+    background.m_bGradient = true;
+    background.m_color = background.m_footColor = CLitColor(255, 255, 255);
+    GetRenderer().SetMotionBlur(true);
+    const auto show = [&](const LitRef<CLitActorMesh>& part, bool on) {
+        GetManager().SetActorVisibilityMode(part.get(), on ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN);
+    };
+    show(elsewhere, false);
+    const QColor seenThrough = Redraw().pixelColor(onClear);
+    for (int frame = 0; frame < 5; ++frame)
+        Redraw();
+    show(elsewhere, true);
+    ASSERT_TRUE(m_viewport->ReadPicture());
+    EXPECT_LT(Capture(2 * WIDTH).pixelColor(2 * between).green(), 200);
+    show(elsewhere, false);
+    const QImage still = Redraw();
+    EXPECT_NEAR(seenThrough.green(), still.pixelColor(onClear).green(), 3);
+    EXPECT_GT(still.pixelColor(between).green(), 250);
+    show(solid, false);
+    EXPECT_LT(Redraw().pixelColor(onSolid).green(), 200) << "the trail";
 }
 
 TEST_F(LitViewportImagesTest, RegionFillsTheImageWhateverItsSize) {
