@@ -59,10 +59,11 @@ LitAttachment GetDepthInput(const CLitGLFrameBuffer& buffer) {
 void DrawEffectQuad(const CLitGLFrameBuffer& source) { source.DrawQuad(-1, 1, 2, -2); }
 
 /// Over the target, whose alpha stays.
-void BlendEffectImage(CLitGLFrameBuffer& image) {
+void BlendEffectImage(CLitGLFrameBuffer& image, bool premultiplied = false) {
     glPushAttrib(GL_COLOR_BUFFER_BIT);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_FALSE);
     glEnable(GL_BLEND);
+    if (premultiplied) glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     image.DrawTexture(-1, 1, 2, -2);
     glPopAttrib();
 }
@@ -241,10 +242,12 @@ void LitScreenEffects::ApplyGlow(CLitGLFrameBuffer& scene) {
     CLitShaderProgram* const program = m_renderer.GetProgram(LIT_PROGRAM_GLOW);
     CLitGLFrameBuffer* const glow = m_renderer.GetRC()->GetFrameBuffer(LIT_BUFFER_GLOW);
     if (!program || !glow) return;
+    const bool cutOut = m_renderer.m_imageBackground.has_value();
     {
         const EffectInput color(scene, LIT_ATTACH_COLOR, 0);
         program->Begin();
         program->SetUniform("texture0", 0);
+        program->SetUniform("cutOutFactor", cutOut ? m_renderer.m_effects.m_fGlowPower : 0.0f);
         FillWithProgram(*glow, LIT_ATTACH_COLOR, scene);
         program->End();
     }
@@ -254,7 +257,7 @@ void LitScreenEffects::ApplyGlow(CLitGLFrameBuffer& scene) {
     const int reach = int(std::min(GLOW_REACH / share, glow->GetWidth() / 4.0));
     BlurAttachment(share < 1 ? EFFECT_BLUR_CUSTOM : EFFECT_BLUR_9, *glow, LIT_ATTACH_COLOR,
                    m_renderer.m_effects.m_fGlowPower, reach);
-    BlendEffectImage(*glow);
+    BlendEffectImage(*glow, cutOut);
 }
 
 void LitScreenEffects::ApplySilhouette(CLitGLFrameBuffer& target, CLitGLFrameBuffer& image) {

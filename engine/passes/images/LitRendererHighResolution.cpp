@@ -185,6 +185,7 @@ void CLitRendererHighResolution::RenderTiles(CLitBufferColor& image) {
         reach =
             std::max(reach, scale * (m_viewport.GetRenderer().m_effects.m_fAmbientOcclusionRadius +
                                      LitScreenEffects::OCCLUSION_BLUR));
+    const bool glows = m_viewport.GetRenderer().IsGlowActive();
     const int margin = int(std::min(reach, std::min(target.width(), target.height()) / 4.0));
     const QSize step = target - QSize(2 * margin, 2 * margin);
     const int columns = (size.width() + step.width() - 1) / step.width();
@@ -205,7 +206,12 @@ void CLitRendererHighResolution::RenderTiles(CLitBufferColor& image) {
     for (int row = 0; row < rows && !m_bFailed; ++row)
         for (int column = 0; column < columns && !m_bFailed; ++column) {
             const QPoint kept(column * step.width(), row * step.height());
-            LitTile tile = MakeTile(kept - QPoint(margin, margin), size);
+            QPoint corner = kept - QPoint(margin, margin);
+            // In the window, too, nothing from beyond the edge glows into the picture.
+            if (glows)
+                corner = {std::clamp(corner.x(), 0, std::max(size.width() - target.width(), 0)),
+                          std::clamp(corner.y(), 0, std::max(size.height() - target.height(), 0))};
+            LitTile tile = MakeTile(corner, size);
             tile.m_nColumn = column;
             tile.m_nRow = row;
             tile.m_pFullView = &*fullView;
@@ -214,7 +220,7 @@ void CLitRendererHighResolution::RenderTiles(CLitBufferColor& image) {
             LitTile::SetCurrent(&tile);
             m_bFailed = !(isTransparent ? RenderTransparentTile(pixels) : RenderTile(pixels));
             LitTile::SetCurrent(nullptr);
-            image.CopyRect(pixels, {margin, margin}, kept, step);
+            image.CopyRect(pixels, kept - corner, kept, step);
             if (progress) progress->Advance(1);
         }
     if (progress) {

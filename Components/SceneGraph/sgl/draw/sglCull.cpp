@@ -106,7 +106,9 @@ void sglCull<T>::draw() {
     glMatrixMode(GL_MODELVIEW);
     m_pool.sort();
     const sglDrawItem* first = m_pool.getFirst();
-    if (!first && m_bounds.empty()) return;
+    // What follows the unsorted drawables works on the background alone, too.
+    const bool hooked = sgl::s_after_unsorted_hook && !m_places.empty();
+    if (!first && m_bounds.empty() && !hooked) return;
 
     glPushAttrib(GL_ALL_ATTRIB_BITS & ~GL_TEXTURE_BIT);
     glPushClientAttrib(GL_CLIENT_ALL_ATTRIB_BITS);
@@ -114,10 +116,10 @@ void sglCull<T>::draw() {
     if (first) {
         m_lightProcessor->apply();
         m_cache.reset(*first->table, *first->transform);
-        m_pool.draw(m_cache);
     } else {
-        m_cache.reset(m_rootTable, *m_bounds.front().transform);
+        m_cache.reset(m_rootTable, *m_places.front().transform);
     }
+    m_pool.draw(m_cache);
     drawBounds();
     m_cache.finish();
     glPopMatrix();

@@ -188,6 +188,40 @@ TEST_F(ScreenEffectsTest, LargeImagesShowTheEffectsOfTheWindowWithoutSeams) {
     }
 }
 
+TEST_F(ScreenEffectsTest, SavedImagesGlowWhereNoPartIsAndWithoutColoursOfTheirOwn) {
+    AddBlock({-1.9f, -0.4f, -1}, {-1.1f, 0.4f, 0}, {255, 255, 255});
+    GetRenderer().m_background.m_color = CLitColor(200, 200, 200);
+    GetRenderer().m_effects.m_bGlow = true;
+    Photograph();
+    const int window = m_picture.pixelColor(WIDTH - 10, 10).green();
+    EXPECT_GT(window, 205);
+    struct : LitIImageRegion {
+        QRectF GetImageRect(const CLitViewport&) const override { return {0, 0, WIDTH, HEIGHT}; }
+    } region;
+    LitValue<CLitImageProperties> settings;
+    settings->SetHiResolutionSizeX(4 * WIDTH);
+    settings->SetHiResolutionBG(false);
+    const auto capture = [&](int bits) {
+        return m_viewport
+            ->CaptureImage(
+                {.m_pSettings = &*settings, .m_nBitsPerPixel = bits, .m_pRegion = &region})
+            ->ToImage();
+    };
+    const QImage opaque = capture(24);
+    for (const QPoint& place :
+         {QPoint(1, 1), QPoint(4 * WIDTH - 2, 1), QPoint(4 * WIDTH - 40, 200)})
+        EXPECT_NEAR(window, opaque.pixelColor(place).green(), 3) << place.x();
+    const QImage transparent = capture(32);
+    int colored = 0;
+    for (int y = 0; y < transparent.height(); ++y)
+        for (int x = 0; x < transparent.width(); ++x) {
+            const QColor color = transparent.pixelColor(x, y);
+            colored += color.alpha() > 20 && color.hsvSaturation() > 60;
+        }
+    EXPECT_LT(colored, 50);
+    EXPECT_EQ(0, transparent.pixelColor(4 * WIDTH - 40, 200).alpha());
+}
+
 /// Depths for the effects are kept in the four bytes of a colour.
 class EncodedDepthTest : public ScreenEffectsTest {
     void SetUp() override {
