@@ -172,6 +172,8 @@ CLitFrame BezierFrame(const CLitFrame& from, const CLitFrame& to, float u) {
 }
 
 CLitFrame CubicFrame(const LitFramePath& path, float u) {
+    // What is to stay where it is doesn't swing.
+    if (*path.m_frames[1] == *path.m_frames[2]) return *path.m_frames[1];
     const auto& [t0, t1, t2, t3] = path.m_times;
     const LitPose from(*path.m_frames[1]), to(*path.m_frames[2], from),
         before(*path.m_frames[0], from), after(*path.m_frames[3], to);

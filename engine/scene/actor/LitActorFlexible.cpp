@@ -55,7 +55,13 @@ void CLitActor::MakeFlexible() {
         for (const auto& [id, anchor] : GetAnchorMap())
             points.push_back(GetWorldFrame().PointToLocal(anchor->GetWorldFrame().GetOrigin()));
     } else if (points.size() > 3) {
-        points.resize(points.size() + 3 - (points.size() - 4) % 3, sglVec3f(points.back()));
+        // Every third point is a knot. Those that are missing lie on the way to the last one, so
+        // that the end has one handle only.
+        const std::size_t missing = 3 - (points.size() - 4) % 3;
+        const sglVec3f end = points.back(), start = points[points.size() - 2];
+        for (std::size_t i = 1; i <= missing; ++i)
+            points.insert(points.end() - 1,
+                          start + (end - start) * (float(i) / float(missing + 1)));
     }
     if (!path->SetControlPoints(std::move(points))) return;
     NeedExtras().m_path = path;

@@ -30,7 +30,6 @@ LitRef<CLitInterpolator> CLitKAssyGroup::CreateInterpolator(std::int32_t id) {
 void CLitKAssyGroup::SetInterpolationMode(CLitPropEnum* property) {
     if (!property || std::int32_t(property->GetValue()) == m_nInterpolationMode) return;
     StoreInterpolationMode(std::int32_t(property->GetValue()));
-    if (!m_pVornic || !m_pVornic->IsAnimationMode()) return;
     CLitTrack* const track = GetTrack(GetLocationId());
     if (track) {
         // Unknown modes become paths that the user can bend.
@@ -40,7 +39,9 @@ void CLitKAssyGroup::SetInterpolationMode(CLitPropEnum* property) {
             MakeInterpolator(known ? m_nInterpolationMode : BEZIER, m_nTimeFunction));
     }
     Send(&CLitIObsActor::OnInterpolationModeChanged, this, property);
-    const CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
+    // A view that is shown has the group where it wants it.
+    const bool isAnimated = m_pVornic && m_pVornic->IsAnimationMode();
+    const CLitKKeyframer* const keyframer = isAnimated ? m_pVornic->GetKeyframer() : nullptr;
     if (track && keyframer) track->Evaluate(-1, keyframer->GetTime());
 }
 
@@ -52,11 +53,12 @@ LitRef<CLitIModifier> CLitKAssyGroup::MakeInterpolationModeModifier() {
         property->SetGroup(8);
         property->SetOrder(15);
         property->AddItemById(STRAIGHT, 11197, 0);
-        property->AddItemById(BEZIER, 11281, 1);
         property->AddItemById(CUBIC, 11699, 2);
         return property;
     }();
     const auto property = LitClone(*s_prototype);
+    // Only documents bring the handles that it needs.
+    if (m_nInterpolationMode == BEZIER) property->AddItemById(BEZIER, 11281, 1);
     property->SetValue(std::uint32_t(m_nInterpolationMode));
     return LitBind<&CLitKAssyGroup::SetInterpolationMode>(this, property);
 }

@@ -252,6 +252,8 @@ LitRef<CLitIModifier> CLitAssyGroup::MakeColorModifier() {
     property->SetValue(m_ownColor);
     property->SetLabelId(10711);
     property->SetOrder(1);
+    // Without it the parts have their own colours.
+    property->SetMarks(LIT_PROP_OPTIONAL);
     return LitBind<&CLitAssyGroup::SetColor>(this, property);
 }
 

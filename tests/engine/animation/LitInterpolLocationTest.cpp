@@ -66,6 +66,8 @@ TEST(LitFrameBlend, cubic_ways_are_smooth_and_keep_even_motion) {
         path.m_frames[i] = &frames[i];
     }
     EXPECT_TRUE(CubicFrame(path, 0.25f).IsNearTol(At({1.25f, 0, 0}, 0.625, 2), 1e-4));
+    frames[2] = frames[1];
+    EXPECT_EQ(CubicFrame(path, 0.25f), frames[1]);
 }
 
 TEST(LitInterpolLocation, goes_through_its_keys) {

@@ -40,7 +40,9 @@ enum LitPropertyMark : std::uint8_t {
     /// The user sees the value, greyed. Copies of another object's have the mark until a file
     /// brings them.
     LIT_PROP_DISABLED = 0x01,
-    LIT_PROP_READ_ONLY = 0x02
+    LIT_PROP_READ_ONLY = 0x02,
+    /// The user may take the value away.
+    LIT_PROP_OPTIONAL = 0x04
 };
 
 /// One named value of an object or a setting, identified by the id of its dotted name. This base

@@ -59,12 +59,12 @@ void CLitColorProp2::OnButtonClick() {
 
 QWidget* CLitColorProp2::CreateControl() {
     auto* const button = new PropColorButton;
-    button->OfferAutomatic(false);
     button->m_onChosen = [this, button] {
         const CLitColor& former = As<CLitPropColor>().GetValue();
         const QColor& rgb = button->GetColour();
-        const CLitColor chosen(std::uint8_t(rgb.red()), std::uint8_t(rgb.green()),
-                               std::uint8_t(rgb.blue()), former.m_nAlpha);
+        CLitColor chosen(std::uint8_t(rgb.red()), std::uint8_t(rgb.green()),
+                         std::uint8_t(rgb.blue()), former.m_nAlpha);
+        chosen.m_bDefined = rgb.isValid();
         if (!IsDefined() || chosen != former) SendValue<CLitPropColor>(chosen);
     };
     return button;
@@ -74,6 +74,7 @@ void CLitColorProp2::UpdateControl() {
     auto& button = static_cast<PropColorButton&>(*GetControl());
     const CLitColor& color = As<CLitPropColor>().GetValue();
     button.setEnabled(IsEditable());
+    button.OfferAutomatic(GetProperty().GetMarks() & LIT_PROP_OPTIONAL);
     button.SetColour(QColor(color.m_nRed, color.m_nGreen, color.m_nBlue));
     button.SetDeterminate(IsDefined() && color.m_bDefined);
 }

@@ -53,6 +53,7 @@ TEST_F(LitFlexiblePartTest, APipeGetsHandlesAlongItsMiddle) {
     EXPECT_EQ(m_pipe->GetAnchorCount(), 34u);
     EXPECT_TRUE(m_pipe->FindAnchor(0)->GetOrigin().equals({0, 0, 0}, 1e-4));
     EXPECT_TRUE(m_pipe->FindAnchor(33)->GetOrigin().equals({3, 0, 0}, 1e-4));
+    EXPECT_LT(m_pipe->FindAnchor(32)->GetOrigin().x, 2.99f); // else the end would have several
     EXPECT_EQ(m_pipe->FindAnchor(3)->m_color, CLitColor(255, 0, 0));
     EXPECT_EQ(m_pipe->FindAnchor(4)->m_color, CLitColor(0, 0, 255));
     EXPECT_NEAR(m_pipe->GetBound().max.y, 2, 1e-3);
