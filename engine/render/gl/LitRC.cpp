@@ -192,8 +192,9 @@ void CLitRC::SetUpFrameBuffers() {
           LIT_BUFFER_TRAIL})
         m_frameBuffers[slot] = std::make_unique<CLitGLFrameBuffer>(*this);
     m_frameBuffers[LIT_BUFFER_REFLECTION]->SetColorFormat(LIT_ATTACH_COLOR, GL_RGB8);
-    // The mean of many frames shows bands with fewer bits.
+    // The mean of many frames shows bands with fewer bits, and a trail would never quite fade.
     m_frameBuffers[LIT_BUFFER_SAVED]->SetColorFormat(LIT_ATTACH_NORMALS, GL_RGBA16);
+    m_frameBuffers[LIT_BUFFER_TRAIL]->SetColorFormat(LIT_ATTACH_COLOR, GL_RGBA16);
 }
 
 bool CLitRC::MakeCurrent() {

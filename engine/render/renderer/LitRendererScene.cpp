@@ -54,34 +54,43 @@ private:
 class OverTrail {
 public:
     explicit OverTrail(const CLitRenderer& renderer)
-        : m_opacity(1 - renderer.m_background.m_nAlpha / 255.0f) {
-        CLitRC* const rc = renderer.GetRC();
+        : m_pRC(renderer.GetRC()), m_opacity(renderer.m_background.m_nAlpha / 255.0f) {
+        CLitRC* const rc = m_pRC;
         CLitGLFrameBuffer* const scene = rc ? rc->GetFrameBuffer(LIT_BUFFER_SCENE) : nullptr;
         if (!scene || rc->GetTopFrameBuffer() != scene || !renderer.m_background.m_bMotionBlur ||
             !renderer.m_background.m_bGradient || renderer.m_switches.m_bPickColors ||
             CLitDC::GetCurrent().GetMode() != LitDrawMode::LIT_SCREEN)
             return;
         CLitGLFrameBuffer* const trail = rc->GetFrameBuffer(LIT_BUFFER_TRAIL);
+        // The whole picture that follows the drafts of a slow move shows no trail.
+        if (scene->TakeNew()) trail->ReleaseGLObjects();
         if (!trail->Create(scene->GetWidth(), scene->GetHeight(), LIT_ATTACH_COLOR)) return;
         m_pScene = scene;
         m_pTrail = trail;
     }
     ~OverTrail() {
         if (!m_pTrail) return;
-        if (!m_pTrail->TakeNew()) {
-            const LitFlatDrawing flat(true);
-            glEnable(GL_BLEND);
-            glBlendColor(0, 0, 0, m_opacity);
-            glBlendFunc(GL_CONSTANT_ALPHA, GL_ONE_MINUS_CONSTANT_ALPHA);
-            glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_FALSE);
-            m_pTrail->DrawFullScreen();
+        if (m_pTrail->TakeNew()) {
+            m_pScene->CopyColorTo(m_pTrail);
+            return;
         }
-        m_pScene->CopyColorTo(m_pTrail);
+        m_pScene->Resolve(LIT_ATTACH_COLOR);
+        if (!m_pRC->PushFrameBuffer(m_pTrail, LIT_ATTACH_COLOR)) return;
+        const LitFlatDrawing flat(true);
+        glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_FALSE);
+        glEnable(GL_BLEND);
+        glBlendColor(0, 0, 0, m_opacity);
+        glBlendFunc(GL_CONSTANT_ALPHA, GL_ONE_MINUS_CONSTANT_ALPHA);
+        m_pScene->DrawFullScreen();
+        m_pRC->PopFrameBuffer();
+        glDisable(GL_BLEND);
+        m_pTrail->DrawFullScreen();
     }
     OverTrail(const OverTrail&) = delete;
     OverTrail& operator=(const OverTrail&) = delete;
 
 private:
+    CLitRC* const m_pRC;
     const float m_opacity;
     CLitGLFrameBuffer* m_pScene = nullptr;
     CLitGLFrameBuffer* m_pTrail = nullptr;
