@@ -298,6 +298,9 @@ bool CLitThumbnailListCtrl::CanBeginDrag() const { return m_bDragOut; }
 void CLitThumbnailListCtrl::mousePressEvent(QMouseEvent* event) {
     if (IsDragging()) return;
     m_bUsedByKeys = false;
+    const QListWidgetItem* const pressed = itemAt(event->pos());
+    m_bCopiesOne = m_bCopyWithCtrl && event->modifiers() == Qt::ControlModifier && pressed &&
+                   !pressed->isSelected();
     QListWidget::mousePressEvent(event);
     m_pressPoint = event->pos();
     m_nDraggedRow = event->button() == Qt::LeftButton ? indexAt(m_pressPoint).row() : -1;
@@ -398,6 +401,8 @@ void CLitThumbnailListCtrl::paintEvent(QPaintEvent* event) {
 void CLitThumbnailListCtrl::BeginImageDrag() {
     // Pressed with Ctrl, a selected item leaves the selection; it is dragged all the same.
     item(m_nDraggedRow)->setSelected(true);
+    // Another one joins it, but whoever drags that means it alone.
+    if (m_bCopiesOne) setCurrentRow(m_nDraggedRow, QItemSelectionModel::ClearAndSelect);
     const QRect selected = visualRegionForSelection(selectionModel()->selection()).boundingRect();
     m_dragImage = std::make_unique<QLabel>(nullptr, Qt::ToolTip | Qt::WindowTransparentForInput);
     m_dragImage->setPixmap(viewport()->grab(selected & viewport()->rect()));

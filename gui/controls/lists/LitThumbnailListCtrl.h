@@ -123,6 +123,8 @@ private:
     QPoint m_pressPoint;
     /// -1 unless the left button went down on an item.
     int m_nDraggedRow = -1;
+    /// The press was with Ctrl, on an item that wasn't selected.
+    bool m_bCopiesOne = false;
     /// Until the button is released.
     bool m_bDragCancelled = false;
     /// Follows the pointer during a drag.

@@ -15,7 +15,9 @@ namespace {
 
 class DraggingList : public CLitThumbnailListCtrl {
 public:
-    explicit DraggingList(QStringList& events) : m_events(events) { m_bDragOut = true; }
+    explicit DraggingList(QStringList& events) : m_events(events) {
+        m_bDragOut = m_bCopyWithCtrl = true;
+    }
 
 protected:
     void OnChosen(int value) override { m_events << "chosen " + QString::number(value); }
@@ -121,15 +123,18 @@ TEST(LitThumbnailListCtrlTest, a_drag_drops_only_outside_and_chooses_nothing) {
         EXPECT_FALSE(list->IsDragging() || QApplication::overrideCursor());
     }
 
-    // Ctrl takes the selected item out of the selection, but not out of the drag.
-    events.clear();
-    list->setCurrentRow(1);
-    for (const char* action : {"at 170,40", "keydown ctrl", "mousedown 1", "at 170,80",
-                               "at 450,100", "mouseup 1", "keyup ctrl"}) {
-        ASSERT_TRUE(sendInput(window, {action}));
-        runEvents();
+    // Ctrl takes a selected item out of the selection, but not out of the drag. One that isn't
+    // selected is dragged alone.
+    for (const int selected : {1, 0}) {
+        events.clear();
+        list->setCurrentRow(selected);
+        for (const char* action : {"at 170,40", "keydown ctrl", "mousedown 1", "at 170,80",
+                                   "at 450,100", "mouseup 1", "keyup ctrl"}) {
+            ASSERT_TRUE(sendInput(window, {action}));
+            runEvents();
+        }
+        EXPECT_EQ(events.join(u',').toStdString(), "over,left,dropped 1") << selected;
     }
-    EXPECT_EQ(events.join(u',').toStdString(), "over,left,dropped 1");
 }
 
 TEST(LitImageListCtrlTest, lists_only_pictures) {
