@@ -89,3 +89,7 @@ private:
     LitInteraction& m_state;
     const std::optional<Qt::KeyboardModifiers> m_formerKeys;
 };
+
+/// Highlights the row of the BOM table at the pixel, and its parts; without a pixel, none.
+void UpdateBomRowHover(CLitKSelectionManager& selections, CLitViewport& viewport,
+                       const std::optional<QPoint>& pixel);

@@ -1,3 +1,4 @@
+#include "engine/bom/table/LitVectorImageBOM.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/interaction/LitInteraction.h"
 #include "engine/interaction/picking/LitPickPass.h"
@@ -42,6 +43,20 @@ CLitActor* FindSelectedPlaneOver(CLitActor& actor, CLitViewport& viewport,
 }
 
 } // namespace
+
+void UpdateBomRowHover(CLitKSelectionManager& selections, CLitViewport& viewport,
+                       const std::optional<QPoint>& pixel) {
+    CLitVectorImageBOM* const table = FindBomTable(viewport.GetVornic());
+    if (!table) return;
+    std::optional<QPointF> point;
+    if (pixel && selections.GetHighlightedActor() == table)
+        point = table->GetDrawable()->GetMapping(&viewport).inverted().map(QPointF(*pixel));
+    const bool changed = table->UpdateRowHighlight(point);
+    // A table that is written anew forgets its row, but not the row's parts.
+    if (!changed && table->GetHighlightedRow()) return;
+    selections.SetBomRowObjects(table->CollectRowObjects());
+    if (changed) viewport.Redraw(LIT_REDRAW_REPAINT);
+}
 
 bool CLitKSelectionManager::IsHighlightEnabled() const {
     return m_pVornic && (IsToolAtWork(*m_pVornic) || IsFeaturePicking() ||
@@ -88,6 +103,7 @@ void CLitKSelectionManager::SetHoveredSensor(CLitSensor* sensor) {
 }
 
 void CLitKSelectionManager::DropHover() {
+    if (CLitViewport* const viewport = GetViewport()) UpdateBomRowHover(*this, *viewport, {});
     const LitRef<CLitSensor> former = GetActiveSensor();
     if (!former) return;
     m_interaction->m_hover = {};

@@ -1,4 +1,3 @@
-#include "engine/bom/table/LitVectorImageBOM.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/interaction/LitInteraction.h"
 #include "engine/scene/actor/LitActor.h"
@@ -23,19 +22,6 @@ constexpr int MANIPULATOR_HOLD_TIME = 500;
 constexpr int GROUND_BAND_SIDE = 15;
 
 constexpr Qt::KeyboardModifiers COMBINING_KEYS = Qt::ControlModifier | Qt::ShiftModifier;
-
-/// Highlights the row of the BOM table at the pixel, and its parts; without a pixel, none.
-void UpdateBomRowHover(CLitKSelectionManager& selections, CLitViewport& viewport,
-                       const std::optional<QPoint>& pixel) {
-    CLitVectorImageBOM* const table = FindBomTable(viewport.GetVornic());
-    if (!table) return;
-    std::optional<QPointF> point;
-    if (pixel && selections.GetHighlightedActor() == table)
-        point = table->GetDrawable()->GetMapping(&viewport).inverted().map(QPointF(*pixel));
-    if (!table->UpdateRowHighlight(point)) return;
-    selections.SetBomRowObjects(table->CollectRowObjects());
-    viewport.Redraw(LIT_REDRAW_REPAINT);
-}
 
 } // namespace
 

@@ -138,6 +138,17 @@ TEST_F(SheetBomTable, ARowUnderThePointerLightsItsParts) {
     EXPECT_NEAR(lit.pixelColor(besideText).red(), plain.pixelColor(besideText).red() / 2, 3);
     EXPECT_EQ(hover({300, 5}), Groups{});
 
+    // The pointer leaves the view, or the row goes from below it.
+    EXPECT_EQ(hover(RowPixel(0)), Groups{m_parts[2].get()});
+    m_viewport->OnMouseLeave();
+    EXPECT_EQ(GetSelections().GetBomRowObjects(), Groups{});
+    EXPECT_EQ(hover(RowPixel(0)), Groups{m_parts[2].get()});
+    Bom().SetSort("Actor.BomId", false);
+    Look();
+    EXPECT_EQ(hover({300, 5}), Groups{});
+
+    Bom().SetSort("Actor.BomId", true);
+    Look();
     Set<CLitProp<bool>>(Table(), u"Widget.BOM.AdvancedHighlightEnabled", false);
     EXPECT_EQ(hover(RowPixel(1)), Groups{});
 }
