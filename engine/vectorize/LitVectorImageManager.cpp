@@ -28,7 +28,7 @@ void CLitVectorImageManager::AppendFileFilter(QString& filter) {
 
 CLitVectorGroup* CLitVectorImageManager::LoadImage(const QString& path) {
     CLitVectorGroup* const cached = FindImage(path);
-    if (cached && !IsOutdated(path, cached)) return cached;
+    if (m_images.contains(path) && !IsOutdated(path, cached)) return cached;
     RemoveImage(path);
     m_times[path] = QFileInfo(path).lastModified();
     CLitVectorFontServer* const fonts = m_pVornic ? m_pVornic->GetVectorFontServer() : nullptr;
@@ -53,7 +53,7 @@ bool CLitVectorImageManager::IsOutdated(const QString& path, const CLitVectorGro
 }
 
 void CLitVectorImageManager::CacheImage(const QString& path, const LitRef<CLitVectorGroup>& group) {
-    if (group) m_images.emplace(path, group);
+    m_images.emplace(path, group);
 }
 
 void CLitVectorImageManager::RemoveImage(const QString& path) { m_images.erase(path); }

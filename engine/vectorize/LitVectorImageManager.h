@@ -24,19 +24,20 @@ public:
     /// Appends to the filter of a file dialog.
     static void AppendFileFilter(QString& filter);
 
-    /// Reads the file unless it is cached and wasn't written since; needs no GL context. Null for
-    /// an extension without a reader, and for a file that can't be read, of which the reader has
-    /// told the user.
+    /// Reads the file unless that was done and it wasn't written since; needs no GL context. Null
+    /// for an extension without a reader, and for a file that can't be read, of which the reader
+    /// has told the user once.
     CLitVectorGroup* LoadImage(const QString& path);
     CLitVectorGroup* FindImage(const QString& path) const;
     /// The file was written since that drawing was read from it.
     bool IsOutdated(const QString& path, const CLitVectorGroup* group) const;
-    /// Never replaces an entry. Null is ignored.
+    /// Never replaces an entry.
     void CacheImage(const QString& path, const LitRef<CLitVectorGroup>& group);
     /// Before the file is written anew.
     void RemoveImage(const QString& path);
 
 private:
+    /// Null for files that can't be read.
     std::map<QString, LitRef<CLitVectorGroup>> m_images;
     /// When the files were written that were read.
     std::map<QString, QDateTime> m_times;

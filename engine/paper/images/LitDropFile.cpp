@@ -21,7 +21,10 @@ namespace {
 LitRef<CLitActor> MakeDroppedDrawing(CLitViewport& viewport, const QRectF& rect,
                                      const QString& path, bool toPaperSpace) {
     CLitVectorImageManager* const images = viewport.GetVornic()->GetVectorImageManager();
-    if (!images || !QFileInfo(path).isFile() || !images->LoadImage(path)) return nullptr;
+    if (!images || !QFileInfo(path).isFile()) return nullptr;
+    // Whoever drops a damaged file again is told again.
+    if (!images->FindImage(path)) images->RemoveImage(path);
+    if (!images->LoadImage(path)) return nullptr;
     if (toPaperSpace) return CLitVectorImage::CreateAt(viewport, rect, path);
     return CLitVectorImage3D::CreateAt(viewport, rect, path);
 }

@@ -248,7 +248,7 @@ TEST(SvgReader, WhatIsUsedAgainIsDrawnThereAndNeverEndlessly) {
     EXPECT_LT(PaintRecorder(*SvgFolder().Read(bomb)).m_paints.size(), 1'000'000);
 }
 
-TEST(VectorImageManager, FilesAreReadOnceAndFailuresAreToldAndNotKept) {
+TEST(VectorImageManager, FilesAreReadOnceAndFailuresAreToldOnce) {
     const SvgFolder folder;
     const auto core = LitMake<CLitVornic>();
     CLitVectorImageManager& images = *core->GetVectorImageManager();
@@ -257,11 +257,13 @@ TEST(VectorImageManager, FilesAreReadOnceAndFailuresAreToldAndNotKept) {
     EXPECT_FALSE(images.LoadImage(path));
     EXPECT_FALSE(images.LoadImage(folder.Save("", "empty.svg")));
     EXPECT_FALSE(images.LoadImage(folder.GetPath("missing.svg")));
+    EXPECT_FALSE(images.LoadImage(path));
     ASSERT_EQ(prompts.texts.size(), 3);
     EXPECT_TRUE(prompts.texts[0].startsWith("Error parsing XML (" + path));
     EXPECT_TRUE(prompts.texts[0].contains("line : 3\n"));
     EXPECT_EQ(prompts.texts[1], "Error loading SVG");
 
+    images.RemoveImage(path);
     folder.Save("<svg><rect/></svg>", "a.SVG");
     const LitRef<CLitVectorGroup> first(images.LoadImage(path));
     ASSERT_TRUE(first);
