@@ -12,6 +12,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/forms/LitReadingState.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -124,6 +125,15 @@ std::int32_t CLitPaperOutputManager::GetPaperFormatId() const {
 QRectF CLitPaperOutputManager::GetPaperExtent(const CLitViewport& viewport) const {
     const double scale = GetScale(&viewport);
     return {-viewport.GetPaperRect().topLeft() * scale, GetPaperSize() * scale};
+}
+
+QRectF CLitPaperOutputManager::MoveOntoPaper(const QRectF& rect,
+                                             const CLitViewport& viewport) const {
+    const QRectF sheet = GetPaperExtent(viewport);
+    const QSizeF room = (sheet.size() - rect.size()).expandedTo({0, 0});
+    return {QPointF(std::clamp(rect.left(), sheet.left(), sheet.left() + room.width()),
+                    std::clamp(rect.top(), sheet.top(), sheet.top() + room.height())),
+            rect.size()};
 }
 
 QSize CLitPaperOutputManager::GetPaperScreenSize(const CLitViewport& viewport) const {

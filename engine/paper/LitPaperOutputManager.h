@@ -61,6 +61,9 @@ public:
     /// An id of CLitPaperServer.
     std::int32_t GetPaperFormatId() const;
     QRectF GetPaperExtent(const CLitViewport& viewport) const override;
+    /// The nearest place of a rectangle, in pixels, on the sheet. Every window shows all of that,
+    /// but the room beside it only while its own shape leaves some.
+    QRectF MoveOntoPaper(const QRectF& rect, const CLitViewport& viewport) const;
     /// In whole pixels.
     /// @{
     QSize GetPaperScreenSize(const CLitViewport& viewport) const;

@@ -39,7 +39,7 @@ LitRef<ViewPicture> ViewPicture::CreateFromView(CLitViewport& viewport, const QP
     widget->SetView(view, true);
     QRectF rect(QPointF(), QSizeF(paper->GetPaperScreenSize(viewport)) / 6);
     rect.moveCenter(point);
-    widget->InitFromRectangle(viewport, rect, nullptr);
+    widget->InitFromRectangle(viewport, paper->MoveOntoPaper(rect, viewport), nullptr);
     widget->GetDrawable2d()->m_bKeepAspectRatio = true;
     view.m_bUsedByUpdatableCapture = false;
     return widget;

@@ -3,6 +3,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/interaction/LitAddAnnotation.h"
 #include "engine/paper/images/Lit2dWidgetImage.h"
+#include "engine/paper/LitPaperOutputManager.h"
 #include "engine/paper/panels/LitPanel.h"
 #include "engine/paper/panels/LitVectorImage3D.h"
 #include "engine/paper/vectorimage/LitVectorImage.h"
@@ -61,6 +62,7 @@ CLitActor* DropFile(CLitViewport& viewport, const QPoint& point, const QString& 
     core->GetTextureManager()->RefreshImage(path);
     QRectF rect(QPointF(), QSizeF(100, 80) * viewport.GetPixelRatio());
     rect.moveCenter(point);
+    if (toPaperSpace) rect = core->GetPaperOutputManager()->MoveOntoPaper(rect, viewport);
     const LitRef<CLitActor> actor = MakeDroppedActor(viewport, rect, path, toPaperSpace);
     if (!actor) return nullptr;
     // The document may take it along.

@@ -3,6 +3,7 @@
 #include "engine/measurements/tools/LitPlacement.h"
 #include "engine/paper/lens/Lit2dWidgetImageFromDigger.h"
 #include "engine/paper/lens/LitDigger.h"
+#include "engine/paper/LitPaperOutputManager.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/render/images/LitTexture.h"
@@ -184,7 +185,10 @@ void CLitDigger::ShowCapture(CLit2dWidgetImagePaperSpaceFromDigger& widget, cons
     const CLitColor black(0, 0, 0);
     widget.m_lens = SaveState();
     widget.SetTexture(widget.GetVornic()->GetTextureManager()->GetTexture(path).get());
-    widget.SetPixelRect(GetCircle().GetSquare(), GetViewport());
+    CLitViewport& viewport = *GetViewport();
+    widget.SetPixelRect(widget.GetVornic()->GetPaperOutputManager()->MoveOntoPaper(
+                            GetCircle().GetSquare(), viewport),
+                        &viewport);
     GetPicture(widget)->SetShape(LIT_SHAPE_ELLIPSE);
     drawable->m_bKeepAspectRatio = true;
     drawable->m_border->m_bBorder = true;

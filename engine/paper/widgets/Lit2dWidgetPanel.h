@@ -198,6 +198,8 @@ protected:
     bool m_bDraggingHandle = false;
 
 private:
+    /// The part of the way that leaves the panel on the sheet, in pixels.
+    QPointF KeepOnPaper(const QPointF& way, const CLitViewport& viewport) const;
     /// Where the leader starts that had that origin when the panel had that pixel rectangle.
     sglVec3f FollowRect(const sglVec3f& origin, const QRectF& before) const;
     void ChangePoint(QStringView key, const QPointF& point);

@@ -113,7 +113,18 @@ void CLit2dWidgetPanel::OnMouseMove(CLitViewport* viewport, const QPoint& press,
     if (viewport->IsShiftDown()) (std::abs(way.x()) <= std::abs(way.y()) ? way.rx() : way.ry()) = 0;
     m_pAttachedLine = nullptr;
     m_drag.Restore();
-    MoveBy(way, viewport);
+    MoveBy(KeepOnPaper(way, *viewport), viewport);
+}
+
+// A panel that lies beside the sheet already goes no further.
+QPointF CLit2dWidgetPanel::KeepOnPaper(const QPointF& way, const CLitViewport& viewport) const {
+    const CLitPaperOutputManager* const paper =
+        m_pVornic ? m_pVornic->GetPaperOutputManager() : nullptr;
+    if (!paper || GetUnits() != LitWidgetUnits::LIT_MILLIMETRES) return way;
+    const QRectF rect = GetDrawable2d()->GetPixelRect(&viewport).normalized();
+    const QRectF room = paper->GetPaperExtent(viewport) | rect;
+    return {std::clamp(way.x(), room.left() - rect.left(), room.right() - rect.right()),
+            std::clamp(way.y(), room.top() - rect.top(), room.bottom() - rect.bottom())};
 }
 
 void CLit2dWidgetPanel::OnMouseUp(CLitViewport* viewport, const QPoint& press,

@@ -549,4 +549,22 @@ TEST_F(WidgetPanel, ADroppedImageAppearsAroundThePointer) {
     EXPECT_TRUE(FindGreen(Look()).isEmpty());
 }
 
+TEST_F(WidgetPanel, WhatIsPutNearTheEdgeIsSeenInEveryWindow) {
+    const auto resize = [this](const QSize& size) {
+        m_window.resize(size);
+        return waitFor([&] { return m_viewport->GetSize() == size; });
+    };
+    ASSERT_TRUE(resize({600, 600}));
+    const QString file = WriteImage("drop.bmp", Qt::green, Qt::green);
+    ASSERT_TRUE(DropFile(*m_viewport, {300, 590}, file, true));
+    const QRect dropped = FindGreen(Look());
+    EXPECT_EQ(dropped.size(), QSize(100, 50));
+    Drag(dropped.center(), {300, 10});
+    ASSERT_TRUE(resize({600, 400}));
+    // Under the pointer it has a green frame.
+    EXPECT_TRUE(IsNear(FindGreen(Look()), {250, 0, 100, 50}, 2));
+    GetHistory().Undo();
+    EXPECT_TRUE(IsNear(FindGreen(Look()), {250, 335, 100, 50}));
+}
+
 } // namespace

@@ -7,6 +7,7 @@
 #include "engine/paper/images/LitDropFile.h"
 #include "engine/paper/lens/LitDigger.h"
 #include "engine/paper/LitPaperOutputManager.h"
+#include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/vectorize/hiddenlines/LitOcclusion.h"
 #include "engine/vectorize/write/LitVectoWriterSVG.h"
@@ -275,8 +276,10 @@ TEST_F(VectorExport, ImagesOnTheSheetAndInTheSceneAreWrittenWithTheLines) {
                              "<path d='M0 0h9v9h-9z' fill='#00ff00'/></svg>");
     ASSERT_TRUE(DropFile(*m_viewport, {150, 200}, path, true));
     ASSERT_TRUE(DropFile(*m_viewport, {450, 200}, path, false));
-    // Out of view.
-    ASSERT_TRUE(DropFile(*m_viewport, {150, -300}, path, true));
+    auto* const outOfView =
+        dynamic_cast<CLit2dWidgetPanel*>(DropFile(*m_viewport, {150, 200}, path, true));
+    ASSERT_TRUE(outOfView);
+    outOfView->MoveBy({0, -500}, m_viewport.get());
     WriteExport(Export(), *m_viewport, writer);
     ASSERT_EQ(writer.m_places.size(), 2);
     for (const int x : {150, 450})
