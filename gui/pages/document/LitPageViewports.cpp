@@ -36,27 +36,18 @@ const CLitPageRegistrar s_viewportsPage(
     LitPropertiesPlace::Viewport, LitPageKey::Viewports,
     CLitPageRegistrar::Make<CLitPageViewports, LIT_PAGES_DOCUMENT | LIT_PAGES_DEFAULTS>);
 
-void ShowBomTable(CLitVornic& core, bool on) {
-    CLitActor* const table = FindBomTable(&core);
-    if (!table) return;
-    const auto command = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
-    command->SetActorVisibility(table, on ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN);
-    core.GetCommandManager()->PushCommand(command);
-}
-
 /// Now, in the shown view and in the animation.
-void ShowGround(CLitVornic& core, bool on) {
-    CLitActorGround* const ground = core.GetSceneManager()->GetEnvironmentActor();
-    if (!ground) return;
+void ShowForGood(CLitVornic& core, CLitActor* actor, bool on) {
+    if (!actor) return;
     const auto now = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
-    now->SetActorVisibility(ground, on ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN);
+    now->SetActorVisibility(actor, on ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN);
     core.GetCommandManager()->PushCommand(now);
 
     const auto later = LitMake<CLitCmdChangeActorView>(core.GetViewportManager());
     CLitView* const view = core.GetCurrentView();
     if (view && view->m_applied.m_bObject && view->m_applied.m_bVisibility)
-        later->SetShown(*ground, *view, on);
-    later->SetShownAtRest(*ground, on);
+        later->SetShown(*actor, *view, on);
+    later->SetShownAtRest(*actor, on);
     if (!later->IsEmpty()) core.GetCommandManager()->PushCommand(later);
 }
 
@@ -152,7 +143,8 @@ void CLitPageViewports::WriteToDocument(const CLitVornicProperties& set) {
         change.Set<CLitPropEnum>(u"Navigator.Camera.Vertical", set.GetVertical());
     change.Push(core);
     LitUpdateGhostOpacity(*core.GetViewportManager());
-    if (IsChanged(set, u"Widget.BOM.Visible")) ShowBomTable(core, set.GetWidgetBOMVisible());
+    if (IsChanged(set, u"Widget.BOM.Visible"))
+        ShowForGood(core, FindBomTable(&core), set.GetWidgetBOMVisible());
     core.RedrawAll();
 }
 
@@ -167,7 +159,9 @@ void CLitPageViewports::WriteGround(const CLitVornicProperties& set) {
     const bool isToggled = IsChanged(set, grid);
     if (isToggled) change.Set(grid, set);
     change.Push();
-    if (isToggled) ShowGround(core, set.GetViewportRenderGroundGrid());
+    if (isToggled)
+        ShowForGood(core, core.GetSceneManager()->GetEnvironmentActor(),
+                    set.GetViewportRenderGroundGrid());
 }
 
 void CLitPageViewports::WriteOutlines(const CLitVornicProperties& set) {
