@@ -555,16 +555,15 @@ TEST_F(WidgetPanel, WhatIsPutNearTheEdgeIsSeenInEveryWindow) {
         return waitFor([&] { return m_viewport->GetSize() == size; });
     };
     ASSERT_TRUE(resize({600, 600}));
-    const QString file = WriteImage("drop.bmp", Qt::green, Qt::green);
-    ASSERT_TRUE(DropFile(*m_viewport, {300, 590}, file, true));
-    const QRect dropped = FindGreen(Look());
-    EXPECT_EQ(dropped.size(), QSize(100, 50));
-    Drag(dropped.center(), {300, 10});
+    const auto* const picture = dynamic_cast<CLit2dWidgetPanel*>(
+        DropFile(*m_viewport, {300, 590}, WriteImage("drop.bmp", Qt::green, Qt::green), true));
+    ASSERT_TRUE(picture);
+    Look();
+    Drag(picture->GetScreenRect().center().toPoint(), {300, 10});
     ASSERT_TRUE(resize({600, 400}));
-    // Under the pointer it has a green frame.
-    EXPECT_TRUE(IsNear(FindGreen(Look()), {250, 0, 100, 50}, 2));
+    EXPECT_TRUE(IsNear(picture->GetScreenRect(), {250, 0, 100, 50}));
     GetHistory().Undo();
-    EXPECT_TRUE(IsNear(FindGreen(Look()), {250, 335, 100, 50}));
+    EXPECT_TRUE(IsNear(picture->GetScreenRect(), {250, 335, 100, 50}));
 }
 
 } // namespace
