@@ -212,7 +212,8 @@ TEST_F(PlayerDialogsTest, document_properties_are_undone_and_saved_whatever_view
             renderer.m_background.m_color.IsEqualRGB(CLitColor(0, 128, 128)),
             renderer.IsGroundVisible(), int(GetCore().GetViewportManager()->GetGhostAlpha()),
             int(GetCore().GetKeyframer()->GetFPS()),
-            int(GetCore().GetUnitManager()->GetLengthUnit().m_nRange));
+            int(GetCore().GetUnitManager()->GetLengthUnit().m_nRange),
+            FindBomTable(&GetCore())->IsVisible());
     };
     const auto getOutlineColor = [this] {
         return GetCore()
@@ -246,6 +247,7 @@ TEST_F(PlayerDialogsTest, document_properties_are_undone_and_saved_whatever_view
                   "Auto. soft");
             Enter(dialog, LitPageKey::Viewports, CLitPageViewports::ID_GROUND,
                   !std::get<4>(before));
+            Enter(dialog, LitPageKey::Viewports, CLitPageViewports::ID_BOM_TABLE, true);
             Enter(dialog, LitPageKey::Viewports, CLitPageViewports::ID_GHOST_OPACITY, 50);
             Enter(dialog, LitPageKey::Viewports, CLitPageViewports::ID_OUTLINE_COLOR,
                   QColor(0x008080));
@@ -255,7 +257,7 @@ TEST_F(PlayerDialogsTest, document_properties_are_undone_and_saved_whatever_view
         });
         const auto after = describe();
         EXPECT_EQ(after, std::tuple(1, !std::get<1>(before), false, true, !std::get<4>(before), 50,
-                                    10, int(CLitUnit::LIT_UNIT_INCH)));
+                                    10, int(CLitUnit::LIT_UNIT_INCH), true));
         EXPECT_NE(getOutlineColor(), outline);
         // All of it is one step.
         Run(COMMAND_UNDO);
