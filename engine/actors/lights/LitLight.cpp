@@ -73,7 +73,7 @@ CLitLight* CLitLight::Clone() const {
 void CLitLight::CopyFrom(const CLitModifiable& source) {
     const auto* const light = dynamic_cast<const CLitLight*>(&source);
     if (!light) return CLitActor::CopyFrom(source);
-    m_fSavedIntensity = light->m_fSavedIntensity;
+    m_fLastIntensity = light->m_fLastIntensity;
     m_fCutOff = light->m_fCutOff;
     m_fExponent = light->m_fExponent;
     RemoveAllAnchors();
@@ -98,18 +98,15 @@ void CLitLight::SetGeode(sglNode* node) {
 void CLitLight::SetOn(bool on) {
     CLitDrawLight* const settings = GetDrawLight();
     if (!settings || std::exchange(settings->m_bOn, on) == on) return;
-    if (!on) m_fSavedIntensity = settings->m_fIntensity;
-    // A light that was saved while it was off comes with an intensity of 0.
-    settings->m_fIntensity = !on ? 0 : m_fSavedIntensity > 0 ? m_fSavedIntensity : 1;
+    // Older files and views hold an intensity of 0 of lights that were off.
+    if (on && settings->m_fIntensity <= 0) settings->m_fIntensity = m_fLastIntensity;
 }
 
 void CLitLight::SetIntensity(float intensity) {
     CLitDrawLight* const settings = GetDrawLight();
     if (!settings || !std::isfinite(intensity)) return;
-    if (settings->m_bOn)
-        settings->m_fIntensity = intensity;
-    else if (intensity > 0)
-        m_fSavedIntensity = intensity;
+    if (intensity > 0) m_fLastIntensity = intensity;
+    if (intensity > 0 || settings->m_bOn) settings->m_fIntensity = intensity;
 }
 
 void CLitLight::SetCutOff(float radians) {
@@ -138,9 +135,10 @@ void CLitLight::UpdateSceneLight() {
         break;
     }
     m_light->setOn(settings->m_bOn);
-    m_light->ambient = ScaleLightColor(settings->m_ambient, settings->m_fIntensity);
-    m_light->diffuse = ScaleLightColor(settings->m_diffuse, settings->m_fIntensity);
-    m_light->specular = ScaleLightColor(settings->m_specular, settings->m_fIntensity);
+    const float intensity = settings->m_bOn ? settings->m_fIntensity : 0;
+    m_light->ambient = ScaleLightColor(settings->m_ambient, intensity);
+    m_light->diffuse = ScaleLightColor(settings->m_diffuse, intensity);
+    m_light->specular = ScaleLightColor(settings->m_specular, intensity);
     settings->setDirty(SGL_DIRTY_BOUND);
 }
 

@@ -42,9 +42,9 @@ public:
     /// Its drawable has render states of its own.
     void UpdateRenderStates(const CLitMaterial&, unsigned = 0) override {}
 
-    /// Off, the intensity is 0; on, it is what it was before.
+    /// The intensity is kept while it is off.
     void SetOn(bool on);
-    /// Of a light that is off, for when it is switched on.
+    /// Of a light that is off, for when it is switched on; 0 is ignored then.
     void SetIntensity(float intensity);
     void SetCutOff(float radians);
     void GetModifiers(CLitModifierList& list, bool all) override;
@@ -85,7 +85,8 @@ private:
     sglRef<sglLight> m_light;
     LitObservedGroups m_observed{*this};
     LitDragTransaction m_drag{*this};
-    float m_fSavedIntensity = 1;
+    /// The last one above 0.
+    float m_fLastIntensity = 1;
     float m_fCutOff = MAX_CUT_OFF;
     /// How fast a spot fades towards the rim of its cone.
     float m_fExponent = 3;

@@ -28,7 +28,16 @@ enum LightGroup : std::int32_t { LIGHT_GROUP_COLORS = 49, LIGHT_GROUP_SPOT = 51 
 /// The property shows this less the exponent, so that larger values give a harder rim.
 constexpr float LIGHT_MAX_EXPONENT = 128;
 
+constexpr QStringView INTENSITY_KEY = u"Light.Intensity";
+
 using LightReal = CLitPropNumerical<float>;
+
+/// The user sees how a light shines; views, files and undo get what is set.
+void ShowIntensity(const CLitLight& light, const CLitIModifier& modifier) {
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(INTENSITY_KEY);
+    if (modifier.GetPropertyID() == s_nId && light.GetDrawLight() && !light.GetDrawLight()->m_bOn)
+        static_cast<LightReal*>(modifier.GetProperty())->SetValue(0);
+}
 
 void AddLightSettingRows(LitPropertyTable<CLitLight>& table) {
     const auto addColor = [&](QStringView key, LightLabel label,
@@ -40,10 +49,9 @@ void AddLightSettingRows(LitPropertyTable<CLitLight>& table) {
     addColor(u"Light.ColorAmbient", LIGHT_LABEL_AMBIENT, &LitLightSettings::m_ambient);
     addColor(u"Light.SpecularColor", LIGHT_LABEL_SPECULAR, &LitLightSettings::m_specular);
     table.Add(
-        MakePropertyPrototype<LightReal>(u"Light.Intensity", {LIGHT_LABEL_INTENSITY, 0, 32}, 0, 1),
+        MakePropertyPrototype<LightReal>(INTENSITY_KEY, {LIGHT_LABEL_INTENSITY, 0, 32}, 0, 1),
         [](CLitLight& light) {
-            const CLitDrawLight* const settings = light.GetDrawLight();
-            return settings && settings->m_bOn ? settings->m_fIntensity : 0;
+            return light.GetDrawLight() ? light.GetDrawLight()->m_fIntensity : 0;
         },
         &CLitLight::SetIntensity);
     table.Add(
@@ -111,9 +119,17 @@ const LitPropertyTable<CLitLight>& CLitLight::GetProperties() {
 }
 
 void CLitLight::GetModifiers(CLitModifierList& list, bool all) {
-    if (all || IsUpdateEnabled()) GetProperties().Append(*this, list, all);
+    if (!all && !IsUpdateEnabled()) return;
+    const std::size_t first = list.size();
+    GetProperties().Append(*this, list, all);
+    if (all) return;
+    for (std::size_t i = first; i < list.size(); ++i)
+        ShowIntensity(*this, *list[i]);
 }
 
 LitRef<CLitIModifier> CLitLight::FindModifier(std::int32_t id, bool all) {
-    return all || IsUpdateEnabled() ? GetProperties().Find(*this, id, all) : nullptr;
+    if (!all && !IsUpdateEnabled()) return nullptr;
+    LitRef<CLitIModifier> modifier = GetProperties().Find(*this, id, all);
+    if (modifier && !all) ShowIntensity(*this, *modifier);
+    return modifier;
 }

@@ -2,6 +2,9 @@
 
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropColor.h"
 #include "sgl/nodes/sglLight.h"
 #include "tests/engine/actors/StageFixture.h"
@@ -55,16 +58,38 @@ TEST_F(LightTest, EachTypeLightsTheSceneFromItsSource) {
 TEST_F(LightTest, SwitchedOnAgainItShinesAlsoAfterSaving) {
     m_light->SetIntensity(0.6f);
     m_light->SetOn(false);
-    EXPECT_EQ(0, ValueOf<Real>(*m_light, u"Light.Intensity"));
+    const auto seen = m_light->FindModifier(IdOf(u"Light.Intensity"), false);
+    EXPECT_EQ(0, dynamic_cast<Real&>(*seen->GetProperty()).GetValue());
     m_light->CaptureNeutralSet();
     const LitRef<CLitVornic> opened = SaveAndOpen();
     CLitLight* const twin = FindTwin(*opened, *m_light);
     ASSERT_TRUE(twin);
     EXPECT_FALSE(twin->GetSceneLight()->isOn());
     EXPECT_TRUE(IsNearPoint({0, 0, -1}, GetAim(*twin)));
-    for (const auto& [light, intensity] : {std::pair(m_light.get(), 0.6f), {twin, 1.0f}}) {
+    for (CLitLight* const light : {m_light.get(), twin}) {
         test::ChangeValue<Flag>(*light, u"Light.OnOff", true);
-        EXPECT_EQ(intensity, ValueOf<Real>(*light, u"Light.Intensity"));
+        EXPECT_EQ(0.6f, ValueOf<Real>(*light, u"Light.Intensity"));
+    }
+}
+
+TEST_F(LightTest, SwitchedOnInAViewThatWasMadeInTheDarkItShinesThereAsBefore) {
+    m_light->SetIntensity(0.4f);
+    m_light->CaptureNeutralSet();
+    CLitViewportManager& manager = *m_core->GetViewportManager();
+    const auto capture = [&](const QString& name) {
+        const auto view = m_core->GetViewManager()->CaptureView(*m_viewport, name, false);
+        manager.GetViews().AddUnique(view);
+        return view;
+    };
+    const LitRef<CLitView> bright = capture("Bright");
+    m_light->SetOn(false);
+    const LitRef<CLitView> dark = capture("Dark");
+    manager.ApplyView(dark);
+    test::ChangeValue<Flag>(*m_light, u"Light.OnOff", true);
+    for (const LitRef<CLitView>& view : {dark, bright, dark}) {
+        manager.ApplyView(view);
+        EXPECT_TRUE(m_light->GetSceneLight()->isOn());
+        EXPECT_EQ(0.4f, ValueOf<Real>(*m_light, u"Light.Intensity"));
     }
 }
 
