@@ -12,12 +12,15 @@
 #include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/readers/LitLoadContext.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/camera/LitCameraActor.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitXmlLog.h"
 
 #include <QFileInfo>
 #include <QScopedValueRollback>
+#include <QSet>
 
 using platform::XmlElement;
 
@@ -42,6 +45,31 @@ void NameAfterProduct(CLitAssyGroup& group, const XmlElement& root) {
         group.SetDisplayName(root.child("Neutral").child("Actor.Name").attribute("Value"));
 }
 
+/// What the document says of its own nodes must not reach those that are there already. They may be
+/// named before they are read, so the names are chosen first.
+void NameBesideOthers(const CLitVornic& core, const XmlElement& root, const CLitAssyGroup& group,
+                      CLitLoadContext& context) {
+    if (!group.HasChildren()) return;
+    // All documents have one, and share it.
+    const CLitViewportManager* const viewports = core.GetViewportManager();
+    const CLitAssyNode* const camera = viewports ? viewports->GetCameraActor() : nullptr;
+    QSet<QString> names;
+    for (const XmlElement& child : root)
+        names.insert(XmlGetAttribute(child, "Ident"));
+    names.remove(QString());
+    for (const QString& name : names) {
+        const CLitAssyNode* const other = group.FindChild(name);
+        if (!other || other == camera) continue;
+        QString chosen;
+        int number = group.GetChildCount();
+        do
+            chosen = name + u'~' + QString::number(++number);
+        while (group.FindChild(chosen) || names.contains(chosen));
+        context.m_nodeNames.emplace(name, chosen);
+    }
+    context.m_pNamedGroup = &group;
+}
+
 class CLitAssyRootFactory : public CLitKObjFactory {
 public:
     bool Create(const XmlElement& element, LitCreatedObjects& created, bool attach,
@@ -49,12 +77,14 @@ public:
         CLitAObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
         if (context.m_pParentGroup) {
             if (context.m_bLoadGeometry) NameAfterProduct(*context.m_pParentGroup, element);
+            NameBesideOthers(*m_pVornic, element, *context.m_pParentGroup, context);
             LoadChildren(element, context.m_pParentGroup, created, attach, context);
             return true;
         }
         CLitAssyRoot* const root = server.GetRoot(context.m_rootName);
         if (!root) return false;
         const CurrentRoot current(server, root);
+        NameBesideOthers(*m_pVornic, element, *root, context);
         LoadValues(element, *root, context);
         LoadChildren(element, root, created, attach, context);
         return true;

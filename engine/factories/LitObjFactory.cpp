@@ -95,9 +95,13 @@ bool CLitKObjFactory::IsOlderThan(double version, const CLitLoadContext& context
 
 /// Views, selections and links know a node by the names on the way to it. The name is the same each
 /// time, since a document that is part of others isn't saved with them.
-static void NameApart(CLitAssyNode& node, const CLitAssyGroup& siblings) {
+static void NameApart(CLitAssyNode& node, const CLitAssyGroup& siblings,
+                      const CLitLoadContext& context) {
     const QString name = node.GetName();
     if (name.isEmpty()) return;
+    const auto chosen = context.m_pNamedGroup == &siblings ? context.m_nodeNames.find(name)
+                                                           : context.m_nodeNames.end();
+    if (chosen != context.m_nodeNames.end()) node.SetName(chosen->second);
     for (int number = siblings.GetChildCount() + 1; siblings.FindChild(node.GetName()); ++number)
         node.SetName(name + u'~' + QString::number(number));
 }
@@ -132,7 +136,7 @@ void CLitKObjFactory::LoadObject(const XmlElement& element, CLitModifiable& obje
     created.emplace_back(&object);
     if (attach) {
         if (node && context.m_pParentGroup) {
-            NameApart(*node, *context.m_pParentGroup);
+            NameApart(*node, *context.m_pParentGroup, context);
             context.m_pParentGroup->AddChild(node);
         }
         if (server) server->RegisterObject(QString(), &object);

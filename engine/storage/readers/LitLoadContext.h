@@ -58,6 +58,11 @@ public:
     /// What such a document brings beside its assembly tree: the names of its views, groups, hot
     /// spots and cameras, and those that they have in the document itself.
     std::map<QString, QString> m_names;
+    /// New names of the document's uppermost nodes, by those in the file, which nodes that were
+    /// there before have.
+    std::map<QString, QString, std::less<>> m_nodeNames;
+    /// Receives these nodes; null when all keep their names.
+    const CLitAssyGroup* m_pNamedGroup = nullptr;
     /// At once, whatever the settings of load on demand.
     bool m_bLoadGeometry = false;
     /// Results of these settings, determined when the first part is read.
