@@ -9,7 +9,7 @@
 #include "engine/scene/group/LitDummy.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/storage/io/LitIOManager.h"
-#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "platform/DispatchTable.h"
 #include "Products/activex/scripting/LitScriptObjects.h"
 
@@ -115,7 +115,9 @@ bool CLitVornicAPI::ReplaceGeometry(const QString& name, const QString& sourceNe
     const LitRef<CLitActorMesh> source = LoadMesh(*other, path, sourceNetGuid);
     if (!CLitSceneManager::SwapMeshGeometry(replaced, source.get())) return false;
     OnDocumentChanged();
-    if (CLitViewport* const viewport = m_pVornic->GetCurrentViewport()) viewport->Redraw();
+    // The part's outline went with its former shape, and the worker that makes outlines has
+    // stopped.
+    if (m_pVornic->GetCurrentViewport()) m_pVornic->GetViewportManager()->RefreshOutlines();
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/LitNewId.h"
+#include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
@@ -10,8 +11,13 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitStyleSheets.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/nodes/sglGeode.h"
+
+#include <array>
 
 namespace {
 
@@ -140,6 +146,21 @@ static void OwnGeometry(CLitActor& actor, sglGeode& geode) {
     actor.ClearGeometryReference();
 }
 
+// Of its look the actor keeps what it was given itself. The rest comes with the geometry.
+static void TakeLookOfGeometry(CLitActor& actor, const CLitPropertySet& former) {
+    static const std::array s_ids = [] {
+        CLitPropIDServer& ids = CLitPropIDServer::Instance();
+        return std::array{ids.GetID(u"Actor.Color"), ids.GetID(u"Actor.Shininess"),
+                          ids.GetID(u"Actor.Emission")};
+    }();
+    CLitMaterial look;
+    actor.SetOwnColor(actor.GetMaterial(look).m_diffuse, false);
+    for (const std::int32_t id : s_ids)
+        if (actor.HasNeutralProperty(id) || actor.GetTrack(id))
+            if (const LitRef<CLitIModifier> modifier = actor.FindModifier(id, true))
+                modifier->Apply(former.FindProperty(id));
+}
+
 bool CLitSceneManager::SwapMeshGeometry(CLitActor* a, CLitActor* b) {
     auto* const geodeA = a ? dynamic_cast<sglGeode*>(a->GetGeode()) : nullptr;
     auto* const geodeB = b ? dynamic_cast<sglGeode*>(b->GetGeode()) : nullptr;
@@ -153,12 +174,16 @@ bool CLitSceneManager::SwapMeshGeometry(CLitActor* a, CLitActor* b) {
     const LitDrawableList geometryB = b->GetDrawables();
     const auto replace = [](CLitActor& actor, sglGeode& geode, const LitDrawableList& former,
                             const LitDrawableList& geometry) {
+        const LitRef<CLitPropertySet> values = actor.CreatePropertySet();
         for (const auto& drawable : former)
             geode.removeGeometry(drawable.get());
+        // Without any, it forgets how they were painted.
+        actor.CollectDrawables();
         for (const auto& drawable : geometry)
             geode.addGeometry(drawable.get());
         OwnGeometry(actor, geode);
         actor.CollectDrawables();
+        TakeLookOfGeometry(actor, *values);
         actor.InvalidateBound();
         actor.SetDirty(LIT_NODE_LOCATION | LIT_NODE_APPEARANCE);
     };

@@ -1,8 +1,11 @@
 #include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitCADView.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "tests/Products/activex/scripting/ScriptedParts.h"
@@ -262,6 +265,30 @@ TEST_F(ScriptedTree, nodes_are_made_and_removed) {
     EXPECT_FALSE(Call("RemoveProductNodes", Named("Nobody#")).toBool());
 }
 
+TEST_F(ScriptedTree, views_of_a_merged_document_show_its_own_parts) {
+    Call("SetVisibility", Named("P1#P4#"), 2, 0);
+    const LitRef<CLitView> view = GetCore().GetViewManager()->CaptureView(
+        *GetCore().GetCurrentViewport(), "Without shaft", false);
+    GetCore().GetViewportManager()->GetViews().AddUnique(view);
+    Call("SetVisibility", Named("P1#P4#"), 1, 0);
+    ASSERT_TRUE(Call("SaveVRK", m_user.path("other.vrk"), "").toBool());
+    Open("parts.vrk");
+    Call("Merge", m_user.path("other.vrk"));
+
+    std::vector<CLitAssyNode*> nodes;
+    GetCore().GetSceneManager()->GetAssyRoot()->CollectNodes(nodes);
+    const auto listHidden = [&] {
+        std::string hidden;
+        for (CLitAssyNode* const node : nodes)
+            if (CLitActor* const actor = node->AsActor(); actor && actor->IsMesh())
+                hidden += actor->IsShown() ? '.' : 'h';
+        return hidden;
+    };
+    ASSERT_EQ(listHidden(), "........");
+    EXPECT_TRUE(Call("GoToView", "name:Without shaft").toBool());
+    EXPECT_EQ(listHidden(), "hhhhh..h");
+}
+
 TEST_F(ScriptedTree, products_and_geometry_come_from_files) {
     const QString file = m_user.path("parts.vrk");
     EXPECT_TRUE(Call("AddProductIn2", file, "G2", "New").toBool());
@@ -280,4 +307,28 @@ TEST_F(ScriptedTree, products_and_geometry_come_from_files) {
          {std::pair("G1", "P4#"), std::pair("Nobody", "P4#"), std::pair("G1.P1", "G1#")})
         EXPECT_FALSE(Call("ReplaceGeometry", file, source, Named(destination)).toBool());
     EXPECT_EQ(GetPart("P4").GetDrawables(), replaced);
+}
+
+TEST_F(ScriptedTree, replaced_geometry_brings_its_look_and_gets_outlines) {
+    OpenSample();
+    const QString ring = "IPlanetary gear motor.IGearbox.ARing gear z54",
+                  screw = "IPlanetary gear motor.IMotor.AEnd shield screw 1";
+    const auto getLook = [this](const QString& ident) {
+        GetCore().GetSceneManager()->GetSceneRoot();
+        CLitMaterial look;
+        GetPart(ident).GetMaterial(look);
+        return std::pair(look.m_diffuse.GetColorRef(), look.m_fShininess);
+    };
+    const auto look = getLook(ring);
+    ASSERT_NE(getLook(screw), look);
+    GetCore().GetViewportManager()->SetRenderMode(LIT_RENDER_SMOOTH_OUTLINE);
+    ASSERT_TRUE(waitFor([&] { return GetPart(screw).IsOutlineAttached(); }));
+
+    EXPECT_TRUE(
+        Call("ReplaceGeometry", m_user.path("sample.vrk"), ring, Named(screw + "#")).toBool());
+    EXPECT_EQ(getLook(screw), look);
+    EXPECT_TRUE(waitFor([&] { return GetPart(screw).IsOutlineAttached(); }));
+    ASSERT_TRUE(Call("SaveVRK", m_user.path("replaced.vrk"), "").toBool());
+    Open("replaced.vrk");
+    EXPECT_EQ(getLook(screw), look);
 }
