@@ -4,6 +4,7 @@
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/selection/LitPropertyMap.h"
 #include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -11,6 +12,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/property/LitPropertySet.h"
 
 #include <algorithm>
 
@@ -78,6 +80,24 @@ std::vector<CLitModifiable*> ListObjects(CLitSceneManager& scene, const Accept& 
     return objects;
 }
 
+/// An edit of an annotation is recorded at once, and an update takes in only what is shown.
+void KeepHiddenAnnotations(const CLitView& former, CLitView& view) {
+    std::vector<CLitProperty*> values;
+    for (const auto& [object, set] : former.GetPropertyMap().GetObjectSets()) {
+        auto* const node = dynamic_cast<CLitAssyNode*>(object.get());
+        CLitActor* const actor = node ? node->AsActor() : nullptr;
+        if (!set || !actor || !actor->IsSpecialActor() || actor->IsCameraActor() ||
+            actor->IsShown() || !actor->GetAssyRoot())
+            continue;
+        values.clear();
+        set->GetProperties(values);
+        for (CLitProperty* const value : values)
+            if (view.IsRecording(*object, value->GetNameID()) &&
+                !view.GetRecord(*object, value->GetNameID()))
+                view.SetRecord(*object, value->GetNameID(), value);
+    }
+}
+
 } // namespace
 
 LitRef<CLitView> CLitViewManager::NewLayerView(CLitViewport& viewport, const QString& name) const {
@@ -143,6 +163,7 @@ LitRef<CLitView> CLitViewManager::RecaptureView(CLitView& former, CLitViewport& 
     if (!view) return {};
     view->SetName(former.GetName());
     view->m_bAlwaysSave = former.m_bAlwaysSave;
+    KeepHiddenAnnotations(former, *view);
     return view;
 }
 

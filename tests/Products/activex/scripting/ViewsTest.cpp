@@ -1,5 +1,6 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -7,6 +8,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "gui/panels/LitViewListCtrl.h"
 #include "platform/SafeFile.h"
 #include "platform/Xml.h"
@@ -196,6 +198,22 @@ TEST_F(ScriptedViews, an_updated_view_keeps_its_name_and_place) {
     EXPECT_TRUE(Call("GoToView", ident).toBool());
     EXPECT_EQ(GetLook(), look);
     EXPECT_FALSE(Call("UpdateView", "nothing").toBool());
+}
+
+TEST_F(ScriptedViews, an_updated_view_keeps_the_edits_of_annotations_that_it_hides) {
+    Call("GoToView", "Inside");
+    auto* const length =
+        dynamic_cast<CLitActor*>(GetCore().GetObjGlobalServer()->FindModifiable("Measurement1"));
+    ASSERT_TRUE(length && !length->IsShown());
+    Call("SetPropertySet", "<CLitSelection>Measurement1#</CLitSelection>",
+         R"(<CLitPropertySet><Actor.Color R="255" G="0" B="0"/></CLitPropertySet>)");
+    const std::int32_t color = CLitPropIDServer::Instance().GetID(u"Actor.Color");
+    const auto isRecorded = [&] {
+        return bool(GetViewports().GetViews()[1]->GetRecord(*length, color));
+    };
+    ASSERT_TRUE(isRecorded());
+    EXPECT_TRUE(Call("UpdateView", "Inside").toBool());
+    EXPECT_TRUE(isRecorded());
 }
 
 TEST_F(ScriptedViews, captures_come_once_with_each_document_that_is_added) {
