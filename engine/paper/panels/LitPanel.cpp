@@ -83,6 +83,10 @@ float CLitDrawPanel::GetContentAspect() const {
     return image ? float(image->GetHeight()) / float(image->GetWidth()) : 0;
 }
 
+bool CLitDrawPanel::DeterminesHeight() const {
+    return m_nFillMode == LIT_FILL_NO_DEFORMATION && GetContentAspect() > 0;
+}
+
 void CLitDrawPanel::UpdateSizes(const CLitViewport* viewport) {
     const CLitImage* const image = GetImage();
     if (const auto pixels = image ? image->GetPixels() : nullptr; pixels != m_masked) {
@@ -90,7 +94,7 @@ void CLitDrawPanel::UpdateSizes(const CLitViewport* viewport) {
         InvalidateMaskTexture();
     }
     const double height = m_worldSize.width() * GetContentAspect();
-    if (m_nFillMode == LIT_FILL_NO_DEFORMATION && height > 0 && height != m_worldSize.height()) {
+    if (DeterminesHeight() && height != m_worldSize.height()) {
         m_worldSize.setHeight(height);
         GetPanel()->OnExtentChanged();
     }
@@ -180,8 +184,16 @@ void CLitPanel::GetModifiers(CLitModifierList& list, bool all) {
     if (!all && !IsUpdateEnabled()) return;
     AppendPanelModifiers(list, all,
                          {u"VectorImage.KeepAspectRatio", u"Actor.Name", u"Actor.ToolTip",
-                          u"Actor.Location", u"Actor.Alpha", u"Billboard", u"Panel.Width",
-                          u"Panel.Height", u"Panel.CenterFrame"});
+                          u"Actor.Location", u"Actor.Alpha", u"Billboard", u"Panel.Width"});
+    CLitModifierList height;
+    AppendPanelModifiers(height, all, {u"Panel.Height"});
+    const CLitDrawPanel* const drawable = GetDrawable();
+    for (const LitRef<CLitIModifier>& modifier : height) {
+        if (!all && drawable && drawable->DeterminesHeight())
+            modifier->GetProperty()->SetMarks(LIT_PROP_READ_ONLY);
+        list.push_back(modifier);
+    }
+    AppendPanelModifiers(list, all, {u"Panel.CenterFrame"});
     GetImagePanelProperties().Append(*this, list, all);
     AppendCommonModifiers(list, all);
 }

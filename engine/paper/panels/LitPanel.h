@@ -24,6 +24,8 @@ public:
 
     void UpdateSizes(const CLitViewport* viewport) override;
     float GetContentAspect() const override;
+    /// The height follows from the width and the image.
+    bool DeterminesHeight() const;
     void WriteVector(CLitVectoWriter& writer, const CLitFrame& frame, const CLitViewport& viewport,
                      const CLitMatRender& projector, float lineScale) const override;
 
