@@ -4,6 +4,7 @@
 #include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/annotations/text/LitScreenAnchors.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/render/gl/LitTile.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/anchors/LitAnchor.h"
@@ -143,7 +144,9 @@ void CLitTextMultiplePoints::UpdateFromAnchors() {
     if (!GetPointsDrawable() || !FindAnchor(LIT_ANCHOR_TARGET)) return;
     UpdateAnchorRoles();
     CLitText::UpdateFromAnchors();
-    UpdatePoints(FindFirstAnchor2D() ? LitViewProjection::Of(GetViewport()) : std::nullopt);
+    // A tile of a picture shows the points where the whole view has put them.
+    const bool isPlaced = FindFirstAnchor2D() && !LitTile::GetCurrent();
+    UpdatePoints(isPlaced ? LitViewProjection::Of(GetViewport()) : std::nullopt);
 }
 
 void CLitTextMultiplePoints::UpdateForView(const LitViewProjection& projection) {

@@ -5,6 +5,7 @@
 #include "engine/annotations/text/LitScreenAnchors.h"
 #include "engine/paper/widgets/Lit2dWidgetPanelPaperSpace.h"
 #include "engine/paper/widgets/LitWidgetFactory.h"
+#include "engine/render/gl/LitTile.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitPropertyTable.h"
@@ -159,6 +160,8 @@ void CLitText2d::MoveTextTo(const QPointF& pixel) {
 
 void CLitText2d::UpdateFromAnchors() {
     UpdateAnchorRoles();
+    // A tile of a picture shows its share of the label where the whole view has put it.
+    if (LitTile::GetCurrent()) return;
     if (const std::optional<LitViewProjection> projection = LitViewProjection::Of(GetViewport()))
         UpdateForView(*projection);
 }
