@@ -3,6 +3,7 @@
 #include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/geometry/math/LitCurve.h"
 #include "engine/geometry/measure/LitMeasure.h"
+#include "engine/scene/group/LitLostNodes.h"
 #include "engine/selection/LitQuery.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitLensLook.h"
@@ -111,6 +112,8 @@ CLitFrame LitReference::GetFrame() const {
         frame.ApplyMatrix(owner->GetWorldFrame().GetMatrix());
     return frame;
 }
+
+bool LitReference::IsLost() const { return m_actor && HasLeftTheDocument(*m_actor); }
 
 CLitActor* LitReference::GetAnchorOwner() const {
     if (!m_actor || m_actor->IsGrid() || m_actor->Is2dOverlay()) return nullptr;

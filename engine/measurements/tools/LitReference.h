@@ -49,7 +49,7 @@ public:
     /// The actor, if annotations can be anchored to it.
     CLitActor* GetAnchorOwner() const;
     /// The actor has been taken out of the document.
-    bool IsLost() const { return m_actor && !m_actor->GetAssyRoot(); }
+    bool IsLost() const;
 
     /// LIT_ATTACH_VERTEX for a vertex or the centre of an arc.
     LitAttachKind m_nKind = LIT_ATTACH_MODEL;

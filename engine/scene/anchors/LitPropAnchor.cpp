@@ -5,6 +5,7 @@
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/anchors/LitInterpolAnchor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/group/LitLostNodes.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "engine/viewport/LitViewport.h"
@@ -17,13 +18,6 @@ namespace {
 
 /// The point that a light shines at.
 constexpr std::int32_t LIGHT_TARGET = 1000;
-
-/// The node has been deleted; only the history and anchors still hold it.
-bool HasLeftTheDocument(CLitAssyNode& node) {
-    constexpr std::uint32_t IN_NO_TREE = LIT_KIND_GROUND | LIT_KIND_COMPASS;
-    const CLitKAssyGroup* const group = node.AsKGroup();
-    return !node.GetAssyRoot() && !(group && group->HasKind(IN_NO_TREE));
-}
 
 /// The same place without the owner: in the world, or in fractions of the viewport for a point of a
 /// panel on the screen.

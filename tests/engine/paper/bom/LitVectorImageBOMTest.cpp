@@ -2,6 +2,8 @@
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/measurements/tools/LitQueryText1Point.h"
+#include "engine/measurements/tools/LitUIQueryCommands.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/selection/LitSelectionHotSpot.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -12,6 +14,8 @@
 #include <QDir>
 #include <QScopeGuard>
 #include <QTemporaryDir>
+
+#include <algorithm>
 
 namespace {
 
@@ -174,6 +178,27 @@ TEST_F(SheetBomTable, IsPickedAndTintedWhereItsCellsAre) {
     const QImage hidden = Look();
     GetSelections().Select(*LitValue<CLitSelection>());
     EXPECT_EQ(Look(), hidden);
+}
+
+TEST_F(SheetBomTable, ALabelOfARowIsMadeAndSavedWithTheTable) {
+    SetVisibility(Table(), LIT_MODE_SHOWN);
+    CLitUIQueryCommands(m_viewport.get(), m_core.get())
+        .StartTool(LitMake<CLitQueryText1Point>(LitLabelMode::LABEL));
+    const QPoint row = RowPixel(1);
+    Click(row);
+    MoveTo({500, 50});
+    Click({500, 50});
+    const auto* const label = dynamic_cast<CLitText*>(GetSelections().GetSingleSelectedGroup());
+    ASSERT_TRUE(label);
+    const CLitAnchor& anchor = *label->FindAnchor(LIT_ANCHOR_TARGET);
+    EXPECT_EQ(anchor.GetOwner(), &Table());
+
+    const QString name = label->GetName();
+    SaveAndReopen();
+    const auto& actors = GetScene().GetActors(LitActorCategory::LIT_ALL);
+    const auto saved = std::ranges::find(actors, name, &CLitActor::GetName);
+    ASSERT_NE(saved, actors.end());
+    EXPECT_EQ((*saved)->FindAnchor(LIT_ANCHOR_TARGET)->GetOwner(), &Table());
 }
 
 TEST_F(SheetBomTable, DocksToEachSideOfTheSheet) {
