@@ -4,6 +4,7 @@
 #include "engine/commands/history/LitCmdComposite.h"
 #include "engine/measurements/tools/LitQueryPoints.h"
 #include "engine/measurements/tools/LitQueryText1Point.h"
+#include "engine/viewport/LitLensLook.h"
 #include "engine/viewport/LitViewport.h"
 #include "platform/Texts.h"
 
@@ -154,7 +155,13 @@ bool CLitQueryCreation::OnClick(const LitPick& pick) {
     if (!IsComplete(m_references)) return false;
     const std::vector<LitReference> references = std::exchange(m_references, {});
     const LitPlacement placement(pick.m_viewport, pick.m_mouse.m_point, LitPlacement::DOCUMENT);
-    if (const LitRef<CLitActor> annotation = Build(placement, references)) {
+    LitRef<CLitActor> annotation;
+    {
+        // Inside the lens, it goes where its preview was.
+        const LitLensLook look(pick.m_viewport, pick.m_mouse.m_point);
+        annotation = Build(placement, references);
+    }
+    if (annotation) {
         const LitRef<CLitCmdComposite> step = MakeCompositeStep(placement.GetCore());
         AppendCreation(*step, placement.GetCore(), std::array{annotation.get()});
         CommitStep(placement.GetCore(), step);

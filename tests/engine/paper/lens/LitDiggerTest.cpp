@@ -1,7 +1,12 @@
 #include "engine/paper/lens/LitDigger.h"
 
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/annotations/redlines/LitDrawRLCircle.h"
+#include "engine/annotations/redlines/LitRLCircle.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/measurements/tools/LitQueryRLCircle.h"
+#include "engine/measurements/tools/LitUIQueryCommands.h"
 #include "engine/paper/lens/Lit2dWidgetImageFromDigger.h"
 #include "engine/passes/images/LitRendererHighResolution.h"
 #include "engine/render/images/LitImage.h"
@@ -9,6 +14,7 @@
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitLensLook.h"
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitViewManager.h"
@@ -90,6 +96,21 @@ protected:
     const QPoint m_inside = MIDDLE + QPoint(20, 20);
     LitRef<CLitActorMesh> m_outer, m_inner, m_beside;
 };
+
+TEST_P(LensTest, WhatAToolMakesInTheLensIsAsLargeThereAsItsPreview) {
+    Open(LIT_BUTTON_ZOOM);
+    CLitUIQueryCommands(m_viewport.get(), m_core.get()).StartTool(LitMake<CLitQueryRLCircle>());
+    Click(m_inside);
+    Click(m_inside + QPoint(30, 0));
+    const CLitKAssyGroup* const circle = GetSelections().GetSingleSelectedGroup();
+    ASSERT_TRUE(circle && circle->IsRedlineCircle());
+    const float radius = dynamic_cast<const CLitRLCircle&>(*circle).GetDrawable()->m_fRadius;
+    const LitLensLook look(*m_viewport, m_inside);
+    const std::optional<LitViewProjection> projection = LitViewProjection::Of(m_viewport.get());
+    const sglVec2f rim = projection->Project(circle->GetWorldFrame().PointToGlobal({radius, 0, 0}));
+    EXPECT_NEAR(rim.x, m_inside.x() + 30, 1);
+    EXPECT_NEAR(rim.y, m_inside.y(), 1);
+}
 
 TEST_P(LensTest, EachRendererShowsTheInnerPartAndLeavesTheRestOfThePictureAlone) {
     const QImage plain = Look();
