@@ -287,8 +287,9 @@ void CLitQueryManager::OnMouseMove(const LitMouse& mouse) {
     LitPick pick{mouse, *viewport, dc};
     if (const CLitQuery::Preview preview = Hover(pick))
         ShowPreview(*viewport, preview);
-    else if (pick.m_pActor)
-        ShowHighlight(*viewport, *query->GetHighlightedActor(pick.m_pActor));
+    else if (CLitActor* const actor =
+                 pick.m_pActor ? query->GetHighlightedActor(pick.m_pActor) : nullptr)
+        ShowHighlight(*viewport, *actor);
     else
         ErasePreview();
 }

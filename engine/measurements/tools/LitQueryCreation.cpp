@@ -71,6 +71,15 @@ void CLitQueryCreation::DropLostReferences() {
 
 // Fixing references
 
+CLitActor* CLitQueryCreation::GetHighlightedActor(CLitActor* picked) const {
+    return picked && picked->Is2dOverlay() && !TakesWidgets() ? nullptr : picked;
+}
+
+std::optional<LitReference> CLitQueryCreation::FindReference(const LitPick& pick) const {
+    if (pick.m_pActor && pick.m_pActor->Is2dOverlay() && !TakesWidgets()) return {};
+    return FindCandidate(pick);
+}
+
 std::vector<LitReference> CLitQueryCreation::With(LitReference candidate,
                                                   const LitPick& pick) const {
     candidate.m_pixel = pick.m_mouse.m_point;
@@ -82,7 +91,7 @@ std::vector<LitReference> CLitQueryCreation::With(LitReference candidate,
 CLitQuery::Preview CLitQueryCreation::OnHoverOther(const LitPick& pick) {
     if (IsComplete(m_references)) return nullptr;
     PrepareStep(pick);
-    const std::optional<LitReference> candidate = FindCandidate(pick);
+    const std::optional<LitReference> candidate = FindReference(pick);
     UpdatePrompt(candidate ? &*candidate : nullptr);
     if (!candidate) return nullptr;
     const std::vector<LitReference> references = With(*candidate, pick);
@@ -94,7 +103,7 @@ CLitQuery::Preview CLitQueryCreation::OnHoverOther(const LitPick& pick) {
 void CLitQueryCreation::OnClickOther(const LitPick& pick) {
     if (IsComplete(m_references)) return;
     PrepareStep(pick);
-    const std::optional<LitReference> candidate = FindCandidate(pick);
+    const std::optional<LitReference> candidate = FindReference(pick);
     if (!candidate) {
         m_strPrompt = platform::text(Explain(GetPrompt(m_references, nullptr)));
         return;

@@ -21,6 +21,8 @@ public:
     Preview OnHoverOther(const LitPick& pick) final;
     /// Most tools look at curves only for the centre of an arc, with Alt held.
     bool WantsCurve(const LitMouse& mouse) const override;
+    /// Null for a widget that the tool has no use for.
+    CLitActor* GetHighlightedActor(CLitActor* picked) const override;
 
 protected:
     /// One prompt for each reference, and one for the last click.
@@ -28,6 +30,8 @@ protected:
 
     /// The next reference, as the pointer offers it.
     virtual std::optional<LitReference> FindCandidate(const LitPick& pick) const = 0;
+    /// Widgets lie on the sheet, not in space: most tools find no point on them.
+    virtual bool TakesWidgets() const { return false; }
     /// False for a candidate that is shown but can't be fixed.
     virtual bool Accepts(const LitReference& /*candidate*/) const { return true; }
     virtual bool IsComplete(LitReferences references) const;
@@ -61,6 +65,7 @@ protected:
 private:
     std::vector<LitReference> With(LitReference candidate, const LitPick& pick) const;
     void DropLostReferences();
+    std::optional<LitReference> FindReference(const LitPick& pick) const;
 
     std::vector<LitToolText> m_prompts;
 };

@@ -163,7 +163,8 @@ CLitQueryQuotationRadius3Points::FindCandidate(const LitPick& pick) const {
 }
 
 CLitActor* CLitQueryQuotationRadius3Points::GetHighlightedActor(CLitActor* picked) const {
-    return m_references.empty() ? picked : m_references.front().GetActor();
+    return m_references.empty() ? CLitQueryCreation::GetHighlightedActor(picked)
+                                : m_references.front().GetActor();
 }
 
 QPoint CLitQueryQuotationRadius3Points::GetPreviewPixel(const LitPick& pick, LitReferences) const {

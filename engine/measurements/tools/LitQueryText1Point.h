@@ -23,6 +23,7 @@ public:
 
 private:
     std::optional<LitReference> FindCandidate(const LitPick& pick) const override;
+    bool TakesWidgets() const override { return m_nMode == LitLabelMode::LABEL; }
     LitRef<CLitActor> Build(const LitPlacement& placement, LitReferences references) const override;
 
     LitLabelMode m_nMode;

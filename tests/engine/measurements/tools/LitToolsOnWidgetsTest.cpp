@@ -3,6 +3,7 @@
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/measurements/tools/LitQueryFaces.h"
 #include "engine/measurements/tools/LitQueryPoints.h"
+#include "engine/measurements/tools/LitQueryRLCircle.h"
 #include "engine/measurements/tools/LitQueryText1Point.h"
 #include "engine/measurements/tools/LitQueryTextMultiplePoints.h"
 #include "engine/measurements/tools/LitUIQueryCommands.h"
@@ -96,6 +97,23 @@ TEST_F(LitToolsOnWidgetsTest, ALabelOnAPanelIsA2dTextThatMovesWithIt) {
 
     panel->MoveBy({20, 10}, m_viewport.get());
     EXPECT_EQ(label->GetTextPixel(*m_viewport)->toPoint(), QPoint(420, 310));
+}
+
+TEST_F(LitToolsOnWidgetsTest, NothingIsMeasuredToAPanelOnTheSheet) {
+    AddMesh("Plate", 0, 0);
+    AddPanel({100, 100, 100, 100});
+    Look();
+    for (const LitRef<CLitQuery>& tool : std::initializer_list<LitRef<CLitQuery>>{
+             LitMake<CLitQueryQuotationBetweenPoints>(), LitMake<CLitQueryRLCircle>(),
+             LitMake<CLitQueryText1Point>(LitLabelMode::COORDINATES)}) {
+        GetTools().StartTool(tool);
+        const QString prompt = tool->m_strPrompt;
+        MoveTo({300, 200});
+        MoveTo({150, 150});
+        Click({150, 150});
+        EXPECT_EQ(tool->m_strPrompt, prompt);
+        GetTools().StopTool();
+    }
 }
 
 TEST_F(LitToolsOnWidgetsTest, MagneticLinesTurnAboutTheirMiddlesInOneStep) {
