@@ -5,6 +5,7 @@
 #include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/interaction/gizmos/LitGizmo.h"
 #include "engine/interaction/picking/LitPickPass.h"
@@ -116,6 +117,15 @@ private:
     double m_dOpaque = std::numeric_limits<double>::infinity();
 };
 
+/// Of widgets in the same layer, the newest is drawn last.
+bool IsDrawnOver(const CLitViewport& viewport, const CLitSensor* sensor, const CLitSensor* other) {
+    const auto* const actor = dynamic_cast<const CLitActor*>(sensor);
+    const auto* const otherActor = dynamic_cast<const CLitActor*>(other);
+    if (!actor || !otherActor || !actor->Is2dOverlay() || !otherActor->Is2dOverlay()) return false;
+    const LitActorList& widgets = viewport.GetVornic()->GetSceneManager()->Get2dOverlays();
+    return std::ranges::find(widgets, otherActor) < std::ranges::find(widgets, actor);
+}
+
 } // namespace
 
 std::vector<CLitSensor*> CollectCandidates(const CLitViewport& viewport, const QPoint& point,
@@ -148,9 +158,12 @@ std::vector<LitRankedSensor> RankCandidates(CLitViewport& viewport,
     if (candidates.empty()) return ranked;
     LitPickPass pass(viewport, area);
     if (!pass) return ranked;
-    const auto insert = [&ranked](CLitSensor* sensor, double key) {
-        ranked.insert(std::ranges::upper_bound(ranked, key, {}, &LitRankedSensor::m_dKey),
-                      {sensor, key});
+    const auto insert = [&](CLitSensor* sensor, double key) {
+        auto place = std::ranges::upper_bound(ranked, key, {}, &LitRankedSensor::m_dKey);
+        while (place != ranked.begin() && place[-1].m_dKey == key &&
+               IsDrawnOver(viewport, sensor, place[-1].m_pSensor))
+            --place;
+        ranked.insert(place, {sensor, key});
     };
     const int x = area.x() + area.width() / 2, y = area.y() + area.height() / 2;
     const CLitKSelectionManager* const selections = viewport.GetSelectionManager();

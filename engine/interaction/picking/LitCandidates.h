@@ -23,8 +23,9 @@ std::vector<CLitSensor*> CollectCandidates(const CLitViewport& viewport, const Q
 /// at least five.
 std::size_t GetPickLimit(std::size_t candidates);
 
-/// The candidates that are drawn in the area, nearest first; equal ones keep their order. It stops
-/// after `limit` hits, and at a hit that nothing later could lie over.
+/// The candidates that are drawn in the area, nearest first. Equal ones keep their order, except
+/// that the widget that is drawn last comes first. It stops after `limit` hits, and at a hit that
+/// nothing later could lie over.
 std::vector<LitRankedSensor> RankCandidates(CLitViewport& viewport,
                                             const std::vector<CLitSensor*>& candidates,
                                             const QRect& area, std::size_t limit);

@@ -99,6 +99,19 @@ TEST_F(LitToolsOnWidgetsTest, ALabelOnAPanelIsA2dTextThatMovesWithIt) {
     EXPECT_EQ(label->GetTextPixel(*m_viewport)->toPoint(), QPoint(420, 310));
 }
 
+TEST_F(LitToolsOnWidgetsTest, ALabelIsTakenWhereItLiesOverTheNextPanel) {
+    const auto panel = AddPanel({100, 100, 100, 100}), next = AddPanel({300, 100, 200, 100});
+    Look();
+    GetTools().StartTool(LitMake<CLitQueryText1Point>(LitLabelMode::LABEL));
+    Click({150, 150});
+    Click({350, 150});
+    GetTools().StopTool();
+    const CLitKAssyGroup* const label = GetSelections().GetSingleSelectedGroup();
+    ASSERT_TRUE(label);
+    Look();
+    EXPECT_EQ(GetSelections().PickAt(GetSelections().GetPickArea({360, 146})), label);
+}
+
 TEST_F(LitToolsOnWidgetsTest, NothingIsMeasuredToAPanelOnTheSheet) {
     AddMesh("Plate", 0, 0);
     AddPanel({100, 100, 100, 100});
