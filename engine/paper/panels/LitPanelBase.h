@@ -39,11 +39,13 @@ public:
     bool FindPointOnRay(const CLitAxis& ray, const CLitViewport& viewport,
                         CLitIntersectResult& result) const override;
 
-    /// The setters of the properties. Sizes that aren't positive are ignored.
+    /// The setters of the properties. Sizes that aren't positive are ignored. With the aspect lock,
+    /// an edit of one side or of the picture also changes the other side.
     /// @{
     virtual void OnPanelWidthChanged(float width);
     virtual void OnPanelHeightChanged(float height);
     void OnKeepAspectRatioChanged(bool on);
+    void SetTextureMapPath(CLitPropPath* property) override;
     void SetBillboardMode(LitBillboardMode mode);
     void SetCenterFrame(bool on);
     /// @}
@@ -99,6 +101,7 @@ protected:
 
 private:
     bool IsCentered() const;
+    void KeepProportions(bool byWidth);
     void Resize(const sglVec3f& handle);
 
     bool m_bCenterFrame = true;
