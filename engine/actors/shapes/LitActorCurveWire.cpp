@@ -16,6 +16,7 @@
 #include "sgl/state/sglLineStipple.h"
 #include "sgl/state/sglLineWidth.h"
 
+#include <optional>
 #include <tuple>
 #include <utility>
 
@@ -44,18 +45,25 @@ struct WireStation {
     double m_dLength;
 };
 
-std::vector<WireStation> MeasureWire(const sglLineStripSet& strips, const CLitFrame& world) {
-    const LitPolylines lines = ReadPolylines(strips);
-    std::vector<WireStation> stations;
+/// Of all its strips; empty when it has none.
+std::optional<std::vector<WireStation>> MeasureWire(const CLitActor& wire) {
+    std::optional<std::vector<WireStation>> stations;
+    const CLitFrame& world = wire.GetWorldFrame();
     double length = 0;
-    std::size_t first = 0;
-    for (const auto count : lines.m_lengths) {
-        for (std::size_t i = first + 1; i < first + count; ++i) {
-            length += world.PointToGlobal(lines.m_points[i - 1])
-                          .distance(world.PointToGlobal(lines.m_points[i]));
-            stations.push_back({lines.m_points[i], length});
+    for (const auto& drawable : wire.GetDrawables()) {
+        const auto* const strips = dynamic_cast<const sglLineStripSet*>(drawable.get());
+        if (!strips) continue;
+        if (!stations) stations.emplace();
+        const LitPolylines lines = ReadPolylines(*strips);
+        std::size_t first = 0;
+        for (const auto count : lines.m_lengths) {
+            for (std::size_t i = first + 1; i < first + count; ++i) {
+                length += world.PointToGlobal(lines.m_points[i - 1])
+                              .distance(world.PointToGlobal(lines.m_points[i]));
+                stations->push_back({lines.m_points[i], length});
+            }
+            first += count;
         }
-        first += count;
     }
     return stations;
 }
@@ -175,18 +183,16 @@ void CLitActorCurveWire::GetRecognizedFeatures(std::vector<LitRef<CLitObject>>& 
 }
 
 float CLitActorCurveWire::GetCurveLength() const {
-    const sglLineStripSet* const strips = GetFirstStrips(*this);
-    if (!strips) return -1;
-    const std::vector<WireStation> stations = MeasureWire(*strips, GetWorldFrame());
-    return stations.empty() ? 0 : float(stations.back().m_dLength);
+    const auto stations = MeasureWire(*this);
+    if (!stations) return -1;
+    return stations->empty() ? 0 : float(stations->back().m_dLength);
 }
 
 bool CLitActorCurveWire::GetCurveMidPoint(sglVec3f& point) const {
-    const sglLineStripSet* const strips = GetFirstStrips(*this);
-    if (!strips) return false;
-    const std::vector<WireStation> stations = MeasureWire(*strips, GetWorldFrame());
-    for (const WireStation& station : stations)
-        if (station.m_dLength >= stations.back().m_dLength / 2) {
+    const auto stations = MeasureWire(*this);
+    if (!stations) return false;
+    for (const WireStation& station : *stations)
+        if (station.m_dLength >= stations->back().m_dLength / 2) {
             point = station.m_point;
             return true;
         }
