@@ -223,6 +223,8 @@ LitGroundHandle CLitActorGround::FindHandle(const CLitAxis& ray) const {
         std::abs(nearest.z) < 0.06829f * diameter)
         return selected ? LIT_GROUND_HANDLE_HEIGHT : LIT_GROUND_HANDLE_NONE;
 
+    // Over the horizon the ray meets the ground behind the eye.
+    if (local.GetDirection().z >= 0) return LIT_GROUND_HANDLE_NONE;
     // In diameters from the centre; 0 for a ray that is parallel to the ground.
     const float distance = IntersectAxisWithCoordinatePlane(local, 2).length() / diameter;
     const auto within = [distance](float from, float to) {

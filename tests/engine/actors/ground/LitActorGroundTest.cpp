@@ -201,6 +201,23 @@ TEST_F(GroundTest, TheRimOfTheUnselectedGroundTurnsTheCamera) {
     EXPECT_EQ(before, Photograph());
 }
 
+TEST_F(GroundTest, TheSkyBehindALowCameraBelongsToNobody) {
+    AddBlock({-0.4f, -0.4f, 0}, {0.4f, 0.4f, 0.1f});
+    MakePlainAndFixed();
+    // Over the disc, and level: the lines of sight above the horizon meet the rim behind the eye.
+    m_viewport->GetCamera()->SetPerspectiveMode(true);
+    m_viewport->GetCamera()->SetFrame({{2, 0, 0.25f}, {0, 1, 0}, {0, 0, 1}});
+    m_viewport->RedrawNow();
+    for (const bool selected : {false, true}) {
+        // Beside the handle over the middle.
+        if (selected) GetSelections().Select(&GetGround());
+        for (int y = 0; y < m_viewport->GetSize().height() / 2; ++y)
+            EXPECT_FALSE(GetSelections().PickAt(
+                GetSelections().GetPickArea({m_viewport->GetSize().width() / 4, y})))
+                << y;
+    }
+}
+
 TEST_F(GroundTest, TheMirrorImageStandsAtTheMirroredPlaceAndIsCut) {
     AddBlock({-1, -0.2f, 0.6f}, {1, 0.2f, 1});
     MakePlainAndFixed();
