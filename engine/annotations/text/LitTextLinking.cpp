@@ -6,9 +6,12 @@
 #include "engine/commands/edit/LitKCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKUnitManager.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/tree/LitPropertyCaption.h"
+#include "engine/selection/LitPropertyManager.h"
 #include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "platform/Texts.h"
 
@@ -170,10 +173,26 @@ QString CLitText::GetPlainText() const {
 }
 
 void CLitText::KeepTextOfLostPart(const platform::XmlElement& neutral) const {
-    const platform::XmlElement target =
-        neutral.child(CLitPropIDServer::GetXmlName(CLitPropAnchor::GetIDOf(LIT_ANCHOR_TARGET)));
-    if (!GetAnchorPart() || !target || !XmlGetAttribute(target, "AttachId").isEmpty()) return;
-    for (const auto& value : {MakeTextValue(u"Text.String", GetPlainText()),
+    // A key or a view may attach the label to something else at the moment.
+    const std::int32_t id = CLitPropAnchor::GetIDOf(LIT_ANCHOR_TARGET);
+    const platform::XmlElement target = neutral.child(CLitPropIDServer::GetXmlName(id));
+    const auto* const atRest =
+        GetNeutralSet() ? GetNeutralSet()->Find<CLitPropAnchor>(id) : nullptr;
+    auto* const part =
+        atRest ? dynamic_cast<CLitAssyNode*>(atRest->GetValue().GetOwner()) : nullptr;
+    if (!part || !target || !XmlGetAttribute(target, "AttachId").isEmpty()) return;
+    QString text = GetPlainText();
+    if (part != GetAnchorPart()) {
+        const CLitModifiable* const linked =
+            m_bLinkToAnchorPart && m_strLinkedPropertyName != LIT_OWN_TEXT
+                ? FindAncestor(part, m_nLinkedParentLevel)
+                : nullptr;
+        text = linked ? CLitPropertyManager::GetLinkedPropertyText(
+                            linked, m_strLinkedPropertyName,
+                            m_pVornic ? m_pVornic->GetUnitManager() : nullptr)
+                      : ExpandPlaceholders(m_pVornic, part, m_strText);
+    }
+    for (const auto& value : {MakeTextValue(u"Text.String", text),
                               MakeTextValue(u"Text.LinkedPropertyName", LIT_OWN_TEXT.toString())}) {
         if (const platform::XmlElement former = neutral.child(value->GetXmlName())) former.remove();
         value->WriteXml(neutral);

@@ -78,6 +78,10 @@ protected:
         GetScene().GetAllActors(actors);
         for (CLitActor* const actor : actors)
             actor->CaptureNeutralSet();
+        SaveAtRestAndReopen();
+    }
+    /// The same with the values at rest that the objects have.
+    void SaveAtRestAndReopen() {
         const QString path = m_folder.filePath("texts.vrk");
         ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
         ShowDocument(path);

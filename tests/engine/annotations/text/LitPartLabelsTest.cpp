@@ -1,5 +1,6 @@
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "Fennix/property/LitPropString.h"
 #include "tests/engine/annotations/TextFixture.h"
 
@@ -84,6 +85,36 @@ TEST_F(PartLabels, KeepWhatTheyShowedOfADeletedPart) {
         EXPECT_EQ(Shown(dynamic_cast<CLitText&>(*actor)), shown[actor->GetIdent()]);
     }
     EXPECT_EQ(found, std::size(cases));
+}
+
+TEST_F(PartLabels, AreSavedAsTheyAreAtRestWhateverTheyPointAtMeanwhile) {
+    const auto part = AddMesh("Plate", 0, 0), lost = AddMesh("Lid", 0.8f, 0);
+    const auto pulled = AddText("$(Actor.Name)", nullptr, {-0.6f, -0.6f, 0});
+    const auto freed = AddText("", lost.get(), {0.8f, 0, 0});
+    freed->SetLinkedPropertyName("Actor.Name");
+    for (const auto& text : {pulled, freed})
+        text->CaptureNeutralSet();
+
+    // A drop becomes a key.
+    GetSelections().Select(pulled.get());
+    Look();
+    Drag(Seen(pulled->FindAnchor(LIT_ANCHOR_TARGET)), {300, 200});
+    EXPECT_EQ(Shown(*pulled), "Plate");
+    const auto command = LitMake<CLitCmdChangeActors>(m_core.get());
+    command->RemoveActor(lost.get());
+    GetHistory().PushCommand(command);
+    const auto nowhere = LitMake<CLitAnchor3D>();
+    nowhere->m_nId = LIT_ANCHOR_TARGET;
+    freed->MoveAnchor(LitMake<CLitPropAnchor>(*nowhere).get());
+
+    const QString pulledName = pulled->GetIdent(), freedName = freed->GetIdent();
+    SaveAtRestAndReopen();
+    const auto find = [&](const QString& name) {
+        return dynamic_cast<CLitText*>(m_core->GetObjGlobalServer()->FindObject(name));
+    };
+    ASSERT_TRUE(find(pulledName) && find(freedName));
+    EXPECT_EQ(find(pulledName)->GetTextString(), "$(Actor.Name)");
+    EXPECT_EQ(Shown(*find(freedName)), "Lid");
 }
 
 } // namespace
