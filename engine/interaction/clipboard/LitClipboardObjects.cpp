@@ -49,7 +49,11 @@ LitRef<CLitActor> CloneForClipboard(const CLitActor& actor) {
     const LitRef<CLitActor> copy = LitClone(actor);
     const int number = QRandomGenerator::global()->bounded(1'000'000);
     copy->SetName(actor.GetName() + QString::number(number).rightJustified(COPY_DIGITS, u'0'));
-    copy->SetNeutralSet(actor.CreatePropertySet());
+    const LitRef<CLitPropertySet> values = actor.CreatePropertySet();
+    // Another document may lack the part that it shows something of.
+    if (const auto* const text = dynamic_cast<const CLitText*>(&actor))
+        values->SetProperty(text->GetStudioValue());
+    copy->SetNeutralSet(values);
     return copy;
 }
 
@@ -72,6 +76,19 @@ void SetFreeAnchor(CLitActor& actor, const CLitAnchor& anchor, const CLitFrame& 
     moved->SetOwner(nullptr);
     moved->SetWorldFrame(frame);
     SetPastedValue(actor, LitMake<CLitPropAnchor>(*moved));
+}
+
+QString ReadShownText(const platform::XmlElement& element) {
+    CLitPropString text(u"Studio.Text.Value");
+    text.ReadXml(element.child("Neutral"), {});
+    return text.GetValue();
+}
+
+/// A label whose part isn't here goes on saying what it said of it.
+void KeepShownText(CLitText& text, const QString& shown) {
+    if (text.GetAnchorPart() || text.IsMeasurement() || shown.isEmpty()) return;
+    SetPastedValue<CLitPropString>(text, u"Text.String", shown);
+    SetPastedValue<CLitPropString>(text, u"Text.LinkedPropertyName", LIT_OWN_TEXT.toString());
 }
 
 /// The copy of a curve is moved as a whole, not by the parts that its source hangs on.
@@ -177,7 +194,7 @@ void LitPastedObjects::LoadPastedObject(const platform::XmlElement& element) {
     if (!server.CreateObject(element, created, false, m_context) || created.empty()) return;
     auto* const actor = dynamic_cast<CLitActor*>(created.front().get());
     if (actor && actor->IsCopyPasteKind())
-        m_objects.push_back({actor, CollectAnchorFrames(element)});
+        m_objects.push_back({actor, CollectAnchorFrames(element), ReadShownText(element)});
 }
 
 LitPastedObjects::OwnerFrames
@@ -225,7 +242,11 @@ void LitPastedObjects::Insert(int number) {
     for (const Pasted& pasted : m_objects) {
         CLitActor& actor = *pasted.m_actor;
         if (FreeLostAnchors(pasted) && actor.IsTextActor())
-            if (auto* const text = dynamic_cast<CLitText*>(&actor)) lostTexts.push_back(text);
+            if (auto* const text = dynamic_cast<CLitText*>(&actor)) {
+                if (pasted.m_ownerFrames.contains(LIT_ANCHOR_TARGET))
+                    KeepShownText(*text, pasted.m_shownText);
+                lostTexts.push_back(text);
+            }
         if (auto* const curve = dynamic_cast<CLitActorCurvePolyline*>(&actor);
             curve && !curve->IsPath())
             TakeOverPoints(*curve);

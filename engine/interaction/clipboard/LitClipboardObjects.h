@@ -4,6 +4,8 @@
 #include "engine/storage/readers/LitLoadContext.h"
 #include "Fennix/object/LitRef.h"
 
+#include <QString>
+
 #include <map>
 #include <vector>
 
@@ -41,6 +43,8 @@ private:
     struct Pasted {
         LitRef<CLitActor> m_actor;
         OwnerFrames m_ownerFrames;
+        /// What a label showed when it was copied.
+        QString m_shownText;
     };
 
     void LoadPastedObject(const platform::XmlElement& element);

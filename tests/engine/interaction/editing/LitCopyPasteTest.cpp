@@ -118,6 +118,27 @@ TEST_F(LitCopyPasteTest, APanelIsShiftedAndALabelWithoutItsPartComesIntoSight) {
     EXPECT_TRUE(QRectF(QPointF(), SIZE).contains(GetBox(text)));
 }
 
+TEST_F(LitCopyPasteTest, ALabelWithoutItsPartGoesOnSayingWhatItSaidOfIt) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto label = AddSelectedLabel(part.get());
+    const struct {
+        const char *string, *linked, *shown;
+    } cases[] = {{"Old", "Actor.Name", "Plate"},
+                 {"No $(Actor.Name)\n<1>", "Text String", "No Plate\n<1>"}};
+    for (const auto& [string, linked, shown] : cases) {
+        label->SetString(string);
+        label->SetLinkedPropertyName(linked);
+        GetSelections().Select(label.get());
+        GetSelections().Copy();
+        ASSERT_TRUE(GetSelections().Paste());
+        EXPECT_EQ(GetPasted<CLitText>()->GetLinkedPropertyName(), linked) << "beside its part";
+        EXPECT_EQ(GetPasted<CLitText>()->GetTextString(), string);
+        SetXml(GetXml().replace(part->GetName(), "Elsewhere"));
+        ASSERT_TRUE(GetSelections().Paste());
+        EXPECT_EQ(GetPasted<CLitText>()->GetDrawText()->GetDisplayedText(), shown);
+    }
+}
+
 TEST_F(LitCopyPasteTest, ThePlayerPastesLabelsOfPanels) {
     const auto panel = AddPanel({100, 100, 200, 100});
     const auto label = CLitText2d::Create(*panel, {200, 150});
