@@ -212,6 +212,15 @@ bool CLitText::AcceptsAnchorOwner(const CLitActor& actor) const {
     return !actor.IsGrid() && !actor.IsTextActor() && !actor.IsMeasurement();
 }
 
+/// Points on the screen that belong to nothing else count from the panel of the label's first one.
+/// Null when the anchor is that one itself, or there is no panel.
+static LitRef<CLitHandle> FindSharedPanel(const CLitText& text, std::int32_t id) {
+    for (const auto& [otherId, other] : text.GetAnchorMap())
+        if (dynamic_cast<const CLitAnchor2D*>(other.get()))
+            return otherId == id ? nullptr : other->GetOwnerHandle();
+    return nullptr;
+}
+
 void CLitText::AttachDroppedAnchor(CLitAnchor& anchor) {
     const CLitViewport* const viewport = GetViewport();
     CLitKSelectionManager* const selection = m_pVornic ? m_pVornic->GetSelectionManager() : nullptr;
@@ -227,6 +236,7 @@ void CLitText::AttachDroppedAnchor(CLitAnchor& anchor) {
     if (isOnScreen && anchor.m_nId == LIT_ANCHOR_TARGET) return;
     if (isOnScreen || (!target && dynamic_cast<const CLitAnchor2D*>(&anchor))) {
         anchor.SetOwner(target);
+        if (!target) anchor.SetOwnerHandle(FindSharedPanel(*this, anchor.m_nId));
         return PutAnchorOnPixel(anchor, *pixel, *this, viewport);
     }
     CLitFrame frame = anchor.GetWorldFrame();

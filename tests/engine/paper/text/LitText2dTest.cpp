@@ -1,5 +1,6 @@
 #include "engine/paper/text/LitText2d.h"
 #include "engine/annotations/lines/LitLineEnd.h"
+#include "engine/annotations/text/LitScreenAnchors.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/settings/profiles/LitImageProperties.h"
@@ -74,6 +75,21 @@ TEST_F(Text2d, TheLabelAndItsTargetAreDraggedApart) {
     GetHistory().Undo();
     EXPECT_EQ(target->GetOwner(), panel.get());
     EXPECT_TRUE(BeginsAt({220, 80}));
+}
+
+TEST_F(Text2d, AnEndThatIsPulledOffAPanelStaysWhereItIsDropped) {
+    const auto panel = AddPanel({350, 100, 200, 100});
+    const auto text = AddText<CLitTextMultiplePoints>("Both", AddMesh("Plate", -0.6f, 0).get(), {});
+    AddTextAnchor(*text, 1, panel.get(), {0.25f, 0.5f, 0});
+    AddTextAnchor(*text, 2, panel.get(), {0.75f, 0.5f, 0});
+    GetSelections().Select(text.get());
+    for (const auto& [id, from, to] : {std::tuple(2, QPoint(500, 150), QPoint(580, 320)),
+                                       std::tuple(1, QPoint(400, 150), QPoint(320, 350))}) {
+        Look();
+        Drag(from, to);
+        const sglVec2f pixel = GetAnchorPixel(*text->FindAnchor(id), *text, SIZE);
+        EXPECT_LE((QPointF(pixel.x, pixel.y) - to).manhattanLength(), 2) << id;
+    }
 }
 
 TEST_F(Text2d, ALabelKeepsItsPlaceOnThePanelThatIsDraggedWithIt) {
