@@ -17,23 +17,26 @@ LitGroundDrag::LitGroundDrag(const CLitActorGround& ground, const CLitViewport& 
     if (orbits) m_orbit.emplace(*viewport.GetNavigator());
 }
 
-sglVec3f LitGroundDrag::Hit(const CLitViewport& viewport, const QPoint& point) const {
+sglVec3f LitGroundDrag::Hit(const CLitViewport& viewport, const QPoint& point) {
+    const CLitAxis ray = m_vertical.AxisToLocal(viewport.GetPickAxis(point));
     CLitFrame plane = m_start.m_frame;
     if (m_eHandle == LIT_GROUND_HANDLE_HEIGHT) {
         // From straight above no upright plane can be seen.
         const sglVec3f toViewer = m_vertical.VectorToLocal(m_camera.GetZAxis());
         const sglVec3f level{toViewer.x, toViewer.y, 0};
         plane.SetFromOriginAndZAxis(plane.GetOrigin(), level.length() > 0.1f ? level : toViewer);
+    } else if (ray.GetDirection().z >= 0) {
+        return m_lastHit;
     }
-    return plane.IntersectAxisWithPlane(m_vertical.AxisToLocal(viewport.GetPickAxis(point)), 2);
+    return m_lastHit = plane.IntersectAxisWithPlane(ray, 2);
 }
 
-float LitGroundDrag::GetTurn(const CLitViewport& viewport, const QPoint& point) const {
+float LitGroundDrag::GetTurn(const CLitViewport& viewport, const QPoint& point) {
     const sglVec3f center = m_start.m_frame.GetOrigin();
     return float(OrientedAngle(m_grabbed - center, Hit(viewport, point) - center, {0, 0, 1}));
 }
 
-LitGroundPlace LitGroundDrag::GetPlace(const CLitViewport& viewport, const QPoint& point) const {
+LitGroundPlace LitGroundDrag::GetPlace(const CLitViewport& viewport, const QPoint& point) {
     LitGroundPlace place = m_start;
     const sglVec3f center = m_start.m_frame.GetOrigin(), hit = Hit(viewport, point);
     switch (m_eHandle) {
@@ -58,7 +61,7 @@ LitGroundPlace LitGroundDrag::GetPlace(const CLitViewport& viewport, const QPoin
     return place;
 }
 
-void LitGroundDrag::OrbitCamera(CLitViewport& viewport, const QPoint& point) const {
+void LitGroundDrag::OrbitCamera(CLitViewport& viewport, const QPoint& point) {
     CLitCamera* const camera = viewport.GetCamera();
     if (!camera) return;
     // The pointer's ray is that of the camera at the press.

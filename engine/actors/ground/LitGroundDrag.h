@@ -15,20 +15,22 @@ public:
     LitGroundHandle GetHandle() const { return m_eHandle; }
     bool Orbits() const { return m_bOrbits; }
     /// Where the ground is when the handle follows the pointer to that pixel.
-    LitGroundPlace GetPlace(const CLitViewport& viewport, const QPoint& point) const;
+    LitGroundPlace GetPlace(const CLitViewport& viewport, const QPoint& point);
     /// Turns the camera around the ground's centre, so that the rim follows the pointer.
-    void OrbitCamera(CLitViewport& viewport, const QPoint& point) const;
+    void OrbitCamera(CLitViewport& viewport, const QPoint& point);
 
 private:
     /// In the vertical frame: where the pixel lies on the ground, or, for the height, on the
-    /// upright plane through the centre that faces the viewer.
-    sglVec3f Hit(const CLitViewport& viewport, const QPoint& point) const;
-    float GetTurn(const CLitViewport& viewport, const QPoint& point) const;
+    /// upright plane through the centre that faces the viewer. Over the horizon there is no ground:
+    /// the last place holds.
+    sglVec3f Hit(const CLitViewport& viewport, const QPoint& point);
+    float GetTurn(const CLitViewport& viewport, const QPoint& point);
 
     const LitGroundPlace m_start;
     const CLitFrame m_vertical, m_camera;
     const LitGroundHandle m_eHandle;
     const bool m_bOrbits;
+    sglVec3f m_lastHit;
     const sglVec3f m_grabbed;
     /// What the camera does meanwhile is one step to undo.
     std::optional<CLitNavigator::Move> m_orbit;

@@ -218,6 +218,24 @@ TEST_F(GroundTest, TheSkyBehindALowCameraBelongsToNobody) {
     }
 }
 
+TEST_F(GroundTest, ADragOverTheHorizonKeepsTheLastSize) {
+    AddBlock({-0.4f, -0.4f, 0}, {0.4f, 0.4f, 0.1f});
+    MakePlainAndFixed();
+    m_viewport->GetCamera()->SetPerspectiveMode(true);
+    m_viewport->GetCamera()->SetFrame({{2, 0, 1}, {0, 1, 0}, {0, 0, 1}});
+    GetSelections().Select(&GetGround());
+    Photograph();
+    const QPoint arrow = PixelOf({-4.2f, 1.6f, 0});
+    Press(arrow);
+    MoveTo({arrow.x(), arrow.y() + 8});
+    const float diameter = GetDiameter();
+    EXPECT_LT(diameter, 7.9f);
+    MoveTo({arrow.x(), 5});
+    EXPECT_FLOAT_EQ(GetDiameter(), diameter);
+    Release({arrow.x(), 5});
+    EXPECT_FLOAT_EQ(GetDiameter(), diameter);
+}
+
 TEST_F(GroundTest, TheMirrorImageStandsAtTheMirroredPlaceAndIsCut) {
     AddBlock({-1, -0.2f, 0.6f}, {1, 0.2f, 1});
     MakePlainAndFixed();
