@@ -16,6 +16,7 @@
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
 
 #include <algorithm>
 
@@ -270,13 +271,20 @@ static void SetOpacity(CLitActor& actor, std::uint8_t alpha) {
 
 void CLitViewportManager::ChangeVisibilityMode(CLitActor& actor, std::int32_t mode, bool restore,
                                                std::uint8_t ghostAlpha) {
+    static const std::int32_t s_nAlpha = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
     const bool wasVisible = actor.IsVisible();
     const bool wasGhost = actor.GetVisibilityMode() == LIT_MODE_GHOSTED;
     CLitSceneManager* const scene = m_pVornic->GetSceneManager();
+    // Annotations keep their opacity in what they draw: only a ghost tells it apart from its look.
+    const LitRef<CLitIModifier> opacity =
+        wasGhost || (mode == LIT_MODE_GHOSTED && actor.IsSpecialActor())
+            ? actor.FindModifier(s_nAlpha, true)
+            : nullptr;
+    if (const auto* const own =
+            opacity && !wasGhost ? dynamic_cast<CLitPropUChar*>(opacity->GetProperty()) : nullptr)
+        actor.SetOwnAlpha(own->GetValue());
     const auto takeBackLook = [&] {
-        static const std::int32_t s_nAlpha = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
-        if (const auto opacity = actor.FindModifier(s_nAlpha, true))
-            opacity->Apply(opacity->GetProperty());
+        if (opacity) opacity->Apply(opacity->GetProperty());
         // Ghosts miss what the groups above them pass down.
         actor.SetDirty(LIT_NODE_APPEARANCE);
     };

@@ -156,7 +156,8 @@ void CLitRedline::SetColor(CLitPropColor* property) {
 
 void CLitRedline::SetAlpha(CLitPropUChar* property) {
     if (!property) return;
-    SetMarkColor(CLitColor(GetMarkColor().GetColorRef(), property->GetValue()));
+    if (GetVisibilityMode() != LIT_GHOSTLY)
+        SetMarkColor(CLitColor(GetMarkColor().GetColorRef(), property->GetValue()));
     SetOwnAlpha(property->GetValue());
     SetEffectiveAlpha(property->GetValue());
 }

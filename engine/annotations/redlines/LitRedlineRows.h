@@ -24,9 +24,12 @@ struct LitRedlineRows : LitActorRows<Redline> {
         const auto prototype =
             MakePropertyPrototype<CLitPropUChar>(u"Actor.Alpha", {LIT_LABEL_OPACITY, 0, order});
         table.AddMaker(u"Actor.Alpha", [prototype](Redline& redline) {
+            // A ghost is drawn fainter than it is.
+            const bool isGhost = redline.GetVisibilityMode() == LIT_GHOSTLY;
             return LitBind<&CLitAssyGroup::SetAlpha>(
                 static_cast<CLitRedline*>(&redline),
-                CopyWithValue(prototype, redline.GetMarkColor().m_nAlpha));
+                CopyWithValue(prototype,
+                              isGhost ? redline.GetAlpha() : redline.GetMarkColor().m_nAlpha));
         });
     }
 

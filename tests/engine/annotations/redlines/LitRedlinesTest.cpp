@@ -75,6 +75,23 @@ TEST_F(Redlines, ACircleIsResizedByItsRimAndMovedByItsCentre) {
     EXPECT_NEAR(FindTwin(*Reopen(), *circle)->GetDrawable()->m_fRadius, 0.8, 0.02);
 }
 
+TEST_F(Redlines, AGhostGetsItsOwnOpacityBack) {
+    const auto circle = AddMark<CLitRLCircle, CLitDrawRLCircle>({{}});
+    const auto getOpacity = [&] {
+        const LitRef<CLitProperty> value = circle->GetPropertyById(IdOf(u"Actor.Alpha"));
+        return int(dynamic_cast<CLitPropUChar&>(*value).GetValue());
+    };
+    circle->SetMarkColor({0, 0, 0, 200});
+    for (const std::int32_t next : {LIT_MODE_SHOWN, LIT_MODE_HIDDEN}) {
+        GetManager().SetActorVisibilityMode(circle.get(), LIT_MODE_GHOSTED);
+        EXPECT_LT(circle->GetMarkColor().m_nAlpha, 200);
+        EXPECT_EQ(getOpacity(), 200);
+        GetManager().SetActorVisibilityMode(circle.get(), next);
+        GetManager().SetActorVisibilityMode(circle.get(), LIT_MODE_SHOWN);
+        EXPECT_EQ(circle->GetMarkColor().m_nAlpha, 200);
+    }
+}
+
 TEST_F(Redlines, ACircleThatIsSelectedWithOthersMovesWithThem) {
     const auto circle = AddCircle(), other = AddCircle();
     Set<Real>(*other, u"Actor.Radius", 0.9f);

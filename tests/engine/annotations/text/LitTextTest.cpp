@@ -24,6 +24,18 @@ protected:
     }
 };
 
+TEST_F(LitTextTest, AGhostGetsItsOwnOpacityBack) {
+    const auto text = AddText("Hinge", nullptr, {});
+    Set<CLitPropUChar>(*text, u"Actor.Alpha", 200);
+    for (const std::int32_t next : {LIT_MODE_SHOWN, LIT_MODE_HIDDEN}) {
+        GetManager().SetActorVisibilityMode(text.get(), LIT_MODE_GHOSTED);
+        EXPECT_LT(text->GetDrawText()->GetTextAlpha(), 200);
+        GetManager().SetActorVisibilityMode(text.get(), next);
+        GetManager().SetActorVisibilityMode(text.get(), LIT_MODE_SHOWN);
+        EXPECT_EQ(text->GetDrawText()->GetTextAlpha(), 200);
+    }
+}
+
 TEST_F(LitTextTest, LabelsAndColumnsLeaveAnUnknownAreaBlank) {
     const auto part = AddMesh("Plate", 0, 0);
     const auto text = AddText("Hinge", part.get(), {});
