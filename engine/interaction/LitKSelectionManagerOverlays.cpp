@@ -80,7 +80,9 @@ void DrawPulse(CLitRenderer& renderer, const LitPulsingActors& pulsing) {
 bool CLitKSelectionManager::HasOverlays() const {
     const CLitKinematicManager* const kinematics =
         m_pVornic ? m_pVornic->GetKinematicManager() : nullptr;
-    return HasSelectedGroup() || (m_bPulseOn && m_pulsingActors.GetPeriod()) ||
+    const bool hasFrame =
+        m_bAssemblyLevel && m_pVornic && m_pVornic->m_switches.m_bAssemblySelectionIndicator;
+    return HasSelectedGroup() || hasFrame || (m_bPulseOn && m_pulsingActors.GetPeriod()) ||
            (kinematics && !kinematics->GetLinks().empty());
 }
 

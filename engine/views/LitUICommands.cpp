@@ -457,6 +457,8 @@ void CLitUICommands::IsolateSelection(bool ghost) {
     std::erase_if(others, [](const CLitActor* actor) {
         return actor->Is2dArea() || actor->IsCameraActor() || actor->IsLight();
     });
+    // What is hidden isn't to come back as a ghost.
+    if (ghost) std::erase_if(others, [](const CLitActor* actor) { return !actor->IsVisible(); });
     const auto command = BeginVisibility(*m_pCore);
     command->SetActorsVisibility(others, ghost ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN);
     command->SetActorsVisibility(selected, LIT_MODE_SHOWN);

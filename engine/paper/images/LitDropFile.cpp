@@ -59,12 +59,16 @@ CLitActor* DropFile(CLitViewport& viewport, const QPoint& point, const QString& 
                     bool toPaperSpace) {
     CLitVornic* const core = viewport.GetVornic();
     if (!core || !core->GetCommandManager()) return nullptr;
+    const QString former = core->GetIOManager()->SetChosenFile(path);
     core->GetTextureManager()->RefreshImage(path);
     QRectF rect(QPointF(), QSizeF(100, 80) * viewport.GetPixelRatio());
     rect.moveCenter(point);
     if (toPaperSpace) rect = core->GetPaperOutputManager()->MoveOntoPaper(rect, viewport);
     const LitRef<CLitActor> actor = MakeDroppedActor(viewport, rect, path, toPaperSpace);
-    if (!actor) return nullptr;
+    if (!actor) {
+        core->GetIOManager()->SetResource(path, former);
+        return nullptr;
+    }
     // The document may take it along.
     core->GetIOManager()->GetFileOrigins().AddChosen(path);
     AddAnnotationWithFade(*actor);

@@ -159,6 +159,9 @@ public:
     void SetResource(const QString& reference, const QString& file) {
         m_resources[reference] = file;
     }
+    /// The user has chosen a file: the document means that one, no longer what a package has
+    /// brought of it. Returns what it meant before.
+    QString SetChosenFile(const QString& path);
     /// @}
 
     /// References

@@ -9,6 +9,7 @@
 #include "Fennix/services/LitXmlLog.h"
 
 #include <QDir>
+#include <QFileInfo>
 
 #include <algorithm>
 
@@ -157,6 +158,13 @@ void CLitIOManager::FetchResources(const std::vector<QString>& references) {
             folder, CLitURI(path).IsRelative() ? path : CLitIO::GetFileName(path));
         if (!file.isEmpty()) SetResource(reference, file);
     }
+}
+
+QString CLitIOManager::SetChosenFile(const QString& path) {
+    const QString former = FindResourceFile(path);
+    const QFileInfo file(path);
+    if (file.isAbsolute() && file.isFile()) SetResource(path, path);
+    return former;
 }
 
 QString CLitIOManager::FindResourceFile(const QString& reference, std::int32_t missing) const {

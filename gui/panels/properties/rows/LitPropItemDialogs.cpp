@@ -125,10 +125,13 @@ void CLitPropItemFile::SendText(const QString& text) {
 void CLitPropItemFile::SendPath(const QString& path) {
     if (const CLitVornic* const core = GetVornic()) {
         CLitIOManager& io = *core->GetIOManager();
-        if (!IsPicturePath(GetProperty().GetName()))
+        const QString former = io.SetChosenFile(path);
+        if (!IsPicturePath(GetProperty().GetName())) {
             io.GetFileOrigins().AddChosen(io.FindResourceFile(path));
-        else if (!LitTakesPicture(*core, path))
+        } else if (!LitTakesPicture(*core, path)) {
+            io.SetResource(path, former);
             return;
+        }
     }
     SendValue<CLitPropString>(path);
 }

@@ -535,6 +535,27 @@ TEST_F(LitDocumentTest, a_package_takes_along_what_the_program_makes_for_a_loose
     EXPECT_EQ(user.texts, QStringList());
 }
 
+TEST_F(LitDocumentTest, a_file_that_is_chosen_again_replaces_what_a_package_brought_of_it) {
+    const QString note = At("note.txt");
+    const auto readNote = [&](const CLitVornic& core) {
+        QFile file(core.GetIOManager()->FindResourceFile(note));
+        return file.open(QFile::ReadOnly) ? file.readAll().toStdString() : "";
+    };
+    Write("note.txt", "former");
+    const LitRef<CLitVornic> core = MakeParts();
+    Link(*Part(*core, "rod"), note);
+    Save(*core, "a.vrk");
+    Write("note.txt", "corrected");
+
+    const LitRef<CLitVornic> again = OpenDocument(At("a.vrk"));
+    EXPECT_EQ(readNote(*again), "former");
+    again->GetIOManager()->SetChosenFile(note);
+    again->GetIOManager()->GetFileOrigins().AddChosen(note);
+    Save(*again, "b.vrk");
+    QFile::remove(note);
+    EXPECT_EQ(readNote(*OpenDocument(At("b.vrk"))), "corrected");
+}
+
 TEST_F(LitDocumentTest, documents_inside_others_keep_their_own_files_of_the_same_name) {
     for (const char* folder : {"", "Pump", "Motor", "Case", "copy"}) {
         QDir(m_folder.path()).mkpath(folder);
