@@ -1,4 +1,5 @@
 #include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/storage/geometryfile/LitGeometryFile.h"
 #include "engine/views/LitView.h"
 #include "sgl/state/sglLighting.h"
