@@ -372,7 +372,9 @@ CLitView* CLitViewportManager::ResolveViewReference(const QString& reference,
     }
 
     const bool any = key != u"guid:" && key != u"netguid:" && key != u"name:" && key != u"index:";
-    const int number = ParseInteger(value);
+    // Names may begin with digits.
+    bool isNumber = false;
+    const int number = value.toInt(&isNumber);
     // In the order in which they count; of several the last one, where any will do.
     CLitView *byIdent = nullptr, *byNetwork = nullptr, *byName = nullptr, *byPlace = nullptr;
     int place = 0;
@@ -385,7 +387,8 @@ CLitView* CLitViewportManager::ResolveViewReference(const QString& reference,
         if (any || key == u"guid:" || key == u"netguid:") note(byIdent, view->GetName() == value);
         if (any || key == u"netguid:") note(byNetwork, object && object->GetIdent() == value);
         if (any || key == u"name:") note(byName, view->GetDisplayName() == value);
-        if (any || key == u"index:") note(byPlace, place == number && !view->m_bBuiltIn);
+        if (any || key == u"index:")
+            note(byPlace, isNumber && place == number && !view->m_bBuiltIn);
     }
     if (key == u"netguid:" && byNetwork) return byNetwork;
     for (CLitView* const view : {byIdent, byNetwork, byName, byPlace})

@@ -105,7 +105,6 @@ public:
 
 private:
     void KeepEffectPicture();
-    void BringPictureBack();
     void ChangeMaterial(float CLitMaterial::*member, float value);
     bool IsLastToChangeAngle() const;
 

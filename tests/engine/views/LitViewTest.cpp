@@ -319,7 +319,8 @@ TEST_F(LitViewTest, ReferencesFindViewsByEveryName) {
     } cases[] = {{"17", a.get()},          {"ref:name:17", b.get()},  {"REF:GUID:18", b.get()},
                  {"ref:index:2", b.get()}, {"ref:index:0", nullptr},  {"Front", a.get()},
                  {"ref:next", a.get()},    {"ref:previous", a.get()}, {"ref:first", a.get()},
-                 {"ref:last", b.get()},    {"ref:Next", nullptr},     {"nothing", nullptr}};
+                 {"ref:last", b.get()},    {"ref:Next", nullptr},     {"nothing", nullptr},
+                 {"2 - Back", nullptr}};
     for (const auto& c : cases)
         EXPECT_EQ(GetManager().FindViewByReference(QString::fromLatin1(c.reference)), c.view)
             << c.reference;
