@@ -1,7 +1,6 @@
 #include "engine/paper/panels/LitPanelBase.h"
 
 #include "engine/annotations/lines/LitActorRows.h"
-#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/math/LitIntersect.h"
 #include "engine/geometry/mesh/LitMaterial.h"
@@ -13,7 +12,6 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/navigation/LitNavigator.h"
-#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/values/LitLink.h"
 
 #include <QFileInfo>
@@ -202,35 +200,11 @@ void CLitPanelBase::SetSize(const QSizeF& size) {
 }
 
 void CLitPanelBase::OnPanelWidthChanged(float width) {
-    if (!IsUsablePanelSize(width)) return;
-    SetSize({width, GetScenePanelSize(*this).height()});
-    KeepProportions(true);
+    if (IsUsablePanelSize(width)) SetSize({width, GetScenePanelSize(*this).height()});
 }
 
 void CLitPanelBase::OnPanelHeightChanged(float height) {
-    if (!IsUsablePanelSize(height)) return;
-    SetSize({GetScenePanelSize(*this).width(), height});
-    KeepProportions(false);
-}
-
-void CLitPanelBase::SetTextureMapPath(CLitPropPath* property) {
-    CLitPub::SetTextureMapPath(property);
-    KeepProportions(true);
-}
-
-void CLitPanelBase::KeepProportions(bool byWidth) {
-    const CLitDrawPanelBase* const drawable = m_bKeepAspectRatio ? GetDrawPanel() : nullptr;
-    const float aspect = drawable ? drawable->GetContentAspect() : 0;
-    if (!(aspect > 0) || !m_pVornic || !LitIsEditing(*m_pVornic)) return;
-    const QSizeF size = drawable->GetSize();
-    const auto present = float(byWidth ? size.height() : size.width());
-    const auto wanted = float(byWidth ? size.width() * aspect : size.height() / aspect);
-    // The change of the other side comes back here.
-    if (qFuzzyCompare(present, wanted)) return;
-    const auto other =
-        LitMake<CLitPropNumerical<float>>(byWidth ? u"Panel.Height" : u"Panel.Width");
-    other->SetValue(wanted);
-    ChangeProperty(other, false);
+    if (IsUsablePanelSize(height)) SetSize({GetScenePanelSize(*this).width(), height});
 }
 
 void CLitPanelBase::OnKeepAspectRatioChanged(bool on) {

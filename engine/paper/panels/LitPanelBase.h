@@ -39,13 +39,11 @@ public:
     bool FindPointOnRay(const CLitAxis& ray, const CLitViewport& viewport,
                         CLitIntersectResult& result) const override;
 
-    /// The setters of the properties. Sizes that aren't positive are ignored. With the aspect lock,
-    /// an edit of one side or of the picture also changes the other side.
+    /// The setters of the properties. Sizes that aren't positive are ignored.
     /// @{
     virtual void OnPanelWidthChanged(float width);
     virtual void OnPanelHeightChanged(float height);
     void OnKeepAspectRatioChanged(bool on);
-    void SetTextureMapPath(CLitPropPath* property) override;
     void SetBillboardMode(LitBillboardMode mode);
     void SetCenterFrame(bool on);
     /// @}
@@ -101,7 +99,6 @@ protected:
 
 private:
     bool IsCentered() const;
-    void KeepProportions(bool byWidth);
     void Resize(const sglVec3f& handle);
 
     bool m_bCenterFrame = true;
