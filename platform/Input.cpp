@@ -262,7 +262,7 @@ public:
 
     /// While the menu bar has its keyboard.
     QLineEdit* line() const {
-        return isInMenu(QApplication::focusWidget()) ? m_line.data() : nullptr;
+        return isInMenu(QApplication::focusWidget()) ? qobject_cast<QLineEdit*>(m_line) : nullptr;
     }
 
 protected:
@@ -274,10 +274,10 @@ protected:
         const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
         if (reason != Qt::MenuBarFocusReason && reason != Qt::PopupFocusReason) return false;
         m_line = line;
-        m_caret = m_line->cursorPosition();
-        m_selected = int(m_line->selectedText().size());
+        m_caret = line->cursorPosition();
+        m_selected = int(line->selectedText().size());
         // Negative when the caret is at the start of the selection.
-        if (m_line->selectionStart() == m_caret) m_selected = -m_selected;
+        if (line->selectionStart() == m_caret) m_selected = -m_selected;
         return false;
     }
 
@@ -287,14 +287,14 @@ private:
         qApp->installEventFilter(this);
         connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* focus) {
             if (isInMenu(focus)) return;
-            const QPointer<QLineEdit> line = std::exchange(m_line, nullptr);
+            auto* const line = qobject_cast<QLineEdit*>(std::exchange(m_line, nullptr));
             if (line && line == focus)
                 line->setSelection(std::min(m_caret - m_selected, int(line->text().size())),
                                    m_selected);
         });
     }
 
-    QPointer<QLineEdit> m_line;
+    QPointer<QObject> m_line; // a line that is going away is still announced as the former focus
     int m_caret = 0, m_selected = 0;
 };
 

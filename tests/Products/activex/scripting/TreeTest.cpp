@@ -267,9 +267,8 @@ TEST_F(ScriptedTree, nodes_are_made_and_removed) {
 
 TEST_F(ScriptedTree, views_of_a_merged_document_show_its_own_parts) {
     Call("SetVisibility", Named("P1#P4#"), 2, 0);
-    const LitRef<CLitView> view = GetCore().GetViewManager()->CaptureView(
-        *GetCore().GetCurrentViewport(), "Without shaft", false);
-    GetCore().GetViewportManager()->GetViews().AddUnique(view);
+    GetCore().GetViewportManager()->GetViews().AddUnique(GetCore().GetViewManager()->CaptureView(
+        *GetCore().GetCurrentViewport(), "Without shaft", false));
     Call("SetVisibility", Named("P1#P4#"), 1, 0);
     ASSERT_TRUE(Call("SaveVRK", m_user.path("other.vrk"), "").toBool());
     Open("parts.vrk");
