@@ -101,13 +101,8 @@ void CLitIME::Insert(const QString& text) {
 
 void CLitIME::OnChar(const QString& characters) {
     if (IsComposing() || characters.isEmpty()) return;
-    const QChar first = characters.front();
-    if (first == u'\b' && HasSelection())
-        RemoveSelection();
-    else if (first == u'\b')
-        Remove(Step(m_nCaret, false), m_nCaret);
-    else if (first.category() != QChar::Other_Control || first.isSpace())
-        Insert(characters);
+    // Tab and Control+I send the same one. What such keys do is up to OnKeyDown.
+    if (characters.front().category() != QChar::Other_Control) Insert(characters);
 }
 
 // The same column, or the end of a shorter line.
@@ -120,9 +115,9 @@ int CLitIME::GetLineNeighbour(bool below) const {
 
 void CLitIME::OnKeyDown(int key, Qt::KeyboardModifiers keys) {
     if (IsComposing()) return;
-    const bool shift = keys & Qt::ShiftModifier;
+    const bool shift = keys & Qt::ShiftModifier, control = keys & Qt::ControlModifier;
     const auto runWithControl = [&](LitEditCommand command) {
-        if (keys & Qt::ControlModifier) OnCommand(command);
+        if (control && !(keys & Qt::AltModifier)) OnCommand(command);
     };
     switch (key) {
     case Qt::Key_A:
@@ -133,6 +128,13 @@ void CLitIME::OnKeyDown(int key, Qt::KeyboardModifiers keys) {
         return runWithControl(LitEditCommand::LIT_PASTE);
     case Qt::Key_X:
         return runWithControl(LitEditCommand::LIT_CUT);
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        return Insert("\n");
+    case Qt::Key_Tab:
+        return control ? void() : Insert("\t");
+    case Qt::Key_Backspace:
+        return HasSelection() ? RemoveSelection() : Remove(Step(m_nCaret, false), m_nCaret);
     case Qt::Key_PageUp:
         return MoveCaret(0, false);
     case Qt::Key_PageDown:

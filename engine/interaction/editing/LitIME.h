@@ -44,6 +44,7 @@ public:
 
     /// Keyboard; ignored while composing
     /// @{
+    /// What a key types.
     void OnChar(const QString& characters);
     /// A Qt::Key.
     void OnKeyDown(int key, Qt::KeyboardModifiers keys);

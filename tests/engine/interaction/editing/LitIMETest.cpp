@@ -34,7 +34,7 @@ void Operate(CLitIME& editor, const QString& script) {
 TEST(LitIMETest, KeysMoveSelectAndChange) {
     const struct {
         const char *text, *script, *result;
-    } cases[] = {{"ab", "'\r' '{'", "ab\n{|"},
+    } cases[] = {{"ab", "Return '{'", "ab\n{|"},
                  {"abcd", "Shift+Left Shift+Left 'x'", "abx|"},
                  {"abcd", "Left Shift+Left Shift+Left", "a|bc^d"},
                  {"abc\ndefghi", "Left Up", "abc|\ndefghi"},
@@ -42,13 +42,13 @@ TEST(LitIMETest, KeysMoveSelectAndChange) {
                  {"abc\nd", "Up Up", "|abc\nd"},
                  {"abc\nd", "Home Down", "abc\nd|"},
                  {"abc\nd", "Shift+Left Shift+PgUp End", "abc|\nd"},
-                 {"a😀b", "Left '\b'", "a|b"},
-                 {"abcd", "Left Shift+Left Shift+Left '\b'", "a|d"},
+                 {"a😀b", "Left Backspace", "a|b"},
+                 {"abcd", "Left Shift+Left Shift+Left Backspace", "a|d"},
                  {"a😀b", "Home Right Del", "a|b"},
                  {"😀\nab", "Left Up", "|😀\nab"},
                  {"abcd", "Shift+Left Ctrl+X Home Ctrl+V Shift+Ins", "dd|abc"},
                  {"abcd", "Shift+Home Shift+Del 'x' Ctrl+V", "xabcd|"},
-                 {"abcd", "Ctrl+A '\x01' '\x7f'", "^abcd|"}};
+                 {"abcd", "Ctrl+A '\x01' Ctrl+I '\t' Ctrl+K '\v' Ctrl+H '\b'", "^abcd|"}};
     for (const auto& [text, script, result] : cases) {
         CLitIME editor;
         editor.SetText(text);
@@ -61,7 +61,7 @@ TEST(LitIMETest, UndoTakesBackWhatWasTypedInOneGo) {
     CLitIME editor;
     editor.SetText("abcd");
     EXPECT_FALSE(editor.IsCommandEnabled(LitEditCommand::LIT_UNDO));
-    Operate(editor, "'e' 'f' Shift+Left Shift+Left Shift+Left '\b' 'x' 'y'");
+    Operate(editor, "'e' 'f' Shift+Left Shift+Left Shift+Left Backspace 'x' 'y'");
     EXPECT_EQ(Describe(editor), "abcxy|");
     using enum LitEditCommand;
     for (const auto& [command, result] : {std::pair(LIT_UNDO, "abc|"),
@@ -90,7 +90,7 @@ TEST(LitIMETest, AFullTextRefusesTheExcessAndLosesNothing) {
     EXPECT_EQ(editor.GetText(), full + 'b');
 
     editor.SetText(full + full);
-    Operate(editor, "'x' '\b'");
+    Operate(editor, "'x' Backspace");
     EXPECT_EQ(editor.GetText().size(), 2 * full.size() - 1);
 }
 

@@ -67,6 +67,20 @@ TEST_F(LitTextEditTest, WhatIsTypedAndComposedIsOneStep) {
     EXPECT_EQ(Shown(*text), "Sea{h😀日本\nご");
 }
 
+TEST_F(LitTextEditTest, OnlyKeysThatTypeReplaceTheSelection) {
+    const auto text = AddText("Seal", AddMesh("Plate", 0, 0).get(), {});
+    Edit(text.get());
+    GetEdit()->OnCommand(LitEditCommand::LIT_SELECT_ALL);
+    for (const auto& [keys, shown] :
+         {std::pair<Qt::KeyboardModifiers, const char*>(Qt::ControlModifier, "Seal"),
+          {Qt::AltModifier, "Seal"},
+          {Qt::ControlModifier | Qt::AltModifier, "1"}}) {
+        m_viewport->TrackModifierKeys(keys);
+        TypeKey(Qt::Key_1, "1");
+        EXPECT_EQ(Shown(*text), shown);
+    }
+}
+
 TEST_F(LitTextEditTest, EscapeAndAnUnchangedTextKeepThePlaceholder) {
     const auto text = AddText("$(Actor.Name)", AddMesh("Plate", 0, 0).get(), {});
     for (const int key : {Qt::Key_Escape, Qt::Key_Return}) {
