@@ -204,8 +204,12 @@ LitRef<CLitProperty> CLitInterpolCubicFollowingTargetLocation::Interpolate(float
     const CLitFrame pivot = pivotOf(location);
     const sglVec3f origin = location.GetFrame().GetOrigin(), z = origin - pivot.GetOrigin();
     if (z.equals({}, 1e-7)) return value;
-    CLitFrame frame = location.GetFrame();
-    const sglVec3f away = z.normalized();
-    frame.SetFromXAndZAxes(origin, frame.GetYAxis().cross(away).normalized(), away);
+    CLitFrame frame = location.GetFrame(), former, turned;
+    // Y leans as little as possible. Scales, slants and mirrored axes turn along.
+    const sglVec3f y = frame.GetYAxis().normalized(), formerX = y.cross(frame.GetZAxis()),
+                   x = y.cross(z.normalized());
+    former.SetFromXAndZAxes(origin, formerX, frame.GetZAxis());
+    turned.SetFromXAndZAxes(origin, x.equals({}, 1e-5) ? formerX : x, z);
+    frame.ApplyMatrix(turned.GetMatrix() * former.GetInverseMatrix());
     return makeValue(*property, frame, &pivot);
 }

@@ -168,3 +168,28 @@ TEST(LitInterpolLocation, a_camera_looks_at_its_target_all_the_way) {
     // The key's value is answered as it is.
     EXPECT_EQ(interpolator->Interpolate(0).get(), keys->GetValueAt(0));
 }
+
+TEST(LitInterpolLocation, a_stretched_or_mirrored_object_turns_to_its_target_as_it_is) {
+    CLitFrame target;
+    const auto getScales = [](const CLitFrame& frame) {
+        const sglVec3f scale = frame.GetScale();
+        return CLitFrame::IsMirrored(frame.GetMatrix()) ? -scale : scale;
+    };
+    const sglMatrixf stretches[] = {{{2, 0, 0, 0, 0, 1, 0, 0, 0, 0, 3, 0, 0, 0, 0, 1}},
+                                    {{-1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 2, 0, 0, 0, 0, 1}}};
+    for (const sglMatrixf& stretch : stretches) {
+        for (const sglVec3f& place : {sglVec3f{0, 0, 5}, {5, 0, 0}, {0, 5, 0}}) {
+            CLitFrame start, end;
+            start.SetMatrix(sglMatrixf::translation(place) * stretch);
+            end.SetMatrix(sglMatrixf::translation(place * 2.0f) * stretch);
+            const auto keys = LitMake<CLitKeyMap>();
+            keys->AddKeyValue(0, MakeValue(start, &target));
+            keys->AddKeyValue(10, MakeValue(end, &target));
+            const LitRef<CLitInterpolator> way(
+                keys->GetValueAt(0)->CreateInterpolator(LIT_INTERPOLATE_CUBIC_OTHER));
+            const CLitFrame frame = Between(*way, keys, 5).GetFrame();
+            EXPECT_TRUE(getScales(frame).equals(getScales(start), 1e-4)) << place.x;
+            EXPECT_TRUE(frame.GetZAxis().normalized().equals(place.normalized(), 1e-4)) << place.x;
+        }
+    }
+}
