@@ -103,24 +103,23 @@ void CLitKCmdChangeModifiableSelection::Capture() {
 }
 
 // An object that is being unloaded leaves a handle, by which it comes back.
-void CLitKCmdChangeModifiableSelection::Leave(CLitModifiable& object, CLitSelection& group) const {
+bool CLitKCmdChangeModifiableSelection::Leave(CLitModifiable& object, CLitSelection& group) const {
     const CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager();
     CLitObjGlobalServer* const server = m_pVornic->GetObjGlobalServer();
-    if (!server || !loader || !loader->IsActive()) {
-        group.Remove(&object);
-        return;
-    }
+    if (!server || !loader || !loader->IsActive()) return group.Remove(&object);
     const QString ident = loader->GetObjectIdent(&object);
-    group.Remove(&object, server, ident.isEmpty() ? object.GetIdent() : ident);
+    return group.Remove(&object, server, ident.isEmpty() ? object.GetIdent() : ident);
 }
 
-bool CLitKCmdChangeModifiableSelection::RemoveEmptyGroups(CLitSelectionManager& manager) const {
+bool CLitKCmdChangeModifiableSelection::RemoveEmptyGroups(
+    CLitSelectionManager& manager, const std::set<CLitSelection*>& groups) const {
     // A redo wouldn't find a group that an undo had removed.
     const CLitCommandManager* const history = m_pVornic->GetCommandManager();
     if (history && history->IsUndoing()) return false;
     const auto removal = LitMake<CLitCmdChangeSelectionGroups>(&manager);
     for (const LitRef<CLitSelection>& group : manager.GetGroups())
-        if (!group->IsFamily() && group->IsEmpty() && group->GetHandles().empty())
+        if (groups.contains(group.get()) && !group->IsFamily() && group->IsEmpty() &&
+            group->GetHandles().empty())
             removal->RemoveGroup(group.get());
     if (removal->IsEmpty()) return false;
     LitChainOrApply(*m_pVornic, removal);
@@ -136,12 +135,13 @@ bool CLitKCmdChangeModifiableSelection::Apply() {
         NoteEdited(*manager, *group);
         familiesOnly &= group->IsFamily();
     }
+    std::set<CLitSelection*> left;
     for (const auto& [object, group] : m_removals) {
-        Leave(*object, *group);
+        if (Leave(*object, *group)) left.insert(group.get());
         NoteEdited(*manager, *group);
         familiesOnly &= group->IsFamily();
     }
-    if (RemoveEmptyGroups(*manager)) familiesOnly = false;
+    if (RemoveEmptyGroups(*manager, left)) familiesOnly = false;
     manager->Send(familiesOnly ? &CLitIObsSelection::OnFamiliesChanged
                                : &CLitIObsSelection::OnSelectionGroupsChanged,
                   manager, &manager->GetGroups());

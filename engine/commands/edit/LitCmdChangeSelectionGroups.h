@@ -45,7 +45,7 @@ private:
 };
 
 /// Adds objects to selection sets and families, and removes them. A selection set that becomes
-/// empty goes in the same step.
+/// empty by it goes in the same step.
 class CLitKCmdChangeModifiableSelection : public CLitCommand {
 public:
     explicit CLitKCmdChangeModifiableSelection(CLitVornic* core);
@@ -68,9 +68,11 @@ public:
 private:
     using Memberships = std::vector<std::pair<LitRef<CLitModifiable>, LitRef<CLitSelection>>>;
 
-    void Leave(CLitModifiable& object, CLitSelection& group) const;
-    /// True when there were any.
-    bool RemoveEmptyGroups(CLitSelectionManager& manager) const;
+    /// False when it wasn't a member.
+    bool Leave(CLitModifiable& object, CLitSelection& group) const;
+    /// True when there are any among these.
+    bool RemoveEmptyGroups(CLitSelectionManager& manager,
+                           const std::set<CLitSelection*>& groups) const;
 
     CLitVornic* m_pVornic; // not owned
     Memberships m_additions;

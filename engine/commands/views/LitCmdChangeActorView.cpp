@@ -10,6 +10,14 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 
+/// Also what isn't loaded.
+static bool ShowsObjects(const CLitView& view) {
+    return std::ranges::any_of(std::array{LIT_MODE_SHOWN, LIT_MODE_GHOSTED}, [&](auto mode) {
+        const CLitView::State& state = view.GetActorState(mode);
+        return !state.m_objects.IsEmpty() || !state.m_handles.empty();
+    });
+}
+
 CLitCmdChangeActorView::CLitCmdChangeActorView(CLitViewportManager* manager)
     : m_pManager(manager) {}
 
@@ -31,13 +39,20 @@ void CLitCmdChangeActorView::RemoveObjectFromView(CLitKAssyGroup* object, CLitVi
 
 void CLitCmdChangeActorView::RemoveObjectsFromViews(const std::set<CLitKAssyGroup*>& objects) {
     if (!m_pManager) return;
+    const auto removeFrom = [&](CLitView& view) {
+        // What has been loaded since the view was read is known by identifier.
+        for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state)
+            view.GetActorState(state, true);
+        view.GetPropertyMap(true);
+        for (CLitKAssyGroup* const object : objects)
+            RemoveObjectFromView(object, &view);
+    };
     for (std::int32_t type = CLitView::LIT_VIEW; type <= CLitView::LIT_CAD_PMI_VIEW; ++type)
         for (const LitRef<CLitView>& view : m_pManager->GetViews(type))
-            for (CLitKAssyGroup* const object : objects)
-                RemoveObjectFromView(object, view.get());
-    if (const CLitVornic* const core = m_pManager->GetVornic())
-        for (CLitKAssyGroup* const object : objects)
-            RemoveObjectFromView(object, core->GetViewOfAnimation());
+            removeFrom(*view);
+    const CLitVornic* const core = m_pManager->GetVornic();
+    if (CLitView* const animation = core ? core->GetViewOfAnimation() : nullptr)
+        removeFrom(*animation);
 }
 
 void CLitCmdChangeActorView::AddActorToView(CLitActor& actor, CLitView& view) {
@@ -60,8 +75,9 @@ void CLitCmdChangeActorView::SetShownAtRest(CLitActor& actor, bool on) {
 
 bool CLitCmdChangeActorView::Apply() {
     if (!m_pManager || m_entries.empty()) return false;
-    bool configurations = false, removes = false;
+    bool configurations = false;
     std::vector<CLitKAssyGroup*> gone;
+    std::vector<CLitView*> emptied;
     for (std::size_t i = 0; i < m_entries.size(); ++i) {
         Entry& entry = m_entries[i];
         CLitKAssyGroup* const object = entry.m_object.get();
@@ -80,17 +96,18 @@ bool CLitCmdChangeActorView::Apply() {
             if (entry.m_values) view.GetPropertyMap().SetObjectSet(object, entry.m_values);
             continue;
         }
-        removes = true;
         // Steps before this one, done again, have made the record anew.
         entry.m_values = view.GetPropertyMap().FindObjectSet(object);
         gone.push_back(object);
         if (i + 1 < m_entries.size() && m_entries[i + 1].m_view == entry.m_view &&
             m_entries[i + 1].m_nTarget == UNKNOWN)
             continue;
+        const bool wasOfUse = view.GetType() == CLitView::LIT_LAYER && ShowsObjects(view);
         view.RemoveObjects(gone);
         gone.clear();
+        if (wasOfUse && !ShowsObjects(view)) emptied.push_back(&view);
     }
-    if (removes) RemoveEmptyConfigurations();
+    RemoveLayers(emptied);
     if (!IsNotifying()) return true;
     m_pManager->Send(&CLitIObsViewportManager::OnViewsChanged, m_pManager, m_pManager->GetViews(),
                      false);
@@ -100,19 +117,13 @@ bool CLitCmdChangeActorView::Apply() {
     return true;
 }
 
-// One that shows nothing any more is of no use.
-void CLitCmdChangeActorView::RemoveEmptyConfigurations() {
+void CLitCmdChangeActorView::RemoveLayers(const std::vector<CLitView*>& layers) {
+    const CLitVornic* const core = m_pManager->GetVornic();
+    if (layers.empty() || !core || !core->GetCommandManager()) return;
     const auto command = LitMake<CLitCmdChangeListViews>(m_pManager);
-    bool found = false;
-    for (const LitRef<CLitView>& view : m_pManager->GetViews(CLitView::LIT_LAYER)) {
-        if (view->m_bBuiltIn || !view->GetActorState(LIT_MODE_SHOWN).m_objects.IsEmpty() ||
-            !view->GetActorState(LIT_MODE_GHOSTED).m_objects.IsEmpty())
-            continue;
-        command->RemoveView(view.get());
-        found = true;
-    }
-    CLitVornic* const core = m_pManager->GetVornic();
-    if (found && core && core->GetCommandManager()) core->GetCommandManager()->PushCommand(command);
+    for (CLitView* const layer : layers)
+        command->RemoveView(layer);
+    core->GetCommandManager()->PushCommand(command);
 }
 
 bool CLitCmdChangeActorView::Swap() {

@@ -54,7 +54,7 @@ private:
     };
 
     static std::int32_t FindState(const CLitView& view, CLitKAssyGroup* object);
-    void RemoveEmptyConfigurations();
+    void RemoveLayers(const std::vector<CLitView*>& layers);
 
     CLitViewportManager* m_pManager; // not owned
     // Those that leave a view together stand together.

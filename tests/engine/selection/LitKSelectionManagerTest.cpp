@@ -120,8 +120,9 @@ TEST_F(LitKSelectionManagerTest, NewActorsJoinTheFamilyOfTheirKindWithoutAStep) 
 }
 
 TEST_F(LitKSelectionManagerTest, ADeletedActorLeavesAllItsSetsAndOneUndoBringsAllBack) {
-    const auto alone = MakeSet({m_note}), shared = MakeSet({m_note, m_shaft});
+    const auto alone = MakeSet({m_note}), shared = MakeSet({m_note, m_shaft}), empty = MakeSet({});
     CLitFList<CLitSelection>& groups = GetSelections().GetGroups();
+    groups.AddUnique(empty);
     groups.AddUnique(alone);
     groups.AddUnique(shared);
     const std::vector before(groups.begin(), groups.end());
@@ -130,6 +131,7 @@ TEST_F(LitKSelectionManagerTest, ADeletedActorLeavesAllItsSetsAndOneUndoBringsAl
     for (int round = 0; round < 2; ++round) {
         EXPECT_FALSE(shared->Contains(m_note) || family.Contains(m_note));
         EXPECT_FALSE(groups.Contains(alone.get()));
+        EXPECT_TRUE(groups.Contains(empty.get()));
         GetHistory().Undo();
         EXPECT_FALSE(GetHistory().CanUndo());
         EXPECT_TRUE(alone->Contains(m_note) && shared->Contains(m_note) && family.Contains(m_note));

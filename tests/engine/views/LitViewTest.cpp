@@ -534,3 +534,26 @@ TEST_F(LitViewTest, ForgetsDeletedGroupsUntilTheyComeBack) {
     m_core->GetCommandManager()->Undo();
     EXPECT_TRUE(view->IsReferenced(group.get()));
 }
+
+TEST_F(LitViewTest, ADeletionTakesAwayTheLayersThatItEmptiesAndNoOthers) {
+    CLitFList<CLitView>& layers = GetManager().GetViews(CLitView::LIT_LAYER);
+    const auto add = [&] {
+        const auto layer = LitMake<CLitView>(m_core.get(), CLitView::LIT_LAYER);
+        layers.AddUnique(layer);
+        return layer;
+    };
+    const auto emptied = add();
+    emptied->AddToState(LIT_MODE_SHOWN, m_parts[2].get());
+    const auto rest = add();
+    for (const auto& part : m_parts)
+        rest->AddToState(LIT_MODE_GHOSTED, part.get());
+    add()->AddHandleToState(LIT_MODE_SHOWN, m_core->GetObjGlobalServer()->GetHandle("not loaded"));
+    add(); // with nothing but hidden parts
+    const std::vector before(layers.begin(), layers.end());
+    CLitUICommands(nullptr, m_core.get()).DeleteActors({m_parts[2].get()});
+    EXPECT_FALSE(layers.Contains(emptied.get()));
+    EXPECT_EQ(layers.GetCount(), before.size() - 1);
+    m_core->GetCommandManager()->Undo();
+    EXPECT_EQ(std::vector(layers.begin(), layers.end()), before);
+    EXPECT_TRUE(emptied->StateContains(LIT_MODE_SHOWN, m_parts[2].get()));
+}
