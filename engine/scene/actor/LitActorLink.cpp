@@ -8,6 +8,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/views/LitLinkManager.h"
+#include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropEnum.h"
@@ -50,11 +51,9 @@ void CLitActor::SetLink(const CLitLink& link) {
         return;
     }
 
-    const QString scheme = QStringLiteral("file://");
-    const qsizetype place = link.m_strValue.indexOf(scheme);
-    const QString path = place < 0 ? link.m_strValue : link.m_strValue.mid(place + scheme.size());
+    const QString path = GetLinkedFile(link);
     const CLitIOManager* const files = m_pVornic->GetIOManager();
-    if (files && !QFileInfo(path).isFile())
+    if (files && !path.isEmpty() && !QFileInfo(path).isFile())
         if (const QString found = files->FindResourceFile(path); !found.isEmpty())
             m_extras->m_link.m_strValue = found;
 

@@ -176,6 +176,8 @@ QString CLitIOManager::FindResourceFile(const QString& reference, std::int32_t m
     if (const auto unpacked = m_resources.find(path);
         unpacked != m_resources.end() && CLitIO::PathExists(unpacked->second))
         return unpacked->second;
+    // Other addresses lead elsewhere, whatever is called the same here.
+    if (path.contains(u"://")) return {};
 
     path = WithSlashes(path);
     const QString relativePath = CLitURI(path).IsRelative() ? path : QString();

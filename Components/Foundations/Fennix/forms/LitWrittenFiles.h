@@ -47,9 +47,11 @@ private:
     std::map<QString, Name> m_names;
 };
 
-/// What stands after "file://", else the whole text.
+/// What stands after "file://", or the whole text of a link without a scheme. Empty for a link that
+/// leads to no file.
 inline QString GetLinkedFile(const CLitLink& link) {
     const QString scheme = QStringLiteral("file://");
-    const qsizetype place = link.m_strValue.indexOf(scheme);
-    return place < 0 ? link.m_strValue : link.m_strValue.mid(place + scheme.size());
+    if (link.m_strValue.startsWith(scheme, Qt::CaseInsensitive))
+        return link.m_strValue.mid(scheme.size());
+    return link.m_strValue.contains(u"://") ? QString() : link.m_strValue;
 }

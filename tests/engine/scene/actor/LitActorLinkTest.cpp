@@ -9,7 +9,11 @@
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/values/LitLink.h"
 
+#include <QFile>
+#include <QTemporaryDir>
+
 #include <set>
+#include <utility>
 
 /// Notes what it is asked to do.
 class NotedLinks : public CLitLinkManager {
@@ -48,15 +52,22 @@ TEST_F(LitActorLinkTest, LinksAreResolvedAndFollowed) {
     EXPECT_FALSE(m_part->FollowLink());
     const auto links = LitMake<NotedLinks>();
     m_core->SetManager<CLitLinkManager>(links);
-    const struct {
-        const char* link;
-        const char* stored;
-    } cases[] = {{"view://Front", "view://17"}, {"https://example.org/", "https://example.org/"}};
-    for (const auto& c : cases) {
-        SetLink(QString::fromLatin1(c.link));
-        EXPECT_EQ(m_part->GetLink().m_strValue, QString::fromLatin1(c.stored));
+    const QTemporaryDir folder;
+    const QString manual = folder.filePath(QStringLiteral("manual.txt"));
+    ASSERT_TRUE(QFile::copy(QStringLiteral("/dev/null"), manual));
+    m_core->SetDocumentPath(folder.filePath(QStringLiteral("a.vrk")));
+    const std::pair<QString, QString> cases[] = {
+        {"view://Front", "view://17"},
+        {"C:\\Texts\\Manual.txt", manual},
+        {"file://far/manual.txt", manual},
+        // A file of the same name lies beside the document.
+        {"https://example.org/manual.txt", "https://example.org/manual.txt"},
+        {"marker://manual.txt", "marker://manual.txt"}};
+    for (const auto& [link, stored] : cases) {
+        SetLink(link);
+        EXPECT_EQ(m_part->GetLink().m_strValue, stored);
         EXPECT_TRUE(m_part->FollowLink());
-        EXPECT_EQ(links->m_followed.back(), QString::fromLatin1(c.stored));
+        EXPECT_EQ(links->m_followed.back(), stored);
     }
     links->Add(m_part.get());
     SetLink(QString());
