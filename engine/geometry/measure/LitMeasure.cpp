@@ -1,5 +1,6 @@
 #include "engine/geometry/measure/LitMeasure.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -9,10 +10,10 @@ namespace {
 constexpr float NULL_VECTOR = 1e-7f;
 /// Three points lie on a line up to this sine of the angle between them.
 constexpr double STRAIGHT_SINE = 1e-6;
-/// Lines are parallel when their cosine is as near to 1.
-constexpr double PARALLEL_LINES = 0.01;
-/// In radians.
-constexpr double PARALLEL_PLANES = 0.01;
+/// Lines and planes are parallel up to this angle, in radians.
+constexpr double PARALLEL = 0.01;
+/// How far the direction of a line may be off for being made of rounded points, in radians.
+constexpr double DIRECTION_BLUR = 1e-5;
 
 bool IsNullVector(const sglVec3f& vector) { return vector.equals({}, NULL_VECTOR); }
 
@@ -72,10 +73,17 @@ LitSpan MeasureToPlane(const CLitFrame& plane, const sglVec3f& point) {
 
 LitSpanOrAngle MeasureBetweenLines(const CLitAxis& first, const CLitAxis& second,
                                    const sglVec3f& inside, float tolerance) {
-    const LitSpan span = MeasureBetweenAxes(first, second, PARALLEL_LINES);
-    if (span.GetLength() > tolerance) return span;
-    const sglVec3f &vertex = span.m_from, &a = first.GetDirection(), &b = second.GetDirection();
+    const LitSpan span = MeasureBetweenAxes(first, second, 1 - std::cos(PARALLEL));
+    const sglVec3f& vertex = span.m_from;
+    // Lines that are nearly parallel meet far away, where short arms would lose their direction.
+    const float reach = std::max(1.0f, vertex.length());
+    const sglVec3f a = first.GetDirection() * reach, b = second.GetDirection() * reach;
     const sglVec3f normal = a.cross(b), offset = inside - vertex;
+    // The flatter the angle, the less is known of the plane that both lines lie in.
+    const double sine = first.GetDirection().cross(second.GetDirection()).length();
+    const double apart = first.GetOrigin().distance(second.GetOrigin());
+    const double blur = sine > PARALLEL ? DIRECTION_BLUR / sine * apart : 0;
+    if (span.GetLength() > tolerance + blur) return span;
     const bool beyondFirst = a.cross(offset).dot(normal) > 0;
     const bool beyondSecond = b.cross(offset).dot(normal) > 0;
     if (beyondFirst)
@@ -88,8 +96,7 @@ LitSpanOrAngle MeasureBetweenLines(const CLitAxis& first, const CLitAxis& second
 LitSpanOrAngle MeasureBetweenPlanes(const CLitFrame& first, const CLitFrame& second) {
     const sglVec3f other = second.GetZAxis();
     const sglVec3f own = first.GetZAxis().dot(other) < 0 ? -first.GetZAxis() : first.GetZAxis();
-    if (LitAngle{{}, own, other}.GetValue() >= PARALLEL_PLANES)
-        return MeasureAcrossEdge(first, second);
+    if (LitAngle{{}, own, other}.GetValue() >= PARALLEL) return MeasureAcrossEdge(first, second);
     const sglVec3f normal = (own + other).normalized();
     const sglVec3f offset = second.GetOrigin() - first.GetOrigin();
     const sglVec3f gap = normal * normal.dot(offset);

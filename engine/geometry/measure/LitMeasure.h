@@ -41,9 +41,8 @@ LitSpan MeasureBetweenAxes(const CLitAxis& first, const CLitAxis& second, double
 LitSpan MeasureToAxis(const CLitAxis& axis, const sglVec3f& point);
 LitSpan MeasureToPlane(const CLitFrame& plane, const sglVec3f& point);
 /// @}
-/// The distance of lines that pass each other; lines up to 8 degrees apart count as parallel. For
-/// lines that meet, within the tolerance, the one of their four angles that holds the point, with
-/// arms of length 1.
+/// The distance of lines that are parallel or pass each other. For lines that meet, within the
+/// tolerance, the one of their four angles that holds the point.
 LitSpanOrAngle MeasureBetweenLines(const CLitAxis& first, const CLitAxis& second,
                                    const sglVec3f& inside, float tolerance);
 /// The distance of parallel planes, halfway between their origins; else the angle between the half

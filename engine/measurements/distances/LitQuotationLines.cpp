@@ -29,7 +29,7 @@ void CLitDrawQuotationBetweenLines::Paint(LitMeasurePainter& painter) const {
     }
     const auto& [vertex, first, second] = std::get<LitAngle>(measure);
     const auto lengthen = [&](const sglVec3f& arm, float length) {
-        return length > 0 ? vertex + (arm - vertex) * length : arm;
+        return vertex + (arm - vertex).normalized() * (length > 0 ? length : 1);
     };
     painter.Angle({vertex, lengthen(first, GetSize(0)), lengthen(second, GetSize(1))});
     PaintGuides(painter, {vertex, vertex});

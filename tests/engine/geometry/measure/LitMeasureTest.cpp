@@ -28,7 +28,12 @@ TEST(LitMeasure, LinesGiveTheirDistanceOrTheAngleThatHoldsThePoint) {
         sglVec3f inside;
         double expected;
     } cases[] = {{{{3, 10, 0}, Heading(0)}, {}, 10},
-                 {{{3, 10, 0}, Heading(5)}, {}, 10},
+                 {{{3, 10, 0}, Heading(0.5)}, {}, 10},
+                 {{{3, 0.2f, 0}, Heading(0.5)}, {}, 0.2},
+                 // These meet a metre away, in a plane that their rounded ends barely show.
+                 {{{30, 30, 0.001f}, Heading(1.5)}, {30, 15, 0}, -1.5},
+                 {{{30, 30, 0}, Heading(5)}, {30, 15, 0}, -5},
+                 {{{30, 30, 2}, Heading(5)}, {}, 2},
                  {{{7, 0, 4}, Heading(90)}, {}, 4},
                  {{{0, 0, 0.02f}, Heading(60)}, {}, 0.02},
                  {{{0, 0, 0.005f}, Heading(60)}, Heading(30), -60},
