@@ -170,9 +170,7 @@ void CLitActorCurveWire::RecognizeFeatures() {
     double deviation = GetChordalError();
     CLitReverseEngineering::Arcs arcs;
     CLitReverseEngineering::Lines lines;
-    for (const auto& drawable : GetDrawables())
-        if (const auto* const strips = dynamic_cast<const sglLineStripSet*>(drawable.get()))
-            recognize(*strips, arcs, lines, deviation);
+    recognize(GetDrawables(), arcs, lines, deviation);
     m_features.assign(arcs.begin(), arcs.end());
     m_features.insert(m_features.end(), lines.begin(), lines.end());
 }

@@ -1,9 +1,12 @@
 #include "engine/geometry/outline/LitReverseEngineering.h"
 
 #include "engine/geometry/math/LitCircleFit.h"
+#include "engine/geometry/mesh/LitWeldVertices.h"
 #include "engine/geometry/outline/LitPolylines.h"
+#include "sgl/geosets/sglLineStripSet.h"
 
 #include <algorithm>
+#include <array>
 #include <limits>
 
 namespace {
@@ -11,6 +14,8 @@ namespace {
 using PointRun = std::span<const sglVec3f>;
 
 constexpr double FULL_SWEEP = 2 * std::numbers::pi;
+/// Stretches of a circle that are no farther apart touch, in radians.
+constexpr double GAP = 0.01;
 
 /// How far a coordinate of the point may be off for being a float.
 double GetRounding(const sglVec3f& point) {
@@ -48,6 +53,37 @@ struct Bend {
     double m_dIn, m_dOut;
 };
 
+/// For each point of the polylines, one after the other, whether edges lead from it to more than
+/// two others.
+std::vector<bool> FindCrossings(std::span<const LitPolylines> sets) {
+    constexpr std::int32_t NONE = -1;
+    std::vector<sglVec3f> points;
+    for (const LitPolylines& set : sets)
+        points.insert(points.end(), set.m_points.begin(), set.m_points.end());
+    std::vector<std::int32_t> places(points.size());
+    WeldVertices(points.data(), points.size(), places.data(), 0);
+
+    std::vector<std::array<std::int32_t, 2>> neighbours(points.size(), {NONE, NONE});
+    std::vector<bool> crossings(points.size());
+    const auto join = [&](std::int32_t from, std::int32_t to) {
+        for (std::int32_t& neighbour : neighbours[std::size_t(from)]) {
+            if (neighbour == NONE) neighbour = to;
+            if (neighbour == to) return;
+        }
+        crossings[std::size_t(from)] = true;
+    };
+    std::size_t end = 0;
+    for (const LitPolylines& set : sets)
+        for (const std::uint32_t length : set.m_lengths)
+            for (std::size_t i = end + 1, next = end += length; i < next; ++i) {
+                join(places[i - 1], places[i]);
+                join(places[i], places[i - 1]);
+            }
+    for (std::size_t i = 0; i < points.size(); ++i)
+        crossings[i] = crossings[std::size_t(places[i])];
+    return crossings;
+}
+
 /// Finds the curves of the polylines of one set.
 class CurveFinder {
 public:
@@ -56,9 +92,14 @@ public:
             m_box.ExtendBy(point);
     }
 
-    void Begin(PointRun points) {
+    /// `isCrossing(k)` tells whether other edges end at a point.
+    template <class IsCrossing>
+    void Begin(PointRun points, IsCrossing isCrossing) {
         m_points = points;
         m_inArc.assign(points.size(), false);
+        m_isEdge.assign(points.size(), false);
+        for (std::size_t k = 1; k < points.size(); ++k)
+            m_isEdge[k - 1] = isCrossing(k - 1) && isCrossing(k) && IsSharp(k - 1) && IsSharp(k);
     }
     void FindEvenArcs();
     void FindFineArcs();
@@ -72,6 +113,20 @@ private:
     Bend GetBendBefore(std::size_t k) const {
         return {m_points[k - 2], m_points[k - 1], m_points[k]};
     }
+    /// Whether faces along the polyline would meet there in an edge that is drawn.
+    bool IsSharp(std::size_t k) const {
+        constexpr double SMOOTH_COSINE = 0.825; // of 0.6 radians
+        const std::size_t last = m_points.size() - 1;
+        const bool isEnd = k == 0 || k == last;
+        if (isEnd && (last < 2 || m_points[0] != m_points[last])) return true;
+        const Bend bend =
+            isEnd ? Bend(m_points[last - 1], m_points[0], m_points[1]) : GetBendBefore(k + 1);
+        return !(bend.GetCosine() >= SMOOTH_COSINE);
+    }
+    /// Whether an arc may go over both chords before the point.
+    bool MayBend(std::size_t k) const {
+        return !m_inArc[k - 2] && !m_inArc[k - 1] && !m_isEdge[k - 2] && !m_isEdge[k - 1];
+    }
     /// The points from `first` up to, but without, `end`.
     void TakeArc(std::size_t first, std::size_t end, Fit fit);
 
@@ -80,6 +135,9 @@ private:
     PointRun m_points;
     // For each point, whether the chord that starts there belongs to an arc.
     std::vector<bool> m_inArc;
+    // Likewise, whether it joins two corners where other edges end, as on a bolt's head: coarse
+    // circles have none there, but where the surface beside them is parted.
+    std::vector<bool> m_isEdge;
 };
 
 void CurveFinder::TakeArc(std::size_t first, std::size_t end, Fit fit) {
@@ -91,8 +149,8 @@ void CurveFinder::TakeArc(std::size_t first, std::size_t end, Fit fit) {
 }
 
 void CurveFinder::FindEvenArcs() {
-    // The corners of a square lie on a circle too.
-    constexpr double CORNER_COSINE = 0.1;
+    // The corners of a hexagon lie on a circle too.
+    constexpr double CORNER_COSINE = 0.55;
     std::optional<sglVec3d> center;
     std::size_t first = 0;
     const auto close = [&](std::size_t end) {
@@ -100,7 +158,7 @@ void CurveFinder::FindEvenArcs() {
         center.reset();
     };
     for (std::size_t k = 2; k < m_points.size(); ++k) {
-        if (m_inArc[k - 2] || m_inArc[k - 1]) {
+        if (!MayBend(k)) {
             close(k);
             continue;
         }
@@ -133,6 +191,7 @@ void CurveFinder::FindFineArcs() {
     std::optional<sglVec3d> center;
     double radius = 0;
     const auto continues = [&](std::size_t k) {
+        if (!MayBend(k)) return false;
         const Bend last = GetBendBefore(k);
         if (!(last.GetCosine() >= 0.7) || std::fabs(last.m_dIn - last.m_dOut) > 0.15 * last.m_dIn)
             return false;
@@ -176,49 +235,71 @@ void CurveFinder::FindLines(CLitReverseEngineering::Lines& lines) const {
     }
 }
 
-void FindCurves(const sglLineStripSet& set, bool onlyFine, CLitReverseEngineering::Arcs& arcs,
-                CLitReverseEngineering::Lines& lines, double& deviation) {
-    const LitPolylines polylines = ReadPolylines(set);
-    CurveFinder finder(polylines, deviation);
-    polylines.ForEach([&](PointRun points) {
-        finder.Begin(points);
-        // Rounded vertices blur the bends of a fine circle so much that only its whole shows.
-        finder.FindFineArcs();
-        if (!onlyFine) finder.FindEvenArcs();
-        finder.FindLines(lines);
-    });
-    CLitReverseEngineering::MergeArcs(finder.m_arcs);
-    arcs.insert(arcs.end(), finder.m_arcs.begin(), finder.m_arcs.end());
+void FindCurves(const std::vector<sglRef<sglDrawable>>& drawables, bool onlyFine,
+                CLitReverseEngineering::Arcs& arcs, CLitReverseEngineering::Lines& lines,
+                double& deviation) {
+    std::vector<LitPolylines> sets;
+    for (const sglRef<sglDrawable>& drawable : drawables)
+        if (const auto* const set = dynamic_cast<const sglLineStripSet*>(drawable.get()))
+            sets.push_back(ReadPolylines(*set));
+    const std::vector<bool> crossings = FindCrossings(sets);
+    std::size_t first = 0;
+    CLitReverseEngineering::Arcs found;
+    for (const LitPolylines& polylines : sets) {
+        CurveFinder finder(polylines, deviation);
+        polylines.ForEach([&](PointRun points) {
+            finder.Begin(points, [&](std::size_t k) { return crossings[first + k]; });
+            first += points.size();
+            // Rounded vertices blur the bends of a fine circle so much that only its whole shows.
+            finder.FindFineArcs();
+            if (!onlyFine) finder.FindEvenArcs();
+            finder.FindLines(lines);
+        });
+        found.insert(found.end(), finder.m_arcs.begin(), finder.m_arcs.end());
+    }
+    CLitReverseEngineering::MergeArcs(found);
+    arcs.insert(arcs.end(), found.begin(), found.end());
 }
 
-/// Widens the arc so that it covers another one on its circle.
-void CoverArc(CLitArc& arc, const CLitArc& other) {
-    constexpr double GAP = 1e-3;
-    CLitFrame& frame = arc.GetFrame();
-    double start = GetPolarAngle(frame, other.GetFrame().GetXAxis());
-    if (start > FULL_SWEEP - GAP) start = 0;
-    const double end = start + other.GetAngle();
-    double sweep = std::max(arc.GetAngle(), end);
-    if (start > arc.GetAngle() + GAP && end > FULL_SWEEP - GAP) {
-        // The other one leads up to its start.
-        sweep = std::max(other.GetAngle(), FULL_SWEEP - start + arc.GetAngle());
-        frame.SetFromXAndZAxes(frame.GetOrigin(), other.GetFrame().GetXAxis(), frame.GetZAxis());
-    }
-    if (sweep > FULL_SWEEP - GAP)
-        arc.SetFull();
-    else
-        arc.SetAngle(sweep);
+/// Part of a circle, between angles in its frame. The end may lie beyond a full turn.
+struct Stretch {
+    double m_dStart, m_dEnd;
+};
+
+Stretch GetStretch(const CLitFrame& frame, const CLitArc& arc) {
+    const double angle = GetPolarAngle(frame, arc.GetFrame().GetXAxis());
+    if (frame.GetZAxis().dot(arc.GetFrame().GetZAxis()) > 0) return {angle, angle + arc.GetAngle()};
+    const double start = angle - arc.GetAngle();
+    return start < 0 ? Stretch{start + FULL_SWEEP, angle + FULL_SWEEP} : Stretch{start, angle};
+}
+
+/// Those that touch or overlap become one.
+std::vector<Stretch> JoinStretches(std::vector<Stretch> stretches) {
+    std::ranges::sort(stretches, {}, &Stretch::m_dStart);
+    std::vector<Stretch> joined;
+    const auto extend = [&](const Stretch& next) {
+        if (joined.empty() || next.m_dStart > joined.back().m_dEnd + GAP) return false;
+        joined.back().m_dEnd = std::max(joined.back().m_dEnd, next.m_dEnd);
+        return true;
+    };
+    for (const Stretch& stretch : stretches)
+        if (!extend(stretch)) joined.push_back(stretch);
+    // The last one may lead over the start of the circle.
+    while (joined.size() > 1 &&
+           extend({joined.front().m_dStart + FULL_SWEEP, joined.front().m_dEnd + FULL_SWEEP}))
+        joined.erase(joined.begin());
+    return joined;
 }
 
 } // namespace
 
-void CLitReverseEngineering::Recognize(const sglLineStripSet& polylines, Arcs& arcs, Lines& lines,
+void CLitReverseEngineering::Recognize(const Drawables& polylines, Arcs& arcs, Lines& lines,
                                        double& deviation) {
     FindCurves(polylines, false, arcs, lines, deviation);
 }
 
-void CLitReverseEngineering::RecognizeAdvanced(const sglLineStripSet& polylines, Arcs& arcs,
-                                               Lines& lines, double& deviation) {
+void CLitReverseEngineering::RecognizeAdvanced(const Drawables& polylines, Arcs& arcs, Lines& lines,
+                                               double& deviation) {
     FindCurves(polylines, true, arcs, lines, deviation);
 }
 
@@ -257,29 +338,41 @@ void CLitReverseEngineering::MergeArcs(Arcs& arcs) {
         return arc->GetRadius() + center.x + center.y + center.z;
     };
     std::ranges::stable_sort(arcs, {}, key);
+    Arcs merged;
     for (auto kept = arcs.begin(); kept != arcs.end(); ++kept) {
         if (!*kept) continue;
-        CLitArc& arc = **kept;
+        const CLitArc& arc = **kept;
+        const CLitFrame& frame = arc.GetFrame();
         const double tolerance = 0.01 * arc.GetRadius();
-        sglVec3d centers(arc.GetFrame().GetOrigin());
+        sglVec3d centers(frame.GetOrigin());
         double radii = arc.GetRadius(), count = 1;
+        std::vector<Stretch> stretches{{0, arc.GetAngle()}};
         for (auto next = kept + 1; next != arcs.end(); ++next) {
             if (!*next) continue;
             // The four terms of the keys of one circle differ by a tolerance each at most.
             if (key(*next) - key(*kept) > 4 * tolerance) break;
             const CLitArc& other = **next;
             if (std::fabs(other.GetRadius() - arc.GetRadius()) > tolerance ||
-                !other.GetFrame().GetOrigin().equals(arc.GetFrame().GetOrigin(), tolerance) ||
-                !other.GetFrame().GetZAxis().equals(arc.GetFrame().GetZAxis(), 0.01))
+                !other.GetFrame().GetOrigin().equals(frame.GetOrigin(), tolerance) ||
+                other.GetFrame().GetZAxis().cross(frame.GetZAxis()).length() > 0.01f)
                 continue;
-            CoverArc(arc, other);
+            stretches.push_back(GetStretch(frame, other));
             centers += sglVec3d(other.GetFrame().GetOrigin());
             radii += other.GetRadius();
             ++count;
             *next = nullptr;
         }
-        arc.GetFrame().SetOrigin(sglVec3f(centers / count));
-        arc.SetRadius(radii / count);
+        for (const Stretch& stretch : JoinStretches(std::move(stretches))) {
+            const auto joined = LitMake<CLitArc>();
+            const double angle = stretch.m_dStart;
+            joined->GetFrame().SetFromXAndZAxes(sglVec3f(centers / count),
+                                                frame.GetXAxis() * float(std::cos(angle)) +
+                                                    frame.GetYAxis() * float(std::sin(angle)),
+                                                frame.GetZAxis());
+            joined->SetRadius(radii / count);
+            if (stretch.m_dEnd - angle < FULL_SWEEP - GAP) joined->SetAngle(stretch.m_dEnd - angle);
+            merged.push_back(joined);
+        }
     }
-    std::erase_if(arcs, [](const LitRef<CLitArc>& arc) { return !arc; });
+    arcs = std::move(merged);
 }

@@ -1,28 +1,30 @@
 #pragma once
 
 #include "engine/geometry/math/LitCurve.h"
+#include "sgl/base/sglRef.h"
 
 #include <span>
 #include <vector>
 
-class sglLineStripSet;
+class sglDrawable;
 
 /// Recognises the circular arcs and straight lines that polylines stand for. Arcs are found first,
-/// lines on what no arc took; arcs on one circle become one.
+/// lines on what no arc took; arcs of one circle that touch or overlap become one.
 ///
 /// A deviation is only ever raised, to the largest distance between an arc and one of its chords.
 class CLitReverseEngineering {
 public:
     using Arcs = std::vector<LitRef<CLitArc>>;
     using Lines = std::vector<LitRef<CLitLine>>;
+    /// All line strips of a part, so that it shows which edges meet; other drawables don't count.
+    using Drawables = std::vector<sglRef<sglDrawable>>;
 
     /// Both append to the lists.
     /// @{
     /// Finds arcs whose chords are equal within 5%.
-    static void Recognize(const sglLineStripSet& polylines, Arcs& arcs, Lines& lines,
-                          double& deviation);
+    static void Recognize(const Drawables& polylines, Arcs& arcs, Lines& lines, double& deviation);
     /// Allows less even chords, but wants them fine and their points close to the circle.
-    static void RecognizeAdvanced(const sglLineStripSet& polylines, Arcs& arcs, Lines& lines,
+    static void RecognizeAdvanced(const Drawables& polylines, Arcs& arcs, Lines& lines,
                                   double& deviation);
     /// @}
 

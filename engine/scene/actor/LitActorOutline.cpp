@@ -240,9 +240,7 @@ void CLitActor::RecognizeFeatures() {
     double deviation = m_fChordalError;
     CLitReverseEngineering::Arcs arcs;
     CLitReverseEngineering::Lines lines;
-    for (const auto& drawable : SelectOutline(LIT_OUTLINE_EVERYTHING))
-        if (const auto* const polylines = dynamic_cast<const sglLineStripSet*>(drawable.get()))
-            recognize(*polylines, arcs, lines, deviation);
+    recognize(SelectOutline(LIT_OUTLINE_EVERYTHING), arcs, lines, deviation);
     NeedExtras().m_arcs.assign(arcs.begin(), arcs.end());
     m_extras->m_lines.assign(lines.begin(), lines.end());
     // A tolerance that the document gives stays.
@@ -253,7 +251,7 @@ void CLitActor::RecognizeStraightLines(sglLineStripSet& strips) {
     double deviation = m_fChordalError;
     CLitReverseEngineering::Arcs arcs;
     CLitReverseEngineering::Lines lines;
-    CLitReverseEngineering::Recognize(strips, arcs, lines, deviation);
+    CLitReverseEngineering::Recognize({&strips}, arcs, lines, deviation);
     std::ranges::copy(lines, std::back_inserter(NeedExtras().m_lines));
     if (m_fChordalError == -1.0f) m_fChordalError = float(deviation);
 }

@@ -52,7 +52,7 @@ struct Curves {
     double m_dDeviation = -1;
 };
 
-Curves RecognizeIn(const sglLineStripSet& lines, bool advanced) {
+Curves RecognizeIn(const CLitReverseEngineering::Drawables& lines, bool advanced) {
     Curves found;
     (advanced ? CLitReverseEngineering::RecognizeAdvanced : CLitReverseEngineering::Recognize)(
         lines, found.m_arcs, found.m_lines, found.m_dDeviation);
@@ -67,7 +67,7 @@ TEST(LitOutline, ACubeHasTwelveEdgesThatAreRecognizedAsLines) {
         ASSERT_EQ(CountSegments(lines), 12u);
         EXPECT_EQ(CountSegments(CLitOutline().BuildGeodeOutline({cube}).m_sharp), 12u);
         for (const bool advanced : {false, true}) {
-            const Curves found = RecognizeIn(*lines, advanced);
+            const Curves found = RecognizeIn({lines}, advanced);
             EXPECT_EQ(found.m_arcs.size(), 0u);
             EXPECT_EQ(found.m_lines.size(), 12u);
         }
@@ -83,7 +83,7 @@ TEST(LitOutline, ACylinderHasTwoRimsThatAreRecognizedAsCircles) {
             ASSERT_TRUE(lines);
             EXPECT_EQ(ReadPolylines(*lines).m_lengths, (std::vector<std::uint32_t>{49, 49}));
 
-            const Curves found = RecognizeIn(*lines, advanced);
+            const Curves found = RecognizeIn({lines}, advanced);
             EXPECT_EQ(found.m_lines.size(), 0u);
             ASSERT_EQ(found.m_arcs.size(), 2u);
             const float radius = placing.m_scale.y;
@@ -107,7 +107,7 @@ TEST(LitOutline, RimsAreCirclesHundredsOfMetresFromTheOrigin) {
             const auto lines =
                 CLitOutline().BuildGeoSetOutline(*placing.Place(MakeTubeCorners(1, 0, 2)));
             ASSERT_TRUE(lines);
-            const Curves found = RecognizeIn(*lines, false);
+            const Curves found = RecognizeIn({lines}, false);
             ASSERT_EQ(found.m_arcs.size(), 2u);
             EXPECT_NEAR(found.m_arcs[0]->GetRadius(), radius, distance * 1e-7);
         }
@@ -169,7 +169,7 @@ TEST(LitReverseEngineering, ASlotIsTwoHalfCirclesAndTwoLinesWhereverItsPolylineS
             LitPolylines loop{slot, {std::uint32_t(slot.size() + 1)}};
             std::rotate(loop.m_points.begin(), loop.m_points.begin() + start, loop.m_points.end());
             loop.m_points.push_back(loop.m_points.front());
-            const Curves found = RecognizeIn(*MakeLineStripSet(loop, {}), advanced);
+            const Curves found = RecognizeIn({MakeLineStripSet(loop, {})}, advanced);
             EXPECT_EQ(found.m_lines.size(), 2u);
             EXPECT_EQ(found.m_arcs.size(), 2u);
             for (const LitRef<CLitLine>& line : found.m_lines)
@@ -179,6 +179,79 @@ TEST(LitReverseEngineering, ASlotIsTwoHalfCirclesAndTwoLinesWhereverItsPolylineS
                 EXPECT_NEAR(std::fabs(arc->GetFrame().PointToGlobal({0, 3, 0}).x), 13, 1e-3);
             }
         }
+}
+
+TEST(LitReverseEngineering, EdgesOfAPrismAreLinesAndThoseOfACoarseBoreACircle) {
+    constexpr float RADIUS = 10;
+    const auto at = [](int corner, int corners, float height) {
+        const float angle = 2 * std::numbers::pi_v<float> * float(corner) / float(corners);
+        return sglVec3f{RADIUS * std::cos(angle), RADIUS * std::sin(angle), height};
+    };
+    const struct {
+        int corners, walls;
+        std::size_t circles, lines;
+    } cases[] = {{5, 5, 0, 30}, {6, 6, 0, 36}, {8, 8, 0, 48}, {8, 1, 2, 2},
+                 {8, 2, 2, 4},  {12, 1, 2, 2}, {12, 4, 2, 8}, {48, 2, 2, 4}};
+    for (const bool advanced : {false, true})
+        for (const auto& [corners, walls, circles, lines] : cases) {
+            SCOPED_TRACE(testing::Message() << corners << " corners, " << walls << " walls");
+            // The border of each face, as the faces of modelled parts have them.
+            CLitReverseEngineering::Drawables faces;
+            const auto add = [&](const std::vector<sglVec3f>& points) {
+                faces.push_back(MakeLineStripSet({points, {std::uint32_t(points.size())}}, {}));
+            };
+            for (const float height : {0.0f, 4.0f}) {
+                std::vector<sglVec3f> rim;
+                for (int i = 0; i <= corners; ++i)
+                    rim.push_back(at((i + 1) % corners, corners, height));
+                add(rim);
+            }
+            for (int wall = 0; wall < walls; ++wall) {
+                const int first = wall * corners / walls, last = (wall + 1) * corners / walls;
+                std::vector<sglVec3f> border;
+                for (int i = first; i <= last; ++i)
+                    border.push_back(at(i % corners, corners, 0));
+                for (int i = last; i >= first; --i)
+                    border.push_back(at(i % corners, corners, 4));
+                border.push_back(border.front());
+                add(border);
+            }
+            const Curves found = RecognizeIn(faces, advanced);
+            EXPECT_EQ(found.m_arcs.size(), circles);
+            EXPECT_EQ(found.m_lines.size(), lines);
+            for (const LitRef<CLitArc>& arc : found.m_arcs)
+                EXPECT_NEAR(arc->GetAngle(), 2 * std::numbers::pi, 1e-3);
+        }
+}
+
+TEST(LitReverseEngineering, ArcsOfOneCircleAreOneOnlyWhereTheyTouch) {
+    using Sweeps = std::vector<int>;
+    const struct {
+        std::vector<std::pair<int, int>> arcs;
+        Sweeps sweeps;
+    } cases[] = {{{{0, 100}, {180, 280}}, {100, 100}},
+                 {{{0, 90}, {180, 270}, {90, 180}}, {270}},
+                 {{{300, 400}, {30, 90}, {200, 150}}, {50, 150}},
+                 {{{0, 180}, {360, 180}}, {360}},
+                 {{{350, 380}, {10, 200}, {190, 355}}, {360}}};
+    for (const auto& [pieces, sweeps] : cases) {
+        CLitReverseEngineering::Arcs arcs;
+        for (const auto& [from, to] : pieces) {
+            std::vector<sglVec3f> points;
+            for (int i = 0; i <= 20; ++i) {
+                const double angle = (from + (to - from) * i / 20.0) * std::numbers::pi / 180;
+                points.push_back({float(5 * std::cos(angle)), float(5 * std::sin(angle)), 1});
+            }
+            double deviation = 0;
+            arcs.push_back(CLitReverseEngineering::FitArc(points, deviation));
+        }
+        CLitReverseEngineering::MergeArcs(arcs);
+        Sweeps found;
+        for (const LitRef<CLitArc>& arc : arcs)
+            found.push_back(int(std::lround(arc->GetAngle() * 180 / std::numbers::pi)));
+        std::ranges::sort(found);
+        EXPECT_EQ(found, sweeps);
+    }
 }
 
 TEST(LitReverseEngineering, AFineCircleOfRoundedVerticesIsOneCircle) {
@@ -193,7 +266,7 @@ TEST(LitReverseEngineering, AFineCircleOfRoundedVerticesIsOneCircle) {
                 loop.m_points.push_back({std::round(radius * std::cos(angle) / STEP) * STEP,
                                          std::round(radius * std::sin(angle) / STEP) * STEP, 0});
             }
-            const Curves found = RecognizeIn(*MakeLineStripSet(loop, {}), false);
+            const Curves found = RecognizeIn({MakeLineStripSet(loop, {})}, false);
             ASSERT_EQ(found.m_arcs.size(), 1u);
             EXPECT_NEAR(found.m_arcs[0]->GetRadius(), radius, radius / 1000);
             EXPECT_NEAR(found.m_arcs[0]->GetAngle(), 2 * std::numbers::pi, 1e-3);
