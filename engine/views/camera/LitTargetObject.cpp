@@ -101,7 +101,7 @@ void CLitTargetObject::CreateTargetAnchor() {
 
 // Placing it
 
-void CLitTargetObject::PlaceAt(const sglVec3f& point) {
+void CLitTargetObject::SetTargetPoint(const sglVec3f& point) {
     if (!FindAnchor(ANCHOR)) CreateTargetAnchor();
     const LitRef<CLitPropAnchor> property = MakeHandleProperty(*FindAnchor(ANCHOR));
     CLitAnchor3D anchor(property->GetValue());
@@ -111,17 +111,10 @@ void CLitTargetObject::PlaceAt(const sglVec3f& point) {
     MoveAnchor(property.get());
 }
 
-void CLitTargetObject::SetTargetPoint(const sglVec3f& point) {
-    if (!m_pVornic) return;
-    if (!FindAnchor(ANCHOR)) CreateTargetAnchor();
-    CLitAnchor3D anchor(static_cast<const CLitAnchor3D&>(*FindAnchor(ANCHOR)));
-    anchor.SetOrigin(point);
-    anchor.SetOwner(nullptr);
-    ChangeProperty(MakeHandleProperty(anchor), true);
-}
-
 void CLitTargetObject::SetTargetPointAuto(const sglVec3f& point) {
-    if (m_bAutoMode) SetTargetPoint(point);
+    if (!m_bAutoMode) return;
+    SetTargetPoint(point);
+    AddNeutralProperty(CLitPropAnchor::GetIDOf(ANCHOR));
 }
 
 void CLitTargetObject::SetAutoMode(CLitProp<bool>* property) {
@@ -214,7 +207,7 @@ LitRef<CLitTargetObject> MakeTargetObject(CLitVornic& core) {
     if (CLitKAssyRoot* const root = scene.GetAssyRoot()) root->AddChild(target.get());
     scene.AddActor(target.get());
     if (const CLitViewportManager* const viewports = core.GetViewportManager())
-        target->PlaceAt(viewports->ComputeMeshBox().GetCenter());
+        target->SetTargetPoint(viewports->ComputeMeshBox().GetCenter());
     target->CaptureNeutralSet();
     // Not by its command, which would let a tool at work select it.
     scene.Send(&CLitIObsSceneManager::OnActorsAdded, &scene, LitActorList{target.get()});

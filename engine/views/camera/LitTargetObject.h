@@ -24,11 +24,9 @@ public:
     /// The document's target object; null while it has none.
     static CLitTargetObject* Find(const CLitVornic& core);
 
-    /// In the world.
-    void PlaceAt(const sglVec3f& point);
-    /// The same, as a step that can be undone.
+    /// In the world. Only drags of the handle are edits.
     void SetTargetPoint(const sglVec3f& point);
-    /// The same, if the target follows the points that the camera turns around.
+    /// The same, if the target follows the points that the camera turns around. It stays there.
     void SetTargetPointAuto(const sglVec3f& point);
     void SetAutoMode(CLitProp<bool>* property);
 

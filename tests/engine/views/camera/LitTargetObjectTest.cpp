@@ -29,8 +29,12 @@ TEST_F(LitTargetObjectTest, FollowsThePointsThatTheUserTurnsAround) {
     target.SetAutoMode(automatic.get());
     target.SetTargetPointAuto(point);
     EXPECT_EQ(GetPlace(), point);
-    m_core->GetCommandManager()->Undo();
-    EXPECT_EQ(GetPlace(), sglVec3f());
+    const CLitProperty* const saved =
+        target.GetNeutralProperty(CLitPropAnchor::GetIDOf(CLitTargetObject::ANCHOR));
+    EXPECT_EQ(dynamic_cast<const CLitPropAnchor&>(*saved).GetValue().GetOrigin(), point);
+    // To look around is no edit.
+    EXPECT_FALSE(m_core->GetCommandManager()->IsModified());
+    EXPECT_FALSE(m_core->GetCommandManager()->CanUndo());
 }
 
 TEST_F(LitTargetObjectTest, RidesOnParts) {
