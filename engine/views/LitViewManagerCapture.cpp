@@ -98,6 +98,17 @@ void KeepHiddenAnnotations(const CLitView& former, CLitView& view) {
     }
 }
 
+/// What isn't loaded can't be seen: it is as the shown view has it, otherwise as it was.
+void KeepMissingObjects(CLitView& former, CLitView& view) {
+    CLitView* const shown = view.GetVornic()->GetCurrentView();
+    CLitView& source = shown && shown->IsFullView() ? *shown : former;
+    for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state)
+        for (const LitRef<CLitHandle>& handle : source.GetActorState(state, true).m_handles)
+            view.AddHandleToState(state, handle);
+    for (const auto& [handle, values] : source.GetPropertyMap(true).GetNamedSets())
+        view.GetPropertyMap().SetNamedObjectSet(handle.get(), values);
+}
+
 } // namespace
 
 LitRef<CLitView> CLitViewManager::NewLayerView(CLitViewport& viewport, const QString& name) const {
@@ -164,6 +175,7 @@ LitRef<CLitView> CLitViewManager::RecaptureView(CLitView& former, CLitViewport& 
     view->SetName(former.GetName());
     view->m_bAlwaysSave = former.m_bAlwaysSave;
     KeepHiddenAnnotations(former, *view);
+    KeepMissingObjects(former, *view);
     return view;
 }
 

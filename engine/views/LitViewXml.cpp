@@ -6,6 +6,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitMissingContent.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -154,6 +155,8 @@ void CLitView::SaveXml(const XmlElement& parent, CLitSaveContext* context) {
 }
 
 void CLitView::WriteStates(const XmlElement& element) {
+    for (std::int32_t state = 0; state < STATE_COUNT; ++state)
+        GetActorState(state, true);
     const auto writeFull = [&](std::int32_t state) {
         const State& own = GetActorState(state);
         WriteList(element, STATE_NAMES[state], GetIdents(own.m_objects.GetAll()), own.m_handles);
@@ -161,8 +164,10 @@ void CLitView::WriteStates(const XmlElement& element) {
     writeFull(LIT_MODE_GHOSTED);
 
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
-    const CLitKAssyRoot* const root = scene ? scene->GetAssyRoot() : nullptr;
-    if (!root || root->HasUnloadedContent() || !(IsFullView() || m_displayName == ANIMATION_VIEW)) {
+    CLitKAssyRoot* const root = scene ? scene->GetAssyRoot() : nullptr;
+    // The name of a group would stand for what is missing below it, too.
+    if (!root || !(IsFullView() || m_displayName == ANIMATION_VIEW) ||
+        LitHasMissingContent(*root)) {
         writeFull(LIT_MODE_SHOWN);
         writeFull(LIT_MODE_HIDDEN);
         return;
@@ -233,8 +238,7 @@ private:
 /// haven't been read wait there as handles.
 class ListExpander {
 public:
-    ListExpander(CLitAObjGlobalServer& server, CLitView::State& state)
-        : m_server(server), m_state(state) {}
+    explicit ListExpander(CLitView::State& state) : m_state(state) {}
 
     void Add(const std::vector<CLitKAssyGroup*>& objects) {
         for (CLitKAssyGroup* const object : objects)
@@ -250,13 +254,12 @@ private:
         if (!m_seen.insert(&group).second) return;
         if (group.AsActor())
             m_state.m_objects.Insert(&group);
-        else if (!group.IsInstanceLoaded() && !group.HasChildren())
-            m_state.m_handles.insert(m_server.GetHandle(group.GetIdent()));
+        else if (LitLacksContent(group))
+            m_state.m_handles.insert(LitMakeContentHandle(group));
         for (CLitAssyNode& child : group.GetChildren())
             if (CLitKAssyGroup* const below = child.AsKGroup()) AddBranch(*below);
     }
 
-    CLitAObjGlobalServer& m_server;
     CLitView::State& m_state;
     std::unordered_set<const CLitKAssyGroup*> m_seen;
 };
@@ -267,9 +270,8 @@ void ReadShortLists(const XmlElement& element, CLitVornic& core, const ListReade
     const XmlElement invisible = XmlSelectNode(element, "Invisible");
     CLitView::State& shown = view.GetActorState(LIT_MODE_SHOWN);
     CLitView::State& hidden = view.GetActorState(LIT_MODE_HIDDEN);
-    CLitAObjGlobalServer& server = *core.GetObjGlobalServer();
-    ListExpander(server, shown).Add(reader.Read(living, shown.m_handles));
-    ListExpander(server, hidden).Add(reader.Read(invisible, hidden.m_handles));
+    ListExpander(shown).Add(reader.Read(living, shown.m_handles));
+    ListExpander(hidden).Add(reader.Read(invisible, hidden.m_handles));
     // The settings may have changed since the view was written: what it names counts.
     if (living || (!invisible && !NamesHidden(GetBehaviour(&core)))) return;
 
@@ -279,15 +281,14 @@ void ReadShortLists(const XmlElement& element, CLitVornic& core, const ListReade
         if (!hidden.m_objects.Contains(actor) &&
             !view.GetActorState(LIT_MODE_GHOSTED).m_objects.Contains(actor))
             view.AddToState(LIT_MODE_SHOWN, actor);
-    const CLitKAssyRoot* const root = core.GetSceneManager()->GetAssyRoot();
-    if (!root || !root->HasUnloadedContent()) return;
+    std::set<const CLitModifiable*> hiddenGroups;
+    for (const LitRef<CLitHandle>& handle : hidden.m_handles)
+        hiddenGroups.insert(handle->GetTarget());
     std::vector<CLitKAssyGroup*> groups;
     core.GetSceneManager()->ListAssyGroups(groups);
-    for (CLitKAssyGroup* const group : groups) {
-        if (group->AsActor() || group->IsInstanceLoaded() || group->HasChildren()) continue;
-        const LitRef<CLitHandle> handle = server.GetHandle(group->GetIdent());
-        if (!hidden.m_handles.contains(handle)) shown.m_handles.insert(handle);
-    }
+    for (CLitKAssyGroup* const group : groups)
+        if (!group->AsActor() && LitLacksContent(*group) && !hiddenGroups.contains(group))
+            shown.m_handles.insert(LitMakeContentHandle(*group));
 }
 
 /// Documents before 6.1 kept the ground with the viewport.

@@ -102,7 +102,8 @@ void CLitCmdLoadOnDemand::LoadForView() {
     for (const std::int32_t state : {LIT_MODE_SHOWN, LIT_MODE_GHOSTED}) {
         const CLitView::State& shown = m_view->GetActorState(state, true);
         for (const LitRef<CLitHandle>& handle : shown.m_handles)
-            paths.push_back(handle->GetName());
+            paths.push_back(handle->GetTarget() ? handle->GetTarget()->GetIdent()
+                                                : handle->GetName());
         for (const LitRef<CLitKAssyGroup>& group : shown.m_objects.GetAll()) {
             if (!IsMissing(*group) && !group->HasUnloadedContent()) continue;
             paths.push_back(group->GetIdent());

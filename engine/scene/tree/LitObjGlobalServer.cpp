@@ -1,6 +1,7 @@
 #include "engine/scene/tree/LitObjGlobalServer.h"
 
 #include "engine/scene/actor/LitGeodeRegistry.h"
+#include "engine/scene/group/LitMissingContent.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/readers/LitLoadContext.h"
@@ -393,13 +394,19 @@ void CLitObjGlobalServer::ResolveHandles(CLitHandleSet& handles, std::vector<CLi
         if (CLitActor* actor = node ? node->AsActor() : nullptr) {
             actors.push_back(actor);
         } else if (CLitAssyGroup* group = node ? node->AsGroup() : nullptr) {
+            if (LitLacksContent(*group)) {
+                ++next;
+                continue;
+            }
             std::vector<CLitAssyNode*> below;
             group->CollectNodes(below);
             for (CLitAssyNode* other : below) {
-                const CLitAssyGroup* const otherGroup = other->AsGroup();
+                CLitAssyGroup* const otherGroup = other->AsGroup();
                 CLitActor* const otherActor = other->AsActor();
                 if (otherActor && otherGroup && !otherGroup->IsSpecialActor())
                     actors.push_back(otherActor);
+                else if (otherGroup && LitLacksContent(*otherGroup))
+                    handles.insert(LitMakeContentHandle(*otherGroup));
             }
         }
         next = handles.erase(next);

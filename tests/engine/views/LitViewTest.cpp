@@ -300,6 +300,25 @@ TEST_F(LitViewTest, AViewOfSomePartsStaysOneOfThese) {
     }
 }
 
+TEST_F(LitViewTest, UpdatingAViewKeepsWhatItSaysOfObjectsThatArentLoaded) {
+    const LitRef<CLitHandle> later = m_core->GetObjGlobalServer()->GetHandle("later");
+    const auto colours = LitMake<CLitPropertySet>();
+    colours->SetProperty(LitMake<CLitPropColor>(u"Actor.Color"));
+    const auto view = Capture(QStringLiteral("View"));
+    view->AddHandleToState(LIT_MODE_SHOWN, later);
+    view->GetPropertyMap().SetNamedObjectSet(later.get(), colours);
+    const auto other = Capture(QStringLiteral("Other"));
+
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    // In the other one it can't be seen.
+    for (const int shown : {-1, 0, 1}) {
+        if (shown >= 0) commands.GoToView(shown);
+        const auto again = m_core->GetViewManager()->RecaptureView(*view, *m_viewport);
+        EXPECT_EQ(again->GetActorState(LIT_MODE_SHOWN).m_handles.contains(later), shown != 1);
+        EXPECT_EQ(again->GetPropertyMap().GetNamedSets().contains(later), shown != 1);
+    }
+}
+
 TEST_F(LitViewTest, ReferencesFindViewsByEveryName) {
     // What an animation begins with is read first, and seen by nobody.
     const auto start = Capture(QStringLiteral("Start"));

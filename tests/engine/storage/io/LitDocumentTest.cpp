@@ -438,6 +438,46 @@ TEST_F(LitDocumentTest, sub_assemblies_are_found_from_another_folder) {
     EXPECT_EQ(HeightOf(*OpenDocument(At("copies/a.vrkXml")), "sub.rod"), 3);
 }
 
+TEST_F(LitDocumentTest, views_go_on_showing_sub_assemblies_that_arent_there_now) {
+    Save(*MakeParts(), "a.vrkXml");
+    Save(*MakeParts(), "b.vrkXml");
+    const auto view = [](const QByteArray& ident, const QByteArray& living) {
+        return R"(<CLitView Type="1" Ident=")" + ident + R"("><Navigator><Navigator.Camera.Fov )" +
+               R"(Value="0.7"/></Navigator><Camera><CLitModifiable Ident="CameraActorId">)" +
+               R"(<Navigator.Camera.Fov Value="0.7"/></CLitModifiable></Camera><Viewport>)" +
+               R"(<Viewport.Bk.Color R="9" G="9" B="9"/></Viewport><Living>)" + living +
+               "</Living></CLitView>";
+    };
+    Write("outer.vrkXml",
+          R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+          R"(<CLitAssyRoot Ident="-1"><CLitAssyGroup Ident="a" IsInstanceOf="a.vrkXml"/>)"
+          R"(<CLitAssyGroup Ident="b" IsInstanceOf="b.vrkXml"/></CLitAssyRoot></Server>)"
+          R"(<Server Type="CLitList">)" +
+              view("one", "a#") + view("both", "a#b#") + "</Server></DocumentVRK>");
+    const auto expectViews = [](const CLitVornic& core) {
+        for (const LitRef<CLitView>& shown : core.GetViewportManager()->GetViews()) {
+            if (shown->m_bBuiltIn) continue;
+            SCOPED_TRACE(shown->GetName().toStdString());
+            EXPECT_TRUE(shown->IsFullView());
+            EXPECT_TRUE(shown->StateContains(LIT_MODE_SHOWN, Part(core, "a.rod")));
+            EXPECT_EQ(shown->StateContains(LIT_MODE_SHOWN, Part(core, "b.rod")),
+                      shown->GetName() == u"both");
+        }
+    };
+
+    QFile::rename(At("b.vrkXml"), At("elsewhere"));
+    Save(*OpenDocument(At("outer.vrkXml")), "saved.vrkXml");
+    QFile::rename(At("elsewhere"), At("b.vrkXml"));
+    expectViews(*OpenDocument(At("saved.vrkXml")));
+
+    CLitVornicPreferences::GetInstance().SetLoadProduct(false);
+    const LitRef<CLitVornic> late = OpenDocument(At("outer.vrkXml"));
+    CLitVornicPreferences::GetInstance().SetLoadProduct(true);
+    EXPECT_FALSE(Part(*late, "a.rod"));
+    late->GetLoadOnDemandManager()->LoadGroups({late->GetSceneManager()->GetAssyRoot()});
+    expectViews(*late);
+}
+
 TEST_F(LitDocumentTest, a_chain_of_documents_is_cut_off) {
     for (int i = 0; i < 40; ++i)
         WriteObjects(QByteArray::number(i) + ".vrkXml",
