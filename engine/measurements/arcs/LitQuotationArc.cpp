@@ -11,8 +11,9 @@ namespace {
 constexpr QStringView ARC_POINT_KEYS[] = {u"Actor.Attach0", u"Actor.Attach1", u"Actor.Attach2",
                                           u"Actor.Attach3"};
 
-/// Two frames of an arc are the same up to this, in each coordinate.
-constexpr float SAME_PLACE = 1e-2f;
+/// Two frames of an arc are the same up to this, in each coordinate: in millimetres between their
+/// origins, and between their axes.
+constexpr float SAME_PLACE = 1e-2f, SAME_AXIS = 1e-2f;
 
 const LitMeasurementRegistrar<CLitQuotationArc> s_arcRegistrar{"CLitQuotationArc"};
 
@@ -100,7 +101,7 @@ void CLitQuotationArc::SetPoints(const LitArcPoints& points) {
         const std::optional<CLitFrame> start = FindAnchorFrame(LIT_ANCHOR_TARGET, LitAnchored::ARC);
         CLitAnchor* const anchor = FindAnchor(LIT_ANCHOR_TARGET);
         // Else the part has been moved or scaled since.
-        if (former && start && anchor->GetWorldFrame().IsNearTol(former->m_frame, SAME_PLACE)) {
+        if (former && start && IsNear(anchor->GetWorldFrame(), former->m_frame)) {
             const bool isEditing = m_pVornic && LitIsEditing(*m_pVornic);
             const LitRef<CLitAnchor> moved = isEditing ? LitClone(*anchor) : LitRef(anchor);
             moved->SetWorldFrame(arc->m_frame);
@@ -117,18 +118,34 @@ void CLitQuotationArc::OnSceneEntered() {
     CLitQuotation::OnSceneEntered();
 }
 
+bool CLitQuotationArc::IsNear(const CLitFrame& frame, const CLitFrame& arc) const {
+    return frame.GetOrigin().equals(arc.GetOrigin(), FromMillimetres(m_pVornic, SAME_PLACE)) &&
+           frame.GetXAxis().equals(arc.GetXAxis(), SAME_AXIS) &&
+           frame.GetYAxis().equals(arc.GetYAxis(), SAME_AXIS);
+}
+
 void CLitQuotationArc::CompleteAnchor() {
     const Drawable* const drawable = GetDrawableAs<Drawable>();
-    const std::optional<CLitFrame> start = FindAnchorFrame(LIT_ANCHOR_TARGET, LitAnchored::ARC);
-    if (!drawable || !drawable->GetArc() || !start) return;
+    CLitAnchor* const anchor = FindAnchor(LIT_ANCHOR_TARGET);
+    if (!drawable || !drawable->GetArc() || !anchor || anchor->GetOwner() == this) return;
     const CLitFrame& arc = drawable->GetArc()->m_frame;
-    CLitAnchor& anchor = *FindAnchor(LIT_ANCHOR_TARGET);
-    const bool isPoint = CLitFrame(anchor.GetOrigin(), {1, 0, 0}, {0, 1, 0}).IsNear(anchor);
-    const bool isTurnedOver = start->GetXAxis().equals(arc.GetXAxis(), SAME_PLACE);
-    // Else the part has moved since.
-    if (!start->GetOrigin().equals(arc.GetOrigin(), SAME_PLACE) || !(isPoint || isTurnedOver))
-        return;
-    anchor.SetWorldFrame(arc);
+    // The parts of a document that is being opened have no place in the world yet.
+    const auto* const part = dynamic_cast<const CLitKAssyGroup*>(anchor->GetOwner());
+    const CLitFrame place = part ? part->GetWorldFrameAtRest() : CLitFrame();
+    CLitFrame stored = *anchor;
+    stored.ApplyMatrix(place.GetMatrix());
+    const auto lies = [&](const sglVec3f& x, const sglVec3f& y) {
+        return IsNear(CLitFrame(stored.GetOrigin(), x, y), arc);
+    };
+    const sglVec3f x = stored.GetXAxis(), y = stored.GetYAxis();
+    if (IsNear(anchor->GetWorldFrame(), arc) || lies(x, y)) return;
+    const bool isPoint = CLitFrame(anchor->GetOrigin(), {1, 0, 0}, {0, 1, 0}).IsNear(*anchor);
+    const bool isTurnedOver = lies(x, -y) && !CLitFrame::IsMirrored(stored.GetMatrix());
+    // Else the part has been moved since.
+    if (!isTurnedOver && !(isPoint && lies(arc.GetXAxis(), arc.GetYAxis()))) return;
+    CLitFrame frame = arc;
+    frame.ApplyMatrix(place.GetInverseMatrix());
+    static_cast<CLitFrame&>(*anchor) = frame;
     AddNeutralProperty(CLitPropAnchor::GetIDOf(LIT_ANCHOR_TARGET));
 }
 

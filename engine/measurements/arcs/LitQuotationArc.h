@@ -63,5 +63,6 @@ private:
     /// Some documents have an anchor that only tells where the arc begins, or that still has the
     /// frame of the complement.
     void CompleteAnchor();
+    bool IsNear(const CLitFrame& frame, const CLitFrame& arc) const;
     bool HasComplement() const;
 };

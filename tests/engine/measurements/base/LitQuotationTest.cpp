@@ -385,6 +385,49 @@ TEST_F(LitQuotationTest, AnArcOnATurnedPartIsSavedWhereItLies) {
     ExpectArcThrough({0, -70.711f, -70.711f});
 }
 
+TEST_F(LitQuotationTest, AnArcOnAPartThatWasScaledOrMovedALittleIsSavedAsItIs) {
+    CLitUnit unit = m_core->GetUnitManager()->GetLengthUnit();
+    unit.SetRangeLitToSI(CLitUnit::LIT_UNIT_METER);
+    m_core->GetUnitManager()->SetLengthUnit(unit);
+    const LitArcPoints points{{Y, Y + X * 0.2f, {0.1f, 1.1f, 0}, {}}};
+    struct Seen {
+        QString name, value;
+        sglVec3f middle;
+    };
+    const auto look = [&](const QString& name) {
+        const auto& arc = *Find(name);
+        return Seen{name, arc.GetTextString(),
+                    arc.GetWorldFrame().PointToGlobal(arc.GetDrawText()->GetMainPoint())};
+    };
+    std::vector<Seen> arcs;
+    for (const sglVec3f& scale : {sglVec3f{2, 2, 2}, {1, 1, 1}, {1, -1, 1}, {0.5f, 0.5f, -0.5f}})
+        for (const sglVec3f& way : {sglVec3f(), X * 0.005f})
+            for (const bool isMeasuredFirst : {true, false}) {
+                const QString name = QString::number(arcs.size());
+                const auto part = AddMesh("Part" + name, 0, 1);
+                const auto measure = [&] {
+                    m_surveyor->Add<CLitQuotationArc>(
+                        name, {{part.get(), LitMeasuredArc::Fit(points)->m_frame}}, Y,
+                        [&](CLitQuotationArc& made) { made.FitArc(points); });
+                };
+                if (isMeasuredFirst) measure();
+                CLitFrame frame;
+                frame.SetMatrix(
+                    {{scale.x, 0, 0, 0, 0, scale.y, 0, 0, 0, 0, scale.z, 0, way.x, 1, 0, 1}});
+                CLitLocation location = part->GetLocalLocation();
+                location.SetFrame(frame, true);
+                Change<CLitPropLocation>(*part, u"Actor.Location", location);
+                Look();
+                if (!isMeasuredFirst) measure();
+                arcs.push_back(look(name));
+            }
+    SaveAndReopen();
+    for (const Seen& arc : arcs) {
+        EXPECT_EQ(look(arc.name).value, arc.value) << arc.name.toStdString();
+        EXPECT_LT(look(arc.name).middle.distance(arc.middle), 1e-5f) << arc.name.toStdString();
+    }
+}
+
 TEST_F(LitQuotationTest, ACentredValueGoesBackWithOneUndo) {
     CLitQuotation& distance = AddDistance();
     const sglVec3f place = distance.GetDrawText()->GetTextPosition();
