@@ -7,6 +7,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
+#include "Fennix/object/LitNaturalLess.h"
 
 #include <algorithm>
 
@@ -19,8 +20,7 @@ std::vector<CLitKAssyGroup*> GetChildrenByName(const CLitAssyGroup* group) {
     if (!group) return children;
     for (CLitAssyNode& child : group->GetChildren())
         if (child.AsKGroup()) children.push_back(child.AsKGroup());
-    std::ranges::stable_sort(children, {},
-                             [](const CLitKAssyGroup* child) { return child->GetName(); });
+    std::ranges::stable_sort(children, NaturalLess, &CLitKAssyGroup::GetDisplayName);
     return children;
 }
 

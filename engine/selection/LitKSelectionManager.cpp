@@ -113,7 +113,8 @@ bool CLitKSelectionManager::IsFeaturePicking() const {
 }
 
 void CLitKSelectionManager::SetSelectionMode(bool assemblies, bool record) {
-    if (std::exchange(m_bAssemblyMode, assemblies) == assemblies || !record) return;
+    if (std::exchange(m_bAssemblyMode, assemblies) == assemblies || !record || m_bLockSelection)
+        return;
     m_bAssemblyLevel = assemblies;
     Select(assemblies ? *LitMake<CLitSelection>() : *ExpandToActors(*GetSelection()), true);
 }

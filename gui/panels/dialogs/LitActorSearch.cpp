@@ -134,7 +134,7 @@ LitActorSearch::Matches LitActorSearch::Find(const CLitSelectionGroupsTreeCtrl& 
 
 LitRef<CLitCommand> LitActorSearch::MakeSelectionChange(CLitVornic& core,
                                                         const Matches& matches) const {
-    if (!m_bSelect) return {};
+    if (!m_bSelect || core.GetSelectionManager()->IsSelectionLocked()) return {};
     const auto selection = LitMake<CLitSelection>();
     for (const LitRef<CLitKAssyGroup>& match : matches)
         selection->Add(match.get());
@@ -149,8 +149,7 @@ LitRef<CLitCommand> LitActorSearch::MakeVisibilityChange(CLitVornic& core,
     const auto command = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
     if (m_bShow)
         for (CLitActor* const actor : matched)
-            if (!m_bIgnoreLeaves || actor->HasChildren())
-                command->SetActorVisibility(actor, LIT_MODE_SHOWN);
+            command->SetActorVisibility(actor, LIT_MODE_SHOWN);
     if (m_bGhostOthers || m_bHideOthers)
         for (CLitActor* const actor :
              core.GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY))

@@ -18,8 +18,8 @@ public:
     void Add(std::optional<Qt::CheckState> state) {
         if (state) m_state = !m_state || m_state == state ? *state : Qt::PartiallyChecked;
     }
-    /// Of nothing: unchecked.
-    Qt::CheckState Get() const { return m_state.value_or(Qt::Unchecked); }
+    /// Empty when nothing was added.
+    std::optional<Qt::CheckState> Get() const { return m_state; }
 
 private:
     std::optional<Qt::CheckState> m_state;
@@ -45,20 +45,27 @@ bool CanShowCheckBox(const CLitKAssyGroup& group) {
 
 std::optional<Qt::CheckState> LitBranchStates::GetVisibility(CLitKAssyGroup& group) {
     if (!CanShowCheckBox(group)) return {};
+    return FindVisibility(group).value_or(Qt::Unchecked);
+}
+
+std::optional<Qt::CheckState> LitBranchStates::FindVisibility(CLitKAssyGroup& group) {
+    if (!CanShowCheckBox(group)) return {};
     if (!group.HasChildren()) return CountVisibility(group);
     if (const auto known = m_groupVisibility.find(&group); known != m_groupVisibility.end())
         return known->second;
-    const Qt::CheckState state = CountVisibility(group);
+    const std::optional<Qt::CheckState> state = CountVisibility(group);
     return m_groupVisibility[&group] = state;
 }
 
-Qt::CheckState LitBranchStates::CountVisibility(CLitKAssyGroup& group) {
+std::optional<Qt::CheckState> LitBranchStates::CountVisibility(CLitKAssyGroup& group) {
     CheckStateSum sum;
     if (group.IsActor()) sum.Add(group.IsVisible() ? Qt::Checked : Qt::Unchecked);
+    // Showing it loads what it refers to.
+    if (!group.HasChildren() && !group.IsInstanceLoaded()) sum.Add(Qt::Unchecked);
     for (CLitAssyNode& node : group.GetChildren())
         if (CLitKAssyGroup* const child = node.AsKGroup();
             child && (child->HasChildren() || IsShownInBranch(*child)))
-            sum.Add(GetVisibility(*child));
+            sum.Add(FindVisibility(*child));
     return sum.Get();
 }
 
@@ -69,8 +76,8 @@ Qt::CheckState LitBranchStates::GetVisibility(const CLitSelection& set) {
     for (const LitRef<CLitModifiable>& member : set.GetObjects())
         if (auto* const group = dynamic_cast<CLitKAssyGroup*>(member.get());
             group && IsShownAsMember(*member))
-            sum.Add(GetVisibility(*group));
-    return m_setVisibility[&set] = sum.Get();
+            sum.Add(FindVisibility(*group));
+    return m_setVisibility[&set] = sum.Get().value_or(Qt::Unchecked);
 }
 
 bool LitBranchStates::IsComplete(CLitKAssyGroup& group, const CLitSelection& selection) {

@@ -38,10 +38,14 @@ public:
     void ForgetSelection() { m_complete.clear(); }
 
 private:
-    Qt::CheckState CountVisibility(CLitKAssyGroup& group);
+    /// Empty for a branch in which nothing can be shown or hidden.
+    /// @{
+    std::optional<Qt::CheckState> FindVisibility(CLitKAssyGroup& group);
+    std::optional<Qt::CheckState> CountVisibility(CLitKAssyGroup& group);
+    /// @}
 
     // Of groups with children. With a group, all such groups below it are here too.
-    std::unordered_map<const CLitAssyGroup*, Qt::CheckState> m_groupVisibility;
+    std::unordered_map<const CLitAssyGroup*, std::optional<Qt::CheckState>> m_groupVisibility;
     std::unordered_map<const CLitSelection*, Qt::CheckState> m_setVisibility;
     // Of groups with children, and of sets.
     std::unordered_map<const void*, bool> m_complete;

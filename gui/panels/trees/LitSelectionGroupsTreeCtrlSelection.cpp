@@ -142,7 +142,7 @@ void CLitSelectionGroupsTreeCtrl::OnSelectForMenu(const QModelIndex& item) {
 void CLitSelectionGroupsTreeCtrl::SelectInDocument(const CLitSelection& selection, bool exact,
                                                    bool underHotSpot) {
     CLitKSelectionManager* const manager = GetSelectionManager();
-    if (!manager) return;
+    if (!manager || manager->IsSelectionLocked()) return;
     const QScopedValueRollback selecting(m_bSelecting, true);
     if (const LitTreeRow* const caret = GetRow(currentIndex()))
         manager->SetLastSelectedActor(caret->GetActor());

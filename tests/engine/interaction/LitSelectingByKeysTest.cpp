@@ -124,11 +124,15 @@ TEST_F(LitSelectingByKeysTest, ArrowsWalkTheTreeByName) {
     const auto top = AddGroup("Top");
     const auto b = AddGroup("B", top.get()), a = AddGroup("A", top.get());
     const auto part = AddPlate(0, 0, 0, top.get());
+    // The user sees other names than the document's.
+    a->SetDisplayName("Part 10");
+    b->SetDisplayName("Part 2");
+    part->SetDisplayName("Part 11");
     Show();
     GetSelections().Select(part.get());
     const std::pair<int, CLitModifiable*> keys[] = {
-        {Qt::Key_Right, part.get()}, {Qt::Key_Left, top.get()}, {Qt::Key_Right, a.get()},
-        {Qt::Key_Up, part.get()},    {Qt::Key_Down, a.get()},   {Qt::Key_Down, b.get()}};
+        {Qt::Key_Right, part.get()}, {Qt::Key_Left, top.get()}, {Qt::Key_Right, b.get()},
+        {Qt::Key_Up, part.get()},    {Qt::Key_Down, b.get()},   {Qt::Key_Down, a.get()}};
     for (const auto& entry : keys) {
         Type(entry.first);
         EXPECT_EQ(GetSelected(), Objects{entry.second}) << &entry - keys;

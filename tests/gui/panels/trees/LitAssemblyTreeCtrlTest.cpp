@@ -6,6 +6,8 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
+#include "Fennix/property/LitPropString.h"
+#include "gui/panels/dialogs/LitActorSearch.h"
 #include "tests/engine/animation/scenario/ScenarioFiles.h"
 #include "tests/gui/panels/trees/DocumentTreeFixture.h"
 
@@ -91,6 +93,33 @@ TEST_F(LitAssemblyTreeCtrlTest, clicks_and_keys_select_in_the_document) {
     Click(Find("Lid"));
     Click(Find("Lid"), {}, Part::LABEL, Qt::RightButton);
     EXPECT_EQ(History().GetDoneCount(), done);
+}
+
+TEST_F(LitAssemblyTreeCtrlTest, a_locked_selection_stays) {
+    Selecting().Select(&Node("Lid"));
+    Selecting().SetLockSelection(true);
+    Click(Find("Frame"));
+    Click(Find("Lid"), Qt::ControlModifier);
+    Click(Find("Drive"), {}, Part::LABEL, Qt::RightButton);
+    Press(Qt::Key_Up);
+    Selecting().SetSelectionMode(true, true);
+    LitActorSearch search;
+    const auto name = LitMake<CLitPropString>(u"Actor.Name");
+    name->SetValue("Part2");
+    search.m_reference = name;
+    search.Run(m_tree, LitActorSearch::Way::NEXT);
+    EXPECT_EQ(Selected(), "Lid");
+}
+
+TEST_F(LitAssemblyTreeCtrlTest, an_empty_assembly_is_no_hidden_part) {
+    for (const char* const name : {"Gear", "Drive", "Root"}) {
+        const auto empty = LitMake<CLitKAssyGroup>(m_core.get());
+        empty->SetDisplayName("Empty");
+        Node(name).AddChild(empty.get());
+    }
+    m_tree.ExpandAll(true);
+    EXPECT_EQ(Find("Root").data(Qt::CheckStateRole), Qt::Checked);
+    EXPECT_EQ(Find("Drive").data(Qt::CheckStateRole), Qt::Checked);
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, a_selection_made_elsewhere_is_shown_with_its_complete_groups) {
