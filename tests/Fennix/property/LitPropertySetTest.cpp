@@ -73,6 +73,9 @@ TEST(LitPropertySet, marks_differing_values_when_sets_meet) {
     other.RemoveProperty(ID(u"Lamp.On"));
     other.AddProperty(LitMake<CLitProp<bool>>(u"Lamp.Dimmer"));
 
+    // That one can't be changed is no difference between the values.
+    other.FindPropertyByName(u"Lamp.Name")->SetMarks(LIT_PROP_READ_ONLY);
+
     CLitPropertySet common;
     common.Merge(lamp);
     common.IntersectWith(other);

@@ -144,11 +144,20 @@ static std::uint8_t MergeMarks(const CLitProperty& one, const CLitProperty& othe
     return one.GetMarks() & other.GetMarks();
 }
 
+/// Their marks may differ.
+static bool HaveEqualValues(const CLitProperty& one, const CLitProperty& other) {
+    if (one.GetMarks() == other.GetMarks()) return one.IsEqual(&other);
+    const LitRef<CLitProperty> marked = LitClone(other);
+    marked->SetMarks(one.GetMarks());
+    return one.IsEqual(marked.get());
+}
+
 void CLitPropertySet::IntersectWith(const CLitPropertySet& other) {
     std::erase_if(m_members, [&other](const Member& m) { return !other.FindProperty(m.m_nID); });
     for (Member& member : m_members) {
         const CLitProperty& theirs = *other.FindProperty(member.m_nID);
-        const bool differs = member.m_property->IsChanged() && !member.m_property->IsEqual(&theirs);
+        const bool differs =
+            member.m_property->IsChanged() && !HaveEqualValues(*member.m_property, theirs);
         const std::uint8_t marks = MergeMarks(*member.m_property, theirs);
         if (!differs && marks == member.m_property->GetMarks()) continue;
         // The owner may still hold the property: it keeps its own.
@@ -162,7 +171,7 @@ CLitPropertySet& CLitPropertySet::CombineWith(const CLitPropertySet& other) {
     for (const Member& member : m_members) {
         const CLitProperty* theirs = other.FindProperty(member.m_nID);
         if (!theirs) continue;
-        if (!member.m_property->IsEqual(theirs)) member.m_property->ResetChanged();
+        if (!HaveEqualValues(*member.m_property, *theirs)) member.m_property->ResetChanged();
         member.m_property->SetMarks(MergeMarks(*member.m_property, *theirs));
     }
     for (const Member& member : other.m_members)
