@@ -416,6 +416,8 @@ void CLitOGLWnd::AddVisibilityCommands() {
         [this] {
             CLitProjectPropSet& options = GetVornic()->GetProjectOptions();
             options.SetLoadOnVisibility(!options.GetLoadOnVisibility());
+            // Other documents don't keep it.
+            if (GetVornic()->GetProjectSet()) GetVornic()->GetCommandManager()->SetModified();
         },
         [this] { return GetVornic()->GetProjectOptions().GetLoadOnVisibility(); });
 }

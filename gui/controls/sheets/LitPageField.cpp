@@ -98,6 +98,8 @@ bool CLitPageField::CheckInput(bool report) const {
     if (m_row.m_kind != LitPageRow::Kind::Number || !m_pControl || !m_pControl->isEnabled())
         return true;
     auto& line = static_cast<QLineEdit&>(*m_pControl);
+    // A document may hold what could not be typed here.
+    if (m_value.isValid() && m_value == m_loadedShown && line.text() == FormatValue()) return true;
     return ReadNumberField(line, m_row.m_numberKind, m_row.m_range, report).has_value();
 }
 

@@ -30,7 +30,7 @@ public:
     QWidget* GetControl() const { return m_pControl; }
     /// Asks for the file or folder of a path.
     void Browse();
-    /// False when an enabled field for a number holds none that is allowed.
+    /// False when an enabled field for a number holds none that is allowed, and the user typed it.
     bool CheckInput(bool report) const;
 
 private:

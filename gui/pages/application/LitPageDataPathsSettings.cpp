@@ -79,8 +79,9 @@ QWidget* CLitPageDataPathsSettings::CreateTree() {
 
 void CLitPageDataPathsSettings::OnInitDialog() {
     CLitPagePreferences::OnInitDialog();
+    // The user may have left the field to cancel.
     connect(FindControl<QLineEdit>(*this, ID_FILE), &QLineEdit::editingFinished, m_pTree,
-            [this] { ShowNamedFile(); });
+            [this] { ShowNamedFile(false); });
     ShowNamedFile();
 }
 
@@ -112,13 +113,13 @@ void CLitPageDataPathsSettings::ReadUsedFile() {
     if (m_pTree) ShowNamedFile();
 }
 
-void CLitPageDataPathsSettings::ShowNamedFile() {
+void CLitPageDataPathsSettings::ShowNamedFile(bool report) {
     const QString file = GetValue(ID_FILE).toString();
     if (m_shownFile == file) return;
     m_shownFile = file;
     if (file == m_strUsedFile) return FillDataPathTree(GetDataPathSet());
     const auto paths = LitMake<CLitDataPathSet>();
-    if (CheckDataPathFile(file, true)) paths->LoadFile(file, false);
+    if (CheckDataPathFile(file, report)) paths->LoadFile(file, false);
     FillDataPathTree(*paths);
 }
 

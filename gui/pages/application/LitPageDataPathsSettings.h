@@ -31,8 +31,9 @@ protected:
 private:
     QWidget* CreateTree();
     void ReadUsedFile();
-    /// Unless it shows that file already.
-    void ShowNamedFile();
+    /// Unless it shows that file already. With `report` the user is told of a file without
+    /// settings.
+    void ShowNamedFile(bool report = true);
     void FillDataPathTree(const CLitDataPathSet& paths);
 
     QTreeWidget* m_pTree = nullptr; // a child

@@ -26,9 +26,16 @@ constexpr std::uint32_t LAUNCH_PLAIN = 0, LAUNCH_VIEW_MODE = 1;
 
 QString GetLowerCaseExtension(const QString& path) { return CLitIO::GetExtension(path).toLower(); }
 
+/// The core keeps the path from which the document was opened. It may have been saved as a project
+/// since.
+QString GetDocumentExtension(const CLitVornic& core) {
+    return core.GetProjectSet() ? GetProjectExtension()
+                                : GetLowerCaseExtension(core.GetDocumentPath());
+}
+
 bool ShowsProjectPaths(const LitPageRequest& request) {
     if (request.m_context != LitPageContext::Document || !request.m_pVornic) return false;
-    const QString extension = GetLowerCaseExtension(request.m_pVornic->GetDocumentPath());
+    const QString extension = GetDocumentExtension(*request.m_pVornic);
     return extension != GetPackageExtension() && extension != GetDocumentXmlExtension();
 }
 
@@ -36,9 +43,8 @@ CLitPageRegistrar::Page MakeProjectPage(const LitPageRequest& request) {
     if (!request.HasAny(LIT_PAGES_PROJECT | LIT_PAGES_DOCUMENT | LIT_PAGES_DEFAULTS |
                         LIT_PAGES_SAVE | LIT_PAGES_OPEN))
         return nullptr;
-    const bool isOtherFile =
-        request.m_pVornic && request.m_context != LitPageContext::Defaults &&
-        GetLowerCaseExtension(request.m_pVornic->GetDocumentPath()) != GetProjectExtension();
+    const bool isOtherFile = request.m_pVornic && request.m_context != LitPageContext::Defaults &&
+                             GetDocumentExtension(*request.m_pVornic) != GetProjectExtension();
     if (isOtherFile && request.HasAny(LIT_PAGES_DOCUMENT) && !request.HasAny(LIT_PAGES_PROJECT))
         return nullptr;
     return std::make_unique<CLitPageProject>(request);
@@ -130,7 +136,7 @@ void CLitPageProject::SetChosenFile(const QString& path, int fileType) {
 
 QString CLitPageProject::GetExtension() const {
     if (m_host == Host::OpenDialog) return GetLowerCaseExtension(m_strChosenFile);
-    return GetVornic() ? GetLowerCaseExtension(GetVornic()->GetDocumentPath()) : QString();
+    return GetVornic() ? GetDocumentExtension(*GetVornic()) : QString();
 }
 
 bool CLitPageProject::AreAllOptionsOpen() const {

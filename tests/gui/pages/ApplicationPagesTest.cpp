@@ -136,6 +136,12 @@ TEST_F(PreferencesTest, the_grid_and_the_other_pages_show_each_others_edits) {
     ToggleAdvancedOnly(advanced);
     EXPECT_EQ(GetGridValue(advanced, "CameraFpsMin"), 23);
     EXPECT_FALSE(GetGrid(advanced).FindItem("PlaySound"));
+    for (const auto& [key, task] : {std::pair("PathFolderUser", platform::FileTask::ChooseFolder),
+                                    {"DataPath.PathFolderDataPath", platform::FileTask::Open}}) {
+        GetGrid(advanced).FindItem(key)->OnButtonClick();
+        ASSERT_FALSE(m_prompts.filePrompts.empty());
+        EXPECT_EQ(m_prompts.filePrompts.back().task, task) << key;
+    }
     savePicture(m_sheet, "AllSettings");
 
     EXPECT_TRUE(Show(LitPageKey::HardwareSupport)
@@ -244,6 +250,8 @@ TEST_F(PreferencesTest, a_file_of_data_paths_is_shown_at_once_and_read_again_whe
     m_settings.m_user.write("damaged", "no settings");
     enterInto(*FindControl(page, CLitPageDataPathsSettings::ID_FILE),
               m_settings.m_user.path("damaged"));
+    clickOn(*FindControl(page, CLitPageDataPathsSettings::ID_RESOLVE));
+    EXPECT_EQ(m_prompts.texts, QStringList()) << "the user may still cancel";
     EXPECT_FALSE(m_sheet.Apply());
     EXPECT_EQ(m_preferences.GetDataPathFile(), file);
     EXPECT_EQ(countLinkFolders(), 2u);

@@ -168,6 +168,19 @@ TEST(AdvancedPropertiesTest, the_grid_edits_its_own_settings_and_follows_the_oth
     EXPECT_EQ(GetGridValue(advanced, "IOReduceAccuracy"), true);
 }
 
+TEST(ProjectPageTest, a_document_that_was_saved_as_a_project_offers_its_options) {
+    const OwnSettings settings;
+    const LitRef<CLitVornic> core = MakeDocument();
+    core->GetSceneManager()->CreateScene();
+    core->SetDocumentPath("/machine.vrk");
+    core->SetProjectSet(LitMake<CLitProjectSet>());
+    CLitDlgVornicProperties sheet(LitPageContext::Document, core.get());
+    ASSERT_TRUE(showActive(sheet));
+    CLitPageData& page = *sheet.GetPageCtrl().FindPage(LitPageKey::Project);
+    sheet.GetPageCtrl().SelectPage(page);
+    EXPECT_TRUE(FindControl(page, CLitPageProject::ID_LOAD)->isEnabled());
+}
+
 TEST(BackgroundPageTest, a_picture_that_cannot_be_read_does_not_replace_the_present_one) {
     const QTemporaryDir folder;
     const LitRef<CLitVornic> core = MakeDocument();

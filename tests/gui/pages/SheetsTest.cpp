@@ -322,7 +322,9 @@ TEST_F(SheetTest, values_that_nobody_touched_are_stored_as_they_were) {
     CLitPreferences& preferences = CLitPreferences::GetInstance();
     preferences.SetAmbientOcclusionAction(3);
     preferences.SetCameraPerspectiveDefault(0.5f);
+    preferences.SetCameraFpsMin(40);
     EXPECT_TRUE(SamplePreferences().Apply());
+    EXPECT_EQ(preferences.GetCameraFpsMin(), 40u) << "more than the page takes";
     EXPECT_EQ(preferences.GetAmbientOcclusionAction(), 3u);
     EXPECT_FLOAT_EQ(preferences.GetCameraPerspectiveDefault(), 0.5f);
 }

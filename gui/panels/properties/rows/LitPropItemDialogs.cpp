@@ -32,23 +32,36 @@ namespace {
 constexpr int TEXT_ENTER_LINES = 13696;
 constexpr int TEXT_ELLIPSIS = 77900;
 constexpr int TEXT_COMPASS_GEOMETRY = 77901;
+constexpr int TEXT_XML_DOCUMENT = 76109;
 constexpr int ELLIPSIS_WIDTH = 22;
 
-QString GetPathFilter(const QString& key) {
-    QString filter;
-    if (key.endsWith(u"Compass.GeomPath"))
-        filter = platform::text(TEXT_COMPASS_GEOMETRY) + QStringLiteral("|*.vrkGeom;*.geom|");
-    else if (key == u"VectorImage.Filepath")
-        CLitVectorImageManager::AppendFileFilter(filter);
-    else
-        CLitIO::GetImageFilter(filter);
-    return filter;
+enum class PathKind { PICTURE, DRAWING, GEOMETRY, DATA_PATHS, FOLDER };
+
+PathKind GetPathKind(const QString& key) {
+    if (key.endsWith(u"Compass.GeomPath")) return PathKind::GEOMETRY;
+    if (key == u"VectorImage.Filepath") return PathKind::DRAWING;
+    if (key == u"DataPath.PathFolderDataPath") return PathKind::DATA_PATHS;
+    return key.startsWith(u"PathFolder") ? PathKind::FOLDER : PathKind::PICTURE;
 }
 
-/// Some are of drawings, geometry or folders.
-bool IsPicturePath(const QString& key) {
-    return !key.endsWith(u"Compass.GeomPath") && key != u"VectorImage.Filepath" &&
-           !key.contains(u"PathFolder");
+/// Empty for a folder.
+QString GetPathFilter(PathKind kind) {
+    QString filter;
+    switch (kind) {
+    case PathKind::PICTURE:
+        CLitIO::GetImageFilter(filter);
+        break;
+    case PathKind::DRAWING:
+        CLitVectorImageManager::AppendFileFilter(filter);
+        break;
+    case PathKind::GEOMETRY:
+        return platform::text(TEXT_COMPASS_GEOMETRY) + QStringLiteral("|*.vrkGeom;*.geom|");
+    case PathKind::DATA_PATHS:
+        return platform::text(TEXT_XML_DOCUMENT) + QStringLiteral("|*.xml|");
+    case PathKind::FOLDER:
+        break;
+    }
+    return filter;
 }
 
 /// Fields that the font dialog doesn't offer keep their values.
@@ -112,8 +125,12 @@ void CLitPropItemFile::RunDialog() {
     QString path = FormatValue();
     if (path.isEmpty() || path == preferences.GetPathFolderMaps() + QStringLiteral("/TexCheck.bmp"))
         path = preferences.GetPathFolderTextures();
-    CLitFileDialog dialog(
-        {.filter = GetPathFilter(GetProperty().GetName()), .path = path, .owner = GetOwnerList()});
+    const PathKind kind = GetPathKind(GetProperty().GetName());
+    CLitFileDialog dialog({.task = kind == PathKind::FOLDER ? platform::FileTask::ChooseFolder
+                                                            : platform::FileTask::Open,
+                           .filter = GetPathFilter(kind),
+                           .path = path,
+                           .owner = GetOwnerList()});
     // The file that is shown may have been corrected.
     if (dialog.DoModal()) SendPath(dialog.GetPathName());
 }
@@ -126,7 +143,7 @@ void CLitPropItemFile::SendPath(const QString& path) {
     if (const CLitVornic* const core = GetVornic()) {
         CLitIOManager& io = *core->GetIOManager();
         const QString former = io.SetChosenFile(path);
-        if (!IsPicturePath(GetProperty().GetName())) {
+        if (GetPathKind(GetProperty().GetName()) != PathKind::PICTURE) {
             io.GetFileOrigins().AddChosen(io.FindResourceFile(path));
         } else if (!LitTakesPicture(*core, path)) {
             io.SetResource(path, former);
