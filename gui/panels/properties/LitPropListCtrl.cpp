@@ -1,6 +1,8 @@
 #include "gui/panels/properties/LitPropListCtrl.h"
 
 #include "engine/commands/LitCommandIds.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/scene/tree/LitPropertyCaption.h"
 #include "engine/selection/filters/LitMultiProperty.h"
 #include "engine/selection/LitPropertyManager.h"
@@ -11,6 +13,7 @@
 #include "gui/controls/frame/LitCommands.h"
 #include "gui/controls/frame/LitMenu.h"
 #include "gui/panels/properties/rows/LitPropItem.h"
+#include "platform/Texts.h"
 #include "platform/Timers.h"
 
 #include <QContextMenuEvent>
@@ -104,6 +107,13 @@ CLitPropListCtrl::Properties CLitPropListCtrl::CollectProperties() {
     return properties;
 }
 
+// Another document of the program may define a user property of the same name.
+QString CLitPropListCtrl::GetLabelOf(const CLitProperty& property) const {
+    const CLitMetaPropertyDef* const definition =
+        m_pVornic ? m_pVornic->GetPropertyManager()->FindDefinition(property.GetName()) : nullptr;
+    return definition ? definition->GetLabel(platform::textLanguage()) : property.GetLabel();
+}
+
 void CLitPropListCtrl::Refresh(bool rebuild) {
     ModifyUpdateMask(rebuild ? PENDING_ROWS : PENDING_VALUES, 0);
     if (IsSuspended() || !m_bRefreshEnabled) return;
@@ -118,7 +128,7 @@ void CLitPropListCtrl::Refresh(bool rebuild) {
         m_keys = std::move(keys);
     } else {
         for (const LitRef<CLitProperty>& property : properties)
-            FindItem(property->GetName())->SetProperty(property);
+            FindItem(property->GetName())->SetProperty(property, GetLabelOf(*property));
         viewport()->update();
     }
     SetUpdateMask(0);
@@ -134,7 +144,7 @@ void CLitPropListCtrl::Rebuild(const Properties& properties) {
     LitRef<CLitGroupItem> group;
     for (const LitRef<CLitProperty>& property : properties) {
         const LitRef<CLitPropItem> item = FindRowBuilder(*property)();
-        item->SetProperty(property);
+        item->SetProperty(property, GetLabelOf(*property));
         m_items[property->GetName()] = item.get();
         if (selectedKeys.contains(property->GetName())) selected.push_back(item.get());
 

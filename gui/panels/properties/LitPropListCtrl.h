@@ -91,6 +91,7 @@ private:
 
     /// Copies for the rows, in their order.
     Properties CollectProperties();
+    QString GetLabelOf(const CLitProperty& property) const;
     void Rebuild(const Properties& properties);
 
     LitRef<CLitPropertySet> m_set;

@@ -80,14 +80,14 @@ TEST(LitPropertyList, comes_back_from_xml) {
     EXPECT_TRUE(missing.GetValue().IsEmpty());
 }
 
-TEST(LitPropertyList, reads_items_of_one_name_from_the_first) {
+TEST(LitPropertyList, reads_every_item_of_one_name) {
     platform::XmlDocument document;
     ASSERT_TRUE(document.parse(QByteArray("<Set><DataPath.StyleList><Path0 Value='/a'/>"
                                           "<Path1 Value='/b'/><Path0 Value='/c'/>"
                                           "</DataPath.StyleList></Set>")));
     Paths list(u"DataPath.StyleList");
     EXPECT_TRUE(list.ReadXml(document.documentElement()));
-    EXPECT_EQ(Values(list), (QStringList{"/a", "/b", "/a"}));
+    EXPECT_EQ(Values(list), (QStringList{"/a", "/b", "/c"}));
 }
 
 TEST(LitPropertyList, is_equal_whatever_it_holds) {

@@ -39,7 +39,15 @@ struct LitValueForm<CLitList<T>> : LitValueFormBase<CLitList<T>> {
             if (!child.isElement()) continue;
             const LitRef<T> item = LitListItem<T>::Create(child.baseName());
             if (!item) continue;
-            item->ReadXml(fromList ? element : child);
+            if (fromList) {
+                // The item looks for its name, which others of the list may have, too.
+                platform::XmlDocument own;
+                const platform::XmlElement place = own.root().appendElement("List");
+                place.appendCopy(child);
+                item->ReadXml(place);
+            } else {
+                item->ReadXml(child);
+            }
             list.AddUnique(item);
         }
         return true;

@@ -6,11 +6,10 @@
 CLitGroupItem::CLitGroupItem(std::int32_t category)
     : CLitPropRow(CLitPropertyManager::GetGroupInfo(category).m_caption), m_nCategory(category) {}
 
-void CLitPropItem::SetProperty(const LitRef<CLitProperty>& property) {
+void CLitPropItem::SetProperty(const LitRef<CLitProperty>& property, const QString& label) {
     assert(property);
     m_property = property;
-    m_strLabel = property->GetLabel();
-    if (m_strLabel.isEmpty()) m_strLabel = property->GetName();
+    m_strLabel = label.isEmpty() ? property->GetName() : label;
     if (GetControl()) UpdateControl();
 }
 
@@ -23,7 +22,7 @@ void CLitPropItem::Send(const LitRef<CLitProperty>& edited, bool intermediate) {
     auto* const grid = dynamic_cast<CLitPropListCtrl*>(GetOwnerList());
     if (!grid || !IsEditable()) return;
     const LitRef<CLitPropItem> alive = this;
-    SetProperty(edited);
+    SetProperty(edited, GetLabel());
     grid->OnPropertyEdited(LitClone(*edited), intermediate);
 }
 

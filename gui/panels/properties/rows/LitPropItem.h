@@ -25,7 +25,7 @@ private:
 class CLitPropItem : public CLitPropRow {
 public:
     /// The row keeps the property, which is of the class that the row was made for.
-    void SetProperty(const LitRef<CLitProperty>& property);
+    void SetProperty(const LitRef<CLitProperty>& property, const QString& label);
     /// With the value shown, in the engine's units.
     const CLitProperty& GetProperty() const { return *m_property; }
 

@@ -93,7 +93,7 @@ void CLitPropItemEnum::FillItems(CLitComboBox& list) {
 void CLitPropItemEnumString::FillItems(CLitComboBox& list) {
     if (m_listed == As<CLitPropEnumString>().GetItems()) return;
     m_listed = As<CLitPropEnumString>().GetItems();
-    std::map<QString, QString> keyByText;
+    std::multimap<QString, QString> keyByText;
     for (auto item = m_listed.cbegin(); item != m_listed.cend(); ++item)
         keyByText.emplace(item->text, item.key());
 

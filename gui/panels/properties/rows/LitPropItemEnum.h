@@ -42,7 +42,7 @@ private:
     CLitPropEnum::Items m_listed;
 };
 
-/// Its items stand in the order of their texts, each text once.
+/// Its items stand in the order of their texts.
 class CLitPropItemEnumString : public CLitPropItemChoice {
 protected:
     void FillItems(CLitComboBox& list) override;

@@ -1,4 +1,5 @@
 #include "engine/commands/LitCommandIds.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "Fennix/forms/LitScalarForms.h"
@@ -210,13 +211,14 @@ TEST_F(LitPropListCtrlTest, other_kinds_of_rows_show_and_send_their_values) {
     auto& names = Add<CLitPropEnumString>("names", "1");
     names.AddItem("1", "Zeta");
     names.AddItem("2", "Alpha");
+    names.AddItem("3", "Alpha");
     Add<CLitPropAction>("action", true);
     Add<CLitPropString>("Security.Password", "secret");
     const QDateTime noon(QDate(2020, 5, 17), QTime(12, 0));
     Add<CLitProp<QDateTime>>("time", noon);
     Show();
 
-    EXPECT_EQ(m_user.Reach<QComboBox>("names").currentIndex(), 1);
+    EXPECT_EQ(m_user.Reach<QComboBox>("names").currentIndex(), 2);
     m_user.Type("names", "A", 0);
     EXPECT_EQ(Get<CLitPropString>("names"), "2");
     m_user.Reach<QPushButton>("action").click();
@@ -227,6 +229,20 @@ TEST_F(LitPropListCtrlTest, other_kinds_of_rows_show_and_send_their_values) {
     EXPECT_EQ(m_user.Reach<QDateTimeEdit>("time").dateTime(), noon);
     m_user.Reach<QDateTimeEdit>("time").setDate(noon.date().addDays(1));
     EXPECT_EQ(Get<CLitProp<QDateTime>>("time"), noon.addDays(1));
+}
+
+TEST_F(LitPropListCtrlTest, each_document_labels_its_own_user_properties) {
+    const LitRef<CLitVornic> other = MakeDocument();
+    for (const auto& [core, label] : {std::pair(m_core, "Cost"), {other, "Price"}}) {
+        const auto definition = LitMake<CLitMetaPropertyDef>(u"Meta.Cost");
+        definition->SetType("string");
+        definition->SetDefaultLabel(label);
+        core->GetPropertyManager()->AddDefinition(definition);
+        m_set->SetProperty(definition->CreateProperty());
+    }
+    m_grid.SetVornic(m_core.get());
+    Show();
+    EXPECT_EQ(m_grid.FindItem("Meta.Cost")->GetLabel(), "Cost");
 }
 
 TEST_F(LitPropListCtrlTest, dates_are_the_same_in_every_time_zone) {
