@@ -107,8 +107,11 @@ void CLitCS::SetGeode(sglNode* node) {
 }
 
 void CLitCS::SetDisplayName(const QString& name) {
+    CLitDrawCS* const drawable = GetDrawCS();
+    const bool isHidden =
+        drawable && drawable->m_displayedName.isEmpty() && !GetDisplayName().isEmpty();
     CLitActor::SetDisplayName(name);
-    if (GetDrawCS()) GetDrawCS()->m_displayedName = name;
+    if (drawable && !isHidden) drawable->m_displayedName = name;
 }
 
 void CLitCS::ApplyPendingChanges() {

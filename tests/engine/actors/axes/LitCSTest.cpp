@@ -57,6 +57,10 @@ TEST_F(CoordinateSystemTest, EnablingMakesItTheActiveOneAndItsLabelSaysSo) {
     test::ChangeValue<Flag>(*system, u"CoordinateSystem.Enabled", false);
     EXPECT_EQ(nullptr, GetScene().GetActiveCS());
     EXPECT_EQ("Datum", system->GetDrawCS()->GetLabel().toStdString());
+
+    test::ChangeValue<Flag>(*system, u"CoordinateSystem.DisplayName", false);
+    system->SetDisplayName("Base");
+    EXPECT_EQ("", system->GetDrawCS()->GetLabel().toStdString());
 }
 
 TEST_F(CoordinateSystemTest, ItsAxesKeepTheirSizeOnTheScreen) {
