@@ -46,12 +46,15 @@ void AddArrowThickness(ArrowRows::Table& table, std::int32_t group) {
         .Adjust([](CLitRLArrow& actor, CLitProperty& pixels) {
             pixels.SetVisible(!actor.IsWorldSized());
         });
-    table.Add(MakeLengthPrototype<double>(u"Actor.Thickness2", {ARROW_LABEL_WIDTH, group, 9}),
-              GetArrowThickness, [](CLitRLArrow& actor, double thickness) {
-                  if (actor.IsWorldSized() && thickness >= 0 && std::isfinite(float(thickness)))
-                      actor.GetArrowDrawable()->SetThickness(thickness == 0 ? 0.0001f
-                                                                            : float(thickness));
-              });
+    table
+        .Add(MakeLengthPrototype<double>(u"Actor.Thickness2", {ARROW_LABEL_WIDTH, group, 9}),
+             GetArrowThickness,
+             [](CLitRLArrow& actor, double thickness) {
+                 if (actor.IsWorldSized() && thickness >= 0 && std::isfinite(float(thickness)))
+                     actor.GetArrowDrawable()->SetThickness(thickness == 0 ? 0.0001f
+                                                                           : float(thickness));
+             })
+        .When(&CLitRLArrow::IsWorldSized);
 }
 
 void AddArrowHead(ArrowRows::Table& table, std::int32_t group) {
@@ -69,7 +72,11 @@ void AddArrowHead(ArrowRows::Table& table, std::int32_t group) {
     table.AddField(
         MakeLengthPrototype(u"ActorArrow.Extremity.Head", {ARROW_LABEL_HEAD_LENGTH, group, 6}),
         ARROW_DRAWABLE, &LitArrowData::m_fHeadLength);
-    table.Since(sizes).When([](CLitRLArrow& actor) { return !actor.IsArrowMarked(); });
+    // The head follows the width in pixels, too.
+    table.Since(sizes).When([](CLitRLArrow& actor) {
+        const CLitDrawRLArrow* const arrow = actor.GetArrowDrawable();
+        return !actor.IsArrowMarked() && arrow && arrow->m_nAspectRatio != LIT_SIZING_ABSOLUTE;
+    });
 }
 
 void AddArrowLook(ArrowRows::Table& table) {
