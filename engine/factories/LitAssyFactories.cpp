@@ -6,6 +6,7 @@
 #include "engine/geometry/LitNewId.h"
 #include "engine/scene/group/LitDummy.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitNamesakes.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitSelectionHotSpot.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
@@ -63,7 +64,7 @@ void NameBesideOthers(const CLitVornic& core, const XmlElement& root, const CLit
         QString chosen;
         int number = group.GetChildCount();
         do
-            chosen = name + u'~' + QString::number(++number);
+            chosen = LitAppendNumber(name, ++number);
         while (group.FindChild(chosen) || names.contains(chosen));
         context.m_nodeNames.emplace(name, chosen);
     }
@@ -190,10 +191,11 @@ const LitFactoryRegistrar<CLitDummyFactory> s_dummies{"CLitDummy"};
 void AddMembers(CLitSelection& selection, const XmlElement& element, CLitObjGlobalServer& server,
                 const CLitLoadContext& context) {
     const QString text = XmlGetNodeText(element);
+    LitNamesakes namesakes;
     for (const QString& ident : text.split(u'#')) {
         if (ident.isEmpty()) break;
         if (CLitModifiable* const object = server.FindNamed(ident, &context))
-            selection.Add(object);
+            selection.Add(namesakes.GetNext(object));
         else
             selection.AddHandle(server.GetNamedHandle(ident, &context));
     }

@@ -10,6 +10,7 @@
 #include "engine/factories/LitFactoryRegistrar.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/group/LitNamesakes.h"
 #include "engine/selection/LitVisitModifiers.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "Fennix/forms/LitXml.h"
@@ -103,7 +104,7 @@ static void NameApart(CLitAssyNode& node, const CLitAssyGroup& siblings,
                                                            : context.m_nodeNames.end();
     if (chosen != context.m_nodeNames.end()) node.SetName(chosen->second);
     for (int number = siblings.GetChildCount() + 1; siblings.FindChild(node.GetName()); ++number)
-        node.SetName(name + u'~' + QString::number(number));
+        node.SetName(LitAppendNumber(name, number));
 }
 
 void CLitKObjFactory::LoadObject(const XmlElement& element, CLitModifiable& object,

@@ -1,6 +1,7 @@
 #include "engine/selection/LitPropertyMap.h"
 
 #include "engine/scene/group/LitHandleT.h"
+#include "engine/scene/group/LitNamesakes.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/selection/LitCommonProperties.h"
@@ -235,6 +236,7 @@ void CLitPropertyMap::ReadXml(const XmlElement& element, CLitObjGlobalServer* se
     };
 
     std::vector<CLitModifiable*> objects;
+    LitNamesakes namesakes;
     for (const XmlElement& child : element) {
         const QString ident = child.attribute("Ident");
         if (ident.isEmpty()) {
@@ -247,6 +249,7 @@ void CLitPropertyMap::ReadXml(const XmlElement& element, CLitObjGlobalServer* se
 
         objects.clear();
         server->CollectNamed(ident, matches, context, objects);
+        if (objects.size() == 1) objects[0] = namesakes.GetNext(objects[0]);
         for (CLitModifiable* const object : objects)
             record(object, child);
         if (!objects.empty()) continue;

@@ -7,6 +7,7 @@
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/group/LitMissingContent.h"
+#include "engine/scene/group/LitNamesakes.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -218,9 +219,11 @@ public:
         std::vector<CLitKAssyGroup*> objects;
         if (!element) return objects;
         std::vector<CLitModifiable*> named;
+        LitNamesakes namesakes;
         for (const QString& ident : XmlGetNodeText(element).split(u'#', Qt::SkipEmptyParts)) {
             named.clear();
             m_server.CollectNamed(ident, m_context.m_nMatches, &m_context, named);
+            if (named.size() == 1) named[0] = namesakes.GetNext(named[0]);
             for (CLitModifiable* const object : named)
                 if (auto* const group = dynamic_cast<CLitKAssyGroup*>(object))
                     objects.push_back(group);

@@ -212,19 +212,34 @@ std::int32_t LitScenarioReader::ReadObjects(const platform::XmlElement& root,
     return MergeTracks(std::move(m_chain.back().m_ownTracks), tracks, {}, LIT_APPLY_REPLACE);
 }
 
+CLitModifiable& LitScenarioReader::ChooseNamesake(CLitModifiable& object,
+                                                  const QString& displayName) {
+    if (!HasTracksOf(object) && object.GetDisplayName() == displayName) return object;
+    std::vector<CLitModifiable*> others = m_namesakes.List(object);
+    std::erase_if(others, [this](CLitModifiable* other) { return HasTracksOf(*other); });
+    if (others.empty()) return object;
+    // Not all of them need be animated.
+    const auto meant = std::ranges::find(others, displayName, &CLitModifiable::GetDisplayName);
+    return meant == others.end() ? *others.front() : **meant;
+}
+
 void LitScenarioReader::LoadServerObject(const QString& identifier, CLitKObjFactory& factory,
                                          const platform::XmlElement& element,
                                          CLitLoadContext& context) {
     assert(!m_chain.empty());
     if (identifier.isEmpty()) return;
+    const auto load = [&](CLitModifiable& object) {
+        factory.LoadScenarioTracks(element, context,
+                                   ChooseNamesake(object, element.attribute("Name")));
+    };
     if (IsReadingRoot()) {
         if (CLitModifiable* const object = m_core.GetObjGlobalServer()->FindModifiable(identifier))
-            factory.LoadScenarioTracks(element, context, *object);
+            load(*object);
         return;
     }
     for (CLitKAssyGroup* const group :
          m_scopes.Match(identifier, m_chain.back().m_pScenario->m_bForceResolution))
-        factory.LoadScenarioTracks(element, context, *group);
+        load(*group);
 }
 
 bool LitScenarioReader::HasTracksOf(CLitModifiable& object) const {

@@ -2,6 +2,7 @@
 
 #include "engine/animation/scenario/LitNameScopes.h"
 #include "engine/animation/scenario/LitScenarioTracks.h"
+#include "engine/scene/group/LitNamesakes.h"
 #include "platform/Xml.h"
 #include "sgl/sglMatrix.h"
 
@@ -92,11 +93,14 @@ private:
     bool ReadChildren(const platform::XmlElement& root, LitScenarioTracks& tracks,
                       std::int32_t& duration);
     bool IsReadingRoot() const { return m_eRole != PRODUCT && m_chain.size() == 1; }
+    /// The first object that the element can mean; others may have its identifier in the file.
+    CLitModifiable& ChooseNamesake(CLitModifiable& object, const QString& displayName);
     void Complain(int textId, const QStringList& arguments = {});
 
     CLitVornic& m_core;
     const Role m_eRole;
     LitNameScopes m_scopes;
+    LitNamesakes m_namesakes;
     sglMatrixf m_place = sglIdentity<float>;
     // By the file that refers to them and the reference: a component's file is parsed once.
     std::map<std::pair<QString, QString>, std::optional<File>> m_files;

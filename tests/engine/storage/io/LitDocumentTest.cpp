@@ -5,6 +5,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
@@ -23,6 +24,7 @@
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
 #include "sgl/io/LitDBRoot.h"
+#include "tests/engine/animation/scenario/ScenarioFiles.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/storage/SameDocument.h"
 #include "tests/support/ScriptedPrompts.h"
@@ -476,6 +478,46 @@ TEST_F(LitDocumentTest, views_go_on_showing_sub_assemblies_that_arent_there_now)
     EXPECT_FALSE(Part(*late, "a.rod"));
     late->GetLoadOnDemandManager()->LoadGroups({late->GetSceneManager()->GetAssyRoot()});
     expectViews(*late);
+}
+
+TEST_F(LitDocumentTest, siblings_of_one_identifier_each_get_what_the_document_says_of_them) {
+    Save(*MakeParts(), "a.vrkXml");
+    QByteArray xml = Read("a.vrkXml").replace(R"(Ident="rod")", R"(Ident="plate")");
+    xml.insert(xml.lastIndexOf("</DocumentVRK>"),
+               R"(<Server Type="CLitList"><CLitSelection Name="S" Ident="s">plate#plate#)"
+               R"(</CLitSelection><CLitView Type="1" Ident="v"><Living>plate#plate#</Living>)"
+               R"(</CLitView></Server>)");
+    const auto moves = [](const QByteArray& name, float x) {
+        return scenario::Moves("plate", {{0, x}, {10, x + 1}})
+            .replace("NetGuid", "Name=\"" + name + "\" NetGuid");
+    };
+    for (const auto& [tracks, places] :
+         {std::pair(moves("Plate", 5) + moves("Rod", 7), std::pair(5, 7)),
+          {moves("Rod", 7), {0, 7}},
+          {moves("", 5) + moves("", 7), {5, 7}}}) {
+        SCOPED_TRACE(tracks.toStdString());
+        Write("a.vrkXml", xml);
+        Write("a.vrkSce", scenario::File({}, tracks));
+        for (const char* const name : {"a.vrkXml", "b.vrkXml"}) {
+            const LitRef<CLitVornic> core = OpenDocument(At(name));
+            std::vector<CLitActor*> parts;
+            for (CLitActor* const part :
+                 core->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
+                if (part->GetName().startsWith("plate")) parts.push_back(part);
+            ASSERT_EQ(parts.size(), 2u);
+            if (parts[0]->GetDisplayName() != u"Plate") std::swap(parts[0], parts[1]);
+            const auto getPlace = [](CLitActor* part) {
+                return int(part->GetWorldFrame().GetOrigin().x);
+            };
+            EXPECT_EQ(std::pair(getPlace(parts[0]), getPlace(parts[1])), places);
+            for (CLitActor* const part : parts) {
+                EXPECT_TRUE(core->GetSelectionManager()->FindGroupByName("S")->Contains(part));
+                for (const LitRef<CLitView>& view : core->GetViewportManager()->GetViews())
+                    EXPECT_TRUE(view->m_bBuiltIn || view->StateContains(LIT_MODE_SHOWN, part));
+            }
+            Save(*core, "b.vrkXml");
+        }
+    }
 }
 
 TEST_F(LitDocumentTest, a_chain_of_documents_is_cut_off) {
