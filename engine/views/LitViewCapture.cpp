@@ -206,6 +206,7 @@ CLitModifiable* CLitView::GetBOMInfo() const {
 std::optional<CLitView::Part> CLitView::FindPart(const CLitModifiable& object) const {
     if (object.IsViewport()) return LIT_VIEWPORT;
     if (&object == GetBOMInfo()) return LIT_BOM_INFO;
+    if (dynamic_cast<const CLitNavigator*>(&object)) return LIT_NAVIGATOR;
     return {};
 }
 

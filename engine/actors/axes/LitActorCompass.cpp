@@ -1,6 +1,9 @@
 #include "engine/actors/axes/LitActorCompass.h"
 
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitDocumentSetUp.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitFactoryRegistrar.h"
@@ -8,7 +11,7 @@
 #include "engine/passes/overlays/LitOverlayStep.h"
 #include "engine/passes/overlays/LitToolTip.h"
 #include "engine/render/renderer/LitRenderer.h"
-#include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/scene/anchors/LitAnchor.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -16,6 +19,7 @@
 #include "engine/storage/readers/LitLoadContext.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropAction.h"
@@ -95,10 +99,11 @@ void VisitCompassSetting(Figure& figure, const CLitProperty& property, Visit vis
     if (setting == u"Frame.Alignment") visit(figure.m_frAxes);
 }
 
-float SnapToEdges(float value, float first, float second) {
+/// Between the edges; to one of them that is near.
+float SnapToEdges(float value, float low, float high) {
     constexpr float TOLERANCE = 0.005f;
-    if (std::abs(value - first) < TOLERANCE) return first;
-    return std::abs(value - second) < TOLERANCE ? second : value;
+    if (value < low + TOLERANCE) return low;
+    return value > high - TOLERANCE ? high : value;
 }
 
 } // namespace
@@ -106,7 +111,11 @@ float SnapToEdges(float value, float first, float second) {
 CLitActorCompass::CLitActorCompass(CLitVornic* core) : CLitActor(core) {
     // Once it has been hidden, views list it by this name; an unnamed entry would mean the root.
     SetName(QStringLiteral("CLitActorCompassId"));
-    SetPickable(false);
+    const auto handle = LitMake<CLitAnchor2D>();
+    handle->m_nId = ANCHOR;
+    handle->m_nShape = LIT_ANCHOR_MOVE;
+    handle->m_bDraggable = true;
+    AddAnchor(handle.get());
 }
 
 // Pointer
@@ -205,7 +214,6 @@ void CLitActorCompass::GetModifiers(CLitModifierList& list, bool /*all*/) {
     const auto reset = prepare(LitMake<CLitPropAction>(u"Compass.Reset"), TEXT_COMPASS_RESET);
     reset->SetSave(false);
     list.push_back(LitBind<&CLitActorCompass::Reset>(this, reset));
-    AppendAnchorModifierList(list, false);
 }
 
 LitRef<CLitIModifier> CLitActorCompass::FindModifier(std::int32_t id, bool all) {
@@ -247,7 +255,18 @@ void CLitActorCompass::CollectFileReferences(std::set<QString>& files) const {
     if (!m_strGeomPath.isEmpty()) files.insert(m_strGeomPath);
 }
 
-// Anchor
+// Handle
+
+// In the middle of the square's lower edge.
+void CLitActorCompass::DrawAnchors(CLitDC* dc) {
+    const CLitViewport* const viewport = dc ? dc->GetViewport() : nullptr;
+    CLitAnchor* const handle = FindAnchor(ANCHOR);
+    if (!viewport || !handle || GetVisibilityMode() != LIT_MODE_SHOWN) return;
+    const QRect square = m_figure.GetSquare(*viewport);
+    handle->SetOriginXYZ(float(square.left() + square.width() / 2),
+                         float(square.top() + square.height()), 0);
+    CLitActor::DrawAnchors(dc);
+}
 
 void CLitActorCompass::SetPositionFromAnchor(const CLitAnchor& anchor) {
     const CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
@@ -255,29 +274,32 @@ void CLitActorCompass::SetPositionFromAnchor(const CLitAnchor& anchor) {
     const auto width = float(viewport->GetSize().width());
     const auto height = float(viewport->GetSize().height());
     const auto side = float(m_figure.GetPixelSize(*viewport));
-    // The anchor lies in the middle of the square's lower edge.
     const sglVec3f at = anchor.GetOrigin();
     m_figure.m_vPosition = {
-        SnapToEdges((at.x - (width - std::floor(side / 2))) / width, 0, side / width - 1),
+        SnapToEdges((at.x - (width - std::floor(side / 2))) / width, side / width - 1, 0),
         SnapToEdges((at.y - side) / height, 0, 1 - side / height), 0};
 }
 
-void CLitActorCompass::MoveAnchor(CLitPropAnchor* property) {
-    CLitAnchor* const anchor = property ? FindAnchor(property->GetValue().m_nId) : nullptr;
-    if (!anchor) return;
-    anchor->SetOrigin(property->GetValue().GetOrigin());
-    SetPositionFromAnchor(*anchor);
+bool CLitActorCompass::OnAnchorDragStart(CLitAnchor* anchor) {
+    m_vDragStart = m_figure.m_vPosition;
+    return anchor;
 }
 
-// The compass's own anchor stays where the drag began, so that undo finds its way back.
 void CLitActorCompass::OnAnchorDrag(CLitAnchor* anchor) {
     if (anchor) SetPositionFromAnchor(*anchor);
 }
 
+// Pixels would lead elsewhere once the window has another size.
 void CLitActorCompass::OnAnchorDragEnd(CLitAnchor* anchor) {
-    if (anchor && m_pVornic) ChangeProperty(LitMake<CLitPropAnchor>(*anchor), true);
+    CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
+    if (!anchor || !viewport || !viewport->GetNavigator()) return;
+    SetPositionFromAnchor(*anchor);
+    const auto position = LitMake<CLitPropVect>(u"Navigator.Compass.Translation");
+    position->SetValue(std::exchange(m_figure.m_vPosition, m_vDragStart));
+    position->SetChanged(true);
+    const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
+    command->GetMap().SetProperty(viewport->GetNavigator(), position);
+    m_pVornic->GetCommandManager()->PushCommand(command);
 }
 
-void CLitActorCompass::AbortAnchorDrag() {
-    if (const CLitAnchor* const anchor = FindAnchor(ANCHOR)) SetPositionFromAnchor(*anchor);
-}
+void CLitActorCompass::AbortAnchorDrag() { m_figure.m_vPosition = m_vDragStart; }

@@ -12,7 +12,7 @@ class CLitPropPath;
 /// tree and isn't saved: navigators and views keep its settings.
 class CLitActorCompass : public CLitActor, public CLitICompass {
 public:
-    /// The anchor, in pixels, that places the compass where it has one.
+    /// The handle that shows while the compass is selected, in pixels.
     static constexpr std::int32_t ANCHOR = 1000;
 
     explicit CLitActorCompass(CLitVornic* core);
@@ -43,11 +43,11 @@ public:
     void CollectFileReferences(std::set<QString>& files) const override;
     /// @}
 
-    /// Dragging by the anchor
+    /// Dragging by the handle
     /// @{
+    void DrawAnchors(CLitDC* dc) override;
     void SetPositionFromAnchor(const CLitAnchor& anchor);
-    void MoveAnchor(CLitPropAnchor* property) override;
-    bool OnAnchorDragStart(CLitAnchor* anchor) override { return anchor != nullptr; }
+    bool OnAnchorDragStart(CLitAnchor* anchor) override;
     void OnAnchorDrag(CLitAnchor* anchor) override;
     void OnAnchorDragEnd(CLitAnchor* anchor) override;
     void AbortAnchorDrag() override;
@@ -59,6 +59,7 @@ private:
 
     CLitDrawCompass m_figure;
     QString m_strGeomPath;
+    sglVec3f m_vDragStart;
 
     Handle m_eHover = NOTHING;
     /// Where the pointer came onto that plane.

@@ -124,11 +124,15 @@ public:
     void Add(CLitModifiable& object, const CLitPropertySet& changes) {
         const auto* const other = dynamic_cast<const CLitIKeyOwner*>(&object);
         if (other && other->GetKeyOwnerKind() == LIT_KEYS_OF_NAVIGATORS) {
-            // The user looks around; only how the camera moves is edited.
+            // The user looks around; only the compass and how the camera moves are edited.
             for (const QStringView name :
                  {u"Navigator.Camera.Interpolator", u"Navigator.Camera.Arcball"})
                 if (CLitProperty* const value = changes.FindPropertyByName(name))
                     SetKey(object, *value);
+            std::vector<CLitProperty*> values;
+            changes.GetProperties(values);
+            for (CLitProperty* const value : values)
+                if (value->GetName().startsWith(u"Navigator.Compass.")) KeepAtRest(object, *value);
             return;
         }
         if (!object.AreTracksInSync()) return;

@@ -3,13 +3,16 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/scenemanager/LitDocumentSetUp.h"
 #include "engine/factories/LitAObjGlobalServer.h"
-#include "engine/scene/anchors/LitAnchor.h"
 #include "engine/storage/package/LitVRKLoader.h"
 #include "engine/storage/readers/LitLoadContext.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
+#include "tests/engine/interaction/PointerPreferences.h"
 #include "tests/engine/passes/PassesFixture.h"
 #include "tests/support/ScriptedPrompts.h"
 
@@ -130,18 +133,31 @@ TEST_F(LitActorCompassTest, TakesTheValuesThatAForeignDocumentHoldsForIt) {
     }
 }
 
-TEST_F(LitActorCompassTest, DraggedAnchorSnapsToTheEdgeAndIsUndone) {
-    const auto anchor = LitMake<CLitAnchor2D>();
-    anchor->m_nId = CLitActorCompass::ANCHOR;
-    anchor->SetOrigin({160, 80, 0});
-    GetCompass().AddAnchor(anchor.get());
-    const auto dragged = LitClone(*anchor);
-    dragged->SetOrigin({40.8f, 90, 0});
-    GetCompass().OnAnchorDrag(dragged.get());
-    GetCompass().OnAnchorDragEnd(dragged.get());
-    EXPECT_EQ(QRect(0, 10, 80, 80), GetSquare());
-    m_core->GetCommandManager()->Undo();
-    EXPECT_EQ(QRect(120, 0, 80, 80), GetSquare());
+TEST_F(LitActorCompassTest, ItsHandleMovesItWithinTheViewport) {
+    const PointerPreferences preferences;
+    m_viewport->GetNavigator()->CaptureNeutralSet();
+    const auto view = m_core->GetViewManager()->CaptureView(*m_viewport, "Front", false);
+    GetManager().GetViews().AddUnique(view);
+    GetSelections().Select(&GetCompass());
+    const std::pair<QPoint, QPoint> cases[] = {
+        {{100, 90}, {60, 10}}, {{40, 90}, {0, 10}}, {{190, -9}, {120, 0}}, {{-50, 300}, {0, 20}}};
+    for (const auto& [pixel, corner] : cases) {
+        Redraw();
+        const QRect before = GetSquare();
+        const QPoint handle(before.center().x() + 1, before.bottom() - 2);
+        m_viewport->OnMouseMove({handle});
+        m_viewport->OnLButtonDown({handle, Qt::LeftButton});
+        m_viewport->OnMouseMove({pixel, Qt::LeftButton});
+        m_viewport->OnLButtonUp({pixel});
+        EXPECT_EQ(QRect(corner, QSize(80, 80)), GetSquare());
+        m_core->GetCommandManager()->Undo();
+        EXPECT_EQ(before, GetSquare());
+        m_core->GetCommandManager()->Redo();
+        EXPECT_EQ(QRect(corner, QSize(80, 80)), GetSquare());
+    }
+    const QRect place = GetSquare();
+    CLitUICommands(m_viewport.get(), m_core.get()).ApplyView(*view);
+    EXPECT_EQ(place, GetSquare());
 }
 
 TEST_F(LitActorCompassTest, GeometryFileReplacesThePlanesButDocumentsAreRefused) {
