@@ -40,6 +40,7 @@ CLitKBOMManager* CLitBOMTreeCtrl::GetBOM() const {
 void CLitBOMTreeCtrl::Observe(CLitVornic& core, bool on) {
     CLitSelectionGroupsTreeCtrl::Observe(core, on);
     LitObserve<CLitIObsVornic>(&core, this, on);
+    m_sortedBy.clear();
     if (const CLitSceneManager* const scene = core.GetSceneManager())
         LitObserve<CLitIObsAssy>(scene->GetAssyRoot(), this, on);
     if (CLitKBOMManager* const bom = core.GetBOMManager()) {
@@ -79,17 +80,24 @@ void CLitBOMTreeCtrl::OnRowsListed() {
 
 LitTreeRows CLitBOMTreeCtrl::ListRows(const LitTreeRow* parent) const {
     if (parent) return CLitSelectionGroupsTreeCtrl::ListRows(parent);
-    CLitBOMManager::ItemMap lines;
-    if (GetBOM()) GetBOM()->CollectItems(lines);
-    lines.erase(QString());
-
     LitTreeRows rows;
-    for (const auto& [id, line] : lines) {
+    const auto add = [&rows](const LitRef<CLitBOMItem>& line) {
         if (line->GetCount() > 1)
             rows.emplace_back(TreeSection::BOM, line.get());
         else
             rows.emplace_back(TreeSection::BOM, line->GetList().front(), SINGLE_PART_LINE);
+    };
+    if (!GetBOM()) return rows;
+    if (GetColumnTreeWnd() && GetColumnTreeWnd()->GetSortColumn() < 0) {
+        std::ranges::for_each(GetBOM()->GetSortedItems(), add);
+        return rows;
     }
+    // A column sorts them.
+    CLitBOMManager::ItemMap lines;
+    GetBOM()->CollectItems(lines);
+    lines.erase(QString());
+    for (const auto& [id, line] : lines)
+        add(line);
     return rows;
 }
 
@@ -153,8 +161,16 @@ void CLitBOMTreeCtrl::ShowColumns(const CLitKBOMManager& bom) {
 }
 
 void CLitBOMTreeCtrl::ShowSort(CLitKBOMManager& bom) {
-    const int column = int(GetModel().GetColumnKeys().indexOf(bom.GetSortPropertyName())) + 1;
-    if (bom.GetSortPropertyName() != GetBOMKey(column)) bom.SetSort(GetBOMKey(0), true);
+    const QString key = bom.GetSortPropertyName();
+    int column = int(GetModel().GetColumnKeys().indexOf(key)) + 1;
+    if (key == GetBOMKey(column))
+        m_sortedBy = key;
+    else if (key == m_sortedBy)
+        // The column has been taken out.
+        bom.SetSort(GetBOMKey(0), true);
+    else
+        // The author's order, by what no column shows.
+        column = -1;
     CLitColumnTreeWnd* const window = GetColumnTreeWnd();
     if (window &&
         (window->GetSortColumn() != column || window->IsSortAscending() != bom.IsSortAscending()))
@@ -163,7 +179,8 @@ void CLitBOMTreeCtrl::ShowSort(CLitKBOMManager& bom) {
 
 void CLitBOMTreeCtrl::OnSortChanged(int column, bool ascending) {
     if (!GetBOM()) return;
-    GetBOM()->SetSort(GetBOMKey(column), ascending);
+    m_sortedBy = GetBOMKey(column);
+    GetBOM()->SetSort(m_sortedBy, ascending);
     // The document keeps the order of its table, though there is no step to undo.
     m_pVornic->GetCommandManager()->SetModified();
     m_pVornic->RedrawAll();

@@ -72,4 +72,6 @@ private:
     void ShowSort(CLitKBOMManager& bom);
 
     std::uint32_t m_nListedRevision = 0;
+    // Key of the column that last ordered the lines; empty until one has.
+    QString m_sortedBy;
 };

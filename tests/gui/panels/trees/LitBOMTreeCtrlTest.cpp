@@ -104,6 +104,20 @@ TEST_F(LitBOMTreeCtrlTest, descriptions_order_and_widths_are_the_managers) {
     EXPECT_EQ(Rows(), "Part2 Part10 Tooth");
 }
 
+TEST_F(LitBOMTreeCtrlTest, lines_that_the_author_has_sorted_by_what_isnt_shown_stay_so) {
+    Bom().SetSort("Actor.ToolTip", false);
+    for (const auto& [part, text] : {std::pair("Part10", "b"), {"Part2", "a"}}) {
+        const auto value = LitMake<CLitPropString>(u"Actor.ToolTip");
+        value->SetValue(text);
+        Node(part).AsActor()->SetToolTip(value.get());
+    }
+    Bom().NotifyColumnsAndSort();
+    EXPECT_EQ(Rows(), "Part10 Part2 Tooth");
+    EXPECT_EQ(Bom().GetSortPropertyName(), "Actor.ToolTip");
+    emit m_window.GetHeader(0).sectionClicked(0);
+    EXPECT_EQ(Rows(), "Part2 Part10 Tooth");
+}
+
 TEST_F(LitBOMTreeCtrlTest, a_narrow_pane_shows_every_column_unless_the_user_widens_the_first) {
     m_window.resize(252, 400);
     const auto& cells = dynamic_cast<QAbstractScrollArea&>(*m_window.GetHeader(1).parentWidget());
