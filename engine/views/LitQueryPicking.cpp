@@ -117,7 +117,7 @@ void FindCloserVertex(LitPick& pick, const LitSeenArea& seen, int reach) {
     const bool isCut = cut.Cuts(*pick.m_pActor);
     const auto isSeen = [&](const sglVec3f& vertex) {
         return (isCovered || seen.Shows(vertex)) &&
-               (!isCut || cut.GetAlphaAt(vertex) == cut.GetGreatestAlpha());
+               (!isCut || cut.GetAlphaAt(*pick.m_pActor, vertex) == cut.GetGreatestAlpha());
     };
     // Of two corners in one pixel, the one behind is hidden.
     const auto getDistance = [&](const sglVec3f& vertex) {

@@ -64,7 +64,7 @@ bool CLitCuttingPlane::Cuts(const CLitActor& actor) const {
     constexpr std::uint32_t NEVER_CUT = LIT_KIND_GRID | LIT_KIND_GROUND | LIT_KIND_COMPASS |
                                         LIT_KIND_2D_OVERLAY | LIT_KIND_CUTTING_PLANE;
     return actor.GetVisibilityMode() != LIT_MODE_GHOSTED && !actor.HasKind(NEVER_CUT) &&
-           !IsJudgedByAnchors(actor) && IsAffectedByAnyPlane(actor);
+           !IsJudgedByAnchors(actor) && AffectsActor(&actor);
 }
 
 CLitMaterial& CLitCuttingPlane::GetMaterial(CLitMaterial& material, bool) const {
@@ -88,16 +88,30 @@ void CLitCuttingPlane::DrawContent(CLitDC*) {
     const auto isDrawn = [this](const LitPartSection& section) {
         return m_pVornic->GetSceneManager()->IsRegistered(section.m_part.get());
     };
-    if (m_cuttingLine && std::ranges::all_of(m_sections.Get(), isDrawn)) {
+    // The other planes cut the line where they cut its part.
+    std::vector<std::pair<GLenum, const CLitCuttingPlane*>> limited;
+    GLenum clipPlane = GL_CLIP_PLANE0;
+    for (const auto& shown : m_pVornic->GetViewportManager()->GetCuttingPlanes()) {
+        const auto* const plane = dynamic_cast<const CLitCuttingPlane*>(shown.get());
+        if (plane && plane->m_bLimited && glIsEnabled(clipPlane))
+            limited.emplace_back(clipPlane, plane);
+        ++clipPlane;
+    }
+    if (m_cuttingLine && limited.empty() && std::ranges::all_of(m_sections.Get(), isDrawn)) {
         m_cuttingLine->draw({});
     } else if (m_cuttingLine) {
         glColor4fv(m_cuttingLine->getColors().getColor(0).data());
-        glBegin(GL_LINES);
-        for (const LitPartSection& section : m_sections.Get())
-            if (isDrawn(section))
-                for (const sglVec3f& end : section.m_ends)
-                    glVertex3fv(end.data());
-        glEnd();
+        for (const LitPartSection& section : m_sections.Get()) {
+            if (!isDrawn(section)) continue;
+            for (const auto& [number, plane] : limited)
+                plane->Cuts(*section.m_part) ? glEnable(number) : glDisable(number);
+            glBegin(GL_LINES);
+            for (const sglVec3f& end : section.m_ends)
+                glVertex3fv(end.data());
+            glEnd();
+        }
+        for (const auto& [number, plane] : limited)
+            glEnable(number);
     }
     glPopAttrib();
 }

@@ -86,8 +86,6 @@ public:
     const ActorSet& GetActorSet() const;
     bool ContainsActor(const CLitActor* actor) const;
     bool AffectsActor(const CLitActor* actor) const;
-    /// The lists of the shown planes count together: each cuts what any of them affects.
-    bool IsAffectedByAnyPlane(const CLitActor& actor) const;
     /// @}
 
     std::vector<Replaced> GetReplaced() const override;

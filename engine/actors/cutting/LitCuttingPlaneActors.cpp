@@ -66,16 +66,6 @@ bool CLitCuttingPlane::AffectsActor(const CLitActor* actor) const {
     return !actor || !m_bLimited || ContainsActor(actor);
 }
 
-bool CLitCuttingPlane::IsAffectedByAnyPlane(const CLitActor& actor) const {
-    if (IsClipping() && AffectsActor(&actor)) return true;
-    const CLitViewportManager* const manager =
-        m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
-    return manager && std::ranges::any_of(manager->GetCuttingPlanes(), [&](const auto& shown) {
-               const auto* const plane = dynamic_cast<const CLitCuttingPlane*>(shown.get());
-               return plane && plane->IsClipping() && plane->AffectsActor(&actor);
-           });
-}
-
 std::vector<CLitCuttingPlane::Former> CLitCuttingPlane::CollectReplaced(bool all) const {
     std::vector<Former> planes = m_replaced;
     std::set<LitRef<CLitCuttingPlane>> known;

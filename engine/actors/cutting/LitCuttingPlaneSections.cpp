@@ -38,11 +38,9 @@ LitPolylines ChainSection(const std::vector<sglVec3f>& ends) {
 
 } // namespace
 
-// Every plane, since their lists count together.
 void CLitCuttingPlane::MarkSectionsDirty() {
     m_bLineStale = true;
     SetDirty(LIT_NODE_LOCATION);
-    if (CLitSceneManager* const scene = GetScene()) scene->MarkCuttingPlanesDirty();
 }
 
 std::vector<CLitActor*> CLitCuttingPlane::ChooseActors(bool withGhosts) const {
@@ -53,7 +51,7 @@ std::vector<CLitActor*> CLitCuttingPlane::ChooseActors(bool withGhosts) const {
     CLitMaterial material;
     for (CLitActor* const actor : scene->GetActors(LitActorCategory::LIT_VISIBLE)) {
         if (actor->IsSpecialActor() || !plane.IntersectsBox(actor->GetWorldBound())) continue;
-        if ((withGhosts ? IsAffectedByAnyPlane(*actor) : Cuts(*actor)) &&
+        if ((withGhosts ? AffectsActor(actor) : Cuts(*actor)) &&
             (m_settings.m_bCutAlpha0 || actor->GetMaterial(material).m_diffuse.m_nAlpha))
             chosen.push_back(actor);
     }

@@ -109,7 +109,7 @@ double LitPickPass::FindNearest(const CLitActor* cutAs, Find find) const {
     CLitRenderer::DisableClipPlanes();
     if (!cutAs || !IsCut(*cutAs)) return find();
     double nearest = -1;
-    for (const LitCutAway::Piece& piece : m_cut.GetPieces()) {
+    for (const LitCutAway::Piece& piece : m_cut.GetPieces(m_cut.FindPlanes(*cutAs))) {
         m_cut.ClipTo(piece);
         const double depth = find();
         if (depth >= 0 && (nearest < 0 || depth < nearest)) nearest = depth;
@@ -122,7 +122,7 @@ bool LitPickPass::IsCut(const CLitActor& actor) const {
 }
 
 bool LitPickPass::IsCutAway(const CLitActor& actor, const sglVec3f& point) const {
-    return m_cut.Cuts(actor) && !m_cut.GetAlphaAt(point);
+    return m_cut.Cuts(actor) && !m_cut.GetAlphaAt(actor, point);
 }
 
 // Gizmos, texts and the planes themselves are drawn whole.

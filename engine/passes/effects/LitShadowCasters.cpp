@@ -10,6 +10,7 @@
 
 #include <QHashFunctions>
 
+#include <set>
 #include <utility>
 
 #include <GL/gl.h>
@@ -68,7 +69,7 @@ std::size_t LitShadowCasters::GetFingerprint(std::span<const float> values) cons
         hash = qHashMulti(HashPlacement(actor->GetWorldFrame(), hash), GetCasterOpacity(*actor));
         for (const sglRef<sglDrawable>& drawable : actor->GetDrawables())
             hash = qHashMulti(hash, drawable.get(), drawable->getGeometryStamp());
-        hash = qHashMulti(hash, cut.Cuts(*actor));
+        hash = qHashMulti(hash, cut.FindPlanes(*actor));
     }
     return hash;
 }
@@ -108,11 +109,16 @@ void LitShadowCasters::DrawFrom(int leastOpacity) const {
     const LitCutAway cut(*m_renderer.GetViewport());
     CLitRenderer::DisableClipPlanes();
     DrawPiece(drawer, 255, leastOpacity, [&](const CLitActor& actor) { return !cut.Cuts(actor); });
-    for (const LitCutAway::Piece& piece : cut.GetPieces()) {
-        cut.ClipTo(piece);
-        DrawPiece(drawer, piece.m_nAlpha, leastOpacity,
-                  [&](const CLitActor& actor) { return cut.Cuts(actor); });
-    }
+    std::set<LitCutAway::Planes> cuts;
+    for (const CLitActor* const actor : m_actors)
+        cuts.insert(cut.FindPlanes(*actor));
+    cuts.erase(0);
+    for (const LitCutAway::Planes planes : cuts)
+        for (const LitCutAway::Piece& piece : cut.GetPieces(planes)) {
+            cut.ClipTo(piece);
+            DrawPiece(drawer, piece.m_nAlpha, leastOpacity,
+                      [&](const CLitActor& actor) { return cut.FindPlanes(actor) == planes; });
+        }
     CLitRenderer::DisableClipPlanes();
     drawer.release();
     glPopAttrib();

@@ -24,6 +24,7 @@
 #include <QScopedValueRollback>
 
 #include <algorithm>
+#include <map>
 
 #include <GL/gl.h>
 
@@ -48,14 +49,14 @@ sglVec3f GetKeptNormal(const CLitCuttingPlane& plane, const CLitCamera* camera) 
 
 } // namespace
 
-/// One draw of the view with the actors of some sides. Those that the planes cut are clipped by the
-/// clip planes that are enabled when the pass is made.
+/// One draw of the view with the actors of some sides that some of the planes cut. Of the clip
+/// planes that are enabled when the pass is made, those that cut an actor clip it.
 class CLitCuttingPlaneRenderer::Pass {
 public:
-    Pass(const CLitCuttingPlaneRenderer& owner, unsigned sides)
+    Pass(const CLitCuttingPlaneRenderer& owner, unsigned sides, Cutters cutters = 0)
         : m_owner(owner), m_clipPlanes(CLitRenderer::SaveClipPlaneStates()) {
         for (std::size_t i = 0; i < owner.m_actors.size(); ++i) {
-            if (owner.m_sides[i] & sides) continue;
+            if (owner.m_sides[i] & sides && (owner.m_cuttersOf[i] & cutters) == cutters) continue;
             sglGeode* const geode = owner.m_actors[i]->GetGeometryGeode();
             if (!geode || !geode->isCullEnabled()) continue;
             geode->setCullEnabled(false);
@@ -108,13 +109,18 @@ private:
     }
 
     void Prepare(CLitActor* actor) {
-        const bool clipped = !actor || m_owner.m_pFirst->Cuts(*actor);
-        if (std::exchange(m_bClipped, clipped) != clipped)
-            m_owner.m_renderer.ApplyClipPlaneStates(clipped ? m_clipPlanes
-                                                            : CLitRenderer::ClipPlanes());
+        const Cutters cutters = actor ? m_owner.FindCutters(*actor) : ALL_CUTTERS;
+        if (std::exchange(m_nCutters, cutters) != cutters) {
+            CLitRenderer::ClipPlanes planes{};
+            for (std::size_t i = 0; i < m_owner.m_cutters.size(); ++i) {
+                const unsigned number = m_owner.m_cutters[i].m_nNumber;
+                planes[number] = cutters >> i & 1 && m_clipPlanes[number];
+            }
+            m_owner.m_renderer.ApplyClipPlaneStates(planes);
+        }
         // An opened part shows its inside.
-        if (actor && clipped && !m_owner.m_renderer.IsTwoSided() &&
-            m_owner.ClassifyBox(actor->GetWorldBound()) == CUT) {
+        if (actor && cutters && !m_owner.m_renderer.IsTwoSided() &&
+            m_owner.ClassifyBox(actor->GetWorldBound(), cutters) == CUT) {
             m_bCullingSuspended = glIsEnabled(GL_CULL_FACE);
             glDisable(GL_CULL_FACE);
         }
@@ -129,7 +135,7 @@ private:
     const CLitRenderer::ClipPlanes m_clipPlanes;
     std::vector<sglGeode*> m_leftOut;
     std::uint8_t m_nAlpha = 255;
-    bool m_bClipped = true;
+    Cutters m_nCutters = ALL_CUTTERS;
     bool m_bCullingSuspended = false;
 };
 
@@ -150,12 +156,22 @@ bool CLitCuttingPlaneRenderer::FindPlanes() {
     return !m_cutters.empty();
 }
 
-CLitCuttingPlaneRenderer::Side CLitCuttingPlaneRenderer::ClassifyBox(const CLitBBox& box) const {
+CLitCuttingPlaneRenderer::Cutters
+CLitCuttingPlaneRenderer::FindCutters(const CLitActor& actor) const {
+    Cutters cutters = 0;
+    for (std::size_t i = 0; i < m_cutters.size(); ++i)
+        if (m_cutters[i].m_pPlane->Cuts(actor)) cutters |= 1u << i;
+    return cutters;
+}
+
+CLitCuttingPlaneRenderer::Side CLitCuttingPlaneRenderer::ClassifyBox(const CLitBBox& box,
+                                                                     Cutters cutters) const {
     const sglVec3f half = box.GetSize() / 2;
     Side side = BACK;
-    for (const Cutter& cutter : m_cutters) {
-        const sglVec3f& n = cutter.m_normal;
-        const float height = n.dot(box.GetCenter() - cutter.m_origin);
+    for (std::size_t i = 0; i < m_cutters.size(); ++i) {
+        if (!(cutters >> i & 1)) continue;
+        const sglVec3f& n = m_cutters[i].m_normal;
+        const float height = n.dot(box.GetCenter() - m_cutters[i].m_origin);
         const float reach = half.dot({std::fabs(n.x), std::fabs(n.y), std::fabs(n.z)});
         if (height + reach < 0) return FRONT;
         if (height - reach <= 0) side = CUT;
@@ -163,10 +179,11 @@ CLitCuttingPlaneRenderer::Side CLitCuttingPlaneRenderer::ClassifyBox(const CLitB
     return side;
 }
 
-CLitCuttingPlaneRenderer::Side CLitCuttingPlaneRenderer::Classify(CLitActor& actor) const {
+CLitCuttingPlaneRenderer::Side CLitCuttingPlaneRenderer::Classify(CLitActor& actor,
+                                                                  Cutters cutters) const {
     // The planes come last, by themselves.
     if (actor.IsCuttingPlane()) return NOT_SEEN;
-    if (m_pFirst->Cuts(actor)) return ClassifyBox(actor.GetWorldBound());
+    if (cutters) return ClassifyBox(actor.GetWorldBound(), cutters);
     if (IsHiddenByCuttingPlanes(actor, *m_renderer.GetViewport())) return NOT_SEEN;
     const auto* const publication = dynamic_cast<const CLitPub*>(&actor);
     return publication && publication->IsStayOnTop() ? ON_TOP : UNCUT;
@@ -196,9 +213,12 @@ void CLitCuttingPlaneRenderer::DrawCutScene(sglView& view,
     const QScopedValueRollback mirrored(m_reflection, reflection);
     m_actors.clear();
     m_sides.clear();
+    m_cuttersOf.clear();
     m_renderer.GetViewportManager()->CollectDisplayedActors(m_actors);
-    for (CLitActor* const actor : m_actors)
-        m_sides.push_back(Classify(*actor));
+    for (CLitActor* const actor : m_actors) {
+        m_cuttersOf.push_back(FindCutters(*actor));
+        m_sides.push_back(Classify(*actor, m_cuttersOf.back()));
+    }
 
     if (m_bVectorizeCapture) {
         Pass(*this, UNCUT).Draw(view, 255, {sglMake<sglColorMask>(false, false, false, false)});
@@ -234,7 +254,7 @@ void CLitCuttingPlaneRenderer::DrawCutScene(sglView& view,
 void CLitCuttingPlaneRenderer::DrawFrontSpace(sglView& view, std::uint8_t alpha) {
     for (std::size_t i = 0; i < m_cutters.size(); ++i) {
         LoadClipPlanes(i + 1, &m_cutters[i]);
-        Pass(*this, CUT | FRONT).Draw(view, alpha);
+        Pass(*this, CUT | FRONT, 1u << i).Draw(view, alpha);
     }
 }
 
@@ -272,9 +292,18 @@ void CLitCuttingPlaneRenderer::DrawCapsOfPlanes(bool translucent) const {
             const sglVec3f toViewer = m_renderer.GetCamera()->GetFrame().GetZAxis();
             style.m_fBrightness = std::min(0.25f + std::fabs(cutter.m_normal.dot(toViewer)), 1.0f);
         }
-        m_renderer.EnableCuttingClipPlanes(false);
-        glDisable(GL_CLIP_PLANE0 + cutter.m_nNumber);
-        LitSectionCaps(*cutter.m_pPlane, model, style).Draw();
+        const LitSectionCaps caps(*cutter.m_pPlane, model, style);
+        // The other planes cut a cap as they cut its part.
+        std::map<Cutters, LitSectionCaps::Sections> solids;
+        for (const LitPartSection* const section : caps.FindSolids())
+            solids[FindCutters(*section->m_part)].push_back(section);
+        for (const auto& [cutters, sections] : solids) {
+            m_renderer.EnableCuttingClipPlanes(false);
+            for (std::size_t i = 0; i < m_cutters.size(); ++i)
+                if (!(cutters >> i & 1) || &m_cutters[i] == &cutter)
+                    glDisable(GL_CLIP_PLANE0 + m_cutters[i].m_nNumber);
+            caps.Draw(sections);
+        }
     }
     CLitRenderer::DisableClipPlanes();
     CLitRenderer::PopProjectionAndModelView();
@@ -307,8 +336,13 @@ bool IsHiddenByCuttingPlanes(const CLitActor& actor, const CLitViewport& viewpor
     if (!manager || !CLitCuttingPlane::IsJudgedByAnchors(actor) ||
         actor.GetVisibilityMode() == LIT_MODE_GHOSTED || !manager->IsAnyCuttingPlaneEnabled())
         return false;
+    std::vector<const CLitCuttingPlane*> cutters;
+    for (const auto& shown : manager->GetCuttingPlanes())
+        if (const CLitCuttingPlane* const plane = AsCuttingPlane(shown);
+            plane && plane->IsClipping() && plane->AffectsActor(&actor))
+            cutters.push_back(plane);
     const CLitCuttingPlane* const first = AsCuttingPlane(manager->GetCuttingPlanes().front());
-    if (!first || !first->IsAffectedByAnyPlane(actor)) return false;
+    if (!first || cutters.empty()) return false;
     const LitSectionSettings& settings = first->GetSettings();
     if (!settings.m_nBackAlpha && !settings.m_nFrontAlpha) return true;
 
@@ -316,11 +350,9 @@ bool IsHiddenByCuttingPlanes(const CLitActor& actor, const CLitViewport& viewpor
     const float tolerance = 0.001f * manager->ComputeSceneBox().GetDiagonal();
     const float border = settings.m_nFrontAlpha == 255 ? tolerance : -tolerance;
     const auto isInFront = [&](const sglVec3f& point) {
-        return std::ranges::any_of(manager->GetCuttingPlanes(), [&](const auto& shown) {
-            const CLitCuttingPlane* const plane = AsCuttingPlane(shown);
-            return plane && plane->IsClipping() &&
-                   GetKeptNormal(*plane, viewport.GetCamera())
-                           .dot(point - plane->GetLocalFrame().GetOrigin()) < border;
+        return std::ranges::any_of(cutters, [&](const CLitCuttingPlane* plane) {
+            return GetKeptNormal(*plane, viewport.GetCamera())
+                       .dot(point - plane->GetLocalFrame().GetOrigin()) < border;
         });
     };
     const auto* const text = dynamic_cast<const CLitText*>(&actor);

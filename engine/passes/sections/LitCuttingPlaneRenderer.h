@@ -27,6 +27,9 @@ private:
     class Pass;
     /// Where an actor lies; a pass draws a combination of these.
     enum Side : unsigned { NOT_SEEN = 0, UNCUT = 1, BACK = 2, CUT = 4, FRONT = 8, ON_TOP = 16 };
+    /// Some of the enabled planes.
+    using Cutters = unsigned;
+    static constexpr Cutters ALL_CUTTERS = ~0u;
     /// An enabled plane, turned round if it flips by itself.
     struct Cutter {
         CLitCuttingPlane* m_pPlane;
@@ -38,8 +41,10 @@ private:
 
     /// False without an enabled plane.
     bool FindPlanes();
-    Side Classify(CLitActor& actor) const;
-    Side ClassifyBox(const CLitBBox& box) const;
+    /// Those that cut the actor, a bit for each.
+    Cutters FindCutters(const CLitActor& actor) const;
+    Side Classify(CLitActor& actor, Cutters cutters) const;
+    Side ClassifyBox(const CLitBBox& box, Cutters cutters) const;
     /// Loads the equations, that of the cutter at `flipped` turned round, and enables the first
     /// `count` of them.
     void LoadClipPlanes(std::size_t count, const Cutter* flipped = nullptr) const;
@@ -59,6 +64,7 @@ private:
     std::vector<Cutter> m_cutters;
     std::vector<CLitActor*> m_actors;
     std::vector<Side> m_sides;
+    std::vector<Cutters> m_cuttersOf;
 };
 
 /// True for an annotation whose anchors all lie in spaces that the viewport's cutting planes make

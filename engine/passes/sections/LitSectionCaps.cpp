@@ -48,9 +48,8 @@ LitSectionCaps::Sections LitSectionCaps::FindSolids() const {
     return solids;
 }
 
-void LitSectionCaps::Draw() const {
+void LitSectionCaps::Draw(const Sections& solids) const {
     const LitSectionSettings& settings = m_plane.GetSettings();
-    const Sections solids = FindSolids();
     if (solids.empty()) return;
 
     glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT |

@@ -29,11 +29,13 @@ public:
     /// `model` is the box of the shown meshes in the world.
     LitSectionCaps(const CLitCuttingPlane& plane, const CLitBBox& model, const Style& style);
 
+    using Sections = std::vector<const LitPartSection*>;
+    /// Of the plane, those that are to be closed.
+    Sections FindSolids() const;
     /// With the camera's matrices, and the clip planes that cut the caps.
-    void Draw() const;
+    void Draw(const Sections& solids) const;
 
 private:
-    using Sections = std::vector<const LitPartSection*>;
     struct CappingHatch {
         std::uint32_t m_nCount;
         CLitColor m_color;
@@ -44,7 +46,6 @@ private:
         sglVec3f m_center;
     };
 
-    Sections FindSolids() const;
     void ApplyActorHatch(CLitActor& part, CappingHatch& hatch) const;
     /// The alpha of the colour is that of the cap.
     void DrawCap(std::span<const LitPartSection* const> sections, const CLitColor& color,

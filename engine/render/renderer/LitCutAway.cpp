@@ -40,24 +40,33 @@ LitCutAway::LitCutAway(const CLitViewport& viewport) : m_viewport(viewport) {
         m_nBackAlpha = first->GetBackAlpha();
         m_nFrontAlpha = first->GetFrontAlpha();
     }
-    if (m_nBackAlpha == m_nFrontAlpha) {
-        if (m_nBackAlpha) m_pieces.push_back({0, false, m_nBackAlpha});
-        return;
-    }
-    if (m_nBackAlpha) m_pieces.push_back({m_planes.size(), false, m_nBackAlpha});
+    for (Planes planes = 0; planes < Planes(1) << m_planes.size(); ++planes)
+        m_pieces[planes] = MakePieces(planes);
+}
+
+std::vector<LitCutAway::Piece> LitCutAway::MakePieces(Planes planes) const {
+    if (m_nBackAlpha == m_nFrontAlpha)
+        return m_nBackAlpha ? std::vector{Piece{0, false, m_nBackAlpha}} : std::vector<Piece>();
+    std::vector<Piece> pieces;
+    if (m_nBackAlpha) pieces.push_back({planes, false, m_nBackAlpha});
     if (m_nFrontAlpha)
-        for (std::size_t i = 1; i <= m_planes.size(); ++i)
-            m_pieces.push_back({i, true, m_nFrontAlpha});
+        for (std::size_t i = 0; i < m_planes.size(); ++i)
+            if (const Planes plane = 1u << i; planes & plane)
+                pieces.push_back({planes & (2 * plane - 1), true, m_nFrontAlpha});
+    return pieces;
 }
 
-// The lists of the planes count together: one plane answers for all.
-bool LitCutAway::Cuts(const CLitActor& actor) const {
-    return !m_planes.empty() && m_planes.front().m_pPlane->Cuts(actor);
+LitCutAway::Planes LitCutAway::FindPlanes(const CLitActor& actor) const {
+    Planes planes = 0;
+    for (std::size_t i = 0; i < m_planes.size(); ++i)
+        if (m_planes[i].m_pPlane->Cuts(actor)) planes |= 1u << i;
+    return planes;
 }
 
-std::uint8_t LitCutAway::GetAlphaAt(const sglVec3f& point) const {
+std::uint8_t LitCutAway::GetAlphaAt(const CLitActor& actor, const sglVec3f& point) const {
     std::uint8_t alpha = m_nBackAlpha;
     for (const Plane& plane : m_planes) {
+        if (!plane.m_pPlane->Cuts(actor)) continue;
         const sglVec3f way = point - plane.m_origin;
         const float height = plane.m_normal.dot(way);
         const float rounding = 2e-6f * (way.length() + plane.m_origin.length());
@@ -76,14 +85,15 @@ std::optional<LitCutAway::Face> LitCutAway::FindFace(const CLitAxis& line) const
         if (distance < 0 ||
             (nearest && distance >= direction.dot(nearest->m_point - line.GetOrigin())))
             continue;
-        // The others cut the face as they cut parts.
-        if (std::ranges::any_of(m_planes, [&](const Plane& other) {
-                return &other != &plane && other.m_normal.dot(point - other.m_origin) < 0;
+        CLitActor* const part = plane.m_pPlane->FindCutPart(point);
+        // The others cut the face as they cut its part.
+        if (!part || std::ranges::any_of(m_planes, [&](const Plane& other) {
+                return &other != &plane && other.m_normal.dot(point - other.m_origin) < 0 &&
+                       other.m_pPlane->Cuts(*part);
             }))
             continue;
-        if (CLitActor* const part = plane.m_pPlane->FindCutPart(point))
-            nearest = {part, point,
-                       plane.m_normal.dot(direction) > 0 ? -plane.m_normal : plane.m_normal};
+        nearest = {part, point,
+                   plane.m_normal.dot(direction) > 0 ? -plane.m_normal : plane.m_normal};
     }
     return nearest;
 }
@@ -91,6 +101,7 @@ std::optional<LitCutAway::Face> LitCutAway::FindFace(const CLitAxis& line) const
 std::vector<sglVec3f> LitCutAway::ListCorners(const CLitActor& part) const {
     std::vector<sglVec3f> ends;
     for (const Plane& plane : m_planes) {
+        if (!plane.m_pPlane->Cuts(part)) continue;
         CLitPlane cut(plane.m_pPlane->GetClipFrame());
         cut.SetGeometryFrame(part.GetWorldFrame());
         for (const auto& drawable : part.GetDrawables())
@@ -132,11 +143,12 @@ std::size_t LitCutAway::GetFingerprint(std::size_t seed) const {
 void LitCutAway::ClipTo(const Piece& piece) const {
     CLitRenderer::DisableClipPlanes();
     const bool culls = glIsEnabled(GL_CULL_FACE);
-    for (std::size_t i = 0; i < piece.m_nPlanes; ++i) {
+    for (unsigned i = 0; i < m_planes.size(); ++i) {
+        if (!(piece.m_planes >> i & 1)) continue;
         const LitIClipPlane& plane = *m_planes[i].m_pPlane;
-        m_viewport.GetRenderer().EnableClipPlaneFromFrame(
-            plane.GetClipFrame(), plane.FacesCamera(), unsigned(i),
-            piece.m_bInFront && i + 1 == piece.m_nPlanes);
+        const bool isLast = piece.m_planes >> i == 1;
+        m_viewport.GetRenderer().EnableClipPlaneFromFrame(plane.GetClipFrame(), plane.FacesCamera(),
+                                                          i, piece.m_bInFront && isLast);
     }
     if (culls) glEnable(GL_CULL_FACE);
 }

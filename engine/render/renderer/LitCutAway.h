@@ -2,6 +2,7 @@
 
 #include "sgl/sglVec.h"
 
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <vector>
@@ -18,10 +19,13 @@ public:
     /// The clip plane that cutting planes leave free.
     static constexpr unsigned SPARE_PLANE = 3;
 
+    /// Some of the enabled planes, a bit for each.
+    using Planes = unsigned;
+
     /// A part of a visible space that clip planes can bound. The pieces don't overlap.
     struct Piece {
-        /// The first so many planes bound it.
-        std::size_t m_nPlanes;
+        /// They bound it.
+        Planes m_planes;
         /// It lies in front of the last of them, behind the others.
         bool m_bInFront;
         std::uint8_t m_nAlpha;
@@ -37,13 +41,15 @@ public:
 
     explicit LitCutAway(const CLitViewport& viewport);
 
-    /// False for what is drawn whole.
-    bool Cuts(const CLitActor& actor) const;
+    /// None for what is drawn whole.
+    Planes FindPlanes(const CLitActor& actor) const;
+    bool Cuts(const CLitActor& actor) const { return FindPlanes(actor); }
     bool HidesAnything() const { return !m_planes.empty() && !(m_nBackAlpha && m_nFrontAlpha); }
-    /// None when both spaces are invisible; a whole one when nothing tells them apart.
-    const std::vector<Piece>& GetPieces() const { return m_pieces; }
-    /// Where spaces meet, the greater one.
-    std::uint8_t GetAlphaAt(const sglVec3f& point) const;
+    /// Of what these planes cut. None when both spaces are invisible; a whole one when nothing
+    /// tells them apart.
+    const std::vector<Piece>& GetPieces(Planes planes) const { return m_pieces[planes]; }
+    /// Of an actor at a point of it. Where spaces meet, the greater one.
+    std::uint8_t GetAlphaAt(const CLitActor& actor, const sglVec3f& point) const;
     /// The nearest cut face that the line meets, though something may stand before it.
     std::optional<Face> FindFace(const CLitAxis& line) const;
     /// Of the outlines that the planes give the part where they cut it.
@@ -61,6 +67,7 @@ public:
     void DrawSeen(const CLitActor& actor, Draw draw);
 
 private:
+    std::vector<Piece> MakePieces(Planes planes) const;
     void ClipOnce(const Piece* piece);
 
     struct Plane {
@@ -72,7 +79,8 @@ private:
 
     const CLitViewport& m_viewport;
     std::vector<Plane> m_planes;
-    std::vector<Piece> m_pieces;
+    /// By the planes that cut.
+    std::array<std::vector<Piece>, 1 << SPARE_PLANE> m_pieces;
     std::uint8_t m_nBackAlpha = 255;
     std::uint8_t m_nFrontAlpha = 255;
     /// That the clip planes are set for, if any are.
@@ -81,11 +89,12 @@ private:
 
 template <class Draw>
 void LitCutAway::DrawSeen(const CLitActor& actor, Draw draw) {
-    if (!Cuts(actor)) {
+    const Planes planes = FindPlanes(actor);
+    if (!planes) {
         ClipOnce(nullptr);
         return draw();
     }
-    for (const Piece& piece : m_pieces)
+    for (const Piece& piece : m_pieces[planes])
         if (piece.m_nAlpha == GetGreatestAlpha()) {
             ClipOnce(&piece);
             draw();

@@ -90,13 +90,11 @@ void LitActorPicture::DrawCaps(CLitRenderer& renderer, CLitShaderProgram& progra
                                std::span<CLitActor* const> actors) {
     if (!renderer.IsSceneCut()) return;
     const std::set<CLitActor*> listed(actors.begin(), actors.end());
-    GLenum next = GL_CLIP_PLANE0;
-    for (const auto& shown : renderer.GetViewportManager()->GetCuttingPlanes()) {
-        const GLenum clipPlane = next++;
+    const auto& planes = renderer.GetViewportManager()->GetCuttingPlanes();
+    for (const auto& shown : planes) {
         auto* const plane = dynamic_cast<CLitCuttingPlane*>(shown.get());
         if (!plane || !plane->IsClipping() || !plane->GetSettings().m_bCapping) continue;
         renderer.EnableCuttingClipPlanes(false);
-        glDisable(clipPlane);
         glDisable(GL_CULL_FACE);
         glEnable(GL_STENCIL_TEST);
         plane->GetLocalFrame().PushGLMatrix();
@@ -105,6 +103,14 @@ void LitActorPicture::DrawCaps(CLitRenderer& renderer, CLitShaderProgram& progra
             if (!listed.contains(section.m_part.get()) ||
                 (type != LIT_GEOMETRY_SOLID && type != LIT_GEOMETRY_PIPE))
                 continue;
+            GLenum clipPlane = GL_CLIP_PLANE0;
+            for (const auto& entry : planes) {
+                const auto* const other = dynamic_cast<const CLitCuttingPlane*>(entry.get());
+                const bool cuts =
+                    other && other != plane && other->IsClipping() && other->Cuts(*section.m_part);
+                cuts ? glEnable(clipPlane) : glDisable(clipPlane);
+                ++clipPlane;
+            }
             AddRegion({section.m_part.get(), plane}, program);
             FillSectionFan(section.m_fan);
             program.End();

@@ -19,7 +19,8 @@ void AppendLineStripSegments(const sglLineStripSet& strips, const sglMatrixd& ma
 HlrCuts::HlrCuts(const CLitViewport& viewport, const HlrView& view, bool withSections) {
     FindPlanes(viewport, view);
     if (m_planes.empty()) return;
-    BuildRegions();
+    for (unsigned planes = 0; planes < 1u << m_planes.size(); ++planes)
+        m_uncut.push_back(BuildRegions(planes));
     if (withSections)
         for (const HlrCuttingPlane& plane : m_planes)
             BuildSections(plane, view);
@@ -45,30 +46,36 @@ void HlrCuts::FindPlanes(const CLitViewport& viewport, const HlrView& view) {
     }
 }
 
-void HlrCuts::BuildRegions() {
+std::vector<HlrRegion> HlrCuts::BuildRegions(unsigned planes) const {
+    std::vector<HlrRegion> regions;
     HlrRegion before;
-    for (const HlrCuttingPlane& plane : m_planes) {
-        if (m_bUnionOfPlanes) m_uncut.emplace_back(before).push_back(plane.m_kept);
-        before.push_back(m_bUnionOfPlanes ? plane.m_kept.Mirrored() : plane.m_kept);
+    for (std::size_t i = 0; i < m_planes.size(); ++i) {
+        if (!(planes >> i & 1)) continue;
+        const HlrHalfSpace& kept = m_planes[i].m_kept;
+        if (m_bUnionOfPlanes) regions.emplace_back(before).push_back(kept);
+        before.push_back(m_bUnionOfPlanes ? kept.Mirrored() : kept);
     }
-    if (!m_bUnionOfPlanes) m_uncut.push_back(before);
+    if (!m_bUnionOfPlanes && planes) regions.push_back(before);
+    return regions;
 }
 
 void HlrCuts::BuildSections(const HlrCuttingPlane& plane, const HlrView& view) {
-    HlrRegion others;
-    for (const HlrCuttingPlane& other : m_planes)
-        if (&other != &plane)
-            others.push_back(m_bUnionOfPlanes ? other.m_kept.Mirrored() : other.m_kept);
-    for (const auto& [actor, strips] : plane.m_pPlane->BuildSectionOutlines(false, true)) {
+    for (const auto& [object, strips] : plane.m_pPlane->BuildSectionOutlines(false, true)) {
+        HlrRegion others;
+        for (const HlrCuttingPlane& other : m_planes)
+            if (&other != &plane && other.m_pPlane->AffectsActor(dynamic_cast<CLitActor*>(object)))
+                others.push_back(m_bUnionOfPlanes ? other.m_kept.Mirrored() : other.m_kept);
         HlrSegments segments;
         AppendLineStripSegments(*strips, view.GetWorldToCamera(), segments);
-        std::ranges::copy(ClipSegments(segments, others), std::back_inserter(m_sections[actor]));
+        std::ranges::copy(ClipSegments(segments, others), std::back_inserter(m_sections[object]));
     }
 }
 
 std::span<const HlrRegion> HlrCuts::GetUncut(const CLitActor& actor) const {
-    if (m_planes.empty() || !m_planes.front().m_pPlane->IsAffectedByAnyPlane(actor)) return {};
-    return m_uncut;
+    unsigned planes = 0;
+    for (std::size_t i = 0; i < m_planes.size(); ++i)
+        if (m_planes[i].m_pPlane->AffectsActor(&actor)) planes |= 1u << i;
+    return planes ? std::span<const HlrRegion>(m_uncut[planes]) : std::span<const HlrRegion>();
 }
 
 HlrSegments HlrCuts::GetSections(const CLitActor& actor) const {

@@ -32,12 +32,14 @@ private:
     };
 
     void FindPlanes(const CLitViewport& viewport, const HlrView& view);
-    void BuildRegions();
+    /// Of what these planes cut, a bit for each.
+    std::vector<HlrRegion> BuildRegions(unsigned planes) const;
     void BuildSections(const HlrCuttingPlane& plane, const HlrView& view);
 
     std::vector<HlrCuttingPlane> m_planes;
     /// What any plane keeps stays, instead of what all keep.
     bool m_bUnionOfPlanes = false;
-    std::vector<HlrRegion> m_uncut;
+    /// By the planes that cut.
+    std::vector<std::vector<HlrRegion>> m_uncut;
     std::map<const CLitModifiable*, HlrSegments> m_sections;
 };

@@ -119,10 +119,39 @@ TEST_P(SectionPictureTest, OnlyShownSolidsOfTheListAreCapped) {
     plane->SetActors({solid.get()});
     Photograph();
     EXPECT_EQ(Along({-1.6f, -1.15f, 1.4f}), "cpp");
-    // The lists count together.
-    AddPlainPlane({9, 0, 0}, {-1, 0, 0})->SetActors({other.get()});
+    AddPlainPlane({0, 0, 0.1f}, AWAY)->SetActors({other.get()});
     Photograph();
     EXPECT_EQ(Along({-1.6f, -1.15f, 1.4f}), "cpc");
+}
+
+TEST_P(SectionPictureTest, EachPlaneCutsItsOwnPartsOnly) {
+    const auto left = AddBlock(-1, 0.4f), middle = AddBlock(0, 0.4f), right = AddBlock(1, 0.4f);
+    const auto front = AddPlainPlane({}, AWAY), side = AddPlainPlane({1, 0, 0}, {1, 0, 0});
+    ChangeValue<CLitProp<bool>>(*front, u"CuttingPlane.CuttingLineShow", true);
+    front->SetActors({left.get()});
+    side->SetActors({right.get()});
+    Photograph();
+    const std::initializer_list<float> places{-1.4f, -1, 0, 0.8f, 1.2f};
+    EXPECT_EQ(Along(places), "lcp.p");
+    const auto isHit = [&](CLitActor& part, float x) {
+        return LitPickPass(*m_viewport, {QPoint(int(100 + 50 * x), 50), QSize(2, 2)}).Hits(part);
+    };
+    EXPECT_TRUE(isHit(*left, -1) && isHit(*middle, 0) && isHit(*right, 1.2f));
+    EXPECT_FALSE(isHit(*right, 0.8f));
+
+    // The other way round, the halves in front are seen.
+    for (const auto& plane : {front, side}) {
+        ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceFrontAlpha", 255);
+        ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceBackAlpha", 0);
+    }
+    Photograph();
+    EXPECT_EQ(Along(places).substr(1), "ppp.");
+    EXPECT_TRUE(isHit(*left, -1) && isHit(*middle, 0) && isHit(*right, 0.8f));
+    EXPECT_FALSE(isHit(*right, 1.2f));
+
+    side->SetActors({left.get(), right.get()});
+    Photograph();
+    EXPECT_EQ(Along(places).substr(1), "ppp.") << "what lies in front of any plane is seen";
 }
 
 TEST_P(SectionPictureTest, ThreePlanesCutEachOthersCapsAndAFourthHidesThem) {
