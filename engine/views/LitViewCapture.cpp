@@ -51,6 +51,15 @@ CLitViewport* FindViewport(const CLitVornic* core) {
     return core->GetCurrentViewport() ? core->GetCurrentViewport() : core->GetFirstViewport();
 }
 
+/// To be compared with the value at rest, which may be null: while a part is hidden or a ghost,
+/// some of its values are marked as read-only.
+LitRef<CLitProperty> MarkAsAtRest(const LitRef<CLitProperty>& value, const CLitProperty* rest) {
+    if (!value || !rest || value->GetMarks() == rest->GetMarks()) return value;
+    const LitRef<CLitProperty> marked = LitClone(*value);
+    marked->SetMarks(rest->GetMarks());
+    return marked;
+}
+
 LitRef<CLitPropertySet> KeepCameraValues(const LitRef<CLitPropertySet>& set) {
     set->KeepFlagged(LIT_PROP_SAVE);
     set->RemoveProperty(GetLocationId());
@@ -170,7 +179,8 @@ void CLitView::CaptureProperties(const std::vector<CLitModifiable*>& objects,
             object->GetNeutralSet()->GetProperties(neutral);
             for (const CLitProperty* const rest : neutral) {
                 if (!isWanted(*rest)) continue;
-                const LitRef<CLitProperty> value = object->GetPropertyById(rest->GetNameID());
+                const LitRef<CLitProperty> value =
+                    MarkAsAtRest(object->GetPropertyById(rest->GetNameID()), rest);
                 if (value && value->ShouldSave() && isChanged(*value, rest))
                     values->SetProperty(value);
             }
@@ -178,10 +188,11 @@ void CLitView::CaptureProperties(const std::vector<CLitModifiable*>& objects,
             CLitModifierList modifiers;
             object->GetModifiers(modifiers, true);
             for (const LitRef<CLitIModifier>& modifier : modifiers) {
-                const LitRef<CLitProperty> value(modifier->GetProperty());
+                const CLitProperty* const rest =
+                    object->GetNeutralProperty(modifier->GetPropertyID());
+                const LitRef<CLitProperty> value = MarkAsAtRest(modifier->GetProperty(), rest);
                 if (value && value->ShouldSave() && isWanted(*value) &&
-                    (m_applied.m_bSelection ||
-                     isChanged(*value, object->GetNeutralProperty(value->GetNameID()))))
+                    (m_applied.m_bSelection || isChanged(*value, rest)))
                     values->SetProperty(value);
             }
         }
@@ -307,7 +318,8 @@ void CLitView::AppendObjectsAtRest(CLitPropertyMap& map,
         for (const CLitProperty* const rest : neutral) {
             if (!rest->ShouldSave() || (own && own->HasProperty(rest->GetNameID()))) continue;
             // What rests already isn't touched.
-            const LitRef<CLitProperty> value = group->GetPropertyById(rest->GetNameID());
+            const LitRef<CLitProperty> value =
+                MarkAsAtRest(group->GetPropertyById(rest->GetNameID()), rest);
             if (!value || !value->IsEqual(rest)) map.SetProperty(group, LitClone(*rest));
         }
     }

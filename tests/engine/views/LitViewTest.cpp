@@ -319,6 +319,24 @@ TEST_F(LitViewTest, UpdatingAViewKeepsWhatItSaysOfObjectsThatArentLoaded) {
     }
 }
 
+TEST_F(LitViewTest, AGhostInAViewFollowsTheColourThatThePartHasAtRest) {
+    const auto paint = [this](std::uint8_t red) {
+        const auto colour = LitMake<CLitPropColor>(u"Actor.Color");
+        colour->SetValue({red, 0, 0, 255});
+        m_parts[0]->SetColor(colour.get());
+        m_parts[0]->CaptureNeutralSet();
+    };
+    paint(100);
+    SetMode(0, LIT_MODE_GHOSTED);
+    const auto view = Capture(QStringLiteral("View"));
+    SetMode(0, LIT_MODE_SHOWN);
+    paint(200);
+    CLitUICommands(m_viewport.get(), m_core.get()).GoToView(0);
+    EXPECT_EQ(m_parts[0]->GetVisibilityMode(), LIT_MODE_GHOSTED);
+    SetMode(0, LIT_MODE_SHOWN);
+    EXPECT_EQ(m_parts[0]->GetOwnColor().m_nRed, 200);
+}
+
 TEST_F(LitViewTest, ReferencesFindViewsByEveryName) {
     // What an animation begins with is read first, and seen by nobody.
     const auto start = Capture(QStringLiteral("Start"));
