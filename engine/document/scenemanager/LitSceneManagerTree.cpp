@@ -93,11 +93,14 @@ void CLitSceneManager::CollectFileReferences(std::vector<QString>& paths) {
             m_pVornic ? m_pVornic->GetViewportManager() : nullptr)
         viewports->CollectFileReferences(files);
     std::set<QString> styleSheets;
-    if (const CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr)
+    if (CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr)
         for (const QString& file : files)
             if (file.endsWith(u".svg", Qt::CaseInsensitive))
-                for (const QString& sheet : LitListStyleSheets(io->FindResourceFile(file)))
+                for (const QString& sheet : LitListStyleSheets(io->FindResourceFile(file))) {
                     styleSheets.insert(sheet);
+                    // Not what the document brought under the same name.
+                    io->SetResource(sheet, sheet);
+                }
     files.merge(styleSheets);
     paths.insert(paths.end(), files.begin(), files.end());
 }

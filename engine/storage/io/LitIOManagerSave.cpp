@@ -18,6 +18,7 @@
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/storage/io/LitSaveContext.h"
+#include "engine/storage/io/LitStyleSheets.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
@@ -100,6 +101,11 @@ bool HaveSameContent(const QString& a, const QString& b) {
            one.readAll() == other.readAll();
 }
 
+/// Drawings that call the style sheet at one place the same may find different ones elsewhere.
+bool HaveSameStyleSheets(const QString& a, const QString& b) {
+    return std::ranges::equal(LitListStyleSheets(a), LitListStyleSheets(b), HaveSameContent);
+}
+
 /// Pictures and the like that the objects of a document show, as it names them once it is saved
 /// into a folder: what lies below that by its way there, other files by copies beside the document.
 /// While it lives, the document is written with these names.
@@ -134,35 +140,54 @@ public:
             m_written.SetName(
                 file.m_reference,
                 QDir(LitGetRealPath(m_folder)).relativeFilePath(LitGetRealPath(file.m_path)));
-        for (const LitPackageResource& file : copied) {
+        for (const LitPackageResource& file : copied)
             m_written.SetName(file.m_reference, ChooseName(file.m_path));
-            // Drawings name their style sheets, the document doesn't.
+        m_files.insert(m_files.end(), copied.begin(), copied.end());
+        // Drawings name their style sheets, the document doesn't.
+        for (const LitPackageResource& file : m_files)
             if (CLitIO::GetExtension(file.m_path).toLower() == u"css")
                 LitWrittenFiles::Write(file.m_reference);
-        }
-        m_files.insert(m_files.end(), copied.begin(), copied.end());
         return true;
     }
 
     /// The document has been written. Returns the files that can't be copied.
     QStringList Copy() const {
         QStringList failed;
+        std::vector<LitPackageResource> drawings;
         for (const LitPackageResource& file : m_files) {
             const QString* const name = m_written.FindWritten(file.m_reference);
             if (!name) continue;
             const QString place = m_folder + u'/' + *name;
-            if (!CLitIO::PathExists(place) && !CLitIO::CopyFile(file.m_path, place)) {
-                failed << file.m_path;
-                continue;
+            if (!CLitIO::PathExists(place)) {
+                if (!CLitIO::CopyFile(file.m_path, place)) {
+                    failed << file.m_path;
+                    continue;
+                }
+                if (CLitIO::GetExtension(place).toLower() == u"svg")
+                    drawings.push_back({file.m_path, place});
             }
             // From now on the document means the copy.
             m_core.GetIOManager()->SetResource(file.m_reference, place);
             m_core.GetIOManager()->GetFileOrigins().AddChosen(place);
         }
+        // Now the style sheets are there.
+        for (const auto& [drawing, copy] : drawings)
+            if (!HaveSameStyleSheets(drawing, copy) && !NameStyleSheets(drawing, copy))
+                failed << drawing;
         return failed;
     }
 
 private:
+    bool NameStyleSheets(const QString& drawing, const QString& copy) const {
+        std::map<QString, QString> names;
+        for (const QString& sheet : LitListStyleSheets(drawing))
+            if (const QString* const name = m_written.FindWritten(sheet)) names[sheet] = *name;
+        const QByteArray text = LitRenameStyleSheets(drawing, names);
+        QFile file(copy);
+        return text.isEmpty() ||
+               (file.open(QFile::WriteOnly) && file.write(text) == text.size() && file.flush());
+    }
+
     bool IsBelow(const QString& file) const {
         return LitIsInFolder(LitGetRealPath(file), LitGetRealPath(m_folder));
     }
@@ -185,7 +210,8 @@ private:
         const auto isTaken = [&](const QString& wanted) {
             const QString present = CLitIO::FindPath(m_folder + u'/' + wanted);
             return !m_names.insert(wanted.toLower()).second ||
-                   (!present.isEmpty() && !HaveSameContent(present, file));
+                   (!present.isEmpty() &&
+                    !(HaveSameContent(present, file) && HaveSameStyleSheets(present, file)));
         };
         if (!name.isEmpty()) return name;
         name = CLitIO::GetFileName(file);

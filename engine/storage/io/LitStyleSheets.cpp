@@ -53,3 +53,26 @@ QStringList LitListStyleSheets(const QString& drawing) {
     }
     return sheets;
 }
+
+QByteArray LitRenameStyleSheets(const QString& drawing, const std::map<QString, QString>& names) {
+    static const QRegularExpression instruction(
+        QStringLiteral(R"re(<\?xml-stylesheet\s(?:(?!\?>).)*?\bhref="([^"]*)")re"),
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption);
+    QFile file(drawing);
+    if (!file.open(QFile::ReadOnly)) return {};
+    const QByteArray text = file.readAll();
+    QByteArray renamed;
+    qsizetype done = 0;
+    // A character for each byte: the rest stays as it is in any encoding.
+    const QString bytes = QString::fromLatin1(text);
+    for (const QRegularExpressionMatch& match : instruction.globalMatch(bytes)) {
+        const QByteArray reference = match.captured(1).toLatin1();
+        const auto name =
+            names.find(FindStyleSheet(QFileInfo(drawing), QString::fromUtf8(reference)));
+        if (name == names.end()) continue;
+        renamed += text.sliced(done, match.capturedStart(1) - done);
+        renamed += QUrl::toPercentEncoding(name->second, "/");
+        done = match.capturedEnd(1);
+    }
+    return done ? renamed + text.sliced(done) : QByteArray();
+}

@@ -1,8 +1,15 @@
 #pragma once
 
+#include <QByteArray>
 #include <QStringList>
+
+#include <map>
 
 /// The local style sheets that an SVG drawing names before its content, in their order. Those that
 /// don't exist are left out, and so are those of other files. A drawing that travels with a
 /// document has them beside it, wherever they lay before.
 QStringList LitListStyleSheets(const QString& drawing);
+
+/// The text of a drawing that calls style sheets by other names: from their paths to names as they
+/// are seen from a copy of the drawing. Empty when it names none of them.
+QByteArray LitRenameStyleSheets(const QString& drawing, const std::map<QString, QString>& names);

@@ -2,6 +2,7 @@
 
 #include "engine/storage/io/LitFileReplace.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitStyleSheets.h"
 #include "engine/storage/package/LitArchiveFile.h"
 #include "engine/storage/package/LitDeflateSource.h"
 #include "engine/storage/package/LitEntryName.h"
@@ -13,7 +14,9 @@
 #include <QDateTime>
 #include <QFile>
 #include <QFileInfo>
+#include <QTemporaryFile>
 
+#include <memory>
 #include <set>
 
 namespace {
@@ -91,6 +94,17 @@ QString makeEntryName(const QString& path, std::set<QString>& used) {
     return name;
 }
 
+/// The text of a drawing whose style sheets have other names in the package, where those of several
+/// drawings may have had the same. Empty for other files.
+QByteArray renameStyleSheets(const QString& path, const std::map<QString, QString>& entries) {
+    std::map<QString, QString> names;
+    for (const QString& sheet : LitListStyleSheets(path))
+        if (const auto entry = entries.find(sheet);
+            entry != entries.end() && entry->second != CLitIO::GetFileName(sheet))
+            names.insert(*entry);
+    return names.empty() ? QByteArray() : LitRenameStyleSheets(path, names);
+}
+
 } // namespace
 
 bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const QString& xml,
@@ -103,6 +117,7 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
                                CLitIO::NewIdString(8);
     // The list of resources is written beside, too, and goes with its package.
     const QString list = newPackage + ".xml";
+    std::vector<std::unique_ptr<QTemporaryFile>> drawings;
     bool isWritten = false;
     try {
         WrittenArchive archive(newPackage, m_password);
@@ -133,13 +148,21 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
                 }
                 // Several references may name one file.
                 QString& entry = entries[file];
-                if (entry.isEmpty()) {
-                    entry = makeEntryName(file, used);
-                    isWritten &= archive.AddFile(entry, file);
-                }
+                if (entry.isEmpty()) entry = makeEntryName(file, used);
                 const platform::XmlElement element = root.appendElement("Resource");
                 element.setAttribute("Reference", resource.m_reference);
                 element.setAttribute("Entry", entry);
+            }
+            for (const auto& [file, entry] : entries) {
+                const QByteArray drawing = renameStyleSheets(file, entries);
+                if (!drawing.isEmpty()) {
+                    QTemporaryFile& copy =
+                        *drawings.emplace_back(std::make_unique<QTemporaryFile>());
+                    isWritten &=
+                        copy.open() && copy.write(drawing) == drawing.size() && copy.flush();
+                }
+                isWritten &=
+                    archive.AddFile(entry, drawing.isEmpty() ? file : drawings.back()->fileName());
             }
             if (!entries.empty())
                 isWritten =

@@ -79,7 +79,7 @@ protected:
     void Save(const CLitVornic& core, const char* name, const char* password = "") const {
         ASSERT_TRUE(core.GetIOManager()->SaveByExtension({}, At(name), password));
     }
-    void Write(const char* name, const QByteArray& text) const {
+    void Write(const QString& name, const QByteArray& text) const {
         QFile file(At(name));
         ASSERT_TRUE(file.open(QFile::WriteOnly));
         file.write(text);
@@ -799,6 +799,40 @@ TEST_F(LitDocumentTest, drawings_take_their_style_sheets_along) {
             *place ? At("far/plan.svg") : saved->GetIOManager()->FindResourceFile(At("plan.svg"));
         EXPECT_NE(plan, At("plan.svg"));
         EXPECT_EQ(LitListStyleSheets(plan), QStringList(QFileInfo(plan).dir().filePath("own.css")));
+    }
+}
+
+TEST_F(LitDocumentTest,
+       drawings_keep_their_looks_beside_others_whose_style_sheets_are_called_the_same) {
+    const std::pair<const char*, const char*> drawings[] = {{"rod", "red"}, {"plate", "blue"}};
+    const LitRef<CLitVornic> made = MakeParts();
+    for (const auto& [part, color] : drawings) {
+        QDir(m_folder.path()).mkpath(QString::fromLatin1(color) + "/looks");
+        const QString plan = QStringLiteral("%1/%1.svg").arg(color);
+        Write(plan, R"(<?xml-stylesheet type="text/css" href="looks/own.css"?><svg/>)");
+        Write(QStringLiteral("%1/looks/own.css").arg(color), color);
+        Link(*Part(*made, part), At(plan));
+    }
+    for (const char* folder : {"far", "farther"})
+        QDir(m_folder.path()).mkdir(folder);
+    Save(*made, "a.vrk");
+    // From a package, and from where a document was saved before.
+    for (const auto& [from, to] : {std::pair{"a.vrk", "b.vrk"},
+                                   {"b.vrk", "far/c.vrkXml"},
+                                   {"far/c.vrkXml", "d.vrk"},
+                                   {"far/c.vrkXml", "farther/e.vrkXml"},
+                                   {"b.vrk", "farther/f.vrkXml"}}) {
+        Save(*OpenDocument(At(from)), to);
+        const LitRef<CLitVornic> saved = OpenDocument(At(to));
+        for (const auto& [part, color] : drawings) {
+            const QString plan =
+                saved->GetIOManager()->FindResourceFile(Part(*saved, part)->GetLink().m_strValue);
+            const QStringList sheets = LitListStyleSheets(plan);
+            ASSERT_EQ(sheets.size(), 1) << to;
+            QFile sheet(sheets[0]);
+            ASSERT_TRUE(sheet.open(QFile::ReadOnly));
+            EXPECT_EQ(sheet.readAll(), color) << to;
+        }
     }
 }
 
