@@ -4,6 +4,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitSelection.h"
+#include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitLinkManager.h"
@@ -98,7 +99,11 @@ void CLitCtrlFrame::OnLinkActivated(CLitObject*, const CLitLink& link) {
     QString path = link.m_strValue;
     CLitIO::KeepAfter(QStringLiteral("file://"), path);
     const bool isThere = CLitURI(path).GetKind() == LIT_URI_URL || CLitIO::PathExists(path);
-    if (CLitIO::IsDocumentFile(path) && isThere) FollowLink(path);
+    if (!CLitLinkManager::LeadsToDocument(link)) return;
+    if (isThere)
+        FollowLink(path);
+    else
+        LitReportFileError(GetVornic(), LIT_FILE_MISSING, {path});
 }
 
 void CLitCtrlFrame::OnVisibilityModeChanged(CLitObject*, std::int32_t mode,

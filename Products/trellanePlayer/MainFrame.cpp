@@ -57,7 +57,7 @@ void CMainFrame::OnLinkActivated(CLitObject*, const CLitLink& link) {
     if (!link.m_bAutoLink) return;
     QString path = link.m_strValue;
     CLitIO::KeepAfter(QStringLiteral("file://"), path);
-    if (CLitIO::IsDocumentFile(path)) OpenDocument(path, true);
+    if (CLitLinkManager::LeadsToDocument(link)) OpenDocument(path, true);
 }
 
 CLitOGLWnd* CMainFrame::CreateView() {

@@ -17,6 +17,7 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "engine/viewport/LitGLProgressBar.h"
+#include "engine/viewport/LitViewLinkNames.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManagerData.h"
 #include "engine/viewport/LitViewTour.h"
@@ -411,11 +412,8 @@ CLitLink CLitViewportManager::LinkToViewIdent(const CLitLink& link) const {
     CLitLink stored = link;
     const QString name = GetLinkedView(link);
     if (name.isNull()) return stored;
-    for (const LitRef<CLitView>& view : GetViews()) {
-        if (view->GetDisplayName() != name) continue;
-        stored.m_strValue = QStringLiteral("view://") + view->GetName();
-        break;
-    }
+    for (const auto& [view, shown] : LitListViewLinkNames(*this))
+        if (shown == name) stored.m_strValue = QStringLiteral("view://") + view->GetName();
     return stored;
 }
 
@@ -423,7 +421,7 @@ CLitLink CLitViewportManager::LinkToViewName(const CLitLink& link) const {
     CLitLink shown = link;
     const QString ident = GetLinkedView(link);
     if (ident.isNull()) return shown;
-    if (const CLitView* const view = FindViewByReference(QStringLiteral("ref:guid:") + ident))
-        shown.m_strValue = QStringLiteral("view://") + view->GetDisplayName();
+    for (const auto& [view, name] : LitListViewLinkNames(*this))
+        if (view->GetName() == ident) shown.m_strValue = QStringLiteral("view://") + name;
     return shown;
 }

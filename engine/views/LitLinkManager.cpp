@@ -18,23 +18,27 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
+#include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitProp.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/services/LitError.h"
 #include "Fennix/services/LitFileIcons.h"
 #include "Fennix/values/LitLink.h"
+#include "platform/Prompts.h"
 #include "platform/Texts.h"
 
 #include <algorithm>
 
 #include <QCursor>
 #include <QDesktopServices>
+#include <QFile>
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QMimeDatabase>
 #include <QScopeGuard>
 #include <QUrl>
+#include <QXmlStreamReader>
 
 static const LitManagerRegistrar<CLitLinkManager, CLitIObsLinkManager> s_linkManagerRegistrar;
 
@@ -70,6 +74,14 @@ QUrl GetAddress(const QString& target) {
     if (target.startsWith(u"www.", Qt::CaseInsensitive) && !QFileInfo::exists(target))
         return QUrl("http://" + target);
     return QUrl::fromLocalFile(target);
+}
+
+/// Remote files that are fetched for the programs that show them. A browser fetches a page itself,
+/// with all that belongs to it.
+bool IsForOtherPrograms(const QString& address) {
+    const QString extension = CLitIO::GetExtension(address).toLower();
+    return CLitIO::GetKnownExtensions().contains(extension) && !extension.startsWith(u"htm") &&
+           (!CLitIO::IsDocumentFile(address) || extension == u"xml");
 }
 
 // From marker to marker: so it ends there also where playback loops.
@@ -153,52 +165,62 @@ bool CLitLinkManager::Follow(CLitLink& link) {
         if (const QString file = io->FindResourceFile(target); !file.isEmpty()) target = file;
     const QString scheme = GetScheme(target);
     const QString rest = GetRest(target, scheme);
+    const LitRef<CLitVornic> core(m_pVornic);
+    bool isThere = true;
     if (scheme == u"view://" || scheme == u"config://")
-        CLitUICommands(m_pVornic->GetCurrentViewport(), m_pVornic).ActivateViewLink(rest);
+        isThere = CLitUICommands(core->GetCurrentViewport(), core.get()).ActivateViewLink(rest);
     else if (scheme == u"next://" || scheme == u"previous://" || scheme == u"first://" ||
              scheme == u"last://")
-        Step("ref:" + scheme.chopped(3));
+        isThere = Step("ref:" + scheme.chopped(3));
     else if (scheme == u"marker://")
-        GoToMarker(rest);
+        isThere = GoToMarker(rest);
     else if (scheme == u"play://" || scheme == u"playmarkersequence://")
         PlayFrom(rest, scheme != u"play://");
     else {
         link.m_strValue = target;
         return OpenFile(link);
     }
+    constexpr int textNowhere = 70004;
+    if (!isThere) platform::tell(platform::text(textNowhere));
     return true;
 }
 
-void CLitLinkManager::Step(const QString& reference) {
-    if (!m_pVornic->IsAnimationMode()) {
-        CLitUICommands(m_pVornic->GetCurrentViewport(), m_pVornic).ActivateViewLink(reference);
-        return;
-    }
+bool CLitLinkManager::Step(const QString& reference) {
+    const bool forward = reference == u"ref:next" || reference == u"ref:last";
     const LitRef<CLitKKeyframer> keyframer(m_pVornic->GetKeyframer());
     const CLitMarker* const marker =
         keyframer ? keyframer->FindMarkerByReference(reference) : nullptr;
-    if (!marker) return;
+    // People go on from what they see. A document may open with a view, or have nothing else.
+    if (!marker || !m_pVornic->IsAnimationMode() || m_pVornic->IsViewInAnimation()) {
+        CLitUICommands commands(m_pVornic->GetCurrentViewport(), m_pVornic);
+        return commands.ActivateViewLink(reference) ||
+               commands.ActivateViewLink(forward ? QStringLiteral("ref:first")
+                                                 : QStringLiteral("ref:last"));
+    }
     const std::int32_t time = marker->GetTime(), present = std::int32_t(keyframer->GetTime());
-    const bool forward = reference == u"ref:next" || reference == u"ref:last";
-    if (forward && time >= present)
-        return keyframer->AfterPlayback([keyframer, time] {
+    if (forward && time >= present) {
+        keyframer->AfterPlayback([keyframer, time] {
             const LitRef<CLitVornic> core = keyframer->GetVornic();
             if (!core) return;
             core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
             PlayUpTo(*keyframer, time);
         });
+        return true;
+    }
     const auto command = LitMake<CLitCmdChangeTimePos>(keyframer);
     command->SetFrame(time);
     command->Push();
+    return true;
 }
 
-void CLitLinkManager::GoToMarker(const QString& label) {
+bool CLitLinkManager::GoToMarker(const QString& label) {
     const LitRef<CLitKKeyframer> keyframer(m_pVornic->GetKeyframer());
     const CLitMarker* const marker = keyframer ? keyframer->FindMarkerByReference(label) : nullptr;
-    if (!marker) return;
+    if (!marker) return false;
     const auto command = LitMake<CLitCmdChangeTimePos>(keyframer);
     command->SetFrame(marker->GetTime());
     command->Push();
+    return true;
 }
 
 void CLitLinkManager::PlayFrom(const QString& label, bool toNextMarker) {
@@ -232,24 +254,43 @@ bool CLitLinkManager::OpenFile(CLitLink& link) {
     if (!io) return false;
     QGuiApplication::setOverrideCursor(Qt::WaitCursor);
     const auto end = qScopeGuard([] { QGuiApplication::restoreOverrideCursor(); });
-    QString target = link.m_strValue;
+    const LitRef<CLitVornic> core(m_pVornic);
+    const QString target = link.m_strValue;
     const CLitURI address(target);
-    CLitURI resolved;
-    const bool isDocument =
-        CLitIO::IsDocumentFile(target) && CLitIO::GetExtension(target) != u"xml";
-    if (io->ResolveURI(address, LIT_PATH_LINK, resolved) &&
-        CLitIO::GetKnownExtensions().contains(CLitIO::GetExtension(target).toLower())) {
-        CLitURI local = resolved;
-        if (!isDocument && !CLitIO::DownloadResource(resolved, local)) return false;
-        target = local.ToString();
+    CLitURI local;
+    if (address.GetKind() != LIT_URI_URL) {
+        if (io->ResolveURI(address, LIT_PATH_LINK, local)) link.m_strValue = local.ToString();
+    } else if (IsForOtherPrograms(target)) {
+        if (!CLitIO::DownloadResource(address, local)) {
+            LitReportNotFetched(core.get(), target);
+            return false;
+        }
+        link.m_strValue = local.ToString();
     }
+    const bool isDocument = LeadsToDocument(link);
     // A copy in the cache isn't the document: nobody would find again what is saved there.
-    if (const QString remote = LitRemoteFolders::Instance().FindAddress(target);
-        isDocument && !remote.isEmpty())
-        target = remote;
-    link.m_strValue = target;
-    if (!isDocument) OpenWithSystem(target);
+    if (isDocument && address.GetKind() == LIT_URI_URL)
+        link.m_strValue = target;
+    else if (const QString remote = LitRemoteFolders::Instance().FindAddress(link.m_strValue);
+             isDocument && !remote.isEmpty())
+        link.m_strValue = remote;
+    if (!isDocument) OpenWithSystem(link.m_strValue);
     return true;
+}
+
+bool CLitLinkManager::LeadsToDocument(const CLitLink& link) {
+    const CLitURI address(link.m_strValue);
+    // Views and markers may be called like files.
+    if (address.GetScheme() >= LIT_SCHEME_CONFIG) return false;
+    const QString file = GetLinkedFile(link);
+    const QString& path = file.isEmpty() ? link.m_strValue : file;
+    if (!CLitIO::IsDocumentFile(path)) return false;
+    if (file.isEmpty() || CLitIO::GetExtension(path).toLower() != u"xml") return true;
+    // Others use that extension, too.
+    QFile content(ToSystemPath(path));
+    QXmlStreamReader xml(&content);
+    return content.open(QFile::ReadOnly) && xml.readNextStartElement() &&
+           xml.name() == u"DocumentVRK";
 }
 
 void CLitLinkManager::OpenWithSystem(const QString& target) {

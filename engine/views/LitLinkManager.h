@@ -34,6 +34,8 @@ public:
     virtual void Add(CLitActor* actor);
     virtual void Remove(CLitActor* actor);
     const std::set<LitRef<CLitActor>>& GetLinkedActors() const { return m_linked; }
+    /// Whoever hears of an activated link is to open what it names: a document of this program.
+    static bool LeadsToDocument(const CLitLink& link);
     /// Appends the texts that carry a link and are anchored to one of the actors.
     void GetLinkTextsOf(const std::vector<CLitActor*>& targets,
                         std::vector<CLitActor*>& texts) const;
@@ -51,8 +53,11 @@ public:
 private:
     /// Where the link leads; false when nobody is to hear of it.
     bool Follow(CLitLink& link);
-    void Step(const QString& reference);
-    void GoToMarker(const QString& label);
+    /// False when there is nothing to go to.
+    /// @{
+    bool Step(const QString& reference);
+    bool GoToMarker(const QString& label);
+    /// @}
     void PlayFrom(const QString& label, bool toNextMarker);
     bool OpenFile(CLitLink& link);
     void OpenWithSystem(const QString& target);

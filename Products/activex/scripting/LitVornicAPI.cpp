@@ -175,7 +175,7 @@ void CLitVornicAPI::OnLinkActivated(CLitObject*, const CLitLink& link) {
     if (link.m_bAutoLink) {
         QString path = link.m_strValue;
         CLitIO::KeepAfter(QStringLiteral("file://"), path);
-        if (CLitIO::IsDocumentFile(path)) OpenDocument(path);
+        if (CLitLinkManager::LeadsToDocument(link)) OpenDocument(path);
     }
     NotifyLink(link.m_strValue, link.m_bAutoLink);
 }

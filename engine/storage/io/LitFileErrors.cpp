@@ -6,6 +6,7 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "Fennix/net/LitURI.h"
+#include "Fennix/services/FennixGUIServices.h"
 #include "Fennix/services/LitError.h"
 #include "Fennix/services/LitXmlLog.h"
 #include "platform/Texts.h"
@@ -67,6 +68,18 @@ void LitReportFileError(CLitVornic* core, LitFileError error, const QStringList&
         scope->m_texts << text;
     else
         scope->m_bHasMore = true;
+}
+
+void LitReportNotFetched(CLitVornic* core, const QString& path) {
+    const CFennixGUIServices* const services =
+        CLitURI(path).GetKind() == LIT_URI_URL ? CFennixGUIServices::Instance() : nullptr;
+    const auto failure =
+        services ? services->GetLastDownload() : CFennixGUIServices::DownloadResult();
+    if (failure.m_bKnown) return;
+    if (failure.m_reason.isEmpty())
+        LitReportFileError(core, LIT_FILE_MISSING, {path});
+    else
+        LitReportFileError(core, LIT_FILE_NOT_DOWNLOADED, {path, failure.m_reason});
 }
 
 void LitReportMissedFile(CLitVornic& core, const QString& document, const QString& file) {

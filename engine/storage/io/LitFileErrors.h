@@ -38,6 +38,9 @@ QString LitListFiles(const QStringList& files);
 /// Tells the document's error manager, and the log.
 void LitReportFileError(CLitVornic* core, LitFileError error, const QStringList& arguments);
 
+/// Of a file that has just not been fetched, unless the user knows already.
+void LitReportNotFetched(CLitVornic* core, const QString& path);
+
 /// Of a file that belongs to the document and can't be read: a save would lose what it holds, so
 /// the user will be asked first.
 void LitReportMissedFile(CLitVornic& core, const QString& document, const QString& file);

@@ -45,24 +45,13 @@ CLitIOManager::CLitIOManager()
 
 CLitIOManager::~CLitIOManager() = default;
 
-static void ReportNotFetched(CLitVornic* core, const QString& path, bool isRemote) {
-    const CFennixGUIServices* const services = isRemote ? CFennixGUIServices::Instance() : nullptr;
-    const auto failure =
-        services ? services->GetLastDownload() : CFennixGUIServices::DownloadResult();
-    if (failure.m_bKnown) return;
-    if (failure.m_reason.isEmpty())
-        LitReportFileError(core, LIT_FILE_MISSING, {path});
-    else
-        LitReportFileError(core, LIT_FILE_NOT_DOWNLOADED, {path, failure.m_reason});
-}
-
 bool CLitIOManager::FindModel(const QString& path, CLitURI& place) const {
     // Users name files as seen from where they are.
     const CLitURI reference(IsExistingFile(path) ? QFileInfo(ToSystemPath(path)).absoluteFilePath()
                                                  : path);
     if (ResolveURI(reference, LIT_PATH_PRODUCT, place, reference.GetKind() != LIT_URI_URL))
         return true;
-    ReportNotFetched(m_pVornic, path, false);
+    LitReportFileError(m_pVornic, LIT_FILE_MISSING, {path});
     return false;
 }
 
@@ -74,7 +63,7 @@ bool CLitIOManager::OpenModel(const QString& path) {
     const bool isRemote = CLitURI(path).GetKind() == LIT_URI_URL;
     CLitURI local;
     if (!CLitIO::DownloadResource(resolved, local)) {
-        ReportNotFetched(m_pVornic, path, isRemote);
+        LitReportNotFetched(m_pVornic, path);
         return false;
     }
     if (isRemote) LitRemoteFolders::Instance().AddLast(local.ToString());

@@ -4,7 +4,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIO.h"
-#include "engine/viewport/LitViewportManager.h"
+#include "engine/viewport/LitViewLinkNames.h"
 #include "engine/views/LitView.h"
 #include "gui/controls/dialogs/LitDialog.h"
 #include "gui/controls/inputs/LitComboBox.h"
@@ -119,8 +119,8 @@ QStringList CLitDlgLink::GetTargets() const {
     if (!m_pVornic) return targets;
     if (const CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
         viewports && m_strKind == VIEW_LINK)
-        for (const LitRef<CLitView>& view : viewports->GetViews())
-            if (!view->m_bBuiltIn) targets << view->GetDisplayName();
+        for (const auto& [view, name] : LitListViewLinkNames(*viewports))
+            targets << name;
 
     const bool plays = PLAYING_LINKS.contains(m_strKind);
     // The links' own word, the same in every language.

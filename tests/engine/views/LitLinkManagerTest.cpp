@@ -13,6 +13,7 @@
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/values/LitLink.h"
 #include "tests/engine/viewport/ViewportFixture.h"
+#include "tests/support/ScriptedPrompts.h"
 
 #include <QDesktopServices>
 #include <QTemporaryDir>
@@ -75,6 +76,7 @@ TEST_F(LitLinkManagerTest, LeadsThroughTheDocument) {
     } cases[] = {{"marker://M10", 10, -1}, {"previous://", 0, -1},  {"marker://none", 0, -1},
                  {"view://Second", 0, 1},  {"next://", 0, 0},       {"first://x", 0, 0},
                  {"last://", 0, 1},        {"marker://M20", 20, -1}};
+    const ScriptedPrompts user;
     for (const auto& c : cases) {
         GetLinks().Activate(CLitLink(QString::fromLatin1(c.link)));
         EXPECT_EQ(m_core->GetKeyframer()->GetTime(), float(c.time)) << c.link;
@@ -86,6 +88,32 @@ TEST_F(LitLinkManagerTest, LeadsThroughTheDocument) {
         }
     }
     EXPECT_EQ(m_noted->m_links.size(), qsizetype(std::size(cases)));
+}
+
+TEST_F(LitLinkManagerTest, StepsFromTheViewThatTheDocumentOpensWith) {
+    m_core->GetSceneManager()->ApplyStartView(QStringLiteral("First"));
+    ASSERT_TRUE(m_core->IsAnimationMode());
+    GetLinks().Activate(CLitLink(QStringLiteral("next://")));
+    EXPECT_EQ(m_core->GetCurrentView(), m_views[1].get());
+}
+
+TEST_F(LitLinkManagerTest, StepsThroughViewsWhereThereAreNoMarkers) {
+    for (const auto& [link, view] : {std::pair{"next://", 0}, {"next://", 1}, {"first://", 0}}) {
+        m_core->GetKeyframer()->ClearMarkers();
+        GetLinks().Activate(CLitLink(QString::fromLatin1(link)));
+        EXPECT_EQ(m_core->GetCurrentView(), m_views[std::size_t(view)].get()) << link;
+    }
+}
+
+TEST_F(LitLinkManagerTest, SaysWhatLeadsNowhere) {
+    for (const auto& [link, isDead] : {std::pair{"view://gone", true},
+                                       {"view://Second", false},
+                                       {"marker://gone", true},
+                                       {"marker://M10", false}}) {
+        ScriptedPrompts user;
+        GetLinks().Activate(CLitLink(QString::fromLatin1(link)));
+        EXPECT_EQ(user.texts.size(), isDead) << link;
+    }
 }
 
 TEST_F(LitLinkManagerTest, APartsLinkFindsItsViewUnderAnyName) {

@@ -369,6 +369,13 @@ TEST_F(LitViewTest, ReferencesFindViewsByEveryName) {
         GetManager().LinkToViewIdent(CLitLink(QStringLiteral("config://Front")));
     EXPECT_EQ(stored.m_strValue, u"view://17");
     EXPECT_EQ(GetManager().LinkToViewName(stored).m_strValue, u"view://Front");
+
+    const auto other = Capture(QStringLiteral("Front"));
+    other->SetName(QStringLiteral("19"));
+    const CLitLink second(QStringLiteral("view://19"));
+    const CLitLink shown = GetManager().LinkToViewName(second);
+    EXPECT_NE(shown.m_strValue, u"view://Front");
+    EXPECT_EQ(GetManager().LinkToViewIdent(shown).m_strValue, second.m_strValue);
 }
 
 TEST_F(LitViewTest, PicturesAreMadeUnseen) {
