@@ -7,6 +7,7 @@
 #include "engine/paper/panels/LitPanel.h"
 #include "engine/paper/panels/LitVectorImage3D.h"
 #include "engine/paper/vectorimage/LitVectorImage.h"
+#include "engine/render/images/LitChosenPicture.h"
 #include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/render/images/LitTextureManager.h"
@@ -59,7 +60,7 @@ CLitActor* DropFile(CLitViewport& viewport, const QPoint& point, const QString& 
                     bool toPaperSpace) {
     CLitVornic* const core = viewport.GetVornic();
     if (!core || !core->GetCommandManager()) return nullptr;
-    const QString former = core->GetIOManager()->SetChosenFile(path);
+    const QString former = LitSetChosenPicture(*core->GetIOManager(), path);
     core->GetTextureManager()->RefreshImage(path);
     QRectF rect(QPointF(), QSizeF(100, 80) * viewport.GetPixelRatio());
     rect.moveCenter(point);
