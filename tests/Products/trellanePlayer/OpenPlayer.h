@@ -10,6 +10,8 @@
 
 #include <gtest/gtest.h>
 
+#include <stdexcept>
+
 /// The player of a new user, on the screen.
 class OpenPlayer : public testing::Test {
 protected:
@@ -31,6 +33,25 @@ protected:
     void WriteAndOpen(const QString& name) {
         ASSERT_TRUE(WriteSample(m_user.path(name)));
         Open(name);
+    }
+
+    /// The only widget of its class.
+    template <class Widget>
+    Widget& FindPane() {
+        for (QWidget* const widget : GetFrame().findChildren<QWidget*>())
+            if (auto* const pane = dynamic_cast<Widget*>(widget)) return *pane;
+        throw std::runtime_error("no such pane");
+    }
+
+    /// Actions of sendInput; each arrives before the next is sent.
+    void Do(const QStringList& actions) {
+        for (const QString& action : actions)
+            ASSERT_TRUE(sendAndHandle(toCommands(GetFrame(), {action})));
+    }
+    /// The action that moves the pointer to a place in a widget of the window.
+    QString At(const QWidget& widget, const QPoint& place) {
+        const QPoint point = widget.mapTo(&GetFrame(), place);
+        return QStringLiteral("at %1,%2").arg(point.x()).arg(point.y());
     }
 
     UserFolder m_user;

@@ -24,23 +24,6 @@ protected:
         Run(COMMAND_PROPERTIES_PANE);
         GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_BOM, true);
     }
-
-    template <class Widget>
-    Widget& FindPane() {
-        for (QWidget* const widget : GetFrame().findChildren<QWidget*>())
-            if (auto* const pane = dynamic_cast<Widget*>(widget)) return *pane;
-        throw std::runtime_error("no such pane");
-    }
-
-    /// Each action arrives before the next is sent.
-    void Do(const QStringList& actions) {
-        for (const QString& action : actions)
-            ASSERT_TRUE(sendAndHandle(toCommands(GetFrame(), {action})));
-    }
-    QString At(const QWidget& widget, const QPoint& place) {
-        const QPoint point = widget.mapTo(&GetFrame(), place);
-        return QStringLiteral("at %1,%2").arg(point.x()).arg(point.y());
-    }
 };
 
 TEST_F(DragsTakenBackTest, escape_takes_back_what_is_dragged_beside_the_view) {

@@ -45,24 +45,10 @@ protected:
             GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_ALL), name,
             &CLitActor::GetDisplayName);
     }
-    template <class Widget>
-    Widget& FindPane() {
-        for (QWidget* const widget : GetFrame().findChildren<QWidget*>())
-            if (auto* const pane = dynamic_cast<Widget*>(widget)) return *pane;
-        throw std::runtime_error("no such pane");
-    }
-
-    /// Each action arrives before the next is sent.
-    void Do(const QStringList& actions) {
-        for (const QString& action : actions)
-            ASSERT_TRUE(sendAndHandle(toCommands(GetFrame(), {action})));
-    }
     /// The action that moves the pointer to shares of the view's width and height.
     QString At(double x, double y) {
         const QWidget& view = *GetFrame().GetView();
-        const QPoint place =
-            view.mapTo(&GetFrame(), QPoint(int(x * view.width()), int(y * view.height())));
-        return QStringLiteral("at %1,%2").arg(place.x()).arg(place.y());
+        return OpenPlayer::At(view, {int(x * view.width()), int(y * view.height())});
     }
 
     bool IsBusy() {
