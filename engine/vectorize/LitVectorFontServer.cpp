@@ -6,7 +6,6 @@
 
 #include <QFontMetricsF>
 #include <QGlyphRun>
-#include <QPainterPath>
 #include <QTextLayout>
 
 #include <algorithm>
@@ -63,6 +62,8 @@ std::shared_ptr<const LitGlyphShape> BuildGlyphShape(const QRawFont& font, std::
             outline.push_back({float(point.x()), float(point.y())});
             contours.back().push_back({float(point.x()), float(point.y()), 0});
         }
+        shape->m_path.addPolygon(contour);
+        shape->m_path.closeSubpath();
     }
     for (const sglVec3f& corner : TessellateContours(contours))
         shape->m_triangles.push_back({corner.x, corner.y});

@@ -3,6 +3,7 @@
 #include "Fennix/object/LitObject.h"
 #include "sgl/sglVec.h"
 
+#include <QPainterPath>
 #include <QRectF>
 #include <QString>
 
@@ -18,6 +19,8 @@ struct LitGlyphShape {
     std::vector<sglVec2f> m_triangles;
     /// Closed loops that don't cross; the first point isn't repeated.
     std::vector<std::vector<sglVec2f>> m_outlines;
+    /// The same for the toolkit's painter.
+    QPainterPath m_path;
     /// Around the ink; top() is the smallest y. Null for a blank.
     QRectF m_blackBox;
 };

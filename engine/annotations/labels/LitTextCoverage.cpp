@@ -8,7 +8,7 @@
 
 #include <QImage>
 #include <QPainter>
-#include <QPainterPath>
+#include <QTransform>
 
 #include <algorithm>
 #include <array>
@@ -24,19 +24,11 @@ QImage PaintCoverage(const LitGlyphLine& line, const QRect& area, float emPixels
     picture.fill(Qt::transparent);
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.translate(-area.topLeft());
     for (const VectorGlyph& glyph : line.m_glyphs) {
-        QPainterPath path;
-        for (const std::vector<sglVec2f>& outline : glyph.m_shape->m_outlines) {
-            QPolygonF polygon;
-            for (const sglVec2f& point : outline) {
-                const sglVec2f place = (point + glyph.m_position) * emPixels;
-                polygon.append({place.x, place.y});
-            }
-            path.addPolygon(polygon);
-            path.closeSubpath();
-        }
-        painter.fillPath(path, Qt::black);
+        const QPointF place = QPointF(glyph.m_position.x, glyph.m_position.y) * emPixels;
+        painter.setTransform(QTransform::fromTranslate(place.x() - area.x(), place.y() - area.y())
+                                 .scale(emPixels, emPixels));
+        painter.fillPath(glyph.m_shape->m_path, Qt::black);
     }
     painter.end();
     QImage image = picture.convertToFormat(QImage::Format_Alpha8);
