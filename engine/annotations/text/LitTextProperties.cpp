@@ -9,6 +9,7 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <array>
 
 namespace {
 
@@ -163,6 +164,14 @@ void AddCalloutExponent(TextTable& table) {
     table.Since(first).When(WhenLabel([](const CLitDrawText& label) { return label.m_bCallout; }));
 }
 
+/// Documents and the clipboard hold such values beside those of the properties.
+bool IsForOtherPrograms(std::int32_t id) {
+    static const std::array<std::int32_t, 2> s_ids{
+        CLitPropIDServer::Instance().GetID(u"Studio.Text.Value"),
+        CLitPropIDServer::Instance().GetID(u"Studio.Text.Pos.3D")};
+    return std::ranges::count(s_ids, id);
+}
+
 } // namespace
 
 struct CLitText::Properties {
@@ -274,6 +283,8 @@ void CLitText::GetModifiers(CLitModifierList& list, bool all) {
 }
 
 LitRef<CLitIModifier> CLitText::FindModifier(std::int32_t id, bool all) {
+    // The whole list would be made in vain.
+    if (IsForOtherPrograms(id)) return nullptr;
     // What is listed at the moment is for the subclass to say.
     if (all) {
         if (auto modifier = Properties::GetContent().Find(*this, id, true)) return modifier;
