@@ -28,6 +28,7 @@
 #include "sgl/state/sglDepthTest.h"
 #include "sgl/state/sglLighting.h"
 #include "sgl/state/sglLineWidth.h"
+#include "sgl/state/sglMaterial.h"
 #include "sgl/state/sglPointSize.h"
 #include "sgl/state/sglPolygonOffset.h"
 #include "sgl/state/sglPolyStyle.h"
@@ -135,13 +136,15 @@ void CLitRenderer::CreateStatelets() {
     const sglRef<sglStatelet> depthOnly = sglMake<sglColorMask>(false, false, false, false);
     const sglRef<sglStatelet> bothSides = sglMake<sglCullMode>(sglCullMode::eOFF);
     const sglRef<sglStatelet> unlit = sglMake<sglLighting>(false);
+    // Not to be seen where only depths are drawn, but drivers take long over each change of colour.
+    const sglRef<sglStatelet> anyColor = sglMake<sglMaterial>();
 
     // Hides the lines of inner parts, which are wider on dense screens and in large images.
     m_fStateletsRatio = ScreenToDrawnPixels(1);
     const sglRef<sglStatelet> pulled = offset(-2 * m_fStateletsRatio, -2);
 
-    m_depthStatelets = {depthOnly, pulled, bothSides, unlit};
-    m_frontDepthStatelets = {depthOnly, pulled, unlit};
+    m_depthStatelets = {depthOnly, anyColor, pulled, bothSides, unlit};
+    m_frontDepthStatelets = {depthOnly, anyColor, pulled, unlit};
     m_backLineStatelets = {
         sglMake<sglDepthTest>(GL_LESS),
         sglMake<sglDepthMask>(true),
@@ -151,9 +154,9 @@ void CLitRenderer::CreateStatelets() {
         sglMake<sglPolyFrontStyle>(sglPolyStyle::eLINE),
         sglMake<sglPolyBackStyle>(sglPolyStyle::eLINE),
     };
-    m_backDepthStatelets = {depthOnly, offset(1, 1), bothSides, unlit};
+    m_backDepthStatelets = {depthOnly, anyColor, offset(1, 1), bothSides, unlit};
     m_offsetStatelets = {offset(1, 1)};
-    m_opaqueOffsetStatelets = {depthOnly, offset(1.1f, 4), bothSides, unlit};
+    m_opaqueOffsetStatelets = {depthOnly, anyColor, offset(1.1f, 4), bothSides, unlit};
 }
 
 // Frames mostly look like the one before: the statelets are then the same objects.
