@@ -40,7 +40,7 @@ bool CLitCollabTreeCtrl::IsWorthScrollingTo(CLitKAssyGroup& group) const {
 
 void CLitCollabTreeCtrl::keyPressEvent(QKeyEvent* event) {
     CLitKSelectionManager* const manager = IsDragging() ? nullptr : GetSelectionManager();
-    if (manager && event->matches(QKeySequence::Cut))
+    if (manager && event->matches(QKeySequence::Cut) && !manager->IsSelectionLocked())
         manager->Cut();
     else if (manager && event->matches(QKeySequence::Copy))
         manager->Copy();

@@ -51,15 +51,18 @@ bool CLitSelectionGroupsTreeCtrl::viewportEvent(QEvent* event) {
 }
 
 void CLitSelectionGroupsTreeCtrl::keyPressEvent(QKeyEvent* event) {
-    if (event->key() == Qt::Key_Delete && !IsDragging())
-        DeleteSelection();
-    else if (event->key() == Qt::Key_Space && !IsDragging())
+    CLitKSelectionManager* const manager = GetSelectionManager();
+    // What is selected may be far from the row that the user has clicked.
+    const bool isLocked = manager && manager->IsSelectionLocked();
+    if (event->key() == Qt::Key_Delete && !IsDragging()) {
+        if (!isLocked) DeleteSelection();
+    } else if (event->key() == Qt::Key_Space && !IsDragging()) {
         ToggleVisibility(currentIndex());
-    else if (CLitKSelectionManager* const manager = GetSelectionManager();
-             manager && event->matches(QKeySequence::SelectAll) && !manager->IsSelectionLocked())
+    } else if (manager && event->matches(QKeySequence::SelectAll) && !isLocked) {
         manager->SelectAll();
-    else
+    } else {
         CLitTreeCtrl::keyPressEvent(event);
+    }
 }
 
 bool CLitSelectionGroupsTreeCtrl::edit(const QModelIndex& item, EditTrigger trigger,

@@ -108,6 +108,7 @@ TEST_F(LitAssemblyTreeCtrlTest, a_locked_selection_stays) {
     name->SetValue("Part2");
     search.m_reference = name;
     search.Run(m_tree, LitActorSearch::Way::NEXT);
+    Press(Qt::Key_Delete);
     EXPECT_EQ(Selected(), "Lid");
 }
 
