@@ -25,11 +25,10 @@ void WriteXmlFrame(const platform::XmlElement& parent, const CLitFrame& frame,
         writePoint(element, "Origin", frame.GetOrigin());
         writePoint(element, "VX", frame.GetXAxis());
         writePoint(element, "VY", frame.GetYAxis());
-        // Without scale the third axis follows from the others.
-        sglVec3f scale;
-        CLitFrame unscaled;
-        if (CLitFrame::DecomposeScale(frame.GetMatrix(), scale, unscaled))
-            writePoint(element, "VZ", frame.GetZAxis());
+        // The third axis is written unless the others give just this frame.
+        CLitFrame other;
+        other.SetFromXAndYAxes(frame.GetOrigin(), frame.GetXAxis(), frame.GetYAxis());
+        if (other.GetMatrix() != frame.GetMatrix()) writePoint(element, "VZ", frame.GetZAxis());
     }
     if (frame.GetLeftCtrl()) writePoint(element, "LeftCtrl", *frame.GetLeftCtrl());
     if (frame.GetRightCtrl()) writePoint(element, "RightCtrl", *frame.GetRightCtrl());

@@ -56,14 +56,11 @@ void CLitDrawGeneric::Paint(LitMeasurePainter& painter, const CLitFrame& frame) 
 }
 
 void CLitDrawGeneric::WriteXml(const platform::XmlElement& element) const {
-    constexpr int DECIMALS = 6;
     XmlSetAttribute(element, "Type", m_nType);
     if (m_nType == LIT_GENERIC_CIRCLE && m_radius)
-        XmlSetAttribute(XmlAppendElement(element, "CLitArc"), "Radius",
-                        FormatFixed(*m_radius, DECIMALS));
+        XmlSetAttribute(XmlAppendElement(element, "CLitArc"), "Radius", FormatExact(*m_radius));
     if (m_nType == LIT_GENERIC_EDGE && m_length)
-        XmlSetAttribute(XmlAppendElement(element, "CLitLine"), "Length",
-                        FormatFixed(*m_length, DECIMALS));
+        XmlSetAttribute(XmlAppendElement(element, "CLitLine"), "Length", FormatExact(*m_length));
 }
 
 bool CLitDrawGeneric::ReadXml(const platform::XmlElement& element) {

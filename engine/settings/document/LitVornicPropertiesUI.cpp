@@ -37,7 +37,7 @@ void GiveBack(std::int32_t id, CLitPropertySet& edited, const CLitPropertySet& s
 CLitVornicPropertiesUI::CLitVornicPropertiesUI() {
     SetAgreementMode(1);
     SetIORelativeRefinementFunction(0);
-    SetIOCompressionBits(16);
+    SetIOCompressionBits(32);
     SetIOFeaturesFilterPath({});
     const auto stored = LitMake<CLitVornicPropertiesBase>();
     std::vector<CLitProperty*> properties;

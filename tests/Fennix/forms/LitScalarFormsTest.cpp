@@ -68,6 +68,8 @@ TEST(LitScalarFormsTest, NumbersComeBackFromXml) {
     same(0.1f, "0.1");
     same(1e-20f, "1e-20");
     same(-1234567.0f, "-1234567");
+    same(100000.01f, "100000.01");
+    same(7.038531e-26f, "7.038531e-26");
     same(0.5, "0.500000");
     same(0.1234567891, "0.1234567891");
     same(1.18e-07, "1.18e-07");
@@ -258,7 +260,7 @@ TEST_F(LitRegistryFormsTest, ValuesComeBackFromTheRegistry) {
     same(0.25f, QString("0.25"));
     same(QString("a\nb=c"), QString("a\nb=c"));
     same(QString(), QString());
-    expectRoundTrip<CLitProp<double>>(0.123456789, QString("0.123457"), 0.123457);
+    same(0.123456789, QString("0.123456789"));
     const QDateTime date(QDate(2024, 3, 1), QTime(12, 0, 9), Qt::UTC);
     same(date, QString("2024-03-01-12-00-09"));
 }

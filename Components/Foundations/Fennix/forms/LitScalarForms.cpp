@@ -32,12 +32,8 @@ XmlElement appendElement(const CLitProperty& property, const XmlElement& parent)
 
 // Numbers
 
-std::string toText(float value) { return FormatGeneral(value, 7); }
-/// With six decimals, unless these lose some of it.
-std::string toText(double value) {
-    const std::string text = FormatFixed(value, 6);
-    return ParseDoubleAnyLocale(text.c_str()) == value ? text : FormatExact(value);
-}
+std::string toText(float value) { return FormatExact(value); }
+std::string toText(double value) { return FormatDecimals(value); }
 /// Unsigned numbers are written as the signed ones of the same bits.
 template <class T>
 std::string toText(T value) {
@@ -49,7 +45,8 @@ T fromText(const char* text) {
     if constexpr (std::is_same_v<T, bool>)
         return text[0] == '1' && text[1] == 0;
     else if constexpr (isReal<T>)
-        return T(ParseDoubleAnyLocale(text));
+        return std::is_same_v<T, float> ? T(ParseFloatAnyLocale(text))
+                                        : T(ParseDoubleAnyLocale(text));
     else if constexpr (std::is_same_v<T, std::uint8_t>)
         return ParseByte(text);
     else
@@ -175,7 +172,7 @@ void LitScalarForm<T>::SaveToRegistry(const CLitProperty& property, const Regist
     if constexpr (isRegistryNumber<T>)
         key.setValue(property.GetName(), std::uint32_t(value));
     else if constexpr (isReal<T>)
-        key.setValue(property.GetName(), QString::fromStdString(FormatGeneral(value, 6)));
+        key.setValue(property.GetName(), QString::fromStdString(FormatExact(value)));
     else
         key.setValue(property.GetName(), QString::number(std::int32_t(value)));
 }

@@ -19,7 +19,7 @@ bool isOnPaper(const CLitProperty& property) {
 
 void WriteXmlPoint(const platform::XmlElement& element, const sglVec3f& point) {
     for (int i = 0; i < 3; ++i)
-        element.setAttribute(coordinates[std::size_t(i)], FormatGeneral(point[i], 7));
+        element.setAttribute(coordinates[std::size_t(i)], FormatExact(point[i]));
 }
 
 void ReadXmlPoint(const platform::XmlElement& element, sglVec3f& point) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <clocale>
+#include <cmath>
 #include <cstdlib>
 #include <iterator>
 #include <limits>
@@ -17,18 +18,21 @@ const char* skipBlanks(const char* text) {
 
 bool isDigit(char c) { return c >= '0' && c <= '9'; }
 
-double parseAnyReal(std::string text) {
+/// Rounded once: by way of double, some floats would come back as their neighbours.
+template <class Real>
+Real parseAnyReal(std::string text) {
     std::replace(text.begin(), text.end(), ',', '.');
     const char* const start = text.c_str() + (text.starts_with('+') ? 1 : 0);
-    double value = 0;
+    Real value = 0;
     const auto [end, error] = std::from_chars(start, text.data() + text.size(), value);
     if (error != std::errc::result_out_of_range) return value;
     // Too large or too small: only strtod says which.
     static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
-    return strtod_l(start, nullptr, plain);
+    return Real(strtod_l(start, nullptr, plain));
 }
 
-double parseReal(const char* text) {
+template <class Real>
+Real parseReal(const char* text) {
     text = skipBlanks(text);
     const char* at = text;
     const bool isNegative = *at == '-';
@@ -50,15 +54,21 @@ double parseReal(const char* text) {
     constexpr double powers[] = {1e0, 1e1, 1e2,  1e3,  1e4,  1e5,  1e6,  1e7,
                                  1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15};
     if (digits == 0 || digits >= std::ssize(powers) || *at == 'e' || *at == 'E')
-        return parseAnyReal(text);
+        return parseAnyReal<Real>(text);
     const double value = double(number) / powers[decimals];
-    return isNegative ? -value : value;
+    return Real(isNegative ? -value : value);
 }
 
 template <class... Format>
 std::string formatted(Format... format) {
     char text[344];
     return {text, std::to_chars(text, text + sizeof text, format...).ptr};
+}
+
+template <class Real>
+std::string formattedDecimals(Real value) {
+    const std::string text = FormatFixed(value, 6);
+    return parseReal<Real>(text.c_str()) == value ? text : FormatExact(value);
 }
 
 } // namespace
@@ -74,12 +84,14 @@ std::int32_t XmlGetIntAttribute(const platform::XmlElement& element,
     return text ? ParseInteger(text) : 0;
 }
 
-float ParseFloatAnyLocale(const char* text) { return float(parseReal(text)); }
+float ParseFloatAnyLocale(const char* text) { return parseReal<float>(text); }
 float ParseFloatAnyLocale(const QString& text) {
     return ParseFloatAnyLocale(text.toUtf8().constData());
 }
-double ParseDoubleAnyLocale(const char* text) { return parseReal(text); }
-double ParseDoubleAnyLocale(const QString& text) { return parseReal(text.toUtf8().constData()); }
+double ParseDoubleAnyLocale(const char* text) { return parseReal<double>(text); }
+double ParseDoubleAnyLocale(const QString& text) {
+    return ParseDoubleAnyLocale(text.toUtf8().constData());
+}
 
 std::int32_t ParseInteger(const char* text) {
     text = skipBlanks(text);
@@ -95,10 +107,14 @@ std::int32_t ParseInteger(const char* text) {
 std::int32_t ParseInteger(const QString& text) { return ParseInteger(text.toUtf8().constData()); }
 
 std::string FormatInteger(std::int32_t value) { return formatted(value); }
-std::string FormatGeneral(double value, int digits) {
-    return formatted(value, std::chars_format::general, digits);
-}
 std::string FormatFixed(double value, int decimals) {
     return formatted(value, std::chars_format::fixed, decimals);
 }
+std::string FormatExact(float value) {
+    const float size = std::fabs(value);
+    const bool isPlain = size == 0 || (size >= 1e-4f && size < 1e7f);
+    return formatted(value, isPlain ? std::chars_format::fixed : std::chars_format::scientific);
+}
 std::string FormatExact(double value) { return formatted(value); }
+std::string FormatDecimals(float value) { return formattedDecimals(value); }
+std::string FormatDecimals(double value) { return formattedDecimals(value); }

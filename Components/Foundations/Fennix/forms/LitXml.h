@@ -63,9 +63,12 @@ double ParseDoubleAnyLocale(const QString& text);
 std::int32_t ParseInteger(const char* text);
 std::int32_t ParseInteger(const QString& text);
 
-/// Numbers as printf writes them in the C locale: "%d", "%.<digits>g" and "%.<decimals>f".
+/// Numbers as printf writes them in the C locale: "%d" and "%.<decimals>f".
 std::string FormatInteger(std::int32_t value);
-std::string FormatGeneral(double value, int digits);
 std::string FormatFixed(double value, int decimals);
 /// As few digits as read back equal.
+std::string FormatExact(float value);
 std::string FormatExact(double value);
+/// With six decimals, unless these lose some of it.
+std::string FormatDecimals(float value);
+std::string FormatDecimals(double value);

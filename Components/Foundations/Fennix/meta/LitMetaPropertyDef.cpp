@@ -75,8 +75,8 @@ void CLitMetaPropertyDef::WriteXml(const XmlElement& parent) const {
     XmlSetAttribute(meta, "VizGroup", GetGroup());
     if (HasLimits()) {
         setSwitch(meta, "Bounded", m_bBounded);
-        meta.setAttribute("MinValue", FormatFixed(m_fMinimum, 6));
-        meta.setAttribute("MaxValue", FormatFixed(m_fMaximum, 6));
+        meta.setAttribute("MinValue", FormatDecimals(m_fMinimum));
+        meta.setAttribute("MaxValue", FormatDecimals(m_fMaximum));
     }
 
     if (!m_labels.empty()) {
