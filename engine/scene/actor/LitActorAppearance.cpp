@@ -391,10 +391,9 @@ void CLitActor::UpdateRenderStates(const CLitMaterial& material, unsigned frontF
         if (frontFace == GL_CW) statelets.push_back(ClockwiseStatelet());
         const sglMaterial* const original = own ? own->m_material.get() : FindMaterial(*drawable);
         statelets.push_back(SharedMaterials::Get(*drawable, original, look, painted));
-        if (transparent || look.m_diffuse.m_nAlpha < 255) {
+        // Which sides are seen is up to the viewport.
+        if (transparent || look.m_diffuse.m_nAlpha < 255)
             statelets.push_back(TransparencyStatelet());
-            statelets.push_back(NoCullingStatelet());
-        }
         drawable->setStatelets(0, std::move(statelets));
     }
 
@@ -413,13 +412,11 @@ void CLitActor::SetMaterialStatelet(sglMaterial* material) {
         sglStateletList::Statelets statelets = GetStatelets(*drawable);
         std::erase_if(statelets, [](const auto& statelet) {
             return statelet->getType() == sglStateletType::Material ||
-                   statelet->getType() == sglStateletType::Transparency;
+                   statelet->getType() == sglStateletType::Transparency ||
+                   statelet->getType() == sglStateletType::CullMode;
         });
         statelets.emplace_back(material);
-        if (transparent) {
-            statelets.push_back(TransparencyStatelet());
-            statelets.push_back(NoCullingStatelet());
-        }
+        if (transparent) statelets.push_back(TransparencyStatelet());
         drawable->setStatelets(0, std::move(statelets));
     }
     if (!transparent) return;

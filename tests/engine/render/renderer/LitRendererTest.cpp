@@ -161,6 +161,15 @@ struct Overlays : LitIOverlays {
 
 } // namespace
 
+TEST_F(LitRendererTest, BackCullingLeavesOutTheFarWallOfSeeThroughParts) {
+    AddBox(-0.5f, -0.5f, 0.5f, 0.5f)->UpdateRenderStates(CLitMaterial(CLitColor(200, 0, 0, 128)));
+    // One more wall covers as much again of the blue behind.
+    GetRenderer().SetBackCulling(false);
+    EXPECT_NEAR(Draw(0, 0).blue(), 64, 8);
+    GetRenderer().SetBackCulling(true);
+    EXPECT_NEAR(Draw(0, 0).blue(), 127, 8);
+}
+
 TEST_F(LitRendererTest, OverlaysThatPlugInAreDrawnAroundTheScene) {
     const QScopedValueRollback<LitIOverlays::Maker> maker(
         LitIOverlays::s_pMake, [](CLitRenderer&) -> std::unique_ptr<LitIOverlays> {
