@@ -124,6 +124,12 @@ void CLitKSelectionManager::OnLButtonUp(const LitMouse& mouse) {
 
     if (isClick) {
         UpdateHover(mouse.m_point, true);
+        // An end that lies on a part is there to be dragged: a click is meant for the part.
+        const CLitAnchor* const anchor = GetHoveredAnchor();
+        if (anchor && anchor->GetOwner() && anchor->m_pSensor != anchor->GetOwner())
+            if (const Sensors picks = PickSensors(GetPickArea(mouse.m_point), false, false);
+                !picks.empty())
+                SetHoveredSensors(picks);
         const LitRef<CLitActor> actor = GetHighlightedActor();
         if (actor && !(mouse.m_keys & COMBINING_KEYS) && FollowClickedLink(*actor)) return;
         if (m_bLockSelection || (actor && actor->IsSelectionExcluded())) return;

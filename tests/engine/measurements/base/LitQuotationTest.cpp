@@ -311,6 +311,20 @@ TEST_F(LitQuotationTest, ADraggedAnchorChangesTheValueInOneStep) {
     EXPECT_EQ(distance.GetTextString(), "1.30 mm");
 }
 
+TEST_F(LitQuotationTest, AClickOnTheEndOfASelectedMeasurementIsMeantForThePart) {
+    CLitQuotation& distance = AddDistance();
+    for (const bool isDraggable : {false, true}) {
+        distance.FindAnchor(1)->m_bDraggable = isDraggable;
+        Look();
+        Click(GetBox(distance).center().toPoint());
+        Look();
+        EXPECT_EQ(GetSelected(), Objects{&distance});
+        Click(Seen(distance.FindAnchor(1)) + QPoint(6, 6));
+        EXPECT_EQ(GetSelected(), Objects{m_right.get()});
+        EXPECT_EQ(distance.GetTextString(), "1.30 mm");
+    }
+}
+
 TEST_F(LitQuotationTest, EscapePutsADraggedAnchorBack) {
     CLitQuotation& distance = AddDistance();
     distance.FindAnchor(1)->m_bDraggable = true;
