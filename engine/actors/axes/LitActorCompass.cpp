@@ -32,6 +32,7 @@
 #include "sgl/io/sglModelFile.h"
 
 #include <cmath>
+#include <utility>
 
 namespace {
 
