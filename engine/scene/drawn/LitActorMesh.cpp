@@ -1,6 +1,7 @@
 #include "engine/scene/drawn/LitActorMesh.h"
 
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitKeepEdit.h"
@@ -33,6 +34,11 @@ namespace {
 
 constexpr std::int32_t CUSTOM_RENDER_MODE = 11;
 constexpr unsigned ENVIRONMENT_TEXTURE = 1;
+
+/// A part with such reflections has no picture on it.
+bool TakesPicture(std::int32_t effect) {
+    return effect == LIT_ENV_CHROMIC || effect == LIT_ENV_GLASS;
+}
 
 LitPipeRings GetRings(const CLitActor& actor) {
     const LitDrawableList& drawables = actor.GetDrawables();
@@ -179,6 +185,7 @@ void CLitActorMesh::SetLayerOpacity(CLitPropUChar* property) {
 
 void CLitActorMesh::SetEnvEffect(CLitPropEnum* property) {
     if (!property || !m_pVornic || std::int32_t(property->GetValue()) == m_eEnvEffect) return;
+    const bool tookPicture = TakesPicture(m_eEnvEffect);
     m_eEnvEffect = std::int32_t(property->GetValue());
     CLitTextureManager* const textures = m_pVornic->GetTextureManager();
     if (const auto texture = textures ? textures->GetEffectTexture(m_eEnvEffect) : nullptr)
@@ -187,8 +194,11 @@ void CLitActorMesh::SetEnvEffect(CLitPropEnum* property) {
         RemoveTexture(ENVIRONMENT_TEXTURE);
     KeepEffectPicture();
 
-    if ((m_eEnvEffect == LIT_ENV_CHROMIC || m_eEnvEffect == LIT_ENV_GLASS) && GetShownTexture())
+    if (!TakesPicture(m_eEnvEffect)) {
+        if (tookPicture) BringPictureBack();
+    } else if (GetShownTexture()) {
         ChangeProperty(LitMake<CLitPropPath>(u"Texture.Map.Path"), false);
+    }
     // Glass is transparent whatever the opacity.
     const auto alpha = LitMake<CLitPropUChar>(u"Actor.Alpha");
     alpha->SetValue(GetAlpha());
@@ -205,6 +215,16 @@ void CLitActorMesh::KeepEffectPicture() {
         AddNeutralProperty(s_nPicture);
     else
         ResetToNeutral(s_nPicture);
+}
+
+// Where only the effect is animated, a part without it looks as it does at rest.
+void CLitActorMesh::BringPictureBack() {
+    static const std::int32_t s_nPath = CLitPropIDServer::Instance().GetID(u"Texture.Map.Path");
+    const CLitKeyframer* const keyframer = m_pVornic->GetKeyframer();
+    const CLitTrack* const track = GetTrack(s_nPath);
+    if (keyframer && keyframer->IsChangingTime() && (!track || track->IsEmpty()) &&
+        HasNeutralProperty(s_nPath))
+        ResetToNeutral(s_nPath);
 }
 
 void CLitActorMesh::SetRenderingFromProperty(CLitPropEnum* property) {

@@ -105,6 +105,7 @@ public:
 
 private:
     void KeepEffectPicture();
+    void BringPictureBack();
     void ChangeMaterial(float CLitMaterial::*member, float value);
     bool IsLastToChangeAngle() const;
 

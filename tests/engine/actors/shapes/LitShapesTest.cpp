@@ -142,6 +142,40 @@ TEST_F(LitShapesTest, AnAnimatedTypeComesBackWithItsDerivedDimensions) {
     }
 }
 
+TEST_F(LitShapesTest, APictureIsBackWhereTheAnimationHasNoReflections) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("picture.jpg");
+    QImage picture(8, 8, QImage::Format_RGB888);
+    picture.fill(Qt::red);
+    ASSERT_TRUE(picture.save(path));
+    const auto part = AddPart(0);
+    const auto map = LitMake<CLitPropPath>(u"Texture.Map.Path");
+    map->SetValue(path);
+    part->SetTextureMapPath(map.get());
+    part->CaptureNeutralSet();
+    const auto keys = LitMake<CLitKeyMap>();
+    for (const auto& [time, effect] :
+         {std::pair(0, LIT_ENV_NONE), {20, LIT_ENV_CHROMIC}, {40, LIT_ENV_NONE}}) {
+        const auto value = LitMake<CLitPropEnum>(u"Actor.Env.Effect");
+        value->SetValue(std::uint32_t(effect));
+        keys->AddKey(LitMake<CLitKey>(time, value));
+    }
+    const auto track = LitMake<CLitTrack>(part->FindModifier(IdOf(u"Actor.Env.Effect"), true));
+    track->SetKeyMap(keys);
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    keyframer.AddTracks({track});
+    for (const int time : {20, 0}) {
+        keyframer.SetTimePos(float(time), nullptr, true);
+        EXPECT_EQ(!time, bool(part->GetShownTexture())) << time;
+    }
+    CLitKeyframer::SetLooping(false);
+    keyframer.SetFPS(200);
+    keyframer.Play();
+    CLitKeyframer::SetLooping(true);
+    EXPECT_EQ(keyframer.GetTime(), 40);
+    EXPECT_TRUE(part->GetShownTexture());
+}
+
 TEST_F(LitShapesTest, AWireMeasuresItsStripsAndItsCopyKeepsItsLook) {
     const auto lines = sglMake<sglLineStripSet>();
     lines->setNumPrimitives(2);
