@@ -1,5 +1,7 @@
 #include "engine/actors/shapes/LitActorPrim.h"
 
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -18,6 +20,7 @@
 #include "sgl/state/sglMaterial.h"
 
 #include <algorithm>
+#include <utility>
 
 #include <GL/gl.h>
 
@@ -107,18 +110,45 @@ void CLitActorPrim::SetDomainType(std::uint32_t type) {
     if (std::int32_t(type) == m_domain.m_eType) return;
     m_domain.m_eType = std::int32_t(type);
     const CLitCommandManager* const history = m_pVornic ? m_pVornic->GetCommandManager() : nullptr;
+    const CLitKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
+    const bool isEditedAgain = history && history->IsRedoing() && keyframer &&
+                               !keyframer->IsPlaying() && !keyframer->IsChangingTime();
     if (history && history->IsUndoing())
         RebuildGeometry();
+    else if (isEditedAgain || (m_pVornic && LitIsEditing(*m_pVornic)))
+        ChooseDimensions();
     else
         DeriveDimensions();
 }
 
+// As changes, so that they are kept where the type is: at rest, in keys or in a view.
+void CLitActorPrim::ChooseDimensions() {
+    CLitDomain chosen = m_domain;
+    chosen.ApplyTypeDefaults();
+    RebuildGeometry();
+    for (const DimensionKey& key : DIMENSION_KEYS) {
+        const float value = chosen.*key.m_dimension;
+        if (value == m_domain.*key.m_dimension &&
+            !(chosen.Uses(key.m_dimension) &&
+              std::ranges::count(m_derivedDimensions, key.m_dimension)))
+            continue;
+        const auto property = LitMake<CLitPropNumerical<float>>(key.m_key);
+        property->SetValue(value);
+        ChangeProperty(property, false);
+    }
+}
+
 void CLitActorPrim::DeriveDimensions() {
-    const CLitDomain former = m_domain;
-    m_domain.ApplyTypeDefaults();
-    for (const DimensionKey& key : DIMENSION_KEYS)
-        if (m_domain.*key.m_dimension != former.*key.m_dimension)
-            m_derivedDimensions.push_back(key.m_dimension);
+    for (const CLitDomain::Dimension dimension : std::exchange(m_derivedDimensions, {}))
+        m_domain.*dimension = 0;
+    CLitDomain derived = m_domain;
+    derived.ApplyTypeDefaults();
+    for (const DimensionKey& key : DIMENSION_KEYS) {
+        float& value = m_domain.*key.m_dimension;
+        if (value > 0 || derived.*key.m_dimension == value) continue;
+        value = derived.*key.m_dimension;
+        m_derivedDimensions.push_back(key.m_dimension);
+    }
     RebuildGeometry();
 }
 

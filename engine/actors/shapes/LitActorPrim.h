@@ -27,8 +27,8 @@ public:
     void CopyFrom(const CLitModifiable& source) override;
     std::uint32_t GetKinds() const override { return LIT_KIND_MESH | LIT_KIND_PRIMITIVE; }
 
-    /// Also gives the new type dimensions that are derived from the present ones, except in an
-    /// undo: it restores those that the edit has changed, and the others are still there.
+    /// Who chooses another type also gets dimensions that suit it, derived from the present ones. A
+    /// type that comes from the animation, a view or a file only gets those that nobody has set.
     void SetDomainType(std::uint32_t type);
     void SetDimension(CLitDomain::Dimension dimension, float value);
     /// Gives the dimensions their stored values, which a type set before or after them has hidden.
@@ -41,7 +41,8 @@ public:
 private:
     static const LitPropertyTable<CLitActorPrim>& GetProperties();
 
-    /// From those that are set, for the present type.
+    void ChooseDimensions();
+    /// Those that the present type lacks, from those that are set.
     void DeriveDimensions();
     /// Replaces the mesh and keeps its look.
     void RebuildGeometry();
@@ -49,6 +50,6 @@ private:
     CLitDomain m_domain;
     /// Multiplies the document's offset of flat shapes, from the next rebuild on.
     float m_fOffsetLevel = 1;
-    /// Those that a change of type has overwritten and nobody has set since.
+    /// Those that nobody has set.
     std::vector<CLitDomain::Dimension> m_derivedDimensions;
 };

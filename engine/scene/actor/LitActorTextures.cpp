@@ -220,16 +220,6 @@ void CLitActor::RefreshTextures() {
     if (CLitTexture* const texture = GetShownTexture(); texture && !HasTexturedGeometry())
         ApplyTexture(texture);
     if (m_textures) PlaceTextureFrame(CLitFrameTex(m_textures->m_frame));
-
-    static const std::int32_t s_nEffect = CLitPropIDServer::Instance().GetID(u"Actor.Env.Effect");
-    const LitRef<CLitIModifier> modifier = GetEnvEffect() ? FindModifier(s_nEffect, true) : nullptr;
-    auto* const effect = modifier ? dynamic_cast<CLitPropEnum*>(modifier->GetProperty()) : nullptr;
-    if (!effect) return;
-    const std::uint32_t value = effect->GetValue();
-    for (const std::uint32_t step : {std::uint32_t(LIT_ENV_NONE), value}) {
-        effect->SetValue(step);
-        modifier->Apply(effect);
-    }
 }
 
 void CLitActor::LoadImportedTextures(CLitTexture* texture) {

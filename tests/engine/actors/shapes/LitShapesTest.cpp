@@ -104,6 +104,11 @@ TEST_F(LitShapesTest, APictureStaysOnAShapeThatIsResized) {
         EXPECT_TRUE(isPlaced());
         Set<Real>(*actor, u"Domain1.Height", 4);
         EXPECT_TRUE(isPlaced());
+        // One that lies below reflections, too.
+        Set<CLitPropEnum>(*actor, u"Actor.Env.Effect", LIT_ENV_CHROMIC);
+        Set<CLitPropPath>(*actor, u"Texture.Map.Path", path);
+        Set<Real>(*actor, u"Domain1.Height", 5);
+        EXPECT_TRUE(actor->GetShownTexture());
     }
 }
 
@@ -139,6 +144,49 @@ TEST_F(LitShapesTest, AnAnimatedTypeComesBackWithItsDerivedDimensions) {
         EXPECT_TRUE(AreNear({SizeOf(*actor)}, {size}, 0.05)) << type;
         const LitRef<CLitVornic> other = Reopen();
         EXPECT_TRUE(AreNear({SizeOf(*FindTwin(*other, *actor))}, {size}, 0.05)) << type;
+    }
+}
+
+TEST_F(LitShapesTest, ABoxKeepsItsDimensionsWhileItIsSomethingElseForATime) {
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    const auto addBox = [&] {
+        // Not as edits, which would make keys.
+        const auto box = AddMark<CLitActorPrim, CLitDrawDomainPoint>({});
+        box->SetDomainType(LIT_DOMAIN_CUBE);
+        box->SetDimension(&CLitDomain::m_fWidth, 5);
+        box->SetDimension(&CLitDomain::m_fDepth, 3);
+        box->SetDimension(&CLitDomain::m_fHeight, 2);
+        box->CaptureNeutralSet();
+        return box;
+    };
+    const std::pair<LitDomainType, sglVec3f> types[] = {{LIT_DOMAIN_SPHERE, {2, 2, 2}},
+                                                        {LIT_DOMAIN_SQUARE, {2, 2, 0}}};
+    for (const auto& [type, size] : types) {
+        const auto box = addBox();
+        keyframer.SetTimePos(50, nullptr, true);
+        Set<CLitPropEnum>(*box, u"Domain1.DomainType", type);
+        for (const bool isBox : {false, true, false, true}) {
+            keyframer.SetTimePos(isBox ? 0 : 50, nullptr, true);
+            EXPECT_TRUE(AreNear({SizeOf(*box)}, {isBox ? sglVec3f{5, 3, 2} : size}, 0.02)) << type;
+        }
+        const LitRef<CLitVornic> other = Reopen();
+        EXPECT_TRUE(AreNear({SizeOf(*FindTwin(*other, *box))}, {{5, 3, 2}})) << type;
+    }
+
+    // Other programs write keys for the type alone.
+    const auto box = addBox();
+    const auto keys = LitMake<CLitKeyMap>();
+    for (const auto& [time, type] : {std::pair(0, LIT_DOMAIN_CUBE), {50, LIT_DOMAIN_SPHERE}}) {
+        const auto value = LitMake<CLitPropEnum>(u"Domain1.DomainType");
+        value->SetValue(type);
+        keys->AddKey(LitMake<CLitKey>(time, value));
+    }
+    const auto track = LitMake<CLitTrack>(box->FindModifier(IdOf(u"Domain1.DomainType"), true));
+    track->SetKeyMap(keys);
+    keyframer.AddTracks({track});
+    for (const bool isBox : {false, true}) {
+        keyframer.SetTimePos(isBox ? 0 : 50, nullptr, true);
+        EXPECT_TRUE(AreNear({SizeOf(*box)}, {isBox ? sglVec3f{5, 3, 2} : sglVec3f{2, 2, 2}}, 0.02));
     }
 }
 
