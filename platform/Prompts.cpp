@@ -74,6 +74,8 @@ QMessageBox::StandardButtons buttonsOf(PromptButtons buttons) {
         return QMessageBox::Retry | QMessageBox::Cancel;
     case PromptButtons::SaveDiscardCancel:
         return QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel;
+    case PromptButtons::SaveDiscard:
+        return QMessageBox::Save | QMessageBox::Discard;
     }
     return QMessageBox::Ok;
 }

@@ -20,7 +20,9 @@ enum class PromptButtons {
     YesNoCancel,
     YesNo,
     RetryCancel,
-    SaveDiscardCancel
+    SaveDiscardCancel,
+    /// For what ends in any case: only a button closes the prompt.
+    SaveDiscard
 };
 enum class PromptIcon { None, Error, Question, Warning, Information };
 enum class PromptAnswer { Ok = 1, Cancel, Abort, Retry, Ignore, Yes, No, Save, Discard };

@@ -68,6 +68,8 @@ public:
     void OnSceneUpdated();
     void OnDocumentOpened(bool isRead);
     void OnDocumentSaved(const QString& path);
+    /// What was shown before a link stays.
+    void ReturnFromLink();
     void OnFrameDestroyed();
     /// Tells the container that the control has the keyboard now.
     void ActivateUi();
@@ -189,7 +191,7 @@ private:
     void LoadFileName();
     static bool IsDownloaded(const QString& place);
     void OpenLocalFile(const QString& path);
-    void LoadDocumentFile(const QString& path);
+    void LoadDocumentFile(const QString& name);
     void ArmDeferredOpen();
     void OpenPendingFile();
     /// A document is on its way, or a file that is merged.
@@ -199,7 +201,6 @@ private:
     void OnDownloadBegin();
     void OnDownloadComplete(const QString& path);
     void OnDownloadFailed(const QString& reason);
-    void ReturnFromLink();
     void ShowDownloadProgress(std::uint64_t bytes, std::uint64_t total);
     void UnpackDocument();
     /// Nothing when the file can't be read, or would lack others without which it is worth nothing.
@@ -259,6 +260,7 @@ private:
     Document m_document;
     /// While a link is followed: what was shown before, and stays if the link leads nowhere.
     std::optional<Document> m_linkOrigin;
+    bool m_bLinkIsOfScript = false;
     /// What was shown before links led away from it. A page that holds its document keeps this one.
     std::optional<Document> m_home;
     QString m_drawingName;

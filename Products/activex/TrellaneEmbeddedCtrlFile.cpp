@@ -86,6 +86,7 @@ void CtrellaneEmbeddedCtrl::OpenDocument(const QString& path) {
     const Document origin = m_linkOrigin.value_or(m_document);
     TakeFileName(path);
     m_linkOrigin = origin;
+    m_bLinkIsOfScript = m_nHolds > 0;
     m_timers.start(LIT_TIMER_LOAD, 0);
 }
 
@@ -94,9 +95,11 @@ void CtrellaneEmbeddedCtrl::ReturnFromLink() {
 }
 
 QString CtrellaneEmbeddedCtrl::ResolveName(const QString& name) const {
-    if (name.isEmpty() || name.contains(u':') || name.startsWith(u'/')) return name;
+    if (name.startsWith(u"file://", Qt::CaseInsensitive)) return CLitURI(name).ToString();
     const QUrl base = m_pSite ? m_pSite->baseAddress() : QUrl();
-    if (base.isEmpty()) return name;
+    if (name.isEmpty() || name.contains(u':') || base.isEmpty()) return name;
+    // On a page from a server such a name means the server, but for what the script has saved here.
+    if (name.startsWith(u'/') && (base.isLocalFile() || CLitIO::PathExists(name))) return name;
     const QString path = QString(name).replace(u'\\', u'/');
     // A file's name may hold what has a meaning in an address.
     if (base.isLocalFile())
@@ -131,13 +134,14 @@ void CtrellaneEmbeddedCtrl::OpenLocalFile(const QString& path) {
     }
 }
 
-void CtrellaneEmbeddedCtrl::LoadDocumentFile(const QString& path) {
+void CtrellaneEmbeddedCtrl::LoadDocumentFile(const QString& name) {
     if (!m_frame || (IsLowColorDepth() && m_bStopIfLessThan32Bits)) return;
+    const QString path = CLitPWEmbedFrameWnd::FindFile(name);
     m_document.m_file = path;
     m_document.m_workFolder = CLitIO::FindWorkFolder(path);
     m_progress.reset();
     if (m_linkOrigin)
-        m_frame->FollowLinkNow(path);
+        m_frame->FollowLinkNow(path, !m_bLinkIsOfScript);
     else
         m_frame->OpenDocumentNow(path);
 }

@@ -34,8 +34,8 @@ void CtrellaneEmbeddedFrame::OpenDocumentNow(const QString& path) {
     OnDeferredOpen();
 }
 
-void CtrellaneEmbeddedFrame::FollowLinkNow(const QString& path) {
-    FollowLink(path);
+void CtrellaneEmbeddedFrame::FollowLinkNow(const QString& path, bool byUser) {
+    FollowLink(path, byUser);
     OnDeferredOpen();
 }
 
@@ -73,6 +73,10 @@ LitRef<CLitSceneManager> CtrellaneEmbeddedFrame::CreateSceneManager() {
 void CtrellaneEmbeddedFrame::OnDocumentOpened() {
     CLitPWEmbedFrameWnd::OnDocumentOpened();
     if (m_pControl) m_pControl->OnDocumentOpened(IsDocumentRead());
+}
+
+void CtrellaneEmbeddedFrame::OnOpeningEnded(bool isRead) {
+    if (!isRead && m_pControl) m_pControl->ReturnFromLink();
 }
 
 void CtrellaneEmbeddedFrame::closeEvent(QCloseEvent* event) { event->setAccepted(OfferToSave()); }

@@ -19,7 +19,7 @@ public:
     /// These open the document now, unless the one that is shown is still needed.
     /// @{
     void OpenDocumentNow(const QString& path);
-    void FollowLinkNow(const QString& path);
+    void FollowLinkNow(const QString& path, bool byUser);
     /// @}
     using CLitPWFrameWnd::PrepareNewDocument;
     using CLitPWFrameWnd::ReadIntoDocument;
@@ -34,6 +34,7 @@ protected:
     void OnVornicReturned() override;
     LitRef<CLitSceneManager> CreateSceneManager() override;
     void OnDocumentOpened() override;
+    void OnOpeningEnded(bool isRead) override;
     /// A container that the user closes asks with this event whether it may, and then takes the
     /// window away.
     void closeEvent(QCloseEvent* event) override;

@@ -41,7 +41,9 @@ bool vrkCreateGUI(uintptr_t host, const wchar_t* settings);
 /* The edges of the player in the host window; an empty rectangle stands for 0, 0, 800, 600. */
 bool vrkCreateGUIRect(uintptr_t host, int32_t left, int32_t top, int32_t right, int32_t bottom,
                       const wchar_t* settings);
-/* Before the host destroys its window. The callbacks stay, for the window's next player. */
+/* Before the host destroys its window. The callbacks stay, for the window's next player. Whoever
+ * has unsaved work in this one is offered to save it: the call doesn't wait for the answer, but the
+ * process only ends after it. */
 bool vrkDeleteGUI(uintptr_t host);
 
 bool vrkMoveWindow(uintptr_t host, int32_t left, int32_t top, int32_t right, int32_t bottom);

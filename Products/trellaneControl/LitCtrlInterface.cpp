@@ -61,8 +61,9 @@ bool CLitCtrlInterface::CreateInstance(Host host, const QRect& place,
 bool CLitCtrlInterface::DeleteInstance(Host host) {
     CLitCtrlFrame* const frame = FindFrame(host);
     if (!frame) return false;
-    m_instances[host].m_frame = nullptr;
-    frame->Retire();
+    for (auto& [number, instance] : m_instances)
+        if (instance.m_frame == frame) instance.m_frame = nullptr;
+    frame->RetireWithOffer();
     return true;
 }
 
@@ -103,7 +104,7 @@ bool CLitCtrlInterface::OpenFile(Host host, const QString& path, Done done) {
     CLitCtrlFrame* const frame = FindFrame(host);
     if (!frame) return false;
     if (done) frame->AddDoneHandler(std::move(done));
-    frame->OpenDocument(path);
+    frame->OpenDocument(CLitPWEmbedFrameWnd::FindFile(path));
     return true;
 }
 
@@ -140,7 +141,13 @@ bool CLitCtrlInterface::GetUseGUID(Host host) const {
 
 CLitCtrlFrame* CLitCtrlInterface::FindFrame(Host host) const {
     const auto place = m_instances.find(host);
-    return place == m_instances.end() ? nullptr : place->second.m_frame.data();
+    if (place != m_instances.end() && place->second.m_frame) return place->second.m_frame;
+    // A host of the same toolkit: what it has closed gets another number when it is asked for it.
+    const QWidget* const widget = QWidget::find(WId(host));
+    const auto moved = std::ranges::find_if(m_instances, [widget](const auto& entry) {
+        return widget && entry.second.m_frame && entry.second.m_frame->parentWidget() == widget;
+    });
+    return moved == m_instances.end() ? nullptr : moved->second.m_frame.data();
 }
 
 CLitCtrlInstance::Callback CLitCtrlInterface::FindCallback(Host host, std::int32_t event) const {

@@ -20,6 +20,15 @@ namespace {
 
 constexpr int BUSY_PERIOD = 10; // ms
 
+/// Ends the thread's event loop, once the user has saved or given up what the host has closed.
+void EndWhenAnswered() {
+    if (CLitPWEmbedFrameWnd::IsOfferOpen())
+        QTimer::singleShot(BUSY_PERIOD, qApp, &EndWhenAnswered);
+    else
+        // Unlike a request to quit, this asks no window: they would refuse, as an open dialog does.
+        QCoreApplication::exit();
+}
+
 } // namespace
 
 CLitCtrlThread& CLitCtrlThread::Instance() {
@@ -86,8 +95,7 @@ void CLitCtrlThread::Run(std::promise<bool>& started) {
 }
 
 void CLitCtrlThread::Stop() {
-    // Unlike a request to quit, this asks no window: they would refuse, as an open dialog does.
-    Post([](CLitCtrlInterface&, const Done&) { QCoreApplication::exit(); });
+    Post([](CLitCtrlInterface&, const Done&) { EndWhenAnswered(); });
     m_thread.join();
 }
 

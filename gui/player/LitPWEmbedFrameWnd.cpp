@@ -2,6 +2,8 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/storage/io/LitIO.h"
+#include "Fennix/net/LitURI.h"
 #include "gui/controls/frame/LitSizingControlBar.h"
 #include "gui/controls/frame/LitStyle.h"
 #include "gui/player/LitOGLWnd.h"
@@ -11,6 +13,7 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QEventLoopLocker>
 #include <QKeyEvent>
 #include <QLayout>
 #include <QMenu>
@@ -19,6 +22,7 @@
 #include <QTimer>
 #include <QWindow>
 
+#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -50,6 +54,11 @@ CLitPWEmbedFrameWnd::~CLitPWEmbedFrameWnd() { std::erase(GetRetired(), this); }
 void CLitPWEmbedFrameWnd::Create() {
     CLitPWFrameWnd::Create();
     GetCommands().LoadAccelerators(GetAccelerators(), false);
+}
+
+QString CLitPWEmbedFrameWnd::FindFile(const QString& name) {
+    const QString file = CLitIO::FindPath(CLitURI(name).ToString());
+    return file.isEmpty() ? name : file;
 }
 
 bool CLitPWEmbedFrameWnd::Embed(std::uintptr_t hostWindow, const QRect& place) {
@@ -91,12 +100,14 @@ void CLitPWEmbedFrameWnd::OpenDocument(const QString& path) {
     const QWindow* const focus = QGuiApplication::focusWindow();
     m_bHadKeyboard = focus && platform::isInputFor(*this, *focus, QEvent(QEvent::None));
     m_bFollowsLink = false;
+    m_bAsksNobody = false;
     CLitPWFrameWnd::OpenDocument(path);
 }
 
-void CLitPWEmbedFrameWnd::FollowLink(const QString& path) {
+void CLitPWEmbedFrameWnd::FollowLink(const QString& path, bool byUser) {
     OpenDocument(path);
     m_bFollowsLink = true;
+    m_bAsksNobody = !byUser;
 }
 
 void CLitPWEmbedFrameWnd::OnDocumentOpened() {
@@ -113,6 +124,28 @@ void CLitPWEmbedFrameWnd::Retire() {
     DeleteWhenIdle();
 }
 
+void CLitPWEmbedFrameWnd::RetireWithOffer() {
+    m_bOffersToSave = HasUnsavedWork();
+    if (m_bOffersToSave && QGuiApplication::quitOnLastWindowClosed())
+        m_hostStays = std::make_unique<QEventLoopLocker>();
+    // After the host's event loop nothing comes later.
+    if (m_bOffersToSave && !IsInUse() && QThread::currentThread()->loopLevel() == 0) {
+        Detach();
+        EndOffer();
+    }
+    Retire();
+}
+
+void CLitPWEmbedFrameWnd::EndOffer() {
+    OfferToSaveLast();
+    m_bOffersToSave = false;
+    m_hostStays.reset();
+}
+
+bool CLitPWEmbedFrameWnd::IsOfferOpen() {
+    return std::ranges::any_of(GetRetired(), &CLitPWEmbedFrameWnd::m_bOffersToSave);
+}
+
 void CLitPWEmbedFrameWnd::DeleteWhenIdle() {
     if (CLitKKeyframer* const keyframer = GetVornic() ? GetVornic()->GetKeyframer() : nullptr)
         keyframer->Stop();
@@ -122,10 +155,12 @@ void CLitPWEmbedFrameWnd::DeleteWhenIdle() {
         return !IsInUse() && QThread::currentThread()->loopLevel() <= 1;
     };
     platform::callLater(this, [this, checkIdle, wasIdle = checkIdle()] {
-        if (wasIdle && checkIdle())
-            delete this;
-        else
+        if (!wasIdle || !checkIdle()) {
             QTimer::singleShot(RETIRE_PERIOD, this, &CLitPWEmbedFrameWnd::DeleteWhenIdle);
+            return;
+        }
+        if (m_bOffersToSave) EndOffer();
+        delete this;
     });
 }
 

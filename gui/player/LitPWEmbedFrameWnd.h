@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <memory>
 
+class QEventLoopLocker;
 class QKeyEvent;
 class QRect;
 namespace platform {
@@ -22,8 +23,13 @@ public:
 
     void Create() override;
     void OpenDocument(const QString& path) override;
-    /// Like OpenDocument, but what is open stays when the link leads to nothing that can be read.
-    void FollowLink(const QString& path);
+    /// Like OpenDocument, but what is open stays when the link leads to nothing that can be read,
+    /// or when the user would rather stay with unsaved work. A script that follows it asks nobody.
+    void FollowLink(const QString& path, bool byUser = true);
+
+    /// The file that a host means, which may be spelt otherwise or be given as an address
+    /// ("file://") and is to be saved under its own name. Other names stay as they are.
+    static QString FindFile(const QString& name);
 
     /// Shows the frame in a window of the host, at this place in its pixels. False when there is no
     /// such window.
@@ -35,6 +41,11 @@ public:
     /// Leaves the host's window, and deletes the frame once nothing is at work in it any more. For
     /// frames on the heap that nobody owns.
     void Retire();
+    /// The same, but whoever has unsaved work in the frame is offered to save it first. The host
+    /// doesn't wait for the answer, and only ends after it.
+    void RetireWithOffer();
+    /// One of those is still to be answered.
+    static bool IsOfferOpen();
     /// Deletes those that still wait; when the program ends.
     static void DeleteRetired();
 
@@ -42,6 +53,7 @@ protected:
     /// The number of the keys' resource.
     virtual int GetAccelerators() const { return 128; }
     void OnDocumentOpened() override;
+    bool MayLeaveDocument() override { return m_bAsksNobody || OfferToSave(); }
     /// Hosts that name a document want to see no other.
     bool IsDocumentKept() const override { return m_bFollowsLink; }
     /// Full screen stays where the host has put the frame.
@@ -59,12 +71,17 @@ private:
     /// @}
     void TakeKeyboard();
     void DeleteWhenIdle();
+    void EndOffer();
 
     std::unique_ptr<platform::Embedding> m_embedding;
     /// The user was in the view that goes with its document.
     bool m_bHadKeyboard = false;
     /// To the document that is opened, or waits for it.
     bool m_bFollowsLink = false;
+    bool m_bAsksNobody = false;
+    /// The frame only waits for the end of its user's work, with a host of the same toolkit.
+    bool m_bOffersToSave = false;
+    std::unique_ptr<QEventLoopLocker> m_hostStays;
     bool m_bPanesAside = false;
     bool m_bAskingReceiver = false;
     /// The next key belongs to a text.

@@ -24,6 +24,10 @@ class CLitSceneManager;
 class CLitStatusBar;
 class CLitTimelineDlg;
 class CLitToolBar;
+namespace platform {
+enum class PromptAnswer;
+enum class PromptButtons;
+} // namespace platform
 
 /// The player's window, in the program as in every control that embeds it: owns the document core,
 /// which it builds anew for each document, the 3D view, the toolbars and the panes.
@@ -124,9 +128,13 @@ protected:
     virtual bool MayLeaveDocument() { return true; }
     /// Before a file's animation takes the place of the document's, and with it all steps back.
     virtual bool MayReplaceAnimation() { return true; }
+    /// The user has changed the document since it was saved, and may save it.
+    bool HasUnsavedWork() const;
     /// Asks whether to save what was changed in the document. False when the user would rather stay
     /// or it couldn't be saved.
     bool OfferToSave();
+    /// The same where nobody can stay: the document goes when it is saved or given up.
+    void OfferToSaveLast();
     /// This document comes back, with all that was changed in it, when the next one can't be read.
     virtual bool IsDocumentKept() const { return false; }
     /// The path is another one.
@@ -217,6 +225,7 @@ private:
     /// The window is about to appear.
     bool WaitsForWindow();
     void UpdateAnimationLength();
+    platform::PromptAnswer AskWhetherToSave(platform::PromptButtons buttons);
     void MoveCamera(int x, int y);
     /// Gives the keyboard to the next or previous one that is shown; the view counts as one, too.
     void GoToPane(int way);

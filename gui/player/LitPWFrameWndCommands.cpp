@@ -182,20 +182,34 @@ void CLitPWFrameWnd::MoveCamera(int x, int y) {
     m_core->RedrawAll();
 }
 
-bool CLitPWFrameWnd::OfferToSave() {
-    if (!m_pView || !(GetRights() & LIT_RIGHT_SAVE)) return true;
+bool CLitPWFrameWnd::HasUnsavedWork() const {
+    if (!m_pView || !(GetRights() & LIT_RIGHT_SAVE)) return false;
     const LitTypingPause typing(*m_pView);
-    if (!m_core->GetCommandManager()->IsModified()) return true;
+    return m_core->GetCommandManager()->IsModified();
+}
 
+platform::PromptAnswer CLitPWFrameWnd::AskWhetherToSave(platform::PromptButtons buttons) {
     constexpr int saveChangesText = 77234;
     const QString name = CLitIO::GetFileName(m_pView->GetPath());
+    return platform::ask({.text = platform::text(saveChangesText, {name}),
+                          .buttons = buttons,
+                          .onReturn = platform::PromptAnswer::Save,
+                          .owner = this});
+}
+
+bool CLitPWFrameWnd::OfferToSave() {
+    if (!HasUnsavedWork()) return true;
+    const LitTypingPause typing(*m_pView);
     const platform::PromptAnswer answer =
-        platform::ask({.text = platform::text(saveChangesText, {name}),
-                       .buttons = platform::PromptButtons::SaveDiscardCancel,
-                       .onReturn = platform::PromptAnswer::Save,
-                       .owner = this});
+        AskWhetherToSave(platform::PromptButtons::SaveDiscardCancel);
     if (answer == platform::PromptAnswer::Save) return m_pView->OnFileSave();
     return answer == platform::PromptAnswer::Discard;
+}
+
+void CLitPWFrameWnd::OfferToSaveLast() {
+    while (HasUnsavedWork() &&
+           AskWhetherToSave(platform::PromptButtons::SaveDiscard) == platform::PromptAnswer::Save)
+        m_pView->OnFileSave();
 }
 
 // The first attempt to close stops what plays, and the next one closes.

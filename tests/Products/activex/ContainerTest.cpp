@@ -294,6 +294,28 @@ TEST_F(ContainerTest, ARemoteDocumentBringsTheFilesBesideIt) {
     EXPECT_EQ(there, here);
 }
 
+TEST_F(ContainerTest, ANameFromTheRootMeansTheServerOfThePageAndAFileAddressThisComputer) {
+    const servers::Variable direct("no_proxy", "127.0.0.1");
+    const servers::WebServer server;
+    WriteSampleDocument("sample.vrk");
+    server.write("there.vrk", servers::readFile(m_user.path("sample.vrk")));
+    const QStringList lines =
+        RunPage(R"(<param name="FileName" value="/there.vrk"/>)",
+                QStringLiteral(R"(
+            let loaded = 0;
+            function player_EndLoadModel() {
+                page.after(0, () => {
+                    print(player.GetFileVersion() > 0, player.SaveVRK("file://%1", ""));
+                    if (loaded++) return page.quit();
+                    player.FileName = "file://%2";
+                });
+            })")
+                    .arg(m_user.path("saved.vrk"), m_user.path("sample.vrk")),
+                QStringLiteral("base=\"%1\"").arg(server.url("folder/page.xml")));
+    EXPECT_EQ(lines, QStringList({"true true", "true true"}));
+    EXPECT_TRUE(QFile::exists(m_user.path("saved.vrk")));
+}
+
 TEST_F(ContainerTest, AScriptFindsFilesBesideThePage) {
     WriteSampleDocument("sample.vrk");
     const char* const values = R"(<CLitPropertySet><Actor.BomId Value="9"/></CLitPropertySet>)";

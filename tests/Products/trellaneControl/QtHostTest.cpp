@@ -1,4 +1,5 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitIO.h"
@@ -192,6 +193,44 @@ TEST_F(QtHostTest, a_link_to_a_damaged_file_leaves_the_document) {
     EXPECT_EQ(GetFrame(0)->GetDocumentPath(), m_user.path("motor.vrk"));
     EXPECT_TRUE(vrkSetSelection(GetHost(0), L"Fan"));
     EXPECT_EQ(GetSelected(0), QStringList("Fan"));
+}
+
+TEST_F(QtHostTest, whoever_follows_a_link_is_offered_to_save_first) {
+    ASSERT_TRUE(WriteMotor(m_user.path("other.vrk")));
+    Open(0);
+    CLitPWEmbedFrameWnd& frame = *GetFrame(0);
+    frame.GetVornic()->GetCommandManager()->SetModified();
+    for (const auto& [answer, shown] : {std::pair(platform::PromptAnswer::Cancel, "motor.vrk"),
+                                        std::pair(platform::PromptAnswer::Discard, "other.vrk")}) {
+        ScriptedPrompts prompts;
+        prompts.answers = {answer};
+        frame.GetVornic()->GetLinkManager()->Activate(CLitLink(m_user.path("other.vrk"), true));
+        EXPECT_TRUE(waitFor([&] { return !prompts.texts.isEmpty() && !frame.IsInUse(); }));
+        EXPECT_EQ(QFileInfo(frame.GetDocumentPath()).fileName(), shown);
+    }
+}
+
+TEST_F(QtHostTest, unsaved_work_is_offered_when_the_host_has_closed_its_player) {
+    Open(0);
+    GetFrame(0)->GetVornic()->GetCommandManager()->SetModified();
+    const QFileInfo former(m_user.path("motor.vrk"));
+    const QDateTime time = former.lastModified();
+    ScriptedPrompts prompts;
+    prompts.answers = {platform::PromptAnswer::Save};
+    QTimer::singleShot(0, &m_window, [&] {
+        EXPECT_TRUE(vrkDeleteGUI(GetHost(0)));
+        EXPECT_EQ(prompts.texts, QStringList()) << "a host waits for nobody";
+        m_window.close();
+    });
+    EXPECT_EQ(QApplication::exec(), 0);
+    EXPECT_EQ(prompts.texts.size(), 1);
+    EXPECT_NE(QFileInfo(m_user.path("motor.vrk")).lastModified(), time);
+
+    // A program may also close its players when its event loop is over.
+    Open(1);
+    GetFrame(1)->GetVornic()->GetCommandManager()->SetModified();
+    EXPECT_TRUE(vrkDeleteGUI(GetHost(1)));
+    EXPECT_EQ(prompts.texts.size(), 2);
 }
 
 TEST_F(QtHostTest, a_waiting_host_learns_whether_a_file_was_read) {
