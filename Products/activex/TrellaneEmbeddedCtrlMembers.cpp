@@ -6,6 +6,7 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/kinematics/LitKinematicManager.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/preferences/LitHostPreferences.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -110,7 +111,9 @@ void Ctrl::AddRenderMembers(Table& table) {
     table.property(
         115, "CameraInertia",
         [](const Ctrl&) { return CLitPreferences::GetInstance().GetCameraInertia(); },
-        [](Ctrl&, bool on) { CLitPreferences::GetInstance().SetCameraInertia(on); });
+        [](Ctrl&, bool on) {
+            LitSetForHost([on](CLitPreferences& preferences) { preferences.SetCameraInertia(on); });
+        });
     table.field(116, "GroundGrid", &Ctrl::m_bGroundGrid, &Ctrl::OnGroundGrid);
     table.field(157, "BorderMask", &Ctrl::m_bBorderMask, &Ctrl::OnBorderMask);
     table.field(170, "CameraSmoothTime", &Ctrl::m_nCameraSmoothTime, &Ctrl::OnCameraSmoothTime);
@@ -132,9 +135,8 @@ void Ctrl::AddRenderMembers(Table& table) {
     table.property(
         260, "ShowPaper", [](const Ctrl&) { return CLitPreferences::GetInstance().GetShowPaper(); },
         [](Ctrl& control, bool on) {
-            CLitPreferences& preferences = CLitPreferences::GetInstance();
-            if (preferences.GetShowPaper() == on) return;
-            preferences.SetShowPaper(on);
+            if (CLitPreferences::GetInstance().GetShowPaper() == on) return;
+            LitSetForHost([on](CLitPreferences& preferences) { preferences.SetShowPaper(on); });
             if (control.m_core) control.m_core->RedrawAll();
         });
     table.field(286, "OverloadedDocProperties", &Ctrl::m_nOverloadedDocProperties);
@@ -176,7 +178,9 @@ void Ctrl::OnCameraPlayMode() {
 void Ctrl::OnGroundGrid() { SwitchGround(u"Viewport.Render.GroundGrid", m_bGroundGrid); }
 
 void Ctrl::OnAntiAliasingOnIdle() {
-    CLitPreferences::GetInstance().SetAntiAliasingOnIdle(m_bAntiAliasingOnIdle);
+    LitSetForHost([on = m_bAntiAliasingOnIdle](CLitPreferences& preferences) {
+        preferences.SetAntiAliasingOnIdle(on);
+    });
     Redraw();
     SetModified(true);
 }
@@ -327,10 +331,11 @@ std::int16_t Ctrl::GetApplicationProfile() const {
 
 void Ctrl::SetApplicationProfile(std::int16_t profile) {
     if (!CLitPreferences::HasPreset(profile)) return;
-    CLitPreferences& preferences = CLitPreferences::GetInstance();
-    // A copy: the preferences share what they take over.
-    preferences.Merge(*LitClone(CLitPreferences::GetPreset(profile)));
-    preferences.SetTypeSettings(std::uint32_t(profile));
+    LitSetForHost([profile](CLitPreferences& preferences) {
+        // A copy: the preferences share what they take over.
+        preferences.Merge(*LitClone(CLitPreferences::GetPreset(profile)));
+        preferences.SetTypeSettings(std::uint32_t(profile));
+    });
     if (m_core) m_core->RedrawAll();
 }
 

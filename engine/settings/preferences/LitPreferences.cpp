@@ -2,6 +2,7 @@
 
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/settings/preferences/LitHostPreferences.h"
 #include "engine/settings/preferences/LitSetting.h"
 #include "Fennix/property/LitPropertyList.h"
 #include "Fennix/services/LitAppInfo.h"
@@ -74,6 +75,19 @@ const LitSetting<LitSettingProperty::Flag>& GUIFontSetting() {
     return setting;
 }
 
+/// As a host has set them.
+CLitPropertySet& HostValues() {
+    static LitValue<CLitPropertySet> values;
+    return *values;
+}
+
+bool IsOfHost(const CLitProperty& property) {
+    const CLitProperty* const value = HostValues().FindProperty(property.GetID());
+    if (!value || property.IsEqual(value)) return value;
+    HostValues().RemoveProperty(property.GetID());
+    return false;
+}
+
 std::int32_t FamilyStylesID() {
     static const std::int32_t id =
         CLitPropIDServer::Instance().GetID(u"Style.FamiliesDefaultStyle");
@@ -85,6 +99,17 @@ std::int32_t FamilyStylesID() {
 CLitPreferences& CLitPreferences::GetInstance() {
     static LitValue<CLitPreferences> preferences;
     return *preferences;
+}
+
+void LitSetForHost(const std::function<void(CLitPreferences&)>& change) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const LitRef<CLitPreferences> before = LitClone(preferences);
+    change(preferences);
+    std::vector<CLitProperty*> properties;
+    preferences.GetProperties(properties);
+    for (const CLitProperty* const property : properties)
+        if (!property->IsEqual(before->FindProperty(property->GetID())))
+            HostValues().SetProperty(LitClone(*property));
 }
 
 CLitPreferences::CLitPreferences() {
@@ -155,7 +180,10 @@ bool CLitPreferences::LoadPreferences(bool redraw) {
 }
 
 void CLitPreferences::SavePreferences(bool redraw, bool isPlayer, bool withWorkFolder) {
-    static const IDs work = IDsOf({u"PathFolderWork"}), user = IDsOf({u"PathFolderUser"});
+    static const IDs work = IDsOf({u"PathFolderWork"}), user = IDsOf({u"PathFolderUser"}),
+                     matching = IDsOf({u"DisableMatchingProperties"});
+    // It hides the user's own.
+    const bool isMatchingSet = !GetDisableMatchingProperties().isEmpty();
     SetMouseButtonRight(m_rightButton.ToText());
     SetMouseButtonMiddle(m_middleButton.ToText());
 
@@ -167,6 +195,7 @@ void CLitPreferences::SavePreferences(bool redraw, bool isPlayer, bool withWorkF
             const std::int32_t id = property->GetID();
             if (InstallationFolders().contains(id) || DisabledPages().contains(id) ||
                 (isPlayer && user.contains(id)) || (!withWorkFolder && work.contains(id)) ||
+                (isMatchingSet && matching.contains(id)) || IsOfHost(*property) ||
                 ((TemporaryFolders().contains(id) || user.contains(id)) &&
                  m_storedValues.Contains(*property)))
                 continue;

@@ -2,6 +2,7 @@
 
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/settings/preferences/LitHostPreferences.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "sgl/draw/sglCapabilities.h"
@@ -91,6 +92,27 @@ TEST_F(LitPreferencesTest, programs_side_by_side_keep_what_others_have_set) {
     const auto next = Start();
     EXPECT_EQ(next->GetMaxUndo(), 200u);
     EXPECT_EQ(next->GetGizmosSize(), 77u);
+}
+
+TEST_F(LitPreferencesTest, only_the_user_s_own_choices_are_saved_as_such) {
+    const platform::RegistryKey machine = CLitPreferences::GetMachineRegistryKey();
+    machine.setValue("DisableMatchingProperties", QString("actor"));
+    Start()->SavePreferences(false, true, false);
+    machine.setValue("DisableMatchingProperties", QString());
+    EXPECT_EQ(Start()->GetEffectiveDisableMatchingProperties(), QString());
+
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const LitRef<CLitPreferences> before = LitClone(preferences);
+    LitSetForHost([](CLitPreferences& page) {
+        page.SetShowPaper(true);
+        page.SetGizmosSize(33);
+    });
+    preferences.SetGizmosSize(44);
+    preferences.SavePreferences(false, true, false);
+    EXPECT_TRUE(preferences.GetShowPaper());
+    EXPECT_FALSE(Start()->GetShowPaper());
+    EXPECT_EQ(Start()->GetGizmosSize(), 44u);
+    preferences.CopyFrom(*before);
 }
 
 TEST_F(LitPreferencesTest, folders_are_found_at_each_start_unless_one_is_chosen) {
