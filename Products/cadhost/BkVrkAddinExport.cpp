@@ -6,6 +6,7 @@
 #include "Products/cadhost/BkVrkAddin.h"
 #include "Products/cadhost/conversion/LitBkToVrk.h"
 
+#include <QFileInfo>
 #include <QWidget>
 
 #include <new>
@@ -15,6 +16,7 @@ using platform::cad::DocumentType;
 
 namespace {
 
+constexpr int TEXT_REPLACE_FILE = 76004;
 constexpr int TEXT_DIALOG_TITLE = 83303;
 constexpr int TEXT_DIALOG_FILTER = 83304;
 constexpr int TEXT_RESOLVING = 83305;
@@ -59,7 +61,15 @@ Status CBkVrkAddin::WriteVrk2(const QString& fileName) {
     m_options.m_bFromConverter = false;
     const QString extension = QStringLiteral(".vrk");
     const qsizetype end = fileName.lastIndexOf(extension, -1, Qt::CaseInsensitive);
-    return end < 0 ? Status::False : WriteVrk(fileName.left(end) + extension);
+    if (end < 0) return Status::False;
+    const QString path = fileName.left(end) + extension;
+    // The CAD program has asked about the file of the name that was typed.
+    if (path != fileName && QFileInfo::exists(path) &&
+        platform::ask({.text = platform::text(TEXT_REPLACE_FILE, {CLitIO::GetFileName(path)}),
+                       .buttons = platform::PromptButtons::YesNo,
+                       .onReturn = platform::PromptAnswer::No}) != platform::PromptAnswer::Yes)
+        return Status::False;
+    return WriteVrk(path);
 }
 
 Status CBkVrkAddin::ExportActiveDocument(QString& path) try {

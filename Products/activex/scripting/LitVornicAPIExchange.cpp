@@ -6,6 +6,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
@@ -14,6 +15,8 @@
 #include "platform/SafeFile.h"
 
 #include <QFileInfo>
+
+#include <set>
 
 // Views, annotations and resources in files of their own.
 
@@ -114,13 +117,26 @@ bool CLitVornicAPI::ExportResources(const QString& name) {
     if (!m_pVornic || !QFileInfo(folder).isDir()) return false;
     std::vector<QString> references;
     m_pVornic->GetSceneManager()->CollectFileReferences(references);
+    std::set<QString> sources, names;
+    for (const QString& reference : references)
+        if (const QFileInfo source(m_pVornic->GetIOManager()->FindResourceFile(reference));
+            source.isFile())
+            sources.insert(source.canonicalFilePath());
+    // What lies there already stays, whichever others are called the same.
+    const QString place = QFileInfo(folder).canonicalFilePath();
+    std::erase_if(sources, [&](const QString& source) {
+        return QFileInfo(source).path() == place &&
+               names.insert(CLitIO::GetFileName(source)).second;
+    });
     bool copied = true;
-    for (const QString& reference : references) {
-        const QFileInfo source(m_pVornic->GetIOManager()->FindResourceFile(reference));
-        if (!source.isFile()) continue;
-        const QString target = folder + u'/' + source.fileName();
-        if (source.canonicalFilePath() != QFileInfo(target).canonicalFilePath())
-            copied &= CopyResource(source.filePath(), target);
+    for (const QString& source : sources) {
+        QString name = CLitIO::GetFileName(source);
+        for (int number = 2; !names.insert(name).second; ++number)
+            name = QStringLiteral("%1 (%2).%3")
+                       .arg(CLitIO::GetFileTitle(source))
+                       .arg(number)
+                       .arg(CLitIO::GetExtension(source));
+        copied &= CopyResource(source, folder + u'/' + name);
     }
     return copied;
 }

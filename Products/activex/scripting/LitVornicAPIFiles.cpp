@@ -68,10 +68,10 @@ bool CLitVornicAPI::SaveVRK(const QString& name, const QString& password) {
         isPossible && (isXml ? io->SaveByExtension(ownPath, path, password)
                              : m_pVornic->GetSceneManager()->SavePackage(ownPath, path, password));
     if (!isSaved) return false;
-    SetModified(false);
     // A copy can be opened with its password, and the document keeps its own.
     io->AddKnownPassword(password);
     if (!isOwn) return true;
+    SetModified(false);
     if (!isXml) io->SetPassword(password);
     if (CLitOGLWnd* const view = GetViewWindow()) view->OnSaved(ownPath);
     return true;

@@ -115,6 +115,14 @@ TEST_F(BkVrkAddinTest, TheSaveDialogOfTheCadProgramNamesTheFile) {
         EXPECT_EQ(Call("writevrk2", {m_folder.filePath(name)}), status) << name;
         EXPECT_EQ(GetFiles(), files) << name;
     }
+    // The dialog knows nothing of a file whose name isn't spelt as the typed one.
+    ScriptedPrompts user;
+    user.answers = {platform::PromptAnswer::No};
+    const QString path = m_folder.filePath("Pump.vrk");
+    ASSERT_TRUE(QFile::resize(path, 0));
+    EXPECT_EQ(Call("WriteVrk2", {m_folder.filePath("Pump.VRK")}), Status::False);
+    EXPECT_EQ(QFileInfo(path).size(), 0);
+    EXPECT_EQ(user.texts.size(), 1);
 }
 
 TEST_F(BkVrkAddinTest, AConverterChoosesTheOptions) {

@@ -23,9 +23,7 @@ TEST_F(ScriptedFiles, a_saved_document_opens_with_its_password_only) {
     EXPECT_FALSE(Call("SaveVRK", m_user.path("none.vrk"), "").toBool());
     OpenSample();
     const std::size_t actors = CountActors();
-    m_api.m_bModified = true;
     EXPECT_TRUE(Call("SaveVRK", m_user.path("locked.vrk"), "gear").toBool());
-    EXPECT_FALSE(m_api.m_bModified);
     EXPECT_NE(QProcess::execute("unzip", {"-tqq", "-P", "wrong", m_user.path("locked.vrk")}), 0);
 
     m_prompts.passwords = {"wrong", "gear"};
@@ -67,9 +65,11 @@ TEST_F(ScriptedFiles, a_document_saved_in_its_own_file_has_nothing_more_to_save)
     OpenSample();
     for (const char* const name : {"copy.vrk", "sample.vrk"}) {
         Call("CreateDummyObject", "-1");
+        m_api.m_bModified = true;
         EXPECT_TRUE(Call("SaveVRK", m_user.path(name), "gear").toBool());
         const bool isOwn = name == std::string_view("sample.vrk");
         EXPECT_EQ(GetCore().GetCommandManager()->IsModified(), !isOwn);
+        EXPECT_EQ(m_api.m_bModified, !isOwn) << "what the page holds";
         EXPECT_EQ(Get("Password").toString(), isOwn ? "gear" : "");
     }
     // Nobody else has written it.

@@ -106,4 +106,13 @@ TEST_F(ScriptedPublications, resources_are_copied_into_a_folder) {
     // Nothing is copied onto itself.
     EXPECT_TRUE(Call("ExportResources", m_user.path("")).toBool());
     EXPECT_FALSE(QFile::permissions(picture) & QFile::WriteOwner);
+
+    // Files of equal names keep each its own copy.
+    m_user.write("other/floor.png", "other");
+    EXPECT_TRUE(
+        Call("AddLink", Call("GetAllActors", 1), m_user.path("other/floor.png"), false).toBool());
+    m_user.write("new/other.txt", "");
+    EXPECT_TRUE(Call("ExportResources", m_user.path("new")).toBool());
+    EXPECT_EQ(QDir(m_user.path("new")).entryList(QDir::Files),
+              QStringList({"floor (2).png", "floor.png", "other.txt"}));
 }
