@@ -5,6 +5,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitSelection.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/storage/SameDocument.h"
@@ -106,6 +107,38 @@ TEST_F(EditedSampleTest, an_inserted_product_is_named_after_its_root_or_its_file
     }
 }
 
+TEST_F(EditedSampleTest, documents_that_are_merged_twice_mean_their_own_objects) {
+    for (int time = 0; time < 2; ++time) {
+        m_core->GetIOManager()->OpenModel(m_path);
+        m_core->GetSceneManager()->UpdateScene();
+    }
+    // What comes later is named apart.
+    const auto copyOf = [](const QString& ident) {
+        return ident.section(u'.', 0, 0).section(u'~', 1).toStdString();
+    };
+    LitActorList actors;
+    m_core->GetSceneManager()->GetAllActors(actors);
+    std::map<std::string, int> attached, grouped;
+    for (CLitActor* const actor : actors) {
+        std::vector<CLitAnchor*> anchors;
+        actor->GetAnchors(anchors);
+        for (const CLitAnchor* const anchor : anchors)
+            if (const auto* const owner = dynamic_cast<const CLitActor*>(anchor->GetOwner())) {
+                ++attached[copyOf(owner->GetIdent())];
+                EXPECT_EQ(copyOf(owner->GetIdent()), copyOf(actor->GetIdent()))
+                    << actor->GetDisplayName().toStdString();
+            }
+    }
+    for (const LitRef<CLitSelection>& group : m_core->GetSelectionManager()->GetGroups())
+        for (const auto& member : group->GetObjects())
+            if (!group->IsFamily()) ++grouped[copyOf(member->GetIdent())];
+    for (const auto& counts : {attached, grouped}) {
+        EXPECT_EQ(counts.size(), 3u);
+        for (const auto& [copy, count] : counts)
+            EXPECT_EQ(count, counts.begin()->second) << copy;
+    }
+}
+
 TEST_F(EditedSampleTest, the_animation_of_an_inserted_product_begins_at_the_present_time) {
     CLitKKeyframer& keyframer = *m_core->GetKeyframer();
     const auto placesOf = [this](CLitAssyGroup& product) {
@@ -128,4 +161,11 @@ TEST_F(EditedSampleTest, the_animation_of_an_inserted_product_begins_at_the_pres
     for (std::size_t i = 0; i < places.size(); ++i)
         EXPECT_NEAR((places[i] - atRest[i]).length(), 0, 1e-3) << i;
     EXPECT_EQ(keyframer.GetLastKeyTime(), 500 + length);
+
+    // So does that of a second one under the same identity.
+    for (const int time : {600, 600, 700}) {
+        keyframer.SetTimePos(float(time), nullptr, true);
+        ASSERT_TRUE(scene.InsertProduct(m_path, nullptr, "motor", true));
+        EXPECT_EQ(keyframer.GetLastKeyTime(), time + length);
+    }
 }
