@@ -182,13 +182,14 @@ QString CLitIOManager::FindResourceFile(const QString& reference, std::int32_t m
     path = WithSlashes(path);
     const QString relativePath = CLitURI(path).IsRelative() ? path : QString();
     const QString name = CLitIO::GetFileName(path);
+    // What a package brought of it is known above; others of the same name mean nothing.
+    if (relativePath.isEmpty())
+        if (const QString found = CLitIO::FindPath(path); !found.isEmpty()) return found;
     for (const QString& folder : m_pathList)
         if (const QString found =
                 m_resourcesOf.contains(folder) ? QString() : FindBelow(folder, relativePath, name);
             !found.isEmpty())
             return found;
-    if (relativePath.isEmpty())
-        if (const QString found = CLitIO::FindPath(path); !found.isEmpty()) return found;
 
     const CLitPreferences& preferences = CLitPreferences::GetInstance();
     const QString document = GetDocumentPath();

@@ -776,6 +776,29 @@ TEST_F(LitDocumentTest, the_user_decides_about_files_from_elsewhere) {
     EXPECT_EQ(ErrorsOf(*core), "");
 }
 
+TEST_F(LitDocumentTest, a_linked_file_counts_also_when_the_package_holds_another_of_its_name) {
+    for (const char* folder : {"one", "two"}) {
+        QDir(m_folder.path()).mkdir(folder);
+        Write(QStringLiteral("%1/manual.txt").arg(folder), folder);
+    }
+    const LitRef<CLitVornic> made = MakeParts();
+    Link(*Part(*made, "rod"), At("one/manual.txt"));
+    Save(*made, "a.vrk");
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrk"));
+    Link(*Part(*core, "plate"), At("two/manual.txt"));
+    core->GetIOManager()->GetFileOrigins().AddChosen(At("two/manual.txt"));
+    Save(*core, "b.vrk");
+    QDir(At("one")).removeRecursively();
+    QDir(At("two")).removeRecursively();
+    const LitRef<CLitVornic> saved = OpenDocument(At("b.vrk"));
+    for (const auto& [part, text] : {std::pair{"rod", "one"}, {"plate", "two"}}) {
+        QFile file(
+            saved->GetIOManager()->FindResourceFile(Part(*saved, part)->GetLink().m_strValue));
+        ASSERT_TRUE(file.open(QFile::ReadOnly)) << part;
+        EXPECT_EQ(file.readAll(), text);
+    }
+}
+
 TEST_F(LitDocumentTest, drawings_take_their_style_sheets_along) {
     for (const char* folder : {"looks", "far"})
         QDir(m_folder.path()).mkpath(folder);
