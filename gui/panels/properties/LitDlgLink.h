@@ -17,7 +17,10 @@ public:
     explicit CLitDlgLink(QWidget* owner = nullptr);
 
     void SetLink(const QString& link);
-    QString GetLink() const { return m_strKind + m_strTarget; }
+    /// People paste whole addresses as targets.
+    QString GetLink() const {
+        return m_strTarget.contains(u"://") ? m_strTarget : m_strKind + m_strTarget;
+    }
 
 protected:
     void OnInitDialog(QFileDialog& dialog) override;

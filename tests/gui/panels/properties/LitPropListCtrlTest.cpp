@@ -324,12 +324,15 @@ TEST_F(LitPropListCtrlTest, the_link_dialog_composes_kind_and_target) {
         QStringList kinds;
         QString typedFile;
         QString expected;
+        QString typedTarget{};
     } cases[] = {{"config://Front", {}, {}, "view://Front"},
                  {"plain words", {}, {}, "plain words"},
                  {"http://a.b", {"next://"}, {}, "next://ref:next"},
                  {"http://a.b", {"next://", "view://"}, {}, "view://"},
                  {"view://Front", {}, file, "file://" + file},
-                 {"file://" + file, {}, {}, "file://" + file}};
+                 {"file://" + file, {}, {}, "file://" + file},
+                 {"", {"http://"}, {}, "http://a.b/c", "a.b/c"},
+                 {"", {"http://"}, {}, "https://a.b/c", "https://a.b/c"}};
     platform::PromptResponder* const responder = platform::setPromptResponder(nullptr);
     Show();
     for (const auto& step : cases) {
@@ -342,6 +345,9 @@ TEST_F(LitPropListCtrlTest, the_link_dialog_composes_kind_and_target) {
                 emit FindControl<QComboBox>(dialog, CLitDlgLink::ID_KIND)->textActivated(kind);
             if (!step.typedFile.isEmpty())
                 dialog.findChild<QLineEdit*>("fileNameEdit")->setText(step.typedFile);
+            if (!step.typedTarget.isEmpty())
+                FindControl<QComboBox>(dialog, CLitDlgLink::ID_TARGET)
+                    ->setEditText(step.typedTarget);
             FindControl<QPushButton>(dialog, LIT_ID_OK)->click();
         });
         button.click();
