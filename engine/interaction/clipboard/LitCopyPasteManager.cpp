@@ -13,6 +13,7 @@
 #include "engine/interaction/clipboard/LitCopyFailure.h"
 #include "engine/interaction/LitAddAnnotation.h"
 #include "engine/paper/images/Lit2dWidgetImage.h"
+#include "engine/render/images/LitChosenPicture.h"
 #include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -168,7 +169,9 @@ bool CLitCopyPasteManager::PastePicture(CLitViewport& viewport, const QImage& pi
 }
 
 bool CLitCopyPasteManager::PasteImageFile(CLitViewport& viewport, const QString& path) {
-    const LitRef<CLitImage> image = m_pVornic->GetTextureManager()->GetImage(path);
+    const LitRef<CLitImage> image = LitTakesPicture(*m_pVornic, path)
+                                        ? m_pVornic->GetTextureManager()->GetImage(path)
+                                        : nullptr;
     if (!image) return false;
     const double height = viewport.GetPaper() ? viewport.GetPaperSizeInPixels().height() / 4.0
                                               : 100 * viewport.GetPixelRatio();
