@@ -24,8 +24,8 @@ LitAngle MeasureAcrossEdge(const CLitFrame& first, const CLitFrame& second) {
     const sglVec3d vertex = other + across * ((origin - other).dot(normal) / across.dot(normal));
     // An origin that lies on the edge belongs to either half of its plane.
     const auto onArm = [&](const sglVec3d& point, const sglVec3d& direction) {
-        constexpr double ON_EDGE = 1e-4;
-        return sglVec3f(point.distance(vertex) > ON_EDGE ? point : vertex + direction);
+        const double rounding = 1e-5 * origin.distance(other);
+        return sglVec3f(point.distance(vertex) > rounding ? point : vertex + direction);
     };
     return {sglVec3f(vertex), onArm(origin + edge * (other - origin).dot(edge), normal.cross(edge)),
             onArm(other, across)};

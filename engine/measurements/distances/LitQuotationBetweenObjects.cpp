@@ -11,6 +11,8 @@
 
 namespace {
 
+/// Objects meet within as many millimetres; lines and planes are parallel up to such a difference
+/// of their angles or cosines.
 constexpr float OBJECT_TOLERANCE = 1e-4f;
 constexpr const char* GENERIC_ELEMENTS[] = {"Generic1", "Generic2"};
 
@@ -136,8 +138,9 @@ QString CLitDrawQuotationBetweenObjects::FormatValue(const CLitUnitManager& unit
             return FormatFromPlane(units, i);
     if (m_generics[0].HasAxis() && m_generics[1].HasAxis()) {
         const LitSpan span = MeasureBetweenAxes(GetAxis(0), GetAxis(1), OBJECT_TOLERANCE);
-        return span.GetLength() <= OBJECT_TOLERANCE ? FormatPlace(units, span.m_from)
-                                                    : FormatMeasure(units, span);
+        return span.GetLength() <= FromMillimetres(GetVornic(), OBJECT_TOLERANCE)
+                   ? FormatPlace(units, span.m_from)
+                   : FormatMeasure(units, span);
     }
     for (const std::size_t i : {0u, 1u})
         if (m_generics[i].HasAxis())
@@ -165,7 +168,8 @@ QString CLitDrawQuotationBetweenObjects::FormatFromPlane(const CLitUnitManager& 
     const double slope =
         std::numbers::pi / 2 - LitAngle{{}, normal, axis.GetDirection()}.GetValue();
     const bool crosses = std::abs(slope) > OBJECT_TOLERANCE;
-    if (!m_generics[other].HasAxis() || (!crosses && gap.GetLength() > OBJECT_TOLERANCE))
+    if (!m_generics[other].HasAxis() ||
+        (!crosses && gap.GetLength() > FromMillimetres(GetVornic(), OBJECT_TOLERANCE)))
         return FormatMeasure(units, gap);
     const sglVec3f point =
         crosses ? m_frames[plane].IntersectAxisWithPlane(axis, 2) : axis.GetOrigin();

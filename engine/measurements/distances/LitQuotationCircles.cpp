@@ -5,7 +5,7 @@
 
 namespace {
 
-/// Axes meet within this distance, and are parallel when their cosine is as near to 1.
+/// Axes meet within as many millimetres, and are parallel when their cosine is as near to 1.
 constexpr float AXIS_TOLERANCE = 1e-4f;
 
 const LitMeasurementRegistrar<CLitQuotationBetweenAxis> s_betweenAxisRegistrar{
@@ -29,7 +29,9 @@ void PaintBothCircles(LitMeasurePainter& painter, const CLitDrawQuotationBetween
 // Circles on one axis meet in the centre of the first.
 std::optional<sglVec3f> CLitDrawQuotationBetweenAxis::GetLeaderTarget() const {
     const LitSpan span = MeasureBetweenAxes(GetAxis(1), GetAxis(0), AXIS_TOLERANCE);
-    return span.GetLength() <= AXIS_TOLERANCE ? std::optional(span.m_from) : std::nullopt;
+    return span.GetLength() <= FromMillimetres(GetVornic(), AXIS_TOLERANCE)
+               ? std::optional(span.m_from)
+               : std::nullopt;
 }
 
 void CLitDrawQuotationBetweenAxis::Paint(LitMeasurePainter& painter) const {

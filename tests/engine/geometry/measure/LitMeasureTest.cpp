@@ -62,7 +62,9 @@ TEST(LitMeasure, PlanesGiveTheirGapOrTheAngleBetweenTheHalvesOfTheirOrigins) {
                  {Heading(30) * 3 + sglVec3f{0, 0, 8}, Heading(120), -30},
                  {Heading(30) * 3, Heading(-60), -30},
                  {Heading(210) * 3, Heading(120), -150},
-                 {{}, Heading(0), -90}};
+                 {{}, Heading(0), -90},
+                 // The units may be large, and the point near the edge.
+                 {Heading(210) * 9e-5f, Heading(120), -150}};
     for (const auto& [origin, normal, expected] : cases)
         EXPECT_NEAR(AsNumber(MeasureBetweenPlanes(PlaneThrough({5, 0, 0}, Heading(90)),
                                                   PlaneThrough(origin, normal))),

@@ -8,6 +8,7 @@
 #include "engine/measurements/arcs/LitQuotationArc.h"
 #include "engine/measurements/arcs/LitQuotationDiameter.h"
 #include "engine/measurements/distances/LitQuotationBetweenObjects.h"
+#include "engine/measurements/distances/LitQuotationCircles.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/measurements/distances/LitQuotationLines.h"
 #include "engine/measurements/distances/LitQuotationPlanes.h"
@@ -164,6 +165,10 @@ TEST_F(LitQuotationTest, HalfAMillimetreIsADistanceInADocumentInMetresToo) {
     };
     EXPECT_EQ(read({0.1f, 0.0005f, 0}), "0.50 mm");
     EXPECT_EQ(read({0.1f, 0, 0}), "100.00 0.00 0.00");
+    const auto* const axes = m_surveyor->Add<CLitQuotationBetweenAxis>(
+        "Axes", {Surveyor::Face(m_left.get(), {}, Z), Surveyor::Face(m_left.get(), X * 5e-5f, Z)},
+        Y);
+    EXPECT_EQ(axes->GetTextString(), "0.05 mm");
 }
 
 TEST_F(LitQuotationTest, AMeasurementWaitsUnseenForPartsThatArentLoaded) {
