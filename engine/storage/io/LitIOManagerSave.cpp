@@ -431,7 +431,8 @@ QStringList CLitIOManager::ListReplacedFiles(const QString& target) const {
 
 bool CLitIOManager::SaveProject(const QString& path, bool withGeometry) {
     LitRef<CLitProjectSet> project = m_pVornic->GetProjectSet();
-    if (!project) {
+    const bool isNew = !project;
+    if (isNew) {
         project = LitMake<CLitProjectSet>();
         project->Merge(m_pVornic->GetProjectOptions());
     }
@@ -446,8 +447,13 @@ bool CLitIOManager::SaveProject(const QString& path, bool withGeometry) {
         project->SetViewRoot(folder.relativeFilePath(files.m_views));
     if (m_pVornic->GetScenarioManager())
         project->SetScenarioRoot(folder.relativeFilePath(files.m_scenario));
-    if (project->GetVersionHistory().m_pending) project->GetVersionHistory().EnsureCurrentEntry();
+    const LitRef<CLitVersionHistoryList> history = LitClone(project->GetVersionHistory());
+    if (const auto own = isNew ? CopyVersionHistory() : nullptr)
+        project->SetVersionHistory(own); // this save is its last
+    else
+        project->GetVersionHistory().EnsureCurrentEntry();
     if (!project->SaveFile(path)) {
+        project->SetVersionHistory(history);
         LitReportNotSaved(m_pVornic, path, CLitIO::GetFolder(path));
         return false;
     }

@@ -22,6 +22,8 @@ public:
     LIT_DECLARE_SETTING(Text, ViewRoot)
     CLitVersionHistoryList& GetVersionHistory() { return *m_history; }
     const CLitVersionHistoryList& GetVersionHistory() const { return *m_history; }
+    /// Not null.
+    void SetVersionHistory(const LitRef<CLitVersionHistoryList>& history) { m_history = history; }
 
     void ResetToDefaults();
 

@@ -875,6 +875,17 @@ TEST_F(LitDocumentTest, documents_from_elsewhere_are_not_packed_unasked) {
     }
 }
 
+TEST_F(LitDocumentTest, a_project_goes_on_with_the_history_of_its_document) {
+    Save(*MakeParts(), "a.vrk");
+    Save(*OpenDocument(At("a.vrk")), "a.vrkProj");
+    Save(*OpenDocument(At("a.vrkProj")), "a.vrkProj");
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkProj"));
+    QStringList versions;
+    for (const auto& entry : core->GetProjectSet()->GetVersionHistory().m_entries)
+        versions << entry->GetVersionNumber();
+    EXPECT_EQ(versions, (QStringList{"1.0.0", "1.0.1", "1.0.2"}));
+}
+
 TEST_F(LitDocumentTest, a_project_replaces_no_product_but_its_own) {
     QDir(m_folder.path()).mkpath("mail/parts");
     const struct {
