@@ -29,7 +29,6 @@
 #include <algorithm>
 #include <array>
 #include <chrono>
-#include <unordered_map>
 
 namespace {
 
@@ -52,7 +51,7 @@ std::int32_t GetColorId() {
 }
 
 bool IsMissing(const CLitActor& actor) {
-    return !actor.IsGeometryLoaded() && !actor.GetExternalReference().isEmpty();
+    return !actor.GetGeode() && !actor.GetExternalReference().isEmpty();
 }
 
 } // namespace
@@ -244,71 +243,17 @@ private:
 
 bool CLitCmdChangeVisibility::PrepareActors() {
     const CLitVornic* const core = m_pManager->GetVornic();
-    const CLitLoadOnDemandManager* const loader = core ? core->GetLoadOnDemandManager() : nullptr;
-    if (loader && loader->GetTopMode() == 0 && loader->IsOn()) return LoadForShownActors();
+    CLitLoadOnDemandManager* const loader = core ? core->GetLoadOnDemandManager() : nullptr;
+    if (loader && loader->GetTopMode() == 0 && loader->IsOn()) {
+        std::vector<CLitActor*> shown;
+        for (const auto& [actor, mode] : m_target)
+            if (mode != LIT_MODE_HIDDEN) shown.push_back(actor.get());
+        return loader->LoadForActors(shown);
+    }
     std::erase_if(m_target, [](const auto& target) {
         return target.second != LIT_MODE_HIDDEN && !target.first->IsUpdateEnabled();
     });
     return false;
-}
-
-// A load may put new objects in the place of those that are here.
-bool CLitCmdChangeVisibility::LoadForShownActors() {
-    CLitVornic& core = *m_pManager->GetVornic();
-    CLitSceneManager* const scene = core.GetSceneManager();
-    const CLitKAssyRoot* const root = scene ? scene->GetAssyRoot() : nullptr;
-    const auto isMissing = [](const auto& target) {
-        return target.second != LIT_MODE_HIDDEN && IsMissing(*target.first);
-    };
-    if (!root || (!root->HasUnloadedContent() && std::ranges::none_of(m_target, isMissing)))
-        return false;
-
-    struct Known {
-        LitRef<CLitActor> m_actor;
-        std::int32_t m_nMode;
-    };
-    std::vector<CLitActor*> actors;
-    scene->GetAllActors(actors);
-    std::unordered_map<QString, Known> known;
-    std::set<const CLitActor*> present;
-    for (CLitActor* const actor : actors) {
-        known[actor->GetIdent()] = {actor, actor->GetVisibilityMode()};
-        present.insert(actor);
-    }
-    std::vector<CLitActor*> shown;
-    for (const auto& [actor, mode] : m_target) {
-        known[actor->GetIdent()] = {actor, mode};
-        if (mode != LIT_MODE_HIDDEN) shown.push_back(actor.get());
-    }
-    if (!core.GetLoadOnDemandManager()->LoadForActors(shown)) return false;
-
-    const auto* const server =
-        dynamic_cast<const CLitObjGlobalServer*>(core.GetObject<CLitAObjGlobalServer>());
-    const auto findPresent = [&](const QString& ident) {
-        auto* const node =
-            dynamic_cast<CLitAssyNode*>(server ? server->FindModifiable(ident) : nullptr);
-        return node ? node->AsActor() : nullptr;
-    };
-    m_target.clear();
-    std::unordered_map<const CLitActor*, CLitActor*> replaced;
-    for (const auto& [ident, state] : known) {
-        CLitActor* const actor = findPresent(ident);
-        SetActorVisibility(actor, state.m_nMode);
-        if (actor && actor != state.m_actor) replaced[state.m_actor.get()] = actor;
-        present.insert(actor);
-    }
-    for (auto& [actor, mode] : m_before)
-        if (const auto found = replaced.find(actor.get()); found != replaced.end())
-            actor = found->second;
-    std::ranges::sort(m_before, std::less(), &Modes::value_type::first);
-    // Annotations that came along stay hidden.
-    actors.clear();
-    scene->GetAllActors(actors);
-    for (CLitActor* const actor : actors)
-        if (!present.contains(actor) && !actor->IsMesh() && !actor->IsWire())
-            SetActorVisibility(actor, LIT_MODE_HIDDEN);
-    Tidy();
-    return true;
 }
 
 void CLitCmdChangeVisibility::SetModes(const Modes& modes) {

@@ -77,7 +77,6 @@ private:
     void AddBranch(CLitAssyNode& node, std::int32_t mode);
     /// Loads what is to be shown; else leaves out what isn't loaded.
     bool PrepareActors();
-    bool LoadForShownActors();
     void SetModes(const Modes& modes);
     /// Gives an actor that can be seen what it has missed in its former mode.
     void CatchUp(CLitActor& actor, std::int32_t former) const;

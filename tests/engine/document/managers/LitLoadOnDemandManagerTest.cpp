@@ -1,6 +1,10 @@
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/scenemanager/LitModelReaders.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitModifier.h"
 #include "tests/engine/scene/ActorFixture.h"
 
@@ -66,6 +70,23 @@ TEST_F(LitLoadOnDemandManagerTest, UnloadedPartsComeBackAsTheSameObjects) {
     EXPECT_TRUE(GetScene().IsRegistered(part.get()));
     EXPECT_FALSE(strange->IsUpdateEnabled());
     EXPECT_FALSE(GetManager().IsLoading());
+}
+
+TEST_F(LitLoadOnDemandManagerTest, ShowingAPartThatIsLoadedForItLeavesTheOthersAsTheyRest) {
+    const auto part = MakePart(MakeGeode({MakeTriangle()}, "housing"));
+    const auto other = MakePart(MakeGeode({MakeTriangle()}, "strange"));
+    CLitViewportManager& viewports = *m_core->GetViewportManager();
+    m_core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
+    m_core->GetObjGlobalServer()->PushRoot(&GetRoot());
+    GetManager().UnloadGroups({part.get()}, false);
+    // As by a view that is seen just now.
+    viewports.SetActorsVisibilityMode({part.get(), other.get()}, LIT_MODE_HIDDEN);
+    const auto show = LitMake<CLitCmdChangeVisibility>(&viewports);
+    show->SetActorVisibility(part.get(), LIT_MODE_SHOWN);
+    m_core->GetCommandManager()->PushCommand(show);
+    EXPECT_TRUE(part->GetGeode() && part->IsVisible());
+    EXPECT_FALSE(other->IsVisible());
+    EXPECT_EQ(other->GetVisibilityState(), LIT_LIVING);
 }
 
 TEST_F(LitLoadOnDemandManagerTest, FollowsTheSwitchOfItsDocument) {
