@@ -11,6 +11,7 @@
 #include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/views/LitLinkManager.h"
 #include "Fennix/values/LitLink.h"
 #include "platform/Texts.h"
 
@@ -135,7 +136,9 @@ LitRef<CLitText> CreateLinkText(CLitViewport* viewport, CLitActor* actor, const 
     else
         text->SetWorldFrame(target.GetFrame());
     text->SetString(MakeAnnotationName(LIT_WORD_LINK, link.m_strValue.mid(SCHEME_LENGTH)));
-    text->SetLink(link);
+    // By its identifier a view is found under any name.
+    const CLitLinkManager* const links = placement.GetCore().GetLinkManager();
+    text->SetLink(links ? links->ResolveLink(link) : link);
     placement.Finish(*text, point, text->GetTextString());
     return text;
 }

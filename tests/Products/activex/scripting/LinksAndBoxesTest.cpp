@@ -2,7 +2,11 @@
 #include "engine/annotations/text/LitText.h"
 #include "engine/measurements/distances/LitActorBBox.h"
 #include "engine/scene/anchors/LitAnchor.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryManager.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/values/LitLink.h"
 #include "tests/Products/activex/scripting/ScriptedParts.h"
 
@@ -66,6 +70,15 @@ TEST_F(ScriptedAnnotations, links_come_as_texts_beside_their_parts) {
     EXPECT_EQ(MembersIn(Call("GetLinks", Named("P3#")).toString()), "");
     EXPECT_EQ(Call("GetLinks", Named("Nobody#")).toString(), "");
     EXPECT_FALSE(Call("AddLink", Named("Nobody#"), link, true).toBool());
+
+    const auto view = GetCore().GetViewManager()->CaptureView(GetViewport(), "Top", false);
+    GetCore().GetViewportManager()->GetViews().AddUnique(view);
+    EXPECT_TRUE(Call("AddLink", Named("P3#"), "view://Top", true).toBool());
+    view->SetDisplayName("Above");
+    const CLitLink& toView =
+        GetPart(QString::fromStdString(MembersIn(Call("GetLinks", Named("P3#")).toString())))
+            .GetLink();
+    EXPECT_EQ(GetCore().GetViewportManager()->LinkToViewName(toView).m_strValue, "view://Above");
 }
 
 TEST_F(ScriptedAnnotations, boxes_are_numbered_and_can_be_undone) {
