@@ -170,8 +170,10 @@ void CLitCmdChangeSettings::UpdateDocument() {
 
 LitSettingsStep::LitSettingsStep(CLitVornic& core)
     : m_core(core), m_settings(LitMake<CLitCmdChangeSettings>(core)) {
-    const CLitCommandManager& history = *core.GetCommandManager();
+    CLitCommandManager& history = *core.GetCommandManager();
     if (history.CanUndo()) m_former = history.GetHistory()[history.GetDoneCount() - 1];
+    m_nUndoLimit = history.GetUndoLimit();
+    history.SetUndoLimit(std::numeric_limits<std::uint32_t>::max());
 }
 
 LitSettingsStep::~LitSettingsStep() {
@@ -187,4 +189,5 @@ LitSettingsStep::~LitSettingsStep() {
         ++first;
     for (std::size_t next = first + 1; next < end; ++next)
         steps[next]->SetChained(true);
+    history.SetUndoLimit(m_nUndoLimit);
 }

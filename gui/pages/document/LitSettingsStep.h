@@ -2,6 +2,8 @@
 
 #include "Fennix/object/LitRef.h"
 
+#include <cstdint>
+
 class CLitCmdChangeSettings;
 class CLitCommand;
 class CLitVornic;
@@ -17,6 +19,8 @@ public:
 
 private:
     CLitVornic& m_core;
+    // Until it is one step, all that belongs to it is kept.
+    std::uint32_t m_nUndoLimit = 0;
     /// The newest one from before; null for none.
     LitRef<CLitCommand> m_former;
     LitRef<CLitCmdChangeSettings> m_settings;

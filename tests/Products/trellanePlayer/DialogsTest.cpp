@@ -346,6 +346,8 @@ TEST_F(PlayerDialogsTest, load_options_of_a_project_are_unsaved_work) {
 TEST_F(PlayerDialogsTest, two_pages_show_the_bom_table_and_change_it_undoably) {
     const CLitVectorImageBOM& table = *FindBomTable(&GetCore());
     const QImage before = ReadView();
+    // All of it is one step.
+    GetCore().GetCommandManager()->SetUndoLimit(1);
     Use(COMMAND_DOCUMENT_PROPERTIES, [&](QWidget& dialog) {
         CLitTreePropSheetCtrl& sheet = dynamic_cast<CLitTreePropSheet&>(dialog).GetPageCtrl();
         sheet.SelectPage(*sheet.FindPage(LitPageKey::Advanced));
