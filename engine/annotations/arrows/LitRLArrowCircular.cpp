@@ -76,9 +76,8 @@ const CLitRLArrow::Table& CLitRLArrowCircular::GetKindProperties() const {
         using Real = CLitPropNumerical<float>;
         Table table;
         table
-            .AddField(
-                MakePropertyPrototype<Real>(u"Actor.Radius", {ARC_LABEL_RADIUS, SIZE_GROUP, 7}),
-                GetCircular, &LitArrowData::m_fLength)
+            .AddField(MakeLengthPrototype(u"Actor.Radius", {ARC_LABEL_RADIUS, SIZE_GROUP, 7}),
+                      GetCircular, &LitArrowData::m_fLength)
             .Adjust([](CLitRLArrow&, CLitProperty& radius) { LimitToMultiple(radius, 4); });
         table.Add(
             MakePropertyPrototype<Real>(u"Actor.Angle", {ARC_LABEL_ANGLE, SIZE_GROUP, 10}, 0.0f,

@@ -11,6 +11,8 @@
 
 #include <QLocale>
 
+#include <cmath>
+
 template <class Property>
 static const Property* As(const CLitProperty* property) {
     return dynamic_cast<const Property*>(property);
@@ -38,7 +40,7 @@ QString GetPropertyDisplayText(const CLitProperty* property, const CLitUnitManag
     LitVisitNumber<CLitPropNumerical>(*property, [&]<class Plain>(const auto& value, Plain) {
         const CLitUnit unit = units ? units->GetUnit(value.GetUnitType()) : CLitUnit();
         if constexpr (std::is_integral_v<Plain>)
-            number = QString::number(std::int64_t(unit.ConvertValue(double(value.GetValue()))));
+            number = QString::number(std::llround(unit.ConvertValue(double(value.GetValue()))));
         else
             number = unit.FormatValue(double(value.GetValue()), true);
     });

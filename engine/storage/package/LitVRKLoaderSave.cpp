@@ -258,14 +258,9 @@ public:
     }
 
 private:
-    /// The accuracy in the scene's unit.
-    float GetStep(double accuracy) const {
-        return float(accuracy * m_loader.m_lengthUnit.GetInverseFactor());
-    }
-
     void PrepareGrid() {
-        const auto setUp = [&](double accuracy) {
-            m_step = GetStep(accuracy);
+        const auto setUp = [&](double millimetres) {
+            m_step = float(millimetres);
             CLitBBox box = m_content.GetBox();
             box.Inflate(4.0 * m_step);
             m_grid = {};
@@ -273,7 +268,7 @@ private:
             return m_grid.SetCellSize(m_step);
         };
         if (m_content.GetBox().isEmpty()) return;
-        bool isReady = setUp(m_loader.m_dAccuracy);
+        bool isReady = setUp(m_loader.m_dAccuracy * m_loader.m_lengthUnit.GetInverseFactor());
         if (!isReady) {
             const QStringList lines{platform::text(10631), platform::text(10632),
                                     platform::text(10633)};
@@ -281,6 +276,7 @@ private:
                 *m_loader.m_pSaveLog << lines;
             else
                 platform::tell(lines.join('\n'));
+            // In any unit: 0.1 m would leave nothing of most parts.
             isReady = setUp(0.1);
         }
         if (isReady) m_encoding.grid = &m_grid;

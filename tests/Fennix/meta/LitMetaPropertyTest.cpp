@@ -159,7 +159,7 @@ TEST_F(LitMetaPropertyManagerTest, DefinitionsStayInTheirFile) {
 
     QDir(folder.path()).rename("sub", "gone");
     ScriptedPrompts prompts;
-    EXPECT_EQ(write(document), named);
+    EXPECT_EQ(write(document), named + section(cost));
     EXPECT_EQ(prompts.texts, QStringList("Erreur saving external meta-property file"));
 }
 

@@ -113,15 +113,19 @@ void CLitMetaPropertyManager::WriteDefinitionsXml(const XmlElement& parent,
         else
             present.insert(name);
     }
+    const auto isShared = [&](const QString& name) { return isNew || m_edited.contains(name); };
+    for (const auto& [name, definition] : m_definitions)
+        if (!present.contains(name) && isShared(name)) definition->WriteXml(shared);
+    const bool isSaved = (!isNew && m_edited.empty()) || document.save(ToSystemPath(file.m_path));
+
+    // What the file lacks.
     XmlElement others;
     for (const auto& [name, definition] : m_definitions) {
-        if (present.contains(name)) continue;
-        const bool isShared = isNew || m_edited.contains(name);
-        if (!isShared && !others) others = XmlAppendElement(appendSection(), rootName);
-        definition->WriteXml(isShared ? shared : others);
+        if (present.contains(name) || (isSaved && isShared(name))) continue;
+        if (!others) others = XmlAppendElement(appendSection(), rootName);
+        definition->WriteXml(others);
     }
-    if (!isNew && m_edited.empty()) return;
-    if (document.save(ToSystemPath(file.m_path)))
+    if (isSaved)
         m_edited.clear();
     else
         platform::tell(platform::text(cannotSaveText));

@@ -85,8 +85,9 @@ QWidget* CLitPropItemTime::CreateControl() {
     field->setKeyboardTracking(false);
     // The earliest time stands for none, and is shown blank.
     field->setSpecialValueText(QStringLiteral(" "));
-    QObject::connect(field, &QDateTimeEdit::dateTimeChanged,
-                     [this](const QDateTime& time) { SendValue<CLitProp<QDateTime>>(time); });
+    QObject::connect(field, &QDateTimeEdit::dateTimeChanged, [this, field](const QDateTime& time) {
+        SendValue<CLitProp<QDateTime>>(time == field->minimumDateTime() ? QDateTime() : time);
+    });
     return field;
 }
 

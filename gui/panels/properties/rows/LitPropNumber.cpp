@@ -24,7 +24,7 @@ std::optional<LitPropNumber> LitPropNumber::Read(const CLitProperty& property,
         const CLitUnit unit = GetShownUnit(number.GetUnitType(), core);
         const auto show = [&unit](Plain stored) {
             const double shown = unit.ConvertValue(double(stored));
-            return std::is_integral_v<Plain> ? std::trunc(shown) : shown;
+            return std::is_integral_v<Plain> ? std::round(shown) : shown;
         };
         const bool isNamed =
             unit.m_nType == CLitUnit::LIT_UNIT_AREA || unit.m_nType == CLitUnit::LIT_UNIT_VOLUME;
@@ -41,7 +41,8 @@ std::optional<LitPropNumber> LitPropNumber::Read(const CLitProperty& property,
 void LitPropNumber::Write(CLitProperty& property, double shown, const CLitVornic* core) {
     LitVisitNumber<CLitPropNumerical>(property, [&]<class Plain>(auto& number, Plain) {
         using Limits = std::numeric_limits<Plain>;
-        const double stored = GetShownUnit(number.GetUnitType(), core).ConvertBack(shown);
+        double stored = GetShownUnit(number.GetUnitType(), core).ConvertBack(shown);
+        if (std::is_integral_v<Plain>) stored = std::round(stored);
         number.SetValue(Plain(std::clamp(stored, double(Limits::lowest()), double(Limits::max()))));
     });
 }

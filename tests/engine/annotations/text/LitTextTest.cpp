@@ -158,10 +158,12 @@ TEST_F(LitTextTest, ShowsPropertiesOfItsPart) {
     group->SetDisplayName("Door");
     const auto part = AddMesh("Plate", 0, 0, group.get());
     const auto text = AddText("", part.get(), {});
+    part->StoreArea(250);
     AddGroup("Pin #3 (2)")->SetDisplayName("Pin");
     const struct {
         const char *string, *linked, *shown;
     } cases[] = {{"A $(Actor.Name)!", "Text String", "A Plate!"},
+                 {"$(Actor.Prop.Area)", "Text String", "2.50 cm²"},
                  {"$(1#Actor.Name) (see #2)", "Text String", "Door (see #2)"},
                  {"$(Pin #3 (2)#Actor.Name)!", "Text String", "Pin!"},
                  {"$(Actor.Name", "Text String", "$(Actor.Name"},

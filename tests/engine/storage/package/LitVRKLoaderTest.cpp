@@ -312,8 +312,12 @@ TEST_F(LitVRKLoaderTest, joins_vertices_at_reduced_accuracy) {
     QStringList log;
     m_loader.m_pSaveLog = &log;
     m_loader.m_dAccuracy = 1e-9;
-    EXPECT_TRUE(SaveAndLoad(scene.get()));
+    m_loader.m_lengthUnit.m_nRange = CLitUnit::LIT_UNIT_METER;
+    const auto kept = SaveAndLoad(scene.get());
+    ASSERT_TRUE(kept);
     EXPECT_EQ(log.size(), 3);
+    EXPECT_TRUE(
+        cornersOf(FirstSet(*kept->getChild(0)))[2].position.equals(sglVec3f{10, 10, 0}, 0.2));
 }
 
 TEST_F(LitVRKLoaderTest, replaces_files_as_a_whole) {

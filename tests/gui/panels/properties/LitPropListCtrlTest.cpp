@@ -140,6 +140,18 @@ TEST_F(LitPropListCtrlTest, typed_numbers_are_converted_limited_and_sent_only_wh
     EXPECT_NEAR(Get<Real>("ranged"), 3, 0.02);
 }
 
+TEST_F(LitPropListCtrlTest, whole_lengths_are_rounded_to_whole_inches) {
+    CLitUnit inches = m_core->GetUnitManager()->GetLengthUnit();
+    inches.m_nRange = CLitUnit::LIT_UNIT_INCH;
+    m_core->GetUnitManager()->SetLengthUnit(inches);
+    m_grid.SetVornic(m_core.get());
+    Add<Whole>("length", 2540).SetUnitType(CLitUnit::LIT_UNIT_LENGTH);
+    Show();
+    EXPECT_EQ(m_user.Reach<QLineEdit>("length").text(), "100");
+    m_user.Type("length", "50");
+    EXPECT_EQ(Get<Whole>("length"), 1270);
+}
+
 TEST_F(LitPropListCtrlTest, tab_keeps_what_was_typed_and_goes_to_the_next_value) {
     Add<CLitPropString>("a", "", 0, 1);
     Add<CLitProp<bool>>("fixed", true, 0, 2).SetMarks(LIT_PROP_READ_ONLY);
@@ -257,6 +269,10 @@ TEST_F(LitPropListCtrlTest, dates_are_the_same_in_every_time_zone) {
     field.setDate(noon.date().addDays(1));
     EXPECT_TRUE(
         LitValueForm<QDateTime>::IsEqual(Get<CLitProp<QDateTime>>("time"), noon.addDays(1)));
+    field.setFocus();
+    field.findChild<QLineEdit*>()->clear();
+    GridUser::Press(Qt::Key_Return);
+    EXPECT_FALSE(Get<CLitProp<QDateTime>>("time").isValid());
     auto& blank = m_user.Reach<QDateTimeEdit>("none");
     GridUser::SendMouse(blank, QEvent::MouseButtonPress, {blank.width() - 4, blank.height() / 2});
     EXPECT_TRUE(blank.calendarWidget()->isVisible());
