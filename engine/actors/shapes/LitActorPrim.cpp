@@ -1,6 +1,7 @@
 #include "engine/actors/shapes/LitActorPrim.h"
 
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/annotations/lines/LitActorRows.h"
 #include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
@@ -218,7 +219,7 @@ const LitPropertyTable<CLitActorPrim>& CLitActorPrim::GetProperties() {
             const CLitDomain::Dimension dimension = key.m_dimension;
             table
                 .Add(
-                    MakePropertyPrototype<Real>(key.m_key, {key.m_nLabel}),
+                    MakeLengthPrototype(key.m_key, {key.m_nLabel}),
                     [=](CLitActorPrim& actor) { return actor.m_domain.*dimension; },
                     [=](CLitActorPrim& actor, float value) {
                         actor.SetDimension(dimension, value);

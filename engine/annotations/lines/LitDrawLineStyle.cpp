@@ -5,6 +5,7 @@
 #include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportPropSet.h"
+#include "Fennix/forms/LitXml.h"
 
 #include <QRegularExpression>
 #include <QStringList>
@@ -115,8 +116,10 @@ void ApplyColorGL(const CLitColor& color, float opacity) {
 
 QString CLitDrawLineStippleStyle::GetDashText() const {
     QStringList words;
-    for (const float dash : m_vDashes)
-        words.append(QString::number(double(dash), 'f', 1));
+    for (const float dash : m_vDashes) {
+        const QString tenths = QString::number(double(dash), 'f', 1);
+        words.append(tenths.toFloat() == dash ? tenths : QString::fromStdString(FormatExact(dash)));
+    }
     return words.join(u' ');
 }
 
