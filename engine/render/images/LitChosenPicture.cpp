@@ -6,7 +6,6 @@
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 
-#include <QFile>
 #include <QFileInfo>
 #include <QImageReader>
 
@@ -20,15 +19,16 @@ QString MakeUprightCopy(CLitIOManager& io, const QString& path) {
         photo.transformation() == QImageIOHandler::TransformationNone)
         return {};
     photo.setAutoTransform(true);
+    const QString workFolder = io.GetVornic()->GetWorkFolder();
+    if (workFolder.isEmpty()) return {};
     // The same place for the same photo, so that a corrected one replaces it.
     const QFileInfo original(path);
-    const QString folder = QStringLiteral("%1/%2")
-                               .arg(io.GetVornic()->GetWorkFolder())
-                               .arg(qHash(original.absolutePath()), 0, 16);
+    const QString folder =
+        QStringLiteral("%1/photos_%2").arg(workFolder).arg(qHash(original.absolutePath()), 0, 16);
     const QString copy = folder + u'/' + original.fileName();
     constexpr int goodQuality = 95;
-    if (!CLitIO::CreateFolder(folder) || !photo.read().save(copy, "JPEG", goodQuality)) return {};
-    QFile(copy).setFileTime(original.lastModified(), QFile::FileModificationTime);
+    if (!CLitIO::CreateFolder(folder, true) || !photo.read().save(copy, "JPEG", goodQuality))
+        return {};
     return copy;
 }
 

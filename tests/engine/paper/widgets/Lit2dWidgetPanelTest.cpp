@@ -549,24 +549,27 @@ TEST_F(WidgetPanel, ADroppedImageAppearsAroundThePointer) {
     EXPECT_TRUE(FindGreen(Look()).isEmpty());
 }
 
-TEST_F(WidgetPanel, ADroppedPhotoStandsAsTheCameraWasHeld) {
-    const QString path = WriteImage("photo.jpg", Qt::green, Qt::blue);
-    QFile file(path);
-    ASSERT_TRUE(file.open(QFile::ReadWrite));
-    QByteArray photo = file.readAll();
+TEST_F(WidgetPanel, DroppedPhotosStandAsTheCameraWasHeld) {
     // Turned by a quarter, clockwise.
-    photo.insert(2, QByteArrayView("\xFF\xE1\0\x22"
+    constexpr QByteArrayView notes("\xFF\xE1\0\x22"
                                    "Exif\0\0MM\0\x2A\0\0\0\x08\0\1"
                                    "\1\x12\0\3\0\0\0\1\0\6\0\0\0\0\0\0",
-                                   36));
-    file.seek(0);
-    file.write(photo);
-    file.close();
-    ASSERT_TRUE(DropFile(*m_viewport, {300, 200}, path, true));
-    // The right half of a picture that is twice as high as it is wide.
-    const QRect seen = FindGreen(Look());
-    EXPECT_GT(seen.height(), 3 * seen.width());
-    EXPECT_GT(seen.center().x(), 300);
+                                   36);
+    for (const char* name : {"first.jpg", "second.jpg"}) {
+        const QString path = WriteImage(name, Qt::green, Qt::blue);
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::ReadWrite));
+        const QByteArray photo = file.readAll().insert(2, notes);
+        file.seek(0);
+        file.write(photo);
+        file.close();
+        ASSERT_TRUE(DropFile(*m_viewport, {300, 200}, path, true));
+        // The right half of a picture that is twice as high as it is wide.
+        const QRect seen = FindGreen(Look());
+        EXPECT_GT(seen.height(), 3 * seen.width()) << name;
+        EXPECT_GT(seen.center().x(), 300) << name;
+        GetHistory().Undo();
+    }
 }
 
 TEST_F(WidgetPanel, WhatIsPutNearTheEdgeIsSeenInEveryWindow) {
