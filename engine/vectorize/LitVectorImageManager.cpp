@@ -1,16 +1,27 @@
 #include "engine/vectorize/LitVectorImageManager.h"
 
 #include "engine/document/core/LitManagerRegistrar.h"
+#include "engine/storage/io/LitStyleSheets.h"
 #include "engine/vectorize/read/LitVectorImageLoaderSVG.h"
 #include "platform/Texts.h"
 
 #include <QFileInfo>
+
+#include <algorithm>
 
 namespace {
 
 const LitManagerRegistrar<CLitVectorImageManager> s_imageManagerRegistrar;
 
 constexpr int TEXT_ALL_IMAGES = 10531, TEXT_SVG_FILES = 82704;
+
+/// When the drawing was written, or the latest of its style sheets. Invalid without a file.
+QDateTime GetWriteTime(const QString& path) {
+    QDateTime written = QFileInfo(path).lastModified();
+    for (const QString& sheet : LitListStyleSheets(path))
+        written = std::max(written, QFileInfo(sheet).lastModified());
+    return written;
+}
 
 } // namespace
 
@@ -30,7 +41,7 @@ CLitVectorGroup* CLitVectorImageManager::LoadImage(const QString& path) {
     CLitVectorGroup* const cached = FindImage(path);
     if (m_images.contains(path) && !IsOutdated(path, cached)) return cached;
     RemoveImage(path);
-    m_times[path] = QFileInfo(path).lastModified();
+    m_times[path] = GetWriteTime(path);
     CLitVectorFontServer* const fonts = m_pVornic ? m_pVornic->GetVectorFontServer() : nullptr;
     if (IsVectorImageFile(path))
         CacheImage(path, CLitVectorImageLoaderSVG(fonts).Load(path));
@@ -48,7 +59,7 @@ bool CLitVectorImageManager::IsOutdated(const QString& path, const CLitVectorGro
     const CLitVectorGroup* const cached = FindImage(path);
     if (cached && cached != group) return true;
     const auto read = m_times.find(path);
-    const QDateTime written = QFileInfo(path).lastModified();
+    const QDateTime written = GetWriteTime(path);
     return read != m_times.end() && written.isValid() && written != read->second;
 }
 

@@ -9,6 +9,8 @@
 
 #include <gtest/gtest.h>
 
+#include <tuple>
+
 namespace {
 
 QString DescribePoints(std::span<const sglVec3f> points) {
@@ -246,6 +248,22 @@ TEST(SvgReader, WhatIsUsedAgainIsDrawnThereAndNeverEndlessly) {
                     .arg(level)
                     .arg(QString("<use href='#%1'/>").arg(level - 1).repeated(10));
     EXPECT_LT(PaintRecorder(*SvgFolder().Read(bomb)).m_paints.size(), 1'000'000);
+}
+
+TEST(VectorImageManager, ADrawingIsReadAgainWhenItsStyleSheetWasCorrected) {
+    const SvgFolder folder;
+    const auto core = LitMake<CLitVornic>();
+    CLitVectorImageManager& images = *core->GetVectorImageManager();
+    const QString drawing = folder.Save(
+        R"(<?xml-stylesheet href="look.css" type="text/css"?><svg><rect class='a'/></svg>)");
+    for (const auto& [rules, paint, year] :
+         {std::tuple{".a{fill:red}", "ff0000ff", 2100}, {".a{fill:blue}", "0000ffff", 2101}}) {
+        QFile sheet(folder.Save(rules, "look.css"));
+        ASSERT_TRUE(sheet.open(QFile::ReadWrite));
+        sheet.setFileTime(QDateTime(QDate(year, 1, 1), QTime()), QFile::FileModificationTime);
+        sheet.close();
+        EXPECT_EQ(PaintRecorder(*images.LoadImage(drawing)).m_paints, QStringList(paint));
+    }
 }
 
 TEST(VectorImageManager, FilesAreReadOnceAndFailuresAreToldOnce) {
