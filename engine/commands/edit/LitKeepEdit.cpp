@@ -40,6 +40,12 @@ constexpr struct {
     {u"VectorImage.Filepath", {u"VectorImage.Scale", u"VectorImage.Scale.Line"}},
 };
 
+bool IsDependent(const CLitProperty& value) {
+    return std::ranges::any_of(DEPENDENCES, [&value](const auto& dependence) {
+        return std::ranges::count(dependence.m_dependent, value.GetName()) > 0;
+    });
+}
+
 /// What the object is or says, not how it is shown.
 bool IsOwn(const CLitProperty& value) {
     static const std::int32_t s_nLinkedLevel =
@@ -142,7 +148,10 @@ public:
         changes.GetProperties(values);
         for (CLitProperty* const value : values) {
             if (!value->ShouldSave()) continue;
-            Add(object, *value, value->IsAnimatable());
+            // Another change of the same edit may have overruled it.
+            const LitRef<CLitProperty> present =
+                IsDependent(*value) ? object.GetPropertyById(value->GetNameID()) : nullptr;
+            Add(object, present ? *present : *value, value->IsAnimatable());
             AddDependent(object, *value, changes);
         }
         // A camera's location has no track: it is animated by eye and target, which it has moved.

@@ -1,6 +1,7 @@
 #include "engine/paper/panels/LitPanelBase.h"
 
 #include "engine/annotations/lines/LitActorRows.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/math/LitIntersect.h"
 #include "engine/geometry/mesh/LitMaterial.h"
@@ -12,6 +13,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/values/LitLink.h"
 
 #include <QFileInfo>
@@ -200,11 +202,32 @@ void CLitPanelBase::SetSize(const QSizeF& size) {
 }
 
 void CLitPanelBase::OnPanelWidthChanged(float width) {
-    if (IsUsablePanelSize(width)) SetSize({width, GetScenePanelSize(*this).height()});
+    if (!IsUsablePanelSize(width)) return;
+    const QSizeF former = GetScenePanelSize(*this);
+    SetSize({width, former.height()});
+    if (float(former.width()) != width) KeepProportions(true);
 }
 
 void CLitPanelBase::OnPanelHeightChanged(float height) {
-    if (IsUsablePanelSize(height)) SetSize({GetScenePanelSize(*this).width(), height});
+    if (!IsUsablePanelSize(height)) return;
+    const QSizeF former = GetScenePanelSize(*this);
+    SetSize({former.width(), height});
+    if (float(former.height()) != height) KeepProportions(false);
+}
+
+void CLitPanelBase::KeepProportions(bool byWidth) {
+    const CLitDrawPanelBase* const drawable = m_bKeepAspectRatio ? GetDrawPanel() : nullptr;
+    const float aspect = drawable ? drawable->GetContentAspect() : 0;
+    if (!(aspect > 0) || !m_pVornic || !LitIsEditing(*m_pVornic)) return;
+    const QSizeF size = drawable->GetSize();
+    const auto present = float(byWidth ? size.height() : size.width());
+    const auto wanted = float(byWidth ? size.width() * aspect : size.height() / aspect);
+    // The change of the other side comes back here.
+    if (qFuzzyCompare(present, wanted)) return;
+    const auto other =
+        LitMake<CLitPropNumerical<float>>(byWidth ? u"Panel.Height" : u"Panel.Width");
+    other->SetValue(wanted);
+    ChangeProperty(other, false);
 }
 
 void CLitPanelBase::OnKeepAspectRatioChanged(bool on) {

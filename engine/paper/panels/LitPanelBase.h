@@ -39,7 +39,8 @@ public:
     bool FindPointOnRay(const CLitAxis& ray, const CLitViewport& viewport,
                         CLitIntersectResult& result) const override;
 
-    /// The setters of the properties. Sizes that aren't positive are ignored.
+    /// The setters of the properties. Sizes that aren't positive are ignored. With the aspect lock,
+    /// an edit of one side also changes the other side.
     /// @{
     virtual void OnPanelWidthChanged(float width);
     virtual void OnPanelHeightChanged(float height);
@@ -99,6 +100,7 @@ protected:
 
 private:
     bool IsCentered() const;
+    void KeepProportions(bool byWidth);
     void Resize(const sglVec3f& handle);
 
     bool m_bCenterFrame = true;

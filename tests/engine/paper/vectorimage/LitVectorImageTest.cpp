@@ -242,6 +242,28 @@ TEST_F(VectorImage, BillboardsFaceTheCameraAndMayKeepTheirPixels) {
     EXPECT_TRUE(IsNear(FindGreen(Look()), PLACE.translated(150, 100)));
 }
 
+TEST_F(VectorImage, AnImagePanelKeepsItsProportionsWhenASideIsTyped) {
+    CLitActor* const panel =
+        DropFile(*m_viewport, {300, 200}, WriteImage("a.bmp", Qt::green, Qt::blue), false);
+    ASSERT_TRUE(panel);
+    Set<CLitPropEnum>(*panel, u"Texture.Image.Fill.Mode", std::uint32_t(LIT_FILL_STRETCH));
+    Set<CLitProp<bool>>(*panel, u"VectorImage.KeepAspectRatio", true);
+    const auto& drawable = *dynamic_cast<CLitPanelBase&>(*panel).GetDrawPanel();
+    const QSizeF former = drawable.GetSize();
+    for (const auto& [key, length, size] : {std::tuple{u"Panel.Width", 1.0f, QSizeF(1, 0.5)},
+                                            {u"Panel.Height", 1.0f, QSizeF(2, 1)}}) {
+        const auto side = LitMake<Real>(key);
+        side->SetValue(length);
+        const auto edit = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
+        edit->GetMap().SetProperty(panel, side);
+        GetHistory().PushCommand(edit);
+        EXPECT_EQ(drawable.GetSize(), size);
+    }
+    GetHistory().Undo();
+    GetHistory().Undo();
+    EXPECT_EQ(drawable.GetSize(), former);
+}
+
 TEST_F(VectorImage, AnImagePanelShowsItsPictureUprightInEachFillMode) {
     CLitActor* const panel =
         DropFile(*m_viewport, {300, 200}, WriteImage("a.bmp", Qt::green, Qt::blue), false);
