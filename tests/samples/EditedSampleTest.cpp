@@ -7,6 +7,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitSelection.h"
+#include "Fennix/property/LitPropString.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/storage/SameDocument.h"
 #include "tests/samples/SampleDocument.h"
@@ -108,6 +109,10 @@ TEST_F(EditedSampleTest, an_inserted_product_is_named_after_its_root_or_its_file
 }
 
 TEST_F(EditedSampleTest, documents_that_are_merged_twice_mean_their_own_objects) {
+    const auto text = LitMake<CLitPropString>(u"Actor.ToolTip");
+    text->SetValue(QStringLiteral("$(%1#Actor.Name)").arg(m_actors[1]->GetIdent()));
+    m_actors.front()->SetNeutralValue(text.get());
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension(m_path, m_path, QString()));
     for (int time = 0; time < 2; ++time) {
         m_core->GetIOManager()->OpenModel(m_path);
         m_core->GetSceneManager()->UpdateScene();
@@ -118,8 +123,15 @@ TEST_F(EditedSampleTest, documents_that_are_merged_twice_mean_their_own_objects)
     };
     LitActorList actors;
     m_core->GetSceneManager()->GetAllActors(actors);
-    std::map<std::string, int> attached, grouped;
+    std::map<std::string, int> attached, grouped, named;
     for (CLitActor* const actor : actors) {
+        const auto* const own =
+            dynamic_cast<const CLitPropString*>(actor->GetNeutralProperty(text->GetID()));
+        if (const QString target = own ? own->GetValue().section(u'(', 1).section(u'#', 0, 0) : "";
+            !target.isEmpty()) {
+            ++named[copyOf(target)];
+            EXPECT_EQ(copyOf(target), copyOf(actor->GetIdent()));
+        }
         std::vector<CLitAnchor*> anchors;
         actor->GetAnchors(anchors);
         for (const CLitAnchor* const anchor : anchors)
@@ -132,7 +144,7 @@ TEST_F(EditedSampleTest, documents_that_are_merged_twice_mean_their_own_objects)
     for (const LitRef<CLitSelection>& group : m_core->GetSelectionManager()->GetGroups())
         for (const auto& member : group->GetObjects())
             if (!group->IsFamily()) ++grouped[copyOf(member->GetIdent())];
-    for (const auto& counts : {attached, grouped}) {
+    for (const auto& counts : {attached, grouped, named}) {
         EXPECT_EQ(counts.size(), 3u);
         for (const auto& [copy, count] : counts)
             EXPECT_EQ(count, counts.begin()->second) << copy;

@@ -50,11 +50,13 @@ void FindOwnFile(CLitProperty& value, const CLitPropertyContext& context) {
     link->SetValue(own);
 }
 
-// The objects that such a document's texts refer to lie below the group that stands for it.
+// The objects that such a document's texts refer to lie below the group that stands for it, or have
+// got other names beside those that were there before.
 void FindOwnObjects(CLitProperty& value, const CLitPropertyContext& context) {
     const CLitLoadContext* const load = context.m_pLoad;
     LitScenarioReader* const scenario = load ? load->m_pScenario : nullptr;
-    if (!load || (scenario ? scenario->IsReadingDocument() : load->m_identifierPrefix.isEmpty()))
+    if (!load || (scenario ? scenario->IsReadingDocument()
+                           : load->m_identifierPrefix.isEmpty() && load->m_nodeNames.empty()))
         return;
     auto* const text = dynamic_cast<CLitPropString*>(&value);
     if (!text || !text->IsLinkedText() || !text->GetValue().contains(LitTextReference::START))
@@ -67,7 +69,8 @@ void FindOwnObjects(CLitProperty& value, const CLitPropertyContext& context) {
         server->CollectNamed(target, 0, load, objects);
         return objects.empty() ? nullptr : objects.front();
     };
-    text->SetValue(LitMoveTextReferences(text->GetValue(), load->m_identifierPrefix, find));
+    const auto expect = [load](const QString& target) { return load->GetFullPath(target); };
+    text->SetValue(LitMoveTextReferences(text->GetValue(), find, expect));
 }
 
 // The value that the parent's child of the property's name gives it, or null.

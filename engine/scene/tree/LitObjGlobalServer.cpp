@@ -16,17 +16,7 @@ QStringView LastName(QStringView identifier) {
 }
 
 QString GetFullPath(const QString& identifier, const CLitLoadContext* context) {
-    if (!context) return identifier;
-    const QString& group = context->m_identifierPrefix;
-    if (identifier == u"-1") return group.isEmpty() ? identifier : group;
-    const QStringView top =
-        QStringView(identifier)
-            .first(identifier.contains(u'.') ? identifier.indexOf(u'.') : identifier.size());
-    const auto name = context->m_nodeNames.find(top);
-    const QString path = name == context->m_nodeNames.end()
-                             ? identifier
-                             : name->second + identifier.sliced(top.size());
-    return group.isEmpty() ? path : group + u'.' + path;
+    return context ? context->GetFullPath(identifier) : identifier;
 }
 
 // Whether the node's identifier is the path or, unless `whole`, ends with its names.

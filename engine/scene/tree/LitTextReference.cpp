@@ -24,8 +24,8 @@ std::optional<LitTextReference> LitTextReference::Read(QStringView text,
     return unnamed;
 }
 
-QString LitMoveTextReferences(const QString& text, const QString& group,
-                              const LitFindTarget& find) {
+QString LitMoveTextReferences(const QString& text, const LitFindTarget& find,
+                              const std::function<QString(const QString& target)>& expect) {
     QString moved;
     QStringView rest = text;
     for (qsizetype start; (start = rest.indexOf(LitTextReference::START)) >= 0;) {
@@ -39,13 +39,11 @@ QString LitMoveTextReferences(const QString& text, const QString& group,
         }
         bool isLevel = false;
         if (!reference->m_pObject) reference->m_target.toString().toInt(&isLevel);
-        if (isLevel || (!reference->m_pObject && group.isEmpty())) {
+        if (isLevel) {
             moved += rest.first(reference->m_nLength);
         } else {
-            // What isn't there yet will come below the group.
-            const QString target = reference->m_pObject
-                                       ? reference->m_pObject->GetIdent()
-                                       : group + u'.' + reference->m_target.toString();
+            const QString target = reference->m_pObject ? reference->m_pObject->GetIdent()
+                                                        : expect(reference->m_target.toString());
             moved += QStringLiteral("$(%1#%2)").arg(target, reference->m_key.toString());
         }
         rest = rest.sliced(reference->m_nLength);

@@ -26,7 +26,7 @@ struct LitTextReference {
     static std::optional<LitTextReference> Read(QStringView text, const LitFindTarget& find);
 };
 
-/// The text of a document that was read into the group of another one: its references name the same
-/// objects there. `find` looks for them below the group. Those that aren't there yet are expected
-/// there too, unless the group's name is empty.
-QString LitMoveTextReferences(const QString& text, const QString& group, const LitFindTarget& find);
+/// The text of a document that was read into another one: its references name the same objects
+/// there. `find` looks for them, and `expect` says what those will be called that aren't there yet.
+QString LitMoveTextReferences(const QString& text, const LitFindTarget& find,
+                              const std::function<QString(const QString& target)>& expect);

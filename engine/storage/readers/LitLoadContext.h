@@ -61,6 +61,8 @@ public:
     /// New names of the document's uppermost nodes, by those in the file, which nodes that were
     /// there before have.
     std::map<QString, QString, std::less<>> m_nodeNames;
+    /// What an identifier in the file is in the document, with both of these.
+    QString GetFullPath(const QString& identifier) const;
     /// Receives these nodes; null when all keep their names.
     const CLitAssyGroup* m_pNamedGroup = nullptr;
     /// At once, whatever the settings of load on demand.
