@@ -5,6 +5,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitSelection.h"
 #include "engine/storage/io/LitFileErrors.h"
+#include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitLinkManager.h"
@@ -77,6 +78,12 @@ void CLitCtrlFrame::Observe(CLitVornic& core, bool on) {
 }
 
 CLitOGLWnd* CLitCtrlFrame::CreateView() { return new CLitCtrlWnd(this); }
+
+bool CLitCtrlFrame::WouldLoseWork(const QString& file) const {
+    const QString extension = CLitIO::GetExtension(file).toLower();
+    const bool joins = extension == GetViewsExtension() || extension == GetScenarioExtension();
+    return !joins && !IsInUse() && HasUnsavedWork();
+}
 
 void CLitCtrlFrame::CallDoneHandlers(bool isRead) {
     for (const CLitCtrlInterface::Done& done : std::exchange(m_done, {}))

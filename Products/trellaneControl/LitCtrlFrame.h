@@ -26,6 +26,9 @@ public:
     /// the frame goes before.
     void AddDoneHandler(CLitCtrlInterface::Done done) { m_done.push_back(std::move(done)); }
 
+    /// The user has unsaved work in the document that this file is to replace.
+    bool WouldLoseWork(const QString& file) const;
+
     /// Calls the host; false when it has no callback for the event, or hasn't dealt with it.
     bool Fire(std::int32_t event, const QString& text);
 

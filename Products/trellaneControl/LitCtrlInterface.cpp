@@ -54,7 +54,17 @@ bool CLitCtrlInterface::CreateInstance(Host host, const QRect& place,
     }
     CLitCtrlInstance& instance = m_instances[host];
     instance.m_frame = frame;
+    instance.m_settings = settings;
+    instance.m_place = place;
     instance.m_bUseGUID = false;
+    return true;
+}
+
+bool CLitCtrlInterface::RenewInstance(Host host) {
+    const CLitCtrlInstance former = m_instances[host];
+    DeleteInstance(host);
+    if (!CreateInstance(host, former.m_place, former.m_settings)) return false;
+    m_instances[host].m_bUseGUID = former.m_bUseGUID;
     return true;
 }
 
@@ -69,8 +79,10 @@ bool CLitCtrlInterface::DeleteInstance(Host host) {
 
 bool CLitCtrlInterface::MoveInstance(Host host, const QRect& place) {
     CLitCtrlFrame* const frame = FindFrame(host);
-    if (frame) frame->SetPlace(place);
-    return frame;
+    if (!frame) return false;
+    frame->SetPlace(place);
+    m_instances[host].m_place = place;
+    return true;
 }
 
 bool CLitCtrlInterface::ResizeInstance(Host host, const QSize& size) {
@@ -101,10 +113,15 @@ bool CLitCtrlInterface::RefreshInstance(Host host, int mode) {
 }
 
 bool CLitCtrlInterface::OpenFile(Host host, const QString& path, Done done) {
-    CLitCtrlFrame* const frame = FindFrame(host);
+    CLitCtrlFrame* frame = FindFrame(host);
     if (!frame) return false;
+    const QString file = CLitPWEmbedFrameWnd::FindFile(path);
+    if (frame->WouldLoseWork(file)) {
+        if (!RenewInstance(host)) return false;
+        frame = FindFrame(host);
+    }
     if (done) frame->AddDoneHandler(std::move(done));
-    frame->OpenDocument(CLitPWEmbedFrameWnd::FindFile(path));
+    frame->OpenDocument(file);
     return true;
 }
 

@@ -21,6 +21,9 @@ struct CLitCtrlInstance {
     };
 
     QPointer<CLitCtrlFrame> m_frame;
+    /// What the frame was made with, and where it stands now.
+    std::optional<QString> m_settings;
+    QRect m_place;
     std::map<std::int32_t, Callback> m_callbacks;
     bool m_bUseGUID = false;
 };
@@ -66,5 +69,9 @@ public:
     void DeleteAll();
 
 private:
+    /// The next document gets a player of its own, while the user is offered to save the former
+    /// one: neither it nor the host waits for the answer.
+    bool RenewInstance(Host host);
+
     std::map<Host, CLitCtrlInstance> m_instances;
 };

@@ -226,11 +226,20 @@ TEST_F(QtHostTest, unsaved_work_is_offered_when_the_host_has_closed_its_player) 
     EXPECT_EQ(prompts.texts.size(), 1);
     EXPECT_NE(QFileInfo(m_user.path("motor.vrk")).lastModified(), time);
 
-    // A program may also close its players when its event loop is over.
+    // The next document doesn't wait for the answer either.
+    ASSERT_TRUE(WriteMotor(m_user.path("other.vrk")));
+    m_window.show();
     Open(1);
     GetFrame(1)->GetVornic()->GetCommandManager()->SetModified();
+    EXPECT_TRUE(vrkSetFileName(GetHost(1), m_user.path("other.vrk").toStdWString().c_str()));
+    EXPECT_EQ(QFileInfo(GetFrame(1)->GetDocumentPath()).fileName(), "other.vrk");
+    EXPECT_TRUE(waitFor([&] { return prompts.texts.size() == 2; }));
+    EXPECT_TRUE(prompts.texts.last().contains("motor.vrk"));
+
+    // A program may also close its players when its event loop is over.
+    GetFrame(1)->GetVornic()->GetCommandManager()->SetModified();
     EXPECT_TRUE(vrkDeleteGUI(GetHost(1)));
-    EXPECT_EQ(prompts.texts.size(), 2);
+    EXPECT_EQ(prompts.texts.size(), 3);
 }
 
 TEST_F(QtHostTest, a_waiting_host_learns_whether_a_file_was_read) {
