@@ -296,7 +296,8 @@ CLitFrame CLitFrame::CopyOrthonormalized() const {
 }
 
 sglVec3f CLitFrame::RemoveScale() {
-    const CLitCmp<float>& cmp = CLitCmp<float>::Default();
+    // Axes of length 1 are a few roundings off, and stay as they are.
+    constexpr CLitCmp<float> cmp(1e-6f);
     sglVec3f scale = GetScale();
     if (cmp.IsEqual(scale.x, 1) && cmp.IsEqual(scale.y, 1) && cmp.IsEqual(scale.z, 1)) return scale;
 

@@ -24,8 +24,8 @@
 
 namespace same {
 
-/// Numbers are stored as texts with a few digits less than they have.
-inline constexpr double PRECISION = 1e-4;
+/// Numbers come back from files as they were; only places this near to none become none.
+inline constexpr double PRECISION = 1e-7;
 
 inline QString GetOwnerIdent(const CLitAnchor& anchor) {
     const auto* const owner = dynamic_cast<const CLitAssyNode*>(anchor.GetOwner());
