@@ -1,6 +1,7 @@
 #include "engine/paper/images/LitDropFile.h"
 
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/interaction/LitAddAnnotation.h"
 #include "engine/paper/images/Lit2dWidgetImage.h"
 #include "engine/paper/LitPaperOutputManager.h"
@@ -15,10 +16,24 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/vectorize/LitVectorImageManager.h"
 #include "engine/viewport/LitViewport.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropIDServer.h"
 
 #include <QFileInfo>
 
 namespace {
+
+/// The file may have been corrected: whatever shows it gets its path again.
+void RefreshDrawings(const CLitVornic& core) {
+    static const std::int32_t s_nPath = CLitPropIDServer::Instance().GetID(u"VectorImage.Filepath");
+    for (CLitActor* const actor :
+         core.GetSceneManager()->GetActors(LitActorCategory::LIT_SPECIAL)) {
+        if (!dynamic_cast<CLitVectorImage*>(actor) && !dynamic_cast<CLitVectorImage3D*>(actor))
+            continue;
+        if (const LitRef<CLitIModifier> modifier = actor->FindModifier(s_nPath, true))
+            modifier->Apply(modifier->GetProperty());
+    }
+}
 
 LitRef<CLitActor> MakeDroppedDrawing(CLitViewport& viewport, const QRectF& rect,
                                      const QString& path, bool toPaperSpace) {
@@ -27,6 +42,7 @@ LitRef<CLitActor> MakeDroppedDrawing(CLitViewport& viewport, const QRectF& rect,
     // Whoever drops a damaged file again is told again.
     if (!images->FindImage(path)) images->RemoveImage(path);
     if (!images->LoadImage(path)) return nullptr;
+    RefreshDrawings(*viewport.GetVornic());
     if (toPaperSpace) return CLitVectorImage::CreateAt(viewport, rect, path);
     return CLitVectorImage3D::CreateAt(viewport, rect, path);
 }

@@ -8,6 +8,7 @@
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/views/LitUICommands.h"
 #include "Fennix/values/LitLink.h"
+#include "platform/SafeFile.h"
 #include "tests/engine/paper/WidgetFixture.h"
 
 namespace {
@@ -547,6 +548,21 @@ TEST_F(WidgetPanel, ADroppedImageAppearsAroundThePointer) {
     EXPECT_TRUE(IsNear(FindGreen(Look()), {250, 175, 100, 50}));
     GetHistory().Undo();
     EXPECT_TRUE(FindGreen(Look()).isEmpty());
+}
+
+TEST_F(WidgetPanel, ADroppedDrawingThatWasCorrectedIsSeenSoWhereItWasBefore) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("plan.svg");
+    for (const auto& [color, day] : {std::pair{"#ff0000", 1}, {"#00ff00", 2}}) {
+        platform::saveFile(path, QByteArray("<svg><rect width='64' height='32' fill='") + color +
+                                     "'/></svg>");
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::ReadWrite));
+        file.setFileTime(QDateTime(QDate(2020, 1, day), QTime()), QFile::FileModificationTime);
+        ASSERT_TRUE(DropFile(*m_viewport, {300, 200}, path, true));
+    }
+    GetHistory().Undo();
+    EXPECT_FALSE(FindGreen(Look()).isEmpty());
 }
 
 TEST_F(WidgetPanel, DroppedPhotosStandAsTheCameraWasHeld) {
