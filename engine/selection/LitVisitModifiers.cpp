@@ -2,6 +2,7 @@
 
 #include "Fennix/property/LitPropIDServer.h"
 
+#include <map>
 #include <typeindex>
 #include <unordered_map>
 #include <utility>
@@ -12,13 +13,13 @@ namespace {
 class ListedPlaces {
 public:
     std::vector<std::int32_t> Sort(CLitModifiable& object, std::vector<std::int32_t> ids) {
-        // Many objects in a row are asked for the same.
-        if (ids == m_lastIds) return m_lastSorted;
+        // Many objects in a row are asked for the same few lists.
+        if (const auto known = m_sorted.find(ids); known != m_sorted.end()) return known->second;
         std::vector<std::int32_t> sorted = ids;
-        // May come back here.
         std::ranges::stable_sort(sorted, {}, [&](std::int32_t id) { return Get(object, id); });
-        m_lastIds = std::move(ids);
-        m_lastSorted = sorted;
+        constexpr std::size_t KEPT_LISTS = 16;
+        if (m_sorted.size() >= KEPT_LISTS) m_sorted.clear();
+        m_sorted.emplace(std::move(ids), sorted);
         return sorted;
     }
 
@@ -42,7 +43,7 @@ private:
     }
 
     std::unordered_map<std::int32_t, std::int32_t> m_places;
-    std::vector<std::int32_t> m_lastIds, m_lastSorted;
+    std::map<std::vector<std::int32_t>, std::vector<std::int32_t>> m_sorted;
 };
 
 } // namespace

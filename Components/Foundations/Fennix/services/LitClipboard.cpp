@@ -44,9 +44,10 @@ std::optional<QString> GetClipboardPrivateText(const QString& format) {
     const QString type = privateType(format);
     if (!HasClipboardData(type)) return std::nullopt;
     const QByteArray bytes = clipboardData()->data(type);
-    const QString text(reinterpret_cast<const QChar*>(bytes.constData()),
-                       bytes.size() / qsizetype(sizeof(char16_t)));
-    return text.left(text.indexOf(QChar(0)));
+    const QStringView text(reinterpret_cast<const QChar*>(bytes.constData()),
+                           bytes.size() / qsizetype(sizeof(char16_t)));
+    const qsizetype end = text.indexOf(QChar(0));
+    return text.first(end < 0 ? text.size() : end).toString();
 }
 
 std::optional<QStringList> GetClipboardFileList() {
