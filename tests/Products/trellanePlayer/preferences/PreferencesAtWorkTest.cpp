@@ -38,7 +38,7 @@ enum Act {
     DRAG_RIGHT,
     DRAG_MIDDLE,
     THROW,
-    SAVE_IMAGE,
+    LOOK_FINELY,
     COUNT_UNDO,
     START
 };
@@ -69,7 +69,7 @@ constexpr Case CASES[] = {
     {"AntiAliasingOnIdle", LOOK, nullptr, WITH_EFFECTS},
     {"AntiAliasingNbPass", LOOK, nullptr, WITH_EFFECTS},
     {"AntiAliasingJitteringFactor", LOOK, nullptr, WITH_EFFECTS},
-    {"DepthOfField.Control", SAVE_IMAGE},
+    {"DepthOfField.Control", LOOK_FINELY},
     {"DepthOfField.Action", LOOK, nullptr, WITH_EFFECTS},
     {"HighLighting", POINT},
     {"ImageIntensityFactor", SELECT},
@@ -153,12 +153,15 @@ protected:
     }
 
     /// As it is on the screen.
+    QByteArray ReadView() const {
+        const QImage image = photograph(*GetFrame().GetView());
+        return {reinterpret_cast<const char*>(image.constBits()), image.sizeInBytes()};
+    }
     QByteArray Photograph() const {
         GetCore().RedrawAll();
         GetViewport().RedrawNow();
         QApplication::processEvents();
-        const QImage image = photograph(*GetFrame().GetView());
-        return {reinterpret_cast<const char*>(image.constBits()), image.sizeInBytes()};
+        return ReadView();
     }
     QByteArray ReadCamera() const {
         const CLitFrame now = GetViewport().GetCamera()->GetFrame();
@@ -222,12 +225,11 @@ protected:
             seen = GetViewport().GetNavigator()->IsTimedMove() ? "moves on" : "rests";
             GetViewport().GetNavigator()->StopInertia();
             break;
-        case SAVE_IMAGE: {
-            QFile file(m_user.path("image.png"));
-            EXPECT_TRUE(GetViewport().SaveImage(file.fileName(), {}));
-            if (file.open(QFile::ReadOnly)) seen = file.readAll();
+        case LOOK_FINELY:
+            GetFrame().GetCommands().Run(COMMAND_HIGH_QUALITY_RENDERING);
+            QApplication::processEvents();
+            seen = ReadView();
             break;
-        }
         case COUNT_UNDO:
             seen = QByteArray::number(GetCore().GetCommandManager()->GetUndoLimit());
             break;
