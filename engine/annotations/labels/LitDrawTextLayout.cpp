@@ -114,7 +114,7 @@ LitLabelView CLitDrawText::GetScreenScale(const LitViewProjection& projection,
 
 std::optional<LitLabelLayout> CLitDrawText::ComputeLayout(const LitLabelView& view) {
     if (GetTextAlpha() == 0 || !(view.m_fScale > 0) || !std::isfinite(view.m_fScale)) return {};
-    if (GetOwner() && GetOwner()->IsMeasurement() && AwaitsAnchorOwner(*GetOwner())) return {};
+    if (GetOwner() && GetOwner()->IsMeasurement() && AwaitsLoadedOwner(*GetOwner())) return {};
     const Extent extent = GetTextExtent(*view.m_pViewport);
     const float line = extent.m_fLineHeight * view.m_fScale;
     LitLabelLayout layout;

@@ -4,12 +4,14 @@
 #include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKUnitManager.h"
+#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/measurements/base/LitDrawQuotation.h"
 #include "engine/measurements/base/LitMeasurePainter.h"
 #include "engine/measurements/base/LitQuotationRows.h"
 #include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/viewport/LitViewport.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
 #include "sgl/nodes/sglGeode.h"
 
@@ -147,12 +149,33 @@ void CLitQuotation::SetLeaderExtremity(std::int32_t shape) {
 
 void CLitQuotation::UpdateFromAnchors() {
     CLitDrawText* const label = GetDrawText();
-    if (!label || AwaitsAnchorOwner(*this)) return;
+    if (!label) return;
+    if (AwaitsAnchorOwner(*this)) {
+        if (!AwaitsLoadedOwner(*this)) KeepStoredMeasure();
+        return;
+    }
     FollowAnchors();
     label->setDirty(SGL_DIRTY_BOUND);
     const CLitUnitManager* const units = m_pVornic ? m_pVornic->GetUnitManager() : nullptr;
     const std::optional<QString> value = units ? FormatValue(*units) : std::nullopt;
     if (value && *value != m_strValue) SetValueText(*value);
+}
+
+// Nothing can be measured any more where a part has gone.
+void CLitQuotation::KeepStoredMeasure() {
+    static const std::int32_t s_nPlace = CLitPropIDServer::Instance().GetID(u"Actor.Location"),
+                              s_nText = CLitPropIDServer::Instance().GetID(u"Text.String");
+    const auto* const place = dynamic_cast<const CLitPropLocation*>(GetNeutralProperty(s_nPlace));
+    const auto* const text = dynamic_cast<const CLitPropString*>(GetNeutralProperty(s_nText));
+    if (place) PlaceAt(place->GetValue().GetFrame());
+    if (!text) return;
+    // The value stands between what was typed around it.
+    constexpr QChar VALUE(0xfffc);
+    const QString around = ComposeMeasureLabel(*GetDrawText(), QString(VALUE));
+    const qsizetype before = around.indexOf(VALUE), behind = around.size() - before - 1;
+    const QString whole = text->GetValue();
+    if (before >= 0 && whole.size() > before + behind)
+        SetValueText(whole.mid(before, whole.size() - before - behind));
 }
 
 void CLitQuotation::OnGeometryChanged() {

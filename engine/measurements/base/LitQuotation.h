@@ -99,6 +99,7 @@ public:
 protected:
     /// What the kind lists behind the properties of a text, built with LitQuotationRows.
     virtual const Table& GetMeasureProperties() const = 0;
+    void KeepStoredMeasure();
     /// The part of UpdateFromAnchors that depends on the kind; there is a drawable. With an anchor
     /// missing it changes nothing.
     virtual void FollowAnchors() { CLitText::UpdateFromAnchors(); }

@@ -256,6 +256,21 @@ TEST_F(LitQuotationTest, OnScreenACoordinatesLabelTakesNoRoomButItsPoint) {
     EXPECT_LT(label.GetWorldBound().GetDiagonal(), 0.01f);
 }
 
+TEST_F(LitQuotationTest, AMeasurementKeepsItsValueAndPlaceWhenItsPartHasGone) {
+    CLitQuotation& distance = AddDistance();
+    Change<CLitPropString>(distance, u"Text.PreString", "2x");
+    distance.CaptureNeutralSet();
+    const auto part = LitMake<CLitHandle>();
+    part->SetName("gone");
+    distance.FindAnchor(1)->SetOwnerHandle(part);
+    const sglMatrixf place = distance.GetWorldFrame().GetMatrix();
+    distance.SetLocalFrame({});
+    distance.UpdateFromAnchors();
+    EXPECT_EQ(distance.GetTextString(), "2x 1.30 mm");
+    EXPECT_EQ(distance.GetWorldFrame().GetMatrix(), place);
+    EXPECT_TRUE(distance.GetDrawText()->LayOutInWindow(m_viewport.get()));
+}
+
 TEST_F(LitQuotationTest, PropertiesAreListedWhileTheyApply) {
     CLitQuotation& distance = AddDistance();
     auto& bore = *m_surveyor->Add<CLitQuotationDiameter>("Bore", {OnLeft()}, Y);
