@@ -136,8 +136,9 @@ TEST_F(PreferencesTest, the_grid_and_the_other_pages_show_each_others_edits) {
     ToggleAdvancedOnly(advanced);
     EXPECT_EQ(GetGridValue(advanced, "CameraFpsMin"), 23);
     EXPECT_FALSE(GetGrid(advanced).FindItem("PlaySound"));
-    for (const auto& [key, task] : {std::pair("PathFolderUser", platform::FileTask::ChooseFolder),
-                                    {"DataPath.PathFolderDataPath", platform::FileTask::Open}}) {
+    for (const auto& [key, task] :
+         {std::pair("PathFolderTextures", platform::FileTask::ChooseFolder),
+          {"DataPath.PathFolderDataPath", platform::FileTask::Open}}) {
         GetGrid(advanced).FindItem(key)->OnButtonClick();
         ASSERT_FALSE(m_prompts.filePrompts.empty());
         EXPECT_EQ(m_prompts.filePrompts.back().task, task) << key;
