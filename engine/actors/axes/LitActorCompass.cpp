@@ -264,8 +264,8 @@ void CLitActorCompass::DrawAnchors(CLitDC* dc) {
     CLitAnchor* const handle = FindAnchor(ANCHOR);
     if (!viewport || !handle || GetVisibilityMode() != LIT_MODE_SHOWN) return;
     const QRect square = m_figure.GetSquare(*viewport);
-    handle->SetOriginXYZ(float(square.left() + square.width() / 2),
-                         float(square.top() + square.height()), 0);
+    const int middle = square.left() + square.width() / 2;
+    handle->SetOriginXYZ(float(middle), float(square.top() + square.height()), 0);
     CLitActor::DrawAnchors(dc);
 }
 
