@@ -45,7 +45,8 @@ inline bool IsSameValue(const CLitProperty& a, const CLitProperty& b, float dist
     if (const auto* const anchor = dynamic_cast<const CLitPropAnchor*>(&a)) {
         const auto* const other = dynamic_cast<const CLitPropAnchor*>(&b);
         return other && GetOwnerIdent(anchor->GetValue()) == GetOwnerIdent(other->GetValue()) &&
-               anchor->GetValue().GetOrigin().equals(other->GetValue().GetOrigin(), PRECISION);
+               anchor->GetValue().GetOrigin().equals(other->GetValue().GetOrigin(),
+                                                     std::max(distance, float(PRECISION)));
     }
     if (const auto* const frame = dynamic_cast<const CLitProp<CLitFrameTex>*>(&a)) {
         const auto* const other = dynamic_cast<const CLitProp<CLitFrameTex>*>(&b);
