@@ -7,6 +7,7 @@
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/property/LitPropAction.h"
 #include "gui/controls/frame/LitGUISettings.h"
 #include "gui/controls/frame/LitIObsPropList.h"
 #include "gui/controls/frame/LitUIManager.h"
@@ -24,6 +25,8 @@ static bool AreRefused(const CLitPropertyMap& wanted, const CLitPropertyMap& for
         values.clear();
         if (set) set->GetProperties(values);
         for (const CLitProperty* const value : values) {
+            // Buttons hold no value: what they do is a step.
+            if (dynamic_cast<const CLitPropAction*>(value)) return false;
             const std::int32_t id = value->GetNameID();
             const QVariant present = GetPageValue(object->GetPropertyById(id).get());
             if (!before || present != GetPageValue(before->FindProperty(id)) ||
