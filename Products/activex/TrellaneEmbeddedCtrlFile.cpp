@@ -162,7 +162,9 @@ void CtrellaneEmbeddedCtrl::OnDocumentOpened(bool isRead) {
 }
 
 void CtrellaneEmbeddedCtrl::OnDocumentSaved(const QString& path) {
-    if (path == m_document.m_file) {
+    // The user may save before a link leads on.
+    Document& saved = m_linkOrigin ? *m_linkOrigin : m_document;
+    if (path == saved.m_file) {
         // What the page holds is now out of date.
         if (m_bZelvic3DPack && !m_home) SetModified(true);
         return;
@@ -171,7 +173,7 @@ void CtrellaneEmbeddedCtrl::OnDocumentSaved(const QString& path) {
     const QUrl page = m_pSite ? m_pSite->baseAddress() : QUrl();
     const QString way = QFileInfo(page.toLocalFile()).dir().relativeFilePath(path);
     const bool isBelow = page.isLocalFile() && !way.startsWith(u"..") && ResolveName(way) == path;
-    m_document = {isBelow ? way : path, path, CLitIO::FindWorkFolder(path)};
+    saved = {isBelow ? way : path, path, CLitIO::FindWorkFolder(path)};
     SetModified(true);
 }
 

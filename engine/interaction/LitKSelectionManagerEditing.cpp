@@ -37,6 +37,7 @@ bool CLitKSelectionManager::Copy() {
 }
 
 bool CLitKSelectionManager::Cut() {
+    if (m_bLockSelection) return false;
     return m_interaction->GetClipboard(m_pVornic).Cut(GetViewport(), *GetSelection());
 }
 

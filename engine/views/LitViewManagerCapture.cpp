@@ -101,12 +101,12 @@ void KeepHiddenAnnotations(const CLitView& former, CLitView& view) {
 /// What isn't loaded can't be seen: it is as the shown view has it, otherwise as it was.
 void KeepMissingObjects(CLitView& former, CLitView& view) {
     CLitView* const shown = view.GetVornic()->GetCurrentView();
-    CLitView& source = shown && shown->IsFullView() ? *shown : former;
+    CLitView& source = former.IsFullView() && shown && shown->IsFullView() ? *shown : former;
     for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state)
         for (const LitRef<CLitHandle>& handle : source.GetActorState(state, true).m_handles)
             view.AddHandleToState(state, handle);
     for (const auto& [handle, values] : source.GetPropertyMap(true).GetNamedSets())
-        view.GetPropertyMap().SetNamedObjectSet(handle.get(), values);
+        view.GetPropertyMap().SetNamedObjectSet(handle.get(), values ? LitClone(*values) : nullptr);
 }
 
 } // namespace

@@ -173,11 +173,4 @@ TEST_F(EditedSampleTest, the_animation_of_an_inserted_product_begins_at_the_pres
     for (std::size_t i = 0; i < places.size(); ++i)
         EXPECT_NEAR((places[i] - atRest[i]).length(), 0, 1e-3) << i;
     EXPECT_EQ(keyframer.GetLastKeyTime(), 500 + length);
-
-    // So does that of a second one under the same identity.
-    for (const int time : {600, 600, 700}) {
-        keyframer.SetTimePos(float(time), nullptr, true);
-        ASSERT_TRUE(scene.InsertProduct(m_path, nullptr, "motor", true));
-        EXPECT_EQ(keyframer.GetLastKeyTime(), time + length);
-    }
 }

@@ -16,6 +16,7 @@
 
 #include <QFileInfo>
 
+#include <map>
 #include <set>
 
 // Views, annotations and resources in files of their own.
@@ -117,25 +118,26 @@ bool CLitVornicAPI::ExportResources(const QString& name) {
     if (!m_pVornic || !QFileInfo(folder).isDir()) return false;
     std::vector<QString> references;
     m_pVornic->GetSceneManager()->CollectFileReferences(references);
-    std::set<QString> sources, names;
+    // By the files that links to them lead to, the names that the document uses.
+    std::map<QString, QString> sources;
     for (const QString& reference : references)
         if (const QFileInfo source(m_pVornic->GetIOManager()->FindResourceFile(reference));
             source.isFile())
-            sources.insert(source.canonicalFilePath());
+            sources.emplace(source.canonicalFilePath(), source.fileName());
     // What lies there already stays, whichever others are called the same.
     const QString place = QFileInfo(folder).canonicalFilePath();
-    std::erase_if(sources, [&](const QString& source) {
-        return QFileInfo(source).path() == place &&
-               names.insert(CLitIO::GetFileName(source)).second;
+    std::set<QString> names;
+    std::erase_if(sources, [&](const auto& source) {
+        const QFileInfo file(source.first);
+        return file.path() == place && names.insert(file.fileName()).second;
     });
     bool copied = true;
-    for (const QString& source : sources) {
-        QString name = CLitIO::GetFileName(source);
+    for (const auto& [source, called] : sources) {
+        const QString extension = CLitIO::GetExtension(called);
+        QString name = called;
         for (int number = 2; !names.insert(name).second; ++number)
-            name = QStringLiteral("%1 (%2).%3")
-                       .arg(CLitIO::GetFileTitle(source))
-                       .arg(number)
-                       .arg(CLitIO::GetExtension(source));
+            name = CLitIO::GetFileTitle(called) + QStringLiteral(" (%1)").arg(number) +
+                   (extension.isEmpty() ? QString() : u'.' + extension);
         copied &= CopyResource(source, folder + u'/' + name);
     }
     return copied;

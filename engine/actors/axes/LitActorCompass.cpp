@@ -293,13 +293,17 @@ void CLitActorCompass::OnAnchorDrag(CLitAnchor* anchor) {
 // Pixels would lead elsewhere once the window has another size.
 void CLitActorCompass::OnAnchorDragEnd(CLitAnchor* anchor) {
     CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
-    if (!anchor || !viewport || !viewport->GetNavigator()) return;
+    CLitNavigator* const navigator = viewport ? viewport->GetNavigator() : nullptr;
+    if (!anchor || !navigator) return;
     SetPositionFromAnchor(*anchor);
     const auto position = LitMake<CLitPropVect>(u"Navigator.Compass.Translation");
     position->SetValue(std::exchange(m_figure.m_vPosition, m_vDragStart));
     position->SetChanged(true);
+    // Views follow the place at rest.
+    if (!navigator->GetNeutralProperty(position->GetID()))
+        navigator->AddNeutralProperty(position->GetID());
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
-    command->GetMap().SetProperty(viewport->GetNavigator(), position);
+    command->GetMap().SetProperty(navigator, position);
     m_pVornic->GetCommandManager()->PushCommand(command);
 }
 

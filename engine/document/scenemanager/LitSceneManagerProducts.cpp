@@ -23,40 +23,25 @@
 #include <QGuiApplication>
 #include <QScopeGuard>
 
-#include <algorithm>
 #include <functional>
-#include <map>
 
 namespace {
 
-/// Where the animation of an inserted product begins: there it has got a first key for everything
-/// that moves, and what was changed since has others.
-std::int32_t FindBegin(const std::vector<CLitTrack*>& tracks) {
-    std::map<std::int32_t, int> begins;
-    for (const CLitTrack* const track : tracks)
-        ++begins[track->GetFirstKeyTime()];
-    const auto most = std::ranges::max_element(begins, {}, [](const auto& b) { return b.second; });
-    return most == begins.end() ? 0 : most->first;
-}
-
-/// Lets the animation of everything below begin at the present frame. A copy begins where its
-/// original does.
-void DelayAnimation(CLitAssyGroup& top, CLitKeyframer& keyframer, bool isCopy) {
+/// Lets the animation of everything below begin at the present frame.
+void DelayAnimation(CLitAssyGroup& top, CLitKeyframer& keyframer) {
     const auto present = std::int32_t(keyframer.GetTime());
+    if (present <= 0) return;
     std::vector<CLitAssyNode*> nodes;
     top.CollectNodes(nodes);
     std::vector<CLitTrack*> tracks;
     for (const CLitAssyNode* const node : nodes)
         node->AppendTracks(tracks);
     std::erase_if(tracks, std::mem_fn(&CLitTrack::IsEmpty));
-    const std::int32_t begin = isCopy ? FindBegin(tracks) : 0;
-    if (present == begin) return;
     // The objects rest until then.
-    if (begin == 0)
-        for (CLitTrack* const track : tracks)
-            track->EnsureKeyAt(0);
+    for (CLitTrack* const track : tracks)
+        track->EnsureKeyAt(0);
     const auto command = LitMake<CLitCmdChangeKeys>(&keyframer);
-    command->ShiftTracks(tracks, present - begin);
+    command->ShiftTracks(tracks, present);
     command->Apply();
 }
 
@@ -120,7 +105,7 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
     if (CLitCommandManager* const commands = m_pVornic->GetCommandManager())
         commands->SetModified();
     if (CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer())
-        DelayAnimation(*group, *keyframer, known);
+        DelayAnimation(*group, *keyframer);
     if (CLitViewportManager* const viewports = m_pVornic->GetViewportManager())
         viewports->RedrawAll(LIT_REDRAW_FULL);
     return group.get();

@@ -15,6 +15,7 @@
 #include <QGridLayout>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QRegularExpression>
 
 namespace {
 
@@ -49,6 +50,13 @@ void CLitDlgLink::SetLink(const QString& link) {
     if (m_strKind == u"config://") m_strKind = VIEW_LINK;
     const bool file = m_strKind.isEmpty() || m_strKind == FILE_LINK;
     m_prompt.path = file && QFileInfo::exists(m_strTarget) ? m_strTarget : QString();
+}
+
+QString CLitDlgLink::GetLink() const {
+    // A page's address may hold another one.
+    static const QRegularExpression address(QStringLiteral("^[a-z][a-z0-9+.-]*://"),
+                                            QRegularExpression::CaseInsensitiveOption);
+    return address.match(m_strTarget).hasMatch() ? m_strTarget : m_strKind + m_strTarget;
 }
 
 void CLitDlgLink::OnInitDialog(QFileDialog& dialog) {

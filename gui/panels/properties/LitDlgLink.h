@@ -18,9 +18,7 @@ public:
 
     void SetLink(const QString& link);
     /// People paste whole addresses as targets.
-    QString GetLink() const {
-        return m_strTarget.contains(u"://") ? m_strTarget : m_strKind + m_strTarget;
-    }
+    QString GetLink() const;
 
 protected:
     void OnInitDialog(QFileDialog& dialog) override;

@@ -135,7 +135,6 @@ TEST_F(LitActorCompassTest, TakesTheValuesThatAForeignDocumentHoldsForIt) {
 
 TEST_F(LitActorCompassTest, ItsHandleMovesItWithinTheViewport) {
     const PointerPreferences preferences;
-    m_viewport->GetNavigator()->CaptureNeutralSet();
     const auto view = m_core->GetViewManager()->CaptureView(*m_viewport, "Front", false);
     GetManager().GetViews().AddUnique(view);
     GetSelections().Select(&GetCompass());

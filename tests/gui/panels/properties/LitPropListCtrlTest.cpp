@@ -348,7 +348,8 @@ TEST_F(LitPropListCtrlTest, the_link_dialog_composes_kind_and_target) {
                  {"view://Front", {}, file, "file://" + file},
                  {"file://" + file, {}, {}, "file://" + file},
                  {"", {"http://"}, {}, "http://a.b/c", "a.b/c"},
-                 {"", {"http://"}, {}, "https://a.b/c", "https://a.b/c"}};
+                 {"", {"http://"}, {}, "https://a.b/c", "https://a.b/c"},
+                 {"http://a.b/in?to=https://c.d", {}, {}, "http://a.b/in?to=https://c.d"}};
     platform::PromptResponder* const responder = platform::setPromptResponder(nullptr);
     Show();
     for (const auto& step : cases) {
