@@ -216,11 +216,37 @@ CLitModifiable& LitScenarioReader::ChooseNamesake(CLitModifiable& object,
                                                   const QString& displayName) {
     if (!HasTracksOf(object) && object.GetDisplayName() == displayName) return object;
     std::vector<CLitModifiable*> others = m_namesakes.List(object);
-    std::erase_if(others, [this](CLitModifiable* other) { return HasTracksOf(*other); });
+    if (others.size() == 1) return object;
+    std::erase_if(others, [&](CLitModifiable* other) {
+        return HasTracksOf(*other) || (other != &object && IsNamed(*other));
+    });
     if (others.empty()) return object;
     // Not all of them need be animated.
     const auto meant = std::ranges::find(others, displayName, &CLitModifiable::GetDisplayName);
     return meant == others.end() ? *others.front() : **meant;
+}
+
+std::vector<CLitModifiable*> LitScenarioReader::FindObjects(const QString& identifier) {
+    if (IsReadingRoot()) {
+        CLitModifiable* const object = m_core.GetObjGlobalServer()->FindModifiable(identifier);
+        return object ? std::vector{object} : std::vector<CLitModifiable*>();
+    }
+    const std::vector<CLitKAssyGroup*> groups =
+        m_scopes.Match(identifier, m_chain.back().m_pScenario->m_bForceResolution);
+    return {groups.begin(), groups.end()};
+}
+
+bool LitScenarioReader::IsNamed(const CLitModifiable& object) {
+    Reading& reading = m_chain.back();
+    if (!reading.m_named) {
+        reading.m_named.emplace();
+        for (const platform::XmlElement& section : reading.m_pFile->m_xml.documentElement())
+            for (const platform::XmlElement& element : section)
+                if (const QString identifier = element.attribute("NetGuid"); !identifier.isEmpty())
+                    for (const CLitModifiable* const named : FindObjects(identifier))
+                        reading.m_named->insert(named);
+    }
+    return reading.m_named->contains(&object);
 }
 
 void LitScenarioReader::LoadServerObject(const QString& identifier, CLitKObjFactory& factory,
@@ -228,18 +254,9 @@ void LitScenarioReader::LoadServerObject(const QString& identifier, CLitKObjFact
                                          CLitLoadContext& context) {
     assert(!m_chain.empty());
     if (identifier.isEmpty()) return;
-    const auto load = [&](CLitModifiable& object) {
+    for (CLitModifiable* const object : FindObjects(identifier))
         factory.LoadScenarioTracks(element, context,
-                                   ChooseNamesake(object, element.attribute("Name")));
-    };
-    if (IsReadingRoot()) {
-        if (CLitModifiable* const object = m_core.GetObjGlobalServer()->FindModifiable(identifier))
-            load(*object);
-        return;
-    }
-    for (CLitKAssyGroup* const group :
-         m_scopes.Match(identifier, m_chain.back().m_pScenario->m_bForceResolution))
-        load(*group);
+                                   ChooseNamesake(*object, element.attribute("Name")));
 }
 
 bool LitScenarioReader::HasTracksOf(CLitModifiable& object) const {

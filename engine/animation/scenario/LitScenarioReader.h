@@ -9,6 +9,7 @@
 #include <QStringList>
 
 #include <optional>
+#include <unordered_set>
 
 class CLitKObjFactory;
 class CLitLoadContext;
@@ -76,6 +77,8 @@ private:
         CLitScenario* m_pScenario;
         QString m_base;
         LitScenarioTracks m_ownTracks = {};
+        /// What the file's identifiers stand for; read when it is first asked for.
+        std::optional<std::unordered_set<const CLitModifiable*>> m_named = {};
     };
 
     const File* Open(const QString& reference);
@@ -93,6 +96,10 @@ private:
     bool ReadChildren(const platform::XmlElement& root, LitScenarioTracks& tracks,
                       std::int32_t& duration);
     bool IsReadingRoot() const { return m_eRole != PRODUCT && m_chain.size() == 1; }
+    /// The objects that the identifier stands for in the file being read.
+    std::vector<CLitModifiable*> FindObjects(const QString& identifier);
+    /// The file being read has the object's own identifier.
+    bool IsNamed(const CLitModifiable& object);
     /// The first object that the element can mean; others may have its identifier in the file.
     CLitModifiable& ChooseNamesake(CLitModifiable& object, const QString& displayName);
     void Complain(int textId, const QStringList& arguments = {});

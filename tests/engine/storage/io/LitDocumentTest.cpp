@@ -520,6 +520,19 @@ TEST_F(LitDocumentTest, siblings_of_one_identifier_each_get_what_the_document_sa
     }
 }
 
+TEST_F(LitDocumentTest, a_renamed_part_keeps_its_animation_beside_a_sibling_of_its_former_name) {
+    Save(*MakeParts(), "a.vrkXml");
+    Write("a.vrkXml", Read("a.vrkXml").replace(R"(Ident="rod")", R"(Ident="plate~3")"));
+    const auto moves = [](const QByteArray& identifier, float x) {
+        return scenario::Moves(identifier, {{0, x}, {10, x + 1}})
+            .replace("NetGuid", "Name=\"Rod\" NetGuid");
+    };
+    Write("a.vrkSce", scenario::File({}, moves("plate", 5) + moves("plate~3", 7)));
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+    EXPECT_EQ(Part(*core, "plate")->GetWorldFrame().GetOrigin().x, 5);
+    EXPECT_EQ(Part(*core, "plate~3")->GetWorldFrame().GetOrigin().x, 7);
+}
+
 TEST_F(LitDocumentTest, a_chain_of_documents_is_cut_off) {
     for (int i = 0; i < 40; ++i)
         WriteObjects(QByteArray::number(i) + ".vrkXml",
