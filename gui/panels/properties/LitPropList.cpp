@@ -4,38 +4,15 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
-#include "engine/selection/LitPropertyMap.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "Fennix/property/LitPropAction.h"
 #include "gui/controls/frame/LitGUISettings.h"
 #include "gui/controls/frame/LitIObsPropList.h"
 #include "gui/controls/frame/LitUIManager.h"
-#include "gui/controls/sheets/LitPropertyValue.h"
 #include "gui/panels/properties/LitInformationRows.h"
 #include "gui/panels/properties/rows/LitPropItem.h"
 
 #include <QScopedValueRollback>
-
-/// The objects have kept their values, and none of those that they were to have.
-static bool AreRefused(const CLitPropertyMap& wanted, const CLitPropertyMap& former) {
-    std::vector<CLitProperty*> values;
-    for (const auto& [object, set] : wanted.GetObjectSets()) {
-        const CLitPropertySet* const before = former.FindObjectSet(object.get());
-        values.clear();
-        if (set) set->GetProperties(values);
-        for (const CLitProperty* const value : values) {
-            // Buttons hold no value: what they do is a step.
-            if (dynamic_cast<const CLitPropAction*>(value)) return false;
-            const std::int32_t id = value->GetNameID();
-            const QVariant present = GetPageValue(object->GetPropertyById(id).get());
-            if (!before || present != GetPageValue(before->FindProperty(id)) ||
-                present == GetPageValue(value))
-                return false;
-        }
-    }
-    return true;
-}
 
 CLitPropList::CLitPropList(QWidget* parent) : CLitPropListCtrl(parent) {
     SetAlphabetic(CLitGUISettings::Instance().GetPropertyAlphaMode());
@@ -74,14 +51,7 @@ void CLitPropList::ApplyChanges(const CLitPropertySet& changes, bool intermediat
     if (intermediate) return m_drag.Show(*m_pVornic, command);
 
     m_drag.TakeBack();
-    if (!command->GetMap().IsEmpty()) {
-        LitValue<CLitPropertyMap> former;
-        former->Assign(command->GetMap());
-        former->CaptureValues();
-        CLitCommandManager& history = *m_pVornic->GetCommandManager();
-        history.PushCommand(command);
-        if (AreRefused(command->GetMap(), *former)) history.TakeBack();
-    }
+    if (!command->GetMap().IsEmpty()) m_pVornic->GetCommandManager()->PushCommand(command);
     m_pVornic->RedrawAll();
     // The objects may have refused the value.
     m_pVornic->GetPropertyManager()->RefreshSelection();
