@@ -2,11 +2,15 @@
 
 #include "engine/document/core/LitPropertyText.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/document/managers/LitKUnitManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/tree/LitAssyGroup.h"
 #include "engine/scene/tree/LitTextReference.h"
+#include "Fennix/property/LitProp.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/values/LitUnit.h"
+
+#include <QtMath>
 
 #include <algorithm>
 #include <cstdlib>
@@ -18,21 +22,18 @@ constexpr QStringView PLACEHOLDER_START = LitTextReference::START;
 /// A longer text is cut.
 constexpr int MOST_PIECES = 65000;
 
-/// As in linked labels; empty for properties that have no text, and for those that it lacks.
-QString FormatPropertyValue(const CLitVornic& core, const CLitModifiable* object, QStringView key) {
-    if (!object || key.isEmpty()) return {};
-    return GetPropertyDisplayText(
-        FindShownProperty(*object, CLitPropIDServer::Instance().GetID(key)).get(),
-        core.GetUnitManager());
+template <class T>
+const T* FindValue(const CLitProperty* property) {
+    const auto* const typed = dynamic_cast<const CLitProp<T>*>(property);
+    return typed ? &typed->GetValue() : nullptr;
 }
 
-QString ExpandReference(const CLitVornic& core, const LitTextReference& reference,
-                        const CLitModifiable* object) {
+QString ExpandReference(const LitTextReference& reference, const CLitModifiable* object) {
     const CLitModifiable* source = reference.m_pObject;
     if (!source)
         source = FindAncestor(const_cast<CLitModifiable*>(object),
                               ReadLeadingInteger(reference.m_target));
-    return source ? FormatPropertyValue(core, source, reference.m_key) : QStringLiteral("ERROR");
+    return source ? FormatPropertyValue(source, reference.m_key) : QStringLiteral("ERROR");
 }
 
 /// Returns what the beginning of the text stands for, and takes that beginning off.
@@ -51,11 +52,11 @@ QString ExpandTextStep(const CLitVornic& core, const CLitModifiable* object, QSt
     };
     if (const auto reference = LitTextReference::Read(text, find)) {
         take(reference->m_nLength);
-        return ExpandReference(core, *reference, object);
+        return ExpandReference(*reference, object);
     }
     take(PLACEHOLDER_START.size());
     const qsizetype end = text.indexOf(u')');
-    const QString value = end < 0 ? QString() : FormatPropertyValue(core, object, text.first(end));
+    const QString value = end < 0 ? QString() : FormatPropertyValue(object, text.first(end));
     if (value.isEmpty()) return PLACEHOLDER_START.toString();
     take(end + 1);
     return value;
@@ -71,6 +72,28 @@ QString ExpandPlaceholders(const CLitVornic* core, const CLitModifiable* object,
     for (int piece = 0; piece < MOST_PIECES && !rest.isEmpty(); ++piece)
         result += ExpandTextStep(*core, object, rest);
     return result;
+}
+
+QString FormatPropertyValue(const CLitModifiable* object, QStringView key) {
+    if (!object || key.isEmpty()) return {};
+    const LitRef<CLitProperty> held =
+        FindShownProperty(*object, CLitPropIDServer::Instance().GetID(key));
+    const CLitProperty* const property = held.get();
+    if (property && !property->IsChanged()) return {};
+    if (const auto* const value = FindValue<QString>(property)) return *value;
+    if (const auto* const value = FindValue<std::int32_t>(property)) return QString::number(*value);
+    if (const auto* const value = FindValue<std::uint8_t>(property)) return QString::number(*value);
+    if (const auto* const value = FindValue<float>(property)) {
+        // Authors write the unit behind the number; nobody writes radians.
+        const auto* const number = dynamic_cast<const CLitPropNumerical<float>*>(property);
+        const bool isAngle = number && number->GetUnitType() == CLitUnit::LIT_UNIT_ANGLE;
+        return QString::number(isAngle ? qRadiansToDegrees(*value) : *value, 'f', 6);
+    }
+    if (const auto* const value = FindValue<double>(property))
+        return QString::number(*value, 'f', 6);
+    if (const auto* const value = FindValue<std::uint32_t>(property))
+        return QString::number(std::int32_t(*value));
+    return {};
 }
 
 CLitModifiable* FindAncestor(CLitModifiable* object, int levels) {

@@ -12,6 +12,9 @@ class CLitVornic;
 QString ExpandPlaceholders(const CLitVornic* core, const CLitModifiable* object,
                            const QString& text);
 
+/// Strings and numbers, without units; empty for other properties and for those that it lacks.
+QString FormatPropertyValue(const CLitModifiable* object, QStringView key);
+
 /// The group so many levels above an object of the assembly, the object itself for 0. Null for
 /// other objects and beyond the root.
 CLitModifiable* FindAncestor(CLitModifiable* object, int levels);

@@ -163,7 +163,7 @@ TEST_F(LitTextTest, ShowsPropertiesOfItsPart) {
     const struct {
         const char *string, *linked, *shown;
     } cases[] = {{"A $(Actor.Name)!", "Text String", "A Plate!"},
-                 {"$(Actor.Prop.Area)", "Text String", "2.50 cm²"},
+                 {"$(Actor.Prop.Area)", "Text String", "250.000000"},
                  {"$(1#Actor.Name) (see #2)", "Text String", "Door (see #2)"},
                  {"$(Pin #3 (2)#Actor.Name)!", "Text String", "Pin!"},
                  {"$(Actor.Name", "Text String", "$(Actor.Name"},
