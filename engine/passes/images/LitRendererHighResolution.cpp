@@ -132,8 +132,9 @@ LitRef<CLitBufferColor> CLitRendererHighResolution::Render(const QSize& size,
 
     // A small image is reduced from one at the screen's resolution: its lines and texts then keep
     // their proportions.
-    const QSize onScreen = m_region.size().toSize().boundedTo(m_viewport.GetSize());
-    const bool reduced = size.width() < onScreen.width() && size.height() < onScreen.height();
+    const QSize onScreen = m_region.size().toSize();
+    const bool reduced = size.width() < onScreen.width() && size.height() < onScreen.height() &&
+                         FitsIntoMemory(onScreen);
     const auto image = LitMake<CLitBufferColor>(reduced ? onScreen : size, bitsPerPixel);
     m_frustum = camera->GetFrustum();
     {

@@ -141,6 +141,28 @@ TEST_F(LitViewportImagesTest, RegionFillsTheImageWhateverItsSize) {
     }
 }
 
+TEST_F(LitViewportImagesTest, LinesOfASmallImageAreAsWideAcrossAsUpright) {
+    const auto cross = sglMake<sglLineStripSet>();
+    cross->setNumPrimitives(2);
+    cross->setStripLengths(MakeArray<std::uint32_t>({2, 2}));
+    cross->setVertices(
+        MakeArray<sglVec3f>({{-1.5f, 0, 0}, {1.5f, 0, 0}, {0, -1.5f, 0}, {0, 1.5f, 0}}));
+    PaintLines(*cross, {255, 0, 0});
+    cross->setStatelets(0, {LightingStatelet(false), LineWidthStatelet(8)});
+    AddMesh(cross);
+    Redraw();
+    // The region is higher than the window.
+    const QImage image = Capture(90, 24, {0, -50, 200, 200});
+    ASSERT_EQ(QSize(90, 90), image.size());
+    int upright = 0, across = 0;
+    for (int i = 0; i < 90; ++i) {
+        upright += qRed(image.pixel(i, 20)) > 128;
+        across += qRed(image.pixel(20, i)) > 128;
+    }
+    EXPECT_NEAR(4, upright, 1);
+    EXPECT_NEAR(4, across, 1);
+}
+
 TEST_F(LitViewportImagesTest, ThereIsMoreOfTheSceneBeyondTheWindow) {
     AddBox({-3, -0.2f, -1}, {-2.5f, 0.2f, 0});
     GetRenderer().m_background.m_color = CLitColor(0, 0, 200);
