@@ -458,7 +458,7 @@ float CLitRenderer::GetMarkerScale() {
                          CLitDC::GetCurrent().GetPixelRatio();
     const float scale = scene.UnProjectVector(place, {pixels, 0, 0}, false).length() / GIZMO_UNITS;
     const LitTile* const tile = LitTile::GetCurrent();
-    return tile ? scale * std::trunc(std::min(tile->m_fSizeScale, tile->m_fLineScale)) : scale;
+    return tile ? scale * std::min(tile->m_fSizeScale, tile->m_fLineScale) : scale;
 }
 
 void CLitRenderer::SmoothLines() {

@@ -2,7 +2,9 @@
 #include "engine/measurements/distances/LitDrawActorBBox.h"
 #include "engine/measurements/distances/LitQuotationProjected.h"
 #include "engine/measurements/values/LitQuotationCoord.h"
+#include "engine/passes/images/LitImageRequest.h"
 #include "engine/passes/sections/LitCuttingPlaneRenderer.h"
+#include "engine/settings/profiles/LitImageProperties.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/measurements/MeasurementFixture.h"
 
@@ -130,6 +132,28 @@ TEST_F(LitChainAndBoxTest, ACornerLandsOnAPartOrSlidesAlongAnEdge) {
     Release(part);
     EXPECT_TRUE(isAt(before));
     EXPECT_FALSE(box.GetDrawable()->m_axisMark);
+}
+
+TEST_F(LitChainAndBoxTest, TheValuesOfABoxStandAsFarFromItInImagesAsInTheWindow) {
+    constexpr double SCALE = 1.8;
+    LitValue<CLitImageProperties> settings;
+    settings->SetHiResolutionSizeX(std::int32_t(SCALE * SIZE.width()));
+    const auto capture = [&] {
+        const LitImageRequest request{&*settings, 24, LitImageExtent::LIT_WINDOW};
+        return m_viewport->CaptureImage(request)->ToImage();
+    };
+    const auto findChange = [](const QImage& before, const QImage& after) {
+        QRect changed;
+        for (int y = 0; y < after.height(); ++y)
+            for (int x = 0; x < after.width(); ++x)
+                if (after.pixel(x, y) != before.pixel(x, y)) changed |= QRect(x, y, 1, 1);
+        return changed;
+    };
+    const QImage bare = Look(), bareImage = capture();
+    AddBox();
+    const QRect seen = findChange(bare, Look()), saved = findChange(bareImage, capture());
+    EXPECT_NEAR(seen.left(), saved.left() / SCALE, 3);
+    EXPECT_NEAR(seen.bottom(), saved.bottom() / SCALE, 3);
 }
 
 TEST_F(LitChainAndBoxTest, ABoxLooksTheSameAsACopyAndAfterReopening) {
