@@ -159,8 +159,7 @@ bool CLitViewportManager::AddViewport(CLitViewport* viewport) {
         server->RegisterObject({}, viewport);
 
     const CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
-    if (defaults.GetViewportBkImage())
-        viewport->GetRenderer().LoadBackgroundImage(defaults.GetViewportBkImagePath());
+    viewport->GetRenderer().LoadBackgroundImage(defaults.GetShownBkImagePath());
     const auto camera = LitMake<CLitPropEnum>(u"Unknown");
     viewport->SetCameraActorIndex(camera.get());
     if (CLitIPaper* const paper = viewport->GetPaper()) paper->UpdateForViewport(*viewport);

@@ -707,7 +707,7 @@ LitRef<CLitProperty> MakeDefault(const CLitProperty& property,
         return make(std::type_identity<CLitPropColor>{},
                     pageColor.value_or(defaults.GetViewportBkColor()));
     if (id == image)
-        return make(std::type_identity<CLitPropPath>{}, defaults.GetViewportBkImagePath());
+        return make(std::type_identity<CLitPropPath>{}, defaults.GetShownBkImagePath());
     if (id == fillMode)
         return make(std::type_identity<CLitPropEnum>{}, defaults.GetViewportBkImageFillMode());
     if (id == renderMode && overridden)
@@ -752,7 +752,7 @@ void CLitViewport::StoreNeutralLook() {
               defaults.GetViewportBkFootColor());
     if (GetTrack(GetId(u"Viewport.Bk.Image.Path"))) return;
     store(std::type_identity<CLitPropPath>{}, u"Viewport.Bk.Image.Path",
-          defaults.GetViewportBkImagePath());
+          defaults.GetShownBkImagePath());
     store(std::type_identity<CLitPropEnum>{}, u"Viewport.Bk.Image.FillMode",
           defaults.GetViewportBkImageFillMode());
 }

@@ -9,3 +9,7 @@ CLitVornicPreferences& CLitVornicPreferences::GetWorkingCopy() {
     static LitValue<CLitVornicPreferences> copy;
     return *copy;
 }
+
+QString CLitVornicPreferences::GetShownBkImagePath() const {
+    return GetViewportBkImage() ? GetViewportBkImagePath() : QString();
+}

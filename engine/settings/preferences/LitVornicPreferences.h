@@ -9,4 +9,8 @@ public:
     /// What the preferences were when the user last confirmed them, with what the import pages have
     /// changed for the next import.
     static CLitVornicPreferences& GetWorkingCopy();
+
+    /// Empty when new documents have no background image: the settings keep the path of the last
+    /// one.
+    QString GetShownBkImagePath() const;
 };

@@ -5,12 +5,14 @@
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropString.h"
 #include "platform/Xml.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
 #include <QMenu>
 #include <QProcess>
 #include <QPushButton>
+#include <QScopeGuard>
 
 namespace {
 
@@ -271,6 +273,31 @@ TEST_F(LitViewportPropertiesTest, IsSavedWithTheDefaultLookAtRest) {
     const auto* const color = values->Find<CLitPropColor>(u"Viewport.Bk.Color");
     ASSERT_TRUE(color);
     EXPECT_EQ(CLitVornicPreferences::GetInstance().GetViewportBkColor(), color->GetValue());
+}
+
+// Its path stays in the settings when the image is switched off.
+TEST_F(LitViewportPropertiesTest, HasTheImageOfNewDocumentsAtRestOnlyWhereTheyHaveOne) {
+    CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
+    defaults.SetViewportBkImagePath("sky.png");
+    const auto restore = qScopeGuard([&] {
+        defaults.SetViewportBkImage(false);
+        defaults.SetViewportBkImagePath({});
+    });
+    const auto image = LitMake<CLitPropPath>(u"Viewport.Bk.Image.Path");
+    for (const bool on : {true, false}) {
+        defaults.SetViewportBkImage(on);
+        const QString expected = on ? "sky.png" : "";
+        const auto modifier = m_viewport->FindModifier(image->GetID(), true);
+        m_viewport->ApplyNeutralValue(modifier.get());
+        EXPECT_EQ(expected, m_viewport->GetRenderer().GetBackgroundImagePath());
+
+        platform::XmlDocument document;
+        const platform::XmlElement root = document.root().appendElement("Root");
+        m_viewport->SaveXML(root, nullptr);
+        const auto values =
+            m_viewport->ReadNeutralValues(root.child("CLitViewport").child("Neutral"), {});
+        EXPECT_EQ(expected, values->Find<CLitPropPath>(image->GetName())->GetValue());
+    }
 }
 
 /// Notes which picture was the last before a press came.
