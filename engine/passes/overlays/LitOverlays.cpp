@@ -140,17 +140,27 @@ void CLitOverlays::DrawPivot() {
 void CLitOverlays::DrawLogo() {
     const CLitViewportManager& settings = *m_renderer.GetViewportManager();
     if (!settings.GetBkLogo()) return;
-    if (const QString path = settings.GetBkLogoPath(); path != m_logoPath) {
-        m_logoPath = path;
-        const CLitVornic& core = *m_renderer.GetVornic();
-        const QString file =
-            QFileInfo(path).isFile() ? path : core.GetIOManager()->FindResourceFile(path);
-        const auto image = LitMake<CLitImage>();
-        m_logo = !file.isEmpty() && image->LoadFile(file, false)
-                     ? core.GetTextureManager()->CreateTexture(image)
-                     : nullptr;
-    }
+    const QString path = settings.GetBkLogoPath();
+    if (path != m_logoPath) m_logo = nullptr;
+    // The disk is asked about a file that may have come or changed while the user rests only.
+    const CLitRenderer::Switches& switches = m_renderer.m_switches;
+    const bool rests = switches.m_bIdlePass || switches.m_bHighQualityPass;
+    if (path != m_logoPath || (rests && (!m_logoImage || m_logoImage->IsOutdated())))
+        LoadLogo(path);
     if (m_logo) m_renderer.DrawLogo(*m_logo);
+}
+
+// A file that can't be read, as while it is being written, leaves the former picture.
+void CLitOverlays::LoadLogo(const QString& path) {
+    m_logoPath = path;
+    m_logoImage = nullptr;
+    const CLitVornic& core = *m_renderer.GetVornic();
+    const QString file =
+        QFileInfo(path).isFile() ? path : core.GetIOManager()->FindResourceFile(path);
+    if (file.isEmpty()) return;
+    m_logoImage = LitMake<CLitImage>();
+    if (m_logoImage->LoadFile(file, false))
+        m_logo = core.GetTextureManager()->CreateTexture(m_logoImage);
 }
 
 QString CLitOverlays::GetMessage() const {

@@ -8,6 +8,7 @@
 #include <optional>
 
 class CLitDraw;
+class CLitImage;
 class CLitTexture;
 class LitOverlayPainter;
 
@@ -50,10 +51,13 @@ private:
     static void DrawHighlightedActor(const LitOverlayPainter& painter, CLitActor& actor);
     void DrawPivot();
     void DrawLogo();
+    void LoadLogo(const QString& path);
 
     CLitRenderer& m_renderer; // owns this
     CLitPickColors m_pickColors;
     LitRef<CLitTexture> m_logo;
+    /// The file that was read last, also when it gave no picture; null without a file.
+    LitRef<CLitImage> m_logoImage;
     /// The path that was tried last, also when it gave no picture.
     std::optional<QString> m_logoPath;
 };

@@ -6,8 +6,11 @@
 #include "engine/viewport/LitGLProgressBar.h"
 #include "engine/viewport/LitIPaper.h"
 #include "Fennix/property/LitPropEnum.h"
+#include "platform/SafeFile.h"
 #include "tests/engine/passes/PassesFixture.h"
 
+#include <QDateTime>
+#include <QFile>
 #include <QScopeGuard>
 #include <QTemporaryDir>
 
@@ -223,6 +226,29 @@ TEST_F(LitOverlaysTest, LogoStandsInTheCornerOfWhatIsShownAndFadesUpwards) {
         // The next one must be drawn anew.
         GetManager().SetBkLogoPath({});
         EXPECT_EQ(QColor(Qt::black), Redraw().pixelColor(right - 20, HEIGHT - 2));
+    }
+}
+
+TEST_F(LitOverlaysTest, ALogoWhoseFileComesOrIsReplacedIsInTheNextPicture) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("logo.png");
+    GetManager().SetBkLogo(true);
+    GetManager().SetBkLogoPath(path);
+    const QPoint corner(WIDTH - 20, HEIGHT - 2);
+    EXPECT_EQ(QColor(Qt::black), Redraw().pixelColor(corner));
+    // Half written
+    platform::saveFile(path, "\x89PNG");
+    EXPECT_EQ(QColor(Qt::black), Redraw().pixelColor(corner));
+    QDateTime written = QDateTime::currentDateTime();
+    for (const Qt::GlobalColor color : {Qt::red, Qt::blue}) {
+        QImage logo(40, 20, QImage::Format_RGB32);
+        logo.fill(color);
+        ASSERT_TRUE(logo.save(path));
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::ReadWrite));
+        ASSERT_TRUE(file.setFileTime(written = written.addSecs(2), QFile::FileModificationTime));
+        file.close();
+        EXPECT_TRUE(HasHue(Redraw().pixelColor(corner), QColor(color).hsvHue()));
     }
 }
 
