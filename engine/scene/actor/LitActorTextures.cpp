@@ -80,7 +80,10 @@ sglRef<sglTexEnv> MakeEnvironment(GLenum mode) {
 
 // The whole slider leads from 26 times as many pictures to none; its middle shows one.
 float GetScale(float position) {
-    return position <= 50 ? (50 - position) * 0.5f + 1 : 1 - (position - 50) / 50;
+    // Too little to be seen, but enough to keep the ratio of height and width.
+    constexpr float NONE = 1e-9f;
+    const float scale = position <= 50 ? (50 - position) * 0.5f + 1 : 1 - (position - 50) / 50;
+    return scale == 0 ? NONE : scale;
 }
 
 // Its middle keeps the proportions of the picture.

@@ -129,6 +129,17 @@ TEST_F(LitActorTexturesTest, APictureCoversThePart) {
     EXPECT_EQ(Get<CLitPropPath>(u"Texture.Map.Path"), path);
 }
 
+TEST_F(LitActorTexturesTest, TheRatioOutlastsTheSmallestScale) {
+    using Number = CLitPropNumerical<float>;
+    Set<CLitPropPath>(u"Texture.Map.Path", WritePicture("two.rgb", RED, GREEN));
+    Set<Number>(u"Texture.UV.Ratio", 70.0f);
+    for (const float scale : {100.0f, 50.0f}) {
+        Set<Number>(u"Texture.UV.Scale", scale);
+        EXPECT_EQ(Get<Number>(u"Texture.UV.Scale"), scale);
+        EXPECT_NEAR(Get<Number>(u"Texture.UV.Ratio"), 70, 1e-3);
+    }
+}
+
 TEST_F(LitActorTexturesTest, AMissingPictureKeepsItsName) {
     const QString path = m_folder.filePath("late.rgb");
     Set<CLitPropPath>(u"Texture.Map.Path", path);
