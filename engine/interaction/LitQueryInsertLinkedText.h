@@ -13,6 +13,7 @@ public:
     }
 
     void Reset() override { m_strPrompt = QStringLiteral(" "); }
+    bool LeavesClicksToSelection() const override { return true; }
 
 private:
     static constexpr int PROMPT = 11671;

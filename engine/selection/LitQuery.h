@@ -106,6 +106,8 @@ public:
     virtual Preview OnHoverOther(const LitPick& /*pick*/) { return {}; }
     /// @}
 
+    /// Clicks select objects as ever, instead of going to the tool.
+    virtual bool LeavesClicksToSelection() const { return false; }
     /// False saves the search for a curve, which first has to recognise the actor's edges.
     virtual bool WantsCurve(const LitMouse& /*mouse*/) const { return true; }
     /// True when the tool has set the cursor itself.

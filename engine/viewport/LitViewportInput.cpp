@@ -289,6 +289,9 @@ void CLitViewport::OnSetFocus() {
 void CLitViewport::SetInteractionMode(LitViewportMode mode, bool spread) {
     if (spread && m_pManager && CLitPreferences::GetInstance().GetSpreadViewportMode())
         return m_pManager->SetInteractionModeAll(mode);
+    if (mode == LitViewportMode::LIT_QUERY && HasActiveQuery() &&
+        GetQueries()->GetActiveQuery()->LeavesClicksToSelection())
+        mode = LitViewportMode::LIT_QUERY_SELECT;
     if (mode == LitViewportMode::LIT_SELECT && m_navigator) m_navigator->CancelInteraction();
     // Clicks that select are lost to the tool at work.
     if (mode == LitViewportMode::LIT_SELECT && HasActiveQuery()) {

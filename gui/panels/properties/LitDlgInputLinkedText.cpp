@@ -7,8 +7,6 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/interaction/LitQueryInsertLinkedText.h"
 #include "engine/selection/LitKSelectionManager.h"
-#include "engine/viewport/LitViewport.h"
-#include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryManager.h"
 #include "Fennix/property/LitPropString.h"
 #include "gui/controls/frame/LitGUISettings.h"
@@ -212,7 +210,6 @@ void CLitDlgInputLinkedText::StartInsertion() {
     if (!parts.contains(nullptr)) Select(parts);
 
     m_pVornic->GetQueryManager()->PushQuery(LitMake<CLitQueryInsertLinkedText>());
-    m_pVornic->GetViewportManager()->SetInteractionModeAll(LitViewportMode::LIT_QUERY_SELECT);
     m_pInsert->setText(platform::text(TEXT_CANCEL_INSERTION));
     m_pHint->clear();
 }

@@ -1,5 +1,7 @@
 #include "engine/views/LitQueryManager.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/interaction/LitQueryInsertLinkedText.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "tests/engine/interaction/PointerPreferences.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
@@ -132,4 +134,21 @@ TEST_F(LitQueryManagerTest, ToolsEndAsOftenAsTheyAreDone) {
     m_viewport->OnKeyUp(Qt::Key_Escape);
     EXPECT_FALSE(GetQueries().HasActiveQuery());
     EXPECT_EQ(static_cast<NotedTool*>(last)->m_offered, "reset");
+}
+
+TEST_F(LitQueryManagerTest, ObjectsForALinkedTextAreSelectedAlsoAfterTheViewWasMoved) {
+    GetQueries().PushQuery(LitMake<CLitQueryInsertLinkedText>());
+    CLitKSelectionManager& selections = *m_core->GetSelectionManager();
+    const LitMouse start{{110, 40}, Qt::RightButton, {}};
+    for (const int way : {-1, 0, 4}) {
+        if (way >= 0) {
+            m_viewport->OnRButtonDown(start);
+            if (way > 0) m_viewport->OnMouseMove({{110 + way, 40}, Qt::RightButton, {}});
+            m_viewport->OnRButtonUp({{110 + way, 40}, Qt::NoButton, {}});
+        }
+        selections.Select(nullptr);
+        Click(110, 40);
+        EXPECT_TRUE(selections.GetSelection()->Contains(m_part.get())) << way;
+    }
+    EXPECT_TRUE(GetQueries().HasActiveQuery());
 }
