@@ -386,7 +386,7 @@ void CLitUICommands::PushVisibility(const LitRef<CLitCmdChangeVisibility>& comma
 
 void CLitUICommands::ChangeVisibility(const std::vector<CLitActor*>& actors, std::int32_t mode) {
     if (!m_pCore || actors.empty()) return;
-    const auto command = BeginVisibility(*m_pCore);
+    const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
     command->SetActorsVisibility(actors, mode);
     PushVisibility(command);
 }
@@ -459,7 +459,7 @@ void CLitUICommands::IsolateSelection(bool ghost) {
     });
     // What is hidden isn't to come back as a ghost.
     if (ghost) std::erase_if(others, [](const CLitActor* actor) { return !actor->IsVisible(); });
-    const auto command = BeginVisibility(*m_pCore);
+    const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
     command->SetActorsVisibility(others, ghost ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN);
     command->SetActorsVisibility(selected, LIT_MODE_SHOWN);
     PushVisibility(command);

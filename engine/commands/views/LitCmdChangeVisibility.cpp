@@ -17,6 +17,7 @@
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitLinkManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitModifier.h"
@@ -148,7 +149,15 @@ void CLitCmdChangeVisibility::ToggleVisibility(const std::vector<CLitActor*>& ac
             SetActorVisibility(actor, LIT_MODE_SHOWN);
 }
 
+// What is there for the pointer alone isn't what the user has shown.
+void CLitCmdChangeVisibility::TakeBackTexts() const {
+    const CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;
+    if (CLitLinkManager* const links = core ? core->GetLinkManager() : nullptr)
+        links->TakeBackTexts();
+}
+
 bool CLitCmdChangeVisibility::ChangesAnything() {
+    TakeBackTexts();
     Tidy();
     return std::ranges::any_of(m_target, [](const auto& target) {
         const auto& [actor, mode] = target;
@@ -367,6 +376,7 @@ bool CLitCmdChangeVisibility::Swap() {
 }
 
 void CLitCmdChangeVisibility::Capture() {
+    TakeBackTexts();
     Tidy();
     m_before = m_target;
     const CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;

@@ -43,7 +43,8 @@ public:
     void ToggleVisibility(const std::vector<CLitActor*>& actors, bool ghost);
     /// @}
     bool IsEmpty() const { return m_target.empty(); }
-    /// False when all actors are there, and as they are to be.
+    /// False when all actors are there, and as they are to be, without what is shown for the
+    /// pointer alone.
     bool ChangesAnything();
 
     /// "SmoothAnimAble"
@@ -71,6 +72,7 @@ private:
     using Modes = std::vector<std::pair<LitRef<CLitActor>, std::int32_t>>;
     class Fade;
 
+    void TakeBackTexts() const;
     void Tidy();
     /// Hides the cutting planes whose place others take.
     void MakeRoomForPlanes();

@@ -3,6 +3,7 @@
 #include "engine/bom/LitBOMInfo.h"
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/views/LitLinkManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
@@ -171,6 +172,26 @@ TEST_F(LitTextEditTest, WhatThePointerAloneShowsIsHiddenForEverybodyElse) {
     EXPECT_TRUE(text->IsVisible());
     GetHistory().Undo();
     EXPECT_FALSE(text->IsVisible());
+}
+
+TEST_F(LitTextEditTest, WhatTheUserShowsWhileThePointerShowsItStays) {
+    const auto part = AddMesh("Plate", 0, 0), other = AddMesh("Other", 1, 0);
+    const auto text = AddText("Seal", part.get(), {});
+    CLitLinkManager& links = *m_core->GetLinkManager();
+    text->SetAutoShow(true);
+    GetManager().SetActorVisibilityMode(text.get(), LIT_MODE_HIDDEN);
+    for (const std::int32_t mode : {LIT_MODE_HIDDEN, LIT_MODE_SHOWN}) {
+        links.OnToolTip(nullptr, part.get());
+        ASSERT_TRUE(text->IsVisible());
+        const auto command = LitMake<CLitCmdChangeVisibility>(&GetManager());
+        command->SetActorVisibility(text.get(), mode);
+        EXPECT_EQ(command->ChangesAnything(), mode == LIT_MODE_SHOWN);
+        GetHistory().PushCommand(command);
+        links.OnToolTip(nullptr, other.get());
+        EXPECT_EQ(text->IsVisible(), mode == LIT_MODE_SHOWN);
+        GetHistory().Undo();
+        EXPECT_FALSE(text->IsVisible());
+    }
 }
 
 TEST_F(LitTextEditTest, WhatUndoAndRedoShowStaysWhenThePointerGoes) {
