@@ -303,8 +303,15 @@ void CLitNavigator::EndDrag(Qt::MouseButton button, const LitMouse& mouse) {
         return UpdateCursor();
     }
     const std::int32_t mode = m_nDragMode;
-    LetGo();
     const CLitPreferences& preferences = CLitPreferences::GetInstance();
+    // Before the view is let go: to leave the navigation stops a view that turns by itself.
+    const bool toTool = HasActiveQuery(*m_pViewport);
+    if (m_bMoved && preferences.GetCameraModeVolatile())
+        m_pViewport->SetInteractionMode(toTool ? LitViewportMode::LIT_QUERY
+                                               : LitViewportMode::LIT_SELECT);
+    else if (toTool)
+        LeaveNavigation();
+    LetGo();
     if (!m_bMoved) {
         UpdateTargetDistance(); // from the pivot back to the view axis
     } else if (IsAreaMode(mode)) {
@@ -321,13 +328,7 @@ void CLitNavigator::EndDrag(Qt::MouseButton button, const LitMouse& mouse) {
     } else {
         FinishMove();
     }
-    if (!m_pViewport) return;
-    const bool toTool = HasActiveQuery(*m_pViewport);
-    if (m_bMoved && preferences.GetCameraModeVolatile())
-        m_pViewport->SetInteractionMode(toTool ? LitViewportMode::LIT_QUERY
-                                               : LitViewportMode::LIT_SELECT);
-    else if (toTool)
-        LeaveNavigation();
+    if (m_pViewport) m_pViewport->UpdateCursor();
 }
 
 // Back to the tool at work.

@@ -386,19 +386,27 @@ TEST_F(LitNavigatorTest, EscapeTakesBackAFlight) {
 TEST_F(LitNavigatorTest, AThrownViewComesToRest) {
     CLitPreferences& preferences = CLitPreferences::GetInstance();
     preferences.SetCameraInertia(true);
-    const auto restore = qScopeGuard([&] { preferences.SetCameraInertia(false); });
+    const auto restore = qScopeGuard([&] {
+        preferences.SetCameraInertia(false);
+        preferences.SetCameraModeVolatile(false);
+    });
     GetManager().SetCameraSmoothTime(300);
-    const std::size_t steps = GetSteps();
-    m_viewport->OnLButtonDown(Mouse(100, 50, Qt::LeftButton));
-    runEvents(120);
-    m_viewport->OnMouseMove(Mouse(110, 50, Qt::LeftButton));
-    m_viewport->OnLButtonUp(Mouse(110, 50));
-    EXPECT_TRUE(GetNavigator().IsTimedMove());
-    const CLitFrame released = GetCamera().GetFrame();
-    EXPECT_EQ(steps, GetSteps());
-    EXPECT_TRUE(waitFor([&] { return !GetNavigator().IsTimedMove(); }));
-    EXPECT_EQ(steps + 1, GetSteps());
-    EXPECT_FALSE(GetCamera().GetFrame().IsNearTol(released, 0.01));
+    for (const bool selectsAfterwards : {false, true}) {
+        preferences.SetCameraModeVolatile(selectsAfterwards);
+        const std::size_t steps = GetSteps();
+        m_viewport->OnLButtonDown(Mouse(100, 50, Qt::LeftButton));
+        runEvents(120);
+        m_viewport->OnMouseMove(Mouse(110, 50, Qt::LeftButton));
+        m_viewport->OnLButtonUp(Mouse(110, 50));
+        EXPECT_EQ(m_viewport->GetInteractionMode() == LitViewportMode::LIT_SELECT,
+                  selectsAfterwards);
+        EXPECT_TRUE(GetNavigator().IsTimedMove());
+        const CLitFrame released = GetCamera().GetFrame();
+        EXPECT_EQ(steps, GetSteps());
+        EXPECT_TRUE(waitFor([&] { return !GetNavigator().IsTimedMove(); }));
+        EXPECT_EQ(steps + 1, GetSteps());
+        EXPECT_FALSE(GetCamera().GetFrame().IsNearTol(released, 0.01));
+    }
 }
 
 // Whatever a hand does, the picture is of the place where the camera came to rest.
