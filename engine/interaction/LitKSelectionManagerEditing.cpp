@@ -1,9 +1,8 @@
 #include "engine/interaction/editing/LitTextEdit.h"
 #include "engine/interaction/LitInteraction.h"
 #include "engine/scene/actor/LitActor.h"
-#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/settings/preferences/LitLockedProperties.h"
 #include "engine/viewport/LitViewport.h"
-#include "Fennix/services/LitRegExp.h"
 
 // Redlining, editing texts in place, and the clipboard.
 
@@ -18,8 +17,7 @@ void CLitKSelectionManager::BeginTextEdit() {
     CLitKAssyGroup* const selected = GetSingleSelectedGroup();
     const LitRef<CLitActor> actor = selected ? selected->AsActor() : nullptr;
     if (!actor || !actor->IsVisible() || !GetViewport() || GetTextEditing()) return;
-    const QString locked = CLitPreferences::GetInstance().GetEffectiveDisableMatchingProperties();
-    if (!locked.isEmpty() && LitRegExp(locked).Matches(QStringLiteral("text.string"))) return;
+    if (LitLockedProperties().Contains(QStringLiteral("Text.String"))) return;
     if (LitEditedDrawable::IsEditable(*actor)) CancelInteraction();
     m_interaction->m_textEdit = LitTextEdit::Begin(*actor, *GetViewport(), [this] {
         m_interaction->m_textEdit.reset();

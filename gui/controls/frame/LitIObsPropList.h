@@ -7,6 +7,4 @@ public:
 
     /// The user has chosen a row of the pane.
     virtual void OnPropListSelectionChanged() = 0;
-    /// The row whose text the dialog edits can't be changed.
-    virtual void SetReadOnly(bool readOnly) = 0;
 };

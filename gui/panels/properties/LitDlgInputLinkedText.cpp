@@ -7,6 +7,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/interaction/LitQueryInsertLinkedText.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/preferences/LitLockedProperties.h"
 #include "engine/views/LitQueryManager.h"
 #include "Fennix/property/LitPropString.h"
 #include "gui/controls/frame/LitGUISettings.h"
@@ -128,6 +129,8 @@ void CLitDlgInputLinkedText::Load() {
         if (string) m_objects = manager.GetShownObjects();
     }
     m_strKey = string ? string->GetName() : QString();
+    m_bReadOnly = string && (string->GetMarks() & (LIT_PROP_READ_ONLY | LIT_PROP_DISABLED) ||
+                             LitLockedProperties().Contains(m_strKey));
     m_strLoaded = string && string->IsChanged() ? string->GetValue() : QString();
     if (m_pEdit->toPlainText() != m_strLoaded) {
         const QSignalBlocker quiet(m_pEdit);
@@ -135,11 +138,6 @@ void CLitDlgInputLinkedText::Load() {
         m_pEdit->moveCursor(QTextCursor::End);
     }
     EnableControls();
-}
-
-void CLitDlgInputLinkedText::SetReadOnly(bool readOnly) {
-    m_bReadOnly = readOnly;
-    if (HasControls()) EnableControls();
 }
 
 void CLitDlgInputLinkedText::EnableControls() {

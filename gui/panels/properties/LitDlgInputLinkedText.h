@@ -28,7 +28,6 @@ public:
     void OnVornicSwitch(bool after, CLitVornic* core) override;
     void OnShownPropertiesChanged(CLitObject* sender) override;
     void OnPropListSelectionChanged() override;
-    void SetReadOnly(bool readOnly) override;
     void Update(std::uint32_t hint) override;
 
 protected:

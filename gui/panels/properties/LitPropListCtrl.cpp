@@ -6,10 +6,9 @@
 #include "engine/scene/tree/LitPropertyCaption.h"
 #include "engine/selection/filters/LitMultiProperty.h"
 #include "engine/selection/LitPropertyManager.h"
-#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/settings/preferences/LitLockedProperties.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropString.h"
-#include "Fennix/services/LitRegExp.h"
 #include "gui/controls/frame/LitCommands.h"
 #include "gui/controls/frame/LitMenu.h"
 #include "gui/panels/properties/rows/LitPropItem.h"
@@ -83,22 +82,14 @@ CLitPropListCtrl::Properties CLitPropListCtrl::CollectProperties() {
     std::vector<CLitProperty*> members;
     shown->GetProperties(members);
 
-    const QString pattern = CLitPreferences::GetInstance().GetEffectiveDisableMatchingProperties();
-    const LitRegExp locked(pattern);
-    const auto isLocked = [&](const QString& name) {
-        // The row that unlocks the others again, unless the administrator has locked them.
-        if (name == u"DisableMatchingProperties" &&
-            CLitPreferences::GetDisableMatchingProperties().isEmpty())
-            return false;
-        return !pattern.isEmpty() && locked.Matches(name.toLower());
-    };
+    const LitLockedProperties locked;
     std::multimap<decltype(GetRowOrder({})), LitRef<CLitProperty>> sorted;
     for (const CLitProperty* member : members) {
         if (const auto* const wrapper = dynamic_cast<const CLitMultiProperty*>(member))
             member = wrapper->GetWrapped();
         if (!member || !ShowsProperty(*member) || !FindRowBuilder(*member)) continue;
         const LitRef<CLitProperty> copy = LitClone(*member);
-        if (isLocked(copy->GetName())) copy->SetMarks(copy->GetMarks() | LIT_PROP_READ_ONLY);
+        if (locked.Contains(copy->GetName())) copy->SetMarks(copy->GetMarks() | LIT_PROP_READ_ONLY);
         sorted.emplace(GetRowOrder(copy), copy);
     }
     Properties properties;

@@ -12,11 +12,10 @@
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitFamily.h"
 #include "engine/selection/LitKSelectionManager.h"
-#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/settings/preferences/LitLockedProperties.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
 #include "Fennix/property/LitPropString.h"
-#include "Fennix/services/LitRegExp.h"
 #include "gui/panels/trees/LitSelectionGroupsTreeCtrl.h"
 
 #include <QScopedValueRollback>
@@ -111,8 +110,7 @@ bool CLitSelectionGroupsTreeCtrl::CanEditLabel(const LitTreeRow& row) const {
     if (!group) return row.As<CLitSelection>() && !row.As<CLitFamily>();
     if (group->AsRoot()) return false;
     if (group->IsSpecialActor() || row.GetSection() == TreeSection::BOM) return true;
-    const QString locked = CLitPreferences::GetInstance().GetEffectiveDisableMatchingProperties();
-    return locked.isEmpty() || !LitRegExp(locked).Matches(QStringLiteral("actor.name"));
+    return !LitLockedProperties().Contains(QStringLiteral("Actor.Name"));
 }
 
 void CLitSelectionGroupsTreeCtrl::RenameItem(const LitTreeRow& row, const QString& text) {

@@ -3,6 +3,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
@@ -209,6 +210,22 @@ TEST_F(PanesTest, the_text_dialog_types_live_and_inserts_references) {
     while (History().CanUndo())
         History().Undo();
     EXPECT_EQ(getString(), original);
+}
+
+TEST_F(PanesTest, the_text_dialog_edits_no_locked_text) {
+    QWidget& dialog = *Frame().m_pLinkedTextWnd;
+    dialog.show();
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    for (const auto& [locked, label] :
+         {std::pair("text\\.string", "Label Planet gear z18"), {"", "Label Ring gear z54"}}) {
+        preferences.SetDisableMatchingProperties(locked);
+        Select(Part(label));
+        const auto* const edit =
+            FindControl<QPlainTextEdit>(dialog, CLitDlgInputLinkedText::ID_EDIT);
+        EXPECT_TRUE(waitFor([edit, isEnabled = !*locked] {
+            return !edit->toPlainText().isEmpty() && edit->isEnabled() == isEnabled;
+        }));
+    }
 }
 
 TEST_F(PanesTest, an_edit_goes_on_while_pictures_of_views_and_markers_are_made) {

@@ -219,6 +219,5 @@ void CLitPropItemMultiLinkedText::RunDialog() {
     // That dialog edits the selected objects, which the grid of a page doesn't show.
     if (!dialog || frame->m_pPropertiesPanel != GetOwnerList())
         return CLitPropItemMultiString::RunDialog();
-    dialog->SetReadOnly(!IsEditable());
     frame->m_pLinkedTextWnd->setVisible(frame->m_pLinkedTextWnd->isHidden());
 }
