@@ -102,16 +102,21 @@ void SetSearchedValue(LitActorSearch& search, const CLitProperty& property, cons
     }
     const double value = ReadSearchedNumber(text).value_or(0);
     const std::optional<LitPropNumber> number = LitPropNumber::Read(property, &core);
-    if (!number || number->m_bWhole) return LitPropNumber::Write(*search.m_reference, value, &core);
+    if (!number) return;
+    search.m_upper = LitClone(property);
+    const auto setRange = [&](double from, double to) {
+        LitPropNumber::Write(*search.m_reference, from, &core);
+        LitPropNumber::Write(*search.m_upper, to, &core);
+    };
+    // Between two whole numbers there is none: the range is empty.
+    if (number->m_bWhole) return setRange(std::ceil(value), std::floor(value));
 
     // The panes show two decimals or more.
     const QString typed = text.trimmed();
     const qsizetype mark = std::max(typed.lastIndexOf(u'.'), typed.lastIndexOf(u','));
     const qsizetype decimals = mark < 0 ? 0 : typed.size() - 1 - mark;
     const double half = 0.5 * std::pow(10, -double(std::max<qsizetype>(decimals, 2)));
-    search.m_upper = LitClone(property);
-    LitPropNumber::Write(*search.m_reference, value - half, &core);
-    LitPropNumber::Write(*search.m_upper, value + half, &core);
+    setRange(value - half, value + half);
 }
 
 } // namespace

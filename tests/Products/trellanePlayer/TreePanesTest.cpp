@@ -146,6 +146,15 @@ TEST_F(TreePanesTest, search_finds_parts_by_name_by_id_and_by_a_number_as_it_is_
     CLitActor& part =
         *GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY).front();
     part.AddMetaProperty(angle);
+    const auto teeth = LitMake<CLitMetaPropertyDef>(u"Meta.Teeth");
+    teeth->SetType("int");
+    teeth->SetDefaultLabel("Teeth");
+    GetCore().GetPropertyManager()->AddDefinition(teeth);
+    const auto count = teeth->CreateProperty();
+    dynamic_cast<CLitProp<std::int32_t>&>(*count).SetValue(6);
+    CLitActor& gear =
+        *GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY).back();
+    gear.AddMetaProperty(count);
 
     const auto finds = [this](const QString& name) {
         return waitFor([&] {
@@ -185,6 +194,16 @@ TEST_F(TreePanesTest, search_finds_parts_by_name_by_id_and_by_a_number_as_it_is_
     FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_TEXT)->setEditText("85.94");
     ASSERT_TRUE(sendInput(*dialog, {"key Return"}));
     EXPECT_TRUE(finds(part.GetDisplayName()));
+
+    auto& properties = *FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_PROPERTY);
+    properties.setFocus();
+    ASSERT_TRUE(sendInput(*dialog, {"key t e"}));
+    ASSERT_TRUE(waitFor([&] { return properties.currentData() == teeth->GetName(); }));
+    auto& operators = *FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_OPERATOR);
+    operators.setCurrentIndex(operators.findData(LIT_OPERATOR_SUP));
+    FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_TEXT)->setEditText("5.5");
+    ASSERT_TRUE(sendInput(*dialog, {"key Return"}));
+    EXPECT_TRUE(finds(gear.GetDisplayName()));
     CLitGUISettings::Instance().SetDefaults();
 }
 
