@@ -137,8 +137,11 @@ QString CLitDrawText::GetDisplayedText() const {
     } else {
         const auto* const actor = dynamic_cast<const CLitText*>(GetOwner());
         text = actor ? actor->GetTextString() : GetText();
-        if (!m_bEditing) text = ExpandPlaceholders(m_pVornic, GetTextContext(), text);
     }
+    // A part's tool tip can name values, too.
+    if (!m_bEditing)
+        text =
+            ExpandPlaceholders(m_pVornic, IsLinked() ? GetLinkedObject() : GetTextContext(), text);
     return text.isEmpty() ? QStringLiteral(" ") : text;
 }
 

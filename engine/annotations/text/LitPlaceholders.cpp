@@ -28,16 +28,34 @@ const T* FindValue(const CLitProperty* property) {
     return typed ? &typed->GetValue() : nullptr;
 }
 
-QString ExpandReference(const LitTextReference& reference, const CLitModifiable* object) {
+/// Tool tips name values, too; what they say of tool tips stays as it is, since these may name each
+/// other.
+enum class Source { TEXT, TOOL_TIP };
+
+QString Expand(const CLitVornic& core, const CLitModifiable* object, const QString& text,
+               Source from);
+
+QString FormatPropertyValue(const CLitVornic& core, const CLitModifiable* object, QStringView key,
+                            Source from) {
+    const QString value = ::FormatPropertyValue(object, key);
+    return from == Source::TEXT && key == u"Actor.ToolTip"
+               ? Expand(core, object, value, Source::TOOL_TIP)
+               : value;
+}
+
+QString ExpandReference(const CLitVornic& core, const LitTextReference& reference,
+                        const CLitModifiable* object, Source from) {
     const CLitModifiable* source = reference.m_pObject;
     if (!source)
         source = FindAncestor(const_cast<CLitModifiable*>(object),
                               ReadLeadingInteger(reference.m_target));
-    return source ? FormatPropertyValue(source, reference.m_key) : QStringLiteral("ERROR");
+    return source ? FormatPropertyValue(core, source, reference.m_key, from)
+                  : QStringLiteral("ERROR");
 }
 
 /// Returns what the beginning of the text stands for, and takes that beginning off.
-QString ExpandTextStep(const CLitVornic& core, const CLitModifiable* object, QStringView& text) {
+QString ExpandTextStep(const CLitVornic& core, const CLitModifiable* object, QStringView& text,
+                       Source from) {
     const auto take = [&](qsizetype length) {
         const QStringView piece = text.first(length);
         text = text.sliced(length);
@@ -52,26 +70,32 @@ QString ExpandTextStep(const CLitVornic& core, const CLitModifiable* object, QSt
     };
     if (const auto reference = LitTextReference::Read(text, find)) {
         take(reference->m_nLength);
-        return ExpandReference(*reference, object);
+        return ExpandReference(core, *reference, object, from);
     }
     take(PLACEHOLDER_START.size());
     const qsizetype end = text.indexOf(u')');
-    const QString value = end < 0 ? QString() : FormatPropertyValue(object, text.first(end));
+    const QString value =
+        end < 0 ? QString() : FormatPropertyValue(core, object, text.first(end), from);
     if (value.isEmpty()) return PLACEHOLDER_START.toString();
     take(end + 1);
     return value;
+}
+
+QString Expand(const CLitVornic& core, const CLitModifiable* object, const QString& text,
+               Source from) {
+    if (!text.contains(PLACEHOLDER_START)) return text;
+    QString result;
+    QStringView rest = text;
+    for (int piece = 0; piece < MOST_PIECES && !rest.isEmpty(); ++piece)
+        result += ExpandTextStep(core, object, rest, from);
+    return result;
 }
 
 } // namespace
 
 QString ExpandPlaceholders(const CLitVornic* core, const CLitModifiable* object,
                            const QString& text) {
-    if (!core || !text.contains(PLACEHOLDER_START)) return text;
-    QString result;
-    QStringView rest = text;
-    for (int piece = 0; piece < MOST_PIECES && !rest.isEmpty(); ++piece)
-        result += ExpandTextStep(*core, object, rest);
-    return result;
+    return core ? Expand(*core, object, text, Source::TEXT) : text;
 }
 
 QString FormatPropertyValue(const CLitModifiable* object, QStringView key) {

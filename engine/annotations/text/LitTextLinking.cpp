@@ -190,7 +190,8 @@ void CLitText::KeepTextOfLostPart(const platform::XmlElement& neutral) const {
         text = linked ? CLitPropertyManager::GetLinkedPropertyText(
                             linked, m_strLinkedPropertyName,
                             m_pVornic ? m_pVornic->GetUnitManager() : nullptr)
-                      : ExpandPlaceholders(m_pVornic, part, m_strText);
+                      : m_strText;
+        text = ExpandPlaceholders(m_pVornic, linked ? linked : part, text);
     }
     for (const auto& value : {MakeTextValue(u"Text.String", text),
                               MakeTextValue(u"Text.LinkedPropertyName", LIT_OWN_TEXT.toString())}) {

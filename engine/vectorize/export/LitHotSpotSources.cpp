@@ -1,5 +1,6 @@
 #include "engine/vectorize/export/LitHotSpotSources.h"
 
+#include "engine/annotations/text/LitPlaceholders.h"
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/bom/table/LitVectorImageBOM.h"
 #include "engine/document/core/LitVornic.h"
@@ -38,6 +39,10 @@ LitRef<CLitHotSpot> MakeOutputHotSpot(const QString& name, const CLitColor& colo
     return hotSpot;
 }
 
+QString GetToolTip(const CLitVornic& core, CLitActor& actor) {
+    return ExpandPlaceholders(&core, &actor, actor.GetLabelText());
+}
+
 /// For each group and part, the visible parts at or below it and the callouts that point at it.
 std::multimap<const CLitObject*, CLitActor*>
 MapShownActors(const std::vector<CLitActor*>& visible) {
@@ -64,7 +69,7 @@ void BuildActorLinkHotSpots(CLitVornic& core, const std::vector<CLitActor*>& vis
             (fromBom && !actor->GetBomId().isEmpty()))
             continue;
         sources.push_back(
-            {MakeOutputHotSpot(actor->GetDisplayName(), color, link, actor->GetLabelText()),
+            {MakeOutputHotSpot(actor->GetDisplayName(), color, link, GetToolTip(core, *actor)),
              {actor}});
     }
 }
@@ -76,7 +81,8 @@ void BuildCustomHotSpots(CLitVornic& core, std::vector<LitHotSpotSource>& source
         std::vector<CLitActor*> actors = own->GetActors();
         if (own->IsEnabled() && !IsInternalLink(link) && !actors.empty())
             sources.push_back(
-                {MakeOutputHotSpot(own->GetDisplayName(), own->GetColor(), link, own->GetTooltip()),
+                {MakeOutputHotSpot(own->GetDisplayName(), own->GetColor(), link,
+                                   ExpandPlaceholders(&core, actors.front(), own->GetTooltip())),
                  std::move(actors)});
     }
 }
@@ -105,7 +111,7 @@ void BuildBomHotSpots(CLitVornic& core, const std::vector<CLitActor*>& visible,
             if (actor->IsCallout()) continue;
             const QString link = actor->GetLink().m_strValue;
             if (hotSpot->m_link.isEmpty() && !IsInternalLink(link)) hotSpot->m_link = link;
-            if (hotSpot->m_toolTip.isEmpty()) hotSpot->m_toolTip = actor->GetLabelText();
+            if (hotSpot->m_toolTip.isEmpty()) hotSpot->m_toolTip = GetToolTip(core, *actor);
         }
     }
 }

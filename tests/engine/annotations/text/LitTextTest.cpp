@@ -73,6 +73,23 @@ TEST_F(LitTextTest, ALabelShowsAUserPropertyOfAnyType) {
     expectShown(material, "2", "Steel");
 }
 
+TEST_F(LitTextTest, ALabelShowsTheValuesThatAToolTipNames) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto text = AddText("Hinge", part.get(), {});
+    Set<CLitPropString>(*part, u"Actor.LinkedToolTipPropertyName", "Label String");
+    Set<CLitPropString>(*part, u"Actor.ToolTip", "$(0#Actor.Name), left");
+    text->GetDrawText()->SetLinkedObject(part.get());
+    text->GetDrawText()->m_strLinkedProperty = "Actor.ToolTip";
+    EXPECT_EQ(text->GetDrawText()->GetDisplayedText(), "Plate, left");
+
+    const auto typed = AddText("A $(0#Actor.ToolTip), $(Actor.ToolTip)", part.get(), {});
+    EXPECT_EQ(typed->GetDrawText()->GetDisplayedText(), "A Plate, left, Plate, left");
+    // One that names itself comes to an end.
+    Set<CLitPropString>(*part, u"Actor.ToolTip", "B $(0#Actor.ToolTip)");
+    EXPECT_EQ(typed->GetDrawText()->GetDisplayedText(),
+              "A B B $(0#Actor.ToolTip), B B $(0#Actor.ToolTip)");
+}
+
 TEST_F(LitTextTest, FillsItsBoxAndKeepsItsSizeWhileTheCameraZooms) {
     const auto text = AddText("Hinge\nPin", AddMesh("Plate", 0, 0).get(), {});
     const QRect ink = FindInk(Look());

@@ -14,6 +14,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropString.h"
 #include "Fennix/services/LitProgressBar.h"
 #include "Fennix/values/LitLink.h"
 #include "platform/Registry.h"
@@ -161,12 +162,18 @@ TEST_F(VectorExport, TheLinesLieOnThoseOfTheTechnicalPicture) {
 TEST_F(VectorExport, HotSpotsAreWhatIsSeenOfPartsWithOutsideLinksAndMakeSoundSvg) {
     const auto linked = AddBlock({0, 0.1f, 0}, {0.8f, 0.5f, 0.1f});
     linked->SetLink(CLitLink(QStringLiteral("https://example.org/?a=1&b=\"2\"")));
+    linked->SetDisplayName(QStringLiteral("Plate"));
+    linked->SetToolTipText(QStringLiteral("$(0#Actor.Name), left"));
+    const auto ownTip = LitMake<CLitPropString>(u"Actor.LinkedToolTipPropertyName");
+    ownTip->SetValue(QStringLiteral("Label String"));
+    linked->SetLinkedToolTipPropertyName(ownTip.get());
     AddBlock({0.6f, 0, 1}, {0.9f, 0.6f, 1.1f})->SetLink(CLitLink(QStringLiteral("VIEW://first")));
     AddShape(test::MakeTubeCorners(0.3f, 0.1f, 0.2f), At(-0.5f, 0, 0));
     GetVectorizer().GetSettings().SetVectorizeOutputHotSpots(true);
     GetVectorizer().m_hlr.m_bEllipses = true;
     const CLitVectorizeSave& save = Export();
     ASSERT_EQ(save.m_hotSpots.size(), 1u);
+    EXPECT_EQ(save.m_hotSpots[0]->m_toolTip, "Plate, left");
     const QRectF bounds = GetBounds(save.m_hotSpots[0]->m_outline);
     EXPECT_LT(QLineF(bounds.topLeft(), ToMillimetres(ToPixel({0, 0.5f, 0}))).length(), 1.5);
     EXPECT_LT(QLineF(bounds.bottomRight(), ToMillimetres(ToPixel({0.6f, 0.1f, 0}))).length(), 1.5);
