@@ -175,9 +175,9 @@ void CLitPropItemFont::RunDialog() {
                 group->setMinimumHeight(effects->sizeHint().height());
         effects->hide();
     }
-    // May differ from the present one: of several objects, or not installed.
+    // May differ from the present one, which may not be installed.
     const QFont offered = dialog.currentFont();
-    if (dialog.exec() == QDialog::Accepted && dialog.selectedFont() != offered)
+    if (dialog.exec() == QDialog::Accepted && (!IsDefined() || dialog.selectedFont() != offered))
         SendValue<CLitPropLogFont>(TakeChosenFont(former, dialog.selectedFont()));
 }
 

@@ -322,6 +322,22 @@ TEST_F(LitPropListCtrlTest, the_font_dialog_offers_no_underlined_or_struck_out_t
     GridUser::Press(Qt::Key_F4);
 }
 
+TEST_F(LitPropListCtrlTest, texts_with_different_fonts_take_the_one_that_is_confirmed) {
+    auto& font = Add<CLitPropLogFont>("Label.Font", CLitLogFont());
+    Show();
+    for (const bool differ : {false, true}) {
+        font.SetChanged(!differ);
+        m_grid.Refresh();
+        m_user.Reach("Label.Font");
+        m_grid.SetCurrentRow(m_grid.FindItem("Label.Font"));
+        m_grid.setFocus();
+        QTimer::singleShot(
+            0, &m_grid, [] { static_cast<QDialog*>(QApplication::activeModalWidget())->accept(); });
+        GridUser::Press(Qt::Key_F4);
+        EXPECT_EQ(m_nEdits, differ);
+    }
+}
+
 TEST_F(LitPropListCtrlTest, the_wheel_scrolls_over_sliders_and_rows_get_controls_as_they_come) {
     for (int row = 10; row < 70; ++row)
         Add<CLitPropUChar>(QString::number(row), 100);
