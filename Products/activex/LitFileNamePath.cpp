@@ -7,7 +7,6 @@
 #include "Fennix/net/LitRemoteFile.h"
 
 #include <QCoreApplication>
-#include <QFile>
 #include <QThreadPool>
 
 #include <algorithm>
@@ -41,7 +40,6 @@ struct CLitFileNamePath::Download {
     void Run() {
         m_transfer->Prepare();
         m_eResult = m_transfer->Run();
-        if (m_eResult != LitProcessResult::DONE) QFile::remove(m_transfer->GetLocalPath());
         m_bDone = true;
     }
 };

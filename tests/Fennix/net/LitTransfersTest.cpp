@@ -117,7 +117,8 @@ TEST_F(LitTransfersTest, HttpResumesAfterCancel) {
         QFile::remove(m_local);
         web.write(name, bytes);
         EXPECT_EQ(Complete(Make(web.url(name)), true), CANCELLED);
-        const qint64 kept = QFileInfo(m_local).size();
+        EXPECT_FALSE(QFile::exists(m_local));
+        const qint64 kept = QFileInfo(m_local + ".part").size();
         ASSERT_LT(kept, bytes.size());
         EXPECT_EQ(Fetch(web.url(name)), DONE);
         EXPECT_TRUE(readFile(m_local) == bytes);
@@ -171,9 +172,11 @@ TEST_F(LitTransfersTest, HttpDoesNotTrustAnAnswer) {
         EXPECT_EQ(readFile(m_cache.filePath(taken)), "body");
     }
 
-    const CannedServer shortBody(dated + "Content-Length: 9\r\n\r\nbody");
+    // The former copy stays, and what came isn't taken for a part of the resource.
+    const CannedServer shortBody(dated + "Content-Length: 9\r\n\r\nhalf");
     EXPECT_EQ(Fetch(shortBody.url("a.vrk")), FILE_ERROR);
-    EXPECT_NE(QFileInfo(m_local).lastModified().date().year(), 2001);
+    EXPECT_EQ(readFile(m_local), "body");
+    EXPECT_NE(QFileInfo(m_local + ".part").lastModified().date().year(), 2001);
 
     const CannedServer toFile("HTTP/1.1 302 Found\r\nLocation: file:///etc/passwd\r\n\r\n");
     EXPECT_EQ(Fetch(toFile.url("a.vrk")), NETWORK_ERROR);

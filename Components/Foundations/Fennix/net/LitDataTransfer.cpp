@@ -1,11 +1,13 @@
 #include "Fennix/net/LitDataTransfer.h"
 
+#include "platform/SafeFile.h"
 #include "platform/Texts.h"
 
 #include <sys/file.h>
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdio>
 #include <thread>
 
 namespace {
@@ -71,13 +73,17 @@ void CLitDataTransfer::Watch(LitRequest& request) {
     };
 }
 
+QString CLitDataTransfer::GetPartialPath() const {
+    return platform::passingPath(m_localPath, QStringLiteral(".part"));
+}
+
 bool CLitDataTransfer::OpenForDownload(QFile& file, int seekErrorText) {
     const auto refuse = [this, &file](int textId, const QString& reason) {
         file.close();
         if (m_bTellsUser) platform::tell(platform::text(textId, {reason}));
         return false;
     };
-    file.setFileName(m_localPath);
+    file.setFileName(GetPartialPath());
     if (!file.open(QFile::ReadWrite | QFile::Unbuffered))
         return refuse(TEXT_DOWNLOAD_NOT_OPENED, file.errorString());
     // Another player may be fetching the same file.
@@ -87,6 +93,15 @@ bool CLitDataTransfer::OpenForDownload(QFile& file, int seekErrorText) {
     if (!file.resize(m_nResumeOffset) || !file.seek(m_nResumeOffset))
         return refuse(seekErrorText, file.errorString());
     return true;
+}
+
+bool CLitDataTransfer::KeepDownload(QFile& file) {
+    const QByteArray name = QFile::encodeName(file.fileName());
+    if (std::rename(name, QFile::encodeName(m_localPath)) == 0) return true;
+    const QString reason = qt_error_string(errno);
+    file.remove();
+    if (m_bTellsUser) platform::tell(platform::text(TEXT_DOWNLOAD_NOT_OPENED, {reason}));
+    return false;
 }
 
 LitProcessResult CLitDataTransfer::Fail(LitProcessResult result, int textId,

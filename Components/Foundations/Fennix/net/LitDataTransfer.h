@@ -33,7 +33,7 @@ public:
     std::int64_t GetTotalSize() const { return m_nTotalSize; }
     /// @}
 
-    /// Bytes of the local file that stay.
+    /// Bytes that are there already and stay.
     std::int64_t m_nResumeOffset = 0;
     LitProxyChoice m_proxy;
     /// False: whoever has no use for the local file needn't know why it can't be written.
@@ -47,9 +47,15 @@ protected:
 
     /// Lets the request be cancelled, and tell of its connection.
     void Watch(LitRequest& request);
-    /// Opens the local file of a download, against other writers, and cuts it at the resume offset.
-    /// Tells the user when it can't.
+    /// Where the bytes of a download lie until all are there, so that nobody takes a part of the
+    /// file for the file.
+    QString GetPartialPath() const;
+    /// Opens that place, against other writers, and cuts it at the resume offset. Tells the user
+    /// when it can't.
     bool OpenForDownload(QFile& file, int seekErrorText);
+    /// Gives a complete download its own name, in place of a former copy. Tells the user when it
+    /// can't.
+    bool KeepDownload(QFile& file);
     /// Keeps the text as the error text and returns the result.
     LitProcessResult Fail(LitProcessResult result, int textId, const QString& detail);
 

@@ -2,6 +2,8 @@
 
 #include "platform/Texts.h"
 
+#include <cstdio>
+
 namespace {
 
 enum FtpText {
@@ -43,13 +45,19 @@ LitProcessResult CLitFTPTransfer::Transfer() {
         return LitProcessResult::UP_TO_DATE;
 
     QFile file;
+    // What is to be resumed isn't the whole file.
+    if (m_bDownload && m_nResumeOffset > 0)
+        std::rename(QFile::encodeName(m_localPath), QFile::encodeName(GetPartialPath()));
     if (!(m_bDownload ? OpenForDownload(file, TEXT_FTP_SEEK_FAILED) : OpenForUpload(file)))
         return LitProcessResult::FILE_ERROR;
     Show(&CLitProgressHandler::SetLine2,
          platform::text(m_bDownload ? TEXT_FTP_FROM : TEXT_FTP_TO,
                         {m_address.GetPath(), m_address.GetServer()}));
     const LitProcessResult result = Copy(file);
-    if (m_bDownload && (result != LitProcessResult::DONE || IsCancelled())) file.remove();
+    if (!m_bDownload) return result;
+    if (result == LitProcessResult::DONE && !IsCancelled())
+        return KeepDownload(file) ? result : LitProcessResult::FILE_ERROR;
+    file.remove();
     return result;
 }
 

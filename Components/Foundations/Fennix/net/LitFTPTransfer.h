@@ -2,8 +2,8 @@
 
 #include "Fennix/net/LitDataTransfer.h"
 
-/// Moves a file from or to an FTP server. A download that fails or is cancelled leaves no local
-/// file. Passive mode is tried first, then active mode.
+/// Moves a file from or to an FTP server. A download that fails or is cancelled changes no
+/// local file. Passive mode is tried first, then active mode.
 class CLitFTPTransfer : public CLitDataTransfer {
 public:
     /// The address holds server, port, remote path and login.

@@ -88,16 +88,19 @@ LitProcessResult CLitHttpDownload::CompareWithLocalFile() {
     // Some file systems keep even seconds only.
     constexpr std::int64_t TIME_TOLERANCE = 1;
     m_nResumeOffset = 0;
+    if (m_nTotalSize < 0 || m_nRemoteTime == 0) return LitProcessResult::DONE;
+    const auto isOfThisResource = [this](const QFileInfo& file) {
+        return file.isFile() &&
+               std::abs(file.lastModified().toSecsSinceEpoch() - m_nRemoteTime) <= TIME_TOLERANCE;
+    };
     const QFileInfo local(m_localPath);
-    if (!local.isFile() || m_nTotalSize < 0 || m_nRemoteTime == 0 ||
-        std::abs(local.lastModified().toSecsSinceEpoch() - m_nRemoteTime) > TIME_TOLERANCE)
-        return LitProcessResult::DONE;
-    if (local.size() == m_nTotalSize) {
+    if (isOfThisResource(local) && local.size() == m_nTotalSize) {
         SetStatusText(TEXT_HTTP_UP_TO_DATE);
         return LitProcessResult::UP_TO_DATE;
     }
-    if (local.size() < m_nTotalSize)
-        m_nResumeOffset = std::max<std::int64_t>(local.size() - RESUME_OVERLAP, 0);
+    const QFileInfo partial(GetPartialPath());
+    if (isOfThisResource(partial) && partial.size() <= m_nTotalSize)
+        m_nResumeOffset = std::max<std::int64_t>(partial.size() - RESUME_OVERLAP, 0);
     return LitProcessResult::DONE;
 }
 
@@ -182,8 +185,8 @@ LitProcessResult CLitHttpDownload::BeginBody(const LitRequest& request, QFile& f
     } else if (const QByteArray range = request.GetHeader("Content-Range");
                !range.startsWith("bytes " + QByteArray::number(m_nResumeOffset) + '-') ||
                request.GetFileTime() != m_nRemoteTime) {
-        // Not the continuation of the local file, which must not be resumed again.
-        QFile::remove(m_localPath);
+        // Not the continuation of what is here, which must not be resumed again.
+        QFile::remove(GetPartialPath());
         return Fail(LitProcessResult::NETWORK_ERROR, TEXT_HTTP_NO_RESPONSE,
                     QString::fromLatin1(range));
     }
@@ -200,7 +203,8 @@ LitProcessResult CLitHttpDownload::EndBody(const LitRequest& request, CURLcode c
     EndCopy();
     if (m_nRemoteTime != 0)
         file.setFileTime(QDateTime::fromSecsSinceEpoch(m_nRemoteTime), QFile::FileModificationTime);
-    return IsCancelled() ? LitProcessResult::CANCELLED : LitProcessResult::DONE;
+    if (IsCancelled()) return LitProcessResult::CANCELLED;
+    return KeepDownload(file) ? LitProcessResult::DONE : LitProcessResult::FILE_ERROR;
 }
 
 void CLitHttpDownload::OnStatus(LitConnectionStatus status, const QString& text) {

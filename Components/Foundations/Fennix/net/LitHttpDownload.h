@@ -3,7 +3,8 @@
 #include "Fennix/net/LitDataTransfer.h"
 
 /// Copies an HTTP or HTTPS resource into a local file. The file gets the resource's time, by which
-/// a later download knows that it is up to date or, after a cancelled one, can be resumed.
+/// a later download knows that it is up to date. After a cancelled one that time is on the part
+/// that came, which is then resumed.
 class CLitHttpDownload : public CLitDataTransfer {
 public:
     /// An address without a scheme is one of HTTP.
