@@ -87,6 +87,13 @@ TEST(LitMetaPropertyDefTest, MakesThePropertyOfItsType) {
     EXPECT_EQ(number->GetMaximum(), 2.25f);
     EXPECT_TRUE(number->IsLimited() && number->IsChanged() && !number->IsAnimatable());
 
+    const auto whole = parsed("<Meta Name='Meta.N' Type='int' Bounded='1' MinValue='-3000000000' "
+                              "MaxValue='2147483647'/>")
+                           ->CreateProperty();
+    const auto& count = dynamic_cast<const CLitPropNumerical<std::int32_t>&>(*whole);
+    EXPECT_EQ(count.GetMinimum(), INT32_MIN);
+    EXPECT_EQ(count.GetMaximum(), INT32_MAX);
+
     const auto choice = parsed(grade)->CreateProperty();
     const auto* keys = dynamic_cast<CLitPropEnumString*>(choice.get());
     ASSERT_TRUE(keys);

@@ -6,6 +6,8 @@
 #include "Fennix/property/LitPropNumerical.h"
 #include "platform/Texts.h"
 
+#include <algorithm>
+#include <limits>
 #include <set>
 
 namespace {
@@ -22,13 +24,22 @@ std::int32_t unitTypeOf(const QString& unit) {
     return std::int32_t(names.indexOf(unit));
 }
 
+/// The nearest one that the type has: a float may lie just beyond the largest integer.
+template <class Number>
+Number toLimit(float limit) {
+    using Plain = decltype(+Number());
+    using Range = std::numeric_limits<Plain>;
+    return Plain(std::clamp(double(limit), double(Range::lowest()), double(Range::max())));
+}
+
 template <class Number>
 LitRef<CLitProperty> makeNumber(const CLitMetaPropertyDef& definition) {
     const auto number = LitMake<CLitPropNumerical<Number>>(definition.GetID());
     if (const std::int32_t type = unitTypeOf(definition.GetUnit()); type >= 0)
         number->SetUnitType(type);
     if (definition.IsBounded())
-        number->SetRange(Number(definition.GetMinimum()), Number(definition.GetMaximum()), true);
+        number->SetRange(toLimit<Number>(definition.GetMinimum()),
+                         toLimit<Number>(definition.GetMaximum()), true);
     return number;
 }
 
