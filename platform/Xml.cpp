@@ -535,11 +535,22 @@ XmlResult XmlDocument::load(const QString& path) {
 
 namespace {
 
+/// Whatever the file had: the texts are UTF-8 now, and are written so.
+void declareUtf8(const pugi::xml_document& document) {
+    const pugi::xml_node first = document.first_child();
+    if (first.type() != pugi::node_declaration) return;
+    pugi::xml_attribute encoding = first.attribute("encoding");
+    if (encoding && qstricmp(encoding.value(), "UTF-8") != 0) encoding.set_value("UTF-8");
+}
+
 XmlResult parseInto(XmlTree& tree, const QByteArray& bytes, pugi::xml_encoding encoding) {
     tree.clear();
     const pugi::xml_parse_result parsed = tree.document.load_buffer(
         bytes.constData(), std::size_t(bytes.size()), parseFlags, encoding);
-    if (parsed) return {};
+    if (parsed) {
+        declareUtf8(tree.document);
+        return {};
+    }
     tree.clear();
     XmlResult result{parsed.status, QString::fromLatin1(parsed.description())};
     if (parsed.status != pugi::status_out_of_memory) {

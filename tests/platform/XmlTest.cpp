@@ -29,6 +29,11 @@ TEST(XmlDocumentTest, WritesWhatItReads) {
     };
     for (const char* text : cases)
         EXPECT_EQ(parsed(text).toUtf8(), text);
+
+    for (const QByteArray name : {"ISO-8859-1", "windows-1252"})
+        EXPECT_EQ(parsed("<?xml version=\"1.0\" encoding=\"" + name + "\"?><A t=\"M\xfcller\"/>")
+                      .toUtf8(),
+                  "<?xml version=\"1.0\" encoding=\"UTF-8\"?><A t=\"M\xc3\xbcller\"/>");
 }
 
 TEST(XmlDocumentTest, SaysWhereATextIsWrong) {
