@@ -1,11 +1,13 @@
 #include "Fennix/net/LitFTPTransfer.h"
 #include "Fennix/net/LitHttpDownload.h"
+#include "Fennix/net/LitLogins.h"
 #include "Fennix/net/LitRemoteFile.h"
 #include "tests/Fennix/net/TestServers.h"
 #include "tests/support/ScriptedPrompts.h"
 
 #include <gtest/gtest.h>
 
+#include <future>
 #include <random>
 
 using namespace servers;
@@ -132,14 +134,44 @@ TEST_F(LitTransfersTest, HttpAsksForALoginOnlyWhenItHasNoneThatWorks) {
     const CLitURI locked(web.url("locked/a.vrk"));
     EXPECT_FALSE(CheckURLExists(locked));
     EXPECT_TRUE(CheckURLExists(locked, LitLockedResource::PRESENT));
-    EXPECT_EQ(Fetch(web.url("locked/a.vrk", "u:secret@")), DONE);
+    const auto download = Make(web.url("locked/a.vrk", "u:secret@"));
+    EXPECT_EQ(Complete(download), DONE);
     EXPECT_EQ(m_prompts.texts.size(), 0);
+    EXPECT_EQ(download->GetPlace().GetPassword(), "secret");
 
     EXPECT_EQ(Fetch(locked.GetURL()), CANCELLED);
     m_prompts.logins = {{"u", "wrong again"}, {"u", "secret"}};
     EXPECT_EQ(Fetch(web.url("locked/a.vrk", "u:wrong@")), UP_TO_DATE);
     EXPECT_EQ(Fetch(locked.GetURL()), UP_TO_DATE);
     EXPECT_EQ(m_prompts.texts.size(), 3);
+    // Also for what lies beside it.
+    EXPECT_EQ(Fetch(web.url("locked/a.vrk", "u:wrong@")), UP_TO_DATE);
+    EXPECT_EQ(m_prompts.texts.size(), 3);
+}
+
+TEST_F(LitTransfersTest, OneLoginIsEnoughForAllThatNeedItAtOnce) {
+    const CLitURI address("http://h/a.png");
+    const auto ask = [&address](const platform::Login& refused) {
+        const auto login = LitLogins::Instance().AskForServer(address, refused);
+        return login ? login->password : "none";
+    };
+    const auto askTogether = [&] {
+        QStringList given;
+        std::vector<std::future<QString>> answers;
+        for (int i = 0; i < 4; ++i)
+            answers.push_back(std::async(std::launch::async, ask, platform::Login()));
+        for (std::future<QString>& answer : answers) {
+            while (answer.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
+                QCoreApplication::processEvents();
+            given << answer.get();
+        }
+        return given.join(u' ');
+    };
+    m_prompts.logins = {{"u", "secret"}};
+    EXPECT_EQ(askTogether(), "secret secret secret secret");
+    EXPECT_EQ(m_prompts.texts.size(), 1);
+    EXPECT_EQ(ask({"u", "secret"}), "none");
+    EXPECT_EQ(m_prompts.texts.size(), 2);
 }
 
 TEST_F(LitTransfersTest, HttpsVerifiesTheServerAlsoThroughAProxy) {

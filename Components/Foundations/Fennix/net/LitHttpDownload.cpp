@@ -45,10 +45,12 @@ CLitURI WithHttpScheme(const CLitURI& address) {
 CLitHttpDownload::CLitHttpDownload(const CLitURI& address, const QString& localPath)
     : CLitDataTransfer(WithHttpScheme(address), localPath) {}
 
-void CLitHttpDownload::SetUp(LitRequest& request) const {
+void CLitHttpDownload::SetUp(LitRequest& request) {
     const LitLogins& logins = LitLogins::Instance();
-    request.SetLogin(m_typedLogin.value_or(logins.GetForServer(m_address)));
-    request.SetProxyLogin(m_proxyLogin.user.isEmpty() ? logins.GetForProxy() : m_proxyLogin);
+    m_sentLogin = logins.GetForServer(m_address);
+    m_sentProxyLogin = m_proxyLogin.user.isEmpty() ? logins.GetForProxy() : m_proxyLogin;
+    request.SetLogin(m_sentLogin);
+    request.SetProxyLogin(m_sentProxyLogin);
     if (!m_agent.isEmpty()) request.SetText(CURLOPT_USERAGENT, m_agent);
 }
 
@@ -159,11 +161,13 @@ std::optional<LitProcessResult> CLitHttpDownload::OnRefused(const LitRequest& re
     if (status == LIT_HTTP_UNAUTHORIZED && m_bAskForLogin) {
         // The login is for the server that wants it, which a redirect may have changed.
         const CLitURI asking = request.GetFinalAddress();
-        if (LitLogins::GetServerName(asking) != LitLogins::GetServerName(m_address))
+        if (LitLogins::GetServerName(asking) != LitLogins::GetServerName(m_address)) {
             m_address = asking;
-        login = m_typedLogin = LitLogins::Instance().AskForServer(m_address);
+            m_sentLogin = {};
+        }
+        login = LitLogins::Instance().AskForServer(m_address, m_sentLogin);
     } else if (status == LIT_HTTP_PROXY_UNAUTHORIZED && m_bAskForProxyLogin) {
-        login = LitLogins::Instance().AskForProxy();
+        login = LitLogins::Instance().AskForProxy(m_sentProxyLogin);
         m_proxyLogin = {};
     } else {
         return Fail(LitProcessResult::NETWORK_ERROR, TEXT_HTTP_REFUSED, QString::number(status));

@@ -28,7 +28,7 @@ protected:
     void OnStatus(LitConnectionStatus status, const QString& text) override;
 
 private:
-    void SetUp(LitRequest& request) const;
+    void SetUp(LitRequest& request);
     /// Takes name, size and time from an answer that carries the whole resource.
     void ReadDescription(const LitRequest& request);
     LitProcessResult CompareWithLocalFile();
@@ -41,5 +41,7 @@ private:
     LitProcessResult m_ePrepared = LitProcessResult::DONE;
     // Seconds since 1970; 0 when unknown.
     std::int64_t m_nRemoteTime = 0;
-    std::optional<platform::Login> m_typedLogin;
+    // As they were sent last.
+    platform::Login m_sentLogin;
+    platform::Login m_sentProxyLogin;
 };

@@ -3,6 +3,17 @@
 #include "Fennix/net/LitURI.h"
 #include "platform/Texts.h"
 
+#include <algorithm>
+
+static bool IsSame(const platform::Login& a, const platform::Login& b) {
+    return a.user == b.user && a.password == b.password;
+}
+
+static bool IsAmong(const platform::Login& login, const std::vector<platform::Login>& logins) {
+    return std::ranges::any_of(
+        logins, [&login](const platform::Login& other) { return IsSame(login, other); });
+}
+
 LitLogins& LitLogins::Instance() {
     static LitLogins logins;
     return logins;
@@ -14,35 +25,48 @@ QString LitLogins::GetServerName(const CLitURI& address) {
 }
 
 platform::Login LitLogins::GetForServer(const CLitURI& address) const {
-    if (address.GetUserName().isEmpty()) return Find(GetServerName(address));
-    return {address.GetUserName(), address.GetPassword()};
+    const platform::Login own{address.GetUserName(), address.GetPassword()};
+    const std::lock_guard lock(m_mutex);
+    const auto known = m_servers.find(GetServerName(address));
+    if (known == m_servers.end() || known->second.m_typed.user.isEmpty()) return own;
+    const bool isUseless = own.user.isEmpty() || IsAmong(own, known->second.m_refused);
+    return isUseless ? known->second.m_typed : own;
 }
 
-platform::Login LitLogins::GetForProxy() const { return Find({}); }
+platform::Login LitLogins::GetForProxy() const {
+    const std::lock_guard lock(m_mutex);
+    const auto known = m_servers.find(QString());
+    return known == m_servers.end() ? platform::Login() : known->second.m_typed;
+}
 
-std::optional<platform::Login> LitLogins::AskForServer(const CLitURI& address) {
+std::optional<platform::Login> LitLogins::AskForServer(const CLitURI& address,
+                                                       const platform::Login& refused) {
     constexpr int SERVER_WANTS_LOGIN = 77203;
     const QString server = GetServerName(address);
-    return Ask(server, platform::text(SERVER_WANTS_LOGIN, {server}));
+    return Ask(server, platform::text(SERVER_WANTS_LOGIN, {server}), refused);
 }
 
-std::optional<platform::Login> LitLogins::AskForProxy() {
+std::optional<platform::Login> LitLogins::AskForProxy(const platform::Login& refused) {
     constexpr int PROXY_WANTS_LOGIN = 77204;
-    return Ask({}, platform::text(PROXY_WANTS_LOGIN));
+    return Ask({}, platform::text(PROXY_WANTS_LOGIN), refused);
 }
 
-platform::Login LitLogins::Find(const QString& server) const {
-    const std::lock_guard lock(m_mutex);
-    const auto known = m_logins.find(server);
-    return known == m_logins.end() ? platform::Login() : known->second;
-}
+std::optional<platform::Login> LitLogins::Ask(const QString& server, const QString& question,
+                                              const platform::Login& refused) {
+    std::unique_lock lock(m_mutex);
+    Known& known = m_servers[server];
+    if (!IsAmong(refused, known.m_refused)) known.m_refused.push_back(refused);
+    const int cancelled = known.m_nCancelled;
+    lock.unlock();
 
-std::optional<platform::Login> LitLogins::Ask(const QString& server, const QString& question) {
+    const std::lock_guard asking(m_asking);
+    lock.lock();
+    if (!known.m_typed.user.isEmpty() && !IsSame(known.m_typed, refused)) return known.m_typed;
+    if (known.m_nCancelled != cancelled) return {};
+    lock.unlock();
     const std::optional<platform::Login> login = platform::askForLogin(question);
-    const std::lock_guard lock(m_mutex);
-    if (login)
-        m_logins[server] = *login;
-    else
-        m_logins.erase(server);
+    lock.lock();
+    if (!login) ++known.m_nCancelled;
+    known.m_typed = login.value_or(platform::Login());
     return login;
 }

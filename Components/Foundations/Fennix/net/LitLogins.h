@@ -4,6 +4,7 @@
 
 #include <map>
 #include <mutex>
+#include <vector>
 
 class CLitURI;
 
@@ -13,24 +14,36 @@ class LitLogins {
 public:
     static LitLogins& Instance();
 
-    /// The one in the address, else the one typed for its server; may be empty.
+    /// The one in the address, unless the server has refused it, else the one typed for its server;
+    /// may be empty.
     platform::Login GetForServer(const CLitURI& address) const;
     platform::Login GetForProxy() const;
-    /// These keep the answer. Nothing when the user cancelled.
+    /// What to send instead of the refused login, which may be empty. The user is asked once for
+    /// all who come meanwhile; nothing when he cancelled. These keep the answer.
     /// @{
-    std::optional<platform::Login> AskForServer(const CLitURI& address);
-    std::optional<platform::Login> AskForProxy();
+    std::optional<platform::Login> AskForServer(const CLitURI& address,
+                                                const platform::Login& refused);
+    std::optional<platform::Login> AskForProxy(const platform::Login& refused);
     /// @}
 
     /// Scheme, host and port: "https://host:443".
     static QString GetServerName(const CLitURI& address);
 
 private:
-    platform::Login Find(const QString& server) const;
-    std::optional<platform::Login> Ask(const QString& server, const QString& question);
+    struct Known {
+        /// Empty when none was typed.
+        platform::Login m_typed;
+        std::vector<platform::Login> m_refused;
+        int m_nCancelled = 0;
+    };
 
-    // Guards m_logins.
+    std::optional<platform::Login> Ask(const QString& server, const QString& question,
+                                       const platform::Login& refused);
+
+    // Held while the user is asked, before the other.
+    std::mutex m_asking;
+    // Guards m_servers.
     mutable std::mutex m_mutex;
-    // By server name; the proxy's under the empty one.
-    std::map<QString, platform::Login> m_logins;
+    // By server name; the proxy under the empty one.
+    std::map<QString, Known> m_servers;
 };

@@ -1,5 +1,7 @@
 #include "Fennix/net/LitRequest.h"
 
+#include "Fennix/net/LitLogins.h"
+
 #include <QCoreApplication>
 #include <QUrl>
 
@@ -178,7 +180,16 @@ QByteArray LitRequest::GetHeader(const char* name) const {
 
 CLitURI LitRequest::GetFinalAddress() const {
     if (GetInfo(CURLINFO_REDIRECT_COUNT, 0L) == 0) return m_address;
-    return CLitURI(QString::fromUtf8(GetInfo<const char*>(CURLINFO_EFFECTIVE_URL, nullptr)));
+    const QString text = QString::fromUtf8(GetInfo<const char*>(CURLINFO_EFFECTIVE_URL, nullptr));
+    const CLitURI place(text);
+    // The library leaves the login out. What lies beside the resource needs it, too.
+    if (m_address.GetUserName().isEmpty() ||
+        LitLogins::GetServerName(place) != LitLogins::GetServerName(m_address))
+        return place;
+    const QString scheme = GetSchemePrefix(text);
+    return CLitURI(scheme + QUrl::toPercentEncoding(m_address.GetUserName()) + u':' +
+                   QUrl::toPercentEncoding(m_address.GetPassword()) + u'@' +
+                   text.mid(scheme.size()));
 }
 
 QString LitRequest::DescribeError(CURLcode code) const {
