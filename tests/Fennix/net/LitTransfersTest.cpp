@@ -246,6 +246,20 @@ TEST_F(LitTransfersTest, FtpDownloadsResumesAndUploads) {
     EXPECT_TRUE(readFile(ftp.path("copy.vrk")) == bytes);
 }
 
+TEST_F(LitTransfersTest, FtpAsksForAPasswordThatTheAddressLacks) {
+    const FtpServer ftp;
+    ftp.write("a.vrk", "inside");
+    const CLitURI address(ftp.url("a.vrk").remove(":secret"));
+    EXPECT_FALSE(CheckURLExists(address));
+    EXPECT_TRUE(CheckURLExists(address, LitLockedResource::PRESENT));
+    EXPECT_EQ(Complete(Make<CLitFTPTransfer>(address.GetURL())), CANCELLED);
+    m_prompts.logins = {{"u", "secret"}};
+    EXPECT_EQ(Complete(Make<CLitFTPTransfer>(address.GetURL())), DONE) << qPrintable(m_error);
+    EXPECT_EQ(readFile(m_local), "inside");
+    EXPECT_TRUE(CheckURLExists(address));
+    EXPECT_EQ(m_prompts.texts.size(), 2);
+}
+
 TEST_F(LitTransfersTest, FtpLetsTheServerConnectWhenItWantsTo) {
     const FtpServer ftp(FtpServer::ACTIVE_MODE);
     const QByteArray bytes = Noise(300'000);

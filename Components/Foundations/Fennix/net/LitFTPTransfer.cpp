@@ -1,5 +1,6 @@
 #include "Fennix/net/LitFTPTransfer.h"
 
+#include "Fennix/net/LitLogins.h"
 #include "platform/Texts.h"
 
 #include <cstdio>
@@ -99,7 +100,19 @@ LitProcessResult CLitFTPTransfer::Copy(QFile& file) {
         return count;
     };
 
+    platform::Login login = LitLogins::Instance().GetForServer(m_address);
+    request.SetLogin(login);
     CURLcode code = request.Perform();
+    while (code == CURLE_LOGIN_DENIED && !IsCancelled()) {
+        const auto typed = LitLogins::Instance().AskForServer(m_address, login);
+        if (!typed) {
+            Cancel();
+            break;
+        }
+        login = *typed;
+        request.SetLogin(login);
+        code = request.Perform();
+    }
     if (m_bLoggedIn && m_nBytes == 0 && IsPassiveModeFailure(code) && !IsCancelled()) {
         // The server connects to the address that we reached it from.
         request.Set(CURLOPT_FTPPORT, "-");

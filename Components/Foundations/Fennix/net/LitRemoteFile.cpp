@@ -39,15 +39,16 @@ bool CheckURLExists(const CLitURI& address, LitLockedResource locked) {
 
     LitRequest request(address);
     request.Set(CURLOPT_TIMEOUT_MS, long(LIT_SERVER_PATIENCE));
+    request.SetLogin(LitLogins::Instance().GetForServer(address));
     if (address.GetScheme() == LIT_SCHEME_FTP) {
         request.Set(CURLOPT_NOBODY, 1L);
         request.m_onData = [](QByteArrayView) { return true; };
         const CURLcode code = request.Perform();
         s_silent.Note(server, request, code);
+        if (code == CURLE_LOGIN_DENIED) return locked == LitLockedResource::PRESENT;
         return code == CURLE_OK;
     }
     // Not every server knows HEAD: the request ends at the first byte of the body.
-    request.SetLogin(LitLogins::Instance().GetForServer(address));
     request.SetProxyLogin(LitLogins::Instance().GetForProxy());
     s_silent.Note(server, request, request.Perform());
     const long status = request.GetStatus();
