@@ -79,6 +79,9 @@ void CFennixSGUIServices::FetchLater(const CLitURI& source,
     const LitRef<CLitDataTransfer> transfer = CreateDownload(source, path, true);
     if (path.isEmpty() || !transfer) return CFennixGUIServices::FetchLater(source, onEnd);
     transfer->m_bTellsUser = false;
+    // Nobody sees it, and others wait for their turn.
+    if (auto* const http = dynamic_cast<CLitHttpDownload*>(transfer.get()))
+        http->m_nPatience = LIT_SERVER_PATIENCE;
     if (auto* const ftp = dynamic_cast<CLitFTPTransfer*>(transfer.get()))
         ftp->m_bAskBeforeReplacing = false;
     QDir().mkpath(QFileInfo(path).path());

@@ -65,7 +65,7 @@ LitProcessResult CLitHttpDownload::Prepare() {
     LitRequest request(m_address, m_proxy);
     SetUp(request);
     request.m_isCancelled = [this] { return IsCancelled(); };
-    request.Set(CURLOPT_TIMEOUT_MS, long(LIT_SERVER_PATIENCE));
+    request.Set(CURLOPT_TIMEOUT_MS, long(m_nPatience));
     const CURLcode code = request.Perform();
     if (request.GetStatus() == 0)
         return m_ePrepared = Fail(LitProcessResult::NETWORK_ERROR, TEXT_HTTP_NOT_CONNECTED,

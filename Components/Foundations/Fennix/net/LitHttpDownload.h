@@ -10,7 +10,7 @@ public:
     /// An address without a scheme is one of HTTP.
     CLitHttpDownload(const CLitURI& address, const QString& localPath);
 
-    /// Asks the server about the resource, for LIT_SERVER_PATIENCE at most.
+    /// Asks the server about the resource.
     LitProcessResult Prepare() override;
 
     /// Empty: the application's name.
@@ -20,6 +20,9 @@ public:
     /// Whether the user is asked when the login is missing or refused.
     bool m_bAskForLogin = true;
     bool m_bAskForProxyLogin = true;
+    /// How long the server may take to say anything of the resource, in milliseconds; 0: until
+    /// somebody cancels.
+    int m_nPatience = 0;
     /// The local file gets the name that the resource has where redirects lead.
     bool m_bTakesName = false;
 
