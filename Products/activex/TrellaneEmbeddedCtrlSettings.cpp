@@ -1,4 +1,5 @@
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/group/LitKAssyRoot.h"
@@ -9,6 +10,8 @@
 #include "platform/Prompts.h"
 #include "Products/activex/LitPackedDocument.h"
 #include "Products/activex/TrellaneEmbeddedCtrl.h"
+
+#include <QScopedValueRollback>
 
 #include <utility>
 
@@ -139,6 +142,8 @@ CtrellaneEmbeddedCtrl::PackDocument(const Document& document) const {
         *folder + u'/' + CLitIO::GetFileTitle(file) + u'.' + GetPackageExtension();
     CLitIOManager& io = *core->GetIOManager();
     const LitRef<CLitVersionHistoryList> history = io.CopyVersionHistory();
+    // The file of the document keeps the values that nobody defines.
+    const QScopedValueRollback unasked(core->GetPropertyManager()->m_bHasUndefinedValues, false);
     const bool isSaved = core->GetSceneManager()->SavePackage(file, package, io.GetPassword());
     io.SetVersionHistory(history);
     return isSaved ? LitPackedDocument::FromFile(package) : std::nullopt;

@@ -33,6 +33,13 @@ bool IsOwnContent(std::string_view name) {
     return name.starts_with("CLitDraw") || std::ranges::find(NAMES, name) != NAMES.end();
 }
 
+/// Many documents may share one file of definitions, and another one may have removed some there.
+bool HasUndefinedValues(const CLitKPropertyManager& definitions, const XmlElement& values) {
+    return std::ranges::any_of(values.begin(), values.end(), [&](const XmlElement& value) {
+        return value.rawName().starts_with("Meta.") && !definitions.FindDefinition(value.name());
+    });
+}
+
 template <class Anchor>
 void AddAnchors(CLitKAssyGroup& group, const XmlElement& ids) {
     const QString text = XmlGetNodeText(ids);
@@ -117,8 +124,12 @@ void CLitKObjFactory::LoadObject(const XmlElement& element, CLitModifiable& obje
 
     // Values of user properties find their place only when the object has these.
     std::vector<std::int32_t> outside;
-    if (CLitKPropertyManager* definitions = m_pVornic->GetPropertyManager();
-        definitions && !definitions->GetDefinitions().empty()) {
+    CLitKPropertyManager* const definitions = m_pVornic->GetPropertyManager();
+    if (definitions && context.m_bAsDocument && !definitions->m_bHasUndefinedValues)
+        definitions->m_bHasUndefinedValues =
+            HasUndefinedValues(*definitions, element) ||
+            HasUndefinedValues(*definitions, XmlSelectNode(element, "Neutral"));
+    if (definitions && !definitions->GetDefinitions().empty()) {
         const auto found = LitMake<CLitPropertySet>();
         definitions->CollectObjectMetaProperties(element, *found);
         found->GetIDs(outside, 0xff);

@@ -3,6 +3,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitFileOrigins.h"
@@ -185,6 +186,7 @@ void CLitOGLWnd::SetPath(const QString& path) {
 void CLitOGLWnd::OnSaved(const QString& path) {
     GetVornic()->GetCommandManager()->SetSaved();
     GetVornic()->GetIOManager()->SetComplete();
+    GetVornic()->GetPropertyManager()->m_bHasUndefinedValues = false;
     SetPath(path);
     if (GetFrame()) GetFrame()->OnDocumentSaved(path);
 }

@@ -2,6 +2,7 @@
 
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitFileOrigins.h"
@@ -11,6 +12,8 @@
 #include "Fennix/net/LitURI.h"
 #include "gui/player/LitOGLWnd.h"
 #include "platform/DispatchTable.h"
+
+#include <QScopedValueRollback>
 
 // Images, printing, saving and merging.
 
@@ -64,10 +67,15 @@ bool CLitVornicAPI::SaveVRK(const QString& name, const QString& password) {
     // A package would be no substitute for the model of another program.
     const bool isPossible =
         isXml ? password.isEmpty() : !isOwn || extension == GetPackageExtension();
-    const bool isSaved =
-        isPossible && (isXml ? io->SaveByExtension(ownPath, path, password)
-                             : m_pVornic->GetSceneManager()->SavePackage(ownPath, path, password));
-    if (!isSaved) return false;
+    if (!isPossible) return false;
+    {
+        // Nobody answers a script whether values without a definition may go.
+        const QScopedValueRollback unasked(m_pVornic->GetPropertyManager()->m_bHasUndefinedValues,
+                                           false);
+        if (!(isXml ? io->SaveByExtension(ownPath, path, password)
+                    : m_pVornic->GetSceneManager()->SavePackage(ownPath, path, password)))
+            return false;
+    }
     // A copy can be opened with its password, and the document keeps its own.
     io->AddKnownPassword(password);
     if (!isOwn) return true;

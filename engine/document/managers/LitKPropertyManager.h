@@ -10,4 +10,8 @@ public:
 
     /// Gives a new object the default style of its family; players have no styles.
     void ApplyCurrentStyle(CLitModifiable* object, std::int32_t option = 0);
+
+    /// The document held values of properties that nobody defines any more. People are asked before
+    /// a save loses them.
+    bool m_bHasUndefinedValues = false;
 };

@@ -1,4 +1,5 @@
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitIAssociatedGeometry.h"
 #include "engine/document/scenemanager/LitPublications.h"
@@ -32,6 +33,7 @@
 #include "sgl/state/sglMaterial.h"
 
 #include <QFileInfo>
+#include <QScopedValueRollback>
 #include <QScopeGuard>
 
 #include <compare>
@@ -127,8 +129,11 @@ bool CLitSceneManager::PrepareSave(bool withInstances) {
     const bool lacksInstances =
         withInstances && m_root && (m_root->HasUnloadedContent() || HasLostInstance(*m_root));
     const CLitIOManager* const io = m_pVornic->GetIOManager();
+    const CLitKPropertyManager* const definitions = m_pVornic->GetPropertyManager();
     constexpr int incompleteText = 71127;
-    if (!lacksActors && !lacksInstances && !(io && (io->IsIncomplete() || io->HasUnknownContent())))
+    if (!lacksActors && !lacksInstances &&
+        !(io && (io->IsIncomplete() || io->HasUnknownContent())) &&
+        !(definitions && definitions->m_bHasUndefinedValues))
         return true;
     return platform::ask({.text = platform::text(incompleteText),
                           .buttons = platform::PromptButtons::YesNo,
@@ -280,6 +285,9 @@ bool CLitSceneManager::SaveCopy(const QString& package) {
     CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
     if (!io) return false;
     const LitRef<CLitVersionHistoryList> history = io->CopyVersionHistory();
+    // The file of the document keeps the values that nobody defines.
+    const QScopedValueRollback unasked(m_pVornic->GetPropertyManager()->m_bHasUndefinedValues,
+                                       false);
     const bool isSaved = SavePackage(m_pVornic->GetDocumentPath(), package, QString());
     io->SetVersionHistory(history);
     return isSaved;

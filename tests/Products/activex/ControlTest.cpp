@@ -27,6 +27,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDockWidget>
+#include <QFile>
 #include <QPainter>
 #include <QScreen>
 
@@ -320,6 +321,11 @@ TEST_F(ControlTest, APageHoldsTheDocumentThatIsShown) {
     Open();
     const QString sample = m_user.path("sample.vrk"), parts = m_user.path("parts.vrkXml");
     ASSERT_TRUE(m_control->SaveVRK(parts, {}));
+    // A value that nobody defines any more is no reason to ask.
+    QFile file(parts);
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    m_user.write("parts.vrkXml",
+                 file.readAll().replace("<Neutral>", R"(<Neutral><Meta.Lost Value="1"/>)"));
     const auto savePage = [this](bool packs) {
         Put("Zelvic3DPack", packs);
         PropertyBag page;
@@ -341,6 +347,7 @@ TEST_F(ControlTest, APageHoldsTheDocumentThatIsShown) {
         const std::size_t actors = countActors();
         const PropertyBag packed = savePage(true);
         EXPECT_EQ(read(packed, "FileName"), "");
+        EXPECT_EQ(m_prompts.texts.filter("Saving will remove them").size(), 0);
         EXPECT_EQ(Get("FileName"), "");
         const PropertyBag unpacked = savePage(false);
         EXPECT_EQ(read(unpacked, "FileName"), name);

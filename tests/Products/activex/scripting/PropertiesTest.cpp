@@ -140,6 +140,24 @@ TEST_F(ScriptedProperties, a_document_defines_properties_that_its_objects_have) 
     EXPECT_FALSE(sold.readAll().contains("Meta.Price"));
 }
 
+TEST_F(ScriptedProperties, values_that_nobody_defines_stop_no_script) {
+    ASSERT_TRUE(Call("SaveVRK", m_user.path("a.vrkXml"), "").toBool());
+    QFile file(m_user.path("a.vrkXml"));
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    m_user.write("a.vrkXml",
+                 file.readAll().replace("<Neutral>", R"(<Neutral><Meta.Lost Value="1"/>)"));
+    Open("a.vrkXml");
+    m_prompts.texts.clear();
+    for (const char* const copy : {"b.vrkXml", "b.vrk"})
+        EXPECT_TRUE(Call("SaveVRK", m_user.path(copy), "").toBool()) << copy;
+    EXPECT_EQ(m_prompts.texts.join('\n').toStdString(), "");
+
+    // People are still asked.
+    m_prompts.answers = {platform::PromptAnswer::No};
+    EXPECT_FALSE(m_frame.GetView()->OnFileSave());
+    EXPECT_EQ(m_prompts.texts.filter("Saving will remove them").size(), 1);
+}
+
 TEST_F(ScriptedProperties, what_parts_of_an_inserted_product_are_given_is_saved) {
     const QString supplier = Set(R"(<Meta.Supplier Value="ACME"/>)");
     const auto define = [this] {

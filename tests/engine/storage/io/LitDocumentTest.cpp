@@ -1041,19 +1041,25 @@ TEST_F(LitDocumentTest, an_animation_or_views_alone_are_no_document) {
         ExpectError(*OpenDocument(At(name)), "Open the document first");
 }
 
-TEST_F(LitDocumentTest, unknown_objects_are_left_out) {
-    WriteObjects("a.vrkXml", R"(<CLitTeapot Ident="t"/><CLitAssyGroup Ident="g"/>)");
-    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
-    EXPECT_EQ(ErrorsOf(*core), "");
-    EXPECT_TRUE(core->GetSceneManager()->FindNodeByPath("g"));
+TEST_F(LitDocumentTest, unknown_objects_and_values_are_left_out) {
+    for (
+        const char* const objects :
+        {R"(<CLitTeapot Ident="t"/><CLitAssyGroup Ident="g"/>)",
+         R"(<CLitAssyGroup Ident="g"><Neutral><Meta.Cost Value="1"/></Neutral></CLitAssyGroup>)"}) {
+        SCOPED_TRACE(objects);
+        WriteObjects("a.vrkXml", objects);
+        const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+        EXPECT_EQ(ErrorsOf(*core), "");
+        EXPECT_TRUE(core->GetSceneManager()->FindNodeByPath("g"));
 
-    // Nobody loses them unasked.
-    const QByteArray before = Read("a.vrkXml");
-    ScriptedPrompts user;
-    user.answers = {PromptAnswer::No};
-    EXPECT_FALSE(core->GetIOManager()->SaveByExtension({}, At("a.vrkXml"), {}));
-    EXPECT_TRUE(user.texts.value(0).contains("Saving will remove them"));
-    EXPECT_EQ(Read("a.vrkXml"), before);
+        // Nobody loses them unasked.
+        const QByteArray before = Read("a.vrkXml");
+        ScriptedPrompts user;
+        user.answers = {PromptAnswer::No};
+        EXPECT_FALSE(core->GetIOManager()->SaveByExtension({}, At("a.vrkXml"), {}));
+        EXPECT_TRUE(user.texts.value(0).contains("Saving will remove them"));
+        EXPECT_EQ(Read("a.vrkXml"), before);
+    }
 }
 
 TEST_F(LitDocumentTest, what_stands_in_damaged_files_beside_a_document_isnt_saved_away_unasked) {
