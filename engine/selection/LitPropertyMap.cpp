@@ -1,5 +1,7 @@
 #include "engine/selection/LitPropertyMap.h"
 
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/scene/group/LitHandleT.h"
 #include "engine/scene/group/LitNamesakes.h"
 #include "engine/scene/tree/LitAssyRoot.h"
@@ -224,6 +226,19 @@ void CLitPropertyMap::WriteXml(const XmlElement& parent, bool byIdentifier) cons
     }
 }
 
+/// Their type follows from the value, too: one of numbers may hold a text.
+static LitRef<CLitPropertySet> ReadUserProperties(const XmlElement& element,
+                                                  const CLitObjGlobalServer& server) {
+    const auto set = LitMake<CLitPropertySet>();
+    const auto* const handler = dynamic_cast<const CLitVornicHandler*>(&server);
+    CLitKPropertyManager* const definitions =
+        handler && handler->GetVornic() ? handler->GetVornic()->GetPropertyManager() : nullptr;
+    if (!definitions) return set;
+    definitions->CollectObjectMetaProperties(element, *set);
+    set->ReadXml(element);
+    return set;
+}
+
 void CLitPropertyMap::ReadXml(const XmlElement& element, CLitObjGlobalServer* server,
                               std::uint32_t matches, CLitLoadContext* context) {
     if (!server) return;
@@ -254,7 +269,7 @@ void CLitPropertyMap::ReadXml(const XmlElement& element, CLitObjGlobalServer* se
             record(object, child);
         if (!objects.empty()) continue;
 
-        const auto set = LitMake<CLitPropertySet>();
+        const LitRef<CLitPropertySet> set = ReadUserProperties(child, *server);
         set->CreateFromXml(child, *server);
         if (set->GetCount() == 0) continue;
         MarkChanged(*set);

@@ -1,5 +1,6 @@
 #include "tests/engine/scene/TreeFixture.h"
 
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "Fennix/property/LitPropColor.h"
@@ -7,6 +8,7 @@
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
 #include "platform/Xml.h"
+#include "tests/engine/storage/DocumentFixture.h"
 
 #include <gtest/gtest.h>
 
@@ -124,5 +126,24 @@ TEST_F(LitPropertyMapTest, FindsObjectsOfOtherDocuments) {
         EXPECT_EQ(RedOf(m_xBolt.get()), test.m_xRed);
         EXPECT_EQ(RedOf(m_yBolt.get()), test.m_yRed);
         EXPECT_EQ(m_map->GetNamedSets().size(), test.m_xRed + test.m_yRed == -2 ? 1u : 0u);
+    }
+}
+
+TEST_F(LitPropertyMapTest, UserPropertiesOfObjectsThatArentThereAreKept) {
+    const LitRef<CLitVornic> core = MakeDocument();
+    const auto definition = LitMake<CLitMetaPropertyDef>(u"Meta.Cost");
+    definition->SetType("float");
+    core->GetPropertyManager()->AddDefinition(definition);
+    for (const char* const value : {"2.5", "SC-1", "12 mm"}) {
+        platform::XmlDocument document;
+        const QString text =
+            QStringLiteral(R"(<CLitPropertyMap><CLitModifiable Ident="later.bolt">)"
+                           R"(<Meta.Cost Value="%1"/></CLitModifiable>)"
+                           R"(</CLitPropertyMap>)")
+                .arg(value);
+        ASSERT_TRUE(document.parse(text));
+        const auto map = LitMake<CLitPropertyMap>();
+        map->ReadXml(document.documentElement(), core->GetObjGlobalServer(), 0);
+        EXPECT_EQ(map->ToXmlText(true), text);
     }
 }
