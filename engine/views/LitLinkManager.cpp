@@ -17,6 +17,7 @@
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitLinkTarget.h"
 #include "engine/views/LitUICommands.h"
 #include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/net/LitURI.h"
@@ -183,6 +184,30 @@ bool CLitLinkManager::Follow(CLitLink& link) {
     constexpr int textNowhere = 70004;
     if (!isThere) platform::tell(platform::text(textNowhere));
     return true;
+}
+
+bool LitHasTarget(const CLitVornic& core, const CLitLink& link) {
+    const CLitIOManager* const io = core.GetIOManager();
+    if (!io) return false;
+    const QString target = GetRest(link.m_strValue, QStringLiteral("file://"));
+    if (!io->FindResourceFile(target).isEmpty()) return true;
+    const QString scheme = GetScheme(target);
+    const QString rest = GetRest(target, scheme);
+    if (scheme == u"view://" || scheme == u"config://") {
+        const CLitViewportManager* const viewports = core.GetViewportManager();
+        return viewports && viewports->FindViewByReference(rest);
+    }
+    if (scheme == u"marker://") {
+        const CLitKeyframer* const keyframer = core.GetKeyframer();
+        return keyframer && keyframer->FindMarkerByReference(rest);
+    }
+    const bool isPage = target.startsWith(u"www.", Qt::CaseInsensitive);
+    const CLitURI address(isPage ? "http://" + target : target);
+    // Steps and playback begin anywhere, and nobody knows who gets a letter.
+    if (address.GetScheme() > LIT_SCHEME_CONFIG || address.GetScheme() == LIT_SCHEME_MAILTO)
+        return true;
+    CLitURI place;
+    return io->ResolveURI(address, LIT_PATH_LINK, place);
 }
 
 bool CLitLinkManager::Step(const QString& reference) {

@@ -1,7 +1,9 @@
 #include "engine/selection/filters/LitFilterEvaluator.h"
 
+#include "engine/document/core/LitVornicHandler.h"
 #include "engine/scene/tree/LitModifiable.h"
 #include "engine/selection/filters/LitOperatorSet.h"
+#include "engine/selection/filters/LitOpText.h"
 #include "engine/selection/filters/LitPropOperator.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
@@ -31,6 +33,10 @@ bool LitFilterEvaluator::Passes(const CLitModifiable& object) {
     const auto isMet = [&object](const Condition& condition) {
         CLitOperator& test = *condition.m_operator;
         test.SetOperand(CLitOperator::LIT_TESTED, GetTestedValue(object, condition.m_nPropertyId));
+        if (auto* const text = dynamic_cast<CLitOpText*>(&test); text && text->IsExistenceTest()) {
+            const auto* const member = dynamic_cast<const CLitVornicHandler*>(&object);
+            text->m_pDocument = member ? member->GetVornic() : nullptr;
+        }
         return test.IsComplete() && test.Test();
     };
     if (m_nMode == LIT_FILTER_ALL) return !IsEmpty() && std::ranges::all_of(m_conditions, isMet);

@@ -1,7 +1,12 @@
 #include "engine/selection/filters/LitOpText.h"
 
+#include "engine/document/core/LitVornic.h"
 #include "engine/selection/filters/LitOpValues.h"
+#include "engine/settings/preferences/LitDataPathSet.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/views/LitLinkTarget.h"
 #include "Fennix/net/LitRemoteFile.h"
+#include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitPropLink.h"
 
 /// Only "*" is a joker; other characters keep their meaning in regular expressions.
@@ -24,8 +29,7 @@ bool CLitOpText::Test() const {
     const LitOperatorKind kind = GetKind();
     const QString& value = *GetText(LIT_TESTED);
     // An empty path neither exists nor is missing.
-    if (IsExistenceTest())
-        return !value.isEmpty() && CheckURLExists(value) == (kind == LIT_OPERATOR_EXIST);
+    if (IsExistenceTest()) return !value.isEmpty() && Exists(value) == (kind == LIT_OPERATOR_EXIST);
 
     const QString& reference = *GetText(LIT_REFERENCE);
     if (kind == LIT_OPERATOR_MATCH || kind == LIT_OPERATOR_JOKERMATCH)
@@ -47,6 +51,18 @@ bool CLitOpText::Matches(const QString& value, const QString& reference) const {
                                 g_bFilterCaseSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive)};
     }
     return m_compiled->m_expression.Matches(value);
+}
+
+bool CLitOpString::Exists(const QString& text) const {
+    const CLitIOManager* const io = m_pDocument ? m_pDocument->GetIOManager() : nullptr;
+    if (!io) return CheckURLExists(text);
+    CLitURI place;
+    return !io->FindResourceFile(text).isEmpty() ||
+           io->ResolveURI(CLitURI(text), LIT_PATH_TEXTURE, place);
+}
+
+bool CLitOpLink::Exists(const QString& text) const {
+    return m_pDocument ? LitHasTarget(*m_pDocument, CLitLink(text)) : CheckURLExists(text);
 }
 
 const QString* CLitOpString::GetText(Operand index) const {

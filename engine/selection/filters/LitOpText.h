@@ -5,6 +5,8 @@
 
 #include <optional>
 
+class CLitVornic;
+
 /// Compares texts by their code units, searches them, or looks for the file that they name.
 class CLitOpText : public CLitOperator {
 public:
@@ -12,13 +14,18 @@ public:
 
     bool IsComplete() const override;
     bool Test() const override;
+    bool IsExistenceTest() const;
+
+    /// The document of the tested object, from which its files are looked for; null without one.
+    const CLitVornic* m_pDocument = nullptr;
 
 protected:
+    /// What the text names is there.
+    virtual bool Exists(const QString& text) const = 0;
     /// Null unless the operand is of the class that the operator serves, and has a value.
     virtual const QString* GetText(Operand index) const = 0;
 
 private:
-    bool IsExistenceTest() const;
     bool Matches(const QString& value, const QString& reference) const;
 
     // Compiled once for all the objects that are tested against one reference.
@@ -38,6 +45,7 @@ public:
     CLitOpString* Clone() const override { return new CLitOpString(*this); }
 
 protected:
+    bool Exists(const QString& text) const override;
     const QString* GetText(Operand index) const override;
 };
 
@@ -51,5 +59,6 @@ public:
     CLitOpLink* Clone() const override { return new CLitOpLink(*this); }
 
 protected:
+    bool Exists(const QString& text) const override;
     const QString* GetText(Operand index) const override;
 };

@@ -7,6 +7,7 @@
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/selection/LitSelectionHotSpot.h"
 #include "engine/storage/io/LitFList.h"
+#include "engine/views/LitLinkTarget.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -110,6 +111,7 @@ TEST_F(LitLinkManagerTest, SaysWhatLeadsNowhere) {
                                        {"view://Second", false},
                                        {"marker://gone", true},
                                        {"marker://M10", false}}) {
+        EXPECT_EQ(LitHasTarget(*m_core, CLitLink(QString::fromLatin1(link))), !isDead) << link;
         ScriptedPrompts user;
         GetLinks().Activate(CLitLink(QString::fromLatin1(link)));
         EXPECT_EQ(user.texts.size(), isDead) << link;

@@ -2,6 +2,7 @@
 
 #include "engine/selection/filters/LitPropOperator.h"
 #include "engine/selection/LitSelection.h"
+#include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropString.h"
 #include "tests/engine/storage/DocumentFixture.h"
 
@@ -55,6 +56,20 @@ TEST_F(LitFilterManagerTest, the_mode_combines_the_conditions) {
     EXPECT_EQ(Passing(*m_filter), "Bolt M6,Bolt M8");
     m_filter->SetFilterMode(2);
     EXPECT_EQ(Passing(*m_filter), "");
+}
+
+TEST_F(LitFilterManagerTest, files_are_looked_for_where_the_document_has_them) {
+    const QTemporaryDir folder;
+    EXPECT_TRUE(QFile(folder.filePath("wood.png")).open(QFile::WriteOnly));
+    m_core->GetIOManager()->AddPath(folder.path());
+    const auto path = LitMake<CLitPropPath>(u"Texture.Map.Path");
+    for (CLitModifiable* const object : m_objects->GetList()) {
+        path->SetValue(object->GetDisplayName() == "Nut M6" ? "gone.png" : "wood.png");
+        if (const auto modifier = object->FindModifier(path->GetID(), true))
+            modifier->Apply(path.get());
+    }
+    ASSERT_TRUE(m_filter->AddProperty(CLitPropOperator::Create(path, LIT_OPERATOR_EXIST)));
+    EXPECT_EQ(Passing(*m_filter), "Bolt M6,Bolt M8");
 }
 
 TEST_F(LitFilterManagerTest, a_missing_and_an_empty_filter_are_reported) {
