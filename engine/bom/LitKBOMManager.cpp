@@ -17,6 +17,7 @@
 #include <QScopedValueRollback>
 
 #include <algorithm>
+#include <cassert>
 
 static const LitManagerRegistrar<CLitKBOMManager> s_bomRegistrar;
 
@@ -124,6 +125,7 @@ bool CLitKBOMManager::RenameItem(const QString& bomId, const QString& descriptio
 
 void CLitKBOMManager::RenumberLine(CLitKAssyGroup& part, const QString& bomId,
                                    CLitPropertyMap& map) {
+    assert(!bomId.isEmpty());
     const auto setId = [&map](CLitKAssyGroup& group, const QString& id) {
         const LitRef<CLitIModifier> modifier = group.MakeBomIdModifier();
         static_cast<CLitPropString*>(modifier->GetProperty())->SetValue(id);
@@ -140,11 +142,11 @@ void CLitKBOMManager::RenumberLine(CLitKAssyGroup& part, const QString& bomId,
         if (group->IsSpecialActor()) continue;
         if (group->GetBomId() == former)
             setId(*group, bomId);
-        else if (!bomId.isEmpty() && group->GetBomId() == bomId)
+        else if (group->GetBomId() == bomId)
             setId(*group, former);
     }
     CLitBOMInfo& info = GetBOMInfo();
-    if (!bomId.isEmpty() && info.GetGroup(former) != info.GetGroup(bomId))
+    if (info.GetGroup(former) != info.GetGroup(bomId))
         map.SetProperty(&info, info.MakeExchangedValue(former, bomId));
 }
 

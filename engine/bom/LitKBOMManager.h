@@ -64,7 +64,7 @@ public:
     bool RenameItem(const QString& bomId, const QString& description);
     /// Adds to a command's values those that give the part's whole line another identifier, and its
     /// texts with it. A line that has this identifier already takes the former one, so that the two
-    /// stay apart.
+    /// stay apart. The identifier isn't empty.
     void RenumberLine(CLitKAssyGroup& part, const QString& bomId, CLitPropertyMap& map);
     /// @}
 

@@ -140,14 +140,18 @@ void LitTextEdit::ResumeTextEdit() {
 
 void LitTextEdit::PushText() {
     const QString text = m_editor.GetText();
+    // A callout numbers the line that its part is on.
+    auto* const part = m_modifier->GetPropertyID() == CLitPropIDServer::Instance().GetID(LIT_BOM_ID)
+                           ? dynamic_cast<CLitKAssyGroup*>(m_modifier->GetOwner())
+                           : nullptr;
+    // Without a number nothing would tell any more which parts are on the line.
+    if (part && text.trimmed().isEmpty()) return;
     if (std::exchange(m_firstText, text) == text) return;
     m_formerText = m_appliedText = text;
     CLitVornic* const core = m_actor->GetVornic();
     const auto command = LitMake<CLitKCmdChangePropertyMap>(core);
     m_actor->CopyTextToPropertyMap(command->GetMap());
-    // A callout numbers the line that its part is on.
-    auto* const part = dynamic_cast<CLitKAssyGroup*>(m_modifier->GetOwner());
-    if (part && m_modifier->GetPropertyID() == CLitPropIDServer::Instance().GetID(LIT_BOM_ID))
+    if (part)
         core->GetBOMManager()->RenumberLine(*part, text, command->GetMap());
     else
         command->GetMap().SetProperty(m_modifier->GetOwner(), MakeValue(text));

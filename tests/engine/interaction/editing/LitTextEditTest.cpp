@@ -278,10 +278,8 @@ TEST_F(LitTextEditTest, ACalloutNumbersTheWholeLineOfItsPart) {
         std::size_t m_part;
         const char* m_typed;
         const char* m_after;
-    } cases[] = {{1, "9", "9,9,5,,,,,Screw"},
-                 {1, "5", "5,5,3,,,,Screw,"},
-                 {1, "", ",,5,,,Screw,,"},
-                 {3, "5", "3,3,5,5,,Screw,,"}};
+    } cases[] = {
+        {1, "9", "9,9,5,,,,,Screw"}, {1, "5", "5,5,3,,,,Screw,"}, {3, "5", "3,3,5,5,,Screw,,"}};
     for (const auto& [part, typed, after] : cases) {
         const auto callout = AddText<CLitCallout>("", parts[part].get(), {});
         callout->SetLinkedPropertyName("Actor.BomId");
@@ -292,6 +290,19 @@ TEST_F(LitTextEditTest, ACalloutNumbersTheWholeLineOfItsPart) {
         EXPECT_EQ(state(), after);
         GetHistory().Undo();
         EXPECT_EQ(state(), before);
+        if (parts[part]->GetBomId().isEmpty()) continue;
+
+        // Whoever clears the number first, and types the new one later, still means the line.
+        Edit(callout.get());
+        TypeKey(Qt::Key_Backspace, "\b");
+        Type(Qt::Key_Return);
+        EXPECT_EQ(state(), before);
+        Edit(callout.get());
+        TypeKey(Qt::Key_Backspace, "\b");
+        m_viewport->OnChar(typed);
+        Type(Qt::Key_Return);
+        EXPECT_EQ(state(), after);
+        GetHistory().Undo();
     }
 }
 
