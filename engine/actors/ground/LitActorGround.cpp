@@ -105,9 +105,10 @@ const CLitBBox& CLitActorGround::GetWorldBound() {
 }
 
 bool CLitActorGround::FitToBound(float diameter, const sglVec3f& base) {
-    const bool center = m_settings->GetGroundAutoCenter();
-    const bool height = m_settings->GetGroundAutoHeight();
-    const bool size = m_settings->GetGroundAutoSize();
+    const bool fits = m_settings->GetGroundAutoFit();
+    const bool center = fits && m_settings->GetGroundAutoCenter();
+    const bool height = fits && m_settings->GetGroundAutoHeight();
+    const bool size = fits && m_settings->GetGroundAutoSize();
     const sglVec3f origin = m_frmGround.GetOrigin();
     m_frmGround.SetOrigin(
         {center ? base.x : origin.x, center ? base.y : origin.y, height ? base.z : origin.z});

@@ -12,6 +12,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
 
 #include <QCursor>
@@ -238,7 +239,10 @@ void CLitActorGround::AddPlaceRows(LitPropertyTable<CLitActorGround>& table) {
                     ground.m_settings->SetGroundDiameter(std::abs(diameter));
                 ground.m_bDiameterFitted = false;
             })
-        .When([](CLitActorGround& ground) { return !ground.m_settings->GetGroundAutoSize(); });
+        .When([](CLitActorGround& ground) {
+            return !ground.m_settings->GetGroundAutoFit() ||
+                   !ground.m_settings->GetGroundAutoSize();
+        });
 }
 
 void CLitActorGround::AddSurfaceRows(LitPropertyTable<CLitActorGround>& table) {
@@ -308,17 +312,15 @@ bool CLitActorGround::IsAutoFit() const {
 }
 
 void CLitActorGround::SetAutoFit(bool on) {
-    if (on == IsAutoFit()) return;
-    const bool isEditing = m_pVornic && LitIsEditing(*m_pVornic);
+    const bool changes = on != IsAutoFit();
+    m_settings->SetGroundAutoFit(on);
+    // Undo and documents bring the values of the three themselves.
+    if (!changes || !m_pVornic || !LitIsEditing(*m_pVornic)) return;
     for (const QStringView key : {GROUND_AUTO_CENTER, GROUND_AUTO_HEIGHT, GROUND_AUTO_SIZE}) {
         const auto value = LitMake<GroundFlag>(key);
         value->SetValue(on);
-        if (isEditing)
-            ChangeProperty(value, false);
-        else
-            GetProperties().Make(*this, key)->Apply(value.get());
+        ChangeProperty(value, false);
     }
-    m_settings->SetGroundAutoFit(on);
 }
 
 // What is no longer fitted stays as it is, also in the saved document.
@@ -327,9 +329,10 @@ void CLitActorGround::KeepFittedValues() {
         if (std::exchange(fitted, false))
             AddNeutralProperty(CLitPropIDServer::Instance().GetID(key));
     };
-    if (!m_settings->GetGroundAutoCenter() || !m_settings->GetGroundAutoHeight())
+    const bool fits = m_settings->GetGroundAutoFit();
+    if (!fits || !m_settings->GetGroundAutoCenter() || !m_settings->GetGroundAutoHeight())
         keep(GROUND_LOCATION, m_bFrameFitted);
-    if (!m_settings->GetGroundAutoSize()) keep(GROUND_DIAMETER, m_bDiameterFitted);
+    if (!fits || !m_settings->GetGroundAutoSize()) keep(GROUND_DIAMETER, m_bDiameterFitted);
 }
 
 // Changes
@@ -386,6 +389,13 @@ void CLitActorGround::LoadNeutral(const platform::XmlElement& element,
                                   const CLitPropertyContext& context) {
     m_bFrameFitted = m_bDiameterFitted = false;
     CLitActor::LoadNeutral(element, context);
+    // A document that has only the switch above the three means them all.
+    static const std::int32_t s_nAutoFit = CLitPropIDServer::Instance().GetID(u"Ground.Auto.Fit");
+    if (const auto* const fit = dynamic_cast<const GroundFlag*>(GetNeutralProperty(s_nAutoFit))) {
+        m_settings->SetGroundAutoCenter(fit->GetValue());
+        m_settings->SetGroundAutoHeight(fit->GetValue());
+        m_settings->SetGroundAutoSize(fit->GetValue());
+    }
 }
 
 void CLitActorGround::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {

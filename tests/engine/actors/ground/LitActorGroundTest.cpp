@@ -135,6 +135,39 @@ TEST_F(GroundTest, WhatIsNoLongerFittedIsSavedAsItLies) {
     EXPECT_EQ(77, ValueOf<CLitPropUChar>(twin, u"Viewport.Rennder.GroundAlpha"));
 }
 
+TEST_F(GroundTest, UndoAndDocumentsBringEachAutomaticSwitchBackAsItWas) {
+    AddBlock({2, 2, 1}, {3, 4, 2});
+    Photograph();
+    const auto getSwitches = [](const CLitActorGround& ground) {
+        const CLitGroundPropertySet& settings = ground.GetSettings();
+        return std::vector{settings.GetGroundAutoFit(), settings.GetGroundAutoCenter(),
+                           settings.GetGroundAutoHeight(), settings.GetGroundAutoSize()};
+    };
+    ChangeValue<Flag>(GetGround(), u"Ground.Auto.Center", false);
+    const std::vector uncentered{true, false, true, true}, fixed(4, false);
+    ChangeValue<Flag>(GetGround(), u"Ground.Auto.Fit", false);
+    EXPECT_EQ(getSwitches(GetGround()), fixed);
+    GetHistory().Undo();
+    EXPECT_EQ(getSwitches(GetGround()), uncentered);
+    GetHistory().Redo();
+    EXPECT_EQ(getSwitches(GetGround()), fixed);
+    GetHistory().Undo();
+
+    CLitVornicPreferences::GetInstance().SetGroundAutoFit(false);
+    const LitRef<CLitVornic> opened = SaveAndOpen();
+    CLitVornicPreferences::GetInstance().SetGroundAutoFit(true);
+    EXPECT_EQ(getSwitches(*opened->GetSceneManager()->GetEnvironmentActor()), uncentered);
+}
+
+TEST_F(GroundTest, StaysWhereItIsWithoutAutoFitWhateverTheSwitchesBelowSay) {
+    GetGround().GetSettings().SetGroundAutoFit(false); // the document defaults' way
+    AddBlock({2, 2, 1}, {3, 4, 2});
+    const float diameter = GetDiameter();
+    Photograph();
+    EXPECT_TRUE(IsNearPoint({}, GetCenter()));
+    EXPECT_EQ(GetDiameter(), diameter);
+}
+
 TEST_F(GroundTest, HeightOnGeometryTouchesTheLowestVertexAndIsUndone) {
     CLitFrame tilted = At(0, 0, 2);
     tilted.RotateAround({0, 0, 2}, {1, 0, 0}, 0.785398f);
