@@ -3,12 +3,17 @@
 #include "engine/annotations/lines/LitDrawExtremity.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/scene/tree/LitPropertyPrototype.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
 #include "Fennix/property/LitPropVect.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -61,6 +66,37 @@ LitRef<CLitDrawText> MakeQuantityComponent(CLitDrawText& label, const LitWindowL
 
 constexpr LitPropertyLook STUDIO_LOOK{.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE};
 
+/// No view and no moment of the animation has moved it.
+bool StandsAtRest(const CLitKAssyGroup& object) {
+    static const std::int32_t s_nPlace = CLitPropIDServer::Instance().GetID(u"Actor.Location");
+    constexpr double TOLERANCE = 1e-4;
+    for (const CLitKAssyGroup* group = &object; group; group = group->GetFrameParent()) {
+        const auto* const rest =
+            dynamic_cast<const CLitPropLocation*>(group->GetNeutralProperty(s_nPlace));
+        if (rest && !rest->GetValue().GetFrame().IsNearTol(group->GetLocalFrame(), TOLERANCE))
+            return false;
+    }
+    return true;
+}
+
+bool MeasuresAtRest(const CLitText& measurement) {
+    return std::ranges::all_of(measurement.GetAnchorMap(), [&measurement](const auto& entry) {
+        const auto* const owner = dynamic_cast<const CLitKAssyGroup*>(entry.second->GetOwner());
+        return !owner || owner == &measurement || StandsAtRest(*owner);
+    });
+}
+
+/// Its parts may be gone when the document is opened: nothing can be measured any more then.
+void KeepMeasuredText(CLitText& measurement) {
+    static const std::int32_t s_nText = CLitPropIDServer::Instance().GetID(u"Text.String");
+    if (!measurement.GetNeutralSet() || AwaitsLoadedOwner(measurement)) return;
+    if (AwaitsAnchorOwner(measurement))
+        measurement.UpdateFromAnchors();
+    else if (!MeasuresAtRest(measurement))
+        return;
+    measurement.SetNeutralValue(measurement.GetPropertyById(s_nText).get());
+}
+
 } // namespace
 
 void CLitText::GetFramedComponents(std::vector<FramedComponent>& list) {
@@ -80,6 +116,7 @@ void CLitText::GetFramedComponents(std::vector<FramedComponent>& list) {
 }
 
 void CLitText::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
+    if (IsMeasurement()) KeepMeasuredText(*this);
     const platform::XmlElement element = WriteXml(parent, context);
     const platform::XmlElement neutral =
         element ? XmlSelectNode(element, "Neutral") : platform::XmlElement();

@@ -15,6 +15,8 @@
 #include "Fennix/property/LitPropString.h"
 #include "sgl/nodes/sglGeode.h"
 
+#include <QRegularExpression>
+
 #include <unordered_set>
 
 namespace {
@@ -29,6 +31,14 @@ QString FormatTolerance(const QString& string, const CLitUnit& unit) {
     text.replace(u'.', QLatin1Char(unit.m_cSeparator));
     const bool isLong = unit.m_nShowName == CLitUnit::LIT_UNIT_LONG_NAME;
     return text + u' ' + (isLong ? unit.GetFullName() : unit.GetAbbreviation());
+}
+
+/// Matches the text whatever room its font has given the signs.
+QString MakeBlankPattern(const QString& text) {
+    QStringList words = text.split(u' ', Qt::SkipEmptyParts);
+    for (QString& word : words)
+        word = QRegularExpression::escape(word);
+    return QStringLiteral(" *%1 *").arg(words.join(QStringLiteral(" +")));
 }
 
 CLitFrame MakeOrthonormal(CLitFrame frame, LitAnchored what) {
@@ -168,14 +178,15 @@ void CLitQuotation::KeepStoredMeasure() {
     const auto* const place = dynamic_cast<const CLitPropLocation*>(GetNeutralProperty(s_nPlace));
     const auto* const text = dynamic_cast<const CLitPropString*>(GetNeutralProperty(s_nText));
     if (place) PlaceAt(place->GetValue().GetFrame());
-    if (!text) return;
-    // The value stands between what was typed around it.
+    // What was typed around the value may have changed since.
+    if (!text || !m_strValue.isEmpty()) return;
     constexpr QChar VALUE(0xfffc);
     const QString around = ComposeMeasureLabel(*GetDrawText(), QString(VALUE));
-    const qsizetype before = around.indexOf(VALUE), behind = around.size() - before - 1;
-    const QString whole = text->GetValue();
-    if (before >= 0 && whole.size() > before + behind)
-        SetValueText(whole.mid(before, whole.size() - before - behind));
+    const QRegularExpression pattern(QStringLiteral("^%1(\\S.*?)%2$")
+                                         .arg(MakeBlankPattern(around.section(VALUE, 0, 0)),
+                                              MakeBlankPattern(around.section(VALUE, 1))),
+                                     QRegularExpression::DotMatchesEverythingOption);
+    SetValueText(pattern.match(text->GetValue()).captured(1));
 }
 
 void CLitQuotation::OnGeometryChanged() {

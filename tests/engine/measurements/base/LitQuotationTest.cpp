@@ -271,6 +271,40 @@ TEST_F(LitQuotationTest, AMeasurementKeepsItsValueAndPlaceWhenItsPartHasGone) {
     EXPECT_TRUE(distance.GetDrawText()->LayOutInWindow(m_viewport.get()));
 }
 
+TEST_F(LitQuotationTest, AMeasurementWhosePartHasGoneShowsWhatItMeasuredAtRestWhenItWasSaved) {
+    CLitQuotation& distance = AddDistance();
+    Change<CLitPropEnum>(distance, u"Actor.PreSymbol", LIT_SYMBOL_DIAMETER);
+    distance.CaptureNeutralSet();
+    Change<CLitPropString>(distance, u"Text.PreString", "A");
+    const auto save = [&](const platform::XmlDocument& document) {
+        Look();
+        distance.SaveXML(document.root(), nullptr);
+    };
+    const auto open = [&](const platform::XmlDocument& document) {
+        distance.SetValueText({});
+        distance.LoadNeutral(document.documentElement(), {});
+        distance.UpdateFromAnchors();
+        return distance.GetTextString().trimmed();
+    };
+    Move(*m_right, {-1.2f, 0.7f, 0});
+    m_right->CaptureNeutralSet();
+    const platform::XmlDocument atRest, exploded, edited;
+    save(atRest);
+    Move(*m_right, Y);
+    save(exploded);
+    EXPECT_EQ(distance.GetValueText(), "2.20 mm");
+
+    const auto part = LitMake<CLitHandle>();
+    part->SetName("gone");
+    distance.FindAnchor(1)->SetOwnerHandle(part);
+    EXPECT_EQ(open(atRest), "A 1.20 mm");
+    EXPECT_EQ(open(exploded), "A 1.20 mm");
+    Change<CLitPropString>(distance, u"Text.PreString", "2x");
+    save(edited);
+    EXPECT_EQ(distance.GetTextString().trimmed(), "2x 1.20 mm");
+    EXPECT_EQ(open(edited), "2x 1.20 mm");
+}
+
 TEST_F(LitQuotationTest, PropertiesAreListedWhileTheyApply) {
     CLitQuotation& distance = AddDistance();
     auto& bore = *m_surveyor->Add<CLitQuotationDiameter>("Bore", {OnLeft()}, Y);
