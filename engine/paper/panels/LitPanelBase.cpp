@@ -1,6 +1,7 @@
 #include "engine/paper/panels/LitPanelBase.h"
 
 #include "engine/annotations/lines/LitActorRows.h"
+#include "engine/annotations/lines/LitDraggedHandle.h"
 #include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/math/LitIntersect.h"
@@ -278,8 +279,28 @@ bool CLitPanelBase::OnAnchorDragStart(CLitAnchor* anchor) {
 
 void CLitPanelBase::OnAnchorDrag(CLitAnchor* anchor) {
     if (!anchor || !m_drag.IsActive()) return;
+    sglVec3f point = anchor->GetWorldFrame().GetOrigin();
+    if (const auto pointer = LitDraggedHandle::Find(*this, anchor)) {
+        const CLitCamera& camera = *pointer->m_viewport.GetCamera();
+        CLitFrame panel = ComputePanelFrame(&pointer->m_viewport);
+        panel.ApplyMatrix(GetWorldFrame().GetMatrix());
+        // How steeply a direction meets the panel.
+        const auto getSlope = [normal = panel.GetZAxis().normalized()](const sglVec3f& direction) {
+            return direction.normalized().dot(normal);
+        };
+        const sglVec3f sight = pointer->m_ray.GetDirection();
+        const float seen = getSlope(
+            camera.IsPerspective() ? panel.GetOrigin() - camera.GetFrame().GetOrigin() : sight);
+        // Seen from the side, it has no point under the pointer.
+        constexpr float EDGE_ON = 0.02f;
+        if (std::abs(seen) > EDGE_ON) {
+            // Nor has it one beyond its horizon.
+            if (std::copysign(1.0f, seen) * getSlope(sight) < EDGE_ON) return;
+            point = panel.IntersectAxisWithPlane(pointer->m_ray, 2);
+        }
+    }
     m_drag.Restore();
-    Resize(GetWorldFrame().PointToLocal(anchor->GetWorldFrame().GetOrigin()));
+    Resize(GetWorldFrame().PointToLocal(point));
 }
 
 void CLitPanelBase::OnAnchorDragEnd(CLitAnchor* anchor) {

@@ -242,6 +242,35 @@ TEST_F(VectorImage, BillboardsFaceTheCameraAndMayKeepTheirPixels) {
     EXPECT_TRUE(IsNear(FindGreen(Look()), PLACE.translated(150, 100)));
 }
 
+TEST_F(VectorImage, TheCornerOfAPanelThatIsSeenFromTheSideFollowsThePointer) {
+    auto& panel = dynamic_cast<CLitPanelBase&>(DropDrawing(false));
+    panel.SetLocalFrame(CLitFrame({0, 0, 0}, {0.5f, 0, 0.866f}, {0, 1, 0}));
+    panel.SetBillboardMode(LIT_BILLBOARD_NONE);
+    GetSelections().Select(&panel);
+    Look();
+    Drag({400, 100}, {450, 50});
+    const QRectF seen =
+        FindPixels(Look(), [](QRgb c) { return qGreen(c) > 180 && qBlue(c) + qRed(c) < 130; });
+    EXPECT_TRUE(IsNear(seen, {300, 50, 150, 150}, 3));
+}
+
+TEST_F(VectorImage, APanelThatLiesLikeAFloorKeepsItsSizeWhenItsCornerPassesTheHorizon) {
+    auto& panel = dynamic_cast<CLitPanelBase&>(DropDrawing(false));
+    panel.SetLocalFrame(CLitFrame({-0.5f, -0.9f, 0}, {1, 0, 0}, {0, 0.05f, -1}));
+    panel.SetBillboardMode(LIT_BILLBOARD_NONE);
+    m_viewport->GetCamera()->SetPerspectiveMode(true);
+    GetSelections().Select(&panel);
+    Look();
+    const QPoint corner = Seen(panel.FindAnchor(0));
+    const auto getWidth = [&panel] { return panel.GetDrawPanel()->GetSize().width(); };
+    Press(corner);
+    MoveTo(corner - QPoint(0, 25));
+    const double reached = getWidth();
+    EXPECT_GT(reached, 2);
+    Release(corner - QPoint(0, 200));
+    EXPECT_NEAR(getWidth(), reached, 0.01);
+}
+
 TEST_F(VectorImage, AnImagePanelKeepsItsProportionsWhenASideIsTyped) {
     CLitActor* const panel =
         DropFile(*m_viewport, {300, 200}, WriteImage("a.bmp", Qt::green, Qt::blue), false);
