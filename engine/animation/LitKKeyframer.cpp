@@ -106,7 +106,8 @@ void CLitKKeyframer::AfterPlayback(const std::function<void()>& work) {
 }
 
 void CLitKKeyframer::PlayAgain(bool stopAtMarker, bool reverse) {
-    if (!reverse && GetTime() >= float(GetLastKeyTime()))
+    const std::int32_t end = std::max(GetLastKeyTime(), stopAtMarker ? GetNextMarkerTime() : 0);
+    if (!reverse && GetTime() >= float(end))
         GoToStart();
     else if (reverse && GetTime() <= 0)
         GoToEnd();

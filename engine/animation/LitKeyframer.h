@@ -58,9 +58,9 @@ public:
 
     /// Playback
     /// @{
-    /// Plays from the present time and returns when playback is over; the event loop goes on
-    /// meanwhile, so that everything can be used. -1 for the ends of the animation. Nothing happens
-    /// without keys, or while playing.
+    /// Plays from the present time and returns when it is over; everything can be used meanwhile.
+    /// -1 for the ends of the animation. `stopAtMarker` ends it at the next marker, or at a given
+    /// `endFrame`. Nothing happens without keys, or while playing.
     virtual void Play(bool stopAtMarker = false, bool reverse = false, std::int32_t startFrame = -1,
                       std::int32_t endFrame = -1);
     /// Pauses at the present whole frame, the stop frame. While nothing plays, only forgets the

@@ -266,18 +266,21 @@ void CLitKeyframer::Play(bool stopAtMarker, bool reverse, std::int32_t startFram
     m_fPlayStart = m_fTime;
     ResetKeyCaches(false);
     m_motions.reset();
-    Playback playback(*this, startFrame == -1 ? 0 : startFrame, endFrame == -1 ? last : endFrame);
+    std::int32_t end = endFrame == -1 ? last : endFrame;
+    std::int32_t target = reverse ? 0 : end;
+    if (stopAtMarker && (reverse || endFrame == -1)) {
+        const std::int32_t marker = reverse ? GetPreviousMarkerTime() : GetNextMarkerTime();
+        if (marker != std::int32_t(m_fTime)) target = marker;
+        // It may stand behind the last key.
+        if (!reverse) end = std::max(end, target);
+    }
+    Playback playback(*this, startFrame == -1 ? 0 : startFrame, end);
     RestoreTouchedObjects();
     ApplyTimeChange(-1, m_fTime);
 
-    const auto end = float(endFrame == -1 ? last : endFrame);
-    const float base = reverse && m_fTime >= end ? end - 1 : m_fTime;
-    if (playback.IsCurrent() && base < end) {
-        if (stopAtMarker) {
-            const std::int32_t marker = reverse ? GetPreviousMarkerTime() : GetNextMarkerTime();
-            const bool isThere = marker != std::int32_t(m_fTime);
-            playback.StopAt(isThere ? float(marker) : reverse ? 0.0f : end);
-        }
+    const float base = reverse && m_fTime >= float(end) ? float(end) - 1 : m_fTime;
+    if (playback.IsCurrent() && base < float(end)) {
+        if (stopAtMarker) playback.StopAt(float(target));
         m_bRebaseClock = false;
         playback.Run(base);
         if (m_nPlaybacks != playback.GetNumber()) return;

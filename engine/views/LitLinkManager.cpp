@@ -85,15 +85,6 @@ bool IsForOtherPrograms(const QString& address) {
            (!CLitIO::IsDocumentFile(address) || extension == u"xml");
 }
 
-// From marker to marker: so it ends there also where playback loops.
-void PlayUpTo(CLitKeyframer& keyframer, std::int32_t end) {
-    while (keyframer.GetTime() < float(end)) {
-        const std::int32_t next = keyframer.GetNextMarkerTime();
-        keyframer.Play(true, false, std::int32_t(keyframer.GetTime()), end);
-        if (keyframer.GetTime() != float(next) || keyframer.HasStopFrame()) return;
-    }
-}
-
 /// A hidden one is shown while the mouse rests on the part that it belongs to.
 bool AppearsWithPart(const CLitActor& text) {
     static const std::int32_t s_autoShow = CLitPropIDServer::Instance().GetID(u"Text.AutoShow");
@@ -228,7 +219,7 @@ bool CLitLinkManager::Step(const QString& reference) {
             const LitRef<CLitVornic> core = keyframer->GetVornic();
             if (!core) return;
             core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
-            PlayUpTo(*keyframer, time);
+            keyframer->Play(true, false, std::int32_t(keyframer->GetTime()), time);
         });
         return true;
     }

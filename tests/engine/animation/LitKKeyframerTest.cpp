@@ -195,13 +195,17 @@ TEST_F(LitKKeyframerTest, playback_goes_on_after_a_pause_as_it_was) {
         bool reverse;
         int from;
         int to;
-    } cases[] = {{false, true, 60, 0}, {true, false, 0, 40}, {false, false, 0, 60}};
-    for (const auto& [stopsAtMarker, reverse, from, to] : cases) {
+        int end = -1;
+    } cases[] = {{false, true, 60, 0},
+                 {true, false, 0, 40},
+                 {true, false, 0, 50, 50},
+                 {false, false, 0, 60}};
+    for (const auto& [stopsAtMarker, reverse, from, to, end] : cases) {
         LitValue<Pausing> pausing;
         pausing->m_pKeyframer = m_keyframer;
         m_keyframer->AddObserver(&*pausing);
         m_keyframer->SetTimePos(float(from), nullptr, true);
-        m_keyframer->Play(stopsAtMarker, reverse);
+        m_keyframer->Play(stopsAtMarker, reverse, -1, end);
         m_keyframer->RemoveObserver(&*pausing);
         EXPECT_TRUE(m_keyframer->HasStopFrame());
         m_keyframer->OnTimer(CLitKKeyframer::s_nAutoPlayTimer);

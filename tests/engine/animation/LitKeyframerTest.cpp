@@ -237,6 +237,12 @@ TEST_F(LitKeyframerTest, stops_at_markers) {
         m_keyframer->Play(true, reverse);
         EXPECT_EQ(m_keyframer->GetTime(), to) << "from " << from;
     }
+    AddMarkers({{70, "behind the last key"}});
+    for (const float from : {50.0f, 60.0f}) {
+        SetTime(from);
+        m_keyframer->Play(true);
+        EXPECT_EQ(m_keyframer->GetTime(), 70) << "from " << from;
+    }
 }
 
 TEST_F(LitKeyframerTest, begins_again_when_looping) {
