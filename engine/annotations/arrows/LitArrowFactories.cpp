@@ -53,8 +53,17 @@ protected:
             actor.GetNeutralProperty(CLitPropIDServer::Instance().GetID(u"Actor.Thickness2")));
         auto& arrow = static_cast<CLitRLArrow&>(actor);
         const float width = thickness ? float(thickness->GetValue()) : 0;
-        if (width > 0 && std::isfinite(width) && !arrow.IsWorldSized())
-            arrow.GetArrowDrawable()->SetThickness(width);
+        if (width > 0 && std::isfinite(width) && !arrow.IsWorldSized()) {
+            CLitDrawRLArrow& drawable = *arrow.GetArrowDrawable();
+            const float halfWidth = drawable.m_fHeadHalfWidth, length = drawable.m_fHeadLength;
+            drawable.SetThickness(width);
+            // The head follows where the document has no sizes for it.
+            const auto isStored = [&actor](QStringView key) {
+                return actor.GetNeutralProperty(CLitPropIDServer::Instance().GetID(key));
+            };
+            if (isStored(u"ActorArrow.Extremity.y")) drawable.m_fHeadHalfWidth = halfWidth;
+            if (isStored(u"ActorArrow.Extremity.Head")) drawable.m_fHeadLength = length;
+        }
         if (CLitKSelectionManager* const selections = this->m_pVornic->GetSelectionManager())
             selections->NoteArrowName(actor.GetDisplayName());
     }

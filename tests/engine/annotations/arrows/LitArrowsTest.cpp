@@ -293,6 +293,29 @@ TEST_F(Arrows, WildValuesAreDrawnWithoutHarm) {
         }
 }
 
+TEST_F(Arrows, KeepTheHeadThatTheirDocumentGivesThem) {
+    m_core->SetDocumentVersion(6.9);
+    for (const QByteArray sizing : {"1", "2"}) {
+        platform::XmlDocument document;
+        document.parse(
+            R"(<CLitRLArrowLinear Ident="Arrow"><Neutral><ActorArrow.AspectRatio Value=")" +
+            sizing + R"("/><Actor.Thickness2 Value="10"/>
+            <ActorArrow.Extremity.y Value="15"/><ActorArrow.Extremity.Head Value="60"/>
+            </Neutral></CLitRLArrowLinear>)");
+        CLitLoadContext context;
+        context.m_pParentGroup = &GetRoot();
+        LitCreatedObjects created;
+        ASSERT_TRUE(m_core->GetObjGlobalServer()->CreateObject(document.documentElement(), created,
+                                                               true, context));
+        m_core->GetObjGlobalServer()->ResolveObjects(context);
+        const CLitDrawRLArrow::Sizes sizes =
+            dynamic_cast<CLitRLArrow&>(*created.front()).GetArrowDrawable()->GetSizes(0);
+        EXPECT_EQ(std::vector({sizes.m_fWidth, sizes.m_fHeadLength, sizes.m_fHeadHalfWidth}),
+                  std::vector({10.0f, 60.0f, 15.0f}))
+            << sizing.toStdString();
+    }
+}
+
 TEST_F(Arrows, ThoseOfTheFirstDocumentsGetAnchorsAndPlainHeads) {
     platform::XmlDocument document;
     document.parse(QByteArray(R"(<CLitRLArrowLinear Ident="Old"><Neutral>
