@@ -155,7 +155,11 @@ void CLitRLArrowLinear::SnapEndToGuide(CLitAnchor& anchor, const LitDraggedHandl
 void CLitRLArrowLinear::DragPlacement(CLitAnchor& anchor, const LitDraggedHandle& pointer,
                                       bool dropped) {
     SnapEndToGuide(anchor, pointer);
-    if (dropped) PickAnchorTarget(anchor, pointer.GetPixel(), false);
+    if (!dropped) return;
+    const CLitFrame place = anchor.GetWorldFrame();
+    PickAnchorTarget(anchor, pointer.GetPixel(), false);
+    // The part's surface lies elsewhere than the line that the arrow is to keep.
+    if (m_guide && pointer.m_viewport.IsAltDown()) anchor.SetWorldFrame(place);
 }
 
 void CLitRLArrowLinear::DragSize(CLitDrawRLArrow& arrow, std::int32_t id, const CLitAxis& ray) {

@@ -178,6 +178,18 @@ TEST_F(Arrows, AnEndSnapsToItsLineAndAttachesToWhatItIsDroppedOn) {
     EXPECT_FALSE(arrow->FindAnchor(1)->GetOwner());
 }
 
+TEST_F(Arrows, AltKeepsAnEndOnItsLineAlsoWhereItIsDroppedOnAPart) {
+    const auto part = AddPart(-2);
+    part->SetLocalFrame(At(1.2f, 0.3f));
+    const auto arrow = AddStraight();
+    m_core->GetSelectionManager()->Select(arrow.get());
+    for (const float x : {1.4f, 1.3f}) {
+        Drag(Pixel(PlaceOf(*arrow, 1)), Pixel({x, 0.5f, 0}), Qt::AltModifier);
+        EXPECT_EQ(arrow->FindAnchor(1)->GetOwner(), part.get());
+        EXPECT_TRUE(AreNear({PlaceOf(*arrow, 1)}, {{x, 0, 0}}, 0.02));
+    }
+}
+
 TEST_F(Arrows, WhatIsDraggedAlongItsPartStaysOnTheSurface) {
     const auto part = AddPart(0);
     CLitFrame slope({0, 0, 0}, {0.8f, 0, -0.6f}, {0, 1, 0});
