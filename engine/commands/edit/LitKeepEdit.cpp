@@ -37,7 +37,10 @@ constexpr struct {
     {u"Text.CalloutAlignment", {u"Text.Position", u"Text.Callout2D"}},
     {u"Billboard", {u"Panel.Width", u"Panel.Height"}},
     {u"VectorImage.KeepAspectRatio", {u"Panel.Width", u"Panel.Height"}},
+    {u"VectorImage.KeepAspectRatio", {u"Widget.Width", u"Widget.Height"}},
+    {u"Widget.KeepAspectRatio", {u"Widget.Width", u"Widget.Height"}},
     {u"VectorImage.Filepath", {u"VectorImage.Scale", u"VectorImage.Scale.Line"}},
+    {u"VectorImage.Filepath", {u"Widget.Width", u"Widget.Height"}},
 };
 
 bool IsDependent(const CLitProperty& value) {

@@ -162,16 +162,6 @@ void CLitTextPanel<Panel>::SetText(const QString& text) {
     });
 }
 
-// Without a picture, only the height itself tells the proportions.
-template <class Panel>
-void CLitTextPanel<Panel>::OnWidthChanged(float width) {
-    const float formerWidth = this->GetWidth(), formerHeight = this->GetHeight();
-    Panel::OnWidthChanged(width);
-    if (formerWidth != 0 && this->GetDrawable2d() && this->GetDrawable2d()->m_bKeepAspectRatio &&
-        this->IsBeingEdited())
-        this->ChangeLength(u"Widget.Height", formerHeight * width / formerWidth);
-}
-
 template <class Panel>
 void CLitTextPanel<Panel>::DrawContent(CLitDC* dc) {
     if (GetTextDrawable()) GetTextDrawable()->SetText(GetShownText());

@@ -18,7 +18,6 @@ public:
     const QString& GetText() const { return m_strText; }
     void SetText(const QString& text);
     void DrawContent(CLitDC* dc) override;
-    void OnWidthChanged(float width) override;
 
     /// Editing in place
     /// @{

@@ -175,8 +175,12 @@ void CLit2dWidgetPanel::SetRelative(bool on) {
 void CLit2dWidgetPanel::OnWidthChanged(float width) {
     CLitDraw2dWidget* const drawable = GetDrawable2d();
     if (!drawable) return;
+    // Without a picture, only the former height tells the proportions.
+    const float height = GetImageHeightForWidth(width);
     drawable->m_fWidth = width;
-    if (drawable->m_bKeepAspectRatio) FitHeightToImage(width);
+    if (!drawable->m_bKeepAspectRatio) return;
+    FitHeightToImage(width);
+    if (IsBeingEdited()) ChangeLength(u"Widget.Height", height);
 }
 
 void CLit2dWidgetPanel::OnHeightChanged(float height) {

@@ -229,6 +229,28 @@ TEST_F(VectorImage, ATypedSizeScalesTheLinesInTheSameStep) {
     }
 }
 
+TEST_F(VectorImage, ADrawingKeepsItsShapeInTheFileOnceItsLockIsOff) {
+    const QString square =
+        WriteFile("b.svg", "<svg><rect width='9' height='9' fill='#0f0'/></svg>");
+    for (const bool isOtherFile : {false, true}) {
+        auto& drawing = dynamic_cast<CLitVectorImage&>(DropDrawing(true));
+        const auto edit = [&]<class Property>(LitRef<Property> property, auto value) {
+            property->SetValue(value);
+            drawing.ChangeProperty(property, true);
+        };
+        if (isOtherFile)
+            edit(LitMake<CLitPropPath>(u"VectorImage.Filepath"), square);
+        else
+            edit(LitMake<Real>(u"Widget.Width"), 150.0f);
+        edit(LitMake<CLitProp<bool>>(u"VectorImage.KeepAspectRatio"), false);
+        const QImage before = Look();
+        ScriptedPrompts prompts;
+        prompts.answers = {platform::PromptAnswer::No};
+        SaveAtRestAndReopen();
+        EXPECT_LT(CountDifferences(Look(), before), 30) << isOtherFile;
+    }
+}
+
 TEST_F(VectorImage, BillboardsFaceTheCameraAndMayKeepTheirPixels) {
     auto& panel = dynamic_cast<CLitPanelBase&>(DropDrawing(false));
     panel.SetLocalFrame(CLitFrame({0, 0, 0}, {0.5f, 0, 0.866f}, {0, 1, 0}));

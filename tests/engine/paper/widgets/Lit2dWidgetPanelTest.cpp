@@ -265,17 +265,24 @@ TEST_F(WidgetPanel, AnotherPictureBringsItsProportions) {
     EXPECT_TRUE(IsNear(FindGreen(Look()), {100, 100, 200, 200}));
 }
 
-TEST_F(WidgetPanel, ATextPanelThatKeepsItsProportionsHasThemInTheFile) {
-    const auto panel = AddPanel({100, 100, 200, 40}, "HHHH");
-    const auto edit = [&]<class Property>(LitRef<Property> property, auto value) {
-        property->SetValue(value);
-        panel->ChangeProperty(property, true);
-    };
-    edit(LitMake<CLitProp<bool>>(u"Widget.KeepAspectRatio"), true);
-    edit(LitMake<Real>(u"Widget.Width"), 150.0f);
-    EXPECT_TRUE(IsNear(FindGreen(Look()), {100, 100, 300, 60}));
-    SaveAndReopen();
-    EXPECT_TRUE(IsNear(FindGreen(Look()), {100, 100, 300, 60}));
+TEST_F(WidgetPanel, PanelsThatKeptTheirProportionsHaveThemInTheFile) {
+    const std::pair<LitRef<CLit2dWidgetPanel>, QRectF> cases[] = {
+        {AddPanel({100, 100, 200, 40}, "HHHH"), {100, 100, 300, 60}},
+        {AddImage({100, 200, 200, 100}), {100, 200, 300, 150}}};
+    for (const auto& [panel, place] : cases) {
+        const auto edit = [&]<class Property>(LitRef<Property> property, auto value) {
+            property->SetValue(value);
+            panel->ChangeProperty(property, true);
+        };
+        edit(LitMake<CLitProp<bool>>(u"Widget.KeepAspectRatio"), true);
+        edit(LitMake<Real>(u"Widget.Width"), 150.0f);
+        EXPECT_TRUE(IsNear(panel->GetScreenRect(), place));
+        if (panel->GetShownTexture())
+            edit(LitMake<CLitProp<bool>>(u"Widget.KeepAspectRatio"), false);
+    }
+    const QImage before = Look();
+    SaveAtRestAndReopen();
+    EXPECT_LT(CountDifferences(Look(), before), 30);
 }
 
 TEST_F(WidgetPanel, FrozenPanelsStayAndLinkedOnesMoveByTheirEdge) {
