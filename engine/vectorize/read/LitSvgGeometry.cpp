@@ -281,6 +281,12 @@ float ReadSvgLength(QStringView text, float em) {
     return ReadSvgNumber(text) * (text.trimmed().endsWith(u"em", Qt::CaseInsensitive) ? em : 1);
 }
 
+QString ReadSvgReference(const QXmlStreamAttributes& attributes) {
+    const QStringView link =
+        attributes.value(attributes.hasAttribute("href") ? "href" : "xlink:href");
+    return link.startsWith(u'#') ? link.mid(1).toString() : QString();
+}
+
 std::optional<sglMatrixf> ReadSvgTransform(QStringView text) {
     if (text.isEmpty()) return {};
     sglMatrixf matrix;

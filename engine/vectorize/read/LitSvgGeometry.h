@@ -11,6 +11,9 @@ float ReadSvgNumber(QStringView text, float unreadable = 0);
 /// The same for a length beside or in a text, which may be in ems; 0 if it can't be read.
 float ReadSvgLength(QStringView text, float em);
 
+/// The id of the element in the same file that the attributes refer to; empty without one.
+QString ReadSvgReference(const QXmlStreamAttributes& attributes);
+
 /// Each "matrix", "translate", "rotate", "scale" and "skew" in their order. Nothing for an empty
 /// text and for an incomplete matrix.
 std::optional<sglMatrixf> ReadSvgTransform(QStringView text);

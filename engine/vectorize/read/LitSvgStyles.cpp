@@ -181,16 +181,22 @@ void CLitSvgStyles::ParseStyleSheet(const QString& text) {
     }
 }
 
+void CLitSvgStyles::AddPaint(const QString& id, const Gradient& paint) {
+    if (!id.isEmpty()) m_gradients.try_emplace(id.toLower(), paint);
+}
+
 std::optional<CLitColor> CLitSvgStyles::FindGradient(const QString& id) const {
-    const auto found = m_gradients.find(id);
-    if (found == m_gradients.end()) return {};
-    return found->second;
+    auto found = m_gradients.find(id);
+    // They may refer to each other in a circle.
+    for (std::size_t step = 0; step < m_gradients.size() && found != m_gradients.end(); ++step) {
+        if (found->second.m_color) return found->second.m_color;
+        found = m_gradients.find(found->second.m_reference);
+    }
+    return {};
 }
 
 void CLitSvgStyles::AddGradient(const QXmlStreamAttributes& gradient,
                                 const std::vector<QXmlStreamAttributes>& stops) {
-    const QString id = gradient.value("id").toString().toLower();
-    if (id.isEmpty()) return;
     std::vector<CLitColor> colors;
     const QString key = QStringLiteral("stop-color");
     for (const QXmlStreamAttributes& stop : stops) {
@@ -202,10 +208,7 @@ void CLitSvgStyles::AddGradient(const QXmlStreamAttributes& gradient,
             colors.push_back(*color);
         }
     }
-    QString reference = gradient.value("xlink:href").toString().toLower();
-    if (!colors.empty())
-        m_gradients[id] = colors[colors.size() / 2];
-    else if (reference.contains(u'#'))
-        if (const std::optional<CLitColor> color = FindGradient(reference.remove(u'#')))
-            m_gradients[id] = *color;
+    Gradient paint{{}, ReadSvgReference(gradient).toLower()};
+    if (!colors.empty()) paint.m_color = colors[colors.size() / 2];
+    AddPaint(gradient.value("id").toString(), paint);
 }

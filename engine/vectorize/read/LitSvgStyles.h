@@ -6,8 +6,8 @@
 
 #include <map>
 
-/// Turns the styling of SVG elements into styles, with the rules and gradients that the file has
-/// defined so far.
+/// Turns the styling of SVG elements into styles, with the rules and gradients of the file. They
+/// may stand behind what they style: so they are added before any style is read.
 class CLitSvgStyles {
 public:
     /// Sets what the element states. Its "style" comes before the rules of its id, its classes and
@@ -17,16 +17,23 @@ public:
                    CLitVectorStyle& style) const;
     /// Keeps the rules for classes, ids and elements.
     void ParseStyleSheet(const QString& text);
-    /// A gradient is the colour of its middle stop; without stops, that of the one it refers to.
+    /// A gradient is the colour of its middle stop; without stops, that of the one it refers to. Of
+    /// several with the same id, the first one counts.
     void AddGradient(const QXmlStreamAttributes& gradient,
                      const std::vector<QXmlStreamAttributes>& stops);
     /// What a pattern fills stays open.
-    void AddPattern(const QString& id) { m_gradients[id.toLower()] = CLitColor(0, 0, 0, 0); }
+    void AddPattern(const QString& id) { AddPaint(id, {CLitColor(0, 0, 0, 0), {}}); }
     /// A keyword, "rgb(...)", "rgba(...)", "url(#gradient)", "#rgb" or "#rrggbb".
     std::optional<CLitColor> ParseColor(const QString& text) const;
 
 private:
     using Declarations = std::map<QString, QString>;
+
+    struct Gradient {
+        std::optional<CLitColor> m_color;
+        /// The gradient to take the colour from instead.
+        QString m_reference;
+    };
 
     /// In lower case and without single quotes.
     static Declarations ParseDeclarations(const QString& text);
@@ -34,10 +41,11 @@ private:
     void SetProperty(QStringView name, const QString& value, CLitVectorStyle& style) const;
     void SetPaint(const QString& text, std::optional<LitPaintMode>& mode,
                   std::optional<CLitColor>& color, std::optional<float>& opacity) const;
+    void AddPaint(const QString& id, const Gradient& paint);
     std::optional<CLitColor> FindGradient(const QString& id) const;
 
     /// By ".class", "#id" or the name of the element.
     std::map<QString, QStringList> m_rules;
     /// By their ids in lower case.
-    std::map<QString, CLitColor> m_gradients;
+    std::map<QString, Gradient> m_gradients;
 };

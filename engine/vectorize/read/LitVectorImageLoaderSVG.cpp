@@ -62,6 +62,9 @@ LitRef<CLitVectorGroup> CLitVectorImageLoaderSVG::Load(const QString& path) {
         if (QFile rules(sheet); OpenPlainFile(rules))
             m_styles.ParseStyleSheet(QString::fromLocal8Bit(rules.readAll()));
     m_xml.setDevice(&file);
+    ReadDefinitions();
+    file.seek(0);
+    m_xml.setDevice(&file);
     LitRef<CLitVectorGroup> root;
     while (!m_xml.atEnd()) {
         m_xml.readNext();
@@ -69,13 +72,66 @@ LitRef<CLitVectorGroup> CLitVectorImageLoaderSVG::Load(const QString& path) {
         root = LitMake<CLitVectorGroup>();
         ReadElement(*root, 0);
     }
-    if (!m_xml.hasError()) return root;
+    if (!m_xml.hasError()) {
+        FillUses();
+        return root;
+    }
     if (!root && m_xml.error() == QXmlStreamReader::PrematureEndOfDocumentError)
         platform::tell(platform::text(TEXT_NO_DRAWING));
     else
         ReportParseError(path, m_xml.error(), m_xml.errorString(), m_xml.lineNumber(),
                          m_xml.columnNumber());
     return nullptr;
+}
+
+void CLitVectorImageLoaderSVG::ReadDefinitions() {
+    while (!m_xml.atEnd()) {
+        m_xml.readNext();
+        if (!m_xml.isStartElement()) continue;
+        const QString name = GetName();
+        if (name == u"style")
+            ReadStyleElement();
+        else if (name == u"lineargradient" || name == u"radialgradient")
+            ReadGradient();
+        else if (name == u"pattern")
+            m_styles.AddPattern(m_xml.attributes().value("id").toString());
+    }
+}
+
+void CLitVectorImageLoaderSVG::FillUses() {
+    std::vector<Use*> open;
+    for (Use& use : m_uses) {
+        const auto used = m_symbols.find(use.m_id);
+        if (used != m_symbols.end() &&
+            (use.m_nNumber < used->second.m_nFirst || use.m_nNumber >= used->second.m_nEnd))
+            open.push_back(&use);
+    }
+    // The innermost first. Those that use each other in a circle stay open, and empty.
+    for (int depth = 0; depth < MAX_USE_DEPTH; ++depth) {
+        std::vector<Use*> outer;
+        for (Use* const use : open) {
+            Symbol& symbol = m_symbols.at(use->m_id);
+            const auto inside =
+                std::ranges::lower_bound(open, symbol.m_nFirst, {}, &Use::m_nNumber);
+            if (inside != open.end() && (*inside)->m_nNumber < symbol.m_nEnd)
+                outer.push_back(use);
+            else
+                FillUse(*use, symbol);
+        }
+        open = std::move(outer);
+    }
+}
+
+void CLitVectorImageLoaderSVG::FillUse(Use& use, Symbol& symbol) {
+    if (!symbol.m_nElements) {
+        symbol.m_nElements = symbol.m_nEnd - symbol.m_nFirst;
+        for (auto inner = std::ranges::lower_bound(m_uses, symbol.m_nFirst, {}, &Use::m_nNumber);
+             inner != m_uses.end() && inner->m_nNumber < symbol.m_nEnd; ++inner)
+            symbol.m_nElements += inner->m_nElements;
+    }
+    if (m_nElements + symbol.m_nElements > MAX_ELEMENTS) return;
+    m_nElements += use.m_nElements = symbol.m_nElements;
+    use.m_group->AddChild(symbol.m_element);
 }
 
 void CLitVectorImageLoaderSVG::ReadElement(CLitVectorGroup& group, int depth) {
@@ -102,8 +158,7 @@ void CLitVectorImageLoaderSVG::ReadElement(CLitVectorGroup& group, int depth) {
 
 void CLitVectorImageLoaderSVG::ReadChild(CLitVectorGroup& parent, int depth) {
     const QString id = m_xml.attributes().value("id").toString();
-    const std::size_t count = parent.GetChildren().size(), elements = m_nElements++;
-    const int useDepth = std::exchange(m_nUseDepth, 0);
+    const std::size_t count = parent.GetChildren().size(), number = m_nElements++;
     LitRef<CLitVectorElement> element = ReadKnown(parent, depth);
     const auto drawn = std::span(parent.GetChildren()).subspan(count);
     if (!id.isEmpty() && !element && !drawn.empty()) {
@@ -112,8 +167,7 @@ void CLitVectorImageLoaderSVG::ReadChild(CLitVectorGroup& parent, int depth) {
             all->AddChild(each);
         element = all;
     }
-    if (!id.isEmpty() && element) m_symbols[id] = {element, m_nElements - elements, m_nUseDepth};
-    m_nUseDepth = std::max(m_nUseDepth, useDepth);
+    if (!id.isEmpty() && element) m_symbols.try_emplace(id, Symbol{element, number, m_nElements});
 }
 
 LitRef<CLitVectorElement> CLitVectorImageLoaderSVG::ReadKnown(CLitVectorGroup& parent, int depth) {
@@ -127,13 +181,6 @@ LitRef<CLitVectorElement> CLitVectorImageLoaderSVG::ReadKnown(CLitVectorGroup& p
         return hidden;
     } else if (name == u"use") {
         ReadUse(parent);
-    } else if (name == u"style") {
-        ReadStyleElement();
-    } else if (name == u"lineargradient" || name == u"radialgradient") {
-        ReadGradient();
-    } else if (name == u"pattern") {
-        m_styles.AddPattern(m_xml.attributes().value("id").toString());
-        m_xml.skipCurrentElement();
     } else if (name == u"text") {
         ReadText(PlaceByTransform(parent));
     } else {
@@ -144,20 +191,12 @@ LitRef<CLitVectorElement> CLitVectorImageLoaderSVG::ReadKnown(CLitVectorGroup& p
 
 void CLitVectorImageLoaderSVG::ReadUse(CLitVectorGroup& parent) {
     const QXmlStreamAttributes attributes = m_xml.attributes();
-    const QStringView link =
-        attributes.value(attributes.hasAttribute("href") ? "href" : "xlink:href");
-    const auto used =
-        link.startsWith(u'#') ? m_symbols.find(link.mid(1).toString()) : m_symbols.end();
     const auto group = LitMake<CLitVectorGroup>();
-    if (m_styles.ReadStyle(GetName(), attributes, group->m_style) && used != m_symbols.end() &&
-        used->second.m_nUseDepth < MAX_USE_DEPTH &&
-        m_nElements + used->second.m_nElements <= MAX_ELEMENTS) {
+    if (m_styles.ReadStyle(GetName(), attributes, group->m_style)) {
         group->m_matrix = ReadSvgTransform(attributes.value("transform")).value_or(sglMatrixf()) *
                           ReadPlace(attributes);
-        group->AddChild(used->second.m_element);
         parent.AddChild(group);
-        m_nElements += used->second.m_nElements;
-        m_nUseDepth = used->second.m_nUseDepth + 1;
+        m_uses.push_back({group, ReadSvgReference(attributes), m_nElements - 1});
     }
     m_xml.skipCurrentElement();
 }

@@ -6,6 +6,7 @@
 #include <QXmlStreamReader>
 
 #include <map>
+#include <vector>
 
 /// Reads groups, paths, the basic shapes and texts of an SVG file, with gradients as flat colours,
 /// and what the file uses again. Other elements are skipped with their content. Coordinates stay as
@@ -24,14 +25,27 @@ public:
     LitRef<CLitVectorGroup> Load(const QString& path) override;
 
 private:
-    /// What "use" can refer to.
+    /// What "use" can refer to. Elements are numbered as they stand in the file.
     struct Symbol {
         LitRef<CLitVectorElement> m_element;
-        /// With what it uses itself.
+        std::size_t m_nFirst = 0, m_nEnd = 0;
+        /// With what it uses itself; 0 as long as nobody has counted.
         std::size_t m_nElements = 0;
-        /// How often uses lie within each other in it.
-        int m_nUseDepth = 0;
     };
+    struct Use {
+        /// Empty at first.
+        LitRef<CLitVectorGroup> m_group;
+        QString m_id;
+        std::size_t m_nNumber = 0;
+        /// What it has been filled with.
+        std::size_t m_nElements = 0;
+    };
+
+    /// Gradients, patterns and rules, wherever they stand.
+    void ReadDefinitions();
+    /// Once all elements are known.
+    void FillUses();
+    void FillUse(Use& use, Symbol& symbol);
 
     /// Each begins at the start of an element and ends at its end
     /// @{
@@ -41,7 +55,6 @@ private:
     /// By the element's name. Returns what isn't drawn where it stands.
     LitRef<CLitVectorElement> ReadKnown(CLitVectorGroup& parent, int depth);
     void ReadGroup(CLitVectorGroup& parent, int depth);
-    /// Of an element that has been read before: so there are no loops.
     void ReadUse(CLitVectorGroup& parent);
     void ReadStyleElement();
     void ReadGradient();
@@ -62,8 +75,8 @@ private:
     /// The font of the current group; the rest is unset.
     CLitVectorStyle m_font;
     std::map<QString, Symbol> m_symbols;
-    /// Read so far, with what was used again.
+    /// By their numbers.
+    std::vector<Use> m_uses;
+    /// Read so far, then with what is used again.
     std::size_t m_nElements = 0;
-    /// Of the current element.
-    int m_nUseDepth = 0;
 };

@@ -158,6 +158,19 @@ TEST(SvgReader, PaintComesFromStylesClassesAttributesAndGroups) {
             << content;
 }
 
+TEST(SvgReader, DefinitionsMayStandAtTheEnd) {
+    const auto drawing = SvgFolder().Read(R"(
+        <rect fill='url(#a)'/><rect fill='url(#b)'/><rect fill='url(#loop)'/><rect class='c'/>
+        <use href='#nut'/>
+        <defs><linearGradient id='a' href='#b'/><linearGradient id='b' xlink:href='#c'/>
+        <linearGradient id='c'><stop stop-color='lime'/></linearGradient>
+        <linearGradient id='loop' href='#loop'/><style>.c{fill:red}</style>
+        <g id='nut'><rect fill='blue'/><use href='#hole'/><use href='#nut'/></g>
+        <rect id='hole' fill='white'/></defs>)");
+    EXPECT_EQ(PaintRecorder(*drawing).m_paints, QStringList({"00ff00ff", "00ff00ff", "000000ff",
+                                                             "ff0000ff", "0000ffff", "ffffffff"}));
+}
+
 TEST(SvgReader, EntitiesAndStyleSheetsBesideTheFileCount) {
     const SvgFolder folder;
     folder.Save(".a{fill:red}", "my look.css");
@@ -238,7 +251,8 @@ TEST(SvgReader, WhatIsUsedAgainIsDrawnThereAndNeverEndlessly) {
     const auto drawing = SvgFolder().Read(
         "<defs><symbol id='s'><rect width='2' height='2'/></symbol></defs>"
         "<use xlink:href='#s' x='10' y='20' fill='red'/><use href='#s' transform='scale(50)'/>"
-        "<g id='loop'><use href='#loop'/></g><use href='#missing'/>");
+        "<g id='loop'><use href='#loop'/></g><use href='#missing'/>"
+        "<g id='a'><use href='#b'/></g><g id='b'><use href='#a'/></g>");
     EXPECT_EQ(PaintRecorder(*drawing).m_paints, QStringList({"ff0000ff", "000000ff"}));
     EXPECT_EQ(drawing->GetChildren()[0]->GetBound().max, (sglVec3f{12, 22, 0}));
 
