@@ -133,7 +133,7 @@ void CLitSvgStyles::SetProperty(QStringView name, const QString& value,
     } else if (name == u"font-family") {
         style.m_fontFamily = ChooseFontFamily(value);
     } else if (name == u"font-weight") {
-        style.m_bBold = value == u"bold" || value == u"bolder";
+        style.m_bBold = value == u"bold" || value == u"bolder" || value.toInt() >= 600;
     } else if (name == u"font-style") {
         style.m_bItalic = value == u"italic" || value == u"oblique";
     } else if (name == u"text-anchor") {

@@ -185,7 +185,7 @@ TEST(SvgReader, TextsHaveTheirPlaceAndTheWidthOfOrdinaryText) {
     const auto drawing =
         SvgFolder().Read("<text x='100' y='50' font-size='10' text-anchor='end' "
                          "font-family='NoFont, Arial'>\n Gear </text>"
-                         "<text x='5' y='46' font-weight='bold'>a<tspan x='50'>b</tspan></text>");
+                         "<text x='5' y='46' font-weight='600'>a<tspan x='50'>b</tspan></text>");
     const std::vector<LitVectoText> texts = PaintRecorder(*drawing).m_texts;
     ASSERT_EQ(texts.size(), 3u);
     EXPECT_EQ(texts[0].m_text, "Gear");
