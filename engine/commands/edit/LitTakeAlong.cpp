@@ -36,6 +36,20 @@ bool IsInMovedGroup(const CLitPropertyMap& map, const CLitAssyNode& node) {
     return false;
 }
 
+/// Of the group in which the annotation lies, in the world. Groups above it may move, too.
+sglMatrixf GetMovement(const CLitPropertyMap& map, const CLitActor& annotation) {
+    sglMatrixf movement;
+    for (CLitAssyGroup* above = annotation.GetParent(); above; above = above->GetParent()) {
+        const CLitKAssyGroup* const group = above->AsKGroup();
+        const CLitPropLocation* const place =
+            group && !group->IsSpecialActor() ? FindPlace(map, *above) : nullptr;
+        if (!place || place->GetValue().GetFrame() == group->GetLocalFrame()) continue;
+        movement = group->FrameToWorld(place->GetValue().GetFrame()).GetMatrix() *
+                   CLitFrame(group->GetWorldFrame()).GetInverseMatrix() * movement;
+    }
+    return movement;
+}
+
 void MoveAlong(CLitPropertyMap& map, CLitActor& actor, const sglMatrixf& movement) {
     // The location of a camera follows from its eye and its target.
     std::vector<std::int32_t> ids;
@@ -57,17 +71,16 @@ void LitTakeAlong(CLitPropertyMap& map) {
     map.CollectObjects(objects);
     for (CLitModifiable* const object : objects) {
         auto* const group = dynamic_cast<CLitKAssyGroup*>(object);
-        const CLitPropLocation* const place = group ? FindPlace(map, *group) : nullptr;
-        if (!place || group->IsSpecialActor() || IsInMovedGroup(map, *group)) continue;
-        const CLitFrame& local = place->GetValue().GetFrame();
-        if (local == group->GetLocalFrame()) continue;
-        const sglMatrixf movement = group->FrameToWorld(local).GetMatrix() *
-                                    CLitFrame(group->GetWorldFrame()).GetInverseMatrix();
+        if (!group || group->IsSpecialActor() || !FindPlace(map, *group) ||
+            IsInMovedGroup(map, *group))
+            continue;
         std::vector<CLitActor*> actors;
         group->CollectActors(actors);
-        for (CLitActor* const actor : actors)
-            if (IsFreeAnnotation(*actor) && !map.FindObjectSet(actor))
-                MoveAlong(map, *actor, movement);
+        for (CLitActor* const actor : actors) {
+            if (!IsFreeAnnotation(*actor) || map.FindObjectSet(actor)) continue;
+            const sglMatrixf movement = GetMovement(map, *actor);
+            if (movement != sglMatrixf()) MoveAlong(map, *actor, movement);
+        }
     }
 }
 

@@ -1,5 +1,6 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/annotations/text/LitText.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -112,6 +113,42 @@ TEST_F(LitDragTest, the_drag_of_a_mechanism_is_one_step_of_the_history) {
     manager.RebuildKinematics();
     manager.ResetToBuildPose();
     EXPECT_TRUE(IsAt(*door, {7, 3, 0}));
+}
+
+TEST_F(LitDragTest, a_free_annotation_keeps_its_place_in_the_inner_group_of_a_mechanism) {
+    enum { PIVOT = 1, RIGID = 4 };
+    for (const std::uint32_t outerLink : {PIVOT, RIGID}) {
+        const auto base = Add("Base", {0, 0, 0}), arm = Add("Arm", {0, 0, 0}),
+                   forearm = Add("Forearm", {10, 0, 0});
+        base->AddChild(arm.get());
+        arm->AddChild(forearm.get());
+        CLitFrame elbow;
+        elbow.SetOrigin({5, 0, 0});
+        forearm->SetLocalAttachedFrame(elbow);
+        const auto note = LitMake<CLitText>(m_core.get());
+        forearm->AddChild(note.get());
+        CLitFrame place;
+        place.SetOrigin({12, 1, 0});
+        note->SetWorldFrame(place);
+        m_core->GetSceneManager()->GetAssyRoot()->PublishChanges();
+        Set<CLitPropEnum>(arm->MakeLinkTypeModifier(), outerLink);
+        Set<CLitPropEnum>(forearm->MakeLinkTypeModifier(), std::uint32_t(PIVOT));
+        LitValue<CLitSelection> selection;
+        selection->Add(forearm.get());
+        m_core->GetSelectionManager()->SetSelection(*selection);
+
+        CLitKinematicManager& manager = *m_core->GetKinematicManager();
+        ASSERT_TRUE(manager.StartFreeDragging());
+        manager.DragLinkedGroup(forearm.get(), sglMatrixf::translation({-3, 4, 0}));
+        manager.Step();
+        manager.CommitDrag();
+        EXPECT_EQ(arm->GetLocalFrame() == CLitFrame(), outerLink == RIGID);
+        EXPECT_FALSE(IsAt(*forearm, {10, 0, 0}));
+        const sglVec3f inside =
+            forearm->GetWorldFrame().PointToLocal(note->GetWorldFrame().GetOrigin());
+        EXPECT_TRUE(inside.equals({2, 1, 0}, 1e-3)) << inside.x << ' ' << inside.y;
+        manager.StopFreeDragging();
+    }
 }
 
 TEST_F(LitDragTest, the_drag_of_a_path_handle_is_one_step_of_the_history) {
