@@ -77,6 +77,11 @@ bool CLitCtrlInterface::DeleteInstance(Host host) {
     return true;
 }
 
+void CLitCtrlInterface::DeleteInstances() {
+    for (const auto& [host, instance] : m_instances)
+        if (instance.m_frame) DeleteInstance(host);
+}
+
 bool CLitCtrlInterface::MoveInstance(Host host, const QRect& place) {
     CLitCtrlFrame* const frame = FindFrame(host);
     if (!frame) return false;

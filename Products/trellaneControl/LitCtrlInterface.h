@@ -65,6 +65,8 @@ public:
     CLitCtrlFrame* FindFrame(Host host) const;
     CLitCtrlInstance::Callback FindCallback(Host host, std::int32_t event) const;
     bool HasLiveInstance() const;
+    /// When the host ends: whoever has unsaved work in a player is offered to save it first.
+    void DeleteInstances();
     /// When the thread of the players ends.
     void DeleteAll();
 

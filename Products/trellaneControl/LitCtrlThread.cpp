@@ -95,7 +95,10 @@ void CLitCtrlThread::Run(std::promise<bool>& started) {
 }
 
 void CLitCtrlThread::Stop() {
-    Post([](CLitCtrlInterface&, const Done&) { EndWhenAnswered(); });
+    Post([](CLitCtrlInterface& registry, const Done&) {
+        registry.DeleteInstances();
+        EndWhenAnswered();
+    });
     m_thread.join();
 }
 

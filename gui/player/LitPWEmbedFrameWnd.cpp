@@ -125,7 +125,7 @@ void CLitPWEmbedFrameWnd::Retire() {
 }
 
 void CLitPWEmbedFrameWnd::RetireWithOffer() {
-    m_bOffersToSave = HasUnsavedWork();
+    m_bOffersToSave = m_bHasUser && HasUnsavedWork();
     if (m_bOffersToSave && QGuiApplication::quitOnLastWindowClosed())
         m_hostStays = std::make_unique<QEventLoopLocker>();
     // After the host's event loop nothing comes later.
@@ -196,6 +196,8 @@ void CLitPWEmbedFrameWnd::TakeKeyboard() {
 
 bool CLitPWEmbedFrameWnd::eventFilter(QObject* object, QEvent* event) {
     if (m_bAskingReceiver) return false;
+    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress)
+        m_bHasUser = m_bHasUser || platform::isInputFor(*this, *object, *event);
     const bool isInDialog = QApplication::activeModalWidget() || QApplication::activePopupWidget();
     switch (event->type()) {
     case QEvent::Polish:

@@ -42,7 +42,8 @@ public:
     /// frames on the heap that nobody owns.
     void Retire();
     /// The same, but whoever has unsaved work in the frame is offered to save it first. The host
-    /// doesn't wait for the answer, and only ends after it.
+    /// doesn't wait for the answer, and only ends after it. Where nobody has clicked or typed,
+    /// nobody would answer.
     void RetireWithOffer();
     /// One of those is still to be answered.
     static bool IsOfferOpen();
@@ -74,6 +75,8 @@ private:
     void EndOffer();
 
     std::unique_ptr<platform::Embedding> m_embedding;
+    /// Somebody has clicked or typed in the frame.
+    bool m_bHasUser = false;
     /// The user was in the view that goes with its document.
     bool m_bHadKeyboard = false;
     /// To the document that is opened, or waits for it.

@@ -5,6 +5,8 @@
 #include <gtest/gtest.h>
 
 #include <QCoreApplication>
+#include <QDateTime>
+#include <QFileInfo>
 #include <QGuiApplication>
 #include <QImage>
 #include <QPixmap>
@@ -239,4 +241,28 @@ TEST_F(HostWindowTest, the_host_may_end_whatever_its_players_do) {
     EXPECT_TRUE(waitForLong([&] { return m_host.state() == QProcess::NotRunning; }));
     EXPECT_EQ(m_host.exitStatus(), QProcess::NormalExit);
     EXPECT_EQ(m_host.exitCode(), 0);
+}
+
+TEST_F(HostWindowTest, whoever_has_changed_a_document_may_save_it_when_the_host_ends) {
+    // What the host itself has changed is no reason to wait for somebody.
+    ASSERT_TRUE(WriteMotor(m_user.path("other.vrkSce")));
+    EXPECT_TRUE(Run("open 1 " + m_user.path("other.vrkSce")));
+    const QDateTime former = QFileInfo(m_linked).lastModified();
+    Send(SECOND, "click 1");
+    EXPECT_TRUE(Hears("2: 8 gain"));
+    EXPECT_TRUE(Run("select 2 Fan"));
+    Send(SECOND, "key Delete");
+    EXPECT_TRUE(Hears("2: 5 Fan"));
+    m_host.write("leave\n");
+    const auto findQuestion = [] {
+        QProcess search;
+        search.start("xdotool", {"search", "--onlyvisible", "--name", "^KavroPlayer$"});
+        search.waitForFinished();
+        return !search.readAllStandardOutput().isEmpty();
+    };
+    EXPECT_TRUE(waitForLong(findQuestion));
+    QProcess::execute("xdotool", {"key", "Return"});
+    EXPECT_TRUE(waitForLong([&] { return m_host.state() == QProcess::NotRunning; }));
+    EXPECT_EQ(m_host.exitStatus(), QProcess::NormalExit);
+    EXPECT_NE(QFileInfo(m_linked).lastModified(), former);
 }

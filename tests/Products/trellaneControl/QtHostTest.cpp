@@ -73,6 +73,12 @@ protected:
         return sendInput(m_window, {"at 570,300", "click 2"}) &&
                waitFor([&] { return QGuiApplication::focusWindow() != m_window.windowHandle(); });
     }
+    /// As somebody who works there does.
+    void Modify(int pane) {
+        sendInput(m_window, {QStringLiteral("at %1,300").arg(30 + pane * 540), "click 2"});
+        runEvents(100);
+        GetFrame(pane)->GetVornic()->GetCommandManager()->SetModified();
+    }
     QStringList GetSelected(int pane) {
         QStringList names;
         for (const auto& object :
@@ -212,7 +218,7 @@ TEST_F(QtHostTest, whoever_follows_a_link_is_offered_to_save_first) {
 
 TEST_F(QtHostTest, unsaved_work_is_offered_when_the_host_has_closed_its_player) {
     Open(0);
-    GetFrame(0)->GetVornic()->GetCommandManager()->SetModified();
+    Modify(0);
     const QFileInfo former(m_user.path("motor.vrk"));
     const QDateTime time = former.lastModified();
     ScriptedPrompts prompts;
@@ -230,14 +236,14 @@ TEST_F(QtHostTest, unsaved_work_is_offered_when_the_host_has_closed_its_player) 
     ASSERT_TRUE(WriteMotor(m_user.path("other.vrk")));
     m_window.show();
     Open(1);
-    GetFrame(1)->GetVornic()->GetCommandManager()->SetModified();
+    Modify(1);
     EXPECT_TRUE(vrkSetFileName(GetHost(1), m_user.path("other.vrk").toStdWString().c_str()));
     EXPECT_EQ(QFileInfo(GetFrame(1)->GetDocumentPath()).fileName(), "other.vrk");
     EXPECT_TRUE(waitFor([&] { return prompts.texts.size() == 2; }));
     EXPECT_TRUE(prompts.texts.last().contains("motor.vrk"));
 
     // A program may also close its players when its event loop is over.
-    GetFrame(1)->GetVornic()->GetCommandManager()->SetModified();
+    Modify(1);
     EXPECT_TRUE(vrkDeleteGUI(GetHost(1)));
     EXPECT_EQ(prompts.texts.size(), 3);
 }
