@@ -306,6 +306,58 @@ void TellOtherFiles(CLitVornic& core, const QString& document) {
 
 } // namespace
 
+/// What the clock showed, which is all that files keep of it.
+static QDateTime GetClockTime(const CLitVersionHistory& save) {
+    const QDateTime date = save.GetDateTime();
+    return {date.date(), date.time(), Qt::UTC};
+}
+
+/// The save in progress gets a version and a number after those of another one.
+static void GoBeyond(CLitVersionHistoryList& history, const CLitVersionHistory& other) {
+    const LitRef<CLitVersionHistory> next = LitClone(*history.m_pending);
+    if (!CLitVersionHistoryList::IsVersionGreater(next->GetVersionNumber(),
+                                                  other.GetVersionNumber())) {
+        history.m_previousVersion = other.GetVersionNumber();
+        history.m_currentVersion =
+            CLitVersionHistoryList::NextVersionNumber(history.m_previousVersion);
+        next->SetVersionNumber(history.m_currentVersion);
+    }
+    if (next->GetAutoSaveNumber() <= other.GetAutoSaveNumber()) {
+        history.m_nSaveCounter = other.GetAutoSaveNumber();
+        history.m_nSaveCounter = history.GetNextSaveNumber();
+        next->SetAutoSaveNumber(history.m_nSaveCounter);
+    }
+    history.m_pending = next;
+}
+
+/// The saves that its document has had since the project's last one go into the project's history,
+/// too, such as those of packages. False when there are none.
+static bool AddDocumentSaves(CLitVersionHistoryList& project,
+                             const CLitVersionHistoryList& document) {
+    const auto& known = project.m_entries;
+    const QDateTime last = known.empty() ? QDateTime() : GetClockTime(*known.back());
+    std::vector<LitRef<CLitVersionHistory>> saves = document.m_entries;
+    if (last.isValid())
+        std::erase_if(saves, [&last](const LitRef<CLitVersionHistory>& save) {
+            return GetClockTime(*save) <= last;
+        });
+    for (const LitRef<CLitVersionHistory>& save : saves) {
+        // The user has prepared the last one.
+        if (project.m_pending && save != saves.back()) {
+            project.m_entries.push_back(save);
+            GoBeyond(project, *save);
+            continue;
+        }
+        project.EnsureCurrentEntry();
+        CLitVersionHistory& entry = *known.back();
+        entry.SetUserName(save->GetUserName());
+        entry.SetDateTime(save->GetDateTime());
+        entry.SetProduct(save->GetProduct());
+        entry.SetComment(save->GetComment());
+    }
+    return !saves.empty();
+}
+
 bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
                                  const LitProjectFiles& places) {
     // Its other files lie beside the document itself.
@@ -450,7 +502,7 @@ bool CLitIOManager::SaveProject(const QString& path, bool withGeometry) {
     const LitRef<CLitVersionHistoryList> history = LitClone(project->GetVersionHistory());
     if (const auto own = isNew ? CopyVersionHistory() : nullptr)
         project->SetVersionHistory(own); // this save is its last
-    else
+    else if (!m_history || !AddDocumentSaves(project->GetVersionHistory(), *m_history))
         project->GetVersionHistory().EnsureCurrentEntry();
     if (!project->SaveFile(path)) {
         project->SetVersionHistory(history);
@@ -471,6 +523,8 @@ bool CLitIOManager::SaveByExtension(const QString& currentPath, const QString& t
     };
     const QString extension = CLitIO::GetExtension(target).toLower();
     const auto told = [&](bool isSaved) {
+        CLitProjectSet* const project = isSaved ? m_pVornic->GetProjectSet() : nullptr;
+        if (project && m_history) AddDocumentSaves(project->GetVersionHistory(), *m_history);
         if (!isSaved || target == currentPath) return isSaved;
         TellMissingFiles(*m_pVornic, target);
         if (extension != GetPackageExtension() &&

@@ -899,6 +899,54 @@ TEST_F(LitDocumentTest, a_project_goes_on_with_the_history_of_its_document) {
     EXPECT_EQ(versions, (QStringList{"1.0.0", "1.0.1", "1.0.2"}));
 }
 
+TEST_F(LitDocumentTest, no_version_of_a_project_means_two_saves) {
+    // Files say what the clock showed, not in which zone.
+    const QByteArray zone = qgetenv("TZ");
+    const auto restore =
+        qScopeGuard([&zone] { zone.isNull() ? qunsetenv("TZ") : qputenv("TZ", zone); });
+    qputenv("TZ", "<+09>-9");
+    Save(*MakeParts(), "a.vrkProj");
+    LitRef<CLitVornic> core = OpenDocument(At("a.vrkProj"));
+    const auto getHistory = [&core] {
+        const CLitProjectSet* const project = core->GetProjectSet();
+        return (project ? project->GetVersionHistory() : *core->GetIOManager()->GetVersionHistory())
+            .GetHistoryText();
+    };
+    Save(*core, "copy.vrk");
+    const QString history = getHistory();
+    Save(*core, "a.vrkProj");
+    EXPECT_EQ(getHistory().count("\r\n"), 2);
+    EXPECT_TRUE(getHistory().startsWith("1.0.2 (3)"));
+    EXPECT_TRUE(getHistory().endsWith(history));
+    core = OpenDocument(At("copy.vrk"));
+    EXPECT_EQ(getHistory(), history);
+}
+
+TEST_F(LitDocumentTest, a_prepared_save_of_a_project_follows_those_of_its_document_alone) {
+    // As the document's properties do, which leave the date to the save.
+    const auto prepare = [](CLitVersionHistoryList& history, const QDateTime& date) {
+        history.m_previousVersion = history.m_currentVersion;
+        history.m_currentVersion = history.GetOfferedVersion();
+        history.m_nSaveCounter = history.GetNextSaveNumber();
+        history.m_pending = LitMake<CLitVersionHistory>(
+            history.m_currentVersion, history.m_nSaveCounter, QString(), date, QString(), "");
+    };
+    const LitRef<CLitVornic> made = MakeParts();
+    prepare(*made->GetIOManager()->GetVersionHistory(), {QDate(2020, 5, 17), QTime(12, 0)});
+    Save(*made, "a.vrkProj");
+    Save(*OpenDocument(At("a.vrkXml")), "a.vrkXml");
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkProj"));
+    CLitVersionHistoryList& history = core->GetProjectSet()->GetVersionHistory();
+    prepare(history, {});
+    prepare(*core->GetIOManager()->GetVersionHistory(), {});
+    Save(*core, "a.vrkProj");
+    QStringList saves;
+    for (const auto& entry : history.m_entries)
+        saves << QStringLiteral("%1 (%2)").arg(entry->GetVersionNumber(),
+                                               QString::number(entry->GetAutoSaveNumber()));
+    EXPECT_EQ(saves, (QStringList{"1.0.0 (1)", "1.0.1 (2)", "1.0.2 (3)"}));
+}
+
 TEST_F(LitDocumentTest, a_project_replaces_no_product_but_its_own) {
     QDir(m_folder.path()).mkpath("mail/parts");
     const struct {
