@@ -75,7 +75,7 @@ void CLitScenarioManager::ObserveScenarios() {
         const auto& children = m_observed[i]->GetChildren();
         m_observed.insert(m_observed.end(), children.begin(), children.end());
     }
-    m_bModified = IsModified();
+    m_bModified = m_bModified || m_bRearranged;
     m_bRearranged = false;
     m_loaded = ListArrangements();
 }
@@ -90,8 +90,9 @@ std::vector<CLitScenarioManager::Arrangement> CLitScenarioManager::ListArrangeme
 
 void CLitScenarioManager::SetRoot(const LitRef<CLitScenario>& root) {
     m_root = root;
+    m_loadedTracks.clear();
     ObserveScenarios();
-    SetModified(false);
+    SetModified(false, false, {});
     Send(&CLitIObsScenario::OnScenarioLoaded, this, m_root.get());
 }
 
@@ -102,17 +103,26 @@ void CLitScenarioManager::SetReferenceCopy(const QString& file) {
         m_strReferenceCopy = copy;
 }
 
-void CLitScenarioManager::SetModified(bool on) { SetModified(on, on && m_bRearranged); }
+void CLitScenarioManager::SetTreeModified(bool on) {
+    SetModified(on, m_bRearranged, m_removedTracks);
+}
 
-void CLitScenarioManager::SetModified(bool modified, bool rearranged) {
+void CLitScenarioManager::SetModified(bool modified, bool rearranged, TrackKeys removed) {
     const bool was = IsModified(), hasFile = !m_root->m_strAbsoluteFilename.isEmpty();
     m_bModified = modified && hasFile;
     m_bRearranged = rearranged && hasFile;
+    m_removedTracks = std::move(removed);
     if (IsModified() != was) Send(&CLitIObsScenario::OnModifiedChanged, this);
 }
 
 void CLitScenarioManager::OnScenarioChanged(CLitObject*, CLitScenario*) {
-    SetModified(m_bModified, ListArrangements() != m_loaded);
+    SetModified(m_bModified, ListArrangements() != m_loaded, m_removedTracks);
+}
+
+void CLitScenarioManager::AddLoadedTracks(const LitScenarioTracks& tracks) {
+    for (const auto& [object, ofObject] : tracks)
+        for (const auto& [id, track] : ofObject)
+            m_loadedTracks.emplace(object.get(), id);
 }
 
 void CLitScenarioManager::OnTracksChanged(CLitObject*, const std::vector<CLitTrack*>& tracks) {
@@ -121,12 +131,18 @@ void CLitScenarioManager::OnTracksChanged(CLitObject*, const std::vector<CLitTra
         return std::ranges::find(m_observed, scenario, &LitRef<CLitScenario>::get) !=
                m_observed.end();
     };
+    TrackKeys removed = m_removedTracks;
     for (CLitTrack* const track : tracks) {
         if (!track || !dynamic_cast<CLitAssyNode*>(track->GetOwner())) continue;
         // An undo may bring back tracks of a scenario that a save has taken into the document.
         if (track->GetOrigin() && !isKnown(track->GetOrigin())) track->SetOrigin(nullptr);
-        if (track->IsEmpty()) SetModified(true);
+        const TrackKeys::value_type key(track->GetOwner(), track->GetPropertyId());
+        if (!track->IsEmpty())
+            removed.erase(key);
+        else if (m_loadedTracks.contains(key))
+            removed.insert(key);
     }
+    SetModified(m_bModified, m_bRearranged, std::move(removed));
 }
 
 CLitScenarioManager::Groups CLitScenarioManager::ListLoadedGroups() const {
@@ -158,14 +174,15 @@ void CLitScenarioManager::ApplyTracks(const LitScenarioTracks& tracks) {
 bool CLitScenarioManager::LoadRoot(LitScenarioReader& reader, const QString& path) {
     const auto root = LitMake<CLitScenario>();
     bool isRead = false;
+    LitScenarioTracks tracks;
     {
         const AnimationUpdate update(*m_pVornic);
-        LitScenarioTracks tracks;
         isRead = Read(reader, path, *root, tracks);
         ApplyTracks(tracks);
     }
     SetReferenceCopy(reader.GetLocalPath());
     SetRoot(root);
+    AddLoadedTracks(tracks);
     if (m_pVornic->IsAnimationMode()) ShowPresentTime();
     TellMessages(reader);
     return isRead;
@@ -222,6 +239,7 @@ void CLitScenarioManager::ExtendScenario(const Groups& loaded) {
     const std::set<const CLitModifiable*> wanted(loaded.begin(), loaded.end());
     std::erase_if(tracks, [&](const auto& entry) { return !wanted.contains(entry.first.get()); });
     ApplyTracks(tracks);
+    AddLoadedTracks(tracks);
     ObserveScenarios();
 }
 

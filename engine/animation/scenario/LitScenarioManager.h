@@ -6,7 +6,10 @@
 #include "engine/scene/tree/LitIObsAssy.h"
 
 #include <functional>
+#include <set>
 #include <tuple>
+#include <utility>
+#include <vector>
 
 class CLitKAssyGroup;
 class LitScenarioReader;
@@ -50,8 +53,13 @@ public:
     bool SaveScenario(const QString& path, const QString& file);
 
     /// The scenarios need to be reloaded. Never true without a file.
-    bool IsModified() const { return m_bModified || m_bRearranged; }
-    void SetModified(bool on);
+    bool IsModified() const { return m_bModified || m_bRearranged || !m_removedTracks.empty(); }
+    /// The part of that which is due to parts that have come or gone. Whoever moves them says so;
+    /// changed tracks and scenarios are noticed here.
+    /// @{
+    bool IsTreeModified() const { return m_bModified; }
+    void SetTreeModified(bool on);
+    /// @}
 
     void OnTracksChanged(CLitObject* sender, const std::vector<CLitTrack*>& tracks) override;
     void OnScenarioChanged(CLitObject* sender, CLitScenario* scenario) override;
@@ -60,8 +68,11 @@ private:
     /// What a user can say of a scenario: start and end, how it is applied, and how it finds parts.
     using Arrangement = std::tuple<std::int32_t, std::int32_t, LitApplyMode, bool>;
     std::vector<Arrangement> ListArrangements() const;
+    /// By object, which is only compared, and property.
+    using TrackKeys = std::set<std::pair<const CLitModifiable*, std::int32_t>>;
     /// Tells when that changes anything.
-    void SetModified(bool modified, bool rearranged);
+    void SetModified(bool modified, bool rearranged, TrackKeys removed);
+    void AddLoadedTracks(const LitScenarioTracks& tracks);
 
     /// The groups whose content is loaded.
     Groups ListLoadedGroups() const;
@@ -97,4 +108,7 @@ private:
     bool m_bModified = false;
     // A scenario isn't arranged as it was loaded.
     bool m_bRearranged = false;
+    // What the files animate, and what of it isn't animated any more: children with less priority
+    // may have something for it.
+    TrackKeys m_loadedTracks, m_removedTracks;
 };

@@ -151,6 +151,15 @@ bool CLitScenarioManager::SaveScenario(const QString& path, const QString& file)
     }
     SetReferenceCopy(file);
     m_root->m_strRelativeFilename = m_root->m_strAbsoluteFilename = path;
+    // Without children the file holds the animation as it is.
+    if (m_root->GetChildren().empty()) {
+        for (const auto& track : m_removedTracks)
+            m_loadedTracks.erase(track);
+        SetModified(false, false, {});
+    }
+    for (CLitKAssyGroup* const group : groups)
+        for (const auto& [id, track] : group->GetTracks())
+            if (!track->IsEmpty()) m_loadedTracks.emplace(group, id);
     Send(&CLitIObsScenario::OnScenarioLoaded, this, m_root.get());
     return true;
 }

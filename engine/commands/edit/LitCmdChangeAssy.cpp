@@ -98,8 +98,8 @@ bool CLitCmdChangeAssy::Apply() {
 void CLitCmdChangeAssy::MarkScenarios(CLitVornic& core) {
     CLitScenarioManager* const manager = core.GetScenarioManager();
     if (!manager) return;
-    if (!m_bSwapped) m_bNeededReload = manager->IsModified();
-    manager->SetModified(!m_bSwapped || m_bNeededReload);
+    if (!m_bSwapped) m_bNeededReload = manager->IsTreeModified();
+    manager->SetTreeModified(!m_bSwapped || m_bNeededReload);
 }
 
 bool CLitCmdChangeAssy::Swap() {

@@ -2,6 +2,7 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/keys/LitCmdChangeTracks.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/views/LitUICommands.h"
@@ -201,6 +202,41 @@ TEST_F(LitScenarioManagerTest, EditedChildrenNeedReloadingAndAreSaved) {
     EXPECT_TRUE(Manager().LoadScenario(At("empty.vrkSce")));
     EXPECT_EQ(Keys(), "||");
     ExpectPlaceAt(1900, "Bike.Wheel.Rim", 0, 3);
+}
+
+TEST_F(LitScenarioManagerTest, OnlyAnimationThatTheFilesHaveAndTheDocumentHasNotNeedsReloading) {
+    for (const bool hasChild : {false, true}) {
+        SCOPED_TRACE(hasChild);
+        OpenWith(File(hasChild ? Child(0, "rim.vrkSce") : QByteArray(),
+                      Moves("Bike.Wheel.Rim", {{9, 1}})));
+        const std::int32_t place = IdOf(u"Actor.Location");
+        CLitCommandManager& commands = *m_core->GetCommandManager();
+        const auto animate = LitMake<CLitCmdChangeTracks>(m_core->GetKeyframer());
+        const auto track = CLitCmdChangeTracks::GetOrCopyTrack(Node("Bike.FrontWheel.Rim"), place);
+        track->EnsureKeyAt(5);
+        animate->AddTrack(track);
+        commands.PushCommand(animate);
+        commands.Undo();
+        EXPECT_FALSE(Manager().IsModified());
+        const auto rest = LitMake<CLitCmdChangeTracks>(m_core->GetKeyframer());
+        rest->RemovePropertyTracks({&Node("Bike.Wheel.Rim")}, place);
+        commands.PushCommand(rest);
+        EXPECT_TRUE(Manager().IsModified());
+        CLitUICommands(nullptr, m_core.get()).DeleteActors({&Node("Bike.Spare.Wheel.Rim")});
+        commands.Undo();
+        EXPECT_TRUE(Manager().IsModified());
+        commands.Undo();
+        EXPECT_FALSE(Manager().IsModified());
+        commands.Redo();
+        EXPECT_TRUE(Manager().IsModified());
+        Save("bike.vrkXml");
+        EXPECT_EQ(Manager().IsModified(), hasChild);
+        commands.Undo();
+        EXPECT_FALSE(Manager().IsModified());
+        Save("bike.vrkXml");
+        commands.Redo();
+        EXPECT_TRUE(Manager().IsModified()) << "the save has written it";
+    }
 }
 
 TEST_F(LitScenarioManagerTest, AFileThatIsNoScenarioLeavesTheAnimation) {
