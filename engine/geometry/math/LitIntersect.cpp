@@ -208,9 +208,12 @@ bool intersectLines(const sglGeoSet& geoSet, const CLitAxis& axis, const sglVec3
             const CLitAxis segment(from, to - from);
             sglVec3f closest;
             if (segment.Distance(axis, &closest) >= 0) {
+                // Wide lines are also seen beside their ends and outside their corners.
                 const float along = (closest - from).dot(segment.GetDirection());
+                if (along < 0) closest = from;
+                if (along > from.distance(to)) closest = to;
                 const double distance = squaredDistance(reference, closest);
-                if (along >= 0 && along <= from.distance(to) && distance < bestSurface) {
+                if (distance < bestSurface) {
                     bestSurface = distance;
                     result.m_vSurfacePoint = closest;
                 }

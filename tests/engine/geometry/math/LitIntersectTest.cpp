@@ -134,6 +134,18 @@ TEST(LitIntersect, LinesAndPointsGiveTheNearest) {
     EXPECT_EQ(result.m_vNearestVertex, corners[1]);
     EXPECT_EQ(result.m_vNormal, (sglVec3f{1, 0, 0}));
 
+    // Wide lines are seen beyond their ends and outside their corners.
+    const struct {
+        sglVec3f seen, expected;
+    } beyond[] = {{{-0.5f, 0.2f, 0}, corners[0]},
+                  {{10.4f, -0.3f, 0}, corners[1]},
+                  {{9.8f, 10.5f, 0}, corners[2]}};
+    for (const auto& [seen, expected] : beyond) {
+        const CLitAxis axis(seen + sglVec3f{0, 0, 9}, {0, 0, -1});
+        EXPECT_TRUE(CLitIntersect::IntersectGeoSet(*lines, axis, seen, result, 0));
+        EXPECT_EQ(result.m_vSurfacePoint, expected);
+    }
+
     const auto points = sglMake<sglPointSet>();
     points->setVertices(arrayOf(corners));
     points->setNumPrimitives(3);
