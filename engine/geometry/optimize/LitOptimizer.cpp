@@ -49,11 +49,14 @@ struct LitMergeKey {
                std::tie(other.m_look, other.m_layers, other.m_states);
     }
 
-    /// Lines and points show one colour, white without any.
+    /// Lines and points show one colour, without any that of their material, or white.
     static LitMergeKey OfColor(const sglGeoSet& set) {
         const sglColorPtr& colors = set.getColors();
-        return {
-            {colors.isUsable() ? PackColor(colors.getColor(0)) : 0xFFFFFFFF}, {}, ListStates(set)};
+        const sglMaterial* const material = FindMaterial(set);
+        const std::uint32_t color = colors.isUsable() ? PackColor(colors.getColor(0))
+                                    : material        ? PackColor(material->getDiffuse())
+                                                      : 0xFFFFFFFF;
+        return {{color}, {}, ListStates(set)};
     }
 
     static LitMergeKey OfMaterial(const sglGeoSet& set, const sglMaterial& material) {

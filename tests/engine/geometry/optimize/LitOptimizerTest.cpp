@@ -5,6 +5,7 @@
 #include "sgl/base/LitUserData.h"
 #include "sgl/geosets/sglIndexedTriangleSet.h"
 #include "sgl/geosets/sglIndexedTriangleStripSet.h"
+#include "sgl/geosets/sglLineStripSet.h"
 #include "sgl/geosets/sglPointSet.h"
 #include "sgl/geosets/sglTriangleStripSet.h"
 #include "sgl/geosets/sglTriangleWalk.h"
@@ -165,6 +166,27 @@ TEST(LitOptimizer, KeepsApartWhatDiffersInMoreThanColour) {
         CLitOptimizer().OptimizeGeode(geode.get());
         ASSERT_EQ(geode->getNumGeometries(), 2u) << &change - changes;
         EXPECT_NE(geode->indexOfGeometry(special.get()), sglGeode::NotFound);
+    }
+}
+
+TEST(LitOptimizer, JoinsLinesOfOneColourWhereverItComesFrom) {
+    const auto makeLine = [](float red, bool hasColors) {
+        const auto line = sglMake<sglLineStripSet>();
+        line->setNumPrimitives(1);
+        line->setVertices(MakeArray<sglVec3f>({{0, 0, 0}, {red, 0, 0}}));
+        line->setStripLengths(MakeArray<std::uint32_t>({2}));
+        line->setStatelets(0, {MakeMaterial(hasColors ? 1 - red : red)});
+        if (hasColors) line->setColors(SGL_OVERALL, MakeArray<sglVec4f>({{red, 0, 0, 1}}));
+        return line;
+    };
+    const auto geode = MakeGeode({makeLine(0.2f, false), makeLine(1, false), makeLine(0.2f, true),
+                                  makeLine(1, true), makeLine(0.2f, false)});
+    CLitOptimizer().OptimizeGeode(geode.get());
+    ASSERT_EQ(geode->getNumGeometries(), 2u);
+    for (std::size_t i = 0; i < 2; ++i) {
+        auto& lines = dynamic_cast<sglLineStripSet&>(*geode->getGeometry(i));
+        EXPECT_EQ(GetGeoSetMaterial(&lines)->getDiffuse().x, lines.getBound().max.x);
+        EXPECT_EQ(lines.getNumPrimitives(), lines.getBound().max.x == 1 ? 2u : 3u);
     }
 }
 
