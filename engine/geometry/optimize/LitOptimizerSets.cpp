@@ -167,10 +167,14 @@ void CLitOptimizer::TransformGeoSet(sglGeoSet* set, const sglMatrixf& matrix, bo
         return point;
     }));
     if (updateBound) set->setBound(&box, set->getBoundMode());
+    // Normals stay upright on surfaces that are stretched: they go with the inverse's transpose,
+    // whose columns are these but for a factor.
+    const sglVec3d x(matrix.column(0)), y(matrix.column(1)), z(matrix.column(2));
+    const double side = CLitFrame::IsMirrored(matrix) ? -1 : 1;
+    const sglVec3d across[] = {y.cross(z) * side, z.cross(x) * side, x.cross(y) * side};
     ChangeNormals(*set, [&](const sglVec3f& normal) {
-        sglVec3f turned = CLitFrame::TransformVector(matrix, normal);
-        turned.normalize();
-        return turned;
+        const sglVec3d turned = across[0] * normal.x + across[1] * normal.y + across[2] * normal.z;
+        return sglVec3f(turned.normalized());
     });
     if (fixOrientation && CLitFrame::IsMirrored(matrix)) FlipGeoSet(set, false);
 }

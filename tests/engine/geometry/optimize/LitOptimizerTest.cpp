@@ -277,6 +277,26 @@ TEST(LitOptimizer, TurnsMirroredTrianglesRound) {
     EXPECT_EQ(CLitOptimizer::GetGeoSetBound(set.get(), mirror).max.z, 4);
 }
 
+TEST(LitOptimizer, NormalsStayUprightOnStretchedSurfaces) {
+    const sglVec3f corners[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+    const auto findNormal = [](const sglGeoSet& set) {
+        const sglVec3f a = set.getVertices().getPoint<float>(0);
+        return (set.getVertices().getPoint<float>(1) - a)
+            .cross(set.getVertices().getPoint<float>(2) - a)
+            .normalized();
+    };
+    for (const sglVec3f& scale :
+         {sglVec3f{1, 1, 3}, sglVec3f{0.001f, 0.001f, 0.002f}, sglVec3f{1, -5, 2}}) {
+        const auto set = MakeTriangles({corners[0], corners[1], corners[2]});
+        set->setNormals(SGL_PER_VERTEX, MakeArray(std::vector<sglVec3f>(3, findNormal(*set))));
+        sglMatrixf matrix = MatrixFromAxisAngle({1, 2, 3}, 1);
+        for (int i = 0; i < 3; ++i)
+            matrix.setColumn(i, matrix.column(i) * scale[i]);
+        CLitOptimizer::TransformGeoSet(set.get(), matrix, false, true);
+        EXPECT_TRUE(set->getNormals().getNormal(0).equals(findNormal(*set), 1e-5)) << scale;
+    }
+}
+
 TEST(LitOptimizer, SplitsStripsByTheVerticesTheyShare) {
     const auto set = MakeStrips({{4, 7, 9}, {1, 2, 3}, {12, 11, 7}, {9, 14, 15}});
     std::vector<sglRef<sglGeoSet>> parts;
