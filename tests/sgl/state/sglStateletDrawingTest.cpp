@@ -151,6 +151,28 @@ TEST_F(sglStateletDrawing, LightsEveryDrawableByItsMaterial) {
     EXPECT_TRUE(applied.empty());
 }
 
+TEST_F(sglStateletDrawing, UnlitSurfacesShowTheColourOfTheirMaterialBesideLitOnes) {
+    scene->addChild(sglMake<sglDirectionalLight>().get());
+    const auto addBand = [&](float bottom, bool isLit, float red, bool hasColor) {
+        const auto material = sglMake<sglMaterial>();
+        material->setDiffuse(red, 0, 0, GL_FRONT_AND_BACK);
+        material->setAmbient(0, 0, 0, GL_FRONT_AND_BACK);
+        material->setEmission(0, 0, 1, GL_FRONT_AND_BACK);
+        const auto band = makeRectangle(-1, bottom, 1, bottom + 0.4f, -5, {0, 1, 0, 1});
+        if (!hasColor) static_cast<sglGeoSet&>(*band).setColors(SGL_OFF, nullptr);
+        add(band, {sglMake<sglLighting>(isLit), material});
+    };
+    addBand(-1, false, 0.2f, false);
+    addBand(-0.6f, true, 1, false);
+    addBand(-0.2f, false, 0.6f, false);
+    addBand(0.2f, false, 1, true);
+    addBand(0.6f, false, 0.8f, false);
+    render();
+    const GlPixel expected[] = {{51, 0, 0}, {255, 0, 255}, {153, 0, 0}, kGreen, {204, 0, 0}};
+    for (int i = 0; i < 5; ++i)
+        EXPECT_TRUE(pixel(50, 10 + 20 * i).near(expected[i])) << i << pixel(50, 10 + 20 * i);
+}
+
 TEST_F(sglStateletDrawing, LinesOfSurfacesDontShowTheColoursOfVertices) {
     const auto material = sglMake<sglMaterial>();
     material->lineColor = {0, 0, 1, 1};

@@ -1,6 +1,7 @@
 #include "sgl/state/sglStateCache.h"
 
 #include "sgl/draw/sglCapabilities.h"
+#include "sgl/geosets/sglGeoSet.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/state/sglAntiAliasLine.h"
 #include "sgl/state/sglAntiAliasPoint.h"
@@ -8,6 +9,7 @@
 #include "sgl/state/sglBlending.h"
 #include "sgl/state/sglCullMode.h"
 #include "sgl/state/sglDepthMask.h"
+#include "sgl/state/sglLighting.h"
 #include "sgl/state/sglMaterial.h"
 #include "sgl/state/sglPolyStyle.h"
 #include "sgl/state/sglStateTable.h"
@@ -28,6 +30,15 @@ namespace {
 
 void setCapability(GLenum capability, bool on) {
     on ? glEnable(capability) : glDisable(capability);
+}
+
+/// Gives off the colour that the material has without lights.
+void applyEmission(const sglMaterial& material) {
+    glDisable(GL_COLOR_MATERIAL);
+    const sglVec4f& color = material.getDiffuse();
+    const sglVec4f black{0, 0, 0, color.w};
+    glMaterialfv(GL_FRONT_AND_BACK, GL_EMISSION, color.data());
+    glMaterialfv(GL_FRONT_AND_BACK, GL_AMBIENT_AND_DIFFUSE, black.data());
 }
 
 /// 0 when it is drawn without one.
@@ -73,6 +84,10 @@ bool sglStateCache::applyStatelet(const sglStatelet* statelet, int type) {
     m_drawer->flush();
     applied = statelet;
     statelet->apply(*this);
+    if (m_glowing && type == Material) {
+        m_glowing = static_cast<const sglMaterial*>(statelet);
+        applyEmission(*m_glowing);
+    }
     return true;
 }
 
@@ -81,7 +96,13 @@ void sglStateCache::announceSurface() const {
         sgl::s_surface_hook(sgl::s_surface_hook_data, *this);
 }
 
+void sglStateCache::flush() {
+    m_drawer->flush();
+    stopGlowing();
+}
+
 void sglStateCache::finish() {
+    flush();
     m_drawer.reset();
     m_table = nullptr;
 }
@@ -177,7 +198,48 @@ void sglStateCache::drawOutlines(const sglDrawItem& item) {
     if (culled != GL_NONE) cullMode.apply(*this);
 }
 
+/// Unlit surfaces whose only colour is that of their material.
+bool sglStateCache::canGlow(const sglDrawItem& item) const {
+    if (getApplied<sglLighting>(Lighting).isOn() || sglMaterial::lineColorMode ||
+        sgl::s_surface_hook || sgl::s_pre_draw_hook || displayListOf(item) ||
+        item.drawable->getPrimitiveClass() != SGL_POLYGONS || !item.drawable->drawsFromBuffers())
+        return false;
+    return static_cast<const sglGeoSet&>(*item.drawable).getColorBinding() == SGL_OFF;
+}
+
+// Drivers take long over each change of the colour that vertices without one have, but not over a
+// change of material. Without lights, its emission looks the same.
+void sglStateCache::startGlowing(const sglMaterial& material) {
+    if (m_glowing == &material) return;
+    m_drawer->flush();
+    if (!m_glowing) {
+        for (int i = 0; i < sgl::s_num_lights; ++i)
+            if (glIsEnabled(GLenum(GL_LIGHT0 + i))) {
+                m_dimmedLights |= 1u << i;
+                glDisable(GLenum(GL_LIGHT0 + i));
+            }
+        glEnable(GL_LIGHTING);
+    }
+    m_glowing = &material;
+    applyEmission(material);
+}
+
+void sglStateCache::stopGlowing() {
+    if (!m_glowing) return;
+    m_drawer->flush();
+    m_glowing = nullptr;
+    for (int i = 0; i < sgl::s_num_lights; ++i)
+        if (m_dimmedLights >> i & 1) glEnable(GLenum(GL_LIGHT0 + i));
+    m_dimmedLights = 0;
+    getApplied<sglLighting>(Lighting).apply(*this);
+    getApplied<sglMaterial>(Material).apply(*this);
+}
+
 void sglStateCache::drawCall(const sglDrawItem& item) {
+    if (canGlow(item))
+        startGlowing(getApplied<sglMaterial>(Material));
+    else
+        stopGlowing();
     const auto callHook = [&](sgl::DrawHook hook, void* data) {
         // Hooks change OpenGL's state for this drawable alone.
         m_drawer->flush();

@@ -10,6 +10,8 @@
 
 #include <GL/gl.h>
 
+class sglMaterial;
+
 /// Brings OpenGL from the state of one drawable to that of the next with as few calls as possible,
 /// and draws them. It knows what it applied last; nobody else may change that state between
 /// `reset` and `finish`.
@@ -30,7 +32,7 @@ public:
     void prepare(const std::vector<sglGeoDrawer::Coming>& coming) { m_drawer->prepare(coming); }
     /// @}
     /// Draws what is still waiting. Call it before OpenGL is used for anything else.
-    void flush() { m_drawer->flush(); }
+    void flush();
     /// Ends a pass: everything is drawn, and no buffer stays bound.
     void finish();
 
@@ -61,12 +63,19 @@ private:
     void setSmoothing(bool& current, bool wanted, GLenum capability);
     void drawOutlines(const sglDrawItem& item);
     void drawCall(const sglDrawItem& item);
+    bool canGlow(const sglDrawItem& item) const;
+    void startGlowing(const sglMaterial& material);
+    void stopGlowing();
 
     std::vector<const sglStatelet*> m_applied; ///< by type
     const sglStateTable* m_table = nullptr;
     std::optional<sglGeoDrawer> m_drawer; ///< while a pass runs
     bool m_pointSmoothing = false;
     bool m_lineSmoothing = false;
+    /// Whose colour unlit surfaces have by its emission at the moment, or null, and the lights that
+    /// are off meanwhile.
+    const sglMaterial* m_glowing = nullptr;
+    unsigned m_dimmedLights = 0;
 };
 
 namespace sgl {
