@@ -139,7 +139,10 @@ TEST_F(LitTransfersTest, HttpAsksForALoginOnlyWhenItHasNoneThatWorks) {
     EXPECT_EQ(m_prompts.texts.size(), 0);
     EXPECT_EQ(download->GetPlace().GetPassword(), "secret");
 
+    const auto waiting = Make(locked.GetURL());
     EXPECT_EQ(Fetch(locked.GetURL()), CANCELLED);
+    EXPECT_EQ(Complete(waiting), CANCELLED);
+    EXPECT_EQ(m_prompts.texts.size(), 1);
     m_prompts.logins = {{"u", "wrong again"}, {"u", "secret"}};
     EXPECT_EQ(Fetch(web.url("locked/a.vrk", "u:wrong@")), UP_TO_DATE);
     EXPECT_EQ(Fetch(locked.GetURL()), UP_TO_DATE);
@@ -152,7 +155,8 @@ TEST_F(LitTransfersTest, HttpAsksForALoginOnlyWhenItHasNoneThatWorks) {
 TEST_F(LitTransfersTest, OneLoginIsEnoughForAllThatNeedItAtOnce) {
     const CLitURI address("http://h/a.png");
     const auto ask = [&address](const platform::Login& refused) {
-        const auto login = LitLogins::Instance().AskForServer(address, refused);
+        const auto login = LitLogins::Instance().AskForServer(
+            address, refused, LitLogins::Instance().CountCancelled());
         return login ? login->password : "none";
     };
     const auto askTogether = [&] {

@@ -1,5 +1,6 @@
 #include "Fennix/net/LitDataTransfer.h"
 
+#include "Fennix/net/LitLogins.h"
 #include "platform/SafeFile.h"
 #include "platform/Texts.h"
 
@@ -48,7 +49,10 @@ QString FormatDuration(std::int64_t total) {
 } // namespace
 
 CLitDataTransfer::CLitDataTransfer(const CLitURI& address, const QString& localPath)
-    : m_address(address), m_place(address), m_localPath(localPath) {}
+    : m_nLoginsCancelled(LitLogins::Instance().CountCancelled()),
+      m_address(address),
+      m_place(address),
+      m_localPath(localPath) {}
 
 std::optional<LitProcessResult> CLitDataTransfer::PrepareWithin(std::chrono::milliseconds time) {
     std::promise<LitProcessResult> result;

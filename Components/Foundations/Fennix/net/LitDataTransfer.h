@@ -73,6 +73,8 @@ protected:
     /// left are renewed once a second, unless forced.
     void OnProgress(double now, std::int64_t bytes, bool force = false);
 
+    /// When it was created; see LitLogins.
+    const int m_nLoginsCancelled;
     CLitURI m_address;
     CLitURI m_place;
     QString m_localPath;

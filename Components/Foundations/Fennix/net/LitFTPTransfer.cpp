@@ -104,7 +104,7 @@ LitProcessResult CLitFTPTransfer::Copy(QFile& file) {
     request.SetLogin(login);
     CURLcode code = request.Perform();
     while (code == CURLE_LOGIN_DENIED && !IsCancelled()) {
-        const auto typed = LitLogins::Instance().AskForServer(m_address, login);
+        const auto typed = LitLogins::Instance().AskForServer(m_address, login, m_nLoginsCancelled);
         if (!typed) {
             Cancel();
             break;

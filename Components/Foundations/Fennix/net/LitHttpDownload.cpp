@@ -165,9 +165,9 @@ std::optional<LitProcessResult> CLitHttpDownload::OnRefused(const LitRequest& re
             m_address = asking;
             m_sentLogin = {};
         }
-        login = LitLogins::Instance().AskForServer(m_address, m_sentLogin);
+        login = LitLogins::Instance().AskForServer(m_address, m_sentLogin, m_nLoginsCancelled);
     } else if (status == LIT_HTTP_PROXY_UNAUTHORIZED && m_bAskForProxyLogin) {
-        login = LitLogins::Instance().AskForProxy(m_sentProxyLogin);
+        login = LitLogins::Instance().AskForProxy(m_sentProxyLogin, m_nLoginsCancelled);
         m_proxyLogin = {};
     } else {
         return Fail(LitProcessResult::NETWORK_ERROR, TEXT_HTTP_REFUSED, QString::number(status));

@@ -39,34 +39,39 @@ platform::Login LitLogins::GetForProxy() const {
     return known == m_servers.end() ? platform::Login() : known->second.m_typed;
 }
 
-std::optional<platform::Login> LitLogins::AskForServer(const CLitURI& address,
-                                                       const platform::Login& refused) {
-    constexpr int SERVER_WANTS_LOGIN = 77203;
-    const QString server = GetServerName(address);
-    return Ask(server, platform::text(SERVER_WANTS_LOGIN, {server}), refused);
+int LitLogins::CountCancelled() const {
+    const std::lock_guard lock(m_mutex);
+    return m_nCancelled;
 }
 
-std::optional<platform::Login> LitLogins::AskForProxy(const platform::Login& refused) {
+std::optional<platform::Login>
+LitLogins::AskForServer(const CLitURI& address, const platform::Login& refused, int cancelled) {
+    constexpr int SERVER_WANTS_LOGIN = 77203;
+    const QString server = GetServerName(address);
+    return Ask(server, platform::text(SERVER_WANTS_LOGIN, {server}), refused, cancelled);
+}
+
+std::optional<platform::Login> LitLogins::AskForProxy(const platform::Login& refused,
+                                                      int cancelled) {
     constexpr int PROXY_WANTS_LOGIN = 77204;
-    return Ask({}, platform::text(PROXY_WANTS_LOGIN), refused);
+    return Ask({}, platform::text(PROXY_WANTS_LOGIN), refused, cancelled);
 }
 
 std::optional<platform::Login> LitLogins::Ask(const QString& server, const QString& question,
-                                              const platform::Login& refused) {
+                                              const platform::Login& refused, int cancelled) {
     std::unique_lock lock(m_mutex);
     Known& known = m_servers[server];
     if (!IsAmong(refused, known.m_refused)) known.m_refused.push_back(refused);
-    const int cancelled = known.m_nCancelled;
     lock.unlock();
 
     const std::lock_guard asking(m_asking);
     lock.lock();
     if (!known.m_typed.user.isEmpty() && !IsSame(known.m_typed, refused)) return known.m_typed;
-    if (known.m_nCancelled != cancelled) return {};
+    if (known.m_nCancelled > cancelled) return {};
     lock.unlock();
     const std::optional<platform::Login> login = platform::askForLogin(question);
     lock.lock();
-    if (!login) ++known.m_nCancelled;
+    if (!login) known.m_nCancelled = ++m_nCancelled;
     known.m_typed = login.value_or(platform::Login());
     return login;
 }
