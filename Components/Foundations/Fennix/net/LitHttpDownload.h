@@ -20,9 +20,9 @@ public:
     /// Whether the user is asked when the login is missing or refused.
     bool m_bAskForLogin = true;
     bool m_bAskForProxyLogin = true;
-    /// How long the server may take to say anything of the resource, in milliseconds; 0: until
-    /// somebody cancels.
-    int m_nPatience = 0;
+    /// How long the server may take to say anything of the resource, which it may have to make
+    /// first, in milliseconds. Not everybody who waits can cancel.
+    int m_nPatience = 5 * 60 * 1000;
     /// The local file gets the name that the resource has where redirects lead.
     bool m_bTakesName = false;
 
