@@ -195,7 +195,8 @@ bool LitHasTarget(const CLitVornic& core, const CLitLink& link) {
     const bool isPage = target.startsWith(u"www.", Qt::CaseInsensitive);
     const CLitURI address(isPage ? "http://" + target : target);
     // Steps and playback begin anywhere, and nobody knows who gets a letter.
-    if (address.GetScheme() > LIT_SCHEME_CONFIG || address.GetScheme() == LIT_SCHEME_MAILTO)
+    if (address.GetScheme() > LIT_SCHEME_CONFIG ||
+        target.startsWith(u"mailto:", Qt::CaseInsensitive))
         return true;
     CLitURI place;
     return io->ResolveURI(address, LIT_PATH_LINK, place);

@@ -116,6 +116,7 @@ TEST_F(LitLinkManagerTest, SaysWhatLeadsNowhere) {
         GetLinks().Activate(CLitLink(QString::fromLatin1(link)));
         EXPECT_EQ(user.texts.size(), isDead) << link;
     }
+    EXPECT_TRUE(LitHasTarget(*m_core, CLitLink(QStringLiteral("Mailto:service@example.com"))));
 }
 
 TEST_F(LitLinkManagerTest, APartsLinkFindsItsViewUnderAnyName) {
