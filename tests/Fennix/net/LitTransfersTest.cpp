@@ -257,6 +257,7 @@ TEST_F(LitTransfersTest, FtpAsksForAPasswordThatTheAddressLacks) {
     EXPECT_FALSE(CheckURLExists(address));
     EXPECT_TRUE(CheckURLExists(address, LitLockedResource::PRESENT));
     EXPECT_EQ(Complete(Make<CLitFTPTransfer>(address.GetURL())), CANCELLED);
+    EXPECT_TRUE(m_prompts.texts.value(0).contains("530 "));
     m_prompts.logins = {{"u", "secret"}};
     EXPECT_EQ(Complete(Make<CLitFTPTransfer>(address.GetURL())), DONE) << qPrintable(m_error);
     EXPECT_EQ(readFile(m_local), "inside");

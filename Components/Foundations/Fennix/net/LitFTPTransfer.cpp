@@ -104,7 +104,9 @@ LitProcessResult CLitFTPTransfer::Copy(QFile& file) {
     request.SetLogin(login);
     CURLcode code = request.Perform();
     while (code == CURLE_LOGIN_DENIED && !IsCancelled()) {
-        const auto typed = LitLogins::Instance().AskForServer(m_address, login, m_nLoginsCancelled);
+        // Servers refuse also for reasons that no other login mends.
+        const auto typed = LitLogins::Instance().AskForServer(m_address, login, m_nLoginsCancelled,
+                                                              request.GetLastReply());
         if (!typed) {
             Cancel();
             break;

@@ -44,11 +44,13 @@ int LitLogins::CountCancelled() const {
     return m_nCancelled;
 }
 
-std::optional<platform::Login>
-LitLogins::AskForServer(const CLitURI& address, const platform::Login& refused, int cancelled) {
+std::optional<platform::Login> LitLogins::AskForServer(const CLitURI& address,
+                                                       const platform::Login& refused,
+                                                       int cancelled, const QString& reply) {
     constexpr int SERVER_WANTS_LOGIN = 77203;
     const QString server = GetServerName(address);
-    return Ask(server, platform::text(SERVER_WANTS_LOGIN, {server}), refused, cancelled);
+    const QString question = platform::text(SERVER_WANTS_LOGIN, {server});
+    return Ask(server, reply.isEmpty() ? question : question + u'\n' + reply, refused, cancelled);
 }
 
 std::optional<platform::Login> LitLogins::AskForProxy(const platform::Login& refused,

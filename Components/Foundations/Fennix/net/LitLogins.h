@@ -23,10 +23,11 @@ public:
     int CountCancelled() const;
     /// What to send instead of the refused login, which may be empty. The user is asked once for
     /// all who come meanwhile; nothing when he has cancelled since that count. These keep the
-    /// answer.
+    /// answer. What the server said of the login is shown with the question.
     /// @{
     std::optional<platform::Login> AskForServer(const CLitURI& address,
-                                                const platform::Login& refused, int cancelled);
+                                                const platform::Login& refused, int cancelled,
+                                                const QString& reply = {});
     std::optional<platform::Login> AskForProxy(const platform::Login& refused, int cancelled);
     /// @}
 
