@@ -5,22 +5,28 @@
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "Fennix/net/LitLogins.h"
 #include "Fennix/net/LitRemoteFile.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropString.h"
 #include "Fennix/services/FennixGUIServices.h"
 #include "Fennix/services/LitXmlLog.h"
 
-#include <set>
-
 LitRemoteFolders& LitRemoteFolders::Instance() {
     static LitRemoteFolders folders;
     return folders;
 }
 
+CLitURI LitRemoteFolders::Folder::GetAddress(const QString& relativePath) const {
+    CLitURI address = m_address;
+    address.MakeAbsolute(CLitURI(relativePath));
+    return address;
+}
+
 void LitRemoteFolders::Add(const QString& localFile, const CLitURI& address) {
     for (auto& [path, folder] : m_folders)
         folder.m_fetched.clear();
+    m_givenUpServers.clear();
     m_folders[CLitIO::GetFolder(localFile)].m_address = address;
 }
 
@@ -32,9 +38,19 @@ void LitRemoteFolders::AddLast(const QString& localFile) {
 QString LitRemoteFolders::FindAddress(const QString& localFile) const {
     const auto known = m_folders.find(CLitIO::GetFolder(localFile));
     if (known == m_folders.end()) return {};
-    CLitURI address = known->second.m_address;
-    address.MakeAbsolute(CLitURI(CLitIO::GetFileName(localFile)));
-    return address.GetEscapedURL();
+    return known->second.GetAddress(CLitIO::GetFileName(localFile)).GetEscapedURL();
+}
+
+bool LitRemoteFolders::Download(const CLitURI& address, CLitURI& local) {
+    const LitResourceState state = LitFindResource(address);
+    if (state == LitResourceState::ABSENT) return false;
+    const QString server = LitLogins::GetServerName(address);
+    const bool isSlow = state == LitResourceState::UNKNOWN;
+    if (isSlow && m_givenUpServers.contains(server)) return false;
+    if (CLitIO::DownloadResource(address, local)) return true;
+    const CFennixGUIServices* const services = CFennixGUIServices::Instance();
+    if (isSlow && services && services->GetLastDownload().m_bKnown) m_givenUpServers.insert(server);
+    return false;
 }
 
 QString LitRemoteFolders::Fetch(const QString& folder, const QString& relativePath) {
@@ -44,13 +60,10 @@ QString LitRemoteFolders::Fetch(const QString& folder, const QString& relativePa
     if (const auto before = fetched.find(relativePath); before != fetched.end())
         return before->second;
 
-    CLitURI address = known->second.m_address;
-    address.MakeAbsolute(CLitURI(relativePath));
     // What lies beside the document on the server does so here, too.
     const bool isBeside = LitMakeBareFileName(relativePath) == relativePath;
     CLitURI local(isBeside ? folder + u'/' + relativePath : QString());
-    if (CheckURLExists(address, LitLockedResource::PRESENT) &&
-        CLitIO::DownloadResource(address, local)) {
+    if (Download(known->second.GetAddress(relativePath), local)) {
         if (!isBeside)
             m_folders[CLitIO::GetFolder(local.ToString())].m_address =
                 CFennixGUIServices::Instance()->GetLastDownload().m_place;

@@ -4,6 +4,7 @@
 #include "Fennix/net/LitURI.h"
 
 #include <map>
+#include <set>
 #include <utility>
 
 class CLitIOManager;
@@ -44,6 +45,8 @@ public:
 
 private:
     struct Folder {
+        CLitURI GetAddress(const QString& relativePath) const;
+
         /// Of a file in it.
         CLitURI m_address;
         /// Local copies by reference; empty for what is missing.
@@ -58,9 +61,14 @@ private:
         /// The properties that name it, by their numbers.
         std::map<std::pair<CLitModifiable*, std::int32_t>, LitRef<CLitHandle>> m_users;
     };
+    /// Fetches what the server has. One that thinks for long is waited for where the user sees it,
+    /// until he cancels.
+    bool Download(const CLitURI& address, CLitURI& local);
     void OnPictureFetched(const CLitURI& place, const QString& copy);
 
     std::map<QString, Folder> m_folders;
+    /// Those that the user didn't want to wait for.
+    std::set<QString> m_givenUpServers;
     /// By address.
     std::map<QString, Picture> m_pictures;
 };

@@ -19,10 +19,7 @@ public:
         const auto silent = m_since.find(server);
         return silent != m_since.end() && std::chrono::steady_clock::now() - silent->second < REST;
     }
-    void Note(const QString& server, const LitRequest& request, CURLcode code) {
-        if (code == CURLE_OPERATION_TIMEDOUT && request.GetStatus() == 0)
-            m_since[server] = std::chrono::steady_clock::now();
-    }
+    void Add(const QString& server) { m_since[server] = std::chrono::steady_clock::now(); }
 
 private:
     std::map<QString, std::chrono::steady_clock::time_point> m_since;
@@ -30,31 +27,43 @@ private:
 
 } // namespace
 
-bool CheckURLExists(const CLitURI& address, LitLockedResource locked) {
-    if (address.GetKind() == LIT_URI_NONE) return false;
-    if (address.GetKind() != LIT_URI_URL) return IsExistingFile(address.GetURL());
+LitResourceState LitFindResource(const CLitURI& address) {
+    if (address.GetKind() == LIT_URI_NONE) return LitResourceState::ABSENT;
+    if (address.GetKind() != LIT_URI_URL)
+        return IsExistingFile(address.GetURL()) ? LitResourceState::PRESENT
+                                                : LitResourceState::ABSENT;
     static SilentServers s_silent;
     const QString server = LitLogins::GetServerName(address);
-    if (s_silent.Contains(server)) return false;
+    if (s_silent.Contains(server)) return LitResourceState::UNKNOWN;
 
+    const bool isFtp = address.GetScheme() == LIT_SCHEME_FTP;
     LitRequest request(address);
     request.Set(CURLOPT_TIMEOUT_MS, long(LIT_SERVER_PATIENCE));
     request.SetLogin(LitLogins::Instance().GetForServer(address));
-    if (address.GetScheme() == LIT_SCHEME_FTP) {
+    if (isFtp) {
         request.Set(CURLOPT_NOBODY, 1L);
         request.m_onData = [](QByteArrayView) { return true; };
-        const CURLcode code = request.Perform();
-        s_silent.Note(server, request, code);
-        if (code == CURLE_LOGIN_DENIED) return locked == LitLockedResource::PRESENT;
-        return code == CURLE_OK;
+    } else {
+        // Not every server knows HEAD: the request ends at the first byte of the body.
+        request.SetProxyLogin(LitLogins::Instance().GetForProxy());
     }
-    // Not every server knows HEAD: the request ends at the first byte of the body.
-    request.SetProxyLogin(LitLogins::Instance().GetForProxy());
-    s_silent.Note(server, request, request.Perform());
+    const CURLcode code = request.Perform();
     const long status = request.GetStatus();
-    if (status == LIT_HTTP_UNAUTHORIZED || status == LIT_HTTP_PROXY_UNAUTHORIZED)
-        return locked == LitLockedResource::PRESENT;
-    return LitCarriesResource(status);
+    if (code == CURLE_OPERATION_TIMEDOUT && status == 0) {
+        s_silent.Add(server);
+        return LitResourceState::UNKNOWN;
+    }
+    if (isFtp ? code == CURLE_LOGIN_DENIED
+              : status == LIT_HTTP_UNAUTHORIZED || status == LIT_HTTP_PROXY_UNAUTHORIZED)
+        return LitResourceState::LOCKED;
+    const bool isThere = isFtp ? code == CURLE_OK : LitCarriesResource(status);
+    return isThere ? LitResourceState::PRESENT : LitResourceState::ABSENT;
+}
+
+bool CheckURLExists(const CLitURI& address, LitLockedResource locked) {
+    const LitResourceState state = LitFindResource(address);
+    return state == LitResourceState::PRESENT ||
+           (state == LitResourceState::LOCKED && locked == LitLockedResource::PRESENT);
 }
 
 bool CheckURLExists(const QString& text) { return CheckURLExists(CLitURI(text)); }

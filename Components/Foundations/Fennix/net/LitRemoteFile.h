@@ -4,11 +4,22 @@
 
 class CLitURI;
 
+enum class LitResourceState {
+    ABSENT,
+    PRESENT,
+    /// Its server requires a login that isn't known.
+    LOCKED,
+    /// Its server lets everybody wait, now or within the last minute.
+    UNKNOWN
+};
+/// Looks for a local file or remote resource. Blocks until the server answers, for 15 seconds at
+/// most.
+LitResourceState LitFindResource(const CLitURI& address);
+
 /// How a resource is reported whose server requires a login that isn't known.
 enum class LitLockedResource { ABSENT, PRESENT };
 
-/// Whether there is such a local file or remote resource. Blocks until the server answers, for 15
-/// seconds at most; of a server that didn't, nothing exists for the next minute.
+/// Whether it is there, by the same search. What is unknown isn't.
 /// @{
 bool CheckURLExists(const CLitURI& address, LitLockedResource locked = LitLockedResource::ABSENT);
 bool CheckURLExists(const QString& text);
