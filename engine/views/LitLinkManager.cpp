@@ -198,8 +198,7 @@ bool LitHasTarget(const CLitVornic& core, const CLitLink& link) {
     if (address.GetScheme() > LIT_SCHEME_CONFIG ||
         target.startsWith(u"mailto:", Qt::CaseInsensitive))
         return true;
-    CLitURI place;
-    return io->ResolveURI(address, LIT_PATH_LINK, place);
+    return LitIsFound(*io, address, LIT_PATH_LINK);
 }
 
 bool CLitLinkManager::Step(const QString& reference) {

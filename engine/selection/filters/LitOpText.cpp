@@ -4,6 +4,7 @@
 #include "engine/selection/filters/LitOpValues.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/views/LitLinkTarget.h"
 #include "Fennix/net/LitRemoteFile.h"
 #include "Fennix/net/LitURI.h"
@@ -56,9 +57,8 @@ bool CLitOpText::Matches(const QString& value, const QString& reference) const {
 bool CLitOpString::Exists(const QString& text) const {
     const CLitIOManager* const io = m_pDocument ? m_pDocument->GetIOManager() : nullptr;
     if (!io) return CheckURLExists(text);
-    CLitURI place;
     return !io->FindResourceFile(text).isEmpty() ||
-           io->ResolveURI(CLitURI(text), LIT_PATH_TEXTURE, place);
+           LitIsFound(*io, CLitURI(text), LIT_PATH_TEXTURE);
 }
 
 bool CLitOpLink::Exists(const QString& text) const {

@@ -74,6 +74,20 @@ QString LitRemoteFolders::Fetch(const QString& folder, const QString& relativePa
     return fetched[relativePath] = small == relativePath ? QString() : Fetch(folder, small);
 }
 
+bool LitRemoteFolders::Has(const QString& folder, const QString& relativePath) {
+    const auto known = m_folders.find(folder);
+    if (known == m_folders.end()) return false;
+    std::map<QString, QString>& fetched = known->second.m_fetched;
+    if (const auto before = fetched.find(relativePath); before != fetched.end())
+        return !before->second.isEmpty();
+    const QString small = relativePath.toLower();
+    if (LitFindResource(known->second.GetAddress(relativePath)) != LitResourceState::ABSENT ||
+        (small != relativePath && Has(folder, small)))
+        return true;
+    fetched[relativePath].clear();
+    return false;
+}
+
 bool LitRemoteFolders::Provide(const QString& path) {
     const QString folder = CLitIO::GetFolder(path);
     if (m_folders.contains(folder)) {
@@ -136,6 +150,18 @@ void LitRemoteFolders::OnPictureFetched(const CLitURI& place, const QString& cop
 void LitRemoteFolders::ForgetAnswers() {
     for (auto& [address, picture] : m_pictures)
         if (picture.m_answer == Answer::GIVEN) picture.m_answer = Answer::NOT_ASKED;
+}
+
+bool LitIsFound(const CLitIOManager& io, const CLitURI& reference, std::int32_t kind) {
+    if (reference.GetKind() == LIT_URI_LOCAL) {
+        const QString path = reference.ToString().replace(u'\\', u'/');
+        if (LitRemoteFolders::Instance().Has(CLitIO::GetFolder(io.GetDocumentPath()),
+                                             reference.IsRelative() ? path
+                                                                    : CLitIO::GetFileName(path)))
+            return true;
+    }
+    CLitURI place;
+    return io.ResolveURI(reference, kind, place);
 }
 
 QString LitFindPicture(const CLitIOManager& io, const QString& reference, std::int32_t missing) {

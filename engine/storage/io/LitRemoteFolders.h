@@ -27,6 +27,9 @@ public:
     /// The local copy of what the reference names, seen from a folder of the cache. Empty for other
     /// folders, and when the server has no such file, not even in small letters.
     QString Fetch(const QString& folder, const QString& relativePath);
+    /// Whether that would find something, without fetching it. What the server doesn't tell in time
+    /// isn't called missing.
+    bool Has(const QString& folder, const QString& relativePath);
     /// Brings a file of such a folder up to date; an old copy goes when the server has it no more.
     /// Returns whether the file is there under this very name, also for any other local path.
     bool Provide(const QString& path);
@@ -73,6 +76,9 @@ private:
     std::map<QString, Picture> m_pictures;
 };
 
+/// Whether what a document names is there. Nothing is fetched for that. The last argument is a
+/// LitDataPathKind.
+bool LitIsFound(const CLitIOManager& io, const CLitURI& reference, std::int32_t kind);
 /// The file of a picture that a document names, and the name itself when there is none. The last
 /// argument is a LitMissingResource.
 QString LitFindPicture(const CLitIOManager& io, const QString& reference, std::int32_t missing);

@@ -10,6 +10,7 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/LitLinkManager.h"
+#include "engine/views/LitLinkTarget.h"
 #include "Fennix/net/LitRemoteFile.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitPropString.h"
@@ -299,6 +300,16 @@ TEST_F(RemoteDocumentsTest, pictures_beside_a_document_are_found_whatever_folder
     EXPECT_TRUE(GetCore().GetIOManager()->ResolveURI(CLitURI("C:\\Maps\\wood.jpg"),
                                                      LIT_PATH_TEXTURE, found));
     EXPECT_EQ(readFile(found.ToString()), "picture");
+}
+
+TEST_F(RemoteDocumentsTest, a_search_for_dead_links_fetches_nothing) {
+    ASSERT_TRUE(WriteSample(m_web.path("a.vrkXml")));
+    m_web.write("manual.pdf", "pages");
+    ASSERT_TRUE(Open(m_web.url("a.vrkXml")));
+    EXPECT_TRUE(LitHasTarget(GetCore(), CLitLink("manual.pdf")));
+    EXPECT_FALSE(LitHasTarget(GetCore(), CLitLink("gone.pdf")));
+    EXPECT_FALSE(
+        QFile::exists(QFileInfo(GetCore().GetDocumentPath()).dir().filePath("manual.pdf")));
 }
 
 TEST_F(RemoteDocumentsTest, folders_may_have_any_name) {
