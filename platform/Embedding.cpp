@@ -2,6 +2,7 @@
 
 #include "platform/Input.h"
 #include "platform/Memory.h"
+#include "platform/MessageBus.h"
 
 #include <QAbstractNativeEventFilter>
 #include <QApplication>
@@ -236,7 +237,11 @@ std::unique_ptr<QApplication> makeGuestApplication() {
     if (hadGlib) qputenv(NO_GLIB, "1");
     const XErrorsOfHost errors;
     reserveLargePages();
-    auto application = std::make_unique<QApplication>(count, arguments);
+    std::unique_ptr<QApplication> application;
+    {
+        const NoNewMessageBus noNewBus;
+        application = std::make_unique<QApplication>(count, arguments);
+    }
     // When the process ends, the toolkit frees the data of the thread that it started on, unless
     // that is the main one, before its plug-ins have let go of them. An object that stays keeps
     // them.

@@ -1,13 +1,18 @@
 #include "platform/Memory.h"
+#include "platform/MessageBus.h"
 #include "Products/trellanePlayer/crash/CrashReporter.h"
 #include "Products/trellanePlayer/TrellanePlayerApp.h"
 
 #include <QApplication>
 
+#include <optional>
+
 int main(int argc, char** argv) {
     // A document is shown at once.
     argc > 1 ? platform::reserveLargePages() : platform::takeMemoryInLargePieces();
+    std::optional<platform::NoNewMessageBus> noNewBus(std::in_place);
     QApplication application(argc, argv);
+    noNewBus.reset();
     if (ShowCrashMessage(QApplication::arguments().mid(1))) return 0;
     InstallCrashReporter();
     CtrellanePlayerApp player;
