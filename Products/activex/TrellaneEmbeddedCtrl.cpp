@@ -10,6 +10,7 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitGLProgressBar.h"
 #include "engine/viewport/LitViewport.h"
+#include "Fennix/services/LitDialogHelper.h"
 #include "Fennix/services/LitErrorManager.h"
 #include "Fennix/services/LitXmlLog.h"
 #include "gui/player/LitOGLWnd.h"
@@ -239,7 +240,8 @@ bool CtrellaneEmbeddedCtrl::IsBusy() const {
 }
 
 void CtrellaneEmbeddedCtrl::OnTimer(int timer) {
-    if (IsBusy()) {
+    // Also not in the middle of another control's work, which lets timers through.
+    if (IsBusy() || CLitDialogHelper::IsInputBlocked()) {
         m_timers.start(timer, s_nBusyPeriod);
         return;
     }

@@ -65,8 +65,9 @@ void CtrellaneEmbeddedCtrl::SetFileName(const QString& name) {
     }
     TakeFileName(name);
     m_home.reset();
-    // This call is the only thing that goes on.
-    const bool isAlone = m_nHolds <= 1 && !(m_frame && m_frame->IsInUse());
+    // This call is the only thing that goes on, and the user has nothing to save: he is asked when
+    // it is over.
+    const bool isAlone = m_nHolds <= 1 && m_frame && !m_frame->IsInUse() && !m_frame->HasUserWork();
     if (!m_frame || (!m_drawingName.isEmpty() && isAlone))
         LoadFileName();
     else
@@ -162,6 +163,8 @@ void CtrellaneEmbeddedCtrl::OnDocumentOpened(bool isRead) {
 }
 
 void CtrellaneEmbeddedCtrl::OnDocumentSaved(const QString& path) {
+    // The user saves a document that makes room for the one that the page names already.
+    if (!m_linkOrigin && !m_bMergeDownload && IsFileAwaited()) return;
     // The user may save before a link leads on.
     Document& saved = m_linkOrigin ? *m_linkOrigin : m_document;
     if (path == saved.m_file) {

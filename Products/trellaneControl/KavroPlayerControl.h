@@ -53,7 +53,8 @@ bool vrkResize(uintptr_t host, int32_t width, int32_t height);
  * high quality, others nothing more. */
 bool vrkRefreshScene(uintptr_t host, int32_t mode);
 
-/* Opens a document; null or an empty text closes the one that is open. */
+/* Opens a document; null or an empty text closes the one that is open. Whoever has unsaved work in
+ * that one is offered to save it meanwhile, as by vrkDeleteGUI. */
 bool vrkSetFileName(uintptr_t host, const wchar_t* path);
 /* Selects the object of that name, or by its identity once `vrkSetUseGUID` says so. */
 bool vrkSetSelection(uintptr_t host, const wchar_t* selection);

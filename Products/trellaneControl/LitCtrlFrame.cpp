@@ -5,7 +5,6 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitSelection.h"
 #include "engine/storage/io/LitFileErrors.h"
-#include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitLinkManager.h"
@@ -79,10 +78,13 @@ void CLitCtrlFrame::Observe(CLitVornic& core, bool on) {
 
 CLitOGLWnd* CLitCtrlFrame::CreateView() { return new CLitCtrlWnd(this); }
 
-bool CLitCtrlFrame::WouldLoseWork(const QString& file) const {
-    const QString extension = CLitIO::GetExtension(file).toLower();
-    const bool joins = extension == GetViewsExtension() || extension == GetScenarioExtension();
-    return !joins && !IsInUse() && HasUnsavedWork();
+void CLitCtrlFrame::TakeOver(CLitCtrlFrame& former) {
+    ShowBarsLike(former);
+    m_done = std::exchange(former.m_done, {});
+}
+
+void CLitCtrlFrame::OnWorkReplaced() {
+    if (HasUserWork()) m_registry.OpenInNewInstance(m_host, GetDocumentPath());
 }
 
 void CLitCtrlFrame::CallDoneHandlers(bool isRead) {

@@ -26,8 +26,8 @@ public:
     /// the frame goes before.
     void AddDoneHandler(CLitCtrlInterface::Done done) { m_done.push_back(std::move(done)); }
 
-    /// The user has unsaved work in the document that this file is to replace.
-    bool WouldLoseWork(const QString& file) const;
+    /// Has the bars of this frame, which is about to go, and tells whoever waits for its next file.
+    void TakeOver(CLitCtrlFrame& former);
 
     /// Calls the host; false when it has no callback for the event, or hasn't dealt with it.
     bool Fire(std::int32_t event, const QString& text);
@@ -43,6 +43,7 @@ protected:
     void ResetBarFlags() override;
     void CreateVornic() override;
     CLitOGLWnd* CreateView() override;
+    void OnWorkReplaced() override;
     void OnOpeningEnded(bool isRead) override { CallDoneHandlers(isRead); }
 
 private:

@@ -36,9 +36,41 @@ platform::XmlDocument DescribeSelection(const QString& text, bool isGUID) {
 
 } // namespace
 
+// The host windows
+
+CLitCtrlInstance* CLitCtrlInterface::Find(Host host) {
+    const auto known = m_instances.find(host);
+    if (known != m_instances.end()) return known->second.get();
+    const QWidget* const window = QWidget::find(WId(host));
+    const auto same = std::ranges::find_if(m_instances, [window](const auto& entry) {
+        return window && entry.second->m_window == window;
+    });
+    if (same == m_instances.end()) return nullptr;
+    return m_instances.emplace(host, same->second).first->second.get();
+}
+
+CLitCtrlInstance& CLitCtrlInterface::FindOrAdd(Host host) {
+    if (CLitCtrlInstance* const instance = Find(host)) return *instance;
+    const auto instance = std::make_shared<CLitCtrlInstance>();
+    instance->m_window = QWidget::find(WId(host));
+    return *m_instances.emplace(host, instance).first->second;
+}
+
+CLitCtrlInterface::Host CLitCtrlInterface::GetPresentNumber(Host host) {
+    const CLitCtrlInstance* const instance = Find(host);
+    return instance && instance->m_window ? instance->m_window->winId() : host;
+}
+
+CLitCtrlFrame* CLitCtrlInterface::FindFrame(Host host) {
+    const CLitCtrlInstance* const instance = Find(host);
+    return instance ? instance->m_frame.data() : nullptr;
+}
+
+// Their players
+
 bool CLitCtrlInterface::CreateInstanceInClient(Host host, const std::optional<QString>& settings) {
     if (FindFrame(host)) return true;
-    const std::optional<QSize> size = platform::Embedding::sizeOf(host);
+    const std::optional<QSize> size = platform::Embedding::sizeOf(GetPresentNumber(host));
     return size && CreateInstance(host, QRect(QPoint(), *size), settings);
 }
 
@@ -48,45 +80,51 @@ bool CLitCtrlInterface::CreateInstance(Host host, const QRect& place,
     auto* const frame = new CLitCtrlFrame(*this, host);
     if (settings) frame->LoadSettings(*settings);
     frame->Create();
-    if (!frame->Embed(host, place.isEmpty() ? DEFAULT_PLACE : place)) {
-        frame->Retire();
-        return false;
-    }
-    CLitCtrlInstance& instance = m_instances[host];
-    instance.m_frame = frame;
-    instance.m_settings = settings;
-    instance.m_place = place;
-    instance.m_bUseGUID = false;
+    if (!Place(*frame, host, place)) return false;
+    FindOrAdd(host).m_bUseGUID = false;
     return true;
 }
 
-bool CLitCtrlInterface::RenewInstance(Host host) {
-    const CLitCtrlInstance former = m_instances[host];
-    DeleteInstance(host);
-    if (!CreateInstance(host, former.m_place, former.m_settings)) return false;
-    m_instances[host].m_bUseGUID = former.m_bUseGUID;
+bool CLitCtrlInterface::Place(CLitCtrlFrame& frame, Host host, const QRect& place) {
+    if (!frame.Embed(GetPresentNumber(host), place.isEmpty() ? DEFAULT_PLACE : place)) {
+        frame.Retire();
+        return false;
+    }
+    CLitCtrlInstance& instance = FindOrAdd(host);
+    instance.m_frame = &frame;
+    instance.m_place = place;
     return true;
+}
+
+void CLitCtrlInterface::OpenInNewInstance(Host host, const QString& path) {
+    CLitCtrlFrame* const former = FindFrame(host);
+    if (!former) return;
+    auto* const frame = new CLitCtrlFrame(*this, host);
+    frame->Create();
+    frame->TakeOver(*former);
+    frame->OpenDocument(path);
+    DeleteInstance(host);
+    Place(*frame, host, FindOrAdd(host).m_place);
 }
 
 bool CLitCtrlInterface::DeleteInstance(Host host) {
     CLitCtrlFrame* const frame = FindFrame(host);
     if (!frame) return false;
-    for (auto& [number, instance] : m_instances)
-        if (instance.m_frame == frame) instance.m_frame = nullptr;
+    FindOrAdd(host).m_frame = nullptr;
     frame->RetireWithOffer();
     return true;
 }
 
 void CLitCtrlInterface::DeleteInstances() {
     for (const auto& [host, instance] : m_instances)
-        if (instance.m_frame) DeleteInstance(host);
+        if (instance->m_frame) DeleteInstance(host);
 }
 
 bool CLitCtrlInterface::MoveInstance(Host host, const QRect& place) {
     CLitCtrlFrame* const frame = FindFrame(host);
     if (!frame) return false;
     frame->SetPlace(place);
-    m_instances[host].m_place = place;
+    FindOrAdd(host).m_place = place;
     return true;
 }
 
@@ -118,15 +156,10 @@ bool CLitCtrlInterface::RefreshInstance(Host host, int mode) {
 }
 
 bool CLitCtrlInterface::OpenFile(Host host, const QString& path, Done done) {
-    CLitCtrlFrame* frame = FindFrame(host);
+    CLitCtrlFrame* const frame = FindFrame(host);
     if (!frame) return false;
-    const QString file = CLitPWEmbedFrameWnd::FindFile(path);
-    if (frame->WouldLoseWork(file)) {
-        if (!RenewInstance(host)) return false;
-        frame = FindFrame(host);
-    }
     if (done) frame->AddDoneHandler(std::move(done));
-    frame->OpenDocument(file);
+    frame->OpenDocument(CLitPWEmbedFrameWnd::FindFile(path));
     return true;
 }
 
@@ -145,47 +178,35 @@ bool CLitCtrlInterface::SelectByName(Host host, const QString& text) {
 
 bool CLitCtrlInterface::RegisterCallback(Host host, std::int32_t event,
                                          const CLitCtrlInstance::Callback& callback) {
-    m_instances[host].m_callbacks[event] = callback;
+    FindOrAdd(host).m_callbacks[event] = callback;
     return true;
 }
 
 bool CLitCtrlInterface::SetUseGUID(Host host, bool use) {
-    const auto place = m_instances.find(host);
-    if (place == m_instances.end()) return false;
-    place->second.m_bUseGUID = use;
-    return true;
+    CLitCtrlInstance* const instance = Find(host);
+    if (instance) instance->m_bUseGUID = use;
+    return instance;
 }
 
-bool CLitCtrlInterface::GetUseGUID(Host host) const {
-    const auto place = m_instances.find(host);
-    return place != m_instances.end() && place->second.m_bUseGUID;
+bool CLitCtrlInterface::GetUseGUID(Host host) {
+    const CLitCtrlInstance* const instance = Find(host);
+    return instance && instance->m_bUseGUID;
 }
 
-CLitCtrlFrame* CLitCtrlInterface::FindFrame(Host host) const {
-    const auto place = m_instances.find(host);
-    if (place != m_instances.end() && place->second.m_frame) return place->second.m_frame;
-    // A host of the same toolkit: what it has closed gets another number when it is asked for it.
-    const QWidget* const widget = QWidget::find(WId(host));
-    const auto moved = std::ranges::find_if(m_instances, [widget](const auto& entry) {
-        return widget && entry.second.m_frame && entry.second.m_frame->parentWidget() == widget;
-    });
-    return moved == m_instances.end() ? nullptr : moved->second.m_frame.data();
-}
-
-CLitCtrlInstance::Callback CLitCtrlInterface::FindCallback(Host host, std::int32_t event) const {
-    const auto place = m_instances.find(host);
-    if (place == m_instances.end()) return {};
-    const auto callback = place->second.m_callbacks.find(event);
-    return callback == place->second.m_callbacks.end() ? CLitCtrlInstance::Callback()
-                                                       : callback->second;
+CLitCtrlInstance::Callback CLitCtrlInterface::FindCallback(Host host, std::int32_t event) {
+    const CLitCtrlInstance* const instance = Find(host);
+    if (!instance) return {};
+    const auto callback = instance->m_callbacks.find(event);
+    return callback == instance->m_callbacks.end() ? CLitCtrlInstance::Callback()
+                                                   : callback->second;
 }
 
 void CLitCtrlInterface::DeleteAll() {
-    for (auto& [host, instance] : m_instances)
-        delete std::exchange(instance.m_frame, nullptr).data();
+    for (const auto& [host, instance] : m_instances)
+        delete std::exchange(instance->m_frame, nullptr).data();
 }
 
 bool CLitCtrlInterface::HasLiveInstance() const {
     return std::ranges::any_of(m_instances,
-                               [](const auto& entry) { return bool(entry.second.m_frame); });
+                               [](const auto& entry) { return bool(entry.second->m_frame); });
 }

@@ -5,10 +5,12 @@
 #include <QPointer>
 #include <QRect>
 #include <QString>
+#include <QWidget>
 
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <memory>
 #include <optional>
 
 class CLitCtrlFrame;
@@ -20,9 +22,10 @@ struct CLitCtrlInstance {
         void* m_pUserData = nullptr;
     };
 
+    /// The host window, if it belongs to the same toolkit: its number changes when it was closed
+    /// and is shown again.
+    QPointer<QWidget> m_window;
     QPointer<CLitCtrlFrame> m_frame;
-    /// What the frame was made with, and where it stands now.
-    std::optional<QString> m_settings;
     QRect m_place;
     std::map<std::int32_t, Callback> m_callbacks;
     bool m_bUseGUID = false;
@@ -60,20 +63,29 @@ public:
                           const CLitCtrlInstance::Callback& callback);
     /// False for a host window that was never named before.
     bool SetUseGUID(Host host, bool use);
-    bool GetUseGUID(Host host) const;
+    bool GetUseGUID(Host host);
 
-    CLitCtrlFrame* FindFrame(Host host) const;
-    CLitCtrlInstance::Callback FindCallback(Host host, std::int32_t event) const;
+    CLitCtrlFrame* FindFrame(Host host);
+    CLitCtrlInstance::Callback FindCallback(Host host, std::int32_t event);
     bool HasLiveInstance() const;
+    /// The next document gets a player of its own, while the user is offered to save the former
+    /// one: neither it nor the host waits for the answer.
+    void OpenInNewInstance(Host host, const QString& path);
     /// When the host ends: whoever has unsaved work in a player is offered to save it first.
     void DeleteInstances();
     /// When the thread of the players ends.
     void DeleteAll();
 
 private:
-    /// The next document gets a player of its own, while the user is offered to save the former
-    /// one: neither it nor the host waits for the answer.
-    bool RenewInstance(Host host);
+    /// Null for a host window that was never named before.
+    CLitCtrlInstance* Find(Host host);
+    /// Makes it then.
+    CLitCtrlInstance& FindOrAdd(Host host);
+    /// By which the window system knows the host window now.
+    Host GetPresentNumber(Host host);
+    /// False, and the frame goes, when there is no such window.
+    bool Place(CLitCtrlFrame& frame, Host host, const QRect& place);
 
-    std::map<Host, CLitCtrlInstance> m_instances;
+    /// By each number that a host window was named by.
+    std::map<Host, std::shared_ptr<CLitCtrlInstance>> m_instances;
 };

@@ -107,10 +107,16 @@ void CLitPWEmbedFrameWnd::OpenDocument(const QString& path) {
 void CLitPWEmbedFrameWnd::FollowLink(const QString& path, bool byUser) {
     OpenDocument(path);
     m_bFollowsLink = true;
-    m_bAsksNobody = !byUser;
+    m_bAsksNobody = !byUser && !m_bHasUser;
+}
+
+void CLitPWEmbedFrameWnd::OnWorkReplaced() {
+    if (m_bHasUser) OfferToSaveLast();
 }
 
 void CLitPWEmbedFrameWnd::OnDocumentOpened() {
+    // Otherwise the former one may be back.
+    if (IsDocumentRead()) m_bHasUser = false;
     if (std::exchange(m_bHadKeyboard, false) && GetView()) GetView()->TakeFocus();
 }
 
@@ -125,7 +131,7 @@ void CLitPWEmbedFrameWnd::Retire() {
 }
 
 void CLitPWEmbedFrameWnd::RetireWithOffer() {
-    m_bOffersToSave = m_bHasUser && HasUnsavedWork();
+    m_bOffersToSave = HasUserWork();
     if (m_bOffersToSave && QGuiApplication::quitOnLastWindowClosed())
         m_hostStays = std::make_unique<QEventLoopLocker>();
     // After the host's event loop nothing comes later.

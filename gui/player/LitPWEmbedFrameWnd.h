@@ -24,12 +24,17 @@ public:
     void Create() override;
     void OpenDocument(const QString& path) override;
     /// Like OpenDocument, but what is open stays when the link leads to nothing that can be read,
-    /// or when the user would rather stay with unsaved work. A script that follows it asks nobody.
+    /// or when the user would rather stay with unsaved work. Where nobody has clicked or typed, a
+    /// script that follows it asks nobody.
     void FollowLink(const QString& path, bool byUser = true);
 
     /// The file that a host means, which may be spelt otherwise or be given as an address
     /// ("file://") and is to be saved under its own name. Other names stay as they are.
     static QString FindFile(const QString& name);
+
+    /// Somebody has clicked or typed in the frame since the document was opened, and it has unsaved
+    /// work. Otherwise nobody would answer a question.
+    bool HasUserWork() const { return m_bHasUser && HasUnsavedWork(); }
 
     /// Shows the frame in a window of the host, at this place in its pixels. False when there is no
     /// such window.
@@ -42,8 +47,7 @@ public:
     /// frames on the heap that nobody owns.
     void Retire();
     /// The same, but whoever has unsaved work in the frame is offered to save it first. The host
-    /// doesn't wait for the answer, and only ends after it. Where nobody has clicked or typed,
-    /// nobody would answer.
+    /// doesn't wait for the answer, and only ends after it.
     void RetireWithOffer();
     /// One of those is still to be answered.
     static bool IsOfferOpen();
@@ -55,6 +59,7 @@ protected:
     virtual int GetAccelerators() const { return 128; }
     void OnDocumentOpened() override;
     bool MayLeaveDocument() override { return m_bAsksNobody || OfferToSave(); }
+    void OnWorkReplaced() override;
     /// Hosts that name a document want to see no other.
     bool IsDocumentKept() const override { return m_bFollowsLink; }
     /// Full screen stays where the host has put the frame.
@@ -75,7 +80,7 @@ private:
     void EndOffer();
 
     std::unique_ptr<platform::Embedding> m_embedding;
-    /// Somebody has clicked or typed in the frame.
+    /// Has clicked or typed in the frame since the document was opened.
     bool m_bHasUser = false;
     /// The user was in the view that goes with its document.
     bool m_bHadKeyboard = false;

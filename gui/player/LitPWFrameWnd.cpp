@@ -263,6 +263,18 @@ void CLitPWFrameWnd::WantBar(int command, bool wanted) {
     ReshowBars();
 }
 
+void CLitPWFrameWnd::ShowBarsLike(const CLitPWFrameWnd& other) {
+    for (const Bar& bar : other.m_bars)
+        SetBarWanted(bar.m_nCommand, bar.m_bWanted);
+    std::ranges::copy(other.m_tabWanted, m_tabWanted);
+    m_bMarkersWanted = other.m_bMarkersWanted;
+    // Full screen has put some aside.
+    const bool full = other.m_bFullScreen;
+    m_pStatusBar->setHidden(full ? other.m_bStatusBarWasHidden : other.m_pStatusBar->isHidden());
+    restoreState(full ? other.m_savedDocking : other.saveState());
+    ReshowBars();
+}
+
 void CLitPWFrameWnd::LockMeasurements(bool locked) {
     m_bMeasurementsLocked = locked;
     SetContextMenu(MAIN_MENU, VIEW_MENU, locked ? COMMAND_MEASUREMENT_TOOLBAR : -1);

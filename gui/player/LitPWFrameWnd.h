@@ -83,6 +83,8 @@ public:
     /// What a host program wants to see, by the command that switches it: a bar, a pane or a tab.
     /// What needs a right of the document appears while that is granted.
     void WantBar(int command, bool wanted);
+    /// For a frame that takes the place of the other one.
+    void ShowBarsLike(const CLitPWFrameWnd& other);
     /// While locked, there are no tools for measuring.
     /// @{
     bool AreMeasurementsLocked() const { return m_bMeasurementsLocked; }
@@ -126,6 +128,9 @@ protected:
     virtual CLitOGLWnd* CreateView();
     /// Before another document takes the place of this one, or the window closes; false keeps both.
     virtual bool MayLeaveDocument() { return true; }
+    /// Before a document that isn't to be left unasked makes room for the next one, though it has
+    /// unsaved work. Whoever opens that one elsewhere forgets it here.
+    virtual void OnWorkReplaced() {}
     /// Before a file's animation takes the place of the document's, and with it all steps back.
     virtual bool MayReplaceAnimation() { return true; }
     /// The user has changed the document since it was saved, and may save it.
@@ -153,7 +158,9 @@ protected:
     void SetBarWanted(int command, bool wanted);
     /// Opens the document that waits; later, if something is at work.
     void OnDeferredOpen();
-    void ForgetWaitingDocument() { m_bPathWaits = false; }
+    void ForgetWaitingDocument();
+    /// The file holds an animation or views for the open document.
+    bool JoinsDocument(const QString& path) const;
     /// An animation or views for the open document: whether they were read. Nothing for what is a
     /// document of its own, and where none is open.
     std::optional<bool> ReadIntoDocument(const QString& path);

@@ -153,6 +153,11 @@ void CLitPWFrameWnd::OnDeferredOpen() {
         QTimer::singleShot(isInUse ? BUSY_TIME : WAIT_TIME, this, &CLitPWFrameWnd::OnDeferredOpen);
         return;
     }
+    if (!IsDocumentKept() && !JoinsDocument(m_path) && HasUnsavedWork()) {
+        KeepStill(false);
+        OnWorkReplaced();
+        if (!m_bPathWaits) return;
+    }
     const QScopedValueRollback busy(m_bOpening, true);
     m_nWaits = 0;
     const QString path = m_path;
@@ -207,11 +212,19 @@ void CLitPWFrameWnd::OnDeferredOpen() {
     OnDocumentOpened();
 }
 
-std::optional<bool> CLitPWFrameWnd::ReadIntoDocument(const QString& path) {
+void CLitPWFrameWnd::ForgetWaitingDocument() {
+    if (std::exchange(m_bPathWaits, false)) OnOpeningEnded(false);
+}
+
+bool CLitPWFrameWnd::JoinsDocument(const QString& path) const {
     const QString extension = CLitIO::GetExtension(path).toLower();
-    const bool isScenario = extension == GetScenarioExtension();
-    if (!isScenario && extension != GetViewsExtension()) return {};
-    if (!m_pView || m_pView->GetPath().isEmpty()) return {};
+    return (extension == GetScenarioExtension() || extension == GetViewsExtension()) && m_pView &&
+           !m_pView->GetPath().isEmpty();
+}
+
+std::optional<bool> CLitPWFrameWnd::ReadIntoDocument(const QString& path) {
+    if (!JoinsDocument(path)) return {};
+    const bool isScenario = CLitIO::GetExtension(path).toLower() == GetScenarioExtension();
     ShowOpenPath();
     KeepStill(false);
 

@@ -26,8 +26,10 @@
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDateTime>
 #include <QDockWidget>
 #include <QFile>
+#include <QFileInfo>
 #include <QPainter>
 #include <QScreen>
 
@@ -114,6 +116,29 @@ TEST_F(ControlTest, LongTextsComeInPieces) {
     ASSERT_EQ(m_events.size(), 3u);
     EXPECT_EQ(m_events[1].second.value(0).toInt(), 12);
     EXPECT_EQ(m_events[2].second.value(0).toInt(), 0);
+}
+
+TEST_F(ControlTest, WhoeverHasChangedADocumentIsOfferedToSaveItBeforeAScriptOpensTheNextOne) {
+    Open();
+    const QString former = m_user.path("sample.vrk"), next = m_user.path("next.vrk");
+    ASSERT_TRUE(QFile::copy(former, next));
+    const QDateTime time = QFileInfo(former).lastModified();
+    m_prompts.answers = {platform::PromptAnswer::Save};
+    ASSERT_TRUE(sendInput(m_page, {"at 350,250", "click 2"}));
+    runEvents(200);
+    m_frame->GetVornic()->GetCommandManager()->SetModified();
+    Put("FileName", next);
+    EXPECT_TRUE(m_prompts.texts.isEmpty()) << "a script waits for nobody";
+    EXPECT_TRUE(waitFor([&] { return m_control->GetDocumentPath() == next; }));
+    EXPECT_EQ(m_prompts.texts.size(), 1);
+    EXPECT_NE(QFileInfo(former).lastModified(), time);
+    EXPECT_EQ(Get("FileName"), next);
+
+    // Nobody would answer for what only scripts have changed.
+    m_frame->GetVornic()->GetCommandManager()->SetModified();
+    Put("FileName", former);
+    EXPECT_EQ(m_control->GetDocumentPath(), former);
+    EXPECT_EQ(m_prompts.texts.size(), 1);
 }
 
 TEST_F(ControlTest, PanesStepAsideInASmallPage) {

@@ -19,6 +19,7 @@
 #include <QAction>
 #include <QApplication>
 #include <QDialog>
+#include <QFile>
 #include <QLineEdit>
 #include <QMainWindow>
 #include <QPixmap>
@@ -26,6 +27,9 @@
 #include <QProcess>
 #include <QScreen>
 #include <QStyle>
+
+#include <functional>
+#include <utility>
 
 namespace {
 
@@ -246,6 +250,80 @@ TEST_F(QtHostTest, unsaved_work_is_offered_when_the_host_has_closed_its_player) 
     Modify(1);
     EXPECT_TRUE(vrkDeleteGUI(GetHost(1)));
     EXPECT_EQ(prompts.texts.size(), 3);
+}
+
+TEST_F(QtHostTest, unsaved_work_is_offered_whenever_the_host_opens_the_next_document) {
+    ASSERT_TRUE(WriteMotor(m_user.path("other.vrk")));
+    static std::function<bool()> open;
+    open = [&] {
+        return vrkSetFileName(GetHost(0), m_user.path("other.vrk").toStdWString().c_str());
+    };
+    const auto openInCallback = [](const wchar_t*, void*) { return open(); };
+    const auto callBack = [&] {
+        EXPECT_TRUE(vrkSetSelection(GetHost(0), L"Fan"));
+        vrkRegisterCallback(GetHost(0), VRK_REMOVED_FROM_SELECTION, openInCallback, nullptr);
+        EXPECT_TRUE(vrkSetSelection(GetHost(0), L"Fan cover"));
+        vrkRegisterCallback(GetHost(0), VRK_REMOVED_FROM_SELECTION, nullptr, nullptr);
+    };
+    const auto play = [&] {
+        const LitRef<CLitVornic> core(GetFrame(0)->GetVornic());
+        QTimer::singleShot(100, &m_window, [] { EXPECT_TRUE(open()); });
+        core->GetKeyframer()->Play();
+    };
+    for (const std::function<void()>& begin : {std::function<void()>(callBack), {play}}) {
+        Open(0);
+        Modify(0);
+        ScriptedPrompts prompts;
+        begin();
+        EXPECT_TRUE(waitFor([&] {
+            return !prompts.texts.isEmpty() && GetFrame(0) && !GetFrame(0)->IsInUse() &&
+                   GetFrame(0)->GetDocumentPath() == m_user.path("other.vrk");
+        }));
+        EXPECT_TRUE(prompts.texts.value(0).contains("motor.vrk"));
+    }
+}
+
+TEST_F(QtHostTest, a_window_that_was_closed_and_shown_again_keeps_its_player) {
+    ASSERT_TRUE(WriteMotor(m_user.path("other.vrk")));
+    m_user.write("settings.xml", R"(<Settings><UseGUIThread Value="1"/>)"
+                                 R"(<BAR_TimelineBarVisibility Value="0"/></Settings>)");
+    static int heard;
+    heard = 0;
+    const auto hear = [](const wchar_t*, void*) { return ++heard > 0; };
+    const std::uintptr_t former = GetHost(0);
+    ASSERT_TRUE(vrkCreateGUI(former, m_user.path("settings.xml").toStdWString().c_str()));
+    ASSERT_TRUE(QFile::remove(m_user.path("settings.xml")));
+    ASSERT_TRUE(vrkSetFileName(former, m_user.path("motor.vrk").toStdWString().c_str()));
+    m_window.close();
+    ASSERT_TRUE(showActive(m_window));
+    ASSERT_NE(GetHost(0), former);
+
+    EXPECT_TRUE(vrkRegisterCallback(GetHost(0), VRK_REMOVED_FROM_SELECTION, hear, nullptr));
+    EXPECT_TRUE(vrkSetUseGUID(GetHost(0), true));
+    EXPECT_TRUE(vrkResize(GetHost(0), 500, 400));
+    const ScriptedPrompts prompts;
+    // The next player is like the former one, also for a host that still names the window as ever.
+    for (const std::uintptr_t host : {GetHost(0), former}) {
+        Modify(0);
+        EXPECT_TRUE(vrkSetFileName(host, m_user.path("other.vrk").toStdWString().c_str()));
+        EXPECT_EQ(GetFrame(0)->size(), QSize(500, 400));
+        EXPECT_TRUE(GetFrame(0)->findChild<QWidget*>("Timeline")->isHidden());
+        for (const char* const name : {"Fan", "Fan cover"}) {
+            const CLitModifiable* const part =
+                GetFrame(0)->GetVornic()->GetObjGlobalServer()->FindByDisplayName(name);
+            EXPECT_TRUE(vrkSetSelection(host, part->GetName().toStdWString().c_str()));
+            EXPECT_EQ(GetSelected(0), QStringList(name));
+        }
+        EXPECT_EQ(std::exchange(heard, 0), 1);
+    }
+    EXPECT_EQ(prompts.texts.size(), 2);
+    vrkRegisterCallback(GetHost(0), VRK_REMOVED_FROM_SELECTION, nullptr, nullptr);
+}
+
+TEST_F(QtHostTest, a_player_may_go_while_the_host_waits_for_its_document) {
+    ASSERT_TRUE(vrkCreateGUI(GetHost(0), WAITING));
+    QTimer::singleShot(0, &m_window, [&] { EXPECT_TRUE(vrkDeleteGUI(GetHost(0))); });
+    EXPECT_FALSE(vrkSetFileName(GetHost(0), m_user.path("motor.vrk").toStdWString().c_str()));
 }
 
 TEST_F(QtHostTest, a_waiting_host_learns_whether_a_file_was_read) {
