@@ -8,6 +8,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitSelection.h"
 #include "Fennix/property/LitPropString.h"
+#include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/storage/SameDocument.h"
 #include "tests/samples/SampleDocument.h"
@@ -173,4 +174,43 @@ TEST_F(EditedSampleTest, the_animation_of_an_inserted_product_begins_at_the_pres
     for (std::size_t i = 0; i < places.size(); ++i)
         EXPECT_NEAR((places[i] - atRest[i]).length(), 0, 1e-3) << i;
     EXPECT_EQ(keyframer.GetLastKeyTime(), 500 + length);
+}
+
+TEST_F(EditedSampleTest, a_copy_of_a_changed_product_moves_like_that_from_where_it_is_inserted) {
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    CLitSceneManager& scene = *m_core->GetSceneManager();
+    const auto insertAt = [&](int time) {
+        keyframer.SetTimePos(float(time), nullptr, true);
+        CLitKAssyGroup* const product = scene.InsertProduct(m_path, nullptr, "motor", true);
+        EXPECT_TRUE(product);
+        return product;
+    };
+    const auto placesAt = [&](CLitAssyGroup& product, int time) {
+        keyframer.SetTimePos(float(time), nullptr, true);
+        scene.GetSceneRoot();
+        std::vector<CLitActor*> parts;
+        product.CollectActors(parts);
+        std::map<QString, sglVec3f> places;
+        for (const CLitActor* part : parts)
+            if (!part->IsSpecialActor())
+                places[part->GetIdent().section(u'.', 1)] = part->GetWorldFrame().GetOrigin();
+        return places;
+    };
+    constexpr int FIRST = 300;
+    CLitKAssyGroup& first = *insertAt(FIRST);
+    std::vector<CLitActor*> parts;
+    first.CollectActors(parts);
+    test::ChangeValue<CLitPropString>(*parts.front(), u"Actor.Name", QStringLiteral("Changed"));
+    const int length = keyframer.GetLastKeyTime() - FIRST;
+    for (const int time : {FIRST, 400, 100, 0}) {
+        CLitKAssyGroup& copy = *insertAt(time);
+        for (const int moment : {0, length / 3, length / 2, length}) {
+            auto expected = placesAt(first, FIRST + moment);
+            const auto places = placesAt(copy, time + moment);
+            EXPECT_GT(places.size(), 50u);
+            for (const auto& [part, place] : places)
+                EXPECT_NEAR((place - expected[part]).length(), 0, 1e-2)
+                    << qPrintable(part) << ", " << time << " + " << moment;
+        }
+    }
 }

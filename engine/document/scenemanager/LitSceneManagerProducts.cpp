@@ -16,6 +16,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 
@@ -23,25 +24,55 @@
 #include <QGuiApplication>
 #include <QScopeGuard>
 
+#include <algorithm>
 #include <functional>
 
 namespace {
 
+/// The frame at which the animation of an inserted product begins is a value at rest of its group,
+/// so that copies and documents have it, too.
+/// @{
+std::int32_t GetFirstFrameId() {
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Assy.FirstFrame");
+    return s_nId;
+}
+
+std::int32_t GetFirstFrame(const CLitModifiable& group) {
+    const auto* const frame = dynamic_cast<const CLitPropNumerical<std::uint32_t>*>(
+        group.GetNeutralProperty(GetFirstFrameId()));
+    return frame ? std::int32_t(frame->GetValue()) : 0;
+}
+
+void SetFirstFrame(CLitModifiable& group, std::int32_t frame) {
+    const auto value = LitMake<CLitPropNumerical<std::uint32_t>>(GetFirstFrameId());
+    value->SetValue(std::uint32_t(std::max(frame, 0)));
+    group.SetNeutralValue(value.get());
+}
+/// @}
+
 /// Lets the animation of everything below begin at the present frame.
-void DelayAnimation(CLitAssyGroup& top, CLitKeyframer& keyframer) {
-    const auto present = std::int32_t(keyframer.GetTime());
-    if (present <= 0) return;
+void BeginAnimation(CLitAssyGroup& top, CLitKeyframer& keyframer) {
+    const std::int32_t offset = std::max(std::int32_t(keyframer.GetTime()), 0) - GetFirstFrame(top);
+    if (offset == 0) return;
     std::vector<CLitAssyNode*> nodes;
     top.CollectNodes(nodes);
     std::vector<CLitTrack*> tracks;
-    for (const CLitAssyNode* const node : nodes)
+    for (CLitAssyNode* const node : nodes) {
         node->AppendTracks(tracks);
+        if (node == &top || node->HasNeutralProperty(GetFirstFrameId()))
+            SetFirstFrame(*node, GetFirstFrame(*node) + offset);
+    }
     std::erase_if(tracks, std::mem_fn(&CLitTrack::IsEmpty));
-    // The objects rest until then.
+    // The objects rest until then. Where the animation comes forward, frame 0 has the values that
+    // earlier keys have led to.
+    const std::int32_t first = std::max(-offset, 0);
     for (CLitTrack* const track : tracks)
-        track->EnsureKeyAt(0);
+        if (first == 0)
+            track->EnsureKeyAt(0);
+        else if (!track->GetKeyMap()->HasKey(first))
+            track->GetKeyMap()->AddKeyValue(first, track->GetValueAt(float(first)));
     const auto command = LitMake<CLitCmdChangeKeys>(&keyframer);
-    command->ShiftTracks(tracks, present);
+    command->ShiftTracks(tracks, offset);
     command->Apply();
 }
 
@@ -105,7 +136,7 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
     if (CLitCommandManager* const commands = m_pVornic->GetCommandManager())
         commands->SetModified();
     if (CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer())
-        DelayAnimation(*group, *keyframer);
+        BeginAnimation(*group, *keyframer);
     if (CLitViewportManager* const viewports = m_pVornic->GetViewportManager())
         viewports->RedrawAll(LIT_REDRAW_FULL);
     return group.get();

@@ -6,6 +6,7 @@
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
 #include "Fennix/property/LitPropVect.h"
 #include "platform/Texts.h"
@@ -18,6 +19,14 @@ std::int32_t Id(QStringView name) { return CLitPropIDServer::Instance().GetID(na
 
 QString Caption(int label, QStringView name) {
     return QStringLiteral("%1 (%2)").arg(platform::text(label), name);
+}
+
+/// Of the animation of an inserted product: documents have it, and nothing else here follows it.
+LitRef<CLitIModifier> MakeFirstFrameModifier(CLitKAssyGroup& group) {
+    const auto property = LitMake<CLitPropNumerical<std::uint32_t>>(Id(u"Assy.FirstFrame"));
+    property->SetVisible(false);
+    property->SetAnimatable(false);
+    return LitBind<[](CLitKAssyGroup&, CLitPropNumerical<std::uint32_t>*) {}>(&group, property);
 }
 
 using Maker = LitRef<CLitIModifier> (*)(CLitKAssyGroup& group);
@@ -42,6 +51,7 @@ const std::unordered_map<std::int32_t, Maker>& Makers() {
         {Id(u"Actor.BomId"), [](CLitKAssyGroup& g) { return g.MakeBomIdModifier(); }},
         {Id(u"Assy.NodeType"), [](CLitKAssyGroup& g) { return g.MakeNodeTypeModifier(); }},
         {Id(u"Group.Pvs"), [](CLitKAssyGroup& g) { return g.MakePvsModifier(); }},
+        {Id(u"Assy.FirstFrame"), MakeFirstFrameModifier},
     };
     return s_makers;
 }
