@@ -2,9 +2,11 @@
 
 #include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/commands/history/LitEditRecord.h"
+#include "engine/commands/history/LitObjectState.h"
 #include "engine/scene/group/LitHandleT.h"
 #include "engine/scene/tree/LitModifiable.h"
 #include "engine/selection/LitSelection.h"
+#include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "platform/Xml.h"
 
@@ -84,6 +86,25 @@ bool CLitCmdChangePropertyMap::Apply() {
     else
         m_record->Record(*manager, announceAndSet);
     return true;
+}
+
+bool CLitCmdChangePropertyMap::HasEffect() const {
+    if (!m_record || m_record->HasEffect()) return true;
+    std::vector<CLitProperty*> values;
+    for (const auto& [object, set] : m_target->GetObjectSets()) {
+        const CLitPropertySet* const before = m_before->FindObjectSet(object.get());
+        values.clear();
+        if (set) set->GetProperties(values);
+        for (const CLitProperty* const value : values) {
+            const std::int32_t id = value->GetNameID();
+            const CLitProperty* const former = before ? before->FindProperty(id) : nullptr;
+            const LitRef<CLitProperty> present = object->GetPropertyById(id);
+            if (dynamic_cast<const CLitPropAction*>(value) || !former || !present ||
+                !LitObjectState::HaveSameValue(*former, *present))
+                return true;
+        }
+    }
+    return false;
 }
 
 bool CLitCmdChangePropertyMap::Swap() {

@@ -34,6 +34,9 @@ public:
     /// The camera, the lens and the render mode: nothing else depends on them.
     bool KeepsRedo() const override { return !IsEdit(); }
     bool Apply() override;
+    /// It has changed something, or pressed a button, which may do what no property tells. What it
+    /// has pushed isn't looked at.
+    bool HasEffect() const;
     bool Swap() override;
     void Capture() override;
 

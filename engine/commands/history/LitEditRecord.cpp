@@ -9,6 +9,8 @@
 
 #include <QScopeGuard>
 
+#include <algorithm>
+
 /// Annotations stand where their parts have moved them as soon as the scene is up to date.
 static void LetOthersFollow(const CLitPropertyManager& manager) {
     const auto* const handler = dynamic_cast<const CLitVornicHandler*>(&manager);
@@ -117,6 +119,10 @@ void LitEditRecord::Undo(CLitPropertyManager& manager, const std::function<void(
     for (LitObjectState& state : m_before)
         state.RestoreUntold();
     RestoreNeutral(m_before, neutral);
+}
+
+bool LitEditRecord::HasEffect() const {
+    return std::ranges::any_of(m_before, &LitObjectState::HasEffect);
 }
 
 std::size_t LitEditRecord::GetMemoryUsage() const {

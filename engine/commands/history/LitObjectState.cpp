@@ -18,14 +18,6 @@ bool IsTouched(CLitModifiable& object) {
     return keyframer && keyframer->GetTouchedObjects().contains(&object);
 }
 
-bool HasSameValue(const CLitProperty& value, const CLitProperty& other) {
-    if (value.IsEqual(&other)) return true;
-    if (value.IsSameBase(other)) return false;
-    const LitRef<CLitProperty> copy = LitClone(other);
-    copy->CopyBase(value);
-    return value.IsEqual(copy.get());
-}
-
 constexpr auto idOf = [](const auto& entry) -> std::int32_t {
     if constexpr (requires { entry.first; })
         return entry.first;
@@ -75,6 +67,14 @@ std::vector<CLitProperty*> GetNeutralValues(const CLitModifiable& object) {
 
 } // namespace
 
+bool LitObjectState::HaveSameValue(const CLitProperty& value, const CLitProperty& other) {
+    if (value.IsEqual(&other)) return true;
+    if (value.IsSameBase(other)) return false;
+    const LitRef<CLitProperty> copy = LitClone(other);
+    copy->CopyBase(value);
+    return value.IsEqual(copy.get());
+}
+
 LitObjectState::LitObjectState(CLitModifiable& object)
     : m_object(&object), m_values(ListValues(object)) {
     TakeRest();
@@ -110,7 +110,7 @@ bool LitObjectState::KeepDifferences() {
     std::erase_if(m_values, [&](const LitRef<CLitProperty>& value) {
         next = std::ranges::lower_bound(next, present.end(), value->GetID(), {}, idOf);
         return next != present.end() && (*next)->GetID() == value->GetID() &&
-               HasSameValue(*value, **next);
+               HaveSameValue(*value, **next);
     });
     m_values.shrink_to_fit();
 
@@ -129,6 +129,16 @@ bool LitObjectState::KeepDifferences() {
     m_untold.shrink_to_fit();
     return !m_values.empty() || !m_neutral.empty() || !m_untold.empty() ||
            m_bTouched != IsTouched(*m_object);
+}
+
+bool LitObjectState::HasEffect() const {
+    return !m_values.empty() || !m_untold.empty() ||
+           std::ranges::any_of(m_neutral, [this](const Neutral& former) {
+               const CLitProperty* const rest = m_object->GetNeutralProperty(former.first);
+               const LitRef<CLitProperty> expected =
+                   former.second ? former.second : m_object->GetPropertyById(former.first);
+               return !rest || !expected || !HaveSameValue(*rest, *expected);
+           });
 }
 
 void LitObjectState::Merge(LitObjectState&& later) {
@@ -172,7 +182,7 @@ void LitObjectState::RestoreValues(CLitPropertyMap& map) const {
         // The setters of others may have changed it meanwhile, or restored it.
         const LitRef<CLitIModifier> modifier = m_object->FindModifier(former->GetID(), true);
         const CLitProperty* const present = modifier ? modifier->GetProperty() : nullptr;
-        if (!present || HasSameValue(*former, *present)) continue;
+        if (!present || HaveSameValue(*former, *present)) continue;
         const LitRef<CLitProperty> value = LitClone(*former);
         value->SetChanged(true);
         modifier->Apply(value.get());

@@ -19,6 +19,11 @@ public:
 
     /// Forgets what is the same now. False when nothing is left.
     bool KeepDifferences();
+    /// Of what is left, a person would notice something: a value that is also kept at rest now is
+    /// none.
+    bool HasEffect() const;
+    /// The same value, whatever the properties are called.
+    static bool HaveSameValue(const CLitProperty& value, const CLitProperty& other);
     /// Adds what a later state knows of other properties.
     void Merge(LitObjectState&& later);
     /// Forgets what no property tells.

@@ -51,7 +51,13 @@ void CLitPropList::ApplyChanges(const CLitPropertySet& changes, bool intermediat
     if (intermediate) return m_drag.Show(*m_pVornic, command);
 
     m_drag.TakeBack();
-    if (!command->GetMap().IsEmpty()) m_pVornic->GetCommandManager()->PushCommand(command);
+    if (!command->GetMap().IsEmpty()) {
+        CLitCommandManager& history = *m_pVornic->GetCommandManager();
+        history.PushCommand(command);
+        // Objects refuse some values. What was pushed meanwhile stands behind the command.
+        if (history.CanUndo() && history.GetHistory().back() == command && !command->HasEffect())
+            history.TakeBack();
+    }
     m_pVornic->RedrawAll();
     // The objects may have refused the value.
     m_pVornic->GetPropertyManager()->RefreshSelection();

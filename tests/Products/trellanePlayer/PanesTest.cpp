@@ -129,6 +129,20 @@ TEST_F(PanesTest, what_was_typed_goes_to_its_own_object_when_the_user_goes_elsew
     }
 }
 
+TEST_F(PanesTest, a_value_that_is_refused_leaves_nothing_to_undo) {
+    CLitActor& part = Part("Fan cover");
+    Select(part);
+    History().ClearHistory();
+    GridUser user(Grid());
+    for (const bool isTaken : {false, true}) {
+        user.Type("Scale.X", isTaken ? "2" : "0");
+        EXPECT_TRUE(waitFor([&] {
+            return Grid().FindItem("Scale.X")->FormatValue() == (isTaken ? "2.000" : "1.000");
+        }));
+        EXPECT_EQ(History().CanUndo(), isTaken);
+    }
+}
+
 TEST_F(PanesTest, colour_and_opacity_rest_while_a_part_is_hidden) {
     CLitActor& part = Part("Fan cover");
     Select(part);
