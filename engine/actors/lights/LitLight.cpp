@@ -171,10 +171,16 @@ void CLitLight::ApplyPendingChanges() {
     CLitActor::ApplyPendingChanges();
     if (!GetDrawLight()) return;
     const CLitFrame& frame = GetWorldFrame();
-    const sglVec3f aim = frame.GetZAxis().normalized() * GetDrawLight()->m_fConeLength;
-    for (const Handle id : {SOURCE, TARGET})
-        if (CLitAnchor* const handle = FindAnchor(id); handle && !handle->GetOwner())
-            MoveLightHandle(*handle, frame.GetOrigin() + (id == TARGET ? aim : sglVec3f()));
+    const float length = GetDrawLight()->m_fConeLength;
+    for (const Handle id : {SOURCE, TARGET}) {
+        CLitAnchor* const handle = FindAnchor(id);
+        if (!handle || handle->GetOwner()) continue;
+        const sglVec3f point =
+            frame.GetOrigin() + frame.GetZAxis().normalized() * (id == TARGET ? length : 0);
+        // The frame was made of the handles: taken back again and again, its rounding adds up.
+        const float rounding = 1e-6f * (point.length() + length);
+        if (!GetHandlePoint(id).equals(point, rounding)) MoveLightHandle(*handle, point);
+    }
     UpdateSceneLight();
 }
 

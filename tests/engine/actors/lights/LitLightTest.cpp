@@ -132,6 +132,20 @@ TEST_F(LightTest, AGroupTakesItAlongAndIntoTheFile) {
     }
 }
 
+TEST_F(LightTest, ItsTargetStaysWhereItIsHoweverOftenItsSourceMoves) {
+    const sglVec3f target{-0.7f, 123.4f, 5.67f};
+    Place(CLitLight::TARGET, target);
+    for (int step = 0; step < 50; ++step) {
+        Place(CLitLight::SOURCE, {12.3f, -45.6f + float(step) / 7, 78.9f});
+        GetScene().GetSceneRoot();
+    }
+    m_light->CaptureNeutralSet();
+    const LitRef<CLitVornic> opened = SaveAndOpen();
+    opened->GetSceneManager()->GetSceneRoot();
+    for (const CLitLight* const light : {m_light.get(), FindTwin(*opened, *m_light)})
+        EXPECT_EQ(light->FindAnchor(CLitLight::TARGET)->GetWorldFrame().GetOrigin(), target);
+}
+
 TEST_F(LightTest, TheCutOffHandleStopsAt45DegreesAndIsUndone) {
     test::ChangeValue<Real>(*m_light, u"Light.Spot.CutOff", 0.1f);
     for (const auto& [radius, angle] : {std::pair(2.0f, 0.4636f), {9.0f, CLitLight::MAX_CUT_OFF}}) {
