@@ -3,6 +3,7 @@
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/geometry/optimize/LitOptimizer.h"
+#include "engine/geometry/outline/LitCoarseBores.h"
 #include "engine/geometry/outline/LitFiletDetector.h"
 #include "engine/geometry/outline/LitOutline.h"
 #include "engine/geometry/outline/LitReverseEngineering.h"
@@ -240,7 +241,9 @@ void CLitActor::RecognizeFeatures() {
     double deviation = m_fChordalError;
     CLitReverseEngineering::Arcs arcs;
     CLitReverseEngineering::Lines lines;
-    recognize(SelectOutline(LIT_OUTLINE_EVERYTHING), arcs, lines, deviation);
+    const LitDrawableList outline = SelectOutline(LIT_OUTLINE_EVERYTHING);
+    recognize(outline, arcs, lines, deviation);
+    RecognizeCoarseBores(outline, m_drawables, arcs, lines, deviation);
     NeedExtras().m_arcs.assign(arcs.begin(), arcs.end());
     m_extras->m_lines.assign(lines.begin(), lines.end());
     // A tolerance that the document gives stays.

@@ -1,5 +1,6 @@
 #include "engine/geometry/outline/LitOutline.h"
 
+#include "engine/geometry/outline/LitCoarseBores.h"
 #include "engine/geometry/outline/LitReverseEngineering.h"
 #include "engine/geometry/outline/LitSilhouette.h"
 #include "sgl/geosets/sglLineStripSet.h"
@@ -221,6 +222,30 @@ TEST(LitReverseEngineering, EdgesOfAPrismAreLinesAndThoseOfACoarseBoreACircle) {
             EXPECT_EQ(found.m_lines.size(), lines);
             for (const LitRef<CLitArc>& arc : found.m_arcs)
                 EXPECT_NEAR(arc->GetAngle(), 2 * std::numbers::pi, 1e-3);
+        }
+}
+
+TEST(LitReverseEngineering, ACoarseBoreOfOneMeshHasCirclesButAPrismAndASocketHaveNone) {
+    const struct {
+        int sides;
+        bool isBore;
+        std::size_t circles;
+    } cases[] = {{6, true, 0}, {8, true, 2}, {8, false, 0}, {10, true, 2}, {12, true, 4}};
+    for (const Placing& placing : PLACINGS)
+        for (const auto& [sides, isBore, circles] : cases) {
+            if (placing.m_scale.x < 0) continue; // inside out
+            SCOPED_TRACE(testing::Message() << placing.m_name << ", " << sides << " sides");
+            const CLitReverseEngineering::Drawables mesh{
+                placing.Place(MakeTubeCorners(1, isBore ? 0.5f : 0, 2, sides))};
+            const CLitReverseEngineering::Drawables outline{
+                CLitOutline().BuildGeodeOutline(mesh).m_sharp};
+            Curves found = RecognizeIn(outline, false);
+            const std::size_t edges = found.m_lines.size();
+            RecognizeCoarseBores(outline, mesh, found.m_arcs, found.m_lines, found.m_dDeviation);
+            EXPECT_EQ(found.m_arcs.size(), circles);
+            // The sides of those that had been recognised were no lines.
+            const std::size_t replaced = sides < 12 ? circles * std::size_t(sides) : 0;
+            EXPECT_EQ(found.m_lines.size(), edges - replaced);
         }
 }
 
