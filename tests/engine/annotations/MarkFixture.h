@@ -192,10 +192,11 @@ protected:
         EXPECT_EQ(Describe(mark), after) << "after redo";
     }
 
+    const QTemporaryDir m_folder;
+
 private:
     PointerPreferences m_preferences;
     LitRef<CLitVornic> m_former;
-    QTemporaryDir m_folder;
     Qt::MouseButtons m_buttons;
     int m_nMarks = 0;
 };

@@ -61,6 +61,15 @@ protected:
         return pmi;
     }
 
+    /// A red one, for as long as the test runs.
+    QString SavePicture() const {
+        const QString path = m_folder.filePath("picture.jpg");
+        QImage picture(8, 8, QImage::Format_RGB888);
+        picture.fill(Qt::red);
+        EXPECT_TRUE(picture.save(path));
+        return path;
+    }
+
     static sglVec3f SizeOf(const CLitActor& actor) { return actor.GetDrawablesBound().GetSize(); }
 };
 
@@ -90,11 +99,7 @@ TEST_F(LitShapesTest, ANewTypeDerivesItsDimensionsAndUndoBringsTheOldOnesBack) {
 }
 
 TEST_F(LitShapesTest, APictureStaysOnAShapeThatIsResized) {
-    const QTemporaryDir folder;
-    const QString path = folder.filePath("picture.jpg");
-    QImage picture(8, 8, QImage::Format_RGB888);
-    picture.fill(Qt::red);
-    ASSERT_TRUE(picture.save(path));
+    const QString path = SavePicture();
     for (const LitDomainType type : {LIT_DOMAIN_CUBE, LIT_DOMAIN_CYLINDER}) {
         const auto actor = AddPrimitive(type);
         const auto isPlaced = [&] {
@@ -191,11 +196,7 @@ TEST_F(LitShapesTest, ABoxKeepsItsDimensionsWhileItIsSomethingElseForATime) {
 }
 
 TEST_F(LitShapesTest, APictureIsBackWhereTheAnimationHasNoReflections) {
-    const QTemporaryDir folder;
-    const QString path = folder.filePath("picture.jpg");
-    QImage picture(8, 8, QImage::Format_RGB888);
-    picture.fill(Qt::red);
-    ASSERT_TRUE(picture.save(path));
+    const QString path = SavePicture();
     const auto part = AddPart(0);
     const auto map = LitMake<CLitPropPath>(u"Texture.Map.Path");
     map->SetValue(path);
