@@ -21,8 +21,9 @@ struct GlFormat {
 class GlContext {
 public:
     /// Has the driver load itself on a thread of its own, so that the program can do other things
-    /// until it makes its first context. Once the application object exists. Without `hardware` the
-    /// processors draw, from then on and in programs that this one starts.
+    /// until it makes its first context. Once the application object exists and the environment is
+    /// as it stays, since the driver reads it meanwhile. Without `hardware` the processors draw,
+    /// from then on and in programs that this one starts.
     static void startDriver(bool hardware = true);
     /// Making a context now would have to wait.
     static bool isDriverStarting();

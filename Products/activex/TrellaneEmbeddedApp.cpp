@@ -37,11 +37,11 @@ ClassModule::Create MakeCreator() {
 void CtrellaneEmbeddedApp::InitInstance() {
     static bool isReady = false;
     if (std::exchange(isReady, true)) return;
-    platform::GlContext::startDriver();
     CLitAppInfo& info = CLitAppInfo::Instance();
     info.SetBuildDate(QStringLiteral("Sep 19 2012"));
     info.SetKind(CLitAppInfo::LIT_APP_PLAYER_ACTIVEX);
     CLitPreferences::GetInstance().Initialise(platform::programFolder());
+    platform::GlContext::startDriver();
     CLitIO::OpenLog();
     CLitVornicPreferences::GetInstance().LoadFromPreferencesKey();
     LoadInterfaceLanguage(QStringLiteral("KavroPlayer"));

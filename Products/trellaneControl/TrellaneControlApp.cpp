@@ -11,10 +11,10 @@
 #include <QCoreApplication>
 
 void CtrellaneControlApp::InitInstance() {
-    platform::GlContext::startDriver();
     CLitAppInfo& info = CLitAppInfo::Instance();
     info.SetKind(CLitAppInfo::LIT_APP_PLAYER_CONTROL);
     CLitPreferences::GetInstance().Initialise(platform::programFolder());
+    platform::GlContext::startDriver();
     CLitIO::OpenLog();
     CLitVornicPreferences::GetInstance().LoadFromPreferencesKey();
     LoadInterfaceLanguage(QStringLiteral("KavroPlayer"));

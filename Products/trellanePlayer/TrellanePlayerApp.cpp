@@ -79,11 +79,6 @@ QString GetMenuText(qsizetype number, QString path) {
     return QStringLiteral("&%1 ").arg(number) + path.replace(u'&', QStringLiteral("&&"));
 }
 
-/// The driver starts before the preferences are loaded.
-bool IsHardwareWanted() {
-    return CLitPreferences::GetRegistryKey().number(QStringLiteral("HardwareSupport.OGL")) != 0u;
-}
-
 /// Of the arguments the first that is no switch. What the document refers to is saved relative to
 /// its place, which must be a whole path for that.
 QString GetDocumentArgument(const QStringList& arguments) {
@@ -123,12 +118,13 @@ CtrellanePlayerApp::CtrellanePlayerApp() {
 CtrellanePlayerApp::~CtrellanePlayerApp() = default;
 
 bool CtrellanePlayerApp::InitInstance(const QStringList& arguments) {
-    platform::GlContext::startDriver(IsHardwareWanted());
     CLitAppInfo& info = CLitAppInfo::Instance();
     info.SetBuildDate(QStringLiteral("Sep 19 2012"));
     info.SetKind(CLitAppInfo::LIT_APP_PLAYER);
 
-    CLitPreferences::GetInstance().Initialise(platform::programFolder());
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    preferences.Initialise(platform::programFolder());
+    platform::GlContext::startDriver(preferences.GetHardwareSupportOGL());
     CLitIO::OpenLog();
     CLitIO::DeleteForgottenWorkFolders();
     CLitVornicPreferences::GetInstance().LoadFromPreferencesKey();
