@@ -102,7 +102,6 @@ void CLitOverlays::DrawStatsOverlay() {
         m_renderer.DrawFrameShade();
     if (onScreen) DrawPivot();
     DrawLogo();
-    if (onScreen) LitRunOverlayStep(LitOverlayStep::LIT_PANEL_DEPTHS, m_renderer);
     DrawTextAnnotations();
     if (!m_renderer.GetViewport()->IsPreparingFrame()) DrawWidgetLayer(LIT_LAYER_FRONT);
     if (onScreen) m_renderer.DrawCaption(GetMessage());

@@ -20,6 +20,7 @@ void DrawAutoPlacedTexts(CLitRenderer& renderer) {
     std::vector<CLitText*> texts = callouts->CollectPlacedTexts();
     std::erase_if(texts, [&](CLitText* text) { return IsHiddenByCuttingPlanes(*text, viewport); });
     if (texts.empty()) return;
+    LitRunOverlayStep(LitOverlayStep::LIT_PANEL_DEPTHS, renderer);
     callouts->LayoutCallouts(texts, viewport, CLitCalloutManager::NeedsOffscreenLayout(viewport));
 
     const LitOverlayPainter painter(renderer, LIT_PASS_ORDINARY);
