@@ -88,7 +88,11 @@ protected:
         // At once: the button may be let go before the key.
         if (event->key() == Qt::Key_Escape && HasDrag(*viewport))
             return viewport->OnKeyUp(Qt::Key_Escape);
-        m_bEscapePressed |= event->key() == Qt::Key_Escape && !event->isAutoRepeat();
+        // While a key is held, each repetition ends and begins in the same moment, which the
+        // toolkit doesn't notice when the second half comes late.
+        const bool isRepeated = event->isAutoRepeat() ||
+                                (event->timestamp() != 0 && event->timestamp() == m_nReleaseTime);
+        m_bEscapePressed |= event->key() == Qt::Key_Escape && !isRepeated;
         const int key = event->key();
         if (key != Qt::Key_Control && key != Qt::Key_Shift && key != Qt::Key_Alt)
             viewport->TrackModifierKeys(event->modifiers());
@@ -97,6 +101,7 @@ protected:
     }
 
     void keyReleaseEvent(QKeyEvent* event) override {
+        m_nReleaseTime = event->timestamp();
         if (!m_owner.m_viewport || event->isAutoRepeat()) return;
         // A press that closed a dialog or a menu wasn't for the view, which has the keyboard since.
         if (event->key() == Qt::Key_Escape && !std::exchange(m_bEscapePressed, false)) return;
@@ -176,6 +181,8 @@ private:
 
     CLitOGLWnd& m_owner;
     bool m_bEscapePressed = false;
+    /// By the window system's clock.
+    quint64 m_nReleaseTime = 0;
 };
 
 QString GetDraggedFile(const QMimeData* data) {

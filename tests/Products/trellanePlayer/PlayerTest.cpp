@@ -4,6 +4,7 @@
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -25,6 +26,7 @@
 #include <QDir>
 #include <QDockWidget>
 #include <QDropEvent>
+#include <QKeyEvent>
 #include <QListWidget>
 #include <QMenuBar>
 #include <QMimeData>
@@ -404,6 +406,26 @@ TEST_F(PlayerTest, escape_leaves_a_mode_of_the_mouse_wherever_the_focus_is) {
     EXPECT_TRUE(waitFor([&] {
         return GetCore().GetCurrentViewport()->GetInteractionMode() == LitViewportMode::LIT_SELECT;
     }));
+}
+
+TEST_F(PlayerTest, an_escape_that_is_held_after_it_has_closed_a_dialog_leaves_the_selection) {
+    Start({Sample()});
+    ASSERT_TRUE(WaitForDocument());
+    CLitKSelectionManager& selections = *GetCore().GetSelectionManager();
+    selections.SelectAll();
+    const auto send = [this](QEvent::Type type, quint64 time) {
+        QKeyEvent key(type, Qt::Key_Escape, Qt::NoModifier);
+        key.setTimestamp(time);
+        QCoreApplication::sendEvent(GetFrame().GetView()->GetViewport()->GetWindow(), &key);
+    };
+    // A repetition, as a busy program gets it.
+    send(QEvent::KeyRelease, 10);
+    send(QEvent::KeyPress, 10);
+    send(QEvent::KeyRelease, 20);
+    EXPECT_FALSE(selections.GetSelection()->GetSingleViewport());
+    send(QEvent::KeyPress, 30);
+    send(QEvent::KeyRelease, 40);
+    EXPECT_TRUE(selections.GetSelection()->GetSingleViewport());
 }
 
 TEST_F(PlayerTest, escape_leaves_full_screen_and_the_bars_come_back) {
