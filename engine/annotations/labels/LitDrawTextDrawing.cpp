@@ -11,6 +11,8 @@
 
 #include <QScopedValueRollback>
 
+#include <algorithm>
+
 #include <GL/gl.h>
 
 namespace {
@@ -55,6 +57,38 @@ QRectF AlignWithPixels(const QRectF& box, float lineMillimetres) {
     return {QPointF(align(box.left(), corner.x), align(box.top(), corner.y)),
             QPointF(align(box.right(), corner.x), align(box.bottom(), corner.y))};
 }
+
+/// How far the strokes of a style cover pixels beside their line.
+float GetStrokeReach(const CLitDrawLineStyle& style) {
+    constexpr float SMOOTHING = 2;
+    return PaperToDrawnPixels(style.m_pLineStroke->m_fWidth + 2 * style.m_pBorderStroke->m_fWidth) +
+           SMOOTHING;
+}
+
+/// Of many labels, and in the tiles of a large image, most lie outside of the picture. These answer
+/// true where that isn't certain.
+/// @{
+bool MayShowBackground(const LitPixelGrid& grid, const CLitTextBackgroundStyle& style) {
+    // No shape reaches further beyond the box.
+    const double reach = std::max(style.m_box.width(), style.m_box.height()) / 2;
+    return grid.ShowsAround(style.m_box.adjusted(-reach, -reach, reach, reach),
+                            GetStrokeReach(style.m_borderStyle));
+}
+
+bool MayShowLeader(const LitPixelGrid& grid, const LitLeader& leader,
+                   const CLitDrawLineStyle& style, const sglVec3f& eye) {
+    if (leader.IsTail() || leader.m_end.z >= eye.z) return true;
+    CLitBBox box(true);
+    for (const sglVec3f& point : {leader.m_start, leader.m_elbow, leader.m_target})
+        box.ExtendBy2D(point.x, point.y);
+    const QRectF line(QPointF(box.min.x, box.min.y), QPointF(box.max.x, box.max.y));
+    const CLitViewport* const viewport = CLitDC::GetCurrent().GetViewport();
+    const float end =
+        std::max(style.m_fShapeSize, GetEndDotSize(viewport ? viewport->GetVornic() : nullptr));
+    return grid.ShowsAround(leader.IsWedge() ? line | leader.m_box : line,
+                            PaperToDrawnPixels(end) + GetStrokeReach(style));
+}
+/// @}
 
 void DrawSelectionBar(const LitLabelLayout& layout) {
     glDisable(GL_LINE_STIPPLE);
@@ -116,12 +150,16 @@ void CLitDrawText::DrawLeaders(const LitLabelView& view, const LitLabelLayout& l
     if (m_nAttachKind == LIT_ATTACH_NONE && !picking) return;
     const LitValue<CLitDrawLineStyle> style = GetLeaderStyle();
     layout.m_frame.PushGLMatrix();
+    const std::optional<LitPixelGrid> grid = LitPixelGrid::Find(layout.m_fLineHeight, false);
+    const sglVec3f eye = layout.m_frame.PointToLocal(view.m_eye.GetOrigin());
     for (const sglVec3f& point : GetLeaderEnds()) {
         LitLeader leader = MakeLeader(view, layout, point);
         // The backgrounds of the other passes don't hide the start of a line.
         if (m_nAttachKind == LIT_ATTACH_SIMPLE && GetDrawPass() != LIT_PASS_ORDINARY)
             leader.m_color.m_nAlpha = 0;
-        if (m_nAttachKind != LIT_ATTACH_NONE) DrawAttachLine(leader, *style);
+        if (m_nAttachKind != LIT_ATTACH_NONE &&
+            (!grid || MayShowLeader(*grid, leader, *style, eye)))
+            DrawAttachLine(leader, *style);
         if (!picking) continue;
         // The end of a leader is easy to hit.
         const float half = layout.m_fHeight / 2;
@@ -140,8 +178,8 @@ void CLitDrawText::DrawLeaders(const LitLabelView& view, const LitLabelLayout& l
 void CLitDrawText::DrawLabel(const LitLabelLayout& layout) {
     layout.m_frame.PushGLMatrix();
     // All parts of the label move by whole pixels together.
-    if (const auto grid = LitPixelGrid::Find(layout.m_fLineHeight, false))
-        glTranslatef(grid->GetCorner().x, grid->GetCorner().y, 0);
+    const std::optional<LitPixelGrid> grid = LitPixelGrid::Find(layout.m_fLineHeight, false);
+    if (grid) glTranslatef(grid->GetCorner().x, grid->GetCorner().y, 0);
 
     const bool picking = IsPicking();
     const CLitColor color = m_bEditing ? CLitColor(255, 255, 255) : GetBkColor();
@@ -150,12 +188,13 @@ void CLitDrawText::DrawLabel(const LitLabelLayout& layout) {
         picking && m_nBackground == LIT_BACKGROUND_NONE ? LIT_BACKGROUND_RECTANGLE : m_nBackground;
     style.m_box = layout.GetBox();
     style.m_fOpacity = m_bEditing ? 1 : layout.m_fAlpha;
-    DrawBackground(style);
-
     const std::int32_t pass = GetDrawPass();
-    if (m_bSelectionBar && !m_bEditing &&
-        (pass == LIT_PASS_SELECTION || pass == LIT_PASS_HIGHLIGHT))
-        DrawSelectionBar(layout);
+    if (!grid || MayShowBackground(*grid, style)) {
+        DrawBackground(style);
+        if (m_bSelectionBar && !m_bEditing &&
+            (pass == LIT_PASS_SELECTION || pass == LIT_PASS_HIGHLIGHT))
+            DrawSelectionBar(layout);
+    }
     DrawIcons(layout);
     if (!picking && pass != LIT_PASS_HIGHLIGHT) {
         DrawLines(layout);

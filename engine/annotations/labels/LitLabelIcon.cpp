@@ -1,6 +1,7 @@
 #include "engine/annotations/labels/LitLabelIcon.h"
 
 #include "engine/annotations/labels/LitLabelLayout.h"
+#include "engine/annotations/labels/LitPixelGrid.h"
 #include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/scene/drawn/LitDrawIcon.h"
@@ -40,6 +41,8 @@ QRectF LitLabelIcon::GetArea(const LitLabelLayout& layout, bool left, float widt
 
 void LitLabelIcon::DrawPicture(const QRectF& area, float alpha) const {
     if (area.isNull()) return;
+    const std::optional<LitPixelGrid> grid = LitPixelGrid::Find(float(area.width()), false);
+    if (grid && !grid->ShowsAround(area, 1)) return;
     // The drawable enlarges itself in the tiles of a large image; the area is enlarged already.
     const float enlargement = ScreenToDrawnPixels(1) / CLitDC::GetCurrent().GetPixelRatio();
     m_drawable->m_fWidth = float(area.width()) / enlargement;

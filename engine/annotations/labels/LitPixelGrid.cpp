@@ -27,14 +27,30 @@ std::optional<LitPixelGrid> LitPixelGrid::Find(float length, bool flip) {
     if (!upright) return {};
     const auto pixel = float(length / across.x);
     const sglVec2d corner{std::round(origin.x), std::round(origin.y)};
+    QRectF target(0, 0, area[2], area[3]);
+    if (glIsEnabled(GL_SCISSOR_TEST)) {
+        GLint box[4] = {};
+        glGetIntegerv(GL_SCISSOR_BOX, box);
+        target &= QRectF(box[0] - area[0], box[1] - area[1], box[2], box[3]);
+    }
     return LitPixelGrid(
         {float(corner.x - origin.x) * pixel, float(corner.y - origin.y) * pixel * up}, pixel, flip,
-        {-corner.x, -corner.y, double(area[2]), double(area[3])});
+        target.translated(-corner.x, -corner.y));
 }
 
 bool LitPixelGrid::Shows(const QRectF& pixels) const {
     return pixels.left() < m_target.right() && pixels.right() > m_target.left() &&
            pixels.top() < m_target.bottom() && pixels.bottom() > m_target.top();
+}
+
+bool LitPixelGrid::ShowsAround(const QRectF& area, double margin) const {
+    const auto toPixels = [this](const QPointF& point) {
+        return QPointF(point.x() - m_corner.x, (point.y() - m_corner.y) * (m_bFlip ? -1 : 1)) /
+               m_fPixel;
+    };
+    return Shows(QRectF(toPixels(area.topLeft()), toPixels(area.bottomRight()))
+                     .normalized()
+                     .adjusted(-margin, -margin, margin, margin));
 }
 
 void LitPixelGrid::MultiplyMatrix() const {

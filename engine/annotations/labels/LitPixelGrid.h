@@ -22,6 +22,8 @@ public:
     /// Whether any of a rectangle lies in the target. It is given in pixels from that corner, y
     /// upwards.
     bool Shows(const QRectF& pixels) const;
+    /// The same for a rectangle in the current coordinates and so many pixels around it.
+    bool ShowsAround(const QRectF& area, double margin) const;
     /// Makes the coordinates pixels from that corner, y upwards.
     void MultiplyMatrix() const;
 

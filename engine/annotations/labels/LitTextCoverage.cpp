@@ -3,7 +3,6 @@
 #include "engine/annotations/lines/LitPrimitiveBatch.h"
 #include "engine/geometry/math/LitBBox.h"
 #include "engine/vectorize/LitVectorFontServer.h"
-#include "sgl/draw/sglEntryPoints.h"
 #include "sgl/sgl.h"
 
 #include <QImage>
@@ -17,12 +16,22 @@
 
 namespace {
 
+/// Empty, and at least so large. It stays for all texts: a new picture's painter would first have
+/// to find out how much memory letters take.
+QImage& GetCanvas(const QSize& size) {
+    static QImage s_canvas;
+    // Pictures of other kinds are painted by several threads, which are woken up for each glyph.
+    if (s_canvas.size().expandedTo(size) != s_canvas.size())
+        s_canvas = QImage(s_canvas.size().expandedTo(size), QImage::Format_ARGB32_Premultiplied);
+    for (int y = 0; y < size.height(); ++y)
+        std::fill_n(reinterpret_cast<QRgb*>(s_canvas.scanLine(y)), size.width(), QRgb(0));
+    return s_canvas;
+}
+
 /// The first row is the lowest. The last one lies above the area and is covered wholly.
 QImage PaintCoverage(const LitGlyphLine& line, const QRect& area, float emPixels) {
-    // Pictures of other kinds are painted by several threads, which are woken up for each glyph.
-    QImage picture(area.width(), area.height() + 1, QImage::Format_ARGB32_Premultiplied);
-    picture.fill(Qt::transparent);
-    QPainter painter(&picture);
+    QImage& canvas = GetCanvas(area.size());
+    QPainter painter(&canvas);
     painter.setRenderHint(QPainter::Antialiasing);
     for (const VectorGlyph& glyph : line.m_glyphs) {
         const QPointF place = QPointF(glyph.m_position.x, glyph.m_position.y) * emPixels;
@@ -31,7 +40,12 @@ QImage PaintCoverage(const LitGlyphLine& line, const QRect& area, float emPixels
         painter.fillPath(glyph.m_shape->m_path, Qt::black);
     }
     painter.end();
-    QImage image = picture.convertToFormat(QImage::Format_Alpha8);
+    QImage image(area.width(), area.height() + 1, QImage::Format_Alpha8);
+    for (int y = 0; y < area.height(); ++y) {
+        const auto* const row = reinterpret_cast<const QRgb*>(canvas.constScanLine(y));
+        std::transform(row, row + area.width(), image.scanLine(y),
+                       [](QRgb pixel) { return std::uint8_t(qAlpha(pixel)); });
+    }
     std::ranges::fill_n(image.scanLine(area.height()), area.width(), std::uint8_t(255));
     return image;
 }
@@ -56,7 +70,8 @@ LitTextCoverage::LitTextCoverage(const LitGlyphLine& line, const CLitBBox& bound
       m_area(GetArea(bound, emPixels)),
       m_nContextGroup(sgl::getCurrentGroup()) {
     const QImage image = PaintCoverage(line, m_area, emPixels);
-    glPushAttrib(GL_TEXTURE_BIT);
+    GLint former = 0;
+    glGetIntegerv(GL_TEXTURE_BINDING_2D, &former);
     glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
     glGenTextures(1, &m_nTexture);
     glBindTexture(GL_TEXTURE_2D, m_nTexture);
@@ -67,7 +82,7 @@ LitTextCoverage::LitTextCoverage(const LitGlyphLine& line, const CLitBBox& bound
     glTexImage2D(GL_TEXTURE_2D, 0, GL_INTENSITY8, image.width(), image.height(), 0, GL_LUMINANCE,
                  GL_UNSIGNED_BYTE, image.constBits());
     glPopClientAttrib();
-    glPopAttrib();
+    glBindTexture(GL_TEXTURE_2D, unsigned(former));
 }
 
 LitTextCoverage::~LitTextCoverage() { sgl::releaseTexture(m_nTexture, m_nContextGroup); }
@@ -87,17 +102,13 @@ void LitTextCoverage::Draw() const {
     };
     const std::array corners{getCorner(0, 0), getCorner(1, 0), getCorner(1, 1), getCorner(0, 1)};
     if (LitPrimitiveBatch::AddCovered({m_nTexture, {0.5f, 1 - 0.5f / rows}}, corners)) return;
-    glPushAttrib(GL_TEXTURE_BIT);
-    // The scene graph leaves any unit active.
-    if (sgl::glActiveTexture) sgl::glActiveTexture(GL_TEXTURE0);
+    const LitModulation texture(m_nTexture);
     glEnable(GL_TEXTURE_2D);
-    glBindTexture(GL_TEXTURE_2D, m_nTexture);
-    glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
     glBegin(GL_QUADS);
     for (const auto& [position, texture] : corners) {
         glTexCoord2fv(texture.data());
         glVertex2fv(position.data());
     }
     glEnd();
-    glPopAttrib();
+    glDisable(GL_TEXTURE_2D);
 }

@@ -28,32 +28,23 @@ std::uint32_t GetCurrentColor(bool multiply) {
     return packed;
 }
 
-/// Multiplies by a texture while it lives. Pushing GL's texture attributes would save all that the
-/// context knows of textures, which takes longer than drawing a label.
-class CoverageState {
-public:
-    explicit CoverageState(unsigned texture) {
-        // The scene graph leaves any unit active.
-        glGetIntegerv(GL_ACTIVE_TEXTURE, &m_nUnit);
-        if (sgl::glActiveTexture) sgl::glActiveTexture(GL_TEXTURE0);
-        glGetIntegerv(GL_TEXTURE_BINDING_2D, &m_nTexture);
-        glGetTexEnviv(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, &m_nMode);
-        glBindTexture(GL_TEXTURE_2D, texture);
-        glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
-    }
-    ~CoverageState() {
-        glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, m_nMode);
-        glBindTexture(GL_TEXTURE_2D, unsigned(m_nTexture));
-        if (sgl::glActiveTexture) sgl::glActiveTexture(unsigned(m_nUnit));
-    }
-    CoverageState(const CoverageState&) = delete;
-    CoverageState& operator=(const CoverageState&) = delete;
-
-private:
-    GLint m_nUnit = 0, m_nTexture = 0, m_nMode = 0;
-};
-
 } // namespace
+
+LitModulation::LitModulation(unsigned texture) {
+    // The scene graph leaves any unit active.
+    glGetIntegerv(GL_ACTIVE_TEXTURE, &m_nUnit);
+    if (sgl::glActiveTexture) sgl::glActiveTexture(GL_TEXTURE0);
+    glGetIntegerv(GL_TEXTURE_BINDING_2D, &m_nTexture);
+    glGetTexEnviv(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, &m_nMode);
+    glBindTexture(GL_TEXTURE_2D, texture);
+    glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
+}
+
+LitModulation::~LitModulation() {
+    glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, m_nMode);
+    glBindTexture(GL_TEXTURE_2D, unsigned(m_nTexture));
+    if (sgl::glActiveTexture) sgl::glActiveTexture(unsigned(m_nUnit));
+}
 
 LitPrimitiveBatch::LitPrimitiveBatch(bool collects) {
     GLint program = 0;
@@ -80,8 +71,8 @@ void LitPrimitiveBatch::Flush() {
 
 void LitPrimitiveBatch::Draw() {
     if (m_vertices.empty()) return;
-    const std::optional<CoverageState> texture =
-        m_coverage.m_nTexture ? std::optional<CoverageState>(std::in_place, m_coverage.m_nTexture)
+    const std::optional<LitModulation> texture =
+        m_coverage.m_nTexture ? std::optional<LitModulation>(std::in_place, m_coverage.m_nTexture)
                               : std::nullopt;
     glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_CURRENT_BIT | GL_POLYGON_BIT);
     glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);

@@ -62,5 +62,19 @@ private:
     Coverage m_coverage;
 };
 
+/// Has the first texture unit multiply by a texture while it lives; the caller enables
+/// GL_TEXTURE_2D. Pushing GL's texture attributes would save all that the context knows of
+/// textures, which takes longer than drawing a label.
+class LitModulation {
+public:
+    explicit LitModulation(unsigned texture);
+    ~LitModulation();
+    LitModulation(const LitModulation&) = delete;
+    LitModulation& operator=(const LitModulation&) = delete;
+
+private:
+    int m_nUnit = 0, m_nTexture = 0, m_nMode = 0;
+};
+
 /// Draws a GL primitive in GL's current coordinates and colour, line width and stipple.
 void DrawPrimitive(unsigned primitive, std::span<const sglVec3f> points);

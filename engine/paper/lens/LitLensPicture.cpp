@@ -13,6 +13,7 @@ void LitLensPicture::Take(CLitRC& rc, const LitLensView& view, const std::functi
     m_bTaken = !buffer || rc.PushFrameBuffer(buffer, LIT_ATTACH_COLOR | LIT_ATTACH_DEPTH_STENCIL);
     if (!m_bTaken) return;
     m_square = view.GetTargetSquare();
+    glScissor(m_square.x(), m_square.y(), m_square.width(), m_square.height());
     draw();
     glDisable(GL_SCISSOR_TEST);
     if (!buffer) return CopyFromWindow(rc.GetSize());

@@ -135,8 +135,12 @@ LitOverlayPainter::LitOverlayPainter(CLitRenderer& renderer, LitDrawPass pass)
     // Drivers are known that restore only what was changed since the last push.
     glPushAttrib(DRAWN_STATE);
     CLitRenderer::DisableClipPlanes();
-    for (const GLenum capability : {GL_SCISSOR_TEST, GL_STENCIL_TEST, GL_TEXTURE_2D, GL_FOG})
+    for (const GLenum capability : {GL_STENCIL_TEST, GL_TEXTURE_2D, GL_FOG})
         glDisable(capability);
+    // Of the lens's picture only a square is seen, which it has set as the scissor.
+    const CLitRC& rc = *renderer.GetRC();
+    const CLitGLFrameBuffer* const lens = rc.GetFrameBuffer(LIT_BUFFER_LENS);
+    (lens && rc.GetTopFrameBuffer() == lens ? glEnable : glDisable)(GL_SCISSOR_TEST);
     glEnable(GL_NORMALIZE);
     glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
     glPolygonStipple(GetCheckerStipple());

@@ -8,10 +8,12 @@
 #include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitViewport.h"
+#include "sgl/draw/sglEntryPoints.h"
 #include "sgl/state/sglStateCache.h"
 #include "sgl/texture/sglTexture.h"
 
 #include <algorithm>
+#include <array>
 
 #include <GL/gl.h>
 
@@ -21,6 +23,40 @@ CLitTextureManager* GetIconTextures(const CLitViewport* viewport) {
     const CLitVornic* const core = viewport ? viewport->GetVornic() : nullptr;
     return core ? core->GetTextureManager() : nullptr;
 }
+
+/// Keeps what a picture changes of the texture units, without what is enabled. Pushing GL's texture
+/// attributes would save all that the context knows of textures, which takes longer than drawing.
+class KeptTextures {
+public:
+    KeptTextures() {
+        glGetIntegerv(GL_ACTIVE_TEXTURE, &m_nActive);
+        for (std::size_t unit = GetCount(); unit-- > 0;) {
+            Activate(GL_TEXTURE0 + GLenum(unit));
+            glGetIntegerv(GL_TEXTURE_BINDING_2D, &m_bound[unit]);
+        }
+        glGetTexEnviv(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, &m_nMode);
+    }
+    ~KeptTextures() {
+        for (std::size_t unit = GetCount(); unit-- > 0;) {
+            Activate(GL_TEXTURE0 + GLenum(unit));
+            glBindTexture(GL_TEXTURE_2D, GLuint(m_bound[unit]));
+        }
+        glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, m_nMode);
+        Activate(GLenum(m_nActive));
+    }
+    KeptTextures(const KeptTextures&) = delete;
+    KeptTextures& operator=(const KeptTextures&) = delete;
+
+private:
+    std::size_t GetCount() const { return sgl::glActiveTexture ? m_bound.size() : 1; }
+    static void Activate(GLenum unit) {
+        if (sgl::glActiveTexture) sgl::glActiveTexture(unit);
+    }
+
+    /// As many as CLitRenderer::ResetTextureUnits resets.
+    std::array<GLint, 4> m_bound{};
+    GLint m_nActive = 0, m_nMode = 0;
+};
 
 } // namespace
 
@@ -96,7 +132,8 @@ void CLitDrawIcon::drawImpl(const sglTexCoordList&) {
     const CLitDC& dc = CLitDC::GetCurrent();
     if (!GetTextureImage()) return;
     const sglVec2f half = GetHalfSize(dc.GetViewport());
-    glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_LINE_BIT | GL_TEXTURE_BIT);
+    const KeptTextures textures;
+    glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_LINE_BIT);
     CLitRenderer::BeginViewAlignedAt({});
     if (m_bRotate) glRotatef(m_fAngle, 0, 0, 1);
     DrawBitmap(half);
