@@ -518,10 +518,15 @@ bool CLitGLFrameBuffer::Read(std::uint32_t attachment, const QRect& area, unsign
 
 bool CLitGLFrameBuffer::ReadColor(CLitBufferColor& buffer, int bitsPerPixel,
                                   LitAttachment attachment) {
+    const auto read = [&](CLitBufferColor& pixels) {
+        return Read(attachment, {0, 0, m_nWidth, m_nHeight}, bitsPerPixel == 24 ? GL_BGR : GL_BGRA,
+                    GL_UNSIGNED_BYTE, pixels.GetPixels());
+    };
+    // The tiles of an image share one.
+    if (buffer.GetSize() == QSize(m_nWidth, m_nHeight) && buffer.GetBitsPerPixel() == bitsPerPixel)
+        return read(buffer);
     CLitBufferColor pixels({m_nWidth, m_nHeight}, bitsPerPixel);
-    if (!Read(attachment, {0, 0, m_nWidth, m_nHeight}, bitsPerPixel == 24 ? GL_BGR : GL_BGRA,
-              GL_UNSIGNED_BYTE, pixels.GetPixels()))
-        return false;
+    if (!read(pixels)) return false;
     buffer = std::move(pixels);
     return true;
 }

@@ -9,6 +9,8 @@ namespace {
 
 /// Pixels a side of a tile.
 constexpr int TILE = 8;
+/// Rows that are read at a time: memory for all of them takes longer to get than to read.
+constexpr int BAND = 8 * TILE;
 /// Lines reach out from their surfaces by a few pixels.
 constexpr float MARGIN = 4;
 
@@ -17,14 +19,20 @@ constexpr float MARGIN = 4;
 LitOcclusionMap::LitOcclusionMap(CLitGLFrameBuffer& surfaces, const CLitMatRender& matrices,
                                  bool checkered)
     : m_matrices(matrices) {
-    std::vector<float> depths = surfaces.ReadDepthBuffer();
     const int width = matrices.GetWidth(), height = matrices.GetHeight();
-    if (!matrices.IsCaptured() || depths.size() != std::size_t(width) * height) return;
+    if (!matrices.IsCaptured() || surfaces.GetWidth() != width || surfaces.GetHeight() != height)
+        return;
     m_nColumns = (width + TILE - 1) / TILE;
     m_nRows = (height + TILE - 1) / TILE;
     m_tiles.resize(std::size_t(m_nColumns) * m_nRows);
+    std::vector<float> depths;
     for (int y = 0; y < height; ++y) {
-        float* const line = &depths[std::size_t(y) * width];
+        if (y % BAND == 0) depths = surfaces.ReadDepths({0, y, width, std::min(BAND, height - y)});
+        if (depths.empty()) {
+            m_tiles.clear();
+            return;
+        }
+        float* const line = &depths[std::size_t(y % BAND) * width];
         // The other pixel of each two is as far as can be.
         for (int x = 0; checkered && x + 1 < width; x += 2)
             line[x] = line[x + 1] = std::min(line[x], line[x + 1]);

@@ -70,14 +70,14 @@ QImage CLitPrinter3D::Capture(int page, int width) const {
     const LitImageRequest request{.m_pSettings = settings.get(),
                                   .m_nBitsPerPixel = 24,
                                   .m_extent = LitImageExtent::LIT_SHOWN};
-    // Under the lock it draws a frame of the view first, by which its callouts are placed.
-    viewport->PushRedrawLock(true);
+    // Under the lock it draws a frame of the tour's view first, by which its callouts are placed.
+    if (tour) viewport->PushRedrawLock(true);
     LitRef<CLitBufferColor> picture = viewport->CaptureImage(request).get();
     if (!picture) {
         settings->SetHiResolution(false);
         picture = viewport->CaptureImage(request).get();
     }
-    viewport->PopRedrawLock();
+    if (tour) viewport->PopRedrawLock();
     viewport->Redraw();
     return picture ? picture->ToImage() : QImage();
 }
