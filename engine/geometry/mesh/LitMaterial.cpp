@@ -8,9 +8,10 @@
 namespace {
 
 float GetEmissionFactor(const sglVec4f& emission, const sglVec4f& diffuse) {
-    if (diffuse.x != 0) return emission.x / diffuse.x;
-    if (diffuse.y != 0) return emission.y / diffuse.y;
-    if (diffuse.z != 0) return emission.z / diffuse.z;
+    constexpr float LEAST = 0.5f / 255; // less is black in CLitColor
+    if (diffuse.x >= LEAST) return emission.x / diffuse.x;
+    if (diffuse.y >= LEAST) return emission.y / diffuse.y;
+    if (diffuse.z >= LEAST) return emission.z / diffuse.z;
     return 0;
 }
 
@@ -66,6 +67,19 @@ static void RecolorShade(sglMaterial& material, const sglVec3f& diffuse) {
     }
 }
 
+// What glows in another colour than its surface goes on to do so, stronger or weaker. The diffuse
+// colour is the one that the material has already.
+static void ChangeGlow(sglMaterial& material, float factor) {
+    const sglVec4f& diffuse = material.getDiffuse();
+    const float former = GetEmissionFactor(material.getEmission(), diffuse);
+    if (former == 0 && factor == 0) return;
+    for (const GLenum face : {GL_FRONT, GL_BACK}) {
+        const sglVec3f glow = former == 0 ? diffuse.xyz() * factor
+                                          : material.getEmission(face).xyz() * (factor / former);
+        material.setEmission(glow.x, glow.y, glow.z, face);
+    }
+}
+
 void CLitMaterial::ApplyTo(sglMaterial& material) const {
     constexpr GLenum BOTH = GL_FRONT_AND_BACK;
     // A surface that is made to shine has highlights.
@@ -73,15 +87,18 @@ void CLitMaterial::ApplyTo(sglMaterial& material) const {
     const float red = m_diffuse.m_nRed / 255.0f;
     const float green = m_diffuse.m_nGreen / 255.0f;
     const float blue = m_diffuse.m_nBlue / 255.0f;
-    if (!m_diffuse.IsEqualRGB(LitToColor(material.getDiffuse())))
-        RecolorShade(material, {red, green, blue});
+    const bool isRecolored = !m_diffuse.IsEqualRGB(LitToColor(material.getDiffuse()));
+    if (isRecolored) RecolorShade(material, {red, green, blue});
     material.setDiffuse(red, green, blue, BOTH);
     material.lineColor = {m_lineColor.m_nRed / 255.0f, m_lineColor.m_nGreen / 255.0f,
                           m_lineColor.m_nBlue / 255.0f, m_lineColor.m_nAlpha / 255.0f};
     material.lineWidth = m_fLineWidth;
     material.setAlpha(m_diffuse.m_nAlpha / 255.0f, BOTH);
     material.setShininess(m_fShininess, BOTH);
-    material.setEmission(red * m_fEmission, green * m_fEmission, blue * m_fEmission, BOTH);
+    if (isRecolored)
+        material.setEmission(red * m_fEmission, green * m_fEmission, blue * m_fEmission, BOTH);
+    else
+        ChangeGlow(material, m_fEmission);
 }
 
 void CLitMaterial::PushColor() const {

@@ -1,4 +1,6 @@
 #include "engine/document/core/LitProjectPropSet.h"
+#include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/package/LitVRKLoader.h"
 #include "sgl/geosets/LitUserDataGeoset.h"
@@ -84,6 +86,41 @@ TEST_F(GeometryFilesTest, parts_stay_in_their_files_which_can_be_moved_with_the_
         const LitRef<CLitVornic> moved = OpenDocument(At(name));
         EXPECT_EQ(ErrorsOf(*moved), "") << name;
         EXPECT_EQ(ListHeights(*moved), heights) << name;
+    }
+}
+
+TEST_F(GeometryFilesTest, what_glows_in_another_colour_than_its_own_goes_on_to_do_so) {
+    const struct {
+        sglVec3f color, glow;
+    } cases[] = {{{0, 0, 0}, {0.8f, 0, 0}},
+                 {{0.001f, 0.001f, 0.001f}, {0.8f, 0, 0}},
+                 {{0.5f, 0.5f, 0.5f}, {0.8f, 0, 0}},
+                 {{0.5f, 0.5f, 0.5f}, {0, 0.8f, 0}}};
+    for (const auto& [color, glow] : cases) {
+        SCOPED_TRACE(testing::Message() << color.x << ' ' << glow.x);
+        const sglRef<sglGeode> part = MakePart(3);
+        sglMaterial& material = *FindMaterial(*part->getGeometry(0));
+        material.setDiffuse(color.x, color.y, color.z, GL_FRONT_AND_BACK);
+        material.setEmission(glow.x, glow.y, glow.z, GL_FRONT_AND_BACK);
+        WriteGeometry("a.vrkGeom", part.get());
+        WriteDocument("a.vrkXml", R"(<CLitActorMesh Ident="a" IdentGeom="1"/>)");
+        for (const char* name : {"a.vrkXml", "b.vrkXml", "b.vrk"}) {
+            const LitRef<CLitVornic> core = OpenDocument(At(name));
+            CLitActor& shown = *core->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL)[0];
+            const auto expectGlow = [&](float strength) {
+                const sglVec4f& emission = shown.GetFirstMaterial()->getEmission();
+                EXPECT_LT((emission.xyz() - glow * strength).length(), 0.01f) << name;
+            };
+            expectGlow(1);
+            Save(*core, At("b.vrkXml"));
+            Save(*core, At("b.vrk"));
+
+            CLitMaterial look;
+            if (shown.GetMaterial(look).m_fEmission == 0) continue;
+            look.m_fEmission /= 2;
+            shown.UpdateRenderStates(look);
+            expectGlow(0.5f);
+        }
     }
 }
 
