@@ -3,6 +3,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/scene/tree/LitModifiable.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "Fennix/net/LitLogins.h"
@@ -23,16 +24,29 @@ CLitURI LitRemoteFolders::Folder::GetAddress(const QString& relativePath) const 
     return address;
 }
 
-void LitRemoteFolders::Add(const QString& localFile, const CLitURI& address) {
+QString LitRemoteFolders::Folder::GetCopyPath(const QString& folder,
+                                              const QString& relativePath) const {
+    // What lies beside the document on the server does so here, too.
+    if (LitMakeBareFileName(relativePath) == relativePath) return folder + u'/' + relativePath;
+    const CLitURI address = GetAddress(relativePath);
+    if (address.GetScheme() != LIT_SCHEME_FTP) return {};
+    return LitGetCachePath(CLitPreferences::GetInstance().GetPathFolderCache(), address);
+}
+
+void LitRemoteFolders::Add(const QString& localFile, const CLitURI& address, bool areFormerKept) {
     for (auto& [path, folder] : m_folders)
         folder.m_fetched.clear();
     m_givenUpServers.clear();
-    m_folders[CLitIO::GetFolder(localFile)].m_address = address;
+    Folder& folder = m_folders[CLitIO::GetFolder(localFile)];
+    folder.m_address = address;
+    folder.m_bAreFormerKept = areFormerKept;
 }
 
 void LitRemoteFolders::AddLast(const QString& localFile) {
-    if (const CFennixGUIServices* const services = CFennixGUIServices::Instance())
-        Add(localFile, services->GetLastDownload().m_place);
+    const CFennixGUIServices* const services = CFennixGUIServices::Instance();
+    if (!services) return;
+    const CFennixGUIServices::DownloadResult last = services->GetLastDownload();
+    Add(localFile, last.m_place, last.m_bIsFormerKept);
 }
 
 QString LitRemoteFolders::FindAddress(const QString& localFile) const {
@@ -60,14 +74,19 @@ QString LitRemoteFolders::Fetch(const QString& folder, const QString& relativePa
     if (const auto before = fetched.find(relativePath); before != fetched.end())
         return before->second;
 
-    // What lies beside the document on the server does so here, too.
-    const bool isBeside = LitMakeBareFileName(relativePath) == relativePath;
-    CLitURI local(isBeside ? folder + u'/' + relativePath : QString());
-    if (Download(known->second.GetAddress(relativePath), local)) {
-        if (!isBeside)
-            m_folders[CLitIO::GetFolder(local.ToString())].m_address =
-                CFennixGUIServices::Instance()->GetLastDownload().m_place;
-        return fetched[relativePath] = local.ToString();
+    const bool areFormerKept = known->second.m_bAreFormerKept;
+    const CLitURI address = known->second.GetAddress(relativePath);
+    CLitURI local(known->second.GetCopyPath(folder, relativePath));
+    const bool isFormer = areFormerKept && IsExistingFile(local.ToString());
+    if (isFormer || Download(address, local)) {
+        const QString copy = local.ToString();
+        if (CLitIO::GetFolder(copy) != folder) {
+            Folder& other = m_folders[CLitIO::GetFolder(copy)];
+            other.m_address =
+                isFormer ? address : CFennixGUIServices::Instance()->GetLastDownload().m_place;
+            other.m_bAreFormerKept = areFormerKept;
+        }
+        return fetched[relativePath] = copy;
     }
     // Servers can't be searched without regard to case, but files for them often get small letters.
     const QString small = relativePath.toLower();

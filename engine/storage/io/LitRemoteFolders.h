@@ -16,8 +16,9 @@ class LitRemoteFolders {
 public:
     static LitRemoteFolders& Instance();
 
-    /// The file was downloaded from the address; what lies around it will be asked for anew.
-    void Add(const QString& localFile, const CLitURI& address);
+    /// The file was downloaded from the address; what lies around it will be asked for anew, unless
+    /// the user goes on with former copies.
+    void Add(const QString& localFile, const CLitURI& address, bool areFormerKept = false);
     /// The same, of the last file that the user interface has fetched.
     void AddLast(const QString& localFile);
     /// This folder of the cache stands for a remote one.
@@ -49,11 +50,14 @@ public:
 private:
     struct Folder {
         CLitURI GetAddress(const QString& relativePath) const;
+        /// Where a file of it has its copy; empty when the server says that.
+        QString GetCopyPath(const QString& folder, const QString& relativePath) const;
 
         /// Of a file in it.
         CLitURI m_address;
         /// Local copies by reference; empty for what is missing.
         std::map<QString, QString> m_fetched;
+        bool m_bAreFormerKept = false;
     };
 
     enum class Answer { NOT_ASKED, AWAITED, GIVEN };

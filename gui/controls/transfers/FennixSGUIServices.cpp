@@ -53,6 +53,8 @@ bool CFennixSGUIServices::DownloadToLocal(const CLitURI& source, CLitURI& destin
         path = LitGetCachePath(CLitPreferences::GetInstance().GetPathFolderCache(), source);
     const LitRef<CLitDataTransfer> transfer = CreateDownload(source, path, isPlaceOurs);
     if (path.isEmpty() || !transfer) return false;
+    auto* const ftp = dynamic_cast<CLitFTPTransfer*>(transfer.get());
+    if (ftp) ftp->m_bAskBeforeReplacing = isPlaceOurs;
     destination = CLitURI(path);
     const QString folder = QFileInfo(path).path();
     QDir().mkpath(folder);
@@ -60,6 +62,7 @@ bool CFennixSGUIServices::DownloadToLocal(const CLitURI& source, CLitURI& destin
     if (RunWithProgress(transfer)) {
         destination = CLitURI(transfer->GetLocalPath());
         m_lastDownload.m_place = transfer->GetPlace();
+        m_lastDownload.m_bIsFormerKept = ftp && ftp->m_bIsFormerKept;
         return true;
     }
     // A cancelled transfer may still be running, and isn't to be looked into.

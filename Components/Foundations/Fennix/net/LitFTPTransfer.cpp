@@ -42,8 +42,10 @@ LitProcessResult CLitFTPTransfer::Transfer() {
     if (m_bDownload && m_bAskBeforeReplacing && QFile::exists(m_localPath) &&
         platform::ask({.text = platform::text(TEXT_FTP_REPLACE, {m_localPath}),
                        .buttons = platform::PromptButtons::YesNo,
-                       .icon = platform::PromptIcon::Question}) != platform::PromptAnswer::Yes)
+                       .icon = platform::PromptIcon::Question}) != platform::PromptAnswer::Yes) {
+        m_bIsFormerKept = true;
         return LitProcessResult::UP_TO_DATE;
+    }
 
     QFile file;
     // What is to be resumed isn't the whole file.

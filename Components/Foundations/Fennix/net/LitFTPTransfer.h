@@ -14,6 +14,8 @@ public:
     bool m_bDownload = true;
     bool m_bBinary = true;
     bool m_bAskBeforeReplacing = true;
+    /// The answer was no.
+    bool m_bIsFormerKept = false;
     /// In milliseconds.
     int m_nConnectionTimeout = LIT_SERVER_PATIENCE;
 

@@ -11,9 +11,9 @@ class CFennixGUIServices {
 public:
     virtual ~CFennixGUIServices() = default;
 
-    /// Names a local copy of the resource in `destination`, which may say where it is to be; false
-    /// when there is none. A local file is its own copy, and only what derives from this can fetch
-    /// others.
+    /// Names a local copy of the resource in `destination`, which may say where it is to be: then a
+    /// former copy is replaced unasked. False when there is none. A local file is its own copy, and
+    /// only what derives from this can fetch others.
     virtual bool DownloadToLocal(const CLitURI& source, CLitURI& destination);
     struct DownloadResult {
         /// Where redirects have led.
@@ -22,6 +22,8 @@ public:
         QString m_reason;
         /// The user knows already, who has cancelled it or was told.
         bool m_bKnown = false;
+        /// The user wants to go on with the former copy.
+        bool m_bIsFormerKept = false;
     };
     virtual DownloadResult GetLastDownload() const { return {}; }
     /// Fetches a copy while the program goes on, and calls back from the event loop; with an empty

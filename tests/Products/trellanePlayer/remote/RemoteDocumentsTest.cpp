@@ -189,6 +189,29 @@ TEST_F(RemoteDocumentsTest, the_files_beside_a_document_come_with_it) {
     EXPECT_EQ(GetCore().GetKeyframer()->GetLastKeyTime(), 0);
 }
 
+TEST_F(RemoteDocumentsTest, one_answer_holds_for_all_former_copies_of_a_documents_files) {
+    const FtpServer ftp;
+    ASSERT_EQ(RunDocumentWriter("scatter", ftp.path({})), "");
+    const QString folder = QStringLiteral("Entwürfe 2024");
+    const QString address = ftp.url(QUrl::toPercentEncoding(folder) + "/Main.vrkXml");
+    ASSERT_TRUE(Open(address));
+    EXPECT_EQ(m_prompts.texts, QStringList());
+
+    const QDir there(ftp.path(folder));
+    ExpectSameAs(there.filePath("Main.vrkXml"));
+    for (const char* name : {"Main.vrkGeom", "Parts #2/Far.vrkGeom"})
+        ftp.write(folder + '/' + name, "not these");
+    m_prompts.answers = {platform::PromptAnswer::No};
+    ASSERT_TRUE(Open(address));
+    EXPECT_EQ(m_prompts.texts.size(), 1);
+    EXPECT_FALSE(GetCore().GetIOManager()->IsIncomplete());
+
+    m_prompts.answers = {platform::PromptAnswer::Yes};
+    Open(address);
+    EXPECT_EQ(m_prompts.texts.filter("already exists").size(), 1);
+    EXPECT_TRUE(GetCore().GetIOManager()->IsIncomplete());
+}
+
 TEST_F(RemoteDocumentsTest, a_failure_gives_its_reason_and_no_password) {
     m_web.write("taken.vrk", "x");
     // Nothing can be written there.
