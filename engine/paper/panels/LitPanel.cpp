@@ -1,6 +1,7 @@
 #include "engine/paper/panels/LitPanel.h"
 
 #include "engine/annotations/lines/LitActorRows.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/paper/images/Lit2dWidgetImage.h"
@@ -20,6 +21,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <cmath>
 
 #include <GL/gl.h>
 
@@ -173,11 +175,27 @@ void CLitPanel::SetTexture(CLitTexture* texture) {
     CLitPanelBase::SetTexture(texture);
 }
 
+// Another picture has proportions of its own.
+void CLitPanel::SetTextureMapPath(CLitPropPath* property) {
+    CLitPanelBase::SetTextureMapPath(property);
+    KeepProportions(true);
+}
+
+void CLitPanel::OnPanelHeightChanged(float height) {
+    CLitPanelBase::OnPanelHeightChanged(height);
+    if (height > 0 && std::isfinite(height)) m_fHeight = height;
+}
+
 void CLitPanel::OnFillModeChanged(LitPanelFillMode mode) {
     CLitDrawPanel* const drawable = GetDrawable();
     if (!drawable) return;
+    QSizeF size = drawable->GetSize();
+    // A time or a view may have set the height before the mode that lets it count.
+    const bool wasDetermined = drawable->DeterminesHeight();
     drawable->m_nFillMode = mode;
-    SetSize(drawable->GetSize());
+    if (wasDetermined && m_fHeight > 0 && m_pVornic && !LitIsEditing(*m_pVornic))
+        size.setHeight(m_fHeight);
+    SetSize(size);
 }
 
 void CLitPanel::GetModifiers(CLitModifierList& list, bool all) {

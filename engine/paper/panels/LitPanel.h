@@ -68,8 +68,14 @@ public:
     /// May be null.
     CLitDrawPanel* GetDrawable() const { return dynamic_cast<CLitDrawPanel*>(GetDrawPanel()); }
     void SetTexture(CLitTexture* texture) override;
+    void SetTextureMapPath(CLitPropPath* property) override;
+    void OnPanelHeightChanged(float height) override;
     void OnFillModeChanged(LitPanelFillMode mode);
 
     void GetModifiers(CLitModifierList& list, bool all) override;
     void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
+
+private:
+    // The last one that was set, also while the picture determines another; 0 for none.
+    float m_fHeight = 0;
 };

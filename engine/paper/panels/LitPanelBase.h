@@ -93,6 +93,8 @@ protected:
     virtual void OnResized(const CLitViewport* /*viewport*/) {}
     /// Stores it as both of the drawable's sizes; see CLitDrawPanelBase::GetSize.
     void SetSize(const QSizeF& size);
+    /// During an edit, with the aspect lock: one side follows from the other and the content.
+    void KeepProportions(bool byWidth);
     /// Gives a new panel the document's current style, and takes its values as those at rest.
     void CompleteNew();
 
@@ -100,7 +102,6 @@ protected:
 
 private:
     bool IsCentered() const;
-    void KeepProportions(bool byWidth);
     void Resize(const sglVec3f& handle);
 
     bool m_bCenterFrame = true;

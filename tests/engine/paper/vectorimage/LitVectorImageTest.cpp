@@ -293,25 +293,30 @@ TEST_F(VectorImage, APanelThatLiesLikeAFloorKeepsItsSizeWhenItsCornerPassesTheHo
     EXPECT_NEAR(getWidth(), reached, 0.01);
 }
 
-TEST_F(VectorImage, AnImagePanelKeepsItsProportionsWhenASideIsTyped) {
-    CLitActor* const panel =
-        DropFile(*m_viewport, {300, 200}, WriteImage("a.bmp", Qt::green, Qt::blue), false);
+TEST_F(VectorImage, AnImagePanelKeepsTheProportionsOfItsPicture) {
+    const QString picture = WriteImage("a.bmp", Qt::green, Qt::blue);
+    CLitActor* const panel = DropFile(*m_viewport, {300, 200}, picture, false);
     ASSERT_TRUE(panel);
     Set<CLitPropEnum>(*panel, u"Texture.Image.Fill.Mode", std::uint32_t(LIT_FILL_STRETCH));
     Set<CLitProp<bool>>(*panel, u"VectorImage.KeepAspectRatio", true);
     const auto& drawable = *dynamic_cast<CLitPanelBase&>(*panel).GetDrawPanel();
     const QSizeF former = drawable.GetSize();
-    for (const auto& [key, length, size] : {std::tuple{u"Panel.Width", 1.0f, QSizeF(1, 0.5)},
-                                            {u"Panel.Height", 1.0f, QSizeF(2, 1)}}) {
-        const auto side = LitMake<Real>(key);
-        side->SetValue(length);
+    const auto width = LitMake<Real>(u"Panel.Width"), height = LitMake<Real>(u"Panel.Height");
+    width->SetValue(1);
+    height->SetValue(1);
+    const auto square = LitMake<CLitPropPath>(u"Texture.Map.Path");
+    square->SetValue(m_drawings.filePath("square.bmp"));
+    ASSERT_TRUE(QImage(picture).copy(0, 0, 9, 9).save(square->GetValue()));
+    const std::pair<LitRef<CLitProperty>, QSizeF> edits[] = {
+        {width, {1, 0.5}}, {height, {2, 1}}, {square, {2, 2}}};
+    for (const auto& [value, size] : edits) {
         const auto edit = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
-        edit->GetMap().SetProperty(panel, side);
+        edit->GetMap().SetProperty(panel, value);
         GetHistory().PushCommand(edit);
         EXPECT_EQ(drawable.GetSize(), size);
     }
-    GetHistory().Undo();
-    GetHistory().Undo();
+    for ([[maybe_unused]] const auto& edit : edits)
+        GetHistory().Undo();
     EXPECT_EQ(drawable.GetSize(), former);
 }
 
