@@ -5,6 +5,7 @@
 #include "engine/scene/anchors/LitObservedGroups.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "Fennix/values/LitLink.h"
+#include "sgl/geosets/sglDataPtr.h"
 
 #include <optional>
 
@@ -37,6 +38,8 @@ struct CLitActor::Outline {
     /// Appends the lines that belong to a mode.
     void Select(std::int32_t mode, LitDrawableList& list) const;
 
+    // Of the first geometry set. Held, so that no other vertices get their address.
+    sglRef<sglDataPtr> m_vertices;
     LitDrawableList m_lines; // sharp edges
     LitDrawableList m_edges; // smooth borders between faces
     LitDrawableList m_fillets;

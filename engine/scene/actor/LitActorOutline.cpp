@@ -79,8 +79,9 @@ void CLitActor::Outline::Select(std::int32_t mode, LitDrawableList& list) const 
 /// outlined once.
 class CLitActor::KnownOutlines {
 public:
-    /// Document, geometry with its file, angle, and whether smooth edges and fillets are wanted.
-    using Key = std::tuple<const void*, std::string, QString, float, bool, bool>;
+    /// Document, vertices, geometry, angle, and whether smooth edges and fillets are wanted. Files
+    /// number their geometry alike, but copies of one share their vertices.
+    using Key = std::tuple<const void*, const void*, std::string, float, bool, bool>;
 
     static std::shared_ptr<Outline> Find(const Key& key) {
         const std::lock_guard lock(s_mutex);
@@ -130,8 +131,12 @@ std::shared_ptr<CLitActor::Outline> CLitActor::MakeOutline(std::int32_t mode) co
     const auto* const record =
         geode ? dynamic_cast<const CLitUserData*>(geode->getUserData()) : nullptr;
     const std::string identifier = record ? record->GetName() : std::string();
-    const bool shareable = !identifier.empty() && identifier != "-1";
-    const KnownOutlines::Key key(m_pVornic, identifier, GetSourceFile(), m_fOutlineAngle,
+    for (const auto& drawable : m_drawables)
+        if (const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
+            set && !outline->m_vertices)
+            outline->m_vertices = set->getVertices().getHolder();
+    const bool shareable = outline->m_vertices && !identifier.empty() && identifier != "-1";
+    const KnownOutlines::Key key(m_pVornic, outline->m_vertices.get(), identifier, m_fOutlineAngle,
                                  outline->m_bEdgesBuilt, outline->m_bFilletsBuilt);
     const std::shared_ptr<Outline> donor = shareable ? KnownOutlines::Find(key) : nullptr;
     if (donor) {

@@ -1,5 +1,6 @@
 #include "tests/engine/scene/ActorFixture.h"
 
+#include "engine/geometry/mesh/LitGeoSetCopy.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/geometry/optimize/LitOptimizer.h"
@@ -120,9 +121,10 @@ TEST_F(LitActorTest, GeometryThatIsSharedCanBecomeAPartsOwn) {
 }
 
 TEST_F(LitActorTest, EqualPartsAreOutlinedOnce) {
+    const auto triangle = MakeTriangle();
     std::vector<LitRef<PlainPart>> bolts;
     for (int i = 0; i < 5; ++i)
-        bolts.push_back(MakePart(MakeGeode({MakeTriangle()}, "bolt")));
+        bolts.push_back(MakePart(MakeGeode({CopyGeoSet(triangle.get())}, "bolt")));
     const auto getPoints = [](const CLitActor& part) {
         return dynamic_cast<sglGeoSet&>(*part.SelectOutline(1).front()).getVertices().getHolder();
     };

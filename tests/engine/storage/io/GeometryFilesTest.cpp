@@ -89,6 +89,25 @@ TEST_F(GeometryFilesTest, parts_stay_in_their_files_which_can_be_moved_with_the_
     }
 }
 
+TEST_F(GeometryFilesTest, parts_of_packages_have_edges_of_their_own) {
+    for (const auto& [name, height] : {std::pair("low.vrk", 3.f), {"high.vrk", 5.f}}) {
+        WriteGeometry("a.vrkGeom", MakePart(height).get());
+        WriteDocument("a.vrkXml", R"(<CLitActorMesh Ident="a" IdentGeom="1"/>)");
+        Save(*OpenDocument(At("a.vrkXml")), At(name));
+    }
+    WriteDocument("both.vrkXml", R"(<CLitAssyGroup Ident="b" IsInstanceOf="low.vrk"/>)"
+                                 R"(<CLitAssyGroup Ident="c" IsInstanceOf="high.vrk"/>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("both.vrkXml"));
+    std::vector<float> heights;
+    for (CLitActor* part : core->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY)) {
+        part->BuildRepresentation(LIT_OUTLINE_SHARP);
+        for (const sglRef<sglDrawable>& lines : part->SelectOutline(LIT_OUTLINE_SHARP))
+            heights.push_back(
+                dynamic_cast<const sglGeoSet&>(*lines).getVertices().getPoint<float>(0).z);
+    }
+    EXPECT_EQ(heights, (std::vector<float>{3, 5}));
+}
+
 TEST_F(GeometryFilesTest, what_glows_in_another_colour_than_its_own_goes_on_to_do_so) {
     const struct {
         sglVec3f color, glow;
