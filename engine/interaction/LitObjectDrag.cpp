@@ -16,17 +16,14 @@
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitModifier.h"
 
-#include <unordered_set>
-
 LitObjectDrag::LitObjectDrag(CLitVornic& core, const CLitModifierList& modifiers,
                              const QPoint& start)
     : m_core(core), m_start(start) {
-    std::unordered_set<const CLitKAssyGroup*> known;
     for (const LitRef<CLitIModifier>& modifier : modifiers) {
         if (!modifier) continue;
         m_modifiers.push_back(modifier);
         auto* const group = dynamic_cast<CLitKAssyGroup*>(modifier->GetOwner());
-        if (group && known.insert(group).second) m_groups.emplace_back(group);
+        if (group && m_dragged.insert(group).second) m_groups.emplace_back(group);
     }
 }
 
@@ -38,8 +35,7 @@ bool LitObjectDrag::IsCarried(const CLitKAssyGroup& group) const {
     const CLitAnchor* const anchor = label->FindAnchor(LIT_ANCHOR_TARGET);
     const auto* owner = anchor ? dynamic_cast<const CLitAssyNode*>(anchor->GetOwner()) : nullptr;
     for (; owner && owner != label; owner = owner->GetParent())
-        if (std::ranges::find(m_groups, owner, &LitRef<CLitKAssyGroup>::get) != m_groups.end())
-            return true;
+        if (m_dragged.contains(owner)) return true;
     return false;
 }
 

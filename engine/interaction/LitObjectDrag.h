@@ -4,6 +4,9 @@
 
 #include <QPoint>
 
+#include <unordered_set>
+#include <vector>
+
 /// Objects that follow the pointer. Each move starts from the values that they had at the press,
 /// which their modifiers hold; only the end of the drag changes the document.
 class LitObjectDrag {
@@ -30,6 +33,8 @@ private:
     CLitVornic& m_core;
     CLitModifierList m_modifiers;
     std::vector<LitRef<CLitKAssyGroup>> m_groups;
+    /// The same, to be looked up.
+    std::unordered_set<const CLitAssyNode*> m_dragged;
     QPoint m_start;
     bool m_bMoved = false;
 };
