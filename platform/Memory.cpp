@@ -16,6 +16,10 @@ constexpr std::size_t LITTLE_MEMORY = 32 << 20;
 /// Bytes that the heap grows by.
 constexpr std::size_t PIECE = 64 << 20;
 
+/// Bytes that follow in large pages once a document is open: what commands on all of its parts take
+/// first. With a piece still less than what the heap gives back by itself.
+constexpr std::size_t ROOM = 160 << 20;
+
 /// Bytes of main memory that the heap holds and nobody uses. The C library also counts what was
 /// never touched, of which each thread has a large piece.
 std::size_t idleMemory() {
@@ -24,6 +28,12 @@ std::size_t idleMemory() {
     const std::size_t own = (resident - shared) * std::size_t(sysconf(_SC_PAGESIZE));
     const struct mallinfo2 heap = mallinfo2();
     return own - std::min(own, heap.uordblks + heap.hblkhd);
+}
+
+void useLargePages(void* block, std::size_t size) {
+    const auto page = std::uintptr_t(sysconf(_SC_PAGESIZE));
+    const std::uintptr_t begin = std::uintptr_t(block) / page * page;
+    if (block) madvise(reinterpret_cast<void*>(begin), size, MADV_HUGEPAGE);
 }
 
 } // namespace
@@ -47,12 +57,18 @@ void platform::reserveLargePages() {
     // The heap grows by this block and a piece, and keeps both.
     constexpr std::size_t BLOCK = 16 << 20;
     void* const block = std::malloc(BLOCK);
-    const auto page = std::uintptr_t(sysconf(_SC_PAGESIZE));
-    const std::uintptr_t begin = std::uintptr_t(block) / page * page;
-    if (block) madvise(reinterpret_cast<void*>(begin), BLOCK + PIECE, MADV_HUGEPAGE);
+    useLargePages(block, BLOCK + PIECE);
     std::free(block);
 }
 
 void platform::releaseFreeMemory() {
     if (idleMemory() > LITTLE_MEMORY) malloc_trim(0);
+    // So large a block comes from the heap only while nothing is mapped by itself. The allocators
+    // of sanitizers refuse.
+    constexpr int MAPPINGS = 65536; // as many as before
+    if (!mallopt(M_MMAP_MAX, 0)) return;
+    void* const block = std::malloc(ROOM);
+    mallopt(M_MMAP_MAX, MAPPINGS);
+    useLargePages(block, ROOM + PIECE);
+    std::free(block);
 }

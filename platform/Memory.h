@@ -16,7 +16,8 @@ void takeMemoryInLargePieces();
 /// shows pictures.
 void reserveLargePages();
 
-/// Gives the system back what was freed but is kept for later: after work that needed much at once.
+/// Gives the system back what was freed but is kept for later, after work that needed much at once.
+/// What comes next finds fresh memory in large pages.
 void releaseFreeMemory();
 
 } // namespace platform
