@@ -11,13 +11,14 @@
 
 namespace platform {
 
-static bool replaceFile(const QString& path, const QByteArray& content, QString* reason) {
+static bool replaceFile(const QString& path, const std::function<bool(QIODevice&)>& write,
+                        QString* reason) {
     QSaveFile file(path);
     bool saved = file.open(QIODevice::WriteOnly);
     QString error = file.errorString();
     if (saved) {
         errno = 0;
-        saved = file.write(content) == content.size() && file.flush();
+        saved = write(file) && file.flush();
         error = QString::fromLocal8Bit(std::strerror(errno));
     }
     // A full disk may show only here; file systems that can't flush say so and are no failure.
@@ -36,12 +37,18 @@ static bool replaceFile(const QString& path, const QByteArray& content, QString*
 }
 
 bool saveFile(const QString& path, const QByteArray& content, QString* reason) {
-    if (passingPath(path, {}) == path) return replaceFile(path, content, reason);
+    return saveFile(
+        path, [&content](QIODevice& file) { return file.write(content) == content.size(); },
+        reason);
+}
+
+bool saveFile(const QString& path, const std::function<bool(QIODevice&)>& write, QString* reason) {
+    if (passingPath(path, {}) == path) return replaceFile(path, write, reason);
     // The name that QSaveFile writes under would be too long. What a link stands for is replaced.
     const QString former = QFileInfo(path).canonicalFilePath();
     const QString target = former.isEmpty() ? path : former;
     const QString written = passingPath(target, {});
-    if (!replaceFile(written, content, reason)) return false;
+    if (!replaceFile(written, write, reason)) return false;
     if (!former.isEmpty()) QFile::setPermissions(written, QFile::permissions(former));
     if (std::rename(QFile::encodeName(written), QFile::encodeName(target)) == 0) return true;
     if (reason) *reason = QString::fromLocal8Bit(std::strerror(errno));

@@ -3,11 +3,20 @@
 #include <QByteArray>
 #include <QString>
 
+#include <functional>
+
+class QIODevice;
+
 namespace platform {
 
 /// Replaces a file as a whole: writes beside it, flushes to the disk, then renames. After a failure
 /// (false, with the reason) the old file stands as it was.
+/// @{
 bool saveFile(const QString& path, const QByteArray& content, QString* reason = nullptr);
+/// `write` fills the new file, and answers whether it could.
+bool saveFile(const QString& path, const std::function<bool(QIODevice&)>& write,
+              QString* reason = nullptr);
+/// @}
 
 /// Where something is written beside a file for a while: under its name, with the mark behind it.
 /// The whole name may leave no room for more, and who writes there adds a little, too: of a long

@@ -249,11 +249,14 @@ private:
 
 /// A document's tree and the indexes of the elements that were asked for their children last.
 struct XmlTree : std::enable_shared_from_this<XmlTree> {
+    /// Of a document that was read where it lay: its names and values stay here.
+    QByteArray text;
     pugi::xml_document document;
 
     void clear() {
         forgetIndexes();
         document.reset();
+        text.clear();
     }
 
     /// Before a node goes: another one may take its place in memory.
@@ -576,8 +579,21 @@ QStringDecoder findDecoder(const QByteArray& bytes) {
 struct Append : pugi::xml_writer {
     QByteArray bytes;
     void write(const void* data, std::size_t size) override {
+        // Grown by itself, the array would be copied to fresh memory each time.
+        const qsizetype needed = bytes.size() + qsizetype(size);
+        if (needed > bytes.capacity()) bytes.reserve(2 * needed);
         bytes.append(static_cast<const char*>(data), qsizetype(size));
     }
+};
+
+struct WriteTo : pugi::xml_writer {
+    explicit WriteTo(QIODevice& file) : file(file) {}
+    void write(const void* data, std::size_t size) override {
+        isWritten =
+            isWritten && file.write(static_cast<const char*>(data), qint64(size)) == qint64(size);
+    }
+    QIODevice& file;
+    bool isWritten = true;
 };
 
 } // namespace
@@ -589,12 +605,25 @@ XmlResult XmlDocument::parse(const QByteArray& bytes) {
 }
 
 XmlResult XmlDocument::parse(const QString& text) {
+    m_tree->clear();
+    QByteArray& own = m_tree->text = text.toUtf8();
+    if (m_tree->document.load_buffer_inplace(own.data(), std::size_t(own.size()), parseFlags,
+                                             pugi::encoding_utf8)) {
+        declareUtf8(m_tree->document);
+        return {};
+    }
+    // Where the fault lies can't be told from what is left of the text.
     return parseInto(*m_tree, text.toUtf8(), pugi::encoding_utf8);
 }
 
 XmlResult XmlDocument::save(const QString& path) const {
     XmlResult result;
-    if (!saveFile(path, toUtf8(), &result.reason)) result.code = pugi::status_io_error;
+    const auto write = [this](QIODevice& file) {
+        WriteTo writer(file);
+        m_tree->document.save(writer, "", writeFlags, pugi::encoding_utf8);
+        return writer.isWritten;
+    };
+    if (!saveFile(path, write, &result.reason)) result.code = pugi::status_io_error;
     return result;
 }
 
