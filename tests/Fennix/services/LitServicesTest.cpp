@@ -104,6 +104,13 @@ TEST(ClipboardTest, CarriesTextsFilesAndPictures) {
     const QString format = "QMKavroVornicObjectTextFormat";
     SetClipboardPrivateText("<Objects name=\"ä\"/>", format);
     EXPECT_EQ(GetClipboardPrivateText(format).value_or("").toStdString(), "<Objects name=\"ä\"/>");
+    // Other programs get it with a closing zero.
+    const QMimeData& shared = *QGuiApplication::clipboard()->mimeData();
+    ASSERT_EQ(shared.formats().size(), 1);
+    const QByteArray bytes = shared.data(shared.formats().front());
+    EXPECT_EQ(QString::fromUtf16(reinterpret_cast<const char16_t*>(bytes.constData())),
+              QStringLiteral("<Objects name=\"ä\"/>"));
+    EXPECT_EQ(bytes.size(), 40);
     EXPECT_FALSE(GetClipboardText());
     SetClipboardText("abc");
     EXPECT_EQ(GetClipboardText().value_or("").toStdString(), "abc");

@@ -14,6 +14,30 @@ QString privateType(const QString& format) {
     return QStringLiteral("application/x-qt-windows-mime;value=\"") + format + u'"';
 }
 
+/// UTF-16 with its closing zero, as such formats are on systems where clipboards hold numbered
+/// ones. The bytes are made for other programs only: copied objects may have tens of megabytes.
+class PrivateText : public QMimeData {
+public:
+    PrivateText(const QString& text, const QString& format)
+        : m_text(text), m_type(privateType(format)) {}
+
+    const QString& GetText() const { return m_text; }
+
+    bool hasFormat(const QString& type) const override { return type == m_type; }
+    QStringList formats() const override { return {m_type}; }
+
+protected:
+    QVariant retrieveData(const QString& type, QMetaType) const override {
+        if (type != m_type) return {};
+        return QByteArray(reinterpret_cast<const char*>(m_text.utf16()),
+                          (m_text.size() + 1) * qsizetype(sizeof(char16_t)));
+    }
+
+private:
+    const QString m_text;
+    const QString m_type;
+};
+
 } // namespace
 
 bool HasClipboardData(const QString& mimeType) {
@@ -31,18 +55,15 @@ std::optional<QString> GetClipboardText() {
     return data->text();
 }
 
-// UTF-16 with its closing zero, as such formats are on systems where clipboards hold numbered ones.
-
 void SetClipboardPrivateText(const QString& text, const QString& format) {
-    auto* data = new QMimeData;
-    data->setData(privateType(format), QByteArray(reinterpret_cast<const char*>(text.utf16()),
-                                                  (text.size() + 1) * qsizetype(sizeof(char16_t))));
-    QGuiApplication::clipboard()->setMimeData(data);
+    QGuiApplication::clipboard()->setMimeData(new PrivateText(text, format));
 }
 
 std::optional<QString> GetClipboardPrivateText(const QString& format) {
     const QString type = privateType(format);
     if (!HasClipboardData(type)) return std::nullopt;
+    if (const auto* const own = dynamic_cast<const PrivateText*>(clipboardData()))
+        return own->GetText();
     const QByteArray bytes = clipboardData()->data(type);
     const QStringView text(reinterpret_cast<const QChar*>(bytes.constData()),
                            bytes.size() / qsizetype(sizeof(char16_t)));
