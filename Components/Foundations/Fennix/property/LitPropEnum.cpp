@@ -2,9 +2,21 @@
 
 #include "platform/Texts.h"
 
+#include <algorithm>
+#include <array>
+
 namespace {
 
 constexpr int kNone = 10628;
+
+using Nodes = std::vector<CLitNode<QString>>;
+
+bool isSame(const Nodes& nodes, const Nodes& others) {
+    return std::ranges::equal(nodes, others, [](const auto& node, const auto& other) {
+        return node.name == other.name && node.isGroup == other.isGroup &&
+               isSame(node.children, other.children);
+    });
+}
 
 } // namespace
 
@@ -39,9 +51,24 @@ void CLitPropEnum::AddItem(std::uint32_t value, const QString& label, std::int32
 }
 
 void CLitPropEnum::AddItemsFromTree(const std::vector<CLitNode<QString>>& nodes) {
+    // Thousands of objects in a row offer the same few choices, and then share them.
+    struct Known {
+        Nodes nodes;
+        Items items;
+    };
+    thread_local std::array<Known, 4> s_known;
+    thread_local std::size_t s_oldest = 0;
+    const bool isFirst = m_Items.isEmpty();
+    if (isFirst)
+        for (const Known& known : s_known)
+            if (!nodes.empty() && isSame(nodes, known.nodes)) {
+                m_Items = known.items;
+                return;
+            }
     std::uint32_t next = 0;
     for (const CLitNode<QString>& node : nodes)
         AddNode(node, next);
+    if (isFirst) s_known[s_oldest++ % s_known.size()] = {nodes, m_Items};
 }
 
 void CLitPropEnum::AddNode(const CLitNode<QString>& node, std::uint32_t& next) {
