@@ -19,6 +19,9 @@
 
 #include <QScopeGuard>
 
+#include <algorithm>
+#include <ranges>
+
 namespace {
 
 enum PathMode : std::int32_t { LINEAR = 0, BEZIER = 2, SMOOTH = 5 };
@@ -226,29 +229,39 @@ CLitLocation CLitCameraActor::ComputeCameraLocation(const CLitFrame& eyeFrame,
     return location;
 }
 
+// Frames of keys; at frame 0 there is always a value.
+static auto ListLaterFrames(const CLitKeyMap& keys) {
+    return keys.GetKeys() | std::views::keys |
+           std::views::filter([](std::int32_t frame) { return frame > 0; });
+}
+
 CLitLocation CLitCameraActor::ComputeTrackLocation(float time) {
-    const CLitTrack* const eyeTrack = GetEyeTrack();
-    const CLitTrack* const targetTrack = GetTargetTrack();
-    const CLitKeyMap* const eyes = eyeTrack ? eyeTrack->GetKeyMap() : nullptr;
-    const CLitKeyMap* const targets = targetTrack ? targetTrack->GetKeyMap() : nullptr;
-    if (!eyes || !targets || eyes->GetCount() == 0 || eyes->GetCount() != targets->GetCount())
+    CLitTrack* const eyes = GetEyeTrack();
+    CLitTrack* const targets = GetTargetTrack();
+    // The eye circles only where both have their keys together. Else each goes its own way.
+    if (!eyes || !targets || eyes->IsEmpty() || targets->IsEmpty() ||
+        !std::ranges::equal(ListLaterFrames(*eyes->GetKeyMap()),
+                            ListLaterFrames(*targets->GetKeyMap())))
         return ComputeAnchorLocation();
 
-    // Of the keys, which belong together by their order, the two around the time.
+    // The places around the time.
+    const CLitKeyMap::Keys& keys = eyes->GetKeyMap()->GetKeys();
+    const auto next = keys.upper_bound(std::max(std::int32_t(std::floor(time)), 0));
+    std::vector<std::int32_t> frames{next == keys.begin() ? 0 : std::prev(next)->first};
+    if (next != keys.end()) frames.push_back(next->first);
     const auto locations = LitMake<CLitKeyMap>();
-    auto eye = eyes->FindPlaceAtOrBefore(std::int32_t(std::floor(time)));
-    auto target =
-        std::next(targets->GetKeys().begin(), std::distance(eyes->GetKeys().begin(), eye));
-    for (int i = 0; i < 2 && eye != eyes->GetKeys().end(); ++i, ++eye, ++target) {
-        const auto* const eyeValue = dynamic_cast<CLitPropAnchor*>(eye->second->GetValue());
-        const auto* const targetValue = dynamic_cast<CLitPropAnchor*>(target->second->GetValue());
+    for (const std::int32_t frame : frames) {
+        const LitRef<CLitProperty> eye = eyes->GetValueAt(float(frame));
+        const LitRef<CLitProperty> target = targets->GetValueAt(float(frame));
+        const auto* const eyeValue = dynamic_cast<const CLitPropAnchor*>(eye.get());
+        const auto* const targetValue = dynamic_cast<const CLitPropAnchor*>(target.get());
         if (!eyeValue || !targetValue) continue;
         CLitLocation location;
         location.SetFrame(eyeValue->GetValue().GetWorldFrame(), false);
         location.SetAttachedFrameCopy(targetValue->GetValue().GetWorldFrame());
         const auto property = LitMake<CLitPropLocation>(GetLocationId());
         property->SetValue(location);
-        locations->AddKeyValue(eye->first, property);
+        locations->AddKeyValue(frame, property);
     }
     // With the time function of groups.
     const LitRef<CLitInterpolator> interpolator = CLitPub::CreateInterpolator(GetLocationId());

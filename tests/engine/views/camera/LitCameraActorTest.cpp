@@ -206,6 +206,29 @@ TEST_F(LitCameraActorTest, CirclesAroundItsTargetBetweenKeys) {
     EXPECT_LT(distances.back(), 1e-3);
 }
 
+TEST_F(LitCameraActorTest, MovesFromItsPlaceAtRestWhicheverFramesHaveKeys) {
+    Place({0, 0, 100}, {});
+    GetCamera().CaptureNeutralSet();
+    using Places = std::map<int, sglVec3f>;
+    const struct {
+        Places m_eyes, m_targets;
+        float m_atStart, m_at50, m_at100;
+    } cases[] = {{{{100, {0, 0, 300}}}, {{50, {0, 0, 10}}}, 100, 200, 300},
+                 {{{0, {0, 0, 50}}, {50, {0, 0, 80}}}, {{0, {}}, {100, {}}}, 50, 80, 80},
+                 {{{50, {0, 0, 300}}}, {{50, {}}}, 100, 300, 300},
+                 {{{0, {0, 0, 50}}, {100, {0, 0, 80}}}, {{100, {}}}, 50, 65, 80}};
+    for (const auto& test : cases) {
+        AddKeys(CLitCameraActor::LIT_EYE, test.m_eyes);
+        AddKeys(CLitCameraActor::LIT_TARGET, test.m_targets);
+        for (const auto& [time, height] :
+             {std::pair(50.0f, test.m_at50), {100.0f, test.m_at100}, {0.0f, test.m_atStart}}) {
+            SCOPED_TRACE(time);
+            m_core->GetKeyframer()->SetTimePos(time, nullptr, true);
+            ExpectEye({0, 0, height});
+        }
+    }
+}
+
 // They have a location where newer ones have eye and target.
 TEST_F(LitCameraActorTest, ReadsOlderDocuments) {
     const auto location = LitMake<CLitPropLocation>(u"Actor.Location");
