@@ -22,6 +22,7 @@
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/services/FennixGUIServices.h"
@@ -341,6 +342,20 @@ TEST_F(LitAssemblyCommandsTest, MovedPartsStayWhereTheyAreInSpace) {
     EXPECT_FALSE(wrong->SetParent(b.get(), b.get()));
     EXPECT_FALSE(wrong->SetParent(&GetRoot(), b.get()));
     EXPECT_FALSE(wrong->SetParent(last.get(), a.get()));
+}
+
+TEST_F(LitAssemblyCommandsTest, ACopyStartsAndEndsSlowlyWithoutItsSource) {
+    const auto source = MakeGroup("A");
+    Animate(*source);
+    const LitRef<CLitKAssyGroup> copy = LitClone(*source);
+    GetRoot().AddChild(copy.get());
+    const LitRef<CLitIModifier> function = copy->MakeTimeFunctionModifier();
+    const LitRef<CLitProperty> slow = function->GetProperty();
+    dynamic_cast<CLitPropEnum&>(*slow).SetValue(1);
+    function->Apply(slow.get());
+    m_core->GetKeyframer()->SetTimePos(2, nullptr, true);
+    EXPECT_NEAR(source->GetLocalFrame().GetOrigin().x, 2, 1e-4);
+    EXPECT_LT(copy->GetLocalFrame().GetOrigin().x, 1);
 }
 
 TEST_F(LitAssemblyCommandsTest, MovedPointsStayWhereTheyAreInSpace) {
