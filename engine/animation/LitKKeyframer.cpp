@@ -292,6 +292,10 @@ bool CLitKKeyframer::ShowsPresentTime() const {
     return CLitKeyframer::ShowsPresentTime() && !(GetVornic() && GetVornic()->IsViewInAnimation());
 }
 
+bool CLitKKeyframer::ShowsAnimation() const {
+    return !GetVornic() || !GetVornic()->GetViewOfAnimation();
+}
+
 void CLitKKeyframer::ReturnToAnimation() {
     if (GetVornic()) GetVornic()->ReturnToAnimation();
 }

@@ -89,6 +89,7 @@ public:
                          const std::set<CLitKAssyGroup*>& groups) override;
 
 protected:
+    bool ShowsAnimation() const override;
     void ReturnToAnimation() override;
     void RecordNeutral(const CLitModifiableSet& objects) override;
     CLitModifiable* GetLastToApply() const override;

@@ -108,7 +108,9 @@ void CLitKeyframer::SetFPS(std::uint32_t framesPerSecond) {
     Send(&CLitIObsKeyframer::OnFpsChanged, this, rate);
 }
 
-void CLitKeyframer::AddTrack(const LitRef<CLitTrack>& track) {
+void CLitKeyframer::AddTrack(const LitRef<CLitTrack>& track) { AddTrack(track, true); }
+
+void CLitKeyframer::AddTrack(const LitRef<CLitTrack>& track, bool apply) {
     const LitRef<CLitModifiable> owner = track ? track->GetOwner() : nullptr;
     if (!owner) return;
     if (track->IsEmpty()) {
@@ -119,12 +121,19 @@ void CLitKeyframer::AddTrack(const LitRef<CLitTrack>& track) {
     m_animated.insert(owner);
     m_motions.reset();
     owner->SetTrack(track);
-    if (owner->IsAnimated() && (!m_bInTimeChange || owner->IsShown())) track->Evaluate(-1, m_fTime);
+    if (apply && owner->IsAnimated() && (!m_bInTimeChange || owner->IsShown()))
+        track->Evaluate(-1, m_fTime);
 }
 
 void CLitKeyframer::AddTracks(const std::vector<LitRef<CLitTrack>>& tracks) {
     for (const LitRef<CLitTrack>& track : tracks)
         AddTrack(track);
+}
+
+void CLitKeyframer::AttachTracks(const std::vector<LitRef<CLitTrack>>& tracks) {
+    const bool isShown = ShowsAnimation();
+    for (const LitRef<CLitTrack>& track : tracks)
+        AddTrack(track, isShown);
 }
 
 void CLitKeyframer::RemoveTrack(CLitModifiable* object, std::int32_t propertyId) {

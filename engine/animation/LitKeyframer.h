@@ -110,6 +110,9 @@ public:
     /// the owner's away.
     void AddTrack(const LitRef<CLitTrack>& track);
     void AddTracks(const std::vector<LitRef<CLitTrack>>& tracks);
+    /// The same for tracks that no edit has made: an undo or a file brings them. Where a view is
+    /// seen in place of the animation, it stays as it is.
+    void AttachTracks(const std::vector<LitRef<CLitTrack>>& tracks);
     /// The property returns to its neutral value.
     void RemoveTrack(CLitModifiable* object, std::int32_t propertyId);
     /// The object loses its tracks and keeps its values.
@@ -201,6 +204,8 @@ public:
     /// @}
 
 protected:
+    /// False while a view is seen in place of the animation.
+    virtual bool ShowsAnimation() const { return true; }
     /// The time is about to move: what is shown in place of the animation goes.
     virtual void ReturnToAnimation() {}
     /// Returns the objects to their neutral values in a step that can be undone. Only a document
@@ -220,6 +225,7 @@ private:
     /// Even if it is there already.
     void StayAt(std::int32_t time);
     const CLitMotions& GetMotions();
+    void AddTrack(const LitRef<CLitTrack>& track, bool apply);
     void ClearTracks(bool record, bool keepGroups);
 
     static inline bool s_bLooping = true;

@@ -5,7 +5,6 @@
 #include "engine/animation/scenario/LitScenarioReader.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdChangeSelection.h"
-#include "engine/commands/keys/LitCmdChangeTracks.h"
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -164,11 +163,16 @@ bool CLitScenarioManager::Read(LitScenarioReader& reader, const QString& path,
 void CLitScenarioManager::ApplyTracks(const LitScenarioTracks& tracks) {
     if (tracks.empty()) return;
     const QScopedValueRollback loading(m_bLoading, true);
-    const auto command = LitMake<CLitCmdChangeTracks>(m_pVornic->GetKeyframer());
+    std::vector<LitRef<CLitTrack>> list;
+    std::vector<CLitTrack*> changed;
     for (const auto& [object, ofObject] : tracks)
-        for (const auto& [id, track] : ofObject)
-            command->AddTrack(track);
-    command->Apply();
+        for (const auto& [id, track] : ofObject) {
+            list.push_back(track);
+            changed.push_back(track.get());
+        }
+    CLitKKeyframer& keyframer = *m_pVornic->GetKeyframer();
+    keyframer.AttachTracks(list);
+    keyframer.Send(&CLitIObsKeyframer::OnTracksChanged, this, changed);
 }
 
 bool CLitScenarioManager::LoadRoot(LitScenarioReader& reader, const QString& path) {
@@ -264,6 +268,8 @@ bool CLitScenarioManager::ImportScenarioIntoGroup(const QString& path, CLitKAssy
 }
 
 void CLitScenarioManager::ClearAnimation() {
+    // A view would be seen without what it has moved, and have the former animation behind it.
+    m_pVornic->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     CLitKKeyframer& keyframer = *m_pVornic->GetKeyframer();
     const AnimationUpdate update(*m_pVornic);
     if (CLitKSelectionManager* const selection = m_pVornic->GetSelectionManager())

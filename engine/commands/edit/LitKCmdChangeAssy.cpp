@@ -333,7 +333,7 @@ bool CLitKCmdChangeAssy::Apply() {
 
     CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
     if (m_bSwapped && !m_dropped.empty() && keyframer) {
-        keyframer->AddTracks(std::exchange(m_dropped, {}));
+        keyframer->AttachTracks(std::exchange(m_dropped, {}));
         hasDropped = true;
     }
     if (hasDropped && keyframer)

@@ -60,16 +60,14 @@ void LitRemovedObjects::Return(CLitVornic& core, CLitObject* sender) {
         dynamic_cast<LitIClipPlane&>(*plane).AddActor(actor.get());
     CLitKKeyframer* const keyframer = core.GetKeyframer();
     if (keyframer && !m_tracks.empty()) {
-        std::vector<CLitTrack*> tracks;
+        std::vector<LitRef<CLitTrack>> tracks;
+        std::vector<CLitTrack*> changed;
         for (const auto& [object, track] : m_tracks) {
-            // In a view the objects stand where it has put them.
-            const bool wasSuspended = object->AreModifiersSuspended();
-            if (!core.IsAnimationMode()) object->SuspendModifiers(true);
-            keyframer->AddTrack(track);
-            object->SuspendModifiers(wasSuspended);
-            tracks.push_back(track.get());
+            tracks.push_back(track);
+            changed.push_back(track.get());
         }
-        keyframer->Send(&CLitIObsKeyframer::OnTracksChanged, sender, tracks);
+        keyframer->AttachTracks(tracks);
+        keyframer->Send(&CLitIObsKeyframer::OnTracksChanged, sender, changed);
     }
     CLitKSelectionManager* const manager = core.GetSelectionManager();
     if (manager && !m_selected.empty()) {

@@ -1,11 +1,18 @@
 #include "engine/animation/scenario/LitScenarioManager.h"
 
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/edit/LitKCmdChangeAssy.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdChangeTracks.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/selection/LitSelection.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitProjectSet.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropString.h"
 #include "tests/engine/animation/scenario/ScenarioFiles.h"
@@ -202,6 +209,39 @@ TEST_F(LitScenarioManagerTest, EditedChildrenNeedReloadingAndAreSaved) {
     EXPECT_TRUE(Manager().LoadScenario(At("empty.vrkSce")));
     EXPECT_EQ(Keys(), "||");
     ExpectPlaceAt(1900, "Bike.Wheel.Rim", 0, 3);
+}
+
+TEST_F(LitScenarioManagerTest, AViewStaysAsItIsUntilAnotherAnimationIsOpened) {
+    OpenWith(File(Child(0, "rim.vrkSce")));
+    const auto viewport = LitMake<CLitViewport>();
+    CLitViewportManager& viewports = *m_core->GetViewportManager();
+    viewports.AddViewport(viewport.get());
+    const LitRef<CLitView> start = m_core->GetViewManager()->CaptureView(*viewport, "Start", false);
+    viewports.GetViews().AddUnique(start);
+    ExpectPlaceAt(50, "Bike.Wheel.Rim", 10, 3);
+    CLitUICommands(viewport.get(), m_core.get()).ApplyView(*start);
+    const auto expectPlace = [&](float x) {
+        m_core->GetSceneManager()->GetSceneRoot();
+        EXPECT_NEAR(Node("Bike.Wheel.Rim").GetWorldFrame().GetOrigin().x, x, 1e-4);
+    };
+    expectPlace(0);
+
+    LitValue<CLitSelection> selection;
+    selection->Add(&Node("Bike.Wheel.Rim"));
+    const auto move = LitMake<CLitKCmdChangeAssy>(m_core.get());
+    move->MoveActors(*selection, &Node("Bike.Spare"));
+    m_core->GetCommandManager()->PushCommand(move);
+    m_core->GetCommandManager()->Undo();
+    expectPlace(0);
+    Manager().ExtendScenario({&Node("Bike.Wheel.Rim")});
+    expectPlace(0);
+    EXPECT_EQ(m_core->GetCurrentView(), start.get());
+
+    Write("other.vrkSce", File({}, Moves("Bike.Wheel.Rim", {{0, 0}, {50, 30}})));
+    EXPECT_TRUE(Manager().LoadScenario(At("other.vrkSce")));
+    expectPlace(30);
+    EXPECT_FALSE(m_core->GetCurrentView());
+    viewports.RemoveViewport(viewport.get());
 }
 
 TEST_F(LitScenarioManagerTest, OnlyAnimationThatTheFilesHaveAndTheDocumentHasNotNeedsReloading) {
