@@ -1,4 +1,5 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -197,10 +198,17 @@ bool CLitKObjGlobalServer::Save(const QString& path, CLitSaveContext& context) {
 
     const XmlElement objects = XmlAppendElement(root, "Server");
     objects.setAttribute("Type", "CLitServerModifiable");
-    if (CLitKAssyRoot* tree = scene->GetAssyRoot()) tree->SaveXML(objects, &context);
-    CLitSaveContext registered = context;
-    registered.m_bModifiables = true;
-    SaveModifiables(objects, &registered);
+    const auto writeObjects = [&] {
+        if (CLitKAssyRoot* tree = scene->GetAssyRoot()) tree->SaveXML(objects, &context);
+        CLitSaveContext registered = context;
+        registered.m_bModifiables = true;
+        SaveModifiables(objects, &registered);
+    };
+    if (CLitScenarioManager* const scenarios = m_pVornic->GetScenarioManager();
+        scenarios && context.m_bTracks)
+        scenarios->WriteArranged(writeObjects);
+    else
+        writeObjects();
 
     if (const CLitKKeyframer* keyframer = m_pVornic->GetKeyframer(); keyframer && context.m_bTracks)
         keyframer->WriteXml(root);

@@ -218,6 +218,38 @@ bool CLitScenarioManager::LoadScenario(const QString& path) {
     return true;
 }
 
+bool CLitScenarioManager::ReadChildren(const platform::XmlDocument& document, CLitScenario& root,
+                                       LitScenarioTracks& tracks) {
+    const QString file = CLitIO::NewTempFileName();
+    const auto removeFile = qScopeGuard([&file] { CLitIO::DeleteFile(file); });
+    if (!document.save(file)) {
+        m_pVornic->GetIOManager()->SetIncomplete(true);
+        return false;
+    }
+    // They are stretched by their whole length and find their nodes among all that is loaded.
+    LitScenarioReader reader(*m_pVornic, LitScenarioReader::DOCUMENT_TRACKS, ListLoadedGroups());
+    const AnimationUpdate update(*m_pVornic);
+    return Read(reader, file, root, tracks, m_root->m_strAbsoluteFilename);
+}
+
+LitScenarioTracks CLitScenarioManager::ReadArrangedTracks() {
+    LitScenarioTracks tracks;
+    if (!(m_bModified || m_bRearranged) || m_root->GetChildren().empty() || !CanAnimate(m_pVornic))
+        return tracks;
+    const auto root = LitMake<CLitScenario>();
+    ReadChildren(WriteScenario({}, {}), *root, tracks);
+    for (auto& [object, ofObject] : tracks)
+        std::erase_if(ofObject, [&](const auto& entry) {
+            const auto& [id, track] = entry;
+            const CLitTrack* const present = object->GetTrack(id);
+            track->SetOrigin(present ? present->GetOrigin() : nullptr);
+            // What the user has changed or taken away stays so.
+            return present ? !present->GetOrigin()
+                           : !m_bRearranged || m_loadedTracks.contains({object.get(), id});
+        });
+    return tracks;
+}
+
 void CLitScenarioManager::ExtendScenario(const Groups& loaded) {
     if (!CanAnimate(m_pVornic) || m_bLoading || loaded.empty() ||
         m_root->m_strAbsoluteFilename.isEmpty())
@@ -228,18 +260,9 @@ void CLitScenarioManager::ExtendScenario(const Groups& loaded) {
     // The children as they are placed now, and what the root's own file says of these parts.
     const platform::XmlDocument document = WriteScenario({}, {});
     MergeReferenceCopy(document, [&](const QString& name) { return identifiers.contains(name); });
-    const QString file = CLitIO::NewTempFileName();
-    const auto removeFile = qScopeGuard([&file] { CLitIO::DeleteFile(file); });
-    if (!document.save(file)) {
-        m_pVornic->GetIOManager()->SetIncomplete(true);
-        return;
-    }
-
-    // Children are stretched by their whole length and find their nodes among all that is loaded.
-    LitScenarioReader reader(*m_pVornic, LitScenarioReader::DOCUMENT_TRACKS, ListLoadedGroups());
     const AnimationUpdate update(*m_pVornic);
     LitScenarioTracks tracks;
-    Read(reader, file, *m_root, tracks, m_root->m_strAbsoluteFilename);
+    if (!ReadChildren(document, *m_root, tracks)) return;
     const std::set<const CLitModifiable*> wanted(loaded.begin(), loaded.end());
     std::erase_if(tracks, [&](const auto& entry) { return !wanted.contains(entry.first.get()); });
     ApplyTracks(tracks);

@@ -51,6 +51,9 @@ public:
     /// Writes the scenario for `path` into `file`, which the caller moves there if it is another.
     /// It keeps the tracks of parts that aren't loaded, and becomes the document's scenario.
     bool SaveScenario(const QString& path, const QString& file);
+    /// For documents that hold the whole animation: what is written meanwhile has the scenarios as
+    /// they are arranged now, also where that waits for a reload.
+    void WriteArranged(const std::function<void()>& write);
 
     /// The scenarios need to be reloaded. Never true without a file.
     bool IsModified() const { return m_bModified || m_bRearranged || !m_removedTracks.empty(); }
@@ -79,6 +82,12 @@ private:
     bool LoadRoot(LitScenarioReader& reader, const QString& path);
     bool Read(LitScenarioReader& reader, const QString& path, CLitScenario& scenario,
               LitScenarioTracks& tracks, const QString& resolveBase = {});
+    /// False when they can't be read.
+    bool ReadChildren(const platform::XmlDocument& document, CLitScenario& root,
+                      LitScenarioTracks& tracks);
+    /// The tracks that a reload would replace, as it would have them, with their present origins.
+    /// Nothing when the scenarios don't need to be reloaded.
+    LitScenarioTracks ReadArrangedTracks();
     void ApplyTracks(const LitScenarioTracks& tracks);
     void ClearAnimation();
     void ShowPresentTime();

@@ -126,12 +126,35 @@ void CLitScenarioManager::TakeInPassingChildren(const Groups& groups, const QStr
                                    : passing.contains(parent))
             passing.insert(scenario.get());
     if (passing.empty()) return;
+    // Their files won't be there for a reload.
+    LitScenarioTracks arranged = ReadArrangedTracks();
+    for (auto& [object, tracks] : arranged)
+        std::erase_if(tracks, [&passing](const auto& entry) {
+            return !passing.contains(entry.second->GetOrigin());
+        });
+    ApplyTracks(arranged);
     for (CLitKAssyGroup* const group : groups)
         for (const auto& [id, track] : group->GetTracks())
             if (passing.contains(track->GetOrigin())) track->SetOrigin(nullptr);
     for (const CLitScenario* const scenario : passing)
         m_root->RemoveChild(scenario);
     ObserveScenarios();
+}
+
+void CLitScenarioManager::WriteArranged(const std::function<void()>& write) {
+    const LitScenarioTracks arranged = ReadArrangedTracks();
+    std::vector<std::tuple<CLitModifiable*, std::int32_t, LitRef<CLitTrack>>> present;
+    for (const auto& [object, tracks] : arranged)
+        for (const auto& [id, track] : tracks) {
+            present.emplace_back(object.get(), id, object->GetTrack(id));
+            object->SetTrack(track);
+        }
+    write();
+    for (const auto& [object, id, track] : present)
+        if (track)
+            object->SetTrack(track);
+        else
+            object->RemoveTrack(id, false);
 }
 
 bool CLitScenarioManager::SaveScenario(const QString& path, const QString& file) {

@@ -211,6 +211,23 @@ TEST_F(LitScenarioManagerTest, EditedChildrenNeedReloadingAndAreSaved) {
     ExpectPlaceAt(1900, "Bike.Wheel.Rim", 0, 3);
 }
 
+TEST_F(LitScenarioManagerTest, WhatIsSavedWithoutItsScenariosHasThemAsTheyAreArranged) {
+    // The last one replaces the file of the scenario.
+    for (const char* next : {"bike.vrk", "rim.vrkXml"}) {
+        SCOPED_TRACE(next);
+        OpenWith(File(Child(0, "rim.vrkSce", "TimeStart='100'"),
+                      Moves("Bike.FrontWheel.Rim", {{9, 1}})));
+        Manager().GetRootScenario().GetChildren()[0]->SetStartTime(200);
+        const auto rest = LitMake<CLitCmdChangeTracks>(m_core->GetKeyframer());
+        rest->RemovePropertyTracks({&Node("Bike.Wheel.Rim")}, IdOf(u"Actor.Location"));
+        rest->Apply();
+        EXPECT_EQ(Keys(), "|100,150|9");
+        Save(next);
+        Open(next);
+        EXPECT_EQ(Keys(), "|200,250|9");
+    }
+}
+
 TEST_F(LitScenarioManagerTest, AViewStaysAsItIsUntilAnotherAnimationIsOpened) {
     OpenWith(File(Child(0, "rim.vrkSce")));
     const auto viewport = LitMake<CLitViewport>();
