@@ -1,5 +1,6 @@
 #include "engine/annotations/labels/LitPixelGrid.h"
 
+#include "engine/render/gl/LitTile.h"
 #include "sgl/sglMatrix.h"
 
 #include <GL/gl.h>
@@ -28,6 +29,11 @@ std::optional<LitPixelGrid> LitPixelGrid::Find(float length, bool flip) {
     const auto pixel = float(length / across.x);
     const sglVec2d corner{std::round(origin.x), std::round(origin.y)};
     QRectF target(0, 0, area[2], area[3]);
+    if (const LitTile* const tile = LitTile::GetCurrent()) {
+        const sglWindow& taken = tile->m_taken;
+        target &= QRectF(QPointF(taken.left * area[2], taken.bottom * area[3]),
+                         QPointF(taken.right * area[2], taken.top * area[3]));
+    }
     if (glIsEnabled(GL_SCISSOR_TEST)) {
         GLint box[4] = {};
         glGetIntegerv(GL_SCISSOR_BOX, box);

@@ -70,7 +70,7 @@ void LitPrimitiveBatch::Flush() {
 }
 
 void LitPrimitiveBatch::Draw() {
-    if (m_vertices.empty()) return;
+    if (s_vertices.empty()) return;
     const std::optional<LitModulation> texture =
         m_coverage.m_nTexture ? std::optional<LitModulation>(std::in_place, m_coverage.m_nTexture)
                               : std::nullopt;
@@ -86,19 +86,19 @@ void LitPrimitiveBatch::Draw() {
     glLoadIdentity();
     glEnableClientState(GL_VERTEX_ARRAY);
     glEnableClientState(GL_COLOR_ARRAY);
-    glVertexPointer(3, GL_FLOAT, sizeof(Vertex), &m_vertices.front().m_position);
-    glColorPointer(4, GL_UNSIGNED_BYTE, sizeof(Vertex), &m_vertices.front().m_nColor);
+    glVertexPointer(3, GL_FLOAT, sizeof(Vertex), &s_vertices.front().m_position);
+    glColorPointer(4, GL_UNSIGNED_BYTE, sizeof(Vertex), &s_vertices.front().m_nColor);
     if (texture) {
         glEnable(GL_TEXTURE_2D);
         if (sgl::glClientActiveTexture) sgl::glClientActiveTexture(GL_TEXTURE0);
         glEnableClientState(GL_TEXTURE_COORD_ARRAY);
-        glTexCoordPointer(2, GL_FLOAT, sizeof(Vertex), &m_vertices.front().m_texture);
+        glTexCoordPointer(2, GL_FLOAT, sizeof(Vertex), &s_vertices.front().m_texture);
     }
-    glDrawArrays(GL_TRIANGLES, 0, GLsizei(m_vertices.size()));
+    glDrawArrays(GL_TRIANGLES, 0, GLsizei(s_vertices.size()));
     glPopMatrix();
     glPopClientAttrib();
     glPopAttrib();
-    m_vertices.clear();
+    s_vertices.clear();
     m_coverage = {};
 }
 
@@ -107,7 +107,7 @@ bool LitPrimitiveBatch::AddCovered(const Coverage& coverage, const std::array<Co
     LitPrimitiveBatch& batch = *s_collector;
     if (batch.m_coverage.m_nTexture) batch.Draw();
     batch.m_coverage = coverage;
-    for (Vertex& vertex : batch.m_vertices)
+    for (Vertex& vertex : s_vertices)
         vertex.m_texture = coverage.m_solid;
 
     sglMatrixf modelView;
@@ -116,7 +116,7 @@ bool LitPrimitiveBatch::AddCovered(const Coverage& coverage, const std::array<Co
     for (const std::size_t i : {0, 1, 2, 0, 2, 3}) {
         const auto& [position, texture] = corners[i];
         const sglVec4f eye = modelView * sglVec4f{position.x, position.y, 0, 1};
-        batch.m_vertices.push_back({{eye.x, eye.y, eye.z}, color, texture});
+        s_vertices.push_back({{eye.x, eye.y, eye.z}, color, texture});
     }
     return true;
 }
@@ -133,7 +133,7 @@ void LitPrimitiveBatch::AddQuad(const sglVec3f& from, const sglVec3f& to, const 
     const sglVec2f& solid = m_coverage.m_solid;
     const Vertex a{Move(from, low), lowColor, solid}, b{Move(to, low), lowColor, solid},
         c{Move(to, high), highColor, solid}, d{Move(from, high), highColor, solid};
-    m_vertices.insert(m_vertices.end(), {a, b, c, a, c, d});
+    s_vertices.insert(s_vertices.end(), {a, b, c, a, c, d});
 }
 
 void LitPrimitiveBatch::AddLine(const sglVec3f& from, const sglVec3f& to, float width,
@@ -180,11 +180,11 @@ bool LitPrimitiveBatch::Add(unsigned primitive, std::span<const sglVec3f> points
             AddLine(seen[i - 1], seen[i], width, color);
     } else if (primitive == GL_TRIANGLES) {
         for (const sglVec3f& point : seen)
-            m_vertices.push_back({point, color, m_coverage.m_solid});
+            s_vertices.push_back({point, color, m_coverage.m_solid});
     } else {
         for (std::size_t i = 2; i < seen.size(); ++i)
             for (const std::size_t corner : {std::size_t(0), i - 1, i})
-                m_vertices.push_back({seen[corner], color, m_coverage.m_solid});
+                s_vertices.push_back({seen[corner], color, m_coverage.m_solid});
     }
     return true;
 }

@@ -58,7 +58,8 @@ private:
     /// Of the viewport, in pixels.
     sglVec2f m_size;
     bool m_bMultisampled = false;
-    std::vector<Vertex> m_vertices;
+    /// One label after the other needs as much memory.
+    static inline std::vector<Vertex> s_vertices;
     Coverage m_coverage;
 };
 

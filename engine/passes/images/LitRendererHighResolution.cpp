@@ -216,6 +216,11 @@ void CLitRendererHighResolution::RenderTiles(CLitBufferColor& image) {
             tile.m_nColumn = column;
             tile.m_nRow = row;
             tile.m_pFullView = &*fullView;
+            const QRectF taken = (QRect(kept, step) & QRect({}, size))
+                                     .translated(-corner)
+                                     .adjusted(-margin, -margin, margin, margin);
+            tile.m_taken = {taken.left() / target.width(), taken.right() / target.width(),
+                            taken.top() / target.height(), taken.bottom() / target.height()};
             // The parts are culled with the camera's own frustum.
             m_viewport.GetCamera()->SetFrustum(tile.m_frustum);
             LitTile::SetCurrent(&tile);

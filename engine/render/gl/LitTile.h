@@ -22,6 +22,8 @@ struct LitTile {
     sglWindow m_pixels{};
     /// All of the image, likewise. It may reach beyond the viewport.
     sglWindow m_image{};
+    /// The share of the target that the image takes, with the pixels around it that effects read.
+    sglWindow m_taken{0, 1, 0, 1};
     /// Factors that keep markers and lines as large in the image as they are on the screen.
     /// @{
     float m_fSizeScale = 1;

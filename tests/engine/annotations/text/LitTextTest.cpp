@@ -274,6 +274,16 @@ TEST_F(LitTextTest, ALargeImageShowsItWhereTheWindowDoes) {
     }
 }
 
+TEST_F(LitTextTest, LeadersCrossThePictureBetweenEndsThatLieOutside) {
+    const auto part = AddMesh("Plate", 4, 0);
+    const QImage empty = Look();
+    const auto text = AddText("Hinge", part.get(), {}, {-8, 0.2f, 0});
+    for (int kind = LIT_ATTACH_MODEL; kind <= LIT_ATTACH_ARC_TOOLTIP; ++kind) {
+        text->GetDrawText()->m_nAttachKind = kind;
+        EXPECT_GT(CountDifferences(Look(), empty), SIZE.width() / 2) << kind;
+    }
+}
+
 TEST_F(LitTextTest, AMagneticLineMovesItOnThePaper) {
     const auto text = AddText("Hinge", AddMesh("Plate", 0, 0).get(), {});
     const QRect ink = FindInk(Look());
