@@ -169,12 +169,12 @@ TEST_F(LitKKeyframerTest, time_stands_still_behind_a_dialog) {
     QTimer::singleShot(0, [this] {
         const float time = m_keyframer->GetTime();
         QDialog dialog;
-        QTimer::singleShot(100, &dialog, [&dialog] {
+        QTimer::singleShot(100, &dialog, [&] {
+            EXPECT_EQ(m_keyframer->GetTime(), time);
             QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
             QCoreApplication::sendEvent(&dialog, &escape);
         });
         dialog.exec();
-        EXPECT_EQ(m_keyframer->GetTime(), time);
     });
     m_keyframer->Play();
     EXPECT_EQ(m_keyframer->GetTime(), 60);
