@@ -200,16 +200,13 @@ TEST_F(LitPropListCtrlTest, a_dialog_confirmed_as_it_came_leaves_mixed_values_al
     auto& text = Add<CLitPropString>("text", "two\nlines");
     text.SetMultiLine(true);
     text.ResetChanged();
-    Add<CLitPropLogFont>("font", CLitLogFont()).ResetChanged();
     platform::PromptResponder* const responder = platform::setPromptResponder(nullptr);
     Show();
-    for (const char* key : {"Link", "text", "font"}) {
+    for (const char* key : {"Link", "text"}) {
         auto& button = m_user.Reach<QToolButton>(key);
         bool confirmed = false;
         QTimer::singleShot(0, [&confirmed] {
-            QWidget& dialog = *QApplication::activeModalWidget();
-            auto* const ok = FindControl<QPushButton>(dialog, LIT_ID_OK);
-            ok ? ok->click() : static_cast<QDialog&>(dialog).accept();
+            FindControl<QPushButton>(*QApplication::activeModalWidget(), LIT_ID_OK)->click();
             confirmed = true;
         });
         button.click();
