@@ -2,6 +2,7 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/animation/LitUntrackedChange.h"
 #include "engine/document/core/LitProjectPropSet.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitModelReaders.h"
@@ -130,6 +131,9 @@ void ApplyLook(CLitActor& actor) {
         ids, [&](std::int32_t id) { return id == s_location || actor.GetTrack(id) != nullptr; });
     LitVisitModifiers(actor, ids, true,
                       [&](CLitIModifier& modifier) { actor.ApplyNeutralValue(&modifier); });
+    // Its pictures have had nothing to lie on.
+    if (actor.HasTexturedGeometry()) actor.ApplyTexture(actor.GetShownTexture());
+    actor.RefreshTextures();
     const CLitVornic& core = *actor.GetVornic();
     if (!core.IsAnimationMode() || !core.GetKeyframer()) return;
     for (const auto& [id, track] : CLitTrackMap(actor.GetTracks()))
@@ -168,11 +172,14 @@ void LoadMissingGeometry(const LitActorList& actors, LitActorList& completed) {
     for (const auto& [file, identifiers] : missing)
         for (const QString& path : ListGeometryFiles(core, file))
             LitReadGeometryFile(core, path, file, &identifiers);
-    for (const Wish& wish : wishes)
-        if (GiveGeometry(*server, *wish.m_pActor, wish.m_identifier, wish.m_sourceFile, false)) {
-            ApplyLook(*wish.m_pActor);
-            completed.push_back(wish.m_pActor);
-        }
+    // What one value brings about in others is nobody's edit, also where a person shows the actor.
+    const LitUntrackedChange noKeys(core.GetKeyframer(), false);
+    for (const auto& [actor, identifier, sourceFile] : wishes) {
+        if (!GiveGeometry(*server, *actor, identifier, sourceFile, false)) continue;
+        actor->SetUpdateEnabled(true);
+        ApplyLook(*actor);
+        completed.push_back(actor);
+    }
 }
 
 const LitGeometryLoaderRegistrar s_loader(&LoadMissingGeometry);

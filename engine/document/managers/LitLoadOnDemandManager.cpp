@@ -157,11 +157,9 @@ bool CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
     std::ranges::copy_if(actors, std::back_inserter(missing), isMissing);
     LitActorList completed;
     LitLoadGeometry(missing, completed);
-    for (CLitActor* actor : completed) {
-        actor->SetUpdateEnabled(true);
-        // Also for a caller that shows it afterwards: it would find nothing to change.
+    // Also for a caller that shows it afterwards: it would find nothing to change.
+    for (CLitActor* actor : completed)
         if (actor->IsVisible()) scene.AddActor(actor);
-    }
     if (CLitScenarioManager* const scenarios = m_pVornic->GetScenarioManager())
         scenarios->ExtendScenario(ListNewContent(branches, completed));
     operation.m_loaded.insert(operation.m_loaded.end(), completed.begin(), completed.end());

@@ -256,10 +256,7 @@ void CLitSceneManager::LoadShownActors(const LitActorList& actors) {
         return actor->IsVisible() && !actor->GetGeode() && !actor->GetExternalReference().isEmpty();
     });
     LitLoadGeometry(shown, completed);
-    for (CLitActor* actor : completed) {
-        actor->SetUpdateEnabled(true);
-        AddActor(actor);
-    }
+    AddActors(completed);
 }
 
 void CLitSceneManager::UpdateChangedScene() {

@@ -515,7 +515,7 @@ void CLitActor::SetEnvMapPath(CLitPropPath* property) {
     s_bSharing = false;
 }
 
-// All actors with the same effect mirror the same picture.
+// All actors with the same effect mirror the same picture, also those whose geometry comes later.
 std::vector<CLitActor*> CLitActor::ListEnvMapSharers(const CLitTexture& texture) const {
     static const std::int32_t s_nEffect = CLitPropIDServer::Instance().GetID(u"Actor.Env.Effect");
     const auto getFirstEffect = [](const CLitActor& actor) {
@@ -529,8 +529,8 @@ std::vector<CLitActor*> CLitActor::ListEnvMapSharers(const CLitTexture& texture)
     if (CLitSceneManager* const scene = m_pVornic->GetSceneManager()) scene->GetAllActors(actors);
     std::erase_if(actors, [&](const CLitActor* actor) {
         // Some effects have one texture between them.
-        return !actor->IsUpdateEnabled() || (actor->GetTexture(ENVIRONMENT) != &texture &&
-                                             getFirstEffect(*actor) != GetEnvEffect());
+        return actor->GetTexture(ENVIRONMENT) != &texture &&
+               getFirstEffect(*actor) != GetEnvEffect();
     });
     return actors;
 }

@@ -3,7 +3,6 @@
 #include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKUnitManager.h"
-#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActorExtras.h"
 #include "engine/scene/actor/LitActorSurface.h"
 #include "engine/scene/tree/LitAssyRoot.h"
@@ -149,8 +148,11 @@ void CLitActor::SetToolTipText(const QString& text) {
     m_toolTipText = text;
     if (GetDisplayName().isEmpty()) return SetDisplayName(text);
     // Documents say it this way that their tool tip isn't the name.
-    const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
-    if (scene && !scene->IsSceneReady() && text != GetDisplayName())
+    static const std::int32_t s_nText = Id(u"Actor.ToolTip"),
+                              s_nLink = Id(u"Actor.LinkedToolTipPropertyName");
+    const auto* const stored = dynamic_cast<const CLitPropString*>(GetNeutralProperty(s_nText));
+    if (text != GetDisplayName() && !HasNeutralProperty(s_nLink) &&
+        (GetTrack(s_nText) || (stored && stored->GetValue() == text)))
         NeedExtras().m_linkedToolTipPropertyName = OWN_TEXT;
 }
 

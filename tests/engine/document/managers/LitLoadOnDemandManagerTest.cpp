@@ -28,6 +28,7 @@ void LoadHousings(const LitActorList& actors, LitActorList& completed) {
         if (actor->GetExternalReference() != "housing") continue;
         ++s_nGeometries;
         actor->SetGeode(sglMake<sglGeode>().get());
+        actor->SetUpdateEnabled(true);
         completed.push_back(actor);
     }
 }

@@ -1,5 +1,7 @@
+#include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/geometryfile/LitGeometryFile.h"
 #include "engine/views/LitView.h"
 #include "sgl/state/sglLighting.h"
@@ -38,7 +40,17 @@ TEST_F(LitEditedMeshTest, ToolTipsFollowTheNameAndKeepTheirOwnText) {
 
     for (const char* name : {"Light", "Torch"})
         Change(*m_lamp, Make<CLitPropString>(u"Actor.Name", name));
-    EXPECT_EQ(Find(*Reopen(), *m_lamp).GetLabelText(), "Torch");
+    const LitRef<CLitVornic> core = Reopen();
+    EXPECT_EQ(Find(*core, *m_lamp).GetLabelText(), "Torch");
+
+    // Also in a document that others join.
+    CLitSceneManager& scene = *core->GetSceneManager();
+    ASSERT_TRUE(
+        scene.InsertProduct(m_folder.filePath("parts.vrk"), scene.GetAssyRoot(), "Unit", true));
+    auto* const bolt = dynamic_cast<CLitActor*>(
+        core->GetObjGlobalServer()->FindModifiable("Unit." + m_bolt->GetIdent()));
+    ASSERT_TRUE(bolt);
+    EXPECT_EQ(bolt->GetLabelText(), "Tighten by hand");
 }
 
 TEST_F(LitEditedMeshTest, ToolTipChoicesAreThoseOfTheMoment) {
@@ -89,6 +101,53 @@ TEST_F(LitEditedMeshTest, GeometryThatComesLateLooksAsIfItHadBeenThere) {
     core->GetSceneManager()->GetSceneRoot();
     for (const CLitActor* part : {m_bolt.get(), m_twin.get(), m_lamp.get()})
         EXPECT_EQ(DescribeLook(Find(*core, *part)), DescribeLook(*part));
+}
+
+TEST_F(LitEditedMeshTest, PartsThatAreLoadedWhenTheyAreShownAreAsIfTheyHadBeenThere) {
+    const auto picture = [](const char* name) { return CLitTextureManager::GetMapPath(name); };
+    Change(*m_lamp, Make<CLitPropPath>(u"Texture.Map.Path", picture("TexCheck.bmp")));
+    Change(*m_lamp, Make<CLitProp<bool>>(u"Texture.Transparency", true));
+    Change(*m_lamp, Make<CLitPropUChar>(u"Actor.LayerOpacity", 77));
+    Change(*m_bolt, Make<CLitPropEnum>(u"Actor.Env.Effect", LIT_ENV_CHROMIC));
+    Change(*m_bolt, Make<CLitPropPath>(u"Actor.Env.Map.Path", picture("Satin.jpg")));
+    Change(*m_twin, Make<CLitPropString>(u"Actor.ToolTip", "Tighten by hand"));
+    Change(*m_lamp, Make<CLitPropString>(u"Actor.ToolTip", "Torch"));
+    Change(*m_lamp, Make<CLitPropString>(u"Actor.LinkedToolTipPropertyName", "Actor.Name"));
+    const auto setMode = [](const CLitVornic& core, std::int32_t mode) {
+        const auto command = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
+        command->SetActorsVisibility(
+            core.GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY), mode);
+        core.GetCommandManager()->PushCommand(command);
+        core.GetSceneManager()->GetSceneRoot();
+    };
+    setMode(*m_core, LIT_MODE_HIDDEN);
+
+    const LitRef<CLitVornic> direct = Reopen();
+    CLitVornicPreferences::GetInstance().SetLoadVisibleActorsOnly(true);
+    const LitRef<CLitVornic> late = Reopen();
+    CLitVornicPreferences::GetInstance().SetLoadVisibleActorsOnly(false);
+    EXPECT_FALSE(Find(*late, *m_lamp).GetGeode());
+    for (const LitRef<CLitVornic>& core : {direct, late})
+        setMode(*core, LIT_MODE_SHOWN);
+    for (const CLitActor* const part : {m_bolt.get(), m_twin.get(), m_lamp.get(), m_sign.get()}) {
+        const auto describe = [part](const CLitVornic& core) {
+            CLitActor& found = Find(core, *part);
+            QStringList lines{"says " + found.GetLabelText()};
+            std::vector<CLitProperty*> values;
+            const LitRef<CLitPropertySet> set = found.CreatePropertySet();
+            set->GetProperties(values);
+            // Each document has the pictures in a folder of its own.
+            for (const CLitProperty* const value : values)
+                if (const auto* const path = dynamic_cast<const CLitPropPath*>(value))
+                    lines << path->GetName() + ' ' + QFileInfo(path->GetValue()).fileName();
+                else
+                    lines << ToText(*value);
+            for (const auto& face : found.GetDrawables())
+                lines << DescribeSurface(*face);
+            return lines.join('\n').toStdString();
+        };
+        EXPECT_EQ(describe(*late), describe(*direct));
+    }
 }
 
 TEST_F(LitEditedMeshTest, ManyInstancesTakeTheirOutlineAngleWithoutASearchForEach) {
