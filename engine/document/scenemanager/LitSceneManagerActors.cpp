@@ -398,8 +398,11 @@ void CLitSceneManager::MarkForRefresh(CLitActor* actor) {
 
 void CLitSceneManager::RefreshMarkedItems() {
     // What is marked meanwhile waits for the next frame.
-    for (const LitForwardRef<CLitActor>& actor : std::exchange(m_markedActors, {}))
+    for (const LitForwardRef<CLitActor>& actor : std::exchange(m_markedActors, {})) {
         actor->RefreshMarked();
+        // An edit of its geometry has stopped the outline worker, which goes on.
+        if (actor->IsMesh() && !m_outlineThread) StartOutlineThread();
+    }
 }
 
 // Bounds

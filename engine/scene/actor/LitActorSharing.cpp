@@ -100,7 +100,10 @@ void CLitActor::RenameGeometry() {
 
 void CLitActor::StopOutlineThread() {
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
-    if (scene) scene->StopOutlineThread();
+    if (!scene || !scene->GetOutlineThread()) return;
+    scene->StopOutlineThread();
+    // It has other parts to outline, too.
+    scene->MarkForRefresh(this);
 }
 
 void CLitActor::ShareGeometryOf(CLitActor* source, bool registerGeode) {

@@ -1,12 +1,16 @@
 #include "engine/render/renderer/LitRenderer.h"
 
+#include "engine/geometry/math/LitFrameTex.h"
 #include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "sgl/base/LitUserData.h"
 #include "sgl/draw/sglCullDrawablePool.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
@@ -79,8 +83,9 @@ protected:
         faces->setStatelets(0, {material});
         return AddPart(faces);
     }
-    LitRef<CLitActorMesh> AddPart(const sglRef<sglTriangleSet>& faces) {
-        const auto part = LitMake<CLitActorMesh>(m_core.get());
+    template <class Part = CLitActorMesh>
+    LitRef<Part> AddPart(const sglRef<sglTriangleSet>& faces) {
+        const auto part = LitMake<Part>(m_core.get());
         part->SetGeode(MakeGeode({faces}).get());
         GetRoot().AddChild(part.get());
         GetScene().AddActor(part.get());
@@ -347,6 +352,35 @@ TEST_F(LitRendererTest, EdgesAreFoundWhileOutlinesAreMade) {
     std::vector<LitRef<CLitObject>> edges;
     box->GetRecognizedFeatures(edges);
     EXPECT_FALSE(edges.empty());
+}
+
+TEST_F(LitRendererTest, OutlinesGoOnBeingMadeAfterAnEditOfSharedGeometry) {
+    struct SlowMesh : CLitActorMesh {
+        using CLitActorMesh::CLitActorMesh;
+        void BuildRepresentation(std::int32_t mode) override {
+            std::this_thread::sleep_for(std::chrono::milliseconds(300));
+            CLitActorMesh::BuildRepresentation(mode);
+        }
+    };
+    const auto box = AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
+    sglMaterial::TextureLayer& layer = FindMaterial(*box->GetDrawables().front())->textureLayers[0];
+    layer.name = "wood.jpg";
+    layer.mapping = 2;
+    const auto shared = sglMake<CLitUserData>();
+    shared->m_strIdent = "box";
+    box->GetGeode()->setUserData(shared);
+    const std::vector<LitRef<CLitActorMesh>> parts{box, AddPart<SlowMesh>(MakeTriangle()),
+                                                   AddPart<SlowMesh>(MakeTriangle(1))};
+    GetScene().UpdateScene();
+    GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH_OUTLINE);
+
+    const auto projection = LitMake<CLitPropEnum>(u"Texture.Projection.Mode");
+    projection->SetValue(LIT_PROJECTION_PLANAR);
+    box->SetTextureProjectionMode(projection.get());
+    m_viewport->RedrawNow(LIT_REDRAW_FULL);
+    EXPECT_TRUE(waitFor([&] { return !GetScene().GetOutlineThread(); }));
+    for (const LitRef<CLitActorMesh>& part : parts)
+        EXPECT_TRUE(waitFor([&] { return part->IsOutlineAttached(); }));
 }
 
 TEST_F(LitRendererTest, WhatWasHiddenComesBackInThePresentMode) {
