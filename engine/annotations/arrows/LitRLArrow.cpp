@@ -108,7 +108,7 @@ void CLitRLArrow::GetFramedComponents(std::vector<FramedComponent>& list) {
 
 void CLitRLArrow::UpdateFromAnchors() {
     const CLitDrawRLArrow* const arrow = GetArrowDrawable();
-    if (!arrow) return;
+    if (!arrow || AwaitsParts()) return;
     PlaceFromAnchors();
     PlaceHandles(*arrow);
 }

@@ -9,7 +9,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/gl/LitTile.h"
-#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -144,7 +144,8 @@ void CLitCalloutManager::LayoutCallouts(const std::vector<CLitText*>& texts, CLi
         const sglVec2f point = target.FromWindow(projection->Project(position));
         const CLitDraw* const part = anchor->GetOwner();
         CLitDrawText& label = *text->GetDrawText();
-        const bool hidden = !projection->IsInFront(position) || !target.Shows(point) ||
+        const bool hidden = AwaitsLoadedOwner(*text, *anchor) || !projection->IsInFront(position) ||
+                            !target.Shows(point) ||
                             (part && part->GetVisibilityMode() != LIT_LIVING);
         if (std::exchange(label.m_bPlacementHidden, hidden) != hidden && tableFollows)
             table->Invalidate();

@@ -4,8 +4,8 @@
 #include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/annotations/lines/LitToleranceSymbols.h"
 #include "engine/annotations/lines/LitVectorView.h"
+#include "engine/annotations/text/LitText.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitDC.h"
@@ -25,6 +25,13 @@ sglVec3f ProjectOntoViewPlane(const LitLabelView& view, const LitLabelLayout& la
     if (!camera || !camera->IsPerspective() || point.z >= eye.z) return {point.x, point.y, 0};
     const sglVec3f seen = eye + (point - eye) * (eye.z / (eye.z - point.z));
     return {seen.x, seen.y, 0};
+}
+
+/// What the text points at hasn't been loaded yet, or anything that it measures.
+bool AwaitsParts(CLitActor& text) {
+    if (text.IsMeasurement()) return AwaitsLoadedOwner(text);
+    const CLitAnchor* const target = text.FindAnchor(LIT_ANCHOR_TARGET);
+    return target && AwaitsLoadedOwner(text, *target);
 }
 
 } // namespace
@@ -114,7 +121,7 @@ LitLabelView CLitDrawText::GetScreenScale(const LitViewProjection& projection,
 
 std::optional<LitLabelLayout> CLitDrawText::ComputeLayout(const LitLabelView& view) {
     if (GetTextAlpha() == 0 || !(view.m_fScale > 0) || !std::isfinite(view.m_fScale)) return {};
-    if (GetOwner() && GetOwner()->IsMeasurement() && AwaitsLoadedOwner(*GetOwner())) return {};
+    if (GetOwner() && AwaitsParts(*GetOwner())) return {};
     const Extent extent = GetTextExtent(*view.m_pViewport);
     const float line = extent.m_fLineHeight * view.m_fScale;
     LitLabelLayout layout;

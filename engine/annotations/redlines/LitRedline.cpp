@@ -7,11 +7,15 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitSelection.h"
 #include "Fennix/forms/LitXml.h"
+#include "sgl/nodes/sglGeode.h"
+
+#include <utility>
 
 namespace {
 
@@ -75,7 +79,23 @@ void CLitRedline::PlaceAt(const CLitFrame& frame) {
     InvalidateBoundsAbove();
 }
 
+bool CLitRedline::AwaitsParts() {
+    const bool awaits = AwaitsLoadedOwner(*this);
+    if (std::exchange(m_bAwaitsParts, awaits) == awaits) return awaits;
+    if (sglGeode* const geode = GetGeometryGeode()) geode->setCullEnabled(!awaits);
+    SetPickable(!awaits);
+    m_observed.ObserveOwners(*this);
+    InvalidateBound();
+    InvalidateBoundsAbove();
+    return awaits;
+}
+
+CLitBBox CLitRedline::GetDrawablesBound() const {
+    return m_bAwaitsParts ? CLitBBox() : CLitPub::GetDrawablesBound();
+}
+
 void CLitRedline::UpdateFromAnchors() {
+    if (AwaitsParts()) return;
     // An anchor on the redline itself would carry it away.
     const CLitAnchor* const anchor = FindAnchor(0);
     if (anchor && anchor->GetOwner() != this) PlaceAt(anchor->GetWorldFrame());

@@ -35,6 +35,8 @@ public:
     /// Only anchors that are saved, without the handles.
     void AppendAnchorModifiers(CLitModifierList& list) override;
     void FollowAnchorOwner(CLitKAssyGroup& owner) override;
+    /// Empty while the redline can't be seen.
+    CLitBBox GetDrawablesBound() const override;
     void OnLocationChanged(CLitKAssyGroup* group, CLitPropLocation* location) override;
     /// @}
 
@@ -87,6 +89,8 @@ protected:
         return drawables.empty() ? nullptr : dynamic_cast<Drawable*>(drawables.front().get());
     }
 
+    /// While a part that it lies on hasn't been loaded, it can't be seen, and stays as it is.
+    bool AwaitsParts();
     /// Moves the anchors to where the redline stands.
     virtual void PlaceAnchors();
     /// Takes the frame unless it is the present one.
@@ -113,4 +117,5 @@ private:
 
     LitObservedGroups m_observed{*this};
     bool m_bStayOnTop = true;
+    bool m_bAwaitsParts = false;
 };

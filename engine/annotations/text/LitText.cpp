@@ -4,9 +4,11 @@
 #include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/render/images/LitTexture.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/tree/LitUntold.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -280,6 +282,11 @@ void CLitText::PlaceAt(const CLitFrame& worldFrame) {
 void CLitText::UpdateFromAnchors() {
     const CLitAnchor* const target = FindAnchor(LIT_ANCHOR_TARGET);
     if (!target || !GetDrawText() || target->GetOwner() == this) return;
+    // A text whose part has gone stays where the document has it.
+    const CLitProperty* const rest =
+        LacksOwner(*target) ? GetNeutralProperty(GetLocationId()) : nullptr;
+    if (const auto* const place = dynamic_cast<const CLitPropLocation*>(rest))
+        return PlaceAt(place->GetValue().GetFrame());
     CLitFrame frame = GetWorldFrame();
     frame.SetOrigin(target->GetWorldFrame().GetOrigin());
     PlaceAt(frame);
@@ -309,7 +316,8 @@ CLitBBox CLitText::GetDrawablesBound() const {
     // Its place follows the camera, which must not follow it in turn.
     CLitBBox bound({}, {});
     for (const auto& [id, anchor] : GetAnchorMap())
-        if (IsPointAnchor(id) && dynamic_cast<const CLitAnchor3D*>(anchor.get()))
+        if (IsPointAnchor(id) && !LacksOwner(*anchor) &&
+            dynamic_cast<const CLitAnchor3D*>(anchor.get()))
             bound.ExtendBy(GetWorldFrame().PointToLocal(anchor->GetWorldFrame().GetOrigin()));
     return bound;
 }

@@ -7,7 +7,7 @@
 #include "engine/render/gl/LitTile.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/render/images/LitTextureManager.h"
-#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/drawn/LitPropertyTable.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitCamera.h"
@@ -161,7 +161,7 @@ void CLitTextMultiplePoints::UpdatePoints(const std::optional<LitViewProjection>
     std::vector<CLitFrame> points;
     CLitBBox box;
     for (const auto& [id, anchor] : GetAnchorMap()) {
-        if (IsControlAnchor(id)) continue;
+        if (IsControlAnchor(id) || (id != LIT_ANCHOR_TARGET && LacksOwner(*anchor))) continue;
         CLitFrame point = anchor->GetWorldFrame();
         auto* const part = dynamic_cast<CLitKAssyGroup*>(anchor->GetOwner());
         if ((id != LIT_ANCHOR_TARGET || Is2dOverlay()) &&

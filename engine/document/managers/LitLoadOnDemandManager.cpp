@@ -28,7 +28,12 @@ public:
     }
     Operation(const Operation&) = delete;
     ~Operation() {
-        if (m_bDocumentsRead) m_scene.NotifyViewsLoaded();
+        if (m_bDocumentsRead) {
+            m_scene.NotifyViewsLoaded();
+            // They may point at what has come.
+            for (CLitActor* const text : m_scene.GetActors(LitActorCategory::LIT_TEXTS))
+                m_scene.MarkForRefresh(text);
+        }
         m_scene.NotifyLoaded(m_bDocumentsRead, LIT_LOADED_ON_DEMAND);
         m_isBusy = false;
         m_scene.StartOutlineThread();

@@ -18,10 +18,13 @@ static bool MayCome(CLitAssyNode& root, const QString& identifier) {
 
 bool AwaitsLoadedOwner(CLitAssyNode& object) {
     const auto* const sensor = dynamic_cast<const CLitSensor*>(&object);
-    CLitAssyRoot* const root = object.GetAssyRoot();
-    return sensor && std::ranges::any_of(sensor->GetAnchorMap(), [root](const auto& entry) {
-               const LitRef<CLitHandle>& owner = entry.second->GetOwnerHandle();
-               return owner && !entry.second->GetOwner() &&
-                      (!root || MayCome(*root, owner->GetName()));
+    return sensor && std::ranges::any_of(sensor->GetAnchorMap(), [&object](const auto& entry) {
+               return AwaitsLoadedOwner(object, *entry.second);
            });
+}
+
+bool AwaitsLoadedOwner(CLitAssyNode& object, const CLitAnchor& anchor) {
+    if (!LacksOwner(anchor)) return false;
+    CLitAssyRoot* const root = object.GetAssyRoot();
+    return !root || MayCome(*root, anchor.GetOwnerHandle()->GetName());
 }

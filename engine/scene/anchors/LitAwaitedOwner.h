@@ -7,13 +7,19 @@
 
 class CLitAssyNode;
 
-/// One of the object's anchors lies on another that isn't there: nobody knows where the anchor is
-/// in the world.
+/// The anchor lies on an object that isn't there: nobody knows where it is in the world.
+inline bool LacksOwner(const CLitAnchor& anchor) {
+    return anchor.GetOwnerHandle() && !anchor.GetOwner();
+}
+
+/// That holds for one of the object's anchors.
 inline bool AwaitsAnchorOwner(const CLitSensor& object) {
-    return std::ranges::any_of(object.GetAnchorMap(), [](const auto& entry) {
-        return entry.second->GetOwnerHandle() && !entry.second->GetOwner();
-    });
+    return std::ranges::any_of(object.GetAnchorMap(),
+                               [](const auto& entry) { return LacksOwner(*entry.second); });
 }
 
 /// The other one may still be loaded; otherwise it has gone from its assembly.
+/// @{
 bool AwaitsLoadedOwner(CLitAssyNode& object);
+bool AwaitsLoadedOwner(CLitAssyNode& object, const CLitAnchor& anchor);
+/// @}

@@ -10,6 +10,7 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/vectorize/hiddenlines/LitHlrCuts.h"
 #include "engine/viewport/LitViewport.h"
+#include "sgl/nodes/sglGeode.h"
 
 namespace {
 
@@ -50,6 +51,10 @@ HlrAnnotations::HlrAnnotations(CLitViewport& viewport, const HlrView& view, cons
 
 std::optional<HlrPublication> HlrAnnotations::Collect(CLitPub& publication,
                                                       std::vector<HlrTriangle>& bands) const {
+    // It waits for parts that haven't been loaded.
+    if (const sglGeode* const geode = publication.GetGeometryGeode();
+        geode && !geode->isCullEnabled())
+        return {};
     std::vector<FramedComponent> components;
     publication.GetFramedComponents(components);
     // Lines that lie on a surface come out in front of it.

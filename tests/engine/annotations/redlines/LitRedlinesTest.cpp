@@ -1,3 +1,5 @@
+#include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
+#include "engine/annotations/arrows/LitRLArrowLinear.h"
 #include "engine/annotations/curves/LitActorCurvePolyline.h"
 #include "engine/annotations/lines/LitDraggedHandle.h"
 #include "engine/annotations/redlines/LitDrawRLCircle.h"
@@ -46,6 +48,29 @@ TEST_F(Redlines, AStrokeFollowsItsPartAndIsDraggedOnIt) {
     ExpectUndoableDrag(*stroke, Pixel({0.5f, -0.5f, 0}), Pixel({0, -0.3f, 0}));
     EXPECT_EQ(stroke->FindAnchor(0)->GetOwner(), part.get());
     EXPECT_TRUE(AreNear({stroke->FindAnchor(0)->GetOrigin()}, {{0, 0.2f, 0}}, 0.02));
+}
+
+TEST_F(Redlines, MarksWaitUnseenUntilTheirPartIsLoaded) {
+    const auto part = AddPart(-1);
+    const auto stroke = AddStroke(part.get());
+    const auto arrow = AddMark<CLitRLArrowLinear, CLitDrawRLArrowLinear>(
+        {{-0.5f, 0.5f, 0}, {0.5f, 0.5f, 0}}, part.get());
+    arrow->SetMarkColor({255, 0, 0, 255});
+    const QRect seen = FindRed(Photograph());
+
+    const auto owner = LitMake<CLitHandle>();
+    for (CLitRedline* const mark : {stroke.get(), static_cast<CLitRedline*>(arrow.get())}) {
+        mark->FindAnchor(0)->SetOwnerHandle(owner);
+        mark->UpdateFromAnchors();
+        EXPECT_TRUE(mark->GetWorldBound().isEmpty());
+    }
+    EXPECT_TRUE(FindRed(Photograph()).isNull());
+
+    owner->SetTarget(part.get(), false);
+    GetScene().RefreshScene();
+    EXPECT_EQ(FindRed(Photograph()), seen);
+    MoveGroup(*part, At(0.5f));
+    EXPECT_NEAR(FindRed(Photograph()).left(), seen.left() + UNIT / 2, 2);
 }
 
 TEST_F(Redlines, AStrokeIsSavedWhereItStandsAlsoInAMovedGroup) {

@@ -1,6 +1,8 @@
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
 #include "Fennix/property/LitPropString.h"
 #include "tests/engine/annotations/TextFixture.h"
 
@@ -115,6 +117,36 @@ TEST_F(PartLabels, AreSavedAsTheyAreAtRestWhateverTheyPointAtMeanwhile) {
     ASSERT_TRUE(find(pulledName) && find(freedName));
     EXPECT_EQ(find(pulledName)->GetTextString(), "$(Actor.Name)");
     EXPECT_EQ(Shown(*find(freedName)), "Lid");
+}
+
+TEST_F(PartLabels, WaitUnseenUntilTheirPartIsLoaded) {
+    AddMesh("Plate", 0, 0)->SetName("Plate");
+    const QTemporaryDir folder;
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, folder.filePath("unit.vrkXml"), {}));
+    QFile outer(folder.filePath("outer.vrkXml"));
+    ASSERT_TRUE(outer.open(QIODevice::WriteOnly));
+    outer.write(R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+                R"(<CLitAssyRoot Ident="-1"><CLitAssyGroup Ident="unit" )"
+                R"(IsInstanceOf="unit.vrkXml"/><CLitText Ident="Text"><Dynamic><Anchor>0#</Anchor>)"
+                R"(</Dynamic><Neutral><Text.Foreground.Color R="0" G="0" B="255"/>)"
+                R"(<Text.LinkedPropertyName Value="Actor.Name"/><Text.Position X="0.4" Y="0.4"/>)"
+                R"(<Anchor.0 AnchorId="0" AttachId="unit.Plate"><Frame/></Anchor.0></Neutral>)"
+                R"(</CLitText></CLitAssyRoot></Server></DocumentVRK>)");
+    outer.close();
+
+    CLitVornicPreferences::GetInstance().SetLoadProduct(false);
+    ShowDocument(outer.fileName());
+    CLitVornicPreferences::GetInstance().SetLoadProduct(true);
+    EXPECT_TRUE(FindInk(Look()).isNull());
+    m_core->GetLoadOnDemandManager()->LoadGroups({GetScene().GetAssyRoot()});
+    const QRect there = FindInk(Look());
+    EXPECT_FALSE(there.isNull());
+    auto& text = dynamic_cast<CLitText&>(*m_core->GetObjGlobalServer()->FindModifiable("Text"));
+    EXPECT_EQ(Shown(text), "Plate");
+    auto& plate =
+        dynamic_cast<CLitActor&>(*m_core->GetObjGlobalServer()->FindModifiable("unit.Plate"));
+    plate.SetLocalFrame(At(-0.5f));
+    EXPECT_NEAR(FindInk(Look()).left(), there.left() - 100, 2);
 }
 
 } // namespace
