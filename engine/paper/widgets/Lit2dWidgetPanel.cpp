@@ -12,6 +12,7 @@
 #include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/viewport/LitViewport.h"
@@ -281,8 +282,13 @@ void CLit2dWidgetPanel::MoveAnchor(CLitPropAnchor* property) {
 }
 
 void CLit2dWidgetPanel::UpdateFromAnchors() {
-    if (const CLitAnchor* const target = FindAnchor(LIT_HANDLE_TARGET); target && GetDrawable2d())
-        GetDrawable2d()->m_attachPoint = target->GetWorldFrame().GetOrigin();
+    const CLitAnchor* const target = FindAnchor(LIT_HANDLE_TARGET);
+    if (!target || !GetDrawable2d()) return;
+    std::optional<sglVec3f>& point = GetDrawable2d()->m_attachPoint;
+    // The part may have been loaded since.
+    if (!point) m_observed.ObserveOwners(*this);
+    point.reset();
+    if (!LacksOwner(*target)) point = target->GetWorldFrame().GetOrigin();
 }
 
 // Magnetic lines
@@ -325,7 +331,7 @@ void CLit2dWidgetPanel::GetFramedComponents(std::vector<FramedComponent>& list) 
     if (!leader) return;
 
     const CLitDrawLineStyle& style = *drawable->m_lineStyle;
-    const sglVec3f target = drawable->m_attachPoint;
+    const sglVec3f target = *drawable->m_attachPoint;
     leader->m_end = target;
     leader->m_fAlpha = float(GetEffectiveAlpha()) / 255;
     const auto line = LitMake<CLitDrawAttach>();

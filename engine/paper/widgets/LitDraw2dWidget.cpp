@@ -67,9 +67,9 @@ QRectF CLitDraw2dWidget::GetPixelRect(const CLitViewport* viewport) const {
 }
 
 std::optional<LitLeader> CLitDraw2dWidget::GetLeader(const CLitViewport* viewport) const {
-    if (m_nAttachKind == LIT_ATTACH_NONE) return {};
+    if (m_nAttachKind == LIT_ATTACH_NONE || !m_attachPoint) return {};
     const std::optional<LitViewProjection> projection = LitViewProjection::Of(viewport);
-    if (!projection || !projection->IsInFront(m_attachPoint)) return {};
+    if (!projection || !projection->IsInFront(*m_attachPoint)) return {};
 
     LitLeader leader;
     leader.m_nKind = m_nAttachKind;
@@ -77,9 +77,9 @@ std::optional<LitLeader> CLitDraw2dWidget::GetLeader(const CLitViewport* viewpor
     leader.m_color = m_lineStyle->m_pLineStroke->m_color;
     // While a tile is drawn, the camera shows that tile alone.
     const LitTile* const tile = LitTile::GetCurrent();
-    sglVec2f target = projection->Project(m_attachPoint);
+    sglVec2f target = projection->Project(*m_attachPoint);
     if (tile && tile->m_pFullView) {
-        const sglVec3f seen = tile->m_pFullView->GetProjected(m_attachPoint, true);
+        const sglVec3f seen = tile->m_pFullView->GetProjected(*m_attachPoint, true);
         target = {seen.x, seen.y};
     }
     leader.m_end = leader.m_target = {target.x, target.y, 0};

@@ -6,6 +6,8 @@
 #include <QRectF>
 #include <QTransform>
 
+#include <optional>
+
 class CLit2dWidgetPanel;
 
 /// Units of a widget's rectangle. All count from the top left corner.
@@ -32,8 +34,8 @@ enum LitFreezeMode : std::int32_t {
 /// The geometry and the look that all rectangular widgets have, in the units of their panel.
 struct LitWidgetData {
     float m_fLeft = 0, m_fTop = 0, m_fWidth = 50, m_fHeight = 50;
-    /// In the world: what the leader points at.
-    sglVec3f m_attachPoint{0, 0, 0};
+    /// In the world: what the leader points at. Nobody knows where a missing part is.
+    std::optional<sglVec3f> m_attachPoint = sglVec3f{0, 0, 0};
     /// Where the leader starts.
     sglVec3f m_arrowOrigin{0, 0, 0};
     bool m_bKeepAspectRatio = false;
