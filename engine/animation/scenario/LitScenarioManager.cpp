@@ -75,16 +75,25 @@ void CLitScenarioManager::ObserveScenarios() {
         m_observed.insert(m_observed.end(), children.begin(), children.end());
     }
     m_bModified = m_bModified || m_bRearranged;
-    m_bRearranged = false;
-    m_loaded = ListArrangements();
+    // Those that stay are where they were loaded.
+    std::map<const CLitScenario*, Arrangement> loaded;
+    for (const LitRef<CLitScenario>& scenario : m_observed) {
+        const auto former = m_loaded.find(scenario.get());
+        loaded.emplace(scenario.get(),
+                       former == m_loaded.end() ? GetArrangement(*scenario) : former->second);
+    }
+    m_loaded = std::move(loaded);
+    m_bRearranged = IsRearranged();
 }
 
-std::vector<CLitScenarioManager::Arrangement> CLitScenarioManager::ListArrangements() const {
-    std::vector<Arrangement> list;
-    for (const LitRef<CLitScenario>& scenario : m_observed)
-        list.emplace_back(scenario->m_nStartTime, scenario->m_nEndTime, scenario->m_eApplyMode,
-                          scenario->m_bForceResolution);
-    return list;
+CLitScenarioManager::Arrangement CLitScenarioManager::GetArrangement(const CLitScenario& scenario) {
+    return {scenario.m_nStartTime, scenario.m_nEndTime, scenario.m_eApplyMode,
+            scenario.m_bForceResolution};
+}
+
+bool CLitScenarioManager::IsRearranged() const {
+    return std::ranges::any_of(
+        m_loaded, [](const auto& entry) { return GetArrangement(*entry.first) != entry.second; });
 }
 
 void CLitScenarioManager::SetRoot(const LitRef<CLitScenario>& root) {
@@ -115,7 +124,7 @@ void CLitScenarioManager::SetModified(bool modified, bool rearranged, TrackKeys 
 }
 
 void CLitScenarioManager::OnScenarioChanged(CLitObject*, CLitScenario*) {
-    SetModified(m_bModified, ListArrangements() != m_loaded, m_removedTracks);
+    SetModified(m_bModified, IsRearranged(), m_removedTracks);
 }
 
 void CLitScenarioManager::AddLoadedTracks(const LitScenarioTracks& tracks) {
@@ -234,8 +243,7 @@ bool CLitScenarioManager::ReadChildren(const platform::XmlDocument& document, CL
 
 LitScenarioTracks CLitScenarioManager::ReadArrangedTracks() {
     LitScenarioTracks tracks;
-    if (!(m_bModified || m_bRearranged) || m_root->GetChildren().empty() || !CanAnimate(m_pVornic))
-        return tracks;
+    if (!m_bRearranged || !CanAnimate(m_pVornic)) return tracks;
     const auto root = LitMake<CLitScenario>();
     ReadChildren(WriteScenario({}, {}), *root, tracks);
     for (auto& [object, ofObject] : tracks)
@@ -244,8 +252,7 @@ LitScenarioTracks CLitScenarioManager::ReadArrangedTracks() {
             const CLitTrack* const present = object->GetTrack(id);
             track->SetOrigin(present ? present->GetOrigin() : nullptr);
             // What the user has changed or taken away stays so.
-            return present ? !present->GetOrigin()
-                           : !m_bRearranged || m_loadedTracks.contains({object.get(), id});
+            return present ? !present->GetOrigin() : m_loadedTracks.contains({object.get(), id});
         });
     return tracks;
 }

@@ -6,6 +6,7 @@
 #include "engine/scene/tree/LitIObsAssy.h"
 
 #include <functional>
+#include <map>
 #include <set>
 #include <tuple>
 #include <utility>
@@ -70,7 +71,8 @@ public:
 private:
     /// What a user can say of a scenario: start and end, how it is applied, and how it finds parts.
     using Arrangement = std::tuple<std::int32_t, std::int32_t, LitApplyMode, bool>;
-    std::vector<Arrangement> ListArrangements() const;
+    static Arrangement GetArrangement(const CLitScenario& scenario);
+    bool IsRearranged() const;
     /// By object, which is only compared, and property.
     using TrackKeys = std::set<std::pair<const CLitModifiable*, std::int32_t>>;
     /// Tells when that changes anything.
@@ -86,7 +88,7 @@ private:
     bool ReadChildren(const platform::XmlDocument& document, CLitScenario& root,
                       LitScenarioTracks& tracks);
     /// The tracks that a reload would replace, as it would have them, with their present origins.
-    /// Nothing when the scenarios don't need to be reloaded.
+    /// Nothing when all scenarios are arranged as they were loaded.
     LitScenarioTracks ReadArrangedTracks();
     void ApplyTracks(const LitScenarioTracks& tracks);
     void ClearAnimation();
@@ -109,7 +111,7 @@ private:
     // They may outlive the manager, and their place in the tree.
     std::vector<LitRef<CLitScenario>> m_observed;
     // Of the observed ones, as they were loaded.
-    std::vector<Arrangement> m_loaded;
+    std::map<const CLitScenario*, Arrangement> m_loaded;
     // A private copy of the root's file as last loaded or saved; empty when there is none.
     QString m_strReferenceCopy;
     // Tracks that change come from the files, not from the user.

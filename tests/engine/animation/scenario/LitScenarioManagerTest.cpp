@@ -218,6 +218,7 @@ TEST_F(LitScenarioManagerTest, WhatIsSavedWithoutItsScenariosHasThemAsTheyAreArr
         OpenWith(File(Child(0, "rim.vrkSce", "TimeStart='100'"),
                       Moves("Bike.FrontWheel.Rim", {{9, 1}})));
         Manager().GetRootScenario().GetChildren()[0]->SetStartTime(200);
+        Manager().ExtendScenario({&Node("Bike.FrontWheel.Rim")});
         const auto rest = LitMake<CLitCmdChangeTracks>(m_core->GetKeyframer());
         rest->RemovePropertyTracks({&Node("Bike.Wheel.Rim")}, IdOf(u"Actor.Location"));
         rest->Apply();
