@@ -7,6 +7,7 @@
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/viewport/LitDC.h"
+#include "engine/viewport/LitViewport.h"
 #include "sgl/geosets/sglTexCoordPtr.h"
 
 #include <QScopedValueRollback>
