@@ -524,18 +524,6 @@ std::size_t XmlDocument::maxFileSize() {
     return physicalMemory() / growth;
 }
 
-XmlResult XmlDocument::load(const QString& path) {
-    m_tree->clear();
-    if (const QFileInfo info(path);
-        info.exists() && (!info.isFile() || std::size_t(info.size()) > maxFileSize()))
-        return {pugi::status_io_error, qt_error_string(info.isFile() ? EFBIG : EINVAL)};
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly)) return {pugi::status_file_not_found, file.errorString()};
-    const QByteArray bytes = file.readAll();
-    if (file.error() != QFileDevice::NoError) return {pugi::status_io_error, file.errorString()};
-    return parse(bytes);
-}
-
 namespace {
 
 /// Whatever the file had: the texts are UTF-8 now, and are written so.
@@ -563,6 +551,18 @@ XmlResult parseInto(XmlTree& tree, const QByteArray& bytes, pugi::xml_encoding e
         result.column = int(at - before.lastIndexOf('\n'));
     }
     return result;
+}
+
+/// Reads the text where it lies. After a failure it has to be parsed anew, since the place of the
+/// fault can't be told from what is left of it.
+bool takeText(XmlTree& tree, QByteArray&& bytes, pugi::xml_encoding encoding) {
+    tree.clear();
+    tree.text = std::move(bytes);
+    if (!tree.document.load_buffer_inplace(tree.text.data(), std::size_t(tree.text.size()),
+                                           parseFlags, encoding))
+        return false;
+    declareUtf8(tree.document);
+    return true;
 }
 
 /// Of the code page that the declaration names; invalid for Unicode and Latin-1, which the parser
@@ -598,6 +598,21 @@ struct WriteTo : pugi::xml_writer {
 
 } // namespace
 
+XmlResult XmlDocument::load(const QString& path) {
+    m_tree->clear();
+    if (const QFileInfo info(path);
+        info.exists() && (!info.isFile() || std::size_t(info.size()) > maxFileSize()))
+        return {pugi::status_io_error, qt_error_string(info.isFile() ? EFBIG : EINVAL)};
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly)) return {pugi::status_file_not_found, file.errorString()};
+    QByteArray bytes = file.readAll();
+    if (file.error() != QFileDevice::NoError) return {pugi::status_io_error, file.errorString()};
+    if (findDecoder(bytes).isValid()) return parse(bytes);
+    if (takeText(*m_tree, std::move(bytes), pugi::encoding_auto)) return {};
+    file.seek(0);
+    return parse(file.readAll());
+}
+
 XmlResult XmlDocument::parse(const QByteArray& bytes) {
     if (QStringDecoder decoder = findDecoder(bytes); decoder.isValid())
         return parse(QString(decoder(bytes)));
@@ -605,14 +620,7 @@ XmlResult XmlDocument::parse(const QByteArray& bytes) {
 }
 
 XmlResult XmlDocument::parse(const QString& text) {
-    m_tree->clear();
-    QByteArray& own = m_tree->text = text.toUtf8();
-    if (m_tree->document.load_buffer_inplace(own.data(), std::size_t(own.size()), parseFlags,
-                                             pugi::encoding_utf8)) {
-        declareUtf8(m_tree->document);
-        return {};
-    }
-    // Where the fault lies can't be told from what is left of the text.
+    if (takeText(*m_tree, text.toUtf8(), pugi::encoding_utf8)) return {};
     return parseInto(*m_tree, text.toUtf8(), pugi::encoding_utf8);
 }
 
