@@ -143,7 +143,7 @@ CtrellaneEmbeddedCtrl::PackDocument(const Document& document) const {
     CLitIOManager& io = *core->GetIOManager();
     const LitRef<CLitVersionHistoryList> history = io.CopyVersionHistory();
     // The file of the document keeps the values that nobody defines.
-    const QScopedValueRollback unasked(core->GetPropertyManager()->m_bHasUndefinedValues, false);
+    const QScopedValueRollback unasked(core->GetPropertyManager()->m_undefinedValues, {});
     const bool isSaved = core->GetSceneManager()->SavePackage(file, package, io.GetPassword());
     io.SetVersionHistory(history);
     return isSaved ? LitPackedDocument::FromFile(package) : std::nullopt;

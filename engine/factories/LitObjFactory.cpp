@@ -125,10 +125,13 @@ void CLitKObjFactory::LoadObject(const XmlElement& element, CLitModifiable& obje
     // Values of user properties find their place only when the object has these.
     std::vector<std::int32_t> outside;
     CLitKPropertyManager* const definitions = m_pVornic->GetPropertyManager();
-    if (definitions && context.m_bAsDocument && !definitions->m_bHasUndefinedValues)
-        definitions->m_bHasUndefinedValues =
-            HasUndefinedValues(*definitions, element) ||
-            HasUndefinedValues(*definitions, XmlSelectNode(element, "Neutral"));
+    const bool isInInstance = !context.m_identifierPrefix.isEmpty();
+    if (definitions && (context.m_bAsDocument || isInInstance)) {
+        CLitKPropertyManager::UndefinedValues& undefined = definitions->m_undefinedValues;
+        bool& isFound = isInInstance ? undefined.m_bInInstances : undefined.m_bInDocument;
+        isFound = isFound || HasUndefinedValues(*definitions, element) ||
+                  HasUndefinedValues(*definitions, XmlSelectNode(element, "Neutral"));
+    }
     if (definitions && !definitions->GetDefinitions().empty()) {
         const auto found = LitMake<CLitPropertySet>();
         definitions->CollectObjectMetaProperties(element, *found);

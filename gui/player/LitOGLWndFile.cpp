@@ -186,7 +186,9 @@ void CLitOGLWnd::SetPath(const QString& path) {
 void CLitOGLWnd::OnSaved(const QString& path) {
     GetVornic()->GetCommandManager()->SetSaved();
     GetVornic()->GetIOManager()->SetComplete();
-    GetVornic()->GetPropertyManager()->m_bHasUndefinedValues = false;
+    auto& undefined = GetVornic()->GetPropertyManager()->m_undefinedValues;
+    undefined.m_bInDocument = false;
+    if (GetLowerExtension(path) == GetPackageExtension()) undefined.m_bInInstances = false;
     SetPath(path);
     if (GetFrame()) GetFrame()->OnDocumentSaved(path);
 }

@@ -70,8 +70,7 @@ bool CLitVornicAPI::SaveVRK(const QString& name, const QString& password) {
     if (!isPossible) return false;
     {
         // Nobody answers a script whether values without a definition may go.
-        const QScopedValueRollback unasked(m_pVornic->GetPropertyManager()->m_bHasUndefinedValues,
-                                           false);
+        const QScopedValueRollback unasked(m_pVornic->GetPropertyManager()->m_undefinedValues, {});
         if (!(isXml ? io->SaveByExtension(ownPath, path, password)
                     : m_pVornic->GetSceneManager()->SavePackage(ownPath, path, password)))
             return false;

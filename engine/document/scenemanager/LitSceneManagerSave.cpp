@@ -130,10 +130,12 @@ bool CLitSceneManager::PrepareSave(bool withInstances) {
         withInstances && m_root && (m_root->HasUnloadedContent() || HasLostInstance(*m_root));
     const CLitIOManager* const io = m_pVornic->GetIOManager();
     const CLitKPropertyManager* const definitions = m_pVornic->GetPropertyManager();
+    const bool losesValues =
+        definitions && (definitions->m_undefinedValues.m_bInDocument ||
+                        (withInstances && definitions->m_undefinedValues.m_bInInstances));
     constexpr int incompleteText = 71127;
     if (!lacksActors && !lacksInstances &&
-        !(io && (io->IsIncomplete() || io->HasUnknownContent())) &&
-        !(definitions && definitions->m_bHasUndefinedValues))
+        !(io && (io->IsIncomplete() || io->HasUnknownContent())) && !losesValues)
         return true;
     return platform::ask({.text = platform::text(incompleteText),
                           .buttons = platform::PromptButtons::YesNo,
@@ -286,8 +288,7 @@ bool CLitSceneManager::SaveCopy(const QString& package) {
     if (!io) return false;
     const LitRef<CLitVersionHistoryList> history = io->CopyVersionHistory();
     // The file of the document keeps the values that nobody defines.
-    const QScopedValueRollback unasked(m_pVornic->GetPropertyManager()->m_bHasUndefinedValues,
-                                       false);
+    const QScopedValueRollback unasked(m_pVornic->GetPropertyManager()->m_undefinedValues, {});
     const bool isSaved = SavePackage(m_pVornic->GetDocumentPath(), package, QString());
     io->SetVersionHistory(history);
     return isSaved;

@@ -1110,6 +1110,20 @@ TEST_F(LitDocumentTest, unknown_objects_and_values_are_left_out) {
     }
 }
 
+TEST_F(LitDocumentTest, undefined_values_of_sub_assemblies_are_not_packed_away_unasked) {
+    WriteObjects("inner.vrkXml", R"(<CLitAssyGroup Ident="g"><Neutral><Meta.Cost Value="1"/>)"
+                                 "</Neutral></CLitAssyGroup>");
+    WriteObjects("outer.vrkXml", R"(<CLitAssyGroup Ident="i" IsInstanceOf="inner.vrkXml"/>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("outer.vrkXml"));
+    ScriptedPrompts user;
+    // They stay in their file.
+    Save(*core, "copy.vrkXml");
+    EXPECT_EQ(user.texts.size(), 0);
+    user.answers = {PromptAnswer::No};
+    EXPECT_FALSE(core->GetIOManager()->SaveByExtension({}, At("copy.vrk"), {}));
+    EXPECT_TRUE(user.texts.value(0).contains("Saving will remove them"));
+}
+
 TEST_F(LitDocumentTest, what_stands_in_damaged_files_beside_a_document_isnt_saved_away_unasked) {
     const QByteArray document = R"(<DocumentVRK Version="6.9">)"
                                 R"(<Server Type="PropertyDefinitions" FileName="props.xml"/>)"
