@@ -485,13 +485,17 @@ bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& creat
     // names of its views.
     const bool isTaken =
         context.m_bAsDocument && m_pVornic->GetObjGlobalServer()->IsNameOfInstance(ident);
-    const QString known = chosen != context.m_names.end()                    ? chosen->second
-                          : context.m_identifierPrefix.isEmpty() && !isTaken ? ident
-                                                                             : QString();
+    // A document that is merged with this one has its own, whatever this one calls the same.
+    const bool isInside = !context.m_identifierPrefix.isEmpty();
+    const bool isMerged = context.m_pNamedGroup && !context.m_bAsDocument && !isInside;
+    const QString known = chosen != context.m_names.end()   ? chosen->second
+                          : isInside || isMerged || isTaken ? QString()
+                                                            : ident;
     if (isKnown(known)) return false;
     const QString name =
         m_pVornic->GetObjGlobalServer()->ChooseName(ident, isKnown(ident), context);
     if (isKnown(name)) return false;
+    if (isMerged && !ident.isEmpty() && ident != u"-1") context.m_names[ident] = name;
     view->SetName(name);
     view->SetDisplayName(XmlGetAttribute(element, "Name"));
     view->m_bAlwaysSave = context.m_bAlwaysSave;

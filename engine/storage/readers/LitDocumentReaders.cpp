@@ -161,8 +161,8 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
             load.m_branches.push_back(node);
         if (!node && dynamic_cast<CLitSelection*>(object.get())) load.m_bSelectionGroups = true;
     }
+    if (load.m_pParent || !context.m_names.empty()) LinkToOwnViews(created, context);
     if (load.m_pParent) {
-        LinkToOwnViews(created, context);
         QSet<QString> content;
         for (const auto& [name, chosen] : context.m_names)
             content.insert(chosen);

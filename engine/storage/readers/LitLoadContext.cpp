@@ -1,5 +1,8 @@
 #include "engine/storage/readers/LitLoadContext.h"
 
+// A file may be read into a group, or beside nodes that have the names of its own. What it says of
+// its objects is then translated into their identifiers in the document.
+
 QString CLitLoadContext::GetFullPath(const QString& identifier) const {
     if (identifier == u"-1") return m_identifierPrefix.isEmpty() ? identifier : m_identifierPrefix;
     const QStringView top =

@@ -269,6 +269,53 @@ TEST_F(LitDocumentTest, a_document_has_no_password_but_its_own) {
     EXPECT_EQ(core->GetIOManager()->GetPassword(), "gear");
 }
 
+TEST_F(LitDocumentTest, a_variant_that_is_merged_brings_its_views) {
+    const LitRef<CLitVornic> made = MakeParts();
+    const auto front = LitMake<CLitView>(made.get(), CLitView::LIT_VIEW);
+    front->SetName("v");
+    front->SetDisplayName("Front");
+    front->AddToState(LIT_MODE_SHOWN, Part(*made, "rod"));
+    made->GetViewportManager()->GetViews().AddUnique(front);
+    CLitLink link;
+    link.m_strValue = "view://v";
+    const auto value = LitMake<CLitProp<CLitLink>>(u"Link");
+    value->SetValue(link);
+    Part(*made, "rod")->SetNeutralValue(value.get());
+
+    for (const char* const name : {"a.vrk", "a.vrkXml"}) {
+        SCOPED_TRACE(name);
+        Save(*made, name);
+        const LitRef<CLitVornic> core = OpenDocument(At(name));
+        const auto list = [&core] {
+            QStringList views;
+            for (const LitRef<CLitView>& view : core->GetViewportManager()->GetViews())
+                if (!view->m_bBuiltIn) views << view->GetName();
+            return views;
+        };
+        ASSERT_EQ(list(), QStringList("v"));
+        CLitAssyGroup& root = *core->GetSceneManager()->GetAssyRoot();
+        const std::uint32_t count = std::uint32_t(root.GetChildCount());
+        core->GetIOManager()->OpenModel(At(name));
+        core->GetSceneManager()->UpdateScene();
+        ASSERT_EQ(list().size(), 2);
+        EXPECT_EQ(list()[0], "v");
+        ASSERT_GT(std::uint32_t(root.GetChildCount()), count);
+        for (const LitRef<CLitView>& view : core->GetViewportManager()->GetViews()) {
+            if (view->m_bBuiltIn) continue;
+            int shown = 0;
+            for (CLitAssyNode& child : root.GetChildren()) {
+                CLitActor* const part = child.AsActor();
+                if (!part || part->GetDisplayName() != u"Rod") continue;
+                const bool isOwn = view->StateContains(LIT_MODE_SHOWN, part);
+                shown += isOwn;
+                EXPECT_EQ(part->GetLink().m_strValue == QStringLiteral("view://") + view->GetName(),
+                          isOwn);
+            }
+            EXPECT_EQ(shown, 1);
+        }
+    }
+}
+
 TEST_F(LitDocumentTest, a_document_without_its_geometry_says_so) {
     Save(*MakeParts(), "a.vrkXml");
     QFile::remove(At("a.vrkGeom"));
