@@ -132,6 +132,19 @@ auto GetSettings(const CLitVornic& core) {
         DescribeHistory(project ? &project->GetVersionHistory() : io.GetVersionHistory()));
 }
 
+/// The document has become a file of another kind. What its project has told of loading goes on as
+/// the document's own.
+void LeaveProject(CLitVornic& core) {
+    const LitRef<CLitProjectSet> project = core.GetProjectSet();
+    if (!project) return;
+    CLitIOManager& io = *core.GetIOManager();
+    // References still lead from the product that was read.
+    const CLitURI product(project->GetProductRoot());
+    io.SetProjectFiles({.m_product = CLitURI(core.GetDocumentPath()).Combine(product)});
+    core.SetProjectSet(nullptr);
+    core.GetProjectOptions().CopyProjectOptions(*project);
+}
+
 } // namespace
 
 // Dialogs belong to the view: its window may be that of a program around the player, which goes on
@@ -189,6 +202,7 @@ void CLitOGLWnd::OnSaved(const QString& path) {
     auto& undefined = GetVornic()->GetPropertyManager()->m_undefinedValues;
     undefined.m_bInDocument = false;
     if (GetLowerExtension(path) == GetPackageExtension()) undefined.m_bInInstances = false;
+    if (GetLowerExtension(path) != GetProjectExtension()) LeaveProject(*GetVornic());
     SetPath(path);
     if (GetFrame()) GetFrame()->OnDocumentSaved(path);
 }

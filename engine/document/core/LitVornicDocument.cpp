@@ -12,6 +12,7 @@
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitIObsViewportManager.h"
@@ -167,8 +168,9 @@ QString CLitVornic::GetWorkFolder() {
 CLitProjectPropSet& CLitVornic::GetProjectOptions() {
     if (auto* project = dynamic_cast<CLitProjectPropSet*>(m_projectSet.GetObject().get()))
         return *project;
-    const QString extension = CLitIO::GetExtension(m_documentPath).toLower();
-    const bool isOurs = extension == u"vrkxml" || extension == u"xml" || extension == u"vrk";
+    // A project may have become a document without one.
+    const QStringList ours = ListXmlExtensions() << GetPackageExtension();
+    const bool isOurs = ours.contains(CLitIO::GetExtension(m_documentPath).toLower());
     return isOurs ? *m_projectOptions : CLitVornicPreferences::GetInstance();
 }
 

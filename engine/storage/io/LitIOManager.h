@@ -75,7 +75,7 @@ public:
     /// Where the document's own geometry was read from, or can be.
     const QString& GetGeometryFile() const { return m_geometryFile; }
     void SetGeometryFile(const QString& path) { m_geometryFile = path; }
-    /// Empty while the document is no project.
+    /// Of a document that was a project, only the product; empty for others.
     const LitProjectFiles& GetProjectFiles() const { return m_projectFiles; }
     void SetProjectFiles(const LitProjectFiles& files) { m_projectFiles = files; }
     /// The CAD file that the document was made from.

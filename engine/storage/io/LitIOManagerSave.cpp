@@ -71,6 +71,9 @@ CLitSaveContext MakeContext(const CLitVornic& core, const QString& path) {
     if (const CLitProjectSet* const project = core.GetProjectSet())
         context.m_referenceBase =
             CLitURI(core.GetDocumentPath()).Combine(CLitURI(project->GetProductRoot()));
+    else if (const QString& former = core.GetIOManager()->GetProjectFiles().m_product;
+             !former.isEmpty())
+        context.m_referenceBase = former;
     return context;
 }
 
@@ -486,7 +489,7 @@ bool CLitIOManager::SaveProject(const QString& path, bool withGeometry) {
     const bool isNew = !project;
     if (isNew) {
         project = LitMake<CLitProjectSet>();
-        project->Merge(m_pVornic->GetProjectOptions());
+        project->CopyProjectOptions(m_pVornic->GetProjectOptions());
     }
     const LitProjectFiles files = ChooseProjectFiles(path);
     if (!SaveDocument(files.m_product, withGeometry, files)) return false;

@@ -1,15 +1,19 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
+#include "engine/document/core/LitProjectPropSet.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "gui/controls/dialogs/LitFileDialog.h"
+#include "gui/controls/sheets/LitTreePropSheet.h"
 #include "gui/controls/sheets/LitTreePropSheetCtrl.h"
 #include "gui/pages/document/LitPageFileHistory.h"
+#include "gui/pages/document/LitPageProject.h"
 #include "gui/player/LitOGLWnd.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 #include "tests/support/Controls.h"
@@ -90,6 +94,30 @@ TEST_F(SavingTest, save_as_writes_a_package_with_its_comments) {
     SaveAs("e.vrkXml", {});
     EXPECT_EQ(GetTitleName(), "e.vrkXml");
     EXPECT_TRUE(Read("e.vrkXml").startsWith("<?xml"));
+}
+
+TEST_F(SavingTest, a_project_that_is_saved_as_a_package_is_none_any_more) {
+    WriteAndOpen("a.vrkProj");
+    CLitVornic& core = *GetFrame().GetVornic();
+    ASSERT_TRUE(core.GetProjectSet());
+    core.GetProjectOptions().SetLevelOfDetail(3);
+    for (const char* const name : {"copy", "copy.vrkXml"}) {
+        SaveAs(name, {});
+        EXPECT_FALSE(core.GetProjectSet()) << name;
+        EXPECT_EQ(core.GetProjectOptions().GetLevelOfDetail(), 3) << name;
+        const auto look = [](QWidget& dialog) {
+            CLitTreePropSheetCtrl& sheet = dynamic_cast<CLitTreePropSheet&>(dialog).GetPageCtrl();
+            CLitPageData& page = *sheet.FindPage(LitPageKey::Project);
+            sheet.SelectPage(page);
+            EXPECT_FALSE(FindControl(page, CLitPageProject::ID_DETAIL)->isEnabled());
+            pressKeys("Escape");
+        };
+        EXPECT_TRUE(useModalDialog([this] { Run(COMMAND_DOCUMENT_PROPERTIES); }, look));
+    }
+    EXPECT_EQ(CLitVornicPreferences::GetInstance().GetLevelOfDetail(), 1);
+    SaveAs("b.vrkProj", {});
+    Open("b.vrkProj");
+    EXPECT_EQ(GetFrame().GetVornic()->GetProjectOptions().GetLevelOfDetail(), 3);
 }
 
 TEST_F(SavingTest, save_as_asks_before_it_replaces_the_files_of_another_document) {
