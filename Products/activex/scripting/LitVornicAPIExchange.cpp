@@ -14,6 +14,7 @@
 #include "platform/DispatchTable.h"
 #include "platform/SafeFile.h"
 
+#include <QDir>
 #include <QFileInfo>
 
 #include <map>
@@ -43,10 +44,34 @@ namespace {
 /// The copy can be written to, whatever the original allows.
 bool CopyResource(const QString& from, const QString& to) {
     QFile source(from);
-    if (!source.open(QFile::ReadOnly)) return false;
+    if (!source.open(QFile::ReadOnly) || !QDir().mkpath(CLitIO::GetFolder(to))) return false;
     const QByteArray content = source.readAll();
     return source.error() == QFile::NoError && platform::saveFile(to, content);
 }
+
+/// Gives each file the place in a folder at which documents there look for its path.
+class ExportedNames {
+public:
+    QString Choose(const QString& path) {
+        const QString name = CLitIO::GetFileName(path);
+        const QString parent = CLitIO::GetFileName(CLitIO::GetFolder(path));
+        const QString below = parent + u'/' + name;
+        const bool isFree = m_taken.insert(name).second;
+        // They look there first, so nobody else may have it.
+        const bool isFreeBelow = m_taken.insert(below).second;
+        if (isFree) return name;
+        if (isFreeBelow && !parent.isEmpty() && parent != u"." && parent != u"..") return below;
+        const QString extension = CLitIO::GetExtension(name);
+        QString numbered;
+        for (int number = 2; numbered.isEmpty() || !m_taken.insert(numbered).second; ++number)
+            numbered = CLitIO::GetFileTitle(name) + QStringLiteral(" (%1)").arg(number) +
+                       (extension.isEmpty() ? QString() : u'.' + extension);
+        return numbered;
+    }
+
+private:
+    std::set<QString> m_taken;
+};
 
 } // namespace
 
@@ -118,27 +143,25 @@ bool CLitVornicAPI::ExportResources(const QString& name) {
     if (!m_pVornic || !QFileInfo(folder).isDir()) return false;
     std::vector<QString> references;
     m_pVornic->GetSceneManager()->CollectFileReferences(references);
-    // By the files that links to them lead to, the names that the document uses.
+    // By the files that links to them lead to, the paths by which the document knows them.
     std::map<QString, QString> sources;
     for (const QString& reference : references)
         if (const QFileInfo source(m_pVornic->GetIOManager()->FindResourceFile(reference));
             source.isFile())
-            sources.emplace(source.canonicalFilePath(), source.fileName());
+            sources.emplace(source.canonicalFilePath(),
+                            reference.contains(u"://") ? source.filePath()
+                                                       : QString(reference).replace('\\', '/'));
     // What lies there already stays, whichever others are called the same.
     const QString place = QFileInfo(folder).canonicalFilePath();
-    std::set<QString> names;
+    ExportedNames names;
     std::erase_if(sources, [&](const auto& source) {
         const QFileInfo file(source.first);
-        return file.path() == place && names.insert(file.fileName()).second;
+        return file.path() == place && names.Choose(source.first) == file.fileName();
     });
     bool copied = true;
-    for (const auto& [source, called] : sources) {
-        const QString extension = CLitIO::GetExtension(called);
-        QString name = called;
-        for (int number = 2; !names.insert(name).second; ++number)
-            name = CLitIO::GetFileTitle(called) + QStringLiteral(" (%1)").arg(number) +
-                   (extension.isEmpty() ? QString() : u'.' + extension);
-        copied &= CopyResource(source, folder + u'/' + name);
+    for (const auto& [source, path] : sources) {
+        const QString target = folder + u'/' + names.Choose(path);
+        copied &= QFileInfo(target).canonicalFilePath() == source || CopyResource(source, target);
     }
     return copied;
 }

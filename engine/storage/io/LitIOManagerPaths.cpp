@@ -180,10 +180,13 @@ QString CLitIOManager::FindResourceFile(const QString& reference, std::int32_t m
     if (path.contains(u"://")) return {};
 
     path = WithSlashes(path);
-    const QString relativePath = CLitURI(path).IsRelative() ? path : QString();
+    const bool isRelative = CLitURI(path).IsRelative();
     const QString name = CLitIO::GetFileName(path);
+    // Files of the same name may have come each with the folder that it lay in.
+    const QString relativePath =
+        isRelative ? path : CLitIO::GetFileName(CLitIO::GetFolder(path)) + u'/' + name;
     // What a package brought of it is known above; others of the same name mean nothing.
-    if (relativePath.isEmpty())
+    if (!isRelative)
         if (const QString found = CLitIO::FindPath(path); !found.isEmpty()) return found;
     for (const QString& folder : m_pathList)
         if (const QString found =

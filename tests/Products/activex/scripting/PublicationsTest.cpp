@@ -113,6 +113,12 @@ TEST_F(ScriptedPublications, resources_are_copied_into_a_folder) {
         Call("AddLink", Call("GetAllActors", 1), m_user.path("other/floor.png"), false).toBool());
     m_user.write("new/other.txt", "");
     EXPECT_TRUE(Call("ExportResources", m_user.path("new")).toBool());
-    EXPECT_EQ(QDir(m_user.path("new")).entryList(QDir::Files),
-              QStringList({"floor (2).png", "floor.png", "other.txt"}));
+    // Documents in that folder find the same ones, once the originals are gone.
+    const auto reader = LitMake<CLitVornic>();
+    reader->SetDocumentPath(m_user.path("new/a.vrkXml"));
+    for (const char* const name : {"floor.png", "other/floor.png"}) {
+        QFile::remove(m_user.path(name));
+        EXPECT_EQ(reader->GetIOManager()->FindResourceFile(m_user.path(name)),
+                  m_user.path("new/") + name);
+    }
 }
