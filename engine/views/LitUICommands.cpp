@@ -13,6 +13,7 @@
 #include "engine/geometry/math/LitAxis.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
@@ -391,6 +392,15 @@ void CLitUICommands::ChangeVisibility(const std::vector<CLitActor*>& actors, std
     PushVisibility(command);
 }
 
+/// With what is missing, once it comes.
+static LitRef<CLitCmdChangeVisibility> MakeShown(const CLitVornic& core,
+                                                 const std::vector<CLitActor*>& actors) {
+    const auto command = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
+    command->SetActorsVisibility(actors, LIT_MODE_SHOWN);
+    command->SetMissingVisibility(*core.GetSceneManager()->GetAssyRoot(), LIT_MODE_SHOWN);
+    return command;
+}
+
 void CLitUICommands::ShowAll() {
     CLitSceneManager* const scene = m_pCore ? m_pCore->GetSceneManager() : nullptr;
     if (!scene) return;
@@ -400,7 +410,7 @@ void CLitUICommands::ShowAll() {
     std::erase_if(actors, [](const CLitActor* actor) {
         return actor->Is2dArea() || actor->IsCuttingPlane();
     });
-    ChangeVisibility(actors, LIT_MODE_SHOWN);
+    PushVisibility(MakeShown(*m_pCore, actors));
 }
 
 void CLitUICommands::ShowAllGeometry() {
@@ -408,7 +418,7 @@ void CLitUICommands::ShowAllGeometry() {
     if (!scene || !m_pViewport) return;
     std::vector<CLitActor*> actors;
     scene->GetGeometryActors(actors);
-    ChangeVisibility(actors, LIT_MODE_SHOWN);
+    PushVisibility(MakeShown(*m_pCore, actors));
 }
 
 void CLitUICommands::InvertVisibility(bool ghost) {
@@ -462,6 +472,11 @@ void CLitUICommands::IsolateSelection(bool ghost) {
     const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
     command->SetActorsVisibility(others, ghost ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN);
     command->SetActorsVisibility(selected, LIT_MODE_SHOWN);
+    command->SetMissingVisibility(*scene->GetAssyRoot(),
+                                  ghost ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN);
+    for (const auto& object : m_pCore->GetSelectionManager()->GetSelection()->GetObjects())
+        if (auto* const group = dynamic_cast<CLitAssyGroup*>(object.get()))
+            command->SetMissingVisibility(*group, LIT_MODE_SHOWN);
     PushVisibility(command);
     ZoomFitAll();
     // Both are one step.

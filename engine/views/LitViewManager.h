@@ -3,6 +3,10 @@
 #include "engine/settings/profiles/LitKProfileManager.h"
 #include "engine/views/LitViewProperties.h"
 
+#include <QString>
+
+#include <map>
+
 class CLitView;
 class CLitViewport;
 
@@ -41,6 +45,11 @@ public:
     /// @}
     /// Of the viewport as it is now, without highlights. False when it can't be drawn.
     bool MakeThumbnail(CLitViewport& viewport, CLitView& view) const;
+
+    /// Groups without their content that the user has hidden or ghosted since a view was applied,
+    /// by identifier: LitVisibilityMode. An updated view keeps that for when the content comes.
+    using MissingContent = std::map<QString, std::int32_t>;
+    MissingContent m_missingContent;
 
 protected:
     LitRef<CLitProfileProperties> NewSet() const override;

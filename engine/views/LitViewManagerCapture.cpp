@@ -98,13 +98,27 @@ void KeepHiddenAnnotations(const CLitView& former, CLitView& view) {
     }
 }
 
+/// The state in which a view had the object, unless the user has hidden it since, or the group that
+/// it will come with.
+std::int32_t GetMissingState(const CLitViewManager& manager, const CLitHandle& handle,
+                             std::int32_t former) {
+    if (former == LIT_MODE_HIDDEN) return former;
+    QString ident = handle.GetTarget() ? handle.GetTarget()->GetIdent() : handle.GetName();
+    for (; !ident.isEmpty(); ident.truncate(std::max<qsizetype>(ident.lastIndexOf(u'.'), 0)))
+        if (const auto hidden = manager.m_missingContent.find(ident);
+            hidden != manager.m_missingContent.end())
+            return hidden->second;
+    return former;
+}
+
 /// What isn't loaded can't be seen: it is as the shown view has it, otherwise as it was.
 void KeepMissingObjects(CLitView& former, CLitView& view) {
+    const CLitViewManager& manager = *view.GetVornic()->GetViewManager();
     CLitView* const shown = view.GetVornic()->GetCurrentView();
     CLitView& source = former.IsFullView() && shown && shown->IsFullView() ? *shown : former;
     for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state)
         for (const LitRef<CLitHandle>& handle : source.GetActorState(state, true).m_handles)
-            view.AddHandleToState(state, handle);
+            view.AddHandleToState(GetMissingState(manager, *handle, state), handle);
     for (const auto& [handle, values] : source.GetPropertyMap(true).GetNamedSets())
         view.GetPropertyMap().SetNamedObjectSet(handle.get(), values ? LitClone(*values) : nullptr);
 }

@@ -398,6 +398,10 @@ bool CLitCmdChangeView::Apply() {
                             : &CLitIObsViewportManager::OnViewApplied,
                       this, std::cref(*told));
     core->SetCurrentView(isShown ? current : nullptr);
+    // Others apply views for a moment, and then what was there before.
+    const bool isRecorded = state.m_bCaptured || m_before.m_bCaptured;
+    if (isRecorded && (state.m_bCaptured || state.m_view->IsFullView()))
+        core->GetViewManager()->m_missingContent = state.m_missingContent;
     CLitNavigator* const navigator = m_pViewport->GetNavigator();
     if (state.m_camera && navigator && navigator->GetCamera()) navigator->SetView(*state.m_camera);
     m_pViewport->UpdateCursor();
@@ -438,6 +442,7 @@ void CLitCmdChangeView::Capture() {
     m_before.m_bCaptured = true;
     m_before.m_current = core->GetCurrentView();
     m_before.m_currentName = core->GetViewportManager()->GetCurrentViewName();
+    m_before.m_missingContent = views->m_missingContent;
     if (core->GetKeyframer()) m_before.m_fTime = core->GetKeyframer()->GetTime();
     if (const CLitNavigator* const navigator = m_pViewport->GetNavigator();
         navigator && navigator->GetCamera())

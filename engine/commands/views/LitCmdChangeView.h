@@ -2,6 +2,7 @@
 
 #include "engine/commands/history/LitCommand.h"
 #include "engine/document/core/LitForwardRef.h"
+#include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 
 #include <QString>
@@ -61,6 +62,7 @@ private:
         /// In view mode: what the animation shows again.
         LitForwardRef<CLitView> m_animation;
         float m_fTime = 0;
+        CLitViewManager::MissingContent m_missingContent;
         /// The animation may have the camera elsewhere.
         std::optional<CLitNavigator::View> m_camera;
     };

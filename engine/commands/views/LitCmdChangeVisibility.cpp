@@ -11,6 +11,7 @@
 #include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitMissingContent.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitSelection.h"
@@ -141,6 +142,22 @@ void CLitCmdChangeVisibility::SetBranchVisibility(const CLitSelection& selection
     SetBranchVisibility(groups, mode, expand);
 }
 
+void CLitCmdChangeVisibility::SetMissingVisibility(CLitAssyGroup& top, std::int32_t mode) {
+    const CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;
+    if (!core || !core->GetViewManager()) return;
+    std::vector<CLitAssyNode*> nodes;
+    top.CollectNodes(nodes);
+    for (CLitAssyNode* const node : nodes) {
+        const CLitAssyGroup* const group = node->AsGroup();
+        if (!group || !LitLacksContent(*group)) continue;
+        if (!m_missing) m_missing = core->GetViewManager()->m_missingContent;
+        if (mode == LIT_MODE_SHOWN)
+            m_missing->erase(group->GetIdent());
+        else
+            (*m_missing)[group->GetIdent()] = mode;
+    }
+}
+
 void CLitCmdChangeVisibility::ToggleVisibility(const std::vector<CLitActor*>& actors, bool ghost) {
     for (CLitActor* const actor : actors)
         if (actor && actor->GetVisibilityMode() == LIT_MODE_SHOWN)
@@ -159,6 +176,8 @@ void CLitCmdChangeVisibility::TakeBackTexts() const {
 bool CLitCmdChangeVisibility::ChangesAnything() {
     TakeBackTexts();
     Tidy();
+    if (m_missing && *m_missing != m_pManager->GetVornic()->GetViewManager()->m_missingContent)
+        return true;
     return std::ranges::any_of(m_target, [](const auto& target) {
         const auto& [actor, mode] = target;
         return mode != actor->GetVisibilityMode() || (mode != LIT_MODE_HIDDEN && IsMissing(*actor));
@@ -332,6 +351,7 @@ bool CLitCmdChangeVisibility::Apply() {
     CLitSceneManager* const scene = core->GetSceneManager();
     const LitForwardRef<CLitCS> activeCS = scene ? scene->HoldActiveCS() : nullptr;
     SetModes(m_target);
+    if (m_missing) core->GetViewManager()->m_missingContent = *m_missing;
     if (m_activeCS && m_bSwapped) scene->SetActiveCS(std::exchange(m_activeCS, nullptr));
     if (activeCS && !scene->GetActiveCS()) m_activeCS = activeCS;
     m_resting.Restore();
@@ -371,6 +391,7 @@ void CLitCmdChangeVisibility::Notify() {
 bool CLitCmdChangeVisibility::Swap() {
     Tidy();
     m_target.swap(m_before);
+    m_missing.swap(m_missingBefore);
     m_bSwapped = !m_bSwapped;
     return true;
 }
@@ -379,6 +400,7 @@ void CLitCmdChangeVisibility::Capture() {
     TakeBackTexts();
     Tidy();
     m_before = m_target;
+    if (m_missing) m_missingBefore = m_pManager->GetVornic()->GetViewManager()->m_missingContent;
     const CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;
     const CLitKKeyframer* const keyframer = core ? core->GetKeyframer() : nullptr;
     m_bRests = m_bLasting && core && core->IsAnimationMode() && !core->IsChangingView();

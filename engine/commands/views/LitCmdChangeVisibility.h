@@ -4,13 +4,16 @@
 #include "engine/commands/history/LitTouchedValues.h"
 #include "engine/commands/views/LitRestingVisibility.h"
 #include "engine/document/core/LitForwardRef.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/object/LitRef.h"
 
 #include <cstdint>
+#include <optional>
 #include <utility>
 #include <vector>
 
 class CLitActor;
+class CLitAssyGroup;
 class CLitAssyNode;
 class CLitCS;
 class CLitIModifier;
@@ -39,6 +42,9 @@ public:
                              bool expand);
     void SetBranchVisibility(const CLitSelection& selection, std::int32_t mode, bool expand);
     /// @}
+    /// Of groups in the branch whose content isn't there. Views that are updated meanwhile have it
+    /// so once it comes; what is shown is again as they had it.
+    void SetMissingVisibility(CLitAssyGroup& top, std::int32_t mode);
     /// Shown ones are hidden or ghosted, all others shown.
     void ToggleVisibility(const std::vector<CLitActor*>& actors, bool ghost);
     /// @}
@@ -87,6 +93,11 @@ private:
     CLitViewportManager* m_pManager; // not owned
     Modes m_target;
     Modes m_before;
+    /// Unset while the command doesn't concern them.
+    /// @{
+    std::optional<CLitViewManager::MissingContent> m_missing;
+    std::optional<CLitViewManager::MissingContent> m_missingBefore;
+    /// @}
     LitTouchedValues m_touched;
     /// Animated colours and opacities stand still while an actor is hidden, and are those of the
     /// present time once it is shown: hidden again, it gets back what it had.

@@ -11,6 +11,7 @@
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/scene/group/LitMissingContent.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitFList.h"
@@ -317,6 +318,49 @@ TEST_F(LitViewTest, UpdatingAViewKeepsWhatItSaysOfObjectsThatArentLoaded) {
         EXPECT_EQ(again->GetActorState(LIT_MODE_SHOWN).m_handles.contains(later), shown != 1);
         EXPECT_EQ(again->GetPropertyMap().GetNamedSets().contains(later), shown != 1);
     }
+}
+
+TEST_F(LitViewTest, AnUpdatedViewHidesMissingContentThatWasHiddenWithTheRest) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    group->SetName("sub");
+    group->SetInstance("gone.vrkXml", {}, false, true);
+    GetRoot().AddChild(group.get());
+    const auto view = Capture(QStringLiteral("View"));
+    view->AddHandleToState(LIT_MODE_SHOWN, LitMakeContentHandle(*group));
+    Capture(QStringLiteral("Other"))
+        ->AddHandleToState(LIT_MODE_SHOWN, LitMakeContentHandle(*group));
+
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    const auto getState = [&] {
+        const auto again = m_core->GetViewManager()->RecaptureView(*view, *m_viewport);
+        for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state)
+            if (!again->GetActorState(state).m_handles.empty()) return state;
+        return -1;
+    };
+    const auto isolate = [&](CLitModifiable* object, bool ghost) {
+        const auto selection = LitMake<CLitSelection>();
+        selection->Add(object);
+        m_core->GetSelectionManager()->SetSelection(*selection);
+        commands.IsolateSelection(ghost);
+    };
+    commands.GoToView(0);
+    EXPECT_EQ(getState(), LIT_MODE_SHOWN);
+    isolate(m_parts[1].get(), false);
+    EXPECT_EQ(getState(), LIT_MODE_HIDDEN);
+    // Another view has it again, until one comes back.
+    commands.GoToView(1);
+    EXPECT_EQ(getState(), LIT_MODE_SHOWN);
+    commands.Undo();
+    EXPECT_EQ(getState(), LIT_MODE_HIDDEN);
+    commands.ShowAll();
+    EXPECT_EQ(getState(), LIT_MODE_SHOWN);
+    isolate(m_parts[1].get(), true);
+    EXPECT_EQ(getState(), LIT_MODE_GHOSTED);
+    commands.Undo();
+    EXPECT_EQ(getState(), LIT_MODE_SHOWN);
+    // What is isolated stays.
+    isolate(&GetRoot(), false);
+    EXPECT_EQ(getState(), LIT_MODE_SHOWN);
 }
 
 TEST_F(LitViewTest, AGhostInAViewFollowsTheColourThatThePartHasAtRest) {
