@@ -7,19 +7,18 @@
 
 #include <QFileInfo>
 
-#include <algorithm>
-
 namespace {
 
 const LitManagerRegistrar<CLitVectorImageManager> s_imageManagerRegistrar;
 
 constexpr int TEXT_ALL_IMAGES = 10531, TEXT_SVG_FILES = 82704;
 
-/// When the drawing was written, or the latest of its style sheets. Invalid without a file.
-QDateTime GetWriteTime(const QString& path) {
-    QDateTime written = QFileInfo(path).lastModified();
+/// When the drawing was written, and each of its style sheets. Empty without a file.
+std::vector<QDateTime> GetWriteTimes(const QString& path) {
+    if (!QFileInfo::exists(path)) return {};
+    std::vector<QDateTime> written{QFileInfo(path).lastModified()};
     for (const QString& sheet : LitListStyleSheets(path))
-        written = std::max(written, QFileInfo(sheet).lastModified());
+        written.push_back(QFileInfo(sheet).lastModified());
     return written;
 }
 
@@ -41,7 +40,7 @@ CLitVectorGroup* CLitVectorImageManager::LoadImage(const QString& path) {
     CLitVectorGroup* const cached = FindImage(path);
     if (m_images.contains(path) && !IsOutdated(path, cached)) return cached;
     RemoveImage(path);
-    m_times[path] = GetWriteTime(path);
+    m_times[path] = GetWriteTimes(path);
     CLitVectorFontServer* const fonts = m_pVornic ? m_pVornic->GetVectorFontServer() : nullptr;
     if (IsVectorImageFile(path))
         CacheImage(path, CLitVectorImageLoaderSVG(fonts).Load(path));
@@ -59,8 +58,8 @@ bool CLitVectorImageManager::IsOutdated(const QString& path, const CLitVectorGro
     const CLitVectorGroup* const cached = FindImage(path);
     if (cached && cached != group) return true;
     const auto read = m_times.find(path);
-    const QDateTime written = GetWriteTime(path);
-    return read != m_times.end() && written.isValid() && written != read->second;
+    const std::vector<QDateTime> written = GetWriteTimes(path);
+    return read != m_times.end() && !written.empty() && written != read->second;
 }
 
 void CLitVectorImageManager::CacheImage(const QString& path, const LitRef<CLitVectorGroup>& group) {

@@ -8,6 +8,7 @@
 #include <QString>
 
 #include <map>
+#include <vector>
 
 class CLitVectorGroup;
 
@@ -39,6 +40,6 @@ public:
 private:
     /// Null for files that can't be read.
     std::map<QString, LitRef<CLitVectorGroup>> m_images;
-    /// When the files were written that were read.
-    std::map<QString, QDateTime> m_times;
+    /// When the files were written that were read: the drawings and their style sheets.
+    std::map<QString, std::vector<QDateTime>> m_times;
 };

@@ -278,6 +278,13 @@ TEST(VectorImageManager, ADrawingIsReadAgainWhenItsStyleSheetWasCorrected) {
         sheet.close();
         EXPECT_EQ(PaintRecorder(*images.LoadImage(drawing)).m_paints, QStringList(paint));
     }
+    // So it is when it was corrected itself, however old that is.
+    QFile corrected(
+        folder.Save(R"(<?xml-stylesheet href="look.css" type="text/css"?><svg><rect/></svg>)"));
+    ASSERT_TRUE(corrected.open(QFile::ReadWrite));
+    corrected.setFileTime(QDateTime(QDate(2000, 1, 1), QTime()), QFile::FileModificationTime);
+    corrected.close();
+    EXPECT_EQ(PaintRecorder(*images.LoadImage(drawing)).m_paints, QStringList("000000ff"));
 }
 
 TEST(VectorImageManager, FilesAreReadOnceAndFailuresAreToldOnce) {
