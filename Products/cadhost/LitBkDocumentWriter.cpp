@@ -1,11 +1,13 @@
 #include "Products/cadhost/LitBkDocumentWriter.h"
 
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/optimize/LitOptimizer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFileSet.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -69,6 +71,27 @@ CLitFrame GetViewFrame(const platform::cad::View& view) {
     return {{}, row(0), row(3)};
 }
 
+CLitUnit GetMillimetres() {
+    CLitUnit millimetres = LitMake<CLitUnitManager>()->GetLengthUnit();
+    millimetres.m_nRange = CLitUnit::LIT_UNIT_MILLIMETER;
+    millimetres.SetRangeLitToSI(CLitUnit::LIT_UNIT_MILLIMETER);
+    return millimetres;
+}
+
+/// The geometry is stored as the user wants that of new documents.
+void TakeStorageSettings(const CLitVornic& core) {
+    const CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
+    CLitIOManager& io = *core.GetIOManager();
+    io.SetIOCompressionBits(defaults.GetIOCompressionBits());
+    io.SetIOWriteNormals(defaults.GetIOWriteNormals());
+    io.SetIOReduceAccuracy(defaults.GetIOReduceAccuracy());
+    // The step counts in the unit of length, which is that of the CAD program here.
+    const CLitUnit millimetres = GetMillimetres();
+    core.GetUnitManager()->SetLengthUnit(millimetres);
+    const double step = defaults.GetLengthUnit().ConvertBack(defaults.GetIOReduceAccuracyValue());
+    io.SetIOReduceAccuracyValue(float(millimetres.ConvertValue(step)));
+}
+
 } // namespace
 
 std::unique_ptr<CLitDBRoot> CLitBkDocumentWriter::WriteDocument(CLitKAssyRoot& root) {
@@ -89,6 +112,7 @@ std::unique_ptr<CLitDBRoot> CLitBkDocumentWriter::WriteDocument(CLitKAssyRoot& r
     CLitSaveContext context(std::uint32_t(options.m_nIdentifierType), {}, true,
                             !options.m_bFullyShattered, false, false);
     AddHistory();
+    TakeStorageSettings(m_core);
     if (!options.m_bFromConverter) WriteSettings(element, context);
     m_core.GetPropertyManager()->WriteDefinitionsXml(element);
     const XmlElement objects = AddSection(element, "CLitServerModifiable");
@@ -119,10 +143,7 @@ void CLitBkDocumentWriter::WriteSettings(const XmlElement& document, CLitSaveCon
     io.WriteXml(AddSection(document, "CLitIOManager"), &context);
 
     const auto units = LitMake<CLitUnitManager>();
-    CLitUnit millimetres = units->GetLengthUnit();
-    millimetres.m_nRange = CLitUnit::LIT_UNIT_MILLIMETER;
-    millimetres.SetRangeLitToSI(CLitUnit::LIT_UNIT_MILLIMETER);
-    units->SetLengthUnit(millimetres);
+    units->SetLengthUnit(GetMillimetres());
     units->WriteXml(AddSection(document, "CLitUnitManager"));
 }
 

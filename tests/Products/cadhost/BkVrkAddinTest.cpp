@@ -199,6 +199,41 @@ TEST_F(BkVrkAddinTest, TheSettingsDecideWhetherLightweightComponentsAreLoaded) {
     settings.SetIOImportBKLightweight(true);
 }
 
+TEST_F(BkVrkAddinTest, GeometryIsStoredAsTheUserWantsThatOfNewDocuments) {
+    CLitVornicPreferences& settings = CLitVornicPreferences::GetInstance();
+    const CLitUnit unit = settings.GetLengthUnit();
+    const auto store = [&] {
+        const QString path = m_folder.filePath("Pump.vrkXml");
+        EXPECT_EQ(Call("WriteVrk", {path}), Status::Ok);
+        const LitRef<CLitVornic> core = OpenDocument(path);
+        const CLitIOManager& io = *core->GetIOManager();
+        return std::tuple(io.GetIOCompressionBits(), io.GetIOWriteNormals(),
+                          io.GetIOReduceAccuracy(), std::lround(io.GetIOReduceAccuracyValue()),
+                          QFileInfo(m_folder.filePath("Pump.vrkGeom")).size());
+    };
+    const auto [bits, normals, reduced, step, size] = store();
+    EXPECT_EQ(bits, 32u);
+    EXPECT_TRUE(normals && !reduced);
+
+    CLitUnit metres = unit;
+    metres.m_nRange = CLitUnit::LIT_UNIT_METER;
+    settings.SetLengthUnit(metres);
+    settings.SetIOCompressionBits(8);
+    settings.SetIOWriteNormals(false);
+    settings.SetIOReduceAccuracy(true);
+    settings.SetIOReduceAccuracyValue(0.025f);
+    const auto [smallBits, noNormals, isReduced, smallStep, smallSize] = store();
+    settings.SetLengthUnit(unit);
+    settings.SetIOCompressionBits(bits);
+    settings.SetIOWriteNormals(true);
+    settings.SetIOReduceAccuracy(false);
+    settings.SetIOReduceAccuracyValue(0.1f);
+    EXPECT_EQ(smallBits, 8u);
+    EXPECT_TRUE(!noNormals && isReduced);
+    EXPECT_EQ(smallStep, 25);
+    EXPECT_NE(smallSize, size);
+}
+
 TEST_F(BkVrkAddinTest, ThePlayerLooksFromWhereTheCadProgramDid) {
     // From the right, with y up.
     m_part.m_view.m_orientation = {0, 0, -1, 0, 1, 0, 1, 0, 0, 0, 0, 0, 1};
