@@ -30,6 +30,9 @@ std::size_t idleMemory() {
     return own - std::min(own, heap.uordblks + heap.hblkhd);
 }
 
+/// Set by the programs that are ours; in others the heap is the host's business.
+bool s_ownsHeap = false;
+
 void useLargePages(void* block, std::size_t size) {
     const auto page = std::uintptr_t(sysconf(_SC_PAGESIZE));
     const std::uintptr_t begin = std::uintptr_t(block) / page * page;
@@ -45,6 +48,7 @@ std::size_t platform::physicalMemory() {
 }
 
 void platform::takeMemoryInLargePieces() {
+    s_ownsHeap = true;
     // The buffers of pictures come from the heap, too. The C library goes as far by itself once
     // such a buffer was freed.
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
@@ -63,6 +67,7 @@ void platform::reserveLargePages() {
 
 void platform::releaseFreeMemory() {
     if (idleMemory() > LITTLE_MEMORY) malloc_trim(0);
+    if (!s_ownsHeap) return;
     // So large a block comes from the heap only while nothing is mapped by itself. The allocators
     // of sanitizers refuse.
     constexpr int MAPPINGS = 65536; // as many as before

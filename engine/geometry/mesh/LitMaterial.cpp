@@ -72,7 +72,8 @@ static void RecolorShade(sglMaterial& material, const sglVec3f& diffuse) {
 static void ChangeGlow(sglMaterial& material, float factor) {
     const sglVec4f& diffuse = material.getDiffuse();
     const float former = GetEmissionFactor(material.getEmission(), diffuse);
-    if (former == 0 && factor == 0) return;
+    // A glow that has no part of the surface's colour can't be measured by it, and stays.
+    if (former == 0 && (factor == 0 || material.getEmission().xyz() != sglVec3f())) return;
     for (const GLenum face : {GL_FRONT, GL_BACK}) {
         const sglVec3f glow = former == 0 ? diffuse.xyz() * factor
                                           : material.getEmission(face).xyz() * (factor / former);

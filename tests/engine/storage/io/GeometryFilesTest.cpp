@@ -135,10 +135,10 @@ TEST_F(GeometryFilesTest, what_glows_in_another_colour_than_its_own_goes_on_to_d
             Save(*core, At("b.vrk"));
 
             CLitMaterial look;
-            if (shown.GetMaterial(look).m_fEmission == 0) continue;
-            look.m_fEmission /= 2;
+            const bool isMeasured = shown.GetMaterial(look).m_fEmission != 0;
+            look.m_fEmission = isMeasured ? look.m_fEmission / 2 : 0.5f;
             shown.UpdateRenderStates(look);
-            expectGlow(0.5f);
+            expectGlow(isMeasured ? 0.5f : 1);
         }
     }
 }
