@@ -16,6 +16,7 @@
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "Fennix/forms/LitXml.h"
@@ -56,8 +57,7 @@ QString FindGeometryFile(const CLitVornic& core, const QString& reference) {
     const QString extension = CLitIO::GetExtension(path).toLower();
     if (extension == GetGeometryExtension() || extension == GetShortGeometryExtension())
         return path;
-    if (extension == GetDocumentXmlExtension() || extension == u"xml")
-        return CLitIO::RemoveExtension(path) + u'.' + GetGeometryExtension(false);
+    if (extension == GetDocumentXmlExtension() || extension == u"xml") return LitFindGeometry(path);
     return CLitIO::GetFolder(path) + QStringLiteral("/geometry.geom");
 }
 

@@ -4,6 +4,7 @@
 #include "engine/scene/tree/LitModifiable.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "Fennix/net/LitLogins.h"
@@ -169,6 +170,20 @@ void LitRemoteFolders::OnPictureFetched(const CLitURI& place, const QString& cop
 void LitRemoteFolders::ForgetAnswers() {
     for (auto& [address, picture] : m_pictures)
         if (picture.m_answer == Answer::GIVEN) picture.m_answer = Answer::NOT_ASKED;
+}
+
+QString LitFindBeside(const QString& path) {
+    return LitRemoteFolders::Instance().Provide(path) ? path : CLitIO::FindPath(path);
+}
+
+QString LitFindGeometry(const QString& documentPath) {
+    const QString title = CLitIO::RemoveExtension(documentPath) + u'.';
+    for (const QString& candidate :
+         {title + GetGeometryExtension(false), title + GetGeometryExtension(),
+          title + GetShortGeometryExtension(),
+          CLitIO::GetFolder(documentPath) + QStringLiteral("/geometry.geom")})
+        if (const QString found = LitFindBeside(candidate); !found.isEmpty()) return found;
+    return title + GetGeometryExtension(false);
 }
 
 bool LitIsFound(const CLitIOManager& io, const CLitURI& reference, std::int32_t kind) {

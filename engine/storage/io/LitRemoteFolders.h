@@ -80,6 +80,10 @@ private:
     std::map<QString, Picture> m_pictures;
 };
 
+/// A file beside a document, from its server if it came from there; empty when there is none.
+QString LitFindBeside(const QString& path);
+/// The geometry file of a document that is no package. Where there is none, the name that it gets.
+QString LitFindGeometry(const QString& documentPath);
 /// Whether what a document names is there. Nothing is fetched for that. The last argument is a
 /// LitDataPathKind.
 bool LitIsFound(const CLitIOManager& io, const CLitURI& reference, std::int32_t kind);

@@ -171,14 +171,9 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
     return MakeResult(files.m_shownPath);
 }
 
-/// A file beside a document, from its server if it came from there; empty when there is none.
-QString FindBeside(const QString& path) {
-    return LitRemoteFolders::Instance().Provide(path) ? path : CLitIO::FindPath(path);
-}
-
 /// At its place, else in the data paths of scenarios; empty when there is none.
 QString FindScenario(const CLitIOManager& io, const QString& path) {
-    if (const QString found = FindBeside(path); !found.isEmpty()) return found;
+    if (const QString found = LitFindBeside(path); !found.isEmpty()) return found;
     const auto* const dataPaths = GetDataPathSet().GetList(LIT_PATH_SCENARIO);
     CLitURI resolved;
     bool isInDataPath = false;
@@ -200,16 +195,6 @@ void ReadScenarioBeside(CLitSceneManager& scene, const LitModelLoad& load, const
         LitReportMissedFile(core, path, scenario);
 }
 
-QString FindGeometryBeside(const QString& path) {
-    const QString title = CLitIO::RemoveExtension(path) + u'.';
-    for (const QString& candidate :
-         {title + GetGeometryExtension(false), title + GetGeometryExtension(),
-          title + GetShortGeometryExtension(),
-          CLitIO::GetFolder(path) + QStringLiteral("/geometry.geom")})
-        if (const QString found = FindBeside(candidate); !found.isEmpty()) return found;
-    return title + GetGeometryExtension(false);
-}
-
 Result ReadXmlDocument(CLitSceneManager& scene, LitModelLoad& load) {
     const QString shownPath = load.m_model.m_path;
     // Its other files lie beside the document itself.
@@ -220,8 +205,8 @@ Result ReadXmlDocument(CLitSceneManager& scene, LitModelLoad& load) {
         return nullptr;
     }
     const QString views =
-        FindBeside(CLitIO::RemoveExtension(path) + u'.' + GetViewsExtension(false));
-    Result result = ReadDocument(scene, load, {shownPath, path, FindGeometryBeside(path), views});
+        LitFindBeside(CLitIO::RemoveExtension(path) + u'.' + GetViewsExtension(false));
+    Result result = ReadDocument(scene, load, {shownPath, path, LitFindGeometry(path), views});
     if (result) ReadScenarioBeside(scene, load, path);
     return result;
 }
@@ -351,7 +336,7 @@ Result ReadProject(CLitSceneManager& scene, LitModelLoad& load) {
     const QString scenario = project->GetScenarioRoot();
     const bool hasScenario = find(scenario, LIT_PATH_SCENARIO, places.m_scenario);
     if (load.m_bAsDocument) io->SetProjectFiles(places);
-    const DocumentFiles files{path, places.m_product, FindGeometryBeside(places.m_product),
+    const DocumentFiles files{path, places.m_product, LitFindGeometry(places.m_product),
                               places.m_views};
     Result result = ReadDocument(scene, load, files);
     CLitScenarioManager* const scenarios = core.GetScenarioManager();

@@ -89,6 +89,20 @@ TEST_F(GeometryFilesTest, parts_stay_in_their_files_which_can_be_moved_with_the_
     }
 }
 
+TEST_F(GeometryFilesTest, parts_of_another_document_come_from_the_geometry_beside_it) {
+    WriteGeometry("a.vrkGeom", MakePart(3).get());
+    WriteDocument("a.vrkXml", R"(<CLitActorMesh Ident="a" IdentGeom="1"/>)"
+                              R"(<CLitActorMesh Ident="b" IdentGeom="Ref:Ext:parts.vrkxml#1"/>)");
+    WriteDocument("parts.vrkxml", "");
+    for (const char* name : {"parts.vrkGeom", "parts.vrkgeom", "Parts.vrkGeom", "parts.geom"}) {
+        WriteGeometry(name, MakePart(5).get());
+        const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+        EXPECT_EQ(ErrorsOf(*core), "") << name;
+        EXPECT_EQ(ListHeights(*core), (std::vector<float>{3, 5})) << name;
+        QFile::remove(At(name));
+    }
+}
+
 TEST_F(GeometryFilesTest, parts_of_packages_have_edges_of_their_own) {
     for (const auto& [name, height] : {std::pair("low.vrk", 3.f), {"high.vrk", 5.f}}) {
         WriteGeometry("a.vrkGeom", MakePart(height).get());
