@@ -11,16 +11,22 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/LitNewId.h"
 #include "engine/geometry/math/LitFrameForm.h"
 #include "engine/paper/widgets/Lit2dWidgetPanel.h"
+#include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitFileOrigins.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/readers/LitDocumentVersion.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/forms/LitXml.h"
+#include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
@@ -34,6 +40,7 @@
 #include <algorithm>
 #include <limits>
 #include <numbers>
+#include <set>
 
 namespace {
 
@@ -41,6 +48,7 @@ constexpr int TEXT_COPY_OF = 78300;
 /// Digits behind the name of a copy, which keep it apart from its source.
 constexpr int COPY_DIGITS = 6;
 constexpr char CLIPBOARD_SERVER[] = "CLitServerModifiable";
+constexpr char CLIPBOARD_FILES[] = "Files";
 
 LitRef<CLitActor> CloneForClipboard(const CLitActor& actor) {
     const QScopedValueRollback geometry(CLitActor::s_bCloneAttachesGeometry, false);
@@ -112,6 +120,22 @@ void ShiftPanel(CLit2dWidgetPanel& panel, int number) {
         std::int32_t(std::min<std::int64_t>(depth, std::numeric_limits<std::int32_t>::max())));
 }
 
+/// What the document means by the files that the object names: a photo that stands upright, a
+/// picture that came in a package.
+void WriteMeantFiles(const CLitActor& actor, const platform::XmlElement& list) {
+    const CLitIOManager* const io = actor.GetVornic() ? actor.GetVornic()->GetIOManager() : nullptr;
+    if (!io) return;
+    std::set<QString> references;
+    actor.CollectFileReferences(references);
+    for (const QString& reference : references) {
+        const QString file = io->FindResourceFile(reference);
+        if (file.isEmpty() || (file == reference && !LitIsPassingFile(file))) continue;
+        const platform::XmlElement element = XmlAppendElement(list, "File");
+        XmlSetAttribute(element, "Name", reference);
+        XmlSetAttribute(element, "Path", file);
+    }
+}
+
 } // namespace
 
 bool IsPastingRestricted() {
@@ -153,8 +177,12 @@ QString WriteClipboardObjects(const std::vector<CLitActor*>& actors) {
     CLitSaveContext context;
     context.m_bTracks = false;
     const QScopedValueRollback frames(CLitPropAnchor::s_bWriteGlobalFrame, true);
-    for (const CLitActor* const actor : actors)
+    const platform::XmlElement files =
+        XmlAppendElement(document.documentElement(), CLIPBOARD_FILES);
+    for (const CLitActor* const actor : actors) {
         CloneForClipboard(*actor)->SaveXML(root, &context);
+        WriteMeantFiles(*actor, files);
+    }
     return root.firstChild() ? document.toText() : QString();
 }
 
@@ -176,10 +204,36 @@ bool LitPastedObjects::Load(const QString& xml) {
     LitWriteDocumentVersion(m_document.documentElement());
     const LitDocumentVersionScope version(m_document.documentElement());
     const LitUntrackedChange untracked(m_core.GetKeyframer(), false);
+    TakeMeantFiles(m_document.documentElement().child(CLIPBOARD_FILES));
     for (const platform::XmlElement& element : server.child("CLitAssyRoot"))
         if (element.isElement() && IsPasteableClass(element.name())) LoadPastedObject(element);
     GiveNames();
     return !m_objects.empty();
+}
+
+// The other document may be closed soon, and the files that were made for it go with it.
+void LitPastedObjects::TakeMeantFiles(const platform::XmlElement& list) const {
+    CLitIOManager& io = *m_core.GetIOManager();
+    std::vector<QString> own;
+    for (const platform::XmlElement& element : list) {
+        const QString name = XmlGetAttribute(element, "Name"),
+                      file = XmlGetAttribute(element, "Path");
+        if (!IsExistingFile(file)) continue;
+        io.KeepWorkFolder(file);
+        const bool isOfOtherProgram = LitIsPassingFile(file) && !CLitIO::FindWorkFolder(file);
+        if (io.FindResourceFile(name) == file && !isOfOtherProgram) continue;
+        // What this document names so already stays what it is.
+        if (own.empty()) m_core.GetSceneManager()->CollectFileReferences(own);
+        if (std::ranges::count(own, name)) continue;
+        QString place = file;
+        if (isOfOtherProgram) {
+            const QString folder = io.CreateWorkFolder(file);
+            place = folder + u'/' + CLitIO::GetFileName(file);
+            if (folder.isEmpty() || !CLitIO::CopyFile(file, place)) continue;
+        }
+        io.SetResource(name, place);
+        m_core.GetTextureManager()->RefreshImage(name);
+    }
 }
 
 void LitPastedObjects::LoadPastedObject(const platform::XmlElement& element) {

@@ -47,6 +47,8 @@ private:
         QString m_shownText;
     };
 
+    /// The files that the objects name are those that their document meant.
+    void TakeMeantFiles(const platform::XmlElement& list) const;
     void LoadPastedObject(const platform::XmlElement& element);
     static OwnerFrames CollectAnchorFrames(const platform::XmlElement& element);
     void GiveNames();

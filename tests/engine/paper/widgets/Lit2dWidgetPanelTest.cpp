@@ -1,15 +1,21 @@
+#include "engine/interaction/clipboard/LitCopyPasteManager.h"
 #include "engine/interaction/gizmos/LitGizFactTransform.h"
 #include "engine/interaction/gizmos/LitGizmo.h"
 #include "engine/paper/images/LitDropFile.h"
 #include "engine/paper/widgets/Lit2dWidgetArea.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/views/LitUICommands.h"
+#include "Fennix/services/LitClipboard.h"
 #include "Fennix/values/LitLink.h"
 #include "platform/SafeFile.h"
 #include "tests/engine/paper/WidgetFixture.h"
+
+#include <QDir>
+#include <QFileInfo>
 
 namespace {
 
@@ -586,11 +592,27 @@ TEST_F(WidgetPanel, DroppedPhotosStandAsTheCameraWasHeld) {
         file.seek(0);
         file.write(photo);
         file.close();
-        ASSERT_TRUE(DropFile(*m_viewport, {300, 200}, path, true));
+        CLitActor* const dropped = DropFile(*m_viewport, {300, 200}, path, true);
+        ASSERT_TRUE(dropped);
         // The right half of a picture that is twice as high as it is wide.
         const QRect seen = FindGreen(Look());
         EXPECT_GT(seen.height(), 3 * seen.width()) << name;
         EXPECT_GT(seen.center().x(), 300) << name;
+        // Another program copies such a photo, and ends.
+        GetSelections().Select(dropped);
+        ASSERT_TRUE(GetSelections().Copy());
+        GetHistory().Undo();
+        const QString format = CLitCopyPasteManager::GetFormatName();
+        const QString upright = m_core->GetIOManager()->FindResourceFile(path);
+        const QString theirs = CLitPreferences::GetInstance().GetPathFolderWork() + "/theirs/" +
+                               QFileInfo(path).fileName();
+        ASSERT_TRUE(QDir().mkpath(QFileInfo(theirs).path()) && QFile::copy(upright, theirs));
+        SetClipboardPrivateText(
+            GetClipboardPrivateText(format).value_or("").replace(upright, theirs), format);
+        ASSERT_TRUE(GetSelections().Paste());
+        QFile::remove(theirs);
+        const QImage pasted(m_core->GetIOManager()->FindResourceFile(theirs));
+        EXPECT_GT(pasted.height(), pasted.width()) << name;
         GetHistory().Undo();
     }
 }
