@@ -94,6 +94,10 @@ CLitBBox CLitRedline::GetDrawablesBound() const {
     return m_bAwaitsParts ? CLitBBox() : CLitPub::GetDrawablesBound();
 }
 
+void CLitRedline::DrawContent(CLitDC* dc) {
+    if (!m_bAwaitsParts) CLitPub::DrawContent(dc);
+}
+
 void CLitRedline::UpdateFromAnchors() {
     if (AwaitsParts()) return;
     // An anchor on the redline itself would carry it away.

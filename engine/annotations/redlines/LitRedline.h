@@ -37,6 +37,8 @@ public:
     void FollowAnchorOwner(CLitKAssyGroup& owner) override;
     /// Empty while the redline can't be seen.
     CLitBBox GetDrawablesBound() const override;
+    /// Nor does it show as selected then.
+    void DrawContent(CLitDC* dc) override;
     void OnLocationChanged(CLitKAssyGroup* group, CLitPropLocation* location) override;
     /// @}
 

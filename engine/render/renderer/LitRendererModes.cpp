@@ -90,6 +90,17 @@ void EnableGeode(const CLitActor& actor, bool on) {
     if (sglGeode* const geode = actor.GetGeometryGeode()) geode->setCullEnabled(on);
 }
 
+/// Without those that wait unseen for parts that aren't loaded.
+CLitRenderer::Actors CollectDrawnActors(const CLitViewportManager& manager) {
+    CLitRenderer::Actors actors;
+    manager.CollectDisplayedActors(actors);
+    std::erase_if(actors, [](const CLitActor* actor) {
+        const sglGeode* const geode = actor->GetGeometryGeode();
+        return geode && !geode->isCullEnabled();
+    });
+    return actors;
+}
+
 /// Meshes that aren't to be seen for a while.
 class Hidden {
 public:
@@ -232,12 +243,9 @@ void CLitRenderer::DrawHiddenLinePasses(sglView& view) {
     const QScopedValueRollback effects(sgl::s_after_unsorted_hook);
     std::optional<Hidden> covered;
     Actors meshes, others;
-    if (onlyLines) {
-        Actors displayed;
-        GetViewportManager()->CollectDisplayedActors(displayed);
-        for (CLitActor* const actor : displayed)
+    if (onlyLines)
+        for (CLitActor* const actor : CollectDrawnActors(*GetViewportManager()))
             (actor->IsMesh() ? meshes : others).push_back(actor);
-    }
     {
         const Hidden annotations(std::move(others));
         const Without transparent(sgl::s_draw_sorted);
@@ -323,8 +331,7 @@ void CLitRenderer::DrawCustomModeLayers(sglView& view) {
     const CLitViewportManager* const manager = GetViewportManager();
     if (!manager) return;
     if (!m_bCustomModePrepared) EnableCustomModeOutlines();
-    Actors displayed;
-    manager->CollectDisplayedActors(displayed);
+    const Actors displayed = CollectDrawnActors(*manager);
 
     glDepthMask(GL_TRUE);
     glClearStencil(0);

@@ -64,7 +64,15 @@ TEST_F(Redlines, MarksWaitUnseenUntilTheirPartIsLoaded) {
         mark->UpdateFromAnchors();
         EXPECT_TRUE(mark->GetWorldBound().isEmpty());
     }
-    EXPECT_TRUE(FindRed(Photograph()).isNull());
+    const QPoint middle = Pixel({0, -0.5f, 0});
+    for (const std::int32_t mode : {LIT_RENDER_CUSTOM, LIT_RENDER_SILHOUETTE, LIT_RENDER_SMOOTH}) {
+        m_viewport->GetRenderer().ApplyRenderMode(mode);
+        const QImage before = Photograph();
+        EXPECT_TRUE(FindRed(before).isNull()) << mode;
+        m_core->GetSelectionManager()->Select(stroke.get());
+        EXPECT_EQ(Photograph().pixelColor(middle), before.pixelColor(middle)) << mode;
+        m_core->GetSelectionManager()->Select(nullptr);
+    }
 
     owner->SetTarget(part.get(), false);
     GetScene().RefreshScene();
