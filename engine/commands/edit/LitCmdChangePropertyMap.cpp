@@ -99,8 +99,11 @@ bool CLitCmdChangePropertyMap::HasEffect() const {
             const std::int32_t id = value->GetNameID();
             const CLitProperty* const former = before ? before->FindProperty(id) : nullptr;
             const LitRef<CLitProperty> present = object->GetPropertyById(id);
+            // An object that has got what it had may still have taken it: a file may be another one
+            // by now.
             if (dynamic_cast<const CLitPropAction*>(value) || !former || !present ||
-                !LitObjectState::HaveSameValue(*former, *present))
+                !LitObjectState::HaveSameValue(*former, *present) ||
+                LitObjectState::HaveSameValue(*value, *present))
                 return true;
         }
     }
