@@ -64,9 +64,6 @@ std::size_t CLitTrack::GetMemoryUsage() const {
 }
 
 void CLitTrack::SetModifier(const LitRef<CLitIModifier>& modifier) {
-    // Each owner has its own way between the keys.
-    if (m_modifier && modifier && modifier->GetOwner() != m_modifier->GetOwner())
-        m_interpolator.reset();
     m_modifier = modifier;
     if (m_modifier) m_modifier->DetachProperty();
 }

@@ -136,6 +136,8 @@ void CLitModifiable::CopyPropertiesFrom(const CLitModifiable& source, bool copyN
             if (!modifier) continue;
             tracks.push_back(LitClone(*track));
             tracks.back()->SetModifier(modifier);
+            // Each owner has its own way between the keys.
+            tracks.back()->SetInterpolator({});
         }
         if (!tracks.empty()) m_pKeyframer->AddTracks(tracks);
     }

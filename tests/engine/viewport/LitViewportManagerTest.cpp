@@ -160,7 +160,8 @@ TEST_F(LitViewportManagerTest, ViewportsTakeOverFromEachOther) {
     CLitViewportManager& manager = GetManager();
     const auto watch = LitMake<ViewportWatch>();
     manager.CLitDispatcher<CLitIObsViewportManager>::AddObserver(watch.get());
-    const auto first = LitMake<CLitViewport>(), second = LitMake<CLitViewport>();
+    const auto first = LitMake<CLitViewport>();
+    auto second = LitMake<CLitViewport>();
     EXPECT_TRUE(manager.AddViewport(first.get()));
     EXPECT_FALSE(manager.AddViewport(first.get()));
     EXPECT_TRUE(manager.AddViewport(second.get()));
@@ -191,11 +192,14 @@ TEST_F(LitViewportManagerTest, ViewportsTakeOverFromEachOther) {
 
     EXPECT_TRUE(manager.RemoveViewport(second.get()));
     EXPECT_EQ(manager.GetPointerViewport(), nullptr);
+    EXPECT_EQ(watch->m_current, (std::vector<CLitViewport*>{first.get(), second.get(), nullptr}));
+    watch->m_current.clear();
+    // The keys outlive the viewport.
+    second.reset();
     EXPECT_TRUE(manager.AddViewport(first.get()));
     EXPECT_TRUE(first->GetNavigator()->GetTrack(id));
     EXPECT_TRUE(manager.RemoveViewport(first.get()));
-    EXPECT_EQ(watch->m_current, (std::vector<CLitViewport*>{first.get(), second.get(), nullptr,
-                                                            first.get(), nullptr}));
+    EXPECT_EQ(watch->m_current, (std::vector<CLitViewport*>{first.get(), nullptr}));
     manager.CLitDispatcher<CLitIObsViewportManager>::RemoveObserver(watch.get());
 }
 
