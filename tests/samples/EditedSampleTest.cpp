@@ -3,6 +3,7 @@
 #include "engine/commands/edit/LitCmdLoadOnDemand.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/keys/LitCmdChangeTracks.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -202,15 +203,26 @@ TEST_F(EditedSampleTest, a_copy_of_a_changed_product_moves_like_that_from_where_
     first.CollectActors(parts);
     test::ChangeValue<CLitPropString>(*parts.front(), u"Actor.Name", QStringLiteral("Changed"));
     const int length = keyframer.GetLastKeyTime() - FIRST;
-    for (const int time : {FIRST, 400, 100, 0}) {
-        CLitKAssyGroup& copy = *insertAt(time);
-        for (const int moment : {0, length / 3, length / 2, length}) {
-            auto expected = placesAt(first, FIRST + moment);
-            const auto places = placesAt(copy, time + moment);
-            EXPECT_GT(places.size(), 50u);
-            for (const auto& [part, place] : places)
-                EXPECT_NEAR((place - expected[part]).length(), 0, 1e-2)
-                    << qPrintable(part) << ", " << time << " + " << moment;
+    const auto expectCopies = [&](int beginning) {
+        for (const int time : {FIRST, 400, 100, 0}) {
+            CLitKAssyGroup& copy = *insertAt(time);
+            for (const int moment : {0, length / 3, length / 2, length}) {
+                auto expected = placesAt(first, beginning + moment);
+                const auto places = placesAt(copy, time + moment);
+                EXPECT_GT(places.size(), 50u);
+                for (const auto& [part, place] : places)
+                    EXPECT_NEAR((place - expected[part]).length(), 0, 1e-2)
+                        << qPrintable(part) << ", " << beginning << ", " << time << " + " << moment;
+            }
         }
-    }
+    };
+    expectCopies(FIRST);
+
+    // The same after the keys were moved.
+    std::vector<CLitAssyNode*> nodes;
+    first.CollectNodes(nodes);
+    const auto move = LitMake<CLitCmdChangeKeys>(&keyframer);
+    move->ShiftObjectTracks({nodes.begin(), nodes.end()}, -FIRST);
+    m_core->GetCommandManager()->PushCommand(move);
+    expectCopies(0);
 }

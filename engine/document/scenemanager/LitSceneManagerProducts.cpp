@@ -26,6 +26,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <limits>
 
 namespace {
 
@@ -50,24 +51,53 @@ void SetFirstFrame(CLitModifiable& group, std::int32_t frame) {
 }
 /// @}
 
+/// The frame of an inserted product's animation that comes to the present one. Its keys may have
+/// been moved since it was inserted.
+std::int32_t FindBeginning(const CLitModifiable& top, const std::vector<CLitTrack*>& tracks,
+                           std::int32_t present) {
+    const std::int32_t inserted = GetFirstFrame(top);
+    if (inserted == 0) return 0;
+    std::int32_t earliest = std::numeric_limits<std::int32_t>::max();
+    bool isMoved = true;
+    bool losesKeys = false;
+    for (const CLitTrack* const track : tracks) {
+        const CLitKeyMap::Keys& keys = track->GetKeyMap()->GetKeys();
+        const auto& [first, key] = *keys.begin();
+        // The other values don't change with time.
+        if (!key->GetValue()->IsAnimatable()) continue;
+        earliest = std::min(earliest, first);
+        if (first == inserted) isMoved = false;
+        // Those at frame 0 stay there.
+        const auto next = keys.upper_bound(0);
+        if (next != keys.end() && next->first < inserted - present) losesKeys = true;
+    }
+    const bool isKnown = earliest != std::numeric_limits<std::int32_t>::max();
+    return isKnown && (isMoved || losesKeys) ? earliest : inserted;
+}
+
 /// Lets the animation of everything below begin at the present frame.
 void BeginAnimation(CLitAssyGroup& top, CLitKeyframer& keyframer) {
-    const std::int32_t offset = std::max(std::int32_t(keyframer.GetTime()), 0) - GetFirstFrame(top);
-    if (offset == 0) return;
     std::vector<CLitAssyNode*> nodes;
     top.CollectNodes(nodes);
     std::vector<CLitTrack*> tracks;
-    for (CLitAssyNode* const node : nodes) {
+    for (const CLitAssyNode* const node : nodes)
         node->AppendTracks(tracks);
-        if (node == &top || node->HasNeutralProperty(GetFirstFrameId()))
-            SetFirstFrame(*node, GetFirstFrame(*node) + offset);
-    }
     std::erase_if(tracks, std::mem_fn(&CLitTrack::IsEmpty));
+    const std::int32_t present = std::max(std::int32_t(keyframer.GetTime()), 0);
+    const std::int32_t beginning = FindBeginning(top, tracks, present);
+    const std::int32_t offset = present - beginning;
+    if (GetFirstFrame(top) != present) SetFirstFrame(top, present);
+    if (offset == 0) return;
+    for (CLitAssyNode* const node : nodes)
+        if (node != &top && node->HasNeutralProperty(GetFirstFrameId()))
+            SetFirstFrame(*node, GetFirstFrame(*node) + offset);
     // The objects rest until then. Where the animation comes forward, frame 0 has the values that
     // earlier keys have led to.
     const std::int32_t first = std::max(-offset, 0);
     for (CLitTrack* const track : tracks)
-        if (first == 0)
+        if (beginning > 0 && track->GetFirstKeyTime() == beginning)
+            continue;
+        else if (first == 0)
             track->EnsureKeyAt(0);
         else if (!track->GetKeyMap()->HasKey(first))
             track->GetKeyMap()->AddKeyValue(first, track->GetValueAt(float(first)));
