@@ -1,8 +1,10 @@
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneActors.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "sgl/nodes/sglTransform.h"
 
@@ -31,6 +33,13 @@ bool IsChild(const sglNode& node, const sglGroup& parent) {
     for (std::size_t i = 0; i < node.getNumParents(); ++i)
         if (node.getParent(i) == &parent) return true;
     return false;
+}
+
+/// An animation plays, or something is dragged.
+bool IsMoving(const CLitVornic* core) {
+    const CLitKeyframer* const keyframer = core ? core->GetKeyframer() : nullptr;
+    const CLitKSelectionManager* const selections = core ? core->GetSelectionManager() : nullptr;
+    return (keyframer && keyframer->IsRunning()) || (selections && selections->IsInteracting());
 }
 
 bool TakeOut(sglNode& node, std::size_t& emptied) {
@@ -400,8 +409,13 @@ void CLitSceneManager::RefreshMarkedItems() {
     // What is marked meanwhile waits for the next frame.
     for (const LitForwardRef<CLitActor>& actor : std::exchange(m_markedActors, {})) {
         actor->RefreshMarked();
-        // An edit of its geometry has stopped the outline worker, which goes on.
-        if (actor->IsMesh() && !m_outlineThread) StartOutlineThread();
+        if (!actor->IsMesh() || m_outlineThread) continue;
+        // An edit of its geometry has stopped the outline worker, which goes on once nothing moves:
+        // the next frame may bring the next edit.
+        if (IsMoving(m_pVornic))
+            MarkForRefresh(actor.get());
+        else
+            StartOutlineThread();
     }
 }
 

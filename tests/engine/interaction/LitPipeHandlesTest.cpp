@@ -7,6 +7,10 @@
 
 #include <QCursor>
 
+#include <array>
+#include <chrono>
+#include <thread>
+
 namespace {
 
 /// A pipe from (-1.5, 0, 0) to (0, 0, 0), and a plate behind it to the right.
@@ -19,7 +23,7 @@ protected:
         CLitActor::AreFlexiblePartsOn() = true;
         CLitBezier line;
         line.SetControlPoints({{-1.5f, 0, 0}, {-1, 0, 0}, {-0.5f, 0, 0}, {0, 0, 0}});
-        m_pipe = AddPart({line.BuildTube(0.1f, 8)});
+        m_pipe = AddPart<CLitActorMesh>({line.BuildTube(0.1f, 8)});
         for (int id = 0; id <= END; ++id) {
             const auto handle = LitMake<CLitAnchor3D>();
             handle->m_nId = id;
@@ -52,7 +56,7 @@ protected:
     }
     sglVec3f GetEnd() const { return m_pipe->FindAnchor(END)->GetWorldFrame().GetOrigin(); }
 
-    LitRef<PlainPart> m_pipe;
+    LitRef<CLitActorMesh> m_pipe;
     LitRef<CLitActorMesh> m_plate;
 };
 
@@ -80,6 +84,29 @@ TEST_F(PipeHandlesTest, WithoutAltAnEndStaysFree) {
     DragEndTo(Pixel(1, 0.5), {});
     EXPECT_FALSE(m_pipe->FindAnchor(END)->GetOwner());
     EXPECT_TRUE(GetEnd().equals({1, 0.5f, 0}, 0.03));
+}
+
+TEST_F(PipeHandlesTest, TheOutlinesOfOtherPartsWaitForTheEndOfADrag) {
+    struct SlowMesh : CLitActorMesh {
+        using CLitActorMesh::CLitActorMesh;
+        void BuildRepresentation(std::int32_t mode) override {
+            std::this_thread::sleep_for(std::chrono::milliseconds(300));
+            CLitActorMesh::BuildRepresentation(mode);
+        }
+    };
+    const std::array parts{AddPlate<SlowMesh>(1, -0.5f, -1), AddPlate<SlowMesh>(1, 0, -1)};
+    GetScene().UpdateScene();
+    Click(Pixel(-1, 0));
+    m_viewport->GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH_OUTLINE);
+    ASSERT_TRUE(GetScene().GetOutlineThread());
+
+    Press(Pixel(0, 0));
+    MoveTo(Pixel(0.5, 0.5));
+    m_viewport->RedrawNow();
+    EXPECT_FALSE(GetScene().GetOutlineThread());
+    Release(Pixel(0.5, 0.5));
+    for (const LitRef<SlowMesh>& part : parts)
+        EXPECT_TRUE(waitFor([&] { return part->IsOutlineAttached(); }));
 }
 
 } // namespace
