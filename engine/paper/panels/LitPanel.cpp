@@ -193,9 +193,14 @@ void CLitPanel::OnFillModeChanged(LitPanelFillMode mode) {
     // A time or a view may have set the height before the mode that lets it count.
     const bool wasDetermined = drawable->DeterminesHeight();
     drawable->m_nFillMode = mode;
-    if (wasDetermined && m_fHeight > 0 && m_pVornic && !LitIsEditing(*m_pVornic))
-        size.setHeight(m_fHeight);
+    const bool isEdited = m_pVornic && LitIsEditing(*m_pVornic);
+    if (wasDetermined && m_fHeight > 0 && m_pVornic && !isEdited) size.setHeight(m_fHeight);
     SetSize(size);
+    if (!wasDetermined || drawable->DeterminesHeight() || !isEdited) return;
+    // From now on the height that the picture has given counts as one that was set.
+    const auto height = LitMake<CLitPropNumerical<float>>(u"Panel.Height");
+    height->SetValue(float(size.height()));
+    ChangeProperty(height, true);
 }
 
 void CLitPanel::GetModifiers(CLitModifierList& list, bool all) {

@@ -320,6 +320,38 @@ TEST_F(VectorImage, AnImagePanelKeepsTheProportionsOfItsPicture) {
     EXPECT_EQ(drawable.GetSize(), former);
 }
 
+TEST_F(VectorImage, AnImagePanelKeepsTheHeightThatItsPictureHasGivenIt) {
+    CLitActor* const panel =
+        DropFile(*m_viewport, {300, 200}, WriteImage("a.bmp", Qt::green, Qt::blue), false);
+    ASSERT_TRUE(panel);
+    Set<Real>(*panel, u"Panel.Width", 1.0f);
+    Set<Real>(*panel, u"Panel.Height", 1.0f);
+    panel->CaptureNeutralSet();
+    for (const LitPanelFillMode mode : {LIT_FILL_NO_DEFORMATION, LIT_FILL_STRETCH}) {
+        const auto value = LitMake<CLitPropEnum>(u"Texture.Image.Fill.Mode");
+        value->SetValue(mode);
+        const auto edit = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
+        edit->GetMap().SetProperty(panel, value);
+        GetHistory().PushCommand(edit);
+    }
+    const auto& drawable = *dynamic_cast<CLitPanelBase&>(*panel).GetDrawPanel();
+    EXPECT_EQ(drawable.GetSize(), QSizeF(1, 0.5));
+    GetHistory().Undo();
+    GetHistory().Undo();
+    EXPECT_EQ(drawable.GetSize(), QSizeF(1, 1));
+    GetHistory().Redo();
+    GetHistory().Redo();
+    EXPECT_EQ(drawable.GetSize(), QSizeF(1, 0.5));
+
+    SaveAtRestAndReopen();
+    LitActorList actors;
+    GetScene().GetAllActors(actors);
+    const auto reopened = std::ranges::find_if(
+        actors, [](CLitActor* actor) { return dynamic_cast<CLitPanel*>(actor) != nullptr; });
+    ASSERT_NE(reopened, actors.end());
+    EXPECT_EQ(dynamic_cast<CLitPanel&>(**reopened).GetDrawPanel()->GetSize(), QSizeF(1, 0.5));
+}
+
 TEST_F(VectorImage, AnImagePanelShowsItsPictureUprightInEachFillMode) {
     CLitActor* const panel =
         DropFile(*m_viewport, {300, 200}, WriteImage("a.bmp", Qt::green, Qt::blue), false);
