@@ -20,6 +20,7 @@
 #include "tests/gui/panels/properties/GridUser.h"
 #include "tests/samples/SampleDocument.h"
 #include "tests/support/RealInput.h"
+#include "tests/support/ScriptedPrompts.h"
 
 #include <QAbstractButton>
 #include <QFileInfo>
@@ -140,6 +141,31 @@ TEST_F(PanesTest, a_value_that_is_refused_leaves_nothing_to_undo) {
             return Grid().FindItem("Scale.X")->FormatValue() == (isTaken ? "2.000" : "1.000");
         }));
         EXPECT_EQ(History().CanUndo(), isTaken);
+    }
+}
+
+TEST_F(PanesTest, a_corrected_picture_that_is_chosen_again_is_an_edit) {
+    const QString path = m_folder.path("picture.png");
+    Core().SetMode(LitVornicMode::LIT_VIEW_MODE);
+    CLitUICommands(Core().GetCurrentViewport(), &Core())
+        .ApplyView(*Core().GetViewportManager()->GetViews()[0]);
+    ASSERT_TRUE(Core().GetCurrentView());
+    Select(Part("Fan cover"));
+    GridUser user(Grid());
+    user.Reach<QAbstractButton>("Texture.Activation").click();
+    ASSERT_TRUE(waitFor([&] { return Grid().FindItem("Texture.Map.Path"); }));
+    ScriptedPrompts prompts;
+    for (const QColor color : {Qt::red, Qt::green}) {
+        QImage picture(8, 8, QImage::Format_RGB32);
+        picture.fill(color);
+        ASSERT_TRUE(picture.save(path));
+        History().ClearHistory();
+        user.Reach("Texture.Map.Path");
+        Grid().setFocus();
+        Grid().SetCurrentRow(Grid().FindItem("Texture.Map.Path"));
+        prompts.files = {{{path}}};
+        GridUser::Press(Qt::Key_F4);
+        EXPECT_TRUE(History().CanUndo()) << color.name().toStdString();
     }
 }
 
