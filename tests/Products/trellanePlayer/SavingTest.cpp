@@ -118,6 +118,13 @@ TEST_F(SavingTest, a_project_that_is_saved_as_a_package_is_none_any_more) {
     SaveAs("b.vrkProj", {});
     Open("b.vrkProj");
     EXPECT_EQ(GetFrame().GetVornic()->GetProjectOptions().GetLevelOfDetail(), 3);
+
+    // What was a model alone loads as all documents do.
+    Open("copy.vrkGeom");
+    SaveAs("c.vrkProj", {});
+    GetFrame().GetVornic()->GetProjectOptions().SetLevelOfDetail(3);
+    SaveAs("c.vrk", {});
+    EXPECT_EQ(CLitVornicPreferences::GetInstance().GetLevelOfDetail(), 1);
 }
 
 TEST_F(SavingTest, save_as_asks_before_it_replaces_the_files_of_another_document) {
