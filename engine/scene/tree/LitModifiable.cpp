@@ -1,5 +1,6 @@
 #include "engine/scene/tree/LitModifiable.h"
 
+#include "engine/animation/LitInterpolator.h"
 #include "engine/animation/LitKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/scene/group/LitHandleT.h"
