@@ -83,6 +83,19 @@ protected:
     LitRef<CLitRLArrow> AddStraight() {
         return AddArrow<CLitRLArrowLinear, CLitDrawRLArrowLinear>({{-1, 0, 0}, {1, 0, 0}});
     }
+    /// As a document has it. Null when it can't be read.
+    LitRef<CLitRLArrow> ReadArrow(const QByteArray& text) {
+        platform::XmlDocument document;
+        document.parse(text);
+        CLitLoadContext context;
+        context.m_pParentGroup = &GetRoot();
+        LitCreatedObjects created;
+        auto& server = *m_core->GetObjGlobalServer();
+        if (!server.CreateObject(document.documentElement(), created, true, context))
+            return nullptr;
+        server.ResolveObjects(context);
+        return dynamic_cast<CLitRLArrow*>(created.front().get());
+    }
     LitRef<CLitRLArrow> AddCorner() {
         const auto arrow = AddArrow<CLitRLArrowCorner, CLitDrawRLArrowCorner>({{-0.5f, -0.6f, 0}});
         Set<Real>(*arrow, u"Length", 1.0f);
@@ -308,20 +321,13 @@ TEST_F(Arrows, WildValuesAreDrawnWithoutHarm) {
 TEST_F(Arrows, KeepTheHeadThatTheirDocumentGivesThem) {
     m_core->SetDocumentVersion(6.9);
     for (const QByteArray sizing : {"1", "2"}) {
-        platform::XmlDocument document;
-        document.parse(
+        const LitRef<CLitRLArrow> arrow = ReadArrow(
             R"(<CLitRLArrowLinear Ident="Arrow"><Neutral><ActorArrow.AspectRatio Value=")" +
             sizing + R"("/><Actor.Thickness2 Value="10"/>
             <ActorArrow.Extremity.y Value="15"/><ActorArrow.Extremity.Head Value="60"/>
             </Neutral></CLitRLArrowLinear>)");
-        CLitLoadContext context;
-        context.m_pParentGroup = &GetRoot();
-        LitCreatedObjects created;
-        ASSERT_TRUE(m_core->GetObjGlobalServer()->CreateObject(document.documentElement(), created,
-                                                               true, context));
-        m_core->GetObjGlobalServer()->ResolveObjects(context);
-        const CLitDrawRLArrow::Sizes sizes =
-            dynamic_cast<CLitRLArrow&>(*created.front()).GetArrowDrawable()->GetSizes(0);
+        ASSERT_TRUE(arrow);
+        const CLitDrawRLArrow::Sizes sizes = arrow->GetArrowDrawable()->GetSizes(0);
         EXPECT_EQ(std::vector({sizes.m_fWidth, sizes.m_fHeadLength, sizes.m_fHeadHalfWidth}),
                   std::vector({10.0f, 60.0f, 15.0f}))
             << sizing.toStdString();
@@ -329,17 +335,10 @@ TEST_F(Arrows, KeepTheHeadThatTheirDocumentGivesThem) {
 }
 
 TEST_F(Arrows, ThoseOfTheFirstDocumentsGetAnchorsAndPlainHeads) {
-    platform::XmlDocument document;
-    document.parse(QByteArray(R"(<CLitRLArrowLinear Ident="Old"><Neutral>
-        <Length Value="3"/><ActorArrow.Extremity.x Value="0.5"/></Neutral></CLitRLArrowLinear>)"));
     m_core->SetDocumentVersion(0.8);
-    CLitLoadContext context;
-    context.m_pParentGroup = &GetRoot();
-    LitCreatedObjects created;
-    ASSERT_TRUE(m_core->GetObjGlobalServer()->CreateObject(document.documentElement(), created,
-                                                           true, context));
-    m_core->GetObjGlobalServer()->ResolveObjects(context);
-    const auto& arrow = dynamic_cast<CLitRLArrow&>(*created.front());
-    EXPECT_TRUE(AreNear({PlaceOf(arrow, 0), PlaceOf(arrow, 1)}, {{0, 0, 0}, {3, 0, 0}}));
-    EXPECT_EQ(arrow.GetArrowDrawable()->m_fHeadBack, 0);
+    const LitRef<CLitRLArrow> arrow = ReadArrow(R"(<CLitRLArrowLinear Ident="Old"><Neutral>
+        <Length Value="3"/><ActorArrow.Extremity.x Value="0.5"/></Neutral></CLitRLArrowLinear>)");
+    ASSERT_TRUE(arrow);
+    EXPECT_TRUE(AreNear({PlaceOf(*arrow, 0), PlaceOf(*arrow, 1)}, {{0, 0, 0}, {3, 0, 0}}));
+    EXPECT_EQ(arrow->GetArrowDrawable()->m_fHeadBack, 0);
 }
