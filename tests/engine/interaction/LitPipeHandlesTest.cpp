@@ -4,12 +4,11 @@
 #include "Fennix/property/LitPropEnum.h"
 #include "sgl/geosets/sglMonoIndexedTriangleStripSet.h"
 #include "tests/engine/interaction/SelectingFixture.h"
+#include "tests/engine/scene/SlowMesh.h"
 
 #include <QCursor>
 
 #include <array>
-#include <chrono>
-#include <thread>
 
 namespace {
 
@@ -87,13 +86,6 @@ TEST_F(PipeHandlesTest, WithoutAltAnEndStaysFree) {
 }
 
 TEST_F(PipeHandlesTest, TheOutlinesOfOtherPartsWaitForTheEndOfADrag) {
-    struct SlowMesh : CLitActorMesh {
-        using CLitActorMesh::CLitActorMesh;
-        void BuildRepresentation(std::int32_t mode) override {
-            std::this_thread::sleep_for(std::chrono::milliseconds(300));
-            CLitActorMesh::BuildRepresentation(mode);
-        }
-    };
     const std::array parts{AddPlate<SlowMesh>(1, -0.5f, -1), AddPlate<SlowMesh>(1, 0, -1)};
     GetScene().UpdateScene();
     Click(Pixel(-1, 0));

@@ -12,6 +12,7 @@
 #include "Fennix/property/LitPropEnum.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/draw/sglCullDrawablePool.h"
+#include "tests/engine/scene/SlowMesh.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
 #include <QProcess>
@@ -355,13 +356,6 @@ TEST_F(LitRendererTest, EdgesAreFoundWhileOutlinesAreMade) {
 }
 
 TEST_F(LitRendererTest, OutlinesGoOnBeingMadeAfterAnEditOfSharedGeometry) {
-    struct SlowMesh : CLitActorMesh {
-        using CLitActorMesh::CLitActorMesh;
-        void BuildRepresentation(std::int32_t mode) override {
-            std::this_thread::sleep_for(std::chrono::milliseconds(300));
-            CLitActorMesh::BuildRepresentation(mode);
-        }
-    };
     const auto box = AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
     sglMaterial::TextureLayer& layer = FindMaterial(*box->GetDrawables().front())->textureLayers[0];
     layer.name = "wood.jpg";
