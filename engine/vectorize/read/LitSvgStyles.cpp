@@ -71,12 +71,19 @@ QString RemoveComments(const QString& styleSheet) {
 
 } // namespace
 
-bool CLitSvgStyles::ReadStyle(const QString& name, const QXmlStreamAttributes& attributes,
-                              CLitVectorStyle& style) const {
+CLitSvgStyles::Declarations
+CLitSvgStyles::CollectDeclarations(const QString& name,
+                                   const QXmlStreamAttributes& attributes) const {
     Declarations found = ParseDeclarations(attributes.value("style").toString());
     found.merge(ParseDeclarations(GetRuleDeclarations(name, attributes)));
     for (const QXmlStreamAttribute& attribute : attributes)
         found.emplace(attribute.qualifiedName().toString(), attribute.value().toString());
+    return found;
+}
+
+bool CLitSvgStyles::ReadStyle(const QString& name, const QXmlStreamAttributes& attributes,
+                              CLitVectorStyle& style) const {
+    Declarations found = CollectDeclarations(name, attributes);
     for (const auto& [property, value] : found)
         SetProperty(property, value, style);
     return found[QStringLiteral("display")] != u"none" &&
@@ -198,15 +205,12 @@ std::optional<CLitColor> CLitSvgStyles::FindGradient(const QString& id) const {
 void CLitSvgStyles::AddGradient(const QXmlStreamAttributes& gradient,
                                 const std::vector<QXmlStreamAttributes>& stops) {
     std::vector<CLitColor> colors;
-    const QString key = QStringLiteral("stop-color");
     for (const QXmlStreamAttributes& stop : stops) {
-        Declarations style = ParseDeclarations(stop.value("style").toString());
-        for (const QString& text : {stop.value(key).toString(), style[key]}) {
-            if (text.isEmpty()) continue;
-            const std::optional<CLitColor> color = ParseColor(text);
-            if (!color) break;
-            colors.push_back(*color);
-        }
+        const QString text =
+            CollectDeclarations(QStringLiteral("stop"), stop)[QStringLiteral("stop-color")];
+        const std::optional<CLitColor> color =
+            text.isEmpty() ? CLitColor(0, 0, 0) : ParseColor(text);
+        if (color) colors.push_back(*color);
     }
     Gradient paint{{}, ReadSvgReference(gradient).toLower()};
     if (!colors.empty()) paint.m_color = colors[colors.size() / 2];

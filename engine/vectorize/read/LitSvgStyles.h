@@ -18,7 +18,7 @@ public:
     /// Keeps the rules for classes, ids and elements.
     void ParseStyleSheet(const QString& text);
     /// A gradient is the colour of its middle stop; without stops, that of the one it refers to. Of
-    /// several with the same id, the first one counts.
+    /// several with the same id, the first one counts. The rules for its stops are known before.
     void AddGradient(const QXmlStreamAttributes& gradient,
                      const std::vector<QXmlStreamAttributes>& stops);
     /// What a pattern fills stays open.
@@ -37,6 +37,9 @@ private:
 
     /// In lower case and without single quotes.
     static Declarations ParseDeclarations(const QString& text);
+    /// All that the element states, in its order of precedence.
+    Declarations CollectDeclarations(const QString& name,
+                                     const QXmlStreamAttributes& attributes) const;
     QString GetRuleDeclarations(const QString& name, const QXmlStreamAttributes& attributes) const;
     void SetProperty(QStringView name, const QString& value, CLitVectorStyle& style) const;
     void SetPaint(const QString& text, std::optional<LitPaintMode>& mode,

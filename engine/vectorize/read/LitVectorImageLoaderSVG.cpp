@@ -85,17 +85,22 @@ LitRef<CLitVectorGroup> CLitVectorImageLoaderSVG::Load(const QString& path) {
 }
 
 void CLitVectorImageLoaderSVG::ReadDefinitions() {
+    std::vector<std::pair<QXmlStreamAttributes, std::vector<QXmlStreamAttributes>>> gradients;
     while (!m_xml.atEnd()) {
         m_xml.readNext();
         if (!m_xml.isStartElement()) continue;
         const QString name = GetName();
         if (name == u"style")
             ReadStyleElement();
-        else if (name == u"lineargradient" || name == u"radialgradient")
-            ReadGradient();
-        else if (name == u"pattern")
+        else if (name == u"lineargradient" || name == u"radialgradient") {
+            const QXmlStreamAttributes attributes = m_xml.attributes();
+            gradients.emplace_back(attributes, ReadStops());
+        } else if (name == u"pattern")
             m_styles.AddPattern(m_xml.attributes().value("id").toString());
     }
+    // The rules for their stops may stand behind them.
+    for (const auto& [gradient, stops] : gradients)
+        m_styles.AddGradient(gradient, stops);
 }
 
 void CLitVectorImageLoaderSVG::FillUses() {
@@ -226,14 +231,13 @@ void CLitVectorImageLoaderSVG::ReadStyleElement() {
     if (type.isEmpty() || type == u"text/css") m_styles.ParseStyleSheet(text);
 }
 
-void CLitVectorImageLoaderSVG::ReadGradient() {
-    const QXmlStreamAttributes attributes = m_xml.attributes();
+std::vector<QXmlStreamAttributes> CLitVectorImageLoaderSVG::ReadStops() {
     std::vector<QXmlStreamAttributes> stops;
     while (m_xml.readNextStartElement()) {
         if (GetName() == u"stop") stops.push_back(m_xml.attributes());
         m_xml.skipCurrentElement();
     }
-    m_styles.AddGradient(attributes, stops);
+    return stops;
 }
 
 void CLitVectorImageLoaderSVG::ReadShape(const QString& name, CLitVectorGroup& group) {

@@ -57,7 +57,8 @@ private:
     void ReadGroup(CLitVectorGroup& parent, int depth);
     void ReadUse(CLitVectorGroup& parent);
     void ReadStyleElement();
-    void ReadGradient();
+    /// Of a gradient.
+    std::vector<QXmlStreamAttributes> ReadStops();
     void ReadShape(const QString& name, CLitVectorGroup& group);
     void ReadText(CLitVectorGroup& group);
     /// All text inside.

@@ -126,6 +126,7 @@ TEST(SvgReader, PaintComesFromStylesClassesAttributesAndGroups) {
         <linearGradient id='Sky'><stop stop-color='red'/><stop style='stop-color:#123456'/>
         <stop stop-color='blue'/></linearGradient>
         <radialGradient id='same' xlink:href='#SKY'/>
+        <linearGradient id='fade'><stop stop-color='white'/><stop offset='1'/></linearGradient>
         <pattern id='hatch'><rect/></pattern></defs>)";
     const std::pair<const char*, const char*> cases[] = {
         {"<rect/><line/><line stroke='red'/>", "000000ff|- ff0000ff 1"},
@@ -137,7 +138,8 @@ TEST(SvgReader, PaintComesFromStylesClassesAttributesAndGroups) {
         {"<rect fill='none' stroke='red' style='stroke-width:2'/>", "- ff0000ff 2"},
         {"<rect class='x' fill='rgb(1, 2,300)'/><rect class='c'/><rect class='d'/>",
          "0102ffff|ff0000ff|008080ff"},
-        {"<rect fill='#f80'/><rect fill='url(#same)'/>", "ff8800ff|123456ff"},
+        {"<rect fill='#f80'/><rect fill='url(#same)'/><rect fill='url(#fade)'/>",
+         "ff8800ff|123456ff|000000ff"},
         {"<g fill='teal'><rect fill='#ff88'/><rect fill='url(#x)'/><rect fill='transparent'/>"
          "<rect fill='rgba(9,9,9,0)'/><rect fill='url(#hatch)'/></g>",
          "008080ff|008080ff"},
@@ -161,14 +163,18 @@ TEST(SvgReader, PaintComesFromStylesClassesAttributesAndGroups) {
 TEST(SvgReader, DefinitionsMayStandAtTheEnd) {
     const auto drawing = SvgFolder().Read(R"(
         <rect fill='url(#a)'/><rect fill='url(#b)'/><rect fill='url(#loop)'/><rect class='c'/>
+        <rect fill='url(#ruled)'/>
         <use href='#nut'/>
         <defs><linearGradient id='a' href='#b'/><linearGradient id='b' xlink:href='#c'/>
         <linearGradient id='c'><stop stop-color='lime'/></linearGradient>
-        <linearGradient id='loop' href='#loop'/><style>.c{fill:red}</style>
+        <linearGradient id='loop' href='#loop'/>
+        <linearGradient id='ruled'><stop class='c'/></linearGradient>
+        <style>.c{fill:red;stop-color:teal}</style>
         <g id='nut'><rect fill='blue'/><use href='#hole'/><use href='#nut'/></g>
         <rect id='hole' fill='white'/></defs>)");
-    EXPECT_EQ(PaintRecorder(*drawing).m_paints, QStringList({"00ff00ff", "00ff00ff", "000000ff",
-                                                             "ff0000ff", "0000ffff", "ffffffff"}));
+    EXPECT_EQ(PaintRecorder(*drawing).m_paints,
+              QStringList({"00ff00ff", "00ff00ff", "000000ff", "ff0000ff", "008080ff", "0000ffff",
+                           "ffffffff"}));
 }
 
 TEST(SvgReader, EntitiesAndStyleSheetsBesideTheFileCount) {
