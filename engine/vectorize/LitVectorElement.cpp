@@ -19,7 +19,7 @@ CLitColor ResolveColor(const std::optional<CLitColor>& color, float opacity) {
 
 CLitColor ResolveFillColor(const CLitVectorStyle& style, float alpha) {
     return ResolveColor(style.m_fillColor,
-                        style.m_fillOpacity.value_or(1) * style.m_opacity.value_or(1) * alpha);
+                        style.m_fillOpacity.value_or(1) * style.m_opacity * alpha);
 }
 
 std::vector<float> ScaleDashes(const CLitVectorStyle& style, float scale) {
@@ -36,7 +36,7 @@ LitVectoPaint ResolvePaint(const CLitVectorStyle& style, float alpha) {
     paint.m_fillRule = style.m_fillRule.value_or(LitFillRule::LIT_NON_ZERO);
     if (style.m_fillMode != LIT_NONE) paint.m_fill = ResolveFillColor(style, alpha);
     if (style.m_strokeMode == LIT_COLOR) {
-        const float opacity = style.m_strokeOpacity.value_or(1) * style.m_opacity.value_or(1);
+        const float opacity = style.m_strokeOpacity.value_or(1) * style.m_opacity;
         paint.m_stroke = {.m_color = ResolveColor(style.m_strokeColor, opacity * alpha),
                           .m_fWidth = style.m_strokeWidth.value_or(1)};
     }

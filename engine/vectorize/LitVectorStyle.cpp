@@ -7,8 +7,9 @@ void CLitVectorStyle::InheritFrom(const CLitVectorStyle& parent) {
         ((this->*members ? void() : void(this->*members = parent.*members)), ...);
     };
     using Style = CLitVectorStyle;
-    inherit(&Style::m_opacity, &Style::m_fillMode, &Style::m_fillColor, &Style::m_fillOpacity,
-            &Style::m_fillRule, &Style::m_strokeMode, &Style::m_strokeColor, &Style::m_strokeWidth,
+    m_opacity *= parent.m_opacity;
+    inherit(&Style::m_fillMode, &Style::m_fillColor, &Style::m_fillOpacity, &Style::m_fillRule,
+            &Style::m_strokeMode, &Style::m_strokeColor, &Style::m_strokeWidth,
             &Style::m_strokeOpacity, &Style::m_fontFamily, &Style::m_bBold, &Style::m_bItalic,
             &Style::m_fontSize, &Style::m_textAnchor, &Style::m_dash);
 }

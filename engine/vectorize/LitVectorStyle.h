@@ -14,12 +14,13 @@ enum class LitTextAnchor { LIT_START, LIT_END, LIT_MIDDLE };
 
 /// How an element of a vector drawing is painted. What is unset comes from the groups above it.
 struct CLitVectorStyle {
-    /// Completes what is unset. Opacity is inherited like the rest: it doesn't multiply.
+    /// Completes what is unset, and makes the element as faint as the group around it.
     void InheritFrom(const CLitVectorStyle& parent);
     /// The length of an em, in the drawing's units.
     float GetFontSize() const { return m_fontSize.value_or(8.0f); }
 
-    std::optional<float> m_opacity;
+    /// From 0 to 1, of all that is painted.
+    float m_opacity = 1;
     std::optional<LitPaintMode> m_fillMode;
     std::optional<CLitColor> m_fillColor;
     std::optional<float> m_fillOpacity;

@@ -130,7 +130,8 @@ void CLitSvgStyles::SetProperty(QStringView name, const QString& value,
         style.m_dash->SetDashText(value);
         style.m_dash->m_bCustom = true;
     } else if (name == u"opacity") {
-        style.m_opacity = ReadSvgNumber(value, 1);
+        // A piece of a text starts with the style of the text.
+        style.m_opacity *= std::clamp(ReadSvgNumber(value, 1), 0.0f, 1.0f);
     } else if (name == u"fill-opacity") {
         style.m_fillOpacity = ReadSvgNumber(value, 1);
     } else if (name == u"stroke-opacity") {
