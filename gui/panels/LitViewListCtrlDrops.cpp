@@ -7,6 +7,7 @@
 #include "engine/paper/captures/Lit2dWidgetImagePaperSpaceFromCropArea.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
@@ -33,6 +34,13 @@ const CLitViewportContainer* FindViewportContainer(const QPoint& point) {
         if (const auto* const container = dynamic_cast<CLitViewportContainer*>(window))
             return container;
     return nullptr;
+}
+
+/// Views dropped with Ctrl become pictures or links, which are the author's to grant.
+bool MayDropIntoView(const CLitVornic& core) {
+    const CLitIOManager* const io = core.GetIOManager();
+    return !QGuiApplication::keyboardModifiers().testFlag(Qt::ControlModifier) ||
+           (io && GetLoadSaveFlags(io->m_record, 2) & LIT_RIGHT_ANNOTATIONS);
 }
 
 } // namespace
@@ -84,14 +92,15 @@ void CLitViewListCtrl::OnDropOnItem(int target, const std::vector<int>& rows) {
 }
 
 bool CLitViewListCtrl::CanDropOutside(const QPoint& point) {
-    return CLitThumbnailListCtrl::CanDropOutside(point) || FindViewportContainer(point);
+    return CLitThumbnailListCtrl::CanDropOutside(point) ||
+           (FindViewportContainer(point) && MayDropIntoView(*GetVornic()));
 }
 
 void CLitViewListCtrl::DropOutside(const QPoint& point, const std::vector<int>& rows) {
     if (auto* const target = dynamic_cast<CLitDropTarget*>(CLitDropTarget::FindWindowAt(point)))
         return target->Drop(point, *LitMake<CLitDataSource>(GetRowView(GetDraggedRow())));
     const CLitViewportContainer* const container = FindViewportContainer(point);
-    if (!container || !GetVornic()->GetCurrentViewport()) return;
+    if (!container || !GetVornic()->GetCurrentViewport() || !MayDropIntoView(*GetVornic())) return;
     if (!QGuiApplication::keyboardModifiers().testFlag(Qt::ControlModifier))
         return OnChosen(GetValue(GetDraggedRow()));
 

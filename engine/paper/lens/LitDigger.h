@@ -57,6 +57,8 @@ public:
     const CLitDigPushButton& GetButton(LitLensButton kind) const { return *m_buttons[kind]; }
     const CLitDigWgtDepth& GetDepthSlider() const { return m_slider; }
     bool IsButtonActive(LitLensButton kind) const;
+    /// The others lie hidden under the tools button, or the document's author doesn't grant them.
+    bool ShowsButton(LitLensButton kind) const;
     /// From 0, the buttons hidden under the tools button, to 1, all at their places.
     double GetToolsSpread() const { return m_dToolsSpread; }
     /// @}

@@ -158,6 +158,6 @@ void CLitDigger::DrawHandles() const {
     if (m_drag == Drag::LIT_LIGHT && GetCurrentRenderer().m_bLightOn)
         DrawLightGizmo(GetCircle(), GetCurrentRenderer().m_lightPosition);
     for (const auto& button : m_buttons)
-        if (m_dToolsSpread > 0 || button->GetKind() == LIT_BUTTON_TOOLS) button->Draw(false);
+        if (ShowsButton(button->GetKind())) button->Draw(false);
     if (m_pHovered) m_pHovered->Draw(true);
 }

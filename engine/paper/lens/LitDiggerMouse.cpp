@@ -8,6 +8,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropEnum.h"
@@ -65,11 +66,19 @@ const CLitDigWidget* CLitDigger::HitWidget(const QPoint& point) const {
     if (ShowTools()) {
         if (m_buttons[LIT_BUTTON_TOOLS]->HitTest(point)) return m_buttons[LIT_BUTTON_TOOLS].get();
         for (const auto& button : m_buttons)
-            if (m_dToolsSpread > 0 && button->HitTest(point)) return button.get();
+            if (ShowsButton(button->GetKind()) && button->HitTest(point)) return button.get();
         if (m_slider.HitTest(point)) return &m_slider;
         if (m_tab.HitTest(point)) return &m_tab;
     }
     return m_ring.HitTest(point) ? &m_ring : nullptr;
+}
+
+bool CLitDigger::ShowsButton(LitLensButton kind) const {
+    if (kind == LIT_BUTTON_TOOLS) return true;
+    const CLitIOManager* const io = GetViewport()->GetVornic()->GetIOManager();
+    return m_dToolsSpread > 0 &&
+           (kind != LIT_BUTTON_CAPTURE ||
+            (io && GetLoadSaveFlags(io->m_record, 2) & LIT_RIGHT_ANNOTATIONS));
 }
 
 void CLitDigger::Repaint() {

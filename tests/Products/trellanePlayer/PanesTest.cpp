@@ -4,6 +4,7 @@
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
@@ -396,7 +397,16 @@ TEST_F(PanesTest, views_are_applied_renamed_reordered_merged_and_linked) {
     Do({At(list, 0), "mousedown 1", At(list, 1), there, "mouseup 1"});
     EXPECT_TRUE(
         waitFor([&] { return Core().GetCurrentView()->GetDisplayName() == "Whole machine"; }));
-    Do({At(list, 2), "mousedown 1", At(list, 1), "keydown ctrl", there, "mouseup 1", "keyup ctrl"});
+    const QStringList drop{At(list, 2), "mousedown 1", At(list, 1), "keydown ctrl",
+                           there,       "mouseup 1",   "keyup ctrl"};
+    LitDocumentRecord& record = Core().GetIOManager()->m_record;
+    record.m_bHasRights = true;
+    record.m_nRights = LIT_RIGHTS_DEFAULT & ~LIT_RIGHT_ANNOTATIONS;
+    const auto steps = History().GetDoneCount();
+    Do(drop);
+    EXPECT_EQ(History().GetDoneCount(), steps) << "the author grants no annotations";
+    record.m_bHasRights = false;
+    Do(drop);
     EXPECT_TRUE(waitFor([&] {
         return std::ranges::any_of(Actors(), [&](const CLitActor* actor) {
             return Core().GetViewportManager()->LinkToViewName(actor->GetLink()).m_strValue ==

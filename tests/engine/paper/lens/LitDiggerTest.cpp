@@ -13,16 +13,19 @@
 #include "engine/render/images/LitTexture.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitLensLook.h"
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropVect.h"
+#include "Fennix/services/LitAppInfo.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/paper/WidgetFixture.h"
 
 #include <QLineF>
+#include <QScopeGuard>
 
 namespace {
 
@@ -485,6 +488,17 @@ TEST_P(LensTest, ACaptureSurvivesAFileAndOpensTheSameLensAgain) {
     EXPECT_EQ(GetHue(m_inside), 'r');
     SaveAndReopen();
     EXPECT_EQ(GetHue(m_inside), 'r');
+}
+
+TEST_P(LensTest, NothingIsCapturedWhereTheAuthorGrantsNoAnnotations) {
+    CLitAppInfo::Instance().SetKind(CLitAppInfo::LIT_APP_PLAYER);
+    const auto restore = qScopeGuard([] { CLitAppInfo::Instance().SetKind(0); });
+    LitDocumentRecord& record = m_core->GetIOManager()->m_record;
+    record.m_bHasRights = true;
+    record.m_nRights = LIT_RIGHTS_DEFAULT & ~LIT_RIGHT_ANNOTATIONS;
+    Open(LIT_BUTTON_ZOOM);
+    ClickButton(LIT_BUTTON_CAPTURE);
+    EXPECT_TRUE(GetCaptures().empty());
 }
 
 TEST_P(LensTest, ACaptureInAWideWindowIsAsFineAsTheLens) {
