@@ -195,9 +195,12 @@ QString CLitIOManager::FindResourceFile(const QString& reference, std::int32_t m
             return found;
 
     const CLitPreferences& preferences = CLitPreferences::GetInstance();
-    const QString document = GetDocumentPath();
-    const QString own = document.isEmpty() ? QString() : CLitIO::GetFolder(document);
-    if (const QString found = FindBelow(own, relativePath, name); !found.isEmpty()) return found;
+    // A project's product may lie elsewhere, and names its files from there.
+    for (const QString& document : {m_projectFiles.m_product, GetDocumentPath()}) {
+        const QString own = document.isEmpty() ? QString() : CLitIO::GetFolder(document);
+        if (const QString found = FindBelow(own, relativePath, name); !found.isEmpty())
+            return found;
+    }
     for (const QString& folder : {preferences.GetPathFolderMaps(), preferences.GetPathFolderWork()})
         if (const QString found = FindBelow(folder, {}, name); !found.isEmpty()) return found;
 

@@ -1016,6 +1016,24 @@ TEST_F(LitDocumentTest, a_project_replaces_no_product_but_its_own) {
     }
 }
 
+TEST_F(LitDocumentTest, files_beside_the_product_of_a_project_go_along) {
+    for (const char* folder : {"parts", "far"})
+        QDir(m_folder.path()).mkpath(folder);
+    Write("parts/manual.txt", "text");
+    const LitRef<CLitVornic> made = MakeParts();
+    Link(*Part(*made, "rod"), "manual.txt");
+    Save(*made, "parts/p.vrkXml");
+    const auto project = LitMake<CLitProjectSet>();
+    project->SetProductRoot("parts/p.vrkXml");
+    ASSERT_TRUE(project->SaveFile(At("a.vrkProj")));
+    const ScriptedPrompts user;
+    Save(*OpenDocument(At("a.vrkProj")), "b.vrk");
+    EXPECT_EQ(ListResources("b.vrk"), "manual.txt");
+    Save(*OpenDocument(At("a.vrkProj")), "far/b.vrkXml");
+    EXPECT_EQ(Read("far/manual.txt"), "text");
+    EXPECT_EQ(user.texts, QStringList());
+}
+
 TEST_F(LitDocumentTest, a_project_replaces_only_the_files_that_it_has_read) {
     const struct {
         const char *scenario, *views, *target, *replaced;
