@@ -32,7 +32,10 @@ bool IsWrittenByProgram(const CLitVersionHistory& entry) {
 }
 
 /// Keeps the first and the last save and what the program itself has noted, and notes the cleaning.
-void CleanHistory(CLitVersionHistoryList& history) {
+LitRef<CLitVersionHistoryList> MakeCleanedCopy(const CLitVersionHistoryList& stored,
+                                               const QDateTime& now) {
+    const LitRef<CLitVersionHistoryList> copy = LitClone(stored);
+    CLitVersionHistoryList& history = *copy;
     std::vector<LitRef<CLitVersionHistory>> kept;
     bool warned = false;
     for (const LitRef<CLitVersionHistory>& entry : history.m_entries) {
@@ -45,12 +48,19 @@ void CleanHistory(CLitVersionHistoryList& history) {
     const CLitAppInfo& program = CLitAppInfo::Instance();
     history.m_currentVersion = CLitVersionHistoryList::NextVersionNumber(history.m_currentVersion);
     kept.push_back(LitMake<CLitVersionHistory>(
-        history.m_currentVersion, history.m_nSaveCounter, program.GetProductName(),
-        QDateTime::currentDateTime(), program.GetFullProductName(),
-        platform::text(TEXT_HISTORY_CLEANED)));
+        history.m_currentVersion, history.m_nSaveCounter, program.GetProductName(), now,
+        program.GetFullProductName(), platform::text(TEXT_HISTORY_CLEANED)));
     history.m_entries = std::move(kept);
     history.m_pending = nullptr;
     history.m_nSaveCounter = history.GetNextSaveNumber();
+    return copy;
+}
+
+void Replace(CLitVersionHistoryList& history, const CLitVersionHistoryList& cleaned) {
+    history.Clear();
+    history.m_entries = cleaned.m_entries;
+    history.m_nSaveCounter = cleaned.m_nSaveCounter;
+    history.m_currentVersion = cleaned.m_currentVersion;
 }
 
 /// Who saved and when is entered by the save itself.
@@ -98,6 +108,12 @@ CLitVersionHistoryList* CLitPageFileHistory::GetStoredHistory() const {
                    : GetVornic()->GetIOManager()->GetVersionHistory();
 }
 
+CLitVersionHistoryList* CLitPageFileHistory::GetProductHistory() const {
+    return GetVornic() && GetVornic()->GetProjectSet()
+               ? GetVornic()->GetIOManager()->GetVersionHistory()
+               : nullptr;
+}
+
 void CLitPageFileHistory::LoadValues() {
     LitRef<CLitVersionHistoryList> history = m_cleaned ? m_cleaned.get() : GetStoredHistory();
     if (!history) history = LitMake<CLitVersionHistoryList>();
@@ -127,19 +143,17 @@ bool CLitPageFileHistory::Validate(bool report) {
 void CLitPageFileHistory::SaveValues() {
     CLitVersionHistoryList* const history = GetStoredHistory();
     if (!history) return;
-    if (const LitRef<CLitVersionHistoryList> cleaned = std::exchange(m_cleaned, nullptr)) {
-        history->Clear();
-        history->m_entries = cleaned->m_entries;
-        history->m_nSaveCounter = cleaned->m_nSaveCounter;
-        history->m_currentVersion = cleaned->m_currentVersion;
-    }
+    if (const LitRef<CLitVersionHistoryList> cleaned = std::exchange(m_cleaned, nullptr))
+        Replace(*history, *cleaned);
     const QString version = GetValue(ID_VERSION).toString();
     const QString comment = GetValue(ID_COMMENT).toString();
     SetPendingSave(*history, version, comment);
 
     // A project may be saved as a package, which holds only the document's own history.
-    CLitVersionHistoryList* const own = GetVornic()->GetIOManager()->GetVersionHistory();
-    if (!own || own == history) return;
+    CLitVersionHistoryList* const own = GetProductHistory();
+    if (!own) return;
+    if (const LitRef<CLitVersionHistoryList> cleaned = std::exchange(m_cleanedProduct, nullptr))
+        Replace(*own, *cleaned);
     const QString offered = own->GetOfferedVersion();
     SetPendingSave(*own,
                    CLitVersionHistoryList::IsVersionGreater(version, offered) ? version : offered,
@@ -149,8 +163,11 @@ void CLitPageFileHistory::SaveValues() {
 void CLitPageFileHistory::OnClean() {
     const CLitVersionHistoryList* const stored = GetStoredHistory();
     if (!stored) return;
-    m_cleaned = LitClone(*stored);
-    CleanHistory(*m_cleaned);
+    // Of the same time, so that the next save doesn't take one of the two notes for a new save.
+    const QDateTime now = QDateTime::currentDateTime();
+    m_cleaned = MakeCleanedCopy(*stored, now);
+    const CLitVersionHistoryList* const own = GetProductHistory();
+    m_cleanedProduct = own ? MakeCleanedCopy(*own, now) : nullptr;
     const QVariant comment = GetValue(ID_COMMENT);
     LoadValues();
     SetValue(ID_COMMENT, comment);

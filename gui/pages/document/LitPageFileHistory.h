@@ -28,10 +28,15 @@ public:
 private:
     /// The project's, else the document's own; null without either.
     CLitVersionHistoryList* GetStoredHistory() const;
+    /// That of the document inside a project, which goes into packages; null without a project.
+    CLitVersionHistoryList* GetProductHistory() const;
     void OnClean();
 
-    /// Settings that remain after "Clean", until they are applied; null before.
+    /// What remains of both after "Clean", until it is applied; null before.
+    /// @{
     LitRef<CLitVersionHistoryList> m_cleaned;
+    LitRef<CLitVersionHistoryList> m_cleanedProduct;
+    /// @}
     QString m_previousVersion;
     std::int32_t m_nSaveNumber = 1;
 };

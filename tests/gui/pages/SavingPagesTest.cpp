@@ -1,6 +1,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitProjectSet.h"
 #include "gui/pages/document/LitPageAnimation.h"
 #include "gui/pages/document/LitPageFileHistory.h"
 #include "gui/pages/document/LitPageSecurity.h"
@@ -120,6 +121,17 @@ TEST_F(HistoryPageTest, cleaning_keeps_the_ends_and_says_so_once_it_is_applied) 
         saves << entry->GetVersionNumber() + entry->GetComment().right(7);
     EXPECT_EQ(saves.join(u' ').toStdString(), "1.0.0 1.0.4 1.0.5cleaned 1.0.6typed");
     EXPECT_TRUE(GetHistory().m_entries.back()->GetDateTime().isValid());
+}
+
+TEST_F(HistoryPageTest, cleaning_a_project_cleans_what_its_packages_hold) {
+    const auto project = LitMake<CLitProjectSet>();
+    project->SetVersionHistory(LitClone(GetHistory()));
+    m_core->SetProjectSet(project);
+    Clean();
+    ASSERT_TRUE(Apply());
+    for (const CLitVersionHistoryList* const history :
+         {&project->GetVersionHistory(), &GetHistory()})
+        EXPECT_EQ(history->m_entries.size(), 3u);
 }
 
 TEST(SignaturePageTest, only_a_change_marks_the_signature_as_modified) {
