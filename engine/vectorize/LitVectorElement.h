@@ -106,7 +106,7 @@ public:
                            const LitVectorPlace& place) const override;
     void AddToMesh(CLitVectorMeshBuilder& builder, const LitVectorPlace& place) const override;
 
-    /// For all subpaths.
+    /// All subpaths are. Where only some are, these end at their first points.
     bool m_bClosed = false;
 
 private:

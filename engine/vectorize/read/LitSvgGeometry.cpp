@@ -66,6 +66,27 @@ public:
     SvgPathReader(QStringView data, CLitVectorElementPath& path) : m_scanner(data), m_path(path) {}
 
     void Read() {
+        ReadCommands();
+        const auto isOpen = [](const Subpath& subpath) {
+            return !subpath.m_bClosed && subpath.m_points.size() > 1;
+        };
+        const bool hasOpen = std::ranges::any_of(m_subpaths, isOpen);
+        for (Subpath& subpath : m_subpaths) {
+            m_path.m_bClosed |= subpath.m_bClosed && !hasOpen;
+            CLitVectorElementPath::Subpath& points = subpath.m_points;
+            // A straight line ends where it began, too, but has no inside.
+            if (subpath.m_bClosed && hasOpen && points.size() > 2) points.push_back(points.front());
+            m_path.AddSubpath() = std::move(points);
+        }
+    }
+
+private:
+    struct Subpath {
+        CLitVectorElementPath::Subpath m_points;
+        bool m_bClosed = false;
+    };
+
+    void ReadCommands() {
         for (char command = 'M';;) {
             if (const char letter = m_scanner.ReadLetter())
                 command = letter;
@@ -81,7 +102,6 @@ public:
         }
     }
 
-private:
     bool ReadCommand(char kind) {
         switch (kind) {
         case 'M':
@@ -107,9 +127,11 @@ private:
         case 'A':
             return ReadArc();
         case 'Z':
-            m_path.m_bClosed = true;
-            if (m_pSubpath) m_current = m_pSubpath->front();
-            m_pSubpath = nullptr;
+            if (m_bDrawing) {
+                m_current = m_subpaths.back().m_points.front();
+                m_subpaths.back().m_bClosed = true;
+            }
+            m_bDrawing = false;
             return true;
         default:
             return false;
@@ -128,18 +150,16 @@ private:
 
     /// Drawing that comes before any move starts at the current point.
     CLitVectorElementPath::Subpath& GetSubpath() {
-        if (!m_pSubpath) {
-            m_pSubpath = &m_path.AddSubpath();
-            m_pSubpath->push_back(m_current);
-        }
-        return *m_pSubpath;
+        if (!m_bDrawing) m_subpaths.push_back({.m_points = {m_current}});
+        m_bDrawing = true;
+        return m_subpaths.back().m_points;
     }
 
     bool ReadMove() {
         const std::optional<sglVec3f> point = ReadPoint();
         if (!point) return false;
         m_current = *point;
-        m_pSubpath = nullptr;
+        m_bDrawing = false;
         GetSubpath();
         return true;
     }
@@ -199,8 +219,10 @@ private:
 
     SvgScanner m_scanner;
     CLitVectorElementPath& m_path;
-    /// Never empty.
-    CLitVectorElementPath::Subpath* m_pSubpath = nullptr;
+    /// None without points.
+    std::vector<Subpath> m_subpaths;
+    /// The last of them goes on.
+    bool m_bDrawing = false;
     sglVec3f m_current{0, 0, 0};
     /// What the coordinates of the current command count from.
     sglVec3f m_origin{0, 0, 0};
