@@ -174,7 +174,9 @@ void CLitKSelectionManager::SelectPicks(Actors picks, Qt::KeyboardModifiers keys
     *picked += CLitSelection::ObjectList(picks.begin(), picks.end());
 
     LitValue<CLitSelection> selection;
-    if (keys & COMBINING_KEYS) *selection += *GetSelection();
+    // An assembly that was selected as a whole can lose single parts.
+    if (keys & COMBINING_KEYS)
+        *selection += *ToSelectionMode(*GetSelection(), IsAssemblyModeEffective());
     if (keys & Qt::ControlModifier || !(keys & Qt::ShiftModifier)) {
         *selection += *picked;
     } else {

@@ -2,6 +2,7 @@
 
 #include "engine/scene/actor/LitActor.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 void CollectBranchActors(CLitAssyNode* node, std::vector<CLitActor*>& actors, bool intoActors) {
@@ -74,6 +75,30 @@ LitRef<CLitSelection> ToAssemblyLevel(const CLitSelection& selection) {
     const auto result = LitMake<CLitSelection>();
     for (CLitKAssyGroup* const group : KeepTopLevel({assemblies.begin(), assemblies.end()}))
         result->Add(group);
+    return result;
+}
+
+static bool HoldsSpecialActorsOnly(const CLitSelection& selection) {
+    return std::ranges::all_of(selection.GetObjects(), [](const LitRef<CLitModifiable>& object) {
+        const auto* const group = dynamic_cast<CLitAssyGroup*>(object.get());
+        return !group || (group->IsActor() && group->IsSpecialActor());
+    });
+}
+
+static bool HoldsOneEmptyGroup(const CLitSelection& selection) {
+    if (selection.GetCount() != 1) return false;
+    const auto* const group = dynamic_cast<CLitAssyGroup*>(selection.GetObjects().begin()->get());
+    return group && !group->HasChildren() && !group->IsActor();
+}
+
+LitRef<CLitSelection> ToSelectionMode(const CLitSelection& selection, bool assemblies) {
+    if (HoldsSpecialActorsOnly(selection) || (!assemblies && HoldsOneEmptyGroup(selection)))
+        return LitMake<CLitSelection>(selection);
+    const LitRef<CLitSelection> result =
+        assemblies ? ToAssemblyLevel(selection) : ExpandToActors(selection);
+    // Views, viewports and the like have no other form.
+    for (const LitRef<CLitModifiable>& object : selection.GetObjects())
+        if (!dynamic_cast<CLitAssyNode*>(object.get())) result->Add(object.get());
     return result;
 }
 

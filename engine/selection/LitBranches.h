@@ -27,6 +27,9 @@ LitRef<CLitSelection> ExpandToActors(const CLitSelection& selection);
 /// The assemblies among the members and those that hold the actors among them, none of which lies
 /// in another.
 LitRef<CLitSelection> ToAssemblyLevel(const CLitSelection& selection);
+/// What a user gets who selects these objects: assemblies in assembly mode, else their parts.
+/// Annotations stay as they are.
+LitRef<CLitSelection> ToSelectionMode(const CLitSelection& selection, bool assemblies);
 
 /// The objects of the tree, but for those that lie in others, and for several that are all the
 /// parts of a group: the group stands for them.

@@ -12,27 +12,12 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/forms/LitXml.h"
 
-#include <algorithm>
-
 namespace {
 
 const LitCommandRegistrar s_userSelectionRegistrar("CLitKCmdChangeSelection", [](CLitVornic& core) {
     return LitRef<CLitCommand>(
         new CLitKCmdChangeSelection(core.GetSelectionManager(), core.GetObjGlobalServer()));
 });
-
-bool HoldsSpecialActorsOnly(const CLitSelection& selection) {
-    return std::ranges::all_of(selection.GetObjects(), [](const LitRef<CLitModifiable>& object) {
-        const auto* const group = dynamic_cast<CLitAssyGroup*>(object.get());
-        return !group || (group->IsActor() && group->IsSpecialActor());
-    });
-}
-
-bool HoldsOneEmptyGroup(const CLitSelection& selection) {
-    if (selection.GetCount() != 1) return false;
-    const auto* const group = dynamic_cast<CLitAssyGroup*>(selection.GetObjects().begin()->get());
-    return group && !group->HasChildren() && !group->IsActor();
-}
 
 bool IsListedInTrees(const CLitActor& actor) {
     const auto* const flags = dynamic_cast<const CLitTreeCtrlViz*>(&actor);
@@ -82,18 +67,9 @@ void CLitKCmdChangeSelection::SelectAll() {
 void CLitKCmdChangeSelection::Convert() {
     const CLitKSelectionManager* const manager = GetDocumentManager();
     if (!manager || std::exchange(m_bConverted, true)) return;
-    const CLitSelection& requested = GetSelection();
-    const bool assemblies = manager->IsAssemblyModeEffective();
-    LitRef<CLitSelection> result;
-    if (m_bExact || HoldsSpecialActorsOnly(requested) ||
-        (!assemblies && HoldsOneEmptyGroup(requested))) {
-        result = LitMake<CLitSelection>(requested);
-    } else {
-        result = assemblies ? ToAssemblyLevel(requested) : ExpandToActors(requested);
-        // Views, viewports and the like have no other form.
-        for (const LitRef<CLitModifiable>& object : requested.GetObjects())
-            if (!dynamic_cast<CLitAssyNode*>(object.get())) result->Add(object.get());
-    }
+    const LitRef<CLitSelection> result =
+        m_bExact ? LitMake<CLitSelection>(GetSelection())
+                 : ToSelectionMode(GetSelection(), manager->IsAssemblyModeEffective());
     if (m_bTreeFilter)
         DeselectActorsIf(*result, [](const CLitActor& actor) { return !IsListedInTrees(actor); });
     if (result->GetCount() > 1)

@@ -111,19 +111,24 @@ void CLitSelectionGroupsTreeCtrl::OnToggleItem(const QModelIndex& item) {
     CLitKSelectionManager* const manager = GetSelectionManager();
     if (!manager) return;
     const LitTreeRow& row = *GetRow(item);
+    const bool assemblies = manager->IsAssemblyModeEffective();
     LitValue<CLitSelection> toggled;
     CLitKAssyGroup* const group = row.GetGroup();
-    if (group && !manager->IsAssemblyModeEffective())
+    if (group && !assemblies)
         CollectBranchSelection(group, *toggled, false);
     else if (auto* const object = row.As<CLitModifiable>())
         toggled->Add(object);
     else if (const auto* const set = row.As<CLitSelection>())
         *toggled += set->GetObjects();
 
-    LitValue<CLitSelection> selection(*manager->GetSelection());
-    *selection ^= *toggled;
-    SelectInDocument(*selection, manager->GetAssemblyMode() && group && !group->IsActor(),
-                     IsHotSpotMember(row));
+    // In assembly mode an assembly's row stands for that assembly, even inside a selected one.
+    const bool exact = manager->GetAssemblyMode() && group && !group->IsActor();
+    const auto asSelected = [&](const CLitSelection& objects) {
+        return exact ? LitMake<CLitSelection>(objects) : ToSelectionMode(objects, assemblies);
+    };
+    const LitRef<CLitSelection> selection = asSelected(*manager->GetSelection());
+    *selection ^= *asSelected(*toggled);
+    SelectInDocument(*selection, exact, IsHotSpotMember(row));
 }
 
 void CLitSelectionGroupsTreeCtrl::OnSelectForMenu(const QModelIndex& item) {

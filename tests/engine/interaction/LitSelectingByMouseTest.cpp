@@ -125,6 +125,16 @@ TEST_F(LitSelectingByMouseTest, ClicksSelectAddAndRemoveAndOnlyChangesAreSteps) 
     EXPECT_EQ(GetSelected(), Objects{group.get()}) << "although Alt is up now";
 }
 
+TEST_F(LitSelectingByMouseTest, AnAssemblyThatIsSelectedAsAWholeLosesSingleParts) {
+    const auto group = AddGroup("Group");
+    AddPlate(-1, 0, 0, group.get());
+    const auto right = AddPlate(1, 0, 0, group.get());
+    Show();
+    GetSelections().Select(group.get(), true);
+    Click(Pixel(-1, 0), Qt::ShiftModifier);
+    EXPECT_EQ(GetSelected(), Objects{right.get()});
+}
+
 TEST_F(LitSelectingByMouseTest, FourPixelsAreAClickAndFiveABand) {
     const auto plate = AddPlate(0, 0);
     Show();

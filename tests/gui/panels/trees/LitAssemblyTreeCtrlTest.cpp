@@ -77,6 +77,9 @@ TEST_F(LitAssemblyTreeCtrlTest, clicks_and_keys_select_in_the_document) {
         {[&] { Press(Qt::Key_Up); }, "Tooth"},
         {[&] { Click(Find("Frame")); }, "Part10 Part2"},
         {[&] { Click(Find("Drive"), {}, Part::LABEL, Qt::RightButton); }, "Drive"},
+        {[&] { Click(Find("Drive"), Qt::ControlModifier); }, ""},
+        {[&] { Click(Find("Drive"), {}, Part::LABEL, Qt::RightButton); }, "Drive"},
+        {[&] { Click(Find("Tooth"), Qt::ControlModifier); }, "Shaft"},
         {[&] {
              SendMouse(QEvent::MouseButtonPress, {50, 580});
          },
@@ -93,6 +96,15 @@ TEST_F(LitAssemblyTreeCtrlTest, clicks_and_keys_select_in_the_document) {
     Click(Find("Lid"));
     Click(Find("Lid"), {}, Part::LABEL, Qt::RightButton);
     EXPECT_EQ(History().GetDoneCount(), done);
+}
+
+TEST_F(LitAssemblyTreeCtrlTest, in_assembly_mode_the_row_of_a_part_toggles_its_assembly) {
+    m_tree.ExpandAll(true);
+    Selecting().SetSelectionMode(true, false);
+    for (const char* selected : {"Frame", ""}) {
+        Click(Find("Part2"), Qt::ControlModifier);
+        EXPECT_EQ(Selected(), selected);
+    }
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, a_locked_selection_stays) {
