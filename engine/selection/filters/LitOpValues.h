@@ -6,7 +6,9 @@
 #include "Fennix/property/LitPropDateTime.h"
 #include "Fennix/property/LitPropLogFont.h"
 
+#include <algorithm>
 #include <cassert>
+#include <cmath>
 #include <compare>
 
 /// Whether a value that stands in this order to the reference passes a comparison of that kind.
@@ -56,8 +58,13 @@ private:
         using Order = std::partial_ordering;
         if constexpr (std::is_floating_point_v<T>) {
             // The single-precision number, for doubles too.
-            constexpr CLitCmp<T> tolerance(1e-5f);
-            return tolerance.IsEqual(value, reference) ? Order::equivalent : value <=> reference;
+            T tolerance = 1e-5f;
+            // Doubles are numbers that people have entered, often small ones: 0.000002 is neither
+            // 0.000001 nor zero.
+            if constexpr (std::is_same_v<T, double>)
+                tolerance *= std::min(std::abs(reference), 1.0);
+            return CLitCmp<T>(tolerance).IsEqual(value, reference) ? Order::equivalent
+                                                                   : value <=> reference;
         } else if constexpr (std::is_same_v<T, CLitColor>) {
             return value.IsEqualRGB(reference) ? Order::equivalent : Order::unordered;
         } else if constexpr (std::is_same_v<T, CLitLogFont>) {
