@@ -10,6 +10,7 @@
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "Fennix/object/LitNaturalLess.h"
 #include "Fennix/property/LitModifier.h"
 
@@ -95,12 +96,16 @@ CLitKBOMManager::ItemList CLitKBOMManager::GetSortedItems(bool skipEmpty) const 
 }
 
 std::int32_t CLitKBOMManager::GetQuantity(const QString& bomId) const {
-    // Not everybody who changes the tree announces it.
     const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     const CLitKAssyRoot* const root = scene ? scene->GetAssyRoot() : nullptr;
     if (!root) return 0;
-    if (!m_Quantities || m_nCountedStructure != root->GetStructureVersion()) {
-        m_nCountedStructure = root->GetStructureVersion();
+    // Not everybody who changes the tree announces it, nor do views that are shown for a picture.
+    std::uint32_t version = root->GetStructureVersion();
+    if (const CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
+        viewports && HasFilterFlag(LIT_BOM_VISIBLE_ONLY))
+        version += viewports->GetVisibilityVersion();
+    if (!m_Quantities || m_nCountedVersion != version) {
+        m_nCountedVersion = version;
         m_Quantities.emplace();
         for (const CLitKAssyGroup* const group : ListCountedGroups(true))
             ++(*m_Quantities)[group->GetBomId()];

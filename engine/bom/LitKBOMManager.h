@@ -142,8 +142,8 @@ private:
     mutable LitRef<CLitPropertySet> m_pPropertyCatalogue;
     // By identifier; unset until somebody asks.
     mutable std::optional<QHash<QString, std::int32_t>> m_Quantities;
-    // The structure version of the tree that was counted.
-    mutable std::uint32_t m_nCountedStructure = 0;
+    // What the versions of structure and visibility came to when they were counted.
+    mutable std::uint32_t m_nCountedVersion = 0;
     std::uint32_t m_nTableRevision = 0;
     // A layout file is being read, which mustn't start another reset.
     bool m_bResettingColumns = false;

@@ -154,6 +154,13 @@ TEST_F(LitKBOMManagerTest, quantities_and_the_table_follow_the_document) {
         command->MoveActors(*selection, third.get());
         m_commands.PushCommand(command);
     };
+    // As views are shown for a picture.
+    const auto setUnannounced = [&](int mode) {
+        const auto command = LitMake<CLitCmdChangeVisibility>(m_core->GetViewportManager());
+        command->SetActorVisibility(second.get(), mode);
+        command->SetNotifying(false);
+        command->Apply();
+    };
     const struct {
         const char* m_what;
         std::function<void()> m_step;
@@ -169,6 +176,8 @@ TEST_F(LitKBOMManagerTest, quantities_and_the_table_follow_the_document) {
         {"hide", [&] { Hide(*first); }, 3, false},
         {"visible only", [&] { m_bom.ToggleFilterFlag(LIT_BOM_VISIBLE_ONLY); }, 2, true},
         {"hide another", [&] { Hide(*third); }, 1, true},
+        {"hide unannounced", [&] { setUnannounced(LIT_MODE_HIDDEN); }, 0, false},
+        {"show unannounced", [&] { setUnannounced(LIT_MODE_SHOWN); }, 1, false},
         {"all again", [&] { m_bom.ToggleFilterFlag(LIT_BOM_VISIBLE_ONLY); }, 3, true},
         {"delete", remove, 2, true},
         {"undo", [&] { m_commands.Undo(); }, 3, true},
