@@ -18,6 +18,7 @@
 #include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitQueryManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -139,9 +140,15 @@ void CLitOGLWnd::AddEditCommands() {
                 GetUICommands().Undo();
         },
         [this](CLitUICommand& state) {
+            if (!GetVornic()) return state.Enable(false);
             const CLitNavigator* const navigator = m_viewport->GetNavigator();
-            state.Enable(GetVornic() && (GetVornic()->GetCommandManager()->CanUndo() ||
-                                         (navigator && navigator->HasUnrecordedMove())));
+            const CLitQueryManager* const tools = GetVornic()->GetQueryManager();
+            const CLitKSelectionManager* const selections = m_viewport->GetSelectionManager();
+            // What has only begun is no step yet, but can be taken back.
+            state.Enable(GetVornic()->GetCommandManager()->CanUndo() ||
+                         (navigator && navigator->HasUnrecordedMove()) ||
+                         (tools && tools->HasActiveQuery()) ||
+                         (selections && selections->IsInteracting()));
         });
     AddCommand(
         COMMAND_REDO,

@@ -1,7 +1,10 @@
 #include "gui/player/LitOGLWnd.h"
 
+#include "engine/commands/LitCommandIds.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitQueryManager.h"
+#include "gui/controls/frame/LitCommands.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/support/RealInput.h"
 
@@ -52,4 +55,14 @@ TEST_F(LitOGLWndTest, the_document_loses_the_viewport_with_the_window) {
     EXPECT_EQ(m_core->GetMainViewport(), m_window->GetViewport());
     m_window.reset();
     EXPECT_EQ(m_core->GetMainViewport(), nullptr);
+}
+
+TEST_F(LitOGLWndTest, a_tool_that_has_begun_can_be_undone_in_a_fresh_document) {
+    CLitCommands commands(m_window.get(), [this](int command, CLitUICommand* state) {
+        return m_window->OnCmdMsg(command, state);
+    });
+    EXPECT_FALSE(commands.Run(COMMAND_UNDO));
+    m_core->GetQueryManager()->PushQuery(LitMake<CLitQuery>());
+    EXPECT_TRUE(commands.Run(COMMAND_UNDO));
+    EXPECT_FALSE(m_core->GetQueryManager()->HasActiveQuery());
 }
