@@ -165,7 +165,10 @@ protected:
 
     void wheelEvent(QWheelEvent* event) override {
         const LitRef<CLitViewport> viewport = m_owner.m_viewport;
-        const int delta = event->angleDelta().y();
+        // While Alt is held, some window systems report the wheel as if it turned sideways.
+        const QPoint turn = event->angleDelta();
+        const bool isTransposed = event->modifiers() & Qt::AltModifier && !turn.y();
+        const int delta = isTransposed ? turn.x() : turn.y();
         if (viewport && delta)
             viewport->OnMouseWheel({(event->position() * devicePixelRatio()).toPoint(),
                                     event->buttons(), event->modifiers()},
