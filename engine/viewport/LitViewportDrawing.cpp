@@ -276,6 +276,8 @@ void CLitViewport::Draw(bool overlay, bool present, bool intoFrameBuffer) {
     QElapsedTimer time;
     time.start();
     const LitPassingFrame frame(present);
+    // No whole picture comes before an animation that plays on has ended.
+    if (AwaitsPlayedFrame(*this)) EndRestingMove(*m_pManager);
     DrawScene(intoFrameBuffer);
     if (!intoFrameBuffer) {
         if (overlay) DrawSelectionOverlay();

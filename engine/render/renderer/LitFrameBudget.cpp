@@ -111,6 +111,14 @@ bool WasFrameCut() { return s_budget.m_bFrameCut; }
 
 bool IsFrameInterrupted() { return s_budget.m_bInterrupted; }
 
+void EndRestingMove(const CLitViewportManager& manager) {
+    const auto isMoved = [](const LitForwardRef<CLitViewport>& viewport) {
+        return viewport->GetNavigator()->IsTimedMove() || FollowsHand(*viewport);
+    };
+    s_budget.m_bInterrupted =
+        s_budget.m_bInterrupted && std::ranges::any_of(manager.GetViewports(), isMoved);
+}
+
 void SetInterruptedMode(CLitRenderer& renderer, bool on) {
     s_budget.m_bInterrupted = on;
     if (!on) renderer.ClearFastPathOrder();

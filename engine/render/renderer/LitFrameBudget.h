@@ -5,6 +5,7 @@
 
 class CLitRenderer;
 class CLitViewport;
+class CLitViewportManager;
 class QWindow;
 
 /// How long a frame may take while the user moves the camera, or drags something that changes the
@@ -28,6 +29,8 @@ bool WasFrameCut();
 /// Frames take the cheaper way.
 /// @{
 bool IsFrameInterrupted();
+/// Frames are whole again, unless a view of the document is still being moved.
+void EndRestingMove(const CLitViewportManager& manager);
 void SetInterruptedMode(CLitRenderer& renderer, bool on);
 /// @}
 

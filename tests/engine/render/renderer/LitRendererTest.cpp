@@ -1,5 +1,8 @@
 #include "engine/render/renderer/LitRenderer.h"
 
+#include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/geometry/math/LitFrameTex.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
@@ -10,6 +13,8 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/draw/sglCullDrawablePool.h"
 #include "tests/engine/scene/SlowMesh.h"
@@ -17,6 +22,7 @@
 
 #include <QProcess>
 #include <QScopedValueRollback>
+#include <QTimer>
 
 #include <chrono>
 #include <set>
@@ -567,6 +573,33 @@ TEST_F(LitRendererTest, SlowFramesAreCutForTheUserAlone) {
     StartFrameBudget(GetRenderer());
     EXPECT_EQ(nullptr, sgl::s_draw_interrupt_test);
     preferences.SetCameraFpsMin(fps);
+}
+
+TEST_F(LitRendererTest, AnAnimationIsDrawnWholeAgainAfterAHurriedMove) {
+    const auto box = AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    const auto keys = LitMake<CLitKeyMap>();
+    for (const int time : {0, 1000}) {
+        const auto alpha = LitMake<CLitPropUChar>(u"Actor.Alpha");
+        alpha->SetValue(std::uint8_t(time ? 100 : 255));
+        keys->AddKeyValue(time, alpha);
+    }
+    const auto track = LitMake<CLitTrack>(
+        box->FindModifier(CLitPropIDServer::Instance().GetID(u"Actor.Alpha"), true));
+    track->SetKeyMap(keys);
+    keyframer.AddTrack(track);
+    // As a turn of the camera leaves it.
+    SetInterruptedMode(GetRenderer(), true);
+    bool isWhole = false;
+    int looks = 0;
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, [&] {
+        isWhole = keyframer.IsRunning() && !IsFrameInterrupted();
+        if (isWhole || ++looks == 200) keyframer.Stop();
+    });
+    watch.start(10);
+    keyframer.Play();
+    EXPECT_TRUE(isWhole);
 }
 
 TEST_F(LitRendererTest, CamerasKeepTheirHeightInAnyTarget) {
