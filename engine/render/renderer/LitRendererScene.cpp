@@ -2,6 +2,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitCutAway.h"
@@ -23,6 +24,7 @@
 #include "sgl/draw/sglView.h"
 #include "sgl/nodes/sglTransform.h"
 #include "sgl/state/sglCullMode.h"
+#include "sgl/state/sglLighting.h"
 #include "sgl/state/sglStateCache.h"
 
 #include <QScopedValueRollback>
@@ -30,6 +32,7 @@
 #include <algorithm>
 #include <cmath>
 #include <unordered_set>
+#include <utility>
 
 #include <GL/gl.h>
 
@@ -107,6 +110,13 @@ sglMatrixf GetReflection(const CLitSceneManager& scene) {
         reflection.setColumn(axis, reflection.column(axis) - normal * (2 * n[axis]));
     reflection.setColumn(3, normal * (2 * height));
     return reflection;
+}
+
+bool IsUnlit(const sglDrawable& drawable) {
+    const auto& statelets = GetStatelets(drawable);
+    const auto lighting =
+        std::ranges::find(statelets, sglStateletType::Lighting, &sglStatelet::getType);
+    return lighting != statelets.end() && !static_cast<const sglLighting&>(**lighting).isOn();
 }
 
 bool DrawsTiles() { return CLitDC::GetCurrent().GetMode() == LitDrawMode::LIT_TILES; }
@@ -442,6 +452,8 @@ void CLitRenderer::DrawFastPath() {
     glPolygonStipple(GetCheckerStipple());
     sglGeoDrawer drawer;
     CLitMaterial material;
+    bool wasMirrored = false, wasUnlit = false;
+    glFrontFace(GL_CCW);
     for (const FastPathActor& entry : m_fastPath) {
         ++sinceCheck;
         CLitActor& actor = *entry.m_pActor;
@@ -453,10 +465,19 @@ void CLitRenderer::DrawFastPath() {
         else
             glEnable(GL_POLYGON_STIPPLE);
         glColor4ub(color.m_nRed, color.m_nGreen, color.m_nBlue, color.m_nAlpha);
+        const bool mirrored = CLitFrame::IsMirrored(actor.GetWorldFrame().GetMatrix());
+        if (std::exchange(wasMirrored, mirrored) != mirrored)
+            glFrontFace(mirrored ? GL_CW : GL_CCW);
         cutAway.DrawSeen(actor, [&] {
             actor.PushWorldMatrix();
-            for (const sglRef<sglDrawable>& drawable : actor.GetDrawables())
+            for (const sglRef<sglDrawable>& drawable : actor.GetDrawables()) {
+                const bool unlit = IsUnlit(*drawable);
+                if (std::exchange(wasUnlit, unlit) != unlit) {
+                    drawer.flush();
+                    unlit ? glDisable(GL_LIGHTING) : glEnable(GL_LIGHTING);
+                }
                 drawer.draw(*drawable, *drawable->getStateSet(0));
+            }
             drawer.flush();
             glPopMatrix();
         });

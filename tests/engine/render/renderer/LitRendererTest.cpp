@@ -602,6 +602,27 @@ TEST_F(LitRendererTest, AnAnimationIsDrawnWholeAgainAfterAHurriedMove) {
     EXPECT_TRUE(isWhole);
 }
 
+TEST_F(LitRendererTest, HurriedFramesShowMirroredAndUnlitPartsInTheirColours) {
+    sglMatrixf mirror;
+    mirror.setColumn(0, {-1, 0, 0});
+    CLitFrame mirrored;
+    mirrored.SetMatrix(mirror);
+    AddBox(0.2f, -0.6f, 0.8f, 0.6f)->SetLocalFrame(mirrored);
+    // As a sign or a curve, whose normals mean nothing.
+    const auto sign = MakeTriangle();
+    sign->setNormals(SGL_OVERALL, MakeArray<sglVec3f>({{1, 0, 0}}));
+    ReplaceStatelet(*sign, LightingStatelet(false));
+    AddPart(sign);
+    GetRoot().PublishChanges();
+    m_viewport->RedrawNow(LIT_REDRAW_FULL);
+    for (const bool hurried : {false, true}) {
+        SetInterruptedMode(GetRenderer(), hurried);
+        m_viewport->Draw();
+        EXPECT_TRUE(IsRed(Read(-0.5f, 0))) << hurried;
+        EXPECT_TRUE(IsRed(Read(0.3f, 0.3f))) << hurried;
+    }
+}
+
 TEST_F(LitRendererTest, CamerasKeepTheirHeightInAnyTarget) {
     CLitCamera& camera = *m_viewport->GetCamera();
     camera.SetOrthoWindow({-2, 2, -1, 1}, 1, 20);
