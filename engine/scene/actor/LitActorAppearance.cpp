@@ -255,7 +255,16 @@ void CLitActor::OwnLook::ApplyOutlineWidth(CLitActor& actor) {
 void CLitActor::OwnLook::SetLightingEnabled(CLitActor& actor, bool on) {
     for (const auto& drawable : actor.m_drawables) {
         const auto* const present = FindStatelet<sglLighting>(*drawable);
-        if (present && present->isOn() != on) Replace(actor, *drawable, LightingStatelet(on));
+        if (!present || present->isOn() == on) continue;
+        if (!on) {
+            Replace(actor, *drawable, LightingStatelet(false));
+            continue;
+        }
+        // Some geometry is unlit by itself.
+        const auto* const own =
+            actor.m_ownMaterials ? actor.m_ownMaterials->Find(drawable.get()) : nullptr;
+        if (own && own->m_replaced.contains(sglStateletType::Lighting))
+            ReplaceStatelet(*drawable, own->m_replaced.at(sglStateletType::Lighting));
     }
 }
 

@@ -623,6 +623,21 @@ TEST_F(LitRendererTest, HurriedFramesShowMirroredAndUnlitPartsInTheirColours) {
     }
 }
 
+TEST_F(LitRendererTest, UnlitPartsStaySoAfterTheCustomMode) {
+    const auto sign = MakeTriangle();
+    sign->setNormals(SGL_OVERALL, MakeArray<sglVec3f>({{1, 0, 0}}));
+    ReplaceStatelet(*sign, LightingStatelet(false));
+    const auto part = AddPart(sign);
+    const QColor color = Draw(0.3f, 0.3f);
+    for (const std::int32_t style : {LIT_RENDERING_SMOOTH, LIT_RENDERING_FLAT_TECHNICAL}) {
+        GetRenderer().ApplyRenderMode(LIT_RENDER_CUSTOM);
+        part->ApplyRendering(style);
+        EXPECT_EQ(Draw(0.3f, 0.3f), color) << style;
+        GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH);
+        EXPECT_EQ(Draw(0.3f, 0.3f), color) << style;
+    }
+}
+
 TEST_F(LitRendererTest, CamerasKeepTheirHeightInAnyTarget) {
     CLitCamera& camera = *m_viewport->GetCamera();
     camera.SetOrthoWindow({-2, 2, -1, 1}, 1, 20);
