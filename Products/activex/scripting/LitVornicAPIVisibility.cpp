@@ -54,9 +54,12 @@ void CLitVornicAPI::SetVisibility(const QString& selection, std::int16_t visibil
     if (visibility != UNDEFINED_VISIBILITY) command->SetActorsVisibility(named, visibility - 1);
     if (visibilityOfOthers != UNDEFINED_VISIBILITY) {
         const std::unordered_set<const CLitActor*> kept(named.begin(), named.end());
+        // In a document with lights of its own nothing could be seen without them.
+        const bool sparesLights = visibilityOfOthers - 1 != LIT_MODE_SHOWN;
         for (CLitActor* const actor :
              m_pVornic->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
-            if (!actor->IsCuttingPlane() && !kept.contains(actor))
+            if (!actor->IsCuttingPlane() && !(sparesLights && actor->IsLight()) &&
+                !kept.contains(actor))
                 command->SetActorVisibility(actor, visibilityOfOthers - 1);
     }
     m_pVornic->GetCommandManager()->PushCommand(command);

@@ -1,4 +1,6 @@
+#include "engine/actors/lights/LitLight.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/scene/drawn/LitPub.h"
 #include "engine/viewport/LitViewportPropSet.h"
 #include "tests/Products/activex/scripting/ScriptedParts.h"
 
@@ -100,6 +102,25 @@ TEST_F(ScriptedSelection, visibility_changes_of_the_named_and_of_all_others) {
     for (std::size_t step = 0; step < std::size(cases); ++step)
         Call("Undo");
     EXPECT_EQ(GetModes(parts), "0000");
+}
+
+TEST_F(ScriptedSelection, a_part_that_is_shown_alone_keeps_the_light_of_the_document) {
+    const auto light = LitMake<CLitLight>(&GetCore());
+    light->CLitObject::SetName("Lamp");
+    light->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawLight>().get()).get());
+    GetCore().GetSceneManager()->GetAssyRoot()->AddChild(light.get());
+    LitActorList taken;
+    GetCore().GetSceneManager()->TakeIn({light.get()}, taken);
+    const struct {
+        const char* named;
+        int visibility, ofOthers;
+        bool shines;
+    } cases[] = {
+        {"P4#", 1, 2, true}, {"P4#", 1, 3, true}, {"Lamp#", 2, 0, false}, {"", 0, 1, true}};
+    for (const auto& [named, visibility, ofOthers, shines] : cases) {
+        Call("SetVisibility", Named(named), visibility, ofOthers);
+        EXPECT_EQ(light->IsVisible(), shines) << named << visibility << ofOthers;
+    }
 }
 
 TEST_F(ScriptedSelection, visibility_is_told_when_all_named_actors_share_it) {
