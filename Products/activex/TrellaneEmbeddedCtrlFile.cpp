@@ -2,6 +2,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -83,7 +84,8 @@ void CtrellaneEmbeddedCtrl::SetDrawingName(const QString& name) {
 void CtrellaneEmbeddedCtrl::OpenDocument(const QString& path) {
     // A link that leads nowhere leaves what is shown.
     const QString place = ResolveName(path);
-    if (CLitURI(place).GetKind() != LIT_URI_URL && !CLitIO::PathExists(place)) return;
+    if (CLitURI(place).GetKind() != LIT_URI_URL && !CLitIO::PathExists(place))
+        return LitReportFileError(m_core.get(), LIT_FILE_MISSING, {place});
     const Document origin = m_linkOrigin.value_or(m_document);
     TakeFileName(path);
     m_linkOrigin = origin;

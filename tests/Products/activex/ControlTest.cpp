@@ -428,17 +428,14 @@ TEST_F(ControlTest, ALinkLeavesTheDocumentUnlessItLeadsToAnother) {
         const char* name;
         qsizetype complaints;
         bool opens;
-    } cases[] = {{"missing.vrk", 0, false}, {"damaged.vrk", 1, false}, {"other.vrk", 0, true}};
+    } cases[] = {{"missing.vrk", 1, false}, {"damaged.vrk", 1, false}, {"other.vrk", 0, true}};
     for (const auto& [name, complaints, opens] : cases) {
         m_prompts.texts.clear();
         m_control->OnLinkActivated(nullptr, CLitLink(m_user.path(name), true));
-        if (complaints || opens)
-            EXPECT_TRUE(waitFor([&] {
-                return m_prompts.texts.size() >= complaints && !m_frame->IsOpening() &&
-                       (m_control->GetDocumentPath() != sample) == opens;
-            })) << name;
-        else
-            runEvents();
+        EXPECT_TRUE(waitFor([&] {
+            return m_prompts.texts.size() >= complaints && !m_frame->IsOpening() &&
+                   (m_control->GetDocumentPath() != sample) == opens;
+        })) << name;
         EXPECT_EQ(m_prompts.texts.size(), complaints) << name;
         EXPECT_EQ(m_control->GetVornic() == core, !opens) << name;
         EXPECT_EQ(Get("FileName").toString(), opens ? m_user.path(name) : sample);
