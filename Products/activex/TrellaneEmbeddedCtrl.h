@@ -250,6 +250,8 @@ private:
     CoreSwitches m_coreSwitches;
     std::int32_t m_nReadyState = LIT_LOADING;
     bool m_bModified = false;
+    /// While the page's settings are put over a document's, which changes nothing in the page.
+    bool m_bAppliesSettings = false;
     bool m_bUiActive = false;
     /// Calls, events and the like that are being carried out.
     int m_nHolds = 0;
@@ -261,7 +263,7 @@ private:
     /// While a link is followed: what was shown before, and stays if the link leads nowhere.
     std::optional<Document> m_linkOrigin;
     bool m_bLinkIsOfScript = false;
-    /// What was shown before links led away from it. A page that holds its document keeps this one.
+    /// What was shown before links led away from it. The page keeps this one.
     std::optional<Document> m_home;
     QString m_drawingName;
     /// Waits for the control's window, or for a second after that.

@@ -110,6 +110,7 @@ void CtrellaneEmbeddedCtrl::SetReadyState(std::int32_t state) {
 }
 
 void CtrellaneEmbeddedCtrl::SetModified(bool modified) {
+    if (m_bAppliesSettings) return;
     m_bModified = modified;
     if (modified && m_pSite) m_pSite->onModified();
 }

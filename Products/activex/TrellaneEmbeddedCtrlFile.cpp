@@ -66,6 +66,7 @@ void CtrellaneEmbeddedCtrl::SetFileName(const QString& name) {
     }
     TakeFileName(name);
     m_home.reset();
+    SetModified(true);
     // This call is the only thing that goes on, and the user has nothing to save: he is asked when
     // it is over.
     const bool isAlone = m_nHolds <= 1 && m_frame && !m_frame->IsInUse() && !m_frame->HasUserWork();
@@ -78,7 +79,6 @@ void CtrellaneEmbeddedCtrl::SetFileName(const QString& name) {
 void CtrellaneEmbeddedCtrl::SetDrawingName(const QString& name) {
     m_drawingName = name;
     SetFileName(name);
-    SetModified(true);
 }
 
 void CtrellaneEmbeddedCtrl::OpenDocument(const QString& path) {
@@ -123,7 +123,6 @@ void CtrellaneEmbeddedCtrl::LoadFileName() {
     } else {
         OpenLocalFile(place);
     }
-    SetModified(true);
 }
 
 void CtrellaneEmbeddedCtrl::OpenLocalFile(const QString& path) {
@@ -179,7 +178,7 @@ void CtrellaneEmbeddedCtrl::OnDocumentSaved(const QString& path) {
     const QString way = QFileInfo(page.toLocalFile()).dir().relativeFilePath(path);
     const bool isBelow = page.isLocalFile() && !way.startsWith(u"..") && ResolveName(way) == path;
     saved = {isBelow ? way : path, path, CLitIO::FindWorkFolder(path)};
-    SetModified(true);
+    if (!m_home) SetModified(true);
 }
 
 void CtrellaneEmbeddedCtrl::ArmDeferredOpen() {

@@ -227,6 +227,7 @@ void Ctrl::OnSceneUpdated() {
     if (m_bPendingDownload)
         if (CLitIOManager* const io = m_core->GetIOManager())
             io->SetDownloadedPath(m_document.m_file);
+    const QScopedValueRollback settings(m_bAppliesSettings, true);
     OnBorderMask();
     ApplyAmbientBackColor();
     constexpr std::int32_t groundShadow = 1, renderMode = 2, groundGrid = 4;

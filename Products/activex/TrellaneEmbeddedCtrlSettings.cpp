@@ -151,7 +151,7 @@ CtrellaneEmbeddedCtrl::PackDocument(const Document& document) const {
 
 void CtrellaneEmbeddedCtrl::save(platform::PropertyBag& bag) {
     m_nStoredEventsMask = GetEventsMask();
-    // Who follows a link looks at something else, and takes nothing out of the page.
+    // Who follows a link looks at something else, and changes nothing in the page.
     Document& home = m_home ? *m_home : m_linkOrigin ? *m_linkOrigin : m_document;
     // What lies in the page alone stays there.
     m_bZelvic3DPack |= home.m_name.isEmpty() && !home.m_file.isEmpty();
@@ -160,7 +160,7 @@ void CtrellaneEmbeddedCtrl::save(platform::PropertyBag& bag) {
     if (packed)
         m_storedText = packed->ToText();
     else
-        m_storedFileName = (m_bZelvic3DPack ? home : m_document).m_name;
+        m_storedFileName = home.m_name;
     bag.version = SETTINGS_VERSION;
     MakePersistenceTable().save(*this, bag);
     m_storedFileName.clear();

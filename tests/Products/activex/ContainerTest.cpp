@@ -441,6 +441,15 @@ TEST_F(ContainerTest, WhoClosesAPageIsOfferedToSaveItWhenItsDocumentWasSavedBefo
     EXPECT_EQ(lines, QStringList({"true", "cancelled", "false"}));
 }
 
+TEST_F(ContainerTest, WhoOnlyLooksAtAPageHasNothingToSave) {
+    WriteSampleDocument("sample.vrk");
+    const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)", R"(
+            function player_EndLoadModel() {
+                page.after(500, () => { print(page.windowModified); page.quit() });
+            })");
+    EXPECT_EQ(lines, QStringList("false"));
+}
+
 TEST_F(ContainerTest, APageShowsTheGroundAsItLikesAndLeavesTheDocumentsOwn) {
     WriteSampleDocument("sample.vrk");
     const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)",

@@ -464,6 +464,26 @@ TEST_F(ControlTest, ALinkTakesNoDocumentOutOfThePage) {
     EXPECT_EQ(document->m_path, packed);
 }
 
+TEST_F(ControlTest, ALinkChangesNothingInThePage) {
+    Open();
+    const QString sample = m_user.path("sample.vrk"), other = m_user.path("other.vrk");
+    ASSERT_TRUE(QFile::copy(sample, other));
+    PropertyBag page;
+    m_control->save(page);
+    m_control->OnLinkActivated(nullptr, CLitLink(other, true));
+    EXPECT_TRUE(waitFor([&] { return m_control->GetDocumentPath() == other; }));
+    runEvents();
+    EXPECT_FALSE(m_control->isModified());
+    page = {};
+    m_control->save(page);
+    EXPECT_EQ(page.read("FileName", platform::ValueType::Text), sample);
+    Put("FileName", other);
+    EXPECT_TRUE(m_control->isModified());
+    page = {};
+    m_control->save(page);
+    EXPECT_EQ(page.read("FileName", platform::ValueType::Text), other);
+}
+
 TEST_F(ControlTest, APlainDocumentIsNotLockedWithThePasswordOfTheOneBefore) {
     Open();
     EXPECT_TRUE(m_control
