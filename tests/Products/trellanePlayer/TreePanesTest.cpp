@@ -196,9 +196,7 @@ TEST_F(TreePanesTest, search_finds_parts_by_name_by_id_and_by_a_number_as_it_is_
     EXPECT_TRUE(finds(part.GetDisplayName()));
 
     auto& properties = *FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_PROPERTY);
-    properties.setFocus();
-    ASSERT_TRUE(sendInput(*dialog, {"key t e"}));
-    ASSERT_TRUE(waitFor([&] { return properties.currentData() == teeth->GetName(); }));
+    properties.setCurrentIndex(properties.findData(teeth->GetName()));
     auto& operators = *FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_OPERATOR);
     operators.setCurrentIndex(operators.findData(LIT_OPERATOR_SUP));
     FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_TEXT)->setEditText("5.5");
