@@ -73,7 +73,15 @@ std::shared_ptr<const LitGlyphShape> BuildGlyphShape(const QRawFont& font, std::
 } // namespace
 
 LitGlyphLine CLitVectorFontServer::GetGlyphs(const QString& text, const CLitLogFont& font) {
+    constexpr qsizetype MOST_LINES = 20'000;
     if (text.isEmpty()) return {};
+    const LineKey key{text, font.m_Font.faceName, font.m_Font.weight, font.m_Font.italic != 0};
+    if (const auto known = m_lines.constFind(key); known != m_lines.cend()) return *known;
+    if (m_lines.size() >= MOST_LINES) m_lines.clear();
+    return *m_lines.insert(key, LayOut(text, font));
+}
+
+LitGlyphLine CLitVectorFontServer::LayOut(const QString& text, const CLitLogFont& font) {
     const QFont outlineFont = MakeOutlineFont(font);
     QTextOption option(Qt::AlignLeft | Qt::AlignAbsolute);
     option.setWrapMode(QTextOption::NoWrap);
@@ -106,6 +114,11 @@ LitGlyphLine CLitVectorFontServer::GetGlyphs(const QString& text, const CLitLogF
     std::ranges::stable_sort(result.m_glyphs, {},
                              [](const VectorGlyph& glyph) { return glyph.m_position.x; });
     return result;
+}
+
+void CLitVectorFontServer::ReleaseAll() {
+    m_fonts.clear();
+    m_lines.clear();
 }
 
 float CLitVectorFontServer::MeasureText(const QString& text, const CLitLogFont& font) {

@@ -3,10 +3,12 @@
 #include "Fennix/object/LitObject.h"
 #include "sgl/sglVec.h"
 
+#include <QHash>
 #include <QPainterPath>
 #include <QRectF>
 #include <QString>
 
+#include <cstdint>
 #include <map>
 #include <memory>
 #include <vector>
@@ -52,10 +54,26 @@ public:
     /// The advance of the same layout, in em units.
     static float MeasureText(const QString& text, const CLitLogFont& font);
     /// Empties the cache.
-    void ReleaseAll() { m_fonts.clear(); }
+    void ReleaseAll();
 
 private:
+    struct LineKey {
+        QString m_text, m_face;
+        std::int32_t m_nWeight;
+        bool m_bItalic;
+
+        bool operator==(const LineKey&) const = default;
+        friend std::size_t qHash(const LineKey& key, std::size_t seed) {
+            return qHashMulti(seed, key.m_text, key.m_face, key.m_nWeight, key.m_bItalic);
+        }
+    };
+
+    LitGlyphLine LayOut(const QString& text, const CLitLogFont& font);
+
     using GlyphTable = std::map<std::uint32_t, std::shared_ptr<const LitGlyphShape>>;
 
     std::map<QString, GlyphTable> m_fonts;
+    /// The lines that were asked for last: copies of a label have the same, and undo brings them
+    /// back.
+    QHash<LineKey, LitGlyphLine> m_lines;
 };

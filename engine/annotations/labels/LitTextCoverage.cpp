@@ -11,13 +11,31 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdint>
+#include <iterator>
+#include <map>
+#include <memory>
+#include <tuple>
+#include <vector>
 
 #include <GL/gl.h>
 
 namespace {
 
-/// Empty, and at least so large. It stays for all texts: a new picture's painter would first have
-/// to find out how much memory letters take.
+/// Steps of a pixel that glyphs are painted at, finer than anybody sees.
+constexpr int STEPS = 64;
+
+/// How much of each pixel a glyph covers, the lowest row first.
+struct PaintedGlyph {
+    /// Keeps another one from taking its address.
+    std::shared_ptr<const LitGlyphShape> m_shape;
+    /// From the pixel in which the pen stands.
+    QRect m_area;
+    std::vector<std::uint8_t> m_pixels;
+};
+
+/// Empty, and at least so large. It stays for all glyphs: a new picture's painter would first have
+/// to find out how much memory they take.
 QImage& GetCanvas(const QSize& size) {
     static QImage s_canvas;
     // Pictures of other kinds are painted by several threads, which are woken up for each glyph.
@@ -28,23 +46,69 @@ QImage& GetCanvas(const QSize& size) {
     return s_canvas;
 }
 
-/// The first row is the lowest. The last one lies above the area and is covered wholly.
-QImage PaintCoverage(const LitGlyphLine& line, const QRect& area, float emPixels) {
+PaintedGlyph PaintGlyph(const std::shared_ptr<const LitGlyphShape>& shape, double em,
+                        const QPointF& pen) {
+    const QTransform toPixels = QTransform::fromTranslate(pen.x(), pen.y()).scale(em, em);
+    const QRect area = toPixels.mapRect(shape->m_blackBox).toAlignedRect().adjusted(-1, -1, 1, 1);
     QImage& canvas = GetCanvas(area.size());
     QPainter painter(&canvas);
     painter.setRenderHint(QPainter::Antialiasing);
-    for (const VectorGlyph& glyph : line.m_glyphs) {
-        const QPointF place = QPointF(glyph.m_position.x, glyph.m_position.y) * emPixels;
-        painter.setTransform(QTransform::fromTranslate(place.x() - area.x(), place.y() - area.y())
-                                 .scale(emPixels, emPixels));
-        painter.fillPath(glyph.m_shape->m_path, Qt::black);
-    }
+    painter.setTransform(toPixels * QTransform::fromTranslate(-area.x(), -area.y()));
+    painter.fillPath(shape->m_path, Qt::black);
     painter.end();
-    QImage image(area.width(), area.height() + 1, QImage::Format_Alpha8);
+    PaintedGlyph glyph{shape, area, {}};
+    glyph.m_pixels.reserve(std::size_t(area.width()) * std::size_t(area.height()));
     for (int y = 0; y < area.height(); ++y) {
         const auto* const row = reinterpret_cast<const QRgb*>(canvas.constScanLine(y));
-        std::transform(row, row + area.width(), image.scanLine(y),
+        std::transform(row, row + area.width(), std::back_inserter(glyph.m_pixels),
                        [](QRgb pixel) { return std::uint8_t(qAlpha(pixel)); });
+    }
+    return glyph;
+}
+
+/// The same letters stand in thousands of labels, mostly at one size.
+const PaintedGlyph& GetPaintedGlyph(const std::shared_ptr<const LitGlyphShape>& shape, int em,
+                                    int penX, int penY) {
+    constexpr std::size_t MOST_PIXELS = 8 << 20;
+    static std::map<std::tuple<const LitGlyphShape*, int, int, int>, PaintedGlyph> s_glyphs;
+    static std::size_t s_nPixels = 0;
+    const std::tuple key(shape.get(), em, penX, penY);
+    if (const auto known = s_glyphs.find(key); known != s_glyphs.end()) return known->second;
+    if (s_nPixels > MOST_PIXELS) {
+        s_glyphs.clear();
+        s_nPixels = 0;
+    }
+    const QPointF pen(double(penX) / STEPS, double(penY) / STEPS);
+    const auto added = s_glyphs.emplace(key, PaintGlyph(shape, double(em) / STEPS, pen)).first;
+    s_nPixels += added->second.m_pixels.size() + sizeof(PaintedGlyph);
+    return added->second;
+}
+
+/// The first row is the lowest. The last one lies above the area and is covered wholly.
+QImage PaintCoverage(const LitGlyphLine& line, const QRect& area, float emPixels) {
+    QImage image(area.width(), area.height() + 1, QImage::Format_Alpha8);
+    image.fill(0);
+    for (const VectorGlyph& glyph : line.m_glyphs) {
+        if (glyph.m_shape->m_path.isEmpty()) continue;
+        const int x = qRound(glyph.m_position.x * emPixels * STEPS),
+                  y = qRound(glyph.m_position.y * emPixels * STEPS);
+        // Shifted down, negative numbers keep a share that isn't.
+        const PaintedGlyph& painted = GetPaintedGlyph(glyph.m_shape, qRound(emPixels * STEPS),
+                                                      x & (STEPS - 1), y & (STEPS - 1));
+        const QRect place = painted.m_area.translated(
+            QPoint((x - (x & (STEPS - 1))) / STEPS, (y - (y & (STEPS - 1))) / STEPS) -
+            area.topLeft());
+        const QRect shown = place & QRect(QPoint(), area.size());
+        for (int row = shown.top(); row <= shown.bottom(); ++row) {
+            const std::uint8_t* const source =
+                &painted.m_pixels[std::size_t(row - place.top()) * std::size_t(place.width()) +
+                                  std::size_t(shown.left() - place.left())];
+            std::uint8_t* const target = image.scanLine(row) + shown.left();
+            std::transform(source, source + shown.width(), target, target,
+                           [](unsigned added, unsigned present) {
+                               return std::uint8_t(added + (255 - added) * present / 255);
+                           });
+        }
     }
     std::ranges::fill_n(image.scanLine(area.height()), area.width(), std::uint8_t(255));
     return image;
