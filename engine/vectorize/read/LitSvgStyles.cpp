@@ -47,6 +47,12 @@ std::optional<float> ParseFontSize(const QString& text, float former) {
     return text.endsWith(u'%') ? former * size / 100 : size;
 }
 
+/// From 0 to 1; in percent, too.
+float ParseOpacity(const QString& text) {
+    const float unit = text.trimmed().endsWith(u'%') ? 0.01f : 1;
+    return std::clamp(ReadSvgNumber(text, 1 / unit) * unit, 0.0f, 1.0f);
+}
+
 /// Of several families, the first that this computer has, or for which it knows another one.
 QString ChooseFontFamily(const QString& list) {
     QStringList families;
@@ -131,11 +137,11 @@ void CLitSvgStyles::SetProperty(QStringView name, const QString& value,
         style.m_dash->m_bCustom = true;
     } else if (name == u"opacity") {
         // A piece of a text starts with the style of the text.
-        style.m_opacity *= std::clamp(ReadSvgNumber(value, 1), 0.0f, 1.0f);
+        style.m_opacity *= ParseOpacity(value);
     } else if (name == u"fill-opacity") {
-        style.m_fillOpacity = ReadSvgNumber(value, 1);
+        style.m_fillOpacity = ParseOpacity(value);
     } else if (name == u"stroke-opacity") {
-        style.m_strokeOpacity = ReadSvgNumber(value, 1);
+        style.m_strokeOpacity = ParseOpacity(value);
     } else if (name == u"font-size") {
         if (const auto size = ParseFontSize(value, style.GetFontSize())) style.m_fontSize = size;
     } else if (name == u"font-family") {

@@ -147,6 +147,7 @@ TEST(SvgReader, PaintComesFromStylesClassesAttributesAndGroups) {
          "008080ff|008080ff"},
         {"<rect fill='none'/><rect style='fill:NONE;stroke:red'/>", "- ff0000ff 1"},
         {"<g opacity='0.5'><g><rect fill-opacity='.5'/></g></g>", "0000003f"},
+        {"<g opacity='50%'><rect style='fill-opacity:50%'/></g>", "0000003f"},
         {"<g opacity='.5'><rect style='opacity:1'/><g opacity='.5'><rect/></g></g>",
          "0000007f|0000003f"},
         {"<g transform='scale(2)' stroke='black' stroke-dasharray='4,1'>"
