@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/selection/filters/LitOperator.h"
+#include "Fennix/meta/LitMetaPropertyDef.h"
 #include "Fennix/property/LitCmp.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropDateTime.h"
@@ -54,15 +55,19 @@ public:
     }
 
 private:
-    static std::partial_ordering Compare(const T& value, const T& reference) {
+    // Rather than computed.
+    bool IsEntered() const {
+        return std::is_same_v<T, double> ||
+               IsMetaPropertyName(GetOperand(LIT_REFERENCE)->GetName());
+    }
+
+    std::partial_ordering Compare(const T& value, const T& reference) const {
         using Order = std::partial_ordering;
         if constexpr (std::is_floating_point_v<T>) {
             // The single-precision number, for doubles too.
             T tolerance = 1e-5f;
-            // Doubles are numbers that people have entered, often small ones: 0.000002 is neither
-            // 0.000001 nor zero.
-            if constexpr (std::is_same_v<T, double>)
-                tolerance *= std::min(std::abs(reference), 1.0);
+            // People enter small numbers, too: 0.000002 is neither 0.000001 nor zero.
+            if (IsEntered()) tolerance *= std::min(std::abs(reference), T(1));
             return CLitCmp<T>(tolerance).IsEqual(value, reference) ? Order::equivalent
                                                                    : value <=> reference;
         } else if constexpr (std::is_same_v<T, CLitColor>) {

@@ -77,6 +77,11 @@ TEST(LitOperatorTest, texts_are_compared_without_case_unless_asked) {
 TEST(LitOperatorTest, numbers_colours_and_dates) {
     const auto real = Operand<CLitPropNumerical<float>>;
     const auto precise = Operand<CLitPropNumerical<double>>;
+    const auto entered = [](float value) -> LitRef<CLitProperty> {
+        const auto property = LitMake<CLitPropNumerical<float>>(u"Meta.Gap");
+        property->SetValue(value);
+        return property;
+    };
     const auto whole = Operand<CLitPropNumerical<std::int32_t>>;
     const auto count = Operand<CLitPropNumerical<std::uint32_t>>;
     const auto color = Operand<CLitPropColor>;
@@ -90,6 +95,7 @@ TEST(LitOperatorTest, numbers_colours_and_dates) {
         {"DoubleEqual", precise(1.000009), precise(1), true},
         {"DoubleEqual", precise(2e-6), precise(0), false},
         {"DoubleSup", precise(2e-6), precise(1e-6), true},
+        {"FloatSup", entered(2e-6f), entered(1e-6f), true},
         {"FloatSup", real(1.000005f), real(1), false},
         {"FloatSupEqual", real(0.999995f), real(1), true},
         {"FloatInf", real(0.99998f), real(1), true},
