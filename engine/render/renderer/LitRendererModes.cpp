@@ -151,9 +151,9 @@ void CLitRenderer::ApplyRenderMode(std::int32_t mode) {
     if (scene && scene->IsUpdating() && !scene->IsSceneReady()) return;
     const std::int32_t former = manager->GetModeOfParts();
     if (former != mode && former == LIT_RENDER_CUSTOM) ApplyCustomModeStyles(false);
+    manager->SetModeOfParts(mode);
     if (IsIllustration(former) && !IsIllustration(mode)) RestoreMaterials();
     if (IsIllustration(mode)) KeepMaterials();
-    manager->SetModeOfParts(mode);
 
     const Mode& look = MODES[mode];
     m_nPolygonStyle = look.m_nPolygonStyle;
@@ -196,10 +196,7 @@ void CLitRenderer::PaintIllustration(bool colored) {
         if (colored) {
             const CLitMaterial* const own = actor->CLitDraw::GetMaterial();
             paint = own ? *own : shown;
-            std::uint8_t hue, lightness, saturation;
-            paint.m_diffuse.GetHLS(hue, lightness, saturation);
-            lightness = std::uint8_t(lightness + (255 - lightness) * 0.75);
-            paint.m_diffuse.SetHLS(hue, lightness, saturation);
+            paint.m_diffuse = LitGetPaleColor(paint.m_diffuse);
         }
         paint.m_diffuse.m_nAlpha = alpha;
         actor->UpdateRenderStates(paint);

@@ -6,6 +6,7 @@
 #include "engine/geometry/mesh/LitToColor.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/actor/LitActorOwnLook.h"
+#include "engine/scene/actor/LitIllustration.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "sgl/geosets/sglGeoSet.h"
 #include "sgl/state/sglLighting.h"
@@ -45,6 +46,17 @@ bool HasVertexColors(const sglDrawable& drawable) {
     if (set->getPrimitiveClass() != SGL_POLYGONS) return set->getColorBinding() > SGL_OVERALL;
     const sglMaterial* const material = FindMaterial(drawable);
     return material && material->getColorMaterialMode() && set->getColorBinding() != SGL_OFF;
+}
+
+// Of an array with that binding.
+std::size_t CountColors(const sglGeoSet& set, sglBinding binding) {
+    if (binding == SGL_OVERALL) return 1;
+    const bool isPerPrimitive = binding == SGL_PER_PRIMITIVE;
+    const std::size_t count = isPerPrimitive ? set.getNumPrimitives() : geoset::CountCorners(set);
+    const sglGeoTopology topology = set.getTopology();
+    const bool isIndexed = topology.colorIndices && topology.colorIndices->isUsable() &&
+                           (topology.indexesPrimitives || !isPerPrimitive);
+    return isIndexed ? geoset::CountElements(*topology.colorIndices, count) : count;
 }
 
 bool IsBlack(const CLitColor& color) { return color.GetColorRef() == 0; }
@@ -161,19 +173,31 @@ CLitActor::OwnMaterials::Entry* CLitActor::OwnMaterials::Find(const sglDrawable*
     return place != m_entries.end() && place->m_pDrawable == drawable ? &*place : nullptr;
 }
 
-void CLitActor::OwnMaterials::LineColors::GiveTo(sglGeoSet& lines, float alpha) const {
-    if (alpha == 1 || !m_colors.isUsable())
-        return lines.setColors(m_binding, m_colors.getHolder(), m_colors.getType(),
-                               m_colors.getSize(), geoset::GetOffset(m_colors),
-                               m_colors.getStride());
-    const std::size_t count = m_binding == SGL_OVERALL         ? 1
-                              : m_binding == SGL_PER_PRIMITIVE ? lines.getNumPrimitives()
-                                                               : geoset::CountVertices(lines);
-    lines.setColors(m_binding, geoset::Fill<sglVec4f>(count, [&](std::size_t i) {
-                        sglVec4f color = m_colors.getColor(i);
-                        color.w *= alpha;
-                        return color;
-                    }));
+void CLitActor::OwnMaterials::ArrayColors::GiveTo(sglGeoSet& set, float alpha, bool pale) const {
+    if (!m_colors.isUsable() || (alpha == 1 && !pale)) {
+        set.setColors(m_binding, m_colors.getHolder(), m_colors.getType(), m_colors.getSize(),
+                      geoset::GetOffset(m_colors), m_colors.getStride());
+        return;
+    }
+    set.setColors(m_binding,
+                  geoset::Fill<sglVec4f>(CountColors(set, m_binding), [&](std::size_t i) {
+                      sglVec4f color = m_colors.getColor(i);
+                      if (pale) {
+                          const CLitColor shown = LitGetPaleColor(LitToColor(color));
+                          color = {shown.m_nRed / 255.0f, shown.m_nGreen / 255.0f,
+                                   shown.m_nBlue / 255.0f, color.w};
+                      }
+                      color.w *= alpha;
+                      return color;
+                  }));
+}
+
+void CLitActor::OwnMaterials::Entry::ShowVertexColors(sglDrawable& drawable, bool pale) {
+    auto* const set = dynamic_cast<sglGeoSet*>(&drawable);
+    if (set && pale && !m_arrayColors.m_colors.isUsable()) m_arrayColors = ArrayColors(*set);
+    if (!set || !m_arrayColors.m_colors.isUsable()) return;
+    m_arrayColors.GiveTo(*set, 1, pale);
+    if (!pale) m_arrayColors = {};
 }
 
 void CLitActor::OwnMaterials::Sort() { std::ranges::sort(m_entries, {}, &Entry::m_pDrawable); }
@@ -212,7 +236,7 @@ CLitActor::OwnMaterials& CLitActor::OwnLook::Keep(CLitActor& actor) {
         entries.push_back(
             {drawable.get(), FindMaterial(*drawable), GetColor(drawable), {}, {}, {}});
         if (const sglGeoSet* const lines = AsLines(drawable))
-            entries.back().m_lineColors = OwnMaterials::LineColors(*lines);
+            entries.back().m_arrayColors = OwnMaterials::ArrayColors(*lines);
     }
     own.m_entries = std::move(entries);
     own.Sort();
@@ -326,9 +350,10 @@ CLitActor::OwnLook::OwnLook(const CLitActor& actor, bool forFile) {
                 ReplaceStatelet(*drawable, statelet);
             else
                 RemoveStatelets(*drawable, type);
-        if (sglGeoSet* const lines = AsLines(drawable)) {
-            m_shown.back().m_lineColors = OwnMaterials::LineColors(*lines);
-            own->m_lineColors.GiveTo(*lines);
+        if (AsLines(drawable) || own->m_arrayColors.m_colors.isUsable()) {
+            auto& set = static_cast<sglGeoSet&>(*drawable);
+            m_shown.back().m_arrayColors = OwnMaterials::ArrayColors(set);
+            own->m_arrayColors.GiveTo(set);
         }
         if (!own->m_material) {
             RemoveStatelets(*drawable, sglStateletType::Material);
@@ -347,7 +372,8 @@ CLitActor::OwnLook::OwnLook(const CLitActor& actor, bool forFile) {
 
 CLitActor::OwnLook::~OwnLook() {
     for (Shown& shown : m_shown) {
-        if (sglGeoSet* const lines = AsLines(shown.m_drawable)) shown.m_lineColors.GiveTo(*lines);
+        if (AsLines(shown.m_drawable) || shown.m_arrayColors.m_colors.isUsable())
+            shown.m_arrayColors.GiveTo(static_cast<sglGeoSet&>(*shown.m_drawable));
         shown.m_drawable->setStatelets(0, std::move(shown.m_statelets));
     }
 }
@@ -356,6 +382,8 @@ void CLitActor::UpdateRenderStates(const CLitMaterial& material, unsigned frontF
     if (m_drawables.empty()) return;
     const bool painted = material.HasOneColor();
     m_nMaterialMode = painted ? MATERIAL_ONE_COLOR : MATERIAL_OWN_COLORS;
+    const bool pale = !painted && LitIsPale(*this);
+    if (pale) OwnLook::Keep(*this);
     RecordOwnMaterials(material);
     const auto findOwn = [&](const sglRef<sglDrawable>& drawable) {
         return m_ownMaterials ? m_ownMaterials->Find(drawable.get()) : nullptr;
@@ -369,10 +397,11 @@ void CLitActor::UpdateRenderStates(const CLitMaterial& material, unsigned frontF
     const bool transparent = ForcesTransparency() || effect == LIT_ENV_GLASS ||
                              effect == LIT_ENV_GLASS_PLASTIC || IsTextureTransparent();
     for (const auto& drawable : m_drawables) {
-        const OwnMaterials::Entry* const own = findOwn(drawable);
+        OwnMaterials::Entry* const own = findOwn(drawable);
         const CLitColor ownColor = own ? own->m_color : GetColor(drawable);
         CLitMaterial look = material;
-        if (!painted && ownColor.m_bDefined) look.m_diffuse.SetColorRef(ownColor.GetColorRef());
+        if (!painted && ownColor.m_bDefined)
+            look.m_diffuse.SetColorRef((pale ? LitGetPaleColor(ownColor) : ownColor).GetColorRef());
         if (asItCame && own && ownColor.m_bDefined) look.m_diffuse.m_nAlpha = ownColor.m_nAlpha;
         if (asItCame && own && own->m_material) {
             const CLitMaterial finish(*own->m_material);
@@ -383,7 +412,9 @@ void CLitActor::UpdateRenderStates(const CLitMaterial& material, unsigned frontF
         if (lines && (painted || !ownColor.m_bDefined))
             PaintLines(*lines, look.m_diffuse);
         else if (lines && own)
-            own->m_lineColors.GiveTo(*lines, GetFading(look, ownColor));
+            own->m_arrayColors.GiveTo(*lines, GetFading(look, ownColor), pale);
+        else if (own && !painted)
+            own->ShowVertexColors(*drawable, pale);
 
         sglStateletList::Statelets statelets;
         bool lit = false;

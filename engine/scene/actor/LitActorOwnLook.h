@@ -9,14 +9,14 @@
 
 /// Original look of the drawables, before the actor changed them.
 struct CLitActor::OwnMaterials {
-    /// Of lines and points, which no material tells.
-    struct LineColors {
-        LineColors() = default;
-        explicit LineColors(const sglGeoSet& lines)
-            : m_binding(lines.getColorBinding()), m_colors(lines.getColors()) {}
+    /// Of lines, points and vertices, which no material tells.
+    struct ArrayColors {
+        ArrayColors() = default;
+        explicit ArrayColors(const sglGeoSet& set)
+            : m_binding(set.getColorBinding()), m_colors(set.getColors()) {}
 
-        /// Faded to that opacity, from 0 to 1.
-        void GiveTo(sglGeoSet& lines, float alpha = 1) const;
+        /// Faded to that opacity, from 0 to 1, and as pale as a coloured illustration has them.
+        void GiveTo(sglGeoSet& set, float alpha = 1, bool pale = false) const;
 
         sglBinding m_binding = SGL_OFF;
         sglColorPtr m_colors;
@@ -28,11 +28,15 @@ struct CLitActor::OwnMaterials {
         sglRef<sglMaterial> m_material;
         /// Of lines and points, else of the material; undefined when there is neither.
         CLitColor m_color;
-        LineColors m_lineColors;
+        /// Of lines and points, and of what has colours by vertex while it shows paler ones.
+        ArrayColors m_arrayColors;
         /// Those in whose places the actor has put others, by type; null when it came without.
         std::map<int, sglRef<sglStatelet>> m_replaced;
         /// Has the texture layers at rest while the actor shows others.
         sglRef<sglMaterial> m_layersAtRest;
+
+        /// Not for lines and points.
+        void ShowVertexColors(sglDrawable& drawable, bool pale);
 
         /// Before a statelet of that type is replaced. Returns the one that it came with.
         sglRef<sglStatelet> KeepStatelet(const sglDrawable& drawable, int type);
@@ -82,7 +86,7 @@ private:
     struct Shown {
         sglRef<sglDrawable> m_drawable;
         sglStateletList::Statelets m_statelets;
-        OwnMaterials::LineColors m_lineColors;
+        OwnMaterials::ArrayColors m_arrayColors;
     };
     std::vector<Shown> m_shown;
 };

@@ -47,7 +47,6 @@ constexpr int SINGLE = LIT_PROP_ANIMATABLE | LIT_PROP_MERGEABLE;
 /// Render modes of a viewport.
 enum RenderMode : std::int32_t {
     SHADED_ILLUSTRATION = 8,
-    COLORED_ILLUSTRATION = 9,
     ILLUSTRATION_WITHOUT_SILHOUETTE = 10,
     CUSTOM_RENDERING = 11
 };
@@ -135,12 +134,7 @@ CLitColor CLitActor::Illustrate(const CLitColor& color) {
     CLitColor& kept = GetMaterial()->m_diffuse;
     kept = color;
     kept.m_nAlpha = GetEffectiveAlpha();
-    if (GetRenderMode(m_pVornic) != COLORED_ILLUSTRATION) return {255, 255, 255};
-    CLitColor pale = color;
-    std::uint8_t hue, lightness, saturation;
-    pale.GetHLS(hue, lightness, saturation);
-    pale.SetHLS(hue, std::uint8_t(lightness + (255 - lightness) * 0.75), saturation);
-    return pale;
+    return LitIsPale(*this) ? LitGetPaleColor(color) : CLitColor(255, 255, 255);
 }
 
 void CLitActor::SetColor(CLitPropColor* property) {

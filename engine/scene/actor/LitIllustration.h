@@ -13,3 +13,7 @@ inline bool TakesIllustration(const CLitActor& actor) {
                return drawable->getPrimitiveClass() == SGL_POLYGONS;
            });
 }
+
+/// Whether a coloured illustration is shown, which has such an actor's colours paler.
+bool LitIsPale(const CLitActor& actor);
+CLitColor LitGetPaleColor(CLitColor color);

@@ -1,9 +1,11 @@
 #include "engine/geometry/math/LitFrameTex.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/actor/LitActorOwnLook.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "Fennix/property/LitPropColor.h"
@@ -13,6 +15,8 @@
 #include "tests/engine/viewport/ViewportFixture.h"
 
 #include <QScopeGuard>
+
+#include <array>
 
 namespace {
 
@@ -63,6 +67,36 @@ TEST_F(LitMeshInViewportTest, IllustrationsKeepTheirLookWhileColoursChange) {
         m_viewport->GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH);
         EXPECT_EQ(GetShownColor(), color);
     }
+}
+
+TEST_F(LitMeshInViewportTest, AColouredIllustrationLightensEachColourOfAPart) {
+    const auto blue = MakeLitTriangle(), green = MakeLitTriangle();
+    FindMaterial(*blue)->setDiffuse(0, 0, 1, GL_FRONT_AND_BACK);
+    FindMaterial(*green)->setColorMaterial(GL_FRONT_AND_BACK, GL_DIFFUSE);
+    green->setColors(SGL_PER_VERTEX, MakeArray(std::vector<sglVec4f>(3, {0, 1, 0, 1})));
+    const auto part = LitMake<CLitActorMesh>(m_core.get());
+    part->SetGeode(MakeGeode({MakeLitTriangle(), blue, green}).get());
+    m_group->AddChild(part.get());
+    GetScene().AddActor(part.get());
+    const auto getColors = [&] {
+        return std::array{FindMaterial(*part->GetDrawables().front())->getDiffuse(),
+                          FindMaterial(*blue)->getDiffuse(), green->getColors().getColor(2)};
+    };
+    const auto own = getColors();
+    m_viewport->GetRenderer().ApplyRenderMode(LIT_RENDER_COLOR_ILLUSTRATION);
+    Set<CLitPropUChar>(*m_group, u"Actor.Alpha", 100);
+    Set<CLitPropUChar>(*m_group, u"Actor.Alpha", 255);
+    const auto shown = getColors();
+    for (std::size_t i = 0; i < own.size(); ++i)
+        for (int channel = 0; channel < 3; ++channel)
+            EXPECT_NEAR(shown[i][channel], own[i][channel] ? 1 : 0.75f, 0.01f) << i;
+    {
+        const CLitActor::OwnLook stored(*part);
+        EXPECT_EQ(getColors(), own);
+    }
+    EXPECT_EQ(getColors(), shown);
+    m_viewport->GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH);
+    EXPECT_EQ(getColors(), own);
 }
 
 TEST_F(LitMeshInViewportTest, AStyleWithOutlineBringsItInTheCustomMode) {
