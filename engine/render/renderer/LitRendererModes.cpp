@@ -1,5 +1,6 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/gl/LitShaderManager.h"
 #include "engine/render/renderer/LitOcclusionMap.h"
@@ -10,8 +11,10 @@
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "sgl/draw/sglCullDrawablePool.h"
+#include "sgl/draw/sglGeoDrawer.h"
 #include "sgl/draw/sglView.h"
 #include "sgl/nodes/sglGeode.h"
+#include "sgl/state/sglLighting.h"
 #include "sgl/state/sglMaterial.h"
 #include "sgl/state/sglPolyStyle.h"
 #include "sgl/state/sglStateCache.h"
@@ -390,6 +393,7 @@ void CLitRenderer::DrawFaintly(const Actors& meshes) const {
     SetupFastLight();
     glPolygonOffset(m_fPolygonOffset != 0 ? m_fPolygonOffset : 1, 1);
     CLitMaterial material;
+    sglGeoDrawer drawer;
     for (const CLitActor* const actor : meshes) {
         const int opacity = static_cast<const CLitActorMesh*>(actor)->GetLayerOpacity();
         if (!opacity) continue;
@@ -401,7 +405,13 @@ void CLitRenderer::DrawFaintly(const Actors& meshes) const {
         actor->PushWorldMatrix();
         glEnable(GL_POLYGON_OFFSET_FILL);
         glColor4ub(color.m_nRed, color.m_nGreen, color.m_nBlue, alpha);
-        CallDrawables(actor->GetDrawables());
+        for (const sglRef<sglDrawable>& drawable : actor->GetDrawables()) {
+            const auto* const lighting = FindStatelet<sglLighting>(*drawable);
+            lighting && !lighting->isOn() ? glDisable(GL_LIGHTING) : glEnable(GL_LIGHTING);
+            drawer.draw(*drawable, *drawable->getStateSet(0));
+            drawer.flush();
+        }
+        drawer.release();
         glDisable(GL_POLYGON_OFFSET_FILL);
         glDisable(GL_LIGHTING);
         glLineWidth(ScreenToDrawnPixels(actor->GetOutlineWidth()));

@@ -638,6 +638,18 @@ TEST_F(LitRendererTest, UnlitPartsStaySoAfterTheCustomMode) {
     }
 }
 
+TEST_F(LitRendererTest, UnlitPartsShineThroughOthersUnlit) {
+    AddBox(-0.5f, -0.5f, 0.9f, 0.9f, CLitColor(0, 0, 0), -1)->SetPriority(2);
+    const auto sign = MakeTriangle();
+    sign->setNormals(SGL_OVERALL, MakeArray<sglVec3f>({{1, 0, 0}}));
+    const auto part = AddPart(sign);
+    GetRenderer().ApplyRenderMode(LIT_RENDER_CUSTOM);
+    part->ApplyRendering(LIT_RENDERING_TECHNICAL);
+    EXPECT_LT(Draw(0.3f, 0.3f).red(), 30);
+    ReplaceStatelet(*sign, LightingStatelet(false));
+    EXPECT_GT(Draw(0.3f, 0.3f).red(), 100);
+}
+
 TEST_F(LitRendererTest, CamerasKeepTheirHeightInAnyTarget) {
     CLitCamera& camera = *m_viewport->GetCamera();
     camera.SetOrthoWindow({-2, 2, -1, 1}, 1, 20);
