@@ -81,29 +81,36 @@ Qt::CheckState LitBranchStates::GetVisibility(const CLitSelection& set) {
 }
 
 bool LitBranchStates::IsComplete(CLitKAssyGroup& group, const CLitSelection& selection) {
-    if (selection.IsEmpty()) return false;
+    return !selection.IsEmpty() && FindComplete(group, selection).value_or(false);
+}
+
+std::optional<bool> LitBranchStates::FindComplete(CLitKAssyGroup& group,
+                                                  const CLitSelection& selection) {
     if (selection.Contains(&group)) return true;
-    if (group.IsActor() || !group.HasChildren()) return false;
+    if (group.IsActor()) return false;
+    if (!group.HasChildren()) return {};
     if (const auto known = m_complete.find(&group); known != m_complete.end()) return known->second;
-    bool complete = false;
+    std::optional<bool> complete;
     for (CLitAssyNode& node : group.GetChildren()) {
         CLitKAssyGroup* const child = node.AsKGroup();
         if (!child || !IsShownInBranch(*child)) continue;
-        complete = IsComplete(*child, selection);
-        if (!complete) break;
+        if (const std::optional<bool> part = FindComplete(*child, selection)) complete = part;
+        if (complete == false) break;
     }
     return m_complete[&group] = complete;
 }
 
 bool LitBranchStates::IsComplete(const CLitSelection& set, const CLitSelection& selection) {
-    if (const auto known = m_complete.find(&set); known != m_complete.end()) return known->second;
+    if (const auto known = m_complete.find(&set); known != m_complete.end())
+        return known->second == true;
     const auto isSelected = [&](const LitRef<CLitModifiable>& member) {
         if (selection.Contains(member.get())) return true;
         auto* const group = dynamic_cast<CLitKAssyGroup*>(member.get());
         return group && IsComplete(*group, selection);
     };
     const bool complete = !set.IsEmpty() && std::ranges::all_of(set.GetObjects(), isSelected);
-    return m_complete[&set] = complete;
+    m_complete[&set] = complete;
+    return complete;
 }
 
 void LitBranchStates::OnVisibilityChanged(const std::vector<CLitActor*>& actors) {

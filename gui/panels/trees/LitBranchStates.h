@@ -27,7 +27,7 @@ public:
     std::optional<Qt::CheckState> GetVisibility(CLitKAssyGroup& group);
     Qt::CheckState GetVisibility(const CLitSelection& set);
 
-    /// A group is complete when it has children and all of them are, an actor when it is selected.
+    /// A group is complete when it has parts and all of them are selected, or is selected itself.
     bool IsComplete(CLitKAssyGroup& group, const CLitSelection& selection);
     /// It has members and all of them are selected.
     bool IsComplete(const CLitSelection& set, const CLitSelection& selection);
@@ -43,10 +43,12 @@ private:
     std::optional<Qt::CheckState> FindVisibility(CLitKAssyGroup& group);
     std::optional<Qt::CheckState> CountVisibility(CLitKAssyGroup& group);
     /// @}
+    /// Empty for a branch without parts, which doesn't count in the groups above it.
+    std::optional<bool> FindComplete(CLitKAssyGroup& group, const CLitSelection& selection);
 
     // Of groups with children. With a group, all such groups below it are here too.
     std::unordered_map<const CLitAssyGroup*, std::optional<Qt::CheckState>> m_groupVisibility;
     std::unordered_map<const CLitSelection*, Qt::CheckState> m_setVisibility;
     // Of groups with children, and of sets.
-    std::unordered_map<const void*, bool> m_complete;
+    std::unordered_map<const void*, std::optional<bool>> m_complete;
 };

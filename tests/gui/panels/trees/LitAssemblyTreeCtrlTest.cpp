@@ -124,7 +124,7 @@ TEST_F(LitAssemblyTreeCtrlTest, a_locked_selection_stays) {
     EXPECT_EQ(Selected(), "Lid");
 }
 
-TEST_F(LitAssemblyTreeCtrlTest, an_empty_assembly_is_no_hidden_part) {
+TEST_F(LitAssemblyTreeCtrlTest, an_empty_assembly_is_neither_hidden_nor_left_out_of_a_selection) {
     for (const char* const name : {"Gear", "Drive", "Root"}) {
         const auto empty = LitMake<CLitKAssyGroup>(m_core.get());
         empty->SetDisplayName("Empty");
@@ -133,6 +133,10 @@ TEST_F(LitAssemblyTreeCtrlTest, an_empty_assembly_is_no_hidden_part) {
     m_tree.ExpandAll(true);
     EXPECT_EQ(Find("Root").data(Qt::CheckStateRole), Qt::Checked);
     EXPECT_EQ(Find("Drive").data(Qt::CheckStateRole), Qt::Checked);
+    Click(Find("Drive"));
+    EXPECT_EQ(Below("Root"), "Frame(Part10 Part2) Drive*(Gear*(Tooth* Empty-) Shaft* Empty-) Lid");
+    Press(Qt::Key_Delete);
+    EXPECT_EQ(Below("Root"), "Frame(Part10 Part2) Lid Empty-");
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, a_selection_made_elsewhere_is_shown_with_its_complete_groups) {
