@@ -133,6 +133,14 @@ auto GetSettings(const CLitVornic& core) {
         DescribeHistory(project ? &project->GetVersionHistory() : io.GetVersionHistory()));
 }
 
+/// Shows a dialog that may change such settings, also when what follows it fails.
+auto EditSettings(const LitRef<CLitVornic>& core, auto& dialog) {
+    const auto former = GetSettings(*core);
+    const auto answer = dialog.DoModal();
+    if (GetSettings(*core) != former) core->GetCommandManager()->SetModified();
+    return answer;
+}
+
 /// The document has become a file of another kind. What its project has told of loading goes on as
 /// the document's own.
 void LeaveProject(CLitVornic& core) {
@@ -167,9 +175,8 @@ void CLitOGLWnd::AddFileCommands() {
             command,
             [this] {
                 const LitRef<CLitVornic> core = GetVornic();
-                const auto settings = GetSettings(*core);
-                CLitDlgVornicProperties(LitPageContext::Document, core.get(), this).DoModal();
-                if (GetSettings(*core) != settings) core->GetCommandManager()->SetModified();
+                CLitDlgVornicProperties dialog(LitPageContext::Document, core.get(), this);
+                EditSettings(core, dialog);
             },
             [this](CLitUICommand& state) { state.Enable(GetVornic()); });
 
@@ -235,7 +242,7 @@ bool CLitOGLWnd::OnFileSaveAsDialog() {
                         .otherExtensions = ListXmlExtensions(),
                         .owner = this});
     dialog.SetVornic(GetVornic());
-    return dialog.DoModal() && SaveDocumentAs(dialog.GetPathName());
+    return EditSettings(GetVornic(), dialog) && SaveDocumentAs(dialog.GetPathName());
 }
 
 bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {

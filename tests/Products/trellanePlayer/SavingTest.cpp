@@ -62,11 +62,11 @@ protected:
             history = page.GetValue(CLitPageFileHistory::ID_HISTORY).toString();
             EXPECT_EQ(findLayoutFaults(dialog).join(u'\n').toStdString(), "");
             savePicture(dialog, "SaveAs");
+            platform::setPromptResponder(scripted);
             pressKeys("alt+s");
             waitFor([&] { return !dialog.isVisible(); });
         };
         EXPECT_TRUE(useModalDialog([this] { Run(COMMAND_SAVE_AS); }, use));
-        platform::setPromptResponder(scripted);
         return history;
     }
 };
@@ -340,6 +340,14 @@ TEST_F(SavingTest, a_failed_write_says_so_and_keeps_file_and_title) {
     EXPECT_EQ(Read("sample.vrk"), original);
     EXPECT_EQ(Read("other.vrk"), "old");
     EXPECT_EQ(GetTitleName(), "sample.vrk");
+
+    // What was typed in the dialog is in the document, but in no file.
+    const CLitCommandManager& history = *GetFrame().GetVornic()->GetCommandManager();
+    for (const QString comment : {"", "typed"}) {
+        SaveAs("/proc/sample.vrk", comment);
+        EXPECT_EQ(history.IsModified(), !comment.isEmpty());
+    }
+    EXPECT_EQ(m_prompts.texts.filter("could not be saved").size(), 4);
 }
 
 TEST_F(SavingTest, without_the_right_nothing_is_saved) {
