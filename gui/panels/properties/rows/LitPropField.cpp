@@ -14,18 +14,20 @@ LitPropField::LitPropField(std::function<void(const QString&)> onCommit)
     m_onFinished = [this] { Commit(); };
 }
 
-void LitPropField::ShowText(const QString& text) {
-    if (std::exchange(m_strShown, text) != text) Revert();
+void LitPropField::ShowText(const std::optional<QString>& text) {
+    if (std::exchange(m_shown, text) != text) Revert();
 }
 
 void LitPropField::Revert() {
-    setText(m_strShown);
+    setText(m_shown.value_or(QString()));
     setCursorPosition(0);
 }
 
 void LitPropField::Commit() {
     const QString typed = text();
-    const bool changed = isModified() && typed != m_strShown;
+    const bool isConfirmed = std::exchange(m_bConfirmed, false);
+    const bool changed =
+        isModified() && typed != m_shown && (m_shown || !typed.isEmpty() || isConfirmed);
     // The row shows the value that it makes of the text.
     Revert();
     if (changed) m_onCommit(typed);
@@ -44,6 +46,7 @@ void LitPropField::keyPressEvent(QKeyEvent* event) {
     if (key != Qt::Key_Escape && key != Qt::Key_Return && key != Qt::Key_Enter)
         return CLitPropListEdit::keyPressEvent(event);
     if (key == Qt::Key_Escape) Revert();
+    m_bConfirmed = key != Qt::Key_Escape;
     for (QWidget* above = parentWidget(); above; above = above->parentWidget())
         if (qobject_cast<QAbstractItemView*>(above)) return above->setFocus();
 }

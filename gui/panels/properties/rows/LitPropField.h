@@ -3,6 +3,7 @@
 #include "gui/controls/inputs/LitEdit.h"
 
 #include <functional>
+#include <optional>
 
 /// The text field of a row. Return and leaving it commit what was typed, Escape discards it.
 class LitPropField : public CLitPropListEdit {
@@ -10,8 +11,9 @@ public:
     /// Called only with a text other than the one shown.
     explicit LitPropField(std::function<void(const QString& text)> onCommit);
 
-    /// What is being typed stays as long as the value does.
-    void ShowText(const QString& text);
+    /// Nothing for different values; to empty them all, people type something, remove it and press
+    /// Return. What is being typed stays as long as the value does.
+    void ShowText(const std::optional<QString>& text);
 
 protected:
     bool event(QEvent* event) override;
@@ -22,5 +24,6 @@ private:
     void Revert();
 
     std::function<void(const QString&)> m_onCommit;
-    QString m_strShown;
+    std::optional<QString> m_shown;
+    bool m_bConfirmed = false;
 };

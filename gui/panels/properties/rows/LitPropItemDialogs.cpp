@@ -79,9 +79,7 @@ QString CLitPropItemDialog::FormatValue() const {
     return IsDefined() ? As<CLitPropString>().GetValue() : QString();
 }
 
-void CLitPropItemDialog::SendText(const QString& text) {
-    if (text != FormatValue()) SendValue<CLitPropString>(text);
-}
+void CLitPropItemDialog::SendText(const QString& text) { SendValue<CLitPropString>(text); }
 
 QWidget* CLitPropItemDialog::CreateControl() {
     m_pField = new LitPropField([this](const QString& text) { SendText(text); });
@@ -107,7 +105,7 @@ QWidget* CLitPropItemDialog::CreateControl() {
 void CLitPropItemDialog::UpdateControl() {
     GetControl()->setEnabled(IsEnabled());
     m_pField->setReadOnly(!IsEditable() || !CanBeTyped());
-    m_pField->ShowText(FormatValue());
+    m_pField->ShowText(IsDefined() ? std::optional(FormatValue()) : std::nullopt);
     m_pButton->setEnabled(IsEditable() || HasReadOnlyDialog());
 }
 
@@ -135,9 +133,7 @@ void CLitPropItemFile::RunDialog() {
     if (dialog.DoModal()) SendPath(dialog.GetPathName());
 }
 
-void CLitPropItemFile::SendText(const QString& text) {
-    if (text != FormatValue()) SendPath(text);
-}
+void CLitPropItemFile::SendText(const QString& text) { SendPath(text); }
 
 void CLitPropItemFile::SendPath(const QString& path) {
     if (const CLitVornic* const core = GetVornic()) {
@@ -190,7 +186,6 @@ QString CLitPropItemLink::FormatValue() const {
 }
 
 void CLitPropItemLink::SendText(const QString& text) {
-    if (text == FormatValue()) return;
     CLitLink link = As<CLitProp<CLitLink>>().GetValue();
     link.m_strValue = text;
     SendValue<CLitProp<CLitLink>>(link);
@@ -200,7 +195,7 @@ void CLitPropItemLink::RunDialog() {
     CLitDlgLink dialog(GetOwnerList());
     dialog.SetVornic(GetVornic());
     dialog.SetLink(FormatValue());
-    if (dialog.DoModal()) SendText(dialog.GetLink());
+    if (dialog.DoModal() && dialog.GetLink() != FormatValue()) SendText(dialog.GetLink());
 }
 
 void CLitPropItemMultiString::RunDialog() {
@@ -210,7 +205,8 @@ void CLitPropItemMultiString::RunDialog() {
     dialog.m_strPrompt = platform::text(TEXT_ENTER_LINES);
     dialog.m_strValue = FormatValue();
     dialog.m_bReadOnly = !IsEditable();
-    if (dialog.DoModal() == LIT_ID_OK) SendText(dialog.m_strValue);
+    if (dialog.DoModal() == LIT_ID_OK && dialog.m_strValue != FormatValue())
+        SendText(dialog.m_strValue);
 }
 
 void CLitPropItemMultiLinkedText::RunDialog() {

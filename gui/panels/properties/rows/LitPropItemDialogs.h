@@ -17,7 +17,7 @@ protected:
     void UpdateControl() override;
 
     virtual void RunDialog() = 0;
-    /// The user has typed this, or chosen it in the dialog.
+    /// The user has typed another text, or chosen it in the dialog.
     virtual void SendText(const QString& text);
     virtual bool CanBeTyped() const { return true; }
     /// The dialog also opens for a value that can't be changed, and only shows it then.

@@ -46,7 +46,7 @@ QWidget* CLitPropItemEdit::CreateControl() {
 void CLitPropItemEdit::UpdateControl() {
     GetControl()->setEnabled(IsEnabled());
     m_pField->setReadOnly(!IsEditable());
-    m_pField->ShowText(GetText());
+    m_pField->ShowText(IsDefined() ? std::optional(GetText()) : std::nullopt);
 }
 
 void CLitPropItemEdit::OnTyped(const QString& text) {

@@ -175,6 +175,8 @@ TEST_F(LitPropListCtrlTest, tab_keeps_what_was_typed_and_goes_to_the_next_value)
 TEST_F(LitPropListCtrlTest, mixed_values_are_blank_until_the_user_gives_one) {
     Add<CLitProp<bool>>("flag", true).ResetChanged();
     Add<Whole>("number", 7).ResetChanged();
+    Add<CLitPropString>("text", "some").ResetChanged();
+    Add<CLitPropPath>("path", "some").ResetChanged();
     auto& choice = Add<CLitPropEnum>("Text.LinkedProperty", 1);
     choice.AddItem(0, "Text String");
     choice.AddItem(1, "Mass (kg) (Meta.Mass)");
@@ -193,6 +195,18 @@ TEST_F(LitPropListCtrlTest, mixed_values_are_blank_until_the_user_gives_one) {
     EXPECT_TRUE(m_set->FindPropertyByName(u"number")->IsChanged());
     m_user.Type("Text.LinkedProperty", "M", 0);
     EXPECT_EQ(Get<CLitPropString>("Text.LinkedPropertyName"), "Meta.Mass");
+
+    // Letters that were removed again empty the texts only if that is confirmed.
+    for (const QString key : {"text", "path"})
+        for (const bool isConfirmed : {false, true}) {
+            m_nEdits = 0;
+            m_user.Type(key, "x", Qt::Key_Backspace);
+            if (isConfirmed)
+                GridUser::Press(Qt::Key_Return);
+            else
+                m_grid.setFocus();
+            EXPECT_EQ(m_nEdits, int(isConfirmed)) << qPrintable(key);
+        }
 }
 
 TEST_F(LitPropListCtrlTest, a_dialog_confirmed_as_it_came_leaves_mixed_values_alone) {
