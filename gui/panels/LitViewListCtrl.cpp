@@ -100,12 +100,11 @@ void CLitViewListCtrl::Fill() {
     const CLitViewportManager* const viewports = GetViewports(GetVornic());
     if (!viewports) return;
 
-    int place = 0, newest = -1;
+    int newest = -1;
     for (const LitRef<CLitView>& view : viewports->GetViews()) {
-        const int own = place++;
         if (view->m_bBuiltIn || view->m_bUsedByUpdatableCapture || viewports->IsFilteredOut(*view))
             continue;
-        AddThumbnail(view->GetDisplayName(), view->GetThumbnail(), own);
+        AddThumbnail(view->GetDisplayName(), view->GetThumbnail(), count());
         item(count() - 1)->setData(VIEW_IDENT_ROLE, view->GetName());
         if (!known.contains(view->GetName())) newest = count() - 1;
     }
@@ -123,8 +122,7 @@ void CLitViewListCtrl::Fill() {
 }
 
 void CLitViewListCtrl::OnViewThumbnailChanged(CLitObject*, const CLitView& view) {
-    for (int row = 0; row < count(); ++row)
-        if (FindView(GetValue(row)) == &view) return SetPicture(row, view.GetThumbnail());
+    if (const int row = FindRow(view); row >= 0) SetPicture(row, view.GetThumbnail());
 }
 
 int CLitViewListCtrl::GetFirstSelectedRow() const {
@@ -132,18 +130,26 @@ int CLitViewListCtrl::GetFirstSelectedRow() const {
     return selected.isEmpty() ? -1 : std::min_element(selected.begin(), selected.end())->row();
 }
 
-CLitView* CLitViewListCtrl::FindView(int place) const {
+CLitView* CLitViewListCtrl::GetRowView(int row) const {
     const CLitViewportManager* const viewports = GetViewports(GetVornic());
-    return viewports && std::size_t(place) < viewports->GetViews().GetCount()
-               ? viewports->GetViews()[std::size_t(place)]
-               : nullptr;
+    if (!viewports || row < 0 || row >= count()) return nullptr;
+    const QString ident = item(row)->data(VIEW_IDENT_ROLE).toString();
+    for (const LitRef<CLitView>& view : viewports->GetViews())
+        if (view->GetName() == ident) return view.get();
+    return nullptr;
+}
+
+int CLitViewListCtrl::FindRow(const CLitView& view) const {
+    for (int row = 0; row < count(); ++row)
+        if (item(row)->data(VIEW_IDENT_ROLE).toString() == view.GetName()) return row;
+    return -1;
 }
 
 bool CLitViewListCtrl::Step(int way) {
     if (count() < 2) return false;
     const int first = GetFirstSelectedRow(), row = first + way;
     const bool follows = first >= 0 && row >= 0 && row < count();
-    OnChosen(GetValue(follows ? row : way > 0 ? 0 : count() - 1));
+    OnChosen(follows ? row : way > 0 ? 0 : count() - 1);
     return follows;
 }
 
@@ -172,8 +178,8 @@ void CLitViewListCtrl::UpdateSelectedViews() {
     CLitVornic* const core = GetVornic();
     if (!core || !core->GetCurrentViewport() || selectedItems().isEmpty()) return;
     const auto command = LitMake<CLitCmdChangeListViews>(core->GetViewportManager());
-    for (const QListWidgetItem* const chosen : selectedItems()) {
-        CLitView* const former = FindView(chosen->data(Qt::UserRole).toInt());
+    for (const QModelIndex& chosen : selectedIndexes()) {
+        CLitView* const former = GetRowView(chosen.row());
         if (!former) continue;
         command->ReplaceView(
             former,
@@ -202,13 +208,13 @@ void CLitViewListCtrl::keyReleaseEvent(QKeyEvent* event) {
 
 void CLitViewListCtrl::OnDoubleClicked(int row) {
     if (row >= 0)
-        OnChosen(GetValue(row));
+        OnChosen(row);
     else if (GetVornic())
         GetVornic()->SetMode(LitVornicMode::LIT_VIEW_MODE);
 }
 
-QString CLitViewListCtrl::OnRenamed(int place, const QString& name) {
-    CLitView* const view = FindView(place);
+QString CLitViewListCtrl::OnRenamed(int row, const QString& name) {
+    CLitView* const view = GetRowView(row);
     if (!view) return name;
     const auto command = LitMake<CLitCmdChangeListViews>(GetVornic()->GetViewportManager());
     command->RenameView(view, name);
@@ -216,40 +222,27 @@ QString CLitViewListCtrl::OnRenamed(int place, const QString& name) {
     return name;
 }
 
-void CLitViewListCtrl::OnChosen(int place) {
-    CLitView* const view = FindView(place);
+void CLitViewListCtrl::OnChosen(int row) {
+    CLitView* const view = GetRowView(row);
     if (!view) return;
     // The mark doesn't wait for the camera.
-    MarkValue(place);
+    MarkValue(row);
     viewport()->repaint();
     if (!CLitUICommands(GetVornic()->GetCurrentViewport(), GetVornic()).ApplyView(*view))
         StopViews();
 }
 
 void CLitViewListCtrl::OnViewApplied(CLitObject*, const CLitView& applied) {
-    const CLitViewportManager* const viewports = GetViewports(GetVornic());
-    if (!viewports) return;
-    int place = 0;
-    for (const LitRef<CLitView>& view : viewports->GetViews()) {
-        if (view == &applied) break;
-        ++place;
-    }
-    MarkValue(place);
-}
-
-QListWidgetItem* CLitViewListCtrl::FindItem(const CLitView& view) const {
-    for (int row = 0; row < count(); ++row)
-        if (GetRowView(row) == &view) return item(row);
-    return nullptr;
+    MarkValue(FindRow(applied));
 }
 
 void CLitViewListCtrl::OnSelectViews(CLitObject*, const CLitFList<CLitView>& views) {
     clearSelection();
     for (const LitRef<CLitView>& view : views)
-        if (QListWidgetItem* const entry = FindItem(*view)) entry->setSelected(true);
+        if (QListWidgetItem* const entry = item(FindRow(*view))) entry->setSelected(true);
 }
 
 void CLitViewListCtrl::OnScrollToView(CLitObject*, const CLitView& view) {
-    if (const QListWidgetItem* const entry = FindItem(view))
+    if (const QListWidgetItem* const entry = item(FindRow(view)))
         scrollToItem(entry, QAbstractItemView::PositionAtTop);
 }

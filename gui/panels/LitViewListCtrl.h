@@ -50,10 +50,10 @@ public:
     void OnScrollToView(CLitObject* sender, const CLitView& view) override;
 
 protected:
-    /// The value is the view's place in the document's list.
-    void OnChosen(int place) override;
+    /// The value is the view's row.
+    void OnChosen(int row) override;
     void OnDoubleClicked(int row) override;
-    QString OnRenamed(int place, const QString& name) override;
+    QString OnRenamed(int row, const QString& name) override;
     bool CanDropOutside(const QPoint& point) override;
     void DropOutside(const QPoint& point, const std::vector<int>& rows) override;
     void OnReorderDrop(int before, const std::vector<int>& rows) override;
@@ -65,13 +65,12 @@ private:
 
     bool Step(int way);
     void PlayNext();
-    /// Null when there is none.
-    CLitView* FindView(int place) const;
-    CLitView* GetRowView(int row) const { return row < 0 ? nullptr : FindView(GetValue(row)); }
+    /// Null when there is none any more: while a name is typed, the rows stay as they are.
+    CLitView* GetRowView(int row) const;
+    /// -1 when the list doesn't show the view.
+    int FindRow(const CLitView& view) const;
     /// -1 when none is selected.
     int GetFirstSelectedRow() const;
-    /// Null when the list doesn't show the view.
-    QListWidgetItem* FindItem(const CLitView& view) const;
     /// Makes the actor at the pixel a link to the view; if it is selected, all selected ones.
     /// False when no actor is there.
     bool LinkActorsToView(const QPoint& pixel, const CLitView& view);

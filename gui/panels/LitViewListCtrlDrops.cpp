@@ -102,7 +102,7 @@ void CLitViewListCtrl::DropOutside(const QPoint& point, const std::vector<int>& 
     const CLitViewportContainer* const container = FindViewportContainer(point);
     if (!container || !GetVornic()->GetCurrentViewport() || !MayDropIntoView(*GetVornic())) return;
     if (!QGuiApplication::keyboardModifiers().testFlag(Qt::ControlModifier))
-        return OnChosen(GetValue(GetDraggedRow()));
+        return OnChosen(GetDraggedRow());
 
     std::vector<LitRef<CLitView>> views;
     for (const int row : rows)

@@ -1,6 +1,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -413,6 +414,18 @@ TEST_F(PanesTest, views_are_applied_renamed_reordered_merged_and_linked) {
                    "view://Gear train";
         });
     }));
+}
+
+TEST_F(PanesTest, a_name_goes_to_its_view_though_others_are_removed_meanwhile) {
+    auto& list = FindList<CLitViewListCtrl>();
+    CLitViewportManager& viewports = *Core().GetViewportManager();
+    Do({At(list, 1), "click 1", "key F2", "type Open"});
+    const auto removal = LitMake<CLitCmdChangeListViews>(&viewports);
+    removal->RemoveView(viewports.GetFirstUserView());
+    History().PushCommand(removal);
+    Do({"key Return"});
+    EXPECT_TRUE(waitFor([&] { return list.item(0)->text() == "Open"; }));
+    EXPECT_EQ(list.item(1)->text(), "Gear train");
 }
 
 TEST_F(PanesTest, markers_move_the_time_play_and_are_renamed) {
