@@ -140,6 +140,8 @@ void CMainFrame::InsertPicture(const QString& path) {
     GetView()->TakeFocus();
     if (!(GetRights() & LIT_RIGHT_ANNOTATIONS)) return;
     const QPoint pixel = GetView()->ScreenToPixel(QCursor::pos());
-    if (!DropFile(*GetView()->GetViewport(), pixel, path, true))
+    // What is wrong with a drawing has been said when it was read.
+    if (!DropFile(*GetView()->GetViewport(), pixel, path, true) &&
+        !CLitVectorImageManager::IsVectorImageFile(path))
         platform::tell(platform::text(TEXT_PICTURE_NOT_SUPPORTED));
 }

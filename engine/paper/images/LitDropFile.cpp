@@ -19,8 +19,6 @@
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropIDServer.h"
 
-#include <QFileInfo>
-
 namespace {
 
 /// The file may have been corrected: whatever shows it gets its path again.
@@ -38,7 +36,7 @@ void RefreshDrawings(const CLitVornic& core) {
 LitRef<CLitActor> MakeDroppedDrawing(CLitViewport& viewport, const QRectF& rect,
                                      const QString& path, bool toPaperSpace) {
     CLitVectorImageManager* const images = viewport.GetVornic()->GetVectorImageManager();
-    if (!images || !QFileInfo(path).isFile()) return nullptr;
+    if (!images) return nullptr;
     // Whoever drops a damaged file again is told again.
     if (!images->FindImage(path)) images->RemoveImage(path);
     if (!images->LoadImage(path)) return nullptr;
