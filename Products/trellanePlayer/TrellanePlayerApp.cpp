@@ -46,6 +46,39 @@ platform::RegistryKey GetRecentFilesKey() {
 
 QString GetRecentFileValue(qsizetype place) { return QStringLiteral("File%1").arg(place + 1); }
 
+/// The last one used stands first. All players that are running share the list. Empty behind its
+/// end.
+QString GetRecentFile(qsizetype place) {
+    return GetRecentFilesKey().text(GetRecentFileValue(place)).value_or(QString());
+}
+
+QStringList ListRecentFiles() {
+    QStringList files;
+    for (qsizetype place = 0; place < RECENT_FILES; ++place)
+        if (const QString path = GetRecentFile(place); !path.isEmpty()) files << path;
+    return files;
+}
+
+void SaveRecentFiles(const QStringList& files) {
+    const platform::RegistryBatch batch;
+    const platform::RegistryKey key = GetRecentFilesKey();
+    for (qsizetype place = 0; place < RECENT_FILES; ++place) {
+        const QString name = GetRecentFileValue(place);
+        if (place < files.size())
+            key.setValue(name, files[place]);
+        else
+            key.removeValue(name);
+    }
+}
+
+void AddToRecentFiles(const QString& path) {
+    const QString listed = HidePasswords(path);
+    QStringList files = ListRecentFiles();
+    files.removeAll(listed);
+    files.prepend(listed);
+    SaveRecentFiles(files);
+}
+
 /// In the language of the program, else in English, else the one without language; empty when there
 /// is none.
 QString FindInLanguage(const QString& stem, const QString& extension) {
@@ -107,11 +140,12 @@ CtrellanePlayerApp::CtrellanePlayerApp() {
     addFile(COMMAND_RELEASE_NOTES, m_releaseNotes);
     for (qsizetype place = 0; place < RECENT_FILES; ++place)
         AddCommand(
-            COMMAND_FIRST_RECENT_FILE + int(place), [this, place] { OpenRecentFile(place); },
-            [this, place](CLitUICommand& state) {
-                const bool there = place < m_recentFiles.size();
-                state.Enable(there);
-                state.SetText(there ? GetMenuText(place + 1, m_recentFiles[place]) : QString());
+            COMMAND_FIRST_RECENT_FILE + int(place),
+            [this, place] { OpenRecentFile(GetRecentFile(place)); },
+            [place](CLitUICommand& state) {
+                const QString path = GetRecentFile(place);
+                state.Enable(!path.isEmpty());
+                state.SetText(path.isEmpty() ? path : GetMenuText(place + 1, path));
             });
 }
 
@@ -141,13 +175,12 @@ bool CtrellanePlayerApp::InitInstance(const QStringList& arguments) {
     if (!m_helpFile.isEmpty())
         CLitDlgHelpHandler::SetHelpViewer([file = m_helpFile](auto) { OpenWithSystem(file); });
     m_releaseNotes = FindReleaseNotes();
-    LoadRecentFiles();
 
     m_frame = std::make_unique<CMainFrame>();
     m_frame->SetApplication(this);
     m_frame->Create();
     m_frame->SetFrameTitle(info.GetProductName() + QStringLiteral(" (64-bit)"));
-    m_frame->SetRecentFiles([this](const QString& path) { AddToRecentFiles(path); });
+    m_frame->SetRecentFiles(AddToRecentFiles);
     m_frame->showMaximized();
 
     if (const QString path = GetDocumentArgument(arguments); !path.isEmpty())
@@ -158,7 +191,6 @@ bool CtrellanePlayerApp::InitInstance(const QStringList& arguments) {
 void CtrellanePlayerApp::ExitInstance() {
     m_frame.reset();
     CLitIO::DeleteTemporaryFolders();
-    SaveRecentFiles();
 }
 
 void CtrellanePlayerApp::OnAppAbout() {
@@ -190,36 +222,9 @@ void CtrellanePlayerApp::OnFileOpen() {
     if (dialog.DoModal()) OpenIfExists(dialog.GetPathName());
 }
 
-// Recent files
-
-void CtrellanePlayerApp::OpenRecentFile(std::size_t place) {
-    const QString path = m_recentFiles.value(qsizetype(place));
+void CtrellanePlayerApp::OpenRecentFile(const QString& path) {
     if (path.isEmpty() || OpenDocumentFile(path)) return;
-    m_recentFiles.removeAll(path);
-}
-
-void CtrellanePlayerApp::AddToRecentFiles(const QString& path) {
-    const QString listed = HidePasswords(path);
-    m_recentFiles.removeAll(listed);
-    m_recentFiles.prepend(listed);
-    m_recentFiles.resize(std::min(m_recentFiles.size(), RECENT_FILES));
-}
-
-void CtrellanePlayerApp::LoadRecentFiles() {
-    const platform::RegistryKey key = GetRecentFilesKey();
-    for (qsizetype place = 0; place < RECENT_FILES; ++place)
-        if (const auto path = key.text(GetRecentFileValue(place)); path && !path->isEmpty())
-            m_recentFiles << *path;
-}
-
-void CtrellanePlayerApp::SaveRecentFiles() const {
-    const platform::RegistryBatch batch;
-    const platform::RegistryKey key = GetRecentFilesKey();
-    for (qsizetype place = 0; place < RECENT_FILES; ++place) {
-        const QString name = GetRecentFileValue(place);
-        if (place < m_recentFiles.size())
-            key.setValue(name, m_recentFiles[place]);
-        else
-            key.removeValue(name);
-    }
+    QStringList files = ListRecentFiles();
+    files.removeAll(path);
+    SaveRecentFiles(files);
 }

@@ -30,15 +30,10 @@ private:
     bool OpenIfExists(const QString& path);
     void OnFileOpen();
     void OnAppAbout();
-    void OpenRecentFile(std::size_t place);
-    void AddToRecentFiles(const QString& path);
-    void LoadRecentFiles();
-    void SaveRecentFiles() const;
+    void OpenRecentFile(const QString& path);
 
     std::unique_ptr<CMainFrame> m_frame;
     // Empty where there is none.
     QString m_helpFile;
     QString m_releaseNotes;
-    // The last one used first.
-    QStringList m_recentFiles;
 };

@@ -108,6 +108,12 @@ TEST_F(PlayerTest, opens_documents_from_everywhere) {
     const std::size_t parts = CountActors();
     EXPECT_GT(parts, 50u);
     EXPECT_EQ(GetRecentFiles().join(u' ').toStdString(), Sample().toStdString());
+    CtrellanePlayerApp other;
+    CLitCommands commands(&GetFrame(), [&other](int command, CLitUICommand* state) {
+        return other.OnCmdMsg(command, state);
+    });
+    commands.UpdateState(*commands.GetAction(COMMAND_FIRST_RECENT_FILE));
+    EXPECT_TRUE(commands.GetAction(COMMAND_FIRST_RECENT_FILE)->text().endsWith(Sample()));
 
     // Again from the list; the 3D view gets the keyboard.
     GetCore().SetName("before");
@@ -168,6 +174,9 @@ TEST_F(PlayerTest, a_picture_that_is_dropped_on_the_view_is_put_there) {
     GetCore().GetCommandManager()->Undo();
     EXPECT_EQ(CountActors(), present);
     EXPECT_TRUE(m_prompts.texts.isEmpty());
+    drop("damaged.svg", "<svg><path");
+    EXPECT_EQ(m_prompts.texts.size(), 1) << qPrintable(m_prompts.texts.join(u'\n'));
+    m_prompts.texts.clear();
     drop("text.png", "no picture");
     EXPECT_EQ(m_prompts.texts, QStringList("This file type is not supported!"));
     EXPECT_EQ(CountActors(), present);
