@@ -211,7 +211,19 @@ void CLitCmdChangeViewsOrder::MoveViewBefore(CLitView* view, const CLitView* oth
 
 bool CLitCmdChangeViewsOrder::Apply() {
     if (!m_pManager) return false;
-    FillList(m_pManager->GetViews(), m_order);
+    CLitFList<CLitView>& list = m_pManager->GetViews();
+    LitViewList views = m_order;
+    // Views that a loaded part of the document has brought since stay behind all those that they
+    // stand behind now.
+    std::size_t place = 0;
+    for (const LitRef<CLitView>& view : list) {
+        const auto known = std::ranges::find(views, view);
+        if (known != views.end())
+            place = std::max(place, std::size_t(known - views.begin()) + 1);
+        else if (std::ranges::find(m_before, view) == m_before.end())
+            views.insert(views.begin() + std::ptrdiff_t(place++), view);
+    }
+    FillList(list, views);
     m_pManager->Send(&CLitIObsViewportManager::OnViewsReordered, m_pManager,
                      m_pManager->GetViews());
     return true;

@@ -579,6 +579,21 @@ TEST_F(LitViewTest, ListsChangeAndComeBack) {
     EXPECT_EQ(m_core->GetCurrentView(), second.get());
 }
 
+TEST_F(LitViewTest, ViewsThatWereLoadedSinceStayWhenTheirOrderIsTakenBack) {
+    const auto first = Capture(QStringLiteral("First"));
+    const auto second = Capture(QStringLiteral("Second"));
+    const auto order = LitMake<CLitCmdChangeViewsOrder>(&GetManager());
+    order->MoveViewBefore(second.get(), first.get());
+    m_core->GetCommandManager()->PushCommand(order);
+    const auto loaded = Capture(QStringLiteral("Loaded"));
+    using Views = std::vector<LitRef<CLitView>>;
+    const CLitFList<CLitView>& list = GetManager().GetViews();
+    m_core->GetCommandManager()->Undo();
+    EXPECT_EQ(Views(list.begin(), list.end()), (Views{first, second, loaded}));
+    m_core->GetCommandManager()->Redo();
+    EXPECT_EQ(Views(list.begin(), list.end()), (Views{second, first, loaded}));
+}
+
 TEST_F(LitViewTest, TheShownViewIsSoAgainWhenItsRemovalIsUndone) {
     const auto view = Capture(QStringLiteral("View"));
     CLitUICommands(m_viewport.get(), m_core.get()).GoToView(0);
