@@ -634,10 +634,11 @@ void CLitViewport::SetVerticalAxis(CLitPropEnum* axis) {
     if (m_pManager && !IsPlaying() && GetCamera()) {
         if (LitIGroundShadow* const shadow = m_renderer->GetGroundShadow())
             shadow->InvalidateGroundShadow();
-        // From a corner, the new vertical up.
+        // From a corner, the new vertical up. A view says itself where the camera stands.
         const sglVec3f direction = -(m_navigator->GetUpAxis() + m_navigator->GetFrontAxis() +
                                      m_navigator->GetVerticalAxisVector());
-        m_navigator->LookAlong(direction, 1);
+        const CLitVornic* const core = GetVornic();
+        if (!core || !core->IsChangingView()) m_navigator->LookAlong(direction, 1);
     }
     const CLitTrack* const track = GetTrack(axis->GetID());
     if (!track || !track->GetKeyMap() || track->GetKeyMap()->GetKeys().empty()) return;

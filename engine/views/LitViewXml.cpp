@@ -413,7 +413,8 @@ void CLitViewFactory::ReadSettings(const XmlElement& element, CLitLoadContext& c
         view.SetCameraMap(*map);
     } else if (CLitCameraActor* const camera = manager ? manager->GetCameraActor() : nullptr;
                camera && navigator) {
-        if (const LitRef<CLitPropertySet> values = camera->LoadViewState(navigator)) {
+        const LitRef<CLitPropertySet> values = camera->LoadViewState(navigator);
+        if (values->GetCount() > 0) {
             const auto map = LitMake<CLitPropertyMap>();
             map->SetObjectSet(camera, values);
             view.SetCameraMap(*map);

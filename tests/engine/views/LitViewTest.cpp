@@ -24,6 +24,7 @@
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "Fennix/values/LitLink.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/viewport/ViewportFixture.h"
@@ -270,6 +271,32 @@ TEST_F(LitViewTest, LayersLeaveTheCameraAlone) {
     GetManager().ApplyView(layer);
     EXPECT_EQ(m_parts[0]->GetVisibilityMode(), LIT_MODE_SHOWN);
     EXPECT_FLOAT_EQ(m_viewport->GetCamera()->GetFrame().GetOrigin().x, 2);
+}
+
+TEST_F(LitViewTest, AViewWithoutACameraLeavesItWhereItIs) {
+    for (const bool hasCompass : {true, false}) {
+        const auto properties = LitMake<CLitViewProperties>();
+        properties->SetCamera(false);
+        properties->SetCompass(hasCompass);
+        properties->SetViewport(!hasCompass);
+        const auto view = m_core->GetViewManager()->CreateViewWithProperties(
+            *properties, *m_viewport, QStringLiteral("View"), false);
+        platform::XmlDocument document;
+        const platform::XmlElement element =
+            view->SaveXML(document.root().appendElement("ViewsVRK"), nullptr);
+        CLitLoadContext loading;
+        LitCreatedObjects created;
+        ASSERT_TRUE(m_core->GetObjGlobalServer()->CreateObject(element, created, true, loading));
+
+        const auto vertical = LitMake<CLitPropEnum>(u"Navigator.Camera.Vertical");
+        vertical->SetValue(hasCompass ? 0 : 1);
+        m_viewport->FindModifier(vertical->GetNameID(), true)->Apply(vertical.get());
+        LookFrom(2);
+        const std::string seen = Describe();
+        CLitUICommands(m_viewport.get(), m_core.get())
+            .GoToView(std::int32_t(GetManager().GetViews().GetCount()) - 1);
+        EXPECT_EQ(Describe(), seen) << hasCompass;
+    }
 }
 
 TEST_F(LitViewTest, AViewOfSomePartsStaysOneOfThese) {
