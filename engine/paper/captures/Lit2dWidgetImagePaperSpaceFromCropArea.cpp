@@ -2,6 +2,7 @@
 
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/history/LitCmdComposite.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdFade.h"
 #include "engine/measurements/tools/LitPlacement.h"
 #include "engine/paper/widgets/Lit2dWidgetArea.h"
@@ -46,16 +47,15 @@ LitRef<ViewPicture> ViewPicture::CreateFromView(CLitViewport& viewport, const QP
 }
 
 void ViewPicture::SetupViewLink(const CLitView& view) {
-    const auto change = [this]<class Property>(const LitRef<Property>& property,
-                                               const auto& value) {
+    // Not as edits of their own, each of which could be undone.
+    const auto set = [this]<class Property>(const LitRef<Property>& property, const auto& value) {
         property->SetValue(value);
-        ChangeProperty(property, false);
+        FindModifier(property->GetNameID(), true)->Apply(property.get());
     };
-    change(LitMake<CLitProp<CLitLink>>(u"Link"),
-           CLitLink(QStringLiteral("view://") + view.GetName()));
-    change(LitMake<CLitProp<bool>>(u"ActorCurve.Border"), true);
-    change(LitMake<CLitPropColor>(u"ActorCurve.Border.Color"), CLitColor(0, 0, 0));
-    change(LitMake<CLitPropColor>(u"Actor.Color"), CLitColor(255, 255, 255));
+    set(LitMake<CLitProp<CLitLink>>(u"Link"), CLitLink(QStringLiteral("view://") + view.GetName()));
+    set(LitMake<CLitProp<bool>>(u"ActorCurve.Border"), true);
+    set(LitMake<CLitPropColor>(u"ActorCurve.Border.Color"), CLitColor(0, 0, 0));
+    set(LitMake<CLitPropColor>(u"Actor.Color"), CLitColor(255, 255, 255));
 }
 
 void ViewPicture::CopyFrom(const CLitModifiable& source) {
@@ -129,5 +129,8 @@ ViewPicture* CreateViewImagePanel(CLitViewport& viewport, const QPoint& point, C
     AppendFadeIn(*step, core, std::array<CLitActor*, 1>{widget.get()}, false);
     CommitStep(core, step);
     CLitUICommands(&viewport, &core).RefreshCaptures(widget.get());
-    return widget.get();
+    if (widget->GetTexture(0)) return widget.get();
+    // Without its picture nobody would see it or find it with the mouse.
+    core.GetCommandManager()->TakeBack();
+    return nullptr;
 }

@@ -5,6 +5,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "tests/engine/paper/WidgetFixture.h"
+#include "tests/support/ScriptedPrompts.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -48,6 +49,9 @@ TEST_F(ViewPictureTest, ShowsItsViewSurvivesAFileAndLeadsThere) {
     const QRect plate = FindPlate(Look());
     EXPECT_LE((plate.center() - QPoint(120, 100)).manhattanLength(), 3);
 
+    m_core->GetCommandManager()->Undo();
+    EXPECT_FALSE(m_core->GetCommandManager()->CanUndo());
+    m_core->GetCommandManager()->Redo();
     const auto former = m_core;
     SaveAndReopen();
     LitActorList parts;
@@ -57,6 +61,15 @@ TEST_F(ViewPictureTest, ShowsItsViewSurvivesAFileAndLeadsThere) {
     GetManager().SetCameraSmoothTime(0);
     Click({120, 100});
     EXPECT_TRUE(FindPlate(Look()).contains(300, 200));
+}
+
+TEST_F(ViewPictureTest, LeavesNothingBehindWhenItCannotBeWritten) {
+    ScriptedPrompts prompts;
+    const QString folder = m_core->GetWorkFolder();
+    ASSERT_TRUE(QDir(folder).removeRecursively());
+    EXPECT_FALSE(CreateViewImagePanel(*m_viewport, {120, 100}, *m_view));
+    EXPECT_FALSE(m_core->GetCommandManager()->CanUndo());
+    EXPECT_TRUE(GetScene().Get2dWidgets().empty());
 }
 
 TEST_F(ViewPictureTest, IsRetakenOnItsOwnPaperAndInsideItsFolder) {
