@@ -42,6 +42,11 @@ constexpr float ROTATION_STEP = std::numbers::pi_v<float> / 300;
 constexpr double WHEEL_SCALE = 0.8;
 constexpr int WHEEL_NOTCH = 120;
 
+/// What one notch leaves of the sheet's size, or makes of it the other way.
+constexpr double SHEET_SMALLER = 0.9, SHEET_LARGER = 1.1;
+/// Notches that a drag over the whole height counts for.
+constexpr float SHEET_NOTCHES = 20;
+
 bool IsRotation(std::int32_t mode) {
     return mode >= LIT_NAVIGATION_ROTATE && mode <= LIT_NAVIGATION_ROTATE_FREE;
 }
@@ -208,7 +213,8 @@ void CLitNavigator::Drag(std::int32_t mode, float x, float y) {
         DragPaper(x, y);
         break;
     case LIT_NAVIGATION_ZOOM_PAPER:
-        StepViewZoom(int(y));
+        StepViewZoom(int(
+            std::lround(SHEET_NOTCHES * WHEEL_NOTCH * y / float(m_pViewport->GetSize().height()))));
         break;
     }
 }
@@ -391,7 +397,9 @@ void CLitNavigator::StepViewZoom(int delta) {
     if (!std::exchange(m_bViewZoom, true)) paper->BeginZoom(*m_pViewport);
     m_pViewport->SetTimer(TIMER_ZOOM, WHEEL_REST);
     if (CLitPreferences::GetInstance().GetMouseWheelReverse()) delta = -delta;
-    m_pViewport->SetZoom(m_pViewport->GetZoom() * (delta > 0 ? 0.9f : 1.1f), true);
+    const double scale =
+        std::pow(delta > 0 ? SHEET_SMALLER : SHEET_LARGER, std::abs(double(delta)) / WHEEL_NOTCH);
+    m_pViewport->SetZoom(m_pViewport->GetZoom() * float(scale), true);
 }
 
 void CLitNavigator::EndViewZoom() {

@@ -56,6 +56,20 @@ TEST_F(WidgetPanel, AWidgetAndItsTextKeepTheirShareOfTheSheet) {
     expectShare(tiled, tiled.rect());
 }
 
+TEST_F(WidgetPanel, FineStepsOfTheWheelMakeUpANotchOfTheSheetsZoom) {
+    const auto turn = [this](int delta, int times) {
+        m_viewport->ResetZoom();
+        for (int step = 0; step < times; ++step)
+            m_viewport->OnMouseWheel({{300, 200}, {}, Qt::ControlModifier}, delta);
+        return m_viewport->GetZoom();
+    };
+    for (const int notch : {120, -120}) {
+        const float zoom = turn(notch, 1);
+        EXPECT_GT(std::abs(zoom - 1), 0.05);
+        EXPECT_NEAR(turn(notch / 15, 15), zoom, 1e-3);
+    }
+}
+
 TEST_F(WidgetPanel, DepthAndLayerDecideWhatIsSeenAndPicked) {
     const auto part = AddMesh("Plate", 0, 0);
     const auto lower = AddPanel({200, 100, 200, 200}), upper = AddPanel({350, 100, 100, 100});
