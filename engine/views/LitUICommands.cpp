@@ -426,8 +426,10 @@ void CLitUICommands::InvertVisibility(bool ghost) {
     if (!scene) return;
     std::vector<CLitActor*> actors;
     scene->GetInvertibleActors(actors);
+    // The document's lights shine on what appears, too.
     std::erase_if(actors, [](const CLitActor* actor) {
-        return actor->Is2dArea() || actor->IsCuttingPlane() || actor->IsGround();
+        return actor->Is2dArea() || actor->IsCuttingPlane() || actor->IsGround() ||
+               actor->IsLight();
     });
     const auto command = BeginVisibility(*m_pCore);
     command->ToggleVisibility(actors, ghost);

@@ -121,6 +121,8 @@ TEST_F(ScriptedSelection, a_part_that_is_shown_alone_keeps_the_light_of_the_docu
         Call("SetVisibility", Named(named), visibility, ofOthers);
         EXPECT_EQ(light->IsVisible(), shines) << named << visibility << ofOthers;
     }
+    Call("InvertVisibility", false);
+    EXPECT_TRUE(light->IsVisible());
 }
 
 TEST_F(ScriptedSelection, visibility_is_told_when_all_named_actors_share_it) {
