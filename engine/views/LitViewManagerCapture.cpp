@@ -188,6 +188,7 @@ LitRef<CLitView> CLitViewManager::RecaptureView(CLitView& former, CLitViewport& 
     if (!view) return {};
     view->SetName(former.GetName());
     view->m_bAlwaysSave = former.m_bAlwaysSave;
+    view->m_bUsedByUpdatableCapture = former.m_bUsedByUpdatableCapture;
     KeepHiddenAnnotations(former, *view);
     KeepMissingObjects(former, *view);
     return view;

@@ -510,8 +510,9 @@ void CLitOGLWnd::AddViewListCommands() {
         [this](CLitUICommand& state) {
             const CLitViewportManager* const viewports =
                 GetVornic() ? GetVornic()->GetViewportManager() : nullptr;
-            state.Enable(viewports && std::ranges::any_of(viewports->GetViews(), [](const auto& v) {
-                             return !v->m_bBuiltIn;
+            state.Enable(viewports &&
+                         std::ranges::any_of(viewports->GetViews(), [viewports](const auto& view) {
+                             return view->IsListed() && !viewports->IsFilteredOut(*view);
                          }));
         });
     for (int index = 0; index <= COMMAND_LAST_VIEW - COMMAND_FIRST_VIEW; ++index)
@@ -543,7 +544,7 @@ bool CLitOGLWnd::FillViewsMenu(CLitMenu& menu) const {
     for (const LitRef<CLitView>& view : viewports->GetViews()) {
         // The numbers behind these belong to other commands.
         if (command > COMMAND_LAST_VIEW) break;
-        if (!view->m_bBuiltIn) items.push_back({command, {}});
+        if (view->IsListed() && !viewports->IsFilteredOut(*view)) items.push_back({command, {}});
         ++command;
     }
     menu.AddItems(items);

@@ -198,6 +198,11 @@ TEST_F(ScriptedViews, an_updated_view_keeps_its_name_and_place) {
     EXPECT_TRUE(Call("GoToView", ident).toBool());
     EXPECT_EQ(GetLook(), look);
     EXPECT_FALSE(Call("UpdateView", "nothing").toBool());
+
+    // Nor does one appear that only feeds a picture.
+    GetViewports().GetViews()[1]->m_bUsedByUpdatableCapture = true;
+    EXPECT_TRUE(Call("UpdateView", ident).toBool());
+    EXPECT_FALSE(NamesInList().contains("Inside"));
 }
 
 TEST_F(ScriptedViews, an_updated_view_keeps_the_edits_of_annotations_that_it_hides) {
