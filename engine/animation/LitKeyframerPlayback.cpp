@@ -1,6 +1,7 @@
 #include "engine/animation/LitKeyframer.h"
 
 #include "engine/animation/LitMotions.h"
+#include "platform/KeyNames.h"
 
 #include <QApplication>
 #include <QEventLoop>
@@ -35,7 +36,7 @@ Interruption GetInterruption(const QKeyEvent& event) {
     if (event.isAutoRepeat()) return Interruption::NONE;
     if (modifiers & Qt::AltModifier && !(modifiers & Qt::ControlModifier))
         return event.key() == Qt::Key_F4 ? Interruption::STOP : Interruption::NONE;
-    switch (event.key()) {
+    switch (platform::commandKey(event)) {
     case 0:
     case Qt::Key_unknown:
     case Qt::Key_Control:

@@ -14,6 +14,7 @@
 #include "gui/player/LitPWFrameWnd.h"
 #include "gui/player/LitSpaceMouse.h"
 #include "platform/Input.h"
+#include "platform/KeyNames.h"
 
 #include <QApplication>
 #include <QDropEvent>
@@ -28,6 +29,15 @@ static bool HasDrag(const CLitViewport& viewport) {
     return (viewport.IsInspectorActive() && viewport.GetInspector()->IsDragging()) ||
            (viewport.GetInteractionMode() == LitViewportMode::LIT_SELECT && selections &&
             selections->IsInteracting());
+}
+
+/// Keys that switch or start something do so once, however long they are held. Those that move or
+/// type go on.
+static bool IsSwitch(const CLitViewport& viewport, int key) {
+    const CLitKSelectionManager* const selections = viewport.GetSelectionManager();
+    return !(selections && selections->GetTextEditing()) &&
+           (key == Qt::Key_Space || key == Qt::Key_Return || key == Qt::Key_Enter ||
+            (key >= Qt::Key_A && key <= Qt::Key_Z));
 }
 
 // The native window that the viewport draws in.
@@ -93,7 +103,8 @@ protected:
         const bool isRepeated = event->isAutoRepeat() ||
                                 (event->timestamp() != 0 && event->timestamp() == m_nReleaseTime);
         m_bEscapePressed |= event->key() == Qt::Key_Escape && !isRepeated;
-        const int key = event->key();
+        const int key = platform::commandKey(*event);
+        if (isRepeated && IsSwitch(*viewport, key)) return;
         if (key != Qt::Key_Control && key != Qt::Key_Shift && key != Qt::Key_Alt)
             viewport->TrackModifierKeys(event->modifiers());
         viewport->OnKeyDown(key);
@@ -105,7 +116,7 @@ protected:
         if (!m_owner.m_viewport || event->isAutoRepeat()) return;
         // A press that closed a dialog or a menu wasn't for the view, which has the keyboard since.
         if (event->key() == Qt::Key_Escape && !std::exchange(m_bEscapePressed, false)) return;
-        m_owner.m_viewport->OnKeyUp(event->key());
+        m_owner.m_viewport->OnKeyUp(platform::commandKey(*event));
     }
 
     void mousePressEvent(QMouseEvent* event) override {

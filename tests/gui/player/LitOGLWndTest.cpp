@@ -10,6 +10,7 @@
 #include "tests/support/RealInput.h"
 
 #include <QImage>
+#include <QKeyEvent>
 #include <QWindow>
 
 namespace {
@@ -62,6 +63,24 @@ TEST_F(LitOGLWndTest, the_wheel_zooms_also_while_alt_is_held) {
     const CLitNavigator& navigator = *m_window->GetViewport()->GetNavigator();
     ASSERT_TRUE(sendInput(*m_window, {"at 200,150", "keydown alt", "click 4", "keyup alt"}));
     EXPECT_TRUE(waitFor([&] { return navigator.HasUnrecordedMove(); }));
+}
+
+TEST_F(LitOGLWndTest, a_held_key_opens_the_lens_once_on_any_keyboard) {
+    constexpr quint32 KEY_X = 53; // its place on a keyboard
+    CLitViewport& viewport = *m_window->GetViewport();
+    const auto send = [&viewport](QEvent::Type type, int key, bool repeated) {
+        QKeyEvent event(type, key, Qt::NoModifier, KEY_X, 0, 0, QString(), repeated);
+        QCoreApplication::sendEvent(viewport.GetWindow(), &event);
+    };
+    for (const int key : {int(Qt::Key_X), 0x0427}) { // Cyrillic
+        const bool wasOpen = viewport.IsInspectorActive();
+        send(QEvent::KeyPress, key, false);
+        EXPECT_NE(viewport.IsInspectorActive(), wasOpen) << key;
+        send(QEvent::KeyRelease, key, true);
+        send(QEvent::KeyPress, key, true);
+        send(QEvent::KeyRelease, key, false);
+        EXPECT_NE(viewport.IsInspectorActive(), wasOpen) << key;
+    }
 }
 
 TEST_F(LitOGLWndTest, a_tool_that_has_begun_can_be_undone_in_a_fresh_document) {
