@@ -91,10 +91,7 @@ void CLitIME::Insert(const QString& text) {
     piece.removeIf([](QChar sign) {
         return sign.category() == QChar::Other_Control && sign != u'\n' && sign != u'\t';
     });
-    const int from = GetSelectionStart(), to = GetSelectionEnd();
-    const int room = std::max(MAX_LENGTH - int(m_text.size()) + to - from, 0);
-    if (piece.size() > room) piece.truncate(ToCharacterStart(piece, room));
-    Replace(from, to, piece);
+    Replace(GetSelectionStart(), GetSelectionEnd(), piece);
 }
 
 // Keyboard

@@ -27,9 +27,6 @@ struct LitEditLayout {
 /// Positions count UTF-16 units and always lie between whole characters.
 class CLitIME final : public CLitIEditedText {
 public:
-    /// Input that would make the text longer is refused. A text that came longer stays whole.
-    static constexpr int MAX_LENGTH = 2048;
-
     /// Puts the caret at the end. There is nothing to undo then.
     void SetText(const QString& text);
     /// Without the composition.
@@ -105,7 +102,7 @@ private:
     int Step(int position, bool forward) const;
     int GetLineNeighbour(bool below) const;
     void MoveCaret(int position, bool keepAnchor);
-    /// Replaces the selection by as much of the text as fits.
+    /// In place of the selection.
     void Insert(const QString& text);
     void Remove(int from, int to) { Replace(from, to, {}); }
     void RemoveSelection() { Remove(GetSelectionStart(), GetSelectionEnd()); }

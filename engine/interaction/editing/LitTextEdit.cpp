@@ -299,7 +299,6 @@ void LitTextEdit::AnswerQuery(QInputMethodQueryEvent& query) {
     query.setValue(Qt::ImCursorPosition, m_editor.GetCaret());
     query.setValue(Qt::ImAnchorPosition, m_editor.GetAnchor());
     query.setValue(Qt::ImCurrentSelection, m_editor.GetSelectedText());
-    query.setValue(Qt::ImMaximumTextLength, CLitIME::MAX_LENGTH);
 }
 
 // Window managers may answer a click by giving the keyboard to the frame. The view takes it back.

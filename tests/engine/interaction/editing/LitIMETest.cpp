@@ -76,22 +76,17 @@ TEST(LitIMETest, UndoTakesBackWhatWasTypedInOneGo) {
     }
 }
 
-TEST(LitIMETest, AFullTextRefusesTheExcessAndLosesNothing) {
-    const QString full(CLitIME::MAX_LENGTH - 1, u'a');
+TEST(LitIMETest, ALongTextTakesWhatIsTypedPastedAndComposed) {
+    const QString text(100000, u'a');
     CLitIME editor;
-    editor.SetText(full);
+    editor.SetText(text);
     editor.OnChar("😀");
-    EXPECT_EQ(editor.GetText(), full);
     SetClipboardText("bcd");
     Operate(editor, "Ctrl+V 'e'");
     QInputMethodEvent result;
     result.setCommitString("日本");
     editor.OnComposition(result);
-    EXPECT_EQ(editor.GetText(), full + 'b');
-
-    editor.SetText(full + full);
-    Operate(editor, "'x' Backspace");
-    EXPECT_EQ(editor.GetText().size(), 2 * full.size() - 1);
+    EXPECT_EQ(editor.GetText(), text + "😀bcde日本");
 }
 
 TEST(LitIMETest, ClicksFindTheNearestPlaceInAlignedLines) {
