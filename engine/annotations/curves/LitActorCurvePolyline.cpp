@@ -249,8 +249,7 @@ void CLitActorCurvePolyline::AppendMotifComponents(std::vector<FramedComponent>&
     const LitMotifs::View view{viewport->GetRenderer().GetFrameMatrices(), GetWorldFrame(),
                                PaperToPixels(1, viewport), false};
     LitLineEnd look = line.GetMotifLook(back, float(line.m_nOpacity) / 255);
-    for (const LitMotifs::Placed& placed :
-         (back ? line.m_backMotifs : line.m_motifs).Place(line.m_vPoints, view)) {
+    for (const LitMotifs::Placed& placed : line.PlaceMotifs(back, line.BuildStrips(), view)) {
         look.m_nShape = placed.m_nShape;
         const auto motif = LitMake<CLitDrawExtremity>(look);
         motif->m_bShownHidden = false;

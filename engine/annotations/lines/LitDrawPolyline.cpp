@@ -8,6 +8,7 @@
 #include "engine/scene/actor/LitActor.h"
 
 #include <algorithm>
+#include <iterator>
 #include <limits>
 
 namespace {
@@ -192,6 +193,17 @@ CLitFrame CLitDrawPolyline::GetStartFrame() const {
 CLitFrame CLitDrawPolyline::GetEndFrame() const {
     assert(m_vPoints.size() >= 2);
     return LitLineEnd::MakeFrame(m_vPoints.back(), m_vPoints.back() - m_vPoints.end()[-2]);
+}
+
+std::vector<LitMotifs::Placed> CLitDrawPolyline::PlaceMotifs(bool back, const Strips& strips,
+                                                             const LitMotifs::View& view) const {
+    std::vector<LitMotifs::Placed> placed;
+    for (std::vector<sglVec3f> strip : strips) {
+        if (IsClosed() && !strip.empty()) strip.push_back(strip.front());
+        std::ranges::copy((back ? m_backMotifs : m_motifs).Place(strip, view),
+                          std::back_inserter(placed));
+    }
+    return placed;
 }
 
 LitLineEnd CLitDrawPolyline::GetMotifLook(bool back, float opacity) const {

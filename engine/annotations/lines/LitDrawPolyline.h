@@ -93,7 +93,10 @@ public:
     CLitFrame GetStartFrame() const;
     CLitFrame GetEndFrame() const;
     /// @}
-    /// The look of the motifs of the line or the back line, without a shape.
+    /// The motifs of the line or the back line along the strips that BuildStrips has made.
+    std::vector<LitMotifs::Placed> PlaceMotifs(bool back, const Strips& strips,
+                                               const LitMotifs::View& view) const;
+    /// Their look, without a shape.
     LitLineEnd GetMotifLook(bool back, float opacity) const;
 
     /// Dragging a segment: it moves with all points on one side, and its other end slides along the

@@ -79,7 +79,7 @@ private:
     }
 
     void DrawLine() const {
-        if (m_line.m_motifs.m_bEnabled) return DrawMotifs(false);
+        if (m_line.m_motifs.ReplaceStroke()) return DrawMotifs(false);
         if (m_style.m_bBorder) {
             m_style.ApplyGL(m_fOpacity);
             DrawStrips(m_style.m_pBorderStroke->m_nPattern == 0);
@@ -97,7 +97,7 @@ private:
         glDepthFunc(GL_GREATER);
         // What is hidden must not open what hides it to later drawables.
         glDepthMask(GL_FALSE);
-        if (m_line.m_backMotifs.m_bEnabled) {
+        if (m_line.m_backMotifs.ReplaceStroke()) {
             DrawMotifs(true);
         } else {
             m_style.ApplyBackLineGL();
@@ -155,11 +155,9 @@ private:
     void DrawMotifs(bool back) const {
         const CLitMatRender* const scene = CLitRenderer::GetSceneView();
         if (!scene) return;
-        const LitMotifs& motifs = back ? m_line.m_backMotifs : m_line.m_motifs;
         LitLineEnd look = m_line.GetMotifLook(back, m_fOpacity);
-        for (const LitMotifs::Placed& motif :
-             motifs.Place(m_line.m_vPoints,
-                          {*scene, GetFrameToWorld(*scene), PaperToDrawnPixels(1), true})) {
+        for (const LitMotifs::Placed& motif : m_line.PlaceMotifs(
+                 back, m_strips, {*scene, GetFrameToWorld(*scene), PaperToDrawnPixels(1), true})) {
             look.m_nShape = motif.m_nShape;
             look.DrawAt(motif.m_frame);
         }

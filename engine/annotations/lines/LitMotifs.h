@@ -28,6 +28,9 @@ struct LitMotifs {
     /// The symbols in sight, for drawing and for vector output alike.
     std::vector<Placed> Place(std::span<const sglVec3f> points, const View& view) const;
 
+    /// Without any shape the line keeps its stroke.
+    bool ReplaceStroke() const { return m_bEnabled && !m_vShapes.empty(); }
+
     bool m_bEnabled = false;
     /// LitLineEndShape values, used in turn.
     std::vector<std::int32_t> m_vShapes;

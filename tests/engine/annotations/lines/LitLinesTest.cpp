@@ -116,7 +116,7 @@ protected:
     /// A line of which only the arrowhead at the origin shows.
     void AddArrowhead(float millimetres = 20) {
         CLitDrawPolyline& line = AddLine({{-1, 0, 0}, {0, 0, 0}});
-        line.m_motifs.m_bEnabled = true;
+        line.m_motifs = {true, {LIT_END_NONE}};
         line.m_pLineStyle->m_nEndShape = LIT_END_BOLD_ARROW;
         line.m_pLineStyle->m_fShapeSize = millimetres;
     }
@@ -212,6 +212,46 @@ TEST_F(LinesOnScreen, MotifsKeepTheirRhythmAndTheirNumberStaysSmall) {
         const std::vector<sglVec3f> points{{-reach, 0, 0}, {reach, 0, 0}};
         EXPECT_LE(motifs.Place(points, view).size(), 1000u);
     }
+}
+
+TEST_F(LinesOnScreen, MotifsFollowTheLineAsItIsDrawn) {
+    Photograph();
+    const LitMotifs::View view{m_viewport->GetRenderer().GetFrameMatrices(), {}, 1, false};
+    struct Case {
+        const char* m_name;
+        std::vector<std::int32_t> m_counts;
+        bool m_bSmooth, m_bClose;
+        /// Where there are motifs, and where there are none.
+        sglVec3f m_on, m_off;
+    };
+    for (const Case& c : {Case{"open", {}, false, false, {0, -0.5f, 0}, {0, 0.5f, 0}},
+                          {"closed", {}, false, true, {0, 0.5f, 0}, {0, 0, 0}},
+                          {"smooth", {}, true, true, {0, 0.625f, 0}, {0, 0.5f, 0}},
+                          {"two strips", {2, 2}, false, false, {-0.5f, 0, 0}, {0, -0.5f, 0}}}) {
+        CLitDrawPolyline& line =
+            AddLine({{-0.5f, 0.5f, 0}, {-0.5f, -0.5f, 0}, {0.5f, -0.5f, 0}, {0.5f, 0.5f, 0}});
+        line.m_vStripCounts = c.m_counts;
+        line.m_bSmooth = c.m_bSmooth;
+        line.m_bClose = c.m_bClose;
+        line.m_motifs = {true, {LIT_END_ROUND}, 5};
+        const auto motifs = line.PlaceMotifs(false, line.BuildStrips(), view);
+        const auto isAt = [&](const sglVec3f& place) {
+            return std::ranges::any_of(motifs, [&](const LitMotifs::Placed& motif) {
+                return motif.m_frame.GetOrigin().distance(place) * UNIT < 5;
+            });
+        };
+        EXPECT_TRUE(isAt(c.m_on)) << c.m_name;
+        EXPECT_FALSE(isAt(c.m_off)) << c.m_name;
+    }
+}
+
+TEST_F(LinesOnScreen, ALineWhoseMotifsNobodyHasChosenKeepsItsStroke) {
+    CLitDrawPolyline& line = AddLine({{-1, 0, 0}, {1, 0, 0}});
+    const QRect stroke = FindRed(Photograph());
+    line.m_motifs.m_bEnabled = true;
+    EXPECT_EQ(FindRed(Photograph()), stroke);
+    line.m_motifs.m_vShapes = {LIT_END_ROUND};
+    EXPECT_GT(FindRed(Photograph()).height(), stroke.height());
 }
 
 TEST_F(LinesOnScreen, AnIconKeepsItsPixelsAndFacesTheViewer) {
