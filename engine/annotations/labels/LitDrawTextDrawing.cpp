@@ -147,8 +147,8 @@ void CLitDrawText::DrawContent(const LitLabelView& view) {
 }
 
 void CLitDrawText::DrawLeaders(const LitLabelView& view, const LitLabelLayout& layout) {
+    if (m_nAttachKind == LIT_ATTACH_NONE) return;
     const bool picking = IsPicking();
-    if (m_nAttachKind == LIT_ATTACH_NONE && !picking) return;
     const LitValue<CLitDrawLineStyle> style = GetLeaderStyle();
     layout.m_frame.PushGLMatrix();
     const std::optional<LitPixelGrid> grid = LitPixelGrid::Find(layout.m_fLineHeight, false);
@@ -158,12 +158,11 @@ void CLitDrawText::DrawLeaders(const LitLabelView& view, const LitLabelLayout& l
         // The backgrounds of the other passes don't hide the start of a line.
         if (m_nAttachKind == LIT_ATTACH_SIMPLE && GetDrawPass() != LIT_PASS_ORDINARY)
             leader.m_color.m_nAlpha = 0;
-        if (m_nAttachKind != LIT_ATTACH_NONE &&
-            (!grid || MayShowLeader(*grid, leader, *style, eye)))
-            DrawAttachLine(leader, *style);
+        if (!grid || MayShowLeader(*grid, leader, *style, eye)) DrawAttachLine(leader, *style);
         if (!picking) continue;
-        // The end of a leader is easy to hit.
-        const float half = layout.m_fHeight / 2;
+        // The end of a leader is as easy to hit as a line of text, and leaves the part to the mouse
+        // however many lines there are.
+        const float half = layout.m_fLineHeight / 2;
         glPushMatrix();
         glTranslatef(leader.m_end.x, leader.m_end.y, leader.m_end.z);
         glRectf(-half, -half, half, half);
@@ -265,8 +264,7 @@ void CLitDrawText::DrawSymbols(const LitLabelLayout& layout) const {
     const QScopedValueRollback plain(pass, isMarked ? std::int32_t(LIT_PASS_ORDINARY) : pass);
     // Thin enough for the letters within a circle.
     constexpr float STROKE = 0.055f;
-    const float lineWidth = STROKE * layout.m_fLineHeight / layout.m_fScale /
-                            PaperToPixels(1, CLitDC::GetCurrent().GetViewport());
+    const float lineWidth = STROKE * layout.m_fLineHeight / layout.m_fScale / PaperToDrawnPixels(1);
     for (const Symbol& symbol : m_symbols) {
         CLitDrawPolyline* const drawable = symbol.m_drawable.get();
         if (!drawable) continue;
