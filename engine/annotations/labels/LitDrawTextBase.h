@@ -32,7 +32,7 @@ public:
 
     /// Points on the sheet for one point of the font. 1 for a text that is sized in paper space,
     /// and without an owner or a viewport; other texts keep their size on the screen.
-    float GetFontScale(const CLitViewport* viewport) const;
+    virtual float GetFontScale(const CLitViewport* viewport) const;
     /// The font's size in points on the sheet, enlarged in the tiles of a large image.
     float GetFontPixelSize(const CLitViewport* viewport) const;
     /// The same in device pixels: the distance between two lines.

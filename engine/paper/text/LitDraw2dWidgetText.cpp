@@ -3,7 +3,9 @@
 #include "engine/annotations/labels/LitVectorText.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/viewport/LitDC.h"
+#include "engine/viewport/LitViewport.h"
 
 #include <QStringList>
 
@@ -36,6 +38,14 @@ CLitDraw2dWidgetText::CLitDraw2dWidgetText() {
     CLitLogFont font = GetFont();
     font.m_Font.height = FONT_HEIGHT;
     CLitDrawTextBase::SetFont(font);
+}
+
+// A panel that is sized in percent of the window keeps its size, and its text with it, while the
+// sheet is zoomed.
+float CLitDraw2dWidgetText::GetFontScale(const CLitViewport* viewport) const {
+    return viewport && GetOwner() && GetOwner()->IsPublished()
+               ? float(viewport->GetZoom())
+               : CLitDraw2dWidgetTextPaperSpace::GetFontScale(viewport);
 }
 
 void CLitDraw2dWidgetTextPaperSpace::CopyFrom(const CLitModifiable& source) {

@@ -91,4 +91,5 @@ class CLitDraw2dWidgetText : public CLitDraw2dWidgetTextPaperSpace {
 public:
     CLitDraw2dWidgetText();
     CLitDraw2dWidgetText* Clone() const override { return CloneAs<CLitDraw2dWidgetText>(); }
+    float GetFontScale(const CLitViewport* viewport) const override;
 };

@@ -446,6 +446,22 @@ TEST_F(WidgetPanel, TextIsAlignedClippedAndFitted) {
     EXPECT_FALSE(panel->FindAnchor(LIT_HANDLE_TOP_LEFT)->m_bDraggable);
 }
 
+TEST_F(WidgetPanel, ATextOnTheScreenFillsItsPanelHoweverTheSheetIsZoomed) {
+    const QRectF place(200, 150, 200, 60);
+    const auto panel = AddPanel<CLit2dWidgetText, CLitDraw2dWidgetText>(place, "Pump");
+    for (const bool relative : {true, false}) {
+        Set<CLitProp<bool>>(*panel, u"Widget.Relative", relative);
+        panel->SetPixelRect(place, m_viewport.get());
+        m_viewport->SetZoom(1, false);
+        const QRect ink = FindInk(Look());
+        EXPECT_FALSE(ink.isEmpty());
+        for (const float zoom : {0.3f, 3.0f}) {
+            m_viewport->SetZoom(zoom, false);
+            EXPECT_EQ(FindInk(Look()), ink) << relative << ' ' << zoom;
+        }
+    }
+}
+
 TEST_F(WidgetPanel, NewImagesAreNumberedAfterThoseOfTheFile) {
     AddImage({20, 20, 120, 60})->SetDisplayName("Image 2D 7");
     SaveAndReopen();
