@@ -228,9 +228,11 @@ void CLitDlgInputLinkedText::OnIdleUpdate() {
 QString CLitDlgInputLinkedText::NameOwner(const CLitModifiable& owner) const {
     if (m_objects.size() > 1) return owner.GetIdent();
     const CLitModifiable* const text = m_objects.begin()->get();
-    if (text == &owner) return QString::number(0);
+    // Levels count from the part that a text is attached to; other objects are level 0 themselves.
+    const CLitAssyNode* const part = GetPartOfText(text);
+    if (text == &owner && !part) return QString::number(0);
     int level = 0;
-    for (const CLitAssyNode* node = GetPartOfText(text); node; node = node->GetParent(), ++level)
+    for (const CLitAssyNode* node = part; node; node = node->GetParent(), ++level)
         if (node == &owner) return QString::number(level);
     return owner.GetIdent();
 }

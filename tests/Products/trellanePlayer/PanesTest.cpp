@@ -1,4 +1,5 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
@@ -232,21 +233,25 @@ TEST_F(PanesTest, the_text_dialog_types_live_and_inserts_references) {
     EXPECT_TRUE(waitFor([&] { return getString() == "No."; }));
     EXPECT_FALSE(History().CanUndo());
 
-    // The part that the text points at is offered first; any other can be selected.
+    // The part that the text points at is offered first; any other can be selected, and the text.
     CLitActor& other = Part("Fan cover");
-    for (CLitModifiable* const owner : {static_cast<CLitModifiable*>(nullptr), {&other}}) {
+    for (CLitActor* const owner : {static_cast<CLitActor*>(nullptr), &other, {text}}) {
         FindControl<QAbstractButton>(dialog, CLitDlgInputLinkedText::ID_INSERT)->click();
         if (owner) Select(*owner);
         const QString before = getString();
-        user.Reach("Actor.BomId");
-        const QRect row = Grid().visualRect(Grid().FindRow(Grid().FindItem("Actor.BomId")));
+        user.Reach("Actor.Name");
+        const QRect row = Grid().visualRect(Grid().FindRow(Grid().FindItem("Actor.Name")));
         GridUser::SendMouse(*Grid().viewport(), QEvent::MouseButtonPress, row.center());
         GridUser::SendMouse(*Grid().viewport(), QEvent::MouseButtonRelease, row.center());
         ASSERT_TRUE(waitFor([&] { return getString() != before; }));
         runEvents();
         EXPECT_TRUE(Core().GetSelectionManager()->GetSelection()->Contains(text));
     }
-    EXPECT_EQ(getString(), "No.$(0#Actor.BomId)$(" + other.GetIdent() + "#Actor.BomId)");
+    EXPECT_EQ(getString(), "No.$(0#Actor.Name)$(" + other.GetIdent() + "#Actor.Name)$(" +
+                               text->GetIdent() + "#Actor.Name)");
+    EXPECT_EQ(text->GetDrawText()->GetDisplayedText(),
+              "No." + text->GetAnchorPart()->GetDisplayName() + other.GetDisplayName() +
+                  text->GetDisplayName());
     EXPECT_NE(Frame().GetView()->GetViewport()->GetInteractionMode(),
               LitViewportMode::LIT_QUERY_SELECT);
     while (History().CanUndo())
