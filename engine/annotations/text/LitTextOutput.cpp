@@ -97,6 +97,29 @@ void KeepMeasuredText(CLitText& measurement) {
     measurement.SetNeutralValue(measurement.GetPropertyById(s_nText).get());
 }
 
+/// They move with the label, which a view or the animation may show elsewhere than at rest.
+void KeepComponentsAtRest(CLitText& text) {
+    static const std::int32_t s_nPosition = CLitPropIDServer::Instance().GetID(u"Text.Position");
+    static const std::int32_t s_nLocation = CLitPropIDServer::Instance().GetID(u"Draw.Location");
+    if (text.GetComponents().empty() || text.Is2dOverlay()) return;
+    const LitRef<CLitProperty> present = text.GetPropertyById(s_nPosition);
+    const auto* const shown = dynamic_cast<const CLitPropVect*>(present.get());
+    const auto* const rest =
+        dynamic_cast<const CLitPropVect*>(text.GetNeutralProperty(s_nPosition));
+    if (!shown || !rest) return;
+    for (const LitRef<CLitDrawComponent>& component : text.GetComponents()) {
+        const LitRef<CLitProperty> property = component->GetPropertyById(s_nLocation);
+        auto* const location = dynamic_cast<CLitPropLocation*>(property.get());
+        if (!location) continue;
+        CLitLocation place = location->GetValue();
+        CLitFrame frame = place.GetFrame();
+        frame.Translate(rest->GetValue() - shown->GetValue());
+        place.SetFrame(frame, true);
+        location->SetValue(place);
+        component->SetNeutralValue(location);
+    }
+}
+
 } // namespace
 
 void CLitText::GetFramedComponents(std::vector<FramedComponent>& list) {
@@ -117,6 +140,7 @@ void CLitText::GetFramedComponents(std::vector<FramedComponent>& list) {
 
 void CLitText::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
     if (IsMeasurement()) KeepMeasuredText(*this);
+    KeepComponentsAtRest(*this);
     const platform::XmlElement element = WriteXml(parent, context);
     const platform::XmlElement neutral =
         element ? XmlSelectNode(element, "Neutral") : platform::XmlElement();

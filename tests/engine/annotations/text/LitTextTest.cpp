@@ -1,4 +1,5 @@
 #include "engine/annotations/lines/LitDrawExtremity.h"
+#include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/document/core/LitPropertyText.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -235,6 +236,24 @@ TEST_F(LitTextTest, EveryKindLooksTheSameAsACopyAndAfterReopening) {
     EXPECT_TRUE(Look() == picture) << "copies";
     SaveAndReopen();
     EXPECT_LT(CountDifferences(Look(), picture), 50) << "reopened";
+}
+
+TEST_F(LitTextTest, WhatItsAuthorDrewBesideItStaysThereInTheFile) {
+    const auto text = AddText("Hinge", AddMesh("Plate", 0, 0).get(), {});
+    const auto underline = LitMake<CLitDrawPolyline>();
+    underline->m_bEnabled = true;
+    underline->SetPoints({{0.4f, 0.3f, 0}, {0.8f, 0.3f, 0}});
+    text->GetGeometryGeode()->addGeometry(underline.get());
+    text->CollectDrawables();
+    text->AddComponent(underline.get());
+    for (CLitModifiable* const object : std::initializer_list<CLitModifiable*>{&*text, &*underline})
+        object->CaptureNeutralSet();
+    const QImage atRest = Look();
+    // As a view does it.
+    Set<CLitPropVect>(*text, u"Text.Position", sglVec3f{-0.9f, 0.5f, 0});
+    EXPECT_GT(CountDifferences(Look(), atRest), 500);
+    SaveAtRestAndReopen();
+    EXPECT_LT(CountDifferences(Look(), atRest), 50);
 }
 
 TEST_F(LitTextTest, FramedComponentsLieWhereItIsDrawn) {
