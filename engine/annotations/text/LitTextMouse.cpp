@@ -178,8 +178,7 @@ void CLitText::MoveDraggedAnchor(const CLitAnchor& dragged) {
     m_drag.Restore();
     if (IsControlAnchor(dragged.m_nId)) return MoveControlPoint(dragged);
     CLitDrawText& label = *GetDrawText();
-    if (label.m_nAttachKind == LIT_ATTACH_NONE && dragged.m_nId == LIT_ANCHOR_TARGET)
-        label.m_nAttachKind = LIT_ATTACH_MODEL;
+    if (label.m_nAttachKind == LIT_ATTACH_NONE) label.m_nAttachKind = LIT_ATTACH_MODEL;
 
     // The label stays where it is while its target moves.
     const sglVec3f place = GetWorldFrame().PointToGlobal(label.GetTextPosition());

@@ -3,11 +3,15 @@
 #include "engine/annotations/labels/LitDrawTextToCofG.h"
 #include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/annotations/text/LitScreenAnchors.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/render/gl/LitTile.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/anchors/LitAwaitedOwner.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitPropertyTable.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitCamera.h"
@@ -111,23 +115,33 @@ bool CLitTextMultiplePoints::PlaceAnchor2D(sglVec3f& origin, int width, int heig
     return true;
 }
 
+void CLitTextMultiplePoints::PutOnScreen(CLitAnchor& anchor, bool on) {
+    if (on == bool(dynamic_cast<CLitAnchor2D*>(&anchor))) return;
+    const LitRef<CLitAnchor> converted(on ? static_cast<CLitAnchor*>(new CLitAnchor2D)
+                                          : new CLitAnchor3D);
+    const CLitColor color = converted->m_color;
+    *converted = anchor;
+    converted->m_color = color;
+    RemoveAnchor(&anchor);
+    AddAnchor(converted.get());
+}
+
 // A drop or an undo gives an anchor another owner, but not the class that goes with it.
 void CLitTextMultiplePoints::MatchAnchorsToOwners() {
     std::vector<CLitAnchor*> anchors;
     GetAnchors(anchors);
-    for (CLitAnchor* const anchor : anchors) {
-        const auto* const owner = dynamic_cast<const CLitActor*>(anchor->GetOwner());
-        if (!owner || owner == this ||
-            owner->Is2dOverlay() == bool(dynamic_cast<CLitAnchor2D*>(anchor)))
-            continue;
-        const LitRef<CLitAnchor> converted(
-            owner->Is2dOverlay() ? static_cast<CLitAnchor*>(new CLitAnchor2D) : new CLitAnchor3D);
-        const CLitColor color = converted->m_color;
-        *converted = *anchor;
-        converted->m_color = color;
-        RemoveAnchor(anchor);
-        AddAnchor(converted.get());
-    }
+    for (CLitAnchor* const anchor : anchors)
+        if (const auto* const owner = dynamic_cast<const CLitActor*>(anchor->GetOwner());
+            owner && owner != this)
+            PutOnScreen(*anchor, owner->Is2dOverlay());
+}
+
+void CLitTextMultiplePoints::MoveAnchor(CLitPropAnchor* property) {
+    CLitAnchor* const anchor = property ? FindAnchor(property->GetValue().m_nId) : nullptr;
+    // In empty space no owner tells whether the point lies there or on the screen.
+    if (anchor && property->IsOnScreen() && !property->GetValue().GetOwnerHandle())
+        PutOnScreen(*anchor, *property->IsOnScreen());
+    CLitText::MoveAnchor(property);
 }
 
 void CLitTextMultiplePoints::UpdateAnchorRoles() {
@@ -212,6 +226,18 @@ bool CLitTextMultiplePoints::OnMouseDown(CLitViewport* viewport, const QPoint& p
     return false;
 }
 
+// In one step with the new point.
+void CLitTextMultiplePoints::ShowLeaders() {
+    if (GetPointsDrawable()->m_nAttachKind != LIT_ATTACH_NONE) return;
+    const auto kind = LitMake<CLitPropEnum>(u"Text.DrawAnchor");
+    kind->SetValue(LIT_ATTACH_MODEL);
+    kind->SetChanged(true);
+    const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
+    command->GetMap().SetProperty(this, kind);
+    command->SetChained(true);
+    m_pVornic->GetCommandManager()->PushCommand(command);
+}
+
 void CLitTextMultiplePoints::OnAnchorDragEnd(CLitAnchor* anchor) {
     CLitDrawTextToCofG* const label = GetPointsDrawable();
     if (!anchor || !label) return AbortAnchorDrag();
@@ -224,10 +250,12 @@ void CLitTextMultiplePoints::OnAnchorDragEnd(CLitAnchor* anchor) {
     if (!onIcon) AttachDroppedAnchor(*anchor);
     AbortAnchorDrag();
     if (isNew && onIcon) return;
-    if (isNew)
+    if (isNew) {
         m_points.AddAttachPoint(*anchor);
-    else
+        ShowLeaders();
+    } else {
         m_points.RemoveAttachPoint(anchor->m_nId);
+    }
     const bool isPointedAtTwice = std::ranges::any_of(GetAnchorMap(), [anchor](const auto& entry) {
         return entry.first != anchor->m_nId && entry.second->GetOwner() == anchor->GetOwner();
     });

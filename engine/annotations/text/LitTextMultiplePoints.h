@@ -34,6 +34,7 @@ public:
     void UpdateForView(const LitViewProjection& projection) override;
     /// 2D anchors that belong to no panel are given in fractions of the viewport.
     bool PlaceAnchor2D(sglVec3f& origin, int width, int height) const override;
+    void MoveAnchor(CLitPropAnchor* property) override;
 
     bool OnMouseDown(CLitViewport* viewport, const QPoint& point) override;
     void OnAnchorDragEnd(CLitAnchor* anchor) override;
@@ -51,6 +52,9 @@ protected:
     void UpdateAnchorRoles();
 
 private:
+    void ShowLeaders();
+    /// Makes it a CLitAnchor2D, or a CLitAnchor3D.
+    void PutOnScreen(CLitAnchor& anchor, bool on);
     void MatchAnchorsToOwners();
     void UpdatePoints(const std::optional<LitViewProjection>& projection);
 

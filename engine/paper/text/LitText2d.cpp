@@ -270,6 +270,8 @@ void CLitText2d::MoveDraggedAnchor(const CLitAnchor& dragged) {
                 ToVector((*pixel - *text) / viewport->GetPixelRatio());
         return UpdateFromAnchors();
     }
+    if (CLitDrawText& label = *GetDrawText(); label.m_nAttachKind == LIT_ATTACH_NONE)
+        label.m_nAttachKind = LIT_ATTACH_MODEL;
     // The label stays where it is while its target moves.
     MoveAnchor(LitMake<CLitPropAnchor>(dragged).get());
     if (dragged.m_nId == LIT_ANCHOR_TARGET) MoveTextTo(*text);

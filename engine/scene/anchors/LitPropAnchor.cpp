@@ -80,6 +80,7 @@ void CLitPropAnchor::SetValue(const CLitAnchor& anchor) {
     CLitAnchor3D copy;
     static_cast<CLitAnchor&>(copy) = anchor;
     SetValue(copy);
+    m_onScreen = dynamic_cast<const CLitAnchor2D*>(&anchor) != nullptr;
 }
 
 void CLitPropAnchor::WriteXml(const platform::XmlElement& parent) const {

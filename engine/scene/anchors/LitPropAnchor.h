@@ -3,6 +3,8 @@
 #include "engine/scene/anchors/LitAnchor.h"
 #include "Fennix/property/LitProp.h"
 
+#include <optional>
+
 template <>
 struct LitValueForm<CLitAnchor3D> : LitValueFormBase<CLitAnchor3D> {
     /// The frame alone; the property writes the rest.
@@ -37,6 +39,8 @@ public:
     /// An anchor that isn't valid isn't saved.
     void SetValue(const CLitAnchor3D& anchor) override;
     void SetValue(const CLitAnchor& anchor);
+    /// Whether the value was taken from a CLitAnchor2D. Empty for one that was read.
+    const std::optional<bool>& IsOnScreen() const { return m_onScreen; }
 
     void WriteXml(const platform::XmlElement& parent) const override;
     /// An owner that hasn't come yet is waited for. The object whose property it is hears of the
@@ -48,6 +52,8 @@ public:
 
 private:
     bool ReadOwner(const QString& identifier, const CLitPropertyContext& context);
+
+    std::optional<bool> m_onScreen;
 };
 
 /// Moves a location, or an anchor that belongs to no object. False for any other value. What has no

@@ -111,22 +111,42 @@ TEST_F(LitTextDraggingTest, HandlesShapeTheLeader) {
 }
 
 TEST_F(LitTextDraggingTest, LeadersArePulledOutOfTheIconAndDroppedIntoIt) {
-    const auto text = AddText<CLitTextMultiplePoints>("Both", m_left.get(), {-0.6f, 0, 0});
-    text->ShowCrosshair();
-    Select(*text);
-    std::optional<QPoint> icon;
-    for (int x = 0; x < SIZE.width() && !icon; ++x)
-        if (const QPoint point(x, int(GetBox(*text).center().y()));
-            text->GetPointsDrawable()->IsOverSecondIcon(m_viewport.get(), point))
-            icon = point + QPoint(4, 0);
-    ASSERT_TRUE(icon);
+    for (const int kind : {LIT_ATTACH_SIMPLE, LIT_ATTACH_NONE}) {
+        SCOPED_TRACE(kind);
+        const auto text = AddText<CLitTextMultiplePoints>("Both", m_left.get(), {-0.6f, 0, 0});
+        text->GetDrawText()->m_nAttachKind = kind;
+        text->ShowCrosshair();
+        Select(*text);
+        std::optional<QPoint> icon;
+        for (int x = 0; x < SIZE.width() && !icon; ++x)
+            if (const QPoint point(x, int(GetBox(*text).center().y()));
+                text->GetPointsDrawable()->IsOverSecondIcon(m_viewport.get(), point))
+                icon = point + QPoint(4, 0);
+        ASSERT_TRUE(icon);
 
-    DragBackAndForth(*text, *icon, {430, 210});
-    ASSERT_EQ(text->GetAnchorCount(), 2u);
-    const CLitAnchor* const added = text->GetAnchorMap().rbegin()->second.get();
-    EXPECT_EQ(added->GetOwner(), m_right.get());
-    DragBackAndForth(*text, Seen(added), *icon);
-    EXPECT_EQ(text->GetAnchorCount(), 1u);
+        DragBackAndForth(*text, *icon, {430, 210});
+        ASSERT_EQ(text->GetAnchorCount(), 2u);
+        EXPECT_NE(text->GetDrawText()->m_nAttachKind, LIT_ATTACH_NONE);
+        const CLitAnchor* const added = text->GetAnchorMap().rbegin()->second.get();
+        EXPECT_EQ(added->GetOwner(), m_right.get());
+        DragBackAndForth(*text, Seen(added), *icon);
+        EXPECT_EQ(text->GetAnchorCount(), 1u);
+        GetManager().SetActorVisibilityMode(text.get(), LIT_MODE_HIDDEN);
+        Click({5, 5});
+    }
+}
+
+TEST_F(LitTextDraggingTest, ALongNoteLeavesThePartThatItPointsAtToTheMouse) {
+    const auto text = AddText(QStringLiteral("Line\n").repeated(12), m_right.get(), {0.6f, 0, 0},
+                              {-1.9f, -0.6f, 0});
+    for (const int kind : {LIT_ATTACH_SIMPLE, LIT_ATTACH_NONE}) {
+        text->GetDrawText()->m_nAttachKind = kind;
+        Look();
+        const QPoint tip = Seen(text->FindAnchor(LIT_ANCHOR_TARGET));
+        for (const QPoint& way : {QPoint(25, 0), {0, 25}, {0, -25}})
+            EXPECT_EQ(GetSelections().PickAt(GetSelections().GetPickArea(tip + way)), m_right.get())
+                << kind;
+    }
 }
 
 } // namespace

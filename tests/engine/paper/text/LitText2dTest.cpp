@@ -92,6 +92,29 @@ TEST_F(Text2d, AnEndThatIsPulledOffAPanelStaysWhereItIsDropped) {
     }
 }
 
+TEST_F(Text2d, AnEndThatIsDraggedFromSpaceToTheScreenAndOnGoesBackByUndo) {
+    const auto panel = AddPanel({350, 250, 200, 100});
+    const auto text = AddText<CLitTextMultiplePoints>("Both", AddMesh("Plate", -0.6f, 0).get(), {});
+    AddTextAnchor(*text, 1, nullptr, {0.8f, 0.4f, 0});
+    GetSelections().Select(text.get());
+    const auto getEnd = [&] {
+        Look();
+        const std::vector<sglVec3f> ends = text->GetPointsDrawable()->GetLeaderEnds();
+        return Project(text->GetWorldFrame().PointToGlobal(ends.back())).toPoint();
+    };
+    // Empty space, the panel, the empty screen, the part and the panel again.
+    const QPoint places[] = {{460, 120}, {500, 300}, {300, 60}, {190, 210}, {400, 300}};
+    EXPECT_EQ(getEnd(), places[0]);
+    for (std::size_t i = 1; i < std::size(places); ++i) {
+        Drag(places[i - 1], places[i]);
+        EXPECT_LE((getEnd() - places[i]).manhattanLength(), 2) << i;
+    }
+    for (std::size_t i = std::size(places) - 1; i-- > 0;) {
+        GetHistory().Undo();
+        EXPECT_LE((getEnd() - places[i]).manhattanLength(), 2) << i;
+    }
+}
+
 TEST_F(Text2d, ALabelKeepsItsPlaceOnThePanelThatIsDraggedWithIt) {
     const auto panel = AddPanel({100, 100, 200, 100});
     const auto label = AddLabel(*panel, {220, 80});
