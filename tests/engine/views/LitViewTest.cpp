@@ -381,6 +381,11 @@ TEST_F(LitViewTest, AnUpdatedViewHidesMissingContentThatWasHiddenWithTheRest) {
     EXPECT_EQ(getState(), LIT_MODE_HIDDEN);
     commands.ShowAll();
     EXPECT_EQ(getState(), LIT_MODE_SHOWN);
+    for (const std::int32_t mode : {LIT_MODE_HIDDEN, LIT_MODE_SHOWN, LIT_MODE_GHOSTED}) {
+        commands.InvertVisibility(mode == LIT_MODE_GHOSTED);
+        EXPECT_EQ(getState(), mode);
+    }
+    commands.ShowAll();
     isolate(m_parts[1].get(), true);
     EXPECT_EQ(getState(), LIT_MODE_GHOSTED);
     commands.Undo();
