@@ -1,5 +1,7 @@
 #include "platform/GlContext.h"
 
+#include "platform/Memory.h"
+
 #include <algorithm>
 #include <future>
 #include <map>
@@ -244,6 +246,8 @@ void GlContext::workAside(std::function<void()> work) {
     m_impl->aside.reset(QThread::create(
         [impl = m_impl.get(), home = QThread::currentThread(), work = std::move(work)] {
             if (impl->native.makeCurrent(impl->offscreen.get())) {
+                // Drivers that build programs for the processor take some megabytes for each.
+                reserveLargePagesAside();
                 work();
                 impl->native.doneCurrent();
             }

@@ -39,6 +39,14 @@ void useLargePages(void* block, std::size_t size) {
     if (block) madvise(reinterpret_cast<void*>(begin), size, MADV_HUGEPAGE);
 }
 
+/// The calling thread's part of the heap, by a block that stays there, and what follows it.
+void growInLargePages(std::size_t following) {
+    constexpr std::size_t BLOCK = 16 << 20;
+    void* const block = std::malloc(BLOCK);
+    useLargePages(block, BLOCK + following);
+    std::free(block);
+}
+
 } // namespace
 
 std::size_t platform::physicalMemory() {
@@ -59,10 +67,12 @@ void platform::takeMemoryInLargePieces() {
 void platform::reserveLargePages() {
     takeMemoryInLargePieces();
     // The heap grows by this block and a piece, and keeps both.
-    constexpr std::size_t BLOCK = 16 << 20;
-    void* const block = std::malloc(BLOCK);
-    useLargePages(block, BLOCK + PIECE);
-    std::free(block);
+    growInLargePages(PIECE);
+}
+
+void platform::reserveLargePagesAside() {
+    // A thread's own part of the heap grows by no more than what is asked for.
+    if (s_ownsHeap) growInLargePages(0);
 }
 
 void platform::releaseFreeMemory() {

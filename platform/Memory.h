@@ -16,6 +16,9 @@ void takeMemoryInLargePieces();
 /// shows pictures.
 void reserveLargePages();
 
+/// For other threads of such a program, before they take much memory. In a host it does nothing.
+void reserveLargePagesAside();
+
 /// Gives the system back what was freed but is kept for later, after work that needed much at once.
 /// What comes next finds fresh memory in large pages.
 void releaseFreeMemory();
