@@ -77,6 +77,10 @@ void platform::reserveLargePagesAside() {
 
 void platform::releaseFreeMemory() {
     if (idleMemory() > LITTLE_MEMORY) malloc_trim(0);
+    makeRoom();
+}
+
+void platform::makeRoom() {
     if (!s_ownsHeap) return;
     // So large a block comes from the heap only while nothing is mapped by itself. The allocators
     // of sanitizers refuse.

@@ -20,7 +20,10 @@ void reserveLargePages();
 void reserveLargePagesAside();
 
 /// Gives the system back what was freed but is kept for later, after work that needed much at once.
-/// What comes next finds fresh memory in large pages.
+/// Makes room, too.
 void releaseFreeMemory();
+
+/// What comes next finds fresh memory in large pages: before work that may need much.
+void makeRoom();
 
 } // namespace platform

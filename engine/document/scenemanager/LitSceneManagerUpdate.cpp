@@ -179,6 +179,7 @@ void CLitSceneManager::NotifyLoaded(bool selectionGroups, std::optional<LitLoadC
 
 void CLitSceneManager::LoadQueuedModels(Update& update) {
     const bool wasEmpty = m_root && !m_root->HasChildren();
+    if (!m_queue.empty()) platform::makeRoom();
     for (const LitModelAttributes& model : std::exchange(m_queue, {})) {
         LitModelLoad load;
         load.m_model = model;

@@ -3,6 +3,7 @@
 #include "gui/controls/frame/LitCmdUI.h"
 #include "gui/controls/frame/LitCommandIcon.h"
 #include "platform/Folders.h"
+#include "platform/Memory.h"
 #include "platform/Texts.h"
 
 #include <QAbstractEventDispatcher>
@@ -71,6 +72,7 @@ bool CLitCommands::Run(int command) {
     QAction* const action = GetAction(command);
     // What it depends on may have changed since its state was asked for.
     UpdateState(*action);
+    platform::makeRoom();
     const bool done = action->isEnabled() && m_route(command, nullptr);
     UpdateStates();
     return done;
