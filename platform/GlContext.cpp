@@ -38,9 +38,12 @@ struct Listener {
     std::function<void(int)> callback;
 };
 
+// These go with the process: at its end another thread than the main one may still draw, and delete
+// its contexts with the application object.
+
 // Contexts that were current before each push, the oldest first, and who is current now.
 std::vector<Saved>& stack() {
-    static std::vector<Saved> saved;
+    static auto& saved = *new std::vector<Saved>;
     return saved;
 }
 
@@ -50,12 +53,12 @@ GlContext*& currentContext() {
 }
 
 std::map<int, Listener>& listeners() {
-    static std::map<int, Listener> all;
+    static auto& all = *new std::map<int, Listener>;
     return all;
 }
 
 std::unique_ptr<GlContext>& hiddenContext() {
-    static std::unique_ptr<GlContext> context;
+    static auto& context = *new std::unique_ptr<GlContext>;
     return context;
 }
 

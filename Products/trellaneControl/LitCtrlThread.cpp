@@ -11,6 +11,7 @@
 #include <QSocketNotifier>
 #include <QTimer>
 
+#include <cstdlib>
 #include <utility>
 
 #include <sys/eventfd.h>
@@ -28,6 +29,9 @@ void EndWhenAnswered() {
         // Unlike a request to quit, this asks no window: they would refuse, as an open dialog does.
         QCoreApplication::exit();
 }
+
+// Mostly the main one, which ends the process, also when others have made the players.
+[[maybe_unused]] const bool s_bLoadingThreadIsWatched = (CLitCtrlThread::StopWithProcess(), true);
 
 } // namespace
 
@@ -54,16 +58,8 @@ bool CLitCtrlThread::Start() {
     std::future<bool> result = started.get_future();
     m_thread = std::thread([this, &started] { Run(started); });
     m_bStarted = result.get();
-    if (!m_bStarted) {
-        m_thread.join();
-        return false;
-    }
-    // The end of the process destroys the engine's objects: the players must be gone before.
-    struct Guard {
-        ~Guard() { Instance().Stop(); }
-    };
-    static thread_local const Guard guard;
-    return true;
+    if (!m_bStarted) m_thread.join();
+    return m_bStarted;
 }
 
 void CLitCtrlThread::Enter() {
@@ -94,7 +90,19 @@ void CLitCtrlThread::Run(std::promise<bool>& started) {
     m_notifier.reset();
 }
 
+void CLitCtrlThread::StopWithProcess() {
+    // When a thread ends the process, its own objects go first, and then what was registered last.
+    // A thread that only ends itself leaves the players alone.
+    struct Guard {
+        ~Guard() {
+            std::atexit([] { Instance().Stop(); });
+        }
+    };
+    static thread_local const Guard guard;
+}
+
 void CLitCtrlThread::Stop() {
+    if (!m_thread.joinable()) return;
     Post([](CLitCtrlInterface& registry, const Done&) {
         registry.DeleteInstances();
         EndWhenAnswered();
@@ -104,6 +112,7 @@ void CLitCtrlThread::Stop() {
 
 bool CLitCtrlThread::Send(const Call& call, bool anyTime) {
     if (!m_bStarted || IsOwnThread()) return RunHere(call);
+    StopWithProcess();
     const auto answer = std::make_shared<std::promise<bool>>();
     Push({call, [answer](bool result) { answer->set_value(result); }, anyTime});
     return answer->get_future().get();

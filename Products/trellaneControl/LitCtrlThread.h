@@ -29,6 +29,10 @@ public:
     /// When there is to be a player. False when the process can't have one.
     bool Start();
 
+    /// The end of the process destroys the engine's objects: the players must be gone before. For
+    /// each thread that may end it.
+    static void StopWithProcess();
+
     /// Returns the call's answer. What may come `anyTime` doesn't wait for a document that is being
     /// read.
     bool Send(const Call& call, bool anyTime = false);

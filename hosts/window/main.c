@@ -18,6 +18,7 @@
 #include <dlfcn.h>
 #include <locale.h>
 #include <poll.h>
+#include <pthread.h>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
@@ -66,6 +67,18 @@ static void layOut(int width, int height) {
                           (unsigned)(height - 2 * BORDER));
         player.vrkMoveWindow(hosts[i], 0, 0, right - left, height - 2 * BORDER);
     }
+}
+
+/* On a thread that ends with it; the players stay. */
+static void* showDocuments(void* paths) {
+    for (int i = 0; i < count; ++i) {
+        registerCallbacks(i + 1);
+        if (!player.vrkCreateGUI(hosts[i], NULL)) return NULL;
+        wchar_t path[LINE_LENGTH];
+        if (mbstowcs(path, ((char**)paths)[i], LINE_LENGTH) != (size_t)-1)
+            player.vrkSetFileName(hosts[i], path);
+    }
+    return paths;
 }
 
 /* False for "quit" and "leave". */
@@ -168,13 +181,11 @@ int main(int argc, char** argv) {
     /* The players have a connection of their own: the windows must be there before. */
     XSync(display, False);
 
-    for (int i = 0; i < count; ++i) {
-        registerCallbacks(i + 1);
-        if (!player.vrkCreateGUI(hosts[i], NULL)) return 1;
-        wchar_t path[LINE_LENGTH];
-        if (mbstowcs(path, argv[i + 2], LINE_LENGTH) != (size_t)-1)
-            player.vrkSetFileName(hosts[i], path);
-    }
+    pthread_t thread;
+    void* shown = NULL;
+    if (pthread_create(&thread, NULL, showDocuments, argv + 2) || pthread_join(thread, &shown) ||
+        !shown)
+        return 1;
 
     struct pollfd inputs[] = {{ConnectionNumber(display), POLLIN, 0}, {STDIN_FILENO, POLLIN, 0}};
     bool goesOn = true;
