@@ -32,7 +32,8 @@ constexpr QStringView HIDDEN_PREFERENCES[] = {
 constexpr QStringView FOREIGN_PREFERENCES[] = {
     u"AutoSave", u"AutoSaveInterval", u"CleanInterval", u"Cache.Modifiers",
     u"CreateAsChildIfPossible", u"ExternalVectorViewWindow", u"FTACaptureCameraAutoDolly",
-    u"HardwareSupport.DIBOffScreen", u"HardwareSupport.MSAAOnIdle", u"HardwareSupport.PBuffer",
+    u"Gizmos", u"HardwareSupport.DIBOffScreen", u"HardwareSupport.MSAAOnIdle",
+    u"HardwareSupport.PBuffer",
     u"HardwareSupport.PBuffer.Static", u"HardwareSupport.PickingBuffer", u"HardwareSupport.SwapDIB",
     u"IOErrorLevel", u"IOSaveVrkGeomAs", u"MergeKeepDraws", u"MiniToolbar", u"PathFolderFilters",
     u"PathFolderImages", u"PathFolderStyles", u"PathFolderThumnails", u"PathFolderVectorization",

@@ -42,7 +42,8 @@ CLitPageSelectionSettings::CLitPageSelectionSettings()
         Row::Check(ID_FOLLOW_IN_TREE, "TreeEnsureVisible"),
         MakeShareSlider(ID_SENSITIVITY, "MouseSensitivity", MOST_SENSITIVITY, true),
         MakeShareSlider(ID_INTENSITY, "ImageIntensityFactor", MOST_INTENSITY, false),
-        Row::CheckHeading(ID_GIZMOS, "Gizmos"),
-        MakeShareSlider(ID_GIZMO_SIZE, "GizmosSize", LARGEST_GIZMO, true).EnabledBy(ID_GIZMOS),
+        // Of handles and symbols, which always show. No program gives the parts gizmos.
+        Row::Heading(ID_GIZMOS),
+        MakeShareSlider(ID_GIZMO_SIZE, "GizmosSize", LARGEST_GIZMO, true),
     });
 }

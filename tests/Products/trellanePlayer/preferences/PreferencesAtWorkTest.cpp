@@ -112,7 +112,7 @@ constexpr struct {
     {"^(CameraFpsMin|MouseSensitivity)$", "a limit that isn't reached here"},
     {"^(CuttingLinesPrecision|AdvancedCurvesDetection|CurvesHighLighting)$",
      "matters to curves that aren't in sight"},
-    {"^Gizmos", "matters to objects with handles"},
+    {"^GizmosSize$", "matters to objects with handles"},
     {"^UseDefaultGUIFont$", "matters to texts without a font"},
 };
 
