@@ -155,9 +155,11 @@ private:
         stored.encoding = content.Get<std::uint8_t>();
         content.Skip(3);
         const std::uint64_t count = content.Get<std::uint32_t>();
-        if (Has(role) || !Suits(role, stored.encoding)) return false;
+        // What others share mustn't change, not even where it was empty.
+        if (m_stored[role].encoding || !Suits(role, stored.encoding)) return false;
         stored.elements = content.GetPart(count * GetElementSize(stored.encoding));
         if (!content.IsValid()) return false;
+        m_stored[role] = stored;
 
         if (role >= LIT_ROLE_TEX_COORDS && role < LIT_ROLE_VERTEX_INDICES)
             m_set.texCoordUnits = std::max(m_set.texCoordUnits, role - LIT_ROLE_TEX_COORDS + 1);
@@ -168,7 +170,6 @@ private:
                 m_maxima[role] = m_maxima[other];
                 return true;
             }
-        m_stored[role] = stored;
         return DecodeElements(role, stored, count);
     }
 
