@@ -290,6 +290,14 @@ TEST_F(LitTransfersTest, FtpLeavesNoFileAfterAFailureOrCancel) {
     EXPECT_FALSE(QFile::exists(m_local));
 }
 
+TEST_F(LitTransfersTest, ASlashInANameSeparatesNothing) {
+    const CannedServer server("HTTP/1.1 200 OK\r\nContent-Length: 0\r\n\r\n");
+    const QString name = QStringLiteral("o/a%2Fb%20c%252F.vrk");
+    EXPECT_TRUE(CheckURLExists(server.url(name)));
+    EXPECT_TRUE(server.requests.startsWith("GET /" + name.toUtf8() + ' '))
+        << server.requests.data();
+}
+
 TEST_F(LitTransfersTest, RemoteFilesHaveTheirOwnPlacesInTheCache) {
     QSet<QString> paths;
     for (const char* url :

@@ -71,6 +71,7 @@ TEST(LitURITest, SplitsURLs) {
         {"https://host/a/../b/./c.vrk?q=1#end", "https://host:443/b/c.vrk?q=1"},
         {"http://[::1]:8080/a", "http://[::1]:8080/a"},
         {"http://host/100%/a%3Fb%23", "http://host:80/100%/a?b#"},
+        {"http://host/a%2Fb/c%252F%41", "http://host:80/a%2Fb/c%252FA"},
         {"config://My view", "view://My view"},
     };
     for (const auto& [text, url] : cases) {

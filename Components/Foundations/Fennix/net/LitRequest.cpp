@@ -1,6 +1,7 @@
 #include "Fennix/net/LitRequest.h"
 
 #include "Fennix/net/LitLogins.h"
+#include "Fennix/net/LitURLEncode.h"
 
 #include <QCoreApplication>
 #include <QUrl>
@@ -14,9 +15,10 @@ constexpr long MAX_REDIRECTS = 20;
 
 /// As it goes over the wire, without the login.
 QByteArray EncodeAddress(const CLitURI& address) {
+    const QByteArray path = QUrl::toPercentEncoding(address.GetPath(), "/!$&'()*+,=:@;");
     QByteArray url = GetSchemePrefix(address.GetURL()).toUtf8() + address.GetHost().toUtf8() + ':' +
                      QByteArray::number(address.GetPort()) +
-                     QUrl::toPercentEncoding(address.GetPath(), "/!$&'()*+,=:@;");
+                     LitRestoreSlashes(QString::fromLatin1(path)).toLatin1();
     if (address.GetEscapedQuery().isEmpty()) return url;
     // The escapes that it has stay as they are.
     QByteArrayList pieces;

@@ -167,7 +167,7 @@ bool CLitURI::SplitURL(const QString& text) {
     m_query = unescaped(m_escapedQuery);
     if (m_eScheme == LIT_SCHEME_FTP) m_params = unescaped(cutAfter(path, ';'));
     m_eKind = LIT_URI_URL;
-    m_path = Canonicalize(unescaped(path));
+    m_path = Canonicalize(unescaped(LitKeepSlashesEscaped(path)));
     return true;
 }
 
@@ -237,9 +237,9 @@ QString CLitURI::GetURL() const {
 QString CLitURI::GetEscapedURL() const {
     if (m_eKind != LIT_URI_URL) return GetURL();
     CLitURI escaped = *this;
-    escaped.m_path.replace(u'%', QStringLiteral("%25"))
-        .replace(u'#', QStringLiteral("%23"))
-        .replace(u'?', QStringLiteral("%3F"));
+    escaped.m_path = LitRestoreSlashes(escaped.m_path.replace(u'%', QStringLiteral("%25")))
+                         .replace(u'#', QStringLiteral("%23"))
+                         .replace(u'?', QStringLiteral("%3F"));
     escaped.m_query = m_escapedQuery;
     return escaped.GetURL();
 }

@@ -11,3 +11,11 @@ public:
     static QString EscapeChar(QChar c);
     static QString Encode(const QString& text);
 };
+
+/// The path of a URL is held decoded, but for slashes within names: "a%2Fb" is one name.
+/// @{
+/// To be called before the path is decoded.
+QString LitKeepSlashesEscaped(QString path);
+/// To be called when each "%" of the path has been escaped, which these have been already.
+QString LitRestoreSlashes(QString path);
+/// @}
