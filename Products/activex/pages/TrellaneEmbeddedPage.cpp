@@ -28,6 +28,7 @@ Status CtrellaneEmbeddedPage::apply() {
     for (Field& field : m_fields) {
         const QVariant value = field.m_read();
         if (value == field.m_shown) continue;
+        OnWrite(field.m_pProperty);
         const auto written =
             m_object->invokeByName(field.m_pProperty, platform::InvokeKind::Put, {value});
         if (platform::succeeded(written.status))

@@ -20,6 +20,8 @@ public:
 
 protected:
     virtual void AddFields(QBoxLayout& layout) = 0;
+    /// The user wants the property to have another value, which it gets now.
+    virtual void OnWrite(const char* /*property*/) {}
 
     /// These read the property as it is now. The number is that of the field's label.
     /// @{

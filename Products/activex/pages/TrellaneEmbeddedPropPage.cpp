@@ -9,6 +9,8 @@
 #include <QLineEdit>
 #include <QPushButton>
 
+#include <utility>
+
 namespace {
 
 constexpr int TEXT_GENERAL = 200;
@@ -16,26 +18,38 @@ constexpr int TEXT_LAYOUT = 201;
 constexpr int TEXT_BROWSE = 84011;
 constexpr int TEXT_TEAR_OFF = 84041;
 
-void ChooseDocument(QLineEdit& name) {
+constexpr char FILE_NAME[] = "FileName";
+
+} // namespace
+
+void CtrellaneEmbeddedPropPage::ChooseDocument(QLineEdit& name) {
     platform::FilePrompt prompt;
     CLitIO::GetOpenFilter(prompt.filter, 1);
     prompt.path = name.text();
     prompt.owner = &name;
     CLitDlgOpenPreview dialog(prompt);
-    if (dialog.DoModal()) name.setText(dialog.GetPathName());
+    if (!dialog.DoModal()) return;
+    name.setText(dialog.GetPathName());
+    // Other documents may be opened before this one, if it ever is.
+    m_loadOptions = std::exchange(CLitProjectSet::Pending(), nullptr);
 }
 
-} // namespace
+void CtrellaneEmbeddedPropPage::OnWrite(const char* property) {
+    if (property == QLatin1String(FILE_NAME))
+        CLitProjectSet::Pending() = std::exchange(m_loadOptions, nullptr);
+}
 
 QString CtrellaneEmbeddedPropPage::title() const { return platform::text(TEXT_GENERAL); }
 
 void CtrellaneEmbeddedPropPage::AddFields(QBoxLayout& layout) {
     auto* const file = new QHBoxLayout;
     layout.addLayout(file);
-    QLineEdit* const name = AddEdit(*file, 84010, "FileName");
+    QLineEdit* const name = AddEdit(*file, 84010, FILE_NAME);
+    m_loadOptions = nullptr;
+    QObject::connect(name, &QLineEdit::textEdited, name, [this] { m_loadOptions = nullptr; });
     auto* const browse = new QPushButton(platform::text(TEXT_BROWSE));
     browse->setObjectName(QStringLiteral("Browse"));
-    QObject::connect(browse, &QPushButton::clicked, name, [name] { ChooseDocument(*name); });
+    QObject::connect(browse, &QPushButton::clicked, name, [this, name] { ChooseDocument(*name); });
     file->addWidget(browse);
 
     AddCheckBox(layout, 84012, "Zelvic3DPack");

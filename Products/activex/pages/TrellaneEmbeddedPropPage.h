@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/storage/io/LitProjectSet.h"
 #include "Products/activex/pages/TrellaneEmbeddedPage.h"
 
 /// The document of a control, and how it is shown.
@@ -9,6 +10,14 @@ public:
 
 protected:
     void AddFields(QBoxLayout& layout) override;
+    void OnWrite(const char* property) override;
+
+private:
+    void ChooseDocument(QLineEdit& name);
+
+    /// How much of the chosen document will be loaded, until the page is applied; null when none is
+    /// chosen.
+    LitRef<CLitProjectSet> m_loadOptions;
 };
 
 /// The bars and panes of a control.

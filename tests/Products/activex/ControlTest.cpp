@@ -1,6 +1,7 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
+#include "engine/document/core/LitProjectPropSet.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -12,6 +13,8 @@
 #include "engine/viewport/LitViewportPropSet.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/values/LitLink.h"
+#include "gui/controls/dialogs/LitControlIds.h"
+#include "gui/pages/document/LitPageProject.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
 #include "Products/activex/LitPackedDocument.h"
@@ -19,11 +22,13 @@
 #include "Products/activex/TrellaneEmbeddedCtrl.h"
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/samples/SampleDocument.h"
+#include "tests/support/Controls.h"
 #include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
 
 #include <gtest/gtest.h>
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDateTime>
@@ -31,6 +36,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QPainter>
+#include <QPushButton>
 #include <QScreen>
 
 #include <algorithm>
@@ -524,13 +530,17 @@ TEST_F(ControlTest, WithoutAWindowTheControlIsDrawn) {
     EXPECT_NE(picture.pixelColor(198, 100), QColor(Qt::magenta));
 }
 
-TEST_F(ControlTest, APageOfPropertiesWritesWhatTheUserChanges) {
-    Open();
-    m_events.clear();
+static std::shared_ptr<platform::PropertyPage> MakeGeneralPage() {
     const platform::ClassFactory* factory = nullptr;
     CtrellaneEmbeddedApp::GetModule().getClassObject(CtrellaneEmbeddedApp::s_generalPageId,
                                                      &factory);
-    const auto page = std::dynamic_pointer_cast<platform::PropertyPage>(factory->create());
+    return std::dynamic_pointer_cast<platform::PropertyPage>(factory->create());
+}
+
+TEST_F(ControlTest, APageOfPropertiesWritesWhatTheUserChanges) {
+    Open();
+    m_events.clear();
+    const auto page = MakeGeneralPage();
     QWidget sheet;
     QWidget* const fields = page->open(m_control, &sheet);
     EXPECT_EQ(page->title(), "General");
@@ -544,4 +554,30 @@ TEST_F(ControlTest, APageOfPropertiesWritesWhatTheUserChanges) {
     // The document wasn't opened again.
     runEvents(100);
     EXPECT_EQ(std::ranges::count(m_events, 113, [](const auto& event) { return event.first; }), 0);
+}
+
+TEST_F(ControlTest, LoadOptionsFromAPageHoldForTheDocumentThatWasChosenThere) {
+    Open();
+    ASSERT_TRUE(WriteSample(m_user.path("a.vrkXml")) && WriteSample(m_user.path("b.vrkXml")));
+    const auto page = MakeGeneralPage();
+    QWidget sheet;
+    const QWidget* const fields = page->open(m_control, &sheet);
+    platform::PromptResponder* const scripted = platform::setPromptResponder(nullptr);
+    EXPECT_TRUE(useModalDialog([&] { fields->findChild<QPushButton*>("Browse")->click(); },
+                               [](QWidget& dialog) {
+                                   pressKeys("ctrl+a");
+                                   typeText("b.vrkXml");
+                                   if (QApplication::activePopupWidget()) pressKeys("Escape");
+                                   clickOn(*FindControl(dialog, CLitPageProject::ID_VISIBLE_ONLY));
+                                   pressKeys("alt+o");
+                               }));
+    platform::setPromptResponder(scripted);
+    const auto isReduced = [this] {
+        return m_frame->GetVornic()->GetProjectOptions().GetLoadVisibleActorsOnly();
+    };
+    Put("DrawingName", m_user.path("a.vrkXml"));
+    EXPECT_FALSE(isReduced());
+    EXPECT_EQ(page->apply(), platform::Status::Ok);
+    EXPECT_TRUE(waitFor([&] { return m_control->GetDocumentPath() == m_user.path("b.vrkXml"); }));
+    EXPECT_TRUE(waitFor(isReduced));
 }
