@@ -9,7 +9,6 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitFactoryRegistrar.h"
 #include "engine/paper/LitPaperOutputManager.h"
-#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/readers/LitLoadContext.h"
@@ -17,8 +16,6 @@
 #include "engine/vectorize/write/LitVectoWriterSVG.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "sgl/nodes/sglGeode.h"
-
-#include <QDir>
 
 #include <algorithm>
 #include <cassert>
@@ -110,8 +107,8 @@ void CLitVectorImageBOM::Rebuild() {
 
 bool CLitVectorImageBOM::WriteAndLoad() {
     constexpr QSizeF PAGE(210, 297);
-    const QString path = QDir(CLitPreferences::GetInstance().GetPathFolderWork())
-                             .filePath(QStringLiteral("BOM_%1.svg").arg(CLitIO::NewIdString()));
+    const QString path =
+        m_pVornic->GetWorkFolder() + QStringLiteral("/BOM_%1.svg").arg(CLitIO::NewIdString());
     CLitVectoWriterSVG svg;
     if (!svg.Begin(path, PAGE, nullptr)) return false;
     m_writer.WriteTable(svg);

@@ -10,7 +10,6 @@
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/drawn/LitDragTransaction.h"
 #include "engine/selection/LitKSelectionManager.h"
-#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/viewport/LitViewport.h"
@@ -18,7 +17,6 @@
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 
-#include <QDir>
 #include <QScopedValueRollback>
 #include <QTemporaryFile>
 
@@ -43,11 +41,11 @@ private:
     const CLitDigger& m_digger;
 };
 
-/// A new file in the work folder; empty when it can't be written.
-QString SaveLensCapture(CLitBufferColor& image) {
-    const QDir folder(CLitPreferences::GetInstance().GetPathFolderWork());
-    QTemporaryFile file(folder.filePath(QStringLiteral("vrkXXXXXX.jpg")));
-    if (!file.open()) return {};
+/// A new file, which goes with the document; empty when it can't be written.
+QString SaveLensCapture(CLitVornic& core, CLitBufferColor& image) {
+    const QString folder = core.GetWorkFolder();
+    QTemporaryFile file(folder + QStringLiteral("/vrkXXXXXX.jpg"));
+    if (folder.isEmpty() || !file.open()) return {};
     file.close();
     if (!image.SaveImage(file.fileName())) return {};
     file.setAutoRemove(false);
@@ -146,7 +144,7 @@ bool CLitDigger::CaptureToImageWidget() {
         part = PickPartNear(viewport, pixel->toPoint());
 
     const LitRef<CLitBufferColor> image = RenderCapture();
-    const QString path = image ? SaveLensCapture(*image) : QString();
+    const QString path = image ? SaveLensCapture(core, *image) : QString();
     if (path.isEmpty()) {
         ReleaseTarget(false);
         viewport.Redraw();

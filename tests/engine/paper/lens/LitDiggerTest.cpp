@@ -464,6 +464,9 @@ TEST_P(LensTest, ACaptureSurvivesAFileAndOpensTheSameLensAgain) {
     GetHistory().Undo();
     EXPECT_TRUE(GetCaptures().empty());
     GetHistory().Redo();
+    // It goes with the document.
+    EXPECT_TRUE(GetCaptures().front()->GetTexture(0)->GetImagePath().startsWith(
+        m_core->GetWorkFolder() + u'/'));
 
     SaveAndReopen();
     ASSERT_EQ(GetCaptures().size(), 1u);
