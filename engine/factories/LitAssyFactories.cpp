@@ -218,10 +218,9 @@ public:
         const auto& groups = manager->GetGroups();
         const bool isTaken = std::ranges::any_of(
             groups, [&ident](const auto& group) { return group->GetIdent() == ident; });
-        selection->SetIdent(
-            context.m_identifierPrefix.isEmpty()
-                ? ident
-                : server.ChooseName(ident == u"-1" ? QString() : ident, isTaken, context));
+        selection->SetIdent(context.m_identifierPrefix.isEmpty()
+                                ? ident
+                                : server.ChooseName(ident, isTaken, context));
         selection->SetDisplayName(XmlGetAttribute(element, "Name"));
         selection->SetPersistent(context.m_bPersistentSelections);
         AddMembers(*selection, element, server, context);

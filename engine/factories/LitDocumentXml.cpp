@@ -116,8 +116,8 @@ int CountObjects(const XmlElement& element, int depth = 0) {
 
 void CLitKObjGlobalServer::LoadSections(const XmlElement& root, LitCreatedObjects& created,
                                         CLitLoadContext& context) {
-    const QScopedValueRollback ownNames(m_ownNames);
-    if (context.m_identifierPrefix.isEmpty()) m_ownNames = ListNamesBesideTree(root);
+    // Sub-assemblies may come long after them.
+    if (context.m_identifierPrefix.isEmpty()) m_ownNames += ListNamesBesideTree(root);
     std::vector<std::pair<int, XmlElement>> sections;
     for (const XmlElement& section : XmlSelectNodes(root, "Server"))
         sections.emplace_back(GetRank(section), section);

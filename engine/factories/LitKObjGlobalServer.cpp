@@ -134,10 +134,12 @@ bool CLitKObjGlobalServer::CreateObject(const XmlElement& element, LitCreatedObj
     return isMade;
 }
 
-QString CLitKObjGlobalServer::ChooseName(const QString& name, bool isTaken,
+QString CLitKObjGlobalServer::ChooseName(const QString& ident, bool isTaken,
                                          CLitLoadContext& context) {
     const QString& group = context.m_identifierPrefix;
-    if (group.isEmpty()) return name.isEmpty() || isTaken ? NewIdString() : name;
+    if (group.isEmpty()) return ident.isEmpty() || isTaken ? NewIdString() : ident;
+    // That one stands for no name, and for the root of the assembly tree.
+    const QString name = ident == u"-1" ? QString() : ident;
     const QString chosen = name.isEmpty()               ? NewIdString()
                            : isTaken || IsOwnName(name) ? group + u'.' + name
                                                         : name;

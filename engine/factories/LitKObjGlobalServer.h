@@ -47,10 +47,10 @@ public:
     std::uint64_t GetNumElementsRead() const { return m_nElementsRead; }
     /// The name of a view, a group or another object beside the assembly tree. The document's own
     /// keep theirs; of two instances of a document one has the group in front.
-    QString ChooseName(const QString& name, bool isTaken, CLitLoadContext& context);
+    QString ChooseName(const QString& ident, bool isTaken, CLitLoadContext& context);
     /// The object came with a sub-assembly's document.
     bool IsNameOfInstance(const QString& name) const { return m_instanceNames.contains(name); }
-    /// The document that is being read has an object of that name beside its tree.
+    /// The document itself was read with an object of that name beside its tree.
     bool IsOwnName(const QString& name) const { return m_ownNames.contains(name); }
     /// Second pass over everything that the context has noted.
     void ResolveObjects(CLitLoadContext& context);
@@ -84,7 +84,7 @@ private:
     std::unordered_map<QString, LitRef<CLitKObjFactory>> m_factories;
     // Logged once each.
     QSet<QString> m_unknownKeys;
-    // Names beside the assembly tree of the document that is being read.
+    // Names beside the assembly tree of the document itself, as it was read.
     QSet<QString> m_ownNames;
     // The same of the documents that groups stand for.
     QSet<QString> m_instanceNames;

@@ -527,6 +527,36 @@ TEST_F(LitDocumentTest, views_go_on_showing_sub_assemblies_that_arent_there_now)
     expectViews(*late);
 }
 
+TEST_F(LitDocumentTest, what_a_late_sub_assembly_brings_removes_nothing_of_the_document) {
+    const auto makeViews = [](const QByteArray& views) {
+        return R"(<Server Type="CLitList">)" + views + "</Server></DocumentVRK>";
+    };
+    for (const QByteArray ident : {"-1", "7"}) {
+        SCOPED_TRACE(ident.toStdString());
+        Save(*MakeParts(), "part.vrkXml");
+        Write("part.vrkXml",
+              Read("part.vrkXml")
+                  .replace("</DocumentVRK>", makeViews(R"(<CLitView Type="2" Ident=")" + ident +
+                                                       R"(" Name="Layer"/>)")));
+        WriteObjects("a.vrkXml", R"(<CLitAssyGroup Ident="sub" IsInstanceOf="part.vrkXml"/>)");
+        Write("a.vrkXml", Read("a.vrkXml")
+                              .replace("</DocumentVRK>",
+                                       makeViews(R"(<CLitView Type="1" Ident="7" Name="Own"/>)")));
+        CLitVornicPreferences::GetInstance().SetLoadProduct(false);
+        const LitRef<CLitVornic> late = OpenDocument(At("a.vrkXml"));
+        CLitVornicPreferences::GetInstance().SetLoadProduct(true);
+        late->GetLoadOnDemandManager()->LoadGroups({late->GetSceneManager()->GetAssyRoot()});
+        Save(*late, "b.vrkXml");
+        const LitRef<CLitVornic> again = OpenDocument(At("b.vrkXml"));
+        EXPECT_EQ(HeightOf(*again, "sub.rod"), 3);
+        std::set<std::string> names;
+        for (const std::int32_t kind : {CLitView::LIT_VIEW, CLitView::LIT_LAYER})
+            for (const LitRef<CLitView>& view : again->GetViewportManager()->GetViews(kind))
+                if (!view->m_bBuiltIn) names.insert(view->GetDisplayName().toStdString());
+        EXPECT_EQ(names, (std::set<std::string>{"Layer", "Own"}));
+    }
+}
+
 TEST_F(LitDocumentTest, siblings_of_one_identifier_each_get_what_the_document_says_of_them) {
     Save(*MakeParts(), "a.vrkXml");
     QByteArray xml = Read("a.vrkXml").replace(R"(Ident="rod")", R"(Ident="plate")");
