@@ -33,8 +33,11 @@ void LitNameScopes::BuildIndex() {
     std::iota(all.begin(), all.end(), 0);
     m_identifiers.reserve(m_groups.size());
     for (const std::int32_t place : all) {
-        const QStringView identifier = m_identifiers.emplace_back(m_groups[place]->GetIdent());
-        for (const QStringView name : identifier.tokenize(u'.'))
+        QString& identifier = m_identifiers.emplace_back(m_groups[place]->GetIdent());
+        const QStringView top = QStringView(identifier).left(identifier.indexOf(u'.'));
+        if (const auto name = m_namesInFiles.find(top); name != m_namesInFiles.end())
+            identifier.replace(0, top.size(), name->second);
+        for (const QStringView name : QStringView(identifier).tokenize(u'.'))
             if (Places& places = m_byName[name]; places.empty() || places.back() != place)
                 places.push_back(place);
     }
@@ -69,6 +72,12 @@ void LitNameScopes::PushScope(const QString& path) {
 void LitNameScopes::PopScope() {
     assert(m_stack.size() > 1 && "the bottom scope stays");
     m_stack.pop_back();
+}
+
+CLitKAssyGroup* LitNameScopes::Find(QStringView identifier) {
+    BuildIndex();
+    const Places found = Select(identifier, std::equal_to<QStringView>());
+    return found.empty() ? nullptr : m_groups[found.front()];
 }
 
 std::vector<CLitKAssyGroup*> LitNameScopes::Match(QStringView names, bool force) {

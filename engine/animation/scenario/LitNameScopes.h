@@ -4,6 +4,8 @@
 #include <QString>
 
 #include <cstdint>
+#include <functional>
+#include <map>
 #include <vector>
 
 class CLitKAssyGroup;
@@ -16,8 +18,12 @@ bool LitHoldsNames(QStringView identifier, QStringView names);
 /// read can apply to. Groups are found by the ends of their identifiers, in the order given.
 class LitNameScopes {
 public:
-    /// The bottom scope.
-    explicit LitNameScopes(std::vector<CLitKAssyGroup*> groups) : m_groups(std::move(groups)) {}
+    using Names = std::map<QString, QString, std::less<>>;
+
+    /// The bottom scope. Of uppermost nodes that scenario files know by other names, these are
+    /// given.
+    explicit LitNameScopes(std::vector<CLitKAssyGroup*> groups, Names namesInFiles = {})
+        : m_groups(std::move(groups)), m_namesInFiles(std::move(namesInFiles)) {}
 
     /// Narrows the scope to the groups whose identifiers hold the path; if there are none, the path
     /// without its leading names; if there are still none, it stays as wide.
@@ -27,6 +33,8 @@ public:
     /// The groups of the top scope whose identifiers end with these names. `force` drops leading
     /// names until there are some.
     std::vector<CLitKAssyGroup*> Match(QStringView names, bool force);
+    /// The group of the top scope with this identifier; null when there is none.
+    CLitKAssyGroup* Find(QStringView identifier);
 
 private:
     /// Places in m_groups, ascending.
@@ -39,6 +47,7 @@ private:
     Places Select(QStringView names, Test test) const;
 
     const std::vector<CLitKAssyGroup*> m_groups;
+    const Names m_namesInFiles;
     // The rest is built on first use: a scenario without children needs none of it.
     std::vector<QString> m_identifiers;
     // The groups that have a name anywhere in their identifier; the keys point into m_identifiers.

@@ -51,6 +51,16 @@ bool CanAnimate(const CLitVornic* core) {
     return core && core->GetKeyframer() && core->GetSceneManager() && core->GetIOManager();
 }
 
+std::vector<CLitKAssyGroup*> ListGroupsBelow(const std::vector<CLitAssyNode*>& branches) {
+    std::vector<CLitAssyNode*> nodes;
+    for (CLitAssyNode* const branch : branches)
+        if (CLitAssyGroup* const group = branch->AsGroup()) group->CollectNodes(nodes);
+    std::vector<CLitKAssyGroup*> groups;
+    for (CLitAssyNode* const node : nodes)
+        if (CLitKAssyGroup* const group = node->AsKGroup()) groups.push_back(group);
+    return groups;
+}
+
 void TellMessages(const LitScenarioReader& reader) {
     for (const QString& text : reader.GetMessages())
         platform::tell(text);
@@ -280,14 +290,25 @@ void CLitScenarioManager::ExtendScenario(const Groups& loaded) {
 bool CLitScenarioManager::ImportScenarioIntoGroup(const QString& path, CLitKAssyGroup* group,
                                                   bool forceResolution) {
     if (!group || !CanAnimate(m_pVornic)) return false;
-    std::vector<CLitAssyNode*> nodes;
-    group->CollectNodes(nodes);
-    Groups groups;
-    for (CLitAssyNode* const node : nodes)
-        if (CLitKAssyGroup* const below = node->AsKGroup()) groups.push_back(below);
-
-    LitScenarioReader reader(*m_pVornic, LitScenarioReader::PRODUCT, std::move(groups));
+    LitScenarioReader reader(*m_pVornic, LitScenarioReader::PRODUCT, ListGroupsBelow({group}));
     reader.SetPlace(group->GetWorldFrameAtRest().GetMatrix());
+    return Import(reader, path, forceResolution);
+}
+
+bool CLitScenarioManager::ImportMergedScenario(
+    const QString& path, const std::vector<CLitAssyNode*>& nodes,
+    const std::map<QString, QString, std::less<>>& names) {
+    if (!CanAnimate(m_pVornic)) return false;
+    LitNameScopes::Names namesInFile;
+    for (const auto& [inFile, present] : names)
+        namesInFile.emplace(present, inFile);
+    LitScenarioReader reader(*m_pVornic, LitScenarioReader::MERGED, ListGroupsBelow(nodes),
+                             std::move(namesInFile));
+    return Import(reader, path, false);
+}
+
+bool CLitScenarioManager::Import(LitScenarioReader& reader, const QString& path,
+                                 bool forceResolution) {
     const auto scenario = LitMake<CLitScenario>();
     scenario->m_bForceResolution = forceResolution;
     LitScenarioTracks tracks;

@@ -12,6 +12,7 @@
 #include <utility>
 #include <vector>
 
+class CLitAssyNode;
 class CLitKAssyGroup;
 class LitScenarioReader;
 namespace platform {
@@ -46,6 +47,10 @@ public:
     void ExtendScenario(const Groups& loaded);
     /// The animation of a product that was read into the group becomes the document's own.
     bool ImportScenarioIntoGroup(const QString& path, CLitKAssyGroup* group, bool forceResolution);
+    /// The same, of a document whose uppermost nodes were merged with this one. Those that have got
+    /// other names are given by the names that they have in the file.
+    bool ImportMergedScenario(const QString& path, const std::vector<CLitAssyNode*>& nodes,
+                              const std::map<QString, QString, std::less<>>& names);
     /// Takes all tracks and markers away and returns the objects to their neutral values.
     void ResetAnimation(bool applyTime);
 
@@ -82,6 +87,7 @@ private:
     /// The groups whose content is loaded.
     Groups ListLoadedGroups() const;
     bool LoadRoot(LitScenarioReader& reader, const QString& path);
+    bool Import(LitScenarioReader& reader, const QString& path, bool forceResolution);
     bool Read(LitScenarioReader& reader, const QString& path, CLitScenario& scenario,
               LitScenarioTracks& tracks, const QString& resolveBase = {});
     /// False when they can't be read.

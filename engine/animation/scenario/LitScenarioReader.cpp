@@ -44,8 +44,9 @@ QString GetReference(const platform::XmlElement& child) {
 } // namespace
 
 LitScenarioReader::LitScenarioReader(CLitVornic& core, Role role,
-                                     std::vector<CLitKAssyGroup*> groups)
-    : m_core(core), m_eRole(role), m_scopes(std::move(groups)) {}
+                                     std::vector<CLitKAssyGroup*> groups,
+                                     LitNameScopes::Names namesInFiles)
+    : m_core(core), m_eRole(role), m_scopes(std::move(groups), std::move(namesInFiles)) {}
 
 void LitScenarioReader::Complain(int textId, const QStringList& arguments) {
     m_bIncomplete = true;
@@ -226,9 +227,14 @@ CLitModifiable& LitScenarioReader::ChooseNamesake(CLitModifiable& object,
     return meant == others.end() ? *others.front() : **meant;
 }
 
+CLitModifiable* LitScenarioReader::FindOfRoot(const QString& identifier) {
+    if (m_eRole == MERGED) return m_scopes.Find(identifier);
+    return m_core.GetObjGlobalServer()->FindModifiable(identifier);
+}
+
 std::vector<CLitModifiable*> LitScenarioReader::FindObjects(const QString& identifier) {
     if (IsReadingRoot()) {
-        CLitModifiable* const object = m_core.GetObjGlobalServer()->FindModifiable(identifier);
+        CLitModifiable* const object = FindOfRoot(identifier);
         return object ? std::vector{object} : std::vector<CLitModifiable*>();
     }
     const std::vector<CLitKAssyGroup*> groups =
@@ -264,8 +270,8 @@ bool LitScenarioReader::HasTracksOf(CLitModifiable& object) const {
 }
 
 void LitScenarioReader::AddTracks(CLitModifiable& object, CLitTrackMap tracks) {
-    // What a product brings becomes the document's own.
-    if (m_eRole != PRODUCT && m_chain.size() > 1)
+    // What a product or another document brings becomes the document's own.
+    if (m_eRole != PRODUCT && m_eRole != MERGED && m_chain.size() > 1)
         for (const auto& [id, track] : tracks)
             track->SetOrigin(m_chain.back().m_pScenario);
     m_chain.back().m_ownTracks.emplace(&object, std::move(tracks));
@@ -274,8 +280,7 @@ void LitScenarioReader::AddTracks(CLitModifiable& object, CLitTrackMap tracks) {
 CLitModifiable* LitScenarioReader::ResolveInScope(const QString& identifier) {
     // "Wheel" must not be taken for "Spare.Wheel" where the whole identifier is meant.
     if (IsReadingRoot())
-        if (CLitModifiable* const object = m_core.GetObjGlobalServer()->FindModifiable(identifier))
-            return object;
+        if (CLitModifiable* const object = FindOfRoot(identifier)) return object;
     const std::vector<CLitKAssyGroup*> groups =
         m_scopes.Match(identifier, m_chain.back().m_pScenario->m_bForceResolution);
     return groups.empty() ? nullptr : groups.front();

@@ -28,12 +28,17 @@ public:
         DOCUMENT,
         /// The same, for the objects of the assembly alone.
         DOCUMENT_TRACKS,
+        /// That of another document whose objects have joined this one. They are known by their
+        /// identifiers there.
+        MERGED,
         /// That of a product, wherever it stands in the assembly.
         PRODUCT
     };
 
-    /// The groups are those that children, and the file of a product, can apply to.
-    LitScenarioReader(CLitVornic& core, Role role, std::vector<CLitKAssyGroup*> groups);
+    /// The groups are those that children, and the file of a product or of another document, can
+    /// apply to. The names are those that merged nodes have in its files, by their present ones.
+    LitScenarioReader(CLitVornic& core, Role role, std::vector<CLitKAssyGroup*> groups,
+                      LitNameScopes::Names namesInFiles = {});
 
     /// Whether the file is there and is a scenario. The document doesn't change yet.
     bool CanRead(const QString& path) { return Open(path); }
@@ -96,6 +101,8 @@ private:
     bool ReadChildren(const platform::XmlElement& root, LitScenarioTracks& tracks,
                       std::int32_t& duration);
     bool IsReadingRoot() const { return m_eRole != PRODUCT && m_chain.size() == 1; }
+    /// By the identifier that it has in the root's file.
+    CLitModifiable* FindOfRoot(const QString& identifier);
     /// The objects that the identifier stands for in the file being read.
     std::vector<CLitModifiable*> FindObjects(const QString& identifier);
     /// The file being read has the object's own identifier.

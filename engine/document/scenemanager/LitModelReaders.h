@@ -6,6 +6,7 @@
 
 #include <QStringList>
 
+#include <map>
 #include <memory>
 
 /// A model that is being loaded into a document, and what came of it.
@@ -21,6 +22,8 @@ struct LitModelLoad {
 
     /// The topmost of the new nodes of the assembly tree.
     std::vector<CLitAssyNode*> m_branches;
+    /// Those that have got another name beside others, by the names in the model's files.
+    std::map<QString, QString, std::less<>> m_nodeNames;
     /// The document got selection groups.
     bool m_bSelectionGroups = false;
     /// The format is no format of ours.

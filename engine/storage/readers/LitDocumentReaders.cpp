@@ -152,6 +152,7 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
     io->SetIncomplete(io->IsIncomplete() || wasIncomplete);
     if (!isRead) return nullptr;
 
+    load.m_nodeNames = context.m_nodeNames;
     const CLitAssyGroup* const target =
         context.m_pParentGroup ? context.m_pParentGroup : scene.GetAssyRoot();
     for (const LitRef<CLitObject>& object : created) {
@@ -182,16 +183,20 @@ QString FindScenario(const CLitIOManager& io, const QString& path) {
     return isInDataPath ? resolved.ToString() : QString();
 }
 
+/// For what has come with the document that the scenario belongs to.
+bool TakeInScenario(CLitScenarioManager& scenarios, const LitModelLoad& load, const QString& path) {
+    if (load.m_bAsDocument) return scenarios.LoadWithDocument(path);
+    if (load.m_pParent) return scenarios.ImportScenarioIntoGroup(path, load.m_pParent, false);
+    return scenarios.ImportMergedScenario(path, load.m_branches, load.m_nodeNames);
+}
+
 void ReadScenarioBeside(CLitSceneManager& scene, const LitModelLoad& load, const QString& path) {
     CLitVornic& core = *scene.GetVornic();
     const CLitIOManager& io = *core.GetIOManager();
     const QString title = CLitIO::RemoveExtension(path) + u'.';
     CLitScenarioManager* const scenarios = core.GetScenarioManager();
     const QString scenario = FindScenario(io, title + GetScenarioExtension(false));
-    if (!scenarios || scenario.isEmpty()) return;
-    if (load.m_pParent)
-        scenarios->ImportScenarioIntoGroup(scenario, load.m_pParent, false);
-    else if (load.m_bAsDocument && !scenarios->LoadWithDocument(scenario))
+    if (scenarios && !scenario.isEmpty() && !TakeInScenario(*scenarios, load, scenario))
         LitReportMissedFile(core, path, scenario);
 }
 
@@ -340,8 +345,8 @@ Result ReadProject(CLitSceneManager& scene, LitModelLoad& load) {
                               places.m_views};
     Result result = ReadDocument(scene, load, files);
     CLitScenarioManager* const scenarios = core.GetScenarioManager();
-    if (!result || !scenarios || !load.m_bAsDocument || scenario.isEmpty()) return result;
-    if (!hasScenario || !scenarios->LoadWithDocument(places.m_scenario))
+    if (!result || !scenarios || scenario.isEmpty()) return result;
+    if (!hasScenario || !TakeInScenario(*scenarios, load, places.m_scenario))
         LitReportMissedFile(core, path, scenario);
     return result;
 }

@@ -557,6 +557,31 @@ TEST_F(LitDocumentTest, what_a_late_sub_assembly_brings_removes_nothing_of_the_d
     }
 }
 
+TEST_F(LitDocumentTest, a_document_that_joins_another_one_brings_its_animation) {
+    Save(*MakeParts(), "a.vrkXml");
+    Save(*MakeParts(), "b.vrkXml");
+    Write("a.vrkSce", scenario::File({}, scenario::Moves("rod", {{0, 5}})));
+    Write("b.vrkSce", scenario::File({}, scenario::Moves("plate", {{0, 7}})));
+    Save(*OpenDocument(At("b.vrkXml")), "c.vrkProj");
+    for (const char* const name : {"b.vrkXml", "c.vrkProj"}) {
+        SCOPED_TRACE(name);
+        const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+        std::vector<CLitActor*> former =
+            core->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY);
+        core->GetIOManager()->OpenModel(At(name));
+        core->GetSceneManager()->UpdateScene();
+        EXPECT_EQ(ErrorsOf(*core), "");
+        std::map<std::string, float> places;
+        for (CLitActor* const part :
+             core->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY))
+            places[(std::ranges::count(former, part) ? "a " : "b ") +
+                   part->GetDisplayName().toStdString()] = part->GetWorldFrame().GetOrigin().x;
+        const std::map<std::string, float> expected{{"a Copy", 0}, {"a Plate", 0}, {"a Rod", 5},
+                                                    {"b Copy", 0}, {"b Plate", 7}, {"b Rod", 0}};
+        EXPECT_EQ(places, expected);
+    }
+}
+
 TEST_F(LitDocumentTest, siblings_of_one_identifier_each_get_what_the_document_says_of_them) {
     Save(*MakeParts(), "a.vrkXml");
     QByteArray xml = Read("a.vrkXml").replace(R"(Ident="rod")", R"(Ident="plate")");
