@@ -309,6 +309,24 @@ Result ReadPackage(CLitSceneManager& scene, LitModelLoad& load) {
 
 const LitModelReaderRegistrar s_packages({GetPackageExtension()}, &ReadPackage);
 
+/// The project may be older than its product. Packages hold the document's history alone, and the
+/// document may become a project again.
+void AddEarlierSaves(const CLitVersionHistoryList& project, CLitVersionHistoryList& document) {
+    std::vector<LitRef<CLitVersionHistory>> saves = project.m_entries;
+    if (!document.m_entries.empty()) {
+        const QDateTime first = document.m_entries.front()->GetDateTime();
+        std::erase_if(saves, [&first](const LitRef<CLitVersionHistory>& save) {
+            return !first.isValid() || save->GetDateTime() >= first;
+        });
+    }
+    if (saves.empty()) return;
+    document.m_entries.insert(document.m_entries.begin(), saves.begin(), saves.end());
+    document.m_nSaveCounter = std::max(document.m_nSaveCounter, project.m_nSaveCounter);
+    if (CLitVersionHistoryList::IsVersionGreater(project.m_currentVersion,
+                                                 document.m_currentVersion))
+        document.m_currentVersion = project.m_currentVersion;
+}
+
 Result ReadProject(CLitSceneManager& scene, LitModelLoad& load) {
     CLitVornic& core = *scene.GetVornic();
     CLitIOManager* const io = core.GetIOManager();
@@ -344,6 +362,8 @@ Result ReadProject(CLitSceneManager& scene, LitModelLoad& load) {
     const DocumentFiles files{path, places.m_product, LitFindGeometry(places.m_product),
                               places.m_views};
     Result result = ReadDocument(scene, load, files);
+    if (result && load.m_bAsDocument && io->GetVersionHistory())
+        AddEarlierSaves(project->GetVersionHistory(), *io->GetVersionHistory());
     CLitScenarioManager* const scenarios = core.GetScenarioManager();
     if (!result || !scenarios || scenario.isEmpty()) return result;
     if (!hasScenario || !TakeInScenario(*scenarios, load, places.m_scenario))

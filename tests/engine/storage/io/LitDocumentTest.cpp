@@ -1001,6 +1001,23 @@ TEST_F(LitDocumentTest, a_project_goes_on_with_the_history_of_its_document) {
     EXPECT_EQ(versions, (QStringList{"1.0.0", "1.0.1", "1.0.2"}));
 }
 
+TEST_F(LitDocumentTest, a_package_made_of_a_project_has_all_of_its_versions) {
+    Save(*MakeParts(), "a.vrkProj");
+    Save(*OpenDocument(At("a.vrkProj")), "a.vrkProj");
+    // Another program has made the product anew.
+    platform::XmlDocument product;
+    ASSERT_TRUE(product.load(At("a.vrkXml")));
+    for (const platform::XmlElement& section : product.documentElement().children("Server"))
+        if (const platform::XmlElement history = section.child("VersionHistory")) history.remove();
+    ASSERT_TRUE(product.save(At("a.vrkXml")));
+    Save(*OpenDocument(At("a.vrkProj")), "b.vrk");
+    const LitRef<CLitVornic> core = OpenDocument(At("b.vrk"));
+    QStringList versions;
+    for (const auto& entry : core->GetIOManager()->GetVersionHistory()->m_entries)
+        versions << entry->GetVersionNumber();
+    EXPECT_EQ(versions, (QStringList{"1.0.0", "1.0.1", "1.0.2"}));
+}
+
 TEST_F(LitDocumentTest, no_version_of_a_project_means_two_saves) {
     // Files say what the clock showed, not in which zone.
     const QByteArray zone = qgetenv("TZ");
