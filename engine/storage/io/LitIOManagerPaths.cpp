@@ -147,7 +147,9 @@ bool CLitIOManager::ResolveURI(const CLitURI& reference, std::int32_t kind, CLit
 }
 
 void CLitIOManager::FetchResources(const std::vector<QString>& references) {
-    const QString folder = CLitIO::GetFolder(GetDocumentPath());
+    // Of a project, the product names them.
+    const QString& product = m_projectFiles.m_product;
+    const QString folder = CLitIO::GetFolder(product.isEmpty() ? GetDocumentPath() : product);
     if (!LitRemoteFolders::Instance().Contains(folder)) return;
     for (const QString& reference : references) {
         if (reference.isEmpty() || reference.contains(u"%QM%") || reference.contains(u"://") ||

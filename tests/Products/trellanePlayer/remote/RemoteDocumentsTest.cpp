@@ -325,6 +325,17 @@ TEST_F(RemoteDocumentsTest, pictures_beside_a_document_are_found_whatever_folder
     EXPECT_EQ(readFile(found.ToString()), "picture");
 }
 
+TEST_F(RemoteDocumentsTest, a_projects_files_are_fetched_from_beside_its_product) {
+    QDir().mkpath(m_web.path("parts"));
+    ASSERT_TRUE(WriteSample(m_web.path("parts/a.vrkXml")));
+    m_web.write("parts/manual.pdf", "pages");
+    m_web.write("a.vrkProj", R"(<CLitProjectSet Version="6.9">)"
+                             R"(<ProductRoot Value="parts/a.vrkXml"/></CLitProjectSet>)");
+    ASSERT_TRUE(Open(m_web.url("a.vrkProj")));
+    GetCore().GetIOManager()->FetchResources({"manual.pdf"});
+    EXPECT_EQ(readFile(GetCore().GetIOManager()->FindResourceFile("manual.pdf")), "pages");
+}
+
 TEST_F(RemoteDocumentsTest, a_search_for_dead_links_fetches_nothing) {
     ASSERT_TRUE(WriteSample(m_web.path("a.vrkXml")));
     m_web.write("manual.pdf", "pages");
