@@ -312,6 +312,11 @@ void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes) {
     keeper.Push(*history);
 }
 
+bool LitStoresEdit(const CLitCommand& command) {
+    return dynamic_cast<const CLitCmdKeepValues*>(&command) ||
+           dynamic_cast<const CLitKCmdMoveKeys*>(&command);
+}
+
 LitEditsSettings::LitEditsSettings() : m_bFormer(std::exchange(s_bEditsSettings, true)) {}
 
 LitEditsSettings::~LitEditsSettings() { s_bEditsSettings = m_bFormer; }

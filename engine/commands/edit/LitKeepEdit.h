@@ -1,5 +1,6 @@
 #pragma once
 
+class CLitCommand;
 class CLitPropertyMap;
 class CLitView;
 class CLitVornic;
@@ -16,6 +17,8 @@ class CLitVornic;
 ///
 /// The map holds values that objects have just got.
 void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes);
+/// The command is of the kinds that LitKeepEdit adds to a step.
+bool LitStoresEdit(const CLitCommand& command);
 
 /// While one lives, edits change settings of the document, not of what is shown of it: all are kept
 /// as texts are.

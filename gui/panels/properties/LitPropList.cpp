@@ -1,6 +1,7 @@
 #include "gui/panels/properties/LitPropList.h"
 
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -13,6 +14,8 @@
 #include "gui/panels/properties/rows/LitPropItem.h"
 
 #include <QScopedValueRollback>
+
+#include <algorithm>
 
 CLitPropList::CLitPropList(QWidget* parent) : CLitPropListCtrl(parent) {
     SetAlphabetic(CLitGUISettings::Instance().GetPropertyAlphaMode());
@@ -55,7 +58,11 @@ void CLitPropList::ApplyChanges(const CLitPropertySet& changes, bool intermediat
         CLitCommandManager& history = *m_pVornic->GetCommandManager();
         history.PushCommand(command);
         // Objects refuse some values. What was pushed meanwhile stands behind the command.
-        if (history.CanUndo() && history.GetHistory().back() == command && !command->HasEffect())
+        const auto& steps = history.GetHistory();
+        const auto newest = std::find_if_not(steps.rbegin(), steps.rend(),
+                                             [](const auto& step) { return LitStoresEdit(*step); });
+        if (history.CanUndo() && newest != steps.rend() && *newest == command &&
+            !command->HasEffect())
             history.TakeBack();
     }
     m_pVornic->RedrawAll();

@@ -3,6 +3,8 @@
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
+#include "engine/interaction/LitAddAnnotation.h"
+#include "engine/paper/panels/LitPanel.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -134,16 +136,25 @@ TEST_F(PanesTest, what_was_typed_goes_to_its_own_object_when_the_user_goes_elsew
 }
 
 TEST_F(PanesTest, a_value_that_is_refused_leaves_nothing_to_undo) {
-    CLitActor& part = Part("Fan cover");
-    Select(part);
-    History().ClearHistory();
+    CLitViewport& viewport = *Frame().GetView()->GetViewport();
+    const LitRef<CLitPanel> panel =
+        CLitPanel::CreateImagePanelAt(viewport, {}, {}, CLitPanel::Placement::LIT_AT_POINT);
+    AddAnnotationWithFade(*panel);
+    const struct {
+        CLitActor& m_object;
+        QString m_key, m_former;
+    } cases[] = {{Part("Fan cover"), "Scale.X", "1.000"}, {*panel, "Panel.Width", "100.000"}};
     GridUser user(Grid());
-    for (const bool isTaken : {false, true}) {
-        user.Type("Scale.X", isTaken ? "2" : "0");
-        EXPECT_TRUE(waitFor([&] {
-            return Grid().FindItem("Scale.X")->FormatValue() == (isTaken ? "2.000" : "1.000");
-        }));
-        EXPECT_EQ(History().CanUndo(), isTaken);
+    for (const auto& [object, key, former] : cases) {
+        Select(object);
+        History().ClearHistory();
+        for (const bool isTaken : {false, true}) {
+            user.Type(key, isTaken ? "2" : "0");
+            EXPECT_TRUE(waitFor([&] {
+                return Grid().FindItem(key)->FormatValue() == (isTaken ? "2.000" : former);
+            }));
+            EXPECT_EQ(History().CanUndo(), isTaken) << qPrintable(key);
+        }
     }
 }
 
