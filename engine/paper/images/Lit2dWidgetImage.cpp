@@ -169,6 +169,15 @@ void CLit2dWidgetImagePaperSpace::SetTextureMapPath(CLitPropPath* property) {
         ChangeLength(u"Widget.Height", GetImageHeightForWidth(GetWidth()));
 }
 
+// Only scripts give a height to an image that keeps its proportions.
+void CLit2dWidgetImagePaperSpace::OnHeightChanged(float height) {
+    CLit2dWidgetPanelPaperSpace::OnHeightChanged(height);
+    if (!GetDrawable2d() || !GetDrawable2d()->m_bKeepAspectRatio || !IsBeingEdited()) return;
+    // The change of the width comes back here.
+    const float width = GetImageWidthForHeight(height);
+    if (!qFuzzyCompare(width, GetWidth())) ChangeLength(u"Widget.Width", width);
+}
+
 std::int32_t CLit2dWidgetImagePaperSpace::GetImagePathPropertyId() const {
     static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Texture.Map.Path");
     return s_nId;

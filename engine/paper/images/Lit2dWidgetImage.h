@@ -42,6 +42,7 @@ public:
 
     void SetTexture(CLitTexture* texture) override;
     void SetTextureMapPath(CLitPropPath* property) override;
+    void OnHeightChanged(float height) override;
     std::int32_t GetImagePathPropertyId() const override;
     void GetModifiers(CLitModifierList& list, bool all) override;
 };

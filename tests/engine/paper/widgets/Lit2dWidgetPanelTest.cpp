@@ -286,16 +286,21 @@ TEST_F(WidgetPanel, AnotherPictureBringsItsProportions) {
 }
 
 TEST_F(WidgetPanel, PanelsThatKeptTheirProportionsHaveThemInTheFile) {
-    const std::pair<LitRef<CLit2dWidgetPanel>, QRectF> cases[] = {
-        {AddPanel({100, 100, 200, 40}, "HHHH"), {100, 100, 300, 60}},
-        {AddImage({100, 200, 200, 100}), {100, 200, 300, 150}}};
-    for (const auto& [panel, place] : cases) {
+    const struct {
+        LitRef<CLit2dWidgetPanel> m_panel;
+        QStringView m_key;
+        float m_fLength;
+        QRectF m_place;
+    } cases[] = {{AddPanel({100, 100, 200, 40}, "HHHH"), u"Widget.Width", 150, {100, 100, 300, 60}},
+                 {AddImage({100, 200, 200, 100}), u"Widget.Width", 150, {100, 200, 300, 150}},
+                 {AddImage({420, 100, 160, 80}), u"Widget.Height", 30, {420, 100, 120, 60}}};
+    for (const auto& [panel, key, length, place] : cases) {
         const auto edit = [&]<class Property>(LitRef<Property> property, auto value) {
             property->SetValue(value);
             panel->ChangeProperty(property, true);
         };
         edit(LitMake<CLitProp<bool>>(u"Widget.KeepAspectRatio"), true);
-        edit(LitMake<Real>(u"Widget.Width"), 150.0f);
+        edit(LitMake<Real>(key), length);
         EXPECT_TRUE(IsNear(panel->GetScreenRect(), place));
         if (panel->GetShownTexture())
             edit(LitMake<CLitProp<bool>>(u"Widget.KeepAspectRatio"), false);
