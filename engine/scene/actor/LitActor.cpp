@@ -112,7 +112,8 @@ void CLitActor::CopyGeode(const CLitActor& source, const sglGeode& geode) {
 
     CLitObjGlobalServer* const server = record ? GetObjectServer() : nullptr;
     if (server && server->IsGeometryRegistered(QString::fromStdString(record->m_strIdent)))
-        server->RegisterGeode(copy.get(), GetSourceFile());
+        server->RegisterGeode(copy.get(),
+                              server->FindFileOfGeode(&geode).value_or(GetSourceFile()));
 }
 
 bool CLitActor::IsShown() const {

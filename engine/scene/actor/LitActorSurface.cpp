@@ -103,6 +103,8 @@ struct CLitActor::Surface::Source {
 
     std::string m_strIdent, m_strIdent2;
     QString m_reference;
+    /// Under which the geometry is registered.
+    QString m_file;
     std::vector<Instance> m_instances;
 };
 
@@ -111,7 +113,12 @@ CLitActor::Surface::Surface(CLitActor& actor)
     if (actor.m_textures) m_defaultMapPath = actor.m_textures->m_defaultMapPath;
     if (!actor.HasTexturedGeometry() || actor.IsGeometryUnique()) return;
     const auto& record = dynamic_cast<const CLitUserData&>(*actor.m_geode->getUserData());
-    m_source.reset(new Source{record.m_strIdent, record.m_strIdent2, actor.GetSourceFile(), {}});
+    const QString& reference = actor.GetSourceFile();
+    const CLitObjGlobalServer* const server = actor.GetObjectServer();
+    const std::optional<QString> file =
+        server ? server->FindFileOfGeode(actor.GetGeometryGeode()) : std::nullopt;
+    m_source.reset(
+        new Source{record.m_strIdent, record.m_strIdent2, reference, file.value_or(reference), {}});
     for (CLitAssyGroup* group = &actor; group; group = group->GetParent())
         if (!group->GetInstanceOfPath().isEmpty())
             m_source->m_instances.push_back(
@@ -176,7 +183,7 @@ void CLitActor::Surface::ShareAgain() const {
     record->m_strIdent = m_source->m_strIdent;
     record->m_strIdent2 = m_source->m_strIdent2;
     m_actor.SetSourceFile(m_source->m_reference);
-    if (server) server->RegisterGeode(geode, m_source->m_reference);
+    if (server) server->RegisterGeode(geode, m_source->m_file);
     for (const auto& [group, reference, path] : m_source->m_instances)
         group->SetInstance(reference, path, group->IsInstanceResolved(), group->IsInstanceLoaded());
 }

@@ -3,7 +3,6 @@
 #include "engine/scene/tree/LitAssyGroup.h"
 #include "sgl/base/LitUserData.h"
 
-#include <optional>
 #include <vector>
 
 namespace {
@@ -62,6 +61,12 @@ bool LitGeodeRegistry::Unregister(const sglGeode* geode) {
     Unlink(place->second);
     m_records.erase(place);
     return true;
+}
+
+std::optional<QString> LitGeodeRegistry::FindFile(const sglGeode* geode) const {
+    const std::lock_guard lock(s_mutex);
+    const auto place = m_records.find(geode);
+    return place == m_records.end() ? std::nullopt : std::optional(place->second.m_sourceFile);
 }
 
 void LitGeodeRegistry::Rename(sglGeode* geode, const std::string& identifier) {

@@ -8,6 +8,7 @@
 
 #include <functional>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <unordered_map>
 
@@ -19,6 +20,7 @@ class LitGeodeRegistry {
 public:
     bool Register(sglGeode* geode, const QString& sourceFile);
     bool Unregister(const sglGeode* geode);
+    std::optional<QString> FindFile(const sglGeode* geode) const;
     void Rename(sglGeode* geode, const std::string& identifier);
     bool Contains(const std::string& identifier) const;
     void Purge();

@@ -409,6 +409,10 @@ bool CLitObjGlobalServer::RegisterGeode(sglGeode* geode, const QString& sourceFi
 
 bool CLitObjGlobalServer::UnregisterGeode(sglGeode* geode) { return m_geodes->Unregister(geode); }
 
+std::optional<QString> CLitObjGlobalServer::FindFileOfGeode(const sglGeode* geode) const {
+    return m_geodes->FindFile(geode);
+}
+
 void CLitObjGlobalServer::ReregisterGeode(sglGeode* geode, const QString& identifier) {
     m_geodes->Rename(geode, identifier.toStdString());
 }

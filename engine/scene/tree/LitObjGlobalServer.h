@@ -8,6 +8,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 class CLitActor;
 class CLitAssyGroup;
@@ -107,6 +108,8 @@ public:
     /// Any thread may use these; everything else here is for the user-interface thread.
     bool RegisterGeode(sglGeode* geode, const QString& sourceFile = QString());
     bool UnregisterGeode(sglGeode* geode);
+    /// The file under which a geode is registered; nothing for others.
+    std::optional<QString> FindFileOfGeode(const sglGeode* geode) const;
     /// Gives a registered geode another identifier.
     void ReregisterGeode(sglGeode* geode, const QString& identifier);
     /// Appends the geodes in the order in which they came; without a file those of all files.

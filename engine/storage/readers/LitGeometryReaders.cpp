@@ -40,7 +40,9 @@ std::int32_t GetID(QStringView name) { return CLitPropIDServer::Instance().GetID
 /// node with several children.
 class TreeBuilder {
 public:
-    explicit TreeBuilder(CLitVornic& core) : m_core(core) {}
+    /// An empty source file stands for the document's own.
+    TreeBuilder(CLitVornic& core, const QString& sourceFile)
+        : m_core(core), m_sourceFile(sourceFile) {}
 
     void Add(sglNode& node, CLitAssyGroup& parent, const CLitFrame& above = {}) {
         if (auto* const geode = dynamic_cast<sglGeode*>(&node)) {
@@ -91,7 +93,7 @@ private:
             record->m_strDescription.empty() ? geode->getName() : record->m_strDescription;
         actor->SetGeode(geode.get());
         if (CLitAObjGlobalServer* server = m_core.GetObjGlobalServer())
-            server->RegisterGeode(geode.get());
+            server->RegisterGeode(geode.get(), m_sourceFile);
         Place(*actor, parent, QString::fromStdString(name), frame);
         static const std::int32_t s_nKind = GetID(u"Actor.GeometryType");
         if (record->m_nKind <= 0) return;
@@ -116,6 +118,7 @@ private:
     }
 
     CLitVornic& m_core;
+    const QString m_sourceFile;
 };
 
 /// New identifiers as the user wants those of imported models.
@@ -167,7 +170,7 @@ void AddModel(CLitSceneManager& scene, LitModelLoad& load, sglNode& model) {
         parent = named->AsGroup();
     if (!parent) parent = scene.GetAssyRoot();
     // Named before it is found by names.
-    TreeBuilder builder(*scene.GetVornic());
+    TreeBuilder builder(*scene.GetVornic(), load.m_bAsDocument ? QString() : load.m_model.m_path);
     if (auto* const tree = dynamic_cast<sglGroup*>(&model);
         tree && typeid(model) == typeid(sglGroup)) {
         for (std::size_t i = 0; i < tree->getNumChildren(); ++i)

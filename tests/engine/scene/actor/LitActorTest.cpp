@@ -120,6 +120,21 @@ TEST_F(LitActorTest, GeometryThatIsSharedCanBecomeAPartsOwn) {
     server->PopRoot();
 }
 
+TEST_F(LitActorTest, CopiesFromFilesThatNumberAlikeHaveNothingInCommon) {
+    const auto server = LitMake<CLitObjGlobalServer>();
+    server->PushRoot(&GetRoot());
+    std::vector<LitRef<PlainPart>> parts;
+    for (const QString& file : {QStringLiteral("pump.geom"), QStringLiteral("motor.geom")}) {
+        parts.push_back(MakePart(MakeGeode({MakeTriangle()}, "1")));
+        server->RegisterGeode(parts.back()->GetGeometryGeode(), file);
+        parts.push_back(LitClone(*parts.back()));
+    }
+    for (std::size_t i = 0; i < parts.size(); ++i)
+        EXPECT_EQ(parts[i]->GetGeometryInstances(),
+                  (std::vector<LitRef<CLitActor>>{parts[i / 2 * 2], parts[i / 2 * 2 + 1]}));
+    server->PopRoot();
+}
+
 TEST_F(LitActorTest, EqualPartsAreOutlinedOnce) {
     const auto triangle = MakeTriangle();
     std::vector<LitRef<PlainPart>> bolts;
