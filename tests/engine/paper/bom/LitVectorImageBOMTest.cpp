@@ -6,13 +6,11 @@
 #include "engine/measurements/tools/LitUIQueryCommands.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/selection/LitSelectionHotSpot.h"
-#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/vectorize/export/LitVectorizeManager.h"
 #include "engine/views/LitUICommands.h"
 #include "tests/engine/paper/WidgetFixture.h"
 
 #include <QDir>
-#include <QScopeGuard>
 #include <QTemporaryDir>
 
 #include <algorithm>
@@ -50,23 +48,12 @@ protected:
     QPoint RowPixel(std::size_t row) {
         return (Table().GetRows().at(row).m_rect.center() * 2).toPoint();
     }
-    static qsizetype CountFiles() {
-        return QDir(CLitPreferences::GetInstance().GetPathFolderWork())
-            .entryList({"BOM_*.svg"})
-            .size();
-    }
+    qsizetype CountFiles() { return QDir(m_core->GetWorkFolder()).entryList({"BOM_*.svg"}).size(); }
 
     std::vector<LitRef<CLitActorMesh>> m_parts;
 };
 
 TEST_F(SheetBomTable, FollowsTheBomAndKeepsOneFile) {
-    // Other processes write their tables into the usual folder.
-    const QTemporaryDir work;
-    CLitPreferences& preferences = CLitPreferences::GetInstance();
-    const auto restore = qScopeGuard([&preferences, usual = preferences.GetPathFolderWork()] {
-        preferences.SetPathFolderWork(usual);
-    });
-    preferences.SetPathFolderWork(work.path());
     const QImage plain = Look();
     EXPECT_EQ(ShownIds(), "");
     SetVisibility(Table(), LIT_MODE_SHOWN);
