@@ -595,7 +595,10 @@ TEST_F(LitRendererTest, AnAnimationIsDrawnWholeAgainAfterAHurriedMove) {
     QTimer watch;
     QObject::connect(&watch, &QTimer::timeout, [&] {
         isWhole = keyframer.IsRunning() && !IsFrameInterrupted();
-        if (isWhole || ++looks == 200) keyframer.Stop();
+        if (!isWhole && ++looks < 200) return;
+        // It may look once more before the animation ends.
+        watch.stop();
+        keyframer.Stop();
     });
     watch.start(10);
     keyframer.Play();
