@@ -5,6 +5,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/measurements/base/LitQuotation.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/settings/profiles/LitImageProperties.h"
@@ -22,6 +23,15 @@ protected:
     void MoveCamera(float x, float height) {
         m_viewport->GetCamera()->SetFrame(At(x, 0, 10));
         m_viewport->GetCamera()->SetOrthoSizeAndApply(height, 1, 20);
+    }
+    QImage TakeLargeImage() {
+        const auto settings = LitMake<CLitImageProperties>();
+        settings->SetHiResolution(true);
+        settings->SetHiResolutionAA(false);
+        settings->SetHiResolutionSlaveParameter(1);
+        settings->SetHiResolutionKARY(true);
+        settings->SetHiResolutionSizeX(1700);
+        return m_viewport->CaptureImage({settings.get(), 24})->ToImage();
     }
 };
 
@@ -272,18 +282,12 @@ TEST_F(LitTextTest, FramedComponentsLieWhereItIsDrawn) {
 
 TEST_F(LitTextTest, ALargeImageShowsItWhereTheWindowDoes) {
     const auto text = AddText("Hinge", AddMesh("Plate", 0, 0).get(), {});
-    const auto settings = LitMake<CLitImageProperties>();
-    settings->SetHiResolution(true);
-    settings->SetHiResolutionAA(false);
-    settings->SetHiResolutionSlaveParameter(1);
-    settings->SetHiResolutionKARY(true);
-    settings->SetHiResolutionSizeX(1700);
     for (const int alignment : {LIT_ALIGN_FREE_3D, LIT_ALIGN_FREE_2D, LIT_ALIGN_BOTTOM_LEFT}) {
         SCOPED_TRACE(alignment);
         text->SetCalloutAlignment(alignment);
         const QRectF ink = FindInk(Look());
         const QRectF sheet = LitViewProjection::Of(m_viewport.get())->GetPaperExtent();
-        const QImage image = m_viewport->CaptureImage({settings.get(), 24})->ToImage();
+        const QImage image = TakeLargeImage();
         const QRectF large = FindInk(image);
         const double scale = image.width() / sheet.width();
         EXPECT_GT(scale, 2);
@@ -291,6 +295,19 @@ TEST_F(LitTextTest, ALargeImageShowsItWhereTheWindowDoes) {
         EXPECT_LE((large.center() / scale + sheet.topLeft() - ink.center()).manhattanLength(), 2);
         EXPECT_EQ(FindInk(Look()), ink);
     }
+}
+
+TEST_F(LitTextTest, SymbolsOfALargeImageHaveThinLines) {
+    const auto text = AddText(" ", AddMesh("Plate", 0, 0).get(), {});
+    text->GetDrawText()->SetSymbol(LIT_SYMBOL_PRE, LIT_SYMBOL_DIAMETER);
+    const QImage image = TakeLargeImage();
+    const QRect symbol = FindInk(image);
+    EXPECT_GT(symbol.width(), 20);
+    int inked = 0;
+    for (int y = symbol.top(); y <= symbol.bottom(); ++y)
+        for (int x = symbol.left(); x <= symbol.right(); ++x)
+            inked += qBlue(image.pixel(x, y)) > 240 && qRed(image.pixel(x, y)) < 128;
+    EXPECT_LT(inked, symbol.width() * symbol.height() / 3);
 }
 
 TEST_F(LitTextTest, LeadersCrossThePictureBetweenEndsThatLieOutside) {
