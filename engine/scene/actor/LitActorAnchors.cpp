@@ -110,7 +110,12 @@ void CLitActor::WriteDynamicAnchors(const platform::XmlElement& element) const {
     QString inSpace, onScreen;
     for (const auto& [id, anchor] : GetAnchorMap()) {
         if (!anchor->m_bSaved) continue;
-        const bool flat = dynamic_cast<const CLitAnchor2D*>(anchor.get());
+        // A view may have put on a panel what belongs into space.
+        const auto* const rest =
+            dynamic_cast<const CLitPropAnchor*>(GetNeutralProperty(CLitPropAnchor::GetIDOf(id)));
+        const bool isFree = rest && !rest->GetValue().GetOwnerHandle() && rest->IsOnScreen();
+        const bool flat =
+            isFree ? *rest->IsOnScreen() : bool(dynamic_cast<const CLitAnchor2D*>(anchor.get()));
         (flat ? onScreen : inSpace) += QString::number(id) + u'#';
     }
     const platform::XmlElement dynamic = XmlAppendElement(element, "Dynamic");

@@ -111,6 +111,9 @@ bool CLitPropAnchor::ReadXml(const platform::XmlElement& parent,
     if (!frame) return false;
     ReadXmlFrame(frame, m_value);
     if (!ReadOwner(XmlGetAttribute(element, "AttachId"), context)) return false;
+    const auto* const sensor = dynamic_cast<const CLitSensor*>(context.m_pOwner);
+    if (const CLitAnchor* const anchor = sensor ? sensor->FindAnchor(m_value.m_nId) : nullptr)
+        m_onScreen = dynamic_cast<const CLitAnchor2D*>(anchor) != nullptr;
     MarkRead();
     return true;
 }

@@ -39,7 +39,7 @@ public:
     /// An anchor that isn't valid isn't saved.
     void SetValue(const CLitAnchor3D& anchor) override;
     void SetValue(const CLitAnchor& anchor);
-    /// Whether the value was taken from a CLitAnchor2D. Empty for one that was read.
+    /// Whether the value is that of a CLitAnchor2D; empty when its anchor isn't known.
     const std::optional<bool>& IsOnScreen() const { return m_onScreen; }
 
     void WriteXml(const platform::XmlElement& parent) const override;

@@ -2,6 +2,7 @@
 #include "engine/annotations/lines/LitLineEnd.h"
 #include "engine/annotations/text/LitScreenAnchors.h"
 #include "engine/passes/images/LitImageRequest.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/views/LitUICommands.h"
@@ -113,6 +114,25 @@ TEST_F(Text2d, AnEndThatIsDraggedFromSpaceToTheScreenAndOnGoesBackByUndo) {
         GetHistory().Undo();
         EXPECT_LE((getEnd() - places[i]).manhattanLength(), 2) << i;
     }
+}
+
+TEST_F(Text2d, AnEndThatAViewPutsOnAPanelIsInSpaceInTheFile) {
+    const auto panel = AddPanel({350, 250, 200, 100});
+    const auto text = AddText<CLitTextMultiplePoints>("Both", AddMesh("Plate", -0.6f, 0).get(), {});
+    AddTextAnchor(*text, 1, nullptr, {0.8f, 0.4f, 0});
+    text->CaptureNeutralSet();
+    const QImage atRest = Look();
+    const auto onPanel = LitMake<CLitPropAnchor>(*text->FindAnchor(1));
+    CLitAnchor3D end = onPanel->GetValue();
+    end.SetOwner(panel.get());
+    end.SetOrigin({0.5f, 0.5f, 0});
+    onPanel->SetValue(end);
+    text->MoveAnchor(onPanel.get());
+    EXPECT_GT(CountDifferences(Look(), atRest), 100);
+
+    const auto former = m_core;
+    SaveAtRestAndReopen();
+    EXPECT_LT(CountDifferences(Look(), atRest), 50);
 }
 
 TEST_F(Text2d, ALabelKeepsItsPlaceOnThePanelThatIsDraggedWithIt) {
