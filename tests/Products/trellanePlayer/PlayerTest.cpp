@@ -8,6 +8,7 @@
 #include "engine/storage/io/LitIO.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "gui/controls/frame/LitToolBar.h"
 #include "gui/controls/frame/LitToolButton.h"
@@ -270,6 +271,22 @@ TEST_F(PlayerTest, the_wheel_on_the_timeline_moves_the_animation) {
         sendInput(GetFrame(), {QString("at %1,%2").arg(place.x()).arg(place.y()), "click 4"}));
     ASSERT_TRUE(waitFor([&] { return slider->value() > 0; }));
     EXPECT_EQ(GetCore().GetKeyframer()->GetTime(), slider->value());
+}
+
+TEST_F(PlayerTest, the_wheel_zooms_the_view_also_while_alt_is_held) {
+    Start({Sample()});
+    ASSERT_TRUE(WaitForDocument());
+    CLitOGLWnd& view = *GetFrame().GetView();
+    ASSERT_TRUE(waitFor([&] { return view.GetViewport()->WasPainted(); }));
+    const CLitNavigator& navigator = *view.GetViewport()->GetNavigator();
+    const QPoint place = view.mapTo(&GetFrame(), view.rect().center());
+    const QString at = QString("at %1,%2").arg(place.x()).arg(place.y());
+    const QStringList rolls[] = {{at, "click 4"}, {at, "keydown alt", "click 4", "keyup alt"}};
+    for (const QStringList& roll : rolls) {
+        const CLitNavigator::View before = navigator.GetView();
+        ASSERT_TRUE(sendInput(GetFrame(), roll));
+        EXPECT_TRUE(waitFor([&] { return !navigator.GetView().LooksLike(before); })) << roll.size();
+    }
 }
 
 TEST_F(PlayerTest, the_first_key_makes_an_animation_that_plays) {

@@ -4,7 +4,6 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryManager.h"
-#include "engine/views/navigation/LitNavigator.h"
 #include "gui/controls/frame/LitCommands.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/support/RealInput.h"
@@ -57,12 +56,6 @@ TEST_F(LitOGLWndTest, the_document_loses_the_viewport_with_the_window) {
     EXPECT_EQ(m_core->GetMainViewport(), m_window->GetViewport());
     m_window.reset();
     EXPECT_EQ(m_core->GetMainViewport(), nullptr);
-}
-
-TEST_F(LitOGLWndTest, the_wheel_zooms_also_while_alt_is_held) {
-    const CLitNavigator& navigator = *m_window->GetViewport()->GetNavigator();
-    ASSERT_TRUE(sendInput(*m_window, {"at 200,150", "keydown alt", "click 4", "keyup alt"}));
-    EXPECT_TRUE(waitFor([&] { return navigator.HasUnrecordedMove(); }));
 }
 
 TEST_F(LitOGLWndTest, a_held_key_opens_the_lens_once_on_any_keyboard) {
