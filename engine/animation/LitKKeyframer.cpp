@@ -199,6 +199,10 @@ bool CLitKKeyframer::OnKey(int key) {
     case Qt::Key_Space:
     case Qt::Key_Up:
     case Qt::Key_S:
+    // Their presses have started it.
+    case Qt::Key_P:
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
         return false;
     default:
         Stop(true);

@@ -27,6 +27,7 @@
 #include <QProcess>
 #include <QScreen>
 #include <QStyle>
+#include <QTimer>
 
 #include <functional>
 #include <utility>
@@ -148,6 +149,22 @@ TEST_F(QtHostTest, a_player_plays_on_while_the_user_works_elsewhere) {
     });
     keyframer.Play();
     EXPECT_TRUE(vrkCreateGUI(GetHost(0), nullptr));
+}
+
+TEST_F(QtHostTest, the_key_that_starts_the_animation_leaves_it_running) {
+    Open(1);
+    ASSERT_TRUE(ClickSecondView());
+    CLitKKeyframer& keyframer = *GetFrame(1)->GetVornic()->GetKeyframer();
+    bool played = false;
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, [&] {
+        if (keyframer.GetTime() < 20) return;
+        played = true;
+        keyframer.Stop();
+    });
+    watch.start(0);
+    ASSERT_TRUE(sendInput(m_window, {"key p"}));
+    EXPECT_TRUE(waitFor([&] { return played; }));
 }
 
 TEST_F(QtHostTest, the_host_hears_what_becomes_of_a_part) {
