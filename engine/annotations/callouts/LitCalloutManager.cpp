@@ -76,8 +76,10 @@ void CenterLabelOn(CLitText& text, const LitViewProjection& projection, const sg
                               (float(extent.m_nLines) / 2 - 0.25f) * extent.m_fLineHeight};
     const CLitFrame& frame = text.GetWorldFrame();
     const sglVec3f anchor = text.FindAnchor(LIT_ANCHOR_TARGET)->GetWorldFrame().GetOrigin();
+    const sglVec3f former = label.GetTextPosition();
     label.SetTextPosition(frame.PointToLocal(projection.Unproject(pixel + toBaseLine, anchor)));
     label.UpdatePaperPosition(projection);
+    if (label.GetTextPosition() != former) text.OnLabelMoved();
 }
 
 } // namespace

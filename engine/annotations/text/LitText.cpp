@@ -269,7 +269,11 @@ void CLitText::SetCalloutPosition(const sglVec3f& position) {
 }
 
 void CLitText::UpdateForView(const LitViewProjection& projection) {
-    if (CLitDrawText* const label = GetDrawText()) label->UpdatePaperPosition(projection);
+    CLitDrawText* const label = GetDrawText();
+    if (!label) return;
+    const sglVec3f former = label->GetTextPosition();
+    label->UpdatePaperPosition(projection);
+    if (label->GetTextPosition() != former) OnLabelMoved();
 }
 
 void CLitText::PlaceAt(const CLitFrame& worldFrame) {

@@ -110,6 +110,8 @@ public:
     virtual sglVec3f GetTextPoint(const sglVec3f& point) const { return point; }
     /// Before each frame of a viewport: what depends on the camera follows it.
     virtual void UpdateForView(const LitViewProjection& projection);
+    /// The camera or an automatic layout has put the label elsewhere.
+    virtual void OnLabelMoved() {}
 
     /// Puts the actor's origin on the target anchor. Runs whenever an anchor or its owner has
     /// moved, and when the units or the paper change.
@@ -230,7 +232,7 @@ protected:
     struct MagnetBox {
         sglVec2f m_center, m_halfSize;
     };
-    std::optional<MagnetBox> GetMagnetBox() const;
+    std::optional<MagnetBox> GetMagnetBox();
 
     /// The label may show properties of the part that holds the target anchor.
     bool m_bLinkToAnchorPart = true;

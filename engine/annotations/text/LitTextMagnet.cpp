@@ -3,12 +3,12 @@
 #include "engine/annotations/text/LitText.h"
 #include "Fennix/property/LitModifier.h"
 
-std::optional<CLitText::MagnetBox> CLitText::GetMagnetBox() const {
+std::optional<CLitText::MagnetBox> CLitText::GetMagnetBox() {
     CLitDrawText* const label = GetDrawText();
     const std::optional<LitViewProjection> projection = LitViewProjection::Of(GetViewport());
     if (!label || !projection) return {};
     // A line may have moved the label on the paper since the last frame.
-    label->UpdatePaperPosition(*projection);
+    CLitText::UpdateForView(*projection);
     const std::optional<LitWindowLabel> layout = label->LayOutInWindow(GetViewport());
     if (!layout) return {};
     const QRectF box = layout->ToWindow(layout->GetBox());
@@ -37,7 +37,7 @@ void CLitText::MoveByMagnet(const sglMatrixf& matrix) {
     CLitDrawText* const label = GetDrawText();
     const std::optional<LitViewProjection> projection = LitViewProjection::Of(GetViewport());
     if (!label || !projection) return;
-    label->UpdatePaperPosition(*projection);
+    CLitText::UpdateForView(*projection);
     SetCalloutAlignment(LIT_ALIGN_FREE_2D);
     const sglVec3f former = GetCalloutPosition(), shift = matrix.column(3);
     const sglVec2f moved = projection->WindowToPaper(

@@ -166,6 +166,14 @@ void CLitQuotation::UpdateFromAnchors() {
     }
     FollowAnchors();
     label->setDirty(SGL_DIRTY_BOUND);
+    UpdateValue();
+}
+
+void CLitQuotation::OnLabelMoved() {
+    if (!AwaitsAnchorOwner(*this)) UpdateValue();
+}
+
+void CLitQuotation::UpdateValue() {
     const CLitUnitManager* const units = m_pVornic ? m_pVornic->GetUnitManager() : nullptr;
     const std::optional<QString> value = units ? FormatValue(*units) : std::nullopt;
     if (value && *value != m_strValue) SetValueText(*value);

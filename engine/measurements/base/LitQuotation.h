@@ -84,6 +84,8 @@ public:
 
     /// Places the actor, hands the geometry to the drawable and shows the value.
     void UpdateFromAnchors() final;
+    /// Some kinds measure what lies beside the label.
+    void OnLabelMoved() override;
     /// The same after the drawable's geometry has been changed; the bounds follow.
     void OnGeometryChanged();
     /// Frees the label from the paper and from automatic layouts, and moves it to the middle of its
@@ -126,6 +128,7 @@ protected:
     }
 
 private:
+    void UpdateValue();
     /// As it is shown behind the present symbol; there is a label.
     QString MakeSymbolString(LitSymbolPlace place, const QString& string) const;
 

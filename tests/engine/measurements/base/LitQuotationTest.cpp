@@ -20,6 +20,8 @@
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "tests/engine/measurements/MeasurementFixture.h"
 
+#include <set>
+
 namespace {
 
 class LitQuotationTest : public MeasurementFixture {
@@ -151,6 +153,23 @@ TEST_F(LitQuotationTest, AToleranceHasTheUnitOfItsValue) {
         EXPECT_EQ(measurement->GetDrawText()->GetSymbolString(LIT_SYMBOL_MIDDLE), shown)
             << measurement->GetTextString().toStdString();
     }
+}
+
+TEST_F(LitQuotationTest, AnAngleIsTheOneIntoWhichALayoutPutsItsLabel) {
+    CLitQuotation& angle = *m_surveyor->Add<CLitQuotationBetweenLines>(
+        "Angle",
+        {Surveyor::Line(nullptr, {}, {0.5f, 0.8660254f, 0}),
+         Surveyor::Line(nullptr, {}, {-0.5f, 0.8660254f, 0})},
+        Y);
+    std::set<QString> seen;
+    for (int layout = 0; layout < LIT_ALIGN_LAYOUT_COUNT; ++layout) {
+        angle.SetCalloutAlignment(layout);
+        Look();
+        const auto& drawable = *angle.GetDrawableAs<CLitDrawQuotation>();
+        EXPECT_EQ(angle.GetValueText(), drawable.FormatValue(*m_core->GetUnitManager())) << layout;
+        seen.insert(angle.GetValueText());
+    }
+    EXPECT_EQ(seen, (std::set<QString>{"60.00 Deg", "120.00 Deg"}));
 }
 
 TEST_F(LitQuotationTest, HalfAMillimetreIsADistanceInADocumentInMetresToo) {
