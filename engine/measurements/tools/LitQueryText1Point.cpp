@@ -15,6 +15,8 @@
 #include "Fennix/values/LitLink.h"
 #include "platform/Texts.h"
 
+#include <QRegularExpression>
+
 namespace {
 
 QString GetLabelOf(CLitActor* actor) {
@@ -125,7 +127,6 @@ LitRef<CLitText> CLitQueryText1Point::BuildLabel(const LitPlacement& placement,
 LitRef<CLitText> CreateLinkText(CLitViewport* viewport, CLitActor* actor, const QPoint& pixel,
                                 const sglVec3f& point, const CLitLink& link, bool anchored) {
     if (!viewport || !viewport->GetVornic()) return nullptr;
-    constexpr qsizetype SCHEME_LENGTH = 7; // "http://", "file://", "view://"
     const LitPlacement placement(*viewport, pixel, LitPlacement::DOCUMENT);
     const auto text = LitMake<CLitText>(&placement.GetCore());
     GiveDrawable(*text, *LitMake<CLitDrawText>());
@@ -135,7 +136,9 @@ LitRef<CLitText> CreateLinkText(CLitViewport* viewport, CLitActor* actor, const 
         PointLabelAt(*text, placement, target, text->GetDrawText()->GetBkColor());
     else
         text->SetWorldFrame(target.GetFrame());
-    text->SetString(MakeAnnotationName(LIT_WORD_LINK, link.m_strValue.mid(SCHEME_LENGTH)));
+    // The letter of a drive is no scheme.
+    static const QRegularExpression s_scheme(QStringLiteral("^\\w[\\w+.-]+:(//)?"));
+    text->SetString(MakeAnnotationName(LIT_WORD_LINK, QString(link.m_strValue).remove(s_scheme)));
     // By its identifier a view is found under any name.
     const CLitLinkManager* const links = placement.GetCore().GetLinkManager();
     text->SetLink(links ? links->ResolveLink(link) : link);

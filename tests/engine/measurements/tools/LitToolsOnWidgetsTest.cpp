@@ -168,6 +168,13 @@ TEST_F(LitToolsOnWidgetsTest, ALinkTextCarriesItsLinkAndPointsAtItsPart) {
         EXPECT_TRUE(text->GetWorldFrame().GetOrigin().equals({0.1f, 0, 0}, 1e-5));
         EXPECT_TRUE(GetBox(*text).contains(405, 97));
     }
+    for (const auto& [address, shown] : {std::pair{"https://www.example.org", "Link www.exam..."},
+                                         {"mailto:a@b.org", "Link a@b.org"},
+                                         {"/a/b.pdf", "Link /a/b.pdf"},
+                                         {"C:\\b.pdf", "Link C:\\b.pdf"}})
+        EXPECT_EQ(CreateLinkText(m_viewport.get(), part.get(), {}, {}, CLitLink(address), true)
+                      ->GetTextString(),
+                  shown);
 }
 
 TEST_F(LitToolsOnWidgetsTest, CoordinateSystemsOfferTheirPlanes) {
