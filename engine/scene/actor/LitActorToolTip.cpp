@@ -128,7 +128,8 @@ void CLitActor::SetName(CLitPropString* property) {
 
 void CLitActor::SetDisplayName(const QString& name) {
     CLitKAssyGroup::SetDisplayName(name);
-    if (m_toolTipText.isEmpty()) m_toolTipText = name;
+    // An own text may be empty on purpose.
+    if (m_toolTipText.isEmpty() && GetLinkedToolTipPropertyName() != OWN_TEXT) m_toolTipText = name;
     if (sglGeode* const geode = GetGeometryGeode()) geode->setName(name.toStdString());
 }
 

@@ -38,6 +38,12 @@ TEST_F(LitEditedMeshTest, ToolTipsFollowTheNameAndKeepTheirOwnText) {
     EXPECT_EQ(m_bolt->GetDisplayName(), "Screw");
     EXPECT_EQ(m_bolt->GetLabelText(), "Tighten by hand");
 
+    Change(*m_bolt, Make<CLitPropString>(u"Actor.ToolTip", ""));
+    Change(*m_bolt, Make<CLitPropString>(u"Actor.Name", "Nut"));
+    EXPECT_EQ(m_bolt->GetLabelText(), "");
+    Undo();
+    Undo();
+
     for (const char* name : {"Light", "Torch"})
         Change(*m_lamp, Make<CLitPropString>(u"Actor.Name", name));
     const LitRef<CLitVornic> core = Reopen();
