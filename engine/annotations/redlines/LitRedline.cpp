@@ -112,10 +112,12 @@ void CLitRedline::PlaceAnchors() {
 void CLitRedline::SetLocation(CLitPropLocation* property) {
     if (!property || property->GetValue() == GetLocalLocation()) return;
     const CLitAnchor* const anchor = FindAnchor(0);
-    auto* const owner = anchor ? dynamic_cast<CLitModifiable*>(anchor->GetOwner()) : nullptr;
     const CLitKSelectionManager* const selections =
         m_pVornic ? m_pVornic->GetSelectionManager() : nullptr;
-    if (owner && selections && selections->GetSelection()->Contains(owner)) return;
+    auto* carrier =
+        anchor && selections ? dynamic_cast<CLitAssyNode*>(anchor->GetOwner()) : nullptr;
+    for (; carrier; carrier = carrier->GetParent())
+        if (selections->GetSelection()->Contains(carrier)) return;
     SetLocalLocation(property->GetValue());
     InvalidateBoundsAbove();
     PlaceAnchors();

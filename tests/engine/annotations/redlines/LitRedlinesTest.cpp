@@ -50,6 +50,28 @@ TEST_F(Redlines, AStrokeFollowsItsPartAndIsDraggedOnIt) {
     EXPECT_TRUE(AreNear({stroke->FindAnchor(0)->GetOrigin()}, {{0, 0.2f, 0}}, 0.02));
 }
 
+TEST_F(Redlines, AStrokeMovesOnceWhenItIsSelectedWithWhatCarriesIt) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    group->CLitObject::SetName("Group");
+    GetRoot().AddChild(group.get());
+    const auto part = AddPart(0);
+    group->AddChild(part.get());
+    const auto stroke = AddStroke(part.get());
+    for (CLitKAssyGroup* const carrier : {static_cast<CLitKAssyGroup*>(part.get()), group.get()}) {
+        const CLitFrame before = stroke->GetWorldFrame();
+        LitValue<CLitSelection> selection;
+        selection->Add(carrier);
+        selection->Add(stroke.get());
+        m_core->GetSelectionManager()->SetSelection(*selection);
+        for (CLitKAssyGroup* const moved : {carrier, static_cast<CLitKAssyGroup*>(stroke.get())}) {
+            CLitFrame frame = moved->GetLocalFrame();
+            frame.Translate({0.25f, 0, 0});
+            MoveGroup(*moved, frame);
+        }
+        EXPECT_NEAR(stroke->GetWorldFrame().GetOrigin().x, before.GetOrigin().x + 0.25f, 1e-5);
+    }
+}
+
 TEST_F(Redlines, MarksWaitUnseenUntilTheirPartIsLoaded) {
     const auto part = AddPart(-1);
     const auto stroke = AddStroke(part.get());
