@@ -256,11 +256,9 @@ CLitLocation CLitCameraActor::ComputeTrackLocation(float time) {
         const auto* const eyeValue = dynamic_cast<const CLitPropAnchor*>(eye.get());
         const auto* const targetValue = dynamic_cast<const CLitPropAnchor*>(target.get());
         if (!eyeValue || !targetValue) continue;
-        CLitLocation location;
-        location.SetFrame(eyeValue->GetValue().GetWorldFrame(), false);
-        location.SetAttachedFrameCopy(targetValue->GetValue().GetWorldFrame());
         const auto property = LitMake<CLitPropLocation>(GetLocationId());
-        property->SetValue(location);
+        property->SetValue(ComputeCameraLocation(eyeValue->GetValue().GetWorldFrame(),
+                                                 targetValue->GetValue().GetWorldFrame()));
         locations->AddKeyValue(frame, property);
     }
     // With the time function of groups.

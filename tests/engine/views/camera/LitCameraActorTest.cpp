@@ -206,6 +206,14 @@ TEST_F(LitCameraActorTest, CirclesAroundItsTargetBetweenKeys) {
     EXPECT_LT(distances.back(), 1e-3);
 }
 
+TEST_F(LitCameraActorTest, LooksAtItsTargetAlsoWhenBothHaveMoved) {
+    AddKeys(CLitCameraActor::LIT_EYE, {{0, {0, 0, 10}}, {10, {100, 0, 0}}});
+    AddKeys(CLitCameraActor::LIT_TARGET, {{0, {}}, {10, {0, 50, 0}}});
+    m_core->GetKeyframer()->SetTimePos(10, nullptr, true);
+    const sglVec3f target = GetCamera().GetWorldFrame().PointToLocal({0, 50, 0});
+    EXPECT_LT(target.distance({0, 0, -std::sqrt(12500.0f)}), 1e-2f) << target;
+}
+
 TEST_F(LitCameraActorTest, MovesFromItsPlaceAtRestWhicheverFramesHaveKeys) {
     Place({0, 0, 100}, {});
     GetCamera().CaptureNeutralSet();
