@@ -1,6 +1,7 @@
 #include "engine/animation/LitKeyframer.h"
 
 #include "engine/animation/LitMotions.h"
+#include "engine/scene/tree/LitAssyGroup.h"
 #include "platform/KeyNames.h"
 
 #include <QApplication>
@@ -289,11 +290,15 @@ void CLitKeyframer::Play(bool stopAtMarker, bool reverse, std::int32_t startFram
         if (isElsewhere && !m_bRebaseClock && !m_bKeepPosition) StayAt(m_nStopFrame);
     }
     if (!std::exchange(m_bPlaying, false)) return;
-    // At its end, what is hidden gets the values of that moment, too.
-    CLitModifiableSet hidden;
-    for (const LitRef<CLitModifiable>& object : m_animated)
-        if (!object->IsShown() && !m_touched.contains(object)) hidden.insert(object);
-    if (!hidden.empty()) ApplyTimeChangeToSet(hidden, -1, m_fTime);
+    // At its end, what is hidden or transparent gets the values of that moment, too.
+    CLitModifiableSet resting;
+    for (const LitRef<CLitModifiable>& object : m_animated) {
+        const auto* const group = dynamic_cast<const CLitAssyGroup*>(object.get());
+        if ((!object->IsShown() || (group && group->GetAlpha() == 0)) &&
+            !m_touched.contains(object))
+            resting.insert(object);
+    }
+    if (!resting.empty()) ApplyTimeChangeToSet(resting, -1, m_fTime);
 }
 
 bool CLitKeyframer::IsInPlayer(const QWidget* widget) const {

@@ -5,6 +5,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -102,6 +103,25 @@ TEST_F(LitKKeyframerTest, changes_become_keys_that_are_undone_with_them) {
     EXPECT_TRUE(m_commands->Redo());
     EXPECT_TRUE(m_commands->Redo());
     EXPECT_EQ(Alphas(*part), "20:100 30:50");
+}
+
+TEST_F(LitKKeyframerTest, playback_leaves_what_has_faded_out_where_its_keys_lead) {
+    const auto part = AddPart();
+    Animate(*part, {{0, 255}, {5, 0}});
+    const auto keys = LitMake<CLitKeyMap>();
+    for (const int time : {0, 20}) {
+        const auto place = LitMake<CLitPropLocation>(u"Actor.Location");
+        CLitLocation location;
+        location.Translate({float(time), 0, 0});
+        place->SetValue(location);
+        keys->AddKeyValue(time, place);
+    }
+    const auto track = LitMake<CLitTrack>(part->MakeLocationModifier());
+    track->SetKeyMap(keys);
+    m_keyframer->AddTrack(track);
+    m_keyframer->Play();
+    EXPECT_EQ(m_keyframer->GetTime(), 20);
+    EXPECT_EQ(part->GetLocalFrame().GetOrigin(), (sglVec3f{20, 0, 0}));
 }
 
 TEST_F(LitKKeyframerTest, starts_with_the_rate_of_new_documents) {
