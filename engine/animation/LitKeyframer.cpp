@@ -46,8 +46,8 @@ void CLitKeyframer::SetTimePos(float time, CLitObject* source, bool apply) {
         const Switched inTimeChange(m_bInTimeChange);
         ApplyTimeChange(former, time);
     }
-    if (const std::int32_t frame = std::exchange(m_nPauseFrame, -1); frame != -1 && m_bPlaying) {
-        m_fTime = float(frame);
+    if (IsPausing()) {
+        m_fTime = float(std::exchange(m_nPauseFrame, -1));
         Stop(true);
         return;
     }

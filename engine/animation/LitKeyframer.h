@@ -69,7 +69,8 @@ public:
     /// Goes back to where playback started.
     virtual void StopAndRewind();
     /// For objects that end a playback with a value they get from it: pauses at a frame as soon as
-    /// the present time change is over. While nothing plays, nothing happens.
+    /// the present time change is over, in reverse as soon as it gets there. While nothing plays,
+    /// nothing happens.
     void PauseAt(std::int32_t frame);
     /// Ends playback at the present whole frame.
     void Interrupt();
@@ -214,7 +215,10 @@ protected:
     /// Gets its values after all others.
     virtual CLitModifiable* GetLastToApply() const { return nullptr; }
     /// The time goes elsewhere at once: what is shown now would only flicker.
-    bool IsPausing() const { return m_nPauseFrame != -1; }
+    bool IsPausing() const {
+        return m_bPlaying && m_nPauseFrame != -1 &&
+               (!m_bReverse || m_fTime <= float(m_nPauseFrame));
+    }
     /// Null is in no player.
     bool IsInPlayer(const QWidget* widget) const;
     bool IsInDialogOrMenu() const;
@@ -236,7 +240,8 @@ private:
     std::int32_t m_nInterFramesMax = 5;
     float m_fMeasuredFPS = 0.0f;
     std::int32_t m_nStopFrame = -1;
-    // Where playback pauses after the present time change; -1 for not.
+    // Where playback pauses after the present time change, in reverse when it gets there; -1 for
+    // not.
     std::int32_t m_nPauseFrame = -1;
     // Number of the present or last playback.
     std::uint32_t m_nPlaybacks = 0;

@@ -256,7 +256,7 @@ private:
 void CLitKeyframer::Play(bool stopAtMarker, bool reverse, std::int32_t startFrame,
                          std::int32_t endFrame) {
     if (m_bPlaying) return;
-    m_nStopFrame = -1;
+    m_nStopFrame = m_nPauseFrame = -1;
     const std::int32_t last = GetLastKeyTime();
     if (last == 0) return;
 
@@ -337,7 +337,7 @@ void CLitKeyframer::Stop(bool keepStopFrame) {
 void CLitKeyframer::PauseAt(std::int32_t frame) {
     if (!m_bPlaying) return;
     if (m_bInTimeChange) {
-        m_nPauseFrame = std::max(frame, 0);
+        m_nPauseFrame = std::max({frame, m_nPauseFrame, 0});
         return;
     }
     m_fTime = float(std::max(frame, 0));

@@ -11,6 +11,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <thread>
 
 namespace {
@@ -340,6 +341,7 @@ TEST_F(LitKeyframerTest, an_object_can_pause_at_its_key) {
         void ApplyTimeChange(float from, float to) override {
             Gauge::ApplyTimeChange(from, to);
             if (from >= 0 && from < 15 && to >= 15) m_pTimeline->PauseAt(15);
+            if (from > 50 && to <= 50) m_pTimeline->PauseAt(15);
         }
         CLitKeyframer* m_pTimeline;
     };
@@ -354,6 +356,16 @@ TEST_F(LitKeyframerTest, an_object_can_pause_at_its_key) {
     EXPECT_EQ(pausing->m_fLevel, 15);
     m_keyframer->Play();
     EXPECT_EQ(m_keyframer->GetTime(), 60);
+
+    // Backwards it gets there without a leap.
+    m_listener->m_played.clear();
+    m_keyframer->Play(false, true);
+    EXPECT_EQ(m_keyframer->GetTime(), 15);
+    EXPECT_EQ(m_keyframer->GetStopFrame(), 15);
+    EXPECT_TRUE(std::ranges::any_of(m_listener->m_played,
+                                    [](float time) { return time > 15 && time < 45; }));
+    m_keyframer->Play(false, true);
+    EXPECT_EQ(m_keyframer->GetTime(), 0);
 }
 
 TEST_F(LitKeyframerTest, playback_can_be_started_again_while_it_stops) {
