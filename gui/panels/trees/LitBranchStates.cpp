@@ -1,6 +1,7 @@
 #include "gui/panels/trees/LitBranchStates.h"
 
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitMissingContent.h"
 #include "engine/scene/tree/LitTreeCtrlViz.h"
 #include "engine/selection/LitSelection.h"
 
@@ -88,7 +89,8 @@ std::optional<bool> LitBranchStates::FindComplete(CLitKAssyGroup& group,
                                                   const CLitSelection& selection) {
     if (selection.Contains(&group)) return true;
     if (group.IsActor()) return false;
-    if (!group.HasChildren()) return {};
+    // Nobody has selected content that hasn't been read.
+    if (!group.HasChildren()) return LitLacksContent(group) ? std::optional(false) : std::nullopt;
     if (const auto known = m_complete.find(&group); known != m_complete.end()) return known->second;
     std::optional<bool> complete;
     for (CLitAssyNode& node : group.GetChildren()) {

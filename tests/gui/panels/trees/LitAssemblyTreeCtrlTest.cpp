@@ -139,6 +139,18 @@ TEST_F(LitAssemblyTreeCtrlTest, an_empty_assembly_is_neither_hidden_nor_left_out
     EXPECT_EQ(Below("Root"), "Frame(Part10 Part2) Lid Empty-");
 }
 
+TEST_F(LitAssemblyTreeCtrlTest, an_assembly_with_unloaded_content_isnt_deleted_with_its_parts) {
+    const auto unloaded = LitMake<CLitKAssyGroup>(m_core.get());
+    unloaded->SetDisplayName("Unloaded");
+    unloaded->SetInstance("pump.vrkXml", "/models/pump.vrkXml", true, false);
+    Node("Drive").AddChild(unloaded.get());
+    m_tree.ExpandAll(true);
+    Click(Find("Tooth"));
+    Click(Find("Shaft"), Qt::ControlModifier);
+    Press(Qt::Key_Delete);
+    EXPECT_EQ(Below("Root"), "Frame(Part10 Part2) Drive-(Unloaded-) Lid");
+}
+
 TEST_F(LitAssemblyTreeCtrlTest, a_selection_made_elsewhere_is_shown_with_its_complete_groups) {
     AddSet("Moving", {"Tooth", "Shaft"});
     m_tree.expand(Find("Selection sets"));
