@@ -197,6 +197,7 @@ TEST_F(TreePanesTest, search_finds_parts_by_name_by_id_and_by_a_number_as_it_is_
 
     auto& properties = *FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_PROPERTY);
     properties.setCurrentIndex(properties.findData(teeth->GetName()));
+    emit properties.activated(properties.currentIndex());
     auto& operators = *FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_OPERATOR);
     operators.setCurrentIndex(operators.findData(LIT_OPERATOR_SUP));
     FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_TEXT)->setEditText("5.5");
