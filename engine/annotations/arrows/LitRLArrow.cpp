@@ -96,10 +96,6 @@ void CLitRLArrow::SetMarkColor(const CLitColor& color) {
     if (CLitDrawRLArrow* const arrow = GetArrowDrawable()) arrow->m_fillColor = color;
 }
 
-void CLitRLArrow::UpdateRenderStates(const CLitMaterial& material, unsigned) {
-    SetMarkColor(material.m_diffuse);
-}
-
 void CLitRLArrow::GetFramedComponents(std::vector<FramedComponent>& list) {
     if (const CLitDrawRLArrow* const arrow = GetArrowDrawable()) list.push_back({LitClone(*arrow)});
 }

@@ -45,7 +45,6 @@ public:
 
     CLitColor GetMarkColor() const override;
     void SetMarkColor(const CLitColor& color) override;
-    void UpdateRenderStates(const CLitMaterial& material, unsigned frontFace) override;
     void GetFramedComponents(std::vector<FramedComponent>& list) override;
 
     /// Setters depend on each other, so properties are applied in the order of the list.

@@ -112,10 +112,6 @@ void CLitRLCircle::SetMarkColor(const CLitColor& color) {
     if (GetDrawable()) GetDrawable()->m_color = color;
 }
 
-void CLitRLCircle::UpdateRenderStates(const CLitMaterial& material, unsigned) {
-    SetMarkColor(material.m_diffuse);
-}
-
 void CLitRLCircle::DragBody(CLitViewport& viewport, const QPoint& press, const QPoint& current) {
     if (!GetDrawable() || !viewport.GetCamera()) return;
     const CLitFrame& eye = viewport.GetCamera()->GetFrame();

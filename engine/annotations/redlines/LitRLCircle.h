@@ -27,7 +27,6 @@ public:
 
     CLitColor GetMarkColor() const override;
     void SetMarkColor(const CLitColor& color) override;
-    void UpdateRenderStates(const CLitMaterial& material, unsigned frontFace) override;
     void GetFramedComponents(std::vector<FramedComponent>& list) override;
     void GetModifiers(CLitModifierList& list, bool all) override;
     LitRef<CLitIModifier> FindModifier(std::int32_t id, bool all) override;

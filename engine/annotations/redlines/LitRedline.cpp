@@ -197,6 +197,10 @@ CLitMaterial& CLitRedline::GetMaterial(CLitMaterial& material, bool) const {
     return material = CLitMaterial(GetMarkColor());
 }
 
+void CLitRedline::UpdateRenderStates(const CLitMaterial& material, unsigned) {
+    SetMarkColor(material.m_diffuse);
+}
+
 void CLitRedline::SetStayOnTop(bool on) {
     if (std::exchange(m_bStayOnTop, on) != on) ApplyStayOnTop();
 }

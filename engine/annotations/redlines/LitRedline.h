@@ -56,7 +56,7 @@ public:
     void SetStayOnTop(bool on);
     using CLitPub::GetMaterial;
     CLitMaterial& GetMaterial(CLitMaterial& material, bool force = false) const override;
-    void UpdateRenderStates(const CLitMaterial&, unsigned) override {}
+    void UpdateRenderStates(const CLitMaterial& material, unsigned frontFace) override;
     void SetMaterialStatelet(sglMaterial*) override {}
     void BuildRepresentation(std::int32_t) override {}
     void RecognizeFeatures() override {}

@@ -132,18 +132,21 @@ TEST_F(Redlines, ACircleIsResizedByItsRimAndMovedByItsCentre) {
 
 TEST_F(Redlines, AGhostGetsItsOwnOpacityBack) {
     const auto circle = AddMark<CLitRLCircle, CLitDrawRLCircle>({{}});
-    const auto getOpacity = [&] {
-        const LitRef<CLitProperty> value = circle->GetPropertyById(IdOf(u"Actor.Alpha"));
-        return int(dynamic_cast<CLitPropUChar&>(*value).GetValue());
-    };
-    circle->SetMarkColor({0, 0, 0, 200});
-    for (const std::int32_t next : {LIT_MODE_SHOWN, LIT_MODE_HIDDEN}) {
-        GetManager().SetActorVisibilityMode(circle.get(), LIT_MODE_GHOSTED);
-        EXPECT_LT(circle->GetMarkColor().m_nAlpha, 200);
-        EXPECT_EQ(getOpacity(), 200);
-        GetManager().SetActorVisibilityMode(circle.get(), next);
-        GetManager().SetActorVisibilityMode(circle.get(), LIT_MODE_SHOWN);
-        EXPECT_EQ(circle->GetMarkColor().m_nAlpha, 200);
+    const auto stroke = AddStroke();
+    for (CLitRedline* const mark : {static_cast<CLitRedline*>(circle.get()), stroke.get()}) {
+        const auto getOpacity = [mark] {
+            const LitRef<CLitProperty> value = mark->GetPropertyById(IdOf(u"Actor.Alpha"));
+            return int(dynamic_cast<CLitPropUChar&>(*value).GetValue());
+        };
+        mark->SetMarkColor({0, 0, 0, 200});
+        for (const std::int32_t next : {LIT_MODE_SHOWN, LIT_MODE_HIDDEN}) {
+            GetManager().SetActorVisibilityMode(mark, LIT_MODE_GHOSTED);
+            EXPECT_LT(mark->GetMarkColor().m_nAlpha, 200);
+            EXPECT_EQ(getOpacity(), 200);
+            GetManager().SetActorVisibilityMode(mark, next);
+            GetManager().SetActorVisibilityMode(mark, LIT_MODE_SHOWN);
+            EXPECT_EQ(mark->GetMarkColor().m_nAlpha, 200);
+        }
     }
 }
 
