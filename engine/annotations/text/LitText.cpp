@@ -226,7 +226,6 @@ void CLitText::UpdateSceneMembership() {
 void CLitText::SetPosition(const sglVec3f& position) {
     CLitDrawText* const label = GetDrawText();
     if (!label || position == label->GetTextPosition()) return;
-    static const std::int32_t s_nLocation = CLitPropIDServer::Instance().GetID(u"Draw.Location");
     const sglVec3f shift = position - label->GetTextPosition();
     label->SetTextPosition(position);
     for (const LitRef<CLitDrawComponent>& component : GetComponents()) {
@@ -235,7 +234,6 @@ void CLitText::SetPosition(const sglVec3f& position) {
         component->m_location.SetFrame(frame, true);
         component->SetReferencePoint(position);
         component->setDirty(SGL_DIRTY_BOUND);
-        component->AddNeutralProperty(s_nLocation);
     }
     UpdateFromAnchors();
     InvalidateBound();
