@@ -7,6 +7,9 @@
 #include <optional>
 #include <vector>
 
+class CLitProperty;
+class CLitUnitManager;
+
 /// One cell of the bill of materials.
 struct CLitBOMCell {
     bool operator==(const CLitBOMCell&) const = default;
@@ -16,6 +19,16 @@ struct CLitBOMCell {
     std::optional<CLitColor> m_Color;
     /// The column's key.
     QString m_Key;
+    /// The text is a number, perhaps with its unit.
+    bool m_bNumber = false;
 };
 
 using CLitListBOMCell = std::vector<CLitBOMCell>;
+
+/// A property's value in the column with that key; the property may be null.
+CLitBOMCell LitMakeBOMCell(const CLitProperty* property, const QString& key,
+                           const CLitUnitManager* units);
+
+/// Order of a column's cells for people. A hyphen makes only numbers negative: in names, such as
+/// "-101", it is a character like others.
+bool LitBOMCellLess(const CLitBOMCell& a, const CLitBOMCell& b);

@@ -11,7 +11,6 @@
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "Fennix/object/LitNaturalLess.h"
 #include "Fennix/property/LitModifier.h"
 
 #include <QFileInfo>
@@ -78,15 +77,15 @@ CLitKBOMManager::ItemList CLitKBOMManager::GetSortedItems(bool skipEmpty) const 
     CollectItems(items, skipEmpty);
 
     struct Line {
-        QString m_sortText;
+        CLitBOMCell m_sortCell;
         LitRef<CLitBOMItem> m_item;
     };
     const QString key = GetSortPropertyName();
     const bool commonRoot = GetColumnCommonRoot(key);
     std::vector<Line> lines;
     for (const auto& [id, item] : items)
-        lines.push_back({GetCellText(item.get(), key, commonRoot), item});
-    std::ranges::stable_sort(lines, NaturalLess, &Line::m_sortText);
+        lines.push_back({GetCell(item.get(), key, commonRoot), item});
+    std::ranges::stable_sort(lines, LitBOMCellLess, &Line::m_sortCell);
     if (!IsSortAscending()) std::ranges::reverse(lines);
 
     ItemList sorted;

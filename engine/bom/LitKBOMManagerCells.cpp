@@ -6,7 +6,6 @@
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/factories/LitPropertyCatalogue.h"
 #include "engine/scene/group/LitKAssyGroup.h"
-#include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
 
@@ -42,9 +41,7 @@ CLitBOMCell MakePropertyCell(const CLitBOMItem& item, const QString& key, bool c
         if (!property) continue;
         if (!first) {
             first = property;
-            cell.m_Text = GetPropertyDisplayText(first.get(), units);
-            if (const auto* color = dynamic_cast<CLitPropColor*>(first.get()))
-                cell.m_Color = color->GetValue();
+            cell = LitMakeBOMCell(first.get(), key, units);
             continue;
         }
         if (HasSameValue(*first, *property)) continue;

@@ -6,15 +6,22 @@
 #include <QFont>
 
 #include <algorithm>
+#include <type_traits>
 
-void SortTreeRows(LitTreeRows& rows, const std::function<QString(const LitTreeRow&)>& getText) {
-    using Entry = std::pair<QString, LitTreeRow>;
+/// Asks for the key once a row.
+template <class GetKey, class Less>
+static void SortRowsByKey(LitTreeRows& rows, const GetKey& getKey, const Less& less) {
+    using Entry = std::pair<std::invoke_result_t<GetKey, const LitTreeRow&>, LitTreeRow>;
     std::vector<Entry> entries;
     entries.reserve(rows.size());
     for (const LitTreeRow& row : rows)
-        entries.emplace_back(getText(row), row);
-    std::ranges::stable_sort(entries, NaturalLess, &Entry::first);
+        entries.emplace_back(getKey(row), row);
+    std::ranges::stable_sort(entries, less, &Entry::first);
     std::ranges::transform(entries, rows.begin(), &Entry::second);
+}
+
+void SortTreeRows(LitTreeRows& rows, const std::function<QString(const LitTreeRow&)>& getText) {
+    SortRowsByKey(rows, getText, NaturalLess);
 }
 
 LitDocumentTreeModel::LitDocumentTreeModel(LitITreeContent& content, QObject* parent)
@@ -45,11 +52,14 @@ void LitDocumentTreeModel::SortRows(LitTreeRows& rows) const {
     if (m_nSortColumn < 0 || m_nSortColumn >= columnCount() ||
         std::ranges::any_of(rows, &LitTreeRow::IsHeading))
         return;
-    SortTreeRows(rows, [this](const LitTreeRow& row) {
-        return m_nSortColumn == 0
-                   ? m_pContent->GetItemText(row)
-                   : m_pContent->GetCell(row, m_columnKeys[m_nSortColumn - 1]).m_Text;
-    });
+    if (m_nSortColumn == 0) {
+        SortTreeRows(rows, [this](const LitTreeRow& row) { return m_pContent->GetItemText(row); });
+    } else {
+        const auto getCell = [this, &key = m_columnKeys[m_nSortColumn - 1]](const LitTreeRow& row) {
+            return m_pContent->GetCell(row, key);
+        };
+        SortRowsByKey(rows, getCell, LitBOMCellLess);
+    }
     if (m_eSortOrder == Qt::DescendingOrder) std::ranges::reverse(rows);
 }
 

@@ -5,7 +5,6 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitIHotSpot.h"
-#include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "gui/panels/trees/LitDocumentTreeModel.h"
 #include "gui/panels/trees/LitSelectionGroupsTreeCtrl.h"
@@ -113,13 +112,9 @@ QString CLitSelectionGroupsTreeCtrl::GetColumnCaption(const QString& key) const 
 }
 
 CLitBOMCell CLitSelectionGroupsTreeCtrl::GetCell(const LitTreeRow& row, const QString& key) const {
-    CLitBOMCell cell{{}, {}, key};
     CLitKAssyGroup* const group = row.GetGroup();
-    if (!group || group->AsRoot()) return cell;
+    if (!group || group->AsRoot()) return {{}, {}, key};
     const LitRef<CLitProperty> property =
         FindShownProperty(*group, CLitPropIDServer::Instance().GetID(key));
-    cell.m_Text = GetPropertyDisplayText(property.get(), m_pVornic->GetUnitManager());
-    if (const auto* const color = dynamic_cast<CLitPropColor*>(property.get()))
-        cell.m_Color = color->GetValue();
-    return cell;
+    return LitMakeBOMCell(property.get(), key, m_pVornic->GetUnitManager());
 }

@@ -63,9 +63,9 @@ TEST(NaturalLessTest, OrdersByTheFirstNumber) {
     EXPECT_TRUE(NaturalLess(u"x99999999999999999999", u"x100000000000000000000"));
 
     // Every pair in the same order: what sorting relies on.
-    const QStringList sorted = {"",      "-10", "-5.5",  "-5.25",    "-5",     "7",     "10",
-                                "a",     "a-3", "a01",   "A1",       "a1b",    "A2",    "a10",
-                                "a10 x", "a_",  "Part9", "part010x", "PART10", "part11"};
+    const QStringList sorted = {"",      "7",        "10",     "a",     "a-3",   "a01",
+                                "A1",    "a1b",      "A2",     "a10",   "a10 x", "a_",
+                                "Part9", "part010x", "PART10", "part11"};
     for (qsizetype i = 0; i < sorted.size(); ++i)
         for (qsizetype j = 0; j < sorted.size(); ++j)
             EXPECT_EQ(NaturalLess(sorted[i], sorted[j]), i < j)

@@ -138,6 +138,25 @@ TEST_F(LitKBOMManagerTest, numbers_are_shown_in_the_units_of_the_document) {
     EXPECT_EQ(cell("Meta.Content"), "12500.00 mm³");
 }
 
+TEST_F(LitKBOMManagerTest, lines_are_sorted_by_numbers_below_zero_and_by_names_with_a_hyphen) {
+    for (const auto& [name, depth] : {std::pair("-10", -10.f), {"-2", -2.5f}, {"-3", 0.f}}) {
+        const auto property = LitMake<CLitPropNumerical<float>>(u"Meta.Depth");
+        property->SetValue(depth);
+        Add(name, name)->AddMetaProperty(property);
+    }
+    Add("-4", "-4"); // has no depth
+    TakeInEverything(*m_core);
+    const auto sortBy = [this](const QString& key) {
+        m_bom.SetSort(key, true);
+        QStringList names;
+        for (const LitRef<CLitBOMItem>& item : m_bom.GetSortedItems())
+            names << m_bom.GetItemDescription(item.get());
+        return names.join(u' ').toStdString();
+    };
+    EXPECT_EQ(sortBy(LIT_BOM_DESCRIPTION.toString()), "-2 -3 -4 -10");
+    EXPECT_EQ(sortBy("Meta.Depth"), "-4 -10 -2 -3");
+}
+
 TEST_F(LitKBOMManagerTest, quantities_and_the_table_follow_the_document) {
     m_core->GetKeyframer()->SetAutoKey(false);
     const auto first = Add("A", "x"), second = Add("B", "x"), third = Add("C", "x");

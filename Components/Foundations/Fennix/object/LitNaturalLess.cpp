@@ -29,14 +29,9 @@ QStringView firstNumber(QStringView text) {
     return text.sliced(first - text.begin(), end - first);
 }
 
-bool isNegativeNumber(QStringView text) {
-    return text.size() > 1 && text[0] == u'-' && isDigit(text[1]);
-}
-
 } // namespace
 
 bool NaturalLess(QStringView a, QStringView b) {
-    if (isNegativeNumber(a) && isNegativeNumber(b)) return NaturalLess(b.sliced(1), a.sliced(1));
     if (compare(beforeNumber(a), beforeNumber(b)) == 0) {
         const QStringView first = firstNumber(a), second = firstNumber(b);
         if (first.size() != second.size()) return first.size() < second.size();

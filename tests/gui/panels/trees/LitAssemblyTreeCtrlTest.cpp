@@ -3,9 +3,11 @@
 #include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/bom/LitKDisplayDataManager.h"
 #include "engine/commands/edit/LitCmdChangeSelectionGroups.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
+#include "Fennix/meta/LitMetaPropertyDef.h"
 #include "Fennix/property/LitPropString.h"
 #include "gui/panels/dialogs/LitActorSearch.h"
 #include "tests/engine/animation/scenario/ScenarioFiles.h"
@@ -381,6 +383,26 @@ TEST_F(LitAssemblyTreeCtrlTest, holds_nothing_of_a_document_that_is_taken_from_i
     EXPECT_EQ(Node("Tooth").AddRef(0), holders);
     EXPECT_EQ(Node("Gear").AddRef(0), gearHolders - 2);
     EXPECT_EQ(Describe({}), "");
+}
+
+TEST_F(LitAssemblyTreeCtrlTest, a_hyphen_makes_a_number_negative_but_no_name) {
+    const auto depth = LitMake<CLitMetaPropertyDef>(u"Meta.Depth");
+    depth->SetType("float");
+    depth->SetDefaultLabel("Depth");
+    m_core->GetPropertyManager()->AddDefinition(depth);
+    for (const auto& [part, name, value] :
+         {std::tuple("Part10", "-10", -10.f), {"Part2", "-2", -2.5f}}) {
+        const auto property = depth->CreateProperty();
+        dynamic_cast<CLitProp<float>&>(*property).SetValue(value);
+        Node(part).AsActor()->AddMetaProperty(property);
+        Node(part).SetDisplayName(name);
+    }
+    ShowColumns({"Meta.Depth", "Actor.Name"});
+    m_tree.ExpandAll(true);
+    for (const auto& [column, order] : {std::pair(0, "-2 -10"), {1, "-10 -2"}, {2, "-2 -10"}}) {
+        m_window.SetSort(column, true);
+        EXPECT_EQ(Below("Frame"), order) << column;
+    }
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, columns_show_properties_sort_and_scroll_apart_from_the_tree) {
