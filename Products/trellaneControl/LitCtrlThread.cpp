@@ -11,6 +11,7 @@
 #include <QSocketNotifier>
 #include <QTimer>
 
+#include <atomic>
 #include <cstdlib>
 #include <utility>
 
@@ -32,6 +33,8 @@ void EndWhenAnswered() {
 
 // Mostly the main one, which ends the process, also when others have made the players.
 [[maybe_unused]] const bool s_bLoadingThreadIsWatched = (CLitCtrlThread::StopWithProcess(), true);
+
+thread_local bool t_bHasStartedPlayers = false;
 
 } // namespace
 
@@ -59,6 +62,7 @@ bool CLitCtrlThread::Start() {
     m_thread = std::thread([this, &started] { Run(started); });
     m_bStarted = result.get();
     if (!m_bStarted) m_thread.join();
+    t_bHasStartedPlayers = m_bStarted;
     return m_bStarted;
 }
 
@@ -92,17 +96,26 @@ void CLitCtrlThread::Run(std::promise<bool>& started) {
 
 void CLitCtrlThread::StopWithProcess() {
     // When a thread ends the process, its own objects go first, and then what was registered last.
-    // A thread that only ends itself leaves the players alone.
+    // A thread that only ends itself leaves the players alone, if the main one is known: otherwise
+    // that would end the process under them.
+    static std::atomic<bool> isMainThreadWatched = false;
     struct Guard {
+        Guard() {
+            if (gettid() == getpid()) isMainThreadWatched = true;
+        }
         ~Guard() {
-            std::atexit([] { Instance().Stop(); });
+            if (t_bHasStartedPlayers && !isMainThreadWatched)
+                Instance().Stop();
+            else
+                std::atexit([] { Instance().Stop(); });
         }
     };
     static thread_local const Guard guard;
 }
 
 void CLitCtrlThread::Stop() {
-    if (!m_thread.joinable()) return;
+    // A callback may end the process, too.
+    if (!m_thread.joinable() || IsOwnThread()) return;
     Post([](CLitCtrlInterface& registry, const Done&) {
         registry.DeleteInstances();
         EndWhenAnswered();
