@@ -99,9 +99,10 @@ protected:
         if (event->key() == Qt::Key_Escape && HasDrag(*viewport))
             return viewport->OnKeyUp(Qt::Key_Escape);
         // While a key is held, each repetition ends and begins in the same moment, which the
-        // toolkit doesn't notice when the second half comes late.
+        // toolkit doesn't notice when the second half comes late. Another key may begin then, too.
         const bool isRepeated = event->isAutoRepeat() ||
-                                (event->timestamp() != 0 && event->timestamp() == m_nReleaseTime);
+                                (event->timestamp() != 0 && event->timestamp() == m_nReleaseTime &&
+                                 event->nativeScanCode() == m_nReleasedKey);
         m_bEscapePressed |= event->key() == Qt::Key_Escape && !isRepeated;
         const int key = platform::commandKey(*event);
         if (isRepeated && IsSwitch(*viewport, key)) return;
@@ -113,6 +114,7 @@ protected:
 
     void keyReleaseEvent(QKeyEvent* event) override {
         m_nReleaseTime = event->timestamp();
+        m_nReleasedKey = event->nativeScanCode();
         if (!m_owner.m_viewport || event->isAutoRepeat()) return;
         // A press that closed a dialog or a menu wasn't for the view, which has the keyboard since.
         if (event->key() == Qt::Key_Escape && !std::exchange(m_bEscapePressed, false)) return;
@@ -197,6 +199,8 @@ private:
     bool m_bEscapePressed = false;
     /// By the window system's clock.
     quint64 m_nReleaseTime = 0;
+    /// Its place on the keyboard.
+    quint32 m_nReleasedKey = 0;
 };
 
 QString GetDraggedFile(const QMimeData* data) {
