@@ -236,7 +236,7 @@ std::unique_ptr<QApplication> makeGuestApplication() {
     const bool hadGlib = !qEnvironmentVariableIsSet(NO_GLIB);
     if (hadGlib) qputenv(NO_GLIB, "1");
     const XErrorsOfHost errors;
-    reserveLargePages();
+    reserveLargePagesInHost();
     std::unique_ptr<QApplication> application;
     {
         const NoNewMessageBus noNewBus;

@@ -75,6 +75,8 @@ void platform::reserveLargePagesAside() {
     if (s_ownsHeap) growInLargePages(0);
 }
 
+void platform::reserveLargePagesInHost() { growInLargePages(0); }
+
 void platform::releaseFreeMemory() {
     if (idleMemory() > LITTLE_MEMORY) malloc_trim(0);
     makeRoom();

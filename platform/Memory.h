@@ -19,6 +19,9 @@ void reserveLargePages();
 /// For other threads of such a program, before they take much memory. In a host it does nothing.
 void reserveLargePagesAside();
 
+/// For a thread of ours that shows pictures in a host: only its own part of the heap grows so.
+void reserveLargePagesInHost();
+
 /// Gives the system back what was freed but is kept for later, after work that needed much at once.
 /// Makes room, too.
 void releaseFreeMemory();
