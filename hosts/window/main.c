@@ -11,6 +11,7 @@
  *     move 2 0 0 300 200       resize 2 300 200   delete 2      quit
  *     destroy 2                the window, whatever is in it
  *     leave                    end at once, without deleting the players
+ *     exit                     end so when a player next tells something, on its thread
  */
 
 #include "Products/trellaneControl/KavroPlayerControl.h"
@@ -41,13 +42,14 @@ static struct { FUNCTIONS(DECLARE) } player;
 static Display* display;
 static Window hosts[MAXIMUM_PLAYERS];
 static int count;
-static bool leaves;
+static bool leaves, exits;
 
 /* Comes on the thread of the players. */
 static bool onEvent(const wchar_t* text, void* data) {
     const int code = (int)(intptr_t)data;
     printf("%d: %d %ls\n", code / 100, code % 100, text);
     fflush(stdout);
+    if (exits) exit(0);
     return false;
 }
 
@@ -87,6 +89,7 @@ static bool run(const char* line) {
     int number = 0, rest = 0, values[4] = {0};
     if (sscanf(line, "%15s %d %n", name, &number, &rest) < 2 || number < 1 || number > count) {
         leaves = !strcmp(name, "leave");
+        exits = !strcmp(name, "exit");
         return !leaves && strcmp(name, "quit") != 0;
     }
     wchar_t text[LINE_LENGTH];

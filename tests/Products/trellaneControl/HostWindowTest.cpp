@@ -243,6 +243,13 @@ TEST_F(HostWindowTest, the_host_may_end_whatever_its_players_do) {
     EXPECT_EQ(m_host.exitCode(), 0);
 }
 
+TEST_F(HostWindowTest, the_host_may_end_while_a_player_calls_it) {
+    m_host.write("exit\nselect 1 Fan\nselect 1 Nothing\n");
+    EXPECT_TRUE(waitForLong([&] { return m_host.state() == QProcess::NotRunning; }));
+    EXPECT_EQ(m_host.exitStatus(), QProcess::NormalExit);
+    EXPECT_EQ(m_host.exitCode(), 0);
+}
+
 TEST_F(HostWindowTest, whoever_has_changed_a_document_may_save_it_when_the_host_ends) {
     // What the host itself has changed is no reason to wait for somebody.
     ASSERT_TRUE(WriteMotor(m_user.path("other.vrkSce")));
