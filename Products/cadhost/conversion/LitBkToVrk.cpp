@@ -175,6 +175,7 @@ bool CLitBkToVrk::BuildPartTree(const Part& part, CLitKAssyRoot& root) {
         }
         root.AddChild(node.get());
     }
+    CreateMetaProperties();
     CLitSceneManager::CollapseSingleTopGroup(&root);
     return true;
 }
@@ -186,6 +187,7 @@ bool CLitBkToVrk::BuildAssemblyTree(const Configuration& configuration, CLitKAss
     if (assembly) assembly->showExploded(false);
     UseBox(assembly ? assembly->box() : std::nullopt);
     TraverseComponent(*top, root, 0);
+    CreateMetaProperties();
     CLitSceneManager::CollapseSingleTopGroup(&root);
     if (assembly && assembly->showExploded(true)) {
         CreateExplodedView(root);

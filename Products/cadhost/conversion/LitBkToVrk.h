@@ -49,6 +49,11 @@ private:
         const platform::cad::Component* m_pComponent;
         LitRef<CLitKAssyGroup> m_node;
     };
+    /// What a node is to have as a custom property.
+    struct MetaValue {
+        QString m_key, m_label, m_type, m_value;
+        LitRef<CLitKAssyGroup> m_node;
+    };
 
     /// The tree
     /// @{
@@ -84,12 +89,15 @@ private:
                              CLitKAssyGroup& node);
     void AddMetaProperty(const QString& key, const QString& label, std::int32_t type,
                          const QString& value, CLitKAssyGroup& node);
+    /// Of all that were added, when all are known: each has one type in the whole document.
+    void CreateMetaProperties();
     /// @}
 
     LitForwardRef<CLitSmartVornic> m_core;
     std::unique_ptr<LitBodyConverter> m_bodies;
     std::unique_ptr<LitSharedGeometry> m_geometry;
     std::vector<Converted> m_converted;
+    std::vector<MetaValue> m_metaValues;
     QString m_documentName;
     double m_fChordTolerance = 0.1;
     double m_fAngleTolerance = 10 * 3.1415 / 180;

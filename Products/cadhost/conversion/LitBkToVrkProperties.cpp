@@ -14,7 +14,9 @@
 #include <QLocale>
 #include <QRegularExpression>
 
+#include <map>
 #include <optional>
+#include <utility>
 
 using namespace platform::cad;
 
@@ -34,7 +36,8 @@ QString MakeKey(const QString& name) {
 QString GetTypeName(std::int32_t type) {
     switch (type) {
     case CustomProperty::Number:
-        return QStringLiteral("Float");
+        // Part numbers have more digits than a float keeps.
+        return QStringLiteral("Double");
     case CustomProperty::YesOrNo:
         return QStringLiteral("Bool");
     case CustomProperty::Date:
@@ -59,13 +62,13 @@ QDate ReadDate(const QString& text) {
 
 // As programs or people write it, who may add a unit: "2.5 kg". Other digits behind it mean that it
 // is something else, such as "3/4".
-std::optional<float> ReadNumber(const QString& text) {
+std::optional<double> ReadNumber(const QString& text) {
     static const QRegularExpression form(
         QStringLiteral("^\\s*([-+]?[\\d.,]*\\d(?:[eE][-+]?\\d+)?)\\D*$"));
     const QString number = form.match(text).captured(1);
     bool isRead = false;
-    float value = number.toFloat(&isRead);
-    if (!isRead) value = QLocale().toFloat(number, &isRead);
+    double value = number.toDouble(&isRead);
+    if (!isRead) value = QLocale().toDouble(number, &isRead);
     return isRead ? std::optional(value) : std::nullopt;
 }
 
@@ -73,8 +76,8 @@ std::optional<float> ReadNumber(const QString& text) {
 bool SetValue(CLitProperty& property, const QString& text) {
     if (auto* const string = dynamic_cast<CLitPropString*>(&property)) {
         string->SetValue(text);
-    } else if (auto* const number = dynamic_cast<CLitPropNumerical<float>*>(&property)) {
-        const std::optional<float> value = ReadNumber(text);
+    } else if (auto* const number = dynamic_cast<CLitPropNumerical<double>*>(&property)) {
+        const std::optional<double> value = ReadNumber(text);
         number->SetValue(value.value_or(0));
         return value.has_value();
     } else if (auto* const flag = dynamic_cast<CLitProp<bool>*>(&property)) {
@@ -166,17 +169,35 @@ void CLitBkToVrk::AddCustomProperties(const Document& document, const QString& c
 
 void CLitBkToVrk::AddMetaProperty(const QString& key, const QString& label, std::int32_t type,
                                   const QString& value, CLitKAssyGroup& node) {
+    m_metaValues.push_back({key, label, GetTypeName(type), value, &node});
+}
+
+void CLitBkToVrk::CreateMetaProperties() {
+    const std::vector<MetaValue> values = std::exchange(m_metaValues, {});
     CLitMetaPropertyManager* const manager = m_core->GetPropertyManager();
     if (!manager) return;
-    LitRef<CLitMetaPropertyDef> definition = manager->FindDefinition(key);
-    if (!definition) {
-        definition = LitMake<CLitMetaPropertyDef>(key);
-        definition->SetDefaultLabel(label);
-        definition->SetType(GetTypeName(type));
-        manager->AddDefinition(definition);
+    // Parts may mean different things by a name, a revision 3 and a revision B: only texts hold
+    // all.
+    std::map<QString, QString> types;
+    for (const MetaValue& value : values) {
+        if (value.m_value.isEmpty()) continue;
+        QString& type = types.try_emplace(value.m_key, value.m_type).first->second;
+        if (type != value.m_type) type = GetTypeName(CustomProperty::Text);
     }
-    const LitRef<CLitProperty> property = definition->CreateProperty();
-    if (!property || !SetValue(*property, value)) return;
-    node.AddMetaProperty(property);
-    node.SetNeutralValue(property.get());
+    for (const auto& [key, label, ownType, value, node] : values) {
+        LitRef<CLitMetaPropertyDef> definition = manager->FindDefinition(key);
+        if (!definition) {
+            const auto type = types.find(key);
+            definition = LitMake<CLitMetaPropertyDef>(key);
+            definition->SetDefaultLabel(label);
+            definition->SetType(type == types.end() ? ownType : type->second);
+            manager->AddDefinition(definition);
+        }
+        // An empty text is no answer to yes or no.
+        if (value.isEmpty() && ownType != definition->GetType()) continue;
+        const LitRef<CLitProperty> property = definition->CreateProperty();
+        if (!property || !SetValue(*property, value)) continue;
+        node->AddMetaProperty(property);
+        node->SetNeutralValue(property.get());
+    }
 }

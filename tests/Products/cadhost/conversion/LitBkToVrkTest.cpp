@@ -36,8 +36,8 @@ QString GetValue(CLitModifiable& object, QStringView name) {
     const auto property = object.GetPropertyById(CLitPropIDServer::Instance().GetID(name));
     if (const auto* text = dynamic_cast<const CLitPropString*>(property.get()))
         return text->GetValue();
-    if (const auto* number = dynamic_cast<const CLitPropNumerical<float>*>(property.get()))
-        return QString::number(number->GetValue());
+    if (const auto* number = dynamic_cast<const CLitPropNumerical<double>*>(property.get()))
+        return QString::number(number->GetValue(), 'g', QLocale::FloatingPointShortest);
     if (const auto* flag = dynamic_cast<const CLitProp<bool>*>(property.get()))
         return flag->GetValue() ? QStringLiteral("yes") : QStringLiteral("no");
     if (const auto* time = dynamic_cast<const CLitProp<QDateTime>*>(property.get()))
@@ -306,6 +306,7 @@ TEST_F(LitBkToVrkTest, NumbersAndDatesAreReadAsPeopleWriteThem) {
         QString written, expected;
     } cases[] = {{QLocale::English, CustomProperty::Number, "2.5 kg", "2.5"},
                  {QLocale::English, CustomProperty::Number, " -1,250.5", "-1250.5"},
+                 {QLocale::English, CustomProperty::Number, "100234567", "100234567"},
                  {QLocale::English, CustomProperty::Number, "3/4", "(none)"},
                  {QLocale::English, CustomProperty::Number, "to be weighed", "(none)"},
                  {QLocale::German, CustomProperty::Number, "2,5 kg", "2.5"},
@@ -320,6 +321,43 @@ TEST_F(LitBkToVrkTest, NumbersAndDatesAreReadAsPeopleWriteThem) {
         ASSERT_TRUE(Find({"Cap-1"}));
         EXPECT_EQ(GetValue(*Find({"Cap-1"}), u"Meta.Value"), expected) << qPrintable(written);
     }
+}
+
+TEST_F(LitBkToVrkTest, PropertiesThatArentOfOneTypeInAllPartsAreKeptAsWritten) {
+    using platform::cad::CustomProperty;
+    const struct {
+        CustomProperty::Type type;
+        QString first, second, third;
+    } cases[] = {{CustomProperty::Number, "3", "B", "007"},
+                 {CustomProperty::YesOrNo, "Yes", "Bosch", "no"},
+                 {CustomProperty::Date, "9/19/12", "never", "1"}};
+    ModelDocument& first = AddPart("First");
+    ModelDocument& second = AddPart("Second");
+    ModelDocument& third = AddPart("Third");
+    m_model.top().add(first, "First-1", translation(0, 0, 0));
+    m_model.top().add(second, "Second-1", translation(0, 0, 0));
+    m_model.top().add(third, "Third-1", translation(0, 0, 0));
+    const auto set = [](ModelDocument& part, CustomProperty::Type type, const QString& value) {
+        part.m_properties[{}] = {ModelProperty{{"Value", type, value}, {}, {}}};
+    };
+    for (const auto& [type, one, two, three] : cases) {
+        set(first, type, one);
+        set(second, CustomProperty::Text, two);
+        set(third, CustomProperty::Text, three);
+        ASSERT_TRUE(Convert(m_model));
+        ASSERT_TRUE(Find({"First-1"}) && Find({"Second-1"}) && Find({"Third-1"}));
+        EXPECT_EQ(GetValue(*Find({"First-1"}), u"Meta.Value"), one);
+        EXPECT_EQ(GetValue(*Find({"Second-1"}), u"Meta.Value"), two);
+        EXPECT_EQ(GetValue(*Find({"Third-1"}), u"Meta.Value"), three);
+    }
+    // A template's empty text doesn't make texts of numbers.
+    set(first, CustomProperty::Text, {});
+    set(second, CustomProperty::Number, "2.50");
+    set(third, CustomProperty::Number, "3");
+    ASSERT_TRUE(Convert(m_model));
+    ASSERT_TRUE(Find({"First-1"}) && Find({"Second-1"}));
+    EXPECT_EQ(GetValue(*Find({"First-1"}), u"Meta.Value"), u"(none)");
+    EXPECT_EQ(GetValue(*Find({"Second-1"}), u"Meta.Value"), u"2.5");
 }
 
 TEST_F(LitBkToVrkTest, LightweightPartsDontHaveTheNumberOfTheAssembly) {
