@@ -340,6 +340,16 @@ void MoveValues(const CLitView& view, const sglMatrixf& place) {
             move(set.get(), object.get());
 }
 
+/// Views of one name that stand beside each other are several, not one that is stored twice.
+bool HasNamesakeBefore(const XmlElement& element) {
+    const QString ident = XmlGetAttribute(element, "Ident");
+    for (const XmlElement& other : element.parent()) {
+        if (other == element) return false;
+        if (XmlGetAttribute(other, "Ident") == ident && other.name() == element.name()) return true;
+    }
+    return false;
+}
+
 class CLitViewFactory : public CLitKObjFactory {
 public:
     bool Create(const XmlElement& element, LitCreatedObjects& created, bool attach,
@@ -473,7 +483,7 @@ bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& creat
     const LitRef<CLitView> view = manager ? MakeView(element, context) : nullptr;
     if (!view) return false;
     CLitFList<CLitView>& list = manager->GetViews(view->GetType());
-    const QString ident = XmlGetAttribute(element, "Ident");
+    QString ident = XmlGetAttribute(element, "Ident");
     const auto isKnown = [&](const QString& name) {
         return attach && !name.isEmpty() && std::ranges::any_of(list, [&name](const auto& known) {
                    return known->GetName() == name;
@@ -492,7 +502,10 @@ bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& creat
     const QString known = chosen != context.m_names.end()   ? chosen->second
                           : isInside || isMerged || isTaken ? QString()
                                                             : ident;
-    if (isKnown(known)) return false;
+    if (isKnown(known)) {
+        if (!HasNamesakeBefore(element)) return false;
+        ident.clear();
+    }
     const QString name =
         m_pVornic->GetObjGlobalServer()->ChooseName(ident, isKnown(ident), context);
     if (isKnown(name)) return false;

@@ -1341,6 +1341,32 @@ TEST_F(LitDocumentTest, views_keep_their_order_wherever_they_are_stored) {
     EXPECT_EQ(listViews(*OpenDocument(At("a.vrkXml"))), wanted);
 }
 
+TEST_F(LitDocumentTest, views_of_one_identifier_are_all_kept) {
+    for (const QByteArray ident : {"-1", "7"}) {
+        SCOPED_TRACE(ident.toStdString());
+        QByteArray views = R"(<Server Type="CLitList">)";
+        for (const char* const name : {"Front", "Top", "Back"})
+            views += R"(<CLitView Ident=")" + ident + R"(" Name=")" + name + R"("/>)";
+        views += "</Server>";
+        WriteObjects("a.vrkXml", R"(<CLitAssyGroup Ident="g"/>)");
+        Write("a.vrkXml", Read("a.vrkXml").replace("</DocumentVRK>", views + "</DocumentVRK>"));
+        WriteObjects("around.vrkXml", R"(<CLitAssyGroup Ident="sub" IsInstanceOf="a.vrkXml"/>)");
+        for (const char* const opened : {"a.vrkXml", "around.vrkXml", "b.vrk"}) {
+            const LitRef<CLitVornic> core = OpenDocument(At(opened));
+            QStringList names;
+            std::set<QString> idents;
+            for (const LitRef<CLitView>& view : core->GetViewportManager()->GetViews()) {
+                if (view->m_bBuiltIn) continue;
+                names << view->GetDisplayName();
+                idents.insert(view->GetName());
+            }
+            EXPECT_EQ(names.join(u',').toStdString(), "Front,Top,Back") << opened;
+            EXPECT_EQ(idents.size(), 3u) << opened;
+            if (opened == QByteArray("a.vrkXml")) Save(*core, "b.vrk");
+        }
+    }
+}
+
 TEST_F(LitDocumentTest, views_beside_a_sub_assembly_come_with_it) {
     WriteObjects("part.vrkXml", R"(<CLitAssyGroup Ident="g"/>)");
     Write("part.vrkView", R"(<ViewsVRK Version="6.9"><Server Type="CLitList">)"
