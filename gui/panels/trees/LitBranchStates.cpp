@@ -93,12 +93,18 @@ std::optional<bool> LitBranchStates::FindComplete(CLitKAssyGroup& group,
     if (!group.HasChildren()) return LitLacksContent(group) ? std::optional(false) : std::nullopt;
     if (const auto known = m_complete.find(&group); known != m_complete.end()) return known->second;
     std::optional<bool> complete;
+    bool hasMarks = false;
     for (CLitAssyNode& node : group.GetChildren()) {
         CLitKAssyGroup* const child = node.AsKGroup();
-        if (!child || !IsShownInBranch(*child)) continue;
+        if (!child || !IsShownInBranch(*child)) {
+            hasMarks = true;
+            continue;
+        }
         if (const std::optional<bool> part = FindComplete(*child, selection)) complete = part;
         if (complete == false) break;
     }
+    // Who selects parts doesn't mean a group of annotations beside them.
+    if (!complete && hasMarks) complete = false;
     return m_complete[&group] = complete;
 }
 

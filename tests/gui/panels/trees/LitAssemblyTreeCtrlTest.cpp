@@ -1,6 +1,7 @@
 #include "gui/panels/trees/LitAssemblyTreeCtrl.h"
 
 #include "engine/animation/scenario/LitScenarioManager.h"
+#include "engine/annotations/text/LitText.h"
 #include "engine/bom/LitKDisplayDataManager.h"
 #include "engine/commands/edit/LitCmdChangeSelectionGroups.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -151,6 +152,18 @@ TEST_F(LitAssemblyTreeCtrlTest, an_assembly_with_unloaded_content_isnt_deleted_w
     Click(Find("Shaft"), Qt::ControlModifier);
     Press(Qt::Key_Delete);
     EXPECT_EQ(Below("Root"), "Frame(Part10 Part2) Drive-(Unloaded-) Lid");
+}
+
+TEST_F(LitAssemblyTreeCtrlTest, a_group_of_annotations_isnt_deleted_with_the_parts_beside_it) {
+    const auto marks = LitMake<CLitKAssyGroup>(m_core.get());
+    marks->SetDisplayName("Marks");
+    Node("Drive").AddChild(marks.get());
+    marks->AddChild(LitMake<CLitText>(m_core.get()).get());
+    m_tree.ExpandAll(true);
+    Click(Find("Tooth"));
+    Click(Find("Shaft"), Qt::ControlModifier);
+    Press(Qt::Key_Delete);
+    EXPECT_EQ(Below("Root"), "Frame(Part10 Part2) Drive-(Marks-) Lid");
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, a_selection_made_elsewhere_is_shown_with_its_complete_groups) {
