@@ -190,7 +190,8 @@ private:
             goesOn = s_bLooping;
             if (!goesOn) next = float(m_nEnd);
         } else if (reverse && next == float(m_nStart)) {
-            goesOn = s_bLooping;
+            // A pulse may pause at the first frame.
+            goesOn = s_bLooping && keyframer.m_nPauseFrame == -1;
             if (goesOn) next = float(m_nEnd);
             keyframer.m_bRebaseClock |= goesOn;
         }
@@ -256,7 +257,9 @@ private:
 void CLitKeyframer::Play(bool stopAtMarker, bool reverse, std::int32_t startFrame,
                          std::int32_t endFrame) {
     if (m_bPlaying) return;
-    m_nStopFrame = m_nPauseFrame = -1;
+    m_nStopFrame = -1;
+    // Backwards, the key at which a pulse pauses may still lie ahead.
+    if (!reverse || m_fTime <= float(m_nPauseFrame)) m_nPauseFrame = -1;
     const std::int32_t last = GetLastKeyTime();
     if (last == 0) return;
 

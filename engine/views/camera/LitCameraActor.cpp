@@ -213,8 +213,9 @@ CLitLocation CLitCameraActor::ComputeCameraLocation(const CLitFrame& eyeFrame,
     if (m_bRoll) {
         // Upright as far as it was.
         const sglVec3f z = back.normalized();
+        const sglVec3f x = eye.GetYAxis().cross(z);
         if (!IsZero(z))
-            eye.SetFromXAndZAxes(eye.GetOrigin(), eye.GetYAxis().cross(z).normalized(), z);
+            eye.SetFromXAndZAxes(eye.GetOrigin(), IsZero(x) ? eye.GetXAxis() : x.normalized(), z);
     } else {
         const sglVec3f x = navigator->GetVerticalAxisVector().cross(back);
         if (IsZero(x))
