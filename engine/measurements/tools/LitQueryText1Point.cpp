@@ -136,8 +136,8 @@ LitRef<CLitText> CreateLinkText(CLitViewport* viewport, CLitActor* actor, const 
         PointLabelAt(*text, placement, target, text->GetDrawText()->GetBkColor());
     else
         text->SetWorldFrame(target.GetFrame());
-    // The letter of a drive is no scheme.
-    static const QRegularExpression s_scheme(QStringLiteral("^\\w[\\w+.-]+:(//)?"));
+    // The letter of a drive is no scheme, nor is a host with its port.
+    static const QRegularExpression s_scheme(QStringLiteral("^\\w[\\w+.-]+:(?!\\d)(//)?"));
     text->SetString(MakeAnnotationName(LIT_WORD_LINK, QString(link.m_strValue).remove(s_scheme)));
     // By its identifier a view is found under any name.
     const CLitLinkManager* const links = placement.GetCore().GetLinkManager();

@@ -170,6 +170,7 @@ TEST_F(LitToolsOnWidgetsTest, ALinkTextCarriesItsLinkAndPointsAtItsPart) {
     }
     for (const auto& [address, shown] : {std::pair{"https://www.example.org", "Link www.exam..."},
                                          {"mailto:a@b.org", "Link a@b.org"},
+                                         {"b.org:80/a", "Link b.org:80..."},
                                          {"/a/b.pdf", "Link /a/b.pdf"},
                                          {"C:\\b.pdf", "Link C:\\b.pdf"}})
         EXPECT_EQ(CreateLinkText(m_viewport.get(), part.get(), {}, {}, CLitLink(address), true)
