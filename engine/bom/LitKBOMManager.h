@@ -82,9 +82,6 @@ public:
     QString GetItemDescription(const CLitBOMItem* item) const;
     /// Where the parts differ the cell is empty, or with `commonRoot` the prefix of all texts.
     CLitBOMCell GetCell(const CLitBOMItem* item, const QString& key, bool commonRoot) const;
-    QString GetCellText(const CLitBOMItem* item, const QString& key, bool commonRoot) const {
-        return GetCell(item, key, commonRoot).m_Text;
-    }
     /// Both append one cell for each column that has a key.
     /// @{
     void FillHeaderCells(CLitListBOMCell& cells) const;

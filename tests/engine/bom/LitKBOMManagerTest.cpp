@@ -123,7 +123,7 @@ TEST_F(LitKBOMManagerTest, numbers_are_shown_in_the_units_of_the_document) {
     part->AddMetaProperty(stock);
     TakeInEverything(*m_core);
     const auto cell = [this](const char* key) {
-        return m_bom.GetCellText(m_bom.GetSortedItems().front().get(), key, false);
+        return m_bom.GetCell(m_bom.GetSortedItems().front().get(), key, false).m_Text;
     };
     EXPECT_EQ(cell("Meta.Content"), "12.50 cm³");
     EXPECT_EQ(cell("Meta.Stock"), "12");
