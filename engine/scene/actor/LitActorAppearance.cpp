@@ -193,6 +193,8 @@ void CLitActor::OwnMaterials::ArrayColors::GiveTo(sglGeoSet& set, float alpha, b
 }
 
 void CLitActor::OwnMaterials::Entry::ShowVertexColors(sglDrawable& drawable, bool pale) {
+    // A fade asks in each frame, and there may be millions.
+    if (pale == m_arrayColors.m_colors.isUsable()) return;
     auto* const set = dynamic_cast<sglGeoSet*>(&drawable);
     if (set && pale && !m_arrayColors.m_colors.isUsable()) m_arrayColors = ArrayColors(*set);
     if (!set || !m_arrayColors.m_colors.isUsable()) return;

@@ -85,7 +85,9 @@ TEST_F(LitMeshInViewportTest, AColouredIllustrationLightensEachColourOfAPart) {
     const auto own = getColors();
     m_viewport->GetRenderer().ApplyRenderMode(LIT_RENDER_COLOR_ILLUSTRATION);
     Set<CLitPropUChar>(*m_group, u"Actor.Alpha", 100);
+    const auto array = green->getColors().getHolder();
     Set<CLitPropUChar>(*m_group, u"Actor.Alpha", 255);
+    EXPECT_EQ(green->getColors().getHolder(), array) << "a fade converts every colour anew";
     const auto shown = getColors();
     for (std::size_t i = 0; i < own.size(); ++i)
         for (int channel = 0; channel < 3; ++channel)
