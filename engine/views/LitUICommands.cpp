@@ -14,7 +14,6 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
-#include "engine/scene/group/LitMissingContent.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
@@ -26,7 +25,6 @@
 #include "engine/views/LitLinkManager.h"
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/LitView.h"
-#include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -435,15 +433,7 @@ void CLitUICommands::InvertVisibility(bool ghost) {
     });
     const auto command = BeginVisibility(*m_pCore);
     command->ToggleVisibility(actors, ghost);
-    // So is what is missing, once it comes.
-    const CLitViewManager::MissingContent& missing = m_pCore->GetViewManager()->m_missingContent;
-    const std::int32_t off = ghost ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN;
-    std::vector<CLitAssyNode*> nodes;
-    scene->GetAssyRoot()->CollectNodes(nodes);
-    for (CLitAssyNode* const node : nodes)
-        if (CLitAssyGroup* const group = node->AsGroup(); group && LitLacksContent(*group))
-            command->SetMissingVisibility(
-                *group, missing.contains(group->GetIdent()) ? LIT_MODE_SHOWN : off);
+    command->ToggleMissingVisibility(*scene->GetAssyRoot(), ghost);
     PushVisibility(command);
 }
 

@@ -6,6 +6,7 @@
 #include <QString>
 
 #include <map>
+#include <set>
 
 class CLitView;
 class CLitViewport;
@@ -46,10 +47,13 @@ public:
     /// Of the viewport as it is now, without highlights. False when it can't be drawn.
     bool MakeThumbnail(CLitViewport& viewport, CLitView& view) const;
 
-    /// Groups without their content that the user has hidden or ghosted since a view was applied,
-    /// by identifier: LitVisibilityMode. An updated view keeps that for when the content comes.
+    /// Groups without their content that the user has shown, hidden or ghosted since a view was
+    /// applied, by identifier: LitVisibilityMode. An updated view keeps that for when the content
+    /// comes.
     using MissingContent = std::map<QString, std::int32_t>;
     MissingContent m_missingContent;
+    /// Identifiers of what isn't loaded and that view hides or ghosts.
+    static std::set<QString> GetHiddenContent(const CLitView& view);
 
 protected:
     LitRef<CLitProfileProperties> NewSet() const override;

@@ -98,16 +98,21 @@ void KeepHiddenAnnotations(const CLitView& former, CLitView& view) {
     }
 }
 
-/// The state in which a view had the object, unless the user has hidden it since, or the group that
-/// it will come with.
+QString GetMissingIdent(const CLitHandle& handle) {
+    return handle.GetTarget() ? handle.GetTarget()->GetIdent() : handle.GetName();
+}
+
+/// The state in which a view had the object, unless the user has given it another one since, or the
+/// group that it will come with.
 std::int32_t GetMissingState(const CLitViewManager& manager, const CLitHandle& handle,
                              std::int32_t former) {
-    if (former == LIT_MODE_HIDDEN) return former;
-    QString ident = handle.GetTarget() ? handle.GetTarget()->GetIdent() : handle.GetName();
+    QString ident = GetMissingIdent(handle);
     for (; !ident.isEmpty(); ident.truncate(std::max<qsizetype>(ident.lastIndexOf(u'.'), 0)))
-        if (const auto hidden = manager.m_missingContent.find(ident);
-            hidden != manager.m_missingContent.end())
-            return hidden->second;
+        if (const auto present = manager.m_missingContent.find(ident);
+            present != manager.m_missingContent.end())
+            // What is hidden doesn't come back as a ghost.
+            return former == LIT_MODE_HIDDEN && present->second != LIT_MODE_SHOWN ? former
+                                                                                  : present->second;
     return former;
 }
 
@@ -124,6 +129,14 @@ void KeepMissingObjects(CLitView& former, CLitView& view) {
 }
 
 } // namespace
+
+std::set<QString> CLitViewManager::GetHiddenContent(const CLitView& view) {
+    std::set<QString> hidden;
+    for (const std::int32_t state : {LIT_MODE_GHOSTED, LIT_MODE_HIDDEN})
+        for (const LitRef<CLitHandle>& handle : view.GetActorState(state).m_handles)
+            hidden.insert(GetMissingIdent(*handle));
+    return hidden;
+}
 
 LitRef<CLitView> CLitViewManager::NewLayerView(CLitViewport& viewport, const QString& name) const {
     CLitVornic* const core = GetCore(viewport);

@@ -15,10 +15,12 @@
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitSelection.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitLinkManager.h"
+#include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitModifier.h"
@@ -31,6 +33,7 @@
 #include <algorithm>
 #include <array>
 #include <chrono>
+#include <set>
 
 namespace {
 
@@ -142,19 +145,51 @@ void CLitCmdChangeVisibility::SetBranchVisibility(const CLitSelection& selection
     SetBranchVisibility(groups, mode, expand);
 }
 
+/// Identifiers of the groups in the branch whose content isn't there.
+static std::vector<QString> ListMissing(CLitAssyGroup& top) {
+    std::vector<CLitAssyNode*> nodes;
+    top.CollectNodes(nodes);
+    std::vector<QString> missing;
+    for (CLitAssyNode* const node : nodes)
+        if (const CLitAssyGroup* const group = node->AsGroup(); group && LitLacksContent(*group))
+            missing.push_back(group->GetIdent());
+    return missing;
+}
+
 void CLitCmdChangeVisibility::SetMissingVisibility(CLitAssyGroup& top, std::int32_t mode) {
     const CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;
     if (!core || !core->GetViewManager()) return;
-    std::vector<CLitAssyNode*> nodes;
-    top.CollectNodes(nodes);
-    for (CLitAssyNode* const node : nodes) {
-        const CLitAssyGroup* const group = node->AsGroup();
-        if (!group || !LitLacksContent(*group)) continue;
-        if (!m_missing) m_missing = core->GetViewManager()->m_missingContent;
-        if (mode == LIT_MODE_SHOWN)
-            m_missing->erase(group->GetIdent());
+    const std::vector<QString> missing = ListMissing(top);
+    if (missing.empty()) return;
+    if (!m_missing) m_missing = core->GetViewManager()->m_missingContent;
+    const auto isKnown = [this](const QString& ident) { return m_missing->contains(ident); };
+    // What no view hides is shown anyway.
+    std::set<QString> hidden;
+    if (mode == LIT_MODE_SHOWN && !std::ranges::all_of(missing, isKnown))
+        for (const LitRef<CLitView>& view : m_pManager->GetViews())
+            hidden.merge(CLitViewManager::GetHiddenContent(*view));
+    for (const QString& ident : missing) {
+        const auto below = hidden.lower_bound(ident);
+        if (mode != LIT_MODE_SHOWN || isKnown(ident) ||
+            (below != hidden.end() && below->startsWith(ident)))
+            (*m_missing)[ident] = mode;
+    }
+}
+
+void CLitCmdChangeVisibility::ToggleMissingVisibility(CLitAssyGroup& top, bool ghost) {
+    const CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;
+    if (!core || !core->GetViewManager()) return;
+    if (!m_missing) m_missing = core->GetViewManager()->m_missingContent;
+    std::set<QString> hidden;
+    if (const CLitView* const view = core->GetCurrentView())
+        hidden = CLitViewManager::GetHiddenContent(*view);
+    for (const QString& ident : ListMissing(top)) {
+        const std::int32_t former = hidden.contains(ident) ? LIT_MODE_HIDDEN : LIT_MODE_SHOWN;
+        std::int32_t& mode = m_missing->try_emplace(ident, former).first->second;
+        if (mode != LIT_MODE_SHOWN)
+            mode = LIT_MODE_SHOWN;
         else
-            (*m_missing)[group->GetIdent()] = mode;
+            mode = ghost ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN;
     }
 }
 

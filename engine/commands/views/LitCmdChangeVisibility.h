@@ -43,8 +43,11 @@ public:
     void SetBranchVisibility(const CLitSelection& selection, std::int32_t mode, bool expand);
     /// @}
     /// Of groups in the branch whose content isn't there. Views that are updated meanwhile have it
-    /// so once it comes; what is shown is again as they had it.
+    /// so once it comes.
+    /// @{
     void SetMissingVisibility(CLitAssyGroup& top, std::int32_t mode);
+    void ToggleMissingVisibility(CLitAssyGroup& top, bool ghost);
+    /// @}
     /// Shown ones are hidden or ghosted, all others shown.
     void ToggleVisibility(const std::vector<CLitActor*>& actors, bool ghost);
     /// @}

@@ -359,7 +359,8 @@ TEST_F(LitViewTest, AnUpdatedViewHidesMissingContentThatWasHiddenWithTheRest) {
 
     CLitUICommands commands(m_viewport.get(), m_core.get());
     const auto getState = [&] {
-        const auto again = m_core->GetViewManager()->RecaptureView(*view, *m_viewport);
+        const auto again =
+            m_core->GetViewManager()->RecaptureView(*GetManager().GetViews()[0], *m_viewport);
         for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state)
             if (!again->GetActorState(state).m_handles.empty()) return state;
         return -1;
@@ -393,6 +394,29 @@ TEST_F(LitViewTest, AnUpdatedViewHidesMissingContentThatWasHiddenWithTheRest) {
     // What is isolated stays.
     isolate(&GetRoot(), false);
     EXPECT_EQ(getState(), LIT_MODE_SHOWN);
+
+    // The same when each updated view takes the place of the former one, also when that is shown
+    // anew in between.
+    commands.GoToView(0);
+    for (const bool again : {false, true}) {
+        for (const std::int32_t state :
+             {LIT_MODE_HIDDEN, LIT_MODE_SHOWN, LIT_MODE_HIDDEN, LIT_MODE_SHOWN}) {
+            if (state == LIT_MODE_SHOWN && again)
+                commands.ShowAll();
+            else
+                commands.InvertVisibility(false);
+            EXPECT_EQ(getState(), state) << again;
+            CLitView* const former = GetManager().GetViews()[0];
+            const auto update = LitMake<CLitCmdChangeListViews>(&GetManager());
+            update->ReplaceView(
+                former, m_core->GetViewManager()->RecaptureView(*former, *m_viewport).get());
+            m_core->GetCommandManager()->PushCommand(update);
+            if (again) commands.GoToView(0);
+        }
+    }
+    const auto steps = m_core->GetCommandManager()->GetDoneCount();
+    commands.ShowAll();
+    EXPECT_EQ(m_core->GetCommandManager()->GetDoneCount(), steps) << "everything is shown";
 }
 
 TEST_F(LitViewTest, AGhostInAViewFollowsTheColourThatThePartHasAtRest) {
