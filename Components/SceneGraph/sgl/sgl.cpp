@@ -46,15 +46,18 @@ private:
     std::map<int, std::vector<unsigned>> m_names;
 };
 
+/// Both stay until the process is gone: objects that live as long release theirs at its end.
+/// @{
 ReleasedNames& displayLists() {
-    static ReleasedNames names;
+    static ReleasedNames& names = *new ReleasedNames;
     return names;
 }
 
 ReleasedNames& textures() {
-    static ReleasedNames names;
+    static ReleasedNames& names = *new ReleasedNames;
     return names;
 }
+/// @}
 
 int s_contextId = 0;
 int s_defaultFontGroup = 0;
