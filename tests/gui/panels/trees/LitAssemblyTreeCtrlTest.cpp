@@ -34,6 +34,15 @@ protected:
         History().PushCommand(command);
     }
 
+    /// Adds the group to an assembly, whose parts are then picked one by one and deleted.
+    void DeletePartsBeside(CLitKAssyGroup& group) {
+        Node("Drive").AddChild(&group);
+        m_tree.ExpandAll(true);
+        Click(Find("Tooth"));
+        Click(Find("Shaft"), Qt::ControlModifier);
+        Press(Qt::Key_Delete);
+    }
+
     void ShowColumns(std::initializer_list<const char*> keys) {
         CLitColumnTreeList::List columns;
         for (const char* key : keys)
@@ -146,23 +155,15 @@ TEST_F(LitAssemblyTreeCtrlTest, an_assembly_with_unloaded_content_isnt_deleted_w
     const auto unloaded = LitMake<CLitKAssyGroup>(m_core.get());
     unloaded->SetDisplayName("Unloaded");
     unloaded->SetInstance("pump.vrkXml", "/models/pump.vrkXml", true, false);
-    Node("Drive").AddChild(unloaded.get());
-    m_tree.ExpandAll(true);
-    Click(Find("Tooth"));
-    Click(Find("Shaft"), Qt::ControlModifier);
-    Press(Qt::Key_Delete);
+    DeletePartsBeside(*unloaded);
     EXPECT_EQ(Below("Root"), "Frame(Part10 Part2) Drive-(Unloaded-) Lid");
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, a_group_of_annotations_isnt_deleted_with_the_parts_beside_it) {
     const auto marks = LitMake<CLitKAssyGroup>(m_core.get());
     marks->SetDisplayName("Marks");
-    Node("Drive").AddChild(marks.get());
     marks->AddChild(LitMake<CLitText>(m_core.get()).get());
-    m_tree.ExpandAll(true);
-    Click(Find("Tooth"));
-    Click(Find("Shaft"), Qt::ControlModifier);
-    Press(Qt::Key_Delete);
+    DeletePartsBeside(*marks);
     EXPECT_EQ(Below("Root"), "Frame(Part10 Part2) Drive-(Marks-) Lid");
 }
 
