@@ -3,6 +3,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/edit/LitTreeReferences.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/actor/LitActor.h"
@@ -318,7 +319,9 @@ bool CLitKCmdChangeAssy::Apply() {
         isSpecial &= group && IsBound(*group);
         if (group) moved.push_back({group, ListFrameParents(*group)});
     }
+    const LitTreeReferences references(*m_pVornic);
     const Change change = MoveNodes();
+    references.Update();
 
     if (m_bSwapped) {
         for (const Moved& node : moved)

@@ -1,6 +1,10 @@
 #include "engine/actors/axes/LitCS.h"
 
 #include "engine/actors/axes/LitDrawCS.h"
+#include "engine/commands/edit/LitKCmdChangeAssy.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "tests/engine/actors/StageFixture.h"
 
 namespace {
@@ -61,6 +65,29 @@ TEST_F(CoordinateSystemTest, EnablingMakesItTheActiveOneAndItsLabelSaysSo) {
     test::ChangeValue<Flag>(*system, u"CoordinateSystem.DisplayName", false);
     system->SetDisplayName("Base");
     EXPECT_EQ("", system->GetDrawCS()->GetLabel().toStdString());
+}
+
+TEST_F(CoordinateSystemTest, ViewsStillUseItOnceItsGroupStandsElsewhere) {
+    const auto group = AddGroup("Door"), other = AddGroup("Frame");
+    const auto system = LitMake<CLitCS>(m_core.get());
+    system->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawCS>().get()).get());
+    test::AddToScene(*system, group.get());
+    test::ChangeValue<Flag>(*system, u"CoordinateSystem.Enabled", true);
+    GetManager().GetViews().AddUnique(
+        m_core->GetViewManager()->CaptureView(*m_viewport, "Measured", false));
+    const auto expectUsed = [&](const char* when) {
+        GetScene().SetActiveCS({});
+        CLitUICommands(m_viewport.get(), m_core.get()).GoToView(0);
+        EXPECT_EQ(GetScene().GetActiveCSObject(), system.get()) << when;
+    };
+
+    const auto move = LitMake<CLitKCmdChangeAssy>(m_core.get());
+    move->SetParent(group.get(), other.get());
+    GetHistory().PushCommand(move);
+    expectUsed("moved");
+    while (group->GetParent() == other.get())
+        GetHistory().Undo();
+    expectUsed("undone");
 }
 
 TEST_F(CoordinateSystemTest, ItsAxesKeepTheirSizeOnTheScreen) {

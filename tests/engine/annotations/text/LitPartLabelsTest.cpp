@@ -1,3 +1,4 @@
+#include "engine/annotations/text/LitPlaceholders.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
@@ -59,6 +60,39 @@ TEST_F(PartLabels, ShowTheGroupIntoWhichTheirPartHasCome) {
     GetHistory().Undo();
     Look();
     EXPECT_EQ(Shown(*text), former);
+}
+
+TEST_F(PartLabels, ShowTheSamePartOnceItStandsElsewhere) {
+    const auto door = AddGroup("Door"), frame = AddGroup("Frame");
+    const auto plate = AddMesh("Plate", 0, 0), quoted = AddMesh("Bolt", 1, 0, door.get());
+    Set<CLitPropString>(*plate, u"Actor.BomId", QStringLiteral("1"));
+    Set<CLitPropString>(*quoted, u"Actor.BomId", QStringLiteral("2"));
+    const QString reference = "$(" + quoted->GetIdent() + "#Actor.BomId)";
+    Set<CLitPropString>(*plate, u"Actor.LinkedToolTipPropertyName", QStringLiteral("Label String"));
+    Set<CLitPropString>(*plate, u"Actor.ToolTip", reference);
+    const auto text = AddText("No. " + reference, plate.get(), {});
+    for (CLitModifiable* const object :
+         std::initializer_list<CLitModifiable*>{plate.get(), quoted.get(), text.get()})
+        object->CaptureNeutralSet();
+    const auto expectQuoted = [this](const CLitActor& part, const CLitText& label,
+                                     const char* when) {
+        EXPECT_EQ(Shown(label), "No. 2") << when;
+        EXPECT_EQ(ExpandPlaceholders(m_core.get(), &part, part.GetToolTipText()), "2") << when;
+    };
+
+    const auto move = LitMake<CLitKCmdChangeAssy>(m_core.get());
+    move->SetParent(door.get(), frame.get());
+    GetHistory().PushCommand(move);
+    expectQuoted(*plate, *text, "moved");
+    GetHistory().Undo();
+    expectQuoted(*plate, *text, "undone");
+    EXPECT_EQ(text->GetTextString(), "No. " + reference);
+    GetHistory().Redo();
+    const QString plateName = plate->GetIdent(), textName = text->GetIdent();
+    SaveAtRestAndReopen();
+    const CLitObjGlobalServer& server = *m_core->GetObjGlobalServer();
+    expectQuoted(dynamic_cast<CLitActor&>(*server.FindModifiable(plateName)),
+                 dynamic_cast<CLitText&>(*server.FindModifiable(textName)), "opened");
 }
 
 TEST_F(PartLabels, KeepWhatTheyShowedOfADeletedPart) {

@@ -1,0 +1,165 @@
+#include "engine/commands/edit/LitTreeReferences.h"
+
+#include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/tree/LitTextReference.h"
+#include "engine/selection/LitPropertyMap.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropString.h"
+
+#include <array>
+
+namespace {
+
+std::int32_t GetId(QStringView name) { return CLitPropIDServer::Instance().GetID(name); }
+
+std::int32_t GetCoordinateSystemId() {
+    static const std::int32_t s_id = GetId(u"Quotation.Coordonnee.NetGUID");
+    return s_id;
+}
+
+std::int32_t GetToolTipId() {
+    static const std::int32_t s_id = GetId(u"Actor.ToolTip");
+    return s_id;
+}
+
+/// The parts that a picture of the lens goes back to, with "#" behind each.
+std::int32_t GetLensPartsId() {
+    static const std::int32_t s_id = GetId(u"Panel2d.Digger.ListActor");
+    return s_id;
+}
+
+const std::array<std::int32_t, 4>& GetReferringIds() {
+    static const std::array s_ids{GetId(u"Text.String"), GetToolTipId(), GetCoordinateSystemId(),
+                                  GetLensPartsId()};
+    return s_ids;
+}
+
+using FindTarget = std::function<CLitModifiable*(const QString& identifier)>;
+
+/// The value with the present identifiers of the objects that are found.
+QString NameTargets(const CLitPropString& value, const FindTarget& find) {
+    const QString& text = value.GetValue();
+    const auto name = [&find](const QString& identifier) {
+        const CLitModifiable* const target = find(identifier);
+        return target ? target->GetIdent() : identifier;
+    };
+    if (value.GetID() == GetCoordinateSystemId()) return name(text);
+    if (value.GetID() == GetLensPartsId()) {
+        QStringList parts = text.split(u'#');
+        for (QString& part : parts)
+            part = name(part);
+        return parts.join(u'#');
+    }
+    if (!value.IsLinkedText() || !text.contains(LitTextReference::START)) return text;
+    return LitMoveTextReferences(text, find, [](const QString& identifier) { return identifier; });
+}
+
+/// A tool tip may show something else at the moment, and goes on doing so.
+CLitActor* FindToolTipOwner(CLitModifiable& object, std::int32_t id) {
+    return id == GetToolTipId() ? dynamic_cast<CLitActor*>(&object) : nullptr;
+}
+
+LitRef<CLitProperty> GetPresentValue(CLitModifiable& object, std::int32_t id) {
+    // The scene itself knows the system in use.
+    if (id == GetCoordinateSystemId()) return {};
+    const LitRef<CLitProperty> value = object.GetPropertyById(id);
+    const CLitActor* const owner = FindToolTipOwner(object, id);
+    if (auto* const text = dynamic_cast<CLitPropString*>(value.get()); text && owner)
+        text->SetValue(owner->GetToolTipText());
+    return value;
+}
+
+void SetPresentValue(CLitModifiable& object, std::int32_t id, CLitPropString& value) {
+    if (CLitActor* const owner = FindToolTipOwner(object, id))
+        owner->SetToolTipText(value.GetValue());
+    else if (const LitRef<CLitIModifier> modifier = object.FindModifier(id, true))
+        modifier->Apply(&value);
+}
+
+} // namespace
+
+LitTreeReferences::LitTreeReferences(CLitVornic& core) : m_core(core) {
+    if (!core.GetObjGlobalServer()) return;
+    std::vector<CLitModifiable*> objects;
+    core.GetObjGlobalServer()->CollectByName({}, objects);
+    for (CLitModifiable* const object : objects)
+        AddObject(*object);
+    if (const CLitViewportManager* const viewports = core.GetViewportManager())
+        for (const std::int32_t kind : {CLitView::LIT_VIEW, CLitView::LIT_LAYER,
+                                        CLitView::LIT_CAD_VIEW, CLitView::LIT_CAD_PMI_VIEW})
+            for (const LitRef<CLitView>& view : viewports->GetViews(kind))
+                AddView(*view);
+    if (core.GetViewOfAnimation()) AddView(*core.GetViewOfAnimation());
+}
+
+LitTreeReferences::~LitTreeReferences() = default;
+
+void LitTreeReferences::AddObject(CLitModifiable& object) {
+    for (const std::int32_t id : GetReferringIds()) {
+        Add(GetPresentValue(object, id).get(), [&object, id](const LitRef<CLitPropString>& value) {
+            SetPresentValue(object, id, *value);
+        });
+        Add(object.GetNeutralProperty(id), [&object](const LitRef<CLitPropString>& value) {
+            object.SetNeutralValue(value.get());
+        });
+        const CLitTrack* const track = object.GetTrack(id);
+        if (!track || !track->GetKeyMap()) continue;
+        for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
+            Add(key->GetValue(),
+                [key](const LitRef<CLitPropString>& value) { key->SetValue(value); });
+    }
+}
+
+void LitTreeReferences::AddView(CLitView& view) {
+    for (const auto& [object, set] : view.GetPropertyMap(true).GetObjectSets())
+        AddRecords(view, *object, set.get());
+    if (CLitViewport* const viewport = m_core.GetFirstViewport())
+        AddRecords(view, *viewport, view.GetSet(CLitView::LIT_VIEWPORT));
+}
+
+void LitTreeReferences::AddRecords(CLitView& view, CLitModifiable& object,
+                                   const CLitPropertySet* records) {
+    for (const std::int32_t id : GetReferringIds())
+        Add(records ? records->FindProperty(id) : nullptr,
+            [&view, &object, id](const LitRef<CLitPropString>& value) {
+                view.SetRecord(object, id, value);
+            });
+}
+
+void LitTreeReferences::Add(const CLitProperty* value, const Setter& set) {
+    const auto* const text = dynamic_cast<const CLitPropString*>(value);
+    if (!text || text->GetValue().isEmpty()) return;
+    bool hasTarget = false;
+    const QString present = NameTargets(*text, [&](const QString& identifier) {
+        CLitModifiable* const target = m_core.GetObjGlobalServer()->FindModifiable(identifier);
+        if (target) m_targets.emplace(identifier, target);
+        hasTarget |= target != nullptr;
+        return target;
+    });
+    if (hasTarget) m_references.push_back({LitClone(*text), present, set});
+}
+
+void LitTreeReferences::Update() const {
+    for (const auto& [value, former, set] : m_references) {
+        const QString text = NameTargets(*value, [this](const QString& identifier) {
+            const auto found = m_targets.find(identifier);
+            CLitModifiable* const target = found == m_targets.end() ? nullptr : found->second.get();
+            // What has left the tree comes back to its place.
+            auto* const node = dynamic_cast<CLitAssyNode*>(target);
+            return node && !node->GetAssyRoot() ? nullptr : target;
+        });
+        if (text == former) continue;
+        const LitRef<CLitPropString> moved = LitClone(*value);
+        moved->SetValue(text);
+        set(moved);
+    }
+}
