@@ -121,9 +121,23 @@ void CLitView::Merge(const CLitView& other) {
     }
 
     const Applied& added = other.m_applied;
-    m_applied.m_bDigger |= added.m_bDigger;
+    // What a view says of objects counts only if it applies to them.
+    if (!m_applied.m_bObject) {
+        m_applied.m_bSelection = added.m_bSelection;
+        m_applied.m_bVisibility = added.m_bVisibility;
+        m_applied.m_nProperties = added.m_nProperties;
+    } else if (added.m_bObject) {
+        // Those that it doesn't name are hidden only by a view that says what is shown of all.
+        if (m_applied.m_bVisibility == added.m_bVisibility)
+            m_applied.m_bSelection &= added.m_bSelection;
+        else if (added.m_bVisibility)
+            m_applied.m_bSelection = added.m_bSelection;
+        m_applied.m_bVisibility |= added.m_bVisibility;
+        if (m_applied.m_nProperties == 0 || added.m_nProperties == 1)
+            m_applied.m_nProperties = added.m_nProperties;
+    }
     m_applied.m_bObject |= added.m_bObject;
-    m_applied.m_bVisibility |= added.m_bVisibility;
+    m_applied.m_bDigger |= added.m_bDigger;
     m_applied.m_bZoomFitAll |= added.m_bZoomFitAll;
     m_applied.m_bLocation |= added.m_bLocation;
     m_applied.m_bOpacity |= added.m_bOpacity;
@@ -131,9 +145,6 @@ void CLitView::Merge(const CLitView& other) {
     m_applied.m_bLink |= added.m_bLink;
     m_applied.m_bSelectedProperties |= added.m_bSelectedProperties;
     m_applied.m_bHotSpotProperties |= added.m_bHotSpotProperties;
-    m_applied.m_bSelection &= added.m_bSelection;
-    if (m_applied.m_nProperties == 0 || added.m_nProperties == 1)
-        m_applied.m_nProperties = added.m_nProperties;
 
     for (const auto& [object, set] : other.m_configuration->GetObjectSets())
         m_configuration->SetObjectSet(

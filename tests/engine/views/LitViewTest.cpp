@@ -114,6 +114,42 @@ TEST_F(LitViewTest, BringsBackWhatItHasSeenAndCanBeUndone) {
     }
 }
 
+TEST_F(LitViewTest, JoinedWithAnotherOneItHidesOnlyWhatOneOfThemHides) {
+    const auto make = [this](bool objects, bool visibility, bool selection) {
+        const auto view = LitMake<CLitView>(m_core.get(), CLitView::LIT_VIEW);
+        view->m_applied.m_bObject = objects;
+        view->m_applied.m_bVisibility = visibility;
+        view->m_applied.m_bSelection = selection;
+        if (objects && visibility) view->AddToState(LIT_MODE_GHOSTED, m_parts[0].get());
+        return view;
+    };
+    const auto camera = make(false, true, false), some = make(true, true, true),
+               values = make(true, false, false), all = make(true, true, false);
+    const struct {
+        const CLitView &m_first, &m_second;
+        std::int32_t m_named, m_other;
+    } cases[] = {{*some, *camera, LIT_MODE_GHOSTED, LIT_MODE_SHOWN},
+                 {*values, *camera, LIT_MODE_SHOWN, LIT_MODE_SHOWN},
+                 {*some, *values, LIT_MODE_GHOSTED, LIT_MODE_SHOWN},
+                 {*some, *all, LIT_MODE_GHOSTED, LIT_MODE_HIDDEN}};
+    int number = 0;
+    for (const auto& [first, second, named, other] : cases) {
+        ++number;
+        for (const bool reverse : {false, true}) {
+            SCOPED_TRACE(testing::Message() << "case " << number << (reverse ? ", reversed" : ""));
+            const auto joined = LitMake<CLitView>(reverse ? second : first);
+            joined->Merge(reverse ? first : second);
+            GetManager().GetViews().Clear();
+            GetManager().GetViews().AddUnique(joined);
+            SetMode(0, LIT_MODE_SHOWN);
+            SetMode(1, LIT_MODE_SHOWN);
+            CLitUICommands(m_viewport.get(), m_core.get()).GoToView(0);
+            EXPECT_EQ(m_parts[0]->GetVisibilityMode(), named);
+            EXPECT_EQ(m_parts[1]->GetVisibilityMode(), other);
+        }
+    }
+}
+
 TEST_F(LitViewTest, GhostsHaveTheColoursOfTheirView) {
     const CLitColor red(255, 0, 0), blue(0, 0, 255);
     PlainPart& part = *m_parts[0];
