@@ -64,6 +64,11 @@ TEST(LitCompoundFormsTest, Units) {
     EXPECT_EQ(again, unit);
     EXPECT_EQ(again.GetFactor(), unit.GetFactor());
     EXPECT_EQ(readInto(unit, "<V/>").GetRangeLitToSI(), 1);
+    for (const char* separator : {"", "Separator=\"0\""})
+        EXPECT_EQ(
+            readInto(unit, QStringLiteral("<V Range=\"1\" Precision=\"2\" %1/>").arg(separator))
+                .FormatValue(12.34, true),
+            "12.34 mm");
 }
 
 TEST(LitCompoundFormsTest, Fonts) {

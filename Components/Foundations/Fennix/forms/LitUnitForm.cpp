@@ -24,6 +24,12 @@ QString registryPrefix(const CLitUnit& unit) {
     }
 }
 
+/// Numbers without a separator would read a hundred times as large.
+char toSeparator(std::int64_t code) {
+    const char separator = char(code);
+    return separator ? separator : '.';
+}
+
 } // namespace
 
 void UnitForm::WriteXml(const CLitProperty& property, const platform::XmlElement& parent,
@@ -44,7 +50,7 @@ bool UnitForm::ReadXml(CLitProperty& property, const platform::XmlElement& paren
     value.m_nType = XmlGetIntAttribute(element, "Type");
     value.m_nRange = XmlGetIntAttribute(element, "Range");
     value.m_nPrecision = XmlGetIntAttribute(element, "Precision");
-    value.m_cSeparator = char(XmlGetIntAttribute(element, "Separator"));
+    value.m_cSeparator = toSeparator(XmlGetIntAttribute(element, "Separator"));
     value.m_nShowName = XmlGetIntAttribute(element, "ShowName");
     const QString range = XmlGetAttribute(element, "RangeLitToSI");
     value.SetRangeLitToSI(range.isEmpty() ? 1 : ParseInteger(range));
@@ -73,7 +79,7 @@ bool UnitForm::LoadFromRegistry(CLitProperty&, const platform::RegistryKey& key,
     const auto rangeLitToSI = key.number(prefix + "RangeLitToSI");
     if (range) value.m_nRange = std::int32_t(*range);
     if (precision) value.m_nPrecision = std::int32_t(*precision);
-    if (separator) value.m_cSeparator = char(*separator);
+    if (separator) value.m_cSeparator = toSeparator(*separator);
     if (showName) value.m_nShowName = std::int32_t(*showName);
     if (rangeLitToSI) value.SetRangeLitToSI(std::int32_t(*rangeLitToSI));
     return range && precision && separator && showName && rangeLitToSI;
