@@ -23,10 +23,27 @@ public:
         return QDateTimeEdit::eventFilter(watched, event);
     }
 
+    /// Escape is for the field as long as there is something to discard.
+    bool event(QEvent* event) override {
+        if (event->type() != QEvent::ShortcutOverride || !IsDiscarding(*event))
+            return QDateTimeEdit::event(event);
+        event->accept();
+        return true;
+    }
+
 protected:
     void keyPressEvent(QKeyEvent* event) override {
-        if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) TakeEmptyText();
-        QDateTimeEdit::keyPressEvent(event);
+        if (IsDiscarding(*event)) return setDateTime(dateTime());
+        if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
+            return QDateTimeEdit::keyPressEvent(event);
+        // By itself the field would report the former date, too. Only a blank one that is emptied
+        // is reported as it was: it may stand for several dates.
+        const bool isBlank = dateTime() == minimumDateTime();
+        if (!TakeEmptyText())
+            interpretText();
+        else if (isBlank)
+            Q_EMIT dateTimeChanged(dateTime());
+        event->ignore();
     }
     void focusOutEvent(QFocusEvent* event) override {
         TakeEmptyText();
@@ -34,8 +51,15 @@ protected:
     }
 
 private:
+    bool IsDiscarding(const QEvent& event) const {
+        const bool isBlank = dateTime() == minimumDateTime();
+        return static_cast<const QKeyEvent&>(event).key() == Qt::Key_Escape &&
+               text() != (isBlank ? specialValueText() : textFromDateTime(dateTime()));
+    }
     /// By itself the field would fill in the former date again.
-    void TakeEmptyText() {
-        if (lineEdit()->text().isEmpty()) setDateTime(minimumDateTime());
+    bool TakeEmptyText() {
+        if (!lineEdit()->text().isEmpty()) return false;
+        setDateTime(minimumDateTime());
+        return true;
     }
 };

@@ -292,6 +292,33 @@ TEST_F(LitPropListCtrlTest, dates_are_the_same_in_every_time_zone) {
     zone.isNull() ? qunsetenv("TZ") : qputenv("TZ", zone);
 }
 
+TEST_F(LitPropListCtrlTest, dates_change_only_when_the_user_has_entered_another) {
+    const QDateTime noon(QDate(2020, 5, 17), QTime(12, 0), Qt::UTC);
+    Add<CLitProp<QDateTime>>("time", noon);
+    Add<CLitProp<QDateTime>>("mixed", noon).ResetChanged();
+    Show();
+    const auto enter = [&](const QString& key, std::initializer_list<int> keys) {
+        m_nEdits = 0;
+        m_user.Reach<QDateTimeEdit>(key).setFocus();
+        for (const int pressed : keys)
+            GridUser::Press(pressed, pressed < 128 ? QString(QChar(pressed)) : QString());
+        m_grid.setFocus();
+        return m_nEdits;
+    };
+    EXPECT_EQ(enter("time", {Qt::Key_Return}), 0);
+    EXPECT_EQ(enter("time", {Qt::Key_1, Qt::Key_Escape}), 0);
+    EXPECT_EQ(enter("time", {Qt::Key_1, Qt::Key_Escape, Qt::Key_Return}), 0);
+    EXPECT_EQ(Get<CLitProp<QDateTime>>("time"), noon);
+    EXPECT_EQ(enter("time", {Qt::Key_1}), 1);
+    EXPECT_NE(Get<CLitProp<QDateTime>>("time"), noon);
+
+    EXPECT_EQ(enter("mixed", {Qt::Key_Return}), 0);
+    EXPECT_EQ(enter("mixed", {Qt::Key_Backspace}), 0);
+    // As texts are.
+    EXPECT_EQ(enter("mixed", {Qt::Key_Backspace, Qt::Key_Return}), 1);
+    EXPECT_FALSE(Get<CLitProp<QDateTime>>("mixed").isValid());
+}
+
 TEST_F(LitPropListCtrlTest, a_locked_row_is_changed_neither_by_keys_nor_by_its_dialog) {
     ScriptedPrompts prompts;
     Add<CLitPropPath>("Map.Path", "old.bmp");
