@@ -5,11 +5,19 @@
 
 #include <QLocale>
 
+#include <algorithm>
+
 namespace {
 
 const LitManagerRegistrar<CLitImageManager> s_imageManagerRegistrar;
 
 constexpr int TEXT_PROFILE = 10591;
+
+constexpr QStringView SMOOTHING[] = {
+    u"ViewportManager.HiResolutionAA", u"ViewportManager.HiResolutionAAType",
+    u"ViewportManager.HiResolutionAAPassNumber", u"ViewportManager.HiResolutionAADepthFieldBlur"};
+constexpr int MOST_PASSES = 8;
+constexpr float LARGEST_BLUR = 10;
 
 } // namespace
 
@@ -38,4 +46,29 @@ QString CLitImageManager::GetInlayText() {
     if (image->GetHiResolutionInlayHour())
         parts.append(locale.toString(now.time(), QLocale::ShortFormat));
     return parts.join(QStringLiteral(" / "));
+}
+
+void CLitImageManager::WriteXml(const platform::XmlElement& element,
+                                CLitSaveContext* context) const {
+    CLitKProfileManager::WriteXml(element, context);
+    const auto found = GetProfiles().find(GetCurrentProfileName());
+    // One that nobody has asked for yet has its first values.
+    const LitRef<CLitProfileProperties> profile =
+        found != GetProfiles().end() && found->second ? found->second : NewSet();
+    const CLitProperty::SaveSwitch all(CLitProperty::SaveSwitch::ALL);
+    for (const QStringView key : SMOOTHING)
+        if (const CLitProperty* const value = profile->FindPropertyByName(key))
+            value->WriteXml(element);
+}
+
+void CLitImageManager::ReadXml(const platform::XmlElement& element) {
+    CLitKProfileManager::ReadXml(element);
+    CLitImageProperties* const profile = GetCurrentProfile();
+    if (!profile) return;
+    for (const QStringView key : SMOOTHING)
+        if (CLitProperty* const value = profile->FindPropertyByName(key)) value->ReadXml(element);
+    profile->SetHiResolutionAAPassNumber(
+        std::clamp(profile->GetHiResolutionAAPassNumber(), 1, MOST_PASSES));
+    profile->SetHiResolutionAADepthFieldBlur(
+        std::clamp(profile->GetHiResolutionAADepthFieldBlur(), 0.0f, LARGEST_BLUR));
 }

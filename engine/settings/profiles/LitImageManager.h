@@ -14,6 +14,14 @@ public:
     /// one.
     QString GetInlayText();
 
+    /// The document keeps how the edges of its images are smoothed; their size and contents are
+    /// chosen when they are written.
+    /// @{
+    using CLitKProfileManager::WriteXml;
+    void WriteXml(const platform::XmlElement& element, CLitSaveContext* context) const override;
+    void ReadXml(const platform::XmlElement& element) override;
+    /// @}
+
 protected:
     LitRef<CLitProfileProperties> NewSet() const override;
 };

@@ -93,7 +93,8 @@ void CLitProfileManager::RescanProfiles() {
 void CLitProfileManager::RegisterProfileNames(QStringList keys) {
     if (HasDefaultProfile()) keys.append(GetDefaultProfileName());
     for (const QString& key : std::as_const(keys)) {
-        Store(key, nullptr);
+        // The default profile may have been changed before the files were listed.
+        if (!IsLoadedProfile(key)) Store(key, nullptr);
         Send(&CLitIObsProfile::OnProfileAdded, this,
              key == GetDefaultProfileName() ? key : CLitIO::GetFileTitle(key), key);
     }

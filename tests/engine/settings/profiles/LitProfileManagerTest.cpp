@@ -3,6 +3,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/profiles/LitImageManager.h"
+#include "platform/Xml.h"
 #include "tests/engine/settings/UserFolder.h"
 
 #include <gtest/gtest.h>
@@ -148,6 +149,27 @@ TEST(LitImageManagerTest, stamps_images_with_what_the_profile_says) {
     ASSERT_EQ(parts.size(), 3);
     EXPECT_EQ(parts[0], name);
     EXPECT_TRUE(parts[1].contains(QString::number(QDate::currentDate().year())));
+}
+
+TEST(LitImageManagerTest, documents_keep_how_their_images_are_smoothed) {
+    platform::XmlDocument document;
+    const platform::XmlElement section = document.root().appendElement("Server");
+    const auto images = LitMake<CLitImageManager>();
+    images->GetCurrentProfile()->SetHiResolutionAA(true);
+    images->GetCurrentProfile()->SetHiResolutionAAType(0);
+    images->GetCurrentProfile()->SetHiResolutionAAPassNumber(1000000);
+    images->GetCurrentProfile()->SetHiResolutionAADepthFieldBlur(6);
+    images->WriteXml(section, nullptr);
+
+    const auto read = LitMake<CLitImageManager>();
+    read->ReadXml(section);
+    // As the dialogs do.
+    read->Initialise(read->GetCurrentProfileName());
+    const CLitImageProperties& profile = *read->GetCurrentProfile();
+    EXPECT_TRUE(profile.GetHiResolutionAA());
+    EXPECT_EQ(profile.GetHiResolutionAAType(), 0);
+    EXPECT_EQ(profile.GetHiResolutionAAPassNumber(), 8); // no picture takes forever
+    EXPECT_EQ(profile.GetHiResolutionAADepthFieldBlur(), 6);
 }
 
 } // namespace
