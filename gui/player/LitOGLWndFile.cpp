@@ -16,6 +16,7 @@
 #include "engine/views/LitUICommands.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
+#include "gui/pages/document/LitSettingsStep.h"
 #include "gui/pages/LitDlgSave.h"
 #include "gui/pages/LitDlgSaveImage.h"
 #include "gui/pages/LitDlgVornicProperties.h"
@@ -105,13 +106,6 @@ std::vector<std::pair<QDateTime, qint64>> GetFileStates(const CLitVornic* core,
     return states;
 }
 
-/// The past saves, and the version and comment of the next one.
-QStringList DescribeHistory(const CLitVersionHistoryList* history) {
-    if (!history) return {};
-    return {history->GetHistoryText(), history->GetOfferedVersion(),
-            history->m_pending ? history->m_pending->GetComment() : QString()};
-}
-
 /// Settings of a document that change without a step to undo.
 auto GetSettings(const CLitVornic& core) {
     platform::XmlDocument document;
@@ -130,7 +124,7 @@ auto GetSettings(const CLitVornic& core) {
     const CLitIOManager& io = *core.GetIOManager();
     return std::tuple(
         document.toText(), io.m_record.m_signature, io.m_record.m_nRights, io.GetPassword(),
-        DescribeHistory(project ? &project->GetVersionHistory() : io.GetVersionHistory()));
+        LitDescribeHistory(project ? &project->GetVersionHistory() : io.GetVersionHistory()));
 }
 
 /// Shows a dialog that may change such settings, also when what follows it fails.

@@ -4,21 +4,32 @@
 #include "engine/annotations/callouts/LitCalloutManager.h"
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitProjectPropSet.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/settings/profiles/LitImageManager.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitProjectSet.h"
 #include "engine/viewport/LitGhostOpacity.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "gui/controls/sheets/LitPropertyValue.h"
 #include "gui/pages/document/LitViewportChange.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 #include <vector>
+
+QStringList LitDescribeHistory(const CLitVersionHistoryList* history) {
+    if (!history) return {};
+    return {history->GetHistoryText(), history->GetOfferedVersion(),
+            history->m_pending ? history->m_pending->GetComment() : QString()};
+}
 
 /// Settings that aren't properties of an object. It is made before they change.
 class CLitCmdChangeSettings : public CLitCommand {
@@ -48,42 +59,66 @@ private:
         float m_fAngle;
     };
     struct State {
-        /// By the place of their manager in m_managers.
+        /// In the order of ListSets.
         std::vector<LitRef<CLitPropertySet>> m_sets;
+        /// In the order of ListHistories; empty unless they differ.
+        std::vector<LitRef<CLitVersionHistoryList>> m_histories;
+        LitSignature m_signature;
+        bool m_bSignatureModified = false;
         std::vector<Outline> m_outlines;
         std::uint32_t m_nFps = 0;
         std::int32_t m_nInterFrames = 0;
         std::uint32_t m_nBomFilter = 0;
     };
 
+    /// Null where the document has none. The last ones may be others by the time of an undo.
+    std::vector<CLitPropertySet*> ListSets() const;
+    std::vector<CLitVersionHistoryList*> ListHistories() const;
     State TakeDown() const;
     static void KeepDifferences(CLitPropertySet& before, CLitPropertySet& now);
+    void ApplyHistories();
     void ApplyOutlines();
     void UpdateDocument();
 
     CLitVornic& m_core;
-    std::vector<CLitPropertySet*> m_managers; // not owned
     State m_target;
     State m_before;
 };
 
 CLitCmdChangeSettings::CLitCmdChangeSettings(CLitVornic& core)
-    : m_core(core),
-      m_managers{core.GetViewportManager(),
-                 core.GetUnitManager(),
-                 core.GetIOManager(),
-                 core.GetCalloutManager(),
-                 core.GetBOMManager(),
-                 core.GetPaperOutputManager(),
-                 dynamic_cast<CLitPropertySet*>(core.GetObject<CLitVectorizeManager>())} {
-    std::erase(m_managers, nullptr);
-    m_before = TakeDown();
+    : m_core(core), m_before(TakeDown()) {}
+
+std::vector<CLitPropertySet*> CLitCmdChangeSettings::ListSets() const {
+    CLitProjectPropSet* loading = &m_core.GetProjectOptions();
+    // Those of all new documents aren't the document's.
+    if (loading == &CLitVornicPreferences::GetInstance()) loading = nullptr;
+    CLitImageManager* const images = m_core.GetImageManager();
+    return {m_core.GetViewportManager(),
+            m_core.GetUnitManager(),
+            m_core.GetIOManager(),
+            m_core.GetCalloutManager(),
+            m_core.GetBOMManager(),
+            m_core.GetPaperOutputManager(),
+            dynamic_cast<CLitPropertySet*>(m_core.GetObject<CLitVectorizeManager>()),
+            loading,
+            images ? images->GetCurrentProfile() : nullptr};
+}
+
+std::vector<CLitVersionHistoryList*> CLitCmdChangeSettings::ListHistories() const {
+    CLitProjectSet* const project = m_core.GetProjectSet();
+    return {project ? &project->GetVersionHistory() : nullptr,
+            m_core.GetIOManager()->GetVersionHistory()};
 }
 
 CLitCmdChangeSettings::State CLitCmdChangeSettings::TakeDown() const {
     State state;
-    for (const CLitPropertySet* const manager : m_managers)
-        state.m_sets.push_back(LitMake<CLitPropertySet>(*manager));
+    for (const CLitPropertySet* const set : ListSets())
+        state.m_sets.push_back(set ? LitMake<CLitPropertySet>(*set) : LitMake<CLitPropertySet>());
+    for (const CLitVersionHistoryList* const history : ListHistories())
+        state.m_histories.push_back(history ? LitClone(*history) : nullptr);
+    const LitDocumentRecord& record = m_core.GetIOManager()->m_record;
+    state.m_signature = record.m_signature;
+    state.m_bSignatureModified = record.m_bSignatureModified;
     for (CLitActor* const actor : m_core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
         if (actor->IsMesh())
             state.m_outlines.push_back({actor, actor->GetOutlineColor(), actor->GetOutlineAngle()});
@@ -118,8 +153,18 @@ bool CLitCmdChangeSettings::KeepChanges() {
     m_target = TakeDown();
     bool differs = m_target.m_nFps != m_before.m_nFps ||
                    m_target.m_nInterFrames != m_before.m_nInterFrames ||
-                   m_target.m_nBomFilter != m_before.m_nBomFilter;
-    for (std::size_t i = 0; i < m_managers.size(); ++i) {
+                   m_target.m_nBomFilter != m_before.m_nBomFilter ||
+                   m_target.m_signature != m_before.m_signature;
+    // That of a project is shown, and prepares the one of its product.
+    const auto describe = [](const State& state) {
+        const auto& histories = state.m_histories;
+        return LitDescribeHistory((histories[0] ? histories[0] : histories[1]).get());
+    };
+    if (describe(m_target) == describe(m_before))
+        m_target.m_histories = m_before.m_histories = {};
+    else
+        differs = true;
+    for (std::size_t i = 0; i < m_target.m_sets.size(); ++i) {
         KeepDifferences(*m_before.m_sets[i], *m_target.m_sets[i]);
         differs = differs || m_target.m_sets[i]->GetCount() > 0;
     }
@@ -131,17 +176,48 @@ bool CLitCmdChangeSettings::KeepChanges() {
 bool CLitCmdChangeSettings::Apply() {
     // It counts its lines anew.
     if (m_core.GetBOMManager()) m_core.GetBOMManager()->SetFilterFlags(m_target.m_nBomFilter, ~0u);
-    for (std::size_t i = 0; i < m_managers.size(); ++i) {
+    const std::vector<CLitPropertySet*> sets = ListSets();
+    for (std::size_t i = 0; i < sets.size(); ++i) {
         std::vector<CLitProperty*> values;
-        m_target.m_sets[i]->GetProperties(values);
+        if (sets[i]) m_target.m_sets[i]->GetProperties(values);
         for (const CLitProperty* const value : values)
-            m_managers[i]->SetProperty(LitClone(*value));
+            sets[i]->SetProperty(LitClone(*value));
     }
+    if (m_target.m_signature != m_before.m_signature) {
+        LitDocumentRecord& record = m_core.GetIOManager()->m_record;
+        record.m_signature = m_target.m_signature;
+        record.m_bSignatureModified = m_target.m_bSignatureModified;
+    }
+    ApplyHistories();
     m_core.GetKeyframer()->SetFPS(m_target.m_nFps);
     m_core.GetKeyframer()->SetInterFramesMax(m_target.m_nInterFrames);
     ApplyOutlines();
     UpdateDocument();
     return true;
+}
+
+void CLitCmdChangeSettings::ApplyHistories() {
+    const std::vector<CLitVersionHistoryList*> histories = ListHistories();
+    for (std::size_t i = 0; i < m_target.m_histories.size(); ++i) {
+        CLitVersionHistoryList* const history = histories[i];
+        const CLitVersionHistoryList* const target = m_target.m_histories[i].get();
+        const CLitVersionHistoryList* const former = m_before.m_histories[i].get();
+        if (!history || !target || !former) continue;
+        std::vector<LitRef<CLitVersionHistory>> entries = target->m_entries;
+        // The document may have been saved since.
+        std::ranges::copy_if(history->m_entries, std::back_inserter(entries),
+                             [&](const LitRef<CLitVersionHistory>& entry) {
+                                 return !std::ranges::count(former->m_entries, entry) &&
+                                        !std::ranges::count(target->m_entries, entry);
+                             });
+        const bool wasSaved = entries.size() > target->m_entries.size();
+        history->m_entries = std::move(entries);
+        if (wasSaved) continue;
+        history->m_pending = target->m_pending;
+        history->m_nSaveCounter = target->m_nSaveCounter;
+        history->m_currentVersion = target->m_currentVersion;
+        history->m_previousVersion = target->m_previousVersion;
+    }
 }
 
 void CLitCmdChangeSettings::ApplyOutlines() {

@@ -2,11 +2,18 @@
 
 #include "Fennix/object/LitRef.h"
 
+#include <QStringList>
+
 #include <cstdint>
 
 class CLitCmdChangeSettings;
 class CLitCommand;
+class CLitVersionHistoryList;
 class CLitVornic;
+
+/// The past saves, and the version and comment of the next one. Whoever only looks at a history
+/// prepares the next save, too, which makes no difference here. Empty for none.
+QStringList LitDescribeHistory(const CLitVersionHistoryList* history);
 
 /// All that changes in a document while it lives is one step of the history, together with the
 /// settings that the managers keep.

@@ -1,5 +1,9 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitProjectPropSet.h"
 #include "engine/settings/document/LitVornicProperties.h"
+#include "engine/settings/profiles/LitImageManager.h"
+#include "engine/storage/io/LitProjectSet.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "gui/controls/dialogs/LitDlgInput.h"
@@ -7,7 +11,10 @@
 #include "gui/controls/inputs/LitComboBox.h"
 #include "gui/pages/application/LitPageCamerasSettings.h"
 #include "gui/pages/document/LitPageAnimation.h"
+#include "gui/pages/document/LitPageFileHistory.h"
+#include "gui/pages/document/LitPageProject.h"
 #include "gui/pages/document/LitPageSecurity.h"
+#include "gui/pages/document/LitPageSignature.h"
 #include "gui/pages/document/LitPageUnits.h"
 #include "gui/pages/LitDlgVornicProperties.h"
 #include "gui/pages/LitEnumLabels.h"
@@ -15,6 +22,7 @@
 #include "gui/pages/LitPreferencesCtrl.h"
 #include "gui/pages/LitPropSheetPreferences.h"
 #include "gui/pages/LitVornicTreePropSheetCtrl.h"
+#include "gui/pages/output/LitPageImageOutput.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/gui/pages/DialogTable.h"
 #include "tests/gui/pages/OwnSettings.h"
@@ -250,6 +258,60 @@ TEST_F(SheetTest, an_unreadable_number_keeps_the_dialog_open_on_its_field) {
     EXPECT_FALSE(sheet.isVisible());
     EXPECT_EQ(m_core->GetKeyframer()->GetFPS(), 25u);
     EXPECT_TRUE(m_core->GetIOManager()->GetIOReduceAccuracy());
+}
+
+TEST_F(SheetTest, one_undo_takes_back_what_any_page_has_changed) {
+    const auto project = LitMake<CLitProjectSet>();
+    CLitVersionHistoryList& history = project->GetVersionHistory();
+    for (int save = 0; save < 3; ++save)
+        history.EnsureCurrentEntry();
+    m_core->SetProjectSet(project);
+    CLitCommandManager& commands = *m_core->GetCommandManager();
+    const auto describe = [&] {
+        return QStringLiteral("%1 %2 %3 %4")
+            .arg(m_core->GetIOManager()->m_record.m_signature.m_bOn)
+            .arg(m_core->GetProjectOptions().GetLevelOfDetail())
+            .arg(m_core->GetImageManager()->GetCurrentProfile()->GetHiResolutionAA())
+            .arg(history.m_entries.size())
+            .toStdString();
+    };
+    const struct {
+        LitPageKey m_page;
+        int m_nControl;
+        QVariant m_input;
+        const char* m_pChanged;
+    } cases[] = {{LitPageKey::Signature, CLitPageSignature::ID_SIGNED, true, "1 1 0 3"},
+                 {LitPageKey::Project, CLitPageProject::ID_DETAIL, "High", "0 3 0 3"},
+                 {LitPageKey::ImageOutput, CLitPageImageAA::ID_ON, true, "0 1 1 3"},
+                 {LitPageKey::History, CLitPageFileHistory::ID_CLEAN, {}, "0 1 0 3"}};
+    for (const auto& [key, control, input, changed] : cases) {
+        SCOPED_TRACE(changed);
+        CLitDlgVornicProperties sheet(LitPageContext::Document, m_core.get());
+        ASSERT_TRUE(showActive(sheet));
+        CLitPageData& page = *sheet.GetPageCtrl().FindPage(key);
+        sheet.GetPageCtrl().SelectPage(page);
+        runEvents();
+        const QString saves = history.GetHistoryText();
+        ASSERT_TRUE(sheet.Apply());
+        EXPECT_FALSE(commands.CanUndo()) << "it was only looked at";
+        if (input.isValid())
+            enterInto(*FindControl(page, control), input);
+        else
+            clickOn(*FindControl(page, control));
+        ASSERT_TRUE(sheet.Apply());
+        EXPECT_EQ(describe(), changed);
+        const QString changedSaves = history.GetHistoryText();
+        ASSERT_TRUE(commands.CanUndo());
+        commands.Undo();
+        EXPECT_EQ(describe(), "0 1 0 3");
+        EXPECT_EQ(history.GetHistoryText(), saves);
+        EXPECT_FALSE(commands.CanUndo());
+        commands.Redo();
+        EXPECT_EQ(describe(), changed);
+        EXPECT_EQ(history.GetHistoryText(), changedSaves);
+        commands.Undo();
+        commands.ClearHistory();
+    }
 }
 
 TEST_F(SheetTest, another_unit_leaves_the_accuracy_of_saved_geometry_as_it_is) {
