@@ -34,6 +34,8 @@
 #include "sgl/state/sglPolyStyle.h"
 #include "sgl/state/sglShadeModel.h"
 
+#include <algorithm>
+
 namespace {
 
 /// Of the Points mode, in pixels: smaller ones fade away when edges are smoothed.
@@ -174,7 +176,12 @@ void CLitRenderer::ApplyOverrideStatelets(sglView& view) {
         .m_bLighting = m_bLighting && !IsUnlitMode(GetDrawnMode()),
         .m_fPointSize = m_nPolygonStyle == sglPolyStyle::ePOINT ? POINT_SIZE : 1.0f,
     };
-    if (m_viewStatelets.empty() || look != m_viewLook) {
+    // Smooth surfaces take the place of the custom mode while the scene is cut, also for parts that
+    // have lines only.
+    static const sglRef<sglStatelet> s_colors = sglMake<sglColorMask>();
+    const bool colored = mode == LIT_RENDER_CUSTOM && IsSceneCut();
+    if (m_viewStatelets.empty() || look != m_viewLook ||
+        colored != (std::ranges::count(m_viewStatelets, s_colors) > 0)) {
         m_viewLook = look;
         m_viewStatelets = {sglMake<sglShadeModel>(GLenum(m_bFlatShading ? GL_FLAT : GL_SMOOTH))};
         const auto add = [&](const sglRef<sglStatelet>& statelet) {
@@ -189,6 +196,7 @@ void CLitRenderer::ApplyOverrideStatelets(sglView& view) {
         if (look.m_fPointSize != 1) add(sglMake<sglPointSize>(look.m_fPointSize));
         if (look.m_fPolygonOffset != 0) add(sglMake<sglPolygonOffset>(look.m_fPolygonOffset, 1.0f));
         if (!look.m_bLighting) add(sglMake<sglLighting>(false));
+        if (colored) add(s_colors);
     }
     if (view.getOverrideStatelets() != m_viewStatelets) view.setOverrideStatelets(m_viewStatelets);
 }
@@ -210,6 +218,7 @@ bool CLitRenderer::BeginView(const QSize& size, sglView& view, CLitCamera* camer
     root->addChild(&camera->GetNode());
     view.setSceneAndPlatform(scene->GetScene(), camera->GetViewPlatform());
     if (m_fStateletsRatio != ScreenToDrawnPixels(1)) CreateStatelets();
+    if (GetRenderMode() == LIT_RENDER_CUSTOM && !m_bCustomModePrepared) EnableCustomModeOutlines();
     ApplyOverrideStatelets(view);
     sgl::s_pixel_scale = ScreenToDrawnPixels(1);
     // The meshes of parts are dense: their lines stay as thin as the screen allows.

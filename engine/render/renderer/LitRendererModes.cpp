@@ -330,7 +330,6 @@ void CLitRenderer::DrawCustomMode(sglView& view) {
 void CLitRenderer::DrawCustomModeLayers(sglView& view) {
     const CLitViewportManager* const manager = GetViewportManager();
     if (!manager) return;
-    if (!m_bCustomModePrepared) EnableCustomModeOutlines();
     const Actors displayed = CollectDrawnActors(*manager);
 
     glDepthMask(GL_TRUE);

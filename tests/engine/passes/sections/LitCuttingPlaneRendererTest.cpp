@@ -326,6 +326,24 @@ TEST_P(SectionPictureTest, CapsShowInEveryWayOfDrawing) {
     preferences.SetCameraFpsMin(fps);
 }
 
+TEST_P(SectionPictureTest, PartsOfTheCustomModeKeepSurfacesAndOutlinesWhenTheyAreCut) {
+    const auto block = AddBlock(0);
+    const auto plane = AddPlainPlane({}, {1, 0, 0});
+    GetScene().UpdateScene();
+    m_viewport->GetRenderer().ApplyRenderMode(LIT_RENDER_CUSTOM);
+    for (const std::int32_t rendering : {LIT_RENDERING_SILHOUETTE, LIT_RENDERING_TECHNICAL}) {
+        SCOPED_TRACE(rendering);
+        ChangeValue<CLitPropEnum>(*block, u"Actor.Rendering", std::uint32_t(rendering));
+        Photograph();
+        EXPECT_EQ(Along({-0.3f, 0.3f}), ".p");
+        EXPECT_TRUE(waitFor([&] { return block->IsOutlineAttached(); }));
+    }
+    ChangeValue<CLitPropEnum>(*block, u"Actor.Rendering", std::uint32_t(LIT_RENDERING_SILHOUETTE));
+    GetManager().SetActorVisibilityMode(plane.get(), LIT_MODE_HIDDEN);
+    Photograph();
+    EXPECT_EQ(Along({-0.3f, 0.3f}), "..");
+}
+
 // As the lens does.
 TEST_P(SectionPictureTest, PartsThatAreLeftOutHaveNoCuttingLines) {
     const auto kept = AddBlock(-1, 0.5f), left = AddBlock(1, 0.5f);
