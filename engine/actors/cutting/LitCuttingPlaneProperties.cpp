@@ -160,7 +160,9 @@ bool CLitCuttingPlane::AreAllPlanesSelected() const {
         m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
     return selection && manager &&
            std::ranges::all_of(manager->GetCuttingPlanes(), [&](const auto& plane) {
-               return selection->GetSelection()->Contains(plane.get());
+               const auto* const other = dynamic_cast<const CLitCuttingPlane*>(plane.get());
+               return (other && !other->IsClipping()) ||
+                      selection->GetSelection()->Contains(plane.get());
            });
 }
 
@@ -192,7 +194,7 @@ void CLitCuttingPlane::AppendSectionModifiers(CLitModifierList& list, bool all) 
     using Plane = CLitCuttingPlane;
     const PlaneOffers offers{this, list};
     const LitSectionSettings& now = m_settings;
-    // The first plane decides these for all, so they are changed for all at once.
+    // The first plane that cuts decides these for all, so they are changed for all at once.
     const bool shared = all || AreAllPlanesSelected();
 
     list.push_back(MakeAlphaModifier());

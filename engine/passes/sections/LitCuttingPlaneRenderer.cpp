@@ -143,17 +143,16 @@ private:
 
 bool CLitCuttingPlaneRenderer::FindPlanes() {
     m_cutters.clear();
-    m_pFirst = nullptr;
     unsigned number = 0;
     for (const auto& shown : m_renderer.GetViewportManager()->GetCuttingPlanes()) {
         CLitCuttingPlane* const plane = AsCuttingPlane(shown);
-        if (!m_pFirst) m_pFirst = plane;
         if (plane && plane->IsClipping())
             m_cutters.push_back({plane, number, plane->GetLocalFrame().GetOrigin(),
                                  GetKeptNormal(*plane, m_renderer.GetCamera())});
         ++number;
     }
-    return !m_cutters.empty();
+    m_pFirst = m_cutters.empty() ? nullptr : m_cutters.front().m_pPlane;
+    return m_pFirst;
 }
 
 CLitCuttingPlaneRenderer::Cutters
@@ -336,13 +335,15 @@ bool IsHiddenByCuttingPlanes(const CLitActor& actor, const CLitViewport& viewpor
     if (!manager || !CLitCuttingPlane::IsJudgedByAnchors(actor) ||
         actor.GetVisibilityMode() == LIT_MODE_GHOSTED || !manager->IsAnyCuttingPlaneEnabled())
         return false;
+    const CLitCuttingPlane* first = nullptr;
     std::vector<const CLitCuttingPlane*> cutters;
-    for (const auto& shown : manager->GetCuttingPlanes())
-        if (const CLitCuttingPlane* const plane = AsCuttingPlane(shown);
-            plane && plane->IsClipping() && plane->AffectsActor(&actor))
-            cutters.push_back(plane);
-    const CLitCuttingPlane* const first = AsCuttingPlane(manager->GetCuttingPlanes().front());
-    if (!first || cutters.empty()) return false;
+    for (const auto& shown : manager->GetCuttingPlanes()) {
+        const CLitCuttingPlane* const plane = AsCuttingPlane(shown);
+        if (!plane || !plane->IsClipping()) continue;
+        if (!first) first = plane;
+        if (plane->AffectsActor(&actor)) cutters.push_back(plane);
+    }
+    if (cutters.empty()) return false;
     const LitSectionSettings& settings = first->GetSettings();
     if (!settings.m_nBackAlpha && !settings.m_nFrontAlpha) return true;
 

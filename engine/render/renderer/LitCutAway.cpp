@@ -22,13 +22,10 @@
 
 LitCutAway::LitCutAway(const CLitViewport& viewport) : m_viewport(viewport) {
     const CLitCamera* const camera = viewport.GetCamera();
-    const LitIClipPlane* first = nullptr;
     if (viewport.GetManager())
         for (const auto& actor : viewport.GetManager()->GetCuttingPlanes()) {
             const auto* const plane = dynamic_cast<const LitIClipPlane*>(actor.get());
-            if (!plane) continue;
-            if (!first) first = plane;
-            if (!plane->IsClipping()) continue;
+            if (!plane || !plane->IsClipping()) continue;
             const CLitFrame frame = plane->GetClipFrame();
             const sglVec3f normal = frame.GetZAxis().normalized();
             const bool turned =
@@ -37,8 +34,8 @@ LitCutAway::LitCutAway(const CLitViewport& viewport) : m_viewport(viewport) {
         }
     assert(m_planes.size() <= SPARE_PLANE);
     if (!m_planes.empty()) {
-        m_nBackAlpha = first->GetBackAlpha();
-        m_nFrontAlpha = first->GetFrontAlpha();
+        m_nBackAlpha = m_planes.front().m_pPlane->GetBackAlpha();
+        m_nFrontAlpha = m_planes.front().m_pPlane->GetFrontAlpha();
     }
     for (Planes planes = 0; planes < Planes(1) << m_planes.size(); ++planes)
         m_pieces[planes] = MakePieces(planes);

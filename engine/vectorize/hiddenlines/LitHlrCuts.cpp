@@ -28,8 +28,11 @@ HlrCuts::HlrCuts(const CLitViewport& viewport, const HlrView& view, bool withSec
 
 void HlrCuts::FindPlanes(const CLitViewport& viewport, const HlrView& view) {
     const auto& shown = viewport.GetManager()->GetCuttingPlanes();
-    const auto* const first =
-        shown.empty() ? nullptr : dynamic_cast<const CLitCuttingPlane*>(shown.front().get());
+    const CLitCuttingPlane* first = nullptr;
+    for (const auto& actor : shown)
+        if (const auto* const plane = dynamic_cast<const CLitCuttingPlane*>(actor.get());
+            !first && plane && plane->IsClipping())
+            first = plane;
     if (!first) return;
     // The front space is what lies in front of any plane.
     m_bUnionOfPlanes = first->GetSettings().m_nBackAlpha < first->GetSettings().m_nFrontAlpha;

@@ -136,6 +136,8 @@ TEST_F(LitCuttingPlaneTest, WhatHoldsForAllPlanesIsOfferedWhenAllAreSelected) {
     ChangeValue<CLitProp<bool>>(*first, u"CuttingPlane.Enable", false);
     EXPECT_TRUE(Offers(*first, u"CuttingPlane.Enable"));
     EXPECT_FALSE(Offers(*first, u"CuttingPlane.Depth"));
+    m_core->GetSelectionManager()->Select(second.get());
+    EXPECT_TRUE(Offers(*second, u"CuttingPlane.SpaceFrontAlpha")) << "the only one that cuts";
 }
 
 TEST_F(LitCuttingPlaneTest, InitialHatchingReachesVisibleMeshesInOneStep) {

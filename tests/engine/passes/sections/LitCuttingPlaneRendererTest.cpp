@@ -230,6 +230,17 @@ TEST_P(SectionPictureTest, APlaneThatIsOffLeavesPartsToTheOthers) {
     EXPECT_EQ(Along({-1, 1}), "cp");
 }
 
+TEST_P(SectionPictureTest, APlaneThatIsOffDecidesNothingForTheOthers) {
+    const auto block = AddBlock(0);
+    const auto off = AddPlainPlane({}, {0, 1, 0});
+    AddPlainPlane({}, {1, 0, 0});
+    ChangeValue<CLitPropUChar>(*off, u"CuttingPlane.SpaceFrontAlpha", 255);
+    ChangeValue<CLitProp<bool>>(*off, u"CuttingPlane.Enable", false);
+    Photograph();
+    EXPECT_EQ(Along({-0.3f, 0.3f}), ".p");
+    EXPECT_FALSE(LitPickPass(*m_viewport, {QPoint(85, 50), QSize(2, 2)}).Hits(*block));
+}
+
 TEST_P(SectionPictureTest, ClicksTakeTheHalfThatIsSeen) {
     const auto block = AddBlock(0);
     const auto plane = AddPlainPlane({}, {1, 0, 0});
