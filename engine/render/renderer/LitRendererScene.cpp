@@ -353,10 +353,13 @@ void CLitRenderer::DrawGroundReflection(sglView& view) {
     // Fronts are backs in a mirror.
     Statelets statelets = m_viewStatelets;
     if (!m_bTwoSided) statelets.push_back(sglMake<sglCullMode>(sglCullMode::eOFF));
-    view.setOverrideStatelets(std::move(statelets));
     glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, false);
-
-    DrawScene(view, true);
+    {
+        // Some modes draw the scene in several passes, each with the view's statelets.
+        const QScopedValueRollback mirrored(m_viewStatelets, std::move(statelets));
+        view.setOverrideStatelets(m_viewStatelets);
+        DrawScene(view, true);
+    }
     glDisable(GL_CLIP_PLANE0 + LitCutAway::SPARE_PLANE);
     rc->PopFrameBuffer();
     if (m_screenEffects && scene->IsGroundReflectBlurOn()) {

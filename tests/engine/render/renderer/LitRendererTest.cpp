@@ -218,6 +218,18 @@ TEST_F(LitRendererTest, TheGroundMirrorsWhatStandsOnIt) {
     EXPECT_TRUE(IsBackground(Read(0.2f, -0.5f)));
 }
 
+TEST_F(LitRendererTest, TheMirrorShowsOutsidesInTheCustomModeToo) {
+    AddBox(-0.5f, -0.2f, 0.5f, 0.3f);
+    GetScene().SetEnvironment(LitMake<Mirror>());
+    GetRenderer().SetBackCulling(true);
+    Draw(0, 0);
+    const QColor outside = Read(0.2f, -0.5f, LIT_BUFFER_REFLECTION);
+    EXPECT_TRUE(IsRed(outside));
+    GetRenderer().ApplyRenderMode(LIT_RENDER_CUSTOM);
+    Draw(0, 0);
+    EXPECT_EQ(outside, Read(0.2f, -0.5f, LIT_BUFFER_REFLECTION));
+}
+
 TEST_F(LitRendererTest, EachModeDrawsSurfacesAndLinesInItsWay) {
     const auto box = AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
     enum Look { RED, NOTHING, PALE };
