@@ -145,7 +145,7 @@ void CLitViewport::UpdateHotSpotMap() {
     if (!selections || !manager || manager->GetHotSpots().empty()) return;
     const auto add = [&](CLitIHotSpot& hotSpot) {
         for (CLitActor* const actor : hotSpot.GetActors())
-            m_hotSpots.emplace(actor, &hotSpot);
+            if (actor->IsVisible()) m_hotSpots.emplace(actor, &hotSpot);
     };
     for (const auto& object : core->GetSelectionManager()->GetSelection()->GetObjects()) {
         auto* const hotSpot = dynamic_cast<CLitIHotSpot*>(object.get());

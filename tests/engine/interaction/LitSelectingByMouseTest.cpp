@@ -1,10 +1,15 @@
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/managers/LitSelectionHotSpotManager.h"
+#include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/selection/LitSelectionHotSpot.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/values/LitLink.h"
 #include "tests/engine/interaction/SelectingFixture.h"
+
+#include <QScreen>
+
+#include <GL/gl.h>
 
 namespace {
 
@@ -240,6 +245,27 @@ TEST_F(LitSelectingByMouseTest, AClickFollowsALinkUnlessAKeyIsHeld) {
     Click(Pixel(0, 0), Qt::ControlModifier);
     EXPECT_EQ(plate->m_nFollowed, 1);
     EXPECT_EQ(GetSelected(), Objects{plate.get()});
+}
+
+TEST_F(LitSelectingByMouseTest, TheOthersOfAHotSpotAreMarkedWhereTheyAreShown) {
+    const auto plate = AddPlate(-1, 0), shown = AddPlate(0, 0), hidden = AddPlate(1, 0);
+    const auto hotSpot = LitMake<CLitSelectionHotSpot>(m_core.get());
+    for (const auto& member : {plate, shown, hidden})
+        hotSpot->Add(member.get());
+    m_core->GetHotSpotManager()->Add(hotSpot);
+    Show();
+    GetManager().SetActorVisibilityMode(hidden.get(), LIT_MODE_HIDDEN);
+    const auto photograph = [&] {
+        m_viewport->RedrawNow();
+        const LitCurrentRC current(m_viewport->GetRenderContext());
+        glFinish();
+        return m_window.screen()->grabWindow(0, 40, 40, WIDTH, HEIGHT).toImage();
+    };
+    const QImage before = photograph();
+    MoveTo(Pixel(-1, 0));
+    const QImage marked = photograph();
+    EXPECT_NE(marked.pixel(Pixel(0, 0)), before.pixel(Pixel(0, 0)));
+    EXPECT_EQ(marked.pixel(Pixel(1, 0)), before.pixel(Pixel(1, 0)));
 }
 
 TEST_F(LitSelectingByMouseTest, TheCursorHasAPictureForWhatAPressWouldDo) {
