@@ -8,6 +8,7 @@
 #include "engine/factories/LitAnnotationFactory.h"
 #include "engine/geometry/LitNewId.h"
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
+#include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "Fennix/forms/LitXml.h"
@@ -139,6 +140,12 @@ CLitActorPoint* CLitActorPoint::Clone() const {
 
 CLitDrawPoint* CLitActorPoint::GetDrawPoint() const {
     return GetDrawables().empty() ? nullptr : dynamic_cast<CLitDrawPoint*>(GetDrawables()[0].get());
+}
+
+CLitMaterial& CLitActorPoint::GetMaterial(CLitMaterial& material, bool force) const {
+    const CLitDrawPoint* const marker = GetDrawPoint();
+    return marker ? material = CLitMaterial(marker->m_color)
+                  : CLitPub::GetMaterial(material, force);
 }
 
 void CLitActorPoint::SetColor(CLitPropColor* property) {

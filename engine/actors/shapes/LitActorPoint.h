@@ -19,6 +19,7 @@ public:
 
     /// The marker has its own colours, and neither material nor outline.
     /// @{
+    CLitMaterial& GetMaterial(CLitMaterial& material, bool force = false) const override;
     void SetColor(CLitPropColor* property) override;
     using CLitPub::SetAlpha;
     void SetAlpha(CLitPropUChar* property) override;

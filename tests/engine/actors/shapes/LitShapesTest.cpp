@@ -292,6 +292,10 @@ TEST_F(LitShapesTest, APointShowsThroughAPartOnlyWhenItStaysOnTop) {
     EXPECT_EQ(m_core->GetSelectionManager()->PickAt(QRect(Pixel({0.3f, 0.3f, 0}), QSize(3, 3))),
               point.get());
     EXPECT_EQ(Describe(*LitClone(*point)), Describe(*point));
+    Set<CLitPropUChar>(*point, u"Actor.Alpha", 0);
+    EXPECT_NE(m_core->GetSelectionManager()->PickAt(QRect(Pixel({0.3f, 0.3f, 0}), QSize(3, 3))),
+              point.get())
+        << "nobody sees it";
 }
 
 TEST_F(LitShapesTest, AnAxisFitsItsPartAndIsLeftOutOfCopies) {
