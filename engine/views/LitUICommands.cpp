@@ -25,6 +25,7 @@
 #include "engine/views/LitLinkManager.h"
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -493,7 +494,19 @@ void CLitUICommands::Unghost() {
     std::vector<CLitActor*> actors =
         m_pCore->GetViewportManager()->GetVisibilitySet(LIT_MODE_GHOSTED);
     std::erase_if(actors, [](const CLitActor* actor) { return actor->IsSpecialActor(); });
-    ChangeVisibility(actors, LIT_MODE_SHOWN);
+    const auto command = BeginVisibility(*m_pCore);
+    command->SetActorsVisibility(actors, LIT_MODE_SHOWN);
+    // What is missing, too, once it comes.
+    const auto& missing = m_pCore->GetViewManager()->m_missingContent;
+    std::vector<CLitAssyNode*> nodes;
+    if (!missing.empty()) m_pCore->GetSceneManager()->GetAssyRoot()->CollectNodes(nodes);
+    for (CLitAssyNode* const node : nodes) {
+        CLitAssyGroup* const group = node->AsGroup();
+        const auto found = group ? missing.find(group->GetIdent()) : missing.end();
+        if (found != missing.end() && found->second == LIT_MODE_GHOSTED)
+            command->SetMissingVisibility(*group, LIT_MODE_SHOWN);
+    }
+    PushVisibility(command);
 }
 
 void CLitUICommands::ToggleCategory(const std::vector<CLitActor*>& category) {

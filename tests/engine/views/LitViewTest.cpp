@@ -425,6 +425,10 @@ TEST_F(LitViewTest, AnUpdatedViewHidesMissingContentThatWasHiddenWithTheRest) {
     commands.ShowAll();
     isolate(m_parts[1].get(), true);
     EXPECT_EQ(getState(), LIT_MODE_GHOSTED);
+    commands.Unghost();
+    EXPECT_EQ(getState(), LIT_MODE_SHOWN);
+    commands.Undo();
+    EXPECT_EQ(getState(), LIT_MODE_GHOSTED);
     commands.Undo();
     EXPECT_EQ(getState(), LIT_MODE_SHOWN);
     // What is isolated stays.
