@@ -26,6 +26,7 @@
 #include <QWindow>
 
 #include <algorithm>
+#include <functional>
 
 // How the mouse and the timers of a viewport are shared among those who want them.
 
@@ -414,7 +415,9 @@ void CLitViewport::GetPickCandidates(const QPoint& pixel, std::vector<CLitActor*
     const bool hasGhosts =
         m_pManager->GetVisibilityCount(LIT_MODE_GHOSTED) || (selections && selections->HasGhosts());
     sglVec3f surface;
-    const bool seen = !hidden && !hasGhosts && ReadPointAtPixel(pixel, surface);
+    // The custom mode draws parts of higher priority over nearer ones.
+    const bool layered = m_renderer->GetDrawnMode() == LIT_RENDER_CUSTOM;
+    const bool seen = !hidden && !hasGhosts && !layered && ReadPointAtPixel(pixel, surface);
     const float limit = seen ? std::abs(getDepth(surface)) * 1.001f : 0;
 
     std::vector<std::pair<float, CLitActor*>> hits;
@@ -445,6 +448,9 @@ void CLitViewport::GetPickCandidates(const QPoint& pixel, std::vector<CLitActor*
     }
     std::stable_sort(hits.begin(), hits.end(),
                      [](const auto& a, const auto& b) { return a.first < b.first; });
+    if (layered)
+        std::ranges::stable_sort(hits, std::greater(),
+                                 [](const auto& hit) { return hit.second->GetPriority(); });
     for (const auto& [depth, actor] : hits)
         actors.push_back(actor);
     if (IsInspectorActive()) m_inspector->FilterPickList(pixel, actors);

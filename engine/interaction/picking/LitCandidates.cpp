@@ -9,6 +9,7 @@
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/interaction/gizmos/LitGizmo.h"
 #include "engine/interaction/picking/LitPickPass.h"
+#include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -117,6 +118,15 @@ private:
     double m_dOpaque = std::numeric_limits<double>::infinity();
 };
 
+/// The custom mode draws actors over all those of lower priority.
+double GetLayerBias(const CLitViewport& viewport, const CLitSensor& sensor) {
+    const auto* const actor = dynamic_cast<const CLitActor*>(&sensor);
+    if (!actor || viewport.GetRenderer().GetDrawnMode() != LIT_RENDER_CUSTOM) return 0;
+    // More than any two depths are apart.
+    constexpr double LAYER = 4;
+    return -LAYER * actor->GetPriority();
+}
+
 /// Of widgets in the same layer, the newest is drawn last.
 bool IsDrawnOver(const CLitViewport& viewport, const CLitSensor* sensor, const CLitSensor* other) {
     const auto* const actor = dynamic_cast<const CLitActor*>(sensor);
@@ -180,7 +190,8 @@ std::vector<LitRankedSensor> RankCandidates(CLitViewport& viewport,
         const double depth = pass.GetDepth(*sensor);
         if (depth <= 0 || covered.Contains(*sensor, depth)) continue;
         insert(sensor, sensor->IsScreenPicked() ? sensor->GetScreenPickDepth(x, y)
-                                                : depth + sensor->GetCurrentPickBias());
+                                                : depth + sensor->GetCurrentPickBias() +
+                                                      GetLayerBias(viewport, *sensor));
         ++hits;
         // Ghosts cover nothing.
         const auto first = std::ranges::find_if(ranked, [selections](const LitRankedSensor& hit) {

@@ -268,6 +268,19 @@ TEST_F(LitSelectingByMouseTest, TheOthersOfAHotSpotAreMarkedWhereTheyAreShown) {
     EXPECT_EQ(marked.pixel(Pixel(1, 0)), before.pixel(Pixel(1, 0)));
 }
 
+TEST_F(LitSelectingByMouseTest, ClicksTakeWhatTheCustomModeDrawsInFront) {
+    const auto front = AddPlate<CLitActorMesh>(0, 0, 0.5f), behind = AddPlate<CLitActorMesh>(0, 0);
+    behind->SetPriority(2);
+    Show();
+    Click(Pixel(0, 0));
+    EXPECT_EQ(GetSelected(), Objects{front.get()});
+    m_viewport->GetRenderer().ApplyRenderMode(LIT_RENDER_CUSTOM);
+    m_viewport->RedrawNow();
+    MoveTo(Pixel(1, 0));
+    Click(Pixel(0, 0));
+    EXPECT_EQ(GetSelected(), Objects{behind.get()});
+}
+
 TEST_F(LitSelectingByMouseTest, TheCursorHasAPictureForWhatAPressWouldDo) {
     AddPlate(0, 0);
     Show();
