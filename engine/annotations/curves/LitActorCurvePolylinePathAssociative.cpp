@@ -118,7 +118,8 @@ void CLitActorCurvePolylinePathAssociative::MoveAnchor(CLitPropAnchor* property)
         // It follows from the anchor, not from the animation, whatever the part has at rest.
         const auto center = LitMake<CLitPropVect>(u"Actor.PathCenter");
         center->SetValue(anchor->GetOrigin());
-        part->FindModifier(center->GetID(), true)->Apply(center.get());
+        if (const auto modifier = part->FindModifier(center->GetID(), true))
+            modifier->Apply(center.get());
         if (part->HasNeutralProperty(center->GetID())) part->SetNeutralValue(center.get());
     }
     if (!GetPart()) SetPoints({});

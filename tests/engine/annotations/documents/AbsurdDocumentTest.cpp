@@ -70,7 +70,7 @@ protected:
                         .arg(0.4 * id)
                         .arg(id % 2 * 0.3);
             marks += QStringLiteral("<%1 Ident=\"%1\"><Dynamic><Anchor>0#1#2#</Anchor></Dynamic>"
-                                    "<Neutral>%2%3</Neutral><Tracks/></%1>")
+                                    "<Neutral>%3%2</Neutral><Tracks/></%1>")
                          .arg(key, anchors, describe(key));
         }
         QString text = m_plate;
@@ -117,6 +117,21 @@ TEST_F(AbsurdDocumentTest, IsLoadedDrawnAndSaved) {
         EXPECT_EQ(Look().size(), SIZE);
         Click({300, 200});
         SaveAndReopen();
+        EXPECT_EQ(Look().size(), SIZE);
+    }
+}
+
+TEST_F(AbsurdDocumentTest, MarksMayBeAttachedToAnyObject) {
+    for (const QString owner : {"CLitText", "CLitRLCircle", "CLitActorCurvePolylinePath"}) {
+        Open([&](const QString& key) {
+            if (key == owner) return QString();
+            return QStringLiteral("<Anchor.0 AnchorId=\"0\" AttachId=\"%1\"><Frame><Origin "
+                                  "X=\"0.1\" Y=\"0.2\" Z=\"0\"/></Frame></Anchor.0>")
+                .arg(owner);
+        });
+        const auto* const mark =
+            m_core->GetObjGlobalServer()->FindModifiable("CLitActorCurvePolylinePathAssociative");
+        ASSERT_TRUE(mark);
         EXPECT_EQ(Look().size(), SIZE);
     }
 }
