@@ -34,7 +34,7 @@ QString GetNumberComplaint(LitNumberKind kind, const std::optional<LitNumberRang
 
 } // namespace
 
-std::optional<double> ScanNumber(const QString& text, LitNumberKind kind) {
+std::optional<double> ScanNumber(const QString& text, LitNumberKind kind, QString* rest) {
     // Digits that go on behind it, as in 1,250.5 or 1 250, belong to another number than that at
     // the front. A fraction of a whole number is dropped, unless it may be a group of three digits.
     static const QRegularExpression whole(
@@ -42,6 +42,7 @@ std::optional<double> ScanNumber(const QString& text, LitNumberKind kind) {
     static const QRegularExpression real(
         QStringLiteral(R"(^\s*[-+]?(\d+[.,]?\d*|[.,]\d+)([eE][-+]?\d+)?(?!\W*\d))"));
     QString digits = (kind == LitNumberKind::Real ? real : whole).match(text).captured();
+    if (rest) *rest = text.mid(digits.size()).trimmed();
     bool read = false;
     const double value = digits.replace(u',', u'.').toDouble(&read);
     const bool fits = kind == LitNumberKind::Real     ? FitsInto<float>(value)

@@ -12,8 +12,8 @@ enum class LitNumberKind { Signed, Unsigned, Real };
 
 /// The number with which the text begins, such as that of "12 mm"; a comma counts as the decimal
 /// point. Nothing when there is none, when more digits follow it, as in "1,250.5" or "1 250", or
-/// when its 32-bit kind can't hold it.
-std::optional<double> ScanNumber(const QString& text, LitNumberKind kind);
+/// when its 32-bit kind can't hold it. `rest` gets what follows the number, without spaces around.
+std::optional<double> ScanNumber(const QString& text, LitNumberKind kind, QString* rest = nullptr);
 
 struct LitNumberRange {
     double m_fMin = 0;

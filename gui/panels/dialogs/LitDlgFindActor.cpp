@@ -87,8 +87,9 @@ bool IsSearchableType(const QString& type) {
 
 /// A typed unit would be taken for the document's.
 std::optional<double> ReadSearchedNumber(const QString& text) {
-    if (std::ranges::any_of(text, [](QChar c) { return c.isLetter(); })) return {};
-    return ScanNumber(text, LitNumberKind::Real);
+    QString rest;
+    const std::optional<double> number = ScanNumber(text, LitNumberKind::Real, &rest);
+    return rest.isEmpty() ? number : std::nullopt;
 }
 
 /// Gives the search the value that the text says, in the unit that the document shows.

@@ -10,7 +10,6 @@
 #include <QHBoxLayout>
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 
@@ -53,10 +52,9 @@ void CLitPropItemEdit::OnTyped(const QString& text) {
     const auto number = LitPropNumber::Read(GetProperty(), GetVornic());
     if (!number) return SendValue<CLitPropString>(text);
 
-    const std::optional<double> typed = ScanNumber(text, LitNumberKind::Real);
+    const std::optional<double> typed = LitPropNumber::Parse(text, GetProperty(), GetVornic());
     if (!typed) return UpdateControl();
     double value = *typed;
-    if (number->m_bWhole) value = std::trunc(value);
     if (const auto& range = number->m_range)
         value = std::max(range->m_fMin, std::min(value, range->m_fMax));
     if (!IsDefined() || value != number->m_fValue) SendNumber(value, false);

@@ -8,11 +8,31 @@
 #include <cmath>
 #include <limits>
 #include <type_traits>
+#include <utility>
 
 namespace {
 
 CLitUnit GetShownUnit(std::int32_t type, const CLitVornic* core) {
     return core && core->GetUnitManager() ? core->GetUnitManager()->GetUnit(type) : CLitUnit();
+}
+
+/// Signs that people type for units whose abbreviation is another.
+constexpr std::pair<QStringView, QStringView> UNIT_SIGNS[] = {
+    {u"in", u"\""}, {u"ft", u"'"}, {u"um", u"µm"}, {u"μm", u"µm"}, {u"°", u"Deg"}};
+
+/// The unit of the same kind that a person means by this abbreviation or name.
+std::optional<CLitUnit> FindUnit(CLitUnit unit, QString name) {
+    const auto plain = [](QString text) { return text.replace(u'²', u'2').replace(u'³', u'3'); };
+    const QString power = plain(CLitUnit::GetPowerSuffix(unit.m_nType));
+    name = plain(name);
+    for (const auto& [sign, abbreviation] : UNIT_SIGNS)
+        if (name.compare(sign.toString() + power, Qt::CaseInsensitive) == 0)
+            name = abbreviation.toString() + power;
+    if (unit.m_nType == CLitUnit::LIT_UNIT_NONE) return {};
+    for (unit.m_nRange = 0; unit.GetFactorFromSI() != 0; ++unit.m_nRange)
+        for (const QString& known : {unit.GetAbbreviation(), unit.GetFullName()})
+            if (plain(known).compare(name, Qt::CaseInsensitive) == 0) return unit;
+    return {};
 }
 
 } // namespace
@@ -36,6 +56,24 @@ std::optional<LitPropNumber> LitPropNumber::Read(const CLitProperty& property,
             result->m_range = {show(number.GetMinimum()), show(number.GetMaximum())};
     });
     return result;
+}
+
+std::optional<double> LitPropNumber::Parse(const QString& typed, const CLitProperty& property,
+                                           const CLitVornic* core) {
+    QString unitName;
+    std::optional<double> value = ScanNumber(typed, LitNumberKind::Real, &unitName);
+    if (!value) return {};
+    LitVisitNumber<CLitPropNumerical>(property, [&]<class Plain>(const auto& number, Plain) {
+        if (std::is_integral_v<Plain>) value = std::trunc(*value);
+        if (unitName.isEmpty()) return;
+        const CLitUnit shown = GetShownUnit(number.GetUnitType(), core);
+        const std::optional<CLitUnit> unit = FindUnit(shown, unitName);
+        if (!unit)
+            value.reset();
+        else if (unit->m_nRange != shown.m_nRange)
+            value = shown.ConvertValue(unit->ConvertBack(*value));
+    });
+    return value;
 }
 
 void LitPropNumber::Write(CLitProperty& property, double shown, const CLitVornic* core) {

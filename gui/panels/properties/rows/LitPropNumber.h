@@ -12,6 +12,11 @@ class CLitVornic;
 struct LitPropNumber {
     /// Nothing for a property that is no number.
     static std::optional<LitPropNumber> Read(const CLitProperty& property, const CLitVornic* core);
+    /// The number that a person typed for the property, in the unit in which the document shows it.
+    /// A unit may stand behind it: 25 mm are 2.5 where centimetres are shown. Nothing for any other
+    /// text, such as a unit of another kind.
+    static std::optional<double> Parse(const QString& typed, const CLitProperty& property,
+                                       const CLitVornic* core);
     /// Stores a shown value, as far as the property's type holds it.
     static void Write(CLitProperty& property, double shown, const CLitVornic* core);
 

@@ -107,6 +107,7 @@ TEST_F(LitPropListCtrlTest, typed_numbers_are_converted_limited_and_sent_only_wh
     m_grid.SetVornic(m_core.get());
     Show();
 
+    constexpr double INCH = 1000 / 39.37007874;
     const struct {
         const char* key;
         const char* typed;
@@ -120,6 +121,14 @@ TEST_F(LitPropListCtrlTest, typed_numbers_are_converted_limited_and_sent_only_wh
                  {"plain", "0.123456789012", Qt::Key_Return, 0.123456789012, "0.123"},
                  {"plain", "-0.0001", Qt::Key_Return, -0.0001, "0.000"},
                  {"plain", "abc", Qt::Key_Return, 1, "1.000"},
+                 {"length", "2 mm", Qt::Key_Return, 2, "0.200"},
+                 {"length", "1\"", Qt::Key_Return, INCH, "2.540"},
+                 {"length", "1 IN", Qt::Key_Return, INCH, "2.540"},
+                 {"length", "2 Meters", Qt::Key_Return, 2000, "200.000"},
+                 {"length", "2 mm2", Qt::Key_Return, 12.3456, "1.235"},
+                 {"length", "2 Deg", Qt::Key_Return, 12.3456, "1.235"},
+                 {"plain", "5 mm", Qt::Key_Return, 1, "1.000"},
+                 {"area", "500 mm2", Qt::Key_Return, 500, "5.000 cm²"},
                  {"area", "2,5", Qt::Key_Return, 250, "2.500 cm²"},
                  {"area", "1.000 cm²", Qt::Key_Return, 100, "1.000 cm²"},
                  {"ranged", "99", Qt::Key_Return, 10, "10.00"}};
@@ -134,7 +143,7 @@ TEST_F(LitPropListCtrlTest, typed_numbers_are_converted_limited_and_sent_only_wh
         EXPECT_EQ(m_user.Reach<QLineEdit>(key).text(), shown) << typed;
         EXPECT_TRUE(m_grid.hasFocus()) << typed;
     }
-    EXPECT_EQ(m_nEdits, 6);
+    EXPECT_EQ(m_nEdits, 11);
 
     m_user.Drag("ranged", {0.5, 0.3}, [this] { EXPECT_EQ(Get<Real>("ranged"), 10); });
     EXPECT_NEAR(Get<Real>("ranged"), 3, 0.02);
