@@ -125,11 +125,6 @@ void CLitScenario::SetApplyMode(LitApplyMode mode) { Change(m_eApplyMode, mode);
 
 void CLitScenario::SetForceResolution(bool on) { Change(m_bForceResolution, on); }
 
-CLitScenario* CLitScenario::FindChild(const QString& name) const {
-    const auto found = std::ranges::find(m_children, name, &CLitObject::GetName);
-    return found == m_children.end() ? nullptr : found->get();
-}
-
 template <class Predicate>
 void CLitScenario::RemoveChildrenIf(Predicate predicate) {
     std::erase_if(m_children, [&](const LitRef<CLitScenario>& child) {
@@ -154,8 +149,4 @@ void CLitScenario::AddChild(const LitRef<CLitScenario>& child) {
 
 void CLitScenario::RemoveChild(const CLitScenario* child) {
     RemoveChildrenIf([child](const CLitScenario& other) { return &other == child; });
-}
-
-void CLitScenario::KeepChildrenNamed(const std::set<QString>& names) {
-    RemoveChildrenIf([&](const CLitScenario& other) { return !names.contains(other.GetName()); });
 }

@@ -38,11 +38,9 @@ public:
     /// The number of ancestors.
     int GetDepth() const { return m_pParent ? m_pParent->GetDepth() + 1 : 0; }
     const std::vector<LitRef<CLitScenario>>& GetChildren() const { return m_children; }
-    CLitScenario* FindChild(const QString& name) const;
     /// Takes the place of children that play the same file in the same way on the same nodes.
     void AddChild(const LitRef<CLitScenario>& child);
     void RemoveChild(const CLitScenario* child);
-    void KeepChildrenNamed(const std::set<QString>& names);
 
     /// Relative path in the parent's file.
     QString m_strRelativeFilename;

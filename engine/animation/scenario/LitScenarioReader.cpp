@@ -141,9 +141,10 @@ std::int32_t LitScenarioReader::Read(const File& file, CLitScenario& scenario,
 
 bool LitScenarioReader::ReadChildren(const platform::XmlElement& root, LitScenarioTracks& tracks,
                                      std::int32_t& duration) {
-    std::map<std::int32_t, platform::XmlElement> byPriority;
+    // Those of one priority stay as they stand in the file.
+    std::multimap<std::int32_t, platform::XmlElement> byPriority;
     for (const platform::XmlElement& element : root.child("ScenarioChilds").children("Child"))
-        byPriority[XmlGetIntAttribute(element, "Priority")] = element;
+        byPriority.emplace(XmlGetIntAttribute(element, "Priority"), element);
 
     // The root's children are read once, and then make room for the next.
     const bool isRoot = m_chain.size() == 1;
@@ -152,8 +153,7 @@ bool LitScenarioReader::ReadChildren(const platform::XmlElement& root, LitScenar
         if (isRoot) ++uses[GetReference(element)];
 
     CLitScenario& parent = *m_chain.back().m_pScenario;
-    const bool reusesChildren = !parent.GetChildren().empty();
-    std::set<QString> names;
+    std::vector<LitRef<CLitScenario>> former = parent.GetChildren();
     for (const auto& [priority, element] : byPriority) {
         const QString name = element.attribute("Ident");
         if (name.isEmpty()) {
@@ -165,16 +165,22 @@ bool LitScenarioReader::ReadChildren(const platform::XmlElement& root, LitScenar
         const File* const file = Open(reference);
         if (!file || !MayEnter(*file)) continue;
 
-        LitRef<CLitScenario> child = reusesChildren ? parent.FindChild(name) : nullptr;
-        if (!child) child = LitMake<CLitScenario>();
-        child->SetName(name);
+        LitRef<CLitScenario> child;
+        const auto known = std::ranges::find(former, name, &CLitObject::GetName);
+        if (known != former.end()) {
+            child = *known;
+            former.erase(known);
+        } else {
+            child = LitMake<CLitScenario>();
+            child->SetName(name);
+        }
         child->m_strRelativeFilename = reference;
         duration = std::max(duration, ReadChild(element, *child, *file, tracks));
         parent.AddChild(child);
-        names.insert(name);
         if (isRoot && --uses[reference] == 0) m_files.erase({m_chain.back().m_base, reference});
     }
-    parent.KeepChildrenNamed(names);
+    for (const LitRef<CLitScenario>& gone : former)
+        parent.RemoveChild(gone.get());
     return true;
 }
 

@@ -136,7 +136,11 @@ TEST_F(LitScenarioManagerTest, ChildrenCombineByPriorityModeAndScope) {
         {File(rim(0, "TimeStart='-20'")), "30|30|"},
         {File(rim(5, "TimeStart='5'") + rim(2, "TimeStart='2'")), "5,55|5,55|"},
         {File(rim(5, "TimeStart='50' Operator='MERGE'") + rim(2, "")), "0,50,100|0,50,100|"},
-        {File(rim(1, "TimeStart='1'") + rim(1, "TimeStart='2' Operator='merge'")), "2,52|2,52|"},
+        {File(rim(1, "TimeStart='1'") + rim(1, "TimeStart='2' Operator='merge'")),
+         "1,2,51,52|1,2,51,52|"},
+        {File("<Child Ident='b' IsInstanceOf='rim.vrkSce' NetGuid='Bike.Spare'/>"
+              "<Child Ident='a' IsInstanceOf='rim.vrkSce' NetGuid='Bike.Wheel' TimeStart='5'/>"),
+         "5,55|0,50|"},
         {File(rim(0, "Operator='merge'"), Moves("Bike.Wheel.Rim", {{9, 1}})), "9|0,50|"},
         {File({}, Moves("Wheel.Rim", {{9, 1}})), "||"},
         {File(rim(0, "NetGuid='Bike.Spare'")), "|0,50|"},
@@ -147,6 +151,10 @@ TEST_F(LitScenarioManagerTest, ChildrenCombineByPriorityModeAndScope) {
         {File(Child(0, "sub/nested.vrkSce", "TimeEnd='10'")), "5,10|5,10|"}};
     for (const auto& test : cases) {
         OpenWith(test.scenario);
+        EXPECT_EQ(Keys(), test.keys) << test.scenario.constData();
+        Manager().ExtendScenario({&Node("Bike.Wheel.Rim")});
+        Save("bike.vrkXml");
+        Open("bike.vrkXml");
         EXPECT_EQ(Keys(), test.keys) << test.scenario.constData();
     }
 }
