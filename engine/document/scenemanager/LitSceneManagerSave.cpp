@@ -46,8 +46,8 @@ namespace {
 /// What tells geometry apart: its arrays, which copies of it share, and the pictures on it, which
 /// may have been changed on one of them.
 struct Content {
-    explicit Content(const CLitActor& actor) {
-        for (const sglRef<sglDrawable>& drawable : actor.GetDrawables()) {
+    explicit Content(const LitDrawableList& drawables) {
+        for (const sglRef<sglDrawable>& drawable : drawables) {
             const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
             if (!m_pArrays && set) m_pArrays = set->getVertices().getElements();
             const sglMaterial* const material = FindMaterial(*drawable);
@@ -64,39 +64,72 @@ struct Content {
     std::vector<std::tuple<std::string, int, int, bool>> m_layers;
 };
 
-CLitUserData* GetRecord(const CLitActor& actor) {
-    return actor.GetGeode() ? dynamic_cast<CLitUserData*>(actor.GetGeode()->getUserData())
-                            : nullptr;
+CLitUserData* GetRecord(const sglNode* node) {
+    return node ? dynamic_cast<CLitUserData*>(node->getUserData()) : nullptr;
 }
 
-void Rename(CLitAObjGlobalServer* server, CLitActor& actor, const std::string& ident) {
-    if (server && actor.GetGeometryGeode())
-        server->ReregisterGeode(actor.GetGeometryGeode(), QString::fromStdString(ident));
-    GetRecord(actor)->m_strIdent = ident;
+sglGeode* GetAssociatedGeometry(CLitActor& actor) {
+    const auto* const annotation = dynamic_cast<CLitIAssociatedGeometry*>(&actor);
+    return annotation ? annotation->GetAssociatedGeometry() : nullptr;
 }
 
-/// Actors with the identifiers that their geometry had.
-using FormerIdents = std::vector<std::pair<LitRef<CLitActor>, std::string>>;
+/// It came with another document, which the saved one only names.
+bool IsInInstance(const CLitActor& actor) {
+    for (const CLitAssyGroup* above = actor.GetParent(); above; above = above->GetParent())
+        if (!above->GetInstanceOfPath().isEmpty()) return true;
+    return false;
+}
+
+/// Geometry with the identifier that it had.
+using FormerIdents = std::vector<std::pair<sglRef<sglNode>, std::string>>;
 
 /// Gives different geometry different identifiers: a file holds one of each.
-FormerIdents TellApart(CLitAObjGlobalServer* server, const LitActorList& actors) {
-    FormerIdents former;
-    // What has an identifier, and the new identifiers of others that had the same.
-    std::unordered_map<std::string, Content> owners;
-    std::map<std::pair<std::string, Content>, std::string> renamed;
-    for (CLitActor* actor : actors) {
-        const CLitUserData* const record = GetRecord(*actor);
-        if (!record) continue;
-        const Content content(*actor);
-        if (!content.m_pArrays) continue;
+class IdentGiver {
+public:
+    explicit IdentGiver(CLitAObjGlobalServer* server) : m_server(server) {}
+
+    void Visit(sglNode* node, const LitDrawableList& drawables) {
+        const CLitUserData* const record = GetRecord(node);
+        if (!record) return;
+        const Content content(drawables);
+        if (!content.m_pArrays) return;
         const std::string ident = record->GetName();
-        if (ident != "-1" && owners.try_emplace(ident, content).first->second == content) continue;
-        std::string& other = renamed[{ident, content}];
+        if (ident != "-1" && m_owners.try_emplace(ident, content).first->second == content) return;
+        std::string& other = m_renamed[{ident, content}];
         if (other.empty()) other = CLitIO::NewIdString(8).toStdString();
-        Rename(server, *actor, other);
-        former.emplace_back(actor, ident);
+        Rename(m_server, node, other);
+        m_former.emplace_back(node, ident);
     }
-    return former;
+
+    static void Rename(CLitAObjGlobalServer* server, sglNode* node, const std::string& ident) {
+        if (auto* const geode = dynamic_cast<sglGeode*>(node); server && geode)
+            server->ReregisterGeode(geode, QString::fromStdString(ident));
+        GetRecord(node)->m_strIdent = ident;
+    }
+
+    FormerIdents TakeFormer() { return std::move(m_former); }
+
+private:
+    CLitAObjGlobalServer* const m_server;
+    FormerIdents m_former;
+    /// What has an identifier, and the new identifiers of others that had the same.
+    std::unordered_map<std::string, Content> m_owners;
+    std::map<std::pair<std::string, Content>, std::string> m_renamed;
+};
+
+/// `withSources` also for geometry that has a file of its own, and stays there as that names it.
+FormerIdents TellApart(CLitAObjGlobalServer* server, const LitActorList& actors, bool withSources) {
+    IdentGiver giver(server);
+    for (CLitActor* actor : actors) {
+        if (withSources || actor->GetSourceFile().isEmpty())
+            giver.Visit(actor->GetGeode(), actor->GetDrawables());
+        sglGeode* const faces = GetAssociatedGeometry(*actor);
+        if (!faces || (!withSources && IsInInstance(*actor))) continue;
+        LitDrawableList drawables;
+        CLitActor::CollectNodeDrawables(faces, drawables);
+        giver.Visit(faces, drawables);
+    }
+    return giver.TakeFormer();
 }
 
 /// A group stands for a document that wasn't found.
@@ -143,10 +176,7 @@ bool CLitSceneManager::PrepareSave(bool withInstances) {
 }
 
 void CLitSceneManager::IdentifyGeometry() {
-    // What has a file of its own stays as that names it.
-    LitActorList actors = GetActors(LitActorCategory::LIT_ALL);
-    std::erase_if(actors, [](const CLitActor* actor) { return !actor->GetSourceFile().isEmpty(); });
-    TellApart(m_pVornic->GetObjGlobalServer(), actors);
+    TellApart(m_pVornic->GetObjGlobalServer(), GetActors(LitActorCategory::LIT_ALL), false);
 }
 
 /// `meanwhile` runs once while the geometry is compressed, and may take parts out of it.
@@ -174,12 +204,12 @@ static bool WriteGeometry(CLitSceneManager& scene, const QString& documentPath, 
 
     // Files number their parts from 1: in one file they need other identifiers for a while.
     CLitAObjGlobalServer* const server = core->GetObjGlobalServer();
-    const FormerIdents former = withSources
-                                    ? TellApart(server, scene.GetActors(LitActorCategory::LIT_ALL))
-                                    : FormerIdents();
+    const FormerIdents former =
+        withSources ? TellApart(server, scene.GetActors(LitActorCategory::LIT_ALL), true)
+                    : FormerIdents();
     const auto giveBack = qScopeGuard([&] {
-        for (const auto& [actor, ident] : former)
-            Rename(server, *actor, ident);
+        for (const auto& [node, ident] : former)
+            IdentGiver::Rename(server, node.get(), ident);
     });
     // Parts are stored as they came, not as the user sees them: nothing is drawn meanwhile.
     CLitViewportManager* const viewports = core->GetViewportManager();
@@ -192,10 +222,10 @@ static bool WriteGeometry(CLitSceneManager& scene, const QString& documentPath, 
     const auto tree = sglMake<sglGroup>();
     std::vector<CLitActor::OwnLook> looks;
     for (CLitActor* actor : scene.GetActors(LitActorCategory::LIT_ALL)) {
-        if (const auto* const annotation = dynamic_cast<CLitIAssociatedGeometry*>(actor);
-            annotation && annotation->GetAssociatedGeometry() && path != documentPath)
-            tree->addChild(annotation->GetAssociatedGeometry());
-        CLitUserData* const record = GetRecord(*actor);
+        if (sglGeode* const faces = GetAssociatedGeometry(*actor);
+            faces && path != documentPath && (withSources || !IsInInstance(*actor)))
+            tree->addChild(faces);
+        CLitUserData* const record = GetRecord(actor->GetGeode());
         if (!record || !record->m_bPersistent) continue;
         // The document holds the rest as properties; geometry that goes alone is stored as it
         // looks.

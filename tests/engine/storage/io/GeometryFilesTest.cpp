@@ -1,3 +1,4 @@
+#include "engine/actors/pmi/LitActorCompositeKinds.h"
 #include "engine/document/core/LitProjectPropSet.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
@@ -176,6 +177,39 @@ TEST_F(GeometryFilesTest, missing_geometry_isnt_replaced_by_the_documents_own) {
     const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
     EXPECT_EQ(ListHeights(*core), (std::vector<float>{3, -1}));
     EXPECT_NE(ErrorsOf(*core).find("lost.vrkGeom"), std::string::npos) << ErrorsOf(*core);
+}
+
+TEST_F(GeometryFilesTest, faces_of_an_annotation_dont_take_the_place_of_a_part) {
+    WriteGeometry("a.vrkGeom", MakePart(3).get());
+    WriteGeometry("b.vrkGeom", MakePart(5).get());
+    WriteDocument("b.vrkXml", R"(<CLitActorCompositePmi Ident="note" IdentGeom="1"/>)");
+    const QByteArray part = R"(<CLitActorMesh Ident="a" IdentGeom="1"/>)";
+    const QByteArray others[] = {
+        R"(<CLitAssyGroup Ident="b" IsInstanceOf="b.vrkXml"/>)",
+        R"(<CLitActorCompositePmi Ident="note" IdentGeom="Ref:Ext:b.vrkGeom#1"/>)"};
+    const auto expectAll = [](const CLitVornic& core) {
+        EXPECT_EQ(ErrorsOf(core), "");
+        EXPECT_EQ(ListHeights(core), std::vector<float>{3});
+        for (CLitActor* actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_SPECIAL)) {
+            auto* const note = dynamic_cast<CLitActorCompositePmi*>(actor);
+            if (!note) continue;
+            ASSERT_TRUE(note->GetAssociatedGeometry());
+            EXPECT_EQ(note->GetAssociatedGeometry()->getGeometry(0)->getBound().max.z, 5);
+            return;
+        }
+        ADD_FAILURE() << "no annotation";
+    };
+    for (const QByteArray& other : others)
+        for (const QByteArray& tree : {other + part, part + other}) {
+            SCOPED_TRACE(tree.toStdString());
+            WriteDocument("a.vrkXml", tree);
+            const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+            expectAll(*core);
+            for (const char* name : {"c.vrk", "c.vrkXml", "c.vrk"}) {
+                Save(*core, At(name));
+                expectAll(*OpenDocument(At(name)));
+            }
+        }
 }
 
 TEST_F(GeometryFilesTest, a_file_of_another_version_isnt_called_damaged) {
