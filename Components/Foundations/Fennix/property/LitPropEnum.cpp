@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <mutex>
 
 namespace {
 
@@ -51,24 +52,31 @@ void CLitPropEnum::AddItem(std::uint32_t value, const QString& label, std::int32
 }
 
 void CLitPropEnum::AddItemsFromTree(const std::vector<CLitNode<QString>>& nodes) {
-    // Thousands of objects in a row offer the same few choices, and then share them.
+    // Thousands of objects in a row offer the same few choices, and then share them. One list for
+    // all threads: what each thread has of its own is registered with the loader of libraries, for
+    // which the first document would wait while the graphics driver loads.
     struct Known {
         Nodes nodes;
         Items items;
     };
-    thread_local std::array<Known, 4> s_known;
-    thread_local std::size_t s_oldest = 0;
+    static std::mutex s_mutex; // guards both
+    static std::array<Known, 4> s_known;
+    static std::size_t s_oldest = 0;
     const bool isFirst = m_Items.isEmpty();
-    if (isFirst)
+    if (isFirst && !nodes.empty()) {
+        const std::scoped_lock lock(s_mutex);
         for (const Known& known : s_known)
-            if (!nodes.empty() && isSame(nodes, known.nodes)) {
+            if (isSame(nodes, known.nodes)) {
                 m_Items = known.items;
                 return;
             }
+    }
     std::uint32_t next = 0;
     for (const CLitNode<QString>& node : nodes)
         AddNode(node, next);
-    if (isFirst) s_known[s_oldest++ % s_known.size()] = {nodes, m_Items};
+    if (!isFirst) return;
+    const std::scoped_lock lock(s_mutex);
+    s_known[s_oldest++ % s_known.size()] = {nodes, m_Items};
 }
 
 void CLitPropEnum::AddNode(const CLitNode<QString>& node, std::uint32_t& next) {
