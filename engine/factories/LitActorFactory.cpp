@@ -135,7 +135,7 @@ void ApplyLook(CLitActor& actor) {
     if (actor.HasTexturedGeometry()) actor.ApplyTexture(actor.GetShownTexture());
     actor.RefreshTextures();
     const CLitVornic& core = *actor.GetVornic();
-    if (!core.IsAnimationMode() || !core.GetKeyframer()) return;
+    if (core.GetViewOfAnimation() || !core.GetKeyframer()) return;
     for (const auto& [id, track] : CLitTrackMap(actor.GetTracks()))
         if (id != s_location) track->Evaluate(-1, core.GetKeyframer()->GetTime());
 }

@@ -548,13 +548,16 @@ void CLitUICommands::TogglePmi() {
 
 /// The animation has the last word again, but for what isn't where it has put it: a view, or the
 /// user, has moved that since.
+static void ReapplyAnimation(const CLitVornic& core) {
+    if (!core.GetKeyframer() || !core.IsAnimationMode()) return;
+    core.GetViewportManager()->BlockNavigatorModifiers();
+    core.GetKeyframer()->ReapplyTime();
+    core.GetViewportManager()->UnblockNavigatorModifiers();
+}
+
 static void FinishHistoryStep(const CLitVornic& core) {
     if (CLitViewportManager* const viewports = core.GetViewportManager()) {
-        if (core.GetKeyframer() && core.IsAnimationMode()) {
-            viewports->BlockNavigatorModifiers();
-            core.GetKeyframer()->ReapplyTime();
-            viewports->UnblockNavigatorModifiers();
-        }
+        ReapplyAnimation(core);
         viewports->RedrawAll(LIT_REDRAW_FULL);
     }
     // Whatever lay below the resting pointer may be elsewhere now.
@@ -608,6 +611,10 @@ static bool PushView(CLitVornic& core, CLitView& view, bool drive) {
     RememberToggled::Push(core, {}); // they were of another view
     CLitKKeyframer* const keyframer = core.GetKeyframer();
     if (!keyframer || view.GetType() == CLitView::LIT_VIEW) return true;
+    if (view.GetType() == CLitView::LIT_LAYER) {
+        ReapplyAnimation(core);
+        return true;
+    }
     CLitViewportManager& manager = *core.GetViewportManager();
     manager.BlockNavigatorModifiers();
     keyframer->ApplyTimeChange(-1, keyframer->GetTime());

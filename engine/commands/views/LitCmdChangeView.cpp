@@ -389,9 +389,14 @@ bool CLitCmdChangeView::Apply() {
     const bool isShown = current && !current->m_bBuiltIn &&
                          manager->GetViews(CLitView::LIT_VIEW).Contains(current.get());
     if (state.m_mode) core->ChangeMode(*state.m_mode, state.m_animation);
-    if (IsNotifying()) core->SetViewInAnimation(isShown);
+    // Layers and views from CAD data only change what is seen.
+    const bool isOverAnimation =
+        isShown || (state.m_bCaptured ? state.m_bOverAnimation
+                                      : state.m_view->GetType() != CLitView::LIT_VIEW &&
+                                            core->IsViewInAnimation());
+    if (IsNotifying()) core->SetViewInAnimation(isOverAnimation);
     // Taken back, the animation shows itself.
-    if (isShown || !state.m_bCaptured || state.m_mode != LitVornicMode::LIT_ANIMATION_MODE)
+    if (isOverAnimation || !state.m_bCaptured || state.m_mode != LitVornicMode::LIT_ANIMATION_MODE)
         Show(*core, state);
     if (IsNotifying())
         manager->Send(layer ? &CLitIObsViewportManager::OnConfigurationApplied
@@ -441,6 +446,7 @@ void CLitCmdChangeView::Capture() {
                           : views->CaptureView(*m_pViewport, QString(), false);
     m_before.m_bCaptured = true;
     m_before.m_current = core->GetCurrentView();
+    m_before.m_bOverAnimation = core->IsViewInAnimation();
     m_before.m_currentName = core->GetViewportManager()->GetCurrentViewName();
     m_before.m_missingContent = views->m_missingContent;
     if (core->GetKeyframer()) m_before.m_fTime = core->GetKeyframer()->GetTime();

@@ -59,6 +59,8 @@ private:
         /// Taken down for an undo, with the document's current view and its time.
         bool m_bCaptured = false;
         LitForwardRef<CLitView> m_current;
+        /// In animation mode: something else was seen, though maybe no ordinary view.
+        bool m_bOverAnimation = false;
         /// In view mode: what the animation shows again.
         LitForwardRef<CLitView> m_animation;
         float m_fTime = 0;

@@ -341,7 +341,8 @@ void CLitCmdChangeVisibility::CatchUp(CLitActor& actor, std::int32_t former) con
     const CLitVornic& core = *m_pManager->GetVornic();
     CLitKKeyframer* const keyframer = core.GetKeyframer();
     if (!keyframer) return;
-    if (core.IsAnimationMode() && (m_bRefresh || m_bRestoreAppearance)) {
+    // A view that is seen has them elsewhere.
+    if (!core.GetViewOfAnimation() && (m_bRefresh || m_bRestoreAppearance)) {
         const std::int32_t alpha = GetAlphaId();
         const float time = keyframer->GetTime();
         // A view says itself how opaque its objects are.

@@ -40,7 +40,7 @@ void CLitKAssyGroup::SetInterpolationMode(CLitPropEnum* property) {
     }
     Send(&CLitIObsActor::OnInterpolationModeChanged, this, property);
     // A view that is shown has the group where it wants it.
-    const bool isAnimated = m_pVornic && m_pVornic->IsAnimationMode();
+    const bool isAnimated = m_pVornic && !m_pVornic->GetViewOfAnimation();
     const CLitKKeyframer* const keyframer = isAnimated ? m_pVornic->GetKeyframer() : nullptr;
     if (track && keyframer) track->Evaluate(-1, keyframer->GetTime());
 }

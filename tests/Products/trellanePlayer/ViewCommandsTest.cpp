@@ -17,6 +17,7 @@
 #include "engine/views/LitLinkManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitProp.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/values/LitLink.h"
@@ -462,5 +463,36 @@ TEST_F(ViewCommandsTest, what_is_noted_at_a_moment_is_seen_in_its_view_at_any_ti
         EXPECT_TRUE(label->IsVisible());
         const LitRef<CLitProperty> alpha = label->GetPropertyById(s_nAlpha);
         EXPECT_EQ(dynamic_cast<CLitProp<std::uint8_t>&>(*alpha).GetValue(), 255);
+    }
+}
+
+TEST_F(ViewCommandsTest, what_is_hidden_and_shown_again_stays_where_the_view_has_it) {
+    constexpr int ALL_PARTS = 5;
+    CLitViewportManager& viewports = GetViewports();
+    CLitFList<CLitView>& layers = viewports.GetViews(CLitView::LIT_LAYER);
+    layers.AddUnique(
+        GetCore().GetViewManager()->NewLayerView(*GetCore().GetCurrentViewport(), "Layer"));
+    for (const bool fromMenu : {true, false}) {
+        SCOPED_TRACE(fromMenu ? "in the animation" : "in view mode");
+        Run(COMMAND_REWIND);
+        const Look animation = See();
+        fromMenu ? Run(COMMAND_FIRST_VIEW + ALL_PARTS) : ChooseView(ALL_PARTS);
+        const Look view = See();
+        SelectSomeParts();
+        Run(COMMAND_HIDE_SELECTION);
+        EXPECT_NE(Compare(See(), view), "");
+        Run(COMMAND_SHOW_SELECTION);
+        EXPECT_EQ(Compare(See(), view), "");
+
+        CLitUICommands(GetCore().GetCurrentViewport(), &GetCore())
+            .ActivateView(*layers[layers.GetCount() - 1]);
+        Look places = view;
+        std::erase_if(places, [](const auto& entry) { return !entry.first.starts_with("place"); });
+        EXPECT_EQ(Compare(See(), places), "");
+        Run(COMMAND_UNDO);
+        EXPECT_EQ(Compare(See(), view), "");
+        Run(COMMAND_REDO);
+        Run(COMMAND_REWIND);
+        EXPECT_EQ(Compare(See(), animation), "");
     }
 }
