@@ -3,10 +3,18 @@
 #include "engine/bom/LitGroupInfoList.h"
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitFactoryRegistrar.h"
 #include "engine/geometry/LitNewId.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/readers/LitLoadContext.h"
+#include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitModifier.h"
+
+#include <algorithm>
+#include <set>
 
 namespace {
 
@@ -40,16 +48,40 @@ public:
 /// Every document has its group information from the start: the element only holds its values.
 class CLitBOMInfoFactory : public CLitKObjFactory {
 public:
-    bool Create(const platform::XmlElement& element, LitCreatedObjects&, bool,
+    bool Create(const platform::XmlElement& element, LitCreatedObjects& created, bool,
                 CLitLoadContext& context) override {
+        if (context.m_bAsDocument) return LoadScenario(element, context);
         // An inserted product doesn't replace the texts of the document's lines.
-        return context.m_bAsDocument && LoadScenario(element, context);
+        const CLitKBOMManager* const manager = m_pVornic->GetBOMManager();
+        if (manager) TakeIn(element, created, context, manager->GetBOMInfo());
+        return manager;
     }
     bool HasSecondPass() const override { return false; }
     bool LoadScenario(const platform::XmlElement& element, CLitLoadContext& context) override {
         const CLitKBOMManager* const manager = m_pVornic->GetBOMManager();
         if (manager) LoadValues(element, manager->GetBOMInfo(), context);
         return manager;
+    }
+
+private:
+    void TakeIn(const platform::XmlElement& element, const LitCreatedObjects& created,
+                CLitLoadContext& context, CLitBOMInfo& info) {
+        GroupInfoProperty value;
+        if (!value.ReadXml(XmlSelectNode(element, "Neutral"),
+                           {m_pVornic->GetObjGlobalServer(), &info, &context}))
+            return;
+        const CLitBOMInfo::Groups groups = CLitBOMInfo::ReadGroups(value);
+        const CLitAssyGroup* const target = context.m_pParentGroup
+                                                ? context.m_pParentGroup
+                                                : m_pVornic->GetSceneManager()->GetAssyRoot();
+        // Also the parts of documents inside that one.
+        std::vector<CLitAssyNode*> nodes;
+        for (const LitRef<CLitObject>& object : created)
+            if (auto* const node = dynamic_cast<CLitAssyNode*>(object.get());
+                node && node->GetParent() == target && node->AsGroup())
+                node->AsGroup()->CollectNodes(nodes);
+        for (CLitAssyNode* const node : nodes)
+            if (node->AsKGroup()) info.TakeIn(*node->AsKGroup(), groups);
     }
 };
 
@@ -69,6 +101,26 @@ CLitBOMInfo::Group CLitBOMInfo::GetGroup(const QString& id) const {
     return found == m_groups.end() ? Group() : found->second;
 }
 
+CLitBOMInfo::Group CLitBOMInfo::GetGroupOfLine(const CLitKAssyGroup& firstPart) const {
+    const Group* const brought =
+        m_groups.contains(firstPart.GetBomId()) ? nullptr : FindBrought(firstPart);
+    return brought ? *brought : GetGroup(firstPart.GetBomId());
+}
+
+const CLitBOMInfo::Group* CLitBOMInfo::FindBrought(const CLitKAssyGroup& part) const {
+    const auto found = m_brought.find(&part);
+    return found != m_brought.end() && found->second.m_part->GetTarget() == &part &&
+                   found->second.m_id == part.GetBomId()
+               ? &found->second.m_group
+               : nullptr;
+}
+
+void CLitBOMInfo::TakeIn(CLitKAssyGroup& part, const Groups& groups) {
+    const auto found = groups.find(part.GetBomId());
+    if (found != groups.end())
+        m_brought[&part] = {LitMake<CLitHandle>(&part), found->first, found->second};
+}
+
 void CLitBOMInfo::SetGroupName(const QString& id, const QString& name) {
     m_stamp = NewIdString();
     m_groups[id].m_name = name;
@@ -80,10 +132,13 @@ LitRef<CLitProperty> CLitBOMInfo::MakeRenamedValue(const QString& id, const QStr
     return MakeValue(groups);
 }
 
-LitRef<CLitProperty> CLitBOMInfo::MakeExchangedValue(const QString& first,
-                                                     const QString& second) const {
+LitRef<CLitProperty> CLitBOMInfo::MakeChangedValue(const Groups& changes) const {
     Groups groups = m_groups;
-    std::swap(groups[first], groups[second]);
+    for (const auto& [id, group] : changes)
+        if (group == Group())
+            groups.erase(id);
+        else
+            groups[id] = group;
     return MakeValue(groups);
 }
 
@@ -131,8 +186,38 @@ void CLitBOMInfo::GetModifiers(CLitModifierList& list, bool) {
     list.push_back(MakeGroupInfoModifier());
 }
 
+LitRef<CLitPropertySet> CLitBOMInfo::MakeStoredSet(const CLitSaveContext* context) const {
+    const auto any = std::ranges::find_if(
+        m_brought, [](const auto& entry) { return entry.second.m_part->GetTarget(); });
+    if (any == m_brought.end()) return LitRef(GetNeutralSet());
+
+    const auto isStoredElsewhere = [context](const CLitKAssyGroup& part) {
+        if (!context || context->m_bEmbed) return false;
+        for (const CLitAssyGroup* above = part.GetParent(); above; above = above->GetParent())
+            if (!above->GetInstanceOfPath().isEmpty()) return true;
+        return false;
+    };
+    const LitRef<CLitPropertySet> values =
+        GetNeutralSet() ? LitClone(*GetNeutralSet()) : LitMake<CLitPropertySet>();
+    const auto* const own = values->Find<CLitPropPropertySet>(u"GroupInfoPropSet");
+    Groups groups = own ? ReadGroups(*own) : Groups();
+    std::vector<CLitKAssyGroup*> parts;
+    any->first->GetVornic()->GetSceneManager()->ListAssyGroups(parts);
+    std::set<QString> lines;
+    for (const CLitKAssyGroup* const part : parts) {
+        if (part->IsSpecialActor() || !lines.insert(part->GetBomId()).second) continue;
+        const Group* const brought = FindBrought(*part);
+        if (brought && !isStoredElsewhere(*part)) groups.try_emplace(part->GetBomId(), *brought);
+    }
+    values->SetProperty(MakeValue(groups));
+    return values;
+}
+
 void CLitBOMInfo::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
     const platform::XmlElement element = parent.appendElement(GetClassName());
+    const LitRef<CLitPropertySet> own(GetNeutralSet());
+    SetNeutralSet(MakeStoredSet(context));
     SaveNeutral(element, context);
+    SetNeutralSet(own);
     SaveTracks(element, context);
 }

@@ -1,11 +1,14 @@
 #pragma once
 
+#include "engine/scene/group/LitHandleT.h"
 #include "engine/scene/tree/LitModifiable.h"
 #include "Fennix/object/LitDispatcher.h"
 #include "Fennix/object/LitIObsBOMInfo.h"
 
 #include <map>
+#include <unordered_map>
 
+class CLitKAssyGroup;
 class CLitPropPropertySet;
 
 /// The names and descriptions of a document's BOM lines, by BOM identifier. The whole content is
@@ -26,12 +29,17 @@ public:
 
     /// Empty texts for an identifier without a group.
     Group GetGroup(const QString& id) const;
+    /// The texts of the line whose first part this is.
+    Group GetGroupOfLine(const CLitKAssyGroup& firstPart) const;
     /// Changes the name directly: no observer is notified, and it can't be undone.
     void SetGroupName(const QString& id, const QString& name);
     /// The value that "GroupInfoPropSet" would have with that name, for a command to apply.
     LitRef<CLitProperty> MakeRenamedValue(const QString& id, const QString& name) const;
-    /// Likewise, with the texts of the two identifiers exchanged.
-    LitRef<CLitProperty> MakeExchangedValue(const QString& first, const QString& second) const;
+    /// Likewise, with other texts for several identifiers; empty ones take the group out.
+    LitRef<CLitProperty> MakeChangedValue(const Groups& changes) const;
+    /// The part came with another document, which has these groups. They hold for lines that have
+    /// none here, and are stored where the part itself is.
+    void TakeIn(CLitKAssyGroup& part, const Groups& groups);
 
     /// The setter of "GroupInfoPropSet". Ignores the value that was applied last.
     void SetGroupInfo(CLitPropPropertySet* property);
@@ -43,9 +51,20 @@ public:
     void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
 
 private:
+    struct Brought {
+        LitRef<CLitHandle> m_part;
+        QString m_id;
+        Group m_group;
+    };
+
     static LitRef<CLitPropPropertySet> MakeValue(const Groups& groups);
+    /// Null for a part that came without one, or has got another identifier since.
+    const Group* FindBrought(const CLitKAssyGroup& part) const;
+    /// The neutral values with the groups of other documents' parts that are stored with this one.
+    LitRef<CLitPropertySet> MakeStoredSet(const CLitSaveContext* context) const;
 
     Groups m_groups;
+    std::unordered_map<const CLitKAssyGroup*, Brought> m_brought;
     // Of the value applied last; a new one after a direct change.
     QString m_stamp;
 };

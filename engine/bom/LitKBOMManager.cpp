@@ -120,7 +120,10 @@ void CLitKBOMManager::SetSort(const QString& key, bool ascending) {
 bool CLitKBOMManager::RenameItem(const QString& bomId, const QString& description) {
     CLitCommandManager* const commands = m_pVornic ? m_pVornic->GetCommandManager() : nullptr;
     CLitBOMInfo& info = GetBOMInfo();
-    if (!commands || info.GetGroup(bomId).m_name == description) return false;
+    const std::vector<CLitKAssyGroup*> parts = ListCountedGroups(true);
+    const auto first = std::ranges::find(parts, bomId, &CLitKAssyGroup::GetBomId);
+    if (!commands || first == parts.end() || info.GetGroupOfLine(**first).m_name == description)
+        return false;
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
     command->GetMap().SetProperty(&info, info.MakeRenamedValue(bomId, description));
     commands->PushCommand(command);
@@ -142,16 +145,20 @@ void CLitKBOMManager::RenumberLine(CLitKAssyGroup& part, const QString& bomId,
     if (!scene || former.isEmpty() || former == bomId) return;
     std::vector<CLitKAssyGroup*> groups;
     scene->ListAssyGroups(groups);
+    CLitBOMInfo& info = GetBOMInfo();
+    CLitBOMInfo::Groups texts;
     for (CLitKAssyGroup* const group : groups) {
         if (group->IsSpecialActor()) continue;
-        if (group->GetBomId() == former)
-            setId(*group, bomId);
-        else if (group->GetBomId() == bomId)
-            setId(*group, former);
+        const bool isOther = group->GetBomId() == bomId;
+        if (!isOther && group->GetBomId() != former) continue;
+        const QString& id = isOther ? former : bomId;
+        setId(*group, id);
+        // The first part is the one that names the line.
+        texts.try_emplace(id, info.GetGroupOfLine(*group));
     }
-    CLitBOMInfo& info = GetBOMInfo();
-    if (info.GetGroup(former) != info.GetGroup(bomId))
-        map.SetProperty(&info, info.MakeExchangedValue(former, bomId));
+    texts.try_emplace(former);
+    const LitRef<CLitProperty> value = info.MakeChangedValue(texts);
+    if (!value->IsEqual(info.MakeGroupInfoModifier()->GetProperty())) map.SetProperty(&info, value);
 }
 
 std::uint32_t CLitKBOMManager::GetTableRevision() const {

@@ -68,7 +68,7 @@ QString CLitKBOMManager::GetItemBomId(const CLitBOMItem* item) {
 QString CLitKBOMManager::GetItemDescription(const CLitBOMItem* item) const {
     const CLitKAssyGroup* const part = GetFirstPart(item);
     if (!part) return {};
-    const QString name = GetBOMInfo().GetGroup(part->GetBomId()).m_name;
+    const QString name = GetBOMInfo().GetGroupOfLine(*part).m_name;
     return name.isEmpty() ? part->GetDisplayName() : name;
 }
 

@@ -25,6 +25,9 @@ QString GetBomIdOfRow(const LitTreeRow& row) {
                           : CLitKBOMManager::GetItemBomId(row.As<CLitBOMItem>());
 }
 
+/// One of several parts of a line, below the row of that line.
+bool IsMember(const LitTreeRow& row) { return row.GetGroup() && row.GetTag() != SINGLE_PART_LINE; }
+
 } // namespace
 
 CLitBOMTreeCtrl::CLitBOMTreeCtrl(QWidget* parent) : CLitSelectionGroupsTreeCtrl(parent) {
@@ -102,8 +105,7 @@ LitTreeRows CLitBOMTreeCtrl::ListRows(const LitTreeRow* parent) const {
 }
 
 QString CLitBOMTreeCtrl::GetRowKey(const LitTreeRow& row) const {
-    const bool member = row.GetGroup() && row.GetTag() != SINGLE_PART_LINE;
-    return member ? row.GetGroup()->GetIdent() : GetBomIdOfRow(row);
+    return IsMember(row) ? row.GetGroup()->GetIdent() : GetBomIdOfRow(row);
 }
 
 QString CLitBOMTreeCtrl::GetItemText(const LitTreeRow& row) const {
@@ -111,7 +113,7 @@ QString CLitBOMTreeCtrl::GetItemText(const LitTreeRow& row) const {
     if (!bom) return {};
     if (!row.GetGroup()) return bom->GetItemDescription(row.As<CLitBOMItem>());
     const QString name = row.GetTag() == SINGLE_PART_LINE
-                             ? bom->GetBOMInfo().GetGroup(GetBomIdOfRow(row)).m_name
+                             ? bom->GetBOMInfo().GetGroupOfLine(*row.GetGroup()).m_name
                              : QString();
     return name.isEmpty() ? row.GetGroup()->GetDisplayName() : name;
 }
@@ -128,8 +130,15 @@ CLitBOMCell CLitBOMTreeCtrl::GetCell(const LitTreeRow& row, const QString& key) 
     return CLitSelectionGroupsTreeCtrl::GetCell(row, key);
 }
 
+bool CLitBOMTreeCtrl::CanEditLabel(const LitTreeRow& row) const {
+    return !IsMember(row) || CLitSelectionGroupsTreeCtrl::CanEditLabel(row);
+}
+
 void CLitBOMTreeCtrl::RenameItem(const LitTreeRow& row, const QString& text) {
-    if (GetBOM() && GetBOM()->RenameItem(GetBomIdOfRow(row), text)) m_pVornic->RedrawAll();
+    if (IsMember(row))
+        CLitSelectionGroupsTreeCtrl::RenameItem(row, text);
+    else if (GetBOM() && GetBOM()->RenameItem(GetBomIdOfRow(row), text))
+        m_pVornic->RedrawAll();
 }
 
 bool CLitBOMTreeCtrl::IsWorthScrollingTo(CLitKAssyGroup& group) const {

@@ -36,7 +36,8 @@ public:
     bool IsItemBold(const LitTreeRow& row) const override { return !row.GetGroup(); }
     QString GetColumnCaption(const QString& key) const override;
     CLitBOMCell GetCell(const LitTreeRow& row, const QString& key) const override;
-    /// Any row renames its whole line.
+    bool CanEditLabel(const LitTreeRow& row) const override;
+    /// A line gets another description, one of its parts another name.
     void RenameItem(const LitTreeRow& row, const QString& text) override;
 
     void OnActorsAdded(CLitObject*, const std::vector<CLitActor*>&) override { CheckTable(); }

@@ -109,7 +109,7 @@ bool CLitSelectionGroupsTreeCtrl::CanEditLabel(const LitTreeRow& row) const {
     CLitKAssyGroup* const group = row.GetGroup();
     if (!group) return row.As<CLitSelection>() && !row.As<CLitFamily>();
     if (group->AsRoot()) return false;
-    if (group->IsSpecialActor() || row.GetSection() == TreeSection::BOM) return true;
+    if (group->IsSpecialActor()) return true;
     return !LitLockedProperties().Contains(QStringLiteral("Actor.Name"));
 }
 

@@ -275,4 +275,47 @@ TEST_F(LitKBOMManagerTest, names_columns_and_order_survive_saving) {
               "Description,Item,Qty;Nut,2,1;Screw <M6>,1,1");
 }
 
+TEST_F(LitKBOMManagerTest, lines_keep_the_names_that_the_documents_of_their_parts_give_them) {
+    Add("Bolt", "1");
+    Add("Nut", "2");
+    TakeInEverything(*m_core);
+    m_bom.RenameItem("1", "Screw");
+    m_bom.RenameItem("2", "Hexagon nut");
+    const QTemporaryDir folder;
+    const auto at = [&folder](const char* name) { return folder.filePath(name); };
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, at("inner.vrkXml"), {}));
+    const auto write = [&](const char* name, const QByteArray& tree) {
+        QFile file(at(name));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+                   R"(<CLitAssyRoot Ident="-1">)" +
+                   tree + "</CLitAssyRoot></Server></DocumentVRK>");
+    };
+    const QByteArray own = R"(<CLitAssyGroup Ident="own"><Neutral><Actor.BomId Value="2"/>)"
+                           R"(<Actor.Name Value="Own"/></Neutral></CLitAssyGroup>)";
+    write("merged.vrkXml", own);
+    write("around.vrkXml", own + R"(<CLitAssyGroup Ident="a" IsInstanceOf="inner.vrkXml"/>)");
+
+    for (const char* const name : {"merged.vrkXml", "around.vrkXml"}) {
+        SCOPED_TRACE(name);
+        LitRef<CLitVornic> core = OpenDocument(at(name));
+        if (QString(name) == "merged.vrkXml") {
+            core->GetIOManager()->OpenModel(at("inner.vrkXml"));
+            core->GetSceneManager()->UpdateScene();
+        }
+        CLitKBOMManager& bom = *core->GetBOMManager();
+        // The document's own parts come first.
+        const std::string table = "Own,2,2;Screw,1,1";
+        EXPECT_EQ(Table(bom), table);
+        EXPECT_TRUE(bom.RenameItem("1", ""));
+        EXPECT_EQ(Table(bom), "Bolt,1,1;Own,2,2");
+        core->GetCommandManager()->Undo();
+        for (const char* const saved : {"saved.vrkXml", "saved.vrk"}) {
+            SCOPED_TRACE(saved);
+            ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, at(saved), {}));
+            EXPECT_EQ(Table(*OpenDocument(at(saved))->GetBOMManager()), table);
+        }
+    }
+}
+
 } // namespace

@@ -84,9 +84,13 @@ TEST_F(LitBOMTreeCtrlTest, quantities_follow_deleting_and_hiding) {
 }
 
 TEST_F(LitBOMTreeCtrlTest, descriptions_order_and_widths_are_the_managers) {
-    m_tree.expand(Find("Tooth"));
-    ASSERT_TRUE(Rename("Shaft", "Axle"));
-    EXPECT_EQ(Rows(), "Axle(Shaft* Tooth) Part2 Part10");
+    ASSERT_TRUE(Rename("Tooth", "Axle"));
+    m_tree.expand(Find("Axle"));
+    EXPECT_EQ(Rows(), "Axle*(Shaft* Tooth*) Part2 Part10");
+    History().Undo();
+    // Below its line, a part is called by its own name.
+    ASSERT_TRUE(Rename("Shaft", "Pin"));
+    EXPECT_EQ(Rows(), "Part2 Part10 Tooth(Pin* Tooth)");
     History().Undo();
     EXPECT_EQ(Rows(), "Part2 Part10 Tooth(Shaft* Tooth)");
 
