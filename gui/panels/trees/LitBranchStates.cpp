@@ -89,8 +89,10 @@ std::optional<bool> LitBranchStates::FindComplete(CLitKAssyGroup& group,
                                                   const CLitSelection& selection) {
     if (selection.Contains(&group)) return true;
     if (group.IsActor()) return false;
-    // Nobody has selected content that hasn't been read.
-    if (!group.HasChildren()) return LitLacksContent(group) ? std::optional(false) : std::nullopt;
+    // Content that hasn't been read can't be selected.
+    if (!group.HasChildren())
+        return LitLacksContent(group) && !IsInChosenBranch(group) ? std::optional(false)
+                                                                  : std::nullopt;
     if (const auto known = m_complete.find(&group); known != m_complete.end()) return known->second;
     std::optional<bool> complete;
     bool hasMarks = false;
@@ -104,8 +106,28 @@ std::optional<bool> LitBranchStates::FindComplete(CLitKAssyGroup& group,
         if (complete == false) break;
     }
     // Who selects parts doesn't mean a group of annotations beside them.
-    if (!complete && hasMarks) complete = false;
+    if (!complete && hasMarks && !IsInChosenBranch(group)) complete = false;
     return m_complete[&group] = complete;
+}
+
+void LitBranchStates::ChooseBranch(const CLitKAssyGroup& group, bool on) {
+    if (on)
+        m_chosen.insert(&group);
+    else
+        m_chosen.erase(&group);
+    m_complete.clear();
+}
+
+void LitBranchStates::ForgetChosenBranches() {
+    m_chosen.clear();
+    m_complete.clear();
+}
+
+bool LitBranchStates::IsInChosenBranch(const CLitAssyGroup& group) const {
+    const CLitAssyGroup* above = m_chosen.empty() ? nullptr : &group;
+    while (above && !m_chosen.contains(above))
+        above = above->GetParent();
+    return above;
 }
 
 bool LitBranchStates::IsComplete(const CLitSelection& set, const CLitSelection& selection) {

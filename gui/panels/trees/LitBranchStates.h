@@ -4,6 +4,7 @@
 
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 class CLitActor;
@@ -28,6 +29,8 @@ public:
     Qt::CheckState GetVisibility(const CLitSelection& set);
 
     /// A group is complete when it has parts and all of them are selected, or is selected itself.
+    /// What lies beside the parts and can't be selected with them is missing, unless the user has
+    /// chosen the whole branch.
     bool IsComplete(CLitKAssyGroup& group, const CLitSelection& selection);
     /// It has members and all of them are selected.
     bool IsComplete(const CLitSelection& set, const CLitSelection& selection);
@@ -36,6 +39,9 @@ public:
     void OnVisibilityChanged(const std::vector<CLitActor*>& actors);
     void ForgetVisibility();
     void ForgetSelection() { m_complete.clear(); }
+    /// Others stay chosen until they are forgotten.
+    void ChooseBranch(const CLitKAssyGroup& group, bool on = true);
+    void ForgetChosenBranches();
 
 private:
     /// Empty for a branch in which nothing can be shown or hidden.
@@ -45,10 +51,13 @@ private:
     /// @}
     /// Empty for a branch without parts, which doesn't count in the groups above it.
     std::optional<bool> FindComplete(CLitKAssyGroup& group, const CLitSelection& selection);
+    bool IsInChosenBranch(const CLitAssyGroup& group) const;
 
     // Of groups with children. With a group, all such groups below it are here too.
     std::unordered_map<const CLitAssyGroup*, std::optional<Qt::CheckState>> m_groupVisibility;
     std::unordered_map<const CLitSelection*, Qt::CheckState> m_setVisibility;
     // Of groups with children, and of sets.
     std::unordered_map<const void*, std::optional<bool>> m_complete;
+    // Only compared.
+    std::unordered_set<const CLitAssyGroup*> m_chosen;
 };

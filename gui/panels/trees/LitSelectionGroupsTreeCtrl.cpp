@@ -162,7 +162,9 @@ void CLitSelectionGroupsTreeCtrl::OnUpdateEnd(CLitObject*, const std::vector<CLi
 void CLitSelectionGroupsTreeCtrl::OnSelectionChanged(CLitObject*, CLitSelection*) {
     m_states.ForgetSelection();
     Repaint();
-    if (!m_bSelecting) RequestUpdate(PENDING_CARET);
+    if (m_bSelecting) return;
+    m_states.ForgetChosenBranches();
+    RequestUpdate(PENDING_CARET);
 }
 
 void CLitSelectionGroupsTreeCtrl::OnSelectionGroupsChanged(CLitObject*, CLitFList<CLitSelection>*) {

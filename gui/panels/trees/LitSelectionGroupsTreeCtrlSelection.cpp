@@ -87,8 +87,10 @@ void CLitSelectionGroupsTreeCtrl::SyncCaretFromDocument() {
 void CLitSelectionGroupsTreeCtrl::OnSelectItems(const QModelIndexList& items) {
     LitValue<CLitSelection> selection;
     bool exact = false, underHotSpot = false;
+    m_states.ForgetChosenBranches();
     for (const QModelIndex& item : items) {
         const LitTreeRow& row = *GetRow(item);
+        if (row.GetGroup()) m_states.ChooseBranch(*row.GetGroup());
         underHotSpot |= IsHotSpotMember(row);
         if (row.GetSection() == TreeSection::SCENARIOS && !row.IsHeading()) {
             // Its properties have nothing in common with those of other objects.
@@ -114,6 +116,7 @@ void CLitSelectionGroupsTreeCtrl::OnToggleItem(const QModelIndex& item) {
     const bool assemblies = manager->IsAssemblyModeEffective();
     LitValue<CLitSelection> toggled;
     CLitKAssyGroup* const group = row.GetGroup();
+    if (group) m_states.ChooseBranch(*group, !IsItemSelected(item));
     if (group && !assemblies)
         CollectBranchSelection(group, *toggled, false);
     else if (auto* const object = row.As<CLitModifiable>())

@@ -167,6 +167,35 @@ TEST_F(LitAssemblyTreeCtrlTest, a_group_of_annotations_isnt_deleted_with_the_par
     EXPECT_EQ(Below("Root"), "Frame(Part10 Part2) Drive-(Marks-) Lid");
 }
 
+TEST_F(LitAssemblyTreeCtrlTest, an_assembly_that_was_clicked_is_deleted_with_all_that_is_in_it) {
+    const auto unloaded = LitMake<CLitKAssyGroup>(m_core.get());
+    unloaded->SetDisplayName("Unloaded");
+    unloaded->SetInstance("pump.vrkXml", "/models/pump.vrkXml", true, false);
+    Node("Gear").AddChild(unloaded.get());
+    const auto marks = LitMake<CLitKAssyGroup>(m_core.get());
+    marks->SetDisplayName("Marks");
+    marks->AddChild(LitMake<CLitText>(m_core.get()).get());
+    Node("Drive").AddChild(marks.get());
+    m_tree.ExpandAll(true);
+    Click(Find("Drive"));
+    EXPECT_EQ(Below("Root"),
+              "Frame(Part10 Part2) Drive*(Gear*(Tooth* Unloaded-) Shaft* Marks-) Lid");
+    // Somebody selects the same parts elsewhere.
+    Selecting().Select(&Node("Lid"));
+    LitValue<CLitSelection> parts;
+    parts->Add(&Node("Tooth"));
+    parts->Add(&Node("Shaft"));
+    Selecting().Select(*parts);
+    EXPECT_EQ(Below("Root"), "Frame(Part10 Part2) Drive(Gear(Tooth* Unloaded-) Shaft* Marks-) Lid");
+    Click(Find("Lid"));
+    Click(Find("Drive"), Qt::ControlModifier);
+    Press(Qt::Key_Delete);
+    EXPECT_EQ(Below("Root"), "Frame(Part10 Part2)");
+    History().Undo();
+    EXPECT_EQ(Below("Root"),
+              "Frame(Part10 Part2) Drive~(Gear~(Tooth* Unloaded-) Shaft* Marks-) Lid*");
+}
+
 TEST_F(LitAssemblyTreeCtrlTest, a_selection_made_elsewhere_is_shown_with_its_complete_groups) {
     AddSet("Moving", {"Tooth", "Shaft"});
     m_tree.expand(Find("Selection sets"));
