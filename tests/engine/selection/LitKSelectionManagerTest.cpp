@@ -5,6 +5,7 @@
 #include "engine/selection/LitFamily.h"
 #include "engine/selection/LitSelectionHotSpot.h"
 #include "engine/views/LitUICommands.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "tests/engine/scene/ActorFixture.h"
 
 namespace {
@@ -138,6 +139,16 @@ TEST_F(LitKSelectionManagerTest, ADeletedActorLeavesAllItsSetsAndOneUndoBringsAl
         EXPECT_EQ(std::vector(groups.begin(), groups.end()), before);
         GetHistory().Redo();
     }
+}
+
+TEST_F(LitKSelectionManagerTest, ADeletedPartThatBlinksDoesSoAgainWhenItIsBack) {
+    const auto pulse = LitMake<CLitPropEnum>(u"Actor.Pulse");
+    pulse->SetValue(3);
+    m_shaft->SetPulse(pulse.get());
+    CLitUICommands(nullptr, m_core.get()).DeleteActors({m_shaft});
+    EXPECT_EQ(GetSelections().GetPulsingActors().GetPeriod(), 0);
+    GetHistory().Undo();
+    EXPECT_EQ(GetSelections().GetPulsingActors().GetPeriod(), 800);
 }
 
 TEST_F(LitKSelectionManagerTest, UndoReversesOnlyWhatHasChanged) {
