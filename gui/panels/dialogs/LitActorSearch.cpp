@@ -153,7 +153,8 @@ LitRef<CLitCommand> LitActorSearch::MakeVisibilityChange(CLitVornic& core,
     if (m_bGhostOthers || m_bHideOthers)
         for (CLitActor* const actor :
              core.GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY))
-            if (!matched.contains(actor))
+            // What is hidden isn't to come back as a ghost.
+            if (!matched.contains(actor) && (!m_bGhostOthers || actor->IsVisible()))
                 command->SetActorVisibility(actor,
                                             m_bGhostOthers ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN);
     return command->ChangesAnything() ? command : nullptr;
