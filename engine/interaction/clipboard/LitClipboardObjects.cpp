@@ -283,6 +283,8 @@ void LitPastedObjects::Insert(int number) {
     std::vector<CLitActor*> actors;
     for (const Pasted& pasted : m_objects) {
         actors.push_back(pasted.m_actor.get());
+        // Without a number they are no copies: the first ones are gone, or in another document.
+        if (number == 0) continue;
         actors.back()->SetDisplayName(
             platform::text(TEXT_COPY_OF).arg(number).arg(actors.back()->GetDisplayName()));
     }

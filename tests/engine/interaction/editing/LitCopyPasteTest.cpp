@@ -74,7 +74,7 @@ TEST_F(LitCopyPasteTest, CopiesAreNumberedAndWhatWasCutGetsItsNameBack) {
     ASSERT_TRUE(GetSelections().Cut());
     EXPECT_FALSE(label->GetParent());
     ASSERT_TRUE(GetSelections().Paste());
-    EXPECT_EQ(GetPasted()->GetDisplayName(), "Copy 0 of Label");
+    EXPECT_EQ(GetPasted()->GetDisplayName(), "Label");
     EXPECT_EQ(GetPasted()->GetName(), label->GetName());
     GetHistory().Undo();
     GetHistory().Undo();
