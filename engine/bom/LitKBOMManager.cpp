@@ -173,6 +173,9 @@ void CLitKBOMManager::SetFilterFlags(std::uint32_t set, std::uint32_t clear) {
     if (flags == GetBOMFilter()) return;
     SetBOMFilter(flags);
     InvalidateLines();
+    // Whoever shows the columns lists other lines below them.
+    CLitDispatcher<CLitIObsTreePropSet>::Send(&CLitIObsTreePropSet::OnTreeColumnsChanged, this,
+                                              this);
 }
 
 void CLitKBOMManager::ToggleFilterFlag(std::uint32_t mask) {

@@ -63,7 +63,6 @@ void CLitPWFrameWnd::AddTreeCommands() {
         [this] {
             m_core->GetBOMManager()->ToggleFilterFlag(LIT_BOM_VISIBLE_ONLY);
             m_core->GetCommandManager()->SetModified(); // of the table on the sheet, too
-            m_pDiapoBar->GetBOMTree().RebuildBOM();
             m_core->RedrawAll();
         },
         [this](CLitUICommand& state) {

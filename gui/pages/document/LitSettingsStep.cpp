@@ -174,8 +174,12 @@ bool CLitCmdChangeSettings::KeepChanges() {
 }
 
 bool CLitCmdChangeSettings::Apply() {
-    // It counts its lines anew.
-    if (m_core.GetBOMManager()) m_core.GetBOMManager()->SetFilterFlags(m_target.m_nBomFilter, ~0u);
+    // Some of these also change without a step, which stays.
+    if (m_core.GetBOMManager() && m_target.m_nBomFilter != m_before.m_nBomFilter)
+        m_core.GetBOMManager()->SetFilterFlags(m_target.m_nBomFilter, ~0u);
+    if (m_target.m_nFps != m_before.m_nFps) m_core.GetKeyframer()->SetFPS(m_target.m_nFps);
+    if (m_target.m_nInterFrames != m_before.m_nInterFrames)
+        m_core.GetKeyframer()->SetInterFramesMax(m_target.m_nInterFrames);
     const std::vector<CLitPropertySet*> sets = ListSets();
     for (std::size_t i = 0; i < sets.size(); ++i) {
         std::vector<CLitProperty*> values;
@@ -189,8 +193,6 @@ bool CLitCmdChangeSettings::Apply() {
         record.m_bSignatureModified = m_target.m_bSignatureModified;
     }
     ApplyHistories();
-    m_core.GetKeyframer()->SetFPS(m_target.m_nFps);
-    m_core.GetKeyframer()->SetInterFramesMax(m_target.m_nInterFrames);
     ApplyOutlines();
     UpdateDocument();
     return true;

@@ -1,4 +1,5 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitProjectPropSet.h"
 #include "engine/settings/document/LitVornicProperties.h"
@@ -302,7 +303,12 @@ TEST_F(SheetTest, one_undo_takes_back_what_any_page_has_changed) {
         EXPECT_EQ(describe(), changed);
         const QString changedSaves = history.GetHistoryText();
         ASSERT_TRUE(commands.CanUndo());
+        // The menu of the BOM pane makes no step.
+        CLitKBOMManager& bom = *m_core->GetBOMManager();
+        bom.ToggleFilterFlag(LIT_BOM_VISIBLE_ONLY);
+        const std::uint32_t filter = bom.GetBOMFilter();
         commands.Undo();
+        EXPECT_EQ(bom.GetBOMFilter(), filter);
         EXPECT_EQ(describe(), "0 1 0 3");
         EXPECT_EQ(history.GetHistoryText(), saves);
         EXPECT_FALSE(commands.CanUndo());

@@ -70,7 +70,6 @@ TEST_F(LitBOMTreeCtrlTest, quantities_follow_deleting_and_hiding) {
     Click(Find("Shaft"), {}, Part::CHECK_BOX);
     EXPECT_EQ(Rows(), "Part2 Part10 Tooth*~(Shaft*- Tooth*)");
     Bom().ToggleFilterFlag(LIT_BOM_VISIBLE_ONLY);
-    m_tree.RebuildBOM();
     EXPECT_EQ(Listed(), Counted());
     Click(Find("Part2"), {}, Part::CHECK_BOX);
     EXPECT_EQ(Rows(), "Part10 Tooth*");
