@@ -3,6 +3,10 @@
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "sgl/geosets/sglLineStripSet.h"
 
+#include <algorithm>
+#include <array>
+#include <iterator>
+
 CLitOutline::Lines
 CLitOutline::BuildGeodeOutline(const std::vector<sglRef<sglDrawable>>& drawables) const {
     const LitMergedEdges mesh = BuildMergedEdgeTable(drawables);
@@ -32,9 +36,33 @@ void CLitOutline::ApplyLook(sglDrawable& lines, float width) {
                            LineWidthStatelet(width), SmoothLinesStatelet()});
 }
 
+/// Of three faces or more, such as a rib's on a sheet: whether two of them meet in a crease. Which
+/// of their sides are fronts says nothing.
+static bool IsJunction(std::span<const sglVec3f> normals, float cosine) {
+    const auto hasOpposite = [&](const sglVec3f& normal) {
+        return std::ranges::any_of(
+            normals, [&](const sglVec3f& other) { return normal.dot(other) < -0.9999f; });
+    };
+    // Where bodies touch, nobody sees the walls between them, which lie back to back.
+    std::vector<sglVec3f> seen;
+    std::ranges::remove_copy_if(normals, std::back_inserter(seen), hasOpposite);
+    if (seen.size() < 2) seen.assign(normals.begin(), normals.end());
+    return std::ranges::any_of(seen, [&](const sglVec3f& normal) {
+        return std::ranges::any_of(
+            seen, [&](const sglVec3f& other) { return std::abs(normal.dot(other)) < cosine; });
+    });
+}
+
 bool CLitOutline::IsCrease(const LitEdgeTable& table, const LitEdgeTable::Edge& edge) const {
-    return table.CountFaces(edge) == 2 &&
-           table.GetNormal(edge, 0).dot(table.GetNormal(edge, 1)) < m_fCosine;
+    const std::size_t faces = table.CountFaces(edge);
+    if (faces == 2) return table.GetNormal(edge, 0).dot(table.GetNormal(edge, 1)) < m_fCosine;
+    // No real edge has more, but a damaged file may.
+    constexpr std::size_t COMPARED = 16;
+    std::array<sglVec3f, COMPARED> normals;
+    const std::size_t count = std::min(faces, COMPARED);
+    for (std::size_t face = 0; face < count; ++face)
+        normals[face] = table.GetNormal(edge, face);
+    return count > 2 && IsJunction(std::span(normals).first(count), m_fCosine);
 }
 
 CLitOutline::Edges CLitOutline::ClassifyEdges(const LitEdgeTable& table,

@@ -133,6 +133,19 @@ TEST(LitOutline, TheBorderOfTwoFacesIsSharpOrSmoothButNotBoth) {
     }
 }
 
+TEST(LitOutline, ARibOnASheetHasAnEdgeThere) {
+    Corners corners;
+    AddQuad(corners, {-1, 0, 0}, {0, 0, 0}, {0, 1, 0}, {-1, 1, 0});
+    AddQuad(corners, {0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0});
+    AddQuad(corners, {0, 0, 0}, {0, 1, 0}, {0, 1, 1}, {0, 0, 1});
+    for (const Placing& placing : PLACINGS) {
+        SCOPED_TRACE(placing.m_name);
+        const auto sheet = placing.Place(corners);
+        EXPECT_EQ(CountSegments(CLitOutline().BuildGeoSetOutline(*sheet)), 10u);
+        EXPECT_EQ(CountSegments(CLitOutline().BuildGeodeOutline({sheet}).m_sharp), 10u);
+    }
+}
+
 TEST(LitOutline, TheWallBetweenTwoBodiesOfAPartIsNoEdgeOfTheSurfaceAroundThem) {
     const sglVec3f side{1, 2, 3};
     for (const Placing& placing : PLACINGS)
