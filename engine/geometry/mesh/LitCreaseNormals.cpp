@@ -127,14 +127,11 @@ void CreaseNormalsIndexedStrips(const sglVec3f* positions, const std::uint32_t* 
     ForEachStripTriangle(lengths, strips, [&](std::size_t at, bool isFirst, bool isTurned) {
         const sglVec3f &a = positions[indices[at]], &b = positions[indices[at + 1]],
                        &c = positions[indices[at + 2]];
-        sglVec3f normal;
-        if (a.equals(b, 0.001) || b.equals(c, 0.001) || a.equals(c, 0.001)) {
+        sglVec3f normal = FaceNormal(a, b, c).normalized();
+        if (isTurned) normal = -normal;
+        if (normal == sglVec3f{} || a.equals(b, 0.001) || b.equals(c, 0.001) || a.equals(c, 0.001))
             // It only leads the strip on.
             normal = isFirst ? sglVec3f{1, 0, 0} : normals[at - 1];
-        } else {
-            normal = FaceNormal(a, b, c).normalized();
-            if (isTurned) normal = -normal;
-        }
         sharing.AddFace(normal);
         for (std::size_t k = at; k < at + 3; ++k) {
             normals[k] = normal;
@@ -154,6 +151,8 @@ void CreaseNormalsMonoIndexedStrips(const sglVec3f* positions, const std::uint32
         sglVec3f normal =
             FaceNormal(positions[triangle[0]], positions[triangle[1]], positions[triangle[2]])
                 .normalized();
+        // Without area it says nothing of the surface at its vertices, which others share.
+        if (normal == sglVec3f{}) return;
         if (isTurned) normal = -normal;
         sharing.AddFace(normal);
         for (std::size_t k = 0; k < 3; ++k) {

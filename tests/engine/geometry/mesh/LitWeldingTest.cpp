@@ -118,6 +118,18 @@ TEST(LitCreaseNormalsTest, leads_strips_over_empty_triangles) {
     EXPECT_NEAR(std::fabs(normals[5].z), 1, 1e-5);
 }
 
+TEST(LitCreaseNormalsTest, a_triangle_without_area_darkens_no_neighbour) {
+    const Points points{{0, 1, 0}, {0, 0, 0}, {1, 0, 0}, {2, 0, 0}};
+    const Indices strip{0, 1, 2, 3}, lengths{4};
+    Points mono(4), each(4);
+    CreaseNormalsMonoIndexedStrips(points.data(), lengths.data(), strip.data(), 1, 4, mono.data());
+    CreaseNormalsIndexedStrips(points.data(), lengths.data(), strip.data(), 1, 4, each.data());
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(mono[i], (sglVec3f{0, 0, 1})) << i;
+        EXPECT_EQ(each[i], (sglVec3f{0, 0, 1})) << i;
+    }
+}
+
 // All triangles of a damaged file may meet in one vertex.
 TEST(LitCreaseNormalsTest, takes_any_crowd) {
     const Points points{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}};
