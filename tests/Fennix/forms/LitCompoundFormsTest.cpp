@@ -10,6 +10,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QScopedValueRollback>
+
 #include <unistd.h>
 
 namespace {
@@ -97,8 +99,10 @@ TEST(LitCompoundFormsTest, Vectors) {
     const QStringView position = u"Digger.Position";
     const QString xml = writtenValue(vector, position);
     EXPECT_EQ(readInto(sglVec3f(), xml, position), vector);
-    EXPECT_EQ(readInto(sglVec3f(), QString(xml).remove(" Unit=\"1\""), position),
-              (sglVec3f{148.5f, 105, 1}));
+    const QString bare = QString(xml).remove(" Unit=\"1\"");
+    EXPECT_EQ(readInto(sglVec3f(), bare, position), vector);
+    const QScopedValueRollback document(LoadingDocumentVersion(), 6.9);
+    EXPECT_EQ(readInto(sglVec3f(), bare, position), (sglVec3f{148.5f, 105, 1}));
 }
 
 class LitCompoundRegistryTest : public ::testing::Test {

@@ -41,7 +41,8 @@ bool LitValueForm<sglVec3f>::ReadXml(CLitProperty& property, const platform::Xml
     const platform::XmlElement element = parent.child(property.GetXmlName());
     if (!element) return false;
     ReadXmlPoint(element, value);
-    if (isOnPaper(property) && element.attribute("Unit").isEmpty()) {
+    const bool isStored = LoadingDocumentVersion() >= 0;
+    if (isStored && isOnPaper(property) && element.attribute("Unit").isEmpty()) {
         const LitPaperExtents& paper = LitPaperExtents::Current();
         value[0] *= paper.m_fHorizontal;
         value[1] *= paper.m_fVertical;
