@@ -98,6 +98,10 @@ TEST_F(LitTransfersTest, HttpFetchesOnlyWhatHasChanged) {
     EXPECT_EQ(readFile(m_local), "first");
     EXPECT_TRUE(web.logs("?token=a%2Bb%26c 200"));
     EXPECT_EQ(Fetch(url), UP_TO_DATE);
+    // Who fetches in the background doesn't look at the first answer.
+    const auto unasked = Make(url);
+    unasked->Prepare();
+    EXPECT_EQ(unasked->Run(), UP_TO_DATE);
 
     web.write("für dich/100%.vrk", "again", 1'000'000'005);
     EXPECT_EQ(Fetch(url), DONE);

@@ -72,7 +72,7 @@ LitProcessResult CLitHttpDownload::Prepare() {
                                   request.DescribeError(code));
     if (request.GetStatus() != LIT_HTTP_OK) return LitProcessResult::DONE;
     ReadDescription(request);
-    return CompareWithLocalFile();
+    return m_ePrepared = CompareWithLocalFile();
 }
 
 void CLitHttpDownload::ReadDescription(const LitRequest& request) {
