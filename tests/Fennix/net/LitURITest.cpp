@@ -13,7 +13,7 @@ namespace {
 TEST(LitURLEncodeTest, EscapesWhatAURLReserves) {
     const std::pair<const char*, const char*> cases[] = {
         {"", ""},         {"a b\t@%", "a%20b%09%40%25"}, {"aZ09-._'()*", "aZ09-._'()*"},
-        {"~{", "%7E%7B"}, {"é中", "%E9%4E2D"},
+        {"~{", "%7E%7B"}, {"é中", "%C3%A9%E4%B8%AD"},
     };
     for (const auto& [text, encoded] : cases)
         EXPECT_EQ(CURLEncode::Encode(QString::fromUtf8(text)), encoded);
@@ -70,6 +70,7 @@ TEST(LitURITest, SplitsURLs) {
         {"http://host", "http://host:80"},
         {"https://host/a/../b/./c.vrk?q=1#end", "https://host:443/b/c.vrk?q=1"},
         {"http://[::1]:8080/a", "http://[::1]:8080/a"},
+        {"http://иван:ł€@host:80/a", "http://%D0%B8%D0%B2%D0%B0%D0%BD:%C5%82%E2%82%AC@host:80/a"},
         {"http://host/100%/a%3Fb%23", "http://host:80/100%/a?b#"},
         {"http://host/a%2Fb/c%252F%41", "http://host:80/a%2Fb/c%252FA"},
         {"config://My view", "view://My view"},

@@ -2,19 +2,22 @@
 
 #include <QRegularExpression>
 
-bool CURLEncode::IsUnsafe(QChar c) {
-    constexpr QStringView reserved = u"\"<>%\\^[]`+$,@:;/!#?=&";
-    return c.unicode() < 33 || c.unicode() > 122 || reserved.contains(c);
+#include <cstdint>
+#include <string_view>
+
+bool CURLEncode::IsUnsafe(char byte) {
+    constexpr std::string_view reserved = "\"<>%\\^[]`+$,@:;/!#?=&";
+    return byte < 33 || byte > 122 || reserved.find(byte) != reserved.npos;
 }
 
-QString CURLEncode::EscapeChar(QChar c) {
-    return '%' + QString::number(c.unicode(), 16).toUpper().rightJustified(2, '0');
+QString CURLEncode::EscapeChar(char byte) {
+    return '%' + QString::number(std::uint8_t(byte), 16).toUpper().rightJustified(2, '0');
 }
 
 QString CURLEncode::Encode(const QString& text) {
     QString encoded;
-    for (const QChar c : text)
-        encoded += IsUnsafe(c) ? EscapeChar(c) : QString(c);
+    for (const char byte : text.toUtf8())
+        encoded += IsUnsafe(byte) ? EscapeChar(byte) : QString(QLatin1Char(byte));
     return encoded;
 }
 

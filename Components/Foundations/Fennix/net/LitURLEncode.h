@@ -2,13 +2,12 @@
 
 #include <QString>
 
-/// Escapes texts for use inside a URL. Every UTF-16 unit is escaped on its own, so a character
-/// beyond U+00FF takes more than two digits.
+/// Escapes texts for use inside a URL, byte by byte of their UTF-8 form.
 class CURLEncode {
 public:
-    static bool IsUnsafe(QChar c);
-    /// "%" and at least two upper-case hexadecimal digits.
-    static QString EscapeChar(QChar c);
+    static bool IsUnsafe(char byte);
+    /// "%" and two upper-case hexadecimal digits.
+    static QString EscapeChar(char byte);
     static QString Encode(const QString& text);
 };
 
