@@ -26,9 +26,9 @@ bool CLitIO::ExtractFromPackage(const QString& package, const QString& entry) {
 
 QString CLitIO::GetDocumentPreviewImage(const QString& path) {
     if (path.isEmpty()) return {};
-    QString archive = RemoveExtension(path) + '.' + GetPackageExtension();
+    QString archive = FindPath(RemoveExtension(path) + '.' + GetPackageExtension());
     QString entry = QString::fromUtf16(LIT_ENTRY_PICTURE);
-    if (!PathExists(archive)) {
+    if (archive.isEmpty()) {
         archive = GetSpecialFolder() + "thumbnails.svi";
         entry = GetFileTitle(path) + ".bmp";
         if (!PathExists(archive)) return {};

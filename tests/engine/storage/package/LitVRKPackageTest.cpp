@@ -284,6 +284,8 @@ TEST_F(LitVRKPackageTest, shows_the_picture_of_a_document) {
     WriteArchive("a.vrk", {{"image.bmp", "BM picture"}});
     EXPECT_EQ(ReadFile(CLitIO::GetDocumentPreviewImage(m_folder.filePath("a.vrkXml"))),
               "BM picture");
+    WriteArchive("GEAR.VRK", {{"image.bmp", "BM gear"}});
+    EXPECT_EQ(ReadFile(CLitIO::GetDocumentPreviewImage(m_folder.filePath("GEAR.VRK"))), "BM gear");
     EXPECT_EQ(CLitIO::GetDocumentPreviewImage({}), "");
     EXPECT_EQ(CLitIO::GetDocumentPreviewImage(m_folder.filePath("b.vrkXml")), "");
     CLitPreferences::GetInstance().SetPathFolderWork({});
