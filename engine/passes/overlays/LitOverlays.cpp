@@ -21,8 +21,6 @@
 #include "engine/views/navigation/LitNavigator.h"
 #include "platform/Texts.h"
 
-#include <QFileInfo>
-
 #include <algorithm>
 #include <cassert>
 
@@ -154,8 +152,7 @@ void CLitOverlays::LoadLogo(const QString& path) {
     m_logoPath = path;
     m_logoImage = nullptr;
     const CLitVornic& core = *m_renderer.GetVornic();
-    const QString file =
-        QFileInfo(path).isFile() ? path : core.GetIOManager()->FindResourceFile(path);
+    const QString file = core.GetIOManager()->FindResourceFile(path);
     if (file.isEmpty()) return;
     m_logoImage = LitMake<CLitImage>();
     if (m_logoImage->LoadFile(file, false))

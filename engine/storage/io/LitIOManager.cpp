@@ -100,8 +100,7 @@ QString CLitIOManager::GetAgreementText() const {
 }
 
 QString CLitIOManager::GetSignaturePicturePath() const {
-    const QString& path = m_record.m_signature.m_picturePath;
-    return IsExistingFile(path) ? path : QString();
+    return FindResourceFile(m_record.m_signature.m_picturePath);
 }
 
 void CLitIOManager::ShowPrompt(const QString& text) {

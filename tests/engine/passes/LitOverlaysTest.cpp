@@ -10,6 +10,7 @@
 #include "tests/engine/passes/PassesFixture.h"
 
 #include <QDateTime>
+#include <QDir>
 #include <QFile>
 #include <QScopeGuard>
 #include <QTemporaryDir>
@@ -250,6 +251,21 @@ TEST_F(LitOverlaysTest, ALogoWhoseFileComesOrIsReplacedIsInTheNextPicture) {
         file.close();
         EXPECT_TRUE(HasHue(Redraw().pixelColor(corner), QColor(color).hsvHue()));
     }
+}
+
+TEST_F(LitOverlaysTest, ALogoLiesBesideItsDocumentAndNotWhereTheProgramWasStarted) {
+    const QTemporaryDir folder, start;
+    for (const auto& [place, color] : {std::pair(&folder, Qt::red), {&start, Qt::blue}}) {
+        QImage logo(40, 20, QImage::Format_RGB32);
+        logo.fill(color);
+        ASSERT_TRUE(logo.save(place->filePath("logo.png")));
+    }
+    const auto restore = qScopeGuard([former = QDir::currentPath()] { QDir::setCurrent(former); });
+    ASSERT_TRUE(QDir::setCurrent(start.path()));
+    m_core->SetDocumentPath(folder.filePath("a.vrkXml"));
+    GetManager().SetBkLogo(true);
+    GetManager().SetBkLogoPath("logo.png");
+    EXPECT_TRUE(HasHue(Redraw().pixelColor(WIDTH - 20, HEIGHT - 2), QColor(Qt::red).hsvHue()));
 }
 
 TEST_F(LitOverlaysTest, InterferencesAreColoredWhereOnePartIsInsideTheOther) {
