@@ -30,6 +30,7 @@
 #include <QScopeGuard>
 
 #include <algorithm>
+#include <iterator>
 
 namespace {
 
@@ -42,6 +43,31 @@ LitGeometryLoader& GetGeometryLoader() {
     static LitGeometryLoader loader = nullptr;
     return loader;
 }
+
+/// The ghosts among the actors are ordinary ones as long as this lives: what a document gives them
+/// is their look then, and being a ghost only covers it.
+class UncoveredGhosts {
+public:
+    UncoveredGhosts(CLitVornic& core, const LitActorList& actors) : m_core(core) {
+        if (!core.GetViewportManager() || !core.GetSceneManager()->GetAssyRoot()) return;
+        std::ranges::copy_if(actors, std::back_inserter(m_ghosts), [](const CLitActor* actor) {
+            return actor->GetVisibilityMode() == LIT_MODE_GHOSTED;
+        });
+        for (CLitActor* const ghost : m_ghosts)
+            ghost->SetVisibilityMode(LIT_MODE_SHOWN);
+    }
+    UncoveredGhosts(const UncoveredGhosts&) = delete;
+    ~UncoveredGhosts() {
+        if (m_ghosts.empty()) return;
+        // They take the colours of their geometry.
+        m_core.GetSceneManager()->GetAssyRoot()->PublishChanges();
+        m_core.GetViewportManager()->SetActorsVisibilityMode(m_ghosts, LIT_MODE_GHOSTED);
+    }
+
+private:
+    CLitVornic& m_core;
+    LitActorList m_ghosts;
+};
 
 } // namespace
 
@@ -56,7 +82,10 @@ LitGeometryLoaderRegistrar::LitGeometryLoaderRegistrar(LitGeometryLoader loader)
 LitGeometryLoaderRegistrar::~LitGeometryLoaderRegistrar() { GetGeometryLoader() = m_pFormer; }
 
 void LitLoadGeometry(const LitActorList& actors, LitActorList& completed) {
-    if (const LitGeometryLoader loader = GetGeometryLoader()) loader(actors, completed);
+    const LitGeometryLoader loader = GetGeometryLoader();
+    if (!loader || actors.empty() || !actors.front()->GetVornic()) return;
+    const UncoveredGhosts ghosts(*actors.front()->GetVornic(), actors);
+    loader(actors, completed);
 }
 
 void CLitSceneManager::QueueModel(const QString& path) { QueueModel(LitModelAttributes{path, {}}); }
@@ -196,16 +225,6 @@ void CLitSceneManager::LoadQueuedModels(Update& update) {
     if (update.m_bLoaded) platform::releaseFreeMemory();
 }
 
-/// A document says which actors are ghosts, not how ghosts look.
-static void ShowAsGhosts(CLitViewportManager& viewports, LitActorList actors) {
-    std::erase_if(actors, [](const CLitActor* actor) {
-        return actor->GetVisibilityMode() != LIT_MODE_GHOSTED;
-    });
-    for (CLitActor* const ghost : actors)
-        ghost->SetVisibilityMode(LIT_MODE_SHOWN);
-    viewports.SetActorsVisibilityMode(actors, LIT_MODE_GHOSTED);
-}
-
 void CLitSceneManager::TakeIn(const std::vector<CLitAssyNode*>& branches, LitActorList& actors) {
     const std::size_t known = actors.size();
     for (CLitAssyNode* branch : branches) {
@@ -226,7 +245,7 @@ void CLitSceneManager::TakeIn(const std::vector<CLitAssyNode*>& branches, LitAct
         viewports->AddActorsToVisibilitySets(taken);
         for (CLitActor* actor : taken)
             if (actor->IsCuttingPlane() && actor->IsVisible()) viewports->AddCuttingPlane(actor);
-        ShowAsGhosts(*viewports, taken);
+        const UncoveredGhosts ghosts(*m_pVornic, taken);
     }
     // While a view is shown, the animation waits with what it had before they came.
     if (CLitView* const animation = m_pVornic->GetViewOfAnimation())
