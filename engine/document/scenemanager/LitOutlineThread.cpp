@@ -40,7 +40,9 @@ void CLitOutlineThread::Start(std::int32_t outlineMode) {
     m_thread->start();
     // A thread that the system refuses would be waited for in vain.
     if (!m_thread->isRunning() && !m_thread->isFinished()) m_bRunning = false;
-    if (!m_thread->wait(QDeadlineTimer(MOMENT))) m_thread->setPriority(QThread::IdlePriority);
+    // It keeps the priority of the others: an idle thread stands still while other programs keep
+    // all processors busy, and with it whoever waits for its end.
+    m_thread->wait(QDeadlineTimer(MOMENT));
 }
 
 void CLitOutlineThread::Run(std::int32_t outlineMode) {
