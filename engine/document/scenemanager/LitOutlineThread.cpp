@@ -45,6 +45,12 @@ void CLitOutlineThread::Start(std::int32_t outlineMode) {
     m_thread->wait(QDeadlineTimer(MOMENT));
 }
 
+void CLitOutlineThread::LeaveOut(const CLitActor& actor) const {
+    std::unique_lock lock(m_mutex);
+    m_leftOut.insert(&actor);
+    m_outlineMade.wait(lock, [&] { return m_pOutlined != &actor; });
+}
+
 void CLitOutlineThread::Run(std::int32_t outlineMode) {
     QElapsedTimer sinceProgress;
     sinceProgress.start();
@@ -53,7 +59,16 @@ void CLitOutlineThread::Run(std::int32_t outlineMode) {
             m_messages.post(PROGRESS, std::intptr_t(done));
             sinceProgress.restart();
         }
-        m_actors[m_actors.size() - done].m_actor->BuildRepresentation(outlineMode);
+        CLitActor* const actor = m_actors[m_actors.size() - done].m_actor.get();
+        {
+            const std::lock_guard lock(m_mutex);
+            if (m_leftOut.contains(actor)) continue;
+            m_pOutlined = actor;
+        }
+        actor->BuildRepresentation(outlineMode);
+        const std::lock_guard lock(m_mutex);
+        m_pOutlined = nullptr;
+        m_outlineMade.notify_all();
     }
     // Whoever finds it done has the message already.
     if (!m_bCancelled) m_messages.post(DONE);

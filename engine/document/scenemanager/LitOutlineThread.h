@@ -6,7 +6,10 @@
 #include <QElapsedTimer>
 
 #include <atomic>
+#include <condition_variable>
 #include <memory>
+#include <mutex>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -30,6 +33,9 @@ public:
     /// asked for next, instead of in a second one.
     void Start(std::int32_t outlineMode);
     bool IsRunning() const { return m_bRunning; }
+    /// Returns when nothing of the actor is read here any more, so that its geometry can be
+    /// changed. An outline that it lacks is missed, and made, after the others.
+    void LeaveOut(const CLitActor& actor) const;
 
     /// What a progress bar says while a part is outlined; parts count from 1.
     static QString GetProgressText(std::size_t part, std::size_t count, const QString& name);
@@ -51,4 +57,10 @@ private:
     std::unique_ptr<QThread> m_thread;
     std::atomic<bool> m_bCancelled = false;
     std::atomic<bool> m_bRunning = false;
+
+    /// Guards the actors below.
+    mutable std::mutex m_mutex;
+    mutable std::condition_variable m_outlineMade;
+    mutable std::set<const CLitActor*> m_leftOut;
+    const CLitActor* m_pOutlined = nullptr;
 };

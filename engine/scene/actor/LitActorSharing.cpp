@@ -1,4 +1,5 @@
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitOutlineThread.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/LitNewId.h"
 #include "engine/geometry/mesh/LitGeoSetCopy.h"
@@ -98,12 +99,11 @@ void CLitActor::RenameGeometry() {
     ClearGeometryReference();
 }
 
+// With this actor, whose geometry is about to change: it goes on with the others.
 void CLitActor::StopOutlineThread() {
-    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
-    if (!scene || !scene->GetOutlineThread()) return;
-    scene->StopOutlineThread();
-    // It has other parts to outline, too.
-    scene->MarkForRefresh(this);
+    const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (const CLitOutlineThread* const worker = scene ? scene->GetOutlineThread() : nullptr)
+        worker->LeaveOut(*this);
 }
 
 void CLitActor::ShareGeometryOf(CLitActor* source, bool registerGeode) {

@@ -8,6 +8,7 @@
 
 #include <QCursor>
 
+#include <algorithm>
 #include <array>
 
 namespace {
@@ -85,7 +86,7 @@ TEST_F(PipeHandlesTest, WithoutAltAnEndStaysFree) {
     EXPECT_TRUE(GetEnd().equals({1, 0.5f, 0}, 0.03));
 }
 
-TEST_F(PipeHandlesTest, TheOutlinesOfOtherPartsWaitForTheEndOfADrag) {
+TEST_F(PipeHandlesTest, OtherPartsGetTheirOutlinesDuringADrag) {
     const std::array parts{AddPlate<SlowMesh>(1, -0.5f, -1), AddPlate<SlowMesh>(1, 0, -1)};
     GetScene().UpdateScene();
     Click(Pixel(-1, 0));
@@ -93,12 +94,19 @@ TEST_F(PipeHandlesTest, TheOutlinesOfOtherPartsWaitForTheEndOfADrag) {
     ASSERT_TRUE(GetScene().GetOutlineThread());
 
     Press(Pixel(0, 0));
-    MoveTo(Pixel(0.5, 0.5));
-    m_viewport->RedrawNow();
-    EXPECT_FALSE(GetScene().GetOutlineThread());
-    Release(Pixel(0.5, 0.5));
-    for (const LitRef<SlowMesh>& part : parts)
-        EXPECT_TRUE(waitFor([&] { return part->IsOutlineAttached(); }));
+    float y = 0;
+    const auto drag = [&] {
+        MoveTo(Pixel(0.5, y = 0.5f - y));
+        m_viewport->RedrawNow();
+    };
+    const auto isOutlined = [](const LitRef<SlowMesh>& part) {
+        return part->IsOutlineBuilt() && part->IsOutlineAttached();
+    };
+    EXPECT_TRUE(waitFor([&] {
+        drag();
+        return std::ranges::all_of(parts, isOutlined) && m_pipe->IsOutlineBuilt();
+    }));
+    Release(Pixel(0.5, y));
 }
 
 } // namespace
