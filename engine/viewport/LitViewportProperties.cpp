@@ -32,6 +32,7 @@
 #include "Fennix/services/LitAppInfo.h"
 #include "platform/Texts.h"
 
+#include <algorithm>
 #include <cmath>
 #include <initializer_list>
 
@@ -248,6 +249,14 @@ QString GetActiveCSIdent(CLitSceneManager* scene) {
     const auto* const system =
         scene ? dynamic_cast<CLitModifiable*>(scene->GetActiveCSObject()) : nullptr;
     return system ? system->GetIdent() : QString();
+}
+
+/// Those that can be seen, and the one in use.
+LitActorList ListCoordinateSystems(const CLitSceneManager& scene) {
+    LitActorList systems = scene.GetCoordinateSystems();
+    auto* const active = dynamic_cast<CLitActor*>(scene.GetActiveCSObject());
+    if (active && !std::ranges::count(systems, active)) systems.push_back(active);
+    return systems;
 }
 
 } // namespace
@@ -516,7 +525,7 @@ void CLitViewport::AddAxes(Listing& properties) {
     systems->AddItemById(0, LABEL_WORLD);
     if (scene) {
         std::uint32_t index = 0;
-        for (CLitActor* const actor : scene->GetCoordinateSystems()) {
+        for (CLitActor* const actor : ListCoordinateSystems(*scene)) {
             systems->AddItem(++index, actor->GetDisplayName());
             if (static_cast<CLitObject*>(actor) == scene->GetActiveCSObject())
                 systems->SetValue(index);
@@ -649,7 +658,7 @@ void CLitViewport::SetActiveCSByIndex(CLitPropEnum* index) {
     CLitVornic* const core = GetVornic();
     CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
     if (!index || !scene || !core->GetCommandManager()) return;
-    const std::vector<CLitActor*>& systems = scene->GetCoordinateSystems();
+    const LitActorList systems = ListCoordinateSystems(*scene);
     const std::size_t number = index->GetValue();
     const auto guid = LitMake<CLitPropString>(u"Quotation.Coordonnee.NetGUID");
     guid->SetValue(number > 0 && number <= systems.size() ? systems[number - 1]->GetIdent()

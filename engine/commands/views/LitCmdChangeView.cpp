@@ -116,7 +116,6 @@ public:
         if (IsLayer() || m_bZoomFit) ChangeVisibility();
         if (!IsLayer()) MoveCamera();
         if (!IsLayer() && !m_bZoomFit) ChangeVisibility();
-        if (!IsLayer()) UseCoordinateSystem();
         Apply(*m_objects);
         KeepFromAnimation();
         if (!m_bSmooth) m_manager.PopRedrawLockAll();
@@ -239,18 +238,6 @@ private:
         const CLitLoadOnDemandManager* const loader = m_core.GetLoadOnDemandManager();
         if (loader && loader->m_bObjectsReplaced)
             loader->RemapLoadedActors(m_identifiers, m_objects->GetMap());
-    }
-
-    /// Hiding a coordinate system ends its use, but a view may use one that it doesn't show.
-    void UseCoordinateSystem() {
-        const CLitPropertySet* const settings = m_view.GetSet(CLitView::LIT_VIEWPORT);
-        const CLitProperty* const system =
-            settings ? settings->FindPropertyByName(u"Quotation.Coordonnee.NetGUID") : nullptr;
-        if (!system || system->IsEqual(m_viewport.GetPropertyById(system->GetNameID()).get()))
-            return;
-        const auto command = LitMake<CLitCmdChangePropertyMap>(m_core.GetPropertyManager());
-        command->GetMap().SetProperty(&m_viewport, LitClone(*system));
-        Apply(*command);
     }
 
     // Also what was at rest already is there by the view's will now, not by the animation's.

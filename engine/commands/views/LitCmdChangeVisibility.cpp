@@ -385,11 +385,8 @@ bool CLitCmdChangeVisibility::Apply() {
         for (const LitRef<CLitIModifier>& look : m_hiddenLooks)
             look->Apply(look->GetProperty());
     CLitSceneManager* const scene = core->GetSceneManager();
-    const LitForwardRef<CLitCS> activeCS = scene ? scene->HoldActiveCS() : nullptr;
     SetModes(m_target);
     if (m_missing) core->GetViewManager()->m_missingContent = *m_missing;
-    if (m_activeCS && m_bSwapped) scene->SetActiveCS(std::exchange(m_activeCS, nullptr));
-    if (activeCS && !scene->GetActiveCS()) m_activeCS = activeCS;
     m_resting.Restore();
     if (m_bRests && !m_bSwapped)
         for (const auto& [actor, mode] : m_target)

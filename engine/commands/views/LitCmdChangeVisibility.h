@@ -3,7 +3,6 @@
 #include "engine/commands/history/LitCommand.h"
 #include "engine/commands/history/LitTouchedValues.h"
 #include "engine/commands/views/LitRestingVisibility.h"
-#include "engine/document/core/LitForwardRef.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/object/LitRef.h"
 
@@ -15,7 +14,6 @@
 class CLitActor;
 class CLitAssyGroup;
 class CLitAssyNode;
-class CLitCS;
 class CLitIModifier;
 class CLitKAssyGroup;
 class CLitSelection;
@@ -105,8 +103,6 @@ private:
     /// Animated colours and opacities stand still while an actor is hidden, and are those of the
     /// present time once it is shown: hidden again, it gets back what it had.
     std::vector<LitRef<CLitIModifier>> m_hiddenLooks;
-    /// The coordinate system that was active until it was hidden.
-    LitForwardRef<CLitCS> m_activeCS;
     LitRestingVisibility m_resting;
     bool m_bRests = false;
     bool m_bSwapped = false;

@@ -144,7 +144,9 @@ bool CLitSceneManager::RemoveActor(CLitActor* actor, bool detachOnly) {
         ChangeActors().Remove(*actor);
         InvalidateLists(*actor);
     }
-    if (m_activeCS && m_activeCS.GetObject().get() == static_cast<CLitObject*>(actor))
+    // What is measured from a hidden coordinate system still is.
+    if (m_activeCS && m_activeCS.GetObject().get() == static_cast<CLitObject*>(actor) &&
+        !actor->GetAssyRoot())
         SetActiveCS(nullptr);
     return detached;
 }

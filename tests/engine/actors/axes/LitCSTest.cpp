@@ -67,6 +67,33 @@ TEST_F(CoordinateSystemTest, EnablingMakesItTheActiveOneAndItsLabelSaysSo) {
     EXPECT_EQ("", system->GetDrawCS()->GetLabel().toStdString());
 }
 
+TEST_F(CoordinateSystemTest, StaysInUseWhileItIsHidden) {
+    const auto system = AddSystem();
+    test::ChangeValue<Flag>(*system, u"CoordinateSystem.Enabled", true);
+    const auto getChosen = [this] {
+        const LitRef<CLitProperty> chosen = m_viewport->GetPropertyById(
+            CLitPropIDServer::Instance().GetID(u"Quotation.Coordonnee.ListCS"));
+        return dynamic_cast<CLitPropEnum&>(*chosen).GetValue();
+    };
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    for (const bool isHidden : {true, false, true}) {
+        commands.ToggleCollaboration();
+        EXPECT_EQ(system->IsVisible(), !isHidden);
+        EXPECT_EQ(GetScene().GetActiveCSObject(), system.get());
+        EXPECT_EQ(getChosen(), 1);
+    }
+    const QString path = m_folder.filePath("hidden.vrk");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+    const LitRef<CLitVornic> opened = MakeDocument();
+    const auto viewport = LitMake<CLitViewport>();
+    opened->GetViewportManager()->AddViewport(viewport.get());
+    opened->GetIOManager()->OpenModel(path);
+    opened->GetSceneManager()->UpdateScene();
+    EXPECT_FALSE(FindTwin(*opened, *system)->IsVisible());
+    EXPECT_EQ(opened->GetSceneManager()->GetActiveCS(), FindTwin(*opened, *system));
+    opened->GetViewportManager()->RemoveViewport(viewport.get());
+}
+
 TEST_F(CoordinateSystemTest, ViewsStillUseItOnceItsGroupStandsElsewhere) {
     const auto group = AddGroup("Door"), other = AddGroup("Frame");
     const auto system = LitMake<CLitCS>(m_core.get());
