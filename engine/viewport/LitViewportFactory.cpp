@@ -117,14 +117,17 @@ public:
     }
 
 private:
-    // What the animation begins with: a view that people don't see.
+    // What the animation begins with: a view that people don't see. Another animation has its own.
     void LoadAnimationView(const platform::XmlElement& element, CLitLoadContext& context) {
         LitCreatedObjects created;
         m_pVornic->GetObjGlobalServer()->CreateObject(element, created, false, context);
+        CLitFList<CLitView>& views = m_pVornic->GetViewportManager()->GetViews();
         for (const LitRef<CLitObject>& object : created)
             if (auto* const view = dynamic_cast<CLitView*>(object.get())) {
+                for (std::size_t i = views.GetCount(); i-- > 0;)
+                    if (views[i]->m_bBuiltIn) views.Remove(views[i]);
                 view->m_bBuiltIn = true;
-                m_pVornic->GetViewportManager()->GetViews().AddUnique(view);
+                views.AddUnique(view);
             }
     }
 

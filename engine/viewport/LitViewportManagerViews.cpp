@@ -15,6 +15,7 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "engine/viewport/LitGLProgressBar.h"
 #include "engine/viewport/LitViewLinkNames.h"
@@ -175,11 +176,13 @@ void CLitViewportManager::SaveAnimationView(const CLitViewport& viewport,
                                             const platform::XmlElement& element,
                                             CLitSaveContext* context) const {
     if (&viewport != m_pAnimation) return;
+    CLitSaveContext own = context ? *context : CLitSaveContext();
+    own.m_bViews = true;
     for (const LitRef<CLitView>& view : GetViews()) {
         if (view->GetDisplayName() != u"VRK layer animation") continue;
         // It is nobody's but the viewport's.
         const bool builtIn = std::exchange(view->m_bBuiltIn, false);
-        view->SaveXML(element, context);
+        view->SaveXML(element, &own);
         view->m_bBuiltIn = builtIn;
     }
 }

@@ -775,7 +775,8 @@ void CLitViewport::SaveXML(const platform::XmlElement& parent, CLitSaveContext* 
     SaveNeutral(element, context);
     SaveTracks(element, context);
     if (m_navigator) m_navigator->SaveXML(element, context);
-    if (m_pManager && context && context->m_bViews)
+    // Where the views have a file of their own, it goes with the animation.
+    if (m_pManager && context && (context->m_bViews || context->m_bTracks))
         m_pManager->SaveAnimationView(*this, element, context);
     GetDigger();
     if (CLitInspector* const digger = GetDiggerAsInspector()) digger->SaveXML(element, context);

@@ -1,7 +1,10 @@
+#include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "tests/engine/storage/DocumentFixture.h"
 
@@ -48,6 +51,48 @@ TEST(LitViewportFactoryTest, DocumentsOpenThroughTheirCamera) {
     opened.GetCamera().SetOrthoSize(3);
     opened.Open(path);
     EXPECT_EQ(opened.GetCamera().GetOrthoSize(), 3);
+}
+
+LitRef<CLitView> AddAnimationView(const Shown& shown, const QString& ident) {
+    CLitViewportManager& viewports = *shown.m_core->GetViewportManager();
+    const LitRef<CLitView> view = shown.m_core->GetViewManager()->CaptureView(
+        *shown.m_viewport, "VRK layer animation", false);
+    view->SetName(ident);
+    view->m_bBuiltIn = true;
+    viewports.GetViews().AddUnique(view);
+    return view;
+}
+
+TEST(LitViewportFactoryTest, FilesOfEveryKindKeepWhatTheAnimationBeginsWith) {
+    const QTemporaryDir folder;
+    const auto save = [&folder](const QString& name, const QString& extension) {
+        Shown saved;
+        saved.m_core->GetSceneManager()->CreateScene();
+        AddPart(*saved.m_core, *saved.m_core->GetSceneManager()->GetAssyRoot(), "part", "Part", 1);
+        TakeInEverything(*saved.m_core);
+        AddAnimationView(saved, name);
+        const QString path = folder.filePath(name + extension);
+        EXPECT_TRUE(saved.m_core->GetIOManager()->SaveByExtension({}, path, {}));
+        return path;
+    };
+    save("other", ".vrkXml");
+    for (const char* const extension : {".vrk", ".vrkXml", ".vrkProj"}) {
+        SCOPED_TRACE(extension);
+        Shown opened;
+        opened.Open(save("first", extension));
+        CLitFList<CLitView>& views = opened.m_core->GetViewportManager()->GetViews();
+        ASSERT_EQ(views.GetCount(), 1u);
+        EXPECT_TRUE(views[0]->m_bBuiltIn);
+        EXPECT_EQ(views[0]->GetName(), "first");
+        CLitKAssyGroup* const part = dynamic_cast<CLitKAssyGroup*>(
+            opened.m_core->GetObjGlobalServer()->FindModifiable("part"));
+        EXPECT_TRUE(views[0]->StateContains(LIT_MODE_SHOWN, part));
+
+        // Another animation has its own.
+        opened.Open(folder.filePath("other.vrkSce"));
+        ASSERT_EQ(views.GetCount(), 1u);
+        EXPECT_EQ(views[0]->GetName(), "other");
+    }
 }
 
 } // namespace
