@@ -327,7 +327,11 @@ void CLitView::AppendObjectsAtRest(CLitPropertyMap& map,
 
 bool CLitView::FillViewProperties(CLitViewProperties& properties) {
     if (m_nType != LIT_VIEW || !m_pVornic) return false;
-    properties.SetCamera(!m_cameras->IsEmpty() || HasSet(LIT_NAVIGATOR));
+    // The settings of the navigator may be those of the compass alone.
+    const CLitPropertySet* const navigator = GetSet(LIT_NAVIGATOR);
+    properties.SetCamera(!m_cameras->IsEmpty() ||
+                         (navigator && navigator->HasProperty(GetLocationId())));
+    properties.SetCompass(GetCompassSet()->GetCount() > 0);
     properties.SetZoomFitAll(m_applied.m_bZoomFitAll);
     properties.SetViewport(HasSet(LIT_VIEWPORT));
     properties.SetDigger(m_applied.m_bDigger);

@@ -523,8 +523,7 @@ bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& creat
         if (XmlGetAttribute(element, name) == (value ? u"0" : u"1")) value = !value;
     };
     for (const Flag& flag : FLAGS)
-        if (flag.m_pValue != &CLitView::Applied::m_bHotSpotProperties)
-            readFlag(flag.m_name, view->m_applied.*flag.m_pValue);
+        readFlag(flag.m_name, view->m_applied.*flag.m_pValue);
     readFlag("IsUsedByUpdatableCapture", view->m_bUsedByUpdatableCapture);
     const QString properties = XmlGetAttribute(element, "AppliedToProperties");
     if (properties == u"0" || properties == u"2")

@@ -332,6 +332,15 @@ TEST_F(LitViewTest, AViewWithoutACameraLeavesItWhereItIs) {
         CLitUICommands(m_viewport.get(), m_core.get())
             .GoToView(std::int32_t(GetManager().GetViews().GetCount()) - 1);
         EXPECT_EQ(Describe(), seen) << hasCompass;
+
+        // Nor does it once it has been updated.
+        auto& read = dynamic_cast<CLitView&>(*created.front());
+        EXPECT_FALSE(read.m_applied.m_bHotSpotProperties);
+        LookFrom(5);
+        const LitRef<CLitView> updated = m_core->GetViewManager()->RecaptureView(read, *m_viewport);
+        LookFrom(2);
+        GetManager().ApplyView(updated);
+        EXPECT_EQ(Describe(), seen) << hasCompass;
     }
 }
 
