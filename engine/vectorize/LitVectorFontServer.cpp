@@ -72,13 +72,14 @@ std::shared_ptr<const LitGlyphShape> BuildGlyphShape(const QRawFont& font, std::
 
 } // namespace
 
-LitGlyphLine CLitVectorFontServer::GetGlyphs(const QString& text, const CLitLogFont& font) {
+std::shared_ptr<const LitGlyphLine> CLitVectorFontServer::GetGlyphs(const QString& text,
+                                                                    const CLitLogFont& font) {
     constexpr qsizetype MOST_LINES = 20'000;
-    if (text.isEmpty()) return {};
+    if (text.isEmpty()) return std::make_shared<LitGlyphLine>();
     const LineKey key{text, font.m_Font.faceName, font.m_Font.weight, font.m_Font.italic != 0};
     if (const auto known = m_lines.constFind(key); known != m_lines.cend()) return *known;
     if (m_lines.size() >= MOST_LINES) m_lines.clear();
-    return *m_lines.insert(key, LayOut(text, font));
+    return *m_lines.insert(key, std::make_shared<LitGlyphLine>(LayOut(text, font)));
 }
 
 LitGlyphLine CLitVectorFontServer::LayOut(const QString& text, const CLitLogFont& font) {

@@ -49,8 +49,9 @@ public:
     std::size_t GetObjectSize() const override { return sizeof(CLitVectorFontServer); }
 
     /// In display order, with fallback fonts for characters that the face lacks. Only the font's
-    /// face, weight and slant count. Line breaks are blanks.
-    LitGlyphLine GetGlyphs(const QString& text, const CLitLogFont& font);
+    /// face, weight and slant count. Line breaks are blanks. Never null; mostly the same object for
+    /// the same text.
+    std::shared_ptr<const LitGlyphLine> GetGlyphs(const QString& text, const CLitLogFont& font);
     /// The advance of the same layout, in em units.
     static float MeasureText(const QString& text, const CLitLogFont& font);
     /// Empties the cache.
@@ -75,5 +76,5 @@ private:
     std::map<QString, GlyphTable> m_fonts;
     /// The lines that were asked for last: copies of a label have the same, and undo brings them
     /// back.
-    QHash<LineKey, LitGlyphLine> m_lines;
+    QHash<LineKey, std::shared_ptr<const LitGlyphLine>> m_lines;
 };

@@ -8,6 +8,7 @@
 #include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitViewport.h"
+#include "sgl/draw/sglDrawTogether.h"
 #include "sgl/geosets/sglTexCoordPtr.h"
 
 #include <QScopedValueRollback>
@@ -94,12 +95,8 @@ bool MayShowLeader(const LitPixelGrid& grid, const LitLeader& leader,
 void DrawSelectionBar(const LitLabelLayout& layout) {
     glDisable(GL_LINE_STIPPLE);
     glLineWidth(ScreenToDrawnPixels(5));
-    glBegin(GL_LINES);
-    glColor4ub(255, 128, 0, 255);
-    glVertex2f(0, -layout.m_fLineHeight / 2);
-    glColor4ub(170, 85, 0, 255);
-    glVertex2f(layout.m_fWidth, -layout.m_fLineHeight / 2);
-    glEnd();
+    const float y = -layout.m_fLineHeight / 2;
+    DrawShadedLine({0, y, 0}, {255, 128, 0}, {layout.m_fWidth, y, 0}, {170, 85, 0});
 }
 
 } // namespace
@@ -131,8 +128,11 @@ void CLitDrawText::drawImpl(const sglTexCoordList&) {
 
     if (m_bEnabled) PushTransform();
     if (const std::optional<LitLabelView> view = GetScreenScale(m_vTextPosition)) {
-        const LitPrimitiveBatch batch(IsStayOnTop() && GetDrawPass() == LIT_PASS_ORDINARY &&
-                                      !IsPicking());
+        const bool ordinary = GetDrawPass() == LIT_PASS_ORDINARY;
+        const bool oneOfMany =
+            GetDrawPass() == LIT_PASS_SELECTION && sglDrawTogether::mayPutOff(*this);
+        const LitPrimitiveBatch batch(*this,
+                                      IsStayOnTop() && (ordinary || oneOfMany) && !IsPicking());
         DrawContent(*view);
     }
     if (m_bEnabled) PopTransform();

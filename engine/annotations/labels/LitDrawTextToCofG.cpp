@@ -1,5 +1,6 @@
 #include "engine/annotations/labels/LitDrawTextToCofG.h"
 
+#include "engine/annotations/lines/LitPrimitiveBatch.h"
 #include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitViewport.h"
@@ -79,14 +80,17 @@ void CLitDrawTextToCofG::DrawContent(const LitLabelView& view) {
 void CLitDrawTextToCofG::DrawIcons(const LitLabelLayout& layout) {
     CLitDrawText::DrawIcons(layout);
     const CLitDC& dc = CLitDC::GetCurrent();
-    if (GetSecondIcon() && (dc.m_nPass != LIT_PASS_ORDINARY || IsPicking()))
-        m_secondIcon.DrawPicture(GetSecondIconArea(layout, dc.GetViewport()), 1);
+    if (!GetSecondIcon() || (dc.m_nPass == LIT_PASS_ORDINARY && !IsPicking())) return;
+    LitPrimitiveBatch::DrawAfterwards([this, area = GetSecondIconArea(layout, dc.GetViewport())] {
+        m_secondIcon.DrawPicture(area, 1);
+    });
 }
 
 void CLitDrawTextToCofG::DrawBoxLeader(const LitLabelView& view,
                                        const LitLabelLayout& layout) const {
     glLineWidth(ScreenToDrawnPixels(1));
     ApplyColorGL({0, 0, 255}, layout.m_fAlpha);
+    LitPrimitiveBatch::Flush();
     m_box.Draw(LIT_BBOX_OUTLINE);
 
     // A faint line in the width of the label's outline, whatever the kind of leader.
@@ -104,6 +108,7 @@ void CLitDrawTextToCofG::DrawAnchorMarks(const LitLabelLayout& layout) const {
     ApplyColorGL({255, 0, 0, 128}, layout.m_fAlpha);
     // The dots of these leaders are as large as the sheet makes them, and may be smaller.
     if (m_nAttachKind != LIT_ATTACH_MODEL && m_nAttachKind != LIT_ATTACH_VERTEX) {
+        LitPrimitiveBatch::Flush();
         glEnable(GL_POINT_SMOOTH);
         glPointSize(ScreenToDrawnPixels(POINT_MARK_SIZE));
         glBegin(GL_POINTS);
@@ -113,6 +118,7 @@ void CLitDrawTextToCofG::DrawAnchorMarks(const LitLabelLayout& layout) const {
     }
 
     if (m_bShowAxes) {
+        LitPrimitiveBatch::Flush();
         const float length = ScreenToDrawnPixels(POINT_AXIS_LENGTH) * layout.m_fScale;
         glLineWidth(ScreenToDrawnPixels(1));
         glEnable(GL_DEPTH_TEST);

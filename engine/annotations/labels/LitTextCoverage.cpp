@@ -1,9 +1,9 @@
 #include "engine/annotations/labels/LitTextCoverage.h"
 
+#include "engine/annotations/lines/LitCoverageSheet.h"
 #include "engine/annotations/lines/LitPrimitiveBatch.h"
 #include "engine/geometry/math/LitBBox.h"
 #include "engine/vectorize/LitVectorFontServer.h"
-#include "sgl/sgl.h"
 
 #include <QImage>
 #include <QPainter>
@@ -16,9 +16,8 @@
 #include <map>
 #include <memory>
 #include <tuple>
+#include <unordered_map>
 #include <vector>
-
-#include <GL/gl.h>
 
 namespace {
 
@@ -84,9 +83,9 @@ const PaintedGlyph& GetPaintedGlyph(const std::shared_ptr<const LitGlyphShape>& 
     return added->second;
 }
 
-/// The first row is the lowest. The last one lies above the area and is covered wholly.
+/// The first row is the lowest.
 QImage PaintCoverage(const LitGlyphLine& line, const QRect& area, float emPixels) {
-    QImage image(area.width(), area.height() + 1, QImage::Format_Alpha8);
+    QImage image(area.size(), QImage::Format_Alpha8);
     image.fill(0);
     for (const VectorGlyph& glyph : line.m_glyphs) {
         if (glyph.m_shape->m_path.isEmpty()) continue;
@@ -110,8 +109,16 @@ QImage PaintCoverage(const LitGlyphLine& line, const QRect& area, float emPixels
                            });
         }
     }
-    std::ranges::fill_n(image.scanLine(area.height()), area.width(), std::uint8_t(255));
     return image;
+}
+
+using CoverageTable =
+    std::unordered_multimap<const LitGlyphLine*, std::weak_ptr<const LitTextCoverage>>;
+
+/// Those that labels hold. It stays until the process is gone: some labels live as long.
+CoverageTable& GetCoverages() {
+    static CoverageTable& coverages = *new CoverageTable;
+    return coverages;
 }
 
 } // namespace
@@ -129,50 +136,46 @@ QRect LitTextCoverage::GetArea(const CLitBBox& bound, float emPixels) {
         .adjusted(-1, -1, 1, 1);
 }
 
-LitTextCoverage::LitTextCoverage(const LitGlyphLine& line, const CLitBBox& bound, float emPixels)
-    : m_fEmPixels(emPixels),
-      m_area(GetArea(bound, emPixels)),
-      m_nContextGroup(sgl::getCurrentGroup()) {
-    const QImage image = PaintCoverage(line, m_area, emPixels);
-    GLint former = 0;
-    glGetIntegerv(GL_TEXTURE_BINDING_2D, &former);
-    glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
-    glGenTextures(1, &m_nTexture);
-    glBindTexture(GL_TEXTURE_2D, m_nTexture);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
-    glPixelStorei(GL_UNPACK_ALIGNMENT, 4); // as the image's rows are
-    glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_INTENSITY8, image.width(), image.height(), 0, GL_LUMINANCE,
-                 GL_UNSIGNED_BYTE, image.constBits());
-    glPopClientAttrib();
-    glBindTexture(GL_TEXTURE_2D, unsigned(former));
+std::shared_ptr<const LitTextCoverage>
+LitTextCoverage::Get(const std::shared_ptr<const LitGlyphLine>& line, const CLitBBox& bound,
+                     float emPixels) {
+    CoverageTable& coverages = GetCoverages();
+    const auto [first, last] = coverages.equal_range(line.get());
+    for (auto known = first; known != last; ++known)
+        if (auto coverage = known->second.lock(); coverage && coverage->Serves(emPixels))
+            return coverage;
+    const std::shared_ptr<const LitTextCoverage> coverage(
+        new LitTextCoverage(line, bound, emPixels));
+    coverages.emplace(line.get(), coverage);
+    return coverage;
 }
 
-LitTextCoverage::~LitTextCoverage() { sgl::releaseTexture(m_nTexture, m_nContextGroup); }
+LitTextCoverage::LitTextCoverage(const std::shared_ptr<const LitGlyphLine>& line,
+                                 const CLitBBox& bound, float emPixels)
+    : m_line(line),
+      m_fEmPixels(emPixels),
+      m_area(GetArea(bound, emPixels)),
+      m_sheet(LitCoverageSheet::FindOpen(m_area.size())),
+      m_place(m_sheet->Add(PaintCoverage(*line, m_area, emPixels))) {}
+
+LitTextCoverage::~LitTextCoverage() {
+    CoverageTable& coverages = GetCoverages();
+    const auto [first, last] = coverages.equal_range(m_line.get());
+    coverages.erase(
+        std::find_if(first, last, [](const auto& known) { return known.second.expired(); }));
+}
 
 bool LitTextCoverage::Serves(float emPixels) const {
     // Sizes that are worked out from matrices vary a little from frame to frame.
     constexpr float TOLERANCE = 0.004f;
-    return std::abs(emPixels - m_fEmPixels) <= TOLERANCE * m_fEmPixels &&
-           m_nContextGroup == sgl::getCurrentGroup();
+    return std::abs(emPixels - m_fEmPixels) <= TOLERANCE * m_fEmPixels && m_sheet->Serves();
 }
 
 void LitTextCoverage::Draw() const {
-    const float rows = float(m_area.height() + 1), top = 1 - 1 / rows;
-    const auto getCorner = [&](int x, int y) -> LitPrimitiveBatch::Corner {
-        return {{float(m_area.x() + x * m_area.width()), float(m_area.y() + y * m_area.height())},
-                {float(x), float(y) * top}};
+    const auto getCorner = [&](int x, int y) -> LitCoveredCorner {
+        const QPoint offset(x * m_area.width(), y * m_area.height());
+        const QPoint position = m_area.topLeft() + offset, texel = m_place + offset;
+        return {{float(position.x()), float(position.y())}, {float(texel.x()), float(texel.y())}};
     };
-    const std::array corners{getCorner(0, 0), getCorner(1, 0), getCorner(1, 1), getCorner(0, 1)};
-    if (LitPrimitiveBatch::AddCovered({m_nTexture, {0.5f, 1 - 0.5f / rows}}, corners)) return;
-    const LitModulation texture(m_nTexture);
-    glEnable(GL_TEXTURE_2D);
-    glBegin(GL_QUADS);
-    for (const auto& [position, texture] : corners) {
-        glTexCoord2fv(texture.data());
-        glVertex2fv(position.data());
-    }
-    glEnd();
-    glDisable(GL_TEXTURE_2D);
+    DrawCovered(m_sheet, {getCorner(0, 0), getCorner(1, 0), getCorner(1, 1), getCorner(0, 1)});
 }

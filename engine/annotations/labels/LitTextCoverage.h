@@ -1,11 +1,15 @@
 #pragma once
 
+#include <QPoint>
 #include <QRect>
 
+#include <memory>
+
 class CLitBBox;
+class LitCoverageSheet;
 struct LitGlyphLine;
 
-/// A texture that says how much of each pixel a line of text covers at one size.
+/// How much of each pixel a line of text covers at one size. All labels with that text share it.
 class LitTextCoverage {
 public:
     /// Small enough for a texture; larger text is smooth enough as polygons. The bound is the
@@ -14,8 +18,9 @@ public:
     /// The pixels that it says something of, from the start of the base line, y upwards.
     static QRect GetArea(const CLitBBox& bound, float emPixels);
 
-    /// Needs a current context; the destructor doesn't.
-    LitTextCoverage(const LitGlyphLine& line, const CLitBBox& bound, float emPixels);
+    /// In the current context.
+    static std::shared_ptr<const LitTextCoverage>
+    Get(const std::shared_ptr<const LitGlyphLine>& line, const CLitBBox& bound, float emPixels);
     ~LitTextCoverage();
     LitTextCoverage(const LitTextCoverage&) = delete;
     LitTextCoverage& operator=(const LitTextCoverage&) = delete;
@@ -26,8 +31,13 @@ public:
     void Draw() const;
 
 private:
+    LitTextCoverage(const std::shared_ptr<const LitGlyphLine>& line, const CLitBBox& bound,
+                    float emPixels);
+
+    std::shared_ptr<const LitGlyphLine> m_line;
     float m_fEmPixels;
     QRect m_area;
-    unsigned m_nTexture = 0;
-    int m_nContextGroup;
+    std::shared_ptr<LitCoverageSheet> m_sheet;
+    /// Of the area in the sheet.
+    QPoint m_place;
 };

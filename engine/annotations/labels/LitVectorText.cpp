@@ -12,6 +12,11 @@ namespace {
 
 constexpr std::size_t KEPT_COVERAGES = 3;
 
+const std::shared_ptr<const LitGlyphLine>& GetEmptyLine() {
+    static const auto line = std::make_shared<const LitGlyphLine>();
+    return line;
+}
+
 template <class Draw>
 void DrawGlyphs(const LitGlyphLine& line, float em, bool flip, Draw draw) {
     glPushMatrix();
@@ -36,12 +41,13 @@ void DrawGlyphPoints(GLenum mode, const std::vector<sglVec2f>& points) {
 
 } // namespace
 
-CLitVectorText::CLitVectorText(CLitVectorFontServer* server) : m_pFontServer(server) {}
+CLitVectorText::CLitVectorText(CLitVectorFontServer* server)
+    : m_pFontServer(server), m_line(GetEmptyLine()) {}
 
 CLitVectorText::~CLitVectorText() = default;
 
 void CLitVectorText::Clear() {
-    m_line = {};
+    m_line = GetEmptyLine();
     m_bound = CLitBBox(true);
     m_coverages.clear();
 }
@@ -50,13 +56,13 @@ void CLitVectorText::SetText(const QString& text, const CLitLogFont& font) {
     Clear();
     if (m_pFontServer) m_line = m_pFontServer->GetGlyphs(text, font);
     if (IsEmpty()) return;
-    for (const VectorGlyph& glyph : m_line.m_glyphs) {
+    for (const VectorGlyph& glyph : m_line->m_glyphs) {
         const QRectF box =
             glyph.m_shape->m_blackBox.translated(glyph.m_position.x, glyph.m_position.y);
         m_bound.ExtendBy2D(float(box.left()), float(box.top()));
         m_bound.ExtendBy2D(float(box.right()), float(box.bottom()));
     }
-    m_bound.ExtendBy2D(m_line.m_fAdvance, 0);
+    m_bound.ExtendBy2D(m_line->m_fAdvance, 0);
 }
 
 CLitBBox CLitVectorText::GetScaledBound(float size) const {
@@ -65,13 +71,13 @@ CLitBBox CLitVectorText::GetScaledBound(float size) const {
 }
 
 void CLitVectorText::DrawFilled(float size, bool flip) const {
-    DrawGlyphs(m_line, GetEmSize(size), flip, [](const LitGlyphShape& shape) {
+    DrawGlyphs(*m_line, GetEmSize(size), flip, [](const LitGlyphShape& shape) {
         DrawGlyphPoints(GL_TRIANGLES, shape.m_triangles);
     });
 }
 
 void CLitVectorText::DrawOutline(float size) const {
-    DrawGlyphs(m_line, GetEmSize(size), true, [](const LitGlyphShape& shape) {
+    DrawGlyphs(*m_line, GetEmSize(size), true, [](const LitGlyphShape& shape) {
         for (const std::vector<sglVec2f>& outline : shape.m_outlines)
             DrawGlyphPoints(GL_LINE_LOOP, outline);
     });
@@ -111,7 +117,6 @@ const LitTextCoverage& CLitVectorText::GetCoverage(float emPixels) const {
         m_coverages, [&](const auto& coverage) { return coverage->Serves(emPixels); });
     if (kept != m_coverages.end()) return **kept;
     if (m_coverages.size() == KEPT_COVERAGES) m_coverages.pop_back();
-    m_coverages.insert(m_coverages.begin(),
-                       std::make_unique<LitTextCoverage>(m_line, m_bound, emPixels));
+    m_coverages.insert(m_coverages.begin(), LitTextCoverage::Get(m_line, m_bound, emPixels));
     return *m_coverages.front();
 }

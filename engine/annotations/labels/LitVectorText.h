@@ -22,16 +22,16 @@ public:
     /// The font's size doesn't count.
     void SetText(const QString& text, const CLitLogFont& font);
     void Clear();
-    bool IsEmpty() const { return m_line.m_glyphs.empty(); }
+    bool IsEmpty() const { return m_line->m_glyphs.empty(); }
     /// In em units.
-    const LitGlyphLine& GetGlyphs() const { return m_line; }
+    const LitGlyphLine& GetGlyphs() const { return *m_line; }
 
     /// The length of an em in a text of that size.
     static float GetEmSize(float size) { return size / 0.9f; }
     /// Flat, y upwards: the ink and the point where the pen ends. Empty for an empty text.
     CLitBBox GetScaledBound(float size) const;
     /// How far the pen moves.
-    float GetAdvance(float size) const { return m_line.m_fAdvance * GetEmSize(size); }
+    float GetAdvance(float size) const { return m_line->m_fAdvance * GetEmSize(size); }
 
     /// In the current colour
     /// @{
@@ -47,8 +47,9 @@ private:
     const LitTextCoverage& GetCoverage(float emPixels) const;
 
     LitRef<CLitVectorFontServer> m_pFontServer;
-    LitGlyphLine m_line;
+    /// Never null.
+    std::shared_ptr<const LitGlyphLine> m_line;
     CLitBBox m_bound{true};
     // For the last sizes, the latest first: each viewport may have its own.
-    mutable std::vector<std::unique_ptr<LitTextCoverage>> m_coverages;
+    mutable std::vector<std::shared_ptr<const LitTextCoverage>> m_coverages;
 };

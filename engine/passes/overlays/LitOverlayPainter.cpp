@@ -14,6 +14,7 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "sgl/draw/sglDrawTogether.h"
 #include "sgl/draw/sglGeoDrawer.h"
 
 #include <algorithm>
@@ -246,8 +247,16 @@ void LitOverlayPainter::DrawSurfaces(Actors actors, const CLitColor& color, bool
         return actor.GetDrawables();
     });
     LitCutAway cut(*m_renderer.GetViewport());
+    // Of a large selection, labels are drawn together.
+    std::optional<sglDrawTogether> together;
+    if (glIsEnabled(GL_POLYGON_STIPPLE)) together.emplace();
     for (CLitActor* const actor : actors) {
         if (IsBatched(*actor)) continue;
+        const LitDrawableList& drawables = actor->GetDrawables();
+        if (together && drawables.size() == 1 && !actor->Is2dOverlay() && !cut.Cuts(*actor))
+            together->begin(*drawables.front(), true);
+        else
+            sglDrawTogether::flush();
         cut.DrawSeen(*actor, [&] {
             glPushAttrib(GL_ENABLE_BIT | GL_LINE_BIT | GL_POLYGON_BIT | GL_DEPTH_BUFFER_BIT);
             glDisable(GL_CULL_FACE);
@@ -257,6 +266,7 @@ void LitOverlayPainter::DrawSurfaces(Actors actors, const CLitColor& color, bool
             glPopAttrib();
         });
     }
+    together.reset();
     CLitRenderer::DisableClipPlanes();
 }
 

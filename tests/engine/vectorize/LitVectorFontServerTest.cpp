@@ -22,7 +22,7 @@ bool IsInked(const LitGlyphShape& shape, const QPointF& point) {
 } // namespace
 
 TEST(VectorFontServer, GlyphsStandOnTheBaseLineInEmUnitsAndKeepTheirHoles) {
-    const LitGlyphLine line = LitMake<CLitVectorFontServer>()->GetGlyphs("LO ", CLitLogFont());
+    const LitGlyphLine line = *LitMake<CLitVectorFontServer>()->GetGlyphs("LO ", CLitLogFont());
     ASSERT_EQ(line.m_glyphs.size(), 3u);
     const LitGlyphShape &l = *line.m_glyphs[0].m_shape, &o = *line.m_glyphs[1].m_shape;
     EXPECT_NEAR(line.m_glyphs[0].m_position.x, 0, 1e-3);
@@ -40,7 +40,7 @@ TEST(VectorFontServer, GlyphsStandOnTheBaseLineInEmUnitsAndKeepTheirHoles) {
 TEST(VectorFontServer, SizesShareAGlyphAndStylesDont) {
     const auto server = LitMake<CLitVectorFontServer>();
     CLitLogFont font;
-    const auto getShape = [&] { return server->GetGlyphs("a", font).m_glyphs.at(0).m_shape; };
+    const auto getShape = [&] { return server->GetGlyphs("a", font)->m_glyphs.at(0).m_shape; };
     const auto plain = getShape();
     font.SetPointSize(24);
     EXPECT_EQ(getShape(), plain);
@@ -52,7 +52,8 @@ TEST(VectorFontServer, TextWithHebrewRunsFromTheRight) {
     const auto server = LitMake<CLitVectorFontServer>();
     const auto getShapes = [&](const QString& text) {
         std::vector<const LitGlyphShape*> shapes;
-        for (const VectorGlyph& glyph : server->GetGlyphs(text, CLitLogFont()).m_glyphs)
+        const auto line = server->GetGlyphs(text, CLitLogFont());
+        for (const VectorGlyph& glyph : line->m_glyphs)
             shapes.push_back(glyph.m_shape.get());
         return shapes;
     };

@@ -1,6 +1,7 @@
 #include "sgl/draw/sglCullDrawablePool.h"
 
 #include "sgl/draw/sglCapabilities.h"
+#include "sgl/draw/sglDrawTogether.h"
 #include "sgl/draw/sglEntryPoints.h"
 #include "sgl/draw/sglFrameStats.h"
 #include "sgl/geosets/sglDrawable.h"
@@ -10,6 +11,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 bool sgl::s_draw_unsorted = true;
 bool sgl::s_draw_sorted = true;
@@ -123,18 +125,27 @@ const sglDrawItem* sglCullDrawablePool::getFirst() const {
 
 void sglCullDrawablePool::draw(sglStateCache& cache) {
     m_numOccluded = 0;
+    std::optional<sglDrawTogether> together;
+    // These hooks change the state for each drawable.
+    if (!sgl::s_pre_draw_hook && !sgl::s_post_draw_hook) together.emplace();
+    const sglStateTable* table = nullptr;
     const auto drawItem = [&](const sglDrawItem& item) {
+        if (together) together->begin(*item.drawable, item.table == table);
+        table = item.table;
         cache.apply(*item.table, *item.transform);
         cache.draw(item);
     };
     const auto drawByDistance = [&](const sglDrawItem& item) {
-        if (item.table->occlusionTested && sgl::s_occlusion_test)
+        if (item.table->occlusionTested && sgl::s_occlusion_test) {
+            sglDrawTogether::flush();
             m_numOccluded += !drawUnlessHidden(item, cache);
-        else
+        } else {
             drawItem(item);
+        }
     };
     drawInTime(m_grouped, cache, drawItem);
     if (sgl::s_after_unsorted_hook) {
+        sglDrawTogether::flush();
         cache.flush();
         sgl::s_after_unsorted_hook(sgl::s_after_unsorted_hook_data);
     }

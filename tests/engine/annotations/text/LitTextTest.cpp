@@ -117,6 +117,19 @@ TEST_F(LitTextTest, FillsItsBoxAndKeepsItsSizeWhileTheCameraZooms) {
     EXPECT_EQ(FindInk(Look()).size(), ink.size());
 }
 
+// Texts that appear together share a texture. Once there are too many textures, all get a new one.
+TEST_F(LitTextTest, LabelsThatCameOneByOneKeepTheirLooks) {
+    constexpr int COLUMNS = 8;
+    for (int i = 0; i < 70; ++i) {
+        const sglVec3f place{float(i % COLUMNS) * 0.35f - 1.4f, float(i / COLUMNS) * 0.2f - 1, 0};
+        AddText(QString::number(i), nullptr, place, {});
+        const QImage before = Look();
+        if (i >= 60) {
+            EXPECT_EQ(CountDifferences(before, Look()), 0) << i;
+        }
+    }
+}
+
 TEST_F(LitTextTest, FollowsItsPartUnlessItIsOnThePaper) {
     const auto group = AddGroup("Door");
     const auto part = AddMesh("Plate", 0, 0, group.get());
