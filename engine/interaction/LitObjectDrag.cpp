@@ -3,6 +3,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/annotations/labels/LitTextAlignment.h"
+#include "engine/annotations/redlines/LitRedline.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitKCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
@@ -31,10 +32,11 @@ LitObjectDrag::~LitObjectDrag() = default;
 
 bool LitObjectDrag::IsCarried(const CLitKAssyGroup& group) const {
     const auto* const label = dynamic_cast<const CLitText*>(&group);
-    if (!label || label->GetCalloutAlignment() != LIT_ALIGN_FREE_3D) return false;
-    const CLitAnchor* const anchor = label->FindAnchor(LIT_ANCHOR_TARGET);
+    const bool follows = label ? label->GetCalloutAlignment() == LIT_ALIGN_FREE_3D
+                               : bool(dynamic_cast<const CLitRedline*>(&group));
+    const CLitAnchor* const anchor = follows ? group.FindAnchor(LIT_ANCHOR_TARGET) : nullptr;
     const auto* owner = anchor ? dynamic_cast<const CLitAssyNode*>(anchor->GetOwner()) : nullptr;
-    for (; owner && owner != label; owner = owner->GetParent())
+    for (; owner && owner != &group; owner = owner->GetParent())
         if (m_dragged.contains(owner)) return true;
     return false;
 }

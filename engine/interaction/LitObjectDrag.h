@@ -25,7 +25,7 @@ public:
 
 private:
     void ApplyDraggedModifiers();
-    /// A label goes along with what it is anchored to, which is dragged too.
+    /// A label or redline goes along with what it is anchored to, which is dragged too.
     bool IsCarried(const CLitKAssyGroup& group) const;
     /// Null unless mechanisms are dragged.
     CLitKinematicManager* GetDraggedMechanisms() const;

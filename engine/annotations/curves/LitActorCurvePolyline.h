@@ -94,6 +94,7 @@ public:
     /// shows.
     void GetFramedComponents(std::vector<FramedComponent>& list) override;
     bool HasDepthTestedLines() const override { return !m_bStayOnTop; }
+    bool IsPlacedByLocation() const override { return true; }
 
     void GetModifiers(CLitModifierList& list, bool all) override;
     LitRef<CLitIModifier> FindModifier(std::int32_t id, bool all) override;
@@ -102,7 +103,6 @@ public:
     void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
 
 protected:
-    bool IsPlacedByLocation() const override { return true; }
     /// The origins of the anchors, in their order.
     std::vector<sglVec3f> GetAnchorPoints() const;
     void SetPoints(std::vector<sglVec3f> points);

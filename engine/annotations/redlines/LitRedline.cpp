@@ -111,13 +111,6 @@ void CLitRedline::PlaceAnchors() {
 
 void CLitRedline::SetLocation(CLitPropLocation* property) {
     if (!property || property->GetValue() == GetLocalLocation()) return;
-    const CLitAnchor* const anchor = FindAnchor(0);
-    const CLitKSelectionManager* const selections =
-        m_pVornic ? m_pVornic->GetSelectionManager() : nullptr;
-    auto* carrier =
-        anchor && selections ? dynamic_cast<CLitAssyNode*>(anchor->GetOwner()) : nullptr;
-    for (; carrier; carrier = carrier->GetParent())
-        if (selections->GetSelection()->Contains(carrier)) return;
     SetLocalLocation(property->GetValue());
     InvalidateBoundsAbove();
     PlaceAnchors();

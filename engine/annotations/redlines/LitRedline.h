@@ -28,8 +28,7 @@ public:
     /// @{
     /// Takes the frame of anchor 0.
     void UpdateFromAnchors() override;
-    /// The anchors follow. Ignored while the part that anchor 0 is attached to is selected, or a
-    /// group around it: the redline moves with that.
+    /// The anchors follow.
     void SetLocation(CLitPropLocation* property) override;
     void MoveAnchor(CLitPropAnchor* property) override;
     /// Only anchors that are saved, without the handles.

@@ -4,6 +4,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/scene/drawn/LitPub.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -36,24 +37,48 @@ bool IsInMovedGroup(const CLitPropertyMap& map, const CLitAssyNode& node) {
     return false;
 }
 
-/// Of the group in which the annotation lies, in the world. Groups above it may move, too.
-sglMatrixf GetMovement(const CLitPropertyMap& map, const CLitActor& annotation) {
+/// Of the object, in the world. What it stands in may move, too.
+sglMatrixf GetMovement(const CLitPropertyMap& map, CLitKAssyGroup* object) {
     sglMatrixf movement;
-    for (CLitAssyGroup* above = annotation.GetParent(); above; above = above->GetParent()) {
-        const CLitKAssyGroup* const group = above->AsKGroup();
-        const CLitPropLocation* const place =
-            group && !group->IsSpecialActor() ? FindPlace(map, *above) : nullptr;
-        if (!place || place->GetValue().GetFrame() == group->GetLocalFrame()) continue;
-        movement = group->FrameToWorld(place->GetValue().GetFrame()).GetMatrix() *
-                   CLitFrame(group->GetWorldFrame()).GetInverseMatrix() * movement;
+    for (; object; object = object->GetFrameParent()) {
+        const CLitPropLocation* const place = FindPlace(map, *object);
+        if (!place || place->GetValue().GetFrame() == object->GetLocalFrame()) continue;
+        movement = object->FrameToWorld(place->GetValue().GetFrame()).GetMatrix() *
+                   CLitFrame(object->GetWorldFrame()).GetInverseMatrix() * movement;
     }
     return movement;
 }
 
-void MoveAlong(CLitPropertyMap& map, CLitActor& actor, const sglMatrixf& movement) {
-    // The location of a camera follows from its eye and its target.
+/// In which the annotation lies.
+CLitKAssyGroup* FindProductGroup(const CLitActor& annotation) {
+    CLitAssyGroup* above = annotation.GetParent();
+    while (above && (!above->AsKGroup() || above->AsKGroup()->IsSpecialActor()))
+        above = above->GetParent();
+    return above ? above->AsKGroup() : nullptr;
+}
+
+/// Cameras, lights and redlines: another location moves their anchors, too.
+bool IsPlacedByAnchors(const CLitActor& actor) {
+    if (actor.IsCameraActor() || actor.IsLight()) return true;
+    const auto* const mark =
+        actor.HasKind(LIT_KIND_POLYLINE) ? dynamic_cast<const CLitPub*>(&actor) : nullptr;
+    return mark && !mark->IsPlacedByLocation();
+}
+
+/// What one of its anchors is attached to, and the map moves. Null if there is none.
+CLitKAssyGroup* FindMovedCarrier(const CLitPropertyMap& map, const CLitActor& annotation) {
+    for (const auto& [id, anchor] : annotation.GetAnchorMap()) {
+        auto* const owner = dynamic_cast<CLitKAssyGroup*>(anchor->GetOwner());
+        if (owner && owner != &annotation &&
+            (FindPlace(map, *owner) || IsInMovedGroup(map, *owner)))
+            return owner;
+    }
+    return nullptr;
+}
+
+void MoveAlong(CLitPropertyMap& map, CLitActor& actor, const sglMatrixf& movement, bool withPlace) {
     std::vector<std::int32_t> ids;
-    if (!actor.IsCameraActor()) ids.push_back(GetPlaceId());
+    if (withPlace) ids.push_back(GetPlaceId());
     for (const auto& [id, anchor] : actor.GetAnchorMap())
         ids.push_back(CLitPropAnchor::GetIDOf(id));
     for (const std::int32_t id : ids) {
@@ -64,11 +89,28 @@ void MoveAlong(CLitPropertyMap& map, CLitActor& actor, const sglMatrixf& movemen
     }
 }
 
+/// Of annotations that are moved together with what they are attached to, only the free ends are
+/// left to be moved.
+void LeaveToCarriers(CLitPropertyMap& map, const std::vector<CLitModifiable*>& objects) {
+    std::vector<std::pair<CLitActor*, sglMatrixf>> carried;
+    for (CLitModifiable* const object : objects) {
+        auto* const actor = dynamic_cast<CLitActor*>(object);
+        if (!actor || !IsPlacedByAnchors(*actor) || !FindPlace(map, *actor)) continue;
+        if (CLitKAssyGroup* const carrier = FindMovedCarrier(map, *actor))
+            carried.emplace_back(actor, GetMovement(map, carrier));
+    }
+    for (const auto& [actor, movement] : carried) {
+        map.RemoveProperty(actor, FindPlace(map, *actor));
+        MoveAlong(map, *actor, movement, false);
+    }
+}
+
 } // namespace
 
 void LitTakeAlong(CLitPropertyMap& map) {
     std::vector<CLitModifiable*> objects;
     map.CollectObjects(objects);
+    LeaveToCarriers(map, objects);
     for (CLitModifiable* const object : objects) {
         auto* const group = dynamic_cast<CLitKAssyGroup*>(object);
         if (!group || group->IsSpecialActor() || !FindPlace(map, *group) ||
@@ -78,8 +120,9 @@ void LitTakeAlong(CLitPropertyMap& map) {
         group->CollectActors(actors);
         for (CLitActor* const actor : actors) {
             if (!IsFreeAnnotation(*actor) || map.FindObjectSet(actor)) continue;
-            const sglMatrixf movement = GetMovement(map, *actor);
-            if (movement != sglMatrixf()) MoveAlong(map, *actor, movement);
+            const sglMatrixf movement = GetMovement(map, FindProductGroup(*actor));
+            // The location of a camera follows from its eye and its target.
+            if (movement != sglMatrixf()) MoveAlong(map, *actor, movement, !actor->IsCameraActor());
         }
     }
 }

@@ -45,12 +45,13 @@ public:
     void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
     bool MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const override;
 
+    /// Its anchors are points of its own shape: the location places it, not they.
+    virtual bool IsPlacedByLocation() const { return false; }
+
     /// The tool tip shows a text of its own, not a linked property.
     bool HasOwnToolTip() const { return GetLinkedToolTipPropertyName() == u"Label String"; }
 
 protected:
-    /// Its anchors are points of its own shape: the location places it, not they.
-    virtual bool IsPlacedByLocation() const { return false; }
     /// The actor's element, for subclasses to add to; null when the actor isn't loaded or the
     /// context leaves it out.
     platform::XmlElement WriteAnnotationElement(const platform::XmlElement& parent,

@@ -4,6 +4,7 @@
 #include "engine/annotations/lines/LitDraggedHandle.h"
 #include "engine/annotations/redlines/LitDrawRLCircle.h"
 #include "engine/annotations/redlines/LitRLCircle.h"
+#include "engine/commands/edit/LitCmdTransform.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
@@ -50,26 +51,54 @@ TEST_F(Redlines, AStrokeFollowsItsPartAndIsDraggedOnIt) {
     EXPECT_TRUE(AreNear({stroke->FindAnchor(0)->GetOrigin()}, {{0, 0.2f, 0}}, 0.02));
 }
 
-TEST_F(Redlines, AStrokeMovesOnceWhenItIsSelectedWithWhatCarriesIt) {
+TEST_F(Redlines, MarksMoveOnceTogetherWithWhatCarriesThem) {
     const auto group = LitMake<CLitKAssyGroup>(m_core.get());
     group->CLitObject::SetName("Group");
     GetRoot().AddChild(group.get());
     const auto part = AddPart(0);
     group->AddChild(part.get());
     const auto stroke = AddStroke(part.get());
-    for (CLitKAssyGroup* const carrier : {static_cast<CLitKAssyGroup*>(part.get()), group.get()}) {
-        const CLitFrame before = stroke->GetWorldFrame();
-        LitValue<CLitSelection> selection;
-        selection->Add(carrier);
-        selection->Add(stroke.get());
-        m_core->GetSelectionManager()->SetSelection(*selection);
-        for (CLitKAssyGroup* const moved : {carrier, static_cast<CLitKAssyGroup*>(stroke.get())}) {
-            CLitFrame frame = moved->GetLocalFrame();
-            frame.Translate({0.25f, 0, 0});
-            MoveGroup(*moved, frame);
+    const auto arrow =
+        AddMark<CLitRLArrowLinear, CLitDrawRLArrowLinear>({{0, 0, 0}, {0, 1, 0}}, part.get());
+    arrow->FindAnchor(1)->SetOwner(nullptr);
+    arrow->AddNeutralProperty(CLitPropAnchor::GetIDOf(1));
+    const auto getPoints = [&] {
+        return std::vector{stroke->GetWorldFrame().GetOrigin(), arrow->GetWorldFrame().GetOrigin(),
+                           arrow->GetWorldFrame().PointToGlobal({arrow->GetLength(), 0, 0})};
+    };
+    const std::vector<sglVec3f> before = getPoints();
+    std::vector<sglVec3f> after = before;
+    for (sglVec3f& point : after)
+        point.x += 0.25f;
+    for (CLitKAssyGroup* const carrier : {static_cast<CLitKAssyGroup*>(part.get()), group.get()})
+        for (const bool isSelected : {false, true}) {
+            const std::vector<CLitKAssyGroup*> moved{stroke.get(), carrier, arrow.get()};
+            LitValue<CLitSelection> selection;
+            for (CLitKAssyGroup* const object : moved)
+                if (isSelected) selection->Add(object);
+            m_core->GetSelectionManager()->SetSelection(*selection);
+            const auto command = LitMake<CLitCmdTransform>(m_core.get());
+            command->SetFromWorldMatrix(moved, sglMatrixf::translation({0.25f, 0, 0}), {});
+            GetHistory().PushCommand(command);
+            GetScene().GetSceneRoot();
+            EXPECT_TRUE(AreNear(getPoints(), after));
+            GetHistory().Undo();
+            GetScene().GetSceneRoot();
+            EXPECT_TRUE(AreNear(getPoints(), before));
         }
-        EXPECT_NEAR(stroke->GetWorldFrame().GetOrigin().x, before.GetOrigin().x + 0.25f, 1e-5);
-    }
+}
+
+TEST_F(Redlines, AMarkIsDraggedOverItsPartAlsoWhenBothAreSelected) {
+    const auto part = AddPart(-1);
+    const auto stroke = AddStroke(part.get());
+    LitValue<CLitSelection> selection;
+    selection->Add(part.get());
+    selection->Add(stroke.get());
+    m_core->GetSelectionManager()->SetSelection(*selection);
+    Drag(Pixel({0, -0.5f, 0}), Pixel({0.5f, -0.3f, 0}));
+    EXPECT_TRUE(AreNear({stroke->GetWorldFrame().GetOrigin()}, {{1, 0.2f, 0}}, 0.02));
+    GetHistory().Undo();
+    EXPECT_TRUE(AreNear({stroke->GetWorldFrame().GetOrigin()}, {{0.5f, 0, 0}}));
 }
 
 TEST_F(Redlines, MarksWaitUnseenUntilTheirPartIsLoaded) {
