@@ -60,6 +60,10 @@ CLitDrawRLArrow::Sizes CLitDrawRLArrow::GetSizes(float pixel) const {
     return {width, headLength, std::fmax(width / 2, m_fHeadHalfWidth), headLength * m_fHeadBack};
 }
 
+CLitDrawRLArrow::Sizes CLitDrawRLArrow::GetModelSizes() const {
+    return m_nAspectRatio == LIT_SIZING_ABSOLUTE ? Sizes{} : GetSizes(0);
+}
+
 LitArrowShape::Head CLitDrawRLArrow::MakeHead(const LitArrowShape::Rung& rung, const sglVec3f& left,
                                               const sglVec3f& direction, float reach,
                                               const Sizes& sizes) {

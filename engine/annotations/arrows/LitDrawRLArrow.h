@@ -120,6 +120,8 @@ protected:
         return copy;
     }
 
+    /// The room that the sizes take in the model: none when they are measured in pixels.
+    Sizes GetModelSizes() const;
     /// The part of the thickness that an arrow sized in pixels shows.
     virtual float GetAbsoluteShare() const { return 0.5f; }
     /// Lines that help the user, over the arrow; the state of lines is restored afterwards.

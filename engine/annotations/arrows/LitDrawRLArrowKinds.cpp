@@ -1,9 +1,12 @@
 #include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
 
+#include "engine/annotations/arrows/LitRLArrow.h"
 #include "engine/annotations/lines/LitLineEnd.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitPaperScale.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitDC.h"
+#include "engine/viewport/LitViewport.h"
 
 #include <algorithm>
 #include <numbers>
@@ -48,13 +51,23 @@ LitArrowShape CLitDrawRLArrowLinear::BuildShape(const Sizes& sizes, const CLitFr
 }
 
 void CLitDrawRLArrowLinear::computeBound() {
-    const float half = GetSizes(0).m_fHeadHalfWidth;
+    const float half = GetModelSizes().m_fHeadHalfWidth;
     m_bound = CLitBBox({0, -half, -half}, {m_fLength, half, half});
     clearBoundDirty();
 }
 
+bool CLitDrawRLArrowLinear::IsSelectedAlone(const CLitViewport* viewport) const {
+    const CLitKSelectionManager* const selections =
+        viewport ? viewport->GetSelectionManager() : nullptr;
+    const auto* const arrow = dynamic_cast<const CLitRLArrow*>(
+        selections ? selections->GetSingleSelectedGroup() : nullptr);
+    return arrow && arrow->GetArrowDrawable() == this;
+}
+
 void CLitDrawRLArrowLinear::drawImpl(const sglTexCoordList& texCoords) {
-    if (CLitDC::GetCurrent().m_nPass != LIT_PASS_SELECTION) CLitDrawRLArrow::drawImpl(texCoords);
+    const CLitDC& dc = CLitDC::GetCurrent();
+    if (dc.m_nPass != LIT_PASS_SELECTION || !IsSelectedAlone(dc.GetViewport()))
+        CLitDrawRLArrow::drawImpl(texCoords);
 }
 
 void CLitDrawRLArrowLinear::DrawGuides(std::uint8_t alpha) const {
@@ -83,7 +96,7 @@ LitArrowShape CLitDrawRLArrowCorner::BuildShape(const Sizes& sizes, const CLitFr
 }
 
 void CLitDrawRLArrowCorner::computeBound() {
-    const Sizes sizes = GetSizes(0);
+    const Sizes sizes = GetModelSizes();
     const float half = sizes.m_fWidth / 2, head = sizes.m_fHeadLength;
     m_bound = CLitBBox({-half, -half, 0}, {m_fLength + head, m_fLength2 + head, 0});
     clearBoundDirty();
@@ -128,9 +141,10 @@ LitArrowShape CLitDrawRLArrowCircular::BuildShape(const Sizes& sizes, const CLit
 }
 
 void CLitDrawRLArrowCircular::computeBound() {
-    const float head = GetSizes(0).m_fHeadHalfWidth;
+    const Sizes sizes = GetModelSizes();
+    const float head = sizes.m_fHeadHalfWidth;
     const float radius = m_fLength + (m_bFlat ? head / 2 : 0);
-    const sglVec3f corner{radius, radius, m_bFlat ? float(m_dThickness) : head};
+    const sglVec3f corner{radius, radius, m_bFlat ? sizes.m_fWidth : head};
     m_bound = CLitBBox(-corner, corner);
     clearBoundDirty();
 }

@@ -11,7 +11,7 @@ public:
 
     LitArrowShape BuildShape(const Sizes& sizes, const CLitFrame& eye) const override;
     void computeBound() override;
-    /// Not in the selection pass: its handles show that it is selected.
+    /// Not in the selection pass while its handles show that it is selected.
     void drawImpl(const sglTexCoordList& texCoords) override;
 
     /// While an end is dragged: the line from the other end that it snaps to, in the drawable's
@@ -20,6 +20,10 @@ public:
 
 protected:
     void DrawGuides(std::uint8_t alpha) const override;
+
+private:
+    /// Only then its handles are shown.
+    bool IsSelectedAlone(const CLitViewport* viewport) const;
 };
 
 /// An L in the XY plane with its bend at the origin. It starts on the Y leg and ends on the X leg;

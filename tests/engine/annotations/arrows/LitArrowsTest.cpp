@@ -7,6 +7,7 @@
 #include "engine/annotations/redlines/LitRLCircle.h"
 #include "engine/factories/LitKObjGlobalServer.h"
 #include "engine/scene/drawn/LitActorMesh.h"
+#include "engine/selection/LitSelection.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "sgl/geosets/sglGeoSet.h"
 #include "tests/engine/annotations/MarkFixture.h"
@@ -304,6 +305,31 @@ TEST_F(Arrows, AGradientFadesTowardsTheTail) {
     const QImage image = Photograph();
     EXPECT_FALSE(IsReddish(image.pixelColor(tail)));
     EXPECT_TRUE(IsReddish(image.pixelColor(neck)));
+}
+
+TEST_F(Arrows, WhatIsMeasuredInPixelsTakesNoRoomInTheModel) {
+    for (const LitRef<CLitRLArrow>& arrow : {AddStraight(), AddCorner(), AddCircular()}) {
+        const CLitBBox before = arrow->GetWorldBound();
+        Set<CLitPropNumerical<double>>(*arrow, u"Actor.Thickness2", 40.0);
+        EXPECT_GT(arrow->GetWorldBound().GetDiagonal(), 20);
+        Set<CLitPropEnum>(*arrow, u"ActorArrow.AspectRatio", LIT_SIZING_ABSOLUTE);
+        EXPECT_LE(arrow->GetWorldBound().GetDiagonal(), before.GetDiagonal());
+    }
+}
+
+TEST_F(Arrows, AStraightOneIsMarkedWhenItIsSelectedWithOthers) {
+    const auto arrow = AddStraight(), other = AddCorner();
+    m_core->GetSelectionManager()->Select(other.get());
+    const QPoint border = Pixel({0.5f, 0.1f, 0});
+    const auto getBorder = [&] {
+        return Photograph().copy(QRect(border, border).adjusted(0, -2, 0, 2));
+    };
+    const QImage before = getBorder();
+    LitValue<CLitSelection> selection;
+    selection->Add(arrow.get());
+    selection->Add(other.get());
+    m_core->GetSelectionManager()->SetSelection(*selection);
+    EXPECT_NE(getBorder(), before);
 }
 
 TEST_F(Arrows, WildValuesAreDrawnWithoutHarm) {
