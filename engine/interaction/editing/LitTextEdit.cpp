@@ -50,6 +50,13 @@ QString GetStringValue(const CLitProperty* property) {
     return string ? string->GetValue() : QString();
 }
 
+/// Its property is the text as the actor shows it.
+LitRef<CLitIModifier> FindTextModifier(CLitActor& actor) {
+    CLitModifierList modifiers;
+    actor.AppendTextModifiers(modifiers);
+    return modifiers.empty() ? nullptr : modifiers.front();
+}
+
 } // namespace
 
 // Beginning and end
@@ -57,9 +64,7 @@ QString GetStringValue(const CLitProperty* property) {
 std::shared_ptr<LitTextEdit> LitTextEdit::Begin(CLitActor& actor, CLitViewport& viewport,
                                                 std::function<void()> onEnd) {
     if (!LitEditedDrawable::IsEditable(actor) || !viewport.GetWindow()) return nullptr;
-    CLitModifierList modifiers;
-    actor.AppendTextModifiers(modifiers);
-    const LitRef<CLitIModifier> modifier = modifiers.empty() ? nullptr : modifiers.front();
+    const LitRef<CLitIModifier> modifier = FindTextModifier(actor);
     if (!modifier || !modifier->GetOwner() ||
         !dynamic_cast<CLitPropString*>(modifier->GetProperty()))
         return nullptr;
@@ -78,7 +83,7 @@ LitTextEdit::LitTextEdit(CLitActor& actor, CLitViewport& viewport,
     CLitModifiable& owner = *modifier->GetOwner();
     const std::int32_t id = modifier->GetPropertyID();
     if (!owner.HasNeutralProperty(id)) owner.AddNeutralProperty(id);
-    m_formerText = m_appliedText = GetStringValue(owner.GetPropertyById(id).get());
+    m_formerText = m_appliedText = m_presentText = ReadText();
     m_firstText = GetStringValue(modifier->GetProperty());
     m_editor.SetText(m_firstText);
     actor.EnterEditing();
@@ -98,6 +103,7 @@ LitTextEdit::~LitTextEdit() = default;
 
 void LitTextEdit::Rest() {
     m_blinkTimer.stop();
+    FollowDocument();
     m_actor->EndEditing();
     ApplyEditedText(m_formerText);
 }
@@ -157,9 +163,28 @@ void LitTextEdit::PushText() {
         command->GetMap().SetProperty(m_modifier->GetOwner(), MakeValue(text));
     command->SetRefreshing(true);
     core->GetCommandManager()->PushCommand(command);
+    m_presentText = ReadText();
 }
 
 // What the actor shows
+
+QString LitTextEdit::ReadText() const {
+    return GetStringValue(
+        m_modifier->GetOwner()->GetPropertyById(m_modifier->GetPropertyID()).get());
+}
+
+void LitTextEdit::FollowDocument() {
+    const QString text = ReadText();
+    if (text == m_presentText) return;
+    m_formerText = m_appliedText = m_presentText = text;
+    if (m_editor.GetText() != m_firstText || m_editor.IsComposing()) return;
+    m_actor->EndEditing();
+    const LitRef<CLitIModifier> modifier = FindTextModifier(*m_actor);
+    m_firstText = modifier ? GetStringValue(modifier->GetProperty()) : text;
+    m_actor->EnterEditing();
+    m_editor.SetText(m_firstText);
+    if (m_firstText != text) ApplyEditedText(m_firstText);
+}
 
 LitRef<CLitPropString> LitTextEdit::MakeValue(const QString& text) const {
     const auto value = LitClone(static_cast<CLitPropString&>(*m_modifier->GetProperty()));
@@ -171,9 +196,11 @@ LitRef<CLitPropString> LitTextEdit::MakeValue(const QString& text) const {
 void LitTextEdit::ApplyEditedText(const QString& text) {
     m_appliedText = text;
     m_modifier->Apply(MakeValue(text).get());
+    m_presentText = ReadText();
 }
 
 void LitTextEdit::ShowEditor() {
+    FollowDocument();
     if (const QString text = m_editor.GetShownText(); text != m_appliedText) {
         ApplyEditedText(text);
         m_actor->GetVornic()->RedrawAll();
@@ -197,6 +224,7 @@ bool LitTextEdit::IsOverText(const QPoint& pixel) const {
 }
 
 void LitTextEdit::Draw() {
+    FollowDocument();
     CLitDrawComponent* const drawable = UpdateLayout();
     if (!drawable) return;
     const LitFlatDrawing flat(true);

@@ -63,6 +63,10 @@ private:
 
     LitRef<CLitPropString> MakeValue(const QString& text) const;
     void ApplyEditedText(const QString& text);
+    QString ReadText() const;
+    /// When somebody else, such as a script, has changed the text, that is the one to go back to,
+    /// and to go on with unless the user has typed.
+    void FollowDocument();
     /// After anything that may have changed the editor.
     void ShowEditor();
     /// Null while the text can't be seen.
@@ -92,6 +96,8 @@ private:
     /// What the editor held when it got or gave the document's text.
     QString m_firstText;
     QString m_appliedText;
+    /// What the owner then said that it has.
+    QString m_presentText;
 
     QTimer m_blinkTimer;
     bool m_bCaretOn = true;

@@ -3,7 +3,9 @@
 #include "engine/bom/LitBOMInfo.h"
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/views/LitLinkManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
@@ -98,6 +100,35 @@ TEST_F(LitTextEditTest, EscapeAndAnUnchangedTextKeepThePlaceholder) {
         EXPECT_EQ(GetHistory().GetDoneCount(), steps);
         EXPECT_EQ(GetSelected(), Objects{text.get()});
     }
+}
+
+TEST_F(LitTextEditTest, ATextThatAScriptChangesMeanwhileStays) {
+    const auto text = AddText("Seal", AddMesh("Plate", 0, 0).get(), {});
+    const auto change = [&](const QString& string) {
+        const auto value = LitMake<CLitPropString>(u"Text.String");
+        value->SetValue(string);
+        const auto command = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
+        command->GetMap().SetProperty(text.get(), value);
+        GetHistory().PushCommand(command);
+    };
+    for (const int key : {Qt::Key_Escape, Qt::Key_Return}) {
+        Edit(text.get());
+        change("Ring");
+        Type(key);
+        EXPECT_EQ(text->GetTextString(), "Ring");
+        change("Seal");
+    }
+    Edit(text.get());
+    change("$(Actor.Name)");
+    Look();
+    TypeKey(Qt::Key_S, "s");
+    EXPECT_EQ(Shown(*text), "Plates");
+    change("Ring");
+    TypeKey(Qt::Key_S, "s");
+    Type(Qt::Key_Return);
+    EXPECT_EQ(text->GetTextString(), "Platess");
+    GetHistory().Undo();
+    EXPECT_EQ(text->GetTextString(), "Ring");
 }
 
 TEST_F(LitTextEditTest, TheDocumentHasTheTextWhileTheEditPauses) {
