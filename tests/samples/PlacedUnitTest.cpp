@@ -10,6 +10,7 @@
 #include "engine/measurements/distances/LitActorBBox.h"
 #include "engine/measurements/distances/LitQuotationProjected.h"
 #include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/selection/LitSelection.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -22,6 +23,7 @@
 #include "tests/samples/SampleDocument.h"
 
 #include <QFile>
+#include <QRegularExpression>
 
 // A document that holds the showcase in a group that is moved, turned and scaled: every point of
 // every object has to stand where the group puts it.
@@ -51,11 +53,14 @@ std::map<QString, sglVec3f> ListPoints(CLitKAssyGroup& object) {
             points[QStringLiteral("axis %1").arg(axis)] =
                 frame.GetOrigin() + frame.GetMatrix().column(axis) * 10;
     for (const auto& [id, anchor] : object.GetAnchorMap())
-        if (hasPlaces && !IsControlAnchor(id) && dynamic_cast<const CLitAnchor3D*>(anchor.get()))
+        if (hasPlaces && !IsControlAnchor(id) && !LacksOwner(*anchor) &&
+            dynamic_cast<const CLitAnchor3D*>(anchor.get()))
             points[QStringLiteral("anchor %1").arg(id)] = anchor->GetWorldFrame().GetOrigin();
     const auto* const text = dynamic_cast<const CLitText*>(&object);
-    if (hasPlaces && text && text->GetDrawText())
+    if (hasPlaces && text && text->GetDrawText()) {
         points["label"] = frame.PointToGlobal(text->GetDrawText()->GetTextPosition());
+        points["leader"] = frame.PointToGlobal(text->GetDrawText()->GetLeaderEnds().front());
+    }
     return points;
 }
 
@@ -139,6 +144,32 @@ TEST(PlacedUnitTest, everything_in_it_stands_where_its_group_stands) {
         late->GetSceneManager()->GetSceneRoot();
         ExpectPlaced(*late, actors, place);
     }
+}
+
+TEST(PlacedUnitTest, a_label_whose_part_has_gone_stands_where_its_group_stands) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("unit.vrkXml");
+    ASSERT_TRUE(MakeSample()->GetIOManager()->SaveByExtension({}, path, {}));
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::ReadWrite));
+    QString text = QString::fromUtf8(file.readAll());
+    static const QRegularExpression attached("(<CLitText\\w* [^§]*? AttachId=\")[^\"]+");
+    text.replace(attached, "\\1gone");
+    file.resize(0);
+    file.write(text.toUtf8());
+    file.close();
+    const CLitFrame place = GetPlaceOfUnit();
+    ASSERT_TRUE(WriteOuterDocument(folder.filePath("outer.vrkXml"), "unit.vrkXml", &place));
+
+    const LitRef<CLitVornic> alone = OpenDocument(path);
+    LitActorList actors;
+    alone->GetSceneManager()->GetAllActors(actors);
+    std::erase_if(actors, [](CLitActor* actor) {
+        const CLitAnchor* const target = actor->FindAnchor(LIT_ANCHOR_TARGET);
+        return !actor->IsTextActor() || !target || !LacksOwner(*target);
+    });
+    ASSERT_FALSE(actors.empty());
+    ExpectPlaced(*OpenDocument(folder.filePath("outer.vrkXml")), actors, place);
 }
 
 TEST(PlacedUnitTest, a_group_is_stretched_and_linked_in_one_piece) {

@@ -29,6 +29,15 @@ bool IsToolAtWork(const CLitVornic* core) {
     return queries && queries->HasActiveQuery();
 }
 
+/// A text whose part has gone stays where the document has it. Null for all others.
+const CLitPropLocation* FindPlaceWithoutPart(const CLitText& text) {
+    static const std::int32_t s_nLocation = CLitPropIDServer::Instance().GetID(u"Actor.Location");
+    const CLitAnchor* const target = text.FindAnchor(LIT_ANCHOR_TARGET);
+    const CLitProperty* const rest =
+        target && LacksOwner(*target) ? text.GetNeutralProperty(s_nLocation) : nullptr;
+    return dynamic_cast<const CLitPropLocation*>(rest);
+}
+
 /// Where a label stands that nobody aligns. Once it is aligned automatically, the next picture
 /// moves it.
 class FreePlace final : public LitUntold {
@@ -242,7 +251,8 @@ void CLitText::SetPosition(const sglVec3f& position) {
 
 bool CLitText::MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const {
     static const std::int32_t s_nPosition = CLitPropIDServer::Instance().GetID(u"Text.Position");
-    const bool isAnchored = FindAnchor(LIT_ANCHOR_TARGET) && !Is2dOverlay();
+    const bool isAnchored =
+        FindAnchor(LIT_ANCHOR_TARGET) && !Is2dOverlay() && !FindPlaceWithoutPart(*this);
     if (!isAnchored) return CLitActorComposite::MoveStoredValue(value, place);
     if (value.GetID() == GetLocationId()) return false;
     auto* const position = dynamic_cast<CLitPropVect*>(&value);
@@ -284,10 +294,7 @@ void CLitText::PlaceAt(const CLitFrame& worldFrame) {
 void CLitText::UpdateFromAnchors() {
     const CLitAnchor* const target = FindAnchor(LIT_ANCHOR_TARGET);
     if (!target || !GetDrawText() || target->GetOwner() == this) return;
-    // A text whose part has gone stays where the document has it.
-    const CLitProperty* const rest =
-        LacksOwner(*target) ? GetNeutralProperty(GetLocationId()) : nullptr;
-    if (const auto* const place = dynamic_cast<const CLitPropLocation*>(rest))
+    if (const CLitPropLocation* const place = FindPlaceWithoutPart(*this))
         return PlaceAt(place->GetValue().GetFrame());
     CLitFrame frame = GetWorldFrame();
     frame.SetOrigin(target->GetWorldFrame().GetOrigin());

@@ -176,7 +176,8 @@ void CLitTextMultiplePoints::UpdatePoints(const std::optional<LitViewProjection>
     CLitBBox box;
     for (const auto& [id, anchor] : GetAnchorMap()) {
         if (IsControlAnchor(id) || (id != LIT_ANCHOR_TARGET && LacksOwner(*anchor))) continue;
-        CLitFrame point = anchor->GetWorldFrame();
+        // Where a part was that has gone, only the text itself still tells.
+        CLitFrame point = LacksOwner(*anchor) ? world : anchor->GetWorldFrame();
         auto* const part = dynamic_cast<CLitKAssyGroup*>(anchor->GetOwner());
         if ((id != LIT_ANCHOR_TARGET || Is2dOverlay()) &&
             dynamic_cast<CLitAnchor2D*>(anchor.get())) {
