@@ -400,6 +400,17 @@ TEST_F(LitShapesTest, APmiFadesAsItTurnsAwayFromTheViewer) {
     EXPECT_TRUE(seenFrom(0));
 }
 
+TEST_F(LitShapesTest, AGhostlyPointIsFaintAndKeepsItsOpacity) {
+    const auto point = AddMark<CLitActorPoint, CLitDrawPoint>({});
+    Set<CLitPropColor>(*point, u"Actor.Color", CLitColor(255, 0, 0));
+    for (const std::int32_t mode : {LIT_MODE_SHOWN, LIT_MODE_GHOSTED, LIT_MODE_SHOWN}) {
+        GetManager().SetActorVisibilityMode(point.get(), mode);
+        EXPECT_EQ(FindRed(Photograph()).isEmpty(), mode == LIT_MODE_GHOSTED);
+        const auto opacity = point->GetPropertyById(IdOf(u"Actor.Alpha"));
+        EXPECT_EQ(dynamic_cast<const CLitPropUChar&>(*opacity).GetValue(), 255);
+    }
+}
+
 TEST_F(LitShapesTest, TheFacesOfAPmiLightUpWithIt) {
     const auto pmi = AddPmiText(QStringLiteral("M"));
     pmi->SetAssociatedGeometry(MakeGeode({MakeTriangle(0, 0)}).get());
