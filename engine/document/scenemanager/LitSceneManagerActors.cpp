@@ -1,10 +1,8 @@
-#include "engine/animation/LitKKeyframer.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneActors.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/group/LitKAssyRoot.h"
-#include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "sgl/nodes/sglTransform.h"
 
@@ -33,13 +31,6 @@ bool IsChild(const sglNode& node, const sglGroup& parent) {
     for (std::size_t i = 0; i < node.getNumParents(); ++i)
         if (node.getParent(i) == &parent) return true;
     return false;
-}
-
-/// An animation plays, or something is dragged.
-bool IsMoving(const CLitVornic* core) {
-    const CLitKeyframer* const keyframer = core ? core->GetKeyframer() : nullptr;
-    const CLitKSelectionManager* const selections = core ? core->GetSelectionManager() : nullptr;
-    return (keyframer && keyframer->IsRunning()) || (selections && selections->IsInteracting());
 }
 
 bool TakeOut(sglNode& node, std::size_t& emptied) {
@@ -409,16 +400,8 @@ void CLitSceneManager::MarkForRefresh(CLitActor* actor) {
 
 void CLitSceneManager::RefreshMarkedItems() {
     // What is marked meanwhile waits for the next frame.
-    for (const LitForwardRef<CLitActor>& actor : std::exchange(m_markedActors, {})) {
+    for (const LitForwardRef<CLitActor>& actor : std::exchange(m_markedActors, {}))
         actor->RefreshMarked();
-        if (!actor->IsMesh() || m_outlineThread) continue;
-        // An edit of its geometry has stopped the outline worker, which goes on once nothing moves:
-        // the next frame may bring the next edit.
-        if (IsMoving(m_pVornic))
-            MarkForRefresh(actor.get());
-        else
-            StartOutlineThread();
-    }
 }
 
 // Bounds
