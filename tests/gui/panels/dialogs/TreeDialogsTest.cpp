@@ -103,6 +103,14 @@ TEST_F(LitActorSearchTest, hiding_spares_the_matches_and_is_one_step) {
     EXPECT_FALSE(History().CanUndo());
 }
 
+TEST_F(LitActorSearchTest, ghosting_leaves_hidden_parts_hidden) {
+    m_search.m_bGhostOthers = true;
+    m_tree.ExpandAll(true);
+    Click(Find("Lid"), {}, Part::CHECK_BOX);
+    ASSERT_TRUE(Search("Part", Way::ALL));
+    EXPECT_EQ(Below("Root"), "Frame*(Part10* Part2*) Drive(Gear(Tooth) Shaft) Lid-");
+}
+
 TEST_F(LitActorSearchTest, shows_the_parts_of_an_assembly_also_when_no_part_is_searched) {
     m_tree.ExpandAll(true);
     Click(Find("Root"), {}, Part::CHECK_BOX);
