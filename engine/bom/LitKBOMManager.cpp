@@ -130,33 +130,37 @@ bool CLitKBOMManager::RenameItem(const QString& bomId, const QString& descriptio
     return true;
 }
 
-void CLitKBOMManager::RenumberLine(CLitKAssyGroup& part, const QString& bomId,
-                                   CLitPropertyMap& map) {
+void CLitKBOMManager::RenumberLine(CLitKAssyGroup& part, const QString& firstId,
+                                   const QString& bomId, CLitPropertyMap& map) {
     assert(!bomId.isEmpty());
     const auto setId = [&map](CLitKAssyGroup& group, const QString& id) {
         const LitRef<CLitIModifier> modifier = group.MakeBomIdModifier();
         static_cast<CLitPropString*>(modifier->GetProperty())->SetValue(id);
         map.SetProperty(&group, modifier->GetProperty());
     };
-    const QString former = part.GetBomId();
+    const QString present = part.GetBomId();
     setId(part, bomId);
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     // Parts without an identifier form no line.
-    if (!scene || former.isEmpty() || former == bomId) return;
+    if (!scene || firstId.isEmpty() || present == bomId) return;
+    // The line that made way for the present identifier gets it back.
+    std::map<QString, QString> changes{{present, bomId}};
+    changes.try_emplace(firstId, present);
+    changes.try_emplace(bomId, firstId);
     std::vector<CLitKAssyGroup*> groups;
     scene->ListAssyGroups(groups);
     CLitBOMInfo& info = GetBOMInfo();
     CLitBOMInfo::Groups texts;
     for (CLitKAssyGroup* const group : groups) {
         if (group->IsSpecialActor()) continue;
-        const bool isOther = group->GetBomId() == bomId;
-        if (!isOther && group->GetBomId() != former) continue;
-        const QString& id = isOther ? former : bomId;
-        setId(*group, id);
+        const auto change = changes.find(group->GetBomId());
+        if (change == changes.end()) continue;
+        setId(*group, change->second);
         // The first part is the one that names the line.
-        texts.try_emplace(id, info.GetGroupOfLine(*group));
+        texts.try_emplace(change->second, info.GetGroupOfLine(*group));
     }
-    texts.try_emplace(former);
+    for (const auto& [from, to] : changes)
+        texts.try_emplace(from);
     const LitRef<CLitProperty> value = info.MakeChangedValue(texts);
     if (!value->IsEqual(info.MakeGroupInfoModifier()->GetProperty())) map.SetProperty(&info, value);
 }

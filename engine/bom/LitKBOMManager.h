@@ -63,9 +63,11 @@ public:
     /// Renames a line by one undoable command; false when the name stays the same.
     bool RenameItem(const QString& bomId, const QString& description);
     /// Adds to a command's values those that give the part's whole line another identifier, and its
-    /// texts with it. A line that has this identifier already takes the former one, so that the two
-    /// stay apart. The identifier isn't empty.
-    void RenumberLine(CLitKAssyGroup& part, const QString& bomId, CLitPropertyMap& map);
+    /// texts with it. A line that has this identifier already takes the one that the part's line
+    /// had at first, before the user began to change it, so that the two stay apart. The new
+    /// identifier isn't empty.
+    void RenumberLine(CLitKAssyGroup& part, const QString& firstId, const QString& bomId,
+                      CLitPropertyMap& map);
     /// @}
 
     /// Filter: masks of LitBOMFilter

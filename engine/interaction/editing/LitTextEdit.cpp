@@ -157,10 +157,14 @@ void LitTextEdit::PushText() {
     CLitVornic* const core = m_actor->GetVornic();
     const auto command = LitMake<CLitKCmdChangePropertyMap>(core);
     m_actor->CopyTextToPropertyMap(command->GetMap());
-    if (part)
-        core->GetBOMManager()->RenumberLine(*part, text, command->GetMap());
-    else
+    if (part) {
+        // Saving the document may have taken over a number that was only half typed.
+        const QString number = part->GetBomId();
+        if (number != std::exchange(m_givenNumber, text)) m_firstNumber = number;
+        core->GetBOMManager()->RenumberLine(*part, m_firstNumber, text, command->GetMap());
+    } else {
         command->GetMap().SetProperty(m_modifier->GetOwner(), MakeValue(text));
+    }
     command->SetRefreshing(true);
     core->GetCommandManager()->PushCommand(command);
     m_presentText = ReadText();

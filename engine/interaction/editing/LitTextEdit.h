@@ -98,6 +98,11 @@ private:
     QString m_appliedText;
     /// What the owner then said that it has.
     QString m_presentText;
+    /// Of the line that the actor numbers: before the edit, and what the edit has made of it.
+    /// @{
+    QString m_firstNumber;
+    QString m_givenNumber;
+    /// @}
 
     QTimer m_blinkTimer;
     bool m_bCaretOn = true;

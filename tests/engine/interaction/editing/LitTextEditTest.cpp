@@ -337,6 +337,37 @@ TEST_F(LitTextEditTest, ACalloutNumbersTheWholeLineOfItsPart) {
     }
 }
 
+TEST_F(LitTextEditTest, SavingAHalfTypedNumberMixesUpNoLines) {
+    std::vector<LitRef<CLitActorMesh>> parts;
+    for (const char* id : {"5", "1", "12", ""}) {
+        parts.push_back(AddMesh("Plate", float(parts.size()) / 2 - 1, 0));
+        Set<CLitPropString>(*parts.back(), u"Actor.BomId", QString(id));
+        parts.back()->CaptureNeutralSet();
+    }
+    const auto numbers = [&] {
+        QStringList ids;
+        for (const auto& part : parts)
+            ids << part->GetBomId();
+        return ids.join(u',').toStdString();
+    };
+    const std::pair<std::size_t, const char*> cases[] = {{0, "12,1,5,"}, {3, "5,1,12,12"}};
+    for (const auto& [part, after] : cases) {
+        const auto callout = AddText<CLitCallout>("", parts[part].get(), {});
+        callout->SetLinkedPropertyName("Actor.BomId");
+        Edit(callout.get());
+        TypeKey(Qt::Key_Backspace, "\b");
+        m_viewport->OnChar("1");
+        GetEdit()->PauseTextEdit();
+        GetEdit()->ResumeTextEdit();
+        m_viewport->OnChar("2");
+        Type(Qt::Key_Return);
+        EXPECT_EQ(numbers(), after);
+        GetHistory().Undo();
+        GetHistory().Undo();
+        EXPECT_EQ(numbers(), "5,1,12,");
+    }
+}
+
 TEST_F(LitTextEditTest, IsRefusedByThePreferenceAndEndsWithItsText) {
     const auto text = AddText("Seal", AddMesh("Plate", 0, 0).get(), {});
     CLitPreferences::GetInstance().SetDisableMatchingProperties("text\\..*");
