@@ -135,14 +135,19 @@ void CLitSelectionGroupsTreeCtrl::RenameItem(const LitTreeRow& row, const QStrin
 void CLitSelectionGroupsTreeCtrl::DeleteSelection() {
     CLitKSelectionManager* const manager = GetSelectionManager();
     if (!manager) return;
-    // Several parts stand for the assemblies that they make up, a single one only if the caret is
-    // on its assembly.
+    // The parts of the assembly that the caret is on stand for that one, others for all assemblies
+    // that they make up.
     std::vector<CLitKAssyGroup*> groups = manager->GetSelectedGroups();
     const LitTreeRow* const caret = GetRow(currentIndex());
-    if (groups.size() > 1)
+    CLitKAssyGroup* const pointed =
+        caret && IsItemSelected(currentIndex()) ? caret->GetGroup() : nullptr;
+    const auto isOfPointed = [pointed](const CLitKAssyGroup* group) {
+        return group == pointed || CLitAssyNode::IsInBranch(pointed, group);
+    };
+    if (pointed && std::ranges::all_of(groups, isOfPointed))
+        groups = CollectMeantGroups(*pointed);
+    else if (groups.size() > 1)
         groups = CollectMeantGroups(*m_pVornic->GetSceneManager()->GetAssyRoot());
-    else if (caret && caret->GetGroup() && IsItemSelected(currentIndex()))
-        groups = CollectMeantGroups(*caret->GetGroup());
     const auto hotSpots = LitMake<CLitCmdChangeSelectionGroups>(manager);
     for (CLitModifiable* const object : manager->GetSelection()->GetList())
         hotSpots->RemoveGroup(dynamic_cast<CLitSelection*>(object));

@@ -196,6 +196,17 @@ TEST_F(LitAssemblyTreeCtrlTest, an_assembly_that_was_clicked_is_deleted_with_all
               "Frame(Part10 Part2) Drive~(Gear~(Tooth* Unloaded-) Shaft* Marks-) Lid*");
 }
 
+TEST_F(LitAssemblyTreeCtrlTest, an_assembly_isnt_deleted_with_the_only_one_in_it) {
+    const auto plant = LitMake<CLitKAssyGroup>(m_core.get());
+    plant->SetDisplayName("Plant");
+    Node("Root").AddChild(plant.get());
+    plant->AddChild(&Node("Frame"));
+    m_tree.ExpandAll(true);
+    Click(Find("Frame"));
+    Press(Qt::Key_Delete);
+    EXPECT_EQ(Below("Root"), "Drive(Gear(Tooth) Shaft) Lid Plant-");
+}
+
 TEST_F(LitAssemblyTreeCtrlTest, a_selection_made_elsewhere_is_shown_with_its_complete_groups) {
     AddSet("Moving", {"Tooth", "Shaft"});
     m_tree.expand(Find("Selection sets"));
