@@ -9,7 +9,6 @@
 #include "sgl/geosets/sglDrawable.h"
 
 #include <algorithm>
-#include <unordered_set>
 
 #include <GL/gl.h>
 
@@ -48,14 +47,6 @@ std::size_t CLitDigOnionSkin::GetPeeledCount(std::size_t actors) const {
 void CLitDigOnionSkin::Render(CLitRenderer& renderer, sglView& view, const Actors& actors) {
     const auto peeled = std::ptrdiff_t(GetPeeledCount(actors.size()));
     DrawScene(renderer, view, Actors(actors.begin() + peeled, actors.end()));
-}
-
-void CLitDigOnionSkin::FilterPickList(Actors& actors) const {
-    const Actors locked = GetLockedActors();
-    const Actors& order = locked.empty() ? actors : locked;
-    const std::unordered_set<CLitActor*> kept(
-        order.begin() + std::ptrdiff_t(GetPeeledCount(order.size())), order.end());
-    std::erase_if(actors, [&kept](CLitActor* actor) { return !kept.contains(actor); });
 }
 
 std::size_t CLitDigXRay::GetPeeledCount(std::size_t actors) const {

@@ -6,12 +6,10 @@
 class CLitDigOnionSkin : public CLitDigRenderer {
 public:
     bool NeedsRayOrder() const override { return true; }
-    void FilterPickList(Actors& actors) const override;
 
 protected:
     void Render(CLitRenderer& renderer, sglView& view, const Actors& actors) override;
-    /// How many of that many actors are neither drawn as usual nor picked.
-    virtual std::size_t GetPeeledCount(std::size_t actors) const;
+    std::size_t GetPeeledCount(std::size_t actors) const override;
 };
 
 /// Peels one actor more, and leaves ghosts of them: the nearer, the fainter.

@@ -54,6 +54,12 @@ void CLitDigRenderer::RenderLensActors(CLitRenderer& renderer, sglView& view,
     Render(renderer, view, locked.empty() ? candidates : locked);
 }
 
+std::unordered_set<CLitActor*> CLitDigRenderer::ChooseDrawn(const Actors& candidates) const {
+    const Actors locked = GetLockedActors();
+    const Actors& order = locked.empty() ? candidates : locked;
+    return {order.begin() + std::ptrdiff_t(GetPeeledCount(order.size())), order.end()};
+}
+
 void CLitDigRenderer::Render(CLitRenderer& renderer, sglView& view, const Actors& actors) {
     DrawScene(renderer, view, actors);
 }

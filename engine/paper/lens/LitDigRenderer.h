@@ -5,6 +5,8 @@
 #include "engine/scene/tree/LitModifiable.h"
 #include "sgl/sglVec.h"
 
+#include <cstddef>
+#include <unordered_set>
 #include <vector>
 
 class CLitActor;
@@ -25,8 +27,8 @@ public:
     /// the current target.
     void RenderLensActors(CLitRenderer& renderer, sglView& view, const Actors& candidates);
 
-    /// Takes out of the actors, which are in ray order, those that can't be picked.
-    virtual void FilterPickList(Actors& /*actors*/) const {}
+    /// Those that it draws as usual of candidates in ray order.
+    std::unordered_set<CLitActor*> ChooseDrawn(const Actors& candidates) const;
     /// Around a pick, with the camera looking through the lens.
     /// @{
     virtual void BeginPick(CLitRenderer&) {}
@@ -53,6 +55,8 @@ public:
 
 protected:
     virtual void Render(CLitRenderer& renderer, sglView& view, const Actors& actors);
+    /// How many of that many actors, the nearest ones, aren't drawn as usual.
+    virtual std::size_t GetPeeledCount(std::size_t /*actors*/) const { return 0; }
     /// A frame of these actors alone, in the lens's light if that is on.
     void DrawScene(CLitRenderer& renderer, sglView& view, const Actors& actors) const;
     /// The depth within its range: documents may hold any number.

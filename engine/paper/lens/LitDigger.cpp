@@ -145,7 +145,8 @@ void CLitDigger::FilterPickList(const QPoint& point, Actors& actors) {
     // During a pick the camera looks through the lens already.
     actors = CollectLensActors(m_pickView ? *m_pickView : MakeView(GetCurrentRenderer().GetScale()),
                                true);
-    GetCurrentRenderer().FilterPickList(actors);
+    const auto drawn = GetCurrentRenderer().ChooseDrawn(actors);
+    std::erase_if(actors, [&drawn](CLitActor* actor) { return !drawn.contains(actor); });
 }
 
 bool CLitDigger::BeginPick(const QPoint& corner1, const QPoint& corner2) {

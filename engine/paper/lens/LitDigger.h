@@ -133,7 +133,8 @@ private:
     bool HasContent() const;
     bool IsOnScreen() const;
     CLitSensor* GetHighlightedSensor() const;
-    void DrawSelection();
+    /// The candidates are those that the picture was chosen from.
+    void DrawSelection(const Actors& candidates);
     void DrawHandles() const;
 
     // Mouse

@@ -2,9 +2,9 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/paper/lens/LitDigger.h"
 #include "engine/paper/lens/LitLensMarks.h"
+#include "engine/passes/overlays/LitOverlays.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitFrameBudget.h"
-#include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/anchors/LitSensor.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -76,7 +76,7 @@ void CLitDigger::DrawLensContent() {
         if (!IsOnScreen()) return;
         // Only what can be picked is lit.
         lens.BeginPick(renderer);
-        DrawSelection();
+        DrawSelection(actors);
         lens.EndPick(renderer);
     });
     renderer.CaptureFrameMatrices();
@@ -89,14 +89,20 @@ CLitSensor* CLitDigger::GetHighlightedSensor() const {
     return hovered.empty() ? nullptr : hovered.front();
 }
 
-void CLitDigger::DrawSelection() {
+void CLitDigger::DrawSelection(const Actors& candidates) {
     CLitRenderer& renderer = GetViewport()->GetRenderer();
     CLitKSelectionManager* const selections = GetViewport()->GetSelectionManager();
     if (!selections || !renderer.GetOverlays()) return;
     // The lens leaves out what lies on the sheet.
     const QScopedValueRollback widgets(renderer.m_switches.m_bOverlays, false);
+    const auto drawn = GetCurrentRenderer().ChooseDrawn(candidates);
+    Actors leftOut = candidates;
+    std::erase_if(leftOut, [&drawn](CLitActor* actor) { return drawn.contains(actor); });
+    CLitOverlays& overlays = CLitOverlays::Of(renderer);
+    overlays.LeaveOut(leftOut);
     if (selections->HasOverlays()) selections->DrawSelectionOverlays(renderer.GetDC());
-    renderer.GetOverlays()->DrawObjectHighlight(GetHighlightedSensor());
+    overlays.DrawObjectHighlight(GetHighlightedSensor());
+    overlays.LeaveOut({});
 }
 
 // Over the viewport's picture

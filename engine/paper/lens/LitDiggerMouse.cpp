@@ -1,5 +1,6 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/history/LitObjectState.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/paper/lens/LitDigger.h"
@@ -12,6 +13,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropVect.h"
@@ -39,6 +41,19 @@ void AddPresentValues(CLitPropertyMap& map, CLitModifiable& object,
                       std::initializer_list<QStringView> keys) {
     for (const QStringView key : keys)
         map.SetProperty(&object, object.GetPropertyById(CLitPropIDServer::Instance().GetID(key)));
+}
+
+bool HasPresentValues(const CLitPropertyMap& map) {
+    std::vector<CLitProperty*> values;
+    for (const auto& [object, set] : map.GetObjectSets()) {
+        set->GetProperties(values);
+        for (const CLitProperty* const value : values)
+            if (const auto present = object->GetPropertyById(value->GetNameID());
+                !present || !LitObjectState::HaveSameValue(*value, *present))
+                return false;
+        values.clear();
+    }
+    return true;
 }
 
 } // namespace
@@ -216,7 +231,8 @@ void CLitDigger::CommitDrag() {
         return;
     }
     TakeBackDrag();
-    core.GetCommandManager()->PushCommand(command);
+    // A mere click is no step.
+    if (!HasPresentValues(map)) core.GetCommandManager()->PushCommand(command);
     GetViewport()->Redraw();
 }
 
@@ -232,10 +248,10 @@ bool CLitDigger::OnLButtonUp(const LitMouse& mouse) {
 bool CLitDigger::ClickButton(LitLensButton kind) {
     if (kind == LIT_BUTTON_CAPTURE) return CaptureToImageWidget();
     if (kind == LIT_BUTTON_TOOLS) return AnimateTools(m_dToolsSpread == 0), true;
+    CLitVornic& core = *GetViewport()->GetVornic();
     if (kind == LIT_BUTTON_LOCK) {
         ToggleLock();
-    } else if (kind < RENDERER_COUNT) {
-        CLitVornic& core = *GetViewport()->GetVornic();
+    } else if (kind < RENDERER_COUNT && kind != m_nRenderer) {
         const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
         SetLensValue<CLitPropEnum>(command->GetMap(), *this, u"Digger.Renderer", kind);
         AddPresentValues(command->GetMap(), *m_renderers[kind], {u"Digger.Depth"});

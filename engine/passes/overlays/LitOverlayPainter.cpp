@@ -1,6 +1,7 @@
 #include "engine/passes/overlays/LitOverlayPainter.h"
 
 #include "engine/document/core/LitVornic.h"
+#include "engine/passes/overlays/LitOverlays.h"
 #include "engine/passes/overlays/LitOverlayStep.h"
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
@@ -212,6 +213,7 @@ void LitOverlayPainter::DrawBatch(Actors actors, const CLitColor& color, bool sh
     GLboolean writesDepth = GL_FALSE;
     glGetBooleanv(GL_DEPTH_WRITEMASK, &writesDepth);
     const bool covers = writesDepth && color.m_nAlpha == 255 && !IsFrameInterrupted();
+    const CLitOverlays& overlays = CLitOverlays::Of(m_renderer);
     Cover cover(covers ? m_renderer.GetRC()->GetTopFrameBuffer() : nullptr, view,
                 quick.IsStippled());
     sglGeoDrawer drawer;
@@ -220,8 +222,8 @@ void LitOverlayPainter::DrawBatch(Actors actors, const CLitColor& color, bool sh
     std::size_t count = 0;
     for (CLitActor* const actor : actors) {
         unsigned planes = seen.allPlanes();
-        if (!IsBatched(*actor) || !seen.testBound(actor->GetWorldBound(), planes) ||
-            cover.Hides(*actor, count, drawer))
+        if (!IsBatched(*actor) || overlays.IsLeftOut(*actor) ||
+            !seen.testBound(actor->GetWorldBound(), planes) || cover.Hides(*actor, count, drawer))
             continue;
         if (++count % ACTORS_PER_LOOK == 0 && HasToStop()) break;
         const bool mirrored = CLitFrame::IsMirrored(actor->GetWorldFrame().GetMatrix());
@@ -246,12 +248,13 @@ void LitOverlayPainter::DrawSurfaces(Actors actors, const CLitColor& color, bool
     DrawBatch(actors, color, shaded, [](const CLitActor& actor) -> const LitDrawableList& {
         return actor.GetDrawables();
     });
+    const CLitOverlays& overlays = CLitOverlays::Of(m_renderer);
     LitCutAway cut(*m_renderer.GetViewport());
     // Of a large selection, labels are drawn together.
     std::optional<sglDrawTogether> together;
     if (glIsEnabled(GL_POLYGON_STIPPLE)) together.emplace();
     for (CLitActor* const actor : actors) {
-        if (IsBatched(*actor)) continue;
+        if (IsBatched(*actor) || overlays.IsLeftOut(*actor)) continue;
         const LitDrawableList& drawables = actor->GetDrawables();
         if (together && drawables.size() == 1 && !actor->Is2dOverlay() && !cut.Cuts(*actor))
             together->begin(*drawables.front(), true);

@@ -6,6 +6,8 @@
 #include <QString>
 
 #include <optional>
+#include <unordered_set>
+#include <vector>
 
 class CLitDraw;
 class CLitImage;
@@ -43,6 +45,12 @@ public:
     void DrawObjectsOnTop(const std::vector<CLitDraw*>& objects);
     void DrawInterferences(sglView& view, const std::vector<CLitActor*>& actors) override;
 
+    /// No pass colours these actors until others are given: the picture is drawn without them.
+    void LeaveOut(const std::vector<CLitActor*>& actors) {
+        m_leftOut = {actors.begin(), actors.end()};
+    }
+    bool IsLeftOut(const CLitActor& actor) const { return m_leftOut.contains(&actor); }
+
     void DrawPickingBuffer() override;
     CLitPickColors& GetPickColors() { return m_pickColors; }
 
@@ -55,6 +63,8 @@ private:
 
     CLitRenderer& m_renderer; // owns this
     CLitPickColors m_pickColors;
+    /// Only compared.
+    std::unordered_set<const CLitActor*> m_leftOut;
     LitRef<CLitTexture> m_logo;
     /// The file that was read last, also when it gave no picture; null without a file.
     LitRef<CLitImage> m_logoImage;

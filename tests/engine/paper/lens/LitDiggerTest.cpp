@@ -142,6 +142,35 @@ TEST_P(LensTest, EachRendererShowsTheInnerPartAndLeavesTheRestOfThePictureAlone)
     }
 }
 
+TEST_P(LensTest, ASelectedPartThatIsPeeledAwayCoversNothing) {
+    Click(m_inside);
+    Open(LIT_BUTTON_ONION_SKIN);
+    for (const LitLensButton renderer : {LIT_BUTTON_ONION_SKIN, LIT_BUTTON_X_RAY}) {
+        ClickButton(renderer);
+        GetLens().GetCurrentRenderer().m_fDepth = renderer == LIT_BUTTON_X_RAY ? 0.1f : 0.5f;
+        for (const QPoint pointer : {QPoint(5, 5), MIDDLE + QPoint(0, 130)}) {
+            MoveTo(pointer);
+            EXPECT_EQ(GetHue(m_inside), 'g') << renderer;
+        }
+    }
+    EXPECT_EQ(GetSelected(), Objects{m_outer.get()});
+}
+
+TEST_P(LensTest, ALockedLensTakesOnlyWhatItShows) {
+    Open(LIT_BUTTON_ZOOM);
+    for (const LitLensButton renderer : {LIT_BUTTON_ZOOM, LIT_BUTTON_CUTTING_PLANE}) {
+        SCOPED_TRACE(renderer);
+        ClickButton(renderer);
+        GetLens().GetCurrentRenderer().m_fDepth = 0.01f;
+        ClickButton(LIT_BUTTON_LOCK);
+        Drag(GetRim(90), GetRim(90) + QPoint(200, 0));
+        ASSERT_EQ(GetHue({520, 200}), '-');
+        Click({520, 200});
+        EXPECT_NE(GetSelected(), Objects{m_beside.get()});
+        Drag(GetRim(90), GetRim(90) - QPoint(200, 0));
+    }
+}
+
 TEST_P(LensTest, ToolsMeasureWhatTheLensShows) {
     struct Probe : CLitQuery {
         bool OnClickSurface(const LitPick& pick) override {
@@ -414,6 +443,17 @@ TEST_P(LensTest, EachDragIsOneStepToUndo) {
         } else {
             GetHistory().Undo();
         }
+    }
+}
+
+TEST_P(LensTest, AClickThatMovesNothingIsNoStepToUndo) {
+    Open(LIT_BUTTON_ZOOM);
+    const std::size_t steps = GetHistory().GetDoneCount();
+    for (const QPoint& handle : {GetRim(90), GetRim(230), GetKnob(), GetButton(LIT_BUTTON_LIGHT),
+                                 GetButton(LIT_BUTTON_ZOOM)}) {
+        Look();
+        Click(handle);
+        EXPECT_EQ(GetHistory().GetDoneCount(), steps);
     }
 }
 
