@@ -112,6 +112,8 @@ public:
     virtual void UpdateForView(const LitViewProjection& projection);
     /// The camera or an automatic layout has put the label elsewhere.
     virtual void OnLabelMoved() {}
+    /// The pointer has.
+    virtual void OnLabelDragged() {}
 
     /// Puts the actor's origin on the target anchor. Runs whenever an anchor or its owner has
     /// moved, and when the units or the paper change.

@@ -92,9 +92,10 @@ bool CLitText::OnMouseDown(CLitViewport* viewport, const QPoint& point) {
 void CLitText::BeginLabelDrag() {
     m_bMoving = true;
     if (GetCalloutAlignment() == LIT_ALIGN_FREE_3D)
-        m_drag.Begin({u"Text.Position"});
+        m_drag.Begin({u"Text.Position", u"Quotation.Sector"});
     else
-        m_drag.Begin({u"Text.Position", u"Text.Callout2D", u"Text.CalloutAlignment"});
+        m_drag.Begin(
+            {u"Text.Position", u"Text.Callout2D", u"Text.CalloutAlignment", u"Quotation.Sector"});
 }
 
 void CLitText::OnMouseMove(CLitViewport* viewport, const QPoint& press, const QPoint& current) {
@@ -116,12 +117,14 @@ void CLitText::MoveLabel(CLitViewport& viewport, const QPoint& press, const QPoi
 
     if (viewport.IsAltDown()) {
         ForceFree3D();
-        return SetPosition(GetTextPoint(position));
+        SetPosition(GetTextPoint(position));
+        return OnLabelDragged();
     }
     if (IsPlacedAsCallout())
         SetCalloutAlignment(IsMeasurement() ? LIT_ALIGN_FREE_3D : LIT_ALIGN_FREE_2D);
     SetPosition(position);
     SetCalloutPosition(label.ProjectToPaper(*projection));
+    OnLabelDragged();
 }
 
 void CLitText::OnMouseUp(CLitViewport* viewport, const QPoint& press, const QPoint& release,

@@ -52,11 +52,13 @@ bool IsDependent(const CLitProperty& value) {
 /// What the object is or says, not how it is shown.
 bool IsOwn(const CLitProperty& value) {
     static const std::int32_t s_nLinkedLevel =
-        CLitPropIDServer::Instance().GetID(u"Text.LinkedParentLevel");
+                                  CLitPropIDServer::Instance().GetID(u"Text.LinkedParentLevel"),
+                              s_nSector = CLitPropIDServer::Instance().GetID(u"Quotation.Sector");
     if (CLitModifiable::IsMetaPropertyName(value.GetName())) return true;
     if (dynamic_cast<const CLitPropPath*>(&value)) return false;
     return dynamic_cast<const CLitPropString*>(&value) ||
-           dynamic_cast<const CLitProp<CLitLink>*>(&value) || value.GetNameID() == s_nLinkedLevel;
+           dynamic_cast<const CLitProp<CLitLink>*>(&value) || value.GetNameID() == s_nLinkedLevel ||
+           value.GetNameID() == s_nSector;
 }
 
 /// Gives objects other values at rest and in the record of a view.

@@ -71,26 +71,30 @@ LitSpan MeasureToPlane(const CLitFrame& plane, const sglVec3f& point) {
     return {point - normal * normal.dot(point - plane.GetOrigin()), point};
 }
 
+LitSector LitSector::Find(const CLitAxis& first, const CLitAxis& second, const sglVec3f& inside) {
+    const sglVec3f vertex = MeasureBetweenAxes(first, second, 1 - std::cos(PARALLEL)).m_from;
+    const sglVec3f a = first.GetDirection(), b = second.GetDirection();
+    const sglVec3f normal = a.cross(b), offset = inside - vertex;
+    return {.m_bFirstBack = b.cross(offset).dot(normal) > 0,
+            .m_bSecondBack = a.cross(offset).dot(normal) <= 0};
+}
+
 LitSpanOrAngle MeasureBetweenLines(const CLitAxis& first, const CLitAxis& second,
-                                   const sglVec3f& inside, float tolerance) {
+                                   const LitSector& sector, float tolerance) {
     const LitSpan span = MeasureBetweenAxes(first, second, 1 - std::cos(PARALLEL));
     const sglVec3f& vertex = span.m_from;
-    // Lines that are nearly parallel meet far away, where short arms would lose their direction.
-    const float reach = std::max(1.0f, vertex.length());
-    const sglVec3f a = first.GetDirection() * reach, b = second.GetDirection() * reach;
-    const sglVec3f normal = a.cross(b), offset = inside - vertex;
     // The flatter the angle, the less is known of the plane that both lines lie in.
     const double sine = first.GetDirection().cross(second.GetDirection()).length();
     const double apart = first.GetOrigin().distance(second.GetOrigin());
     const double blur = sine > PARALLEL ? DIRECTION_BLUR / sine * apart : 0;
     if (span.GetLength() > tolerance + blur) return span;
-    const bool beyondFirst = a.cross(offset).dot(normal) > 0;
-    const bool beyondSecond = b.cross(offset).dot(normal) > 0;
-    if (beyondFirst)
-        return beyondSecond ? LitAngle{vertex, vertex + b, vertex - a}
-                            : LitAngle{vertex, vertex + a, vertex + b};
-    return beyondSecond ? LitAngle{vertex, vertex - a, vertex - b}
-                        : LitAngle{vertex, vertex - b, vertex + a};
+    // Lines that are nearly parallel meet far away, where short arms would lose their direction.
+    const float reach = std::max(1.0f, vertex.length());
+    const sglVec3f a = first.GetDirection() * (sector.m_bFirstBack ? -reach : reach);
+    const sglVec3f b = second.GetDirection() * (sector.m_bSecondBack ? -reach : reach);
+    // Counted the same way round in all four.
+    return sector.m_bFirstBack == sector.m_bSecondBack ? LitAngle{vertex, vertex + a, vertex + b}
+                                                       : LitAngle{vertex, vertex + b, vertex + a};
 }
 
 LitSpanOrAngle MeasureBetweenPlanes(const CLitFrame& first, const CLitFrame& second) {

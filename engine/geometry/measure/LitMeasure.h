@@ -41,10 +41,18 @@ LitSpan MeasureBetweenAxes(const CLitAxis& first, const CLitAxis& second, double
 LitSpan MeasureToAxis(const CLitAxis& axis, const sglVec3f& point);
 LitSpan MeasureToPlane(const CLitFrame& plane, const sglVec3f& point);
 /// @}
-/// The distance of lines that are parallel or pass each other. For lines that meet, within the
-/// tolerance, the one of their four angles that holds the point.
+/// One of the four angles of two lines that meet. Its arms go along the lines' directions, or back.
+struct LitSector {
+    /// The one that holds the point.
+    static LitSector Find(const CLitAxis& first, const CLitAxis& second, const sglVec3f& inside);
+
+    bool m_bFirstBack = false;
+    bool m_bSecondBack = false;
+};
+/// The distance of lines that are parallel or pass each other; the angle of lines that meet, within
+/// the tolerance.
 LitSpanOrAngle MeasureBetweenLines(const CLitAxis& first, const CLitAxis& second,
-                                   const sglVec3f& inside, float tolerance);
+                                   const LitSector& sector, float tolerance);
 /// The distance of parallel planes, halfway between their origins; else the angle between the half
 /// planes that hold the origins, in the section through the second one.
 LitSpanOrAngle MeasureBetweenPlanes(const CLitFrame& first, const CLitFrame& second);

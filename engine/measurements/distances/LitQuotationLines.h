@@ -6,26 +6,34 @@ class CLitDrawQuotationBetweenLines : public CLitDrawQuotationBetween {
 public:
     std::size_t GetObjectSize() const override { return sizeof(CLitDrawQuotationBetweenLines); }
     CLitDrawQuotationBetweenLines* Clone() const override { return CloneLabel(*this); }
+    void CopyFrom(const CLitModifiable& source) override;
 
     LitAnchored GetKind(std::size_t) const override { return LitAnchored::LINE; }
     void Paint(LitMeasurePainter& painter) const override;
     QString FormatValue(const CLitUnitManager& units) const override;
     bool IsAngle() const override { return std::holds_alternative<LitAngle>(Measure()); }
 
+    /// The angle that is measured where the lines meet: m_sector, or that in which the label lies.
+    LitSector GetSector() const;
+    std::optional<LitSector> m_sector;
+
 private:
     LitSpanOrAngle Measure() const;
 };
 
-/// The distance of two lines; where they meet, the angle that the label lies in.
+/// The distance of two lines; where they meet, the angle in which a person has put the label. It
+/// stays the same when a layout, a view or the animation puts the label elsewhere.
 class CLitQuotationBetweenLines : public CLitQuotationBetween {
 public:
     using Drawable = CLitDrawQuotationBetweenLines;
     using CLitQuotationBetween::CLitQuotationBetween;
 
     CLitQuotationBetweenLines* Clone() const override { return CloneMeasurement(*this); }
+    void OnLabelDragged() override;
 
 protected:
     const Table& GetMeasureProperties() const override;
+    void FollowAnchors() override;
 };
 
 class CLitDrawQuotationLinePoint : public CLitDrawQuotationBetween {

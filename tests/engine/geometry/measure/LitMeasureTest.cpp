@@ -42,7 +42,9 @@ TEST(LitMeasure, LinesGiveTheirDistanceOrTheAngleThatHoldsThePoint) {
                  {{{}, Heading(60)}, Heading(300), -120},
                  {{{}, Heading(-60)}, Heading(-30), -60}};
     for (const auto& [second, inside, expected] : cases) {
-        const LitSpanOrAngle measure = MeasureBetweenLines({{}, Heading(0)}, second, inside, 0.01f);
+        const CLitAxis first({}, Heading(0));
+        const LitSpanOrAngle measure =
+            MeasureBetweenLines(first, second, LitSector::Find(first, second, inside), 0.01f);
         EXPECT_NEAR(AsNumber(measure), expected, 1e-4);
         if (const auto* const angle = std::get_if<LitAngle>(&measure)) {
             const sglVec3f seen = angle->GetFrame().PointToLocal(inside);

@@ -155,21 +155,31 @@ TEST_F(LitQuotationTest, AToleranceHasTheUnitOfItsValue) {
     }
 }
 
-TEST_F(LitQuotationTest, AnAngleIsTheOneIntoWhichALayoutPutsItsLabel) {
+TEST_F(LitQuotationTest, AnAngleIsAnotherOneOnlyWhereAPersonDragsItsLabel) {
     CLitQuotation& angle = *m_surveyor->Add<CLitQuotationBetweenLines>(
         "Angle",
         {Surveyor::Line(nullptr, {}, {0.5f, 0.8660254f, 0}),
          Surveyor::Line(nullptr, {}, {-0.5f, 0.8660254f, 0})},
         Y);
-    std::set<QString> seen;
     for (int layout = 0; layout < LIT_ALIGN_LAYOUT_COUNT; ++layout) {
         angle.SetCalloutAlignment(layout);
         Look();
         const auto& drawable = *angle.GetDrawableAs<CLitDrawQuotation>();
-        EXPECT_EQ(angle.GetValueText(), drawable.FormatValue(*m_core->GetUnitManager())) << layout;
-        seen.insert(angle.GetValueText());
+        EXPECT_EQ(angle.GetValueText(), "60.00 Deg") << layout;
+        EXPECT_EQ(drawable.FormatValue(*m_core->GetUnitManager()), "60.00 Deg") << layout;
     }
-    EXPECT_EQ(seen, (std::set<QString>{"60.00 Deg", "120.00 Deg"}));
+
+    angle.SetCalloutAlignment(LIT_ALIGN_FREE_3D);
+    angle.SetPosition(Y / 2);
+    Look();
+    const QPoint label = GetBox(angle).center().toPoint();
+    Click(label);
+    Drag(label, label + QPoint(120, 90));
+    EXPECT_EQ(angle.GetValueText(), "120.00 Deg");
+    GetHistory().Undo();
+    EXPECT_EQ(angle.GetValueText(), "60.00 Deg");
+    GetHistory().Redo();
+    EXPECT_EQ(angle.GetValueText(), "120.00 Deg");
 }
 
 TEST_F(LitQuotationTest, HalfAMillimetreIsADistanceInADocumentInMetresToo) {
