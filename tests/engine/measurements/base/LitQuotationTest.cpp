@@ -18,9 +18,9 @@
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/views/LitUICommands.h"
+#include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/measurements/MeasurementFixture.h"
-
-#include <set>
 
 namespace {
 
@@ -156,11 +156,9 @@ TEST_F(LitQuotationTest, AToleranceHasTheUnitOfItsValue) {
 }
 
 TEST_F(LitQuotationTest, AnAngleIsAnotherOneOnlyWhereAPersonDragsItsLabel) {
-    CLitQuotation& angle = *m_surveyor->Add<CLitQuotationBetweenLines>(
-        "Angle",
-        {Surveyor::Line(nullptr, {}, {0.5f, 0.8660254f, 0}),
-         Surveyor::Line(nullptr, {}, {-0.5f, 0.8660254f, 0})},
-        Y);
+    const std::vector edges{Surveyor::Line(nullptr, {}, {0.5f, 0.8660254f, 0}),
+                            Surveyor::Line(nullptr, {}, {-0.5f, 0.8660254f, 0})};
+    CLitQuotation& angle = *m_surveyor->Add<CLitQuotationBetweenLines>("Angle", edges, Y);
     for (int layout = 0; layout < LIT_ALIGN_LAYOUT_COUNT; ++layout) {
         angle.SetCalloutAlignment(layout);
         Look();
@@ -170,7 +168,8 @@ TEST_F(LitQuotationTest, AnAngleIsAnotherOneOnlyWhereAPersonDragsItsLabel) {
     }
 
     angle.SetCalloutAlignment(LIT_ALIGN_FREE_3D);
-    angle.SetPosition(Y / 2);
+    const sglVec3f above = angle.GetWorldFrame().PointToLocal(Y / 2);
+    angle.SetPosition(above);
     Look();
     const QPoint label = GetBox(angle).center().toPoint();
     Click(label);
@@ -180,6 +179,16 @@ TEST_F(LitQuotationTest, AnAngleIsAnotherOneOnlyWhereAPersonDragsItsLabel) {
     EXPECT_EQ(angle.GetValueText(), "60.00 Deg");
     GetHistory().Redo();
     EXPECT_EQ(angle.GetValueText(), "120.00 Deg");
+
+    // Saved where a layout has put the label.
+    angle.SetPosition(above);
+    m_surveyor->Add<CLitQuotationBetweenLines>("Old", edges, Y);
+    SaveAndReopen();
+    EXPECT_EQ(Find<CLitQuotation>("Angle")->GetValueText(), "120.00 Deg");
+    // Older documents have nothing but the label.
+    Find<CLitQuotation>("Old")->GetNeutralSet()->RemoveProperty(IdOf(u"Quotation.Sector"));
+    SaveAtRestAndReopen();
+    EXPECT_EQ(Find<CLitQuotation>("Old")->GetValueText(), "60.00 Deg");
 }
 
 TEST_F(LitQuotationTest, HalfAMillimetreIsADistanceInADocumentInMetresToo) {
@@ -241,6 +250,42 @@ TEST_F(LitQuotationTest, LengthsFollowTheCurvesThatTheyPointAt) {
     target->SetOwner(second.get());
     Set<CLitPropAnchor>(length, u"Anchor.0", *target);
     EXPECT_EQ(length.GetTextString(), "0.50 mm");
+}
+
+TEST_F(LitQuotationTest, TheLastLengthStaysWhenItsCurveIsDeleted) {
+    const auto curve = AddCurve(1);
+    m_surveyor->Add<CLitQuotationPipeLength>("Length", {Surveyor::Point(curve.get(), {})}, Y);
+    m_surveyor->Add<CLitQuotationPipeLengthMultiplePoints>("Total",
+                                                           {Surveyor::Point(curve.get(), {})}, Y);
+    const auto end = LitClone(static_cast<CLitAnchor3D&>(*curve->FindAnchor(1)));
+    end->SetOrigin(X * 2);
+    Set<CLitPropAnchor>(*curve, u"Anchor.1", *end);
+    curve->CaptureNeutralSet();
+    Look();
+    CLitUICommands(m_viewport.get(), m_core.get()).DeleteActors({curve.get()});
+    SaveAtRestAndReopen();
+    for (const char* const name : {"Length", "Total"})
+        EXPECT_EQ(Find(name)->GetTextString(), "2.00 mm") << name;
+}
+
+TEST_F(LitQuotationTest, VolumesAndAreasAreThoseOfThePartAsItIsSeen) {
+    m_right->StoreArea(100);
+    m_right->StoreVolume(1000);
+    m_right->SetLocalFrame(test::MakeScaled({2, 2, 2}, -RIGHT));
+    const sglVec3f place{0, 0.8f, 0};
+    const auto expect = [this](CLitText* label, const char* shown) {
+        label->FindAnchor(0)->m_bDraggable = true;
+        Look();
+        GetSelections().Select(label);
+        Look();
+        Drag(Seen(label->FindAnchor(0)), Project(RIGHT).toPoint());
+        EXPECT_EQ(label->GetTextString(), shown);
+        GetManager().SetActorVisibilityMode(label, LIT_MODE_HIDDEN);
+    };
+    expect(m_surveyor->Add<CLitQuotationVolume>("Volume", {OnLeft()}, place), "8.00 cm³");
+    expect(m_surveyor->Add<CLitQuotationArea>("Area", {OnLeft()}, place), "4.00 cm²");
+    expect(m_surveyor->Add<CLitQuotationVolumeMultiplePoints>("Total", {OnLeft()}, place),
+           "8.00 cm³");
 }
 
 TEST_F(LitQuotationTest, ATotalLengthIsThatOfWhatTheUserMakesItPointAt) {
