@@ -1,6 +1,7 @@
 #include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/leaders/LitDrawAttach.h"
 #include "engine/annotations/lines/LitDrawExtremity.h"
+#include "engine/annotations/text/LitKeptMeasure.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/math/LitPropFrame.h"
@@ -89,11 +90,8 @@ bool MeasuresAtRest(const CLitText& measurement) {
 /// Its parts may be gone when the document is opened: nothing can be measured any more then.
 void KeepMeasuredText(CLitText& measurement) {
     static const std::int32_t s_nText = CLitPropIDServer::Instance().GetID(u"Text.String");
-    if (!measurement.GetNeutralSet() || AwaitsLoadedOwner(measurement)) return;
-    if (AwaitsAnchorOwner(measurement))
-        measurement.UpdateFromAnchors();
-    else if (!MeasuresAtRest(measurement))
-        return;
+    if (!ShowsMeasureOfRest(measurement)) return;
+    if (AwaitsAnchorOwner(measurement)) measurement.UpdateFromAnchors();
     measurement.SetNeutralValue(measurement.GetPropertyById(s_nText).get());
 }
 
@@ -121,6 +119,11 @@ void KeepComponentsAtRest(CLitText& text) {
 }
 
 } // namespace
+
+bool ShowsMeasureOfRest(CLitText& measurement) {
+    return measurement.GetNeutralSet() && !AwaitsLoadedOwner(measurement) &&
+           (AwaitsAnchorOwner(measurement) || MeasuresAtRest(measurement));
+}
 
 void CLitText::GetFramedComponents(std::vector<FramedComponent>& list) {
     CLitDrawText* const label = GetDrawText();

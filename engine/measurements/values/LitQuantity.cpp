@@ -1,18 +1,30 @@
 #include "engine/measurements/values/LitQuantity.h"
 
+#include "engine/annotations/text/LitKeptMeasure.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitPropertyText.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
+#include "engine/scene/tree/LitAssyGroup.h"
 #include "engine/scene/tree/LitPropertyPrototype.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/values/LitUnitManager.h"
 #include "platform/Texts.h"
 
-#include <functional>
 #include <set>
+
+float LitQuantity::MeasurePart(const CLitAssyGroup& part) const {
+    if (m_nUnit == CLitUnit::LIT_UNIT_LENGTH) return part.GetCurveLength();
+    const LitRef<CLitProperty> shown =
+        FindShownProperty(part, CLitPropIDServer::Instance().GetID(m_key));
+    const auto* const number = dynamic_cast<const CLitPropNumerical<float>*>(shown.get());
+    return number && number->IsChanged() ? number->GetValue() : -1;
+}
 
 float LitQuantity::Measure(const CLitSensor& annotation) const {
     std::set<const CLitAssyGroup*> parts;
@@ -21,7 +33,7 @@ float LitQuantity::Measure(const CLitSensor& annotation) const {
             parts.insert(dynamic_cast<const CLitAssyGroup*>(anchor->GetOwner()));
     float total = 0;
     for (const CLitAssyGroup* const part : parts) {
-        const float value = part ? std::invoke(m_get, *part) : -1;
+        const float value = part ? MeasurePart(*part) : -1;
         if (value < 0) return -1;
         total += value;
     }
@@ -39,6 +51,13 @@ void LitQuantity::ReplaceNumber(CLitActor& measurement) const {
     command->GetMap().SetProperty(&measurement, number);
     command->SetChained(true);
     history->PushCommand(command);
+}
+
+void LitQuantity::KeepFollowed(CLitText& measurement) const {
+    const std::int32_t id = CLitPropIDServer::Instance().GetID(m_key);
+    const bool follows = Follow(measurement) >= 0 || AwaitsAnchorOwner(measurement);
+    if (m_nUnit == CLitUnit::LIT_UNIT_LENGTH && follows && ShowsMeasureOfRest(measurement))
+        measurement.SetNeutralValue(measurement.GetPropertyById(id).get());
 }
 
 QString LitQuantity::Format(const CLitUnitManager& units, float value) const {

@@ -1,17 +1,20 @@
 #pragma once
 
-#include "engine/scene/tree/LitAssyGroup.h"
 #include "Fennix/object/LitRef.h"
 #include "Fennix/values/LitUnit.h"
 
 class CLitActor;
+class CLitAssyGroup;
 class CLitSensor;
+class CLitText;
 class CLitUnitManager;
 template <class T>
 class CLitPropNumerical;
 
 /// A property of parts that a measurement shows.
 struct LitQuantity {
+    /// Of one part, as large as it is seen; -1 when it has none.
+    float MeasurePart(const CLitAssyGroup& part) const;
     /// Of the parts that the annotation's anchors lie on, together; -1 when one of them has none.
     float Measure(const CLitSensor& annotation) const;
     /// The same for lengths, which change while curves are edited. -1 when the measurement keeps
@@ -22,6 +25,9 @@ struct LitQuantity {
     /// A drag has made the measurement point at other parts: a number of the former ones that would
     /// stay is replaced in the same step.
     void ReplaceNumber(CLitActor& measurement) const;
+    /// Before the document is saved. A length that follows its curves has the value at rest with
+    /// which it was made.
+    void KeepFollowed(CLitText& measurement) const;
     /// In the document's unit; the word for it when the value isn't positive.
     QString Format(const CLitUnitManager& units, float value) const;
     LitRef<CLitPropNumerical<float>> MakeProperty() const;
@@ -30,15 +36,12 @@ struct LitQuantity {
     CLitUnit::Type m_nUnit;
     /// Text numbers: the property's label and the word for a missing value.
     std::int32_t m_nLabel, m_nUndefined;
-    /// Of one part.
-    float (CLitAssyGroup::*m_get)() const;
     /// Text number: the label of the leader's end.
     std::int32_t m_nEndLabel = 21061;
 };
 
 inline constexpr LitQuantity LIT_VOLUME{u"Actor.Prop.Volume", CLitUnit::LIT_UNIT_VOLUME, 11167,
-                                        11165, &CLitAssyGroup::GetVolume};
-inline constexpr LitQuantity LIT_AREA{
-    u"Actor.Prop.Area", CLitUnit::LIT_UNIT_AREA, 11166, 11165, &CLitAssyGroup::GetArea, 11066};
-inline constexpr LitQuantity LIT_PIPE_LENGTH{u"Length", CLitUnit::LIT_UNIT_LENGTH, 11035, 11735,
-                                             &CLitAssyGroup::GetCurveLength};
+                                        11165};
+inline constexpr LitQuantity LIT_AREA{u"Actor.Prop.Area", CLitUnit::LIT_UNIT_AREA, 11166, 11165,
+                                      11066};
+inline constexpr LitQuantity LIT_PIPE_LENGTH{u"Length", CLitUnit::LIT_UNIT_LENGTH, 11035, 11735};

@@ -4,7 +4,6 @@
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/measurements/base/LitQuotationRows.h"
 
-#include <functional>
 #include <map>
 
 namespace {
@@ -35,7 +34,7 @@ void CLitQuotationMultiplePoints::SetSymbolString(LitSymbolPlace place, const QS
 
 bool CLitQuotationMultiplePoints::AcceptsAnchorOwner(const CLitActor& actor) const {
     return CLitTextMultiplePoints::AcceptsAnchorOwner(actor) ||
-           (CLitText::AcceptsAnchorOwner(actor) && std::invoke(GetQuantity().m_get, actor) >= 0);
+           (CLitText::AcceptsAnchorOwner(actor) && GetQuantity().MeasurePart(actor) >= 0);
 }
 
 void CLitQuotationMultiplePoints::UpdateFromAnchors() {
@@ -59,6 +58,12 @@ void CLitQuotationMultiplePoints::Measure() {
     if (const float total = GetQuantity().Follow(*this); label && total >= 0)
         label->m_fValue = total;
     UpdateText();
+}
+
+void CLitQuotationMultiplePoints::SaveXML(const platform::XmlElement& parent,
+                                          CLitSaveContext* context) {
+    GetQuantity().KeepFollowed(*this);
+    CLitTextMultiplePoints::SaveXML(parent, context);
 }
 
 void CLitQuotationMultiplePoints::UpdateText() {

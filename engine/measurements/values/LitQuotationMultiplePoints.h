@@ -36,6 +36,7 @@ public:
     void UpdateForView(const LitViewProjection& projection) override;
     void GetModifiers(CLitModifierList& list, bool all) override;
     LitRef<CLitIModifier> FindModifier(std::int32_t id, bool all) override;
+    void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
 
 protected:
     explicit CLitQuotationMultiplePoints(CLitVornic* core);

@@ -41,6 +41,11 @@ LitRef<CLitIModifier> CLitQuotationProperty::MakeExtremityEndModifier() {
     return modifier;
 }
 
+void CLitQuotationProperty::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
+    GetQuantity().KeepFollowed(*this);
+    CLitQuotation::SaveXML(parent, context);
+}
+
 const CLitQuotation::Table& CLitQuotationProperty::GetMeasureProperties() const {
     static std::map<CLitUnit::Type, Table> s_tables;
     const auto [entry, isNew] = s_tables.try_emplace(GetQuantity().m_nUnit);

@@ -30,6 +30,7 @@ public:
 
     /// The end of the leader, as texts have it.
     LitRef<CLitIModifier> MakeExtremityEndModifier() override;
+    void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
 
 protected:
     const Table& GetMeasureProperties() const override;
