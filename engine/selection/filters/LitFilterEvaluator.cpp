@@ -1,5 +1,6 @@
 #include "engine/selection/filters/LitFilterEvaluator.h"
 
+#include "engine/document/core/LitPropertyText.h"
 #include "engine/document/core/LitVornicHandler.h"
 #include "engine/scene/tree/LitModifiable.h"
 #include "engine/selection/filters/LitOperatorSet.h"
@@ -10,10 +11,10 @@
 
 #include <algorithm>
 
-/// Null when the object has no such property.
+/// As people see it. Null when the object has no such property.
 static LitRef<CLitProperty> GetTestedValue(const CLitModifiable& object, std::int32_t id) {
     static const std::int32_t s_nClassName = CLitPropIDServer::Instance().GetID(LIT_CLASS_NAME_KEY);
-    if (id != s_nClassName) return object.GetPropertyById(id);
+    if (id != s_nClassName) return FindShownProperty(object, id);
     const auto className = LitMake<CLitPropString>(id);
     className->SetValue(object.GetClassName());
     return className;

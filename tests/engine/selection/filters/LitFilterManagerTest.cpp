@@ -3,6 +3,7 @@
 #include "engine/selection/filters/LitPropOperator.h"
 #include "engine/selection/LitSelection.h"
 #include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
 #include "tests/engine/storage/DocumentFixture.h"
 
@@ -56,6 +57,21 @@ TEST_F(LitFilterManagerTest, the_mode_combines_the_conditions) {
     EXPECT_EQ(Passing(*m_filter), "Bolt M6,Bolt M8");
     m_filter->SetFilterMode(2);
     EXPECT_EQ(Passing(*m_filter), "");
+}
+
+TEST_F(LitFilterManagerTest, a_scaled_part_is_found_by_the_volume_that_it_shows) {
+    auto& bolt = dynamic_cast<CLitActorMesh&>(
+        *m_core->GetSceneManager()->GetAssyRoot()->FindChild(u"Bolt M6"));
+    bolt.StoreVolume(10);
+    sglMatrixf doubled;
+    doubled[0] = doubled[5] = doubled[10] = 2;
+    CLitFrame frame;
+    frame.SetMatrix(doubled);
+    bolt.SetLocalFrame(frame);
+    const auto volume = LitMake<CLitPropNumerical<float>>(u"Actor.Prop.Volume");
+    volume->SetValue(79);
+    ASSERT_TRUE(m_filter->AddProperty(CLitPropOperator::Create(volume, LIT_OPERATOR_SUP)));
+    EXPECT_EQ(Passing(*m_filter), "Bolt M6");
 }
 
 TEST_F(LitFilterManagerTest, files_are_looked_for_where_the_document_has_them) {
