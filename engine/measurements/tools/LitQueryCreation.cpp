@@ -4,6 +4,7 @@
 #include "engine/commands/history/LitCmdComposite.h"
 #include "engine/measurements/tools/LitQueryPoints.h"
 #include "engine/measurements/tools/LitQueryText1Point.h"
+#include "engine/scene/group/LitLostNodes.h"
 #include "engine/viewport/LitLensLook.h"
 #include "engine/viewport/LitViewport.h"
 #include "platform/Texts.h"
@@ -82,7 +83,8 @@ std::optional<LitReference> CLitQueryCreation::FindReference(const LitPick& pick
 
 std::vector<LitReference> CLitQueryCreation::With(LitReference candidate,
                                                   const LitPick& pick) const {
-    candidate.m_pixel = pick.m_mouse.m_point;
+    if (candidate.GetActor() && candidate.GetActor()->Is2dOverlay())
+        candidate.SetPixel(pick.m_mouse.m_point, pick.m_viewport);
     std::vector<LitReference> references = m_references;
     references.push_back(std::move(candidate));
     return references;
@@ -162,19 +164,19 @@ CLitQuery::Preview CLitQueryCreation::OnHover(const LitPick& pick) {
 bool CLitQueryCreation::OnClick(const LitPick& pick) {
     DropLostReferences();
     if (!IsComplete(m_references)) return false;
-    const std::vector<LitReference> references = std::exchange(m_references, {});
     const LitPlacement placement(pick.m_viewport, pick.m_mouse.m_point, LitPlacement::DOCUMENT);
     LitRef<CLitActor> annotation;
     {
         // Inside the lens, it goes where its preview was.
         const LitLensLook look(pick.m_viewport, pick.m_mouse.m_point);
-        annotation = Build(placement, references);
+        annotation = Build(placement, m_references);
     }
     if (annotation) {
+        const std::vector<LitReference> references = std::exchange(m_references, {});
         const LitRef<CLitCmdComposite> step = MakeCompositeStep(placement.GetCore());
         AppendCreation(*step, placement.GetCore(), std::array{annotation.get()});
         CommitStep(placement.GetCore(), step);
-        OnCommitted(pick, references);
+        OnCommitted(pick, references, *annotation);
         m_bStepDone = true;
     }
     UpdatePrompt();
@@ -198,14 +200,24 @@ void CLitQueryLinked::PrepareStep(const LitPick& pick) {
     // Keys are pressed for other reasons, too: what the user has clicked stays.
     if (!m_references.empty()) return;
     const MeasurementMode mode = GetEffectiveMode(pick.m_mouse.m_keys);
-    if (m_previous.empty() || mode == MeasurementMode::Off) return;
-    const LitReference& first = m_previous[mode == MeasurementMode::Chain ? GetChainedIndex() : 0];
+    if (mode == MeasurementMode::Off) return;
+    // One that has been undone, or deleted, leads nowhere.
+    const auto previous =
+        std::ranges::find_if_not(m_made.rbegin(), m_made.rend(), [](const Made& made) {
+            return HasLeftTheDocument(*made.m_measurement);
+        });
+    if (previous == m_made.rend()) return;
+    const LitReference& first =
+        previous->m_references[mode == MeasurementMode::Chain ? GetChainedIndex() : 0];
     if (first.IsLost()) return;
     m_references = {first};
     m_bTakenOver = true;
 }
 
-void CLitQueryLinked::OnCommitted(const LitPick& pick, LitReferences references) {
-    m_previous.assign(references.begin(), references.end());
+void CLitQueryLinked::OnCommitted(const LitPick& pick, LitReferences references,
+                                  CLitActor& measurement) {
+    // No redo brings those back that are gone now.
+    std::erase_if(m_made, [](const Made& made) { return HasLeftTheDocument(*made.m_measurement); });
+    m_made.push_back({{references.begin(), references.end()}, &measurement});
     PrepareStep(pick);
 }

@@ -35,7 +35,7 @@ protected:
     /// False for a candidate that is shown but can't be fixed.
     virtual bool Accepts(const LitReference& /*candidate*/) const { return true; }
     virtual bool IsComplete(LitReferences references) const;
-    /// The annotation for complete references; null when they define none.
+    /// The annotation for complete references; null when they define none, or none at this place.
     virtual LitRef<CLitActor> Build(const LitPlacement& placement,
                                     LitReferences references) const = 0;
     /// The preview for references that aren't complete: the coordinates of one point, or the
@@ -47,7 +47,8 @@ protected:
     /// Before each event that looks for a reference.
     virtual void PrepareStep(const LitPick& /*pick*/) {}
     /// The references, which are gone from m_references, have led to an annotation.
-    virtual void OnCommitted(const LitPick& /*pick*/, LitReferences /*references*/) {}
+    virtual void OnCommitted(const LitPick& /*pick*/, LitReferences /*references*/,
+                             CLitActor& /*annotation*/) {}
     void UpdatePrompt(const LitReference* candidate = nullptr);
 
     /// Places for the label of a preview
@@ -104,9 +105,14 @@ protected:
 
 private:
     void PrepareStep(const LitPick& pick) final;
-    void OnCommitted(const LitPick& pick, LitReferences references) final;
+    void OnCommitted(const LitPick& pick, LitReferences references, CLitActor& measurement) final;
+
+    struct Made {
+        std::vector<LitReference> m_references;
+        LitRef<CLitActor> m_measurement;
+    };
 
     MeasurementMode m_nMode = MeasurementMode::Off;
-    std::vector<LitReference> m_previous;
+    std::vector<Made> m_made;
     bool m_bTakenOver = false;
 };

@@ -1,10 +1,13 @@
 #include "engine/measurements/tools/LitQueryRLCircle.h"
 
+#include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/annotations/redlines/LitDrawRLCircle.h"
 #include "engine/annotations/redlines/LitRLCircle.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/measure/LitMeasure.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitViewport.h"
 #include "platform/Texts.h"
 
 CLitQueryRLCircle::CLitQueryRLCircle()
@@ -16,6 +19,16 @@ std::optional<LitReference> CLitQueryRLCircle::FindCandidate(const LitPick& pick
 
 LitRef<CLitActor> CLitQueryRLCircle::Build(const LitPlacement& placement,
                                            LitReferences references) const {
+    // The second press of a double-click says nothing about the size.
+    const std::optional<LitViewProjection> projection =
+        LitViewProjection::Of(&placement.GetViewport());
+    const QPoint& rim = placement.GetPixel();
+    const double reach = CLitPreferences::GetInstance().GetMouseSensitivity() *
+                         placement.GetViewport().GetPixelRatio();
+    if (!placement.IsPreview() && projection &&
+        (projection->Project(references[0].GetPoint()) - sglVec2f{float(rim.x()), float(rim.y())})
+                .length() <= reach)
+        return nullptr;
     return BuildCircle(placement, references[0]);
 }
 

@@ -92,7 +92,7 @@ LitRef<CLitActor> CLitQueryText1Point::Build(const LitPlacement& placement,
     const LitReference& target = references[0];
     auto* const panel = dynamic_cast<CLit2dWidgetPanel*>(target.GetActor());
     if (panel && m_nMode == LitLabelMode::LABEL)
-        return BuildPanelLabel(placement, *panel, target.m_pixel);
+        return BuildPanelLabel(placement, *panel, target.GetPixel(placement.GetViewport()));
     return BuildLabel(placement, target, m_nMode);
 }
 

@@ -1,6 +1,7 @@
 #include "engine/measurements/tools/LitReference.h"
 
 #include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/annotations/text/LitScreenAnchors.h"
 #include "engine/geometry/math/LitCurve.h"
 #include "engine/geometry/measure/LitMeasure.h"
 #include "engine/scene/group/LitLostNodes.h"
@@ -111,6 +112,17 @@ CLitFrame LitReference::GetFrame() const {
     if (const CLitActor* const owner = GetAnchorOwner())
         frame.ApplyMatrix(owner->GetWorldFrame().GetMatrix());
     return frame;
+}
+
+void LitReference::SetPixel(const QPoint& pixel, const CLitViewport& viewport) {
+    m_onWidget = LitMake<CLitAnchor2D>();
+    m_onWidget->SetOwner(m_actor.get());
+    PutAnchorOnPixel(*m_onWidget, pixel, *m_actor, &viewport);
+}
+
+QPoint LitReference::GetPixel(const CLitViewport& viewport) const {
+    const sglVec2f pixel = GetAnchorPixel(*m_onWidget, *m_actor, viewport.GetSize());
+    return QPointF(pixel.x, pixel.y).toPoint();
 }
 
 bool LitReference::IsLost() const { return m_actor && HasLeftTheDocument(*m_actor); }

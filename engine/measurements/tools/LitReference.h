@@ -2,6 +2,7 @@
 
 #include "engine/annotations/leaders/LitDrawModifierAttach.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/anchors/LitAnchor.h"
 
 #include <QPoint>
 
@@ -57,12 +58,17 @@ public:
     float m_fSize = 0;
     /// Of an arc, in radians.
     float m_fSweep = 0;
-    /// Where the pointer was.
-    QPoint m_pixel;
+
+    /// Where a picked widget was clicked, as the sheet lies in the window now. Only of widgets
+    /// @{
+    void SetPixel(const QPoint& pixel, const CLitViewport& viewport);
+    QPoint GetPixel(const CLitViewport& viewport) const;
+    /// @}
 
 private:
     Shape m_nShape;
     LitRef<CLitActor> m_actor;
+    LitRef<CLitAnchor> m_onWidget;
     // In the coordinates of the anchor owner, if there is one.
     CLitFrame m_frame;
 };

@@ -60,6 +60,45 @@ TEST_F(LitToolsOnWidgetsTest, AnUndoTakesBackTheClicksOfTheToolBeforeWhatIsFinis
     EXPECT_LT(GetHistory().GetDoneCount(), finished);
 }
 
+TEST_F(LitToolsOnWidgetsTest, AChainGoesOnFromTheLastDistanceThatIsStillThere) {
+    AddMesh("Plate", 0, 0);
+    Look();
+    const auto tool = LitMake<CLitQueryQuotationBetweenPoints>();
+    tool->SetMode(MeasurementMode::Chain);
+    tool->m_nRepeatCount = -1;
+    GetTools().StartTool(tool);
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    // Where the first point of the distance lies that the clicks make.
+    const auto measure = [this](const std::vector<QPoint>& pixels) {
+        for (const QPoint& pixel : pixels)
+            Click(pixel);
+        const auto* const made = dynamic_cast<CLitText*>(GetSelections().GetSingleSelectedGroup());
+        return made ? Seen(made->FindAnchor(0)) : QPoint();
+    };
+    const QPoint a{265, 165}, b{335, 165}, c{335, 235}, d{265, 235}, label{450, 300};
+    const auto expect = [](const QPoint& seen, const QPoint& meant) {
+        EXPECT_LE((seen - meant).manhattanLength(), 2);
+    };
+    expect(measure({a, b, label}), a);
+    expect(measure({c, label}), b);
+    commands.Undo();
+    expect(measure({d, label}), b);
+    commands.Undo();
+    commands.Undo();
+    expect(measure({c, d, label}), c);
+}
+
+TEST_F(LitToolsOnWidgetsTest, ADoubleClickMakesNoCircle) {
+    AddMesh("Plate", 0, 0);
+    Look();
+    GetTools().StartTool(LitMake<CLitQueryRLCircle>());
+    Click({300, 200});
+    Click({300, 200});
+    EXPECT_FALSE(GetHistory().CanUndo());
+    Click({330, 200});
+    EXPECT_TRUE(GetHistory().CanUndo());
+}
+
 TEST_F(LitToolsOnWidgetsTest, AnUndoEndsAToolThatHasBeenGivenItsCurvesInsteadOfDroppingOne) {
     const auto first = AddMesh("First", 0, 0), second = AddMesh("Second", 0.5f, 0);
     const auto tool = LitMake<CLitQueryTextMultiplePoints>();
@@ -97,6 +136,17 @@ TEST_F(LitToolsOnWidgetsTest, ALabelOnAPanelIsA2dTextThatMovesWithIt) {
 
     panel->MoveBy({20, 10}, m_viewport.get());
     EXPECT_EQ(label->GetTextPixel(*m_viewport)->toPoint(), QPoint(420, 310));
+
+    // The sheet is zoomed before the text is placed.
+    Look();
+    GetTools().StartTool(LitMake<CLitQueryText1Point>(LitLabelMode::LABEL));
+    Click({270, 160});
+    m_viewport->SetZoom(1.5f, true);
+    Look();
+    Click({500, 350});
+    const auto* const zoomed = GetSelections().GetSingleSelectedGroup();
+    ASSERT_TRUE(zoomed && zoomed != other);
+    EXPECT_TRUE(zoomed->FindAnchor(LIT_ANCHOR_TARGET)->GetOrigin().equals({0.75f, 0.5f, 0}, 0.01));
 }
 
 TEST_F(LitToolsOnWidgetsTest, ALabelIsTakenWhereItLiesOverTheNextPanel) {
