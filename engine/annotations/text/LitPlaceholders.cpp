@@ -8,6 +8,7 @@
 #include "Fennix/property/LitProp.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitVisitNumber.h"
 #include "Fennix/values/LitUnit.h"
 
 #include <QtMath>
@@ -105,8 +106,6 @@ QString FormatPropertyValue(const CLitModifiable* object, QStringView key) {
     const CLitProperty* const property = held.get();
     if (property && !property->IsChanged()) return {};
     if (const auto* const value = FindValue<QString>(property)) return *value;
-    if (const auto* const value = FindValue<std::int32_t>(property)) return QString::number(*value);
-    if (const auto* const value = FindValue<std::uint8_t>(property)) return QString::number(*value);
     if (const auto* const value = FindValue<float>(property)) {
         // Authors write the unit behind the number; nobody writes radians.
         const auto* const number = dynamic_cast<const CLitPropNumerical<float>*>(property);
@@ -115,9 +114,12 @@ QString FormatPropertyValue(const CLitModifiable* object, QStringView key) {
     }
     if (const auto* const value = FindValue<double>(property))
         return QString::number(*value, 'f', 6);
-    if (const auto* const value = FindValue<std::uint32_t>(property))
-        return QString::number(std::int32_t(*value));
-    return {};
+    QString whole;
+    if (property)
+        LitVisitNumber<CLitProp>(*property, [&whole]<class Plain>(const auto& number, Plain) {
+            whole = QString::number(Plain(number.GetValue()));
+        });
+    return whole;
 }
 
 CLitModifiable* FindAncestor(CLitModifiable* object, int levels) {

@@ -106,6 +106,25 @@ TEST(LitMetaPropertyDefTest, MakesThePropertyOfItsType) {
     EXPECT_FALSE(parsed("<Meta Name='Meta.T' Type='matrix'/>")->CreateProperty());
 }
 
+TEST(LitMetaPropertyDefTest, KeepsWhatItsTypeCannotHoldAsText) {
+    const struct {
+        const char *type, *value;
+        bool isText;
+    } cases[] = {{"int", "3.7", true},          {"int", "3.0", false},
+                 {"int", "-3", false},          {"int", "3000000000", true},
+                 {"uint", "3000000000", false}, {"uint", "-1294967296", false},
+                 {"ulong", "5000000000", true}, {"long", "1e3", true},
+                 {"long", "1,000", true},       {"float", "1e99", true},
+                 {"double", "1e99", false},     {"float", "3,7", false},
+                 {"double", "n/a", true},       {"string", "3.7", true}};
+    for (const auto& [type, value, isText] : cases) {
+        const auto property =
+            parsed(QString("<Meta Name='Meta.T' Type='%1'/>").arg(type))->CreateProperty(value);
+        EXPECT_EQ(bool(dynamic_cast<CLitPropString*>(property.get())), isText)
+            << type << ' ' << value;
+    }
+}
+
 class LitMetaPropertyManagerTest : public ::testing::Test {
 protected:
     LitMetaPropertyManagerTest() { m_manager->AddObserver(&m_observer); }

@@ -11,6 +11,8 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
+#include <limits>
 #include <type_traits>
 
 using platform::RegistryKey;
@@ -39,6 +41,13 @@ template <class T>
 std::string toText(T value) {
     return FormatInteger(std::int32_t(value));
 }
+/// Others write them as they are.
+std::uint32_t parseUnsigned(const char* text) {
+    constexpr long long highest = std::numeric_limits<std::uint32_t>::max();
+    const long long number = std::strtoll(text, nullptr, 10);
+    return number > 0 ? std::uint32_t(std::min(number, highest))
+                      : std::uint32_t(ParseInteger(text));
+}
 
 template <class T>
 T fromText(const char* text) {
@@ -49,6 +58,8 @@ T fromText(const char* text) {
                                         : T(ParseDoubleAnyLocale(text));
     else if constexpr (std::is_same_v<T, std::uint8_t>)
         return ParseByte(text);
+    else if constexpr (std::is_same_v<T, std::uint32_t> || std::is_same_v<T, CLitULong>)
+        return parseUnsigned(text);
     else
         return T(ParseInteger(text));
 }

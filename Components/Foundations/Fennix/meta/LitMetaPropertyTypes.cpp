@@ -6,7 +6,10 @@
 #include "Fennix/property/LitPropNumerical.h"
 #include "platform/Texts.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <set>
 
@@ -65,22 +68,29 @@ const std::map<QString, Make>& getTypes() {
     return types;
 }
 
-bool isNumberType(const QString& type) {
-    static const std::set<QString> numbers{"int", "uint", "long", "ulong", "float", "double"};
-    return numbers.contains(type);
-}
-
-bool isNumber(QString text) {
+/// False for a text that a number of that type can't hold.
+bool fitsInto(const QString& type, QString text) {
+    static const std::set<QString> wholes{"int", "uint", "long", "ulong"};
     bool isRead = false;
-    text.replace(u',', u'.').toDouble(&isRead);
-    return isRead;
+    if (wholes.contains(type)) {
+        static const QRegularExpression noFraction(QStringLiteral("\\.0*\\s*$"));
+        const qlonglong number = text.remove(noFraction).toLongLong(&isRead);
+        // Unsigned ones are also written as the signed ones of the same bits.
+        const qlonglong highest = type.startsWith(u'u') ? std::numeric_limits<std::uint32_t>::max()
+                                                        : std::numeric_limits<std::int32_t>::max();
+        return isRead && number >= std::numeric_limits<std::int32_t>::min() && number <= highest;
+    }
+    if (type != u"float" && type != u"double") return true;
+    const double number = text.replace(u',', u'.').toDouble(&isRead);
+    return isRead &&
+           (type == u"double" || std::abs(number) <= double(std::numeric_limits<float>::max()));
 }
 
 } // namespace
 
 LitRef<CLitProperty> CLitMetaPropertyDef::CreateProperty(const QString& value) const {
     const QString wanted = m_type.toLower();
-    const bool isText = !value.isEmpty() && isNumberType(wanted) && !isNumber(value);
+    const bool isText = !value.isEmpty() && !fitsInto(wanted, value);
     const auto type = getTypes().find(isText ? QStringLiteral("string") : wanted);
     if (type == getTypes().end()) return nullptr;
     const LitRef<CLitProperty> property = type->second(*this);

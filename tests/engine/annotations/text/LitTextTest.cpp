@@ -84,6 +84,21 @@ TEST_F(LitTextTest, ALabelShowsAUserPropertyOfAnyType) {
     expectShown(material, "2", "Steel");
 }
 
+TEST_F(LitTextTest, ALabelQuotesWholeNumbersOfAnyType) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto expectQuoted = [&]<class Number>(Number value, const char* shown) {
+        const auto property = LitMake<CLitPropNumerical<Number>>(u"Meta.Count");
+        property->SetValue(value);
+        part->AddMetaProperty(property);
+        EXPECT_EQ(AddText("$(Meta.Count)", part.get(), {})->GetDrawText()->GetDisplayedText(),
+                  shown);
+    };
+    expectQuoted(std::int32_t(-3), "-3");
+    expectQuoted(std::uint32_t(3000000000), "3000000000");
+    expectQuoted(CLitLong(-3), "-3");
+    expectQuoted(CLitULong(3000000000), "3000000000");
+}
+
 TEST_F(LitTextTest, ALabelShowsTheValuesThatAToolTipNames) {
     const auto part = AddMesh("Plate", 0, 0);
     const auto text = AddText("Hinge", part.get(), {});
