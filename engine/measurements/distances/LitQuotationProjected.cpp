@@ -1,5 +1,6 @@
 #include "engine/measurements/distances/LitQuotationProjected.h"
 
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
@@ -150,8 +151,12 @@ void CLitQuotationProjected::FollowAnchors() {
 
 void CLitQuotationProjected::SetLocation(CLitPropLocation* property) {
     if (!property) return;
+    const std::uint32_t former = GetProjectionAxis();
     SetLocalLocation(property->GetValue());
     OnGeometryChanged();
+    // Otherwise a document that is opened would turn it back.
+    if (GetProjectionAxis() != former && m_pVornic && LitIsEditing(*m_pVornic))
+        ChangeValue<CLitPropEnum>(u"Projection.Axis", GetProjectionAxis());
 }
 
 // It measures in its own coordinates, which therefore keep their scale.

@@ -1,3 +1,4 @@
+#include "engine/commands/edit/LitCmdTransform.h"
 #include "engine/measurements/distances/LitActorBBox.h"
 #include "engine/measurements/distances/LitDrawActorBBox.h"
 #include "engine/measurements/distances/LitQuotationProjected.h"
@@ -54,6 +55,21 @@ TEST_F(LitChainAndBoxTest, AChainMeasuresInItsPlaneOrAlongAnAxis) {
     chain.UpdateFromAnchors();
     Look();
     EXPECT_EQ(shown(1), "");
+}
+
+TEST_F(LitChainAndBoxTest, AChainThatIsTurnedStaysSoInTheDocument) {
+    CLitQuotationProjected& chain = AddChain();
+    Change<CLitPropEnum>(chain, u"Projection.Axis", CLitQuotationProjected::X_AXIS);
+    CLitFrame turned;
+    turned.SetFromXAndYAxes({}, {0.8f, 0.6f, 0}, {-0.6f, 0.8f, 0});
+    const auto command = LitMake<CLitCmdTransform>(m_core.get());
+    command->SetFromWorldMatrix({&chain}, turned.GetMatrix(), {});
+    GetHistory().PushCommand(command);
+    const QString shown = chain.GetDrawable()->UpdateDimension(0)->m_shown;
+    SaveAtRestAndReopen();
+    auto& opened = *Find<CLitQuotationProjected>("Chain");
+    EXPECT_EQ(opened.GetProjectionAxis(), CLitQuotationProjected::USER_AXIS);
+    EXPECT_EQ(opened.GetDrawable()->UpdateDimension(0)->m_shown, shown);
 }
 
 TEST_F(LitChainAndBoxTest, LabelsGoWithThePointsThatAPlaneCutsAway) {
