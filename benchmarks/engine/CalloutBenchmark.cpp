@@ -15,6 +15,8 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "sgl/nodes/sglGeode.h"
 
+#include <memory>
+
 namespace {
 
 class CalloutScene {
@@ -63,8 +65,8 @@ private:
 };
 
 const bench::Benchmark calloutsFrame("callouts.frame", 1.3, [] {
-    auto* const placed = new CalloutScene(LIT_ALIGN_RECTANGLE, 200);
-    auto* const free = new CalloutScene(LIT_ALIGN_FREE_3D, 200);
+    const auto placed = std::make_shared<CalloutScene>(LIT_ALIGN_RECTANGLE, 200);
+    const auto free = std::make_shared<CalloutScene>(LIT_ALIGN_FREE_3D, 200);
     return bench::Comparison{[placed] { placed->DrawNextFrame(); },
                              [free] {
                                  free->DrawNextFrame();
@@ -73,7 +75,7 @@ const bench::Benchmark calloutsFrame("callouts.frame", 1.3, [] {
 });
 
 const bench::Benchmark calloutsPlace("callouts.place", 1.5, [] {
-    auto* const scene = new CalloutScene(LIT_ALIGN_RECTANGLE, 10000);
+    const auto scene = std::make_shared<CalloutScene>(LIT_ALIGN_RECTANGLE, 10000);
     return bench::Comparison{[scene] { scene->DrawNextFrame(); }, [scene] { scene->DrawFrame(); }};
 });
 

@@ -13,6 +13,7 @@
 #include "Fennix/property/LitPropEnum.h"
 
 #include <algorithm>
+#include <memory>
 
 namespace {
 
@@ -44,22 +45,22 @@ void CutInHalf(CLitVornic& core, bool hatchByActor) {
     plane->InitHatchSpacing(on.get());
 }
 
-bench::Comparison CompareFrames(bench::ShownDocument* document) {
+bench::Comparison CompareFrames(const std::shared_ptr<bench::ShownDocument>& document) {
     return {[document] { document->DrawFrame(); }, [document] { document->DrawAtOnce(); }};
 }
 
 bench::Comparison CompareCutFrames(bool hatchByActor) {
-    auto* const document = new bench::ShownDocument(FRAME_PARTS);
+    const auto document = std::make_shared<bench::ShownDocument>(FRAME_PARTS);
     CutInHalf(document->GetCore(), hatchByActor);
     return CompareFrames(document);
 }
 
 const bench::Benchmark viewFrame("view.frame", 1.25, [] {
-    return CompareFrames(new bench::ShownDocument(FRAME_PARTS));
+    return CompareFrames(std::make_shared<bench::ShownDocument>(FRAME_PARTS));
 });
 /// Filled and with every outline, which were built before.
 const bench::Benchmark viewTechnical("view.technical", 3, [] {
-    auto* const document = new bench::ShownDocument(FRAME_PARTS);
+    const auto document = std::make_shared<bench::ShownDocument>(FRAME_PARTS);
     document->GetCore().GetSceneManager()->ComputeOutlines();
     document->GetViewport().GetRenderer().ApplyRenderMode(LIT_RENDER_TECHNICAL);
     return CompareFrames(document);

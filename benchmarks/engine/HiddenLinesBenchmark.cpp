@@ -5,10 +5,12 @@
 #include "engine/vectorize/hiddenlines/LitVectorizeHiddenLineRemoval.h"
 #include "engine/viewport/LitViewportManager.h"
 
+#include <memory>
+
 namespace {
 
 const bench::Benchmark hiddenLinesView("hiddenlines.view", 15, []() -> bench::Comparison {
-    auto* const document = new bench::ShownDocument(10000);
+    const auto document = std::make_shared<bench::ShownDocument>(10000);
     std::vector<CLitActor*> parts;
     document->GetCore().GetViewportManager()->CollectShownMeshActors(parts);
     const auto remover = LitMake<CLitVectorizeHiddenLineRemoval>();

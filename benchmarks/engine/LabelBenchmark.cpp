@@ -15,6 +15,7 @@
 #include "engine/scene/group/LitKAssyRoot.h"
 
 #include <GL/gl.h>
+#include <memory>
 
 namespace {
 
@@ -113,7 +114,7 @@ private:
 };
 
 const bench::Benchmark labelsFrame("labels.frame", 3, [] {
-    auto* const scene = new LabelScene;
+    const auto scene = std::make_shared<LabelScene>();
     return bench::Comparison{[scene] { scene->DrawFrame(); }, [scene] { scene->DrawAtOnce(); }};
 });
 

@@ -5,14 +5,16 @@
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/render/gl/LitRC.h"
 
+#include <memory>
+
 namespace {
 
 constexpr int LENS_PARTS = 10'000;
 constexpr float LENS_PIXELS = 100;
 
 /// An onion skin in the middle of the window.
-bench::ShownDocument* showWithLens() {
-    auto* const document = new bench::ShownDocument(LENS_PARTS);
+std::shared_ptr<bench::ShownDocument> showWithLens() {
+    const auto document = std::make_shared<bench::ShownDocument>(LENS_PARTS);
     CLitViewport& viewport = document->GetViewport();
     const sglVec2f middle =
         sglVec2f{float(viewport.GetSize().width()), float(viewport.GetSize().height())} / 2;
@@ -26,17 +28,18 @@ bench::ShownDocument* showWithLens() {
 }
 
 const bench::Benchmark lensFrame("lens.frame", 1.3, [] {
-    auto* const with = showWithLens();
-    auto* const without = new bench::ShownDocument(LENS_PARTS);
+    const auto with = showWithLens();
+    const auto without = std::make_shared<bench::ShownDocument>(LENS_PARTS);
     return bench::Comparison{[with] { with->DrawFrame(); }, [without] { without->DrawFrame(); }};
 });
 
 /// What a step of a drag costs: the lens anew, over the picture that is there.
 const bench::Benchmark lensDrag("lens.drag", 0.35, [] {
-    auto* const with = showWithLens();
-    auto* const without = new bench::ShownDocument(LENS_PARTS);
+    const auto with = showWithLens();
+    const auto without = std::make_shared<bench::ShownDocument>(LENS_PARTS);
     with->GetViewport().RedrawNow();
-    const auto step = [&viewport = with->GetViewport()] {
+    const auto step = [with] {
+        CLitViewport& viewport = with->GetViewport();
         const LitCurrentRC current(viewport.GetRenderContext());
         viewport.GetInspector()->PrepareFrame();
         viewport.RedrawNow(LIT_REDRAW_REPAINT);

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <memory>
 
 namespace {
 
@@ -42,13 +43,13 @@ void FindAtPoints(const CLitViewport& viewport, Find find) {
 }
 
 const bench::Benchmark selectPick("select.pick", 2, [] {
-    static auto* const document = new bench::ShownDocument(10000, 10);
+    const auto document = std::make_shared<bench::ShownDocument>(10000, 10);
     CLitViewport& viewport = document->GetViewport();
     CLitKSelectionManager& selections = *document->GetCore().GetSelectionManager();
     std::vector<PlainBox> boxes;
     for (CLitActor* const part : viewport.GetManager()->GetVisibilitySet(LIT_MODE_SHOWN))
         boxes.push_back({part->GetWorldBound().min, part->GetWorldBound().max});
-    const auto pick = [&viewport, &selections] {
+    const auto pick = [document, &viewport, &selections] {
         FindAtPoints(viewport, [&](const QPoint& at) { return selections.UpdateHover(at, false); });
     };
     const auto testAll = [&viewport, boxes] {
@@ -62,20 +63,20 @@ const bench::Benchmark selectPick("select.pick", 2, [] {
 });
 
 const bench::Benchmark selectBand("select.band", 0.25, [] {
-    static auto* const document = new bench::ShownDocument(10000);
-    const auto collect = [] {
+    const auto document = std::make_shared<bench::ShownDocument>(10000);
+    const auto collect = [document] {
         const QSize size = document->GetViewport().GetSize();
         const QRect left(0, 0, size.width() / 2, size.height());
         if (document->GetCore().GetSelectionManager()->CollectInRectangle(left).size() < 4000)
             std::abort();
     };
-    return bench::Comparison{collect, [] { document->DrawAtOnce(); }};
+    return bench::Comparison{collect, [document] { document->DrawAtOnce(); }};
 });
 
 /// A frame with all 10,000 parts selected, against one with none.
 const bench::Benchmark selectionFrame("selection.frame", 1.8, [] {
-    auto* const selected = new bench::ShownDocument(10000);
-    auto* const plain = new bench::ShownDocument(10000);
+    const auto selected = std::make_shared<bench::ShownDocument>(10000);
+    const auto plain = std::make_shared<bench::ShownDocument>(10000);
     selected->GetCore().GetSelectionManager()->SelectAll();
     return bench::Comparison{[selected] { selected->DrawFrame(); },
                              [plain] { plain->DrawFrame(); }};

@@ -15,7 +15,8 @@ namespace bench {
 class PlainDraw;
 
 /// Generated parts in a window, seen from a corner so that many hide others, as in any product. Its
-/// window and context can't outlive the application: leave it to the end of the process.
+/// window and context can't outlive the application. Takes more than a gigabyte: it goes with the
+/// benchmark.
 class ShownDocument {
 public:
     /// Further layers repeat the parts behind the first one, with the same geometry.

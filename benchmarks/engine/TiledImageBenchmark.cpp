@@ -8,6 +8,8 @@
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/settings/profiles/LitImageProperties.h"
 
+#include <memory>
+
 namespace {
 
 constexpr int TILED_PARTS = 10000;
@@ -15,12 +17,13 @@ constexpr int TILED_PARTS = 10000;
 constexpr QSize TILED_SIZE(4800, 3000);
 
 const bench::Benchmark imageTiles("image.tiles", 2, [] {
-    auto* const tiled = new bench::ShownDocument(TILED_PARTS);
-    auto* const whole = new bench::ShownDocument(TILED_PARTS);
+    const auto tiled = std::make_shared<bench::ShownDocument>(TILED_PARTS);
+    const auto whole = std::make_shared<bench::ShownDocument>(TILED_PARTS);
     whole->GetViewport().OnSize(TILED_SIZE.width(), TILED_SIZE.height());
     tiled->DrawFrame();
     whole->DrawFrame();
-    const auto renderTiles = [&viewport = tiled->GetViewport()] {
+    const auto renderTiles = [tiled] {
+        CLitViewport& viewport = tiled->GetViewport();
         const LitValue<CLitImageProperties> settings;
         CLitRendererHighResolution(viewport, QRectF({}, viewport.GetSize()))
             .Render(TILED_SIZE, *settings, 32);

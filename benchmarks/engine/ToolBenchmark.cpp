@@ -6,6 +6,7 @@
 #include "engine/views/LitQueryManager.h"
 
 #include <cstdlib>
+#include <memory>
 
 namespace {
 
@@ -22,14 +23,14 @@ std::vector<QPoint> FindPixelsOnParts(CLitViewport& viewport) {
 }
 
 const bench::Benchmark toolMove("tool.move", 1.5, [] {
-    static auto* const document = new bench::ShownDocument(10000, 10);
+    const auto document = std::make_shared<bench::ShownDocument>(10000, 10);
     CLitViewport& viewport = document->GetViewport();
     CLitQueryManager& queries = *document->GetCore().GetQueryManager();
     viewport.RedrawNow();
     const std::vector<QPoint> pixels = FindPixelsOnParts(viewport);
     queries.PushQuery(LitMake<CLitQueryQuotationBetweenPoints>());
     queries.OnLButtonDown({pixels.front(), Qt::LeftButton, Qt::NoModifier});
-    const auto move = [&queries, pixels] {
+    const auto move = [document, &queries, pixels] {
         for (const QPoint& pixel : pixels)
             queries.OnMouseMove({pixel, Qt::NoButton, Qt::NoModifier});
     };
