@@ -122,8 +122,9 @@ bool CLitKBOMManager::RenameItem(const QString& bomId, const QString& descriptio
     CLitBOMInfo& info = GetBOMInfo();
     const std::vector<CLitKAssyGroup*> parts = ListCountedGroups(true);
     const auto first = std::ranges::find(parts, bomId, &CLitKAssyGroup::GetBomId);
-    if (!commands || first == parts.end() || info.GetGroupOfLine(**first).m_name == description)
-        return false;
+    const CLitBOMInfo::Group group =
+        first == parts.end() ? info.GetGroup(bomId) : info.GetGroupOfLine(**first);
+    if (!commands || group.m_name == description) return false;
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
     command->GetMap().SetProperty(&info, info.MakeRenamedValue(bomId, description));
     commands->PushCommand(command);
