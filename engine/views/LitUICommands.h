@@ -10,7 +10,6 @@
 
 class CLitActor;
 class CLitCmdChangeVisibility;
-class CLitIUpdatableCapture;
 class CLitKAssyGroup;
 class CLitKSelectionManager;
 class CLitModifiable;
@@ -123,8 +122,11 @@ public:
     bool ActivateViewLink(const QString& reference);
     /// By its place in the document's list.
     void GoToView(int index);
-    /// Takes the picture of a view again; with null, all selected ones.
-    void RefreshCaptures(CLitIUpdatableCapture* capture);
+    /// Takes the selected pictures of views again.
+    /// @{
+    bool HasCaptures() const;
+    void RefreshCaptures();
+    /// @}
     /// @}
 
     /// Writes what the viewport shows as the image profile says; the user is told of a failure. An

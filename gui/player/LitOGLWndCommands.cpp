@@ -533,6 +533,9 @@ void CLitOGLWnd::AddViewListCommands() {
         GetVornic()->GetKeyframer()->MakeMarkerThumbnails();
         GetVornic()->GetViewportManager()->MakeViewThumbnails(false, false);
     });
+    AddCommand(
+        COMMAND_UPDATE_PICTURES, [this] { GetUICommands().RefreshCaptures(); },
+        [this](CLitUICommand& state) { state.Enable(GetUICommands().HasCaptures()); });
 }
 
 bool CLitOGLWnd::FillViewsMenu(CLitMenu& menu) const {

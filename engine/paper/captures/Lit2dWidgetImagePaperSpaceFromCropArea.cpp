@@ -3,7 +3,9 @@
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/history/LitCmdComposite.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeActorView.h"
 #include "engine/commands/views/LitCmdFade.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/measurements/tools/LitPlacement.h"
 #include "engine/paper/widgets/Lit2dWidgetArea.h"
 #include "engine/paper/widgets/LitWidgetFactory.h"
@@ -14,11 +16,13 @@
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/viewport/LitViewport.h"
-#include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropLink.h"
+
+#include <QDir>
+#include <QFileInfo>
 
 #include <array>
 
@@ -28,6 +32,16 @@ using ViewPicture = CLit2dWidgetImagePaperSpaceFromCropArea;
 
 const LitWidgetRegistrar<ViewPicture, CLitDraw2dWidgetImagePaperSpace> s_viewPictures{
     "CLit2dWidgetImagePaperSpaceFromCropArea"};
+
+/// The former picture stays: copies of the widget show it, and so does an undo.
+QString FindFreePath(const QString& wanted) {
+    const QFileInfo file(wanted);
+    QString path = wanted;
+    for (int number = 2; QFile::exists(path); ++number)
+        path = file.dir().filePath(
+            QStringLiteral("%1_%2.%3").arg(file.completeBaseName()).arg(number).arg(file.suffix()));
+    return path;
+}
 
 } // namespace
 
@@ -104,7 +118,7 @@ bool ViewPicture::Capture(CLitViewport& viewport) {
     CLitImageManager* const images = m_pVornic->GetImageManager();
     const CLitImageProperties* const profile = images ? images->GetCurrentProfile() : nullptr;
     CLitTextureManager* const textures = m_pVornic->GetTextureManager();
-    const QString path = BuildFilePath();
+    const QString path = FindFreePath(BuildFilePath());
     if (!profile || !textures || !SavePicture(viewport, *profile, path)) return false;
 
     textures->RemoveImage(path);
@@ -113,6 +127,28 @@ bool ViewPicture::Capture(CLitViewport& viewport) {
     SetTexture(texture.get());
     AddNeutralProperty(GetImagePathPropertyId());
     return true;
+}
+
+/// People go on from one picture on the sheet to the next: those of the animation also lie where
+/// they lead.
+static void AppendWayOn(CLitCmdComposite& step, CLitVornic& core, ViewPicture& added) {
+    const auto join = LitMake<CLitCmdChangeActorView>(core.GetViewportManager());
+    const auto show = [&join](ViewPicture& picture, const ViewPicture& target) {
+        CLitView* const view = target.FindView();
+        // Others hide nothing.
+        if (view && view->m_applied.m_bObject && view->m_applied.m_bVisibility &&
+            !view->m_applied.m_bSelection)
+            join->SetShown(picture, *view, true);
+    };
+    show(added, added);
+    LitActorList actors;
+    core.GetSceneManager()->GetAllActors(actors);
+    for (CLitActor* const actor : actors)
+        if (auto* const other = dynamic_cast<ViewPicture*>(actor); other && other->LeadsOn()) {
+            show(added, *other);
+            show(*other, added);
+        }
+    if (!join->IsEmpty()) step.AddCommand(join);
 }
 
 ViewPicture* CreateViewImagePanel(CLitViewport& viewport, const QPoint& point, CLitView& view) {
@@ -127,8 +163,10 @@ ViewPicture* CreateViewImagePanel(CLitViewport& viewport, const QPoint& point, C
     step->AddCommand(add);
     // Only the opacity gets keys: the picture is still to come.
     AppendFadeIn(*step, core, std::array<CLitActor*, 1>{widget.get()}, false);
+    // What is noted in a view stays there.
+    if (core.IsAnimationMode() || !core.GetCurrentView()) AppendWayOn(*step, core, *widget);
     CommitStep(core, step);
-    CLitUICommands(&viewport, &core).RefreshCaptures(widget.get());
+    widget->Update();
     if (widget->GetTexture(0)) return widget.get();
     // Without its picture nobody would see it or find it with the mouse.
     core.GetCommandManager()->TakeBack();

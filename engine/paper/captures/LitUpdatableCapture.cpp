@@ -4,6 +4,7 @@
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/drawn/LitPropertyTable.h"
@@ -94,6 +95,10 @@ QString CLitUpdatableCapture::BuildFilePath() const {
                            GetFileExtension());
 }
 
+bool CLitUpdatableCapture::LeadsOn() const {
+    return m_bLinkedToView && GetCaptureActor().GetVisibilityState() == LIT_LIVING;
+}
+
 void CLitUpdatableCapture::ApplyView(const LitViewTour& tour, CLitView& view) {
     CLitViewportManager& viewports = *GetCaptureActor().GetVornic()->GetViewportManager();
     // A view of selected objects leaves the others alone, but the picture is of those only.
@@ -103,7 +108,12 @@ void CLitUpdatableCapture::ApplyView(const LitViewTour& tour, CLitView& view) {
         HideUnseen(viewports, shown);
     }
     tour.Show(&view);
-    HideUnseen(viewports, {&GetCaptureActor()});
+    std::vector<CLitActor*> pictures{&GetCaptureActor()};
+    for (CLitActor* const widget : GetCaptureActor().GetVornic()->GetSceneManager()->Get2dWidgets())
+        if (const CLitUpdatableCapture* const other = GetCaptureOf(*widget);
+            other && other->LeadsOn())
+            pictures.push_back(widget);
+    HideUnseen(viewports, pictures);
 }
 
 bool CLitUpdatableCapture::Update() {

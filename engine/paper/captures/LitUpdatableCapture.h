@@ -23,6 +23,9 @@ public:
     /// The picture is framed on the document's present paper from now on.
     void SetView(const CLitView& view, bool linked);
 
+    /// It lies on the sheet of the animation, and of all views to which such pictures lead.
+    bool LeadsOn() const;
+
     bool Update() override;
     void ReleaseView(CLitCmdComposite& step) override;
     /// The picture's file, in the document's first data folder or else in its work folder.

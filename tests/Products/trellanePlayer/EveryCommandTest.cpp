@@ -4,6 +4,7 @@
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/measurements/tools/LitUIQueryCommands.h"
+#include "engine/paper/captures/Lit2dWidgetImagePaperSpaceFromCropArea.h"
 #include "engine/selection/LitITextEditing.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitCamera.h"
@@ -374,6 +375,10 @@ protected:
         GetCore().GetLoadOnDemandManager()->UnloadGroups({part}, true);
         GetSelections().Select(part);
     }
+    void SelectViewPicture() {
+        CLitView& view = *GetCore().GetViewportManager()->GetViews()[0];
+        GetSelections().Select(CreateViewImagePanel(GetViewport(), {200, 150}, view));
+    }
     void EditLabel() {
         SelectLabel();
         GetSelections().BeginTextEdit();
@@ -434,6 +439,9 @@ TEST_F(EveryCommandTest, can_be_chosen_and_does_something) {
     const Situation situations[] = {
         [&](const Choice& choice) { return DoesSomething([this] { ShowParts(); }, choice); },
         [&](const Choice& choice) { return DoesSomething([this] { ShowLabel(); }, choice); },
+        [&](const Choice& choice) {
+            return DoesSomething([this] { SelectViewPicture(); }, choice);
+        },
         [&](const Choice& choice) { return StopsAnimation(choice); },
         [&](const Choice& choice) { return StopsViews(choice); },
         [&](const Choice& choice) { return DoesSomething([this] { UnloadPart(); }, choice); },

@@ -63,6 +63,40 @@ TEST_F(ViewPictureTest, ShowsItsViewSurvivesAFileAndLeadsThere) {
     EXPECT_TRUE(FindPlate(Look()).contains(300, 200));
 }
 
+TEST_F(ViewPictureTest, PicturesOfTheAnimationLeadOnFromWhereTheyLead) {
+    const LitRef<CLitView> other =
+        m_core->GetViewManager()->CaptureView(*m_viewport, "Without plate", false);
+    const auto add = LitMake<CLitCmdChangeListViews>(&GetManager());
+    add->AddView(other.get());
+    add->Apply();
+    const Picture* const first = CreateViewImagePanel(*m_viewport, {120, 100}, *m_view);
+    const Picture* const second = CreateViewImagePanel(*m_viewport, {400, 100}, *other);
+    ASSERT_TRUE(first && second);
+    EXPECT_FALSE(FindPlate(QImage(second->BuildFilePath())).isValid());
+    for (const bool toPlate : {true, false, true}) {
+        Click(toPlate ? QPoint(120, 100) : QPoint(400, 100));
+        EXPECT_EQ(m_core->GetCurrentView(), toPlate ? m_view.get() : other.get());
+        EXPECT_EQ(m_plate->IsVisible(), toPlate);
+        EXPECT_TRUE(first->IsVisible());
+        EXPECT_TRUE(second->IsVisible());
+    }
+}
+
+TEST_F(ViewPictureTest, IsTakenAgainOnDemandAndComesBack) {
+    Picture* const picture = CreateViewImagePanel(*m_viewport, {120, 100}, *m_view);
+    ASSERT_TRUE(picture);
+    m_view->ClearState(LIT_MODE_SHOWN);
+    m_core->GetSelectionManager()->Select(picture);
+    CLitUICommands(m_viewport.get(), m_core.get()).RefreshCaptures();
+    constexpr QRect INSIDE{100, 80, 40, 40}; // where no handles are
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_FALSE(FindPlate(Look().copy(INSIDE)).isValid());
+        m_core->GetCommandManager()->Undo();
+        EXPECT_TRUE(FindPlate(Look().copy(INSIDE)).isValid());
+        m_core->GetCommandManager()->Redo();
+    }
+}
+
 TEST_F(ViewPictureTest, LeavesNothingBehindWhenItCannotBeWritten) {
     ScriptedPrompts prompts;
     const QString folder = m_core->GetWorkFolder();
