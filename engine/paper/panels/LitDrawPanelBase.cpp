@@ -7,6 +7,7 @@
 #include "engine/paper/widgets/Lit2dWidget.h"
 #include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitRasterSurfaceBase.h"
+#include "engine/selection/LitIsPulsing.h"
 #include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitViewport.h"
 
@@ -124,7 +125,7 @@ void CLitDrawPanelBase::UpdateMaskTexture() {
 
 void CLitDrawPanelBase::DrawHighlight(const CLitDC& dc) {
     const bool selected = dc.m_nPass == LIT_PASS_SELECTION;
-    const bool pulses = selected && m_pPanel->GetPulseMode();
+    const bool pulses = selected && LitIsPulsing(*m_pPanel);
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_TEXTURE_2D);
     if (!pulses) CLitDraw2dWidget::DrawOutline(dc, GetExtent());

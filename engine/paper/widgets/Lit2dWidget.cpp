@@ -4,6 +4,7 @@
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitPropertyTable.h"
+#include "engine/selection/LitIsPulsing.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitDC.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -117,7 +118,7 @@ void CLit2dWidget::DrawContent(CLitDC* dc) {
     if (!drawable || !dc) return;
     if (dc->GetViewport() == GetViewport()) UpdateHandles();
     CLitMaterial material;
-    const bool pulses = dc->m_nPass != LIT_PASS_ORDINARY && GetPulseMode();
+    const bool pulses = dc->m_nPass != LIT_PASS_ORDINARY && LitIsPulsing(*this);
     drawable->Draw(*dc, pulses ? GetPulseColor() : GetMaterial(material).m_diffuse);
 }
 

@@ -4,6 +4,7 @@
 #include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitRasterSurfaceBase.h"
+#include "engine/selection/LitIsPulsing.h"
 #include "engine/viewport/LitDC.h"
 #include "Fennix/values/LitLink.h"
 
@@ -120,7 +121,7 @@ void CLitDraw2dWidgetPaperSpace::DrawHighlight(const CLitDC& dc, const QRectF& r
                                                const CLitColor& color) {
     const CLit2dWidgetPanel* const panel = GetPanel();
     if (!panel || rect.isEmpty()) return;
-    const bool pulses = panel->GetPulseMode() != 0;
+    const bool pulses = LitIsPulsing(*panel);
     const bool selected = dc.m_nPass == LIT_PASS_SELECTION;
     // A widget that serves as a button shows no frame under the pointer.
     if (!pulses && (selected || !(panel->GetLink().IsDefined() || panel->IsFrozen())))

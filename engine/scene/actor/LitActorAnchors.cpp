@@ -1,5 +1,6 @@
 #include "engine/scene/actor/LitActorExtras.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/selection/LitIsPulsing.h"
 #include "engine/viewport/LitDC.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitModifier.h"
@@ -96,7 +97,7 @@ void CLitActor::AbortAnchorDrag() {
 
 void CLitActor::DrawAnchors(CLitDC* dc) {
     // While it pulses, it waits for a click.
-    if (m_pVornic && GetPulseMode()) return;
+    if (LitIsPulsing(*this)) return;
     CLitSensor::DrawAnchors(dc);
     const CLitBezier* const path = GetPath();
     if (!path) return;

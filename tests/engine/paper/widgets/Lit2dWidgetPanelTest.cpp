@@ -1,3 +1,4 @@
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/interaction/clipboard/LitCopyPasteManager.h"
 #include "engine/interaction/gizmos/LitGizFactTransform.h"
 #include "engine/interaction/gizmos/LitGizmo.h"
@@ -20,6 +21,18 @@
 namespace {
 
 using WidgetPanel = WidgetFixture;
+
+TEST_F(WidgetPanel, LooksLikeAnyOtherOnceItsPulseIsOver) {
+    const auto panel = AddPanel({100, 100, 200, 100}, "Valve");
+    GetSelections().Select(panel.get());
+    const QImage plain = Look();
+    Set<CLitPropEnum>(*panel, u"Actor.Pulse", 1u);
+    EXPECT_NE(Look(), plain);
+    m_core->GetKeyframer()->SetTimePos(10, nullptr, true);
+    EXPECT_EQ(panel->GetPulseMode(), 1);
+    EXPECT_EQ(GetSelections().GetPulsingActors().GetPeriod(), 0);
+    EXPECT_EQ(Look(), plain);
+}
 
 TEST_F(WidgetPanel, AWidgetAndItsTextKeepTheirShareOfTheSheet) {
     const auto panel = AddPanel({100, 60, 200, 100}, "HHHHHHHHHH");
