@@ -9,6 +9,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
@@ -57,11 +58,22 @@ void LitObjectDrag::ApplyDraggedModifiers() {
         scene->GetAssyRoot()->PublishChanges();
 }
 
+QPoint LitObjectDrag::KeepOnPaper(const CLitViewport& viewport, const QPoint& point) const {
+    if (m_groups.size() < 2) return point;
+    QPointF way = point - m_start;
+    for (const LitRef<CLitKAssyGroup>& group : m_groups)
+        if (const auto* const panel = dynamic_cast<const CLit2dWidgetPanel*>(group.get()))
+            way = panel->LimitDrag(way, viewport);
+    // Not beyond it by a part of a pixel.
+    return m_start + QPoint(int(way.x()), int(way.y()));
+}
+
 void LitObjectDrag::Move(CLitViewport& viewport, const QPoint& point) {
     ApplyDraggedModifiers();
+    const QPoint end = KeepOnPaper(viewport, point);
     m_bMoved = true;
     for (const LitRef<CLitKAssyGroup>& group : m_groups)
-        if (!IsCarried(*group)) group->OnMouseMove(&viewport, m_start, point);
+        if (!IsCarried(*group)) group->OnMouseMove(&viewport, m_start, end);
 }
 
 bool LitObjectDrag::Finish(CLitViewport& viewport, const QPoint& point) {
@@ -77,12 +89,13 @@ bool LitObjectDrag::Finish(CLitViewport& viewport, const QPoint& point) {
     else
         ApplyDraggedModifiers();
 
+    const QPoint end = isClick ? point : KeepOnPaper(viewport, point);
     const auto command = LitMake<CLitKCmdChangePropertyMap>(&m_core);
     for (const LitRef<CLitKAssyGroup>& group : m_groups)
         if (!isClick && IsCarried(*group))
             group->OnClick(&viewport, m_start);
         else if (!isClick || (group->IsActor() && group->AsActor()->IsTextActor()))
-            group->OnMouseUp(&viewport, m_start, point, &command->GetMap());
+            group->OnMouseUp(&viewport, m_start, end, &command->GetMap());
     if (mechanisms) {
         mechanisms->CommitDragInto(command->GetMap());
         return true;

@@ -25,6 +25,9 @@ public:
 
 private:
     void ApplyDraggedModifiers();
+    /// Where the pointer would be if it didn't drag any of several panels off the sheet: all stop
+    /// together.
+    QPoint KeepOnPaper(const CLitViewport& viewport, const QPoint& point) const;
     /// A label or redline goes along with what it is anchored to, which is dragged too.
     bool IsCarried(const CLitKAssyGroup& group) const;
     /// Null unless mechanisms are dragged.

@@ -110,6 +110,9 @@ public:
     double GetScreenPickDepth(int x, int y) override;
     void AppendDragModifiers(CLitModifierList& list) override;
     bool OnMouseDown(CLitViewport* viewport, const QPoint& point) override;
+    /// The part of the pointer's way that a drag goes: straight on while Shift is held, and no
+    /// further than the edge of the sheet.
+    QPointF LimitDrag(QPointF way, const CLitViewport& viewport) const;
     void OnMouseMove(CLitViewport* viewport, const QPoint& press, const QPoint& current) override;
     void OnMouseUp(CLitViewport* viewport, const QPoint& press, const QPoint& release,
                    CLitPropertyMap* changes) override;
@@ -198,8 +201,6 @@ protected:
     bool m_bDraggingHandle = false;
 
 private:
-    /// The part of the way that leaves the panel on the sheet, in pixels.
-    QPointF KeepOnPaper(const QPointF& way, const CLitViewport& viewport) const;
     /// Where the leader starts that had that origin when the panel had that pixel rectangle.
     sglVec3f FollowRect(const sglVec3f& origin, const QRectF& before) const;
     void ChangePoint(QStringView key, const QPointF& point);

@@ -109,15 +109,14 @@ bool CLit2dWidgetPanel::OnMouseDown(CLitViewport*, const QPoint&) {
 void CLit2dWidgetPanel::OnMouseMove(CLitViewport* viewport, const QPoint& press,
                                     const QPoint& current) {
     if (!viewport || !m_drag.IsActive()) return;
-    QPoint way = current - press;
-    if (viewport->IsShiftDown()) (std::abs(way.x()) <= std::abs(way.y()) ? way.rx() : way.ry()) = 0;
     m_pAttachedLine = nullptr;
     m_drag.Restore();
-    MoveBy(KeepOnPaper(way, *viewport), viewport);
+    MoveBy(LimitDrag(current - press, *viewport), viewport);
 }
 
 // A panel that lies beside the sheet already goes no further.
-QPointF CLit2dWidgetPanel::KeepOnPaper(const QPointF& way, const CLitViewport& viewport) const {
+QPointF CLit2dWidgetPanel::LimitDrag(QPointF way, const CLitViewport& viewport) const {
+    if (viewport.IsShiftDown()) (std::abs(way.x()) <= std::abs(way.y()) ? way.rx() : way.ry()) = 0;
     const CLitPaperOutputManager* const paper =
         m_pVornic ? m_pVornic->GetPaperOutputManager() : nullptr;
     if (!paper || GetUnits() != LitWidgetUnits::LIT_MILLIMETRES) return way;

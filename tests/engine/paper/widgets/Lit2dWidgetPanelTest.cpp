@@ -343,6 +343,21 @@ TEST_F(WidgetPanel, FrozenPanelsStayAndLinkedOnesMoveByTheirEdge) {
     EXPECT_EQ(panel->GetScreenRect(), start.translated(20, 0));
 }
 
+TEST_F(WidgetPanel, SeveralStopTogetherAtTheEdgeOfTheSheet) {
+    const auto first = AddPanel({40, 100, 80, 40}), second = AddPanel({200, 200, 80, 40});
+    for (const QPoint pointer : {QPoint(20, 170), QPoint(590, 390), QPoint(240, 5)}) {
+        LitValue<CLitSelection> both;
+        both->Add(first.get());
+        both->Add(second.get());
+        GetSelections().Select(*both);
+        Look();
+        Drag(second->GetScreenRect().center().toPoint(), pointer);
+        EXPECT_EQ(second->GetScreenRect().topLeft() - first->GetScreenRect().topLeft(),
+                  QPointF(160, 100));
+        EXPECT_TRUE(QRectF(Look().rect()).contains(first->GetScreenRect()));
+    }
+}
+
 TEST_F(WidgetPanel, TheLeaderIsDroppedOnAPartAndFollowsIt) {
     const auto first = AddMesh("First", 0, 0), second = AddMesh("Second", 1, 0);
     const auto panel = AddPanel({40, 180, 80, 40});
