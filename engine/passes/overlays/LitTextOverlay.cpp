@@ -1,4 +1,5 @@
 #include "engine/annotations/callouts/LitCalloutManager.h"
+#include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/passes/overlays/LitOverlayPainter.h"
@@ -6,6 +7,7 @@
 #include "engine/passes/sections/LitCuttingPlaneRenderer.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/viewport/LitViewport.h"
+#include "sgl/draw/sglDrawTogether.h"
 
 #include <GL/gl.h>
 
@@ -26,8 +28,11 @@ void DrawAutoPlacedTexts(CLitRenderer& renderer) {
     const LitOverlayPainter painter(renderer, LIT_PASS_ORDINARY);
     if (!painter) return;
     glDisable(GL_DEPTH_TEST);
-    for (CLitText* const text : texts)
+    sglDrawTogether together;
+    for (CLitText* const text : texts) {
+        together.begin(*text->GetDrawText(), true);
         text->Draw(&renderer.GetDC());
+    }
 }
 
 const LitOverlayRegistrar s_textOverlayRegistrar(LitOverlayStep::LIT_TEXTS, DrawAutoPlacedTexts);
