@@ -66,6 +66,16 @@ TEST_F(LitChainAndBoxTest, AChainThatIsTurnedStaysSoInTheDocument) {
     command->SetFromWorldMatrix({&chain}, turned.GetMatrix(), {});
     GetHistory().PushCommand(command);
     const QString shown = chain.GetDrawable()->UpdateDimension(0)->m_shown;
+    const auto getRest = [&chain] {
+        return dynamic_cast<const CLitPropEnum&>(
+                   *chain.GetNeutralProperty(IdOf(u"Projection.Axis")))
+            .GetValue();
+    };
+    GetHistory().Undo();
+    EXPECT_EQ(getRest(), CLitQuotationProjected::X_AXIS);
+    EXPECT_EQ(chain.GetProjectionAxis(), CLitQuotationProjected::X_AXIS);
+    GetHistory().Redo();
+    EXPECT_EQ(getRest(), CLitQuotationProjected::USER_AXIS);
     SaveAtRestAndReopen();
     auto& opened = *Find<CLitQuotationProjected>("Chain");
     EXPECT_EQ(opened.GetProjectionAxis(), CLitQuotationProjected::USER_AXIS);
