@@ -94,6 +94,8 @@ void CLitPropAnchor::WriteXml(const platform::XmlElement& parent) const {
         XmlSetAttribute(element, "AttachId", owner->GetIdent());
     else if (!owner && handle && !handle->GetName().isEmpty())
         XmlSetAttribute(element, "AttachId", handle->GetName());
+    else if (!handle && m_onScreen) // No owner tells.
+        XmlSetAttribute(element, "OnScreen", *m_onScreen ? "1" : "0");
     XmlSetAttribute(element, "DragAble", m_value.m_bDraggable ? "1" : "0");
     if (const CLitDraw* place = m_value.GetOwner(); owner && place && s_bWriteGlobalFrame)
         WriteXmlFrame(element, place->GetWorldFrame(), "GlobalFrame");
@@ -111,8 +113,12 @@ bool CLitPropAnchor::ReadXml(const platform::XmlElement& parent,
     if (!frame) return false;
     ReadXmlFrame(frame, m_value);
     if (!ReadOwner(XmlGetAttribute(element, "AttachId"), context)) return false;
+    // A view may have on the screen what is in space at rest, or the other way round.
+    const QString onScreen = XmlGetAttribute(element, "OnScreen");
     const auto* const sensor = dynamic_cast<const CLitSensor*>(context.m_pOwner);
-    if (const CLitAnchor* const anchor = sensor ? sensor->FindAnchor(m_value.m_nId) : nullptr)
+    if (!onScreen.isEmpty())
+        m_onScreen = onScreen == u"1";
+    else if (const CLitAnchor* const anchor = sensor ? sensor->FindAnchor(m_value.m_nId) : nullptr)
         m_onScreen = dynamic_cast<const CLitAnchor2D*>(anchor) != nullptr;
     MarkRead();
     return true;

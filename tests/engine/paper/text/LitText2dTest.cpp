@@ -5,7 +5,10 @@
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropVect.h"
 #include "Fennix/values/LitLink.h"
 #include "tests/engine/paper/WidgetFixture.h"
@@ -133,6 +136,49 @@ TEST_F(Text2d, AnEndThatAViewPutsOnAPanelIsInSpaceInTheFile) {
     const auto former = m_core;
     SaveAtRestAndReopen();
     EXPECT_LT(CountDifferences(Look(), atRest), 50);
+}
+
+TEST_F(Text2d, EndsInEmptySpaceStayWhereAViewHasThemWhenTheDocumentIsOpened) {
+    const auto panel = AddPanel({350, 250, 200, 100});
+    const auto part = AddMesh("Plate", -0.6f, 0);
+    const auto addLabel = [&](const QString& name, const sglVec3f& end) {
+        const auto text = AddText<CLitTextMultiplePoints>(name, part.get(), {});
+        AddTextAnchor(*text, 1, nullptr, end);
+        text->CaptureNeutralSet();
+        return text;
+    };
+    const auto getEnd = [&](const CLitText& text) {
+        Look();
+        const auto* const twin = dynamic_cast<CLitTextMultiplePoints*>(
+            m_core->GetObjGlobalServer()->FindModifiable(text.GetIdent()));
+        return Project(twin->GetWorldFrame().PointToGlobal(
+                           twin->GetPointsDrawable()->GetLeaderEnds().back()))
+            .toPoint();
+    };
+    const auto drag = [&](const LitRef<CLitTextMultiplePoints>& text, const QPoint& over,
+                          const QPoint& to) {
+        GetSelections().Select(text.get());
+        Drag(getEnd(*text), over);
+        Drag(getEnd(*text), to);
+        EXPECT_LE((getEnd(*text) - to).manhattanLength(), 2);
+    };
+    // Over the panel an end gets to the screen, over the part into space.
+    const QPoint onPanel(500, 300), onPart(190, 210);
+    const auto first = addLabel("First", {0.8f, 0.4f, 0}),
+               second = addLabel("Second", {1, -0.2f, 0});
+    drag(second, onPanel, {560, 200});
+    second->CaptureNeutralSet();
+    GetManager().GetViews().AddUnique(
+        m_core->GetViewManager()->CaptureView(*m_viewport, QStringLiteral("View"), false));
+    CLitUICommands(m_viewport.get(), m_core.get()).GoToView(0);
+    drag(first, onPanel, {300, 60});
+    drag(second, onPart, {560, 120});
+
+    const auto former = m_core;
+    SaveAtRestAndReopen();
+    CLitUICommands(m_viewport.get(), m_core.get()).GoToView(0);
+    EXPECT_LE((getEnd(*first) - QPoint(300, 60)).manhattanLength(), 2);
+    EXPECT_LE((getEnd(*second) - QPoint(560, 120)).manhattanLength(), 2);
 }
 
 TEST_F(Text2d, ALabelKeepsItsPlaceOnThePanelThatIsDraggedWithIt) {
