@@ -1,5 +1,6 @@
 #include "platform/Prompts.h"
 
+#include "platform/PlainPointer.h"
 #include "platform/PrintPrompts.h"
 #include "platform/Profile.h"
 #include "platform/Texts.h"
@@ -105,6 +106,7 @@ QString titleOf(const QString& title) { return title.isEmpty() ? programTitle() 
 /// Whoever asks goes on with the answer.
 int run(QDialog& dialog) {
     const WindowHold hold(dialog.parentWidget());
+    const PlainPointer pointer;
     return dialog.exec();
 }
 

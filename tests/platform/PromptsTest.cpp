@@ -56,6 +56,18 @@ TEST_F(PromptsTest, AnswersWithTheButtonPressed) {
               PromptAnswer::No);
 }
 
+TEST_F(PromptsTest, PutsTheHourglassAsideUntilTheAnswer) {
+    QApplication::setOverrideCursor(Qt::WaitCursor);
+    whenShown<QMessageBox>([](QMessageBox& box) {
+        EXPECT_FALSE(QApplication::overrideCursor());
+        box.button(QMessageBox::Ok)->click();
+    });
+    tell("Full");
+    EXPECT_TRUE(QApplication::overrideCursor());
+    QApplication::restoreOverrideCursor();
+    EXPECT_FALSE(QApplication::overrideCursor());
+}
+
 TEST_F(PromptsTest, RemembersAnAnswerWhenAsked) {
     forgetAnswers();
     const Prompt prompt{

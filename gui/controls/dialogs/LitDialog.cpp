@@ -3,6 +3,7 @@
 #include "gui/controls/frame/LitCommands.h"
 #include "gui/controls/frame/LitWindowState.h"
 #include "platform/DialogTexts.h"
+#include "platform/PlainPointer.h"
 #include "platform/Timers.h"
 #include "platform/WindowHold.h"
 
@@ -40,6 +41,7 @@ void CLitDialog::Create() {
 int CLitDialog::DoModal() {
     if (QWidget* const grabber = QWidget::mouseGrabber()) grabber->releaseMouse();
     const platform::WindowHold hold(parentWidget());
+    const platform::PlainPointer pointer;
     return exec() == Accepted ? LIT_ID_OK : LIT_ID_CANCEL;
 }
 
