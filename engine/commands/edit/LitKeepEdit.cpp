@@ -49,6 +49,9 @@ bool IsDependent(const CLitProperty& value) {
     });
 }
 
+/// A picture that can't be read isn't taken in the place of another one.
+bool IsRefusable(const CLitProperty& value) { return value.GetName() == u"Texture.Map.Path"; }
+
 /// What the object is or says, not how it is shown.
 bool IsOwn(const CLitProperty& value) {
     static const std::int32_t s_nLinkedLevel =
@@ -153,9 +156,10 @@ public:
         changes.GetProperties(values);
         for (CLitProperty* const value : values) {
             if (!value->ShouldSave()) continue;
-            // Another change of the same edit may have overruled it.
-            const LitRef<CLitProperty> present =
-                IsDependent(*value) ? object.GetPropertyById(value->GetNameID()) : nullptr;
+            // Another change of the same edit may have overruled it, or the object has refused it.
+            const LitRef<CLitProperty> present = IsDependent(*value) || IsRefusable(*value)
+                                                     ? object.GetPropertyById(value->GetNameID())
+                                                     : nullptr;
             Add(object, present ? *present : *value, value->IsAnimatable());
             AddDependent(object, *value, changes);
         }

@@ -346,11 +346,15 @@ void CLitActor::SetTextureMapPath(CLitPropPath* property) {
     CLitTextureManager* const textures = m_pVornic->GetTextureManager();
     if (!textures) return;
     const bool exists = QFileInfo(path).isFile();
+    const bool isOther = texture && texture->GetImagePath() != path;
+    const LitRef<CLitImage> image = isOther || (texture && LitIsEditing(*m_pVornic))
+                                        ? textures->GetImage(path, texture->IsTransparent())
+                                        : nullptr;
+    if (!image && !isAwaited && isOther && texture->GetImage()) return;
     if (exists) NeedTextures().m_defaultMapPath = path;
     KeepNeutral(GetFrameId());
     if (m_geode) {
-        if (exists && texture && !texture->GetImagePath().isEmpty() &&
-            texture->GetImagePath() != path) {
+        if (exists && isOther && !texture->GetImagePath().isEmpty()) {
             OwnLook::KeepLayers(*this, GetMapPathId());
             CLitOptimizer::SetTextureName(GetGeometryGeode(), path);
         }
@@ -362,8 +366,7 @@ void CLitActor::SetTextureMapPath(CLitPropPath* property) {
     if (!texture) {
         const LitRef<CLitTexture> made = textures->GetTexture(path);
         SetTexture(made.get());
-    } else if (texture->GetImagePath() != path || LitIsEditing(*m_pVornic)) {
-        if (!texture->SetImage(textures->GetImage(path, texture->IsTransparent()))) return;
+    } else if (texture->SetImage(image)) {
         if (!texture->GetTexEnv()) texture->SetTexEnv(MakeEnvironment(GL_MODULATE));
         ApplyTexture(texture);
     }

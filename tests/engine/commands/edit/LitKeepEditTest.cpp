@@ -11,8 +11,13 @@
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropLink.h"
+#include "Fennix/property/LitPropString.h"
+#include "platform/SafeFile.h"
 #include "tests/engine/scene/drawn/EditedDocument.h"
 #include "tests/sgl/SceneFixture.h"
+
+#include <QImage>
+#include <QTemporaryDir>
 
 namespace {
 
@@ -149,6 +154,20 @@ TEST_F(LitKeepEditTest, AViewThatHasItsOwnTextGetsTheNewOneToo) {
     Show(GetView(0));
     m_document.Change(*m_plane, name);
     EXPECT_EQ(FindKept(*m_plane, *name), "rest, view");
+}
+
+TEST_F(LitKeepEditTest, APictureThatAPartDoesntTakeIsntStored) {
+    const QTemporaryDir folder;
+    const QString taken = folder.filePath("a.png"), broken = folder.filePath("b.png");
+    ASSERT_TRUE(QImage(8, 8, QImage::Format_RGB32).save(taken));
+    ASSERT_TRUE(platform::saveFile(broken, "no picture"));
+    CLitActor& part = *m_document.m_twin;
+    for (const QString& chosen : {taken, folder.filePath("missing.png"), broken}) {
+        const auto path = Make<CLitPropPath>(u"Texture.Map.Path", chosen);
+        m_document.Change(part, path);
+        EXPECT_EQ(FindKept(part, *path).empty(), chosen != taken) << qPrintable(chosen);
+    }
+    EXPECT_NE(FindKept(part, *Make<CLitPropPath>(u"Texture.Map.Path", taken)), "");
 }
 
 TEST_F(LitKeepEditTest, ALineOfTheBomHasTheSameNameInAllViews) {
