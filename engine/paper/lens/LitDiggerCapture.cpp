@@ -146,7 +146,7 @@ bool CLitDigger::CaptureToImageWidget() {
     const LitRef<CLitBufferColor> image = RenderCapture();
     const QString path = image ? SaveLensCapture(core, *image) : QString();
     if (path.isEmpty()) {
-        ReleaseTarget(false);
+        // The lens stays over its picture: the next try may succeed.
         viewport.Redraw();
         platform::tell(platform::text(TEXT_CANNOT_CAPTURE_LENS));
         return false;

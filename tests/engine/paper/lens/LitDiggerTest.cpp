@@ -23,7 +23,9 @@
 #include "Fennix/services/LitAppInfo.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/paper/WidgetFixture.h"
+#include "tests/support/ScriptedPrompts.h"
 
+#include <QDir>
 #include <QLineF>
 #include <QScopeGuard>
 
@@ -531,6 +533,25 @@ TEST_P(LensTest, ACaptureSurvivesAFileAndOpensTheSameLensAgain) {
     EXPECT_EQ(GetHue(m_inside), 'r');
     SaveAndReopen();
     EXPECT_EQ(GetHue(m_inside), 'r');
+}
+
+TEST_P(LensTest, APictureThatCouldntBeWrittenIsTakenAgainInItsPlace) {
+    Open(LIT_BUTTON_ONION_SKIN);
+    ClickButton(LIT_BUTTON_CAPTURE);
+    Set<Real>(GetLens(), u"Digger.Radius", 20.0f);
+    DoubleClick(m_inside);
+    Release(m_inside);
+    const QString folder = m_core->GetWorkFolder();
+    ASSERT_TRUE(QDir().rename(folder, folder + "Away"));
+    ScriptedPrompts prompts;
+    prompts.answers = {platform::PromptAnswer::Ok};
+    ClickButton(LIT_BUTTON_CAPTURE);
+    EXPECT_EQ(prompts.texts.size(), 1u);
+    ASSERT_TRUE(QDir().rename(folder + "Away", folder));
+    ClickButton(LIT_BUTTON_CAPTURE);
+    EXPECT_EQ(GetCaptures().size(), 1u);
+    EXPECT_FALSE(m_viewport->IsInspectorActive());
+    EXPECT_EQ(GetLens().GetRadius(), 20);
 }
 
 TEST_P(LensTest, NothingIsCapturedWhereTheAuthorGrantsNoAnnotations) {
