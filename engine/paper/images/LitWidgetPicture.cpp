@@ -41,13 +41,14 @@ CLitImage* LitWidgetPicture::GetImage() const {
 }
 
 LitRef<CLitImage> LitWidgetPicture::ApplyShapeMask(const LitRef<CLitImage>& source) const {
-    if (m_nShape == LIT_SHAPE_NONE) return source;
+    if (m_nShape == LIT_SHAPE_NONE || (m_nShape == LIT_SHAPE_USER && m_maskPath.isEmpty()))
+        return source;
     const LitRef<CLitImage> cut = LitClone(*source);
     const CLitColor border = cut->GetBorderColor();
     if (border.m_nAlpha && !cut->MakeColorKeyAlpha(border)) cut->SetColorKeyAlpha(border);
     if (m_nShape == LIT_SHAPE_ELLIPSE) cut->ApplyEllipseMask();
     if (m_nShape == LIT_SHAPE_RHOMBUS) cut->ApplyDiamondMask();
-    if (m_nShape == LIT_SHAPE_USER && !m_maskPath.isEmpty()) cut->SetAlphaFile(m_maskPath, 1);
+    if (m_nShape == LIT_SHAPE_USER && !cut->SetAlphaFile(m_maskPath, 1)) return source;
     cut->MultiplyAlpha(*source); // what was transparent stays so
     return cut;
 }

@@ -437,6 +437,16 @@ TEST_F(WidgetPanel, ImagesAreCutToTheirShapeForTheEyeThePointerAndTheShadow) {
     EXPECT_TRUE(isShaded({200, 201}));
 }
 
+TEST_F(WidgetPanel, APictureWithoutItsMaskIsShownWhole) {
+    const auto image = AddImage({100, 100, 200, 100});
+    const QImage plain = Look();
+    Set<CLitPropEnum>(*image, u"Widget.Shape", std::uint32_t(LIT_SHAPE_USER));
+    for (const char* const mask : {"", "missing.bmp"}) {
+        Set<CLitPropPath>(*image, u"Texture.Mask", QString(mask));
+        EXPECT_LT(CountDifferences(Look(), plain), 30) << mask;
+    }
+}
+
 TEST_F(WidgetPanel, NoShapeShowsWhatIsTransparentInAnImage) {
     // A green drawing; nobody sees that the pixels around it are green, too.
     QImage drawing(64, 32, QImage::Format_ARGB32);
