@@ -160,7 +160,12 @@ void CLitVectorImage3D::OnShapeChanged(LitVectorShape shape) {
     if (!GetDrawable()) return;
     GetDrawable()->m_nShape = shape;
     GetDrawable()->InvalidateMaskTexture();
-    if (shape == LIT_VECTOR_CIRCUMSCRIBED) m_bKeepAspectRatio = true;
+    if (shape == LIT_VECTOR_CIRCUMSCRIBED && !m_bKeepAspectRatio) {
+        if (m_pVornic && LitIsEditing(*m_pVornic))
+            ChangeProperty(LitVectorImageRows<CLitVectorImage3D>::MakeLock(), false);
+        else
+            m_bKeepAspectRatio = true;
+    }
     OnExtentChanged();
 }
 

@@ -145,7 +145,12 @@ void CLitVectorImage::OnShapeChanged(LitVectorShape shape) {
     m_nResizeMode = shape == LIT_VECTOR_CIRCUMSCRIBED ? ResizeMode::LIT_CIRCUMSCRIBED
                     : shape == LIT_VECTOR_INSCRIBED   ? ResizeMode::LIT_PROPORTIONAL
                                                       : ResizeMode::LIT_FREE;
-    if (shape != LIT_VECTOR_RECTANGLE) drawable->m_bKeepAspectRatio = true;
+    if (shape != LIT_VECTOR_RECTANGLE && !drawable->m_bKeepAspectRatio) {
+        if (IsBeingEdited())
+            ChangeProperty(LitVectorImageRows<CLitVectorImage>::MakeLock(), false);
+        else
+            drawable->m_bKeepAspectRatio = true;
+    }
     UpdateHandles();
 }
 

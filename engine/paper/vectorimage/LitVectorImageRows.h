@@ -32,6 +32,14 @@ struct LitVectorImageRows {
     /// Null without a drawable.
     static Base* GetBase(Image& image) { return image.GetDrawable(); }
 
+    /// For a shape that has the drawing's proportions. Where somebody edits, it has to be changed
+    /// as a property: the document then keeps the lock, and the size that follows from it.
+    static LitRef<CLitProperty> MakeLock() {
+        const auto lock = LitMake<CLitProp<bool>>(u"VectorImage.KeepAspectRatio");
+        lock->SetValue(true);
+        return lock;
+    }
+
     static void AddShape(Table& table) {
         table
             .Add(

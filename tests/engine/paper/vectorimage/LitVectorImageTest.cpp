@@ -251,6 +251,26 @@ TEST_F(VectorImage, ADrawingKeepsItsShapeInTheFileOnceItsLockIsOff) {
     }
 }
 
+TEST_F(VectorImage, ACircleLocksTheProportionsInTheFileToo) {
+    for (const bool onSheet : {true, false}) {
+        SCOPED_TRACE(onSheet);
+        CLitActor& drawing = DropDrawing(onSheet);
+        const auto edit = [&]<class Property>(LitRef<Property> property, auto value) {
+            property->SetValue(value);
+            const auto command = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
+            command->GetMap().SetProperty(&drawing, property);
+            GetHistory().PushCommand(command);
+        };
+        edit(LitMake<CLitProp<bool>>(u"VectorImage.KeepAspectRatio"), false);
+        edit(LitMake<Real>(onSheet ? u"Widget.Height" : u"Panel.Height"), onSheet ? 80.0f : 0.8f);
+        edit(LitMake<CLitPropEnum>(u"VectorImage.Shape"), std::uint32_t(LIT_VECTOR_CIRCUMSCRIBED));
+        edit(LitMake<Real>(onSheet ? u"Widget.Width" : u"Panel.Width"), onSheet ? 90.0f : 0.9f);
+        const QImage before = Look();
+        SaveAtRestAndReopen();
+        EXPECT_LT(CountDifferences(Look(), before), 30);
+    }
+}
+
 TEST_F(VectorImage, BillboardsFaceTheCameraAndMayKeepTheirPixels) {
     auto& panel = dynamic_cast<CLitPanelBase&>(DropDrawing(false));
     panel.SetLocalFrame(CLitFrame({0, 0, 0}, {0.5f, 0, 0.866f}, {0, 1, 0}));
