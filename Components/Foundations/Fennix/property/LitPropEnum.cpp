@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <mutex>
+#include <utility>
 
 namespace {
 
@@ -17,6 +18,21 @@ bool isSame(const Nodes& nodes, const Nodes& others) {
         return node.name == other.name && node.isGroup == other.isGroup &&
                isSame(node.children, other.children);
     });
+}
+
+/// Thousands of objects in a row offer the same few choices, and then share them. The lists serve
+/// all threads: what each thread has of its own is registered with the loader of libraries, for
+/// which the first document would wait while the graphics driver loads.
+struct KnownChoices {
+    mutable std::mutex mutex; // guards the others
+    std::array<std::pair<Nodes, CLitPropEnum::Items>, 4> lists;
+    std::size_t oldest = 0;
+};
+
+KnownChoices& knownChoices() {
+    // Stays until the process is gone: a host may end while a player is at work.
+    static KnownChoices& known = *new KnownChoices;
+    return known;
 }
 
 } // namespace
@@ -52,22 +68,13 @@ void CLitPropEnum::AddItem(std::uint32_t value, const QString& label, std::int32
 }
 
 void CLitPropEnum::AddItemsFromTree(const std::vector<CLitNode<QString>>& nodes) {
-    // Thousands of objects in a row offer the same few choices, and then share them. One list for
-    // all threads: what each thread has of its own is registered with the loader of libraries, for
-    // which the first document would wait while the graphics driver loads.
-    struct Known {
-        Nodes nodes;
-        Items items;
-    };
-    static std::mutex s_mutex; // guards both
-    static std::array<Known, 4> s_known;
-    static std::size_t s_oldest = 0;
     const bool isFirst = m_Items.isEmpty();
     if (isFirst && !nodes.empty()) {
-        const std::scoped_lock lock(s_mutex);
-        for (const Known& known : s_known)
-            if (isSame(nodes, known.nodes)) {
-                m_Items = known.items;
+        const KnownChoices& known = knownChoices();
+        const std::scoped_lock lock(known.mutex);
+        for (const auto& [knownNodes, items] : known.lists)
+            if (isSame(nodes, knownNodes)) {
+                m_Items = items;
                 return;
             }
     }
@@ -75,8 +82,9 @@ void CLitPropEnum::AddItemsFromTree(const std::vector<CLitNode<QString>>& nodes)
     for (const CLitNode<QString>& node : nodes)
         AddNode(node, next);
     if (!isFirst) return;
-    const std::scoped_lock lock(s_mutex);
-    s_known[s_oldest++ % s_known.size()] = {nodes, m_Items};
+    KnownChoices& known = knownChoices();
+    const std::scoped_lock lock(known.mutex);
+    known.lists[known.oldest++ % known.lists.size()] = {nodes, m_Items};
 }
 
 void CLitPropEnum::AddNode(const CLitNode<QString>& node, std::uint32_t& next) {
