@@ -16,7 +16,8 @@ public:
     }
     /// Writes the property if it was changed, or isn't in the registry yet.
     void Save(const CLitProperty& property, const platform::RegistryKey& key) {
-        if (Contains(property) && key.value(property.GetName())) return;
+        // Some values, such as units, consist of several there, with names of their own.
+        if (Contains(property) && key.exists() && LitClone(property)->LoadFromRegistry(key)) return;
         property.SaveToRegistry(key);
         m_values->SetProperty(LitClone(property));
     }

@@ -83,6 +83,24 @@ TEST(LitVornicPreferencesTest, are_there_again_at_the_next_start) {
     EXPECT_EQ(read->GetEffectiveLanguage(), "DEU");
 }
 
+TEST(LitVornicPreferencesTest, what_another_program_has_saved_meanwhile_stays) {
+    const UserFolder user;
+    const auto mine = Make(), others = Make(), read = Make();
+    mine->SaveToPreferencesKey();
+    others->LoadFromPreferencesKey();
+    CLitUnit inches = others->GetLengthUnit();
+    inches.m_nRange = CLitUnit::LIT_UNIT_INCH;
+    others->SetLengthUnit(inches);
+    others->SetViewportBkColor({1, 2, 3});
+    others->SaveToPreferencesKey();
+    mine->SetFps(13);
+    mine->SaveToPreferencesKey();
+    read->LoadFromPreferencesKey();
+    EXPECT_EQ(read->GetLengthUnit().m_nRange, CLitUnit::LIT_UNIT_INCH);
+    EXPECT_EQ(read->GetViewportBkColor(), CLitColor(1, 2, 3));
+    EXPECT_EQ(read->GetFps(), 13u);
+}
+
 TEST(LitVornicPreferencesTest, a_feature_filter_comes_back_from_a_file_as_it_was) {
     const auto written = Make();
     written->SetIOFeaturesFilter(Filter());
