@@ -107,7 +107,9 @@ bool CLitDrawVectorImageBase::Load(const CLitVornic* core, const QString& path) 
     m_filePath = path;
     m_group = nullptr;
     CLitVectorImageManager* const images = core ? core->GetVectorImageManager() : nullptr;
-    if (!images || !QFileInfo(path).isFile()) return false;
+    // The name of a missing file may be that of another one where the program was started.
+    const QFileInfo file(path);
+    if (!images || file.isRelative() || !file.isFile()) return false;
     if (!CLitVectorImageManager::IsVectorImageFile(path)) {
         platform::tell(platform::text(TEXT_UNSUPPORTED_DRAWING));
         return false;

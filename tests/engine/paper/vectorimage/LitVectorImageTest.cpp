@@ -12,8 +12,10 @@
 #include "tests/engine/paper/WidgetFixture.h"
 #include "tests/support/ScriptedPrompts.h"
 
+#include <QDir>
 #include <QPainter>
 #include <QScopedValueRollback>
+#include <QScopeGuard>
 #include <QSvgRenderer>
 
 namespace {
@@ -131,9 +133,13 @@ TEST_F(VectorImage, AFileThatWasCorrectedAndDroppedOrChosenAgainShowsTheCorrecti
 TEST_F(VectorImage, AFileThatIsNoDrawingLeavesTheWidgetEmpty) {
     ScriptedPrompts prompts;
     CLitActor& widget = DropDrawing(true);
-    Set<CLitPropPath>(widget, u"VectorImage.Filepath", m_drawings.filePath("missing.svg"));
-    EXPECT_TRUE(prompts.texts.empty());
-    EXPECT_TRUE(FindGreen(Look()).isEmpty());
+    const auto restore = qScopeGuard([former = QDir::currentPath()] { QDir::setCurrent(former); });
+    ASSERT_TRUE(QDir::setCurrent(m_drawings.path()));
+    for (const QString& missing : {m_drawings.filePath("missing.svg"), QString("a.svg")}) {
+        Set<CLitPropPath>(widget, u"VectorImage.Filepath", missing);
+        EXPECT_TRUE(prompts.texts.empty());
+        EXPECT_TRUE(FindGreen(Look()).isEmpty());
+    }
     Set<CLitPropPath>(widget, u"VectorImage.Filepath", WriteFile("a.cgm"));
     ASSERT_EQ(prompts.texts.size(), 1);
     EXPECT_EQ(prompts.texts[0], "This file type is not supported!");
