@@ -102,6 +102,13 @@ TEST_F(ScriptedSettings, the_lens_has_four_renderers) {
     EXPECT_EQ(Call("GetDiggerRenderer").toInt(), 0);
 }
 
+TEST_F(ScriptedSettings, the_lens_lies_where_it_is_put) {
+    OpenSample();
+    const QString place = R"(<Digger.Position X="100" Y="50" Z="0")";
+    EXPECT_TRUE(Call("SetDigger", "<P>" + place + "/></P>").toBool());
+    EXPECT_TRUE(Call("GetDigger").toString().contains(place));
+}
+
 TEST_F(ScriptedSettings, the_picture_follows_every_change_and_its_undoing) {
     OpenSample();
     const QString housing =
