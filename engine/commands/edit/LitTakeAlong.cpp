@@ -96,8 +96,9 @@ void LeaveToCarriers(CLitPropertyMap& map, const std::vector<CLitModifiable*>& o
     for (CLitModifiable* const object : objects) {
         auto* const actor = dynamic_cast<CLitActor*>(object);
         if (!actor || !IsPlacedByAnchors(*actor) || !FindPlace(map, *actor)) continue;
-        if (CLitKAssyGroup* const carrier = FindMovedCarrier(map, *actor))
-            carried.emplace_back(actor, GetMovement(map, carrier));
+        CLitKAssyGroup* const carrier = FindMovedCarrier(map, *actor);
+        const sglMatrixf movement = carrier ? GetMovement(map, carrier) : sglMatrixf();
+        if (movement != sglMatrixf()) carried.emplace_back(actor, movement);
     }
     for (const auto& [actor, movement] : carried) {
         map.RemoveProperty(actor, FindPlace(map, *actor));
