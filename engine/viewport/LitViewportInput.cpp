@@ -27,6 +27,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <limits>
 
 // How the mouse and the timers of a viewport are shared among those who want them.
 
@@ -448,9 +449,12 @@ void CLitViewport::GetPickCandidates(const QPoint& pixel, std::vector<CLitActor*
     }
     std::stable_sort(hits.begin(), hits.end(),
                      [](const auto& a, const auto& b) { return a.first < b.first; });
+    // Marks may stand before any of them.
     if (layered)
-        std::ranges::stable_sort(hits, std::greater(),
-                                 [](const auto& hit) { return hit.second->GetPriority(); });
+        std::ranges::stable_sort(hits, std::greater(), [](const auto& hit) {
+            return hit.second->IsMesh() ? hit.second->GetPriority()
+                                        : std::numeric_limits<std::int32_t>::max();
+        });
     for (const auto& [depth, actor] : hits)
         actors.push_back(actor);
     if (IsInspectorActive()) m_inspector->FilterPickList(pixel, actors);

@@ -21,6 +21,7 @@
 #include "Fennix/values/LitLink.h"
 
 #include <algorithm>
+#include <functional>
 #include <limits>
 #include <optional>
 
@@ -118,13 +119,19 @@ private:
     double m_dOpaque = std::numeric_limits<double>::infinity();
 };
 
-/// The custom mode draws actors over all those of lower priority.
-double GetLayerBias(const CLitViewport& viewport, const CLitSensor& sensor) {
-    const auto* const actor = dynamic_cast<const CLitActor*>(&sensor);
-    if (!actor || viewport.GetRenderer().GetDrawnMode() != LIT_RENDER_CUSTOM) return 0;
-    // More than any two depths are apart.
-    constexpr double LAYER = 4;
-    return -LAYER * actor->GetPriority();
+/// The custom mode draws parts over all those of lower priority, but marks where they stand.
+void RaiseLayers(std::vector<LitRankedSensor>& ranked) {
+    std::vector<CLitActor*> meshes;
+    std::vector<LitRankedSensor*> places;
+    for (LitRankedSensor& hit : ranked) {
+        auto* const actor = dynamic_cast<CLitActor*>(hit.m_pSensor);
+        if (!actor || !actor->IsMesh()) continue;
+        meshes.push_back(actor);
+        places.push_back(&hit);
+    }
+    std::ranges::stable_sort(meshes, std::greater(), &CLitActor::GetPriority);
+    for (std::size_t i = 0; i < meshes.size(); ++i)
+        places[i]->m_pSensor = meshes[i];
 }
 
 /// Of widgets in the same layer, the newest is drawn last.
@@ -190,8 +197,7 @@ std::vector<LitRankedSensor> RankCandidates(CLitViewport& viewport,
         const double depth = pass.GetDepth(*sensor);
         if (depth <= 0 || covered.Contains(*sensor, depth)) continue;
         insert(sensor, sensor->IsScreenPicked() ? sensor->GetScreenPickDepth(x, y)
-                                                : depth + sensor->GetCurrentPickBias() +
-                                                      GetLayerBias(viewport, *sensor));
+                                                : depth + sensor->GetCurrentPickBias());
         ++hits;
         // Ghosts cover nothing.
         const auto first = std::ranges::find_if(ranked, [selections](const LitRankedSensor& hit) {
@@ -199,5 +205,6 @@ std::vector<LitRankedSensor> RankCandidates(CLitViewport& viewport,
         });
         best = first == ranked.end() ? nullptr : first->m_pSensor;
     }
+    if (viewport.GetRenderer().GetDrawnMode() == LIT_RENDER_CUSTOM) RaiseLayers(ranked);
     return ranked;
 }

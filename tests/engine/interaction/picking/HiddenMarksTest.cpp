@@ -73,6 +73,21 @@ TEST_F(HiddenMarks, ACurveIsHitWhereItIsSeen) {
     }
 }
 
+TEST_F(HiddenMarks, TheCustomModeHasCurvesBeforeMoreParts) {
+    for (int number = 1; number < 8; ++number)
+        AddPlate<CLitActorMesh>(0, 0, -0.05f * float(number));
+    m_viewport->GetRenderer().ApplyRenderMode(LIT_RENDER_CUSTOM);
+    const QPointF inside = Project({0.05f, 0, 0});
+    EXPECT_EQ(PickAt(inside), m_plate.get());
+    const auto below = AddCurve(-0.5f);
+    EXPECT_EQ(PickAt(inside), m_plate.get());
+    Set<CLitProp<bool>>(*below, u"Text.StayOnTop", true);
+    EXPECT_EQ(PickAt(inside), below.get());
+    GetManager().SetActorVisibilityMode(below.get(), LIT_MODE_HIDDEN);
+    const auto above = AddCurve(0.1f);
+    EXPECT_EQ(PickAt(inside), above.get());
+}
+
 TEST_F(HiddenMarks, ALabelIsHitWhereItIsSeen) {
     for (const char* link : {"", "view://next"}) {
         SCOPED_TRACE(link);
