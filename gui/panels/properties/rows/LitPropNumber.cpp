@@ -64,14 +64,17 @@ std::optional<double> LitPropNumber::Parse(const QString& typed, const CLitPrope
     std::optional<double> value = ScanNumber(typed, LitNumberKind::Real, &unitName);
     if (!value) return {};
     LitVisitNumber<CLitPropNumerical>(property, [&]<class Plain>(const auto& number, Plain) {
-        if (std::is_integral_v<Plain>) value = std::trunc(*value);
-        if (unitName.isEmpty()) return;
-        const CLitUnit shown = GetShownUnit(number.GetUnitType(), core);
-        const std::optional<CLitUnit> unit = FindUnit(shown, unitName);
-        if (!unit)
-            value.reset();
-        else if (unit->m_nRange != shown.m_nRange)
-            value = shown.ConvertValue(unit->ConvertBack(*value));
+        if (!unitName.isEmpty()) {
+            const CLitUnit shown = GetShownUnit(number.GetUnitType(), core);
+            const std::optional<CLitUnit> unit = FindUnit(shown, unitName);
+            if (!unit)
+                value.reset();
+            else if (unit->m_nRange != shown.m_nRange)
+                value = shown.ConvertValue(unit->ConvertBack(*value));
+        }
+        // A conversion may end just below the whole number that is meant.
+        constexpr double TOLERANCE = 1e-9;
+        if (value && std::is_integral_v<Plain>) value = std::trunc(*value * (1 + TOLERANCE));
     });
     return value;
 }

@@ -159,6 +159,8 @@ TEST_F(LitPropListCtrlTest, whole_lengths_are_rounded_to_whole_inches) {
     EXPECT_EQ(m_user.Reach<QLineEdit>("length").text(), "100");
     m_user.Type("length", "50");
     EXPECT_EQ(Get<Whole>("length"), 1270);
+    m_user.Type("length", "2.54 cm");
+    EXPECT_EQ(Get<Whole>("length"), 25);
 }
 
 TEST_F(LitPropListCtrlTest, tab_keeps_what_was_typed_and_goes_to_the_next_value) {
