@@ -609,16 +609,7 @@ static bool PushView(CLitVornic& core, CLitView& view, bool drive) {
     core.GetCommandManager()->PushCommand(command);
     if (TakeBackOnEscape(core)) return false;
     RememberToggled::Push(core, {}); // they were of another view
-    CLitKKeyframer* const keyframer = core.GetKeyframer();
-    if (!keyframer || view.GetType() == CLitView::LIT_VIEW) return true;
-    if (view.GetType() == CLitView::LIT_LAYER) {
-        ReapplyAnimation(core);
-        return true;
-    }
-    CLitViewportManager& manager = *core.GetViewportManager();
-    manager.BlockNavigatorModifiers();
-    keyframer->ApplyTimeChange(-1, keyframer->GetTime());
-    manager.UnblockNavigatorModifiers();
+    if (view.GetType() != CLitView::LIT_VIEW) ReapplyAnimation(core);
     return true;
 }
 

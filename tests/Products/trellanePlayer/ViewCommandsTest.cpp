@@ -14,6 +14,7 @@
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitCADView.h"
 #include "engine/views/LitLinkManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
@@ -472,6 +473,8 @@ TEST_F(ViewCommandsTest, what_is_hidden_and_shown_again_stays_where_the_view_has
     CLitFList<CLitView>& layers = viewports.GetViews(CLitView::LIT_LAYER);
     layers.AddUnique(
         GetCore().GetViewManager()->NewLayerView(*GetCore().GetCurrentViewport(), "Layer"));
+    const auto fromCad = LitMake<CLitCADView>(&GetCore(), CLitView::LIT_CAD_VIEW);
+    viewports.GetViews(CLitView::LIT_CAD_VIEW).AddUnique(fromCad);
     for (const bool fromMenu : {true, false}) {
         SCOPED_TRACE(fromMenu ? "in the animation" : "in view mode");
         Run(COMMAND_REWIND);
@@ -484,13 +487,15 @@ TEST_F(ViewCommandsTest, what_is_hidden_and_shown_again_stays_where_the_view_has
         Run(COMMAND_SHOW_SELECTION);
         EXPECT_EQ(Compare(See(), view), "");
 
-        CLitUICommands(GetCore().GetCurrentViewport(), &GetCore())
-            .ActivateView(*layers[layers.GetCount() - 1]);
         Look places = view;
         std::erase_if(places, [](const auto& entry) { return !entry.first.starts_with("place"); });
-        EXPECT_EQ(Compare(See(), places), "");
-        Run(COMMAND_UNDO);
-        EXPECT_EQ(Compare(See(), view), "");
+        for (CLitView* const other :
+             {static_cast<CLitView*>(fromCad.get()), &*layers[layers.GetCount() - 1]}) {
+            CLitUICommands(GetCore().GetCurrentViewport(), &GetCore()).ActivateView(*other);
+            EXPECT_EQ(Compare(See(), places), "");
+            Run(COMMAND_UNDO);
+            EXPECT_EQ(Compare(See(), view), "");
+        }
         Run(COMMAND_REDO);
         Run(COMMAND_REWIND);
         EXPECT_EQ(Compare(See(), animation), "");
