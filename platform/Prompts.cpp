@@ -1,5 +1,6 @@
 #include "platform/Prompts.h"
 
+#include "platform/AskOnce.h"
 #include "platform/PlainPointer.h"
 #include "platform/PrintPrompts.h"
 #include "platform/Profile.h"
@@ -23,11 +24,13 @@
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QRadioButton>
+#include <QScopeGuard>
 #include <QSet>
 #include <QThread>
 #include <QValidator>
 
 #include <optional>
+#include <utility>
 
 namespace platform {
 namespace {
@@ -40,6 +43,7 @@ constexpr int kPasswordWidth = 360;
 
 PromptResponder* g_responder = nullptr;
 const Unattended* g_unattended = nullptr;
+AskOnce* g_askOnce = nullptr;
 
 QSet<QString>& chosenFiles() {
     static QSet<QString> files;
@@ -366,11 +370,29 @@ std::optional<PromptAnswer> Unattended::answer(const Prompt& prompt) const {
     }
 }
 
+AskOnce::AskOnce() : m_isOutermost(!g_askOnce) {
+    if (m_isOutermost) g_askOnce = this;
+}
+
+AskOnce::~AskOnce() {
+    if (m_isOutermost) g_askOnce = nullptr;
+}
+
 PromptAnswer ask(const Prompt& prompt) {
     return onWindowThread([&] {
         if (g_unattended)
             if (const auto answer = g_unattended->answer(prompt)) return *answer;
-        return g_responder ? g_responder->ask(prompt) : showMessage(prompt);
+        // What the user does in the dialog asks for itself.
+        AskOnce* const step = std::exchange(g_askOnce, nullptr);
+        const auto resume = qScopeGuard([step] { g_askOnce = step; });
+        if (step)
+            if (const auto former = step->m_answers.constFind(prompt.text);
+                former != step->m_answers.constEnd())
+                return *former;
+        const PromptAnswer answer = g_responder ? g_responder->ask(prompt) : showMessage(prompt);
+        // Trying again may lead to the same question.
+        if (step && answer != PromptAnswer::Retry) step->m_answers.insert(prompt.text, answer);
+        return answer;
     });
 }
 

@@ -8,6 +8,7 @@
 #include "engine/selection/LitSelection.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropertySet.h"
+#include "platform/AskOnce.h"
 #include "platform/Xml.h"
 
 #include <utility>
@@ -71,6 +72,7 @@ void CLitCmdChangePropertyMap::SetValues(CLitPropertyManager& manager) {
 bool CLitCmdChangePropertyMap::Apply() {
     CLitPropertyManager* const manager = GetPropertyManager();
     if (!manager) return false;
+    const platform::AskOnce asking;
     const auto setValues = [this, manager] { SetValues(*manager); };
     const auto announceAndSet = [&] {
         const auto& sets = m_target->GetObjectSets();

@@ -4,19 +4,24 @@
 #include "engine/bom/table/LitVectorImageBOM.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/geometry/math/LitFrameTex.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropString.h"
+#include "Fennix/services/LitAppInfo.h"
 #include "platform/SafeFile.h"
 #include "tests/engine/scene/drawn/EditedDocument.h"
 #include "tests/sgl/SceneFixture.h"
+#include "tests/support/ScriptedPrompts.h"
 
 #include <QImage>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 
 namespace {
@@ -168,6 +173,23 @@ TEST_F(LitKeepEditTest, APictureThatAPartDoesntTakeIsntStored) {
         EXPECT_EQ(FindKept(part, *path).empty(), chosen != taken) << qPrintable(chosen);
     }
     EXPECT_NE(FindKept(part, *Make<CLitPropPath>(u"Texture.Map.Path", taken)), "");
+}
+
+TEST_F(LitKeepEditTest, AnEditOfManyPartsAsksOnce) {
+    CLitAppInfo::Instance().SetKind(CLitAppInfo::LIT_APP_PLAYER);
+    const auto restore = qScopeGuard([] { CLitAppInfo::Instance().SetKind(0); });
+    const std::vector<CLitModifiable*> signs{m_document.m_sign.get(), m_document.m_otherSign.get()};
+    const auto mode =
+        Make<CLitPropEnum>(u"Texture.Projection.Mode", std::uint32_t(LIT_PROJECTION_PLANAR));
+    for (const auto answer : {platform::PromptAnswer::Cancel, platform::PromptAnswer::Ok}) {
+        ScriptedPrompts prompts;
+        prompts.answers = {answer};
+        m_document.Change(signs, {mode});
+        EXPECT_EQ(prompts.texts.size(), 1u);
+        for (CLitModifiable* const sign : signs)
+            EXPECT_EQ(ToText(*sign->GetPropertyById(mode->GetNameID())) == ToText(*mode),
+                      answer == platform::PromptAnswer::Ok);
+    }
 }
 
 TEST_F(LitKeepEditTest, ALineOfTheBomHasTheSameNameInAllViews) {
