@@ -42,7 +42,7 @@ void CLitPWFrameWnd::TakeLeaveOfCore() {
 }
 
 void CLitPWFrameWnd::AnnounceCore() {
-    m_nAnimationLength = -1;
+    UpdateAnimationLength(); // a core that comes back has its animation already
     m_bUpdatingScene = false;
     m_nPlaybacks = 0;
     if (m_pStatusBar) AttachPanes(*m_core, true);

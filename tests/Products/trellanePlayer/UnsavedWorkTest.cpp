@@ -238,6 +238,7 @@ TEST_F(UnsavedWorkTest, a_file_that_cannot_be_opened_leaves_the_document) {
     }
     GetFrame().GetCommands().UpdateStates();
     EXPECT_FALSE(GetFrame().GetCommands().GetAction(COMMAND_FIRST_RECENT_FILE)->isVisible());
+    EXPECT_TRUE(GetFrame().GetCommands().GetAction(COMMAND_PLAY)->isEnabled());
     Run(COMMAND_UNDO);
     EXPECT_TRUE(Find(LABEL));
     EXPECT_FALSE(core->GetCommandManager()->IsModified());
