@@ -1,5 +1,6 @@
 #include "gui/player/LitPropertyBar.h"
 
+#include "gui/controls/frame/LitGUISettings.h"
 #include "gui/panels/properties/LitPropList.h"
 #include "platform/Texts.h"
 
@@ -13,6 +14,11 @@ CLitPropertyBar::CLitPropertyBar(QWidget* parent)
     : CLitSizingControlBar(platform::text(TEXT_PROPERTIES_PANE), QStringLiteral("Properties"),
                            parent) {
     setAllowedAreas(Qt::LeftDockWidgetArea | Qt::RightDockWidgetArea);
+    connect(this, &QDockWidget::dockLocationChanged, this, [](Qt::DockWidgetArea area) {
+        // While it floats it has none.
+        if (area == Qt::LeftDockWidgetArea || area == Qt::RightDockWidgetArea)
+            CLitGUISettings::Instance().SetPropertyBarDockedToLeft(area == Qt::LeftDockWidgetArea);
+    });
 }
 
 QWidget* CLitPropertyBar::CreateChild() {

@@ -28,6 +28,7 @@
 #include "tests/support/ScriptedPrompts.h"
 
 #include <QAbstractButton>
+#include <QDockWidget>
 #include <QFileInfo>
 #include <QPlainTextEdit>
 #include <QTimer>
@@ -96,6 +97,15 @@ protected:
 TEST_F(PanesTest, a_document_opens_with_the_values_of_its_view) {
     EXPECT_TRUE(waitFor([&] { return Grid().FindItem("Viewport.Bk.Color"); }));
     EXPECT_FALSE(History().CanUndo());
+}
+
+TEST_F(PanesTest, the_properties_come_back_on_the_side_to_which_they_were_moved) {
+    const auto findPane = [this] { return Frame().findChild<QDockWidget*>("Properties"); };
+    ASSERT_EQ(Frame().dockWidgetArea(findPane()), Qt::RightDockWidgetArea);
+    Frame().addDockWidget(Qt::LeftDockWidgetArea, findPane());
+    m_player.ExitInstance();
+    ASSERT_TRUE(m_player.InitInstance({}));
+    EXPECT_EQ(Frame().dockWidgetArea(findPane()), Qt::LeftDockWidgetArea);
 }
 
 TEST_F(PanesTest, a_slider_shows_every_step_and_is_undone_as_one) {
