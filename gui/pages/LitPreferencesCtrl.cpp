@@ -126,6 +126,7 @@ bool CLitPreferencesCtrl::Apply() {
     // A profile also holds values that no page shows.
     if (!m_profile.isEmpty()) preferences.ImportXml(std::exchange(m_profile, {}), false);
     GetPages().SaveAll();
+    GetPages().EnableAllPages(true); // by what holds now
 
     preferences.SetTypeSettings(std::uint32_t(m_nPresetType));
     {

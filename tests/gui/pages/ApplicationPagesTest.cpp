@@ -180,6 +180,16 @@ TEST_F(PreferencesTest, a_preset_is_recognised_again_when_an_edit_is_taken_back)
     }
 }
 
+TEST_F(PreferencesTest, effects_can_be_chosen_once_their_path_is_applied) {
+    m_preferences.SetHardwareSupportAdvanced(false);
+    const auto& effect =
+        *FindControl(Show(LitPageKey::Viewports), CLitPageViewportsSettings::ID_SHADOWS);
+    EXPECT_FALSE(effect.isEnabled());
+    enterInto(*FindControl<QComboBox>(m_sheet, CLitTreePropSheetCtrl::ID_PROFILES), "High quality");
+    ASSERT_TRUE(m_sheet.Apply());
+    EXPECT_TRUE(effect.isEnabled());
+}
+
 TEST_F(PreferencesTest, a_loaded_profile_reaches_open_documents) {
     m_preferences.SetMaxUndo(20);
     const LitRef<CLitVornic> core = MakeDocument();
