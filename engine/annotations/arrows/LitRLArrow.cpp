@@ -57,6 +57,7 @@ bool IsEdgeCovered(CLitActor& actor, const CLitCurve& edge, const CLitViewport& 
 
 CLitRLArrow::CLitRLArrow(CLitVornic* core, std::initializer_list<std::int32_t> handles)
     : CLitRedline(core) {
+    m_bPickWithoutBound = true; // until it has another size than in pixels
     std::vector<std::int32_t> ids(handles);
     for (std::int32_t id = HANDLE_SECOND_BARB; id <= HANDLE_SIZE; ++id)
         ids.push_back(id);
@@ -111,7 +112,11 @@ void CLitRLArrow::UpdateFromAnchors() {
 
 void CLitRLArrow::OnShapeChanged() {
     CLitRedline::OnShapeChanged();
-    if (const CLitDrawRLArrow* const arrow = GetArrowDrawable()) PlaceHandles(*arrow);
+    const CLitDrawRLArrow* const arrow = GetArrowDrawable();
+    if (!arrow) return;
+    // The bound knows nothing of sizes in pixels.
+    m_bPickWithoutBound = arrow->m_nAspectRatio == LIT_SIZING_ABSOLUTE;
+    PlaceHandles(*arrow);
 }
 
 void CLitRLArrow::DrawAnchors(CLitDC* dc) {

@@ -317,6 +317,16 @@ TEST_F(Arrows, WhatIsMeasuredInPixelsTakesNoRoomInTheModel) {
     }
 }
 
+TEST_F(Arrows, OneMeasuredInPixelsIsFoundByItsHead) {
+    const auto arrow = AddStraight();
+    Set<CLitPropNumerical<double>>(*arrow, u"Actor.Thickness2", 80.0);
+    Set<CLitPropEnum>(*arrow, u"ActorArrow.AspectRatio", LIT_SIZING_ABSOLUTE);
+    const QPoint barb = Pixel({-1, 0, 0}) + QPoint(70, 30);
+    ASSERT_TRUE(IsReddish(Photograph().pixelColor(barb)));
+    Drag(barb, barb);
+    EXPECT_EQ(m_core->GetSelectionManager()->GetSingleSelectedGroup(), arrow.get());
+}
+
 TEST_F(Arrows, AStraightOneIsMarkedWhenItIsSelectedWithOthers) {
     const auto arrow = AddStraight(), other = AddCorner();
     m_core->GetSelectionManager()->Select(other.get());
