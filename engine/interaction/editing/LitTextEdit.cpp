@@ -181,7 +181,12 @@ void LitTextEdit::FollowDocument() {
     const QString text = ReadText();
     if (text == m_presentText) return;
     m_formerText = m_appliedText = m_presentText = text;
-    if (m_editor.GetText() != m_firstText || m_editor.IsComposing()) return;
+    if (m_editor.GetText() != m_firstText || m_editor.IsComposing()) {
+        // What will be stored stays in sight.
+        ApplyEditedText(m_editor.GetShownText());
+        m_actor->GetVornic()->RedrawAll();
+        return;
+    }
     m_actor->EndEditing();
     const LitRef<CLitIModifier> modifier = FindTextModifier(*m_actor);
     m_firstText = modifier ? GetStringValue(modifier->GetProperty()) : text;

@@ -124,6 +124,8 @@ TEST_F(LitTextEditTest, ATextThatAScriptChangesMeanwhileStays) {
     TypeKey(Qt::Key_S, "s");
     EXPECT_EQ(Shown(*text), "Plates");
     change("Ring");
+    Look();
+    EXPECT_EQ(Shown(*text), "Plates");
     TypeKey(Qt::Key_S, "s");
     Type(Qt::Key_Return);
     EXPECT_EQ(text->GetTextString(), "Platess");
