@@ -10,9 +10,11 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
 #include "platform/Prompts.h"
 #include "platform/Xml.h"
 
@@ -342,6 +344,12 @@ void CLitScenarioManager::ClearAnimation() {
     keyframer.SetTouchedWhileBusy(false);
     toNeutral->Apply();
     keyframer.SetTouchedWhileBusy(wasTouching);
+
+    // What the former animation began with.
+    if (!m_pVornic->GetViewportManager()) return;
+    CLitFList<CLitView>& views = m_pVornic->GetViewportManager()->GetViews();
+    for (std::size_t i = views.GetCount(); i-- > 0;)
+        if (views[i]->m_bBuiltIn) views.Remove(views[i]);
 }
 
 void CLitScenarioManager::ShowPresentTime() {

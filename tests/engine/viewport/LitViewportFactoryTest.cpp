@@ -70,12 +70,13 @@ TEST(LitViewportFactoryTest, FilesOfEveryKindKeepWhatTheAnimationBeginsWith) {
         saved.m_core->GetSceneManager()->CreateScene();
         AddPart(*saved.m_core, *saved.m_core->GetSceneManager()->GetAssyRoot(), "part", "Part", 1);
         TakeInEverything(*saved.m_core);
-        AddAnimationView(saved, name);
+        if (name != "without") AddAnimationView(saved, name);
         const QString path = folder.filePath(name + extension);
         EXPECT_TRUE(saved.m_core->GetIOManager()->SaveByExtension({}, path, {}));
         return path;
     };
     save("other", ".vrkXml");
+    save("without", ".vrkXml");
     for (const char* const extension : {".vrk", ".vrkXml", ".vrkProj"}) {
         SCOPED_TRACE(extension);
         Shown opened;
@@ -92,6 +93,8 @@ TEST(LitViewportFactoryTest, FilesOfEveryKindKeepWhatTheAnimationBeginsWith) {
         opened.Open(folder.filePath("other.vrkSce"));
         ASSERT_EQ(views.GetCount(), 1u);
         EXPECT_EQ(views[0]->GetName(), "other");
+        opened.Open(folder.filePath("without.vrkSce"));
+        EXPECT_TRUE(views.IsEmpty());
     }
 }
 
