@@ -30,7 +30,11 @@ void DrawAutoPlacedTexts(CLitRenderer& renderer) {
     glDisable(GL_DEPTH_TEST);
     sglDrawTogether together;
     for (CLitText* const text : texts) {
-        together.begin(*text->GetDrawText(), true);
+        // Others have lines or frames of their own over the label.
+        if (text->GetDrawables().size() == 1)
+            together.begin(*text->GetDrawText(), true);
+        else
+            sglDrawTogether::flush();
         text->Draw(&renderer.GetDC());
     }
 }

@@ -1,3 +1,4 @@
+#include "engine/annotations/lines/LitDrawPolyline.h"
 #include "tests/engine/annotations/TextFixture.h"
 
 #include <QCoreApplication>
@@ -98,6 +99,25 @@ TEST_F(LitCalloutManagerTest, DISABLED_PrintsEveryLayout) {
         for (const QLineF& line : GetLines())
             std::printf("callout %d %a %a\n", layout, line.x2(), line.y2());
     }
+}
+
+TEST_F(LitCalloutManagerTest, FurtherLinesOfACalloutLieOverItsLabel) {
+    AddCallouts(1, LIT_ALIGN_TOP);
+    const auto line = sglMake<CLitDrawPolyline>();
+    line->m_pLineStyle->m_pLineStroke->m_color = {255, 0, 0, 255};
+    line->m_pLineStyle->m_pLineStroke->m_fWidth = 4;
+    line->SetPoints({{-3, 0, 0}, {3, 0, 0}});
+    const LitRef<CLitCallout>& callout = m_callouts.front();
+    callout->GetGeometryGeode()->addGeometry(line.get());
+    callout->SetGeode(sglRef(callout->GetGeometryGeode()).get());
+    ASSERT_EQ(callout->GetDrawables().size(), 2u);
+    Look();
+    const QPointF middle = GetBox(*callout).center();
+    const float height =
+        float(Project(callout->GetWorldFrame().GetOrigin()).y() - middle.y()) / 200;
+    line->SetPoints({{-3, height, 0}, {3, height, 0}});
+    const QColor color = Look().pixelColor(middle.toPoint());
+    EXPECT_GT(color.red(), color.blue() + 80);
 }
 
 TEST_F(LitCalloutManagerTest, CalloutsGoWithTheirPartsAndAnchors) {
