@@ -4,6 +4,7 @@
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/selection/LitIsPulsing.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -78,7 +79,7 @@ double CLit2dWidgetPanel::GetScreenPickDepth(int x, int y) {
         (IsSelectionExcluded() && !GetLink().IsDefined()))
         return 0;
     // A panel with a link is dragged by its edge.
-    const double margin = GetPulseMode() ? 0 : DRAG_MARGIN * GetViewport()->GetPixelRatio();
+    const double margin = LitIsPulsing(*this) ? 0 : DRAG_MARGIN * GetViewport()->GetPixelRatio();
     const bool isInside = x > rect.left() + margin && x < rect.right() - margin &&
                           y > rect.top() + margin && y < rect.bottom() - margin;
     // While it is selected its frame is seen, however faint the panel is there.

@@ -341,6 +341,11 @@ TEST_F(WidgetPanel, FrozenPanelsStayAndLinkedOnesMoveByTheirEdge) {
     EXPECT_EQ(panel->GetScreenRect(), start);
     Drag({103, 150}, {123, 150});
     EXPECT_EQ(panel->GetScreenRect(), start.translated(20, 0));
+    // Also when a pulse is over.
+    Set<CLitPropEnum>(*panel, u"Actor.Pulse", 1u);
+    m_core->GetKeyframer()->SetTimePos(10, nullptr, true);
+    Drag({123, 150}, {143, 150});
+    EXPECT_EQ(panel->GetScreenRect(), start.translated(40, 0));
 }
 
 TEST_F(WidgetPanel, SeveralStopTogetherAtTheEdgeOfTheSheet) {
