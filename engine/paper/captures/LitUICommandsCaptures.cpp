@@ -17,7 +17,9 @@ public:
 
     void Retake(CLit2dWidgetPanelPaperSpace& widget, CLitIUpdatableCapture& capture) {
         const LitRef<CLitProperty> before = GetPath(widget);
-        if (capture.Update()) m_pictures.push_back({&widget, GetPath(widget), before});
+        if (!capture.Update()) return;
+        const LitRef<CLitProperty> after = GetPath(widget);
+        if (!after || !after->IsEqual(before.get())) m_pictures.push_back({&widget, after, before});
     }
     bool IsEmpty() const { return m_pictures.empty(); }
 

@@ -11,6 +11,7 @@
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/vectorize/hiddenlines/LitOcclusion.h"
 #include "engine/vectorize/write/LitVectoWriterSVG.h"
+#include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropColor.h"
@@ -336,6 +337,11 @@ TEST_F(VectorExport, ADetailViewKeepsItsDrawingWhenItIsRefreshed) {
     EXPECT_TRUE(detail->Update());
     EXPECT_TRUE(detail->GetImage());
     EXPECT_EQ(detail->GetFilePath(), GetPath());
+
+    m_core->GetSelectionManager()->Select(detail.get());
+    const std::size_t steps = m_core->GetCommandManager()->GetDoneCount();
+    CLitUICommands(m_viewport.get(), m_core.get()).RefreshCaptures();
+    EXPECT_EQ(m_core->GetCommandManager()->GetDoneCount(), steps);
 }
 
 using VectorExportOfMarks = MarkFixture;
