@@ -309,19 +309,22 @@ bool CLitKCmdChangeAssy::DropSourcedTracks(CLitAssyNode& node) {
 bool CLitKCmdChangeAssy::Apply() {
     if (!m_pVornic) return false;
     std::vector<Moved> moved;
-    bool hasDropped = false, isSpecial = true, hasChildren = false;
+    bool hasDropped = false, isSpecial = true, hasChildren = false, isRenaming = false;
     for (const Move& move : GetMoves()) {
         CLitAssyNode& node = *move.m_node;
         if (node.GetParent() == move.m_target.m_parent) continue;
+        isRenaming |= node.GetParent() && move.m_target.m_parent;
         if (!m_bSwapped) hasDropped |= DropSourcedTracks(node);
         hasChildren |= node.HasChildren();
         CLitKAssyGroup* const group = node.AsKGroup();
         isSpecial &= group && IsBound(*group);
         if (group) moved.push_back({group, ListFrameParents(*group)});
     }
-    const LitTreeReferences references(*m_pVornic);
+    // What comes or leaves is named by its place in the tree as before.
+    std::optional<LitTreeReferences> references;
+    if (isRenaming) references.emplace(*m_pVornic);
     const Change change = MoveNodes();
-    references.Update();
+    if (references) references->Update();
 
     if (m_bSwapped) {
         for (const Moved& node : moved)

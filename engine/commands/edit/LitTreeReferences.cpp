@@ -5,6 +5,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/tree/LitTextReference.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/viewport/LitViewport.h"
@@ -71,8 +72,9 @@ CLitActor* FindToolTipOwner(CLitModifiable& object, std::int32_t id) {
 LitRef<CLitProperty> GetPresentValue(CLitModifiable& object, std::int32_t id) {
     // The scene itself knows the system in use.
     if (id == GetCoordinateSystemId()) return {};
-    const LitRef<CLitProperty> value = object.GetPropertyById(id);
     const CLitActor* const owner = FindToolTipOwner(object, id);
+    if (owner && !owner->GetToolTipText().contains(LitTextReference::START)) return {};
+    const LitRef<CLitProperty> value = object.GetPropertyById(id);
     if (auto* const text = dynamic_cast<CLitPropString*>(value.get()); text && owner)
         text->SetValue(owner->GetToolTipText());
     return value;
@@ -104,7 +106,11 @@ LitTreeReferences::LitTreeReferences(CLitVornic& core) : m_core(core) {
 LitTreeReferences::~LitTreeReferences() = default;
 
 void LitTreeReferences::AddObject(CLitModifiable& object) {
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
+    const bool isProduct = group && !group->HasKind(LIT_KINDS_SPECIAL | LIT_KIND_PUBLICATION);
     for (const std::int32_t id : GetReferringIds()) {
+        // Most objects are parts, and have nothing else.
+        if (isProduct && id != GetToolTipId()) continue;
         Add(GetPresentValue(object, id).get(), [&object, id](const LitRef<CLitPropString>& value) {
             SetPresentValue(object, id, *value);
         });
