@@ -187,6 +187,8 @@ private:
     void RebuildCuttingLine();
 
     bool AreAllPlanesSelected() const;
+    /// The value holds for all planes.
+    void ShareWithPlanesOff(const CLitProperty& value);
     void AppendSectionModifiers(CLitModifierList& list, bool all);
     void AppendCappingModifiers(CLitModifierList& list, bool all, bool shared);
 

@@ -1,5 +1,6 @@
 #include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/actors/cutting/LitDrawCuttingPlane.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/scene/tree/LitPropertyPrototype.h"
@@ -86,6 +87,17 @@ const CLitRC* FindRenderContext(const CLitVornic* core) {
 
 // Setters
 
+// One of them may be the first that cuts, and decide for all, once it is on again.
+void CLitCuttingPlane::ShareWithPlanesOff(const CLitProperty& value) {
+    const CLitViewportManager* const manager =
+        m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
+    if (!manager || !IsClipping() || !LitIsEditing(*m_pVornic)) return;
+    for (const auto& shown : manager->GetCuttingPlanes())
+        if (auto* const plane = dynamic_cast<CLitCuttingPlane*>(shown.get());
+            plane && !plane->IsClipping())
+            plane->ChangeProperty(LitClone(value), false);
+}
+
 void CLitCuttingPlane::SetEnable(PlaneSwitch* property) {
     if (StoreSetting(m_settings.m_bEnabled, property)) MarkSectionsDirty();
 }
@@ -95,11 +107,11 @@ void CLitCuttingPlane::SetAutoFlip(PlaneSwitch* property) {
 }
 
 void CLitCuttingPlane::SetSpaceBackAlpha(CLitPropUChar* property) {
-    StoreSetting(m_settings.m_nBackAlpha, property);
+    if (StoreSetting(m_settings.m_nBackAlpha, property)) ShareWithPlanesOff(*property);
 }
 
 void CLitCuttingPlane::SetSpaceFrontAlpha(CLitPropUChar* property) {
-    StoreSetting(m_settings.m_nFrontAlpha, property);
+    if (StoreSetting(m_settings.m_nFrontAlpha, property)) ShareWithPlanesOff(*property);
 }
 
 void CLitCuttingPlane::SetCuttingLineShow(PlaneSwitch* property) {
@@ -124,19 +136,20 @@ void CLitCuttingPlane::SetCapping(PlaneSwitch* property) {
 }
 
 void CLitCuttingPlane::SetCappingColor(CLitPropColor* property) {
-    StoreSetting(m_settings.m_cappingColor, property);
+    if (StoreSetting(m_settings.m_cappingColor, property)) ShareWithPlanesOff(*property);
 }
 
 void CLitCuttingPlane::SetCappingActorColor(PlaneSwitch* property) {
     const CLitRC* const rc = FindRenderContext(m_pVornic);
     const bool possible =
         !rc || (rc->GetSupport().m_bFrameBuffers && rc->GetSupport().m_bRectangleTextures);
-    if (property && (possible || !property->GetValue()))
-        m_settings.m_bCappingActorColor = property->GetValue();
+    if (property && (possible || !property->GetValue()) &&
+        StoreSetting(m_settings.m_bCappingActorColor, property))
+        ShareWithPlanesOff(*property);
 }
 
 void CLitCuttingPlane::SetCappingLight(PlaneSwitch* property) {
-    StoreSetting(m_settings.m_bCappingLight, property);
+    if (StoreSetting(m_settings.m_bCappingLight, property)) ShareWithPlanesOff(*property);
 }
 
 void CLitCuttingPlane::SetHatchByActor(PlaneSwitch* property) {

@@ -138,6 +138,11 @@ TEST_F(LitCuttingPlaneTest, WhatHoldsForAllPlanesIsOfferedWhenAllAreSelected) {
     EXPECT_FALSE(Offers(*first, u"CuttingPlane.Depth"));
     m_core->GetSelectionManager()->Select(second.get());
     EXPECT_TRUE(Offers(*second, u"CuttingPlane.SpaceFrontAlpha")) << "the only one that cuts";
+
+    ChangeValue<CLitPropUChar>(*second, u"CuttingPlane.SpaceFrontAlpha", 77);
+    EXPECT_EQ(first->GetSettings().m_nFrontAlpha, 77) << "decides again once it is on";
+    m_core->GetCommandManager()->Undo();
+    EXPECT_EQ(first->GetSettings().m_nFrontAlpha, second->GetSettings().m_nFrontAlpha);
 }
 
 TEST_F(LitCuttingPlaneTest, InitialHatchingReachesVisibleMeshesInOneStep) {
