@@ -72,9 +72,11 @@ std::optional<double> LitPropNumber::Parse(const QString& typed, const CLitPrope
             else if (unit->m_nRange != shown.m_nRange)
                 value = shown.ConvertValue(unit->ConvertBack(*value));
         }
+        if (!value || !std::is_integral_v<Plain>) return;
         // A conversion may end just below the whole number that is meant.
-        constexpr double TOLERANCE = 1e-9;
-        if (value && std::is_integral_v<Plain>) value = std::trunc(*value * (1 + TOLERANCE));
+        constexpr double TOLERANCE = 1e-6;
+        const double whole = std::round(*value);
+        value = std::abs(*value - whole) < TOLERANCE ? whole : std::trunc(*value);
     });
     return value;
 }

@@ -163,6 +163,13 @@ TEST_F(LitPropListCtrlTest, whole_lengths_are_rounded_to_whole_inches) {
     EXPECT_EQ(Get<Whole>("length"), 25);
 }
 
+TEST_F(LitPropListCtrlTest, large_whole_numbers_are_kept_as_typed) {
+    Add<Whole>("count", 1);
+    Show();
+    m_user.Type("count", "2000000000");
+    EXPECT_EQ(Get<Whole>("count"), 2000000000);
+}
+
 TEST_F(LitPropListCtrlTest, tab_keeps_what_was_typed_and_goes_to_the_next_value) {
     Add<CLitPropString>("a", "", 0, 1);
     Add<CLitProp<bool>>("fixed", true, 0, 2).SetMarks(LIT_PROP_READ_ONLY);
