@@ -5,6 +5,7 @@
 #include "platform/WindowHold.h"
 
 #include <QContextMenuEvent>
+#include <QScreen>
 
 #include <memory>
 
@@ -24,7 +25,22 @@ CLitFrameWnd* CLitFrameWnd::FindAbove(const QWidget* widget) {
 
 void CLitFrameWnd::ToggleFullScreen() {
     m_bFullScreen = !m_bFullScreen;
+    m_bFillsScreen = false;
     RestorePlacement();
+}
+
+// On its way into full screen the window manager may report the former state once more.
+void CLitFrameWnd::resizeEvent(QResizeEvent* event) {
+    QMainWindow::resizeEvent(event);
+    if (m_bFullScreen && isFullScreen() && size() == screen()->size()) m_bFillsScreen = true;
+}
+
+// The window manager has keys and menus of its own that end full screen.
+void CLitFrameWnd::changeEvent(QEvent* event) {
+    QMainWindow::changeEvent(event);
+    if (event->type() == QEvent::WindowStateChange && m_bFullScreen && m_bFillsScreen &&
+        isVisible() && !isFullScreen() && !isMinimized())
+        ToggleFullScreen();
 }
 
 void CLitFrameWnd::RestorePlacement() {

@@ -34,6 +34,8 @@ public:
 protected:
     /// Gives the window the place that the present mode asks for.
     virtual void RestorePlacement();
+    void resizeEvent(QResizeEvent* event) override;
+    void changeEvent(QEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
 
     bool m_bFullScreen = false;
@@ -41,6 +43,8 @@ protected:
 private:
     CLitCommands m_commands;
     Qt::WindowStates m_savedState;
+    /// Full screen has begun, not only been asked for.
+    bool m_bFillsScreen = false;
     int m_nContextMenu = -1;
     int m_nContextPosition = 0;
     int m_nContextWithout = -1;

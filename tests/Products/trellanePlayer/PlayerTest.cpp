@@ -31,6 +31,7 @@
 #include <QListWidget>
 #include <QMenuBar>
 #include <QMimeData>
+#include <QScreen>
 #include <QSlider>
 #include <QStatusBar>
 #include <QTimer>
@@ -473,5 +474,13 @@ TEST_F(PlayerTest, escape_leaves_full_screen_and_the_bars_come_back) {
     ASSERT_TRUE(sendInput(GetFrame(), {"key Escape"}));
     // On its way into full screen the window manager may report the former state once more.
     EXPECT_TRUE(waitFor([&] { return !GetFrame().isFullScreen() && getBars() == before; }))
+        << getBars().join(u' ').toStdString();
+
+    // The window manager can end it, too.
+    ASSERT_TRUE(waitFor([this] { return GetFrame().size() != GetFrame().screen()->size(); }));
+    EXPECT_TRUE(GetFrame().GetCommands().Run(COMMAND_FULL_SCREEN));
+    ASSERT_TRUE(waitFor([this] { return GetFrame().size() == GetFrame().screen()->size(); }));
+    ASSERT_TRUE(sendInput(GetFrame(), {"key super+F11"}));
+    EXPECT_TRUE(waitFor([&] { return !GetFrame().IsFullScreenMode() && getBars() == before; }))
         << getBars().join(u' ').toStdString();
 }
