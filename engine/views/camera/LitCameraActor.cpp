@@ -218,9 +218,12 @@ CLitLocation CLitCameraActor::ComputeCameraLocation(const CLitFrame& eyeFrame,
             eye.SetFromXAndZAxes(eye.GetOrigin(), IsZero(x) ? eye.GetXAxis() : x.normalized(), z);
     } else {
         const sglVec3f x = navigator->GetVerticalAxisVector().cross(back);
+        // Straight up or down, the front tells where up is.
         if (IsZero(x))
             eye.SetFromXAndYAxes(eye.GetOrigin(), navigator->GetUpAxis(),
-                                 navigator->GetFrontAxis());
+                                 back.dot(navigator->GetVerticalAxisVector()) < 0
+                                     ? -navigator->GetFrontAxis()
+                                     : navigator->GetFrontAxis());
         else
             eye.SetFromXAndYAxes(eye.GetOrigin(), x, back.cross(x));
     }

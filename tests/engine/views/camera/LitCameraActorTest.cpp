@@ -111,6 +111,17 @@ TEST_F(LitCameraActorTest, KeepsToItsFreedoms) {
     ExpectEye({0, 0, 50});
 }
 
+TEST_F(LitCameraActorTest, LooksUprightAtATargetAboveOrBelowIt) {
+    Set<CLitProp<bool>>(u"Camera.Roll", false);
+    const sglVec3f vertical = m_viewport->GetNavigator()->GetVerticalAxisVector();
+    for (const float height : {100.0f, -100.0f}) {
+        Place(vertical * height, {});
+        ExpectEye(vertical * height);
+        const sglVec3f target = GetCamera().GetWorldFrame().PointToLocal({});
+        EXPECT_LT(target.distance({0, 0, -100}), 1e-3f) << target;
+    }
+}
+
 TEST_F(LitCameraActorTest, RidesOnParts) {
     const auto part = MakePart(MakeGeode({MakeTriangle()}));
     GetRoot().PublishChanges();
