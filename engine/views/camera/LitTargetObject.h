@@ -46,7 +46,8 @@ public:
 private:
     void AttachTargetToPick(CLitAnchor& anchor) const;
 
-    bool m_bAutoMode = false;
+    /// Until a document says otherwise: nobody else moves a handle that can't be seen.
+    bool m_bAutoMode = true;
     LitObservedGroups m_observed{*this};
 };
 
