@@ -316,7 +316,8 @@ void LitPastedObjects::Insert(int number) {
         actor->CaptureNeutralSet();
         selection->Add(actor);
     }
-    m_core.GetSelectionManager()->SetSelection(*selection);
+    if (!m_core.GetSelectionManager()->IsSelectionLocked())
+        m_core.GetSelectionManager()->SetSelection(*selection);
     m_core.RedrawAll();
 }
 

@@ -6,6 +6,7 @@
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/measurements/tools/LitPlacement.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -193,7 +194,12 @@ bool CLitQueryCuttingPlane::CreatePlaneFromFrame(const LitPick& pick,
     const std::set<CLitActor*> cut = CollectCutActors(core);
     plane->SetActors({cut.begin(), cut.end()});
     plane->SetDisplayName(viewports.MakeName(CLitViewportManager::NameWord::LIT_CUTTING_PLANE));
-    plane->SetLocalFrame(*frame);
+    // Its offset counts from the origin, as it will when the document is opened again.
+    const auto place = LitMake<CLitPropLocation>(u"Actor.Location");
+    CLitLocation location;
+    location.SetFrame(*frame, true);
+    place->SetValue(location);
+    plane->SetLocation(place.get());
     ColorPlane(*plane);
     if (const auto& others = viewports.GetCuttingPlanes(); !m_bExclusive && !others.empty())
         CopySpaceAlphas(*plane, dynamic_cast<CLitCuttingPlane&>(*others.front()).GetSettings());
@@ -202,7 +208,8 @@ bool CLitQueryCuttingPlane::CreatePlaneFromFrame(const LitPick& pick,
     const LitRef<CLitCmdComposite> step = MakeCompositeStep(core);
     if (m_bExclusive) step->AddCommand(MakeReplacement(viewports, *plane));
     AppendCreation(*step, core, std::array<CLitActor*, 1>{plane.get()});
-    step->AddCommand(MakeSelectionOf(core, *plane));
+    if (!core.GetSelectionManager()->IsSelectionLocked())
+        step->AddCommand(MakeSelectionOf(core, *plane));
     CommitStep(core, step);
     m_bStepDone = true;
     return true;

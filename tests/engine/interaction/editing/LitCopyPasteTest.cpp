@@ -81,6 +81,11 @@ TEST_F(LitCopyPasteTest, CopiesAreNumberedAndWhatWasCutGetsItsNameBack) {
     EXPECT_TRUE(label->GetParent());
     EXPECT_EQ(GetSelected(), Objects{label.get()});
 
+    GetSelections().SetLockSelection(true);
+    ASSERT_TRUE(GetSelections().Paste());
+    EXPECT_EQ(GetSelected(), Objects{label.get()});
+    GetSelections().SetLockSelection(false);
+
     // Parts aren't copied.
     const QString before = GetXml();
     GetSelections().Select(part.get());
