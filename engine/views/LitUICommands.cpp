@@ -363,7 +363,9 @@ void CLitUICommands::SetGroundOption(const QString& key, bool on) {
 
 void CLitUICommands::ToggleDigger() {
     if (!m_pViewport) return;
-    m_pViewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
+    // A tool stays at work: the lens may show what it is to pick.
+    if (m_pViewport->GetInteractionMode() == LitViewportMode::LIT_NAVIGATE)
+        m_pViewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
     if (m_pViewport->IsInspectorActive()) {
         m_pViewport->SetInspector(nullptr);
     } else {
@@ -531,8 +533,10 @@ void CLitUICommands::ToggleCollaboration() {
     if (!scene) return;
     std::vector<CLitActor*> actors;
     scene->GetSpecialActors(actors);
-    std::erase_if(actors,
-                  [](const CLitActor* actor) { return actor->IsGround() || actor->IsCompass(); });
+    // The document's lights shine on what stays.
+    std::erase_if(actors, [](const CLitActor* actor) {
+        return actor->IsGround() || actor->IsCompass() || actor->IsLight();
+    });
     ToggleCategory(actors);
 }
 
@@ -675,10 +679,11 @@ void CLitUICommands::OnDoubleClick(CLitActor* actor, const LitMouse& mouse) {
         return;
     CLitNavigator* const navigator = GetNavigator(m_pViewport);
     CLitActor* const plane = m_pCore->GetViewportManager()->GetActiveCuttingPlane();
-    if (plane && m_pCore->GetSelectionManager()->GetSelection()->Contains(plane)) {
+    const bool turns = !navigator->IsRotationLocked();
+    if (turns && plane && m_pCore->GetSelectionManager()->GetSelection()->Contains(plane)) {
         const CLitNavigator::Move move(*navigator);
         navigator->LookAlong(plane->GetWorldFrame().GetZAxis(), 1);
-    } else if (actor && (actor->IsPmi() || actor->IsGrid())) {
+    } else if (turns && actor && (actor->IsPmi() || actor->IsGrid())) {
         FacePlaneOf(*actor, mouse);
     } else if (actor && actor->IsCameraActor()) {
         navigator->SetShown(true);
@@ -701,11 +706,16 @@ void CLitUICommands::FacePlaneOf(const CLitActor& actor, const LitMouse& mouse) 
     const CLitFrame frame = actor.GetWorldFrame().CopyWithoutScale();
     const CLitAxis ray = m_pViewport->GetPickAxis(mouse.m_point);
     const sglVec3f origin = frame.PointToLocal(ray.GetOrigin());
-    const sglVec3f way = frame.VectorToLocal(ray.GetDirection());
-    sglVec3f hit = origin;
-    if (std::abs(way.z) > 1e-10f) hit = origin - way * (origin.z / way.z);
+    const sglVec3f way = frame.VectorToLocal(ray.GetDirection()).normalized();
     const CLitFrame& camera = navigator->GetCamera()->GetFrame();
-    sglVec3f eye{hit.x, hit.y, frame.PointToLocal(camera.GetOrigin()).z};
+    const sglVec3f former = frame.PointToLocal(camera.GetOrigin());
+    // Seen edge-on, a pixel more or less would make all the difference: as deep as the target.
+    constexpr float EDGE_ON = 0.02f;
+    sglVec3f hit = origin + way * navigator->GetCamera()->GetTargetDistance();
+    hit.z = 0;
+    if (std::abs(way.z) > EDGE_ON) hit = origin - way * (origin.z / way.z);
+    sglVec3f eye = hit;
+    eye.z = former.z < 0 ? -former.distance(hit) : former.distance(hit);
     if (std::abs(frame.VectorToLocal(camera.GetZAxis()).z) > 1 - 1e-5f) eye.z = -eye.z;
     const CLitNavigator::Move move(*navigator);
     navigator->OrientCamera(frame.PointToGlobal(eye), frame.VectorToGlobal(hit - eye),

@@ -82,12 +82,16 @@ CLitBBox CLitNavigator::GetBoxInSight(const CLitCamera& camera) const {
     return sight;
 }
 
+// Of what is to be seen of it.
 bool CLitNavigator::GetSelectionBox(CLitBBox& box) const {
     const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
     if (!core || !core->GetSelectionManager()) return false;
+    std::vector<CLitActor*> actors;
     for (const auto& object : core->GetSelectionManager()->GetSelection()->GetObjects())
-        if (auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get()))
-            box.Merge(group->GetWorldBound());
+        if (auto* const group = dynamic_cast<CLitAssyGroup*>(object.get()))
+            group->CollectActors(actors);
+    for (CLitActor* const actor : actors)
+        if (actor->IsVisible()) box.Merge(actor->GetWorldBound());
     return !box.isEmpty();
 }
 

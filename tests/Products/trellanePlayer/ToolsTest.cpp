@@ -21,6 +21,8 @@
 #include "engine/views/LitUICommands.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "gui/player/LitOGLWnd.h"
 #include "Products/trellanePlayer/MainFrame.h"
 #include "Products/trellanePlayer/TrellanePlayerApp.h"
@@ -439,18 +441,19 @@ TEST_P(ToolsTest, CommandsStartReplaceAndStopTheirTools) {
 }
 
 TEST_P(ToolsTest, AToolEndsWhenClicksSelectInstead) {
-    for (const int command : {COMMAND_SELECT, COMMAND_SELECT_GEOMETRY, COMMAND_DIGGER}) {
+    for (const int command : {COMMAND_SELECT, COMMAND_SELECT_GEOMETRY}) {
         Run(COMMAND_LABEL);
         Run(command);
         EXPECT_FALSE(GetTool()) << command;
         EXPECT_FALSE(IsChecked(COMMAND_LABEL)) << command;
         EXPECT_EQ(GetViewport().GetInteractionMode(), LitViewportMode::LIT_SELECT) << command;
     }
-    // The keys of the lens leave the tool at work.
+    // The lens leaves the tool at work, and what it has begun.
     Run(COMMAND_LABEL);
     GetViewport().OnKeyDown(Qt::Key_X);
     GetViewport().OnKeyUp(Qt::Key_X);
     Press(block::TOP);
+    Run(COMMAND_DIGGER);
     Press(block::BESIDE);
     EXPECT_EQ(GetMade().size(), 1u);
 }
@@ -505,6 +508,12 @@ TEST_P(ToolsTest, ANewCuttingPlaneHidesTheOldOneUntilItIsUndone) {
     const CLitActor& first = cut(block::FRONT, {});
     ExpectNear(getNormal(first), {0, 1, 0});
     EXPECT_NEAR(m_block.PointToLocal(first.GetWorldFrame().GetOrigin()).y, -40, 1e-3);
+    // As it will be in the saved document.
+    const CLitFrame& frame = first.GetWorldFrame();
+    const LitRef<CLitProperty> offset =
+        first.GetPropertyById(CLitPropIDServer::Instance().GetID(u"CuttingPlane.Offset"));
+    EXPECT_NEAR(dynamic_cast<const CLitPropNumerical<float>&>(*offset).GetValue(),
+                frame.GetOrigin().dot(frame.GetZAxis()), 1e-3);
 
     CLitActor& second = cut(block::OnBore(120), Qt::AltModifier);
     ExpectNear(second.GetWorldFrame().GetOrigin(), m_block.PointToGlobal({0, 0, 40}), 0.02f);

@@ -123,6 +123,8 @@ TEST_F(ScriptedSelection, a_part_that_is_shown_alone_keeps_the_light_of_the_docu
     }
     Call("InvertVisibility", false);
     EXPECT_TRUE(light->IsVisible());
+    Call("ShowNoShowCollaboration");
+    EXPECT_TRUE(light->IsVisible());
 }
 
 TEST_F(ScriptedSelection, visibility_is_told_when_all_named_actors_share_it) {

@@ -26,6 +26,11 @@ constexpr LitMouse Mouse(int x, int y, Qt::MouseButtons buttons = Qt::NoButton) 
     return {{x, y}, buttons, Qt::NoModifier};
 }
 
+struct FlatNote : PlainPart {
+    using PlainPart::PlainPart;
+    std::uint32_t GetKinds() const override { return LIT_KIND_PMI; }
+};
+
 } // namespace
 
 /// A cube of corners whose middle is the origin, seen with perspective.
@@ -322,6 +327,22 @@ TEST_F(LitNavigatorTest, StandardViewsShowEverythingUpright) {
     }
 }
 
+TEST_F(LitNavigatorTest, StandardViewsShowWhatIsVisibleOfTheSelection) {
+    const std::vector<CLitActor*> parts = GetManager().GetVisibilitySet(LIT_MODE_SHOWN);
+    LitValue<CLitSelection> selection;
+    for (const int part : {0, 1})
+        selection->Add(parts.at(part));
+    m_core->GetSelectionManager()->Select(*selection);
+    GetManager().SetActorVisibilityMode(parts[0], LIT_MODE_HIDDEN);
+    GetNavigator().LookAlong({0, 1, 0}, 2);
+    const sglVec3f middle = parts[1]->GetWorldBound().GetCenter();
+    EXPECT_LT(GetCamera().GetTargetPosition().distance(middle), 1e-3);
+    GetManager().SetActorVisibilityMode(parts[1], LIT_MODE_HIDDEN);
+    GetNavigator().LookAlong({0, 1, 0}, 2);
+    const sglVec3f all = GetManager().ComputeSceneBox().GetCenter();
+    EXPECT_LT(GetCamera().GetTargetPosition().distance(all), 1e-3);
+}
+
 TEST_F(LitNavigatorTest, ARectangleFillsTheView) {
     GetNavigator().SetMode(LIT_NAVIGATION_AREA);
     const CLitFrame before = GetCamera().GetFrame();
@@ -348,6 +369,36 @@ TEST_F(LitNavigatorTest, MovesSmoothlyAndNotInTheWay) {
                   GetNavigator().LookAlong({0, 1, 0}, 1);
               });
     EXPECT_LT(GetCamera().GetViewDirection(true).distance({0, 1, 0}), 1e-4);
+}
+
+TEST_F(LitNavigatorTest, ADoubleClickFacesANoteFromTheSameDistance) {
+    const auto note = LitMake<FlatNote>(m_core.get());
+    note->SetGeode(MakeGeode({MakeTriangle()}, "note").get());
+    GetRoot().AddChild(note.get());
+    m_viewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
+    const LitMouse middle = Mouse(WIDTH / 2, HEIGHT / 2);
+    const auto doubleClick = [&] {
+        m_viewport->OnLButtonDown(middle);
+        m_core->GetSelectionManager()->SetHoveredSensor(note.get());
+        CLitUICommands(m_viewport.get(), m_core.get()).OnLButtonUp(true, middle);
+    };
+    constexpr float DISTANCE = 5;
+    const auto lookFrom = [&](double degrees) {
+        const double angle = qDegreesToRadians(degrees);
+        const sglVec3f way{0, float(std::cos(angle)), float(-std::sin(angle))};
+        GetNavigator().OrientCameraDirection(way * -DISTANCE, way * DISTANCE, 0);
+        return way;
+    };
+    for (const double degrees : {0.0, 5.0, 60.0}) {
+        lookFrom(degrees);
+        doubleClick();
+        EXPECT_LT(GetCamera().GetViewDirection(true).distance({0, 0, -1}), 1e-3) << degrees;
+        EXPECT_NEAR(GetCamera().GetFrame().GetOrigin().z, DISTANCE, 0.1) << degrees;
+    }
+    GetNavigator().SetRotationLock(true);
+    const sglVec3f way = lookFrom(30);
+    doubleClick();
+    EXPECT_LT(GetCamera().GetViewDirection(true).distance(way), 1e-3);
 }
 
 TEST_F(LitNavigatorTest, EscapeTakesBackAFlight) {
