@@ -15,6 +15,7 @@
 #include "engine/viewport/LitICompass.h"
 #include "engine/viewport/LitIHotSpot.h"
 #include "engine/viewport/LitInspector.h"
+#include "engine/viewport/LitISizedInPixels.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryManager.h"
@@ -426,12 +427,14 @@ void CLitViewport::GetPickCandidates(const QPoint& pixel, std::vector<CLitActor*
         return box.IntersectsLine(ray->m_origin, direction);
     };
     for (CLitActor* const actor : m_pManager->GetActorBoxes().FindActors(meetsRay)) {
-        if (actor->IsTarget() || actor->Is2dOverlay() || actor->m_bPickWithoutBound ||
+        auto* const sized =
+            actor->IsSpecialActor() ? dynamic_cast<CLitISizedInPixels*>(actor) : nullptr;
+        if (actor->IsTarget() || actor->Is2dOverlay() || (actor->m_bPickWithoutBound && !sized) ||
             (actor->IsAnnotationKind() && actor->GetLink().IsDefined())) {
             actors.push_back(actor);
             continue;
         }
-        CLitBBox box = actor->GetWorldBound();
+        CLitBBox box = sized ? sized->GetSeenBound(*this) : actor->GetWorldBound();
         if (actor->IsLight()) box.Merge(core->GetSceneManager()->GetSceneBounds());
         if (box.isEmpty()) continue;
         box.Inflate(0.05 * box.GetDiagonal());

@@ -89,6 +89,19 @@ bool CLitRLArrow::IsWorldSized() const {
     return GetArrowDrawable() && GetArrowDrawable()->m_nAspectRatio == LIT_SIZING_WORLD;
 }
 
+CLitBBox CLitRLArrow::GetSeenBound(const CLitViewport& viewport) {
+    CLitBBox box = GetWorldBound();
+    const CLitDrawRLArrow* const arrow = GetArrowDrawable();
+    const auto projection = LitViewProjection::Of(&viewport);
+    if (!arrow || !projection || arrow->m_nAspectRatio != LIT_SIZING_ABSOLUTE || box.isEmpty())
+        return box;
+    const double pixel =
+        projection->GetPixelLength(GetWorldFrame().GetOrigin()) * viewport.GetPixelRatio();
+    const CLitDrawRLArrow::Sizes sizes = arrow->GetSizes(float(pixel));
+    box.Inflate(std::hypot(sizes.m_fHeadLength, sizes.m_fHeadHalfWidth));
+    return box;
+}
+
 CLitColor CLitRLArrow::GetMarkColor() const {
     return GetArrowDrawable() ? GetArrowDrawable()->m_fillColor : CLitColor();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/annotations/redlines/LitRedline.h"
+#include "engine/viewport/LitISizedInPixels.h"
 
 class CLitDrawRLArrow;
 struct LitArrowData;
@@ -11,7 +12,7 @@ class LitPropertyTable;
 /// Base of the redline arrows. All of their shape and look is in the drawable. Beside the anchors
 /// that documents keep, an arrow has handles for its sizes: it places them after every change, and
 /// reads them only while they are dragged.
-class CLitRLArrow : public CLitRedline {
+class CLitRLArrow : public CLitRedline, public CLitISizedInPixels {
 public:
     /// Handles that all kinds have; they show while the arrow is sized in world units. "Second" is
     /// the head of LIT_HEAD_END, "first" that of LIT_HEAD_START.
@@ -36,6 +37,7 @@ public:
     bool IsArrowMarked() const override;
     bool IsWorldSized() const override;
     bool IsDepthTested() const override { return !IsStayOnTop(); }
+    CLitBBox GetSeenBound(const CLitViewport& viewport) override;
     /// Of a straight arrow; 0 for the others.
     virtual float GetLength() const { return 0; }
 

@@ -198,7 +198,9 @@ std::vector<LitRankedSensor> RankCandidates(CLitViewport& viewport,
         if (depth <= 0 || covered.Contains(*sensor, depth)) continue;
         insert(sensor, sensor->IsScreenPicked() ? sensor->GetScreenPickDepth(x, y)
                                                 : depth + sensor->GetCurrentPickBias());
-        ++hits;
+        // Marks may come before all parts, wherever they stand.
+        const auto* const actor = dynamic_cast<const CLitActor*>(sensor);
+        if (actor && actor->IsMesh()) ++hits;
         // Ghosts cover nothing.
         const auto first = std::ranges::find_if(ranked, [selections](const LitRankedSensor& hit) {
             return !selections || !selections->IsGhosted(hit.m_pSensor);

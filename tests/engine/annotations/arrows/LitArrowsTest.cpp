@@ -325,6 +325,10 @@ TEST_F(Arrows, OneMeasuredInPixelsIsFoundByItsHead) {
     ASSERT_TRUE(IsReddish(Photograph().pixelColor(barb)));
     Drag(barb, barb);
     EXPECT_EQ(m_core->GetSelectionManager()->GetSingleSelectedGroup(), arrow.get());
+
+    std::vector<CLitActor*> candidates;
+    m_viewport->GetPickCandidates(Pixel({0, 0, 0}) + QPoint(0, 200), candidates);
+    EXPECT_EQ(std::ranges::count(candidates, arrow.get()), 0) << "far from it";
 }
 
 TEST_F(Arrows, AStraightOneIsMarkedWhenItIsSelectedWithOthers) {

@@ -1,3 +1,5 @@
+#include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
+#include "engine/annotations/arrows/LitRLArrowLinear.h"
 #include "engine/annotations/curves/LitActorCurvePolyline.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/render/renderer/LitRenderer.h"
@@ -17,24 +19,29 @@ protected:
         m_plate = AddMesh("Plate", 0, 0);
     }
 
-    /// From left to right, and around the plate: its box reaches above it.
-    LitRef<CLitActorCurvePolyline> AddCurve(float z) {
-        const auto curve = LitMake<CLitActorCurvePolyline>(m_core.get());
-        curve->SetName("Curve");
-        curve->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawPolyline>().get()).get());
-        GetRoot().AddChild(curve.get());
+    template <class Mark, class Drawable>
+    LitRef<Mark> AddMark(std::initializer_list<sglVec3f> points) {
+        const auto mark = LitMake<Mark>(m_core.get());
+        mark->SetName("Mark");
+        mark->SetGeode(MakeAnnotationGeode(sglMake<Drawable>().get()).get());
+        GetRoot().AddChild(mark.get());
         std::int32_t id = 0;
-        for (const sglVec3f& point : {sglVec3f{-0.6f, 0, z}, {0.6f, 0, z}, {0.6f, 0.6f, 0.5f}}) {
+        for (const sglVec3f& point : points) {
             const auto anchor = LitMake<CLitAnchor3D>();
             anchor->m_nId = id++;
             anchor->SetOrigin(point);
-            curve->AddAnchor(anchor.get());
+            mark->AddAnchor(anchor.get());
         }
-        curve->UpdateFromAnchors();
-        Set<CLitProp<bool>>(*curve, u"Text.StayOnTop", false);
+        mark->UpdateFromAnchors();
+        Set<CLitProp<bool>>(*mark, u"Text.StayOnTop", false);
         LitActorList taken;
-        GetScene().TakeIn({curve.get()}, taken);
-        return curve;
+        GetScene().TakeIn({mark.get()}, taken);
+        return mark;
+    }
+    /// From left to right, and around the plate: its box reaches above it.
+    LitRef<CLitActorCurvePolyline> AddCurve(float z) {
+        return AddMark<CLitActorCurvePolyline, CLitDrawPolyline>(
+            {{-0.6f, 0, z}, {0.6f, 0, z}, {0.6f, 0.6f, 0.5f}});
     }
 
     CLitSensor* PickAt(const QPointF& point) {
@@ -86,6 +93,16 @@ TEST_F(HiddenMarks, TheCustomModeHasCurvesBeforeMoreParts) {
     GetManager().SetActorVisibilityMode(below.get(), LIT_MODE_HIDDEN);
     const auto above = AddCurve(0.1f);
     EXPECT_EQ(PickAt(inside), above.get());
+}
+
+TEST_F(HiddenMarks, ManyArrowsBehindAPartLeaveItToClicks) {
+    m_viewport->GetRenderer().ApplyRenderMode(LIT_RENDER_CUSTOM);
+    for (int number = 1; number < 9; ++number) {
+        const float z = -0.05f * float(number);
+        AddMark<CLitRLArrowLinear, CLitDrawRLArrowLinear>({{-0.6f, 0, z}, {0.6f, 0, z}});
+    }
+    EXPECT_TRUE(dynamic_cast<CLitRLArrow*>(PickAt(Project({0.4f, 0, 0}))));
+    EXPECT_EQ(PickAt(Project({0.05f, 0, 0})), m_plate.get());
 }
 
 TEST_F(HiddenMarks, ALabelIsHitWhereItIsSeen) {
