@@ -159,6 +159,8 @@ private:
         std::shared_ptr<const QString> m_workFolder;
         /// The page holds a copy and doesn't name the file.
         bool m_bPacked = false;
+        /// The file is a downloaded copy.
+        bool m_bDownloaded = false;
     };
 
     /// Lines of the dispatch table, by subject.
@@ -270,8 +272,6 @@ private:
     QString m_pendingFile;
     /// In which it lies, if it was fetched.
     std::shared_ptr<const QString> m_pendingFolder;
-    /// The pending file is a downloaded copy.
-    bool m_bPendingDownload = false;
     /// Addresses and paths: each waits for the document that was asked for before it, and for those
     /// ahead of it. The first stays while it is fetched.
     QStringList m_merges;

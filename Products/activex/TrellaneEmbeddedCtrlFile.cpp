@@ -126,7 +126,7 @@ void CtrellaneEmbeddedCtrl::LoadFileName() {
 }
 
 void CtrellaneEmbeddedCtrl::OpenLocalFile(const QString& path) {
-    m_bPendingDownload = false;
+    m_document.m_bDownloaded = false;
     if (m_frame) {
         m_pendingFile.clear();
         LoadDocumentFile(path);
@@ -264,10 +264,12 @@ void CtrellaneEmbeddedCtrl::OnDownloadBegin() {
 
 void CtrellaneEmbeddedCtrl::OnDownloadComplete(const QString& path) {
     SetReadyState(LIT_COMPLETE);
-    if (!m_bMergeDownload) m_document.m_file = path;
+    if (!m_bMergeDownload) {
+        m_document.m_file = path;
+        m_document.m_bDownloaded = true;
+    }
     m_pendingFile = path;
     m_pendingFolder = CLitIO::FindWorkFolder(path);
-    m_bPendingDownload = true;
     m_bDeferredOpenArmed = false;
     ArmDeferredOpen();
 }

@@ -224,7 +224,7 @@ void Ctrl::OnSceneUpdated() {
     CLitViewport* const viewport = GetCurrentViewport();
     // Documents that are merged leave the page's settings alone.
     if (!viewport || !m_frame || !m_frame->IsOpening()) return;
-    if (m_bPendingDownload)
+    if (m_document.m_bDownloaded)
         if (CLitIOManager* const io = m_core->GetIOManager())
             io->SetDownloadedPath(m_document.m_file);
     const QScopedValueRollback settings(m_bAppliesSettings, true);

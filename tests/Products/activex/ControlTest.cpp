@@ -21,6 +21,7 @@
 #include "Products/activex/TrellaneEmbeddedApp.h"
 #include "Products/activex/TrellaneEmbeddedCtrl.h"
 #include "tests/engine/settings/UserFolder.h"
+#include "tests/Fennix/net/TestServers.h"
 #include "tests/samples/SampleDocument.h"
 #include "tests/support/Controls.h"
 #include "tests/support/RealInput.h"
@@ -394,6 +395,31 @@ TEST_F(ControlTest, APageHoldsTheDocumentThatIsShown) {
         EXPECT_TRUE(m_frame->GetView()->SaveDocumentAs(saved));
         EXPECT_EQ(read(savePage(false), "FileName"), saved);
     }
+}
+
+TEST_F(ControlTest, ARemoteDocumentThatWasSavedHereStaysHere) {
+    const servers::Variable direct("no_proxy", "127.0.0.1");
+    const servers::WebServer server;
+    Open();
+    server.write("remote.vrk", servers::readFile(m_user.path("sample.vrk")));
+    const QString saved = m_user.path("saved.vrk");
+    const auto isShown = [&](const QString& name) {
+        return waitFor([&] {
+            return m_frame->GetView() && !m_frame->IsOpening() &&
+                   QFileInfo(m_frame->GetView()->GetPath()).fileName().contains(name);
+        });
+    };
+    Put("FileName", server.url("remote.vrk"));
+    ASSERT_TRUE(isShown("remote"));
+    ASSERT_TRUE(m_frame->GetView()->SaveDocumentAs(saved));
+    m_control->deactivate();
+    m_frame = dynamic_cast<CLitPWFrameWnd*>(m_control->activate());
+    ASSERT_TRUE(m_frame);
+    m_frame->setGeometry(m_page.rect());
+    ASSERT_TRUE(isShown("saved"));
+    m_prompts.files.clear();
+    EXPECT_TRUE(m_frame->GetView()->OnFileSave());
+    EXPECT_EQ(m_frame->GetView()->GetPath(), saved);
 }
 
 TEST_F(ControlTest, APageHoldsADocumentOfSeveralFilesThatNoWindowShows) {
