@@ -8,14 +8,48 @@
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitProjectSet.h"
 #include "engine/views/LitUICommands.h"
 #include "Fennix/net/LitURI.h"
 #include "gui/player/LitOGLWnd.h"
+#include "gui/player/LitTypingPause.h"
 #include "platform/DispatchTable.h"
 
 #include <QScopedValueRollback>
 
+#include <optional>
+
 // Images, printing, saving and merging.
+
+namespace {
+
+/// While it lives, the document is written elsewhere, and stays that of its own files, with their
+/// versions.
+class CopyScope {
+public:
+    explicit CopyScope(CLitVornic& core)
+        : m_core(core),
+          m_history(core.GetIOManager()->CopyVersionHistory()),
+          m_files(core.GetIOManager()->GetProjectFiles()),
+          m_project(core.GetProjectSet()) {
+        if (m_project) core.SetProjectSet(LitClone(*m_project));
+    }
+    ~CopyScope() {
+        m_core.GetIOManager()->SetVersionHistory(m_history);
+        m_core.GetIOManager()->SetProjectFiles(m_files);
+        m_core.SetProjectSet(m_project);
+    }
+    CopyScope(const CopyScope&) = delete;
+    CopyScope& operator=(const CopyScope&) = delete;
+
+private:
+    CLitVornic& m_core;
+    const LitRef<CLitVersionHistoryList> m_history;
+    const LitProjectFiles m_files;
+    const LitRef<CLitProjectSet> m_project;
+};
+
+} // namespace
 
 static const platform::MemberRegistrar<CLitVornicAPI> s_fileMembers([](auto& table) {
     using Api = CLitVornicAPI;
@@ -68,7 +102,12 @@ bool CLitVornicAPI::SaveVRK(const QString& name, const QString& password) {
     const bool isPossible =
         isXml ? password.isEmpty() : !isOwn || extension == GetPackageExtension();
     if (!isPossible) return false;
+    CLitOGLWnd* const view = GetViewWindow();
+    std::optional<LitTypingPause> typing;
+    if (view) typing.emplace(*view);
     {
+        std::optional<CopyScope> copy;
+        if (!isOwn) copy.emplace(*m_pVornic);
         // Nobody answers a script whether values without a definition may go.
         const QScopedValueRollback unasked(m_pVornic->GetPropertyManager()->m_undefinedValues, {});
         if (!(isXml ? io->SaveByExtension(ownPath, path, password)
@@ -80,7 +119,7 @@ bool CLitVornicAPI::SaveVRK(const QString& name, const QString& password) {
     if (!isOwn) return true;
     SetModified(false);
     if (!isXml) io->SetPassword(password);
-    if (CLitOGLWnd* const view = GetViewWindow()) view->OnSaved(ownPath);
+    if (view) view->OnSaved(ownPath);
     return true;
 }
 

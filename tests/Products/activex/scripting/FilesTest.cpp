@@ -1,9 +1,13 @@
+#include "engine/annotations/text/LitText.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/LitCommandIds.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "tests/Products/activex/scripting/ScriptedDocument.h"
 
 #include <QImage>
 #include <QProcess>
 
+#include <algorithm>
 #include <string_view>
 
 namespace {
@@ -75,6 +79,52 @@ TEST_F(ScriptedFiles, a_document_saved_in_its_own_file_has_nothing_more_to_save)
     // Nobody else has written it.
     EXPECT_TRUE(m_frame.GetView()->OnFileSave());
     EXPECT_EQ(m_prompts.texts, QStringList());
+}
+
+TEST_F(ScriptedFiles, a_copy_leaves_the_document_its_files_and_versions) {
+    OpenSample();
+    ASSERT_TRUE(Call("SaveVRK", m_user.path("gear.vrkProj"), "").toBool());
+    for (const char* const name : {"sample.vrk", "gear.vrkProj"}) {
+        SCOPED_TRACE(name);
+        Open(name);
+        const std::size_t actors = CountActors();
+        const auto countVersions = [this] {
+            return GetCore().GetIOManager()->GetVersionHistory()->m_entries.size();
+        };
+        const std::size_t versions = countVersions();
+        for (const char* const copy : {"copy.vrk", "copy.vrkXml", "copy.vrkProj"})
+            EXPECT_TRUE(Call("SaveVRK", m_user.path(copy), "").toBool()) << copy;
+        EXPECT_EQ(countVersions(), versions);
+        Call("CreateDummyObject", "-1");
+        EXPECT_TRUE(m_frame.GetView()->OnFileSave());
+        EXPECT_EQ(m_prompts.texts, QStringList());
+        EXPECT_EQ(countVersions(), versions + 1);
+        Open("copy.vrkProj");
+        EXPECT_EQ(CountActors(), actors);
+        Open(name);
+        EXPECT_EQ(CountActors(), actors + 1);
+    }
+}
+
+TEST_F(ScriptedFiles, what_is_being_typed_is_saved) {
+    OpenSample();
+    const auto findLabel = [this]() -> CLitText& {
+        LitActorList actors;
+        GetCore().GetSceneManager()->GetAllActors(actors);
+        return dynamic_cast<CLitText&>(**std::ranges::find(
+            actors, QStringLiteral("Label Planet gear z18"), &CLitActor::GetDisplayName));
+    };
+    m_frame.GetCommands().Run(COMMAND_FIRST_VIEW + 2);
+    GetCore().GetSelectionManager()->Select(&findLabel());
+    m_frame.GetView()->TakeFocus();
+    for (const char* const action : {"key F2", "type b"})
+        ASSERT_TRUE(sendAndHandle(toCommands(m_frame, {action})));
+    ASSERT_TRUE(GetCore().GetSelectionManager()->GetTextEditing());
+    const QString typed = findLabel().GetTextString();
+    EXPECT_TRUE(Call("SaveVRK", m_user.path("typed.vrk"), "").toBool());
+    EXPECT_TRUE(GetCore().GetSelectionManager()->GetTextEditing()) << "people type on";
+    Open("typed.vrk");
+    EXPECT_EQ(findLabel().GetTextString(), typed);
 }
 
 TEST_F(ScriptedFiles, a_document_without_the_right_is_not_saved) {
