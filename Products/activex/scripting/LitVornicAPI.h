@@ -69,6 +69,9 @@ public:
     virtual QString ResolveName(const QString& name) const { return name; }
     /// The same for what is written, which lies in the working folder if the page is on the web.
     QString ResolveTarget(const QString& name) const;
+    /// The same for what is read at once, whose name may differ in case: a file here, if need be a
+    /// copy of the one on the server. Empty when there is none.
+    QString FetchFile(const QString& name) const;
     /// True while nobody receives the events, so that their texts needn't be built.
     virtual bool IsDeaf() const { return false; }
     /// @}
@@ -222,9 +225,9 @@ public:
     bool ExportViewsPubs(const QString& view, const QString& path);
     bool ExportAllPubs(const QString& path, std::int32_t visibility);
     bool ImportViewsData(const QString& path, const QString& insertAfter);
-    bool ImportViewsData2(const QString& path, const QString& insertAfter, bool forceResolution,
+    bool ImportViewsData2(const QString& name, const QString& insertAfter, bool forceResolution,
                           bool allInstances);
-    bool ImportPubs(const QString& path);
+    bool ImportPubs(const QString& name);
     bool RemoveViews(const QString& view);
     bool UpdateView(const QString& view);
     bool ExportResources(const QString& folder);

@@ -100,17 +100,18 @@ bool CLitVornicAPI::ImportViewsData(const QString& path, const QString& insertAf
     return ImportViewsData2(path, insertAfter, true, true);
 }
 
-bool CLitVornicAPI::ImportViewsData2(const QString& path, const QString& insertAfter,
+bool CLitVornicAPI::ImportViewsData2(const QString& name, const QString& insertAfter,
                                      bool forceResolution, bool allInstances) {
+    const QString path = FetchFile(name);
     const CLitView* const after = FindView(insertAfter);
     if (!m_pVornic || (!after && !insertAfter.isEmpty())) return false;
     return m_pVornic->GetViewportManager()->ImportViews(
-        ResolveName(path), insertAfter.isEmpty() ? nullptr : after, forceResolution, allInstances);
+        path, insertAfter.isEmpty() ? nullptr : after, forceResolution, allInstances);
 }
 
-bool CLitVornicAPI::ImportPubs(const QString& path) {
-    if (!m_pVornic || !m_pVornic->GetViewportManager()->ImportPublications(ResolveName(path)))
-        return false;
+bool CLitVornicAPI::ImportPubs(const QString& name) {
+    const QString path = FetchFile(name);
+    if (!m_pVornic || !m_pVornic->GetViewportManager()->ImportPublications(path)) return false;
     CLitKSelectionManager& selection = *m_pVornic->GetSelectionManager();
     selection.Send(&CLitIObsSelection::OnSelectionGroupsChanged, &selection,
                    &selection.GetGroups());

@@ -9,6 +9,7 @@
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitProjectSet.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/views/LitUICommands.h"
 #include "Fennix/net/LitURI.h"
 #include "gui/player/LitOGLWnd.h"
@@ -66,6 +67,18 @@ static const platform::MemberRegistrar<CLitVornicAPI> s_fileMembers([](auto& tab
 QString CLitVornicAPI::ResolveTarget(const QString& name) const {
     const QString path = ResolveName(name);
     return CLitURI(path).GetKind() == LIT_URI_URL ? name : path;
+}
+
+QString CLitVornicAPI::FetchFile(const QString& name) const {
+    const QString path = ResolveName(name);
+    const CLitURI place(path);
+    if (place.GetKind() != LIT_URI_URL) return CLitIO::FindPath(path);
+    // What the script has written lies here.
+    if (const QString written = CLitIO::FindPath(name); IsExistingFile(written)) return written;
+    CLitURI copy;
+    if (!CLitIO::DownloadResource(place, copy)) return {};
+    LitRemoteFolders::Instance().AddLast(copy.ToString());
+    return copy.ToString();
 }
 
 bool CLitVornicAPI::SaveImage(const QString& path) {

@@ -48,8 +48,11 @@ CLitAssyGroup* FindParentOfNew(const CLitVornicAPI& api, const QString& selectio
 }
 
 /// The actor at that path in another document, which is loaded without being shown.
-LitRef<CLitActorMesh> LoadMesh(CLitVornic& other, const QString& file, const QString& path) {
+LitRef<CLitActorMesh> LoadMesh(CLitVornic& other, const QString& file, const QString& path,
+                               const QStringList& passwords) {
     other.SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
+    for (const QString& password : passwords)
+        other.GetIOManager()->AddKnownPassword(password);
     CLitSceneManager& scene = *other.GetSceneManager();
     scene.QueueModel(file);
     scene.UpdateScene();
@@ -77,6 +80,7 @@ QString CLitVornicAPI::CreateAssyGroup(const QString& selection) {
     const LitRef<CLitSelection> created = MakeSelection(std::vector{group.get()});
     const auto command = LitMake<CLitKCmdChangeAssy>(m_pVornic);
     command->MoveActors(*created, parent);
+    if (!command->HasMoves()) return {};
     PushChange(*m_pVornic, command);
     group->CaptureNeutralSet();
     return SelectionText(*created);
@@ -90,7 +94,7 @@ QString CLitVornicAPI::CreateDummyObject(const QString& selection) {
     dummy->SetDisplayName(QStringLiteral("_Dummy %1").arg(s_nNext++));
     dummy->CaptureNeutralSet();
     const auto command = LitMake<CLitCmdChangeActors>(m_pVornic);
-    command->AddActor(dummy.get(), parent);
+    if (command->AddActor(dummy.get(), parent) != CLitCmdChangeActors::LIT_DONE) return {};
     PushChange(*m_pVornic, command);
     return ActorText(dummy.get());
 }
@@ -108,11 +112,12 @@ bool CLitVornicAPI::ChangeParent(const QString& selection, const QString& newPar
 
 bool CLitVornicAPI::ReplaceGeometry(const QString& name, const QString& sourceNetGuid,
                                     const QString& destination) {
+    const QString path = FetchFile(name);
     auto* const replaced = GetFirst<CLitActorMesh>(*SelectionFromText(destination, true));
-    const QString path = ResolveName(name);
     if (!m_pVornic || !replaced || !QFileInfo(path).isFile()) return false;
     const auto other = LitMake<CLitVornic>();
-    const LitRef<CLitActorMesh> source = LoadMesh(*other, path, sourceNetGuid);
+    const LitRef<CLitActorMesh> source =
+        LoadMesh(*other, path, sourceNetGuid, m_pVornic->GetIOManager()->GetKnownPasswords());
     if (!CLitSceneManager::SwapMeshGeometry(replaced, source.get())) return false;
     OnDocumentChanged();
     // The part's outline went with its former shape, and the worker that makes outlines has
@@ -127,7 +132,7 @@ bool CLitVornicAPI::AddProductIn(const QString& name, const QString& netGuid) {
 
 bool CLitVornicAPI::AddProductIn2(const QString& name, const QString& parentNetGuid,
                                   const QString& instanceGuid) {
-    const QString path = ResolveName(name);
+    const QString path = FetchFile(name);
     if (!m_pVornic || !QFileInfo(path).isFile()) return false;
     CLitSceneManager& scene = *m_pVornic->GetSceneManager();
     CLitAssyNode* const node =

@@ -8,6 +8,7 @@
 #include <QDir>
 #include <QImage>
 #include <QProcess>
+#include <QScopeGuard>
 
 namespace {
 
@@ -338,6 +339,32 @@ TEST_F(ContainerTest, AScriptFindsFilesBesideThePage) {
                                                                       .arg(values));
     EXPECT_EQ(lines, QStringList({"true true", "true true", "true true", "true true", "true"}));
     EXPECT_TRUE(QFile::exists(m_user.path("picture.png")));
+}
+
+TEST_F(ContainerTest, AScriptOfAWebPageReadsWhatItHasWrittenAndWhatTheServerHas) {
+    const servers::Variable direct("no_proxy", "127.0.0.1");
+    const servers::WebServer server;
+    WriteSampleDocument("sample.vrk");
+    server.write("sample.vrk", servers::readFile(m_user.path("sample.vrk")));
+    server.write("there.vrkView", R"(<ViewsVRK Version="6.9"><Server Type="CLitList">)"
+                                  R"(<CLitView Ident="new" Name="New"/></Server></ViewsVRK>)");
+    // Where the script writes.
+    const auto end = qScopeGuard([former = QDir::currentPath()] { QDir::setCurrent(former); });
+    QDir::setCurrent(m_user.path({}));
+    const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)", R"(
+            let loaded = 0;
+            function player_EndLoadModel() {
+                if (loaded++ === 0) page.after(0, () => {
+                    print(player.ExportAllViews("a.vrkView"), player.ImportViewsData("a.vrkView", ""));
+                    print(player.ExportAllPubs("a.vrkPubs", 0), player.ImportPubs("a.vrkPubs"));
+                    print(player.ImportViewsData("there.vrkView", ""),
+                          player.GetAllViews().includes("New"));
+                    print(player.ImportViewsData("missing.vrkView", ""));
+                    page.quit();
+                });
+            })",
+                                      QStringLiteral("base=\"%1\"").arg(server.url("page.xml")));
+    EXPECT_EQ(lines, QStringList({"true true", "true true", "true true", "false"}));
 }
 
 TEST_F(ContainerTest, ViewsGoIntoTheDocumentOfThePage) {

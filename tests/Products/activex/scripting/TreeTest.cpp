@@ -256,7 +256,17 @@ TEST_F(ScriptedTree, nodes_are_made_and_removed) {
     m_api.m_bUseGUID = false;
     EXPECT_TRUE(MembersIn(Call("GetAssyRoot").toString()).find("_Assy ") != std::string::npos);
     m_api.m_bUseGUID = true;
-    EXPECT_EQ(Call("CreateAssyGroup", Named("Nobody#")).toString(), "");
+    const CLitCommandManager& commands = *GetCore().GetCommandManager();
+    const QString box = Call("CreateBBox", 0, 0, 0, 1, 2, 3).toString();
+    const std::size_t steps = commands.GetDoneCount();
+    for (const QString& parent : {Named("Nobody#"), box})
+        EXPECT_EQ(Call("CreateAssyGroup", parent).toString(), "");
+    CLitAssyGroup& cover = *GetCore().GetSceneManager()->FindNodeByPath("G2")->AsGroup();
+    cover.SetInstance("cover.vrk", {}, true, false);
+    for (const char* const method : {"CreateAssyGroup", "CreateDummyObject"})
+        EXPECT_EQ(Call(method, Named("G2#")).toString(), "") << method;
+    EXPECT_EQ(commands.GetDoneCount(), steps);
+    cover.SetInstance({}, {}, true, true);
 
     EXPECT_TRUE(Call("Remove", Named("G1#")).toBool());
     EXPECT_EQ(MembersIn(Call("GetAllActorsByType", "CLitActorMesh").toString()), "G2.P3 P4");
@@ -296,6 +306,7 @@ TEST_F(ScriptedTree, products_and_geometry_come_from_files) {
     EXPECT_TRUE(Call("AddProductIn", file, "-1").toBool());
     EXPECT_FALSE(Call("AddProductIn", m_user.path("none.vrk"), "-1").toBool());
     EXPECT_FALSE(Call("AddProductIn", file, "Nobody").toBool());
+    EXPECT_TRUE(Call("AddProductIn", m_user.path("Parts.VRK"), "-1").toBool());
 
     const auto former = GetPart("P4").GetDrawables();
     EXPECT_TRUE(Call("ReplaceGeometry", file, "G1.P1", Named("P4#")).toBool());
@@ -306,6 +317,12 @@ TEST_F(ScriptedTree, products_and_geometry_come_from_files) {
          {std::pair("G1", "P4#"), std::pair("Nobody", "P4#"), std::pair("G1.P1", "G1#")})
         EXPECT_FALSE(Call("ReplaceGeometry", file, source, Named(destination)).toBool());
     EXPECT_EQ(GetPart("P4").GetDrawables(), replaced);
+
+    // Nobody is asked for a password that the document knows.
+    const QString locked = m_user.path("locked.vrk");
+    ASSERT_TRUE(Call("SaveVRK", locked, "gear").toBool());
+    EXPECT_TRUE(Call("ReplaceGeometry", locked, "G1.P1", Named("P4#")).toBool());
+    EXPECT_EQ(m_prompts.texts, QStringList());
 }
 
 TEST_F(ScriptedTree, replaced_geometry_brings_its_look_and_gets_outlines) {
