@@ -152,11 +152,11 @@ void CLitTargetObject::AttachTargetToPick(CLitAnchor& anchor) const {
     if (viewport->IsAltDown()) return;
     std::vector<CLitActor*> picked;
     viewport->GetPickCandidates(*cursor, picked);
-    std::erase(picked, this);
+    std::erase_if(picked, [this](const CLitActor* actor) {
+        return actor == this || actor->IsSpecialActor();
+    });
     sglVec3f point;
-    if (picked.empty() || picked.front()->IsSpecialActor() ||
-        !viewport->ReadPointAtPixel(*cursor, point))
-        return;
+    if (picked.empty() || !viewport->ReadPointAtPixel(*cursor, point)) return;
     anchor.SetOwner(picked.front());
     anchor.SetOrigin(picked.front()->GetWorldFrame().PointToLocal(point));
 }

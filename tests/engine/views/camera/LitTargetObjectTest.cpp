@@ -2,8 +2,11 @@
 
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/views/camera/LitCameraActor.h"
 #include "Fennix/property/LitProp.h"
 #include "tests/engine/viewport/ViewportFixture.h"
+
+#include <QCursor>
 
 namespace {
 
@@ -71,6 +74,22 @@ TEST_F(LitTargetObjectDragTest, LeavesAMovedPartWithoutAJumpWhenAltIsHeld) {
     GetRoot().PublishChanges();
     const sglVec3f place = target.GetWorldFrame().GetOrigin();
     EXPECT_TRUE(place.equals({10, 0, 1}, 1e-4)) << place;
+}
+
+TEST_F(LitTargetObjectDragTest, AttachesToThePartUnderThePointerBesideACamera) {
+    const auto part = MakePart(MakeGeode({MakeTriangle()}));
+    const auto camera = LitMake<CLitCameraActor>(m_core.get());
+    camera->SetVisibilityState(LIT_LIVING, false);
+    GetRoot().AddChild(camera.get());
+    LitActorList taken;
+    GetScene().TakeIn({part.get(), camera.get()}, taken);
+    Show();
+    QCursor::setPos(m_window.mapToGlobal(QPoint(WIDTH / 2 + 15, HEIGHT / 2 - 15)));
+    const auto handle = LitMake<CLitAnchor3D>();
+    handle->m_nId = CLitTargetObject::ANCHOR;
+    CLitTargetObject& target = *GetScene().GetTargetObject();
+    target.OnAnchorDragEnd(handle.get());
+    EXPECT_EQ(target.FindAnchor(CLitTargetObject::ANCHOR)->GetOwner(), part.get());
 }
 
 } // namespace
