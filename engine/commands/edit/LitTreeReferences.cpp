@@ -8,6 +8,7 @@
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/tree/LitTextReference.h"
 #include "engine/selection/LitPropertyMap.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"

@@ -20,6 +20,10 @@ CLitUnit GetShownUnit(std::int32_t type, const CLitVornic* core) {
 constexpr std::pair<QStringView, QStringView> UNIT_SIGNS[] = {
     {u"in", u"\""}, {u"ft", u"'"}, {u"um", u"µm"}, {u"μm", u"µm"}, {u"°", u"Deg"}};
 
+/// What people type behind numbers that are stored without a unit, though they stand for angles,
+/// shares or dots on the screen.
+constexpr QStringView PLAIN_SIGNS[] = {u"°", u"Deg", u"Degrees", u"%", u"px"};
+
 /// The unit of the same kind that a person means by this abbreviation or name.
 std::optional<CLitUnit> FindUnit(CLitUnit unit, QString name) {
     const auto plain = [](QString text) { return text.replace(u'²', u'2').replace(u'³', u'3'); };
@@ -28,7 +32,12 @@ std::optional<CLitUnit> FindUnit(CLitUnit unit, QString name) {
     for (const auto& [sign, abbreviation] : UNIT_SIGNS)
         if (name.compare(sign.toString() + power, Qt::CaseInsensitive) == 0)
             name = abbreviation.toString() + power;
-    if (unit.m_nType == CLitUnit::LIT_UNIT_NONE) return {};
+    if (unit.m_nType == CLitUnit::LIT_UNIT_NONE) {
+        const bool fits = std::ranges::any_of(PLAIN_SIGNS, [&](QStringView sign) {
+            return name.compare(sign, Qt::CaseInsensitive) == 0;
+        });
+        return fits ? std::optional(unit) : std::nullopt;
+    }
     for (unit.m_nRange = 0; unit.GetFactorFromSI() != 0; ++unit.m_nRange)
         for (const QString& known : {unit.GetAbbreviation(), unit.GetFullName()})
             if (plain(known).compare(name, Qt::CaseInsensitive) == 0) return unit;

@@ -128,6 +128,8 @@ TEST_F(LitPropListCtrlTest, typed_numbers_are_converted_limited_and_sent_only_wh
                  {"length", "2 mm2", Qt::Key_Return, 12.3456, "1.235"},
                  {"length", "2 Deg", Qt::Key_Return, 12.3456, "1.235"},
                  {"plain", "5 mm", Qt::Key_Return, 1, "1.000"},
+                 {"plain", "45 deg", Qt::Key_Return, 45, "45.000"},
+                 {"plain", "40%", Qt::Key_Return, 40, "40.000"},
                  {"area", "500 mm2", Qt::Key_Return, 500, "5.000 cm²"},
                  {"area", "2,5", Qt::Key_Return, 250, "2.500 cm²"},
                  {"area", "1.000 cm²", Qt::Key_Return, 100, "1.000 cm²"},
@@ -143,7 +145,7 @@ TEST_F(LitPropListCtrlTest, typed_numbers_are_converted_limited_and_sent_only_wh
         EXPECT_EQ(m_user.Reach<QLineEdit>(key).text(), shown) << typed;
         EXPECT_TRUE(m_grid.hasFocus()) << typed;
     }
-    EXPECT_EQ(m_nEdits, 11);
+    EXPECT_EQ(m_nEdits, 13);
 
     m_user.Drag("ranged", {0.5, 0.3}, [this] { EXPECT_EQ(Get<Real>("ranged"), 10); });
     EXPECT_NEAR(Get<Real>("ranged"), 3, 0.02);
