@@ -171,6 +171,8 @@ bool LitTextCoverage::Serves(float emPixels) const {
     return std::abs(emPixels - m_fEmPixels) <= TOLERANCE * m_fEmPixels && m_sheet->Serves();
 }
 
+bool LitTextCoverage::IsRetired() const { return m_sheet->IsRetired(); }
+
 void LitTextCoverage::Draw() const {
     const auto getCorner = [&](int x, int y) -> LitCoveredCorner {
         const QPoint offset(x * m_area.width(), y * m_area.height());

@@ -27,6 +27,8 @@ public:
 
     /// It has that size, and the current context has the texture.
     bool Serves(float emPixels) const;
+    /// It will never serve again.
+    bool IsRetired() const;
     /// Multiplies the current colour, alpha too. The coordinates are pixels, y upwards.
     void Draw() const;
 

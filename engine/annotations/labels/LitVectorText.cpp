@@ -116,6 +116,7 @@ const LitTextCoverage& CLitVectorText::GetCoverage(float emPixels) const {
     const auto kept = std::ranges::find_if(
         m_coverages, [&](const auto& coverage) { return coverage->Serves(emPixels); });
     if (kept != m_coverages.end()) return **kept;
+    std::erase_if(m_coverages, [](const auto& coverage) { return coverage->IsRetired(); });
     if (m_coverages.size() == KEPT_COVERAGES) m_coverages.pop_back();
     m_coverages.insert(m_coverages.begin(), LitTextCoverage::Get(m_line, m_bound, emPixels));
     return *m_coverages.front();

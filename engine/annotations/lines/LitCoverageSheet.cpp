@@ -12,13 +12,20 @@ namespace {
 /// Every driver has textures of that size.
 constexpr int LARGEST_SHEET = 4096;
 
+/// Eight full sheets. Texts that are in sight at the same time cover far fewer pixels.
+constexpr std::size_t MOST_BYTES = 128 << 20;
+
 std::weak_ptr<LitCoverageSheet> s_openSheet;
+std::size_t s_nBytes = 0;
 
 } // namespace
 
 std::shared_ptr<LitCoverageSheet> LitCoverageSheet::FindOpen(const QSize& size) {
     std::shared_ptr<LitCoverageSheet> sheet = s_openSheet.lock();
-    if (sheet && !sheet->m_nTexture && sheet->Serves() && sheet->HasRoom(size)) return sheet;
+    if (sheet && !sheet->m_nTexture && sheet->Serves()) {
+        if (sheet->HasRoom(size)) return sheet;
+        sheet->m_bFull = true;
+    }
     sheet = std::make_shared<LitCoverageSheet>();
     s_openSheet = sheet;
     return sheet;
@@ -26,8 +33,36 @@ std::shared_ptr<LitCoverageSheet> LitCoverageSheet::FindOpen(const QSize& size) 
 
 LitCoverageSheet::LitCoverageSheet() : m_nContextGroup(sgl::getCurrentGroup()) {}
 
-LitCoverageSheet::~LitCoverageSheet() {
-    if (m_nTexture) sgl::releaseTexture(m_nTexture, m_nContextGroup);
+LitCoverageSheet::~LitCoverageSheet() { FreeTexture(); }
+
+// It stays until the process is gone: some labels live as long.
+LitCoverageSheet::List& LitCoverageSheet::GetTextured() {
+    static List& sheets = *new List;
+    return sheets;
+}
+
+std::size_t LitCoverageSheet::GetBytes() const {
+    return std::size_t(m_size.width()) * std::size_t(m_size.height());
+}
+
+void LitCoverageSheet::FreeTexture() {
+    if (!m_nTexture) return;
+    sgl::releaseTexture(std::exchange(m_nTexture, 0), m_nContextGroup);
+    GetTextured().erase(m_textured);
+    s_nBytes -= GetBytes();
+}
+
+void LitCoverageSheet::Retire() {
+    m_bRetired = true;
+    if (m_nTexture) GetTextured().splice(GetTextured().begin(), GetTextured(), m_textured);
+}
+
+void LitCoverageSheet::FreeTextures() {
+    const List& sheets = GetTextured();
+    while (!sheets.empty() && (sheets.front()->m_bRetired || s_nBytes > MOST_BYTES)) {
+        sheets.front()->m_bRetired = true;
+        sheets.front()->FreeTexture();
+    }
 }
 
 bool LitCoverageSheet::Serves() const {
@@ -51,7 +86,10 @@ QPoint LitCoverageSheet::Add(const QImage& image) {
 }
 
 unsigned LitCoverageSheet::GetTexture() {
-    if (m_nTexture) return m_nTexture;
+    if (m_nTexture) {
+        if (!m_bRetired) GetTextured().splice(GetTextured().end(), GetTextured(), m_textured);
+        return m_nTexture;
+    }
     QImage whole(m_size, QImage::Format_Alpha8);
     whole.fill(0);
     *whole.scanLine(0) = 255; // SOLID
@@ -73,6 +111,8 @@ unsigned LitCoverageSheet::GetTexture() {
                  GL_UNSIGNED_BYTE, whole.constBits());
     glPopClientAttrib();
     glBindTexture(GL_TEXTURE_2D, unsigned(former));
+    m_textured = GetTextured().insert(GetTextured().end(), this);
+    s_nBytes += GetBytes();
     return m_nTexture;
 }
 

@@ -5,6 +5,7 @@
 #include <QImage>
 #include <QPoint>
 
+#include <list>
 #include <memory>
 #include <vector>
 
@@ -24,7 +25,13 @@ public:
     /// An 8-bit image that FindOpen was asked for. Returns where its first pixel lies.
     QPoint Add(const QImage& image);
     /// Its texts are to come together with others in a new one.
-    void Retire() { m_bRetired = true; }
+    void Retire();
+    bool IsRetired() const { return m_bRetired; }
+    /// It was closed for want of room, so its texts would fill another one as well.
+    bool IsFull() const { return m_bFull; }
+    /// Frees the textures of retired sheets. When the others take too much memory, those that
+    /// weren't drawn with for the longest time are retired, too. Not while texts wait to be drawn.
+    static void FreeTextures();
     /// The current context has the texture, and it isn't retired.
     bool Serves() const;
     /// Closes the sheet.
@@ -41,7 +48,13 @@ private:
         QImage m_image;
     };
 
+    using List = std::list<LitCoverageSheet*>;
+    /// Those with a texture: first the retired ones, then the ones whose last use is longest ago.
+    static List& GetTextured();
+
     bool HasRoom(const QSize& size) const;
+    std::size_t GetBytes() const;
+    void FreeTexture();
 
     std::vector<Entry> m_entries;
     /// Where the next image of the last row goes, and how high that row is.
@@ -49,6 +62,8 @@ private:
     int m_nRowHeight = 1;
     QSize m_size{1, 1};
     unsigned m_nTexture = 0;
+    /// Valid while there is a texture.
+    List::iterator m_textured;
     const int m_nContextGroup;
-    bool m_bRetired = false;
+    bool m_bRetired = false, m_bFull = false;
 };

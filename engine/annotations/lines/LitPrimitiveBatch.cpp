@@ -9,6 +9,7 @@
 #include <array>
 #include <cstring>
 #include <optional>
+#include <unordered_set>
 #include <utility>
 
 #include <GL/gl.h>
@@ -60,6 +61,7 @@ LitPrimitiveBatch::LitPrimitiveBatch(const sglDrawable& label, bool collects) {
     if (collects) glGetIntegerv(GL_CURRENT_PROGRAM, &program);
     m_bPutsOff = sglDrawTogether::mayPutOff(label);
     if (!collects || program || !m_bPutsOff) Flush();
+    if (s_runs.empty()) LitCoverageSheet::FreeTextures();
     if (!collects || program) return;
     GLint area[4] = {}, samples = 0;
     glGetFloatv(GL_PROJECTION_MATRIX, m_projection.data());
@@ -140,17 +142,22 @@ void LitPrimitiveBatch::DrawAfterwards(std::function<void()> draw) {
 unsigned LitPrimitiveBatch::Run::GetTexture() const { return m_sheet ? m_sheet->GetTexture() : 0; }
 
 void LitPrimitiveBatch::PrepareTextures() {
-    // The texts came one after the other, on as many sheets.
-    constexpr std::size_t MANY_RUNS = 64;
-    if (s_runs.size() > MANY_RUNS)
-        for (const Run& run : s_runs)
-            run.m_sheet->Retire();
     std::size_t end = s_vertices.size();
     for (auto run = s_runs.rbegin(); run != s_runs.rend() && run->GetTexture(); ++run) {
         for (std::size_t i = run->m_nFirst; i < end; ++i)
             s_vertices[i].m_texture = run->m_sheet->GetTextureCoordinate(s_vertices[i].m_texture);
         end = run->m_nFirst;
     }
+
+    // When texts came one after the other, on as many sheets, the next time brings them together.
+    constexpr std::size_t MANY_SHEETS = 64;
+    if (s_runs.size() <= MANY_SHEETS) return;
+    std::unordered_set<LitCoverageSheet*> sparse;
+    for (const Run& run : s_runs)
+        if (!run.m_sheet->IsFull()) sparse.insert(run.m_sheet.get());
+    if (sparse.size() <= MANY_SHEETS) return;
+    for (LitCoverageSheet* const sheet : sparse)
+        sheet->Retire();
 }
 
 void LitPrimitiveBatch::AddCovered(const std::shared_ptr<LitCoverageSheet>& sheet,
