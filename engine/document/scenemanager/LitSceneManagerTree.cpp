@@ -92,8 +92,11 @@ void CLitSceneManager::CollectFileReferences(std::vector<QString>& paths) {
     if (const CLitViewportManager* const viewports =
             m_pVornic ? m_pVornic->GetViewportManager() : nullptr)
         viewports->CollectFileReferences(files);
+    CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
+    if (io && !io->m_record.m_signature.m_picturePath.isEmpty())
+        files.insert(io->m_record.m_signature.m_picturePath);
     std::set<QString> styleSheets;
-    if (CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr)
+    if (io)
         for (const QString& file : files)
             if (file.endsWith(u".svg", Qt::CaseInsensitive))
                 for (const QString& sheet : LitListStyleSheets(io->FindResourceFile(file))) {

@@ -8,6 +8,7 @@
 #include "engine/storage/geometryfile/LitInflater.h"
 #include "engine/storage/geometryfile/LitWorkers.h"
 #include "engine/storage/io/LitFileReplace.h"
+#include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitCrypto.h"
 #include "Fennix/services/LitXmlLog.h"
@@ -311,7 +312,8 @@ private:
 
     void WriteSignature(LitByteWriter& writer) const {
         if (!m_hasSignature) return;
-        LitSignature& signature = m_loader.m_record.m_signature;
+        LitSignature signature = m_loader.m_record.m_signature;
+        signature.m_picturePath = LitWrittenFiles::Write(signature.m_picturePath);
         signature.m_nCheck = ComputeSignatureCheck(signature);
         const std::size_t record = writer.BeginRecord(LIT_RECORD_SIGNATURE);
         writer.Put(std::uint32_t(signature.m_bOn));

@@ -7,9 +7,9 @@
 #include <QDir>
 #include <QFile>
 
-TEST(ViewPicturesTest, pictures_of_views_and_the_logo_go_along_with_the_document) {
+TEST(ViewPicturesTest, pictures_of_views_logo_and_signature_go_along_with_the_document) {
     const QTemporaryDir author, reader;
-    const QStringList names{"sky.png", "floor.png", "compass.vrkGeom", "logo.png"};
+    const QStringList names{"sky.png", "floor.png", "compass.vrkGeom", "logo.png", "author.png"};
     const auto write = [&author](const QString& name) {
         QFile file(author.filePath(name));
         EXPECT_TRUE(file.open(QFile::WriteOnly));
@@ -34,6 +34,7 @@ TEST(ViewPicturesTest, pictures_of_views_and_the_logo_go_along_with_the_document
     record(CLitView::LIT_NAVIGATOR, u"Navigator.Compass.GeomPath", names[2]);
     made->GetViewportManager()->GetViews().AddUnique(view);
     made->GetViewportManager()->SetBkLogoPath(write(names[3]));
+    made->GetIOManager()->SetSignature(true, write(names[4]), "Confidential", 0, 0);
     const QString package = reader.filePath("a.vrk");
     ASSERT_TRUE(made->GetIOManager()->SaveByExtension({}, package, {}));
     for (const QString& name : names)
@@ -60,5 +61,6 @@ TEST(ViewPicturesTest, pictures_of_views_and_the_logo_go_along_with_the_document
             EXPECT_TRUE(file.open(QFile::ReadOnly)) << reference->toStdString();
             EXPECT_EQ(file.readAll(), "of " + name.toUtf8());
         }
+        EXPECT_FALSE(saved->GetIOManager()->m_record.m_bSignatureModified);
     }
 }
