@@ -221,13 +221,17 @@ bool CLitActorFactory::Create(const platform::XmlElement& element, LitCreatedObj
         if (!geometry.isEmpty()) LoadGeometry(actor, geometry, context);
     } else {
         const LitGeometryReference reference = SplitGeometryReference(geometry);
-        const bool isWholeFile = reference.m_identifier.isEmpty();
-        actor.SetExternalReference(isWholeFile ? geometry : reference.m_identifier);
-        if (!isWholeFile && reference.m_file.isEmpty()) {
-            actor.SetSourceFile(context.m_geometryFile);
-        } else if (!isWholeFile) {
-            const QString path = NeedOtherFile(*m_pVornic, reference.m_file, context).m_path;
-            actor.SetSourceFile(path.isEmpty() ? reference.m_file : path);
+        QString path = context.m_geometryFile;
+        if (!reference.m_file.isEmpty()) {
+            path = NeedOtherFile(*m_pVornic, reference.m_file, context).m_path;
+            if (path.isEmpty()) path = reference.m_file;
+        }
+        if (!reference.m_identifier.isEmpty()) {
+            actor.SetExternalReference(reference.m_identifier);
+            actor.SetSourceFile(path);
+        } else if (!reference.m_file.isEmpty()) {
+            // Later nobody knows from which folder the document has named it.
+            actor.SetExternalReference(QStringLiteral("Ref:Ext:%1#").arg(path));
         }
     }
     actor.SetUpdateEnabled(isWanted);

@@ -1633,6 +1633,19 @@ TEST_F(LitDocumentTest, a_part_may_be_a_whole_geometry_file) {
     EXPECT_TRUE(file.readAll().contains("parts.vrkGeom#\""));
 }
 
+TEST_F(LitDocumentTest, a_whole_geometry_file_that_waits_is_found_beside_its_own_document) {
+    QDir(m_folder.path()).mkdir("sub");
+    Save(*MakeParts(), "sub/parts.vrkXml");
+    WriteObjects("sub/b.vrkXml",
+                 R"(<CLitActorMesh Ident="all" IdentGeom="Ref:Ext:parts.vrkGeom#"/>)");
+    WriteObjects("a.vrkXml", R"(<CLitAssyGroup Ident="g" IsInstanceOf="sub/b.vrkXml"/>)");
+    CLitVornicPreferences::GetInstance().SetLoadVisibleActorsOnly(true);
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+    CLitVornicPreferences::GetInstance().SetLoadVisibleActorsOnly(false);
+    ASSERT_TRUE(Part(*core, "g.all"));
+    EXPECT_FALSE(Part(*core, "g.all")->GetDrawables().empty());
+}
+
 TEST_F(LitDocumentTest, a_package_that_has_no_room_to_be_unpacked_says_so) {
     Save(*MakeParts(), "a.vrk");
     Write("file", "in the way");
