@@ -102,16 +102,19 @@ bool CLitKObjFactory::IsOlderThan(double version, const CLitLoadContext& context
 }
 
 /// Views, selections and links know a node by the names on the way to it. The name is the same each
-/// time, since a document that is part of others isn't saved with them.
-static void NameApart(CLitAssyNode& node, const CLitAssyGroup& siblings,
-                      const CLitLoadContext& context) {
+/// time, since a document that is part of others isn't saved with them. Returns the name by which
+/// the document goes on to call the node; empty when that is its own.
+static QString NameApart(CLitAssyNode& node, const CLitAssyGroup& siblings,
+                         const CLitLoadContext& context) {
     const QString name = node.GetName();
-    if (name.isEmpty()) return;
+    if (name.isEmpty()) return {};
     const auto chosen = context.m_pNamedGroup == &siblings ? context.m_nodeNames.find(name)
                                                            : context.m_nodeNames.end();
     if (chosen != context.m_nodeNames.end()) node.SetName(chosen->second);
+    const QString known = node.GetName();
     for (int number = siblings.GetChildCount() + 1; siblings.FindChild(node.GetName()); ++number)
         node.SetName(LitAppendNumber(name, number));
+    return node.GetName() == known ? QString() : known;
 }
 
 void CLitKObjFactory::LoadObject(const XmlElement& element, CLitModifiable& object,
@@ -150,11 +153,13 @@ void CLitKObjFactory::LoadObject(const XmlElement& element, CLitModifiable& obje
 
     created.emplace_back(&object);
     if (attach) {
+        QString formerName;
         if (node && context.m_pParentGroup) {
-            NameApart(*node, *context.m_pParentGroup, context);
+            formerName = NameApart(*node, *context.m_pParentGroup, context);
             context.m_pParentGroup->AddChild(node);
         }
-        if (server) server->RegisterObject(QString(), &object);
+        if (object.IsServerObject()) formerName.clear();
+        if (server) server->RegisterObject(formerName, &object);
     }
     LoadValues(element, object, context);
     for (const std::int32_t id : outside)

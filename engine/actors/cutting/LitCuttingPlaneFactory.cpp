@@ -2,6 +2,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAnnotationFactory.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/group/LitNamesakes.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/forms/LitXml.h"
@@ -16,8 +17,9 @@ public:
         if (!plane || !m_pVornic->GetObjGlobalServer()) return false;
         if (const platform::XmlElement list = XmlSelectNode(element, "ListActors")) {
             plane->LimitToActors();
+            LitNamesakes namesakes;
             for (const QString& identifier : XmlGetNodeText(list).split(u'#', Qt::SkipEmptyParts))
-                AddCutActor(*plane, identifier, context);
+                AddCutActor(*plane, identifier, namesakes, context);
         }
         AddReplaced(*plane, XmlSelectNode(element, "ListReplaced"), false, context);
         AddReplaced(*plane, XmlSelectNode(element, "ListReplacedAtRest"), true, context);
@@ -45,10 +47,10 @@ private:
                     m_pVornic->GetObjGlobalServer()->FindNamed(identifier, &context)))
                 plane.AddReplaced(*replaced, atRest);
     }
-    void AddCutActor(CLitCuttingPlane& plane, const QString& identifier,
+    void AddCutActor(CLitCuttingPlane& plane, const QString& identifier, LitNamesakes& namesakes,
                      const CLitLoadContext& context) {
         CLitObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
-        CLitModifiable* const found = server.FindNamed(identifier, &context);
+        CLitModifiable* const found = namesakes.GetNext(server.FindNamed(identifier, &context));
         if (auto* const actor = dynamic_cast<CLitActor*>(found)) return plane.AddActor(actor);
         // A group stands for its parts.
         plane.AddActorHandle(dynamic_cast<CLitAssyGroup*>(found)

@@ -235,7 +235,13 @@ CLitModifiable& LitScenarioReader::ChooseNamesake(CLitModifiable& object,
 
 CLitModifiable* LitScenarioReader::FindOfRoot(const QString& identifier) {
     if (m_eRole == MERGED) return m_scopes.Find(identifier);
-    return m_core.GetObjGlobalServer()->FindModifiable(identifier);
+    const CLitObjGlobalServer& server = *m_core.GetObjGlobalServer();
+    if (CLitModifiable* const object = server.FindModifiable(identifier)) return object;
+    // Or by the path that it had when the animation was made.
+    const CLitLoadContext context;
+    std::vector<CLitModifiable*> named;
+    server.CollectNamed(identifier, LIT_MATCH_IDENTIFIER, &context, named);
+    return named.empty() ? nullptr : named.front();
 }
 
 std::vector<CLitModifiable*> LitScenarioReader::FindObjects(const QString& identifier) {

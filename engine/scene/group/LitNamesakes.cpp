@@ -3,6 +3,7 @@
 #include "engine/scene/tree/LitAssyRoot.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace {
 
@@ -59,4 +60,17 @@ void LitNamesakes::FindNumbered(CLitAssyNode& node) {
     for (CLitAssyNode* const other : nodes)
         if (const QString former = GetFormerIdent(other->GetIdent()); !former.isEmpty())
             (*m_numbered)[former].push_back(other);
+    // When their groups had one identifier, all of them may have got numbers.
+    std::unordered_set<QString> present;
+    for (const CLitAssyNode* const other : nodes)
+        if (const QString ident = other->GetIdent(); m_numbered->contains(ident))
+            present.insert(ident);
+    std::unordered_map<QString, std::vector<CLitModifiable*>> others;
+    for (auto& [former, list] : *m_numbered) {
+        if (present.contains(former)) continue;
+        const QString first = list.front()->GetIdent();
+        list.erase(list.begin());
+        others[first] = std::move(list);
+    }
+    m_numbered->merge(others);
 }

@@ -19,11 +19,20 @@ QString GetFullPath(const QString& identifier, const CLitLoadContext* context) {
     return context ? context->GetFullPath(identifier) : identifier;
 }
 
-// Whether the node's identifier is the path or, unless `whole`, ends with its names.
-bool IsAtPath(const CLitAssyNode* node, const CLitAssyRoot* root, QStringView path, bool whole) {
+using FormerNames = std::unordered_map<QString, QString>;
+
+// Whether the node's identifier is the path or, unless `whole`, ends with its names. The path may
+// have the former names of groups.
+bool IsAtPath(const CLitAssyNode* node, const CLitAssyRoot* root, QStringView path, bool whole,
+              const FormerNames* formerNames = nullptr) {
     for (;;) {
         const qsizetype dot = path.lastIndexOf(u'.');
-        if (node->GetPathName() != path.sliced(dot + 1)) return false;
+        const QStringView wanted = path.sliced(dot + 1);
+        if (const QString name = node->GetPathName(); name != wanted) {
+            if (!formerNames) return false;
+            const auto former = formerNames->find(name);
+            if (former == formerNames->end() || former->second != wanted) return false;
+        }
         const CLitAssyGroup* const parent = node->GetParent();
         if (dot < 0) return !whole || parent == root;
         if (parent == root) return false;
@@ -53,6 +62,8 @@ struct CLitObjGlobalServer::Names {
     // How many handles wait for an object of that last name.
     std::unordered_map<QString, std::size_t> m_awaited;
     std::size_t m_nHandlesToClean = 1000;
+    // Those that nodes have in older documents, where siblings may share one, by the present ones.
+    FormerNames m_formerNames;
 
     // Registered objects by identifier, then the nodes of the current root, parents first.
     std::vector<Named> m_displayed;
@@ -72,6 +83,23 @@ struct CLitObjGlobalServer::Names {
         if (added) return;
         m_displayed[place->second.m_nLast].m_nNext = at;
         place->second.m_nLast = at;
+    }
+
+    /// The first node below a group that had the same name as the one that is there now.
+    CLitAssyNode* FindAtFormerPath(const CLitObjGlobalServer& server, const QString& path) const {
+        const CLitAssyRoot* const root = server.GetCurrentRoot();
+        if (m_formerNames.empty() || !root) return nullptr;
+        CLitAssyNode* node = root->FindByName(LastName(path));
+        while (node && !IsAtPath(node, root, path, true, &m_formerNames))
+            node = node->GetNextNamesake();
+        if (!node) return nullptr;
+        // What is still to be loaded may have it, too.
+        for (QString above = path; above.contains(u'.');) {
+            above.truncate(above.lastIndexOf(u'.'));
+            if (auto* const group = dynamic_cast<CLitAssyGroup*>(server.FindModifiable(above)))
+                return LitLacksContent(*group) ? nullptr : node;
+        }
+        return node;
     }
 
     void StopAwaiting(const QString& identifier) {
@@ -103,6 +131,9 @@ bool CLitObjGlobalServer::RegisterObject(const QString& identifier, CLitModifiab
         if (!m_objects.Find(key)) m_names->m_registered.emplace(LastName(key).toString(), key);
         m_objects.Register(key, object);
         ++CLitModifiable::s_nDisplayNameStamp;
+    } else if (const QStringView name = LastName(identifier);
+               !name.isEmpty() && name != node->GetName()) {
+        m_names->m_formerNames[node->GetName()] = name.toString();
     }
     BindHandles(object, identifier);
     return true;
@@ -258,6 +289,7 @@ void CLitObjGlobalServer::CollectNamed(const QString& identifier, std::uint32_t 
         const auto name = context->m_names.find(identifier);
         object = m_objects.Find(name == context->m_names.end() ? identifier : name->second);
     }
+    if (!object && context) object = m_names->FindAtFormerPath(*this, path);
     if (object) return list.push_back(object);
 
     const auto* const group =

@@ -1,3 +1,4 @@
+#include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
@@ -619,6 +620,47 @@ TEST_F(LitDocumentTest, siblings_of_one_identifier_each_get_what_the_document_sa
             }
             Save(*core, "b.vrkXml");
         }
+    }
+}
+
+TEST_F(LitDocumentTest, parts_are_found_in_groups_that_had_the_identifier_of_another) {
+    WriteObjects("a.vrkXml", R"(<CLitAssyGroup Ident="g"><CLitActor Ident="p"/></CLitAssyGroup>)"
+                             R"(<CLitAssyGroup Ident="g"><CLitActor Ident="q"/></CLitAssyGroup>)"
+                             R"(<CLitAssyGroup Ident="g"><CLitActor Ident="q"/></CLitAssyGroup>)"
+                             R"(<CLitCuttingPlane Ident="c"><ListActors>g.q#g.q#</ListActors>)"
+                             R"(</CLitCuttingPlane>)");
+    QByteArray xml = Read("a.vrkXml");
+    xml.insert(xml.lastIndexOf("</DocumentVRK>"),
+               R"(<Server Type="CLitList"><CLitSelection Name="S" Ident="s">g.q#g.q#)"
+               R"(</CLitSelection><CLitView Type="1" Ident="v"><Living>g.q#g.q#</Living>)"
+               R"(</CLitView></Server>)");
+    Write("a.vrkXml", xml);
+    Write("a.vrkSce", scenario::File({}, scenario::Moves("g.q", {{0, 5}, {10, 6}})));
+    for (const char* const name : {"a.vrkXml", "b.vrkXml"}) {
+        SCOPED_TRACE(name);
+        const LitRef<CLitVornic> core = OpenDocument(At(name));
+        const CLitCuttingPlane* plane = nullptr;
+        std::vector<CLitActor*> parts;
+        for (CLitActor* const actor : core->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
+            if (const auto* const found = dynamic_cast<CLitCuttingPlane*>(actor))
+                plane = found;
+            else if (actor->GetIdent().startsWith(u'g'))
+                parts.push_back(actor);
+        ASSERT_EQ(parts.size(), 3u);
+        ASSERT_TRUE(plane);
+        int moved = 0;
+        for (CLitActor* const part : parts) {
+            SCOPED_TRACE(part->GetIdent().toStdString());
+            const bool isNamed = part->GetName() == u"q";
+            moved += part->GetWorldFrame().GetOrigin().x == 5;
+            EXPECT_EQ(plane->ContainsActor(part), isNamed);
+            EXPECT_EQ(core->GetSelectionManager()->FindGroupByName("S")->Contains(part), isNamed);
+            for (const LitRef<CLitView>& view : core->GetViewportManager()->GetViews())
+                EXPECT_TRUE(view->m_bBuiltIn ||
+                            view->StateContains(LIT_MODE_SHOWN, part) == isNamed);
+        }
+        EXPECT_EQ(moved, 1);
+        Save(*core, "b.vrkXml");
     }
 }
 
