@@ -7,6 +7,8 @@
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitVersionHistory.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "platform/Prompts.h"
 #include "Products/activex/LitPackedDocument.h"
 #include "Products/activex/TrellaneEmbeddedCtrl.h"
@@ -27,6 +29,8 @@ LitRef<CLitVornic> OpenUnseen(const QString& file, const QStringList& passwords)
     core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
     for (const QString& password : passwords)
         core->GetIOManager()->AddKnownPassword(password);
+    // It receives the look of the document: background, lens and render settings.
+    core->GetViewportManager()->AddViewport(LitMake<CLitViewport>().get());
     if (!core->GetIOManager()->OpenModel(file)) return {};
     core->GetSceneManager()->UpdateScene();
     if (!core->GetSceneManager()->GetAssyRoot()->HasChildren()) return {};
