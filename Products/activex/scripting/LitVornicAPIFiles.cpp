@@ -18,14 +18,16 @@
 
 #include <QScopedValueRollback>
 
+#include <map>
 #include <optional>
+#include <vector>
 
 // Images, printing, saving and merging.
 
 namespace {
 
 /// While it lives, the document is written elsewhere, and stays that of its own files, with their
-/// versions.
+/// versions and resources.
 class CopyScope {
 public:
     explicit CopyScope(CLitVornic& core)
@@ -34,8 +36,16 @@ public:
           m_files(core.GetIOManager()->GetProjectFiles()),
           m_project(core.GetProjectSet()) {
         if (m_project) core.SetProjectSet(LitClone(*m_project));
+        std::vector<QString> references;
+        core.GetSceneManager()->CollectFileReferences(references);
+        core.GetIOManager()->FetchResources(references);
+        for (const QString& reference : references)
+            m_resources[reference] = core.GetIOManager()->FindResourceFile(reference);
     }
     ~CopyScope() {
+        for (const auto& [reference, file] : m_resources)
+            if (!file.isEmpty() && m_core.GetIOManager()->FindResourceFile(reference) != file)
+                m_core.GetIOManager()->SetResource(reference, file);
         m_core.GetIOManager()->SetVersionHistory(m_history);
         m_core.GetIOManager()->SetProjectFiles(m_files);
         m_core.SetProjectSet(m_project);
@@ -48,6 +58,8 @@ private:
     const LitRef<CLitVersionHistoryList> m_history;
     const LitProjectFiles m_files;
     const LitRef<CLitProjectSet> m_project;
+    /// Files by the names that the document has for them.
+    std::map<QString, QString> m_resources;
 };
 
 } // namespace

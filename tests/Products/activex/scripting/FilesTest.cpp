@@ -2,8 +2,11 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "Fennix/property/LitPropLink.h"
+#include "Fennix/values/LitLink.h"
 #include "tests/Products/activex/scripting/ScriptedDocument.h"
 
+#include <QDir>
 #include <QImage>
 #include <QProcess>
 
@@ -104,6 +107,36 @@ TEST_F(ScriptedFiles, a_copy_leaves_the_document_its_files_and_versions) {
         Open(name);
         EXPECT_EQ(CountActors(), actors + 1);
     }
+}
+
+TEST_F(ScriptedFiles, a_document_means_its_own_files_after_a_copy) {
+    m_user.write("site/own.txt", "text");
+    OpenSample();
+    CLitLink link("file://" + m_user.path("site/own.txt"), false);
+    link.m_bResourcePack = true;
+    const auto value = LitMake<CLitProp<CLitLink>>(u"Link");
+    value->SetValue(link);
+    GetCore()
+        .GetSceneManager()
+        ->GetActors(LitActorCategory::LIT_ALL)
+        .front()
+        ->SetNeutralValue(value.get());
+    ASSERT_TRUE(Call("SaveVRK", m_user.path("site/gear.vrkXml"), "").toBool());
+    Open("site/gear.vrkXml");
+    std::vector<QString> references;
+    GetCore().GetSceneManager()->CollectFileReferences(references);
+    const auto findFile = [&] {
+        QString found;
+        for (const QString& reference : references)
+            if (reference.endsWith(u"own.txt"))
+                found = GetCore().GetIOManager()->FindResourceFile(reference);
+        return found;
+    };
+    EXPECT_EQ(findFile(), m_user.path("site/own.txt"));
+    ASSERT_TRUE(QDir().mkpath(m_user.path("backup")));
+    EXPECT_TRUE(Call("SaveVRK", m_user.path("backup/gear.vrkXml"), "").toBool());
+    EXPECT_TRUE(QFile::exists(m_user.path("backup/own.txt")));
+    EXPECT_EQ(findFile(), m_user.path("site/own.txt"));
 }
 
 TEST_F(ScriptedFiles, what_is_being_typed_is_saved) {
