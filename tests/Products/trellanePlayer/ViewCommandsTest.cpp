@@ -19,6 +19,7 @@
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
+#include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitProp.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/values/LitLink.h"
