@@ -232,6 +232,7 @@ bool CLitActorFactory::Create(const platform::XmlElement& element, LitCreatedObj
         } else if (!reference.m_file.isEmpty()) {
             // Later nobody knows from which folder the document has named it.
             actor.SetExternalReference(QStringLiteral("Ref:Ext:%1#").arg(path));
+            actor.SetSourceFile(path);
         }
     }
     actor.SetUpdateEnabled(isWanted);
