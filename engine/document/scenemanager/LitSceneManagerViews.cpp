@@ -124,6 +124,8 @@ void CLitSceneManager::ShowFirstParts() {
     // They have just come, and stand where their groups stand from now on.
     GetSceneRoot();
     if (viewports->ComputeSceneBox().isEmpty()) return;
+    // Where nothing is shown, as in a document that is only packed, nothing can be fitted.
+    if (viewports->GetCurrentViewport()->GetSize().isEmpty()) return;
     m_bAwaitsParts = false;
     // A camera without a view of its own comes to see the whole scene.
     CLitNavigator& navigator = *viewports->GetCurrentViewport()->GetNavigator();
