@@ -12,6 +12,7 @@
 #include <QString>
 
 #include <cstdint>
+#include <set>
 #include <vector>
 
 class CLitOGLWnd;
@@ -374,6 +375,8 @@ protected:
     /// @}
 
 private:
+    /// Names of local files that scripts of a page on the web have used.
+    mutable std::set<QString> m_written;
     /// The document was changed in a way that can't be undone.
     void OnDocumentChanged();
     QString ActorsText(const std::vector<CLitActor*>& actors) const;

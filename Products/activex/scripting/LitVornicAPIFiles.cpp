@@ -78,15 +78,17 @@ static const platform::MemberRegistrar<CLitVornicAPI> s_fileMembers([](auto& tab
 
 QString CLitVornicAPI::ResolveTarget(const QString& name) const {
     const QString path = ResolveName(name);
-    return CLitURI(path).GetKind() == LIT_URI_URL ? name : path;
+    if (CLitURI(path).GetKind() != LIT_URI_URL) return path;
+    m_written.insert(name);
+    return name;
 }
 
 QString CLitVornicAPI::FetchFile(const QString& name) const {
     const QString path = ResolveName(name);
     const CLitURI place(path);
     if (place.GetKind() != LIT_URI_URL) return CLitIO::FindPath(path);
-    // What the script has written lies here.
-    if (const QString written = CLitIO::FindPath(name); IsExistingFile(written)) return written;
+    // What scripts of this page have written lies here. Others' files of that name aren't meant.
+    if (m_written.contains(name) && IsExistingFile(name)) return name;
     CLitURI copy;
     if (!CLitIO::DownloadResource(place, copy)) return {};
     LitRemoteFolders::Instance().AddLast(copy.ToString());
