@@ -221,10 +221,11 @@ void CLitCmdChangeActors::PutIntoScene(CLitSceneManager& scene) {
     const CLitQueryManager* const queries = m_pVornic->GetManager<CLitQueryManager>();
     const CLitCommandManager* const commands = m_pVornic->GetCommandManager();
     if (!queries || !queries->HasActiveQuery() || (commands && commands->IsUndoing())) return;
+    CLitKSelectionManager* const manager = m_pVornic->GetSelectionManager();
+    if (manager && manager->IsSelectionLocked()) return;
     LitValue<CLitSelection> selection;
     for (CLitActor* const actor : actors)
         selection->Add(actor);
-    CLitKSelectionManager* const manager = m_pVornic->GetSelectionManager();
     if (manager) m_selectedBefore = LitMake<CLitSelection>(*manager->GetSelection());
     const auto select = LitMake<CLitCmdChangeSelection>(manager, server);
     select->SetSelection(*selection);
