@@ -20,9 +20,20 @@ CLitUnit GetShownUnit(std::int32_t type, const CLitVornic* core) {
 constexpr std::pair<QStringView, QStringView> UNIT_SIGNS[] = {
     {u"in", u"\""}, {u"ft", u"'"}, {u"um", u"µm"}, {u"μm", u"µm"}, {u"°", u"Deg"}};
 
-/// What people type behind numbers that are stored without a unit, though they stand for angles,
-/// shares or dots on the screen.
-constexpr QStringView PLAIN_SIGNS[] = {u"°", u"Deg", u"Degrees", u"%", u"px"};
+/// Numbers that are stored without a unit may stand for angles, shares or dots on the screen.
+/// Nothing when the sign behind such a number says something else than what is stored.
+std::optional<double> ReadPlain(double value, const QString& sign, std::optional<double> maximum) {
+    constexpr double BYTE = 255;
+    constexpr double RIGHT_ANGLE = 90;
+    const auto is = [&sign](QStringView known) {
+        return sign.compare(known, Qt::CaseInsensitive) == 0;
+    };
+    if (is(u"px")) return value;
+    if (is(u"%")) return maximum == 1 || maximum == BYTE ? value * *maximum / 100 : value;
+    const bool isAngle = is(u"°") || is(u"deg") || is(u"degrees");
+    // Radians have a smaller range.
+    return isAngle && (!maximum || *maximum >= RIGHT_ANGLE) ? std::optional(value) : std::nullopt;
+}
 
 /// The unit of the same kind that a person means by this abbreviation or name.
 std::optional<CLitUnit> FindUnit(CLitUnit unit, QString name) {
@@ -32,12 +43,6 @@ std::optional<CLitUnit> FindUnit(CLitUnit unit, QString name) {
     for (const auto& [sign, abbreviation] : UNIT_SIGNS)
         if (name.compare(sign.toString() + power, Qt::CaseInsensitive) == 0)
             name = abbreviation.toString() + power;
-    if (unit.m_nType == CLitUnit::LIT_UNIT_NONE) {
-        const bool fits = std::ranges::any_of(PLAIN_SIGNS, [&](QStringView sign) {
-            return name.compare(sign, Qt::CaseInsensitive) == 0;
-        });
-        return fits ? std::optional(unit) : std::nullopt;
-    }
     for (unit.m_nRange = 0; unit.GetFactorFromSI() != 0; ++unit.m_nRange)
         for (const QString& known : {unit.GetAbbreviation(), unit.GetFullName()})
             if (plain(known).compare(name, Qt::CaseInsensitive) == 0) return unit;
@@ -73,8 +78,12 @@ std::optional<double> LitPropNumber::Parse(const QString& typed, const CLitPrope
     std::optional<double> value = ScanNumber(typed, LitNumberKind::Real, &unitName);
     if (!value) return {};
     LitVisitNumber<CLitPropNumerical>(property, [&]<class Plain>(const auto& number, Plain) {
-        if (!unitName.isEmpty()) {
-            const CLitUnit shown = GetShownUnit(number.GetUnitType(), core);
+        const CLitUnit shown = GetShownUnit(number.GetUnitType(), core);
+        if (!unitName.isEmpty() && shown.m_nType == CLitUnit::LIT_UNIT_NONE) {
+            value = ReadPlain(*value, unitName,
+                              number.IsLimited() ? std::optional(double(number.GetMaximum()))
+                                                 : std::nullopt);
+        } else if (!unitName.isEmpty()) {
             const std::optional<CLitUnit> unit = FindUnit(shown, unitName);
             if (!unit)
                 value.reset();

@@ -133,19 +133,22 @@ TEST_F(LitPropListCtrlTest, typed_numbers_are_converted_limited_and_sent_only_wh
                  {"area", "500 mm2", Qt::Key_Return, 500, "5.000 cm²"},
                  {"area", "2,5", Qt::Key_Return, 250, "2.500 cm²"},
                  {"area", "1.000 cm²", Qt::Key_Return, 100, "1.000 cm²"},
+                 {"ranged", "5 deg", Qt::Key_Return, 1, "1.00"},
+                 {"share", "50 %", Qt::Key_Return, 0.5, "0.50"},
                  {"ranged", "99", Qt::Key_Return, 10, "10.00"}};
     for (const auto& [key, typed, lastKey, stored, shown] : cases) {
         Add<Real>("length", 12.3456).SetUnitType(CLitUnit::LIT_UNIT_LENGTH);
         Add<Real>("area", 100).SetUnitType(CLitUnit::LIT_UNIT_AREA);
         Add<Real>("plain", 1);
         Add<Real>("ranged", 1).SetRange(0, 10, true);
+        Add<Real>("share", 1).SetRange(0, 1, true);
         m_grid.Refresh();
         m_user.Type(key, typed, lastKey);
         EXPECT_NEAR(Get<Real>(key), stored, 1e-13) << typed;
         EXPECT_EQ(m_user.Reach<QLineEdit>(key).text(), shown) << typed;
         EXPECT_TRUE(m_grid.hasFocus()) << typed;
     }
-    EXPECT_EQ(m_nEdits, 13);
+    EXPECT_EQ(m_nEdits, 14);
 
     m_user.Drag("ranged", {0.5, 0.3}, [this] { EXPECT_EQ(Get<Real>("ranged"), 10); });
     EXPECT_NEAR(Get<Real>("ranged"), 3, 0.02);
