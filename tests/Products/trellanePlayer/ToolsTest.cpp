@@ -450,10 +450,11 @@ TEST_P(ToolsTest, AToolEndsWhenClicksSelectInstead) {
     }
     // The lens leaves the tool at work, and what it has begun.
     Run(COMMAND_LABEL);
+    Press(block::TOP);
     GetViewport().OnKeyDown(Qt::Key_X);
     GetViewport().OnKeyUp(Qt::Key_X);
-    Press(block::TOP);
-    Run(COMMAND_DIGGER);
+    EXPECT_TRUE(GetViewport().IsInspectorActive());
+    Run(COMMAND_DIGGER); // which may lie over the next point
     Press(block::BESIDE);
     EXPECT_EQ(GetMade().size(), 1u);
 }
