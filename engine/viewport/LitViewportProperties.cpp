@@ -647,8 +647,7 @@ void CLitViewport::SetVerticalAxis(CLitPropEnum* axis) {
         const sglVec3f direction = -(m_navigator->GetUpAxis() + m_navigator->GetFrontAxis() +
                                      m_navigator->GetVerticalAxisVector());
         const CLitVornic* const core = GetVornic();
-        if (!m_navigator->IsRotationLocked() && (!core || !core->IsChangingView()))
-            m_navigator->LookAlong(direction, 1);
+        if (!core || !core->IsChangingView()) m_navigator->LookAlong(direction, 1);
     }
     const CLitTrack* const track = GetTrack(axis->GetID());
     if (!track || !track->GetKeyMap() || track->GetKeyMap()->GetKeys().empty()) return;
