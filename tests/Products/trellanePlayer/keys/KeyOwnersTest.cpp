@@ -196,6 +196,11 @@ protected:
     void SwitchFullScreen() {
         if (GetFrame().IsFullScreenMode() == GetParam()) return;
         Run(COMMAND_FULL_SCREEN);
+        // The window manager takes its time; the pointer's place is a share of the size.
+        ASSERT_TRUE(waitFor([this] {
+            return (GetFrame().size() == GetFrame().screen()->size()) ==
+                   GetFrame().IsFullScreenMode();
+        }));
         Run(COMMAND_PROPERTIES_PANE);
         Run(COMMAND_MARKERS_PANE);
         GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_VIEWS, true);
@@ -230,7 +235,8 @@ protected:
                 const QString done = playing ? PressInPlayback(keys[i]) : Press(keys[i]);
                 const bool leaves = !GetParam() && expected[i] == LEAVES_FULL_SCREEN;
                 EXPECT_EQ(done.toStdString(), leaves ? "" : expected[i].toStdString())
-                    << name << ", " << keys[i].toStdString();
+                    << name << ", " << keys[i].toStdString()
+                    << ", pointer over the view: " << GetFrame().GetView()->IsUnderPointer();
                 Do({"mouseup 1", "mouseup 3"});
             }
     }
