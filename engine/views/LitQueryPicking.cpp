@@ -194,10 +194,6 @@ void FindPointOnThinActor(LitPick& pick, const CLitKSelectionManager& selections
         pick,
         selections.ProjectToViewPlane(actor.GetWorldBound().GetCenter(), pick.m_mouse.m_point), {});
     if (auto* const grid = dynamic_cast<CLitISnapGrid*>(&actor)) {
-        SetPickedPoint(
-            pick,
-            frame.IntersectAxisWithPlane(pick.m_viewport.GetPickAxis(pick.m_mouse.m_point), 2),
-            frame.GetZAxis());
         if (grid->SnapCursorToNode(pick.m_mouse.m_point, pick.m_hit, &pick.m_viewport))
             SetPickedPoint(pick, pick.m_hit.m_vNearestVertex, frame.GetZAxis());
     } else if (actor.IsCoordinateSystem()) {

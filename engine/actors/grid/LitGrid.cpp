@@ -9,6 +9,7 @@
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitPointOnPlane.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/navigation/LitNavigator.h"
 
@@ -85,8 +86,11 @@ void CLitGrid::OnRectangleChanged() {
 
 // Snapping
 
-sglVec3f CLitGrid::ProjectOnPlane(const CLitAxis& ray) const {
-    sglVec3f point = IntersectAxisWithCoordinatePlane(GetWorldFrame().AxisToLocal(ray), 2);
+sglVec3f CLitGrid::ProjectOnPlane(const CLitViewport& viewport, const CLitAxis& ray,
+                                  const sglVec3f& beside) const {
+    const CLitFrame& frame = GetWorldFrame();
+    sglVec3f point = frame.PointToLocal(
+        FindPointOnPlane(viewport, ray, frame.PointToGlobal(beside), frame.GetZAxis()));
     point.z = 0;
     return point;
 }
@@ -108,8 +112,8 @@ bool CLitGrid::SnapPointToNode(const sglVec3f& point, CLitIntersectResult& resul
 
 bool CLitGrid::SnapCursorToNode(const QPoint& position, CLitIntersectResult& result,
                                 CLitViewport* viewport) {
-    return viewport && SnapPointToNode(GetWorldFrame().PointToGlobal(
-                                           ProjectOnPlane(viewport->GetPickAxis(position))),
+    return viewport && SnapPointToNode(GetWorldFrame().PointToGlobal(ProjectOnPlane(
+                                           *viewport, viewport->GetPickAxis(position), {})),
                                        result);
 }
 
@@ -179,9 +183,10 @@ void CLitGrid::OnAnchorDrag(CLitAnchor* anchor) {
     if (!drawable || !pointer || !m_drag.IsActive()) return;
     const CLitViewport& viewport = pointer->m_viewport;
     if (const std::optional<int> corner = GetGridCorner(*anchor); corner && drawable->m_dragStart) {
-        drawable->m_rect =
-            MoveGridCorner(*drawable->m_dragStart, *corner, ProjectOnPlane(pointer->m_ray),
-                           viewport.IsShiftDown(), viewport.IsCtrlDown());
+        const sglVec3f from = drawable->m_dragStart->GetCorners()[std::size_t(*corner)];
+        drawable->m_rect = MoveGridCorner(*drawable->m_dragStart, *corner,
+                                          ProjectOnPlane(viewport, pointer->m_ray, from),
+                                          viewport.IsShiftDown(), viewport.IsCtrlDown());
     } else {
         FitToPartUnder(*anchor);
         CLitCS::OnAnchorDrag(anchor);

@@ -67,8 +67,10 @@ private:
     void SetAxis(std::uint32_t axis);
     sglVec3f GetReferenceAxis(std::uint32_t axis) const;
     /// @}
-    /// Where a ray of the world meets the plane, in the grid's coordinates.
-    sglVec3f ProjectOnPlane(const CLitAxis& ray) const;
+    /// Where a ray of the world meets the plane, in the grid's coordinates. Seen edge on, beside
+    /// that other point of the grid.
+    sglVec3f ProjectOnPlane(const CLitViewport& viewport, const CLitAxis& ray,
+                            const sglVec3f& beside) const;
     void FitToPartUnder(const CLitAnchor& handle);
     void OnRectangleChanged();
 

@@ -13,6 +13,7 @@
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitDC.h"
+#include "engine/viewport/LitPointOnPlane.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitPropIDServer.h"
 
@@ -61,8 +62,22 @@ LitGizmoHandleId& CLitGizRot::GetDefaultHandle() const {
 // From the pointer to a rotation
 
 sglVec3f CLitGizRot::ProjectPointer(const QPoint& pixel) const {
-    return IntersectAxisWithCoordinatePlane(GetPointerRay(pixel),
-                                            std::min(GetEffectiveHandle(), LIT_HANDLE_Z));
+    const CLitAxis ray = GetPointerRay(pixel);
+    const int coordinate = std::min(GetEffectiveHandle(), LIT_HANDLE_Z);
+    const CLitFrame& frame = GetLocalFrame();
+    if (!GetViewport() ||
+        !IsSeenEdgeOn(*GetViewport(), frame.GetOrigin(), frame.VectorToGlobal(GetHandleAxis())))
+        return IntersectAxisWithCoordinatePlane(ray, coordinate);
+    // The ring looks like a line: the pointer holds its near side.
+    sglVec3f across, away = ray.GetDirection();
+    ray.ProjectPoint({}, across);
+    across[coordinate] = away[coordinate] = 0;
+    away.normalize();
+    across -= away * away.dot(across);
+    const float radius = CLitSensRot::RADIUS * GetScale();
+    const float reach = across.length();
+    if (reach >= radius) return across * (radius / reach);
+    return across - away * std::sqrt(radius * radius - reach * reach);
 }
 
 bool CLitGizRot::IsSnapping() const {
@@ -163,7 +178,7 @@ void CLitGizRot::DrawDrag(CLitDC& dc) {
         LitGizmoDrawing::DrawLine(axis * -AXIS_LENGTH, axis * AXIS_LENGTH, 1,
                                   {level(0), level(1), level(2), 200});
     }
-    // A ring that is seen edge on has no point under the pointer.
+    // The centre has no direction.
     if (m_startPoint.length() == 0) return;
     const float radius = m_dragPoint.length() / GetScale();
     CLitFrame({}, m_startPoint, axis.cross(m_startPoint)).PushGLMatrix();

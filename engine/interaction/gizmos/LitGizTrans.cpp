@@ -6,6 +6,7 @@
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/viewport/LitDC.h"
+#include "engine/viewport/LitPointOnPlane.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 
@@ -86,7 +87,14 @@ std::array<int, 2> CLitGizTrans::GetPlaneAxes() const {
 sglVec3f CLitGizTrans::ProjectPointer(const QPoint& pixel) const {
     const CLitAxis ray = GetPointerRay(pixel);
     const auto [first, second] = GetPlaneAxes();
-    if (!IsArrowDrag()) return IntersectAxisWithCoordinatePlane(ray, 3 - first - second);
+    if (!IsArrowDrag()) {
+        const CLitViewport* const viewport = GetViewport();
+        if (!viewport) return {};
+        const CLitFrame& frame = GetLocalFrame();
+        return frame.PointToLocal(
+            FindPointOnPlane(*viewport, viewport->GetPickAxis(pixel), frame.GetOrigin(),
+                             frame.VectorToGlobal(GetUnitAxis(3 - first - second))));
+    }
     sglVec3f nearest;
     CLitAxis({}, GetHandleAxis()).Distance(ray, &nearest);
     return nearest;

@@ -7,6 +7,7 @@
 #include "engine/measurements/tools/LitPlacement.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitLensLook.h"
+#include "engine/viewport/LitPointOnPlane.h"
 #include "engine/viewport/LitViewport.h"
 #include "platform/Texts.h"
 
@@ -27,9 +28,10 @@ CLitActor* FindBoxedPart(const LitPick& pick) {
 
 /// Where the view ray meets the plane through the point across that axis of the world.
 sglVec3f MeetPlane(const LitPick& pick, const sglVec3f& point, int axis) {
-    CLitFrame plane;
-    plane.SetOrigin(point);
-    return plane.IntersectAxisWithPlane(GetSeenAxis(pick.m_viewport, pick.m_mouse.m_point), axis);
+    sglVec3f normal;
+    normal[axis] = 1;
+    return FindPointOnPlane(pick.m_viewport, GetSeenAxis(pick.m_viewport, pick.m_mouse.m_point),
+                            point, normal);
 }
 
 } // namespace

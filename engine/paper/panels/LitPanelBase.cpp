@@ -11,6 +11,7 @@
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitPointOnPlane.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -182,7 +183,7 @@ bool CLitPanelBase::FindPointOnRay(const CLitAxis& ray, const CLitViewport& view
     if (!drawable) return false;
     CLitFrame panel = ComputePanelFrame(&viewport);
     panel.ApplyMatrix(GetWorldFrame().GetMatrix());
-    result.m_vSurfacePoint = panel.IntersectAxisWithPlane(ray, 2);
+    result.m_vSurfacePoint = FindPointOnPlane(viewport, ray, panel.GetOrigin(), panel.GetZAxis());
     const sglVec3f point = panel.PointToLocal(result.m_vSurfacePoint);
     const auto nearestEnd = [](float along, double length) {
         return along > length / 2 ? float(length) : 0;

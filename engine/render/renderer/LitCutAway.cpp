@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <cmath>
 #include <utility>
 
 #include <GL/gl.h>
@@ -77,6 +78,9 @@ std::optional<LitCutAway::Face> LitCutAway::FindFace(const CLitAxis& line) const
     const sglVec3f& direction = line.GetDirection();
     std::optional<Face> nearest;
     for (const Plane& plane : m_planes) {
+        // Seen edge on, it has no face.
+        constexpr float EDGE_ON = 1e-5f;
+        if (std::abs(plane.m_normal.dot(direction)) < EDGE_ON) continue;
         const sglVec3f point = plane.m_pPlane->GetClipFrame().IntersectAxisWithPlane(line, 2);
         const float distance = direction.dot(point - line.GetOrigin());
         if (distance < 0 ||

@@ -95,6 +95,25 @@ TEST_F(GridTest, ADraggedCornerIsOneUndoableStep) {
     }
 }
 
+TEST_F(GridTest, SeenEdgeOnItIsFollowedAlongItsLine) {
+    LookFrom({0, -50, 0}, 60);
+    Photograph();
+    CLitIntersectResult result;
+    m_grid->GetDrawGrid()->m_shownSteps = {1, 1};
+    ASSERT_TRUE(m_grid->SnapCursorToNode(PixelOf({7, 0, 0}), result, m_viewport.get()));
+    EXPECT_TRUE(IsNearPoint({7, 0, 0}, result.m_vSurfacePoint));
+
+    const auto corner = LitMake<CLitAnchor3D>();
+    corner->m_nId = CLitGrid::FIRST_CORNER_ANCHOR + 2;
+    corner->SetOrigin({7, 3, 0});
+    ASSERT_TRUE(m_grid->OnAnchorDragStart(corner.get()));
+    m_grid->OnAnchorDrag(corner.get());
+    m_grid->OnAnchorDragEnd(corner.get());
+    const std::array<float, 4> borders = GetBorders(*m_grid);
+    EXPECT_NEAR(borders[2], 7, 1e-3);
+    EXPECT_NEAR(borders[3], 15, 1e-3) << "as deep as before";
+}
+
 TEST_F(GridTest, APlayerHidesItButItCanDrawLinesAxesAndCrosshair) {
     CLitDrawGrid& drawable = *m_grid->GetDrawGrid();
     drawable.m_color = {255, 255, 255, 255};

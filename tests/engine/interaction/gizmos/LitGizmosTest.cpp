@@ -119,6 +119,14 @@ TEST_F(LitGizmosTest, ARingTurnsAndSnapsNearEighthsOfATurn) {
     }
 }
 
+TEST_F(LitGizmosTest, ARingThatIsSeenEdgeOnIsTurnedByItsNearSide) {
+    const auto part = AddMesh("Plate", 0, 0);
+    Install(ROTATION, {part.get()});
+    const int reach = 30; // Half of the ring's radius.
+    Pull(CENTER + QPoint(0, reach), CENTER - QPoint(0, reach));
+    EXPECT_TRUE(Place(*part).GetYAxis().equals({0, 0.5f, -0.866f}, 0.02));
+}
+
 TEST_F(LitGizmosTest, SeveralObjectsKeepTheirPivot) {
     const auto left = AddMesh("Left", -0.5f, 0), right = AddMesh("Right", 0.5f, 0);
     Install({.m_bPivotEdit = true}, {left.get(), right.get()});

@@ -146,6 +146,14 @@ TEST_F(LitMeasuringSolidsTest, ACutFaceIsClickedNotWhatLiesBehindIt) {
     }
 }
 
+TEST_F(LitMeasuringSolidsTest, ACuttingPlaneThatIsSeenEdgeOnIsNotClicked) {
+    AddBlock({}, {0.5f, 0.4f, 0.3f});
+    test::AddPlane(*m_core, {0.1f, 0, 0}, {-1, 0, 0});
+    ExpectNear(ReadCoordinates({250, 190}), {-0.25f, 0.05f, 0.3f}, 0.01);
+    EXPECT_FALSE(GetSelections().PickAt(GetSelections().GetPickArea({360, 190})))
+        << "where the block is cut away";
+}
+
 TEST_F(LitMeasuringSolidsTest, TheOverallDimensionsOfAPartGrowWithIt) {
     const auto block = AddBlock({}, {0.2f, 0.1f, 0.05f});
     GetSelections().Select(block.get());

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "sgl/sglVec.h"
+
+class CLitAxis;
+class CLitViewport;
+
+/// Whether a plane through that point looks like a line there. Rays through its pixels run along
+/// it.
+bool IsSeenEdgeOn(const CLitViewport& viewport, const sglVec3f& point, const sglVec3f& normal);
+
+/// The place in a plane that the user points at with that ray. Of a plane that is seen edge on, it
+/// is as far away as the given point of the plane. All of it in the world.
+sglVec3f FindPointOnPlane(const CLitViewport& viewport, const CLitAxis& ray, const sglVec3f& point,
+                          const sglVec3f& normal);
