@@ -123,6 +123,20 @@ void LitBranchStates::ForgetChosenBranches() {
     m_complete.clear();
 }
 
+std::unordered_set<const CLitAssyGroup*>
+LitBranchStates::CollectAroundChosen(const std::vector<CLitKAssyGroup*>& groups) const {
+    std::unordered_set<const CLitAssyGroup*> around;
+    for (const CLitKAssyGroup* const group : groups) {
+        bool isChosen = false;
+        for (const CLitAssyGroup* above = group->GetParent(); above; above = above->GetParent())
+            if (m_chosen.contains(above))
+                isChosen = true;
+            else if (isChosen && !around.insert(above).second)
+                break;
+    }
+    return around;
+}
+
 bool LitBranchStates::IsInChosenBranch(const CLitAssyGroup& group) const {
     const CLitAssyGroup* above = m_chosen.empty() ? nullptr : &group;
     while (above && !m_chosen.contains(above))

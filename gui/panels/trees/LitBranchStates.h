@@ -42,6 +42,9 @@ public:
     /// Others stay chosen until they are forgotten.
     void ChooseBranch(const CLitKAssyGroup& group, bool on = true);
     void ForgetChosenBranches();
+    /// The groups that weren't chosen, but hold a chosen branch in which one of these lies.
+    std::unordered_set<const CLitAssyGroup*>
+    CollectAroundChosen(const std::vector<CLitKAssyGroup*>& groups) const;
 
 private:
     /// Empty for a branch in which nothing can be shown or hidden.

@@ -170,13 +170,15 @@ std::vector<CLitKAssyGroup*>
 CLitSelectionGroupsTreeCtrl::CollectMeantGroups(CLitKAssyGroup& pointed) const {
     CLitKSelectionManager& manager = *GetSelectionManager();
     std::vector<CLitKAssyGroup*> groups = manager.GetSelectedGroups();
-    // In part mode, the assemblies whose parts are selected are meant. Those above the one that is
-    // pointed at are complete too when it is their only child, but weren't meant.
+    // In part mode, the assemblies whose parts are selected are meant. Those around the one that is
+    // pointed at, or around others whose rows were chosen, may be complete too, but weren't meant.
     if (!manager.IsAssemblyModeEffective()) {
         const CLitSelection& selection = *manager.GetSelection();
+        const auto unmeant = GetStates().CollectAroundChosen(groups);
         std::set<CLitKAssyGroup*> complete;
         for (const CLitKAssyGroup* const group : groups)
             for (CLitAssyGroup* above = group->GetParent(); above; above = above->GetParent()) {
+                if (unmeant.contains(above)) continue;
                 CLitKAssyGroup* const assembly = above->AsKGroup();
                 if (!assembly || assembly->AsRoot() ||
                     CLitAssyNode::IsInBranch(assembly, &pointed) ||

@@ -207,6 +207,35 @@ TEST_F(LitAssemblyTreeCtrlTest, an_assembly_isnt_deleted_with_the_only_one_in_it
     EXPECT_EQ(Below("Root"), "Drive(Gear(Tooth) Shaft) Lid Plant-");
 }
 
+TEST_F(LitAssemblyTreeCtrlTest, assemblies_leave_the_one_around_them_when_all_in_it_are_chosen) {
+    const auto plant = LitMake<CLitKAssyGroup>(m_core.get());
+    plant->SetName("Plant");
+    plant->SetDisplayName("Plant");
+    Node("Root").AddChild(plant.get());
+    plant->AddChild(&Node("Frame"));
+    plant->AddChild(&Node("Drive"));
+    const auto choose = [this](std::initializer_list<const char*> rows) {
+        m_tree.ExpandAll(true);
+        Click(Find("Lid"));
+        for (const char* const row : rows)
+            Click(Find(row), Qt::ControlModifier);
+    };
+    choose({"Lid", "Frame", "Drive"});
+    Press(Qt::Key_Delete);
+    EXPECT_EQ(Below("Root"), "Lid Plant-");
+    History().Undo();
+
+    choose({"Gear", "Shaft"});
+    Drag("Lid", "Frame");
+    EXPECT_EQ(Below("Plant"), "Frame(Part10 Part2 Lid* Gear* Shaft*) Drive-");
+    History().Undo();
+
+    // The one around them is chosen, too.
+    choose({"Plant"});
+    Press(Qt::Key_Delete);
+    EXPECT_EQ(Below("Root"), "");
+}
+
 TEST_F(LitAssemblyTreeCtrlTest, a_selection_made_elsewhere_is_shown_with_its_complete_groups) {
     AddSet("Moving", {"Tooth", "Shaft"});
     m_tree.expand(Find("Selection sets"));
