@@ -18,7 +18,7 @@ namespace {
 
 constexpr QRect DEFAULT_PLACE(0, 0, 800, 600);
 
-/// The text is a selection already, or the name or identity of one object.
+/// The text is a selection already, or the name or identity of one object; empty for none.
 platform::XmlDocument DescribeSelection(const QString& text, bool isGUID) {
     platform::XmlDocument document;
     if (text.startsWith(u"<CLitSelection Name=")) {
@@ -27,6 +27,7 @@ platform::XmlDocument DescribeSelection(const QString& text, bool isGUID) {
     }
     const platform::XmlElement selection = document.root().appendElement("CLitSelection");
     selection.setAttribute("Name", "");
+    if (text.isEmpty()) return document;
     if (isGUID)
         selection.setText(text + u'#');
     else

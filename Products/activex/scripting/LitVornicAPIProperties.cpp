@@ -1,6 +1,7 @@
 #include "Products/activex/scripting/LitVornicAPI.h"
 
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -85,6 +86,8 @@ bool CLitVornicAPI::SetPropertyMap(const QString& propertyMap) {
     if (!document.documentElement()) return false;
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
     command->GetMap().ReadXml(document.documentElement(), m_pVornic->GetObjGlobalServer());
+    PublishMoves(*m_pVornic);
+    LitTakeAlong(command->GetMap());
     PushChange(*m_pVornic, command);
     return true;
 }
@@ -97,6 +100,8 @@ bool CLitVornicAPI::SetPropertySet(const QString& selection, const QString& prop
         if (const LitRef<CLitPropertySet> own = values.ReadFor(*object); own->GetCount() > 0)
             command->GetMap().SetObjectSet(object, own);
     if (command->GetMap().IsEmpty()) return false;
+    PublishMoves(*m_pVornic);
+    LitTakeAlong(command->GetMap());
     PushChange(*m_pVornic, command);
     return true;
 }

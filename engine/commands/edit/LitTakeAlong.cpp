@@ -76,12 +76,15 @@ CLitKAssyGroup* FindMovedCarrier(const CLitPropertyMap& map, const CLitActor& an
     return nullptr;
 }
 
+/// What the map says about the actor's anchors holds.
 void MoveAlong(CLitPropertyMap& map, CLitActor& actor, const sglMatrixf& movement, bool withPlace) {
     std::vector<std::int32_t> ids;
     if (withPlace) ids.push_back(GetPlaceId());
     for (const auto& [id, anchor] : actor.GetAnchorMap())
         ids.push_back(CLitPropAnchor::GetIDOf(id));
     for (const std::int32_t id : ids) {
+        const CLitPropertySet* const given = map.FindObjectSet(&actor);
+        if (given && given->FindProperty(id)) continue;
         const LitRef<CLitProperty> value = actor.GetPropertyById(id);
         if (!value || !actor.MoveStoredValue(*value, movement)) continue;
         value->SetChanged(true);

@@ -424,6 +424,8 @@ TEST_F(QtHostTest, objects_are_selected_by_name_or_identity) {
     EXPECT_TRUE(vrkSetUseGUID(GetHost(0), true));
     EXPECT_TRUE(vrkSetSelection(GetHost(0), identity.c_str()));
     EXPECT_EQ(GetSelected(0), QStringList("A<\"b&"));
+    EXPECT_TRUE(vrkSetSelection(GetHost(0), nullptr));
+    EXPECT_EQ(GetSelected(0), QStringList());
 
     EXPECT_TRUE(vrkSetFileName(GetHost(0), nullptr));
     EXPECT_EQ(GetFrame(0)->GetVornic()->GetSceneManager()->GetAssyRoot()->GetChildCount(), 0);

@@ -201,6 +201,16 @@ TEST_F(ScriptedTree, a_section_goes_as_far_as_its_product) {
         EXPECT_TRUE(Call("TranslateInParent", Named("copy#"), 10, 0, 0).toBool());
     ExpectMatrix("GetLocationInWorld", "copy", Move(30, 0, 0) * product);
     ExpectMatrix("GetLocationInWorld", "copy.CuttingPlane1", Move(30, 0, 0) * section);
+
+    // A script that puts the product somewhere takes it along, too.
+    const QString place = R"(<Actor.Location><Frame><Origin X="0" Y="%1" Z="0"/><VX X="1" Y="0"
+        Z="0"/><VY X="0" Y="1" Z="0"/><VZ X="0" Y="0" Z="1"/></Frame></Actor.Location>)";
+    Call("SetPropertySet", Named("copy#"),
+         "<CLitPropertySet>" + place.arg(50) + "</CLitPropertySet>");
+    ExpectMatrix("GetLocationInWorld", "copy.CuttingPlane1", Move(0, 50, 0) * section);
+    Call("SetPropertyMap", R"(<CLitPropertyMap><CLitModifiable Ident="copy">)" + place.arg(70) +
+                               "</CLitModifiable></CLitPropertyMap>");
+    ExpectMatrix("GetLocationInWorld", "copy.CuttingPlane1", Move(0, 70, 0) * section);
 }
 
 TEST_F(ScriptedTree, what_has_just_moved_is_fitted) {
