@@ -2,6 +2,7 @@
 #include "engine/document/scenemanager/LitSceneActors.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "sgl/nodes/sglTransform.h"
@@ -114,6 +115,8 @@ LitSceneActors& CLitSceneManager::ChangeActors() {
 
 void CLitSceneManager::AddActor(CLitActor* actor) {
     if (!actor) return;
+    // Annotations settle where they are when they enter.
+    if (!m_actors->m_all.Contains(*actor)) PlaceAnchorOwners(*actor);
     const bool added = !m_actors->m_all.Contains(*actor) && ChangeActors().Add(*actor);
     AttachNode(*actor);
     if (!added) return;

@@ -77,6 +77,7 @@ const CLitQuotation::Table& CLitQuotationPlanePoint::GetMeasureProperties() cons
     static const auto s_table = [] {
         Table table;
         LitQuotationRows::AddLabel(table);
+        LitQuotationRows::AddAttachLine(table);
         LitQuotationRows::AddCenterValue(table);
         return table;
     }();

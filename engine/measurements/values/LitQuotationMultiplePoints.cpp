@@ -48,8 +48,12 @@ void CLitQuotationMultiplePoints::OnLocationChanged(CLitKAssyGroup* group,
     CLitTextMultiplePoints::OnLocationChanged(group, location);
 }
 
-void CLitQuotationMultiplePoints::UpdateForView(const LitViewProjection& projection) {
+void CLitQuotationMultiplePoints::MeasureNow() {
     if (std::exchange(m_bMeasureLater, false)) Measure();
+}
+
+void CLitQuotationMultiplePoints::UpdateForView(const LitViewProjection& projection) {
+    MeasureNow();
     CLitTextMultiplePoints::UpdateForView(projection);
 }
 
@@ -101,12 +105,14 @@ CLitQuotationMultiplePoints::GetTotalProperties() const {
 
 void CLitQuotationMultiplePoints::GetModifiers(CLitModifierList& list, bool all) {
     if (!all && !IsUpdateEnabled()) return;
+    MeasureNow();
     CLitTextMultiplePoints::GetModifiers(list, all);
     RemoveModifiers(list, {u"Text.String"});
     if (all || GetDrawText()) GetTotalProperties().Append(*this, list, all);
 }
 
 LitRef<CLitIModifier> CLitQuotationMultiplePoints::FindModifier(std::int32_t id, bool all) {
+    MeasureNow();
     const LitRef<CLitIModifier> own = all ? GetTotalProperties().Find(*this, id, true) : nullptr;
     return own ? own : CLitTextMultiplePoints::FindModifier(id, all);
 }

@@ -49,9 +49,12 @@ private:
     const LitPropertyTable<CLitQuotationMultiplePoints>& GetTotalProperties() const;
     void UpdateText();
     void Measure();
+    /// What has waited for the next frame.
+    void MeasureNow();
 
     QString m_strValue;
-    // Parts that move together each say so: they are measured once, before the next frame.
+    // Parts that move together each say so: they are measured once, before the next frame or the
+    // first reader.
     bool m_bMeasureLater = false;
 };
 

@@ -3,6 +3,14 @@
 #include "engine/scene/group/LitMissingContent.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 
+void PlaceAnchorOwners(const CLitSensor& object) {
+    for (const auto& [id, anchor] : object.GetAnchorMap())
+        if (auto* const owner = dynamic_cast<CLitAssyNode*>(anchor->GetOwner());
+            owner && owner != dynamic_cast<const CLitAssyNode*>(&object) &&
+            owner->GetMarks() & LIT_NODE_LOCATION)
+            owner->UpdateNow();
+}
+
 /// The way to the object ends at a group whose content is missing.
 static bool MayCome(CLitAssyNode& root, const QString& identifier) {
     if (identifier.isEmpty()) return true;

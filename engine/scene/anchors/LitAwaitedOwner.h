@@ -7,6 +7,9 @@
 
 class CLitAssyNode;
 
+/// While a branch is added, the parts that an object is anchored to may not have been placed yet.
+void PlaceAnchorOwners(const CLitSensor& object);
+
 /// The anchor lies on an object that isn't there: nobody knows where it is in the world.
 inline bool LacksOwner(const CLitAnchor& anchor) {
     return anchor.GetOwnerHandle() && !anchor.GetOwner();

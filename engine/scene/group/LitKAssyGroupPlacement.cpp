@@ -2,6 +2,7 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitCarriedParts.h"
 #include "engine/scene/group/LitKAssyGroup.h"
@@ -134,11 +135,7 @@ void CLitKAssyGroup::MoveStoredValues(const sglMatrixf& place) {
     if (!HasNeutralProperty(GetLocationId()) && GetLocalFrame().IsIdentity() &&
         MoveStoredValue(*MakeLocationProperty(GetLocalLocation()), place))
         AddNeutralProperty(GetLocationId());
-    // The parts that it is anchored to may not have been placed yet.
-    for (const auto& [id, anchor] : GetAnchorMap())
-        if (auto* const owner = dynamic_cast<CLitKAssyGroup*>(anchor->GetOwner());
-            owner && owner != this)
-            owner->UpdateNow();
+    PlaceAnchorOwners(*this);
     UpdateFromAnchors();
 
     std::vector<CLitProperty*> values;

@@ -191,6 +191,33 @@ TEST_F(LitQuotationTest, AnAngleIsAnotherOneOnlyWhereAPersonDragsItsLabel) {
     EXPECT_EQ(Find<CLitQuotation>("Old")->GetValueText(), "60.00 Deg");
 }
 
+TEST_F(LitQuotationTest, AnAngleBetweenTurnedPartsOpensAsItWas) {
+    CLitFrame turned;
+    turned.SetFromXAndYAxes({}, {-0.5f, 0.8660254f, 0}, {-0.8660254f, -0.5f, 0});
+    m_right->SetLocalFrame(turned);
+    Look();
+    m_surveyor->Add<CLitQuotationBetweenLines>(
+        "Angle",
+        std::vector{Surveyor::Line(m_left.get(), {}, X),
+                    Surveyor::Line(m_right.get(), {}, {0.5f, 0.8660254f, 0})},
+        {0.5f, 0.3f, 0});
+    SaveAndReopen();
+    Find<CLitQuotation>("Angle")->GetNeutralSet()->RemoveProperty(IdOf(u"Quotation.Sector"));
+    SaveAtRestAndReopen();
+    EXPECT_EQ(Find<CLitQuotation>("Angle")->GetValueText(), "60.00 Deg");
+}
+
+TEST_F(LitQuotationTest, TheLineBetweenAPlaneAndAPointKeepsItsLook) {
+    auto* distance = m_surveyor->Add<CLitQuotationPlanePoint>(
+        "Distance", {Surveyor::Face(m_left.get(), LEFT, X), OnRight()}, Y);
+    Change<CLitProp<bool>>(*distance, u"Text.Attach.Line.Show", true);
+    Change<CLitPropColor>(*distance, u"Text.Attach.Line.Color", CLitColor(0, 255, 0));
+    const QImage picture = Look();
+    SaveAndReopen();
+    EXPECT_LT(CountDifferences(picture, Look()), 20);
+    EXPECT_TRUE(ListKeys(*Find("Distance")).contains("Text.Attach.Line.Color"));
+}
+
 TEST_F(LitQuotationTest, HalfAMillimetreIsADistanceInADocumentInMetresToo) {
     CLitUnit unit = m_core->GetUnitManager()->GetLengthUnit();
     unit.SetRangeLitToSI(CLitUnit::LIT_UNIT_METER);
@@ -242,6 +269,10 @@ TEST_F(LitQuotationTest, LengthsFollowTheCurvesThatTheyPointAt) {
     const auto end = LitClone(static_cast<CLitAnchor3D&>(*first->FindAnchor(1)));
     end->SetOrigin(X * 2);
     Set<CLitPropAnchor>(*first, u"Anchor.1", *end);
+    EXPECT_EQ(
+        dynamic_cast<CLitPropString&>(*total.GetPropertyById(IdOf(u"Text.String"))).GetValue(),
+        "2.50 mm")
+        << "before the next frame";
     Look();
     EXPECT_EQ(length.GetTextString(), "2.00 mm");
     EXPECT_EQ(total.GetTextString(), "2.50 mm");
