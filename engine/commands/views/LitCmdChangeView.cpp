@@ -20,6 +20,7 @@
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitUnseen.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -157,6 +158,10 @@ private:
             map.SetObjectSet(navigator, m_view.GetCompassSet());
         } else {
             m_view.AppendSettings(m_viewport, map);
+            // Before it gets other values: it takes back its own.
+            if (CLitInspector* const lens = m_viewport.GetInspector();
+                lens && map.FindObjectSet(lens))
+                lens->ReleaseTarget(true);
             map.SetObjectSet(navigator, m_view.GetNavigatorSetWithoutCamera());
             LeaveRenderMode();
         }

@@ -12,13 +12,14 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/viewport/LitUnseen.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 
 #include <QScopedValueRollback>
-#include <QTemporaryFile>
+#include <QUuid>
 
 #include <algorithm>
 #include <cmath>
@@ -44,12 +45,11 @@ private:
 /// A new file, which goes with the document; empty when it can't be written.
 QString SaveLensCapture(CLitVornic& core, CLitBufferColor& image) {
     const QString folder = core.GetWorkFolder();
-    QTemporaryFile file(folder + QStringLiteral("/vrkXXXXXX.jpg"));
-    if (folder.isEmpty() || !file.open()) return {};
-    file.close();
-    if (!image.SaveImage(file.fileName())) return {};
-    file.setAutoRemove(false);
-    return file.fileName();
+    if (folder.isEmpty()) return {};
+    // Not a temporary file, which only its owner may read: documents take it along with its rights.
+    const QString path =
+        folder + "/vrk" + QUuid::createUuid().toString(QUuid::Id128) + QStringLiteral(".jpg");
+    return image.SaveImage(path) ? path : QString();
 }
 
 /// The part that the ordinary picture shows at a pixel, or null.
@@ -61,8 +61,11 @@ CLitActor* PickPartNear(CLitViewport& viewport, const QPoint& pixel) {
 
 } // namespace
 
+// Views that are shown for a moment have the picture, and the lens lies over it again afterwards.
 CLit2dWidgetImagePaperSpaceFromDigger* CLitDigger::GetSourceWidget() const {
-    return m_sourceWidget && m_sourceWidget->GetAssyRoot() ? m_sourceWidget.get() : nullptr;
+    return m_sourceWidget && m_sourceWidget->GetAssyRoot() && !LitUnseen::IsOn()
+               ? m_sourceWidget.get()
+               : nullptr;
 }
 
 bool CLitDigger::Reopen(CLitActor& picture) {
@@ -97,6 +100,7 @@ bool CLitDigger::Reopen(CLitActor& picture) {
 }
 
 bool CLitDigger::ReleaseTarget(bool restore) {
+    if (LitUnseen::IsOn()) return false;
     const LitRef<CLit2dWidgetImagePaperSpaceFromDigger> widget(GetSourceWidget());
     const std::vector<LitDiggerState> own = std::exchange(m_ownStates, {});
     m_sourceWidget = nullptr;

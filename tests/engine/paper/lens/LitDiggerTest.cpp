@@ -507,8 +507,12 @@ TEST_P(LensTest, ACaptureSurvivesAFileAndOpensTheSameLensAgain) {
     EXPECT_TRUE(GetCaptures().empty());
     GetHistory().Redo();
     // It goes with the document.
-    EXPECT_TRUE(GetCaptures().front()->GetTexture(0)->GetImagePath().startsWith(
-        m_core->GetWorkFolder() + u'/'));
+    const QString path = GetCaptures().front()->GetTexture(0)->GetImagePath();
+    EXPECT_TRUE(path.startsWith(m_core->GetWorkFolder() + u'/'));
+    // Whoever may read the document may read its pictures.
+    QFile other(m_core->GetWorkFolder() + "/other");
+    ASSERT_TRUE(other.open(QIODevice::WriteOnly));
+    EXPECT_EQ(QFile::permissions(path), other.permissions());
 
     SaveAndReopen();
     ASSERT_EQ(GetCaptures().size(), 1u);
@@ -616,6 +620,41 @@ TEST_P(LensTest, ACaptureIsThereAfterAVisitToAView) {
     m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     m_viewport->SetInspector(nullptr);
     EXPECT_TRUE(GetCaptures().front()->IsSeen());
+}
+
+TEST_P(LensTest, TheLensOfAViewLiesOverNoPicture) {
+    Open(LIT_BUTTON_ONION_SKIN);
+    Drag(GetRim(90), GetRim(90) + QPoint(170, 0));
+    const QRectF place = GetLens().GetCircle().GetSquare();
+    const auto view =
+        m_core->GetManager<CLitViewManager>()->CreateViewFromViewport(*m_viewport, "Lens", false);
+    Drag(GetRim(90), GetRim(90) - QPoint(170, 0));
+    ClickButton(LIT_BUTTON_ZOOM);
+    ClickButton(LIT_BUTTON_CAPTURE);
+    DoubleClick(m_inside);
+    ASSERT_TRUE(GetLens().GetSourceWidget());
+    CLitUICommands(m_viewport.get(), m_core.get()).ApplyView(*view);
+    EXPECT_FALSE(GetLens().GetSourceWidget());
+    EXPECT_TRUE(IsNear(GetLens().GetCircle().GetSquare(), place));
+    EXPECT_EQ(GetLens().SaveState().m_nRenderer, LIT_BUTTON_ONION_SKIN);
+}
+
+TEST_P(LensTest, StaysOverItsPictureWhileOthersTakePicturesOfViews) {
+    const auto view =
+        m_core->GetManager<CLitViewManager>()->CreateViewFromViewport(*m_viewport, "Plain", false);
+    m_core->GetViewportManager()->GetViews().AddUnique(view);
+    Open(LIT_BUTTON_ONION_SKIN);
+    ClickButton(LIT_BUTTON_CAPTURE);
+    Set<Real>(GetLens(), u"Digger.Radius", 20.0f);
+    DoubleClick(m_inside);
+    const CLitActor* const picture = GetLens().GetSourceWidget();
+    ASSERT_TRUE(picture);
+    m_core->GetViewportManager()->MakeViewThumbnails(false, false);
+    EXPECT_EQ(GetLens().GetSourceWidget(), picture);
+    EXPECT_NEAR(GetLens().GetRadius(), 50, 0.1);
+    EXPECT_EQ(GetHue(m_inside), 'g');
+    m_viewport->HideDigger();
+    EXPECT_EQ(GetLens().GetRadius(), 20);
 }
 
 TEST_P(LensTest, AClickOnTheButtonForTheCentreOfInterestLeavesTheLensWhereItLooks) {
