@@ -1,5 +1,8 @@
 #pragma once
 
+#include <vector>
+
+class CLitAssyNode;
 class CLitCmdComposite;
 
 /// An actor that shows a picture taken from a saved view.
@@ -8,8 +11,9 @@ public:
     /// Takes the picture again; the viewport shows the same before and after. False when it
     /// couldn't be taken.
     virtual bool Update() = 0;
-    /// The actor is being deleted by that step: a view that only feeds its picture goes with it.
-    virtual void ReleaseView(CLitCmdComposite& step) = 0;
+    /// That step deletes the actor and all the others: a view that only feeds their pictures goes
+    /// with them.
+    virtual void ReleaseView(CLitCmdComposite& step, const std::vector<CLitAssyNode*>& gone) = 0;
 
 protected:
     ~CLitIUpdatableCapture() = default;

@@ -123,7 +123,7 @@ void CLitUICommands::DeleteActors(const std::vector<CLitKAssyGroup*>& objects) {
         command->AddCommand(removal);
         for (CLitAssyNode* const object : gone)
             if (auto* const capture = dynamic_cast<CLitIUpdatableCapture*>(object))
-                capture->ReleaseView(*command);
+                capture->ReleaseView(*command, gone);
     }
     if (isHiding) command->AddCommand(hide);
     if (command->GetCommands().empty()) return;

@@ -101,17 +101,9 @@ bool ViewPicture::SavePicture(CLitViewport& viewport, const CLitImageProperties&
     settings->SetHiResolutionSlaveParameter(2); // the size on paper follows from the pixels
     settings->SetHiResolutionSizeX(size.width());
     settings->SetHiResolutionSizeY(size.height());
-    const LitImageRequest request{.m_pSettings = &*settings, .m_nBitsPerPixel = 24};
-    if (view->IsFullView() || view->IsEmpty()) return viewport.SaveImage(path, request);
-
-    const LitRef<CLitBufferColor> picture = viewport.CaptureImage(request).get();
-    if (!picture) return false;
-    // Marked like the thumbnail of a view that doesn't restore everything.
-    const CLitColor frame{0, 128, 255, 255};
-    picture->GreyLowerTriangle();
-    picture->DrawDiagonals(frame, 1);
-    picture->DrawBorder(frame, 1);
-    return picture->SaveImage(path);
+    return viewport.SaveImage(path, {.m_pSettings = &*settings,
+                                     .m_nBitsPerPixel = 24,
+                                     .m_bMarked = !view->IsFullView() && !view->IsEmpty()});
 }
 
 bool ViewPicture::Capture(CLitViewport& viewport) {

@@ -1,15 +1,19 @@
+#include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/paper/widgets/Lit2dWidgetPanelPaperSpace.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitIUpdatableCapture.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
 #include "Fennix/property/LitModifier.h"
 
 #include <algorithm>
 
 namespace {
 
-/// Pictures that have been taken again.
+/// Pictures that have been taken again. Views that keep which picture it was keep the new one.
 class RetakenPictures : public CLitCommand {
 public:
     std::size_t GetObjectSize() const override { return sizeof(RetakenPictures); }
@@ -19,17 +23,25 @@ public:
         const LitRef<CLitProperty> before = GetPath(widget);
         if (!capture.Update()) return;
         const LitRef<CLitProperty> after = GetPath(widget);
-        if (!after || !after->IsEqual(before.get())) m_pictures.push_back({&widget, after, before});
+        if (after && after->IsEqual(before.get())) return;
+        m_pictures.push_back({&widget, nullptr, after, before});
+        for (const LitRef<CLitView>& view : widget.GetVornic()->GetViewportManager()->GetViews())
+            if (const auto record = view->GetRecord(widget, widget.GetImagePathPropertyId()))
+                m_pictures.push_back({&widget, view, after, record});
     }
     bool IsEmpty() const { return m_pictures.empty(); }
 
     bool Apply() override {
-        for (const auto& [widget, target, before] : m_pictures) {
+        for (const auto& [widget, view, target, before] : m_pictures) {
+            if (!target) continue;
             const std::int32_t id = widget->GetImagePathPropertyId();
-            const LitRef<CLitIModifier> path = widget->FindModifier(id, true);
-            if (!path || !target) continue;
-            path->Apply(LitClone(*target).get());
-            widget->AddNeutralProperty(id);
+            if (view) {
+                LitNoteEdited(view->GetVornic(), view->GetName());
+                view->SetRecord(*widget, id, target);
+            } else if (const LitRef<CLitIModifier> path = widget->FindModifier(id, true)) {
+                path->Apply(LitClone(*target).get());
+                widget->AddNeutralProperty(id);
+            }
         }
         return true;
     }
@@ -43,6 +55,8 @@ public:
 private:
     struct Picture {
         LitRef<CLit2dWidgetPanelPaperSpace> m_widget;
+        /// Null for the widget itself.
+        LitRef<CLitView> m_view;
         LitRef<CLitProperty> m_target;
         LitRef<CLitProperty> m_before;
     };
@@ -70,5 +84,5 @@ void CLitUICommands::RefreshCaptures() {
         if (auto* const capture = dynamic_cast<CLitIUpdatableCapture*>(actor); capture && widget)
             step->Retake(*widget, *capture);
     }
-    if (!step->IsEmpty()) m_pCore->GetCommandManager()->PushCommand(step, false);
+    if (!step->IsEmpty()) m_pCore->GetCommandManager()->PushCommand(step);
 }

@@ -20,6 +20,7 @@
 
 #include <QDir>
 
+#include <algorithm>
 #include <cassert>
 
 namespace {
@@ -75,11 +76,17 @@ void CLitUpdatableCapture::SetView(const CLitView& view, bool linked) {
         m_paperSize = paper->GetPaperSize();
 }
 
-void CLitUpdatableCapture::ReleaseView(CLitCmdComposite& step) {
+void CLitUpdatableCapture::ReleaseView(CLitCmdComposite& step,
+                                       const std::vector<CLitAssyNode*>& gone) {
     CLitView* const view = FindView();
     if (!view || m_bLinkedToView) return;
-    const auto removal =
-        LitMake<CLitCmdChangeListViews>(GetCaptureActor().GetVornic()->GetViewportManager());
+    const CLitVornic& core = *GetCaptureActor().GetVornic();
+    // Copies have the same view.
+    for (CLitActor* const widget : core.GetSceneManager()->Get2dWidgets())
+        if (const CLitUpdatableCapture* const other = GetCaptureOf(*widget);
+            other && other->m_viewGuid == m_viewGuid && !std::ranges::count(gone, widget))
+            return;
+    const auto removal = LitMake<CLitCmdChangeListViews>(core.GetViewportManager());
     removal->RemoveView(view);
     step.AddCommand(removal);
 }

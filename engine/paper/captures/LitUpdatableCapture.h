@@ -27,7 +27,7 @@ public:
     bool LeadsOn() const;
 
     bool Update() override;
-    void ReleaseView(CLitCmdComposite& step) override;
+    void ReleaseView(CLitCmdComposite& step, const std::vector<CLitAssyNode*>& gone) override;
     /// The picture's file, in the document's first data folder or else in its work folder.
     QString BuildFilePath() const;
 

@@ -4,6 +4,7 @@
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
+#include "engine/views/LitViewProperties.h"
 #include "tests/engine/paper/WidgetFixture.h"
 #include "tests/support/ScriptedPrompts.h"
 
@@ -97,13 +98,44 @@ TEST_F(ViewPictureTest, IsTakenAgainOnDemandAndComesBack) {
     }
 }
 
-TEST_F(ViewPictureTest, LeavesNothingBehindWhenItCannotBeWritten) {
-    ScriptedPrompts prompts;
+TEST_F(ViewPictureTest, ViewsThatHaveItShowItAsItWasTakenLast) {
+    Picture* const picture = CreateViewImagePanel(*m_viewport, {120, 100}, *m_view);
+    ASSERT_TRUE(picture);
+    m_core->GetSelectionManager()->Select(picture);
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    LitValue<CLitViewProperties> settings;
+    settings->SetSelection(1);
+    const LitRef<CLitView> selected = m_core->GetViewManager()->CreateViewWithProperties(
+        *settings, *m_viewport, "Picture", false);
+    const auto add = LitMake<CLitCmdChangeListViews>(&GetManager());
+    add->AddView(selected.get());
+    add->Apply();
+    m_view->ClearState(LIT_MODE_SHOWN);
+    commands.RefreshCaptures();
+    constexpr QRect INSIDE{100, 80, 40, 40}; // where no handles are
+    for (const bool isNew : {true, false, true}) {
+        commands.ApplyView(*selected);
+        EXPECT_EQ(FindPlate(Look().copy(INSIDE)).isValid(), !isNew);
+        m_core->GetCommandManager()->Undo();
+        if (isNew)
+            m_core->GetCommandManager()->Undo();
+        else
+            m_core->GetCommandManager()->Redo();
+    }
+}
+
+TEST_F(ViewPictureTest, SaysThatItCannotBeWrittenAndLeavesNothingBehind) {
     const QString folder = m_core->GetWorkFolder();
     ASSERT_TRUE(QDir(folder).removeRecursively());
-    EXPECT_FALSE(CreateViewImagePanel(*m_viewport, {120, 100}, *m_view));
-    EXPECT_FALSE(m_core->GetCommandManager()->CanUndo());
-    EXPECT_TRUE(GetScene().Get2dWidgets().empty());
+    for (const bool restoresAll : {true, false}) {
+        m_view->m_applied.m_bSelection = !restoresAll;
+        ASSERT_EQ(m_view->IsFullView(), restoresAll);
+        ScriptedPrompts prompts;
+        EXPECT_FALSE(CreateViewImagePanel(*m_viewport, {120, 100}, *m_view));
+        EXPECT_EQ(prompts.texts.size(), 1u);
+        EXPECT_FALSE(m_core->GetCommandManager()->CanUndo());
+        EXPECT_TRUE(GetScene().Get2dWidgets().empty());
+    }
 }
 
 TEST_F(ViewPictureTest, IsRetakenOnItsOwnPaperAndInsideItsFolder) {
@@ -140,6 +172,12 @@ TEST_F(ViewPictureTest, DeletingItTakesOnlyAViewOfItsOwnAlong) {
     m_core->GetCommandManager()->Undo();
 
     picture->SetView(*m_view, false);
+    GetSelections().Select(picture.get());
+    ASSERT_TRUE(GetSelections().Copy() && GetSelections().Paste());
+    auto* const copy = dynamic_cast<Picture*>(*GetSelected().begin());
+    ASSERT_TRUE(copy && copy != picture.get());
+    Delete(*copy);
+    EXPECT_TRUE(picture->FindView());
     Delete(*picture);
     EXPECT_FALSE(picture->FindView());
     EXPECT_FALSE(picture->Update());
