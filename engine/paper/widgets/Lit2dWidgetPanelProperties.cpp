@@ -9,7 +9,6 @@ using PanelTable = LitPropertyTable<CLit2dWidgetPanel>;
 enum PanelLabel : std::int32_t {
     PANEL_LABEL_WIDTH = 11178,
     PANEL_LABEL_HEIGHT = 11179,
-    PANEL_LABEL_PAPER_SIZED = 11294,
     PANEL_LABEL_LEFT = 11296,
     PANEL_LABEL_TOP = 11297,
     PANEL_LABEL_FREEZE = 11302,
@@ -38,14 +37,10 @@ PanelTable::Rows AddPanelLength(PanelTable& table, QStringView key, PanelLabel l
 void AddPanelGeometry(PanelTable& table) {
     using Panel = CLit2dWidgetPanel;
     const std::size_t first = table.GetSize();
-    table
-        .Add(MakePropertyPrototype<CLitProp<bool>>(
-                 u"Widget.Relative", {-1, LIT_GROUP_PLACEMENT, 20, LIT_PROP_ANIMATABLE}),
-             &Panel::IsRelative, &Panel::SetRelative)
-        .Adjust([](Panel& panel, CLitProperty& property) {
-            property.SetLabelId(panel.IsRelative() ? PANEL_LABEL_VIEWPORT_SIZED
-                                                   : PANEL_LABEL_PAPER_SIZED);
-        });
+    table.Add(MakePropertyPrototype<CLitProp<bool>>(
+                  u"Widget.Relative",
+                  {PANEL_LABEL_VIEWPORT_SIZED, LIT_GROUP_PLACEMENT, 20, LIT_PROP_ANIMATABLE}),
+              &Panel::IsRelative, &Panel::SetRelative);
     table.Add(MakePropertyPrototype<CLitProp<bool>>(
                   u"Widget.KeepAspectRatio",
                   {PANEL_LABEL_KEEP_ASPECT, LIT_GROUP_PLACEMENT, 22, LIT_PROP_ANIMATABLE}),

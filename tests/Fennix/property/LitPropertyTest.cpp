@@ -80,6 +80,15 @@ TEST(LitProperty, shares_its_label_with_all_of_its_id) {
     EXPECT_EQ(first.GetLabel(), "");
     EXPECT_EQ(second.GetLabel(), "UNLABELED: Test.Labelled");
 
+    // Each with a text of its own keeps that, whoever was asked first.
+    constexpr int TEXT_WIDTH = 11178, TEXT_HEIGHT = 11179;
+    CLitProp<bool> third(u"Test.Labelled");
+    first.SetLabelId(TEXT_WIDTH);
+    third.SetLabelId(TEXT_HEIGHT);
+    EXPECT_EQ(first.GetLabel(), platform::text(TEXT_WIDTH));
+    EXPECT_EQ(second.GetLabel(), platform::text(TEXT_WIDTH));
+    EXPECT_EQ(third.GetLabel(), platform::text(TEXT_HEIGHT));
+
     second.SetLabel("Colour");
     EXPECT_EQ(first.GetLabel(), "Colour");
     EXPECT_EQ(first.GetLabelAndName(), "Colour (Test.Labelled)");

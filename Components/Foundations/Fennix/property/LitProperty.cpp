@@ -5,9 +5,13 @@
 #include "platform/Registry.h"
 #include "platform/Texts.h"
 
+#include <unordered_set>
+
 namespace {
 
 bool s_saveSwitches[2];
+/// Ids whose label was given, not taken from the texts.
+std::unordered_set<std::int32_t> s_labelledIds;
 
 } // namespace
 
@@ -60,16 +64,21 @@ void CLitProperty::SetLabelId(std::int32_t id) {
 
 void CLitProperty::SetLabel(const QString& text) {
     CLitPropIDServer::Instance().SetLabel(m_nID, text);
+    s_labelledIds.insert(m_nID);
 }
 
+// What an object calls the property comes before what another one does: it may say what the value
+// means there. Without a text of its own, a property is called as the first that had one.
 QString CLitProperty::GetLabel() const {
     CLitPropIDServer& server = CLitPropIDServer::Instance();
-    if (const QString& label = server.GetLabel(m_nID); !label.isEmpty()) return label;
     const std::int32_t labelId = GetLabelId();
+    const bool hasText = labelId != -1 && labelId != 0;
+    const QString& known = server.GetLabel(m_nID);
+    if (!known.isEmpty() && (!hasText || s_labelledIds.contains(m_nID))) return known;
     if (labelId == -1) return QStringLiteral("UNLABELED: ") + GetName();
     if (labelId == 0) return GetName();
     const QString label = platform::text(labelId);
-    server.SetLabel(m_nID, label);
+    if (known.isEmpty()) server.SetLabel(m_nID, label);
     return label;
 }
 
