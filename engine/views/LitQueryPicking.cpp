@@ -208,18 +208,25 @@ void FindPointOnThinActor(LitPick& pick, const CLitKSelectionManager& selections
 } // namespace
 
 CLitActor* PickUnderLabels(CLitKSelectionManager& selections, const QRect& area) {
-    std::vector<CLitActor*> labels;
+    struct Label {
+        CLitActor* m_pActor;
+        bool m_bPickable, m_bScreenPicked;
+    };
+    std::vector<Label> labels;
     const auto bringBack = qScopeGuard([&labels] {
-        for (CLitActor* const label : labels)
-            label->SetPickable(true);
+        for (const auto& [label, pickable, screenPicked] : labels) {
+            label->SetPickable(pickable);
+            label->SetScreenPicked(screenPicked);
+        }
     });
     while (true) {
         auto* const actor = dynamic_cast<CLitActor*>(selections.PickAt(area));
         const bool isLabel =
             actor && (actor->IsTextActor() || actor->IsMeasurement() || actor->Is2dArea());
-        if (!isLabel || !actor->IsPickable()) return actor;
+        if (!isLabel || !(actor->IsPickable() || actor->IsScreenPicked())) return actor;
+        labels.push_back({actor, actor->IsPickable(), actor->IsScreenPicked()});
         actor->SetPickable(false);
-        labels.push_back(actor);
+        actor->SetScreenPicked(false);
     }
 }
 

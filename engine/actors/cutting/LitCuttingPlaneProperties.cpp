@@ -136,7 +136,7 @@ void CLitCuttingPlane::SetCapping(PlaneSwitch* property) {
 }
 
 void CLitCuttingPlane::SetCappingColor(CLitPropColor* property) {
-    if (StoreSetting(m_settings.m_cappingColor, property)) ShareWithPlanesOff(*property);
+    StoreSetting(m_settings.m_cappingColor, property);
 }
 
 void CLitCuttingPlane::SetCappingActorColor(PlaneSwitch* property) {

@@ -5,11 +5,15 @@
 #include "engine/measurements/distances/LitActorBBox.h"
 #include "engine/measurements/distances/LitDrawActorBBox.h"
 #include "engine/measurements/tools/LitPlacement.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitLensLook.h"
 #include "engine/viewport/LitPointOnPlane.h"
 #include "engine/viewport/LitViewport.h"
 #include "platform/Texts.h"
+
+#include <cmath>
+#include <utility>
 
 namespace {
 
@@ -126,6 +130,11 @@ CLitQuery::Preview CLitQueryActorBBox::OnHoverOther(const LitPick& pick) {
 void CLitQueryActorBBox::OnClickOther(const LitPick& pick) {
     CLitVornic* const core = pick.m_viewport.GetVornic();
     if (!core) return;
+    // The second press of a double-click says nothing about the size.
+    const QPoint way = pick.m_mouse.m_point - std::exchange(m_pressed, pick.m_mouse.m_point);
+    const double reach =
+        CLitPreferences::GetInstance().GetMouseSensitivity() * pick.m_viewport.GetPixelRatio();
+    if (m_nStep != FIRST_CORNER && std::hypot(way.x(), way.y()) <= reach) return;
     Aim(pick);
     if (m_nStep == FIRST_CORNER && !FindBoxedPart(pick)) {
         m_nStep = SECOND_CORNER;

@@ -2,6 +2,8 @@
 
 #include "engine/selection/LitQuery.h"
 
+#include <QPoint>
+
 #include <array>
 
 class CLitActorBBox;
@@ -33,6 +35,8 @@ private:
     static sglVec3f FindHeight(const LitPick& pick, const Corners& base);
 
     Step m_nStep = FIRST_CORNER;
+    /// The pixel of the last click.
+    QPoint m_pressed;
     Corners m_corners;
     LitRef<CLitActorBBox> m_preview;
 };

@@ -125,6 +125,14 @@ TEST_F(ScriptedAnnotations, the_user_draws_boxes) {
     ASSERT_EQ(GetBoxes().size(), 2u);
     EXPECT_LT((GetSizeOfLast() - sglVec3f{5, 0, 8}).length(), 0.5f);
 
+    // Of no size
+    Call("LaunchQueryBBox");
+    ClickOn({10, 5, 2});
+    ClickOn({10, 5, 2});
+    EXPECT_EQ(GetBoxes().size(), 2u);
+    EXPECT_EQ(GetPrompt(), "Pick a point");
+    Call("AbortQueries");
+
     // Over a level rectangle, which Alt keeps level beside the part
     Call("LaunchQueryBBox");
     ClickOn({10, 5, 2});

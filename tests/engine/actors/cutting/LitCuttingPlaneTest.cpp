@@ -10,6 +10,7 @@
 #include "engine/views/LitUICommands.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropAction.h"
+#include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "sgl/geosets/sglLineSet.h"
 #include "sgl/geosets/sglLineStripSet.h"
@@ -143,6 +144,10 @@ TEST_F(LitCuttingPlaneTest, WhatHoldsForAllPlanesIsOfferedWhenAllAreSelected) {
     EXPECT_EQ(first->GetSettings().m_nFrontAlpha, 77) << "decides again once it is on";
     m_core->GetCommandManager()->Undo();
     EXPECT_EQ(first->GetSettings().m_nFrontAlpha, second->GetSettings().m_nFrontAlpha);
+
+    const CLitColor former = first->GetSettings().m_cappingColor;
+    ChangeValue<CLitPropColor>(*second, u"CuttingPlane.Capping.Color", CLitColor(0, 255, 0));
+    EXPECT_EQ(first->GetSettings().m_cappingColor, former) << "each plane has its own";
 }
 
 TEST_F(LitCuttingPlaneTest, InitialHatchingReachesVisibleMeshesInOneStep) {

@@ -9,6 +9,7 @@
 #include "engine/measurements/tools/LitUIQueryCommands.h"
 #include "engine/paper/magnets/LitActorMagnetLine.h"
 #include "engine/paper/text/LitText2d.h"
+#include "engine/paper/widgets/Lit2dWidgetArea.h"
 #include "engine/views/LitUICommands.h"
 #include "Fennix/values/LitLink.h"
 #include "tests/engine/paper/WidgetFixture.h"
@@ -177,6 +178,26 @@ TEST_F(LitToolsOnWidgetsTest, NothingIsMeasuredToAPanelOnTheSheet) {
         EXPECT_EQ(tool->m_strPrompt, prompt);
         GetTools().StopTool();
     }
+}
+
+TEST_F(LitToolsOnWidgetsTest, WhatLiesUnderTheFrameOfAnAreaIsMeasured) {
+    const auto part = AddMesh("Plate", 0, 0);
+    CLit2dWidgetArea* const area = FindOrCreateWidgetArea(*m_core, 0, true);
+    ASSERT_TRUE(area);
+    area->SetPixelRect({300, 150, 200, 100}, m_viewport.get());
+    Look();
+    const auto pick = [this] {
+        return GetSelections().PickAt(GetSelections().GetPickArea({300, 200}));
+    };
+    ASSERT_EQ(pick(), area);
+    GetTools().StartTool(LitMake<CLitQueryText1Point>(LitLabelMode::COORDINATES));
+    Click({300, 200});
+    Click({500, 50});
+    const auto* const label = dynamic_cast<CLitText*>(GetSelections().GetSingleSelectedGroup());
+    ASSERT_TRUE(label);
+    EXPECT_EQ(label->FindAnchor(LIT_ANCHOR_TARGET)->GetOwner(), part.get());
+    Look();
+    EXPECT_EQ(pick(), area) << "can still be dragged";
 }
 
 TEST_F(LitToolsOnWidgetsTest, MagneticLinesTurnAboutTheirMiddlesInOneStep) {
