@@ -183,7 +183,7 @@ private:
     /// Of the model, in the plane's coordinates.
     CLitBBox GetModelBox() const;
     void MarkSectionsDirty();
-    std::vector<CLitActor*> ChooseActors(bool withGhosts) const;
+    std::vector<CLitActor*> ChooseActors() const;
     void RebuildCuttingLine();
 
     bool AreAllPlanesSelected() const;

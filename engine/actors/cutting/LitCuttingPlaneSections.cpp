@@ -43,7 +43,7 @@ void CLitCuttingPlane::MarkSectionsDirty() {
     SetDirty(LIT_NODE_LOCATION);
 }
 
-std::vector<CLitActor*> CLitCuttingPlane::ChooseActors(bool withGhosts) const {
+std::vector<CLitActor*> CLitCuttingPlane::ChooseActors() const {
     std::vector<CLitActor*> chosen;
     CLitSceneManager* const scene = GetScene();
     if (!scene) return chosen;
@@ -51,7 +51,7 @@ std::vector<CLitActor*> CLitCuttingPlane::ChooseActors(bool withGhosts) const {
     CLitMaterial material;
     for (CLitActor* const actor : scene->GetActors(LitActorCategory::LIT_VISIBLE)) {
         if (actor->IsSpecialActor() || !plane.IntersectsBox(actor->GetWorldBound())) continue;
-        if ((withGhosts ? AffectsActor(actor) : Cuts(*actor)) &&
+        if (Cuts(*actor) &&
             (m_settings.m_bCutAlpha0 || actor->GetMaterial(material).m_diffuse.m_nAlpha))
             chosen.push_back(actor);
     }
@@ -67,7 +67,7 @@ void CLitCuttingPlane::ApplyPendingChanges() {
     const bool needed =
         IsVisible() && m_settings.m_bEnabled && (m_settings.m_bLineShown || m_settings.m_bCapping);
     const bool changed =
-        m_sections.Update(GetLocalFrame(), needed ? ChooseActors(false) : LitActorList());
+        m_sections.Update(GetLocalFrame(), needed ? ChooseActors() : LitActorList());
     if (std::exchange(m_bLineStale, false) || changed) RebuildCuttingLine();
 }
 
@@ -114,7 +114,7 @@ CLitCuttingPlane::SectionOutlines CLitCuttingPlane::BuildSectionOutlines(bool mi
 
     SectionOutlines outlines;
     CLitPlane plane(frame);
-    for (CLitActor* const actor : ChooseActors(true)) {
+    for (CLitActor* const actor : ChooseActors()) {
         plane.SetGeometryFrame(actor->GetWorldFrame());
         for (const auto& drawable : actor->GetDrawables()) {
             std::vector<sglVec3f> ends;

@@ -75,6 +75,8 @@ void HlrCuts::BuildSections(const HlrCuttingPlane& plane, const HlrView& view) {
 }
 
 std::span<const HlrRegion> HlrCuts::GetUncut(const CLitActor& actor) const {
+    // Ghosts stay whole, as in the 3D view.
+    if (actor.GetVisibilityMode() == LIT_MODE_GHOSTED) return {};
     unsigned planes = 0;
     for (std::size_t i = 0; i < m_planes.size(); ++i)
         if (m_planes[i].m_pPlane->AffectsActor(&actor)) planes |= 1u << i;

@@ -120,6 +120,13 @@ TEST_F(HiddenLines, ACuttingPlaneRemovesLinesAndFacesAndAddsItsSection) {
     EXPECT_GT(GetDistance(GetVisible(housing.get()), ToPixel({-0.5f, -0.5f, 0.5f})), 3);
     EXPECT_FALSE(GetVisible(inner.get()).empty());
 
+    GetManager().SetActorVisibilityMode(housing.get(), LIT_MODE_GHOSTED);
+    Remove();
+    EXPECT_TRUE(GetLines(housing.get(), {HLR_SECTIONS}).empty());
+    EXPECT_LT(GetDistance(GetVisible(housing.get()), ToPixel({-0.5f, -0.5f, 0.5f})), 0.02)
+        << "whole, as in the 3D view";
+    GetManager().SetActorVisibilityMode(housing.get(), LIT_MODE_SHOWN);
+
     test::ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceBackAlpha", std::uint8_t(0));
     test::ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceFrontAlpha", std::uint8_t(255));
     Remove();
