@@ -22,6 +22,7 @@
 
 #include <algorithm>
 #include <array>
+#include <set>
 #include <utility>
 
 namespace {
@@ -54,14 +55,19 @@ bool IsRefusable(const CLitProperty& value) { return value.GetName() == u"Textur
 
 /// What the object is or says, not how it is shown.
 bool IsOwn(const CLitProperty& value) {
-    static const std::int32_t s_nLinkedLevel =
-                                  CLitPropIDServer::Instance().GetID(u"Text.LinkedParentLevel"),
-                              s_nSector = CLitPropIDServer::Instance().GetID(u"Quotation.Sector");
+    // A label's signs belong to its strings.
+    static const std::set<std::int32_t> s_ids = [] {
+        std::set<std::int32_t> ids;
+        for (const QStringView name :
+             {u"Text.LinkedParentLevel", u"Quotation.Sector", u"Actor.DisplayValue",
+              u"Actor.PreSymbol", u"Actor.MiddleSymbol", u"Actor.PostSymbol"})
+            ids.insert(CLitPropIDServer::Instance().GetID(name));
+        return ids;
+    }();
     if (CLitModifiable::IsMetaPropertyName(value.GetName())) return true;
     if (dynamic_cast<const CLitPropPath*>(&value)) return false;
     return dynamic_cast<const CLitPropString*>(&value) ||
-           dynamic_cast<const CLitProp<CLitLink>*>(&value) || value.GetNameID() == s_nLinkedLevel ||
-           value.GetNameID() == s_nSector;
+           dynamic_cast<const CLitProp<CLitLink>*>(&value) || s_ids.contains(value.GetNameID());
 }
 
 /// Gives objects other values at rest and in the record of a view.

@@ -6,6 +6,7 @@
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/geometry/math/LitFrameTex.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/views/LitUICommands.h"
@@ -89,6 +90,12 @@ TEST_F(LitKeepEditTest, EveryEditLastsWhereItBelongs) {
     const auto use = Make<CLitPropString>(u"Meta.Use", "Lever");
     const auto color = Make<CLitPropColor>(u"Actor.Color", BLUE);
     const auto moved = Make<CLitPropLocation>(u"Actor.Location", place);
+    const auto sign = Make<CLitPropEnum>(u"Actor.MiddleSymbol", LIT_SYMBOL_PLUS_MINUS);
+    const auto tolerance = Make<CLitPropString>(u"Text.MiddleString", "0.1 mm");
+    const auto valueShown = Make<CLitProp<bool>>(u"Actor.DisplayValue", false);
+    const auto distance = CreateMeasurement<CLitQuotationBetweenPoints>(&GetCore());
+    Push<CLitCmdChangeActors>([&](auto& add) { add.AddActor(distance.get()); });
+    distance->CaptureNeutralSet();
     CLitModifiable &plane = *m_plane, &bolt = *m_document.m_bolt, &dummy = *m_document.m_dummy;
     const struct {
         CLitModifiable& m_object;
@@ -98,6 +105,9 @@ TEST_F(LitKeepEditTest, EveryEditLastsWhereItBelongs) {
         {plane, name, "rest", "rest", "rest", "rest"},
         {plane, color, "view", "key 50", "", "rest"},
         {plane, moved, "view", "key 50", "", "rest"},
+        {*distance, sign, "rest", "rest", "rest", "rest"},
+        {*distance, tolerance, "rest", "rest", "rest", "rest"},
+        {*distance, valueShown, "rest", "rest", "rest", "rest"},
         {bolt, name, "rest", "rest", "rest", "rest"},
         {bolt, number, "rest", "rest", "rest", "rest"},
         {bolt, color, "", "key 50", "", "rest"},
