@@ -310,6 +310,10 @@ void CLitText::SetLocation(CLitPropLocation* property) {
 
 void CLitText::OnLocationChanged(CLitKAssyGroup* group, CLitPropLocation* location) {
     if (!group || !location || !m_pVornic) return;
+    // Its part may have come into another group. The label of a part that is deleted stays as it
+    // was.
+    const CLitDrawText* const label = GetDrawText();
+    if (label && group->GetAssyRoot() && label->GetLinkedObject() != FindLinkedObject()) Relink();
     UpdateFromAnchors();
     InvalidateBound();
 }

@@ -244,6 +244,8 @@ private:
     struct Properties;
 
     void Relink();
+    /// The part at which it points, or the group above it that it shows.
+    CLitModifiable* FindLinkedObject() const;
     /// The part whose BOM id the label shows, and editing it changes; null for other labels.
     CLitKAssyGroup* FindPartOfEditedBomId() const;
     /// What is shown, without link and placeholders.

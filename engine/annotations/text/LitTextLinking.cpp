@@ -72,14 +72,16 @@ CLitAssyNode* CLitText::GetAnchorPart() const {
     return target ? dynamic_cast<CLitAssyNode*>(target->GetOwner()) : nullptr;
 }
 
+CLitModifiable* CLitText::FindLinkedObject() const {
+    return m_bLinkToAnchorPart ? FindAncestor(GetAnchorPart(), m_nLinkedParentLevel) : nullptr;
+}
+
 void CLitText::Relink() {
     CLitDrawText* const label = GetDrawText();
     if (!label) return;
-    CLitAssyNode* const part = GetAnchorPart();
-    label->SetTextContext(part);
+    label->SetTextContext(GetAnchorPart());
     const CLitModifiable* const formerObject = label->GetLinkedObject();
-    label->SetLinkedObject(m_bLinkToAnchorPart ? FindAncestor(part, m_nLinkedParentLevel)
-                                               : nullptr);
+    label->SetLinkedObject(FindLinkedObject());
     // The table on the sheet may list only what callouts point at.
     if (CLitKBOMManager* const bom = m_pVornic ? m_pVornic->GetBOMManager() : nullptr;
         bom && IsCallout() && label->GetLinkedObject() != formerObject)

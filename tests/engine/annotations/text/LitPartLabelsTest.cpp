@@ -47,19 +47,32 @@ TEST_F(PartLabels, OnlyANewTextEndsTheLink) {
 }
 
 TEST_F(PartLabels, ShowTheGroupIntoWhichTheirPartHasCome) {
-    const auto door = AddGroup("Door"), frame = AddGroup("Frame");
+    const auto house = AddGroup("House"), garage = AddGroup("Garage");
+    const auto door = AddGroup("Door", house.get()), frame = AddGroup("Frame", house.get());
+    for (const auto& group : {house, garage, door, frame})
+        group->SetDisplayName(group->GetName());
     const auto part = AddMesh("Plate", 0, 0, door.get());
-    const auto text = AddText("", part.get(), {});
-    text->SetLinkedPropertyName("Level 1");
-    const std::string former = Shown(*text);
-    const auto move = LitMake<CLitKCmdChangeAssy>(m_core.get());
-    move->SetParent(part.get(), frame.get());
-    GetHistory().PushCommand(move);
+    const auto inner = AddText("", part.get(), {}), outer = AddText("", part.get(), {0.5f, 0, 0});
+    inner->SetLinkedPropertyName("Level 1");
+    outer->SetLinkedPropertyName("Level 2");
     Look();
-    EXPECT_EQ(Shown(*text), frame->GetDisplayName().toStdString());
-    GetHistory().Undo();
-    Look();
-    EXPECT_EQ(Shown(*text), former);
+    const auto expectMoved = [&](CLitAssyNode& node, CLitAssyGroup& parent, const char* moved) {
+        const auto show = [&] {
+            Look();
+            return Shown(*inner) + " of " + Shown(*outer);
+        };
+        const std::string former = show();
+        const auto move = LitMake<CLitKCmdChangeAssy>(m_core.get());
+        move->SetParent(&node, &parent);
+        GetHistory().PushCommand(move);
+        EXPECT_EQ(show(), moved);
+        GetHistory().Undo();
+        EXPECT_EQ(show(), former);
+        GetHistory().Redo();
+        EXPECT_EQ(show(), moved);
+    };
+    expectMoved(*part, *frame, "Frame of House");
+    expectMoved(*frame, *garage, "Frame of Garage");
 }
 
 TEST_F(PartLabels, ShowTheSamePartOnceItStandsElsewhere) {
