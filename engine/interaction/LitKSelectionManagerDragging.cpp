@@ -1,9 +1,13 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/interaction/LitInteraction.h"
+#include "engine/interaction/picking/LitPickPass.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/drawn/LitPub.h"
 #include "engine/scene/kinematics/LitKinematicManager.h"
 #include "engine/selection/LitBranches.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitSeenArea.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitModifier.h"
 
@@ -39,6 +43,17 @@ CLitKAssyGroup* FindLinked(const CLitKSelectionManager& manager, CLitActor& part
         if (group && group->IsLinked() && (!isOneOfMany || isSelection(group))) return group;
     }
     return nullptr;
+}
+
+/// The picture has the depth of what lies behind a mark that shows through, or beside a thin one.
+std::optional<sglVec3f> FindHeldPoint(CLitActor& actor, CLitViewport& viewport, const QRect& area) {
+    const CLitCamera* const camera = viewport.GetCamera();
+    if (!camera || !dynamic_cast<CLitPub*>(&actor) || actor.IsScreenPicked()) return {};
+    LitPickPass pass(viewport, area);
+    const double depth = pass ? pass.GetDepth(actor) : -1;
+    if (depth <= 0) return {};
+    const CLitFrame& eye = camera->GetFrame();
+    return eye.GetOrigin() - eye.GetZAxis() * float(GetDistanceAtDepth(*camera, depth / 2));
 }
 
 } // namespace
@@ -134,6 +149,7 @@ void CLitKSelectionManager::StartDirectDrag(CLitActor& actor, const QPoint& poin
         for (CLitActor* const selected : GetSelectedActors())
             m_interaction->m_pendingSelection.emplace(selected);
     if (!actor.OnMouseDown(viewport, point)) return;
+    const std::optional<sglVec3f> held = FindHeldPoint(actor, *viewport, GetPickArea(point));
     Actors dragged{&actor};
     if (isSelected && !actor.Is2dArea()) {
         dragged = GetTopLevelSelectedActors();
@@ -146,6 +162,7 @@ void CLitKSelectionManager::StartDirectDrag(CLitActor& actor, const QPoint& poin
         selection->Add(&actor);
         Select(*selection);
     }
+    if (held) SetDragPoint(*held);
     StartDragActors(dragged, point);
 }
 
