@@ -116,11 +116,13 @@ private:
         for (const std::vector<sglVec3f>& strip : m_strips)
             DrawPoints(m_line.IsClosed() ? GL_LINE_LOOP : GL_LINE_STRIP, strip);
         glDisable(GL_LINE_STIPPLE);
-        // Thin lines leave no gaps at their joints, where a point would only thicken them.
+        // Thin lines leave no gaps at their joints, where a point would only thicken them. On
+        // translucent ones it would be a darker dot.
         constexpr GLfloat THIN = 1.5f;
-        GLfloat width = 0;
+        GLfloat width = 0, color[4];
         glGetFloatv(GL_POINT_SIZE, &width);
-        if (!roundJoints || m_line.m_bFill || width <= THIN) return;
+        glGetFloatv(GL_CURRENT_COLOR, color);
+        if (!roundJoints || m_line.m_bFill || width <= THIN || color[3] < 1) return;
         glEnable(GL_POINT_SMOOTH);
         DrawPoints(GL_POINTS, std::span(m_line.m_vPoints).subspan(1, m_line.m_vPoints.size() - 2));
     }
