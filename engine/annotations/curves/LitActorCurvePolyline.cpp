@@ -109,16 +109,16 @@ std::int32_t CLitActorCurvePolyline::GetMaxAnchorId() const {
 
 void CLitActorCurvePolyline::ReattachAnchors() {
     for (const auto& [id, anchor] : GetAnchorMap())
-        anchor->SetOwner(this);
+        if (anchor->GetOwner() != this) anchor->SetOwner(this);
 }
 
 void CLitActorCurvePolyline::MoveAnchor(CLitPropAnchor* property) {
     CLitAnchor* const anchor = property ? FindAnchor(property->GetValue().m_nId) : nullptr;
     if (!anchor) return;
     *anchor = property->GetValue();
-    // The values of a copy name the curve that it was made from.
-    if (dynamic_cast<CLitActorCurvePolyline*>(anchor->GetOwner())) anchor->SetOwner(this);
     UpdateFromAnchors();
+    // The property takes the owner back: documents and keys keep what it holds.
+    if (property->GetValue().GetOwner() != anchor->GetOwner()) property->SetValue(*anchor);
 }
 
 std::vector<sglVec3f> CLitActorCurvePolyline::GetAnchorPoints() const {
@@ -140,7 +140,10 @@ void CLitActorCurvePolyline::SetPoints(std::vector<sglVec3f> points) {
              MakeLocationProperty(GetLocalLocation()).get());
 }
 
-void CLitActorCurvePolyline::UpdateFromAnchors() { SetPoints(GetAnchorPoints()); }
+void CLitActorCurvePolyline::UpdateFromAnchors() {
+    ReattachAnchors();
+    SetPoints(GetAnchorPoints());
+}
 
 // Length
 
@@ -201,6 +204,11 @@ CLitMaterial& CLitActorCurvePolyline::GetMaterial(CLitMaterial& material, bool) 
     return material;
 }
 
+void CLitActorCurvePolyline::UpdateRenderStates(const CLitMaterial& material, unsigned) {
+    if (CLitDrawPolyline* const line = GetPolyline())
+        line->m_nOpacity = material.m_diffuse.m_nAlpha;
+}
+
 void CLitActorCurvePolyline::SetStayOnTop(CLitProp<bool>* property) {
     CLitActorCurve::SetStayOnTop(property);
     if (CLitDrawPolyline* const line = GetPolyline()) {
@@ -211,7 +219,8 @@ void CLitActorCurvePolyline::SetStayOnTop(CLitProp<bool>* property) {
 
 void CLitActorCurvePolyline::SetAlpha(CLitPropUChar* property) {
     CLitActorCurve::SetAlpha(property);
-    if (CLitDrawPolyline* const line = GetPolyline(); line && property)
+    CLitDrawPolyline* const line = GetPolyline();
+    if (line && property && GetVisibilityMode() != LIT_GHOSTLY)
         line->m_nOpacity = property->GetValue();
 }
 

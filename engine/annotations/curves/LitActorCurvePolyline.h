@@ -9,9 +9,10 @@
 
 class CLitDrawPolyline;
 
-/// A line through anchors, in an order of their own. Its points are the anchors' origins as they
-/// store them. What isn't in the line style (fill, smoothing, motifs, the back line) is kept by
-/// its polyline drawable, the first of its geode; without one those properties have no values.
+/// A line through anchors, in an order of their own. They are points of the curve, whatever the
+/// document has attached them to. What isn't in the line style (fill, smoothing, motifs, the back
+/// line) is kept by its polyline drawable, the first of its geode; without one those properties
+/// have no values.
 class CLitActorCurvePolyline : public CLitActorCurve, public CLitIRayTarget {
 public:
     explicit CLitActorCurvePolyline(CLitVornic* core);
@@ -60,11 +61,11 @@ public:
                         CLitIntersectResult& result) const override;
     /// @}
 
-    /// Look: the drawable manages its render states, and has no outline
+    /// Look: of a material the line takes the opacity; it has no outline
     /// @{
     using CLitActorCurve::GetMaterial;
     CLitMaterial& GetMaterial(CLitMaterial& material, bool force = false) const override;
-    void UpdateRenderStates(const CLitMaterial&, unsigned) override {}
+    void UpdateRenderStates(const CLitMaterial& material, unsigned frontFace = 0) override;
     void BuildRepresentation(std::int32_t) override {}
     void RecognizeFeatures() override {}
     void SetStayOnTop(CLitProp<bool>* property) override;

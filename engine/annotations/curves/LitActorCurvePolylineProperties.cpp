@@ -269,7 +269,9 @@ private:
 LitRef<CLitIModifier> CLitActorCurvePolyline::MakeAlphaModifier() {
     static const auto prototype =
         MakePropertyPrototype<CLitPropUChar>(u"Actor.Alpha", {LIT_LABEL_OPACITY});
-    const CLitDrawPolyline* const line = GetPolyline();
+    // A ghost is drawn fainter than it is.
+    const CLitDrawPolyline* const line =
+        GetVisibilityMode() == LIT_GHOSTLY ? nullptr : GetPolyline();
     return LitBind<&CLitAssyGroup::SetAlpha>(
         this, CopyWithValue(prototype, line ? line->m_nOpacity : GetAlpha()));
 }

@@ -2,11 +2,15 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/annotations/curves/LitActorCurvePolylinePathAssociative.h"
+#include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
+#include "engine/viewport/LitCamera.h"
 #include "Fennix/property/LitPropString.h"
 #include "tests/engine/annotations/MarkFixture.h"
+
+#include <QRegularExpression>
 
 class Curves : public MarkFixture {
 protected:
@@ -18,6 +22,11 @@ protected:
         for (sglVec3f& point : points)
             point = curve.GetWorldFrame().PointToGlobal(point);
         return points;
+    }
+    /// The copy of a curve has its own anchors.
+    static std::string DescribeWithoutOwners(const Polyline& curve) {
+        static const QRegularExpression owner(" AttachId=\"[^\"]*\"");
+        return QString::fromStdString(Describe(curve)).remove(owner).toStdString();
     }
     LitRef<Polyline> AddStairs() {
         return AddMark<Polyline>({{-1, -0.5f, 0}, {0, -0.5f, 0}, {0, 0.5f, 0}, {1, 0.5f, 0}});
@@ -43,7 +52,7 @@ TEST_F(Curves, CopiesAndSavedDocumentsKeepOrderAndLook) {
         ASSERT_TRUE(twin);
         EXPECT_EQ(twin->GetPolyline()->m_vPoints, curve->GetPolyline()->m_vPoints);
         EXPECT_EQ(twin->GetPolyline()->m_motifs.m_vShapes, (std::vector{4, 7}));
-        EXPECT_EQ(Describe(*twin), Describe(*curve));
+        EXPECT_EQ(DescribeWithoutOwners(*twin), DescribeWithoutOwners(*curve));
     }
 }
 
@@ -117,6 +126,74 @@ TEST_F(Curves, HandlesBodyAndSegmentsAreDraggedInOneStep) {
     EXPECT_EQ(Describe(*curve), before) << "released without Alt";
 
     ExpectUndoableDrag(*curve, Pixel({0, 0, 0}), Pixel({0.3f, 0.2f, 0}));
+}
+
+TEST_F(Curves, HandlesStayOnTheLineWhateverTheDocumentAttachesThemTo) {
+    const auto part = AddPart(-1);
+    part->SetLocalFrame(CLitFrame({0.5f, 0.3f, 0}, {0, 1, 0}, {-1, 0, 0}));
+    for (CLitActor* const owner : std::initializer_list<CLitActor*>{nullptr, part.get()}) {
+        const auto curve = AddStairs();
+        for (const auto& [id, anchor] : curve->GetAnchorMap()) {
+            const LitRef<CLitAnchor> stored = LitClone(*anchor);
+            stored->SetOwner(owner);
+            curve->SetNeutralValue(LitMake<CLitPropAnchor>(*stored).get());
+            curve->ResetToNeutral(CLitPropAnchor::GetIDOf(id));
+        }
+        m_core->GetSelectionManager()->Select(curve.get());
+        Drag(Pixel({0.5f, 0.5f, 0}), Pixel({0.6f, 0.2f, 0}));
+        m_viewport->RedrawNow();
+        const sglVec3f end{1.1f, 0.2f, 0}, dropped{1.5f, -0.4f, 0};
+        EXPECT_TRUE(AreNear({GetWorldPoints(*curve).back()}, {end}, 0.02));
+        Drag(Pixel(end), Pixel(dropped));
+        EXPECT_TRUE(AreNear({GetWorldPoints(*curve).back()}, {dropped}, 0.02));
+        GetManager().SetActorVisibilityMode(curve.get(), LIT_MODE_HIDDEN);
+    }
+}
+
+TEST_F(Curves, TheBodyStaysUnderThePointerAlsoBeforeADistantPart) {
+    AddPart(-4)->SetLocalFrame(At(-0.25f, -0.25f));
+    m_viewport->GetCamera()->SetPerspectiveMode(true);
+    const auto curve = AddMark<Polyline>({{-1, 0, 0}, {1, 0, 0}});
+    const auto getMiddle = [&] {
+        m_viewport->RedrawNow();
+        const sglVec2f seen =
+            LitViewProjection::Of(m_viewport.get())->Project(curve->GetWorldFrame().GetOrigin());
+        return QPointF(seen.x, seen.y).toPoint();
+    };
+    const QPoint press = getMiddle(), way(60, 20);
+    sglVec3f behind;
+    ASSERT_TRUE(m_viewport->ReadPointAtPixel(press, behind));
+    EXPECT_NEAR(behind.z, -4, 0.1);
+    Drag(press, press + way);
+    EXPECT_LE((getMiddle() - press - way).manhattanLength(), 2);
+}
+
+TEST_F(Curves, AGhostFadesAndGetsItsOwnOpacityBack) {
+    const auto curve = AddStairs();
+    Set<CLitPropUChar>(*curve, u"Actor.Alpha", 200);
+    const std::string before = Describe(*curve);
+    GetManager().SetActorVisibilityMode(curve.get(), LIT_MODE_GHOSTED);
+    EXPECT_LT(curve->GetPolyline()->m_nOpacity, 100);
+    EXPECT_EQ(Describe(*curve), before);
+    GetManager().SetActorVisibilityMode(curve.get(), LIT_MODE_SHOWN);
+    EXPECT_EQ(curve->GetPolyline()->m_nOpacity, 200);
+}
+
+TEST_F(Curves, ATranslucentLineHasNoDotsAtItsPoints) {
+    Points points;
+    for (int i = 0; i <= 30; ++i)
+        points.emplace_back(-1.5f + 0.1f * float(i), 0.3f * std::sin(0.3f * float(i)), 0);
+    const auto curve = AddMark<Polyline>(points);
+    Set<CLitPropColor>(*curve, u"ActorCurve.Line.Color", CLitColor(255, 0, 0));
+    Set<Real>(*curve, u"ActorCurve.Line.Width", 4.0f);
+    Set<CLitPropUChar>(*curve, u"Actor.Alpha", 128);
+    const QImage image = Photograph();
+    const auto getDepth = [&image](const sglVec3f& point) {
+        const QColor color = image.pixelColor(Pixel(point));
+        return color.red() - color.blue();
+    };
+    for (std::size_t i = 5; i < 25; ++i)
+        EXPECT_LT(getDepth(points[i]), getDepth((points[i] + points[i + 1]) / 2) + 10) << i;
 }
 
 TEST_F(Curves, WithAltAHandleKeepsToItsSegment) {
