@@ -134,7 +134,7 @@ void CLitKSelectionManager::StartDirectDrag(CLitActor& actor, const QPoint& poin
         return;
     }
     const bool isSelected = GetSelection()->Contains(&actor);
-    if (!isSelected)
+    if (!isSelected && !actor.Is2dArea())
         for (CLitAssyGroup* above = actor.GetParent(); above; above = above->GetParent()) {
             if (!above->AsKGroup() || !GetSelection()->Contains(above)) continue;
             above->AsKGroup()->OnMouseDown(viewport, point);
@@ -145,9 +145,7 @@ void CLitKSelectionManager::StartDirectDrag(CLitActor& actor, const QPoint& poin
         }
 
     // What is selected chooses what a 2D area captures: it stays selected.
-    if (actor.Is2dArea())
-        for (CLitActor* const selected : GetSelectedActors())
-            m_interaction->m_pendingSelection.emplace(selected);
+    if (actor.Is2dArea()) m_interaction->m_pendingSelection = GetSelection()->GetObjects();
     if (!actor.OnMouseDown(viewport, point)) return;
     const std::optional<sglVec3f> held = FindHeldPoint(actor, *viewport, GetPickArea(point));
     Actors dragged{&actor};
@@ -160,7 +158,7 @@ void CLitKSelectionManager::StartDirectDrag(CLitActor& actor, const QPoint& poin
         LitValue<CLitSelection> selection;
         *selection += m_interaction->m_pendingSelection;
         selection->Add(&actor);
-        Select(*selection);
+        Select(*selection, actor.Is2dArea());
     }
     if (held) SetDragPoint(*held);
     StartDragActors(dragged, point);

@@ -137,7 +137,7 @@ void CLitKSelectionManager::OnLButtonUp(const LitMouse& mouse) {
     if (!state.m_pendingSelection.empty()) {
         LitValue<CLitSelection> pending;
         *pending += std::exchange(state.m_pendingSelection, {});
-        Select(*pending);
+        Select(*pending, true);
     } else if (isClick) {
         Actors picks;
         for (CLitSensor* const sensor : GetHoveredSensors())

@@ -296,7 +296,9 @@ bool CLit2dWidgetArea::OnMouseDown(CLitViewport* viewport, const QPoint& point) 
         return false;
     }
     if (GetAreaDrawable()->GetFitButton(*viewport).contains(point)) {
-        FitToActors(m_pVornic->GetSelectionManager()->GetSelectedActors());
+        const std::set<CLitActor*> actors =
+            m_pVornic->GetSelectionManager()->CollectSelectedActors();
+        FitToActors({actors.begin(), actors.end()});
         m_pVornic->RedrawAll();
         return false;
     }

@@ -571,6 +571,17 @@ TEST_F(WidgetPanel, AnAreaIsDraggedByItsFrameFittedAndClosedByItsButtons) {
     EXPECT_EQ(GetSelected(), Objects{part.get()});
     Click({405, 115});
     EXPECT_TRUE(IsNear(area->GetScreenRect(), {258, 158, 84, 84}, 0.1));
+    // To an assembly, too, also to that of everything.
+    const auto group = AddGroup("Assembly");
+    group->AddChild(part.get());
+    for (CLitKAssyGroup* const chosen : {group.get(), static_cast<CLitKAssyGroup*>(&GetRoot())}) {
+        area->SetPixelRect({150, 100, 300, 200}, m_viewport.get());
+        GetSelections().Select(chosen, true);
+        Look();
+        Click({405, 115});
+        EXPECT_TRUE(IsNear(area->GetScreenRect(), {258, 158, 84, 84}, 0.1));
+        EXPECT_EQ(GetSelected(), Objects{chosen});
+    }
     Set<CLitPropEnum>(*area, u"ActorArea.Shape", std::uint32_t(LIT_AREA_CIRCLE));
     area->FitToActors({part.get()});
     EXPECT_NEAR(area->GetScreenRect().width(), 80 * std::sqrt(2), 0.1);
