@@ -23,7 +23,8 @@ float LitQuantity::MeasurePart(const CLitAssyGroup& part) const {
     const LitRef<CLitProperty> shown =
         FindShownProperty(part, CLitPropIDServer::Instance().GetID(m_key));
     const auto* const number = dynamic_cast<const CLitPropNumerical<float>*>(shown.get());
-    return number && number->IsChanged() ? number->GetValue() : -1;
+    if (!number || !(number->GetValue() > 0)) return -1;
+    return number->IsChanged() ? number->GetValue() : 0;
 }
 
 float LitQuantity::Measure(const CLitSensor& annotation) const {
@@ -32,20 +33,23 @@ float LitQuantity::Measure(const CLitSensor& annotation) const {
         if (!IsControlAnchor(id))
             parts.insert(dynamic_cast<const CLitAssyGroup*>(anchor->GetOwner()));
     float total = 0;
+    bool isKnown = true;
     for (const CLitAssyGroup* const part : parts) {
         const float value = part ? MeasurePart(*part) : -1;
         if (value < 0) return -1;
+        isKnown &= value > 0 || m_nUnit == CLitUnit::LIT_UNIT_LENGTH;
         total += value;
     }
-    return parts.empty() ? -1 : total;
+    if (parts.empty()) return -1;
+    return isKnown ? total : 0;
 }
 
 void LitQuantity::ReplaceNumber(CLitActor& measurement) const {
     const CLitVornic* const core = measurement.GetVornic();
     CLitCommandManager* const history = core ? core->GetCommandManager() : nullptr;
-    if (!history || Follow(measurement) >= 0) return;
+    if (!history || Measure(measurement) >= 0) return;
     const LitRef<CLitPropNumerical<float>> number = MakeProperty();
-    number->SetValue(Measure(measurement));
+    number->SetValue(-1);
     number->SetChanged(true);
     const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
     command->GetMap().SetProperty(&measurement, number);
@@ -55,8 +59,8 @@ void LitQuantity::ReplaceNumber(CLitActor& measurement) const {
 
 void LitQuantity::KeepFollowed(CLitText& measurement) const {
     const std::int32_t id = CLitPropIDServer::Instance().GetID(m_key);
-    const bool follows = Follow(measurement) >= 0 || AwaitsAnchorOwner(measurement);
-    if (m_nUnit == CLitUnit::LIT_UNIT_LENGTH && follows && ShowsMeasureOfRest(measurement))
+    const bool follows = Measure(measurement) >= 0 || AwaitsAnchorOwner(measurement);
+    if (follows && ShowsMeasureOfRest(measurement))
         measurement.SetNeutralValue(measurement.GetPropertyById(id).get());
 }
 

@@ -13,20 +13,17 @@ class CLitPropNumerical;
 
 /// A property of parts that a measurement shows.
 struct LitQuantity {
-    /// Of one part, as large as it is seen; -1 when it has none.
+    /// Of one part, as large as it is seen: 0 when nobody knows it any more, as the area of a part
+    /// that is stretched in one direction. -1 when it has none.
     float MeasurePart(const CLitAssyGroup& part) const;
-    /// Of the parts that the annotation's anchors lie on, together; -1 when one of them has none.
+    /// Of the parts that the annotation's anchors lie on, together. -1 when one of them has none:
+    /// the measurement then keeps the number that it has.
     float Measure(const CLitSensor& annotation) const;
-    /// The same for lengths, which change while curves are edited. -1 when the measurement keeps
-    /// the number that it has.
-    float Follow(const CLitSensor& annotation) const {
-        return m_nUnit == CLitUnit::LIT_UNIT_LENGTH ? Measure(annotation) : -1;
-    }
     /// A drag has made the measurement point at other parts: a number of the former ones that would
     /// stay is replaced in the same step.
     void ReplaceNumber(CLitActor& measurement) const;
-    /// Before the document is saved. A length that follows its curves has the value at rest with
-    /// which it was made.
+    /// Before the document is saved. A measurement that follows its parts has the value at rest
+    /// with which it was made.
     void KeepFollowed(CLitText& measurement) const;
     /// In the document's unit; the word for it when the value isn't positive.
     QString Format(const CLitUnitManager& units, float value) const;

@@ -59,7 +59,7 @@ void CLitQuotationMultiplePoints::UpdateForView(const LitViewProjection& project
 
 void CLitQuotationMultiplePoints::Measure() {
     Drawable* const label = GetPointsDrawable();
-    if (const float total = GetQuantity().Follow(*this); label && total >= 0)
+    if (const float total = GetQuantity().Measure(*this); label && total >= 0)
         label->m_fValue = total;
     UpdateText();
 }
@@ -98,7 +98,7 @@ CLitQuotationMultiplePoints::GetTotalProperties() const {
             },
             [place](Total& total, const QString& string) { total.SetSymbolString(place, string); });
     table.AddField(GetQuantity().MakeProperty(), &Total::GetPointsDrawable, &Drawable::m_fValue)
-        .When([](Total& total) { return total.GetQuantity().Follow(total) < 0; })
+        .When([](Total& total) { return total.GetQuantity().Measure(total) < 0; })
         .Then(&Total::UpdateText);
     return table;
 }

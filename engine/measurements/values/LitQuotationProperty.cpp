@@ -26,7 +26,7 @@ void CLitQuotationProperty::SetValue(float value) {
 
 void CLitQuotationProperty::FollowAnchors() {
     CLitQuotation::FollowAnchors();
-    if (const float value = GetQuantity().Follow(*this); value >= 0)
+    if (const float value = GetQuantity().Measure(*this); value >= 0)
         GetDrawableAs<Drawable>()->m_fValue = value;
 }
 
@@ -54,7 +54,7 @@ const CLitQuotation::Table& CLitQuotationProperty::GetMeasureProperties() const 
         LitQuotationRows::AddGeometry<Drawable>(entry->second, GetQuantity().MakeProperty(),
                                                 &Drawable::m_fValue)
             .When([&quantity = GetQuantity()](CLitQuotation& measurement) {
-                return quantity.Follow(measurement) < 0;
+                return quantity.Measure(measurement) < 0;
             });
     }
     return entry->second;

@@ -319,6 +319,37 @@ TEST_F(LitQuotationTest, VolumesAndAreasAreThoseOfThePartAsItIsSeen) {
            "8.00 cm³");
 }
 
+TEST_F(LitQuotationTest, VolumesAndAreasFollowTheSizeOfThePart) {
+    m_left->StoreArea(100);
+    m_left->StoreVolume(1000);
+    m_left->CaptureNeutralSet();
+    m_surveyor->Add<CLitQuotationVolume>("Volume", {OnLeft()}, Y);
+    m_surveyor->Add<CLitQuotationArea>("Area", {OnLeft()}, Y);
+    m_surveyor->Add<CLitQuotationVolumeMultiplePoints>("Total", {OnLeft()}, Y);
+    const auto expect = [this](const char* volume, const char* area) {
+        Look();
+        EXPECT_EQ(Find("Volume")->GetTextString(), volume);
+        EXPECT_EQ(Find("Total")->GetTextString(), volume);
+        EXPECT_EQ(Find("Area")->GetTextString(), area);
+    };
+    const auto scale = [this](const sglVec3f& factors) {
+        CLitLocation location;
+        location.SetFrame(test::MakeScaled(factors), true);
+        Change<CLitPropLocation>(*Find<CLitActor>("Left"), u"Actor.Location", location);
+    };
+    expect("1.00 cm³", "1.00 cm²");
+    scale({2, 2, 2});
+    expect("8.00 cm³", "4.00 cm²");
+    SaveAtRestAndReopen();
+    expect("8.00 cm³", "4.00 cm²");
+    scale({2, 1, 1});
+    expect("2.00 cm³", "Undefined");
+    GetHistory().Undo();
+    expect("8.00 cm³", "4.00 cm²");
+    CLitUICommands(m_viewport.get(), m_core.get()).DeleteActors({Find<CLitActor>("Left")});
+    expect("8.00 cm³", "4.00 cm²");
+}
+
 TEST_F(LitQuotationTest, ATotalLengthIsThatOfWhatTheUserMakesItPointAt) {
     const auto first = AddCurve(1);
     AddCurve(0.5f, Y * -0.6f);
