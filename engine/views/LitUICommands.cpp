@@ -516,9 +516,13 @@ void CLitUICommands::ToggleCategory(const std::vector<CLitActor*>& category) {
     RememberToggled::Actors shown;
     for (CLitActor* const actor : category)
         if (actor->IsVisible()) shown.emplace_back(actor);
-    std::vector<CLitActor*> hidden;
+    // Those that were deleted meanwhile stay away.
+    std::vector<CLitActor*> all, hidden;
+    m_pCore->GetSceneManager()->GetAllActors(all);
+    std::ranges::sort(all);
     for (const auto& actor : m_pCore->m_toggledActors)
-        if (!actor->IsVisible()) hidden.push_back(actor.get());
+        if (!actor->IsVisible() && std::ranges::binary_search(all, actor.get()))
+            hidden.push_back(actor.get());
     visibility->SetActorsVisibility(hidden, LIT_MODE_SHOWN);
     if (hidden.empty())
         for (const auto& actor : shown)

@@ -364,6 +364,22 @@ TEST_F(ViewCommandsTest, hidden_labels_come_back_with_the_same_key_after_an_undo
     }
 }
 
+TEST_F(ViewCommandsTest, a_label_deleted_while_it_was_hidden_stays_away) {
+    Run(COMMAND_FIRST_VIEW + 2);
+    LitActorList actors;
+    GetCore().GetSceneManager()->GetAllActors(actors);
+    std::erase_if(actors, [](const CLitActor* actor) {
+        return !actor->IsAnnotationKind() || !actor->IsVisible();
+    });
+    ASSERT_GE(actors.size(), 2u);
+    Run(COMMAND_TOGGLE_COLLABORATION);
+    const LitRef<CLitActor> deleted(actors.front());
+    CLitUICommands(GetCore().GetCurrentViewport(), &GetCore()).DeleteActors({deleted.get()});
+    Run(COMMAND_TOGGLE_COLLABORATION);
+    EXPECT_FALSE(deleted->IsVisible());
+    EXPECT_TRUE(actors.back()->IsVisible());
+}
+
 TEST_F(ViewCommandsTest, what_changes_nothing_is_no_step) {
     Run(COMMAND_FORWARD);
     Run(COMMAND_NEXT_MARKER);
