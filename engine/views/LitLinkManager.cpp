@@ -380,5 +380,6 @@ void CLitLinkManager::ShowTexts(const std::vector<CLitActor*>& texts) {
     for (const auto& [text, mode] : shown)
         command->SetActorVisibility(text.get(), LIT_MODE_SHOWN);
     m_shownTexts = std::move(shown);
+    command->m_bKeepGhosts = true; // the pointer is all that has moved
     command->Apply();
 }

@@ -367,7 +367,7 @@ bool CLitCmdChangeVisibility::Apply() {
     const bool loaded = PrepareActors();
     CLitViewport* const viewport = m_pManager->GetCurrentViewport();
     if (CLitKSelectionManager* const selections = core->GetSelectionManager()) {
-        selections->ClearGhosts();
+        if (!m_bKeepGhosts) selections->ClearGhosts();
         selections->DropHover();
     }
     const qint64 duration = m_pManager->GetCameraSmoothTime() / 2;

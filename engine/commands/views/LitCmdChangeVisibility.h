@@ -65,6 +65,8 @@ public:
     /// In the animation, what the user shows and hides stays so in the document. A view keeps that
     /// when it is updated.
     bool m_bLasting = true;
+    /// Parts that the user looks behind for the moment stay transparent.
+    bool m_bKeepGhosts = false;
 
     bool IsEdit() const override { return false; }
     bool Apply() override;

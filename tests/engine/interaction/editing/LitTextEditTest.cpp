@@ -207,6 +207,19 @@ TEST_F(LitTextEditTest, WhatThePointerAloneShowsIsHiddenForEverybodyElse) {
     EXPECT_FALSE(text->IsVisible());
 }
 
+TEST_F(LitTextEditTest, TextsThatAppearUnderThePointerLeaveTransparentPartsAlone) {
+    const auto part = AddMesh("Plate", 0, 0), other = AddMesh("Other", 1, 0);
+    const auto text = AddText("Seal", part.get(), {});
+    text->SetAutoShow(true);
+    GetManager().SetActorVisibilityMode(text.get(), LIT_MODE_HIDDEN);
+    GetSelections().AddGhost(part.get(), false);
+    for (CLitActor* const pointed : {part.get(), other.get()}) {
+        m_core->GetLinkManager()->OnToolTip(nullptr, pointed);
+        EXPECT_EQ(text->IsVisible(), pointed == part);
+        EXPECT_TRUE(GetSelections().IsGhosted(part.get()));
+    }
+}
+
 TEST_F(LitTextEditTest, WhatTheUserShowsWhileThePointerShowsItStays) {
     const auto part = AddMesh("Plate", 0, 0), other = AddMesh("Other", 1, 0);
     const auto text = AddText("Seal", part.get(), {});
