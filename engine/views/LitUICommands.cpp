@@ -99,6 +99,13 @@ CLitKSelectionManager* CLitUICommands::GetSelectionManager() const {
     return m_pViewport ? m_pViewport->GetSelectionManager() : nullptr;
 }
 
+/// Whoever has the clicks when they don't navigate has them again: the tool at work, or selecting.
+static void LeaveNavigation(CLitViewport& viewport) {
+    const CLitQueryManager* const queries = viewport.GetQueries();
+    viewport.SetInteractionMode(queries && queries->HasActiveQuery() ? LitViewportMode::LIT_QUERY
+                                                                     : LitViewportMode::LIT_SELECT);
+}
+
 void CLitUICommands::SelectMode() {
     if (m_pViewport) m_pViewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
     if (CLitKSelectionManager* const selections = GetSelectionManager())
@@ -144,7 +151,12 @@ bool CLitUICommands::IsNavigationMode(std::int32_t mode) const {
 
 void CLitUICommands::SetNavigationMode(std::int32_t mode) {
     if (!GetNavigator(m_pViewport)) return;
-    if (IsNavigationMode(mode)) return SelectMode();
+    if (IsNavigationMode(mode)) {
+        LeaveNavigation(*m_pViewport);
+        if (CLitKSelectionManager* const selections = GetSelectionManager())
+            selections->SetRedlineMode(false);
+        return;
+    }
     m_pViewport->SetInteractionMode(LitViewportMode::LIT_NAVIGATE);
     GetNavigator(m_pViewport)->SetMode(mode, true);
 }
@@ -258,7 +270,7 @@ void CLitUICommands::TogglePerspective() {
     if (!navigator || !navigator->GetCamera() || !m_pCore) return;
     const bool perspective = navigator->IsPerspective();
     if (perspective && IsFlyMode(navigator->GetMode()) && IsNavigationMode(navigator->GetMode()))
-        SelectMode();
+        LeaveNavigation(*m_pViewport);
     {
         // The first change also fits the scene.
         const CLitNavigator::Move move(*navigator);
@@ -365,7 +377,7 @@ void CLitUICommands::ToggleDigger() {
     if (!m_pViewport) return;
     // A tool stays at work: the lens may show what it is to pick.
     if (m_pViewport->GetInteractionMode() == LitViewportMode::LIT_NAVIGATE)
-        m_pViewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
+        LeaveNavigation(*m_pViewport);
     if (m_pViewport->IsInspectorActive()) {
         m_pViewport->SetInspector(nullptr);
     } else {

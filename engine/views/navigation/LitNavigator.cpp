@@ -28,7 +28,6 @@ void CLitNavigator::DetachViewport() {
 // Modes
 
 std::int32_t CLitNavigator::GetMode() const {
-    if (m_bWheel) return LIT_NAVIGATION_WHEEL;
     const std::int32_t mode = m_nDragMode ? m_nDragMode : m_nMode;
     if (m_buttons != Qt::LeftButton || mode != LIT_NAVIGATION_ROTATE) return mode;
     // Keys choose among the rotations, also in the middle of one.
@@ -50,7 +49,7 @@ void CLitNavigator::UpdateCursor() {
     const CLitQueryManager* const queries = core ? core->GetQueryManager() : nullptr;
     if (!m_pViewport || (queries && queries->m_bKeepCursor)) return;
     constexpr int THIN_CROSS = 11001, FIRST = 11001, ROTATE = 11008, FLY = 11239;
-    const std::int32_t mode = GetMode();
+    const std::int32_t mode = m_bWheel ? std::int32_t(LIT_NAVIGATION_WHEEL) : GetMode();
     int cursor = THIN_CROSS;
     if (mode >= LIT_NAVIGATION_PAN && mode <= LIT_NAVIGATION_AREA_OUT)
         cursor = FIRST + mode;

@@ -2,8 +2,12 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/interaction/LitQueryInsertLinkedText.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "tests/engine/interaction/PointerPreferences.h"
 #include "tests/engine/viewport/ViewportFixture.h"
+
+#include <QCursor>
 
 namespace {
 
@@ -134,6 +138,31 @@ TEST_F(LitQueryManagerTest, ToolsEndAsOftenAsTheyAreDone) {
     m_viewport->OnKeyUp(Qt::Key_Escape);
     EXPECT_FALSE(GetQueries().HasActiveQuery());
     EXPECT_EQ(static_cast<NotedTool*>(last)->m_offered, "reset");
+}
+
+TEST_F(LitQueryManagerTest, ToolsGoOnWhenNavigationIsLeft) {
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    const std::function<void()> ways[] = {
+        [&] { commands.SetNavigationMode(LIT_NAVIGATION_ROTATE); },
+        [&] { commands.ToggleDigger(); }};
+    const auto tool = Start("pixel", -1);
+    for (const auto& leave : ways) {
+        commands.SetNavigationMode(LIT_NAVIGATION_ROTATE);
+        leave();
+        EXPECT_EQ(m_viewport->GetInteractionMode(), LitViewportMode::LIT_QUERY) << &leave - ways;
+        EXPECT_EQ(GetQueries().GetActiveQuery(), tool.get()) << &leave - ways;
+    }
+}
+
+TEST_F(LitQueryManagerTest, TabLooksBehindPartsAndShiftTabBringsThemBack) {
+    Start("pixel", -1);
+    QCursor::setPos(m_window.mapToGlobal(QPoint(110, 40)));
+    CLitKSelectionManager& selections = *m_core->GetSelectionManager();
+    m_viewport->OnKeyDown(Qt::Key_Tab);
+    EXPECT_TRUE(selections.IsGhosted(m_part.get()));
+    m_viewport->OnKeyDown(Qt::Key_Shift);
+    m_viewport->OnKeyDown(Qt::Key_Backtab);
+    EXPECT_FALSE(selections.HasGhosts());
 }
 
 TEST_F(LitQueryManagerTest, ObjectsForALinkedTextAreSelectedAlsoAfterTheViewWasMoved) {

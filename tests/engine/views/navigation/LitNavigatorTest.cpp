@@ -309,6 +309,31 @@ TEST_F(LitNavigatorTest, TheWheelZoomsWhereItPoints) {
     }
 }
 
+TEST_F(LitNavigatorTest, TheModeStaysChosenWhileTheWheelTurns) {
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    m_viewport->OnMouseWheel(Mouse(170, 20), 120);
+    EXPECT_TRUE(commands.IsNavigationMode(LIT_NAVIGATION_ROTATE));
+    commands.SetNavigationMode(LIT_NAVIGATION_ROTATE);
+    EXPECT_TRUE(commands.IsSelectMode());
+}
+
+TEST_F(LitNavigatorTest, CornerViewsLookDownWhateverIsUp) {
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    for (int vertical = 0; vertical < 6; ++vertical) {
+        GetNavigator().SetVerticalMode(vertical);
+        GetNavigator().LookAlong({1, 0, 0}, 0);
+        sglVec3f sum;
+        for (const auto corner :
+             {CLitUICommands::LIT_CORNER_X_Y_Z, CLitUICommands::LIT_CORNER_X_NOT_Y_Z,
+              CLitUICommands::LIT_CORNER_NOT_X_NOT_Y_Z, CLitUICommands::LIT_CORNER_NOT_X_Y_Z}) {
+            commands.StandardView(corner);
+            sum += GetCamera().GetViewDirection(true);
+        }
+        const sglVec3f down = GetNavigator().GetVerticalAxisVector() * -4 / std::sqrt(3.0f);
+        EXPECT_LT(sum.distance(down), 1e-3) << vertical;
+    }
+}
+
 TEST_F(LitNavigatorTest, StandardViewsShowEverythingUpright) {
     for (int code = 0; code < 6; ++code) {
         const sglVec3f direction = GetNavigator().GetAxisDirection(code);
