@@ -212,7 +212,7 @@ void CLitUICommands::StandardView(StandardViewCode code) {
         direction = -vertical;
         break;
     case LIT_CORNER_X_Y_Z:
-        direction = {-1, -1, -1};
+        direction = -up - front - vertical;
         break;
     case LIT_CORNER_X_NOT_Y_Z:
         direction = front - up - vertical;
