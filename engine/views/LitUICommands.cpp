@@ -611,12 +611,20 @@ void CLitUICommands::Redo() {
 
 // Views
 
-/// Undoes the step that has just flown the camera if the user has pressed Escape meanwhile.
-static bool TakeBackOnEscape(const CLitVornic& core) {
-    if (!platform::takeEscape()) return false;
-    core.GetCommandManager()->TakeBack();
-    FinishHistoryStep(core);
-    return true;
+/// Does a step that flies the camera. False when the user has taken it back with Escape.
+static bool PushFlight(const CLitVornic& core, const LitRef<CLitCommand>& command) {
+    CLitCommandManager& history = *core.GetCommandManager();
+    // Also where nothing can be undone later.
+    const std::uint32_t limit = history.GetUndoLimit();
+    history.SetUndoLimit(std::max(limit, 1u));
+    history.PushCommand(command);
+    const bool isTakenBack = platform::takeEscape();
+    if (isTakenBack) {
+        history.TakeBack();
+        FinishHistoryStep(core);
+    }
+    history.SetUndoLimit(limit);
+    return !isTakenBack;
 }
 
 /// False when the user has taken it back with Escape.
@@ -626,8 +634,7 @@ static bool PushView(CLitVornic& core, CLitView& view, bool drive) {
     command->SetView(&view);
     if (drive || view.GetType() == CLitView::LIT_VIEW) command->MakeCurrent();
     if (drive) command->SetMode(LitVornicMode::LIT_VIEW_MODE);
-    core.GetCommandManager()->PushCommand(command);
-    if (TakeBackOnEscape(core)) return false;
+    if (!PushFlight(core, command)) return false;
     RememberToggled::Push(core, {}); // they were of another view
     if (view.GetType() != CLitView::LIT_VIEW) ReapplyAnimation(core);
     return true;
@@ -704,7 +711,7 @@ void CLitUICommands::OnDoubleClick(CLitActor* actor, const LitMouse& mouse) {
     } else if (actor && actor->IsCameraActor()) {
         navigator->SetShown(true);
     } else if (actor && actor->IsCoordinateSystem()) {
-        UseAxesOf(*actor);
+        UseAxesOf(*actor, turns);
     } else if (actor) {
         const CLitNavigator::Move move(*navigator);
         navigator->ZoomToBoxSmooth(actor->GetWorldBound());
@@ -739,8 +746,10 @@ void CLitUICommands::FacePlaneOf(const CLitActor& actor, const LitMouse& mouse) 
     navigator->GetCamera()->SetTargetPosition(frame.PointToGlobal(hit));
 }
 
-// The coordinate system becomes the current one, and says what is vertical.
-void CLitUICommands::UseAxesOf(CLitActor& system) {
+// The coordinate system becomes the current one, and if the camera may turn, says what is vertical.
+void CLitUICommands::UseAxesOf(CLitActor& system, bool turns) {
+    const bool isCurrent = m_pCore->GetSceneManager()->GetActiveCSObject() == &system;
+    if (isCurrent && !turns) return;
     constexpr std::uint32_t OF_CURRENT_SYSTEM = 6;
     const auto step = LitMake<CLitCmdComposite>();
     const auto change = [&](QStringView key, const auto& value) {
@@ -748,9 +757,7 @@ void CLitUICommands::UseAxesOf(CLitActor& system) {
         command->GetMap().SetProperty(m_pViewport, MakeValue(*m_pViewport, key, value));
         step->AddCommand(command);
     };
-    if (m_pCore->GetSceneManager()->GetActiveCSObject() != &system)
-        change(u"Quotation.Coordonnee.NetGUID", system.GetIdent());
-    change(u"Navigator.Camera.Vertical", OF_CURRENT_SYSTEM);
-    m_pCore->GetCommandManager()->PushCommand(step);
-    if (!TakeBackOnEscape(*m_pCore)) m_pCore->RedrawAll();
+    if (!isCurrent) change(u"Quotation.Coordonnee.NetGUID", system.GetIdent());
+    if (turns) change(u"Navigator.Camera.Vertical", OF_CURRENT_SYSTEM);
+    if (PushFlight(*m_pCore, step)) m_pCore->RedrawAll();
 }

@@ -150,5 +150,5 @@ private:
     void ToggleCategory(const std::vector<CLitActor*>& category);
     void OnDoubleClick(CLitActor* actor, const LitMouse& mouse);
     void FacePlaneOf(const CLitActor& actor, const LitMouse& mouse);
-    void UseAxesOf(CLitActor& system);
+    void UseAxesOf(CLitActor& system, bool turns);
 };

@@ -2,9 +2,11 @@
 
 #include "engine/actors/axes/LitDrawCS.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "tests/engine/actors/StageFixture.h"
 
 namespace {
@@ -92,6 +94,20 @@ TEST_F(CoordinateSystemTest, StaysInUseWhileItIsHidden) {
     EXPECT_FALSE(FindTwin(*opened, *system)->IsVisible());
     EXPECT_EQ(opened->GetSceneManager()->GetActiveCS(), FindTwin(*opened, *system));
     opened->GetViewportManager()->RemoveViewport(viewport.get());
+}
+
+TEST_F(CoordinateSystemTest, ADoubleClickUsesItAndTurnsTheViewUnlessThatIsLocked) {
+    const auto system = AddSystem();
+    CLitNavigator& navigator = *m_viewport->GetNavigator();
+    for (const bool locked : {true, false}) {
+        GetScene().SetActiveCS({});
+        navigator.SetRotationLock(locked);
+        const CLitNavigator::View before = navigator.GetView();
+        m_core->GetSelectionManager()->SetHoveredSensor(system.get());
+        CLitUICommands(m_viewport.get(), m_core.get()).OnLButtonUp(true, {});
+        EXPECT_EQ(GetScene().GetActiveCSObject(), system.get());
+        EXPECT_EQ(navigator.GetView().LooksLike(before), locked);
+    }
 }
 
 TEST_F(CoordinateSystemTest, ViewsStillUseItOnceItsGroupStandsElsewhere) {

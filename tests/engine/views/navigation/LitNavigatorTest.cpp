@@ -450,11 +450,14 @@ TEST_F(LitNavigatorTest, EscapeTakesBackAFlight) {
             commands.OnLButtonUp(true, {});
         },
         [&] { EXPECT_FALSE(commands.ApplyView(*view)); }};
-    for (const auto& fly : flights) {
-        Interrupt({"key", "Escape"}, fly);
-        EXPECT_TRUE(GetNavigator().GetView().LooksLike(before)) << &fly - flights;
-        EXPECT_TRUE(m_core->GetCommandManager()->GetHistory().empty()) << &fly - flights;
-        EXPECT_FALSE(m_core->GetCurrentView());
+    for (const std::uint32_t undoable : {100, 0}) {
+        m_core->GetCommandManager()->SetUndoLimit(undoable);
+        for (const auto& fly : flights) {
+            Interrupt({"key", "Escape"}, fly);
+            EXPECT_TRUE(GetNavigator().GetView().LooksLike(before)) << &fly - flights;
+            EXPECT_TRUE(m_core->GetCommandManager()->GetHistory().empty()) << &fly - flights;
+            EXPECT_FALSE(m_core->GetCurrentView());
+        }
     }
 }
 
