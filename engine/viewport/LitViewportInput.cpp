@@ -225,7 +225,7 @@ void CLitViewport::OnMouseMove(const LitMouse& mouse) {
     }
     // A camera that still moves, or a wheel that may turn on, isn't stopped by a trembling hand.
     if (m_navigator->IsBusy() || m_navigator->IsTimedMove() || IsPlaying()) return;
-    if (m_nMode == LitViewportMode::LIT_SELECT) {
+    if (m_nMode != LitViewportMode::LIT_QUERY) {
         if (selections) selections->OnMouseMove(mouse);
     } else if (CLitQueryManager* const queries = GetQueries()) {
         queries->OnMouseMove(mouse);
@@ -333,7 +333,7 @@ void CLitViewport::UpdateCursor() {
     CLitQueryManager* const queries = GetQueries();
     if (m_nMode == LitViewportMode::LIT_NAVIGATE)
         m_navigator->UpdateCursor();
-    else if (m_nMode == LitViewportMode::LIT_SELECT && selections)
+    else if (m_nMode != LitViewportMode::LIT_QUERY && selections)
         selections->UpdateCursor();
     else if (m_nMode == LitViewportMode::LIT_QUERY && queries)
         queries->UpdateCursor();

@@ -298,9 +298,12 @@ void CLitQueryManager::OnKeyDown(int key) {
     CLitViewport* const viewport = GetWorkingViewport();
     const std::optional<QPoint> point = viewport ? viewport->GetCursorPos() : std::nullopt;
     if (!point) return;
-    if (CLitKSelectionManager* const selections = viewport->GetSelectionManager();
-        selections && key == Qt::Key_Tab)
-        selections->AddGhost(selections->PickAt(selections->GetPickArea(*point)), true);
+    if (CLitKSelectionManager* const selections = viewport->GetSelectionManager()) {
+        if (key == Qt::Key_Backtab)
+            selections->RemoveLastGhost(true);
+        else if (key == Qt::Key_Tab)
+            selections->AddGhost(selections->PickAt(selections->GetPickArea(*point)), true);
+    }
     if (key != Qt::Key_Shift && key != Qt::Key_Control && key != Qt::Key_Alt) return;
     // The preview follows the keys that change what a click makes.
     Qt::KeyboardModifiers keys;

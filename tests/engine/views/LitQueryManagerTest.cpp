@@ -179,5 +179,10 @@ TEST_F(LitQueryManagerTest, ObjectsForALinkedTextAreSelectedAlsoAfterTheViewWasM
         Click(110, 40);
         EXPECT_TRUE(selections.GetSelection()->Contains(m_part.get())) << way;
     }
+    // What a click would take is marked.
+    m_viewport->OnMouseMove({{20, 40}, Qt::NoButton, {}});
+    EXPECT_FALSE(selections.GetHighlightedActor());
+    m_viewport->OnMouseMove({{110, 40}, Qt::NoButton, {}});
+    EXPECT_EQ(selections.GetHighlightedActor(), m_part.get());
     EXPECT_TRUE(GetQueries().HasActiveQuery());
 }
