@@ -8,6 +8,7 @@
 #include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/selection/LitIsPulsing.h"
 #include "engine/selection/LitKSelectionManager.h"
 
 LitRemovedObjects::LitRemovedObjects() = default;
@@ -18,6 +19,9 @@ void LitRemovedObjects::Remove(CLitVornic& core, const std::vector<CLitActor*>& 
                                const std::set<CLitKAssyGroup*>& groups) {
     m_tracks.clear();
     m_selected.clear();
+    m_stilled.clear();
+    for (CLitActor* const actor : actors)
+        if (actor->GetPulseMode() && !LitIsPulsing(*actor)) m_stilled.emplace_back(actor);
     // What isn't in the tree, such as a texture, may go with a group.
     const auto mayGo = [&groups](const CLitModifiable& object, bool others) {
         auto* const node = dynamic_cast<CLitAssyNode*>(const_cast<CLitModifiable*>(&object));
@@ -70,6 +74,8 @@ void LitRemovedObjects::Return(CLitVornic& core, CLitObject* sender) {
         keyframer->Send(&CLitIObsKeyframer::OnTracksChanged, sender, changed);
     }
     CLitKSelectionManager* const manager = core.GetSelectionManager();
+    for (const LitRef<CLitActor>& actor : std::exchange(m_stilled, {}))
+        if (manager) manager->GetPulsingActors().Remove(actor.get());
     if (manager && !m_selected.empty()) {
         LitValue<CLitSelection> selection;
         for (const LitRef<CLitModifiable>& object : m_selected)

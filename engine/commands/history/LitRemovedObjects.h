@@ -14,7 +14,8 @@ class CLitTrack;
 class CLitVornic;
 
 /// What a document forgets of objects that leave it, for commands that bring them back: their
-/// animation, that they were selected, and that cutting planes were limited to them.
+/// animation, that they were selected, that they had ceased to blink, and that cutting planes were
+/// limited to them.
 class LitRemovedObjects {
 public:
     LitRemovedObjects();
@@ -31,6 +32,7 @@ private:
 
     std::vector<std::pair<LitRef<CLitModifiable>, LitRef<CLitTrack>>> m_tracks;
     std::vector<LitRef<CLitModifiable>> m_selected;
+    std::vector<LitRef<CLitActor>> m_stilled;
     // Planes, each with an actor that it was limited to.
     std::vector<std::pair<LitRef<CLitActor>, LitRef<CLitActor>>> m_cut;
 };

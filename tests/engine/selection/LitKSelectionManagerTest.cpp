@@ -149,6 +149,12 @@ TEST_F(LitKSelectionManagerTest, ADeletedPartThatBlinksDoesSoAgainWhenItIsBack) 
     EXPECT_EQ(GetSelections().GetPulsingActors().GetPeriod(), 0);
     GetHistory().Undo();
     EXPECT_EQ(GetSelections().GetPulsingActors().GetPeriod(), 800);
+
+    // The animation has gone on, and all are still.
+    GetSelections().OnPlayBegin(nullptr, 0);
+    CLitUICommands(nullptr, m_core.get()).DeleteActors({m_shaft});
+    GetHistory().Undo();
+    EXPECT_EQ(GetSelections().GetPulsingActors().GetPeriod(), 0);
 }
 
 TEST_F(LitKSelectionManagerTest, UndoReversesOnlyWhatHasChanged) {
