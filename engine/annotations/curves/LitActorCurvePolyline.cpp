@@ -109,16 +109,21 @@ std::int32_t CLitActorCurvePolyline::GetMaxAnchorId() const {
 
 void CLitActorCurvePolyline::ReattachAnchors() {
     for (const auto& [id, anchor] : GetAnchorMap())
-        if (anchor->GetOwner() != this) anchor->SetOwner(this);
+        anchor->SetOwner(this);
+}
+
+void CLitActorCurvePolyline::TakeFreeAnchors() {
+    for (const auto& [id, anchor] : GetAnchorMap())
+        if (!anchor->GetOwnerHandle()) anchor->SetOwner(this);
 }
 
 void CLitActorCurvePolyline::MoveAnchor(CLitPropAnchor* property) {
     CLitAnchor* const anchor = property ? FindAnchor(property->GetValue().m_nId) : nullptr;
     if (!anchor) return;
     *anchor = property->GetValue();
+    // The values of a copy name the curve that it was made from.
+    if (dynamic_cast<CLitActorCurvePolyline*>(anchor->GetOwner())) anchor->SetOwner(this);
     UpdateFromAnchors();
-    // The property takes the owner back: documents and keys keep what it holds.
-    if (property->GetValue().GetOwner() != anchor->GetOwner()) property->SetValue(*anchor);
 }
 
 std::vector<sglVec3f> CLitActorCurvePolyline::GetAnchorPoints() const {
@@ -141,7 +146,7 @@ void CLitActorCurvePolyline::SetPoints(std::vector<sglVec3f> points) {
 }
 
 void CLitActorCurvePolyline::UpdateFromAnchors() {
-    ReattachAnchors();
+    TakeFreeAnchors();
     SetPoints(GetAnchorPoints());
 }
 

@@ -9,10 +9,9 @@
 
 class CLitDrawPolyline;
 
-/// A line through anchors, in an order of their own. They are points of the curve, whatever the
-/// document has attached them to. What isn't in the line style (fill, smoothing, motifs, the back
-/// line) is kept by its polyline drawable, the first of its geode; without one those properties
-/// have no values.
+/// A line through anchors, in an order of their own. Its points are the anchors' origins as they
+/// store them. What isn't in the line style (fill, smoothing, motifs, the back line) is kept by
+/// its polyline drawable, the first of its geode; without one those properties have no values.
 class CLitActorCurvePolyline : public CLitActorCurve, public CLitIRayTarget {
 public:
     explicit CLitActorCurvePolyline(CLitVornic* core);
@@ -107,6 +106,8 @@ protected:
     /// The origins of the anchors, in their order.
     std::vector<sglVec3f> GetAnchorPoints() const;
     void SetPoints(std::vector<sglVec3f> points);
+    /// Those without an owner move with the curve, as its points do.
+    void TakeFreeAnchors();
 
 private:
     struct Properties;
