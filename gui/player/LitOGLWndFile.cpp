@@ -5,7 +5,6 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
-#include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitFileReplace.h"
@@ -145,9 +144,7 @@ void LeaveProject(CLitVornic& core) {
     const CLitURI product(project->GetProductRoot());
     io.SetProjectFiles({.m_product = CLitURI(core.GetDocumentPath()).Combine(product)});
     core.SetProjectSet(nullptr);
-    // What was opened from a model of another format has the defaults of all documents.
-    CLitProjectPropSet& options = core.GetProjectOptions();
-    if (&options != &CLitVornicPreferences::GetInstance()) options.CopyProjectOptions(*project);
+    core.GetProjectOptions().CopyProjectOptions(*project);
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "engine/commands/views/LitCmdChangeView.h"
 #include "engine/document/core/LitIBOM.h"
 #include "engine/document/core/LitIMagnetAligner.h"
+#include "engine/document/core/LitProjectPropSet.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitSelectionHotSpotManager.h"
@@ -11,9 +12,6 @@
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/selection/LitKSelectionManager.h"
-#include "engine/settings/preferences/LitVornicPreferences.h"
-#include "engine/storage/io/LitFileKinds.h"
-#include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitIObsViewportManager.h"
 #include "engine/viewport/LitKeptValues.h"
@@ -168,10 +166,7 @@ QString CLitVornic::GetWorkFolder() {
 CLitProjectPropSet& CLitVornic::GetProjectOptions() {
     if (auto* project = dynamic_cast<CLitProjectPropSet*>(m_projectSet.GetObject().get()))
         return *project;
-    // A project may have become a document without one.
-    const QStringList ours = ListXmlExtensions() << GetPackageExtension();
-    const bool isOurs = ours.contains(CLitIO::GetExtension(m_documentPath).toLower());
-    return isOurs ? *m_projectOptions : CLitVornicPreferences::GetInstance();
+    return *m_projectOptions;
 }
 
 void CLitVornic::SetCurrentWidgetDepth(std::int32_t depth) {

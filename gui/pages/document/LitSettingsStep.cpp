@@ -11,7 +11,6 @@
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
-#include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitProjectSet.h"
@@ -89,9 +88,6 @@ CLitCmdChangeSettings::CLitCmdChangeSettings(CLitVornic& core)
     : m_core(core), m_before(TakeDown()) {}
 
 std::vector<CLitPropertySet*> CLitCmdChangeSettings::ListSets() const {
-    CLitProjectPropSet* loading = &m_core.GetProjectOptions();
-    // Those of all new documents aren't the document's.
-    if (loading == &CLitVornicPreferences::GetInstance()) loading = nullptr;
     CLitImageManager* const images = m_core.GetImageManager();
     return {m_core.GetViewportManager(),
             m_core.GetUnitManager(),
@@ -100,7 +96,7 @@ std::vector<CLitPropertySet*> CLitCmdChangeSettings::ListSets() const {
             m_core.GetBOMManager(),
             m_core.GetPaperOutputManager(),
             dynamic_cast<CLitPropertySet*>(m_core.GetObject<CLitVectorizeManager>()),
-            loading,
+            &m_core.GetProjectOptions(),
             images ? images->GetCurrentProfile() : nullptr};
 }
 

@@ -159,14 +159,14 @@ TEST(LitVornicTest, NewDocumentsHaveTheUnitsThatTheUserPrefers) {
               preferred.FormatValue(25, true));
 }
 
-TEST(LitVornicTest, DocumentsOfOursHaveOptionsOfTheirOwn) {
-    const auto core = LitMake<CLitVornic>();
-    CLitProjectPropSet& defaults = CLitVornicPreferences::GetInstance();
-    core->SetDocumentPath("C:/parts/engine.step");
-    EXPECT_EQ(&core->GetProjectOptions(), &defaults);
-    core->SetDocumentPath("C:/parts/engine.vrkXml");
-    EXPECT_NE(&core->GetProjectOptions(), &defaults);
-    EXPECT_EQ(core->GetProjectOptions().GetLoadProduct(), defaults.GetLoadProduct());
+TEST(LitVornicTest, HowADocumentLoadsChangesNoOther) {
+    for (const char* const path : {"", "C:/parts/engine.step", "C:/parts/engine.vrkXml"}) {
+        const auto core = LitMake<CLitVornic>();
+        core->SetDocumentPath(path);
+        const bool former = core->GetProjectOptions().GetLoadProduct();
+        core->GetProjectOptions().SetLoadProduct(!former);
+        EXPECT_EQ(LitMake<CLitVornic>()->GetProjectOptions().GetLoadProduct(), former) << path;
+    }
 }
 
 TEST(LitVornicTest, WorkFoldersArePrivate) {
