@@ -5,6 +5,7 @@
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/viewport/LitViewLinkNames.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "gui/controls/dialogs/LitDialog.h"
 #include "gui/controls/inputs/LitComboBox.h"
@@ -128,7 +129,7 @@ QStringList CLitDlgLink::GetTargets() const {
     if (const CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
         viewports && m_strKind == VIEW_LINK)
         for (const auto& [view, name] : LitListViewLinkNames(*viewports))
-            targets << name;
+            if (view->IsListed() && !viewports->IsFilteredOut(*view)) targets << name;
 
     const bool plays = PLAYING_LINKS.contains(m_strKind);
     // The links' own word, the same in every language.

@@ -190,8 +190,9 @@ LitTreeRows CLitAssemblyTreeCtrl::ListViews(const LitTreeRow& parent) const {
     if (type == 0) return rows;
 
     std::set<const CLitKAssyGroup*> owners;
-    for (const LitRef<CLitView>& view : m_pVornic->GetViewportManager()->GetViews(type)) {
-        if (!view->IsListed()) continue;
+    const CLitViewportManager& viewports = *m_pVornic->GetViewportManager();
+    for (const LitRef<CLitView>& view : viewports.GetViews(type)) {
+        if (!view->IsListed() || viewports.IsFilteredOut(*view)) continue;
         CLitKAssyGroup* const owner = GetViewOwner(*view);
         if (owner == parent.GetGroup())
             rows.emplace_back(TreeSection::VIEWS, view.get());
