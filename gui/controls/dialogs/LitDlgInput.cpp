@@ -1,5 +1,6 @@
 #include "gui/controls/dialogs/LitDlgInput.h"
 
+#include "gui/controls/inputs/LitEdit.h"
 #include "platform/Texts.h"
 
 #include <QLabel>
@@ -52,7 +53,7 @@ void CLitDlgInput::OnInitDialog() {
 bool CLitDlgInput::DoDataExchange(bool save) {
     if (auto* const line = FindControl<QLineEdit>(*this, ID_EDIT)) {
         if (save) {
-            m_strValue = line->text();
+            m_strValue = GetTypedLine(*line);
         } else {
             line->setText(m_strValue);
             line->selectAll();

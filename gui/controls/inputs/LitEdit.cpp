@@ -45,6 +45,13 @@ bool IsRealValue(const QVariant& value) {
 
 } // namespace
 
+QString GetTypedLine(const QLineEdit& field) {
+    QString line = field.text();
+    while (line.endsWith(u'\n') || line.endsWith(u'\r'))
+        line.chop(1);
+    return line;
+}
+
 void CLitEdit::SetValue(const QVariant& value) {
     if (m_value.isValid() && m_value.metaType() != value.metaType()) return;
     m_value = value;

@@ -7,6 +7,10 @@
 
 #include <functional>
 
+/// What was typed into a field of one line. A cell that was copied from a table ends with a line
+/// break, which the field doesn't show.
+QString GetTypedLine(const QLineEdit& field);
+
 /// A field for a whole number of any width, a real number or a text. The first value that it gets
 /// decides the type.
 class CLitEdit : public QLineEdit {

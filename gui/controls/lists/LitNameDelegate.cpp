@@ -1,16 +1,24 @@
 #include "gui/controls/lists/LitNameDelegate.h"
 
+#include "gui/controls/inputs/LitEdit.h"
 #include "platform/Input.h"
 
 #include <QApplication>
 #include <QFocusEvent>
-#include <QLineEdit>
 
 void LitNameDelegate::setEditorData(QWidget* editor, const QModelIndex& index) const {
     const auto* const field = qobject_cast<QLineEdit*>(editor);
     if (field && (field->isModified() || field->text() == index.data(Qt::EditRole).toString()))
         return;
     QStyledItemDelegate::setEditorData(editor, index);
+}
+
+void LitNameDelegate::setModelData(QWidget* editor, QAbstractItemModel* model,
+                                   const QModelIndex& index) const {
+    if (const auto* const field = qobject_cast<QLineEdit*>(editor))
+        model->setData(index, GetTypedLine(*field));
+    else
+        QStyledItemDelegate::setModelData(editor, model, index);
 }
 
 bool LitNameDelegate::eventFilter(QObject* editor, QEvent* event) {

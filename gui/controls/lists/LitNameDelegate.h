@@ -11,6 +11,9 @@ public:
     /// Also called when the item changes: what the user has typed stays.
     void setEditorData(QWidget* editor, const QModelIndex& index) const override;
 
+    void setModelData(QWidget* editor, QAbstractItemModel* model,
+                      const QModelIndex& index) const override;
+
 protected:
     bool eventFilter(QObject* editor, QEvent* event) override;
 

@@ -4,6 +4,7 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "gui/controls/frame/LitFrameWnd.h"
 #include "gui/controls/frame/LitMenu.h"
+#include "gui/controls/inputs/LitEdit.h"
 #include "gui/controls/lists/LitNameDelegate.h"
 #include "platform/Timers.h"
 
@@ -285,8 +286,9 @@ void CLitThumbnailListCtrl::commitData(QWidget* editor) {
     if (!field || !field->isModified()) return;
     field->setModified(false);
     const int row = indexAt(field->geometry().center()).row();
-    if (row < 0 || field->text() == item(row)->text()) return;
-    const QString name = OnRenamed(GetValue(row), field->text());
+    const QString typed = GetTypedLine(*field);
+    if (row < 0 || typed == item(row)->text()) return;
+    const QString name = OnRenamed(GetValue(row), typed);
     // The editor may stay open, and takes over what the item has whenever that changes.
     if (row < count()) item(row)->setText(name);
 }

@@ -24,7 +24,7 @@ void LitPropField::Revert() {
 }
 
 void LitPropField::Commit() {
-    const QString typed = text();
+    const QString typed = GetTypedLine(*this);
     const bool isConfirmed = std::exchange(m_bConfirmed, false);
     const bool changed =
         isModified() && typed != m_shown && (m_shown || !typed.isEmpty() || isConfirmed);

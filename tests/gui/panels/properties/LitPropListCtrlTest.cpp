@@ -19,6 +19,7 @@
 
 #include <QCalendarWidget>
 #include <QCheckBox>
+#include <QClipboard>
 #include <QComboBox>
 #include <QDateTimeEdit>
 #include <QLineEdit>
@@ -275,6 +276,20 @@ TEST_F(LitPropListCtrlTest, other_kinds_of_rows_show_and_send_their_values) {
     EXPECT_EQ(m_user.Reach<QDateTimeEdit>("time").dateTime(), noon);
     m_user.Reach<QDateTimeEdit>("time").setDate(noon.date().addDays(1));
     EXPECT_EQ(Get<CLitProp<QDateTime>>("time"), noon.addDays(1));
+}
+
+TEST_F(LitPropListCtrlTest, a_pasted_cell_leaves_its_line_break_behind) {
+    Add<CLitPropString>("id", "");
+    Show();
+    for (const char* const cell : {"12\n", "13\r\n"}) {
+        QApplication::clipboard()->setText(cell);
+        auto& field = m_user.Reach<QLineEdit>("id");
+        field.setFocus();
+        field.selectAll();
+        field.paste();
+        m_user.Press(Qt::Key_Return);
+        EXPECT_EQ(Get<CLitPropString>("id"), QString(cell).trimmed());
+    }
 }
 
 TEST_F(LitPropListCtrlTest, each_document_labels_its_own_user_properties) {
