@@ -7,6 +7,7 @@
 #include "platform/SafeFile.h"
 #include "platform/Texts.h"
 #include "Products/trellaneAcrobat/LitHostTables.h"
+#include "Products/trellaneControl/KavroPlayerControl.h"
 
 #include <QScopeGuard>
 
@@ -22,7 +23,12 @@ constexpr char kDocumentKey[] = "QMKavroPlayerF";
 constexpr char kAppearance[] = "BT /TRELLANET 16 Tf 10 40 TD ( Trellane)Tj ET "
                                "q 10 w 0.5 0.5 0.5 RG 1 1 99 99 re S Q";
 
+/// The work folder, the language and whatever else the user prefers is read for the first player,
+/// which may come only later: one for no window isn't made, but prepared for.
+void ReadPreferences() { vrkCreateGUI(0, nullptr); }
+
 QString BrowseForDocument() {
+    ReadPreferences();
     return platform::askForFile({.filter = platform::text(kDocumentFilter)}).path();
 }
 
@@ -169,6 +175,7 @@ LitExtractedDocument ExtractEmbeddedDocument(pdf::Document* document, pdf::Annot
     const QByteArray content = ReadAll(data);
     Host().support->close(data);
 
+    ReadPreferences();
     QString name = CleanName(QString::fromUtf8(cos.textOf(cos.get(dictionary, "NM"))));
     if (name.isEmpty()) name = QString::number(annotation.number);
     const char* subtype = Host().core->textOf(cos.nameOf(cos.get(embedded, "Subtype")));

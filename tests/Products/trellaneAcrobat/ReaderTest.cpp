@@ -242,4 +242,19 @@ TEST_F(ReaderTest, NamesInThePdfFileLeadToNoOtherFolder) {
     EXPECT_TRUE(found.startsWith(HomePath() + "/.cache/KavroVornic/")) << found.toStdString();
 }
 
+TEST_F(ReaderTest, TheFirstDocumentIsUnpackedWhereTheUserWantsIt) {
+    const QString work = m_folder.filePath("work");
+    const QString preferences =
+        HomePath() + "/.config/KavroVornic/Software/Quillon Merquel/KavroVornic/Preferences";
+    ASSERT_TRUE(QDir().mkpath(work) && QDir().mkpath(preferences));
+    WriteFile(preferences + "/@values", "PathFolderWork=text:" + work.toUtf8() + "\n");
+    Start();
+    Click(m_frame.center());
+    EXPECT_TRUE(WaitUntil([&] {
+        return QDirIterator(work, {"*.vrk"}, QDir::Files | QDir::Hidden,
+                            QDirIterator::Subdirectories)
+            .hasNext();
+    }));
+}
+
 } // namespace
