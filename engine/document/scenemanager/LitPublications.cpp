@@ -1,14 +1,19 @@
 #include "engine/document/scenemanager/LitPublications.h"
 
+#include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/LitNewId.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitSaveContext.h"
@@ -17,6 +22,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitPropIDServer.h"
 
 #include <algorithm>
 #include <map>
@@ -97,6 +103,29 @@ LitCreatedObjects CreateAll(CLitVornic& core, const XmlElement& parent, CLitLoad
     return objects;
 }
 
+/// Coordinate systems, lights and annotations of CAD data are placed by the group that they lie in,
+/// and have another location below the root.
+void WriteBelowRoot(CLitActor& actor, const XmlElement& tree, CLitSaveContext& context) {
+    const CLitKAssyGroup* const group = actor.GetFrameParent();
+    if (!group || !group->GetParent()) return actor.SaveXML(tree, &context);
+    const CLitFrame root =
+        actor.GetVornic()->GetSceneManager()->GetAssyRoot()->GetWorldFrameAtRest();
+    CLitFrame place = group->GetWorldFrameAtRest();
+    place.ApplyMatrix(root.GetInverseMatrix());
+
+    const std::int32_t id = CLitPropIDServer::Instance().GetID(u"Actor.Location");
+    if (!actor.HasNeutralProperty(id)) actor.AddNeutralProperty(id);
+    std::vector<CLitProperty*> values{actor.GetNeutralProperty(id)};
+    if (const CLitTrack* const track = actor.GetTrack(id); track && track->GetKeyMap())
+        for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
+            values.push_back(key->GetValue());
+    for (CLitProperty* const value : values)
+        MovePlace(*value, place.GetMatrix());
+    actor.SaveXML(tree, &context);
+    for (CLitProperty* const value : values)
+        MovePlace(*value, place.GetInverseMatrix());
+}
+
 /// Of these a document has one, and keeps its own.
 bool IsUnique(const CLitActor& actor) {
     return actor.IsGround() || actor.IsCompass() || actor.GetName() == u"CameraActorId";
@@ -116,8 +145,9 @@ bool LitWritePublications(CLitVornic& core, const QString& path,
     XmlSetAttribute(tree, "NodeType", "0");
     CLitSaveContext context;
     context.m_path = path;
+    context.m_bBelowRoot = true;
     for (CLitActor* const actor : actors)
-        actor->SaveXML(tree, &context);
+        WriteBelowRoot(*actor, tree, context);
     if (!views.empty()) core.GetViewportManager()->SaveViews(root, &context, &views);
     if (document.save(path)) return true;
     LitReportFileError(&core, LIT_FILE_NOT_SAVED, {path});

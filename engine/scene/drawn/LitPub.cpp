@@ -2,11 +2,14 @@
 
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitCopyComponents.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "Fennix/forms/LitXml.h"
@@ -51,7 +54,9 @@ void CLitPub::BuildGeode(const CLitActor& source) {
 platform::XmlElement CLitPub::WriteAnnotationElement(const platform::XmlElement& parent,
                                                      CLitSaveContext* context) {
     if (!IsUpdateEnabled() || (context && !context->m_bAnnotations)) return {};
-    const std::optional<CLitFrame> above = GetParentTransform();
+    std::optional<CLitFrame> above = GetParentTransform();
+    if (above && context && context->m_bBelowRoot)
+        above = GetVornic()->GetSceneManager()->GetAssyRoot()->GetWorldFrameAtRest();
     if (above) MoveStoredPlaces(above->GetInverseMatrix());
     const platform::XmlElement element = WriteElement(parent, context);
     if (above) MoveStoredPlaces(above->GetMatrix());

@@ -28,6 +28,8 @@ public:
     bool m_bPlainGeometry = false;
     /// Special actors.
     bool m_bAnnotations = true;
+    /// The file has none of the groups that they lie in, only the root.
+    bool m_bBelowRoot = false;
     bool m_bNeutralValues = true;
     /// The objects that the object server keeps.
     bool m_bModifiables = false;

@@ -1,11 +1,17 @@
+#include "engine/actors/axes/LitCS.h"
+#include "engine/annotations/text/LitText.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/anchors/LitAnchor.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "platform/Xml.h"
-#include "tests/Products/activex/scripting/ScriptedDocument.h"
+#include "tests/Products/activex/scripting/ScriptedParts.h"
 
 #include <QImage>
+
+#include <algorithm>
 
 namespace {
 
@@ -40,6 +46,30 @@ protected:
              document.documentElement().child("Server").child("CLitAssyRoot"))
             count += element.isElement();
         return count;
+    }
+};
+
+/// Annotations in a group that doesn't stand in the origin.
+class MovedPublications : public ScriptedParts {
+protected:
+    /// Of the coordinate systems and free corners, in the world.
+    std::vector<std::string> ListPlaces() {
+        LitActorList actors;
+        GetCore().GetSceneManager()->GetSpecialActors(actors);
+        std::vector<std::string> places;
+        const auto add = [&places](const CLitFrame& frame) {
+            const sglVec3f at = frame.GetOrigin();
+            places.push_back(QString::asprintf("%.2f %.2f %.2f", at.x, at.y, at.z).toStdString());
+        };
+        for (CLitActor* const actor : actors) {
+            actor->UpdateNow();
+            if (actor->HasKind(LIT_KIND_COORDINATE_SYSTEM)) add(actor->GetWorldFrame());
+            if (!dynamic_cast<const CLitText*>(actor)) continue;
+            for (const auto& [id, anchor] : actor->GetAnchorMap())
+                add(anchor->GetWorldFrame());
+        }
+        std::ranges::sort(places);
+        return places;
     }
 };
 
@@ -84,6 +114,31 @@ TEST_F(ScriptedPublications, a_view_comes_back_with_its_annotations) {
     EXPECT_EQ(imported.size(), former.size());
     for (const QString& name : imported)
         EXPECT_EQ(former.contains(name), none.contains(name)) << name.toStdString();
+}
+
+TEST_F(MovedPublications, come_back_to_their_places) {
+    auto& group =
+        dynamic_cast<CLitKAssyGroup&>(*GetCore().GetObjGlobalServer()->FindModifiable("G1"));
+    const auto axes = LitMake<CLitCS>(&GetCore());
+    const auto note = LitMake<CLitText>(&GetCore());
+    const auto command = LitMake<CLitCmdChangeActors>(&GetCore());
+    command->AddActor(axes.get(), &group);
+    command->AddActor(note.get(), &group);
+    GetCore().GetCommandManager()->PushCommand(command);
+    const auto end = LitMake<CLitAnchor3D>();
+    end->m_nId = 0;
+    end->SetOrigin({1, 2, 3});
+    note->AddAnchor(end.get());
+    note->CaptureNeutralSet();
+
+    const std::vector<std::string> before = ListPlaces();
+    EXPECT_EQ(before, (std::vector<std::string>{"1.00 2.00 3.00", "100.00 0.00 0.00"}));
+    ASSERT_TRUE(Call("ExportAllPubs", m_user.path("all.xml"), 0).toBool());
+    EXPECT_EQ(ListPlaces(), before);
+    GetCore().GetCommandManager()->Undo();
+    EXPECT_EQ(ListPlaces(), std::vector<std::string>());
+    ASSERT_TRUE(Call("ImportPubs", m_user.path("all.xml")).toBool());
+    EXPECT_EQ(ListPlaces(), before);
 }
 
 TEST_F(ScriptedPublications, resources_are_copied_into_a_folder) {
