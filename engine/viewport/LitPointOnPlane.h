@@ -5,9 +5,9 @@
 class CLitAxis;
 class CLitViewport;
 
-/// Whether a plane through that point looks like a line there. Rays through its pixels run along
-/// it.
-bool IsSeenEdgeOn(const CLitViewport& viewport, const sglVec3f& point, const sglVec3f& normal);
+/// How steeply the user looks at a plane through that point there: 0 when it is seen edge on, 1
+/// from straight above.
+float GetSlopeOfSight(const CLitViewport& viewport, const sglVec3f& point, const sglVec3f& normal);
 
 /// The place in a plane that the user points at with that ray. Of a plane that is seen edge on, it
 /// is as far away as the given point of the plane. All of it in the world.

@@ -11,6 +11,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitLensLook.h"
+#include "engine/viewport/LitPointOnPlane.h"
 #include "engine/viewport/LitViewport.h"
 
 #include <algorithm>
@@ -176,6 +177,17 @@ bool CLitRLArrow::OnAnchorDragStart(CLitAnchor* anchor) {
                        ? sizes.m_fWidth / sizes.m_fHeadHalfWidth
                        : 1;
     return true;
+}
+
+sglVec3f CLitRLArrow::FindPointInPlane(std::int32_t handle, const CLitAxis& ray) const {
+    const CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
+    const CLitAnchor* const anchor = FindAnchor(handle);
+    if (!viewport || !anchor) return IntersectAxisWithCoordinatePlane(ray, 2);
+    const CLitFrame& frame = GetWorldFrame();
+    sglVec3f place = frame.PointToLocal(anchor->GetWorldFrame().GetOrigin());
+    place.z = 0;
+    return frame.PointToLocal(FindPointOnPlane(*viewport, frame.AxisToGlobal(ray),
+                                               frame.PointToGlobal(place), frame.GetZAxis()));
 }
 
 void CLitRLArrow::DragHandle(const CLitAnchor& handle, bool dropped) {

@@ -89,6 +89,8 @@ protected:
                                bool dropped) = 0;
     /// Changes the drawable's values; `ray` is the pointer's in the arrow's coordinates.
     virtual void DragSize(CLitDrawRLArrow& arrow, std::int32_t id, const CLitAxis& ray) = 0;
+    /// Where that ray points in the arrow's XY plane. Seen edge on, the handle keeps its depth.
+    sglVec3f FindPointInPlane(std::int32_t handle, const CLitAxis& ray) const;
     /// While a barb is dragged, the thickness keeps its proportion to the head unless Shift is
     /// held.
     void FollowBarb(CLitDrawRLArrow& arrow, float halfWidth) const;

@@ -214,7 +214,7 @@ void CLitRLArrowCircular::DragTip(CLitDrawRLArrow& arrow, float forward) {
 void CLitRLArrowCircular::DragSize(CLitDrawRLArrow& arrow, std::int32_t id, const CLitAxis& ray) {
     CLitDrawRLArrowCircular* const circular = GetCircular(*this);
     if (!circular) return;
-    const sglVec3f point = IntersectAxisWithCoordinatePlane(ray, 2);
+    const sglVec3f point = FindPointInPlane(id, ray);
     const auto angle = float(OrientedAngle({1, 0, 0}, point, {0, 0, 1}));
     const float sweep = qDegreesToRadians(arrow.m_fAngle);
     const CLitFrame head =

@@ -89,7 +89,7 @@ void CLitRLArrowCorner::DragSize(CLitDrawRLArrow& arrow, std::int32_t id, const 
     }
     case HANDLE_FIRST_BARB:
     case HANDLE_SECOND_BARB: {
-        const sglVec3f point = IntersectAxisWithCoordinatePlane(ray, 2);
+        const sglVec3f point = FindPointInPlane(id, ray);
         const sglVec2f barb =
             head.DragBarb(tip - point.dot(along), onX ? point.y : point.x, tip - half);
         FollowBarb(arrow, barb.y);

@@ -173,6 +173,16 @@ TEST_F(Arrows, CircularOnesFollowTheirHandles) {
     EXPECT_TRUE(AreNear({PlaceOf(*arrow, 1)}, {{0, 0.8f, 0}}, 0.02));
 }
 
+TEST_F(Arrows, TheEndOfACircularOneThatIsSeenEdgeOnIsDraggedAlongItsLine) {
+    const auto arrow = AddCircular();
+    m_viewport->GetCamera()->SetFrame({{0, -10, 0}, {1, 0, 0}, {0, 0, 1}});
+    m_viewport->RedrawNow();
+    const float end = PlaceOf(*arrow, CLitRLArrowCircular::HANDLE_ARC_END).x;
+    ExpectUndoableDrag(*arrow, Pixel({end, 0, 0}), Pixel({end + 0.1f, 0, 0}));
+    EXPECT_NEAR(dynamic_cast<CLitDrawRLArrowCircular&>(*arrow->GetArrowDrawable()).GetAngle(), 204,
+                2);
+}
+
 TEST_F(Arrows, AnEndSnapsToItsLineAndAttachesToWhatItIsDroppedOn) {
     const auto part = AddPart(-2);
     part->SetLocalFrame(At(1.2f, 0.3f));
