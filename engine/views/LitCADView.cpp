@@ -14,6 +14,8 @@ platform::XmlElement CLitCADViewState::SaveXML(const platform::XmlElement& paren
     dynamic_cast<CLitModifiable&>(*this).GetModifiers(modifiers, true);
     const platform::XmlElement neutral = XmlAppendElement(element, "Neutral");
     for (const LitRef<CLitIModifier>& modifier : modifiers) {
+        // The view's own element has the name.
+        if (modifier->GetProperty()->GetName() == u"Actor.Name") continue;
         modifier->GetProperty()->SetChanged(true);
         modifier->GetProperty()->WriteXml(neutral);
     }
@@ -50,6 +52,7 @@ void CLitCADView::GetModifiers(CLitModifierList& list, bool) {
     constexpr std::int32_t GROUP_DEBUG = 99;
     static const auto prototype = MakePropertyPrototype<CLitProp<bool>>(
         u"CADView.AppliedToPMIOnly", {.m_nGroup = GROUP_DEBUG, .m_nOff = LIT_PROP_VISIBLE});
+    list.push_back(MakeNameModifier());
     list.push_back(MakeTreeOrderModifier());
     list.push_back(LitBind<&CLitCADView::SetAppliedToPMIOnly>(
         this, CopyWithValue(prototype, m_bAppliedToPMIOnly)));

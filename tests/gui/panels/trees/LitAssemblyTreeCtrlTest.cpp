@@ -4,11 +4,14 @@
 #include "engine/annotations/text/LitText.h"
 #include "engine/bom/LitKDisplayDataManager.h"
 #include "engine/commands/edit/LitCmdChangeSelectionGroups.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitCADView.h"
 #include "engine/views/LitUICommands.h"
 #include "Fennix/meta/LitMetaPropertyDef.h"
+#include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropString.h"
 #include "gui/panels/dialogs/LitActorSearch.h"
 #include "tests/engine/animation/scenario/ScenarioFiles.h"
@@ -338,6 +341,35 @@ TEST_F(LitAssemblyTreeCtrlTest, renaming_changes_every_row_of_the_object_and_is_
     CLitPreferences::GetInstance().SetDisableMatchingProperties("actor\\..*");
     EXPECT_FALSE(Rename("Shaft", "x"));
     CLitPreferences::GetInstance().SetDisableMatchingProperties({});
+}
+
+TEST_F(LitAssemblyTreeCtrlTest,
+       views_are_listed_unless_filtered_out_and_those_of_cad_data_renamed) {
+    CLitViewportManager& manager = *m_core->GetViewportManager();
+    const auto add = LitMake<CLitCmdChangeListViews>(&manager);
+    std::vector<LitRef<CLitView>> views;
+    for (const char* const name : {"Front", "Top"}) {
+        const auto view = LitMake<CLitView>(m_core.get(), CLitView::LIT_VIEW);
+        view->SetName(QString(name));
+        view->SetDisplayName(name);
+        add->AddView(view.get());
+        views.push_back(view);
+    }
+    const auto fromCad = LitMake<CLitCADView>(m_core.get(), CLitView::LIT_CAD_VIEW);
+    fromCad->SetDisplayName("Section A");
+    add->AddView(fromCad.get());
+    History().PushCommand(add);
+    Settle();
+    m_tree.ExpandAll(true);
+    EXPECT_EQ(Below("Views"), "Views(Front Top) Layers CAD Views(Section A) Captures");
+    manager.FilterViews({views[1].get()});
+    EXPECT_EQ(Below("Views"), "Views(Top) Layers CAD Views(Section A) Captures");
+
+    ASSERT_TRUE(Rename("Section A", "Section B"));
+    EXPECT_EQ(Below("CAD Views"), "Section B*");
+    EXPECT_EQ(fromCad->GetDisplayName(), "Section B");
+    History().Undo();
+    EXPECT_EQ(Below("CAD Views"), "Section A*");
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, dropping_moves_the_selection_into_an_assembly) {
