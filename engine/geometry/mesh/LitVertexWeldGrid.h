@@ -16,6 +16,7 @@ public:
     /// Builds the grid. False, with the grid as it was, for a size that isn't above 0 or so small
     /// that the grid would be too large.
     bool SetCellSize(float size);
+    float GetCellSize() const { return m_fCellSize; }
     void Clear();
 
     /// The point as it is when it lies outside, or there is no grid.

@@ -127,10 +127,23 @@ private:
     void SnapPositions() {
         sglMatrixf inverse;
         if (!InvertMatrix4x4(inverse, m_source.matrix)) return;
+        CLitBBox box;
         for (sglVec3f& position : m_positions) {
-            const sglVec3f world = CLitFrame::TransformPoint(m_source.matrix, position);
-            position = CLitFrame::TransformPoint(inverse, m_encoding.grid->SnapPoint(world));
+            position = CLitFrame::TransformPoint(m_source.matrix, position);
+            box.ExtendBy(position);
         }
+        // Of a part that is hardly larger than a cell nothing would be left.
+        constexpr float leastCells = 4, enoughCells = 100;
+        const CLitVertexWeldGrid* grid = m_encoding.grid;
+        CLitVertexWeldGrid finer;
+        if (const float size = box.GetDiagonal(); size < leastCells * grid->GetCellSize()) {
+            box.Inflate(size);
+            finer.SetBox(box);
+            finer.SetCellSize(size / enoughCells);
+            grid = &finer;
+        }
+        for (sglVec3f& position : m_positions)
+            position = CLitFrame::TransformPoint(inverse, grid->SnapPoint(position));
     }
 
     bool AddMaterial(const sglMaterial* material) {

@@ -298,7 +298,7 @@ TEST_F(LitVRKLoaderTest, joins_vertices_at_reduced_accuracy) {
     scene->addChild(makePart("a", 0).get());
     scene->addChild(place({0.1f, 0, 0}, *makePart("b", -0.09f)).get());
     m_loader.m_bReduceAccuracy = true;
-    m_loader.m_dAccuracy = 1;
+    m_loader.m_dAccuracy = 0.5;
     m_loader.m_eQuantisation = CLitVRKLoader::LIT_QUANTISE_FLOAT;
     m_loader.m_lengthUnit = CLitUnit(CLitUnit::LIT_UNIT_LENGTH, CLitUnit::LIT_UNIT_MILLIMETER, 2,
                                      '.', 0, CLitUnit::LIT_UNIT_MILLIMETER);
@@ -309,15 +309,37 @@ TEST_F(LitVRKLoaderTest, joins_vertices_at_reduced_accuracy) {
     EXPECT_NE(a, (sglVec3f{}));
     EXPECT_TRUE(a.equals(b, 1e-4)) << a << b;
 
-    QStringList log;
-    m_loader.m_pSaveLog = &log;
-    m_loader.m_dAccuracy = 1e-9;
+    // Too fine for a grid, and too coarse for the parts.
     m_loader.m_lengthUnit.m_nRange = CLitUnit::LIT_UNIT_METER;
-    const auto kept = SaveAndLoad(scene.get());
-    ASSERT_TRUE(kept);
-    EXPECT_EQ(log.size(), 3);
-    EXPECT_TRUE(
-        cornersOf(FirstSet(*kept->getChild(0)))[2].position.equals(sglVec3f{10, 10, 0}, 0.2));
+    for (const double step : {1e-9, 0.1}) {
+        QStringList log;
+        m_loader.m_pSaveLog = &log;
+        m_loader.m_dAccuracy = step;
+        const auto kept = SaveAndLoad(scene.get());
+        ASSERT_TRUE(kept);
+        EXPECT_EQ(log.size(), 3) << step;
+        EXPECT_TRUE(
+            cornersOf(FirstSet(*kept->getChild(0)))[2].position.equals(sglVec3f{10, 10, 0}, 0.2));
+    }
+}
+
+TEST_F(LitVRKLoaderTest, reduced_accuracy_leaves_something_of_the_smallest_parts) {
+    const auto scene = sglMake<sglGroup>();
+    for (const float size : {0.1f, 100.0f, 200.0f}) {
+        const auto set = sglMake<sglTriangleSet>();
+        set->setNumPrimitives(1);
+        set->setVertices(hold(Points{{0, 0, 0}, {size, 0, 0}, {size, size, 0}}));
+        set->setNormals(SGL_OVERALL, hold(Points{{0, 0, 1}}));
+        scene->addChild(makeGeode(std::to_string(size), set).get());
+    }
+    m_loader.m_bReduceAccuracy = true;
+    m_loader.m_dAccuracy = 1;
+    m_loader.m_lengthUnit = CLitUnit(CLitUnit::LIT_UNIT_LENGTH, CLitUnit::LIT_UNIT_MILLIMETER, 2,
+                                     '.', 0, CLitUnit::LIT_UNIT_MILLIMETER);
+    const auto root = SaveAndLoad(scene.get());
+    ASSERT_TRUE(root);
+    const auto corners = cornersOf(FirstSet(*root->getChild(0)));
+    EXPECT_TRUE(corners[2].position.equals(sglVec3f{0.1f, 0.1f, 0}, 0.01)) << corners[2].position;
 }
 
 TEST_F(LitVRKLoaderTest, replaces_files_as_a_whole) {
