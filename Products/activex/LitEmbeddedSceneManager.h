@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/document/core/LitVornic.h"
+#include "gui/player/LitDlgSignatureSplash.h"
 #include "gui/player/LitPWSceneManager.h"
 #include "platform/Timers.h"
 
@@ -12,21 +13,28 @@
 class CLitEmbeddedSceneManager : public CLitPWSceneManager {
 public:
     /// The frame isn't owned.
-    CLitEmbeddedSceneManager(QObject& frame, std::function<void()> onUpdated)
+    CLitEmbeddedSceneManager(QWidget& frame, std::function<void()> onUpdated)
         : m_frame(&frame), m_onUpdated(std::move(onUpdated)) {}
+    ~CLitEmbeddedSceneManager() override { delete m_agreement; }
 
 protected:
     void OnSceneUpdated() override { m_onUpdated(); }
-    /// Later, since a script may have opened the document, whose call waits for nobody.
+    /// Later, and without waiting for the answer: a script may have opened the document, and goes
+    /// on with it where nobody is there to answer.
     bool ConfirmAgreement() override {
         if (m_frame)
             platform::callLater(m_frame, [core = LitRef(GetVornic()), self = LitRef(this)] {
-                self->CLitPWSceneManager::ConfirmAgreement();
+                self->m_agreement = self->MakeAgreement(self->m_frame).release();
+                self->m_agreement->setAttribute(Qt::WA_DeleteOnClose);
+                self->m_agreement->setModal(true);
+                self->m_agreement->show();
             });
         return true;
     }
 
 private:
-    const QPointer<QObject> m_frame;
+    const QPointer<QWidget> m_frame;
     std::function<void()> m_onUpdated;
+    /// Goes with the document, or when it is closed.
+    QPointer<QDialog> m_agreement;
 };

@@ -145,7 +145,8 @@ void CLitSceneManager::UpdateScene(const QString& /*secondPath*/, int /*flag*/, 
     const CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
     const LitSignature signature = io ? io->m_record.m_signature : LitSignature();
     if (update.m_bDocument && signature.m_bOn &&
-        signature.m_nMode == LitSignature::LIT_AGREEMENT_SHOW)
+        (signature.m_nMode == LitSignature::LIT_AGREEMENT_ASK ||
+         signature.m_nMode == LitSignature::LIT_AGREEMENT_SHOW))
         ConfirmAgreement(); // whatever the answer
 }
 

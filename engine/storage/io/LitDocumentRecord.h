@@ -12,7 +12,7 @@ struct LitSignature {
     QString m_picturePath;
     /// Line breaks are "#@".
     QString m_text;
-    std::uint32_t m_nMode = LIT_AGREEMENT_ASK;
+    std::uint32_t m_nMode = LIT_AGREEMENT_SHOW;
     std::uint32_t m_nCheck = 0;
 
     bool operator==(const LitSignature&) const = default;

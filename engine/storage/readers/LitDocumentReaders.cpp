@@ -135,7 +135,9 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
         server->LoadViews(files.m_views, context, &created) < 0)
         LitReportMissedFile(core, files.m_shownPath, files.m_views);
     hasGeometry &= geometry.End();
-    if (hasGeometry && context.m_bAsDocument) io->m_record = geometry.GetRecord();
+    // Without geometry it has none: the user's own agreement is for new documents.
+    if (isRead && context.m_bAsDocument)
+        io->m_record = hasGeometry ? geometry.GetRecord() : LitDocumentRecord();
     // A document around this one hasn't taken all of its geometry yet.
     if (errors.IsOutermost()) server->PurgeGeometry();
     if (context.m_bGeometryMissed) io->SetIncomplete(true);

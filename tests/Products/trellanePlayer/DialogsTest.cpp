@@ -588,13 +588,15 @@ TEST_F(PlayerDialogsTest, what_is_ticked_in_open_stays_while_another_name_is_typ
 }
 
 TEST_F(PlayerDialogsTest, a_signed_document_shows_its_terms_and_opens_whatever_the_answer) {
-    GetCore().GetIOManager()->SetSignature(true, {}, "For our customers only.",
-                                           LitSignature::LIT_AGREEMENT_SHOW, 0);
-    ASSERT_TRUE(GetFrame().GetView()->SaveDocumentAs(m_user.path("signed.vrk"), true));
-    const auto use = [](QWidget& dialog) {
-        EXPECT_EQ(dialog.windowTitle(), "Signature");
-        EXPECT_FALSE(FindControl(dialog, LIT_ID_CANCEL));
-        pressKeys("Escape");
-    };
-    EXPECT_TRUE(useModalDialog([this] { Open("signed.vrk"); }, use));
+    for (const auto mode : {LitSignature::LIT_AGREEMENT_SHOW, LitSignature::LIT_AGREEMENT_ASK}) {
+        GetCore().GetIOManager()->SetSignature(true, {}, "For our customers only.", mode, 0);
+        ASSERT_TRUE(GetFrame().GetView()->SaveDocumentAs(m_user.path("signed.vrk"), true));
+        const auto use = [mode](QWidget& dialog) {
+            EXPECT_EQ(dialog.windowTitle(), "Signature");
+            EXPECT_EQ(FindControl(dialog, LIT_ID_CANCEL) != nullptr,
+                      mode == LitSignature::LIT_AGREEMENT_ASK);
+            pressKeys("Escape");
+        };
+        EXPECT_TRUE(useModalDialog([this] { Open("signed.vrk"); }, use));
+    }
 }

@@ -350,6 +350,21 @@ TEST_F(LitDocumentTest, an_agreement_holds_though_geometry_comes_late) {
     EXPECT_EQ(OpenDocument(At("b.vrk"))->GetIOManager()->GetAgreementText(), "Confidential");
 }
 
+TEST_F(LitDocumentTest, somebodys_document_has_no_agreement_of_the_users_own) {
+    Save(*MakeParts(), "a.vrkXml");
+    CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
+    defaults.SetSignature(true);
+    const auto restore = qScopeGuard([&defaults] { defaults.SetSignature(false); });
+    for (const bool hasGeometry : {true, false}) {
+        if (!hasGeometry) QFile::remove(At("a.vrkGeom"));
+        const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+        const LitSignature& signature = core->GetIOManager()->m_record.m_signature;
+        EXPECT_FALSE(signature.m_bOn) << hasGeometry;
+        // One that it gets later is shown.
+        EXPECT_EQ(signature.m_nMode, LitSignature::LIT_AGREEMENT_SHOW) << hasGeometry;
+    }
+}
+
 TEST_F(LitDocumentTest, geometry_that_comes_late_looks_as_its_part_should) {
     const LitRef<CLitVornic> core = MakeParts();
     const auto change = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
