@@ -33,6 +33,12 @@ QString CLitIO::GetDocumentPreviewImage(const QString& path) {
         entry = GetFileTitle(path) + ".bmp";
         if (!PathExists(archive)) return {};
     }
-    if (!ExtractFromPackage(archive, entry)) return {};
-    return CLitPreferences::GetInstance().GetPathFolderWork() + '/' + entry;
+    // Nobody has asked for it: where there is none to be had, as in a locked package, nothing is
+    // said.
+    QString picture;
+    return CLitVRKReader::UnpackEntry(archive, entry,
+                                      CLitPreferences::GetInstance().GetPathFolderWork(), {},
+                                      picture) == CLitVRKReader::LIT_UNPACKED
+               ? picture
+               : QString();
 }

@@ -286,6 +286,9 @@ TEST_F(LitVRKPackageTest, shows_the_picture_of_a_document) {
               "BM picture");
     WriteArchive("GEAR.VRK", {{"image.bmp", "BM gear"}});
     EXPECT_EQ(ReadFile(CLitIO::GetDocumentPreviewImage(m_folder.filePath("GEAR.VRK"))), "BM gear");
+    // Of a locked one there is none to be seen, and nobody is told of that.
+    WriteArchive("locked.vrk", {{"image.bmp", "BM"}}, ZIP_CM_DEFLATE, "secret", ZIP_EM_AES_256);
+    EXPECT_EQ(CLitIO::GetDocumentPreviewImage(m_folder.filePath("locked.vrk")), "");
     EXPECT_EQ(CLitIO::GetDocumentPreviewImage({}), "");
     EXPECT_EQ(CLitIO::GetDocumentPreviewImage(m_folder.filePath("b.vrkXml")), "");
     CLitPreferences::GetInstance().SetPathFolderWork({});
