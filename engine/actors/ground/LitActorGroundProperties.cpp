@@ -403,6 +403,7 @@ void CLitActorGround::SaveXML(const platform::XmlElement& parent, CLitSaveContex
 }
 
 void CLitActorGround::CollectFileReferences(std::set<QString>& files) const {
+    CLitActor::CollectFileReferences(files);
     const QString path = m_settings->GetViewportRenderGroundTexture();
     if (!path.isEmpty() && path != GroundSettings::GROUND_TEXTURE) files.insert(path);
 }

@@ -1,3 +1,4 @@
+#include "engine/document/scenemanager/LitIEnvironment.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
@@ -9,7 +10,8 @@
 
 TEST(ViewPicturesTest, pictures_of_views_logo_and_signature_go_along_with_the_document) {
     const QTemporaryDir author, reader;
-    const QStringList names{"sky.png", "floor.png", "compass.vrkGeom", "logo.png", "author.png"};
+    const QStringList names{"sky.png",  "floor.png",  "compass.vrkGeom",
+                            "logo.png", "author.png", "grass.png"};
     const auto write = [&author](const QString& name) {
         QFile file(author.filePath(name));
         EXPECT_TRUE(file.open(QFile::WriteOnly));
@@ -35,6 +37,12 @@ TEST(ViewPicturesTest, pictures_of_views_logo_and_signature_go_along_with_the_do
     made->GetViewportManager()->GetViews().AddUnique(view);
     made->GetViewportManager()->SetBkLogoPath(write(names[3]));
     made->GetIOManager()->SetSignature(true, write(names[4]), "Confidential", 0, 0);
+    // At rest the ground has another one than in the view.
+    const auto ground = LitMake<CLitPropPath>(u"Viewport.Rennder.GroundTexture");
+    ground->SetValue(write(names[5]));
+    auto& environment = dynamic_cast<CLitModifiable&>(
+        *made->GetSceneManager()->GetEnvironment()->GetGroundObject());
+    environment.SetNeutralValue(ground.get());
     const QString package = reader.filePath("a.vrk");
     ASSERT_TRUE(made->GetIOManager()->SaveByExtension({}, package, {}));
     for (const QString& name : names)
