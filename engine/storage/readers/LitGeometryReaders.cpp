@@ -121,10 +121,12 @@ private:
     const QString m_sourceFile;
 };
 
-/// New identifiers as the user wants those of imported models.
-void NameNodes(CLitKAssyGroup& group, const CLitIOManager* io) {
+/// New identifiers as the user wants those of imported models. What is read anew with each opening
+/// always gets the same ones, by which views and links find it.
+void NameNodes(CLitKAssyGroup& group, const CLitAssyGroup& parent, bool isReadAnew,
+               const CLitIOManager* io) {
     const std::uint32_t type = CLitVornicPreferences::GetWorkingCopy().GetIOIdentifierType();
-    if (type == 0) {
+    if (type == 0 && !isReadAnew) {
         std::vector<CLitAssyNode*> nodes;
         group.CollectNodes(nodes);
         for (CLitAssyNode* node : nodes)
@@ -134,6 +136,8 @@ void NameNodes(CLitKAssyGroup& group, const CLitIOManager* io) {
     const QScopedValueRollback mode(CLitIO::IdentifierMode(),
                                     std::int32_t(io ? io->GetIOIdentifierType() : type));
     CLitIO::IdentifierTable used;
+    for (const CLitAssyNode& other : parent.GetChildren())
+        used.try_emplace(other.GetName(), 1);
     CLitSceneManager::AssignIdents(&group, true, used);
 }
 
@@ -178,7 +182,7 @@ void AddModel(CLitSceneManager& scene, LitModelLoad& load, sglNode& model) {
     } else {
         builder.Add(model, *group);
     }
-    NameNodes(*group, scene.GetVornic()->GetIOManager());
+    NameNodes(*group, *parent, load.m_pParent, scene.GetVornic()->GetIOManager());
     parent->AddChild(group.get());
     load.m_branches.push_back(group.get());
     if (CLitKSelectionManager* const selections = scene.GetVornic()->GetSelectionManager())

@@ -35,4 +35,47 @@ TEST(LitGeometryReadersTest, a_part_that_comes_late_has_its_own_shape_though_fil
     EXPECT_EQ(node->AsActor()->GetBound().max.z, 3);
 }
 
+TEST(LitGeometryReadersTest, a_file_that_is_merged_twice_has_names_of_its_own_each_time) {
+    const QTemporaryDir folder;
+    WriteHiddenPart(folder.filePath("bolt.vrkXml"), 3);
+    const LitRef<CLitVornic> core = MakeDocument();
+    for (int i = 0; i < 3; ++i) {
+        core->GetIOManager()->OpenModel(folder.filePath("bolt.vrkGeom"));
+        core->GetSceneManager()->UpdateScene();
+    }
+    std::set<QString> names;
+    for (const CLitAssyNode& node : core->GetSceneManager()->GetAssyRoot()->GetChildren())
+        names.insert(node.GetIdent());
+    EXPECT_EQ(names.size(), 3u);
+}
+
+TEST(LitGeometryReadersTest, a_geometry_file_in_a_document_has_the_same_names_each_time) {
+    const QTemporaryDir folder;
+    const QString title = "a bolt with a rather long name";
+    WriteHiddenPart(folder.filePath(title + ".vrkXml"), 3);
+    CLitVornicPreferences& defaults = CLitVornicPreferences::GetWorkingCopy();
+    const std::uint32_t usual = defaults.GetIOIdentifierType();
+    for (const std::uint32_t type : {0, 1, 2}) {
+        defaults.SetIOIdentifierType(type);
+        const LitRef<CLitVornic> core = MakeDocument();
+        core->GetSceneManager()->CreateScene();
+        core->GetIOManager()->SetIOIdentifierType(type);
+        const auto listNames = [](const CLitVornic& document) {
+            std::vector<CLitAssyNode*> nodes;
+            document.GetSceneManager()->GetAssyRoot()->CollectNodes(nodes);
+            std::set<QString> names;
+            for (const CLitAssyNode* node : nodes)
+                names.insert(node->GetIdent());
+            return names;
+        };
+        ASSERT_TRUE(core->GetSceneManager()->InsertProduct(folder.filePath(title + ".vrkGeom"),
+                                                           core->GetSceneManager()->GetAssyRoot(),
+                                                           "bolt", true));
+        const QString path = folder.filePath("whole.vrkXml");
+        ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, path, {}));
+        EXPECT_EQ(listNames(*OpenDocument(path)), listNames(*core)) << type;
+    }
+    defaults.SetIOIdentifierType(usual);
+}
+
 } // namespace
