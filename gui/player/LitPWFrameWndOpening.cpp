@@ -247,7 +247,8 @@ std::optional<bool> CLitPWFrameWnd::ReadIntoDocument(const QString& path) {
         const CLitView* last = nullptr;
         for (const LitRef<CLitView>& view : viewports.GetViews())
             last = view.get();
-        isRead = viewports.ImportViews(file.ToString(), last, false, false);
+        isRead = viewports.ImportViews(file.ToString(), last,
+                                       core.GetObjGlobalServer()->IsResolutionForced(), false);
     }
     if (isRead) {
         core.GetIOManager()->GetFileOrigins().AddOpened(file.ToString());

@@ -401,8 +401,10 @@ const LitModelReaderRegistrar s_scenarios({GetScenarioExtension()}, &ReadScenari
 Result ReadViews(CLitSceneManager& scene, LitModelLoad& load) {
     CLitVornic& core = *scene.GetVornic();
     if (!HasDocument(core, load)) return nullptr;
+    const CLitAObjGlobalServer* const server = core.GetObjGlobalServer();
     CLitLoadContext context;
     context.m_bAlwaysSave = false;
+    if (server && server->IsResolutionForced()) context.m_nMatches |= LIT_MATCH_UNIQUE_SUFFIX;
     if (core.GetObjGlobalServer() &&
         core.GetObjGlobalServer()->LoadViews(load.m_model.m_path, context) >= 0)
         return MakeResult(load.m_model.m_path);

@@ -3,10 +3,14 @@
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitLinkManager.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/panels/LitMarkerListCtrl.h"
 #include "gui/panels/LitViewListCtrl.h"
@@ -193,6 +197,26 @@ TEST_F(UnsavedWorkTest, an_animation_and_views_are_read_into_the_open_document) 
     EXPECT_TRUE(waitFor([&] { return !core->GetCommandManager()->CanUndo(); }));
     EXPECT_TRUE(core->GetCommandManager()->IsModified());
     EXPECT_FALSE(Find(LABEL));
+}
+
+TEST_F(UnsavedWorkTest, views_find_parts_that_stand_elsewhere_if_the_user_wants_that) {
+    for (const bool wanted : {false, true}) {
+        CLitPreferences::GetInstance().SetForceNetGUIDResolutionAtLoading(wanted);
+        WriteAndOpen("sample.vrk");
+        CLitActor* const part = Find("Cable gland");
+        m_user.write("b.vrkView",
+                     R"(<ViewsVRK Version="6.9"><Server Type="CLitList"><CLitView Ident="new">)"
+                     "<Living>former." +
+                         part->GetIdent().toUtf8() + "#</Living></CLitView></Server></ViewsVRK>");
+        const CLitFList<CLitView>& views = GetCore().GetViewportManager()->GetViews();
+        const auto count = std::ranges::distance(views);
+        GetFrame().OpenDocument(m_user.path("b.vrkView"), true);
+        ASSERT_TRUE(waitFor([&] { return std::ranges::distance(views) > count; }));
+        EXPECT_EQ(
+            LitViewList(views.begin(), views.end()).back()->StateContains(LIT_MODE_SHOWN, part),
+            wanted);
+    }
+    CLitPreferences::GetInstance().SetForceNetGUIDResolutionAtLoading(false);
 }
 
 TEST_F(UnsavedWorkTest, a_file_that_cannot_be_opened_leaves_the_document) {
