@@ -13,6 +13,7 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitIPaper.h"
@@ -517,6 +518,9 @@ void CLitViewportManager::ReadXml(const platform::XmlElement& element) {
     CLitManager::ReadXml(element);
     if (const platform::XmlElement layout = XmlSelectNode(element, "Layout"))
         m_nLayout = XmlGetIntAttribute(layout, "Value");
+    // Not while it is drawn.
+    if (m_pVornic && m_pVornic->GetIOManager())
+        m_pVornic->GetIOManager()->FetchResources({GetBkLogoPath()});
 }
 
 void CLitViewportManager::CollectFileReferences(std::set<QString>& files) const {

@@ -230,12 +230,13 @@ void CLitActorCompass::Reset(CLitPropAction* action) {
 }
 
 void CLitActorCompass::SetGeomPath(const QString& path) {
-    const CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
+    CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
     if (!io || path == m_strGeomPath) return;
     // In a package it would replace the product's geometry.
     if (CLitIO::GetFileName(path).toLower() == u"product.vrkgeom")
         return platform::tell(platform::text(TEXT_COMPASS_NOT_PRODUCT));
     m_strGeomPath = path;
+    io->FetchResources({path});
     if (path.isEmpty())
         m_figure.m_pCustomGeometry = nullptr;
     else if (const QString file = io->FindResourceFile(path); !file.isEmpty())

@@ -17,6 +17,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -138,6 +139,8 @@ void CLitActorGround::SetTexturePath(const QString& path) {
     if (path == m_settings->GetViewportRenderGroundTexture() && m_texture && *m_texture) return;
     m_settings->SetViewportRenderGroundTexture(path);
     m_texture.reset();
+    // Not while it is drawn.
+    if (m_pVornic && m_pVornic->GetIOManager()) m_pVornic->GetIOManager()->FetchResources({path});
 }
 
 CLitTexture* CLitActorGround::GetGroundTexture() {

@@ -49,8 +49,8 @@ QString GetImageMask(CLit2dWidgetPanel& panel) {
 }
 
 void SetImageMask(CLit2dWidgetPanel& panel, const QString& path) {
-    const CLitIOManager* const files =
-        panel.GetVornic() ? panel.GetVornic()->GetIOManager() : nullptr;
+    CLitIOManager* const files = panel.GetVornic() ? panel.GetVornic()->GetIOManager() : nullptr;
+    if (files) files->FetchResources({path});
     const QString found = files && !path.isEmpty() ? files->FindResourceFile(path) : QString();
     if (GetPicture(panel)) GetPicture(panel)->SetMaskPath(found.isEmpty() ? path : found);
 }

@@ -13,6 +13,7 @@
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
 #include "engine/render/renderer/LitIRenderPasses.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
@@ -284,6 +285,7 @@ void CLitRenderer::SetBackgroundImage(const LitForwardRef<CLitImage>& image) {
 
 void CLitRenderer::LoadBackgroundImage(const QString& path) {
     const CLitVornic* const core = GetVornic();
+    if (core && core->GetIOManager()) core->GetIOManager()->FetchResources({path});
     if (CLitTextureManager* const textures = core ? core->GetTextureManager() : nullptr)
         SetBackgroundImage(path.isEmpty() ? nullptr : textures->GetImage(path));
     m_backgroundImagePath = path;

@@ -5,10 +5,12 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/render/images/LitTextureManager.h"
+#include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitLinkManager.h"
 #include "engine/views/LitLinkTarget.h"
 #include "Fennix/net/LitRemoteFile.h"
@@ -323,6 +325,28 @@ TEST_F(RemoteDocumentsTest, pictures_beside_a_document_are_found_whatever_folder
     EXPECT_TRUE(GetCore().GetIOManager()->ResolveURI(CLitURI("C:\\Maps\\wood.jpg"),
                                                      LIT_PATH_TEXTURE, found));
     EXPECT_EQ(readFile(found.ToString()), "picture");
+}
+
+TEST_F(RemoteDocumentsTest, background_and_logo_come_from_beside_a_document) {
+    const LitRef<CLitVornic> core = MakeSample();
+    core->GetViewportManager()->SetBkLogo(true);
+    core->GetViewportManager()->SetBkLogoPath("logo.bmp");
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, m_web.path("a.vrkXml"), {}));
+    const QByteArray none = "<Viewport.Bk.Image.Path Value=\"\"";
+    const QByteArray document = readFile(m_web.path("a.vrkXml"));
+    ASSERT_TRUE(document.contains(none));
+    m_web.write("a.vrkXml",
+                QByteArray(document).replace(none, "<Viewport.Bk.Image.Path Value=\"back.bmp\""));
+    const QByteArray picture = readFile(CLitTextureManager::GetMapPath("TexCheck.bmp"));
+    m_web.write("logo.bmp", picture);
+    m_web.write("back.bmp", picture);
+    ASSERT_TRUE(Open(m_web.url("a.vrkXml")));
+    EXPECT_NE(GetCore().GetIOManager()->FindResourceFile("logo.bmp"), "");
+    GetFrame().GetCommands().Run(COMMAND_GO_TO_NEXT_VIEW);
+    EXPECT_TRUE(waitFor([this] {
+        return GetCore().GetCurrentViewport()->GetRenderer().GetBackgroundImage() != nullptr;
+    }));
+    EXPECT_EQ(m_prompts.texts, QStringList());
 }
 
 TEST_F(RemoteDocumentsTest, a_projects_files_are_fetched_from_beside_its_product) {
