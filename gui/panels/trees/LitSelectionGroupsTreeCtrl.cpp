@@ -1,6 +1,7 @@
 #include "gui/panels/trees/LitSelectionGroupsTreeCtrl.h"
 
 #include "engine/bom/LitColumnTreeList.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -163,7 +164,9 @@ void CLitSelectionGroupsTreeCtrl::OnSelectionChanged(CLitObject*, CLitSelection*
     m_states.ForgetSelection();
     Repaint();
     if (m_bSelecting) return;
-    m_states.ForgetChosenBranches();
+    // An undo selects again what was deleted.
+    if (!m_bDeleting && !m_pVornic->GetCommandManager()->IsUndoing())
+        m_states.ForgetChosenBranches();
     RequestUpdate(PENDING_CARET);
 }
 

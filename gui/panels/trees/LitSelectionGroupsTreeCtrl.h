@@ -164,4 +164,5 @@ private:
     bool m_bUpdatePosted = false;
     // The tree itself is changing the selection, so its caret stays.
     bool m_bSelecting = false;
+    bool m_bDeleting = false;
 };

@@ -152,6 +152,7 @@ void CLitSelectionGroupsTreeCtrl::DeleteSelection() {
     for (CLitModifiable* const object : manager->GetSelection()->GetList())
         hotSpots->RemoveGroup(dynamic_cast<CLitSelection*>(object));
     if (!hotSpots->IsEmpty()) m_pVornic->GetCommandManager()->PushCommand(hotSpots);
+    const QScopedValueRollback deleting(m_bDeleting, true);
     CLitUICommands(nullptr, m_pVornic).DeleteActors(groups);
     m_pVornic->RedrawAll();
 }

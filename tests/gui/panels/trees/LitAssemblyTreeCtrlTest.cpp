@@ -196,7 +196,7 @@ TEST_F(LitAssemblyTreeCtrlTest, an_assembly_that_was_clicked_is_deleted_with_all
     EXPECT_EQ(Below("Root"), "Frame(Part10 Part2)");
     History().Undo();
     EXPECT_EQ(Below("Root"),
-              "Frame(Part10 Part2) Drive~(Gear~(Tooth* Unloaded-) Shaft* Marks-) Lid*");
+              "Frame(Part10 Part2) Drive*~(Gear*~(Tooth* Unloaded-) Shaft* Marks-) Lid*");
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, an_assembly_isnt_deleted_with_the_only_one_in_it) {
@@ -224,9 +224,12 @@ TEST_F(LitAssemblyTreeCtrlTest, assemblies_leave_the_one_around_them_when_all_in
             Click(Find(row), Qt::ControlModifier);
     };
     choose({"Lid", "Frame", "Drive"});
-    Press(Qt::Key_Delete);
-    EXPECT_EQ(Below("Root"), "Lid Plant-");
-    History().Undo();
+    for (int time = 0; time < 2; ++time) {
+        Press(Qt::Key_Delete);
+        EXPECT_EQ(Below("Root"), "Lid Plant-");
+        History().Undo();
+        Settle();
+    }
 
     choose({"Gear", "Shaft"});
     Drag("Lid", "Frame");
