@@ -7,6 +7,7 @@
 #include "engine/scene/drawn/LitPropertyTable.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/LitQueryManager.h"
 #include "Fennix/property/LitPropEnum.h"
@@ -49,10 +50,13 @@ QString GetImageMask(CLit2dWidgetPanel& panel) {
 }
 
 void SetImageMask(CLit2dWidgetPanel& panel, const QString& path) {
-    CLitIOManager* const files = panel.GetVornic() ? panel.GetVornic()->GetIOManager() : nullptr;
-    if (files) files->FetchResources({path});
-    const QString found = files && !path.isEmpty() ? files->FindResourceFile(path) : QString();
-    if (GetPicture(panel)) GetPicture(panel)->SetMaskPath(found.isEmpty() ? path : found);
+    static const std::int32_t s_nMask = CLitPropIDServer::Instance().GetID(u"Texture.Mask");
+    const CLitIOManager* const files =
+        panel.GetVornic() ? panel.GetVornic()->GetIOManager() : nullptr;
+    if (!GetPicture(panel)) return;
+    if (files) LitAwaitPicture(*files, path, panel, s_nMask);
+    GetPicture(panel)->SetMask(path,
+                               files ? LitFindPicture(*files, path, LIT_MISSING_IGNORED) : path);
 }
 
 /// The shape, its mask and its border.

@@ -15,6 +15,7 @@ void LitWidgetPicture::CopyFrom(const LitWidgetPicture& source) {
     m_texture = source.m_texture;
     m_nShape = source.m_nShape;
     m_maskPath = source.m_maskPath;
+    m_maskFile = source.m_maskFile;
     m_source = nullptr;
 }
 
@@ -24,8 +25,9 @@ void LitWidgetPicture::SetShape(LitImageShape shape) {
     if (std::exchange(m_nShape, shape) != shape) m_source = nullptr;
 }
 
-void LitWidgetPicture::SetMaskPath(const QString& path) {
+void LitWidgetPicture::SetMask(const QString& path, const QString& file) {
     m_maskPath = path;
+    m_maskFile = file;
     m_source = nullptr; // the same file may have been written anew
 }
 
@@ -48,7 +50,7 @@ LitRef<CLitImage> LitWidgetPicture::ApplyShapeMask(const LitRef<CLitImage>& sour
     if (border.m_nAlpha && !cut->MakeColorKeyAlpha(border)) cut->SetColorKeyAlpha(border);
     if (m_nShape == LIT_SHAPE_ELLIPSE) cut->ApplyEllipseMask();
     if (m_nShape == LIT_SHAPE_RHOMBUS) cut->ApplyDiamondMask();
-    if (m_nShape == LIT_SHAPE_USER && !cut->SetAlphaFile(m_maskPath, 1)) return source;
+    if (m_nShape == LIT_SHAPE_USER && !cut->SetAlphaFile(m_maskFile, 1)) return source;
     cut->MultiplyAlpha(*source); // what was transparent stays so
     return cut;
 }

@@ -36,8 +36,9 @@ public:
     void SetShape(LitImageShape shape);
     /// The shapes in the image's opacity have no outline of their own to draw a border along.
     bool HasBorder() const { return m_nShape != LIT_SHAPE_AUTO && m_nShape != LIT_SHAPE_USER; }
+    /// As it was given; the file is where it was found.
     const QString& GetMaskPath() const { return m_maskPath; }
-    void SetMaskPath(const QString& path);
+    void SetMask(const QString& path, const QString& file);
 
     /// Cut to the shape; null without an image.
     CLitImage* GetImage() const;
@@ -52,6 +53,7 @@ private:
     LitRef<CLitTexture> m_texture;
     LitImageShape m_nShape = LIT_SHAPE_NONE;
     QString m_maskPath;
+    QString m_maskFile;
 
     // The pixels that the other two were made of; null when they are out of date.
     mutable sglRef<sglDataPtr> m_source;

@@ -1,8 +1,10 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/paper/images/Lit2dWidgetImage.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/render/renderer/LitRenderer.h"
@@ -15,6 +17,7 @@
 #include "engine/views/LitLinkTarget.h"
 #include "Fennix/net/LitRemoteFile.h"
 #include "Fennix/net/LitURI.h"
+#include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropString.h"
 #include "Fennix/services/LitXmlLog.h"
 #include "Fennix/values/LitLink.h"
@@ -305,6 +308,43 @@ TEST_F(RemoteDocumentsTest, a_picture_comes_when_its_server_answers) {
     EXPECT_TRUE(m_prompts.texts[0].contains(path->GetValue()));
     ASSERT_TRUE(Open(m_user.path("b.vrk")));
     EXPECT_NE(GetCore().GetIOManager()->FindResourceFile(path->GetValue()), "");
+}
+
+TEST_F(RemoteDocumentsTest, a_picture_on_the_sheet_comes_with_its_mask) {
+    const QString name = m_user.path("mask.png");
+    QImage mask(8, 8, QImage::Format_RGB32);
+    mask.fill(Qt::black);
+    ASSERT_TRUE(mask.save(name));
+    const QByteArray content = readFile(name);
+    CannedServer server("HTTP/1.1 200 OK\r\nContent-Length: " + QByteArray::number(content.size()) +
+                            "\r\n\r\n" + content,
+                        true);
+    ASSERT_TRUE(WriteSample(m_user.path("a.vrk")) && Open(m_user.path("a.vrk")));
+    for (const QString& path : {name, server.url("mask.png")}) {
+        const auto picture = CLit2dWidgetImagePaperSpace::Create(
+            *GetCore().GetCurrentViewport(), {10, 10, 80, 80}, nullptr, QString());
+        GetPicture(*picture)->SetShape(LIT_SHAPE_USER);
+        const auto property = LitMake<CLitPropPath>(u"Texture.Mask");
+        property->SetValue(path);
+        picture->FindModifier(property->GetNameID(), true)->Apply(property.get());
+        picture->CaptureNeutralSet();
+        const auto add = LitMake<CLitCmdChangeActors>(&GetCore());
+        add->AddActor(picture.get());
+        add->Apply();
+    }
+    m_prompts.answers = {platform::PromptAnswer::No};
+    ASSERT_TRUE(GetFrame().GetView()->SaveDocumentAs(m_web.path("a.vrkXml")));
+    ASSERT_TRUE(Open(m_web.url("a.vrkXml")));
+    LitActorList pictures;
+    GetCore().GetSceneManager()->GetActorsByClassName("CLit2dWidgetImagePaperSpace", pictures);
+    ASSERT_EQ(pictures.size(), 2u);
+    const auto isCut = [&](int i) {
+        return !GetPicture(dynamic_cast<CLit2dWidgetPanel&>(*pictures[i]))->IsOpaqueAt({0.5, 0.5});
+    };
+    EXPECT_TRUE(isCut(0));
+    EXPECT_FALSE(isCut(1));
+    server.Answer();
+    EXPECT_TRUE(waitFor([&] { return isCut(1); }));
 }
 
 TEST_F(RemoteDocumentsTest, files_that_a_server_has_in_small_letters_are_found) {

@@ -6,6 +6,7 @@
 #include "engine/paper/widgets/Lit2dWidgetArea.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
+#include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/settings/profiles/LitImageProperties.h"
@@ -17,6 +18,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QScopeGuard>
 
 namespace {
 
@@ -450,6 +452,16 @@ TEST_F(WidgetPanel, APictureWithoutItsMaskIsShownWhole) {
         Set<CLitPropPath>(*image, u"Texture.Mask", QString(mask));
         EXPECT_LT(CountDifferences(Look(), plain), 30) << mask;
     }
+}
+
+TEST_F(WidgetPanel, AMaskIsFoundWherePicturesAre) {
+    const auto image = AddImage({100, 100, 200, 100});
+    const QFileInfo mask(WriteImage("mask.bmp", Qt::black, Qt::black));
+    GetDataPathSet().SetExtraFolders({mask.path()});
+    const auto reset = qScopeGuard([] { GetDataPathSet().SetExtraFolders({}); });
+    Set<CLitPropEnum>(*image, u"Widget.Shape", std::uint32_t(LIT_SHAPE_USER));
+    Set<CLitPropPath>(*image, u"Texture.Mask", mask.fileName());
+    EXPECT_FALSE(FindGreen(Look()).isValid());
 }
 
 TEST_F(WidgetPanel, NoShapeShowsWhatIsTransparentInAnImage) {
