@@ -116,7 +116,6 @@ LitRef<CLitProperty> CLitInterpolValue<Property, Type>::Interpolate(float time) 
     const auto* const to = dynamic_cast<Property*>(keys.GetTo().GetValue());
     if (!from || !to) return {};
     if constexpr (std::is_same_v<Property, CLitPropColor>) {
-        if (!IsDefined(*from) && !IsDefined(*to)) return {};
         if (!IsDefined(*from) || !IsDefined(*to)) return keys.GetFrom().GetValue();
     }
 

@@ -13,7 +13,9 @@ public:
         OUTGOING
     };
 
-    CLitAnchor3DPath(std::int32_t keyTime, Role role) : m_nKeyTime(keyTime), m_eRole(role) {
+    /// `animated` is the anchor whose path it is, and 0 for the path of the object's place.
+    CLitAnchor3DPath(std::int32_t keyTime, Role role, std::int32_t animated = 0)
+        : m_nKeyTime(keyTime), m_nAnimated(animated), m_eRole(role) {
         m_bSaved = false;
     }
 
@@ -23,8 +25,10 @@ public:
     /// In whole frames.
     std::int32_t GetKeyTime() const { return m_nKeyTime; }
     Role GetRole() const { return m_eRole; }
+    std::int32_t GetAnimatedAnchor() const { return m_nAnimated; }
 
 private:
     std::int32_t m_nKeyTime;
+    std::int32_t m_nAnimated;
     Role m_eRole;
 };

@@ -11,18 +11,14 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/camera/LitCameraActor.h"
 
+#include <algorithm>
+
 // The handles of a camera: its eye, its target, and the keys of both along their paths.
 
 namespace {
 
 constexpr std::int32_t FIRST_EYE_HANDLE = 1000, FIRST_TARGET_HANDLE = 2000;
 constexpr std::int32_t CUSTOM_PATH = 2;
-
-/// Eye or target.
-std::int32_t GetPathOf(const CLitAnchor3DPath& handle) {
-    return handle.m_nId < FIRST_TARGET_HANDLE ? CLitCameraActor::LIT_EYE
-                                              : CLitCameraActor::LIT_TARGET;
-}
 
 /// Null for a track that leads nowhere.
 const CLitKeyMap* GetCameraPathKeys(const CLitTrack* track) {
@@ -69,14 +65,15 @@ std::map<std::int32_t, CLitAnchor3D> ListPath(const CLitCameraActor& camera,
     return path;
 }
 
-/// The key at the present time has none: eye and target stand there.
-void AddKeyHandles(CLitCameraActor& camera, std::int32_t anchorId, std::int32_t id,
-                   bool withTangents, float now) {
+/// Returns the first id that is free behind them. The key at the present time has no handle: eye
+/// and target stand there.
+std::int32_t AddKeyHandles(CLitCameraActor& camera, std::int32_t anchorId, std::int32_t id,
+                           bool withTangents, float now) {
     for (const auto& [time, anchor] : ListPath(camera, anchorId)) {
         if (float(time) == now) continue;
         const auto add = [&](CLitAnchor3DPath::Role role, const sglVec3f* place) {
             if (!place) return;
-            const auto handle = LitMake<CLitAnchor3DPath>(time, role);
+            const auto handle = LitMake<CLitAnchor3DPath>(time, role, anchorId);
             handle->m_nId = id++;
             handle->m_bDraggable = true;
             handle->SetOwnerHandle(anchor.GetOwnerHandle());
@@ -93,6 +90,7 @@ void AddKeyHandles(CLitCameraActor& camera, std::int32_t anchorId, std::int32_t 
         add(CLitAnchor3DPath::INCOMING, anchor.GetLeftCtrl());
         add(CLitAnchor3DPath::OUTGOING, anchor.GetRightCtrl());
     }
+    return id;
 }
 
 /// A key takes its tangents along.
@@ -149,8 +147,8 @@ bool CLitCameraActor::BuildPathHandles() {
     if (!m_pVornic || !m_pVornic->IsAnimationMode() || !m_pVornic->GetKeyframer()) return false;
     const bool custom = GetInterpolationMode() == CUSTOM_PATH;
     const float now = m_pVornic->GetKeyframer()->GetTime();
-    AddKeyHandles(*this, LIT_EYE, FIRST_EYE_HANDLE, custom, now);
-    AddKeyHandles(*this, LIT_TARGET, FIRST_TARGET_HANDLE, false, now);
+    const std::int32_t next = AddKeyHandles(*this, LIT_EYE, FIRST_EYE_HANDLE, custom, now);
+    AddKeyHandles(*this, LIT_TARGET, std::max(next, FIRST_TARGET_HANDLE), false, now);
     return true;
 }
 
@@ -161,12 +159,13 @@ bool CLitCameraActor::OnAnchorDragStart(CLitAnchor* anchor) {
     // A viewport that looks through the camera would jump with the handle.
     FollowCamera(false);
     if (const auto* const handle = dynamic_cast<const CLitAnchor3DPath*>(anchor)) {
-        const auto path = ListPath(*this, GetPathOf(*handle));
+        const auto path = ListPath(*this, handle->GetAnimatedAnchor());
         if (path.contains(handle->GetKeyTime())) {
-            m_tangents = MakePathCommand(*this, GetPathOf(*handle), path);
+            m_tangents = MakePathCommand(*this, handle->GetAnimatedAnchor(), path);
             m_tangents->Capture();
             m_tangents->Apply();
-            const CLitTrack& track = *GetTrack(CLitPropAnchor::GetIDOf(GetPathOf(*handle)));
+            const CLitTrack& track =
+                *GetTrack(CLitPropAnchor::GetIDOf(handle->GetAnimatedAnchor()));
             m_dragStart = LitClone(dynamic_cast<CLitPropAnchor&>(
                 *track.GetKeyMap()->GetValueAt(handle->GetKeyTime())));
         }
@@ -202,15 +201,15 @@ void CLitCameraActor::OnAnchorDragEnd(CLitAnchor* anchor) {
         const auto* const handle = dynamic_cast<const CLitAnchor3DPath*>(anchor);
         if (!handle || handle->GetRole() == CLitAnchor3DPath::KEY) AttachAnchorToPick(*anchor);
         const LitRef<CLitPropAnchor> value = MakeDraggedValue(*anchor);
-        auto path =
-            handle ? ListPath(*this, GetPathOf(*handle)) : std::map<std::int32_t, CLitAnchor3D>();
+        auto path = handle ? ListPath(*this, handle->GetAnimatedAnchor())
+                           : std::map<std::int32_t, CLitAnchor3D>();
         // The command finds things as they were before the drag, and undo brings that back.
         TakeDragBack();
         if (!handle) {
             ChangeProperty(value, true);
         } else if (CLitCommandManager* const history = m_pVornic->GetCommandManager()) {
             path.insert_or_assign(handle->GetKeyTime(), value->GetValue());
-            history->PushCommand(MakePathCommand(*this, GetPathOf(*handle), path));
+            history->PushCommand(MakePathCommand(*this, handle->GetAnimatedAnchor(), path));
         }
     }
     FollowCamera(true);

@@ -111,7 +111,7 @@ TEST(LitInterpolValue, blends_colours_while_both_are_defined) {
               CLitColor(141, 70, 180, 180));
     EXPECT_EQ(At<Color>({{0, none}, {10, white}}, LINEAR, 5)->GetValue(), none);
     EXPECT_EQ(At<Color>({{0, white}, {10, none}}, LINEAR, 5)->GetValue(), white);
-    EXPECT_FALSE(At<Color>({{0, none}, {10, none}}, LINEAR, 5));
+    EXPECT_EQ(At<Color>({{0, none}, {10, none}}, LINEAR, 5)->GetValue(), none);
 }
 
 TEST(LitInterpolValue, blends_vectors_and_sizes_of_fonts) {

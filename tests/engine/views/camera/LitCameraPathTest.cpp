@@ -78,4 +78,18 @@ TEST_F(LitCameraPathTest, ADraggedKeyTakesItsTangentAlongInOneStep) {
     EXPECT_EQ(*GetKey(0).GetRightCtrl(), sglVec3f(1, 1, 1));
 }
 
+TEST_F(LitCameraPathTest, LongPathsAreEditedAtEachOfTheirKeys) {
+    constexpr std::int32_t LAST = 500;
+    CLitKeyMap& keys = *GetCamera().GetEyeTrack()->GetKeyMap();
+    for (std::int32_t time = 30; time <= LAST; ++time)
+        keys.AddKeyValue(time, LitMake<CLitPropAnchor>(GetKey(20)));
+    GetCamera().BuildPathHandles();
+    std::int32_t id = 1000;
+    while (GetCamera().FindAnchor(id + 1))
+        ++id;
+    // The last key has no tangent behind it.
+    GetCamera().OnAnchorDragEnd(Pull(id - 1, {1, 2, 3}).get());
+    EXPECT_EQ(GetKey(LAST).GetOrigin(), sglVec3f(1, 2, 3));
+}
+
 } // namespace
