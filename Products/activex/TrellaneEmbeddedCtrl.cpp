@@ -120,7 +120,7 @@ void CtrellaneEmbeddedCtrl::TakeCore(CLitVornic& core) {
         keyframer->SetAutoKey(m_coreSwitches.m_bAutoKey);
     if (CLitKSelectionManager* const selection = core.GetSelectionManager()) {
         selection->SetSelectionMode(m_coreSwitches.m_bAssemblyMode, false);
-        selection->SetLockHighlight(m_bNoHighlight);
+        selection->PauseHighlight(CLitKSelectionManager::LIT_PAUSED_BY_HOST, m_bNoHighlight);
     }
     if (CLitSceneManager* const scene = core.GetSceneManager())
         scene->m_bMeasurementsPersist = m_coreSwitches.m_bMeasurementsPersist;

@@ -194,7 +194,8 @@ void Ctrl::OnCameraSmoothTime() {
 
 void Ctrl::OnNoHighlight() {
     if (m_core && m_core->GetSelectionManager())
-        m_core->GetSelectionManager()->SetLockHighlight(m_bNoHighlight);
+        m_core->GetSelectionManager()->PauseHighlight(CLitKSelectionManager::LIT_PAUSED_BY_HOST,
+                                                      m_bNoHighlight);
     SetModified(true);
 }
 

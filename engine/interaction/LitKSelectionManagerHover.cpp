@@ -60,7 +60,8 @@ void UpdateBomRowHover(CLitKSelectionManager& selections, CLitViewport& viewport
 
 bool CLitKSelectionManager::IsHighlightEnabled() const {
     return m_pVornic && (IsToolAtWork(*m_pVornic) || IsFeaturePicking() ||
-                         (CLitPreferences::GetInstance().GetHighLighting() && !m_bLockHighlight));
+                         (CLitPreferences::GetInstance().GetHighLighting() && !m_bLockHighlight &&
+                          m_highlightPauses.none()));
 }
 
 bool CLitKSelectionManager::AreToolTipsWanted() const {

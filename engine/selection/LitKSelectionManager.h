@@ -11,6 +11,7 @@
 
 #include <QRect>
 
+#include <bitset>
 #include <optional>
 
 class CLitAnchor;
@@ -100,8 +101,12 @@ public:
     void SetCollaborationFilter(bool on) { m_bSelectCollaboration = on; }
     bool IsSelectionLocked() const { return m_bLockSelection; }
     void SetLockSelection(bool on) { m_bLockSelection = on; }
+    /// The document's own setting, which its views record.
     bool IsHighlightLocked() const { return m_bLockHighlight; }
     void SetLockHighlight(bool on) { m_bLockHighlight = on; }
+    /// What stops highlighting from outside, whatever the document says, and is never recorded.
+    enum HighlightPause : std::uint8_t { LIT_PAUSED_BY_HOST, LIT_PAUSED_BY_MOTION };
+    void PauseHighlight(HighlightPause reason, bool on) { m_highlightPauses.set(reason, on); }
     LitDragMode GetDragMode() const { return m_nDragMode; }
     void SetDragMode(LitDragMode mode) { m_nDragMode = mode; }
     /// Edges and surfaces are pointed at: always in feature mode, else while Alt is held.
@@ -402,6 +407,7 @@ private:
     bool m_bSelectCollaboration = true;
     bool m_bLockSelection = false;
     bool m_bLockHighlight = false;
+    std::bitset<2> m_highlightPauses;
     bool m_bFeatureMode = false;
     bool m_bRedlineMode = false;
     bool m_bPulseOn = true;

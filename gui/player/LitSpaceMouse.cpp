@@ -77,9 +77,8 @@ CLitSpaceMouse::Motion CLitSpaceMouse::WithoutLocked(Motion motion,
 void CLitSpaceMouse::BeginNavigation(CLitNavigator& navigator) {
     m_move.emplace(navigator);
     CLitKSelectionManager* const selection = GetSelectionOf(m_viewport);
-    if (!selection || selection->IsHighlightLocked()) return;
-    selection->SetLockHighlight(true);
-    m_bLockedHighlight = true;
+    if (!selection) return;
+    selection->PauseHighlight(CLitKSelectionManager::LIT_PAUSED_BY_MOTION, true);
     if (!selection->IsHighlightEnabled()) selection->DropHover();
 }
 
@@ -87,14 +86,13 @@ void CLitSpaceMouse::EndNavigation(CLitNavigator& navigator) {
     if (!m_move) return;
     navigator.UpdateTargetDistance();
     m_move.reset();
-    RestoreHighlight();
+    ResumeHighlight();
     m_viewport.Redraw();
 }
 
-void CLitSpaceMouse::RestoreHighlight() {
-    if (!std::exchange(m_bLockedHighlight, false)) return;
+void CLitSpaceMouse::ResumeHighlight() {
     if (CLitKSelectionManager* const selection = GetSelectionOf(m_viewport))
-        selection->SetLockHighlight(false);
+        selection->PauseHighlight(CLitKSelectionManager::LIT_PAUSED_BY_MOTION, false);
 }
 
 void CLitSpaceMouse::MoveCamera(CLitNavigator& navigator, const Motion& motion) {

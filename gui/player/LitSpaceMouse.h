@@ -9,7 +9,9 @@ class CLitSpaceMouse {
 public:
     /// The viewport outlives it.
     explicit CLitSpaceMouse(CLitViewport& viewport) : m_viewport(viewport) {}
-    ~CLitSpaceMouse() { RestoreHighlight(); }
+    ~CLitSpaceMouse() {
+        if (m_move) ResumeHighlight();
+    }
     CLitSpaceMouse(const CLitSpaceMouse&) = delete;
     CLitSpaceMouse& operator=(const CLitSpaceMouse&) = delete;
 
@@ -29,11 +31,10 @@ private:
     void BeginNavigation(CLitNavigator& navigator);
     void EndNavigation(CLitNavigator& navigator);
     void MoveCamera(CLitNavigator& navigator, const Motion& motion);
-    void RestoreHighlight();
+    void ResumeHighlight();
 
     CLitViewport& m_viewport;
     // The device sends its two halves in turn: one of them at rest doesn't end the motion.
     Motion m_cap;
     std::optional<CLitNavigator::Move> m_move;
-    bool m_bLockedHighlight = false;
 };

@@ -6,6 +6,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitGLProgressBar.h"
 #include "engine/viewport/LitViewport.h"
@@ -293,6 +294,18 @@ TEST_F(ControlTest, ThePageSaysHowTheDocumentIsShown) {
     EXPECT_TRUE(waitFor(hasBorder));
     Put("BorderMask", false);
     EXPECT_TRUE(waitFor([&] { return !hasBorder(); }));
+}
+
+TEST_F(ControlTest, APageWithoutHighlightingIsSoInAllViews) {
+    Put("NoHighlight", true);
+    Open();
+    const CLitKSelectionManager& selection = *m_control->GetVornic()->GetSelectionManager();
+    EXPECT_FALSE(selection.IsHighlightEnabled());
+    m_frame->GetCommands().Run(COMMAND_GO_TO_NEXT_VIEW);
+    EXPECT_TRUE(m_control->GetVornic()->GetCurrentView());
+    EXPECT_FALSE(selection.IsHighlightEnabled());
+    Put("NoHighlight", false);
+    EXPECT_TRUE(selection.IsHighlightEnabled());
 }
 
 TEST_F(ControlTest, AnAnimatedBackgroundIsShownFromTheBeginning) {

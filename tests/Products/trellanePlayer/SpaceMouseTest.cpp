@@ -2,6 +2,9 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "gui/player/LitOGLWnd.h"
 #include "platform/MotionDevices.h"
@@ -101,6 +104,16 @@ TEST_F(SpaceMouseTest, pushing_zooms_without_perspective_and_keeps_to_the_locks)
     Send(PUSH, 300);
     EXPECT_LT(start.PointToLocal(GetCamera().GetFrame().GetOrigin()).x, 0);
     Send(BUTTONS, 1);
+    EXPECT_TRUE(IsHighlighting());
+}
+
+TEST_F(SpaceMouseTest, a_view_that_is_made_while_the_cap_is_held_highlights_as_others_do) {
+    PlugIn(0x046D);
+    Send(TWIST, 500);
+    CLitVornic& core = *GetFrame().GetVornic();
+    const auto view = core.GetViewManager()->CaptureView(*core.GetCurrentViewport(), "View", false);
+    Send(TWIST);
+    core.GetViewportManager()->ApplyView(view);
     EXPECT_TRUE(IsHighlighting());
 }
 
