@@ -701,6 +701,7 @@ namespace {
 LitRef<CLitProperty> MakeDefault(const CLitProperty& property,
                                  const std::optional<CLitColor>& pageColor) {
     static const std::int32_t color = GetId(u"Viewport.Bk.Color");
+    static const std::int32_t footColor = GetId(u"Viewport.BkFoot.Color");
     static const std::int32_t image = GetId(u"Viewport.Bk.Image.Path");
     static const std::int32_t fillMode = GetId(u"Viewport.Bk.Image.FillMode");
     static const std::int32_t renderMode = GetId(u"Viewport.Render.Mode");
@@ -716,6 +717,8 @@ LitRef<CLitProperty> MakeDefault(const CLitProperty& property,
     if (id == color)
         return make(std::type_identity<CLitPropColor>{},
                     pageColor.value_or(defaults.GetViewportBkColor()));
+    if (id == footColor)
+        return make(std::type_identity<CLitPropColor>{}, defaults.GetViewportBkFootColor());
     if (id == image)
         return make(std::type_identity<CLitPropPath>{}, defaults.GetShownBkImagePath());
     if (id == fillMode)
@@ -751,7 +754,9 @@ void CLitViewport::StoreNeutralLook() {
         property->SetValue(value);
         SetNeutralValue(property.get());
     };
-    if (!GetTrack(GetId(u"Navigator.Camera.Vertical")))
+    // A view that is shown may have another axis than the document.
+    const std::int32_t vertical = GetId(u"Navigator.Camera.Vertical");
+    if (!GetTrack(vertical) && !GetNeutralProperty(vertical))
         store(std::type_identity<CLitPropEnum>{}, u"Navigator.Camera.Vertical",
               std::uint32_t(m_navigator->GetVerticalMode()));
     if (!GetTrack(GetId(u"Viewport.Bk.Color")))

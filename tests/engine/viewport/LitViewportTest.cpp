@@ -275,6 +275,32 @@ TEST_F(LitViewportPropertiesTest, IsSavedWithTheDefaultLookAtRest) {
     EXPECT_EQ(CLitVornicPreferences::GetInstance().GetViewportBkColor(), color->GetValue());
 }
 
+TEST_F(LitViewportPropertiesTest, HasBothColoursOfNewDocumentsAtRest) {
+    for (const QStringView key : {u"Viewport.Bk.Color", u"Viewport.BkFoot.Color"}) {
+        const auto former = LitMake<CLitPropColor>(key);
+        former->SetValue({1, 2, 3});
+        m_viewport->SetNeutralValue(former.get());
+        m_viewport->ResetToNeutral(former->GetID());
+    }
+    const CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
+    EXPECT_EQ(m_viewport->GetRenderer().m_background.m_color, defaults.GetViewportBkColor());
+    EXPECT_EQ(m_viewport->GetRenderer().m_background.m_footColor,
+              defaults.GetViewportBkFootColor());
+}
+
+TEST_F(LitViewportPropertiesTest, IsSavedWithTheVerticalAxisOfTheDocumentNotOfAShownView) {
+    const auto vertical = LitMake<CLitPropEnum>(u"Navigator.Camera.Vertical");
+    vertical->SetValue(0);
+    m_viewport->SetNeutralValue(vertical.get());
+    Set<CLitPropEnum>(vertical->GetName(), 1);
+    platform::XmlDocument document;
+    const platform::XmlElement root = document.root().appendElement("Root");
+    m_viewport->SaveXML(root, nullptr);
+    const auto values =
+        m_viewport->ReadNeutralValues(root.child("CLitViewport").child("Neutral"), {});
+    EXPECT_EQ(values->Find<CLitPropEnum>(vertical->GetName())->GetValue(), 0u);
+}
+
 // Its path stays in the settings when the image is switched off.
 TEST_F(LitViewportPropertiesTest, HasTheImageOfNewDocumentsAtRestOnlyWhereTheyHaveOne) {
     CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
