@@ -131,12 +131,24 @@ private:
             }
     }
 
+    // What was written with several viewports may be opened in one: it shows what the first did.
+    static bool IsFirst(const platform::XmlElement& element) {
+        const auto getNumber = [](const platform::XmlElement& viewport) {
+            return XmlGetIntAttribute(viewport, "IdentView");
+        };
+        return std::ranges::all_of(element.parent().children("CLitViewport"),
+                                   [&](const platform::XmlElement& viewport) {
+                                       return getNumber(element) <= getNumber(viewport);
+                                   });
+    }
+
     bool Read(const platform::XmlElement& element, CLitLoadContext& context) {
         const CLitViewportManager* const manager =
             m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
         if (!manager) return false;
         const auto number = std::uint32_t(XmlGetIntAttribute(element, "IdentView"));
         CLitViewport* viewport = manager->FindViewportByNumber(number);
+        if (!viewport && !IsFirst(element)) return true;
         if (!viewport) viewport = manager->GetFirstViewport();
         if (!viewport) return false;
 

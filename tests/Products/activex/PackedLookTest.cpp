@@ -21,12 +21,12 @@ TEST(PackedLookTest, APageKeepsTheAnimatedBackgroundOfADocumentThatNoWindowShows
     const CLitColor background(1, 2, 3);
     {
         const LitRef<CLitVornic> core = MakeSample();
-        const auto viewport = LitMake<CLitViewport>();
-        core->GetViewportManager()->AddViewport(viewport.get());
+        CLitViewport* const viewport = core->GetViewportManager()->GetFirstViewport();
+        ASSERT_TRUE(viewport);
         const auto color = LitMake<CLitPropColor>(u"Viewport.Bk.Color");
         color->SetValue(background);
         const auto change = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
-        change->GetMap().SetProperty(viewport.get(), color);
+        change->GetMap().SetProperty(viewport, color);
         core->GetCommandManager()->PushCommand(change);
         ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, parts, {}));
     }

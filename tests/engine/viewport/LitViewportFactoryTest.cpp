@@ -1,3 +1,4 @@
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
@@ -6,6 +7,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "tests/engine/storage/DocumentFixture.h"
 
 namespace {
@@ -51,6 +53,35 @@ TEST(LitViewportFactoryTest, DocumentsOpenThroughTheirCamera) {
     opened.GetCamera().SetOrthoSize(3);
     opened.Open(path);
     EXPECT_EQ(opened.GetCamera().GetOrthoSize(), 3);
+}
+
+TEST(LitViewportFactoryTest, DocumentsWithSeveralViewportsOpenAsTheFirstWas) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("several.vrk"));
+    // They are written in the order of their names.
+    for (const std::array<const char*, 2> names : {std::array{"a", "b"}, std::array{"b", "a"}}) {
+        Shown saved;
+        saved.m_core->GetSceneManager()->CreateScene();
+        const auto second = LitMake<CLitViewport>();
+        saved.m_core->GetViewportManager()->AddViewport(second.get());
+        int number = 0;
+        for (CLitViewport* const viewport : {saved.m_viewport.get(), second.get()}) {
+            CLitAObjGlobalServer& server = *saved.m_core->GetObjGlobalServer();
+            server.UnregisterObject({}, viewport);
+            viewport->SetName(names[number]);
+            server.RegisterObject({}, viewport);
+            const auto vertical = LitMake<CLitPropEnum>(u"Navigator.Camera.Vertical");
+            vertical->SetValue(number++);
+            viewport->SetNeutralValue(vertical.get());
+        }
+        ASSERT_TRUE(saved.m_core->GetSceneManager()->SavePackage({}, path, {}));
+        saved.m_core->GetViewportManager()->RemoveViewport(second.get());
+
+        Shown opened;
+        opened.Open(path);
+        EXPECT_EQ(opened.m_viewport->GetNavigator()->GetVerticalMode(), 0) << names[0];
+        EXPECT_EQ(opened.m_viewport->GetName(), names[0]);
+    }
 }
 
 LitRef<CLitView> AddAnimationView(const Shown& shown, const QString& ident) {
