@@ -47,10 +47,17 @@ const IDs& InstallationFolders() {
     return ids;
 }
 
-/// The program finds places for them at each start, unless the user has chosen others.
+/// Only those that can be used are read.
 const IDs& TemporaryFolders() {
     static const IDs ids = IDsOf({u"PathFolderWork", u"PathFolderCache"});
     return ids;
+}
+
+/// The program, the administrator or the environment names them at each start, unless the user has
+/// chosen others.
+bool IsFoundAtStart(const CLitProperty& property) {
+    static const IDs others = IDsOf({u"PathParasolid"});
+    return dynamic_cast<const CLitPropPath*>(&property) || others.contains(property.GetID());
 }
 
 /// Set by the administrator of the computer.
@@ -86,6 +93,11 @@ bool IsOfHost(const CLitProperty& property) {
     if (!value || property.IsEqual(value)) return value;
     HostValues().RemoveProperty(property.GetID());
     return false;
+}
+
+std::int32_t MatchingID() {
+    static const std::int32_t id = CLitPropIDServer::Instance().GetID(u"DisableMatchingProperties");
+    return id;
 }
 
 std::int32_t FamilyStylesID() {
@@ -166,6 +178,15 @@ bool CLitPreferences::LoadPreferences(bool redraw) {
         if (!InstallationFolders().contains(property->GetID()) &&
             !TemporaryFolders().contains(property->GetID()))
             isComplete &= property->LoadFromRegistry(GetKeyOf(*property));
+    // Some presets have more than the defaults.
+    std::vector<CLitProperty*> others;
+    GetPreset(0).GetProperties(others);
+    for (const CLitProperty* const other : others) {
+        if (FindProperty(other->GetID())) continue;
+        const LitRef<CLitProperty> chosen = LitClone(*other);
+        chosen->SetVisible(true);
+        if (chosen->LoadFromRegistry(GetKeyOf(*chosen))) SetProperty(chosen);
+    }
     LoadChosenFolders();
 
     std::vector<std::int32_t> presets;
@@ -180,8 +201,7 @@ bool CLitPreferences::LoadPreferences(bool redraw) {
 }
 
 void CLitPreferences::SavePreferences(bool redraw, bool isPlayer, bool withWorkFolder) {
-    static const IDs work = IDsOf({u"PathFolderWork"}), user = IDsOf({u"PathFolderUser"}),
-                     matching = IDsOf({u"DisableMatchingProperties"});
+    static const IDs work = IDsOf({u"PathFolderWork"}), user = IDsOf({u"PathFolderUser"});
     // It hides the user's own.
     const bool isMatchingSet = !GetDisableMatchingProperties().isEmpty();
     SetMouseButtonRight(m_rightButton.ToText());
@@ -195,9 +215,8 @@ void CLitPreferences::SavePreferences(bool redraw, bool isPlayer, bool withWorkF
             const std::int32_t id = property->GetID();
             if (InstallationFolders().contains(id) || DisabledPages().contains(id) ||
                 (isPlayer && user.contains(id)) || (!withWorkFolder && work.contains(id)) ||
-                (isMatchingSet && matching.contains(id)) || IsOfHost(*property) ||
-                ((TemporaryFolders().contains(id) || user.contains(id)) &&
-                 m_storedValues.Contains(*property)))
+                (isMatchingSet && id == MatchingID()) || IsOfHost(*property) ||
+                (IsFoundAtStart(*property) && m_storedValues.Contains(*property)))
                 continue;
             m_storedValues.Save(*property, GetKeyOf(*property));
         }
@@ -213,6 +232,9 @@ void CLitPreferences::ExportXml(const QString& path, bool redraw) const {
         if (dynamic_cast<const CLitPropPath*>(property)) copy->RemoveProperty(property->GetID());
     for (const std::int32_t id : IDsOf({u"Language", u"PathParasolid"}))
         copy->RemoveProperty(id);
+    for (const std::int32_t id : DisabledPages())
+        copy->RemoveProperty(id);
+    if (!GetDisableMatchingProperties().isEmpty()) copy->RemoveProperty(MatchingID());
     copy->SaveToXmlFile(path);
     if (redraw) RedrawAllDocuments();
 }

@@ -101,6 +101,14 @@ TEST_F(LitPreferencesTest, only_the_user_s_own_choices_are_saved_as_such) {
     machine.setValue("DisableMatchingProperties", QString());
     EXPECT_EQ(Start()->GetEffectiveDisableMatchingProperties(), QString());
 
+    for (const QString file : {"/net/paths.xml", "/net/new/paths.xml"}) {
+        machine.setValue("DataPath.PathFolderDataPathInstall", file);
+        const auto preferences = Start();
+        EXPECT_EQ(preferences->GetDataPathFile(), file);
+        preferences->SavePreferences(false, true, false);
+    }
+    machine.setValue("DataPath.PathFolderDataPathInstall", QString());
+
     CLitPreferences& preferences = CLitPreferences::GetInstance();
     const LitRef<CLitPreferences> before = LitClone(preferences);
     LitSetForHost([](CLitPreferences& page) {
@@ -145,6 +153,16 @@ TEST_F(LitPreferencesTest, only_the_picking_depth_is_saved_when_the_program_ends
     EXPECT_EQ(CLitPreferences::GetRegistryKey().number("PickingDepth"), 33u);
 }
 
+TEST_F(LitPreferencesTest, a_player_keeps_what_only_a_preset_has_brought) {
+    auto preferences = Start();
+    preferences->Merge(*LitClone(CLitPreferences::GetPreset(0)));
+    preferences->SetPickingDepth(33);
+    preferences->SavePreferences(false, true, false);
+    preferences = Start();
+    EXPECT_EQ(preferences->GetPickingDepth(), 33u);
+    EXPECT_TRUE(preferences->FindPropertyByName(u"PickingDepth")->IsVisible());
+}
+
 TEST_F(LitPreferencesTest, damaged_settings_leave_the_defaults) {
     Start()->SavePreferences(false, true, false);
     const QString file =
@@ -185,7 +203,12 @@ TEST_F(LitPreferencesTest, exported_preferences_carry_nothing_of_this_computer) 
     styles.AddUnique(LitMake<CLitPairFamilyGroupType>(3, "Pipes"));
     styles.AddUnique(LitMake<CLitPairFamilyGroupType>(102, "Valves: all"));
     preferences->SetFamiliesDefaultStyle(styles);
+    const platform::RegistryKey machine = CLitPreferences::GetMachineRegistryKey();
+    machine.setValue("DisableMatchingProperties", QString("actor"));
+    preferences->SetDisableMatchingProperties("actor");
     preferences->ExportXml(m_user.path("out.xml"), false);
+
+    machine.setValue("DisableMatchingProperties", QString());
 
     const auto other = Start();
     other->SetLanguage("FRA");
@@ -194,6 +217,7 @@ TEST_F(LitPreferencesTest, exported_preferences_carry_nothing_of_this_computer) 
     other->ImportXml(m_user.path("out.xml"), false);
     EXPECT_EQ(other->GetGizmosSize(), 55u);
     EXPECT_EQ(other->GetLanguage(), "FRA");
+    EXPECT_EQ(other->GetEffectiveDisableMatchingProperties(), QString());
     const CLitFamilyStyleList read = other->GetFamiliesDefaultStyle();
     ASSERT_EQ(read.GetCount(), 2u);
     EXPECT_EQ(read[1]->m_nGroupType, 102);
