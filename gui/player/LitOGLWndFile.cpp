@@ -186,7 +186,7 @@ void CLitOGLWnd::AddFileCommands() {
 void CLitOGLWnd::OnSaveImageAs() {
     CLitDlgSaveImage dialog(GetProposedPath(*GetVornic(), m_path, QStringLiteral("jpg")), this);
     dialog.SetVornic(GetVornic());
-    if (dialog.DoModal())
+    if (EditSettings(GetVornic(), dialog))
         CLitUICommands(GetViewport(), GetVornic()).SaveHighResolutionImage(dialog.GetPathName());
 }
 

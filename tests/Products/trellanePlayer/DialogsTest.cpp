@@ -449,6 +449,7 @@ TEST_F(PlayerDialogsTest, save_image_proposes_a_jpeg_and_applies_its_options) {
         pressKeys("alt+s");
     });
     EXPECT_TRUE(GetCore().GetImageManager()->GetCurrentProfile()->GetHiResolutionAA());
+    EXPECT_TRUE(GetCore().GetCommandManager()->IsModified()) << "the document keeps them";
     m_prompts.files = {{{m_user.path("b.bmp")}}};
     Run(COMMAND_SAVE_IMAGE_AS);
     EXPECT_EQ(GetProgramOutput("identify", {"-format", "%m %wx%h,", m_user.path("sample.jpg"),
