@@ -148,6 +148,8 @@ void Ctrl::SwitchGround(QStringView key, bool on) {
         const auto value = LitMake<CLitProp<bool>>(key);
         value->SetValue(on);
         ground->ApplyHostValue(value);
+        // The document or a view may have hidden it.
+        if (on) m_core->GetViewportManager()->SetActorVisibilityMode(ground, LIT_MODE_SHOWN);
     }
     Redraw();
     SetModified(true);

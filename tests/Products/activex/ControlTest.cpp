@@ -12,6 +12,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewportPropSet.h"
+#include "engine/views/LitUICommands.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/controls/dialogs/LitControlIds.h"
@@ -306,6 +307,18 @@ TEST_F(ControlTest, APageWithoutHighlightingIsSoInAllViews) {
     EXPECT_FALSE(selection.IsHighlightEnabled());
     Put("NoHighlight", false);
     EXPECT_TRUE(selection.IsHighlightEnabled());
+}
+
+TEST_F(ControlTest, AGroundThatIsHiddenIsShownForThePage) {
+    Open();
+    CLitVornic& core = *m_control->GetVornic();
+    CLitViewport& viewport = *core.GetCurrentViewport();
+    CLitUICommands commands(&viewport, &core);
+    do
+        commands.ToggleGround();
+    while (viewport.GetRenderer().IsGroundVisible());
+    Put("GroundGrid", true);
+    EXPECT_TRUE(viewport.GetRenderer().IsGroundVisible());
 }
 
 TEST_F(ControlTest, AnAnimatedBackgroundIsShownFromTheBeginning) {
