@@ -113,6 +113,7 @@ void CLitActor::SetName(CLitPropString* property) {
     const auto* const toolTip = dynamic_cast<const CLitPropString*>(GetNeutralProperty(s_nToolTip));
     const bool follows = !toolTip || (toolTip->GetValue() == GetDisplayName() &&
                                       GetLinkedToolTipPropertyName() == NAME);
+    if (follows && m_toolTipText == GetDisplayName()) m_toolTipText = property->GetValue();
     SetDisplayName(property->GetValue());
     AddNeutralProperty(s_nName);
     // A new value: commands and the keys of other objects may hold the former one.

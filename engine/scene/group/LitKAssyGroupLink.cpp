@@ -42,6 +42,16 @@ void Describe(Property& property, std::int32_t label, std::uint16_t order) {
     property.SetOrder(order);
 }
 
+int GetLimitProperty(int freedom, bool maximum) { return (maximum ? MAXIMUM : MINIMUM) + freedom; }
+
+/// A group that is free keeps the limits of its former joint at rest, for the next one.
+void TakeStoredLimit(const CLitKAssyGroup& group, CLitKineLink& link, int freedom, bool maximum) {
+    const auto* const stored = dynamic_cast<const CLitPropNumerical<float>*>(
+        group.GetNeutralProperty(GetId(GetLimitProperty(freedom, maximum))));
+    double& limit = (maximum ? link.m_fMax : link.m_fMin)[std::size_t(freedom)];
+    if (stored && stored->GetValue() != float(limit)) limit = double(stored->GetValue());
+}
+
 template <int Freedom, bool Maximum>
 void SetLimit(CLitKAssyGroup& group, CLitPropNumerical<float>* property) {
     group.SetDofLimit(Freedom, Maximum, property);
@@ -128,6 +138,9 @@ void CLitKAssyGroup::NeedKineLink() {
     if (m_kineLink) return;
     m_kineLink = LitMake<CLitKineLink>(this);
     m_kineLink->m_bBoundariesActive = m_bBoundariesActive;
+    for (int freedom = 0; freedom < 6; ++freedom)
+        for (const bool maximum : {false, true})
+            TakeStoredLimit(*this, *m_kineLink, freedom, maximum);
 }
 
 void CLitKAssyGroup::UpdateLinkFreedoms() {
@@ -247,7 +260,7 @@ LitRef<CLitIModifier> CLitKAssyGroup::MakeLinkAxisModifier() {
         return property;
     }();
     const auto property = LitClone(*s_prototype);
-    property->SetValue(m_kineLink ? std::uint32_t(m_nLinkAxis) : 0);
+    property->SetValue(std::uint32_t(m_nLinkAxis));
     return LitBind<&CLitKAssyGroup::SetLinkAxis>(this, property);
 }
 
@@ -260,10 +273,14 @@ LitRef<CLitIModifier> CLitKAssyGroup::MakeBoundariesActivationModifier() {
 
 LitRef<CLitIModifier> CLitKAssyGroup::MakeDofLimitModifier(int freedom, bool maximum) {
     // A group without a link shows what a new one would allow.
-    const auto link = m_kineLink ? m_kineLink : LitMake<CLitKineLink>(this);
+    LitRef<CLitKineLink> link = m_kineLink;
+    if (!link) {
+        link = LitMake<CLitKineLink>(this);
+        TakeStoredLimit(*this, *link, freedom, maximum);
+    }
     const auto& limits = maximum ? link->m_fMax : link->m_fMin;
     const auto property =
-        LitMake<CLitPropNumerical<float>>(GetId((maximum ? MAXIMUM : MINIMUM) + freedom));
+        LitMake<CLitPropNumerical<float>>(GetId(GetLimitProperty(freedom, maximum)));
     property->SetValue(float(limits[std::size_t(freedom)]));
     property->SetUnitType(freedom < 3 ? CLitUnit::LIT_UNIT_LENGTH : CLitUnit::LIT_UNIT_ANGLE);
     Describe(*property, (maximum ? 10804 : 10810) + freedom,

@@ -9,7 +9,6 @@
 #include "engine/selection/LitKSelectionManager.h"
 
 #include <algorithm>
-#include <unordered_set>
 #include <utility>
 
 namespace {
@@ -173,13 +172,12 @@ CLitKinematicManager::CollectDragChain(CLitKAssyGroup* group) const {
 
 void CLitKinematicManager::PropagateDrag(CLitKAssyGroup* group, const sglMatrixf& transform,
                                          const std::vector<LitRef<CLitKineGoal>>& chain) {
-    // Goals of outer groups come first.
-    std::unordered_set<const CLitAssyGroup*> moved = {group};
     for (const LitRef<CLitKineGoal>& goal : chain) {
         CLitAssyGroup* const held = goal->GetLink() ? goal->GetLink()->GetGroup() : nullptr;
-        if (!held || !moved.count(held->GetParent())) continue;
-        DragLinkedGroup(held->AsKGroup(), transform);
-        moved.insert(held);
+        const CLitAssyGroup* above = held ? held->GetParent() : nullptr;
+        while (above && above != group)
+            above = above->GetParent();
+        if (above) DragLinkedGroup(held->AsKGroup(), transform);
     }
 }
 

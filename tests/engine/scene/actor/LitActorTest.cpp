@@ -228,7 +228,7 @@ TEST_F(LitActorTest, ToolTipChoicesNameEveryGroupAbove) {
     EXPECT_EQ(choices->GetValueLabelText(), QStringLiteral("Name (Actor.Name)"));
 }
 
-TEST_F(LitActorTest, TheFirstNameIsTheToolTipToo) {
+TEST_F(LitActorTest, TheNameIsTheToolTipTooUntilThatHasATextOfItsOwn) {
     const auto actor = LitMake<PlainPart>(m_core.get());
     const auto name = MakeProperty<CLitPropString>(u"Actor.Name", QStringLiteral("Bolt"));
     actor->SetName(name.get());
@@ -236,7 +236,10 @@ TEST_F(LitActorTest, TheFirstNameIsTheToolTipToo) {
     EXPECT_TRUE(actor->HasNeutralProperty(name->GetID()));
     const auto other = MakeProperty<CLitPropString>(u"Actor.Name", QStringLiteral("Nut"));
     actor->SetName(other.get());
-    EXPECT_EQ(actor->GetToolTipText(), QStringLiteral("Bolt"));
+    EXPECT_EQ(actor->GetToolTipText(), QStringLiteral("Nut"));
+    actor->SetToolTipText(QStringLiteral("M6"));
+    actor->SetName(name.get());
+    EXPECT_EQ(actor->GetToolTipText(), QStringLiteral("M6"));
 }
 
 TEST_F(LitActorTest, TheVolumeOfTheBoundingBoxIsTheOneThatIsSeen) {

@@ -151,6 +151,34 @@ TEST_F(LitDragTest, a_free_annotation_keeps_its_place_in_the_inner_group_of_a_me
     }
 }
 
+TEST_F(LitDragTest, what_is_selected_further_out_on_a_mechanism_comes_along) {
+    enum { LINEAR = 3, RIGID = 4 };
+    const auto base = Add("Base", {}), arm = Add("Arm", {}), forearm = Add("Forearm", {10, 0, 0}),
+               hand = Add("Hand", {5, 0, 0});
+    base->AddChild(arm.get());
+    arm->AddChild(forearm.get());
+    forearm->AddChild(hand.get());
+    m_core->GetSceneManager()->GetAssyRoot()->PublishChanges();
+    for (const auto& [group, link] : {std::pair{arm, LINEAR}, {forearm, RIGID}, {hand, LINEAR}}) {
+        Set<CLitPropEnum>(group->MakeLinkTypeModifier(), std::uint32_t(link));
+        Set<CLitPropEnum>(group->MakeLinkAxisModifier(), 0u);
+    }
+    LitValue<CLitSelection> selection;
+    selection->Add(arm.get());
+    selection->Add(hand.get());
+    m_core->GetSelectionManager()->SetSelection(*selection);
+
+    CLitKinematicManager& manager = *m_core->GetKinematicManager();
+    ASSERT_TRUE(manager.StartFreeDragging());
+    const auto movement = sglMatrixf::translation({20, 0, 0});
+    manager.DragLinkedGroup(arm.get(), movement);
+    manager.PropagateDrag(arm.get(), movement, manager.CollectDragChain(arm.get()));
+    manager.Step();
+    EXPECT_TRUE(IsAt(*arm, {20, 0, 0}));
+    EXPECT_TRUE(IsAt(*hand, {5, 0, 0}));
+    manager.StopFreeDragging();
+}
+
 TEST_F(LitDragTest, the_drag_of_a_path_handle_is_one_step_of_the_history) {
     const auto group = Add("A", {0, 0, 0});
     const auto track = LitMake<CLitTrack>(group->MakeLocationModifier());

@@ -1,6 +1,9 @@
 #include "engine/scene/kinematics/LitKinematicManager.h"
 
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/scene/group/LitDummy.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -139,6 +142,35 @@ TEST_F(LitKinematicManagerTest, limits_change_only_when_they_are_set_to_another_
     };
     EXPECT_EQ(text(u"KinematicLink.DOF5MaxValue"), "57.30 Deg");
     EXPECT_EQ(text(u"KinematicLink.DOF2MaxValue"), "150.00 mm");
+}
+
+TEST_F(LitKinematicManagerTest, a_joint_that_was_free_meanwhile_has_its_limits_again) {
+    const auto group = Add(m_base.get());
+    const auto edit = [&](const LitRef<CLitProperty>& value) {
+        const auto command = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
+        command->GetMap().SetProperty(group.get(), value);
+        m_core->GetCommandManager()->PushCommand(command);
+    };
+    const auto setType = [&](std::uint32_t type) {
+        const auto value = LitMake<CLitPropEnum>(u"KinematicLink.Type");
+        value->SetValue(type);
+        edit(value);
+    };
+    setType(PIVOT);
+    const auto limit = LitMake<CLitPropNumerical<float>>(u"KinematicLink.DOF5MaxValue");
+    limit->SetValue(0.5f);
+    edit(limit);
+    setType(FREE);
+    setType(PIVOT);
+    EXPECT_EQ(group->GetKineLink()->m_fMax[5], 0.5);
+}
+
+TEST_F(LitKinematicManagerTest, a_joint_of_a_copied_part_turns_as_that_of_the_part) {
+    const auto part = Add(m_base.get()), copy = Add(m_base.get());
+    copy->CopyPropertiesFrom(*part, true, true, false, false, true);
+    SetType(*part, PIVOT);
+    SetType(*copy, PIVOT);
+    EXPECT_EQ(Freedoms(*copy), Freedoms(*part));
 }
 
 TEST_F(LitKinematicManagerTest, a_dragged_door_turns_on_its_hinge_and_escape_closes_it) {
