@@ -5,9 +5,10 @@
 class CLitAxis;
 class CLitViewport;
 
-/// How steeply the user looks at a plane through that point there: 0 when it is seen edge on, 1
-/// from straight above.
-float GetSlopeOfSight(const CLitViewport& viewport, const sglVec3f& point, const sglVec3f& normal);
+/// Whether a plane through that point looks like a line there: the sine of the angle at which the
+/// user sees it is below the limit.
+bool IsSeenEdgeOn(const CLitViewport& viewport, const sglVec3f& point, const sglVec3f& normal,
+                  float limit = 0.02f);
 
 /// The place in a plane that the user points at with that ray. Of a plane that is seen edge on, it
 /// is as far away as the given point of the plane. All of it in the world.

@@ -95,6 +95,20 @@ sglVec3f CLitGrid::ProjectOnPlane(const CLitViewport& viewport, const CLitAxis& 
     return point;
 }
 
+sglVec3f CLitGrid::FindPointedPlace(const CLitViewport& viewport, const QPoint& pixel) const {
+    const CLitAxis ray = viewport.GetPickAxis(pixel);
+    const CLitFrame& frame = GetWorldFrame();
+    // The user may see the origin edge on, but look down at a nearer place.
+    constexpr float IN_PLANE = 0.002f, BESIDE = 0.02f;
+    const float slope = std::abs(frame.GetZAxis().normalized().dot(ray.GetDirection()));
+    if (slope == 0 ||
+        (slope < BESIDE && IsSeenEdgeOn(viewport, frame.GetOrigin(), frame.GetZAxis(), IN_PLANE)))
+        return ProjectOnPlane(viewport, ray, {});
+    sglVec3f point = frame.PointToLocal(frame.IntersectAxisWithPlane(ray, 2));
+    point.z = 0;
+    return point;
+}
+
 bool CLitGrid::SnapPointToNode(const sglVec3f& point, CLitIntersectResult& result) {
     const CLitDrawGrid* const drawable = GetDrawGrid();
     if (!drawable) return false;
@@ -112,9 +126,9 @@ bool CLitGrid::SnapPointToNode(const sglVec3f& point, CLitIntersectResult& resul
 
 bool CLitGrid::SnapCursorToNode(const QPoint& position, CLitIntersectResult& result,
                                 CLitViewport* viewport) {
-    return viewport && SnapPointToNode(GetWorldFrame().PointToGlobal(ProjectOnPlane(
-                                           *viewport, viewport->GetPickAxis(position), {})),
-                                       result);
+    return viewport &&
+           SnapPointToNode(GetWorldFrame().PointToGlobal(FindPointedPlace(*viewport, position)),
+                           result);
 }
 
 void CLitGrid::SetSnapReticule(bool on) {

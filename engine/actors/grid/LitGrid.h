@@ -71,6 +71,8 @@ private:
     /// that other point of the grid.
     sglVec3f ProjectOnPlane(const CLitViewport& viewport, const CLitAxis& ray,
                             const sglVec3f& beside) const;
+    /// In the grid's coordinates.
+    sglVec3f FindPointedPlace(const CLitViewport& viewport, const QPoint& pixel) const;
     void FitToPartUnder(const CLitAnchor& handle);
     void OnRectangleChanged();
 

@@ -65,9 +65,8 @@ sglVec3f CLitGizRot::ProjectPointer(const QPoint& pixel) const {
     const CLitAxis ray = GetPointerRay(pixel);
     const int coordinate = std::min(GetEffectiveHandle(), LIT_HANDLE_Z);
     const CLitFrame& frame = GetLocalFrame();
-    constexpr float EDGE_ON = 0.02f;
-    if (!GetViewport() || GetSlopeOfSight(*GetViewport(), frame.GetOrigin(),
-                                          frame.VectorToGlobal(GetHandleAxis())) >= EDGE_ON)
+    if (!GetViewport() ||
+        !IsSeenEdgeOn(*GetViewport(), frame.GetOrigin(), frame.VectorToGlobal(GetHandleAxis())))
         return IntersectAxisWithCoordinatePlane(ray, coordinate);
     // The ring looks like a line: the pointer holds its near side.
     sglVec3f across, away = ray.GetDirection();

@@ -118,8 +118,8 @@ void LitBranchStates::ChooseBranch(const CLitKAssyGroup& group, bool on) {
     m_complete.clear();
 }
 
-void LitBranchStates::ForgetChosenBranches() {
-    m_chosen.clear();
+void LitBranchStates::SetChosenBranches(const std::unordered_set<const CLitAssyGroup*>& groups) {
+    m_chosen = groups;
     m_complete.clear();
 }
 

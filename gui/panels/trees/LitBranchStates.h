@@ -41,7 +41,9 @@ public:
     void ForgetSelection() { m_complete.clear(); }
     /// Others stay chosen until they are forgotten.
     void ChooseBranch(const CLitKAssyGroup& group, bool on = true);
-    void ForgetChosenBranches();
+    void ForgetChosenBranches() { SetChosenBranches({}); }
+    const std::unordered_set<const CLitAssyGroup*>& GetChosenBranches() const { return m_chosen; }
+    void SetChosenBranches(const std::unordered_set<const CLitAssyGroup*>& groups);
     /// The groups that weren't chosen, but hold a chosen branch in which one of these lies.
     std::unordered_set<const CLitAssyGroup*>
     CollectAroundChosen(const std::vector<CLitKAssyGroup*>& groups) const;

@@ -56,6 +56,7 @@ void CLitSelectionGroupsTreeCtrl::SetVornic(CLitVornic* core) {
     m_nSceneUpdates = 0;
     m_pVornic = nullptr;
     m_viewState.reset();
+    m_deletedChoices.clear();
     m_pModel->Reset();
 
     m_pVornic = core;
@@ -164,9 +165,13 @@ void CLitSelectionGroupsTreeCtrl::OnSelectionChanged(CLitObject*, CLitSelection*
     m_states.ForgetSelection();
     Repaint();
     if (m_bSelecting) return;
-    // An undo selects again what was deleted.
-    if (!m_bDeleting && !m_pVornic->GetCommandManager()->IsUndoing())
-        m_states.ForgetChosenBranches();
+    m_states.ForgetChosenBranches();
+    // Taking back a deletion selects again what was deleted.
+    const CLitCommandManager& history = *m_pVornic->GetCommandManager();
+    if (history.IsUndoing())
+        if (const auto choice = m_deletedChoices.find(GetEditNumber(history.GetDoneCount()));
+            choice != m_deletedChoices.end())
+            m_states.SetChosenBranches(choice->second);
     RequestUpdate(PENDING_CARET);
 }
 

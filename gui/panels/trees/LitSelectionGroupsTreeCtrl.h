@@ -11,7 +11,10 @@
 #include "gui/panels/trees/LitBranchStates.h"
 #include "gui/panels/trees/LitITreeContent.h"
 
+#include <cstdint>
 #include <memory>
+#include <unordered_map>
+#include <unordered_set>
 
 class CLitColumnTreeList;
 class CLitKSelectionManager;
@@ -144,6 +147,8 @@ private:
     void SyncCaretFromDocument();
     void SelectInDocument(const CLitSelection& selection, bool exact, bool underHotSpot);
     void DeleteSelection();
+    /// Which edit the command at that place of the history belongs to, 0 for none.
+    std::uint64_t GetEditNumber(std::size_t place) const;
     /// False when the row has nothing to load.
     bool LoadAndShow(const LitTreeRow& row);
     /// Highlights the row's object in the view; null ends that.
@@ -164,5 +169,6 @@ private:
     bool m_bUpdatePosted = false;
     // The tree itself is changing the selection, so its caret stays.
     bool m_bSelecting = false;
-    bool m_bDeleting = false;
+    // What was chosen when something was deleted, by the number of that edit.
+    std::unordered_map<std::uint64_t, std::unordered_set<const CLitAssyGroup*>> m_deletedChoices;
 };

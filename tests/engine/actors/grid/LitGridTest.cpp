@@ -105,13 +105,21 @@ TEST_F(GridTest, SeenEdgeOnItIsFollowedAlongItsLine) {
 
     const auto corner = LitMake<CLitAnchor3D>();
     corner->m_nId = CLitGrid::FIRST_CORNER_ANCHOR + 2;
-    corner->SetOrigin({7, 3, 0});
-    ASSERT_TRUE(m_grid->OnAnchorDragStart(corner.get()));
-    m_grid->OnAnchorDrag(corner.get());
-    m_grid->OnAnchorDragEnd(corner.get());
-    const std::array<float, 4> borders = GetBorders(*m_grid);
-    EXPECT_NEAR(borders[2], 7, 1e-3);
-    EXPECT_NEAR(borders[3], 15, 1e-3) << "as deep as before";
+    const auto drag = [&](const sglVec3f& to) {
+        corner->SetOrigin(to);
+        ASSERT_TRUE(m_grid->OnAnchorDragStart(corner.get()));
+        m_grid->OnAnchorDrag(corner.get());
+        m_grid->OnAnchorDragEnd(corner.get());
+    };
+    drag({7, 3, 0});
+    EXPECT_NEAR(GetBorders(*m_grid)[2], 7, 1e-3);
+    EXPECT_NEAR(GetBorders(*m_grid)[3], 15, 1e-3) << "as deep as before";
+
+    // With the eye in its plane, too, and the pointer far off the line.
+    m_viewport->GetCamera()->SetPerspectiveMode(true);
+    drag({9, 15, 5});
+    EXPECT_NEAR(GetBorders(*m_grid)[2], 9, 0.2);
+    EXPECT_NEAR(GetBorders(*m_grid)[3], 15, 1);
 }
 
 TEST_F(GridTest, APlayerHidesItButItCanDrawLinesAxesAndCrosshair) {

@@ -242,6 +242,16 @@ TEST_F(LitAssemblyTreeCtrlTest, assemblies_leave_the_one_around_them_when_all_in
     EXPECT_EQ(Below("Root"), "");
 }
 
+TEST_F(LitAssemblyTreeCtrlTest, an_assembly_that_an_undo_selects_again_is_deleted_whole) {
+    m_tree.ExpandAll(true);
+    Click(Find("Drive"));
+    Click(Find("Gear"));
+    History().Undo();
+    Settle();
+    Press(Qt::Key_Delete);
+    EXPECT_EQ(Below("Root"), "Frame(Part10 Part2) Lid");
+}
+
 TEST_F(LitAssemblyTreeCtrlTest, a_selection_made_elsewhere_is_shown_with_its_complete_groups) {
     AddSet("Moving", {"Tooth", "Shaft"});
     m_tree.expand(Find("Selection sets"));
