@@ -15,6 +15,8 @@
 #include "engine/storage/readers/LitLoadContext.h"
 #include "Fennix/forms/LitXml.h"
 
+#include <QScopedValueRollback>
+
 #include <algorithm>
 #include <array>
 
@@ -53,13 +55,14 @@ void AddAnchors(CLitKAssyGroup& group, const XmlElement& ids) {
 
 } // namespace
 
-void LitApplyNeutralValues(CLitModifiable& object) {
+void LitApplyNeutralValues(CLitModifiable& object, const CLitModifierList& known) {
     const LitRef<CLitPropertySet> neutral = object.GetNeutralSet();
     if (!neutral) return;
     std::vector<std::int32_t> ids;
     neutral->GetIDs(ids, 0xff);
-    LitVisitModifiers(object, ids, true,
-                      [&](CLitIModifier& modifier) { object.ApplyNeutralValue(&modifier); });
+    LitVisitModifiers(
+        object, ids, true, [&](CLitIModifier& modifier) { object.ApplyNeutralValue(&modifier); },
+        known);
 }
 
 void LitFactoryClass::Register(const LitFactoryClass& factory) {
@@ -170,12 +173,16 @@ void CLitKObjFactory::LoadObject(const XmlElement& element, CLitModifiable& obje
 void CLitKObjFactory::LoadValues(const XmlElement& element, CLitModifiable& object,
                                  CLitLoadContext& context) {
     const CLitPropertyContext surroundings{m_pVornic->GetObjGlobalServer(), &object, &context};
-    object.LoadNeutral(element, surroundings);
+    CLitModifierList modifiers;
+    {
+        const QScopedValueRollback receiver(context.m_pModifiers, &modifiers);
+        object.LoadNeutral(element, surroundings);
+    }
     // What one value brings about in others is nobody's edit.
     const LitUntrackedChange noKeys(m_pVornic->GetKeyframer(), false);
     object.LoadTracks(element, surroundings, m_pVornic->GetKeyframer());
     // What follows is placed as at rest; the animation comes when everything is there.
-    LitApplyNeutralValues(object);
+    LitApplyNeutralValues(object, modifiers);
 }
 
 void CLitKObjFactory::LoadChildren(const XmlElement& element, CLitAssyGroup* group,

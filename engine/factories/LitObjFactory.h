@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/document/core/LitVornicHandler.h"
+#include "engine/scene/tree/LitModifiable.h"
 #include "Fennix/object/LitObject.h"
 #include "Fennix/object/LitRef.h"
 
@@ -8,7 +9,6 @@
 
 class CLitAssyGroup;
 class CLitLoadContext;
-class CLitModifiable;
 namespace platform {
 class XmlElement;
 }
@@ -64,4 +64,4 @@ protected:
 };
 
 /// Gives an object the values that it has at rest; nobody is told, and nothing can be undone.
-void LitApplyNeutralValues(CLitModifiable& object);
+void LitApplyNeutralValues(CLitModifiable& object, const CLitModifierList& known = {});

@@ -10,16 +10,22 @@ std::vector<std::int32_t> LitSortAsListed(CLitModifiable& object, std::vector<st
 
 /// Hands `visit` a new modifier for each of the properties that the object has, in the order in
 /// which it lists them: one looked up after the other where that costs less, else from one list.
-/// `ids` ascend; `all` as in GetModifiers.
+/// `ids` ascend; `all` as in GetModifiers. Those that are `known`, in the order of their ids,
+/// needn't be looked up again.
 ///
 /// An object is filled in this order, so whatever changes other properties is listed before them.
 template <class Visitor>
 void LitVisitModifiers(CLitModifiable& object, const std::vector<std::int32_t>& ids, bool all,
-                       const Visitor& visit) {
+                       const Visitor& visit, const CLitModifierList& known = {}) {
     if (object.PrefersModifierLookup()) {
-        for (const std::int32_t id : LitSortAsListed(object, ids))
-            if (const LitRef<CLitIModifier> modifier = object.FindModifier(id, all))
+        for (const std::int32_t id : LitSortAsListed(object, ids)) {
+            const auto place =
+                std::ranges::lower_bound(known, id, {}, &CLitIModifier::GetPropertyID);
+            const bool isKnown = place != known.end() && (*place)->GetPropertyID() == id;
+            if (const LitRef<CLitIModifier> modifier =
+                    isKnown ? *place : object.FindModifier(id, all))
                 visit(*modifier);
+        }
         return;
     }
     CLitModifierList list;

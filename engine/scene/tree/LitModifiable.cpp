@@ -10,6 +10,7 @@
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -146,21 +147,36 @@ void CLitModifiable::CopyPropertiesFrom(const CLitModifiable& source, bool copyN
 }
 
 CLitIModifier* CLitModifiable::ModifierFinder::Find(std::int32_t id) {
-    const auto place = m_modifiers.find(id);
-    if (place != m_modifiers.end()) return place->second.get();
+    const auto place = std::ranges::lower_bound(m_entries, id, {}, &Entry::m_nID);
+    if (place != m_entries.end() && place->m_nID == id) return place->m_modifier.get();
     if (m_owner.PrefersModifierLookup())
-        return m_modifiers.emplace(id, m_owner.FindModifier(id, true)).first->second.get();
+        return m_entries.insert(place, {id, m_owner.FindModifier(id, true)})->m_modifier.get();
     if (m_bAllKnown) return nullptr;
     m_bAllKnown = true;
     CLitModifierList list;
     m_owner.GetModifiers(list, true);
+    // What was added before stays in front of its like.
     for (LitRef<CLitIModifier>& modifier : list)
-        if (modifier) m_modifiers.emplace(modifier->GetPropertyID(), std::move(modifier));
+        if (modifier) m_entries.push_back({modifier->GetPropertyID(), std::move(modifier)});
+    std::ranges::stable_sort(m_entries, {}, &Entry::m_nID);
+    const auto repeated = std::ranges::unique(m_entries, {}, &Entry::m_nID);
+    m_entries.erase(repeated.begin(), repeated.end());
     return Find(id);
 }
 
 void CLitModifiable::ModifierFinder::Add(const LitRef<CLitIModifier>& modifier) {
-    m_modifiers[modifier->GetPropertyID()] = modifier;
+    const std::int32_t id = modifier->GetPropertyID();
+    const auto place = std::ranges::lower_bound(m_entries, id, {}, &Entry::m_nID);
+    if (place != m_entries.end() && place->m_nID == id)
+        place->m_modifier = modifier;
+    else
+        m_entries.insert(place, {id, modifier});
+}
+
+void CLitModifiable::ModifierFinder::MoveTo(CLitModifierList& list) {
+    for (Entry& entry : m_entries)
+        if (entry.m_modifier) list.push_back(std::move(entry.m_modifier));
+    m_entries.clear();
 }
 
 LitRef<CLitIModifier> CLitModifiable::FindModifier(std::int32_t id, bool all) {

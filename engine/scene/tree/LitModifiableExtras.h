@@ -2,7 +2,9 @@
 
 #include "engine/scene/tree/LitModifiable.h"
 
-#include <unordered_map>
+#include <cstdint>
+#include <map>
+#include <vector>
 
 struct CLitModifiable::Extras {
     struct HostValue {
@@ -27,9 +29,17 @@ public:
     /// Null when the object has no such property.
     CLitIModifier* Find(std::int32_t id);
     void Add(const LitRef<CLitIModifier>& modifier);
+    /// Hands out all that were found, in the order of their ids.
+    void MoveTo(CLitModifierList& list);
 
 private:
+    struct Entry {
+        std::int32_t m_nID;
+        LitRef<CLitIModifier> m_modifier;
+    };
+
     CLitModifiable& m_owner;
-    std::unordered_map<std::int32_t, LitRef<CLitIModifier>> m_modifiers;
+    // In the order of their ids, which nearly always is that in which they are looked up.
+    std::vector<Entry> m_entries;
     bool m_bAllKnown = false;
 };

@@ -73,10 +73,11 @@ void FindOwnObjects(CLitProperty& value, const CLitPropertyContext& context) {
     text->SetValue(LitMoveTextReferences(text->GetValue(), find, expect));
 }
 
-// The value that the parent's child of the property's name gives it, or null.
-LitRef<CLitProperty> ReadValue(const CLitProperty& property, const platform::XmlElement& parent,
+// Gives the property the value that the parent's child of its name has, and returns it; null when
+// there is none.
+LitRef<CLitProperty> ReadValue(const LitRef<CLitProperty>& value,
+                               const platform::XmlElement& parent,
                                const CLitPropertyContext& context) {
-    const LitRef<CLitProperty> value = LitClone(property);
     if (value->ReadXml(parent, context)) {
         FindOwnFile(*value, context);
         FindOwnObjects(*value, context);
@@ -146,8 +147,9 @@ CLitModifiable::ReadNeutralValues(const platform::XmlElement& neutralElement,
         const std::int32_t id = CLitPropIDServer::Instance().GetID(name);
         CLitIModifier* const modifier = modifiers.Find(id);
         if (!modifier || !modifier->GetProperty()) continue;
+        // The modifier was made for this: its property belongs to nobody else.
         if (const LitRef<CLitProperty> value =
-                ReadValue(*modifier->GetProperty(), neutralElement, own)) {
+                ReadValue(LitRef(modifier->GetProperty()), neutralElement, own)) {
             set->SetProperty(value);
         } else if (IsMetaPropertyName(name)) {
             CLitXmlLog::Instance().WriteMessage(
@@ -157,6 +159,8 @@ CLitModifiable::ReadNeutralValues(const platform::XmlElement& neutralElement,
                 true);
         }
     }
+    if (context.m_pLoad && context.m_pLoad->m_pModifiers)
+        modifiers.MoveTo(*context.m_pLoad->m_pModifiers);
     return set;
 }
 
@@ -212,7 +216,7 @@ void CLitModifiable::LoadTracks(const platform::XmlElement& element,
 
         const auto keys = LitMake<CLitKeyMap>();
         for (const platform::XmlElement& keyElement : keyElements)
-            if (const LitRef<CLitProperty> value = ReadValue(*property, keyElement, own))
+            if (const LitRef<CLitProperty> value = ReadValue(LitClone(*property), keyElement, own))
                 keys->AddKeyValue(XmlGetIntAttribute(keyElement, "Time"), value);
         const auto track = LitMake<CLitTrack>(modifier);
         track->SetKeyMap(keys);

@@ -14,6 +14,7 @@
 #include <vector>
 
 class CLitAssyGroup;
+class CLitIModifier;
 class CLitKObjFactory;
 class LitGeometryFile;
 class LitScenarioReader;
@@ -84,6 +85,10 @@ public:
     bool m_bCurrentForm = false;
     /// How the objects of views are found: LitObjectMatch values.
     std::uint32_t m_nMatches = LIT_MATCH_PLAIN_NAME;
+
+    /// Receives new modifiers of an object whose values are read, in the order of their ids, for
+    /// whoever goes on to apply these; null when nobody does.
+    std::vector<LitRef<CLitIModifier>>* m_pModifiers = nullptr;
 
     /// Told of every object that is read; may be empty.
     std::function<void()> m_advance;
