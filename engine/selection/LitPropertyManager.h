@@ -74,6 +74,8 @@ public:
     /// Gives the objects those properties of the map that are marked changed; the others leave the
     /// map. Undoable changes come here through CLitCmdChangePropertyMap.
     void ApplyPropertyMap(CLitPropertyMap& map);
+    /// Some setter is at work.
+    bool IsApplying() const { return m_nApplying > 0; }
 
     /// A live edit: RestoreState takes back what was applied since SaveState. In pairs that may
     /// nest.

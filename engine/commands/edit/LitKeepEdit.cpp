@@ -7,6 +7,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/scene/actor/LitActor.h"
@@ -73,6 +74,8 @@ bool IsOwn(const CLitProperty& value) {
 /// Gives objects other values at rest and in the record of a view.
 class CLitCmdKeepValues : public CLitCommand {
 public:
+    explicit CLitCmdKeepValues(const CLitPropertyManager* manager) : m_manager(manager) {}
+
     void SetAtRest(CLitModifiable& object, const LitRef<CLitProperty>& value) {
         m_entries.push_back({&object, nullptr, value->GetNameID(), value, nullptr});
     }
@@ -91,6 +94,10 @@ public:
             else
                 LitNoteEdited(*entry.m_object);
             entry.Set(m_bSwapped ? entry.m_before : entry.m_value);
+            // Compared in between, only the first of many objects are looked at closely.
+            if (CLitModifiable::Watcher* const watcher = CLitModifiable::GetWatcher();
+                watcher && m_manager && !m_manager->IsApplying())
+                watcher->OnChanged();
         }
         return true;
     }
@@ -123,6 +130,7 @@ private:
         LitRef<CLitProperty> m_before;
     };
 
+    LitRef<const CLitPropertyManager> m_manager;
     std::vector<Entry> m_entries;
     bool m_bSwapped = false;
 };
@@ -304,7 +312,8 @@ private:
     bool m_bGoesAlong = false;
     bool m_bPlacedByView = false;
     /// @}
-    const LitRef<CLitCmdKeepValues> m_values = LitMake<CLitCmdKeepValues>();
+    const LitRef<CLitCmdKeepValues> m_values =
+        LitMake<CLitCmdKeepValues>(m_core.GetPropertyManager());
     /// Keys at the present time.
     const LitRef<CLitPropertyMap> m_present = LitMake<CLitPropertyMap>();
     const LitRef<CLitKCmdMoveKeys> m_keys = LitMake<CLitKCmdMoveKeys>(&m_keyframer);

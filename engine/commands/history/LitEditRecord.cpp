@@ -46,7 +46,10 @@ void LitEditRecord::Record(CLitPropertyManager& manager, const std::function<voi
     change();
     // Made again, it may meet other circumstances.
     RestoreValues(manager, after);
-    RestoreNeutral(after, neutral);
+    for (std::size_t i = 0; i < after.size(); ++i) {
+        after[i].RestoreNeutral(neutral[i]);
+        OnChanged();
+    }
     KeepDifferences();
     // The first time saw what followed from the change, too, such as keys: they are made again by
     // their own commands. Geometry may be another copy now.

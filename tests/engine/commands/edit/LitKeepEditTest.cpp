@@ -1,12 +1,16 @@
 #include "engine/actors/cutting/LitCuttingPlane.h"
+#include "engine/annotations/labels/LitDrawTextToCofG.h"
+#include "engine/annotations/text/LitTextMultiplePoints.h"
 #include "engine/bom/LitBOMInfo.h"
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/bom/table/LitVectorImageBOM.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/history/LitEditRecord.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/geometry/math/LitFrameTex.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
+#include "engine/scene/drawn/LitPub.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/views/LitUICommands.h"
@@ -199,6 +203,41 @@ TEST_F(LitKeepEditTest, AnEditOfManyPartsAsksOnce) {
         for (CLitModifiable* const sign : signs)
             EXPECT_EQ(ToText(*sign->GetPropertyById(mode->GetNameID())) == ToText(*mode),
                       answer == platform::PromptAnswer::Ok);
+    }
+}
+
+TEST_F(LitKeepEditTest, HundredsOfLabelsKeepTheirTextsAtRestAndGetThemBack) {
+    constexpr int COUNT = 2 * int(LitEditRecord::MANY) + 10;
+    std::vector<CLitModifiable*> labels;
+    Push<CLitCmdChangeActors>([&](auto& add) {
+        for (int i = 0; i < COUNT; ++i) {
+            const auto label = LitMake<CLitTextMultiplePoints>(&GetCore());
+            label->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawTextToCofG>().get()).get());
+            label->SetName(QStringLiteral("Label%1").arg(i));
+            label->SetString(QString::number(i));
+            label->CaptureNeutralSet();
+            add.AddActor(label.get());
+            labels.push_back(label.get());
+        }
+    });
+    const auto check = [&](bool changed) {
+        int right = 0;
+        for (int i = 0; i < COUNT; ++i) {
+            const QString expected = changed ? QString("new") : QString::number(i);
+            const auto text = Make<CLitPropString>(u"Text.String", expected);
+            CLitModifiable& label = *labels[std::size_t(i)];
+            const LitRef<CLitProperty> shown = label.GetPropertyById(text->GetNameID());
+            right += FindKept(label, *text) == "rest" && ToText(*shown) == ToText(*text);
+        }
+        EXPECT_EQ(right, COUNT);
+    };
+    m_document.Change(labels, {Make<CLitPropString>(u"Text.String", QString("new"))});
+    check(true);
+    for (int round = 0; round < 2; ++round) {
+        m_document.Undo();
+        check(false);
+        m_document.Redo();
+        check(true);
     }
 }
 
