@@ -3,12 +3,18 @@
 #include "engine/scene/group/LitMissingContent.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 
+/// From the top down, without news of it.
+static void Place(CLitAssyNode& node) {
+    if (!(node.GetMarks() & LIT_NODE_LOCATION)) return;
+    if (node.GetParent()) Place(*node.GetParent());
+    node.RefreshWorldLocation();
+}
+
 void PlaceAnchorOwners(const CLitSensor& object) {
     for (const auto& [id, anchor] : object.GetAnchorMap())
         if (auto* const owner = dynamic_cast<CLitAssyNode*>(anchor->GetOwner());
-            owner && owner != dynamic_cast<const CLitAssyNode*>(&object) &&
-            owner->GetMarks() & LIT_NODE_LOCATION)
-            owner->UpdateNow();
+            owner && owner != dynamic_cast<const CLitAssyNode*>(&object))
+            Place(*owner);
 }
 
 /// The way to the object ends at a group whose content is missing.
