@@ -177,12 +177,18 @@ std::uint8_t CLitActor::GetShownAlpha() const {
     return std::uint8_t(GetEffectiveAlpha() * seen / 255);
 }
 
+// Measurements of the part hear of its size as they hear of its moves.
+
 void CLitActor::SetArea(CLitPropNumerical<float>* property) {
-    if (property) StoreArea(property->GetValue());
+    if (!property || property->GetValue() == GetArea()) return;
+    StoreArea(property->GetValue());
+    if (!GetObservers().empty()) SetDirty(LIT_NODE_LOCATION);
 }
 
 void CLitActor::SetVolume(CLitPropNumerical<float>* property) {
-    if (property) StoreVolume(property->GetValue());
+    if (!property || property->GetValue() == GetVolume()) return;
+    StoreVolume(property->GetValue());
+    if (!GetObservers().empty()) SetDirty(LIT_NODE_LOCATION);
 }
 
 void CLitActor::SetChordalError(CLitPropNumerical<float>* property) {

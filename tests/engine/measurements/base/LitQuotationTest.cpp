@@ -338,6 +338,12 @@ TEST_F(LitQuotationTest, VolumesAndAreasFollowTheSizeOfThePart) {
         Change<CLitPropLocation>(*Find<CLitActor>("Left"), u"Actor.Location", location);
     };
     expect("1.00 cm³", "1.00 cm²");
+    Change<CLitPropNumerical<float>>(*m_left, u"Actor.Prop.Volume", 5000.0f);
+    Change<CLitPropNumerical<float>>(*m_left, u"Actor.Prop.Area", 300.0f);
+    expect("5.00 cm³", "3.00 cm²");
+    GetHistory().Undo();
+    GetHistory().Undo();
+    expect("1.00 cm³", "1.00 cm²");
     scale({2, 2, 2});
     expect("8.00 cm³", "4.00 cm²");
     SaveAtRestAndReopen();
