@@ -132,8 +132,8 @@ private:
             position = CLitFrame::TransformPoint(m_source.matrix, position);
             box.ExtendBy(position);
         }
-        // Of a part that is hardly larger than a cell nothing would be left.
-        constexpr float leastCells = 4, enoughCells = 100;
+        // A part of a few cells would lose its shape.
+        constexpr float leastCells = 20, enoughCells = 100;
         const CLitVertexWeldGrid* grid = m_encoding.grid;
         CLitVertexWeldGrid finer;
         if (const float size = box.GetDiagonal(); size < leastCells * grid->GetCellSize()) {

@@ -94,14 +94,6 @@ public:
     const std::vector<LitGeodeSource>& GetGeodes() const { return m_geodes; }
     /// In the world, of everything written.
     const CLitBBox& GetBox() const { return m_box; }
-    /// Half of the parts are at least as large.
-    float GetMedianSize() const {
-        std::vector<float> sizes = m_sizes;
-        if (sizes.empty()) return 0;
-        const auto middle = sizes.begin() + std::ptrdiff_t(sizes.size() / 2);
-        std::ranges::nth_element(sizes, middle);
-        return *middle;
-    }
     std::uint64_t GetNumTriangles() const { return m_numTriangles; }
     std::uint32_t GetContentFlags() const { return m_contentFlags; }
 
@@ -201,11 +193,10 @@ private:
     }
 
     void Measure(const LitGeodeSource& source, const sglMatrixf& matrix) {
-        CLitBBox whole;
         for (const sglGeoSet* set : source.sets) {
             CLitBBox box(const_cast<sglGeoSet*>(set)->getBound());
             if (!box.isEmpty()) box.Transform(matrix);
-            whole.Merge(box);
+            m_box.Merge(box);
             m_numTriangles += set->getNumTriangles();
             const sglPrimitiveClass kind = set->getPrimitiveClass();
             m_contentFlags |= kind == SGL_POLYGONS ? LIT_CONTENT_TRIANGLES
@@ -216,9 +207,6 @@ private:
             const auto* levels = dynamic_cast<const CLitUserDataGeoset*>(set->getUserData());
             if (levels && levels->m_iLevelOfDetail != 0) m_contentFlags |= LIT_CONTENT_LEVELS;
         }
-        if (whole.isEmpty()) return;
-        m_box.Merge(whole);
-        m_sizes.push_back(whole.GetDiagonal());
     }
 
     const IsLeftOut& m_isLeftOut;
@@ -228,8 +216,6 @@ private:
     std::unordered_map<const sglGeode*, std::uint32_t> m_placeOfGeode;
     std::unordered_map<std::string, std::uint32_t> m_recordOfIdent;
     CLitBBox m_box;
-    /// Of the parts, in the world.
-    std::vector<float> m_sizes;
     std::uint64_t m_numTriangles = 0;
     std::uint32_t m_contentFlags = 0;
 };
@@ -285,10 +271,12 @@ private:
         if (m_content.GetBox().isEmpty()) return;
         // In any unit: 0.1 m would leave nothing of most parts.
         constexpr double usualStep = 0.1;
-        // With fewer steps from end to end a part is no longer what it was.
+        // With fewer steps from end to end the model is no longer what it was. Small parts get
+        // finer ones.
         constexpr double leastSteps = 20;
         const double step = m_loader.m_dAccuracy * m_loader.m_lengthUnit.GetInverseFactor();
-        const bool isCoarse = step > usualStep && leastSteps * step > m_content.GetMedianSize();
+        const bool isCoarse =
+            step > usualStep && leastSteps * step > m_content.GetBox().GetDiagonal();
         bool isReady = !isCoarse && setUp(step);
         if (!isReady) {
             const QStringList lines{platform::text(10631), platform::text(10632),

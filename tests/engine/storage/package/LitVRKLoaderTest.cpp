@@ -325,7 +325,7 @@ TEST_F(LitVRKLoaderTest, joins_vertices_at_reduced_accuracy) {
 
 TEST_F(LitVRKLoaderTest, reduced_accuracy_leaves_something_of_the_smallest_parts) {
     const auto scene = sglMake<sglGroup>();
-    for (const float size : {0.1f, 100.0f, 200.0f}) {
+    for (const float size : {0.1f, 10.0f, 200.0f}) {
         const auto set = sglMake<sglTriangleSet>();
         set->setNumPrimitives(1);
         set->setVertices(hold(Points{{0, 0, 0}, {size, 0, 0}, {size, size, 0}}));
@@ -336,8 +336,11 @@ TEST_F(LitVRKLoaderTest, reduced_accuracy_leaves_something_of_the_smallest_parts
     m_loader.m_dAccuracy = 1;
     m_loader.m_lengthUnit = CLitUnit(CLitUnit::LIT_UNIT_LENGTH, CLitUnit::LIT_UNIT_MILLIMETER, 2,
                                      '.', 0, CLitUnit::LIT_UNIT_MILLIMETER);
+    QStringList log;
+    m_loader.m_pSaveLog = &log;
     const auto root = SaveAndLoad(scene.get());
     ASSERT_TRUE(root);
+    EXPECT_EQ(log, QStringList());
     const auto corners = cornersOf(FirstSet(*root->getChild(0)));
     EXPECT_TRUE(corners[2].position.equals(sglVec3f{0.1f, 0.1f, 0}, 0.01)) << corners[2].position;
 }
