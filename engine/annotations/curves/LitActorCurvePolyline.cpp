@@ -12,6 +12,7 @@
 #include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "sgl/nodes/sglGeode.h"
 
@@ -35,8 +36,10 @@ void CLitActorCurvePolyline::CopyCurveFrom(const CLitActorCurve& source) {
     CLitActorCurve::CopyCurveFrom(source);
     if (!polyline) return;
     m_anchorOrder = polyline->m_anchorOrder;
+    m_storedOwners = polyline->m_storedOwners;
     for (const auto& [id, anchor] : GetAnchorMap())
-        if (anchor->GetOwner() == this) AddNeutralProperty(CLitPropAnchor::GetIDOf(id));
+        if (anchor->GetOwner() == this && !m_storedOwners.contains(id))
+            AddNeutralProperty(CLitPropAnchor::GetIDOf(id));
     UpdateFromAnchors();
 }
 
@@ -64,8 +67,12 @@ bool CLitActorCurvePolyline::InsertAnchor(CLitAnchor* anchor, std::size_t positi
     if (!anchor) return false;
     if (position <= m_anchorOrder.size())
         m_anchorOrder.insert(m_anchorOrder.begin() + std::ptrdiff_t(position), anchor->m_nId);
+    const bool isFree = !anchor->GetOwnerHandle();
     const bool added = CLitActorCurve::AddAnchor(anchor);
+    if (added) m_storedOwners.erase(anchor->m_nId);
     UpdateFromAnchors();
+    // Until the document says so, it is the curve's own.
+    if (added && isFree) m_storedOwners.erase(anchor->m_nId);
     return added;
 }
 
@@ -108,22 +115,38 @@ std::int32_t CLitActorCurvePolyline::GetMaxAnchorId() const {
 }
 
 void CLitActorCurvePolyline::ReattachAnchors() {
-    for (const auto& [id, anchor] : GetAnchorMap())
-        anchor->SetOwner(this);
+    AttachAnchors();
+    m_storedOwners.clear();
 }
 
-void CLitActorCurvePolyline::TakeFreeAnchors() {
-    for (const auto& [id, anchor] : GetAnchorMap())
-        if (!anchor->GetOwnerHandle()) anchor->SetOwner(this);
+void CLitActorCurvePolyline::AttachAnchors() {
+    for (const auto& [id, anchor] : GetAnchorMap()) {
+        if (anchor->GetOwner() == this) continue;
+        // The values of a copy name the curve that it was made from.
+        if (!dynamic_cast<CLitActorCurvePolyline*>(anchor->GetOwner()))
+            m_storedOwners[id] = anchor->GetOwnerHandle();
+        anchor->SetOwner(this);
+    }
 }
 
 void CLitActorCurvePolyline::MoveAnchor(CLitPropAnchor* property) {
     CLitAnchor* const anchor = property ? FindAnchor(property->GetValue().m_nId) : nullptr;
     if (!anchor) return;
     *anchor = property->GetValue();
-    // The values of a copy name the curve that it was made from.
-    if (dynamic_cast<CLitActorCurvePolyline*>(anchor->GetOwner())) anchor->SetOwner(this);
     UpdateFromAnchors();
+}
+
+void CLitActorCurvePolyline::AppendAnchorModifiers(CLitModifierList& list) {
+    const std::size_t first = list.size();
+    CLitActorCurve::AppendAnchorModifiers(list);
+    for (std::size_t i = first; i < list.size(); ++i) {
+        auto& property = static_cast<CLitPropAnchor&>(*list[i]->GetProperty());
+        const auto stored = m_storedOwners.find(property.GetValue().m_nId);
+        if (stored == m_storedOwners.end()) continue;
+        CLitAnchor3D value = property.GetValue();
+        value.SetOwnerHandle(stored->second);
+        property.SetValue(value);
+    }
 }
 
 std::vector<sglVec3f> CLitActorCurvePolyline::GetAnchorPoints() const {
@@ -146,7 +169,7 @@ void CLitActorCurvePolyline::SetPoints(std::vector<sglVec3f> points) {
 }
 
 void CLitActorCurvePolyline::UpdateFromAnchors() {
-    TakeFreeAnchors();
+    AttachAnchors();
     SetPoints(GetAnchorPoints());
 }
 

@@ -3,15 +3,18 @@
 #include "engine/annotations/curves/LitActorCurve.h"
 #include "engine/document/core/LitIRayTarget.h"
 #include "engine/geometry/math/LitAxis.h"
+#include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/drawn/LitDragTransaction.h"
 
 #include <array>
+#include <map>
 
 class CLitDrawPolyline;
 
-/// A line through anchors, in an order of their own. Its points are the anchors' origins as they
-/// store them. What isn't in the line style (fill, smoothing, motifs, the back line) is kept by
-/// its polyline drawable, the first of its geode; without one those properties have no values.
+/// A line through anchors, in an order of their own. They are points of the curve, whatever the
+/// document has attached them to. What isn't in the line style (fill, smoothing, motifs, the back
+/// line) is kept by its polyline drawable, the first of its geode; without one those properties
+/// have no values.
 class CLitActorCurvePolyline : public CLitActorCurve, public CLitIRayTarget {
 public:
     explicit CLitActorCurvePolyline(CLitVornic* core);
@@ -45,9 +48,11 @@ public:
     /// 99999 and 0 without anchors.
     std::int32_t GetMinAnchorId() const;
     std::int32_t GetMaxAnchorId() const;
-    /// The curve becomes the owner of its anchors, so that its handles move with it.
+    /// The document attaches the anchors to the curve, too.
     void ReattachAnchors();
     void MoveAnchor(CLitPropAnchor* property) override;
+    /// With the owners that the document gives the anchors.
+    void AppendAnchorModifiers(CLitModifierList& list) override;
     void UpdateFromAnchors() override;
     /// @}
 
@@ -106,8 +111,8 @@ protected:
     /// The origins of the anchors, in their order.
     std::vector<sglVec3f> GetAnchorPoints() const;
     void SetPoints(std::vector<sglVec3f> points);
-    /// Those without an owner move with the curve, as its points do.
-    void TakeFreeAnchors();
+    /// The curve becomes the owner of its anchors, so that its handles move with it.
+    void AttachAnchors();
 
 private:
     struct Properties;
@@ -123,6 +128,8 @@ private:
     void FollowHandle(const CLitAnchor& handle);
 
     std::vector<std::int32_t> m_anchorOrder;
+    // Of the anchors that the document doesn't attach to the curve; null for none.
+    std::map<std::int32_t, LitRef<CLitHandle>> m_storedOwners;
     // Of the line and of the back line.
     std::array<MotifChoices, 2> m_motifChoices{};
     LitDragTransaction m_drag{*this};

@@ -49,7 +49,7 @@ void CLitActorCurvePolylinePath::OnLocationChanged(CLitKAssyGroup* group,
 }
 
 void CLitActorCurvePolylinePath::UpdateFromAnchors() {
-    TakeFreeAnchors();
+    AttachAnchors();
     const std::vector<std::int32_t>& order = GetAnchorOrder();
     if (GetAnchorCount() < 2 || order.empty()) return;
     const bool free = m_nMode == LIT_PATH_FREE;

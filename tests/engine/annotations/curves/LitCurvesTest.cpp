@@ -128,21 +128,41 @@ TEST_F(Curves, HandlesBodyAndSegmentsAreDraggedInOneStep) {
     ExpectUndoableDrag(*curve, Pixel({0, 0, 0}), Pixel({0.3f, 0.2f, 0}));
 }
 
-TEST_F(Curves, FreeHandlesGoAlongWithTheBody) {
-    const auto curve = AddStairs();
-    for (const auto& [id, anchor] : curve->GetAnchorMap()) {
-        const LitRef<CLitAnchor> stored = LitClone(*anchor);
-        stored->SetOwner(nullptr);
-        curve->SetNeutralValue(LitMake<CLitPropAnchor>(*stored).get());
-        curve->ResetToNeutral(CLitPropAnchor::GetIDOf(id));
+TEST_F(Curves, HandlesStayOnTheLineWhateverTheDocumentAttachesThemTo) {
+    const auto part = AddPart(-1);
+    part->SetLocalFrame(CLitFrame({0.5f, 0.3f, 0}, {0, 1, 0}, {-1, 0, 0}));
+    for (CLitActor* const owner : std::initializer_list<CLitActor*>{nullptr, part.get()}) {
+        const auto curve = AddStairs();
+        for (const auto& [id, anchor] : curve->GetAnchorMap()) {
+            const LitRef<CLitAnchor> stored = LitClone(*anchor);
+            stored->SetOwner(owner);
+            curve->SetNeutralValue(LitMake<CLitPropAnchor>(*stored).get());
+            curve->ResetToNeutral(CLitPropAnchor::GetIDOf(id));
+        }
+        // Saved as they came, and no view takes them for moved.
+        const auto expectAttached = [&] {
+            for (const auto& [id, anchor] : curve->GetAnchorMap()) {
+                const std::int32_t key = CLitPropAnchor::GetIDOf(id);
+                const auto present = curve->GetPropertyById(key);
+                const auto getOwner = [](const CLitProperty* value) {
+                    return dynamic_cast<const CLitPropAnchor&>(*value).GetValue().GetOwnerHandle();
+                };
+                const LitRef<CLitHandle> kept = getOwner(curve->GetNeutralProperty(key));
+                EXPECT_EQ(kept ? kept->GetTarget() : nullptr, owner);
+                EXPECT_EQ(getOwner(present.get()), kept);
+            }
+        };
+        expectAttached();
+        m_core->GetSelectionManager()->Select(curve.get());
+        Drag(Pixel({0.5f, 0.5f, 0}), Pixel({0.6f, 0.2f, 0}));
+        m_viewport->RedrawNow();
+        const sglVec3f end{1.1f, 0.2f, 0}, dropped{1.5f, -0.4f, 0};
+        EXPECT_TRUE(AreNear({GetWorldPoints(*curve).back()}, {end}, 0.02));
+        Drag(Pixel(end), Pixel(dropped));
+        EXPECT_TRUE(AreNear({GetWorldPoints(*curve).back()}, {dropped}, 0.02));
+        expectAttached();
+        GetManager().SetActorVisibilityMode(curve.get(), LIT_MODE_HIDDEN);
     }
-    m_core->GetSelectionManager()->Select(curve.get());
-    Drag(Pixel({0.5f, 0.5f, 0}), Pixel({0.6f, 0.2f, 0}));
-    m_viewport->RedrawNow();
-    const sglVec3f end{1.1f, 0.2f, 0}, dropped{1.5f, -0.4f, 0};
-    EXPECT_TRUE(AreNear({GetWorldPoints(*curve).back()}, {end}, 0.02));
-    Drag(Pixel(end), Pixel(dropped));
-    EXPECT_TRUE(AreNear({GetWorldPoints(*curve).back()}, {dropped}, 0.02));
 }
 
 TEST_F(Curves, TheBodyStaysUnderThePointerAlsoBeforeADistantPart) {
