@@ -14,6 +14,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitSaveContext.h"
@@ -22,10 +23,12 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 
 #include <algorithm>
 #include <map>
+#include <optional>
 
 using platform::XmlElement;
 
@@ -104,26 +107,62 @@ LitCreatedObjects CreateAll(CLitVornic& core, const XmlElement& parent, CLitLoad
 }
 
 /// Coordinate systems, lights and annotations of CAD data are placed by the group that they lie in,
-/// and have another location below the root.
-void WriteBelowRoot(CLitActor& actor, const XmlElement& tree, CLitSaveContext& context) {
+/// and have another location below the root: by this matrix.
+std::optional<CLitFrame> FindPlaceBelowRoot(const CLitActor& actor) {
     const CLitKAssyGroup* const group = actor.GetFrameParent();
-    if (!group || !group->GetParent()) return actor.SaveXML(tree, &context);
+    if (!group || !group->GetParent()) return std::nullopt;
     const CLitFrame root =
         actor.GetVornic()->GetSceneManager()->GetAssyRoot()->GetWorldFrameAtRest();
     CLitFrame place = group->GetWorldFrameAtRest();
     place.ApplyMatrix(root.GetInverseMatrix());
+    return place;
+}
 
-    const std::int32_t id = CLitPropIDServer::Instance().GetID(u"Actor.Location");
+std::int32_t GetPlaceId() { return CLitPropIDServer::Instance().GetID(u"Actor.Location"); }
+
+void WriteBelowRoot(CLitActor& actor, const XmlElement& tree, CLitSaveContext& context) {
+    const std::optional<CLitFrame> place = FindPlaceBelowRoot(actor);
+    if (!place) return actor.SaveXML(tree, &context);
+    const std::int32_t id = GetPlaceId();
     if (!actor.HasNeutralProperty(id)) actor.AddNeutralProperty(id);
     std::vector<CLitProperty*> values{actor.GetNeutralProperty(id)};
     if (const CLitTrack* const track = actor.GetTrack(id); track && track->GetKeyMap())
         for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
             values.push_back(key->GetValue());
     for (CLitProperty* const value : values)
-        MovePlace(*value, place.GetMatrix());
+        MovePlace(*value, place->GetMatrix());
     actor.SaveXML(tree, &context);
     for (CLitProperty* const value : values)
-        MovePlace(*value, place.GetInverseMatrix());
+        MovePlace(*value, place->GetInverseMatrix());
+}
+
+/// With the locations that the actors have below the root.
+void WriteViews(const CLitVornic& core, const XmlElement& root, CLitSaveContext& context,
+                const std::vector<CLitActor*>& actors, const std::vector<CLitView*>& views) {
+    struct Replaced {
+        CLitPropertyMap& m_map;
+        CLitActor* m_actor;
+        LitRef<CLitProperty> m_value;
+    };
+    std::vector<Replaced> replaced;
+    for (CLitActor* const actor : actors) {
+        const std::optional<CLitFrame> place = FindPlaceBelowRoot(*actor);
+        if (!place) continue;
+        for (CLitView* const view : views) {
+            CLitPropertyMap& map = view->GetPropertyMap(true);
+            const CLitPropertySet* const values = map.FindObjectSet(actor);
+            const LitRef<CLitProperty> value =
+                values ? values->FindProperty(GetPlaceId()) : nullptr;
+            if (!value) continue;
+            const LitRef<CLitProperty> moved = LitClone(*value);
+            MovePlace(*moved, place->GetMatrix());
+            map.SetProperty(actor, moved);
+            replaced.push_back({map, actor, value});
+        }
+    }
+    core.GetViewportManager()->SaveViews(root, &context, &views);
+    for (const Replaced& former : replaced)
+        former.m_map.SetProperty(former.m_actor, former.m_value);
 }
 
 /// Of these a document has one, and keeps its own.
@@ -148,7 +187,7 @@ bool LitWritePublications(CLitVornic& core, const QString& path,
     context.m_bBelowRoot = true;
     for (CLitActor* const actor : actors)
         WriteBelowRoot(*actor, tree, context);
-    if (!views.empty()) core.GetViewportManager()->SaveViews(root, &context, &views);
+    if (!views.empty()) WriteViews(core, root, context, actors, views);
     if (document.save(path)) return true;
     LitReportFileError(&core, LIT_FILE_NOT_SAVED, {path});
     return false;

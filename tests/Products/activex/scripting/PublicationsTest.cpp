@@ -1,11 +1,15 @@
 #include "engine/actors/axes/LitCS.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
+#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitAnchor.h"
+#include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "platform/Xml.h"
 #include "tests/Products/activex/scripting/ScriptedParts.h"
 
@@ -138,6 +142,36 @@ TEST_F(MovedPublications, come_back_to_their_places) {
     GetCore().GetCommandManager()->Undo();
     EXPECT_EQ(ListPlaces(), std::vector<std::string>());
     ASSERT_TRUE(Call("ImportPubs", m_user.path("all.xml")).toBool());
+    EXPECT_EQ(ListPlaces(), before);
+}
+
+TEST_F(MovedPublications, come_back_to_where_a_view_places_them) {
+    CLitCommandManager& history = *GetCore().GetCommandManager();
+    const auto axes = LitMake<CLitCS>(&GetCore());
+    const auto actors = LitMake<CLitCmdChangeActors>(&GetCore());
+    actors->AddActor(axes.get(), dynamic_cast<CLitKAssyGroup*>(
+                                     GetCore().GetObjGlobalServer()->FindModifiable("G1")));
+    history.PushCommand(actors);
+    const LitRef<CLitView> view =
+        GetCore().GetViewManager()->CaptureView(GetViewport(), "Moved", false);
+    CLitLocation location;
+    location.SetFrame(CLitFrame({5, 0, 0}, {1, 0, 0}, {0, 1, 0}), true);
+    const auto place = LitMake<CLitPropLocation>(u"Actor.Location");
+    place->SetValue(location);
+    view->GetPropertyMap().SetProperty(axes.get(), place);
+    const auto views = LitMake<CLitCmdChangeListViews>(GetCore().GetViewportManager());
+    views->AddView(view.get());
+    history.PushCommand(views);
+
+    ASSERT_TRUE(Call("ExportViewsPubs", "Moved", m_user.path("view.xml")).toBool());
+    GetCore().GetViewportManager()->ApplyView(view);
+    const std::vector<std::string> before = ListPlaces();
+    EXPECT_EQ(before, (std::vector<std::string>{"100.00 5.00 0.00"}));
+    history.Undo();
+    history.Undo();
+    ASSERT_TRUE(Call("ImportPubs", m_user.path("view.xml")).toBool());
+    EXPECT_EQ(ListPlaces(), (std::vector<std::string>{"100.00 0.00 0.00"}));
+    GetCore().GetViewportManager()->ApplyView(GetCore().GetViewportManager()->GetViews()[0]);
     EXPECT_EQ(ListPlaces(), before);
 }
 
