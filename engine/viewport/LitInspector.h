@@ -50,6 +50,8 @@ public:
     /// @}
     /// Before the lens opens under the mouse: appends how it is to look then.
     virtual void PrepareOpening(const QPoint& /*mouse*/, CLitPropertyMap& /*map*/) {}
+    /// It lies over a picture that was captured through it, and has that one's values meanwhile.
+    virtual bool HasTarget() const { return false; }
     /// The viewport is about to take the lens away. True when it had objects set apart, which it
     /// has shown again: it then stays for this time.
     virtual bool ReleaseTarget(bool /*restore*/) { return false; }

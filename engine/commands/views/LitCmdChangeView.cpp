@@ -75,6 +75,17 @@ private:
     bool m_bReplaced = false;
 };
 
+/// Gives the lens back its own values when it lies over a picture, and closes it if it was opened
+/// for that.
+void ReleaseLens(CLitViewport& viewport) {
+    CLitInspector* const lens = viewport.GetInspector();
+    if (!lens || !lens->HasTarget() || lens->ReleaseTarget(true)) return;
+    const auto close =
+        LitMake<CLitCmdChangePropertyMap>(viewport.GetVornic()->GetPropertyManager());
+    lens->AppendEnabled(close->GetMap(), false);
+    close->Apply();
+}
+
 /// Everything in the map is to be applied, whoever has filled it.
 void MarkChanged(const CLitPropertyMap& map) {
     std::vector<CLitProperty*> values;
@@ -433,9 +444,13 @@ void CLitCmdChangeView::Capture() {
     const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
     const CLitViewManager* const views = core ? core->GetViewManager() : nullptr;
     if (!views || !(m_target.m_view || m_target.m_mode)) return;
-    m_before.m_view = m_target.m_view && m_target.m_view->GetType() == CLitView::LIT_LAYER
-                          ? views->NewLayerView(*m_pViewport, QString())
-                          : views->CaptureView(*m_pViewport, QString(), false);
+    if (m_target.m_view && m_target.m_view->GetType() == CLitView::LIT_LAYER) {
+        m_before.m_view = views->NewLayerView(*m_pViewport, QString());
+    } else {
+        // What is captured doesn't know the picture.
+        ReleaseLens(*m_pViewport);
+        m_before.m_view = views->CaptureView(*m_pViewport, QString(), false);
+    }
     m_before.m_bCaptured = true;
     m_before.m_current = core->GetCurrentView();
     m_before.m_bOverAnimation = core->IsViewInAnimation();

@@ -76,6 +76,7 @@ public:
     /// reopened over a picture, renews that one. False, and the user is told, when it fails.
     bool CaptureToImageWidget();
     bool Reopen(CLitActor& picture) override;
+    bool HasTarget() const override { return GetSourceWidget(); }
     bool ReleaseTarget(bool restore) override;
     /// The picture over which the lens was reopened, while that is in the document.
     CLit2dWidgetImagePaperSpaceFromDigger* GetSourceWidget() const;

@@ -637,6 +637,12 @@ TEST_P(LensTest, TheLensOfAViewLiesOverNoPicture) {
     EXPECT_FALSE(GetLens().GetSourceWidget());
     EXPECT_TRUE(IsNear(GetLens().GetCircle().GetSquare(), place));
     EXPECT_EQ(GetLens().SaveState().m_nRenderer, LIT_BUTTON_ONION_SKIN);
+    // When the view is left again, the picture is there without it.
+    GetHistory().Undo();
+    EXPECT_FALSE(m_viewport->IsInspectorActive());
+    EXPECT_TRUE(GetCaptures().front()->IsSeen());
+    DoubleClick(m_inside);
+    EXPECT_TRUE(GetLens().GetSourceWidget());
 }
 
 TEST_P(LensTest, StaysOverItsPictureWhileOthersTakePicturesOfViews) {
