@@ -1,5 +1,7 @@
 #include "engine/annotations/curves/LitActorCurvePolyline.h"
 
+#include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/annotations/lines/LitDrawExtremity.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/document/core/LitVornic.h"
@@ -10,6 +12,7 @@
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/scene/drawn/LitPaperScale.h"
+#include "engine/scene/group/LitLostNodes.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitModifier.h"
@@ -126,6 +129,27 @@ void CLitActorCurvePolyline::AttachAnchors() {
         if (!dynamic_cast<CLitActorCurvePolyline*>(anchor->GetOwner()))
             m_storedOwners[id] = anchor->GetOwnerHandle();
         anchor->SetOwner(this);
+    }
+}
+
+void CLitActorCurvePolyline::ForgetLostOwners() {
+    for (const auto& [id, handle] : std::map(m_storedOwners)) {
+        auto* const owner = handle ? dynamic_cast<CLitAssyNode*>(handle->GetTarget()) : nullptr;
+        if (!owner || !HasLeftTheDocument(*owner)) continue;
+        m_storedOwners.erase(id);
+        const CLitAnchor* const anchor = FindAnchor(id);
+        if (!anchor) continue;
+        const std::int32_t key = CLitPropAnchor::GetIDOf(id);
+        std::vector<CLitProperty*> values{GetNeutralProperty(key)};
+        if (const CLitTrack* const track = GetTrack(key); track && track->GetKeyMap())
+            for (const auto& [time, kept] : track->GetKeyMap()->GetKeys())
+                values.push_back(kept->GetValue());
+        for (CLitProperty* const value : values)
+            if (auto* const place = dynamic_cast<CLitPropAnchor*>(value)) {
+                CLitAnchor3D own = place->GetValue();
+                own.SetOwnerHandle(anchor->GetOwnerHandle());
+                place->SetValue(own);
+            }
     }
 }
 
@@ -300,6 +324,7 @@ void CLitActorCurvePolyline::AppendMotifComponents(std::vector<FramedComponent>&
 }
 
 void CLitActorCurvePolyline::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
+    ForgetLostOwners();
     const platform::XmlElement element = WriteAnnotationElement(parent, context);
     if (!element || m_anchorOrder.empty()) return;
     const platform::XmlElement order = XmlAppendElement(element, "ListIdAnchor");

@@ -7,6 +7,7 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/viewport/LitCamera.h"
+#include "engine/views/LitUICommands.h"
 #include "Fennix/property/LitPropString.h"
 #include "tests/engine/annotations/MarkFixture.h"
 
@@ -163,6 +164,19 @@ TEST_F(Curves, HandlesStayOnTheLineWhateverTheDocumentAttachesThemTo) {
         expectAttached();
         GetManager().SetActorVisibilityMode(curve.get(), LIT_MODE_HIDDEN);
     }
+}
+
+TEST_F(Curves, KeepTheirPointsWhenThePartThatTheyAreAttachedToIsDeleted) {
+    const auto part = AddPart(-1);
+    part->SetLocalFrame(CLitFrame({0.5f, 0.3f, 0}, {0, 1, 0}, {-1, 0, 0}));
+    const auto curve = AddMark<Polyline>({{-1, 0, 0}, {1, 0, 0}}, part.get());
+    const Points points = curve->GetPolyline()->m_vPoints;
+    CLitUICommands(m_viewport.get(), m_core.get()).DeleteActors({part.get()});
+    const LitRef<CLitVornic> reopened = Reopen();
+    ASSERT_TRUE(FindTwin(*reopened, *curve));
+    EXPECT_EQ(FindTwin(*reopened, *curve)->GetPolyline()->m_vPoints, points);
+    GetHistory().Undo();
+    EXPECT_EQ(curve->GetPolyline()->m_vPoints, points);
 }
 
 TEST_F(Curves, TheBodyStaysUnderThePointerAlsoBeforeADistantPart) {
