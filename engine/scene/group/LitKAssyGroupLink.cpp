@@ -266,7 +266,7 @@ LitRef<CLitIModifier> CLitKAssyGroup::MakeLinkAxisModifier() {
 
 LitRef<CLitIModifier> CLitKAssyGroup::MakeBoundariesActivationModifier() {
     const auto property = LitMake<CLitProp<bool>>(GetId(BOUNDARIES));
-    property->SetValue(m_kineLink && m_bBoundariesActive);
+    property->SetValue(m_bBoundariesActive);
     Describe(*property, 10800, 221);
     return LitBind<&CLitKAssyGroup::SetBoundariesActivation>(this, property);
 }

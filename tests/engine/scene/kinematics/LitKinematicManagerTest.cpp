@@ -160,17 +160,31 @@ TEST_F(LitKinematicManagerTest, a_joint_that_was_free_meanwhile_has_its_limits_a
     const auto limit = LitMake<CLitPropNumerical<float>>(u"KinematicLink.DOF5MaxValue");
     limit->SetValue(0.5f);
     edit(limit);
+    const auto limited = LitMake<CLitProp<bool>>(u"KinematicLink.BoundariesActivation");
+    limited->SetValue(true);
+    edit(limited);
     setType(FREE);
+    const auto kept = group->FindModifier(limited->GetID(), true);
+    EXPECT_TRUE(kept->GetProperty()->IsEqual(limited.get())) << "a view made now keeps this";
     setType(PIVOT);
     EXPECT_EQ(group->GetKineLink()->m_fMax[5], 0.5);
+    EXPECT_TRUE(group->GetKineLink()->m_bBoundariesActive);
 }
 
 TEST_F(LitKinematicManagerTest, a_joint_of_a_copied_part_turns_as_that_of_the_part) {
-    const auto part = Add(m_base.get()), copy = Add(m_base.get());
-    copy->CopyPropertiesFrom(*part, true, true, false, false, true);
-    SetType(*part, PIVOT);
-    SetType(*copy, PIVOT);
-    EXPECT_EQ(Freedoms(*copy), Freedoms(*part));
+    const auto part = Add(m_base.get());
+    for (const bool limited : {false, true}) {
+        if (limited) {
+            Set<CLitProp<bool>>(*part, u"KinematicLink.BoundariesActivation", true);
+            SetType(*part, FREE);
+        }
+        const auto copy = Add(m_base.get());
+        copy->CopyPropertiesFrom(*part, true, true, false, false, true);
+        SetType(*part, PIVOT);
+        SetType(*copy, PIVOT);
+        EXPECT_EQ(Freedoms(*copy), Freedoms(*part));
+        EXPECT_EQ(copy->GetKineLink()->m_bBoundariesActive, limited);
+    }
 }
 
 TEST_F(LitKinematicManagerTest, a_dragged_door_turns_on_its_hinge_and_escape_closes_it) {
