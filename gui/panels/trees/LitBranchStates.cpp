@@ -110,22 +110,14 @@ std::optional<bool> LitBranchStates::FindComplete(CLitKAssyGroup& group,
     return m_complete[&group] = complete;
 }
 
-void LitBranchStates::ChooseBranch(const CLitKAssyGroup& group, bool on) {
-    if (on)
-        m_chosen.insert(&group);
-    else
-        m_chosen.erase(&group);
-    m_complete.clear();
-}
-
-void LitBranchStates::SetChosenBranches(const std::unordered_set<const CLitAssyGroup*>& groups) {
+void LitBranchStates::SetChosenBranches(const Groups& groups) {
     m_chosen = groups;
     m_complete.clear();
 }
 
-std::unordered_set<const CLitAssyGroup*>
+LitBranchStates::Groups
 LitBranchStates::CollectAroundChosen(const std::vector<CLitKAssyGroup*>& groups) const {
-    std::unordered_set<const CLitAssyGroup*> around;
+    Groups around;
     for (const CLitKAssyGroup* const group : groups) {
         bool isChosen = false;
         for (const CLitAssyGroup* above = group->GetParent(); above; above = above->GetParent())

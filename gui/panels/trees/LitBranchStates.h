@@ -24,6 +24,8 @@ bool CanShowCheckBox(const CLitKAssyGroup& group);
 /// is counted when it is first asked for, and kept until its owner reports a change.
 class LitBranchStates {
 public:
+    using Groups = std::unordered_set<const CLitAssyGroup*>;
+
     /// Empty for a group without a check box.
     std::optional<Qt::CheckState> GetVisibility(CLitKAssyGroup& group);
     Qt::CheckState GetVisibility(const CLitSelection& set);
@@ -39,14 +41,10 @@ public:
     void OnVisibilityChanged(const std::vector<CLitActor*>& actors);
     void ForgetVisibility();
     void ForgetSelection() { m_complete.clear(); }
-    /// Others stay chosen until they are forgotten.
-    void ChooseBranch(const CLitKAssyGroup& group, bool on = true);
-    void ForgetChosenBranches() { SetChosenBranches({}); }
-    const std::unordered_set<const CLitAssyGroup*>& GetChosenBranches() const { return m_chosen; }
-    void SetChosenBranches(const std::unordered_set<const CLitAssyGroup*>& groups);
+    const Groups& GetChosenBranches() const { return m_chosen; }
+    void SetChosenBranches(const Groups& groups);
     /// The groups that weren't chosen, but hold a chosen branch in which one of these lies.
-    std::unordered_set<const CLitAssyGroup*>
-    CollectAroundChosen(const std::vector<CLitKAssyGroup*>& groups) const;
+    Groups CollectAroundChosen(const std::vector<CLitKAssyGroup*>& groups) const;
 
 private:
     /// Empty for a branch in which nothing can be shown or hidden.
@@ -64,5 +62,5 @@ private:
     // Of groups with children, and of sets.
     std::unordered_map<const void*, std::optional<bool>> m_complete;
     // Only compared.
-    std::unordered_set<const CLitAssyGroup*> m_chosen;
+    Groups m_chosen;
 };

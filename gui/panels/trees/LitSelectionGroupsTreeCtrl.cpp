@@ -56,7 +56,8 @@ void CLitSelectionGroupsTreeCtrl::SetVornic(CLitVornic* core) {
     m_nSceneUpdates = 0;
     m_pVornic = nullptr;
     m_viewState.reset();
-    m_deletedChoices.clear();
+    m_otherChoices.clear();
+    m_pChoosingStep = nullptr;
     m_pModel->Reset();
 
     m_pVornic = core;
@@ -65,6 +66,7 @@ void CLitSelectionGroupsTreeCtrl::SetVornic(CLitVornic* core) {
 }
 
 void CLitSelectionGroupsTreeCtrl::Observe(CLitVornic& core, bool on) {
+    LitObserve<CLitIObsCommands>(core.GetCommandManager(), this, on);
     LitObserve<CLitIObsSceneManager>(core.GetSceneManager(), this, on);
     LitObserve<CLitIObsSelection>(core.GetSelectionManager(), this, on);
     LitObserve<CLitIObsViewportManager>(core.GetViewportManager(), this, on);
@@ -164,15 +166,8 @@ void CLitSelectionGroupsTreeCtrl::OnUpdateEnd(CLitObject*, const std::vector<CLi
 void CLitSelectionGroupsTreeCtrl::OnSelectionChanged(CLitObject*, CLitSelection*) {
     m_states.ForgetSelection();
     Repaint();
-    if (m_bSelecting) return;
-    m_states.ForgetChosenBranches();
-    // Taking back a deletion selects again what was deleted.
-    const CLitCommandManager& history = *m_pVornic->GetCommandManager();
-    if (history.IsUndoing())
-        if (const auto choice = m_deletedChoices.find(GetEditNumber(history.GetDoneCount()));
-            choice != m_deletedChoices.end())
-            m_states.SetChosenBranches(choice->second);
-    RequestUpdate(PENDING_CARET);
+    ExchangeChoice();
+    if (!m_bSelecting) RequestUpdate(PENDING_CARET);
 }
 
 void CLitSelectionGroupsTreeCtrl::OnSelectionGroupsChanged(CLitObject*, CLitFList<CLitSelection>*) {

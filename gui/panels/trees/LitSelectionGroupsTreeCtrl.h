@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/commands/history/LitIObsCommands.h"
 #include "engine/document/core/LitVornicHandler.h"
 #include "engine/document/scenemanager/LitIObsSceneManager.h"
 #include "engine/selection/LitIObsProperties.h"
@@ -14,9 +15,9 @@
 #include <cstdint>
 #include <memory>
 #include <unordered_map>
-#include <unordered_set>
 
 class CLitColumnTreeList;
+class CLitCommand;
 class CLitKSelectionManager;
 class LitDocumentTreeModel;
 class LitTreeViewState;
@@ -30,6 +31,7 @@ class LitTreeViewState;
 class CLitSelectionGroupsTreeCtrl : public CLitTreeCtrl,
                                     public CLitDispatcher<CLitIObsSelection>,
                                     public CLitVornicHandler,
+                                    public CLitIObsCommands,
                                     public CLitIObsSceneManager,
                                     public CLitIObsSelection,
                                     public CLitIObsViewportManager,
@@ -82,6 +84,7 @@ public:
     bool CanEditLabel(const LitTreeRow& row) const override;
     void RenameItem(const LitTreeRow& row, const QString& text) override;
 
+    void OnHistoryChanging(CLitObject*) override { m_pChoosingStep = nullptr; }
     void OnActorsAdded(CLitObject*, const std::vector<CLitActor*>&) override {}
     void OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>&,
                          const std::set<CLitKAssyGroup*>&) override {}
@@ -145,10 +148,12 @@ private:
     /// Up to date with what has become visible or hidden unannounced.
     LitBranchStates& GetStates() const;
     void SyncCaretFromDocument();
-    void SelectInDocument(const CLitSelection& selection, bool exact, bool underHotSpot);
+    /// The rows of the chosen groups are what the user has pointed at for that.
+    void SelectInDocument(const CLitSelection& selection, bool exact, bool underHotSpot,
+                          const LitBranchStates::Groups& chosen);
+    /// The selection has changed: what was chosen before comes back with it when that is undone.
+    void ExchangeChoice();
     void DeleteSelection();
-    /// Which edit the command at that place of the history belongs to, 0 for none.
-    std::uint64_t GetEditNumber(std::size_t place) const;
     /// False when the row has nothing to load.
     bool LoadAndShow(const LitTreeRow& row);
     /// Highlights the row's object in the view; null ends that.
@@ -169,6 +174,8 @@ private:
     bool m_bUpdatePosted = false;
     // The tree itself is changing the selection, so its caret stays.
     bool m_bSelecting = false;
-    // What was chosen when something was deleted, by the number of that edit.
-    std::unordered_map<std::uint64_t, std::unordered_set<const CLitAssyGroup*>> m_deletedChoices;
+    // What was chosen on the other side of each step that has changed the selection.
+    std::unordered_map<const CLitCommand*, LitBranchStates::Groups> m_otherChoices;
+    // The step that has exchanged the choice last, until another one begins.
+    const CLitCommand* m_pChoosingStep = nullptr;
 };

@@ -152,22 +152,8 @@ void CLitSelectionGroupsTreeCtrl::DeleteSelection() {
     for (CLitModifiable* const object : manager->GetSelection()->GetList())
         hotSpots->RemoveGroup(dynamic_cast<CLitSelection*>(object));
     if (!hotSpots->IsEmpty()) m_pVornic->GetCommandManager()->PushCommand(hotSpots);
-    const CLitCommandManager& history = *m_pVornic->GetCommandManager();
-    const std::uint64_t former = GetEditNumber(history.GetDoneCount() - 1);
-    const std::unordered_set<const CLitAssyGroup*> chosen = m_states.GetChosenBranches();
     CLitUICommands(nullptr, m_pVornic).DeleteActors(groups);
-    if (const std::uint64_t deletion = GetEditNumber(history.GetDoneCount() - 1);
-        deletion != former)
-        m_deletedChoices[deletion] = chosen;
     m_pVornic->RedrawAll();
-}
-
-std::uint64_t CLitSelectionGroupsTreeCtrl::GetEditNumber(std::size_t place) const {
-    const auto& commands = m_pVornic->GetCommandManager()->GetHistory();
-    if (place >= commands.size()) return 0;
-    while (place > 0 && commands[place]->IsChained())
-        --place;
-    return commands[place]->GetEditNumber();
 }
 
 bool CLitSelectionGroupsTreeCtrl::CanDrag(const QModelIndex& item) const {

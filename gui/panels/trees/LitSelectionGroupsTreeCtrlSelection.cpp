@@ -13,6 +13,8 @@
 
 #include <QScopedValueRollback>
 
+#include <utility>
+
 // Selection and highlight, between the tree and the document.
 
 namespace {
@@ -86,17 +88,17 @@ void CLitSelectionGroupsTreeCtrl::SyncCaretFromDocument() {
 
 void CLitSelectionGroupsTreeCtrl::OnSelectItems(const QModelIndexList& items) {
     LitValue<CLitSelection> selection;
+    LitBranchStates::Groups chosen;
     bool exact = false, underHotSpot = false;
-    m_states.ForgetChosenBranches();
     for (const QModelIndex& item : items) {
         const LitTreeRow& row = *GetRow(item);
-        if (row.GetGroup()) m_states.ChooseBranch(*row.GetGroup());
+        if (row.GetGroup()) chosen.insert(row.GetGroup());
         underHotSpot |= IsHotSpotMember(row);
         if (row.GetSection() == TreeSection::SCENARIOS && !row.IsHeading()) {
             // Its properties have nothing in common with those of other objects.
             LitValue<CLitSelection> scenario;
             scenario->Add(row.As<CLitModifiable>());
-            return SelectInDocument(*scenario, true, false);
+            return SelectInDocument(*scenario, true, false, chosen);
         }
         if (CLitModifiable* const object =
                 row.GetGroup() ? row.GetGroup() : row.As<CLitModifiable>()) {
@@ -106,7 +108,7 @@ void CLitSelectionGroupsTreeCtrl::OnSelectItems(const QModelIndexList& items) {
             exact = true;
         }
     }
-    SelectInDocument(*selection, exact, underHotSpot);
+    SelectInDocument(*selection, exact, underHotSpot, chosen);
 }
 
 void CLitSelectionGroupsTreeCtrl::OnToggleItem(const QModelIndex& item) {
@@ -116,7 +118,11 @@ void CLitSelectionGroupsTreeCtrl::OnToggleItem(const QModelIndex& item) {
     const bool assemblies = manager->IsAssemblyModeEffective();
     LitValue<CLitSelection> toggled;
     CLitKAssyGroup* const group = row.GetGroup();
-    if (group) m_states.ChooseBranch(*group, !IsItemSelected(item));
+    LitBranchStates::Groups chosen = m_states.GetChosenBranches();
+    if (group && IsItemSelected(item))
+        chosen.erase(group);
+    else if (group)
+        chosen.insert(group);
     if (group && !assemblies)
         CollectBranchSelection(group, *toggled, false);
     else if (auto* const object = row.As<CLitModifiable>())
@@ -131,7 +137,7 @@ void CLitSelectionGroupsTreeCtrl::OnToggleItem(const QModelIndex& item) {
     };
     const LitRef<CLitSelection> selection = asSelected(*manager->GetSelection());
     *selection ^= *asSelected(*toggled);
-    SelectInDocument(*selection, exact, IsHotSpotMember(row));
+    SelectInDocument(*selection, exact, IsHotSpotMember(row), chosen);
 }
 
 void CLitSelectionGroupsTreeCtrl::OnSelectForMenu(const QModelIndex& item) {
@@ -144,11 +150,12 @@ void CLitSelectionGroupsTreeCtrl::OnSelectForMenu(const QModelIndex& item) {
     selection->Add(row.GetGroup());
     const bool underHotSpot = IsHotSpotMember(row);
     MoveCaret(item);
-    SelectInDocument(*selection, true, underHotSpot);
+    SelectInDocument(*selection, true, underHotSpot, {row.GetGroup()});
 }
 
 void CLitSelectionGroupsTreeCtrl::SelectInDocument(const CLitSelection& selection, bool exact,
-                                                   bool underHotSpot) {
+                                                   bool underHotSpot,
+                                                   const LitBranchStates::Groups& chosen) {
     CLitKSelectionManager* const manager = GetSelectionManager();
     if (!manager || manager->IsSelectionLocked()) return;
     const QScopedValueRollback selecting(m_bSelecting, true);
@@ -159,7 +166,26 @@ void CLitSelectionGroupsTreeCtrl::SelectInDocument(const CLitSelection& selectio
     command->SetTreeFilter(DropsUnlistedActors() && !underHotSpot);
     command->SetSelection(selection);
     if (command->ChangesAnything()) m_pVornic->GetCommandManager()->PushCommand(command);
+    m_states.SetChosenBranches(chosen);
     Repaint();
+}
+
+void CLitSelectionGroupsTreeCtrl::ExchangeChoice() {
+    const CLitCommandManager& history = *m_pVornic->GetCommandManager();
+    const auto& commands = history.GetHistory();
+    const bool isRecorded = history.IsUndoing() || history.IsRedoing();
+    std::size_t place = history.GetDoneCount() - (isRecorded ? 0 : 1);
+    if ((!isRecorded && !history.IsExecuting()) || place >= commands.size())
+        return m_states.SetChosenBranches({});
+    while (place > 0 && commands[place]->IsChained())
+        --place;
+    const CLitCommand* const step = commands[place].get();
+    // One step may change the selection several times.
+    if (std::exchange(m_pChoosingStep, step) == step) return;
+    LitBranchStates::Groups& other = m_otherChoices[step];
+    // The address may have been that of a step which is gone.
+    if (!isRecorded) other.clear();
+    m_states.SetChosenBranches(std::exchange(other, m_states.GetChosenBranches()));
 }
 
 void CLitSelectionGroupsTreeCtrl::Highlight(const LitTreeRow* row) {

@@ -4,6 +4,7 @@
 #include "engine/annotations/text/LitText.h"
 #include "engine/bom/LitKDisplayDataManager.h"
 #include "engine/commands/edit/LitCmdChangeSelectionGroups.h"
+#include "engine/commands/edit/LitKCmdChangeSelection.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -240,6 +241,60 @@ TEST_F(LitAssemblyTreeCtrlTest, assemblies_leave_the_one_around_them_when_all_in
     choose({"Plant"});
     Press(Qt::Key_Delete);
     EXPECT_EQ(Below("Root"), "");
+}
+
+TEST_F(LitAssemblyTreeCtrlTest, an_assembly_that_comes_back_selected_leaves_the_one_around_it) {
+    const auto plant = LitMake<CLitKAssyGroup>(m_core.get());
+    plant->SetDisplayName("Plant");
+    Node("Root").AddChild(plant.get());
+    plant->AddChild(&Node("Frame"));
+    const struct {
+        const char* m_name;
+        std::function<void()> m_detour;
+    } cases[] = {
+        {"another row",
+         [&] {
+             Click(Find("Lid"));
+             History().Undo();
+         }},
+        {"one more row",
+         [&] {
+             Click(Find("Lid"), Qt::ControlModifier);
+             History().Undo();
+         }},
+        {"a part in the view",
+         [&] {
+             const auto select = LitMake<CLitKCmdChangeSelection>(&Selecting());
+             LitValue<CLitSelection> lid;
+             lid->Add(&Node("Lid"));
+             select->SetSelection(*lid);
+             History().PushCommand(select);
+             History().Undo();
+         }},
+        {"redone",
+         [&] {
+             History().Undo();
+             History().Redo();
+         }},
+        {"hidden in between",
+         [&] {
+             CLitUICommands(nullptr, m_core.get()).SetSelectionVisibility(LIT_MODE_HIDDEN);
+             Click(Find("Lid"));
+             History().Undo();
+             History().Undo();
+         }},
+    };
+    for (const auto& [name, detour] : cases) {
+        m_tree.ExpandAll(true);
+        Click(Find("Drive"));
+        Click(Find("Frame"));
+        detour();
+        Settle();
+        Press(Qt::Key_Delete);
+        EXPECT_EQ(Below("Root"), "Drive(Gear(Tooth) Shaft) Lid Plant-") << name;
+        History().Undo();
+        Settle();
+    }
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, an_assembly_that_an_undo_selects_again_is_deleted_whole) {
