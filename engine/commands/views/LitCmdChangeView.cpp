@@ -75,17 +75,6 @@ private:
     bool m_bReplaced = false;
 };
 
-/// Gives the lens back its own values when it lies over a picture, and closes it if it was opened
-/// for that.
-void ReleaseLens(CLitViewport& viewport) {
-    CLitInspector* const lens = viewport.GetInspector();
-    if (!lens || !lens->HasTarget() || lens->ReleaseTarget(true)) return;
-    const auto close =
-        LitMake<CLitCmdChangePropertyMap>(viewport.GetVornic()->GetPropertyManager());
-    lens->AppendEnabled(close->GetMap(), false);
-    close->Apply();
-}
-
 /// Everything in the map is to be applied, whoever has filled it.
 void MarkChanged(const CLitPropertyMap& map) {
     std::vector<CLitProperty*> values;
@@ -447,8 +436,10 @@ void CLitCmdChangeView::Capture() {
     if (m_target.m_view && m_target.m_view->GetType() == CLitView::LIT_LAYER) {
         m_before.m_view = views->NewLayerView(*m_pViewport, QString());
     } else {
-        // What is captured doesn't know the picture.
-        ReleaseLens(*m_pViewport);
+        // What is captured doesn't know the picture over which the lens lies.
+        if (const CLitInspector* const lens = m_pViewport->GetInspector();
+            lens && lens->HasTarget())
+            m_pViewport->SetInspector(nullptr);
         m_before.m_view = views->CaptureView(*m_pViewport, QString(), false);
     }
     m_before.m_bCaptured = true;

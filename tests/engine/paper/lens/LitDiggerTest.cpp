@@ -615,8 +615,10 @@ TEST_P(LensTest, ACaptureIsThereAfterAVisitToAView) {
     ClickButton(LIT_BUTTON_CAPTURE);
     DoubleClick(m_inside);
     ASSERT_TRUE(GetLens().GetSourceWidget());
+    GetHistory().SetSaved();
     CLitUICommands(m_viewport.get(), m_core.get()).ApplyView(*view);
     EXPECT_FALSE(m_viewport->IsInspectorActive() || GetCaptures().front()->IsSeen());
+    EXPECT_FALSE(GetHistory().IsModified());
     m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     m_viewport->SetInspector(nullptr);
     EXPECT_TRUE(GetCaptures().front()->IsSeen());
