@@ -28,6 +28,7 @@
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
 #include "Fennix/services/LitAppInfo.h"
@@ -61,6 +62,9 @@ LitRef<CLitActor> CloneForClipboard(const CLitActor& actor) {
     // Another document may lack the part that it shows something of.
     if (const auto* const text = dynamic_cast<const CLitText*>(&actor))
         values->SetProperty(text->GetStudioValue());
+    // In its folder a relative link would lead to another file, or to none.
+    if (auto* const link = values->Find<CLitProp<CLitLink>>(u"Link"))
+        link->SetValue(actor.GetLink());
     copy->SetNeutralSet(values);
     return copy;
 }

@@ -11,7 +11,9 @@
 
 /// Rarely used data of an actor, allocated when first set.
 struct CLitActor::Extras {
-    CLitLink m_link;
+    // Leads to the file that was found for the given one. Documents keep that as it was given, so
+    // that the file may move along with them.
+    CLitLink m_link, m_givenLink;
     std::uint8_t m_nPulseMode = 0;
     CLitColor m_pulseColor{87, 255, 87};
 

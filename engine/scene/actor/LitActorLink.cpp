@@ -43,7 +43,8 @@ const CLitLink& CLitActor::GetLink() const {
 
 void CLitActor::SetLink(const CLitLink& link) {
     if (!m_extras && link == CLitLink()) return;
-    NeedExtras().m_link = link;
+    NeedExtras().m_givenLink = link;
+    m_extras->m_link = link;
     if (!m_pVornic) return;
     CLitLinkManager* const links = GetLinks(m_pVornic);
     if (!link.IsDefined()) {
@@ -69,7 +70,8 @@ bool CLitActor::FollowLink() {
 }
 
 void CLitActor::SetLinkProperty(CLitProp<CLitLink>* property) {
-    if (!property || property->GetValue() == GetLink()) return;
+    if (!property || property->GetValue() == (m_extras ? m_extras->m_givenLink : CLitLink()))
+        return;
     const CLitLinkManager* const links = GetLinks(m_pVornic);
     SetLink(links ? links->ResolveLink(property->GetValue()) : property->GetValue());
 }
@@ -83,9 +85,10 @@ void CLitActor::ResolveLinkProperty(CLitProperty* property) {
 void CLitActor::SetLinkResourcePack(CLitProp<bool>* property) {
     if (!property || property->GetValue() == GetLink().m_bResourcePack) return;
     NeedExtras().m_link.m_bResourcePack = property->GetValue();
+    m_extras->m_givenLink.m_bResourcePack = property->GetValue();
     if (!m_pVornic) return;
     const auto link = LitMake<CLitProp<CLitLink>>(u"Link");
-    link->SetValue(GetLink());
+    link->SetValue(m_extras->m_givenLink);
     ChangeProperty(link, false);
 }
 
@@ -137,7 +140,8 @@ bool CLitActor::PauseAtPulse(std::int32_t id) {
 LitRef<CLitIModifier> CLitActor::MakeLinkModifier() {
     static const auto s_prototype =
         MakePropertyPrototype<CLitProp<CLitLink>>(u"Link", {LABEL_LINK, GROUP_EVENT});
-    return LitBind<&CLitActor::SetLinkProperty>(this, CopyWithValue(s_prototype, GetLink()));
+    return LitBind<&CLitActor::SetLinkProperty>(
+        this, CopyWithValue(s_prototype, m_extras ? m_extras->m_givenLink : CLitLink()));
 }
 
 LitRef<CLitIModifier> CLitActor::MakeLinkResourcePackModifier() {

@@ -17,6 +17,7 @@
 #include "tests/support/ScriptedPrompts.h"
 
 #include <QDesktopServices>
+#include <QFile>
 #include <QTemporaryDir>
 #include <QTextBrowser>
 #include <QTimer>
@@ -127,6 +128,23 @@ TEST_F(LitLinkManagerTest, APartsLinkFindsItsViewUnderAnyName) {
     m_views[1]->SetDisplayName(QStringLiteral("Last"));
     EXPECT_TRUE(part->FollowLink());
     EXPECT_EQ(m_core->GetCurrentView(), m_views[1].get());
+}
+
+TEST_F(LitLinkManagerTest, ViewsDoNotRecordWhereAPartsLinkedFileWasFound) {
+    const QTemporaryDir folder;
+    const QString manual = folder.filePath(QStringLiteral("manual.txt"));
+    ASSERT_TRUE(QFile::copy(QStringLiteral("/dev/null"), manual));
+    m_core->SetDocumentPath(folder.filePath(QStringLiteral("a.vrk")));
+    const auto part = MakePart<CLitActorMesh>(MakeGeode({MakeLitTriangle()}));
+    part->CaptureNeutralSet();
+    const std::int32_t id = CLitPropIDServer::Instance().GetID(u"Link");
+    dynamic_cast<CLitProp<CLitLink>&>(*part->GetNeutralProperty(id))
+        .SetValue(CLitLink(QStringLiteral("manual.txt")));
+    part->ResetToNeutral(id);
+    EXPECT_EQ(part->GetLink().m_strValue, manual);
+    const LitRef<CLitView> view =
+        m_core->GetViewManager()->CaptureView(*m_viewport, QStringLiteral("Third"), false);
+    EXPECT_FALSE(view->GetRecord(*part, id));
 }
 
 TEST_F(LitLinkManagerTest, HotSpotsFindTheirViewUnderAnyName) {

@@ -4,11 +4,13 @@
 #include "Fennix/property/LitVisitNumber.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/services/LitClipboard.h"
+#include "Fennix/values/LitLink.h"
 #include "tests/engine/paper/WidgetFixture.h"
 #include "tests/support/ScriptedPrompts.h"
 
 #include <QClipboard>
 #include <QDir>
+#include <QFile>
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QMimeData>
@@ -142,6 +144,21 @@ TEST_F(LitCopyPasteTest, ALabelWithoutItsPartGoesOnSayingWhatItSaidOfIt) {
         ASSERT_TRUE(GetSelections().Paste());
         EXPECT_EQ(GetPasted<CLitText>()->GetDrawText()->GetDisplayedText(), shown);
     }
+}
+
+TEST_F(LitCopyPasteTest, ALinkLeadsToTheSameFileFromAnotherFolder) {
+    const QTemporaryDir folder, other;
+    const QString manual = folder.filePath("manual.txt");
+    ASSERT_TRUE(QFile::copy("/dev/null", manual));
+    m_core->SetDocumentPath(folder.filePath("a.vrk"));
+    const auto part = AddMesh("Plate", 0, 0);
+    CLitLink link(QStringLiteral("manual.txt"));
+    link.m_bResourcePack = false;
+    AddSelectedLabel(part.get())->SetLink(link);
+    ASSERT_TRUE(GetSelections().Copy());
+    m_core->SetDocumentPath(other.filePath("b.vrk"));
+    ASSERT_TRUE(GetSelections().Paste());
+    EXPECT_EQ(GetPasted()->GetLink().m_strValue, manual);
 }
 
 TEST_F(LitCopyPasteTest, ThePlayerPastesLabelsOfPanels) {
