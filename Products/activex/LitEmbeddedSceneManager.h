@@ -12,13 +12,18 @@
 /// Lets the control put its own settings over those of a document that was loaded.
 class CLitEmbeddedSceneManager : public CLitPWSceneManager {
 public:
-    /// The frame isn't owned.
-    CLitEmbeddedSceneManager(QWidget& frame, std::function<void()> onUpdated)
-        : m_frame(&frame), m_onUpdated(std::move(onUpdated)) {}
     ~CLitEmbeddedSceneManager() override { delete m_agreement; }
 
+    /// Before that, nobody sees the document. The frame isn't owned.
+    void SetFrame(QWidget& frame, std::function<void()> onUpdated) {
+        m_frame = &frame;
+        m_onUpdated = std::move(onUpdated);
+    }
+
 protected:
-    void OnSceneUpdated() override { m_onUpdated(); }
+    void OnSceneUpdated() override {
+        if (m_onUpdated) m_onUpdated();
+    }
     /// Later, and without waiting for the answer: a script may have opened the document, and goes
     /// on with it where nobody is there to answer.
     bool ConfirmAgreement() override {
@@ -33,7 +38,7 @@ protected:
     }
 
 private:
-    const QPointer<QWidget> m_frame;
+    QPointer<QWidget> m_frame;
     std::function<void()> m_onUpdated;
     /// Goes with the document, or when it is closed.
     QPointer<QDialog> m_agreement;

@@ -15,9 +15,9 @@
 #include "Fennix/services/LitXmlLog.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWDlgAbout.h"
-#include "gui/player/LitPWSceneManager.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
+#include "Products/activex/LitEmbeddedSceneManager.h"
 #include "Products/activex/TrellaneEmbeddedApp.h"
 #include "Products/activex/TrellaneEmbeddedFrame.h"
 
@@ -53,9 +53,11 @@ CtrellaneEmbeddedCtrl::CtrellaneEmbeddedCtrl()
     // Belongs to its container, not to those who hold it for a moment.
     AddRef();
     const auto core = LitMake<CLitVornic>();
-    core->SetSceneManager(LitMake<CLitPWSceneManager>());
+    core->SetSceneManager(LitMake<CLitEmbeddedSceneManager>());
     core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
     core->SetErrorManager(LitMake<CLitSErrorManager>());
+    core->GetSceneManager()->CreateScene();
+    m_unseenCore = core;
     TakeCore(*core);
     QObject::connect(qApp, &QApplication::focusChanged, &m_timers,
                      [this](QWidget*, QWidget* focus) { OnFocusChanged(focus); });
@@ -156,8 +158,9 @@ QWidget* CtrellaneEmbeddedCtrl::activate() {
         return nullptr;
     }
     m_frame->PrepareNewDocument();
-    // There is nothing to see but the colour of the page.
+    // Mostly there is nothing to see but the colour of the page.
     m_core->GetSceneManager()->CreateScene();
+    m_core->GetSceneManager()->ShowFirstParts();
     if (CLitViewport* const viewport = GetCurrentViewport())
         viewport->GetRenderer().m_switches.m_bEmbedded = m_bBorderMask;
     ApplyAmbientBackColor();

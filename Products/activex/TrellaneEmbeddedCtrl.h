@@ -12,6 +12,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
 class CtrellaneEmbeddedFrame;
@@ -64,6 +65,9 @@ public:
     void ReleaseCore();
     void TakeCore(CLitVornic& core);
     void ReturnToCore(CLitVornic& core);
+    /// The document that scripts have worked on before there was a window, for the first one; later
+    /// null.
+    LitRef<CLitVornic> TakeUnseenCore() { return std::exchange(m_unseenCore, nullptr); }
     /// @}
     void OnSceneUpdated();
     void OnDocumentOpened(bool isRead);
@@ -249,6 +253,7 @@ private:
     std::unique_ptr<CLitGLProgressBar> m_progress;
     QPointer<CtrellaneEmbeddedFrame> m_frame;
     LitRef<CLitVornic> m_core;
+    LitRef<CLitVornic> m_unseenCore;
     CoreSwitches m_coreSwitches;
     std::int32_t m_nReadyState = LIT_LOADING;
     bool m_bModified = false;

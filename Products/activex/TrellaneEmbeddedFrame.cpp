@@ -50,6 +50,17 @@ void CtrellaneEmbeddedFrame::OnBarShown(int command, bool visible) {
     if (m_pControl) m_pControl->OnBarShown(command, visible);
 }
 
+LitRef<CLitVornic> CtrellaneEmbeddedFrame::MakeVornic() {
+    LitRef<CLitVornic> core = m_pControl ? m_pControl->TakeUnseenCore() : nullptr;
+    if (!core) core = CLitPWEmbedFrameWnd::MakeVornic();
+    // Whoever saves or prints the document may keep it longer than the frame lives.
+    if (auto* const scene = dynamic_cast<CLitEmbeddedSceneManager*>(core->GetSceneManager()))
+        scene->SetFrame(*this, [frame = QPointer(this)] {
+            if (frame && frame->m_pControl) frame->m_pControl->OnSceneUpdated();
+        });
+    return core;
+}
+
 void CtrellaneEmbeddedFrame::ReleaseVornic() {
     if (m_pControl) m_pControl->ReleaseCore();
     CLitPWEmbedFrameWnd::ReleaseVornic();
@@ -64,10 +75,7 @@ void CtrellaneEmbeddedFrame::OnVornicReturned() {
 }
 
 LitRef<CLitSceneManager> CtrellaneEmbeddedFrame::CreateSceneManager() {
-    // Whoever saves or prints the document may keep it longer than the frame lives.
-    return LitMake<CLitEmbeddedSceneManager>(*this, [frame = QPointer(this)] {
-        if (frame && frame->m_pControl) frame->m_pControl->OnSceneUpdated();
-    });
+    return LitMake<CLitEmbeddedSceneManager>();
 }
 
 void CtrellaneEmbeddedFrame::OnDocumentOpened() {

@@ -29,6 +29,7 @@ protected:
     int GetAccelerators() const override { return 150; }
     void ResetBarFlags() override;
     void OnBarShown(int command, bool visible) override;
+    LitRef<CLitVornic> MakeVornic() override;
     void ReleaseVornic() override;
     void OnVornicReady() override;
     void OnVornicReturned() override;

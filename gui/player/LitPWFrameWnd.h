@@ -119,6 +119,8 @@ protected:
     virtual LitRef<CLitProgressBar> CreateProgressBar();
     /// Replaces the document core and tells everybody who shows the document.
     virtual void CreateVornic();
+    /// The core of the next document, with its scene and its objects.
+    virtual LitRef<CLitVornic> MakeVornic();
     virtual void ReleaseVornic();
     /// The new core is equipped, and nobody has been told yet.
     virtual void OnVornicReady() {}

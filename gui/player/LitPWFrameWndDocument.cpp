@@ -57,10 +57,8 @@ void CLitPWFrameWnd::CreateVornic() {
     TakeLeaveOfCore();
     ReleaseVornic();
 
-    m_core = LitMake<CLitVornic>();
+    m_core = MakeVornic();
     m_core->SetUIManager(this);
-    m_core->SetSceneManager(CreateSceneManager());
-    m_core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
     SetCore(m_core.get());
     m_core->SetErrorManager(LitMake<CLitSErrorManager>());
     m_core->SetProgressBar(m_progressBar);
@@ -72,6 +70,13 @@ void CLitPWFrameWnd::CreateVornic() {
     }
     OnVornicReady();
     AnnounceCore();
+}
+
+LitRef<CLitVornic> CLitPWFrameWnd::MakeVornic() {
+    const auto core = LitMake<CLitVornic>();
+    core->SetSceneManager(CreateSceneManager());
+    core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
+    return core;
 }
 
 void CLitPWFrameWnd::ReleaseVornic() { m_core = nullptr; }

@@ -99,8 +99,12 @@ void CLitSceneManager::ShowDocument() {
     const CLitViewportManager* const viewports = GetViewports(m_pVornic);
     CLitViewport* const current = viewports ? viewports->GetCurrentViewport() : nullptr;
     CLitNavigator* const navigator = current ? current->GetNavigator() : nullptr;
+    if (!navigator || !viewports->GetCameraActor()) {
+        m_bAwaitsParts |= !m_bDocumentShown; // and a viewport
+        return;
+    }
     // What comes into an open document leaves the view alone.
-    if (!navigator || !viewports->GetCameraActor() || std::exchange(m_bDocumentShown, true)) return;
+    if (std::exchange(m_bDocumentShown, true)) return;
     for (const auto& viewport : viewports->GetViewports())
         viewport->HurryNextPicture();
 
@@ -121,6 +125,7 @@ void CLitSceneManager::ShowDocument() {
 void CLitSceneManager::ShowFirstParts() {
     const CLitViewportManager* const viewports = GetViewports(m_pVornic);
     if (!m_bAwaitsParts || !viewports) return;
+    if (!m_bDocumentShown) return ShowDocument();
     // They have just come, and stand where their groups stand from now on.
     GetSceneRoot();
     if (viewports->ComputeSceneBox().isEmpty()) return;

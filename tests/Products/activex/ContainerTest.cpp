@@ -506,20 +506,26 @@ TEST_F(ContainerTest, APageShowsTheGroundAsItLikesAndLeavesTheDocumentsOwn) {
 
 TEST_F(ContainerTest, TheFirstProductOfAnEmptyPlayerIsSeenWhole) {
     WriteSampleDocument("sample.vrk");
-    RunPage({}, QStringLiteral(R"(
+    for (const QString hasWindow : {"true", "false"}) {
+        SCOPED_TRACE(hasWindow.toStdString());
+        const QString path = m_user.path("seen" + hasWindow + ".png");
+        RunPage({}, QStringLiteral(R"(
+            const add = () => player.AddProductIn2("sample.vrk", "-1", "first");
+            if (!%1) add();
             page.after(0, () => {
-                player.AddProductIn2("sample.vrk", "-1", "first");
-                player.SaveImage("%1");
+                if (%1) add();
+                player.SaveImage("%2");
                 page.quit();
             }))")
-                    .arg(m_user.path("seen.png")));
-    const QImage picture(m_user.path("seen.png"));
-    ASSERT_FALSE(picture.isNull());
-    const QRect bounds = picture.rect();
-    const QRgb background = picture.pixel(bounds.topLeft());
-    EXPECT_NE(picture.pixel(bounds.center()), background);
-    for (const QPoint& corner : {bounds.topRight(), bounds.bottomLeft(), bounds.bottomRight()})
-        EXPECT_EQ(picture.pixel(corner), background);
+                        .arg(hasWindow, path));
+        const QImage picture(path);
+        ASSERT_FALSE(picture.isNull());
+        const QRect bounds = picture.rect();
+        const QRgb background = picture.pixel(bounds.topLeft());
+        EXPECT_NE(picture.pixel(bounds.center()), background);
+        for (const QPoint& corner : {bounds.topRight(), bounds.bottomLeft(), bounds.bottomRight()})
+            EXPECT_EQ(picture.pixel(corner), background);
+    }
 }
 
 TEST_F(ContainerTest, TheLogTellsWhyAScriptCouldNotSave) {
