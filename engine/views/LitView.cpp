@@ -320,12 +320,9 @@ void CLitView::CollectFileReferences(std::set<QString>& files) const {
 void CLitView::SetThumbnail(const LitRef<CLitBufferColor>& picture, bool mark) {
     m_thumbnail = picture;
     if (!mark || !picture || IsFullView()) return;
-    const CLitColor frameColor{0, 128, 255, 255};
     // The picture may be shown elsewhere, too.
     m_thumbnail = LitMake<CLitBufferColor>(*picture);
-    m_thumbnail->GreyLowerTriangle();
-    m_thumbnail->DrawDiagonals(frameColor, 1);
-    m_thumbnail->DrawBorder(frameColor, 1);
+    m_thumbnail->MarkAsPartial();
 }
 
 bool CLitView::LoadThumbnail(const QString& path) {

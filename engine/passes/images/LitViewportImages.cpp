@@ -139,12 +139,7 @@ bool CLitViewport::SaveImage(const QString& path, const LitImageRequest& request
         platform::tell(platform::text(TEXT_CANNOT_CREATE_IMAGE));
         return false;
     }
-    if (request.m_bMarked) {
-        const CLitColor frame{0, 128, 255, 255};
-        image->GreyLowerTriangle();
-        image->DrawDiagonals(frame, 1);
-        image->DrawBorder(frame, 1);
-    }
+    if (request.m_bMarked) image->MarkAsPartial();
     if (const QString inlay = GetVornic()->GetImageManager()->GetInlayText(); !inlay.isEmpty())
         image = StampInlay(*image, inlay);
     if (image->SaveImage(path)) return true;

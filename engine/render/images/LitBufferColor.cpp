@@ -208,6 +208,13 @@ void CLitBufferColor::DrawBorder(const CLitColor& color, int width) {
             if (!inside.contains(x, y)) Mark(x, y, color);
 }
 
+void CLitBufferColor::MarkAsPartial() {
+    const CLitColor frame{0, 128, 255, 255};
+    GreyLowerTriangle();
+    DrawDiagonals(frame, 1);
+    DrawBorder(frame, 1);
+}
+
 bool CLitBufferColor::SaveImage(const QString& path) const {
     if (!IsValid()) return false;
     QString format = QFileInfo(path).suffix().toLower();

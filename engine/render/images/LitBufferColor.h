@@ -72,6 +72,8 @@ public:
     void DrawDiagonals(const CLitColor& color, int count);
     void DrawBorder(const CLitColor& color, int width);
     /// @}
+    /// With all of these: the picture of a view that doesn't restore everything.
+    void MarkAsPartial();
 
     /// The extension chooses the format.
     bool SaveImage(const QString& path) const;
