@@ -46,12 +46,12 @@ LitRef<CLitImage> LitWidgetPicture::ApplyShapeMask(const LitRef<CLitImage>& sour
     if (m_nShape == LIT_SHAPE_NONE || (m_nShape == LIT_SHAPE_USER && m_maskPath.isEmpty()))
         return source;
     const LitRef<CLitImage> cut = LitClone(*source);
-    const CLitColor border = cut->GetBorderColor();
-    if (border.m_nAlpha && !cut->MakeColorKeyAlpha(border)) cut->SetColorKeyAlpha(border);
+    cut->RemoveBackground();
+    if (m_nShape == LIT_SHAPE_AUTO) return cut;
     if (m_nShape == LIT_SHAPE_ELLIPSE) cut->ApplyEllipseMask();
     if (m_nShape == LIT_SHAPE_RHOMBUS) cut->ApplyDiamondMask();
     if (m_nShape == LIT_SHAPE_USER && !cut->SetAlphaFile(m_maskFile, 1)) return source;
-    cut->MultiplyAlpha(*source); // what was transparent stays so
+    cut->MultiplyAlpha(*source); // the mask has replaced the opacity
     return cut;
 }
 

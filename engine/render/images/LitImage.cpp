@@ -377,6 +377,14 @@ bool CLitImage::SetColorKeyAlpha(const CLitColor& key) {
     return true;
 }
 
+void CLitImage::RemoveBackground() {
+    const CLitColor border = GetBorderColor();
+    if (!border.m_nAlpha || MakeColorKeyAlpha(border)) return;
+    const CLitImage former(*this);
+    SetColorKeyAlpha(border);
+    MultiplyAlpha(former);
+}
+
 bool CLitImage::SetAlphaFromImage(const CLitImage& other, float factor) {
     const std::uint32_t format = m_nFormat;
     if ((format != GL_RGB && format != GL_RGBA) || !HasByteFormat(format) ||

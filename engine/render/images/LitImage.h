@@ -85,6 +85,9 @@ public:
     bool ApplyEllipseMask();
     /// The square on its corner.
     bool ApplyDiamondMask();
+    /// What has the colour of the border becomes transparent, with or without opacity before; what
+    /// was transparent stays so.
+    void RemoveBackground();
     /// By that of a picture of the same size.
     bool MultiplyAlpha(const CLitImage& other);
     /// Soft borders, so many pixels wide, around what is transparent.

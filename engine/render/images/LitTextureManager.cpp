@@ -165,12 +165,7 @@ float CLitTextureManager::GetEffectOpacity(std::int32_t effect) {
 
 void CLitTextureManager::MakeTransparent(CLitImage& image) {
     constexpr int softBorder = 4;
-    const CLitColor border = image.GetBorderColor();
-    if (border.m_nAlpha && !image.MakeColorKeyAlpha(border)) {
-        const LitRef<CLitImage> former = LitClone(image);
-        image.SetColorKeyAlpha(border);
-        image.MultiplyAlpha(*former); // what was transparent stays so
-    }
+    image.RemoveBackground();
     image.FeatherAlpha(softBorder);
 }
 

@@ -470,10 +470,11 @@ TEST_F(WidgetPanel, NoShapeShowsWhatIsTransparentInAnImage) {
     drawing.fill(qRgba(0, 255, 0, 0));
     for (int y = 8; y < 24; ++y)
         for (int x = 16; x < 48; ++x)
-            drawing.setPixel(x, y, qRgb(0, 255, 0));
+            drawing.setPixel(x, y, x < 40 ? qRgb(0, 255, 0) : qRgba(0, 255, 0, 100));
     const QTemporaryDir folder;
     ASSERT_TRUE(drawing.save(folder.filePath("drawing.png")));
     const auto image = AddImage({100, 100, 200, 100});
+    QRgb faint = 0;
     Set<CLitPropPath>(*image, u"Texture.Map.Path", folder.filePath("drawing.png"));
     for (const LitImageShape shape :
          {LIT_SHAPE_NONE, LIT_SHAPE_AUTO, LIT_SHAPE_USER, LIT_SHAPE_ELLIPSE, LIT_SHAPE_RHOMBUS}) {
@@ -485,6 +486,9 @@ TEST_F(WidgetPanel, NoShapeShowsWhatIsTransparentInAnImage) {
             EXPECT_EQ(IsGreen(picture.pixel(point)), shown);
             EXPECT_EQ(image->GetScreenPickDepth(point.x(), point.y()) != 0, shown);
         }
+        const QRgb seen = picture.pixel(237, 150);
+        if (shape == LIT_SHAPE_NONE) faint = seen;
+        EXPECT_EQ(seen, faint) << "half transparent";
     }
 }
 
