@@ -221,7 +221,7 @@ TEST_F(BkVrkAddinTest, GeometryIsStoredAsTheUserWantsThatOfNewDocuments) {
     settings.SetIOCompressionBits(8);
     settings.SetIOWriteNormals(false);
     settings.SetIOReduceAccuracy(true);
-    settings.SetIOReduceAccuracyValue(0.025f);
+    settings.SetIOReduceAccuracyValue(0.002f);
     const auto [smallBits, noNormals, isReduced, smallStep, smallSize] = store();
     settings.SetLengthUnit(unit);
     settings.SetIOCompressionBits(bits);
@@ -230,7 +230,7 @@ TEST_F(BkVrkAddinTest, GeometryIsStoredAsTheUserWantsThatOfNewDocuments) {
     settings.SetIOReduceAccuracyValue(0.1f);
     EXPECT_EQ(smallBits, 8u);
     EXPECT_TRUE(!noNormals && isReduced);
-    EXPECT_EQ(smallStep, 25);
+    EXPECT_EQ(smallStep, 2);
     EXPECT_NE(smallSize, size);
 }
 
