@@ -144,8 +144,13 @@ void CLitKSelectionManager::StartDirectDrag(CLitActor& actor, const QPoint& poin
             return StartDrag(modifiers, point);
         }
 
-    // What is selected chooses what a 2D area captures: it stays selected.
-    if (actor.Is2dArea()) m_interaction->m_pendingSelection = GetSelection()->GetObjects();
+    // What is selected chooses what a 2D area captures: it stays selected. The viewport stands for
+    // an empty selection.
+    if (actor.Is2dArea()) {
+        m_interaction->m_pendingSelection = GetSelection()->GetObjects();
+        std::erase_if(m_interaction->m_pendingSelection,
+                      [](const auto& object) { return object->IsViewport(); });
+    }
     if (!actor.OnMouseDown(viewport, point)) return;
     const std::optional<sglVec3f> held = FindHeldPoint(actor, *viewport, GetPickArea(point));
     Actors dragged{&actor};

@@ -1,3 +1,5 @@
+#include "engine/commands/edit/LitKCmdChangeSelection.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/interaction/LitInteraction.h"
 #include "engine/scene/actor/LitActor.h"
@@ -137,7 +139,12 @@ void CLitKSelectionManager::OnLButtonUp(const LitMouse& mouse) {
     if (!state.m_pendingSelection.empty()) {
         LitValue<CLitSelection> pending;
         *pending += std::exchange(state.m_pendingSelection, {});
-        Select(*pending, true);
+        // An undo that moves the area back also takes this back.
+        const auto command = LitMake<CLitKCmdChangeSelection>(this);
+        command->SetExact(true);
+        command->SetSelection(*pending);
+        command->SetChained(true);
+        if (command->ChangesAnything()) m_pVornic->GetCommandManager()->PushCommand(command);
     } else if (isClick) {
         Actors picks;
         for (CLitSensor* const sensor : GetHoveredSensors())

@@ -604,9 +604,18 @@ TEST_F(WidgetPanel, AnAreaIsDraggedByItsFrameFittedAndClosedByItsButtons) {
     GetHistory().Undo();
     Set<CLitPropEnum>(*area, u"ActorArea.Shape", std::uint32_t(LIT_AREA_RECTANGLE));
 
-    Look();
-    Drag({260, 220}, {160, 220});
-    EXPECT_TRUE(IsNear(area->GetScreenRect(), {158, 158, 84, 84}, 0.1));
+    // Undo moves it back at once, whatever is selected.
+    for (CLitModifiable* const chosen : {static_cast<CLitModifiable*>(m_viewport.get()),
+                                         static_cast<CLitModifiable*>(part.get())}) {
+        GetSelections().Select(chosen, true);
+        Look();
+        Drag({260, 220}, {160, 220});
+        EXPECT_TRUE(IsNear(area->GetScreenRect(), {158, 158, 84, 84}, 0.1));
+        EXPECT_EQ(GetSelected(), Objects{chosen == part.get() ? chosen : area});
+        GetHistory().Undo();
+        EXPECT_TRUE(IsNear(area->GetScreenRect(), {258, 158, 84, 84}, 0.1));
+    }
+    GetHistory().Redo();
     Look();
     Click({224, 174});
     EXPECT_FALSE(area->IsVisible());
