@@ -1,7 +1,5 @@
 #include "engine/annotations/curves/LitActorCurvePolyline.h"
 
-#include "engine/animation/LitKeyMap.h"
-#include "engine/animation/LitTrack.h"
 #include "engine/annotations/lines/LitDrawExtremity.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/document/core/LitVornic.h"
@@ -12,7 +10,6 @@
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/scene/drawn/LitPaperScale.h"
-#include "engine/scene/group/LitLostNodes.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitModifier.h"
@@ -132,27 +129,6 @@ void CLitActorCurvePolyline::AttachAnchors() {
     }
 }
 
-void CLitActorCurvePolyline::ForgetLostOwners() {
-    for (const auto& [id, handle] : std::map(m_storedOwners)) {
-        auto* const owner = handle ? dynamic_cast<CLitAssyNode*>(handle->GetTarget()) : nullptr;
-        if (!owner || !HasLeftTheDocument(*owner)) continue;
-        m_storedOwners.erase(id);
-        const CLitAnchor* const anchor = FindAnchor(id);
-        if (!anchor) continue;
-        const std::int32_t key = CLitPropAnchor::GetIDOf(id);
-        std::vector<CLitProperty*> values{GetNeutralProperty(key)};
-        if (const CLitTrack* const track = GetTrack(key); track && track->GetKeyMap())
-            for (const auto& [time, kept] : track->GetKeyMap()->GetKeys())
-                values.push_back(kept->GetValue());
-        for (CLitProperty* const value : values)
-            if (auto* const place = dynamic_cast<CLitPropAnchor*>(value)) {
-                CLitAnchor3D own = place->GetValue();
-                own.SetOwnerHandle(anchor->GetOwnerHandle());
-                place->SetValue(own);
-            }
-    }
-}
-
 void CLitActorCurvePolyline::MoveAnchor(CLitPropAnchor* property) {
     CLitAnchor* const anchor = property ? FindAnchor(property->GetValue().m_nId) : nullptr;
     if (!anchor) return;
@@ -165,6 +141,7 @@ void CLitActorCurvePolyline::AppendAnchorModifiers(CLitModifierList& list) {
     CLitActorCurve::AppendAnchorModifiers(list);
     for (std::size_t i = first; i < list.size(); ++i) {
         auto& property = static_cast<CLitPropAnchor&>(*list[i]->GetProperty());
+        property.m_bOfObject = true;
         const auto stored = m_storedOwners.find(property.GetValue().m_nId);
         if (stored == m_storedOwners.end()) continue;
         CLitAnchor3D value = property.GetValue();
@@ -324,7 +301,6 @@ void CLitActorCurvePolyline::AppendMotifComponents(std::vector<FramedComponent>&
 }
 
 void CLitActorCurvePolyline::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
-    ForgetLostOwners();
     const platform::XmlElement element = WriteAnnotationElement(parent, context);
     if (!element || m_anchorOrder.empty()) return;
     const platform::XmlElement order = XmlAppendElement(element, "ListIdAnchor");

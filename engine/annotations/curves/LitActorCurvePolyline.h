@@ -117,9 +117,6 @@ protected:
 private:
     struct Properties;
 
-    /// Values that a deleted part owns would be saved at their places in the world.
-    void ForgetLostOwners();
-
     /// The four symbols that the user chooses for a line's motifs; 0 for none.
     using MotifChoices = std::array<std::int32_t, 4>;
 

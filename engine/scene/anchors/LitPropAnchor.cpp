@@ -99,7 +99,8 @@ void CLitPropAnchor::WriteXml(const platform::XmlElement& parent) const {
     XmlSetAttribute(element, "DragAble", m_value.m_bDraggable ? "1" : "0");
     if (const CLitDraw* place = m_value.GetOwner(); owner && place && s_bWriteGlobalFrame)
         WriteXmlFrame(element, place->GetWorldFrame(), "GlobalFrame");
-    WriteXmlFrame(element, isLost ? GetFreeFrame(m_value) : CLitFrame(m_value), "Frame");
+    const bool isFreed = isLost && !m_bOfObject;
+    WriteXmlFrame(element, isFreed ? GetFreeFrame(m_value) : CLitFrame(m_value), "Frame");
 }
 
 bool CLitPropAnchor::ReadXml(const platform::XmlElement& parent,

@@ -47,6 +47,10 @@ public:
     /// owner's moves, if it follows its anchors.
     bool ReadXml(const platform::XmlElement& parent, const CLitPropertyContext& context) override;
 
+    /// The frame is in the coordinates of the object whose property it is, whatever owner the value
+    /// names.
+    bool m_bOfObject = false;
+
     /// Process-wide, for copies that go to other documents: the owner's place is written too.
     static inline bool s_bWriteGlobalFrame = false;
 

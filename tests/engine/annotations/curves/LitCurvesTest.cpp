@@ -8,6 +8,8 @@
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropString.h"
 #include "tests/engine/annotations/MarkFixture.h"
 
@@ -167,16 +169,37 @@ TEST_F(Curves, HandlesStayOnTheLineWhateverTheDocumentAttachesThemTo) {
 }
 
 TEST_F(Curves, KeepTheirPointsWhenThePartThatTheyAreAttachedToIsDeleted) {
+    const LitRef<CLitVornic> document = m_core; // outlives its part and curve
     const auto part = AddPart(-1);
     part->SetLocalFrame(CLitFrame({0.5f, 0.3f, 0}, {0, 1, 0}, {-1, 0, 0}));
     const auto curve = AddMark<Polyline>({{-1, 0, 0}, {1, 0, 0}}, part.get());
     const Points points = curve->GetPolyline()->m_vPoints;
+    m_core->GetSelectionManager()->Select(curve.get());
+    Drag(Pixel({1, 0, 0}), Pixel({1.5f, -0.4f, 0}));
+    const Points moved = curve->GetPolyline()->m_vPoints;
+    ASSERT_NE(moved, points);
+    GetManager().GetViews().AddUnique(
+        m_core->GetViewManager()->CaptureView(*m_viewport, QStringLiteral("Moved"), false));
+    GetHistory().Undo();
+
     CLitUICommands(m_viewport.get(), m_core.get()).DeleteActors({part.get()});
-    const LitRef<CLitVornic> reopened = Reopen();
-    ASSERT_TRUE(FindTwin(*reopened, *curve));
-    EXPECT_EQ(FindTwin(*reopened, *curve)->GetPolyline()->m_vPoints, points);
+    const LitRef<CLitVornic> without = Reopen();
     GetHistory().Undo();
     EXPECT_EQ(curve->GetPolyline()->m_vPoints, points);
+    const LitRef<CLitVornic> with = Reopen();
+    for (const LitRef<CLitVornic>& reopened : {without, with}) {
+        auto* const twin = FindTwin(*reopened, *curve);
+        ASSERT_TRUE(twin);
+        EXPECT_EQ(twin->GetPolyline()->m_vPoints, points);
+        const auto* const kept =
+            dynamic_cast<CLitPropAnchor*>(twin->GetNeutralProperty(CLitPropAnchor::GetIDOf(0)));
+        ASSERT_TRUE(kept);
+        EXPECT_EQ(kept->GetValue().GetOwner(), FindTwin(*reopened, *part));
+        SwitchTo(reopened);
+        ASSERT_EQ(GetManager().GetViews().GetCount(), 1u);
+        GetManager().ApplyView(*GetManager().GetViews().begin());
+        EXPECT_TRUE(AreNear(twin->GetPolyline()->m_vPoints, moved));
+    }
 }
 
 TEST_F(Curves, TheBodyStaysUnderThePointerAlsoBeforeADistantPart) {
