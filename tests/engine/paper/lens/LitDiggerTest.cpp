@@ -619,6 +619,15 @@ TEST_P(LensTest, ACaptureIsThereAfterAVisitToAView) {
     CLitUICommands(m_viewport.get(), m_core.get()).ApplyView(*view);
     EXPECT_FALSE(m_viewport->IsInspectorActive() || GetCaptures().front()->IsSeen());
     EXPECT_FALSE(GetHistory().IsModified());
+    // That is one step, and the next undo is for what came before.
+    GetHistory().Undo();
+    EXPECT_FALSE(m_viewport->IsInspectorActive());
+    EXPECT_TRUE(GetCaptures().front()->IsSeen());
+    GetHistory().Undo();
+    EXPECT_FALSE(m_viewport->IsInspectorActive());
+    GetHistory().Redo();
+    GetHistory().Redo();
+    EXPECT_FALSE(m_viewport->IsInspectorActive() || GetCaptures().front()->IsSeen());
     m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     m_viewport->SetInspector(nullptr);
     EXPECT_TRUE(GetCaptures().front()->IsSeen());
