@@ -5,6 +5,7 @@
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitCommonProperties.h"
 #include "engine/selection/LitPropertyMap.h"
+#include "engine/selection/LitPropertyWatcher.h"
 #include "engine/selection/LitSelection.h"
 #include "engine/selection/LitVisitModifiers.h"
 #include "Fennix/property/LitPropAction.h"
@@ -203,6 +204,8 @@ void CLitPropertyManager::ApplyToObject(CLitModifiable& object, CLitPropertySet&
     values.GetIDs(ids, LIT_PROP_CHANGED);
     if (ids.empty()) return;
     if (!m_states.empty()) KeepState(object, ids);
+    if (auto* const watcher = dynamic_cast<LitPropertyWatcher*>(CLitModifiable::GetWatcher()))
+        watcher->OnSetting(object, ids);
     LitVisitModifiers(object, ids, true, [&](CLitIModifier& modifier) {
         const std::int32_t id = modifier.GetPropertyID();
         const LitRef<CLitProperty> value = values.FindProperty(id);

@@ -65,12 +65,22 @@ void LitEditRecord::OnChanging(CLitModifiable& object) {
     // Nobody holds an object that is just being made.
     const bool isNew = object.AddRef() == 1;
     object.ReleaseRef();
-    if (isNew || !m_changing.insert(&object).second) return;
+    constexpr auto notYetOpen = std::size_t(-1);
+    if (isNew || !m_changing.emplace(&object, notYetOpen).second) return;
     const Effect& effect = m_effects[typeid(object)];
     LitObjectState state = effect.m_nSeen < MANY
                                ? LitObjectState(object)
                                : LitObjectState(object, {effect.m_ids.begin(), effect.m_ids.end()});
+    m_changing[&object] = m_open.size();
     m_open.push_back(std::move(state));
+}
+
+// Choosing a reflection takes the picture from those few parts that have one.
+void LitEditRecord::OnSetting(CLitModifiable& object, const std::vector<std::int32_t>& ids) {
+    OnChanging(object);
+    const auto place = m_changing.find(&object);
+    if (place != m_changing.end() && place->second < m_open.size())
+        m_open[place->second].AddValues(ids);
 }
 
 void LitEditRecord::OnChanged() {

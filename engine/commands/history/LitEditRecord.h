@@ -1,18 +1,18 @@
 #pragma once
 
 #include "engine/commands/history/LitObjectState.h"
+#include "engine/selection/LitPropertyWatcher.h"
 
 #include <functional>
 #include <set>
 #include <typeindex>
 #include <unordered_map>
-#include <unordered_set>
 
 class CLitPropertyManager;
 
 /// Everything that setting properties has changed, on whatever objects: each is compared with how
 /// it was before its first property was set. A command keeps it for its undo.
-class LitEditRecord final : private CLitModifiable::Watcher {
+class LitEditRecord final : private LitPropertyWatcher {
 public:
     LitEditRecord() = default;
     LitEditRecord(const LitEditRecord&) = delete;
@@ -37,6 +37,7 @@ private:
 
     void OnChanging(CLitModifiable& object) override;
     void OnChanged() override;
+    void OnSetting(CLitModifiable& object, const std::vector<std::int32_t>& ids) override;
     void KeepDifferences();
     void Add(LitObjectState&& state);
     static void RestoreValues(CLitPropertyManager& manager, const States& states);
@@ -46,13 +47,15 @@ private:
     std::unordered_map<const CLitModifiable*, std::size_t> m_places;
     // Of objects that are just being changed.
     States m_open;
-    std::unordered_set<const CLitModifiable*> m_changing;
+    // Their places there.
+    std::unordered_map<const CLitModifiable*, std::size_t> m_changing;
     /// What the change has done to the objects of a class.
     struct Effect {
         std::size_t m_nSeen = 0;
         std::set<std::int32_t> m_ids;
     };
-    // Of many objects the later ones are only compared in what has changed on the first.
+    // Of many objects the later ones are only compared in what has changed on the first, and in
+    // what is set on themselves.
     std::unordered_map<std::type_index, Effect> m_effects;
     // The values that the change has led to.
     States m_after;

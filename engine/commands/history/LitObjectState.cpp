@@ -91,6 +91,17 @@ void LitObjectState::TakeRest() {
     m_object->AppendUntold(m_untold);
 }
 
+void LitObjectState::AddValues(const std::vector<std::int32_t>& ids) {
+    if (m_bWhole) return;
+    std::vector<std::int32_t> missing;
+    std::ranges::copy_if(ids, std::back_inserter(missing), [this](std::int32_t id) {
+        return !std::ranges::binary_search(m_values, id, {}, idOf);
+    });
+    if (missing.empty()) return;
+    Values added = ListValues(*m_object, missing);
+    MergeById(m_values, added);
+}
+
 void LitObjectState::CollectIds(std::set<std::int32_t>& ids) const {
     for (const LitRef<CLitProperty>& value : m_values)
         ids.insert(value->GetID());

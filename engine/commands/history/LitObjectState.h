@@ -17,6 +17,8 @@ public:
 
     CLitModifiable& GetObject() const { return *m_object; }
 
+    /// Also takes down the present values of these properties, whose ids ascend.
+    void AddValues(const std::vector<std::int32_t>& ids);
     /// Forgets what is the same now. False when nothing is left.
     bool KeepDifferences();
     /// Of what is left, a person would notice something: a value that is also kept at rest now is

@@ -29,6 +29,9 @@
 #include <QScopeGuard>
 #include <QTemporaryDir>
 
+#include <algorithm>
+#include <functional>
+
 namespace {
 
 using namespace edited;
@@ -238,6 +241,34 @@ TEST_F(LitKeepEditTest, HundredsOfLabelsKeepTheirTextsAtRestAndGetThemBack) {
         check(false);
         m_document.Redo();
         check(true);
+    }
+}
+
+TEST_F(LitKeepEditTest, TheOnlyPictureAmongHundredsOfPartsComesBackWhenTheirEffectGoes) {
+    std::vector<CLitModifiable*> parts;
+    for (std::size_t i = 0; i <= LitEditRecord::MANY + 1; ++i)
+        parts.push_back(
+            AddPart(GetCore(), *m_document.m_group, QString("Part%1").arg(i), "Part", 0).get());
+    // Values are set in the order of the objects' addresses.
+    CLitModifiable& last = **std::ranges::max_element(parts, std::less());
+    const auto picture =
+        Make<CLitPropPath>(u"Texture.Map.Path", CLitTextureManager::GetMapPath("Gold.jpg"));
+    GetCore().SetMode(LitVornicMode::LIT_VIEW_MODE);
+    Show(GetView(0));
+    m_document.Change(last, picture);
+    const auto getPicture = [&] {
+        return ToText(*last.GetPropertyById(picture->GetNameID())).toStdString();
+    };
+    const std::string before = getPicture();
+    m_document.Change(parts,
+                      {Make<CLitPropEnum>(u"Actor.Env.Effect", std::uint32_t(LIT_ENV_CHROMIC))});
+    const std::string after = getPicture();
+    ASSERT_NE(after, before);
+    for (int round = 0; round < 2; ++round) {
+        m_document.Undo();
+        EXPECT_EQ(getPicture(), before);
+        m_document.Redo();
+        EXPECT_EQ(getPicture(), after);
     }
 }
 

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "engine/scene/tree/LitModifiable.h"
+
+#include <cstdint>
+#include <vector>
+
+/// Also hears which properties a map, or a setter that changes others, is about to set.
+class LitPropertyWatcher : public CLitModifiable::Watcher {
+public:
+    /// The ids ascend.
+    virtual void OnSetting(CLitModifiable& object, const std::vector<std::int32_t>& ids) = 0;
+
+protected:
+    ~LitPropertyWatcher() = default;
+};
