@@ -81,6 +81,8 @@ void LitEditRecord::OnSetting(CLitModifiable& object, const std::vector<std::int
     const auto place = m_changing.find(&object);
     if (place != m_changing.end() && place->second < m_open.size())
         m_open[place->second].AddValues(ids);
+    // Those that follow are asked for all of it at once.
+    m_effects[typeid(object)].m_ids.insert(ids.begin(), ids.end());
 }
 
 void LitEditRecord::OnChanged() {
