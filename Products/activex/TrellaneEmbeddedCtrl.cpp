@@ -87,6 +87,10 @@ QStringList CtrellaneEmbeddedCtrl::propertyPages() const {
 
 // Document core
 
+LitRef<CLitVornic> CtrellaneEmbeddedCtrl::TakeUnseenCore() {
+    return std::exchange(m_unseenCore, nullptr);
+}
+
 void CtrellaneEmbeddedCtrl::ReleaseCore() {
     if (!m_core) return;
     if (const CLitIOManager* const io = m_core->GetIOManager())

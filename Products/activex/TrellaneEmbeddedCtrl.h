@@ -12,7 +12,6 @@
 #include <map>
 #include <memory>
 #include <optional>
-#include <utility>
 #include <vector>
 
 class CtrellaneEmbeddedFrame;
@@ -67,7 +66,7 @@ public:
     void ReturnToCore(CLitVornic& core);
     /// The document that scripts have worked on before there was a window, for the first one; later
     /// null.
-    LitRef<CLitVornic> TakeUnseenCore() { return std::exchange(m_unseenCore, nullptr); }
+    LitRef<CLitVornic> TakeUnseenCore();
     /// @}
     void OnSceneUpdated();
     void OnDocumentOpened(bool isRead);

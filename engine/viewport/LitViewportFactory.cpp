@@ -12,6 +12,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 

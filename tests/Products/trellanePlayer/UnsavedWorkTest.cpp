@@ -1,6 +1,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
