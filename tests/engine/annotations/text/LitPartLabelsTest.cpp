@@ -186,6 +186,7 @@ TEST_F(PartLabels, WaitUnseenUntilTheirPartIsLoaded) {
     CLitVornicPreferences::GetInstance().SetLoadProduct(true);
     EXPECT_TRUE(FindInk(Look()).isNull());
     m_core->GetLoadOnDemandManager()->LoadGroups({GetScene().GetAssyRoot()});
+    LookFromFront(); // the first parts were fitted into the view
     const QRect there = FindInk(Look());
     EXPECT_FALSE(there.isNull());
     auto& text = dynamic_cast<CLitText&>(*m_core->GetObjGlobalServer()->FindModifiable("Text"));
