@@ -29,6 +29,8 @@ constexpr Qt::KeyboardModifiers COMBINING_KEYS = Qt::ControlModifier | Qt::Shift
 
 bool CLitKSelectionManager::IsClick(const QPoint& point) const {
     const QPoint way = point - m_interaction->m_pressPoint;
+    // However exactly people want to pick, their hands move a little.
+    if (GetViewport()->IsWithinClick(m_interaction->m_pressPoint, point)) return true;
     return std::max(std::abs(way.x()), std::abs(way.y())) <=
            CLitPreferences::GetInstance().GetMouseSensitivity() * GetViewport()->GetPixelRatio();
 }

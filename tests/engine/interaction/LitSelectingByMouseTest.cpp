@@ -143,11 +143,14 @@ TEST_F(LitSelectingByMouseTest, AnAssemblyThatIsSelectedAsAWholeLosesSingleParts
 TEST_F(LitSelectingByMouseTest, FourPixelsAreAClickAndFiveABand) {
     const auto plate = AddPlate(0, 0);
     Show();
-    // A band to the left doesn't enclose the plate.
-    Drag(Pixel(0, 0), Pixel(0, 0) - QPoint(5, 5));
-    EXPECT_EQ(GetSelected(), Objects{m_viewport.get()});
-    Drag(Pixel(0, 0), Pixel(0, 0) - QPoint(4, 4));
-    EXPECT_EQ(GetSelected(), Objects{plate.get()});
+    for (const auto& [sensitivity, way] : {std::pair(4, 4), std::pair(0, 2)}) {
+        CLitPreferences::GetInstance().SetMouseSensitivity(std::uint32_t(sensitivity));
+        // A band to the left doesn't enclose the plate.
+        Drag(Pixel(0, 0), Pixel(0, 0) - QPoint(5, 5));
+        EXPECT_EQ(GetSelected(), Objects{m_viewport.get()}) << sensitivity;
+        Drag(Pixel(0, 0), Pixel(0, 0) - QPoint(way, way));
+        EXPECT_EQ(GetSelected(), Objects{plate.get()}) << sensitivity;
+    }
 }
 
 TEST_F(LitSelectingByMouseTest, ABandTakesWhatItTouchesToTheRightAndWhatItEnclosesToTheLeft) {
