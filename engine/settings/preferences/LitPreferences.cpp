@@ -206,6 +206,8 @@ void CLitPreferences::SavePreferences(bool redraw, bool isPlayer, bool withWorkF
     const bool isMatchingSet = !GetDisableMatchingProperties().isEmpty();
     SetMouseButtonRight(m_rightButton.ToText());
     SetMouseButtonMiddle(m_middleButton.ToText());
+    // In full: other programs read it, too.
+    if (const QString folder = GetPathFolderUser(); !folder.isEmpty()) SetPathFolderUser(folder);
 
     std::vector<CLitProperty*> properties;
     GetProperties(properties);

@@ -81,6 +81,24 @@ QString TemporaryFolder() {
     return folder->second = s_folder.path();
 }
 
+/// Where a program keeps what its users set up, unless they choose another folder.
+/// @{
+QString StandardFolder() {
+    const QString documents = platform::documentsFolder();
+    return documents.isEmpty() ? TemporaryFolder() : documents + QStringLiteral("/KavroVornic");
+}
+QString PlayerFolder() {
+    const QString own = platform::userFolder();
+    return own.isEmpty() ? TemporaryFolder() : own;
+}
+/// @}
+
+/// As people type names: "~" is their home, in which others lie that don't begin at the root.
+QString SeenFromHome(const QString& folder) {
+    const bool isTilde = folder == u'~' || folder.startsWith(u"~/");
+    return QDir::home().absoluteFilePath(isTilde ? folder.mid(2) : folder);
+}
+
 QString GetMachineText(const char* name) {
     return CLitPreferences::GetMachineRegistryKey().text(QLatin1String(name)).value_or(QString());
 }
@@ -109,9 +127,7 @@ void CLitPreferences::SetInstallationFolders() {
 }
 
 void CLitPreferences::SetStandardFolders() {
-    const QString documents = platform::documentsFolder();
-    const QString own =
-        documents.isEmpty() ? TemporaryFolder() : documents + QStringLiteral("/KavroVornic");
+    const QString own = StandardFolder();
     SetPathFolderWork(TemporaryFolder() + QStringLiteral("/KavroVornicWork"));
     SetPathFolderCache(TemporaryFolder() + QStringLiteral("/KavroVornicCache"));
     SetPathFolderUser(own + QStringLiteral("/User"));
@@ -133,8 +149,7 @@ void CLitPreferences::SetPlayerFolders() {
         // Present, so that loading reads it.
         SetPathFolderInstallPlayers(GetPathFolderInstallPlayers());
     }
-    const QString own = platform::userFolder();
-    const QString user = own.isEmpty() ? TemporaryFolder() : own;
+    const QString user = PlayerFolder();
     SetPathFolderUser(user);
     SetPathFolderThumnails(user);
     SetPathFolderWork(TemporaryFolder());
@@ -162,7 +177,15 @@ void CLitPreferences::SetPathFolderInstall(const QString& folder) {
     InstallSetting().Set(*this, folder);
 }
 
-QString CLitPreferences::GetPathFolderUser() const { return Existing(UserSetting().Get(*this)); }
+QString CLitPreferences::GetPathFolderUser() const {
+    if (!HasProperty(UserSetting().GetID())) return {};
+    const QString chosen = UserSetting().Get(*this).trimmed();
+    if (!chosen.isEmpty()) return Existing(SeenFromHome(chosen));
+    // Whoever clears the name wants the usual folder back.
+    return Existing(CLitAppInfo::Instance().IsPlayerProgram()
+                        ? PlayerFolder()
+                        : StandardFolder() + QStringLiteral("/User"));
+}
 QString CLitPreferences::GetPathFolderWork() const {
     // Documents are opened without preferences, too: by the programs that make or convert them.
     const QString folder = WorkSetting().Get(*this);

@@ -142,6 +142,20 @@ TEST_F(LitPreferencesTest, folders_are_found_at_each_start_unless_one_is_chosen)
     EXPECT_EQ(Start()->GetPathFolderWork(), m_user.path("chosen"));
 }
 
+TEST_F(LitPreferencesTest, the_user_s_folder_can_be_cleared_and_lies_in_the_home) {
+    const auto preferences = Start();
+    const QString usual = preferences->GetPathFolderUser();
+    const std::pair<const char*, QString> CASES[] = {
+        {"~/mine", m_user.path("mine")}, {"other", m_user.path("other")}, {"", usual}};
+    for (const auto& [typed, folder] : CASES) {
+        preferences->SetPathFolderUser(typed);
+        EXPECT_EQ(preferences->GetPathFolderUser(), folder) << typed;
+        preferences->SavePreferences(false, false, true);
+        EXPECT_EQ(Start()->GetPathFolderUser(), folder) << typed;
+        EXPECT_EQ(CLitPreferences::GetRegistryKey().text("PathFolderUser"), folder) << typed;
+    }
+}
+
 TEST_F(LitPreferencesTest, only_the_picking_depth_is_saved_when_the_program_ends) {
     CLitAppInfo::Instance().SetKind(CLitAppInfo::LIT_APP_AUTHORING);
     {
