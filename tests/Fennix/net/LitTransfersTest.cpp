@@ -198,6 +198,17 @@ TEST_F(LitTransfersTest, HttpsVerifiesTheServerAlsoThroughAProxy) {
     EXPECT_TRUE(web.logs("CONNECT"));
 }
 
+TEST_F(LitTransfersTest, AServerMayWantItsCookieBack) {
+    const WebServer web(R"(
+        <If "%{HTTP_COOKIE} != 'pass=1'">
+            Header always set Set-Cookie "pass=1; Path=/"
+            Redirect 302 /a.vrk
+        </If>)");
+    web.write("a.vrk", "let in");
+    EXPECT_EQ(Fetch(web.url("a.vrk")), DONE) << qPrintable(m_error);
+    EXPECT_EQ(readFile(m_local), "let in");
+}
+
 TEST_F(LitTransfersTest, HttpDoesNotTrustAnAnswer) {
     const QByteArray dated = "HTTP/1.1 200 OK\r\nLast-Modified: Sun, 09 Sep 2001 01:46:40 GMT\r\n";
     for (const auto& [given, taken] : {std::pair("../../x", "x"),

@@ -126,10 +126,12 @@ TEST(ClipboardTest, CarriesTextsFilesAndPictures) {
 
     QImage picture(3, 2, QImage::Format_ARGB32);
     picture.fill(QColor(10, 20, 30, 128));
+    picture.setPixelColor(0, 0, Qt::transparent);
     QGuiApplication::clipboard()->setImage(picture);
     const auto pasted = GetClipboardImage();
     ASSERT_TRUE(pasted);
     EXPECT_EQ(pasted->pixelColor(2, 1).alpha(), 255);
+    EXPECT_EQ(pasted->pixelColor(0, 0), QColor(Qt::white));
     QTemporaryDir folder;
     EXPECT_TRUE(WriteClipboardImage(*pasted, folder.filePath("a.bmp")));
     EXPECT_EQ(QImage(folder.filePath("a.bmp")).pixelColor(2, 1), pasted->pixelColor(2, 1));

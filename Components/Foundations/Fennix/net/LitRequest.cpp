@@ -40,6 +40,9 @@ LitRequest::LitRequest(const CLitURI& address, const LitProxyChoice& proxy)
     Set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
     Set(CURLOPT_FOLLOWLOCATION, 1L);
     Set(CURLOPT_MAXREDIRS, MAX_REDIRECTS);
+    // Servers with a sign-on or a load balancer redirect until their cookie comes back. No file is
+    // read or written.
+    Set(CURLOPT_COOKIEFILE, "");
     Set(CURLOPT_NOSIGNAL, 1L);
     Set(CURLOPT_ERRORBUFFER, m_error);
     Set(CURLOPT_BUFFERSIZE, PIECE_SIZE);

@@ -4,6 +4,7 @@
 #include <QDir>
 #include <QGuiApplication>
 #include <QMimeData>
+#include <QPainter>
 #include <QUrl>
 
 namespace {
@@ -86,7 +87,12 @@ std::optional<QImage> GetClipboardImage() {
     if (!data || !data->hasImage()) return std::nullopt;
     const QImage image = qvariant_cast<QImage>(data->imageData());
     if (image.isNull()) return std::nullopt;
-    return image.convertToFormat(QImage::Format_RGB32);
+    if (!image.hasAlphaChannel()) return image.convertToFormat(QImage::Format_RGB32);
+    // What is transparent is black below, mostly.
+    QImage opaque(image.size(), QImage::Format_RGB32);
+    opaque.fill(Qt::white);
+    QPainter(&opaque).drawImage(opaque.rect(), image);
+    return opaque;
 }
 
 bool WriteClipboardImage(const QImage& image, const QString& path) {
