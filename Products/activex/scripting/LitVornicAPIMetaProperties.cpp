@@ -2,6 +2,7 @@
 
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitNoteEdited.h"
+#include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdChangeNeutralProperties.h"
 #include "engine/document/core/LitVornic.h"
@@ -182,6 +183,8 @@ bool CLitVornicAPI::RestoreNeutralProperties(const QString& selection, const QSt
         command->SetFromSelectionFiltered(
             *named, *LitScriptValues(*m_pVornic, ReadScriptText(*this, propertySet))
                          .ReadForAny(named->GetList()));
+    PublishMoves(*m_pVornic);
+    LitTakeAlong(command->GetMap());
     PushChange(*m_pVornic, command);
     return true;
 }

@@ -4,9 +4,11 @@
 #include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/selection/LitVisitModifiers.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "platform/DispatchTable.h"
@@ -37,6 +39,29 @@ void IntersectWithObject(CLitPropertySet& common, CLitModifiable& object) {
         own->AddProperty(modifier.GetProperty());
     });
     common.IntersectWith(*own);
+}
+
+/// The host wants the files that its script names in the document. Those that the document itself
+/// names may be anybody's.
+void ChooseNamedFiles(CLitVornic& core, const CLitPropertyMap& map) {
+    std::set<QString> files;
+    std::vector<CLitProperty*> values;
+    for (const auto& [object, set] : map.GetObjectSets()) {
+        values.clear();
+        set->GetProperties(values);
+        for (const CLitProperty* const value : values)
+            object->CLitModifiable::CollectFileReference(files, value);
+    }
+    files.erase(QString());
+    if (files.empty()) return;
+    std::vector<QString> known;
+    core.GetSceneManager()->CollectFileReferences(known);
+    for (const QString& name : known)
+        files.erase(name);
+    CLitIOManager& io = *core.GetIOManager();
+    for (const QString& name : files)
+        if (const QString file = io.FindResourceFile(name); !file.isEmpty())
+            io.GetFileOrigins().AddChosen(file);
 }
 
 } // namespace
@@ -86,6 +111,7 @@ bool CLitVornicAPI::SetPropertyMap(const QString& propertyMap) {
     if (!document.documentElement()) return false;
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
     command->GetMap().ReadXml(document.documentElement(), m_pVornic->GetObjGlobalServer());
+    ChooseNamedFiles(*m_pVornic, command->GetMap());
     PublishMoves(*m_pVornic);
     LitTakeAlong(command->GetMap());
     PushChange(*m_pVornic, command);
@@ -100,6 +126,7 @@ bool CLitVornicAPI::SetPropertySet(const QString& selection, const QString& prop
         if (const LitRef<CLitPropertySet> own = values.ReadFor(*object); own->GetCount() > 0)
             command->GetMap().SetObjectSet(object, own);
     if (command->GetMap().IsEmpty()) return false;
+    ChooseNamedFiles(*m_pVornic, command->GetMap());
     PublishMoves(*m_pVornic);
     LitTakeAlong(command->GetMap());
     PushChange(*m_pVornic, command);

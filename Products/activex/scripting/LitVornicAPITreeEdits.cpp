@@ -2,6 +2,7 @@
 
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
+#include "engine/commands/history/LitCmdComposite.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -10,6 +11,7 @@
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitRemoval.h"
 #include "platform/DispatchTable.h"
 #include "Products/activex/scripting/LitScriptObjects.h"
 
@@ -65,9 +67,9 @@ LitRef<CLitActorMesh> LoadMesh(CLitVornic& other, const QString& file, const QSt
 bool CLitVornicAPI::Remove(const QString& selection) {
     const LitRef<CLitSelection> named = SelectionFromText(selection, true);
     if (!m_pVornic || named->IsEmpty()) return false;
-    const auto command = LitMake<CLitCmdChangeActors>(m_pVornic);
-    command->RemoveActors(MembersOf<CLitAssyNode>(*named));
-    PushChange(*m_pVornic, command);
+    const auto command = LitMake<CLitCmdComposite>();
+    LitAddRemoval(*command, *m_pVornic, MembersOf<CLitAssyNode>(*named));
+    if (!command->GetCommands().empty()) PushChange(*m_pVornic, command);
     return true;
 }
 

@@ -41,9 +41,9 @@ void CLitVornicAPI::SetVisibility(const QString& selection, std::int16_t visibil
     if (!m_pVornic) return;
     visibility = KnownVisibility(visibility);
     visibilityOfOthers = KnownVisibility(visibilityOfOthers);
+    const auto groups = MembersOf<CLitKAssyGroup>(*SelectionFromText(selection, true));
     LitActorList named;
-    for (CLitKAssyGroup* const group :
-         MembersOf<CLitKAssyGroup>(*SelectionFromText(selection, true)))
+    for (CLitKAssyGroup* const group : groups)
         // What stands below an actor goes with it only when its visibility changes.
         if (CLitActor* const actor = group->AsActor(); actor && visibility == UNDEFINED_VISIBILITY)
             named.push_back(actor);
@@ -52,7 +52,11 @@ void CLitVornicAPI::SetVisibility(const QString& selection, std::int16_t visibil
 
     const auto command = LitMake<CLitCmdChangeVisibility>(m_pVornic->GetViewportManager());
     command->m_bSmooth = true;
-    if (visibility != UNDEFINED_VISIBILITY) command->SetActorsVisibility(named, visibility - 1);
+    if (visibility != UNDEFINED_VISIBILITY) {
+        command->SetActorsVisibility(named, visibility - 1);
+        for (CLitKAssyGroup* const group : groups)
+            command->SetMissingVisibility(*group, visibility - 1);
+    }
     if (visibilityOfOthers != UNDEFINED_VISIBILITY) {
         const std::unordered_set<const CLitActor*> kept(named.begin(), named.end());
         // In a document with lights of its own nothing could be seen without them.
@@ -62,6 +66,8 @@ void CLitVornicAPI::SetVisibility(const QString& selection, std::int16_t visibil
             if (!actor->IsCuttingPlane() && !(sparesLights && actor->IsLight()) &&
                 !kept.contains(actor))
                 command->SetActorVisibility(actor, visibilityOfOthers - 1);
+        command->SetMissingVisibility(*m_pVornic->GetSceneManager()->GetAssyRoot(),
+                                      visibilityOfOthers - 1, groups);
     }
     m_pVornic->GetCommandManager()->PushCommand(command);
 }

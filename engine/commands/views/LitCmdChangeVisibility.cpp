@@ -146,20 +146,28 @@ void CLitCmdChangeVisibility::SetBranchVisibility(const CLitSelection& selection
 }
 
 /// Identifiers of the groups in the branch whose content isn't there.
-static std::vector<QString> ListMissing(CLitAssyGroup& top) {
+static std::vector<QString> ListMissing(CLitAssyGroup& top,
+                                        const std::vector<CLitKAssyGroup*>& spared = {}) {
     std::vector<CLitAssyNode*> nodes;
     top.CollectNodes(nodes);
+    const auto isSpared = [&spared](const CLitAssyGroup* group) {
+        while (group && !std::ranges::count(spared, group))
+            group = group->GetParent();
+        return group != nullptr;
+    };
     std::vector<QString> missing;
     for (CLitAssyNode* const node : nodes)
-        if (const CLitAssyGroup* const group = node->AsGroup(); group && LitLacksContent(*group))
+        if (const CLitAssyGroup* const group = node->AsGroup();
+            group && LitLacksContent(*group) && !isSpared(group))
             missing.push_back(group->GetIdent());
     return missing;
 }
 
-void CLitCmdChangeVisibility::SetMissingVisibility(CLitAssyGroup& top, std::int32_t mode) {
+void CLitCmdChangeVisibility::SetMissingVisibility(CLitAssyGroup& top, std::int32_t mode,
+                                                   const std::vector<CLitKAssyGroup*>& spared) {
     const CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;
     if (!core || !core->GetViewManager()) return;
-    const std::vector<QString> missing = ListMissing(top);
+    const std::vector<QString> missing = ListMissing(top, spared);
     if (missing.empty()) return;
     if (!m_missing) m_missing = core->GetViewManager()->m_missingContent;
     const auto isKnown = [this](const QString& ident) { return m_missing->contains(ident); };

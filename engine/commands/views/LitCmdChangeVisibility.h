@@ -43,7 +43,9 @@ public:
     /// Of groups in the branch whose content isn't there. Views that are updated meanwhile have it
     /// so once it comes.
     /// @{
-    void SetMissingVisibility(CLitAssyGroup& top, std::int32_t mode);
+    /// Those in the spared branches stay as they are.
+    void SetMissingVisibility(CLitAssyGroup& top, std::int32_t mode,
+                              const std::vector<CLitKAssyGroup*>& spared = {});
     void ToggleMissingVisibility(CLitAssyGroup& top, bool ghost);
     /// @}
     /// Shown ones are hidden or ghosted, all others shown.

@@ -2,6 +2,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/package/LitVRKPackage.h"
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/values/LitLink.h"
 #include "tests/Products/activex/scripting/ScriptedDocument.h"
@@ -137,6 +138,21 @@ TEST_F(ScriptedFiles, a_document_means_its_own_files_after_a_copy) {
     EXPECT_TRUE(Call("SaveVRK", m_user.path("backup/gear.vrkXml"), "").toBool());
     EXPECT_TRUE(QFile::exists(m_user.path("backup/own.txt")));
     EXPECT_EQ(findFile(), m_user.path("site/own.txt"));
+}
+
+TEST_F(ScriptedFiles, a_package_takes_the_files_that_the_script_has_linked) {
+    OpenSample();
+    const QString part = Call("GetAllActorsByType", "CLitActorMesh").toString();
+    m_user.write("elsewhere/note.txt", "text");
+    Call("SetPropertySet", part,
+         QString(R"(<CLitPropertySet><Link Value="file://%1" AutoLink="0" ResourcePack="1"/>
+                    </CLitPropertySet>)")
+             .arg(m_user.path("elsewhere/note.txt")));
+    ASSERT_TRUE(Call("SaveVRK", m_user.path("copy.vrk"), "").toBool());
+    const QTemporaryDir folder;
+    CLitVRKReader::ResourceMap resources;
+    CLitVRKReader::Unpack(m_user.path("copy.vrk"), folder.path(), {}, resources);
+    EXPECT_TRUE(QFile::exists(folder.filePath("note.txt")));
 }
 
 TEST_F(ScriptedFiles, what_is_being_typed_is_saved) {

@@ -2,6 +2,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/scene/drawn/LitPub.h"
 #include "engine/viewport/LitViewportPropSet.h"
+#include "engine/views/LitViewManager.h"
 #include "tests/Products/activex/scripting/ScriptedParts.h"
 
 namespace {
@@ -125,6 +126,26 @@ TEST_F(ScriptedSelection, a_part_that_is_shown_alone_keeps_the_light_of_the_docu
     EXPECT_TRUE(light->IsVisible());
     Call("ShowNoShowCollaboration");
     EXPECT_TRUE(light->IsVisible());
+}
+
+TEST_F(ScriptedSelection, what_is_not_loaded_yet_is_hidden_with_the_others) {
+    const auto later = LitMake<CLitKAssyGroup>(&GetCore());
+    later->SetName("Later");
+    later->SetInstance("later.vrkXml", {}, false, true);
+    GetCore().GetSceneManager()->GetAssyRoot()->AddChild(later.get());
+    const struct {
+        const char* named;
+        int visibility, ofOthers;
+        std::int32_t mode;
+    } cases[] = {{"P4#", 1, 2, LIT_MODE_HIDDEN},
+                 {"Later#", 1, 2, LIT_MODE_SHOWN},
+                 {"Later#", 0, 3, LIT_MODE_SHOWN},
+                 {"Later#", 3, 0, LIT_MODE_GHOSTED}};
+    for (const auto& [named, visibility, ofOthers, mode] : cases) {
+        Call("SetVisibility", Named(named), visibility, ofOthers);
+        EXPECT_EQ(GetCore().GetViewManager()->m_missingContent[later->GetIdent()], mode)
+            << named << visibility << ofOthers;
+    }
 }
 
 TEST_F(ScriptedSelection, visibility_is_told_when_all_named_actors_share_it) {

@@ -4,6 +4,7 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitCADView.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitModifier.h"
@@ -211,6 +212,8 @@ TEST_F(ScriptedTree, a_section_goes_as_far_as_its_product) {
     Call("SetPropertyMap", R"(<CLitPropertyMap><CLitModifiable Ident="copy">)" + place.arg(70) +
                                "</CLitModifiable></CLitPropertyMap>");
     ExpectMatrix("GetLocationInWorld", "copy.CuttingPlane1", Move(0, 70, 0) * section);
+    Call("RestoreNeutralProperties", Named("copy#"), "");
+    ExpectMatrix("GetLocationInWorld", "copy.CuttingPlane1", section);
 }
 
 TEST_F(ScriptedTree, what_has_just_moved_is_fitted) {
@@ -283,6 +286,21 @@ TEST_F(ScriptedTree, nodes_are_made_and_removed) {
     Call("Undo");
     EXPECT_EQ(Children("G1"), "G1.P1 G1.P2");
     EXPECT_FALSE(Call("RemoveProductNodes", Named("Nobody#")).toBool());
+}
+
+TEST_F(ScriptedTree, a_viewport_does_not_look_through_a_removed_camera) {
+    const auto camera = LitMake<CLitCameraActor>(&GetCore());
+    camera->SetName(CLitCameraActor::NAME.toString() + '2');
+    GetCore().GetSceneManager()->GetAssyRoot()->AddChild(camera.get());
+    const QString viewport = Named(GetViewport().GetName() + u'#');
+    Call("SetPropertySet", viewport,
+         R"(<CLitPropertySet><Viewport.CameraToSeeInterface Value="2"/></CLitPropertySet>)");
+    ASSERT_EQ(GetViewport().GetCameraActor(), camera.get());
+    EXPECT_TRUE(Call("Remove", Named(camera->GetIdent() + "#")).toBool());
+    EXPECT_TRUE(GetViewport().GetCameraActor());
+    EXPECT_NE(GetViewport().GetCameraActor(), camera.get());
+    Call("Undo");
+    EXPECT_EQ(GetViewport().GetCameraActor(), camera.get());
 }
 
 TEST_F(ScriptedTree, views_of_a_merged_document_show_its_own_parts) {

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <vector>
+
+class CLitAssyNode;
+class CLitCmdComposite;
+class CLitVornic;
+
+/// Takes the objects out of the document as a part of that step. Viewports that look through a
+/// camera among them get their own back, and a view that only fed a picture among them goes, too.
+/// Adds nothing when nothing can be removed.
+void LitAddRemoval(CLitCmdComposite& step, CLitVornic& core,
+                   const std::vector<CLitAssyNode*>& objects);
