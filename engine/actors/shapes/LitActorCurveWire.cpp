@@ -170,7 +170,7 @@ void CLitActorCurveWire::RecognizeFeatures() {
     double deviation = GetChordalError();
     CLitReverseEngineering::Arcs arcs;
     CLitReverseEngineering::Lines lines;
-    recognize(GetDrawables(), arcs, lines, deviation);
+    recognize(GetDrawables(), {}, arcs, lines, deviation);
     m_features.assign(arcs.begin(), arcs.end());
     m_features.insert(m_features.end(), lines.begin(), lines.end());
 }

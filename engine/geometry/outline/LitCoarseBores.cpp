@@ -2,6 +2,7 @@
 
 #include "engine/geometry/mesh/LitMeshTopology.h"
 #include "engine/geometry/outline/LitEdgeSet.h"
+#include "engine/geometry/outline/LitFlatSides.h"
 #include "sgl/geosets/sglLineStripSet.h"
 
 #include <algorithm>
@@ -150,6 +151,12 @@ bool IsSideOf(const RegularPolygon& polygon, const CLitLine& line) {
     return false;
 }
 
+bool IsOn(const CLitArc& circle, const CLitArc& arc) {
+    const double tolerance = 1e-3 * circle.GetRadius();
+    return arc.GetFrame().GetOrigin().equals(circle.GetFrame().GetOrigin(), tolerance) &&
+           std::fabs(arc.GetRadius() - circle.GetRadius()) < tolerance;
+}
+
 } // namespace
 
 void RecognizeCoarseBores(const CLitReverseEngineering::Drawables& outline,
@@ -159,10 +166,15 @@ void RecognizeCoarseBores(const CLitReverseEngineering::Drawables& outline,
     const std::vector<RegularPolygon> polygons = PolygonFinder(outline).Find();
     if (polygons.empty()) return;
     const PolygonWalls walls(mesh, polygons);
+    std::vector<sglVec3f> corners;
+    for (const RegularPolygon& polygon : polygons)
+        corners.insert(corners.end(), polygon.begin(), polygon.end());
+    const LitFlatSides sides(mesh, corners);
     for (const RegularPolygon& polygon : polygons) {
-        if (!walls.FaceTheMiddle(polygon)) continue;
+        if (sides.IsFlat(polygon[0], polygon[1]) == true || !walls.FaceTheMiddle(polygon)) continue;
         const LitRef<CLitArc> rim = CLitReverseEngineering::FitArc(polygon, deviation);
         if (!rim) continue;
+        std::erase_if(arcs, [&](const auto& arc) { return IsOn(*rim, *arc); });
         arcs.push_back(rim);
         std::erase_if(lines, [&](const auto& line) { return IsSideOf(polygon, *line); });
     }

@@ -2,18 +2,23 @@
 
 #include "engine/geometry/math/LitCircleFit.h"
 #include "engine/geometry/mesh/LitWeldVertices.h"
+#include "engine/geometry/outline/LitFlatSides.h"
 #include "engine/geometry/outline/LitPolylines.h"
+#include "engine/geometry/outline/LitStrays.h"
 #include "sgl/geosets/sglLineStripSet.h"
 
 #include <algorithm>
 #include <array>
 #include <limits>
+#include <utility>
 
 namespace {
 
 using PointRun = std::span<const sglVec3f>;
 
 constexpr double FULL_SWEEP = 2 * std::numbers::pi;
+/// The corners of a hexagon lie on a circle, too.
+constexpr double CORNER_COSINE = 0.55;
 /// Stretches of a circle that are no farther apart touch, in radians.
 constexpr double GAP = 0.01;
 
@@ -29,6 +34,12 @@ double GetPolarAngle(const CLitFrame& frame, const sglVec3f& direction) {
         std::atan2(direction.dot(frame.GetYAxis()), direction.dot(frame.GetXAxis()));
     return angle < 0 ? angle + FULL_SWEEP : angle;
 }
+
+/// An arc with the points that it was fitted to.
+struct FoundArc {
+    LitRef<CLitArc> m_arc;
+    PointRun m_run;
+};
 
 /// Two chords that follow each other.
 struct Bend {
@@ -87,25 +98,29 @@ std::vector<bool> FindCrossings(std::span<const LitPolylines> sets) {
 /// Finds the curves of the polylines of one set.
 class CurveFinder {
 public:
-    CurveFinder(const LitPolylines& polylines, double& deviation) : m_dDeviation(deviation) {
+    /// `rounding` is how far points may be off for having been stored.
+    CurveFinder(const LitPolylines& polylines, double rounding, double& deviation)
+        : m_dRounding(rounding), m_dDeviation(deviation) {
         for (const sglVec3f& point : polylines.m_points)
             m_box.ExtendBy(point);
     }
 
     /// `isCrossing(k)` tells whether other edges end at a point.
     template <class IsCrossing>
-    void Begin(PointRun points, IsCrossing isCrossing) {
+    void Begin(PointRun points, const LitFlatSides& sides, IsCrossing isCrossing) {
         m_points = points;
         m_inArc.assign(points.size(), false);
-        m_isEdge.assign(points.size(), false);
+        m_isNoArc.assign(points.size(), false);
         for (std::size_t k = 1; k < points.size(); ++k)
-            m_isEdge[k - 1] = isCrossing(k - 1) && isCrossing(k) && IsSharp(k - 1) && IsSharp(k);
+            m_isNoArc[k - 1] =
+                sides.IsFlat(points[k - 1], points[k])
+                    .value_or(isCrossing(k - 1) && isCrossing(k) && IsSharp(k - 1) && IsSharp(k));
     }
     void FindEvenArcs();
     void FindFineArcs();
     void FindLines(CLitReverseEngineering::Lines& lines) const;
 
-    CLitReverseEngineering::Arcs m_arcs;
+    std::vector<FoundArc> m_arcs;
 
 private:
     using Fit = LitRef<CLitArc> (*)(PointRun, double&);
@@ -125,32 +140,75 @@ private:
     }
     /// Whether an arc may go over both chords before the point.
     bool MayBend(std::size_t k) const {
-        return !m_inArc[k - 2] && !m_inArc[k - 1] && !m_isEdge[k - 2] && !m_isEdge[k - 1];
+        return !m_inArc[k - 2] && !m_inArc[k - 1] && !m_isNoArc[k - 2] && !m_isNoArc[k - 1];
     }
+    /// Whether the curve goes on beyond an end of the arc with nearly, but not quite the same
+    /// radius, as an ellipse does.
+    bool ChangesBeyond(const CLitArc& arc, double tolerance, std::size_t last, int step,
+                       std::size_t reach) const;
     /// The points from `first` up to, but without, `end`.
     void TakeArc(std::size_t first, std::size_t end, Fit fit);
 
+    const double m_dRounding;
     double& m_dDeviation;
     CLitBBox m_box;
     PointRun m_points;
     // For each point, whether the chord that starts there belongs to an arc.
     std::vector<bool> m_inArc;
-    // Likewise, whether it joins two corners where other edges end, as on a bolt's head: coarse
-    // circles have none there, but where the surface beside them is parted.
-    std::vector<bool> m_isEdge;
+    // Likewise, whether it belongs to an ellipse or joins two corners where other edges end, as on
+    // a bolt's head: coarse circles have none there, but where the surface beside them is parted.
+    std::vector<bool> m_isNoArc;
 };
+
+bool CurveFinder::ChangesBeyond(const CLitArc& arc, double tolerance, std::size_t last, int step,
+                                std::size_t reach) const {
+    // Where a line or another arc begins, the bend differs by more.
+    constexpr double NEARLY = 0.35;
+    const std::size_t chords = m_points.size() - 1;
+    const bool isClosed = m_points.front() == m_points.back();
+    const auto next = [&](std::size_t k) {
+        if (isClosed) return (k + (step > 0 ? 1 : chords - 1)) % chords;
+        return step > 0 ? std::min(k + 1, chords) : k - std::min<std::size_t>(k, 1);
+    };
+    std::size_t before = last - std::size_t(step), k = next(last);
+    for (std::size_t count = 0; count < reach; ++count) {
+        const Bend bend(m_points[before], m_points[last], m_points[k]);
+        const double turn = std::acos(std::min(bend.GetCosine(), 1.0));
+        const double usual = (bend.m_dIn + bend.m_dOut) / (2 * arc.GetRadius());
+        if (!(std::fabs(turn - usual) < NEARLY * usual) ||
+            std::min(bend.m_dIn, bend.m_dOut) < std::max(bend.m_dIn, bend.m_dOut) / 2)
+            return false;
+        if (LitStrays(arc, m_points.subspan(k, 1)).GetLargest() > tolerance) return true;
+        before = std::exchange(last, std::exchange(k, next(k)));
+    }
+    return false;
+}
 
 void CurveFinder::TakeArc(std::size_t first, std::size_t end, Fit fit) {
     if (end < first + 4) return;
-    const LitRef<CLitArc> arc = fit(m_points.subspan(first, end - first), m_dDeviation);
-    if (!arc) return;
-    m_arcs.push_back(arc);
+    const PointRun run = m_points.subspan(first, end - first);
+    double raised = m_dDeviation;
+    const LitRef<CLitArc> whole = CLitReverseEngineering::FitArc(run, raised);
+    if (!whole) return;
+    const LitStrays strays(*whole, run);
+    if (strays.GetMean() > m_dRounding / 2 && strays.FollowAnEllipse()) {
+        // Its pieces would pass for arcs.
+        std::fill_n(m_isNoArc.begin() + std::ptrdiff_t(first), end - first - 1, true);
+        return;
+    }
+    raised = m_dDeviation;
+    const LitRef<CLitArc> arc = fit(run, raised);
+    const double tolerance = 5 * strays.GetMean() + m_dRounding;
+    if (!arc ||
+        (run.front() != run.back() && (ChangesBeyond(*arc, tolerance, first, -1, run.size()) ||
+                                       ChangesBeyond(*arc, tolerance, end - 1, 1, run.size()))))
+        return;
+    m_dDeviation = raised;
+    m_arcs.push_back({arc, run});
     std::fill_n(m_inArc.begin() + std::ptrdiff_t(first), end - first - 1, true);
 }
 
 void CurveFinder::FindEvenArcs() {
-    // The corners of a hexagon lie on a circle too.
-    constexpr double CORNER_COSINE = 0.55;
     std::optional<sglVec3d> center;
     std::size_t first = 0;
     const auto close = [&](std::size_t end) {
@@ -235,32 +293,6 @@ void CurveFinder::FindLines(CLitReverseEngineering::Lines& lines) const {
     }
 }
 
-void FindCurves(const std::vector<sglRef<sglDrawable>>& drawables, bool onlyFine,
-                CLitReverseEngineering::Arcs& arcs, CLitReverseEngineering::Lines& lines,
-                double& deviation) {
-    std::vector<LitPolylines> sets;
-    for (const sglRef<sglDrawable>& drawable : drawables)
-        if (const auto* const set = dynamic_cast<const sglLineStripSet*>(drawable.get()))
-            sets.push_back(ReadPolylines(*set));
-    const std::vector<bool> crossings = FindCrossings(sets);
-    std::size_t first = 0;
-    CLitReverseEngineering::Arcs found;
-    for (const LitPolylines& polylines : sets) {
-        CurveFinder finder(polylines, deviation);
-        polylines.ForEach([&](PointRun points) {
-            finder.Begin(points, [&](std::size_t k) { return crossings[first + k]; });
-            first += points.size();
-            // Rounded vertices blur the bends of a fine circle so much that only its whole shows.
-            finder.FindFineArcs();
-            if (!onlyFine) finder.FindEvenArcs();
-            finder.FindLines(lines);
-        });
-        found.insert(found.end(), finder.m_arcs.begin(), finder.m_arcs.end());
-    }
-    CLitReverseEngineering::MergeArcs(found);
-    arcs.insert(arcs.end(), found.begin(), found.end());
-}
-
 /// Part of a circle, between angles in its frame. The end may lie beyond a full turn.
 struct Stretch {
     double m_dStart, m_dEnd;
@@ -291,16 +323,162 @@ std::vector<Stretch> JoinStretches(std::vector<Stretch> stretches) {
     return joined;
 }
 
-} // namespace
+/// A circle that grows with each arc that lies on it.
+class WholeCircle {
+public:
+    WholeCircle(const FoundArc& first, double rounding)
+        : m_circle(*first.m_arc),
+          m_points(first.m_run.begin(), first.m_run.end()),
+          m_stretches{{0, first.m_arc->GetAngle()}},
+          m_dRounding(rounding),
+          m_dStray(LitStrays(m_circle, m_points).GetLargest()) {}
 
-void CLitReverseEngineering::Recognize(const Drawables& polylines, Arcs& arcs, Lines& lines,
-                                       double& deviation) {
-    FindCurves(polylines, false, arcs, lines, deviation);
+    /// False when the arc belongs to another circle, be it ever so near.
+    bool Add(const FoundArc& arc) {
+        const double stray = std::max(m_dStray, LitStrays(*arc.m_arc, arc.m_run).GetLargest());
+        const double tolerance = 2 * stray + m_dRounding;
+        const bool fits = LitStrays(m_circle, arc.m_run).GetLargest() <= tolerance;
+        m_points.insert(m_points.end(), arc.m_run.begin(), arc.m_run.end());
+        if (!fits) {
+            // A short arc says little about the rest of its circle.
+            const CLitArc circle = Fit(m_points);
+            if (LitStrays(circle, m_points).GetLargest() > tolerance) {
+                m_points.resize(m_points.size() - arc.m_run.size());
+                return false;
+            }
+            m_circle = circle;
+        }
+        m_dStray = stray;
+        m_stretches.push_back(GetStretch(m_circle.GetFrame(), *arc.m_arc));
+        return true;
+    }
+
+    /// Those that touch or overlap are one.
+    void AppendArcs(CLitReverseEngineering::Arcs& arcs) {
+        if (m_stretches.size() > 1) m_circle = Fit(m_points);
+        const CLitFrame& frame = m_circle.GetFrame();
+        for (const Stretch& stretch : JoinStretches(std::move(m_stretches))) {
+            const auto joined = LitMake<CLitArc>();
+            const double angle = stretch.m_dStart;
+            joined->GetFrame().SetFromXAndZAxes(frame.GetOrigin(),
+                                                frame.GetXAxis() * float(std::cos(angle)) +
+                                                    frame.GetYAxis() * float(std::sin(angle)),
+                                                frame.GetZAxis());
+            joined->SetRadius(m_circle.GetRadius());
+            if (stretch.m_dEnd - angle < FULL_SWEEP - GAP) joined->SetAngle(stretch.m_dEnd - angle);
+            arcs.push_back(joined);
+        }
+    }
+
+private:
+    CLitArc Fit(std::vector<sglVec3f> points) const {
+        const CLitFrame& frame = m_circle.GetFrame();
+        std::ranges::sort(points, {}, [&](const sglVec3f& point) {
+            return GetPolarAngle(frame, point - frame.GetOrigin());
+        });
+        CLitArc arc = m_circle;
+        if (const std::optional<LitCircle> circle = FitCircle(points)) {
+            const sglVec3f& z = circle->m_normal;
+            const sglVec3f x = frame.GetXAxis() - z * z.dot(frame.GetXAxis());
+            arc.GetFrame().SetFromXAndZAxes(circle->m_center, x.normalized(), z);
+            arc.SetRadius(circle->m_fRadius);
+        }
+        return arc;
+    }
+
+    CLitArc m_circle;
+    std::vector<sglVec3f> m_points;
+    std::vector<Stretch> m_stretches;
+    const double m_dRounding;
+    double m_dStray;
+};
+
+void MergeArcs(std::vector<FoundArc> found, double rounding, CLitReverseEngineering::Arcs& arcs) {
+    const auto key = [](const FoundArc& arc) {
+        const sglVec3f center = arc.m_arc->GetFrame().GetOrigin();
+        return arc.m_arc->GetRadius() + center.x + center.y + center.z;
+    };
+    std::ranges::stable_sort(found, {}, key);
+    for (auto kept = found.begin(); kept != found.end(); ++kept) {
+        if (!kept->m_arc) continue;
+        const CLitArc& arc = *kept->m_arc;
+        // Short arcs of one circle differ by as much.
+        const double tolerance = 0.01 * arc.GetRadius();
+        WholeCircle circle(*kept, rounding);
+        for (auto next = kept + 1; next != found.end(); ++next) {
+            if (!next->m_arc) continue;
+            // The four terms of the keys of one circle differ by a tolerance each at most.
+            if (key(*next) - key(*kept) > 4 * tolerance) break;
+            const CLitArc& other = *next->m_arc;
+            if (std::fabs(other.GetRadius() - arc.GetRadius()) <= tolerance &&
+                other.GetFrame().GetOrigin().equals(arc.GetFrame().GetOrigin(), tolerance) &&
+                other.GetFrame().GetZAxis().cross(arc.GetFrame().GetZAxis()).length() <= 0.01f &&
+                circle.Add(*next))
+                next->m_arc = nullptr;
+        }
+        circle.AppendArcs(arcs);
+    }
 }
 
-void CLitReverseEngineering::RecognizeAdvanced(const Drawables& polylines, Arcs& arcs, Lines& lines,
-                                               double& deviation) {
-    FindCurves(polylines, true, arcs, lines, deviation);
+/// Points between chords of what is a polygon or a coarse circle.
+std::vector<sglVec3f> FindCoarseBends(std::span<const LitPolylines> sets) {
+    constexpr double FINEST_COSINE = 0.88; // of a polygon with twelve sides
+    std::vector<sglVec3f> found;
+    for (const LitPolylines& polylines : sets)
+        polylines.ForEach([&](PointRun points) {
+            for (std::size_t k = 2; k < points.size(); ++k) {
+                const double cosine = Bend(points[k - 2], points[k - 1], points[k]).GetCosine();
+                if (cosine < FINEST_COSINE && cosine > CORNER_COSINE)
+                    found.insert(found.end(), points.begin() + std::ptrdiff_t(k - 2),
+                                 points.begin() + std::ptrdiff_t(k + 1));
+            }
+        });
+    return found;
+}
+
+void FindCurves(const CLitReverseEngineering::Drawables& drawables,
+                const CLitReverseEngineering::Drawables& mesh, bool onlyFine,
+                CLitReverseEngineering::Arcs& arcs, CLitReverseEngineering::Lines& lines,
+                double& deviation) {
+    std::vector<LitPolylines> sets;
+    for (const sglRef<sglDrawable>& drawable : drawables)
+        if (const auto* const set = dynamic_cast<const sglLineStripSet*>(drawable.get()))
+            sets.push_back(ReadPolylines(*set));
+    const std::vector<bool> crossings = FindCrossings(sets);
+    const LitFlatSides sides(mesh, FindCoarseBends(sets));
+    // Documents store points in 65535 steps along the box of their part.
+    CLitBBox box;
+    for (const LitPolylines& polylines : sets)
+        for (const sglVec3f& point : polylines.m_points)
+            box.ExtendBy(point);
+    const double rounding = 2e-5 * box.GetDiagonal();
+    std::size_t first = 0;
+    std::vector<FoundArc> found;
+    for (const LitPolylines& polylines : sets) {
+        CurveFinder finder(polylines, rounding, deviation);
+        polylines.ForEach([&](PointRun points) {
+            finder.Begin(points, sides, [&](std::size_t k) { return crossings[first + k]; });
+            first += points.size();
+            // Rounded vertices blur the bends of a fine circle so much that only its whole shows.
+            finder.FindFineArcs();
+            if (!onlyFine) finder.FindEvenArcs();
+            finder.FindLines(lines);
+        });
+        found.insert(found.end(), finder.m_arcs.begin(), finder.m_arcs.end());
+    }
+    MergeArcs(std::move(found), rounding, arcs);
+}
+
+} // namespace
+
+void CLitReverseEngineering::Recognize(const Drawables& polylines, const Drawables& mesh,
+                                       Arcs& arcs, Lines& lines, double& deviation) {
+    FindCurves(polylines, mesh, false, arcs, lines, deviation);
+}
+
+void CLitReverseEngineering::RecognizeAdvanced(const Drawables& polylines, const Drawables& mesh,
+                                               Arcs& arcs, Lines& lines, double& deviation) {
+    FindCurves(polylines, mesh, true, arcs, lines, deviation);
 }
 
 LitRef<CLitArc> CLitReverseEngineering::FitArc(PointRun run, double& deviation) {
@@ -330,49 +508,4 @@ LitRef<CLitArc> CLitReverseEngineering::FitArcRobust(PointRun run, double& devia
     if (std::sqrt(squares / double(run.size() - 1)) > tolerance) return nullptr;
     deviation = raised;
     return arc;
-}
-
-void CLitReverseEngineering::MergeArcs(Arcs& arcs) {
-    const auto key = [](const LitRef<CLitArc>& arc) {
-        const sglVec3f center = arc->GetFrame().GetOrigin();
-        return arc->GetRadius() + center.x + center.y + center.z;
-    };
-    std::ranges::stable_sort(arcs, {}, key);
-    Arcs merged;
-    for (auto kept = arcs.begin(); kept != arcs.end(); ++kept) {
-        if (!*kept) continue;
-        const CLitArc& arc = **kept;
-        const CLitFrame& frame = arc.GetFrame();
-        const double tolerance = 0.01 * arc.GetRadius();
-        sglVec3d centers(frame.GetOrigin());
-        double radii = arc.GetRadius(), count = 1;
-        std::vector<Stretch> stretches{{0, arc.GetAngle()}};
-        for (auto next = kept + 1; next != arcs.end(); ++next) {
-            if (!*next) continue;
-            // The four terms of the keys of one circle differ by a tolerance each at most.
-            if (key(*next) - key(*kept) > 4 * tolerance) break;
-            const CLitArc& other = **next;
-            if (std::fabs(other.GetRadius() - arc.GetRadius()) > tolerance ||
-                !other.GetFrame().GetOrigin().equals(frame.GetOrigin(), tolerance) ||
-                other.GetFrame().GetZAxis().cross(frame.GetZAxis()).length() > 0.01f)
-                continue;
-            stretches.push_back(GetStretch(frame, other));
-            centers += sglVec3d(other.GetFrame().GetOrigin());
-            radii += other.GetRadius();
-            ++count;
-            *next = nullptr;
-        }
-        for (const Stretch& stretch : JoinStretches(std::move(stretches))) {
-            const auto joined = LitMake<CLitArc>();
-            const double angle = stretch.m_dStart;
-            joined->GetFrame().SetFromXAndZAxes(sglVec3f(centers / count),
-                                                frame.GetXAxis() * float(std::cos(angle)) +
-                                                    frame.GetYAxis() * float(std::sin(angle)),
-                                                frame.GetZAxis());
-            joined->SetRadius(radii / count);
-            if (stretch.m_dEnd - angle < FULL_SWEEP - GAP) joined->SetAngle(stretch.m_dEnd - angle);
-            merged.push_back(joined);
-        }
-    }
-    arcs = std::move(merged);
 }

@@ -19,13 +19,15 @@ public:
     /// All line strips of a part, so that it shows which edges meet; other drawables don't count.
     using Drawables = std::vector<sglRef<sglDrawable>>;
 
-    /// Both append to the lists.
+    /// Both append to the lists. The mesh that the polylines belong to, if there is one, tells
+    /// polygons from coarse circles.
     /// @{
     /// Finds arcs whose chords are equal within 5%.
-    static void Recognize(const Drawables& polylines, Arcs& arcs, Lines& lines, double& deviation);
+    static void Recognize(const Drawables& polylines, const Drawables& mesh, Arcs& arcs,
+                          Lines& lines, double& deviation);
     /// Allows less even chords, but wants them fine and their points close to the circle.
-    static void RecognizeAdvanced(const Drawables& polylines, Arcs& arcs, Lines& lines,
-                                  double& deviation);
+    static void RecognizeAdvanced(const Drawables& polylines, const Drawables& mesh, Arcs& arcs,
+                                  Lines& lines, double& deviation);
     /// @}
 
     /// The arc from the first point to the last; a full circle when these are one. Null when no
@@ -34,5 +36,4 @@ public:
     /// Null also for fewer than four points, for points that stray from the circle and for an arc
     /// of less than pi / 16.
     static LitRef<CLitArc> FitArcRobust(std::span<const sglVec3f> run, double& deviation);
-    static void MergeArcs(Arcs& arcs);
 };

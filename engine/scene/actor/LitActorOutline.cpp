@@ -247,7 +247,7 @@ void CLitActor::RecognizeFeatures() {
     CLitReverseEngineering::Arcs arcs;
     CLitReverseEngineering::Lines lines;
     const LitDrawableList outline = SelectOutline(LIT_OUTLINE_EVERYTHING);
-    recognize(outline, arcs, lines, deviation);
+    recognize(outline, m_drawables, arcs, lines, deviation);
     RecognizeCoarseBores(outline, m_drawables, arcs, lines, deviation);
     NeedExtras().m_arcs.assign(arcs.begin(), arcs.end());
     m_extras->m_lines.assign(lines.begin(), lines.end());
@@ -259,7 +259,7 @@ void CLitActor::RecognizeStraightLines(sglLineStripSet& strips) {
     double deviation = m_fChordalError;
     CLitReverseEngineering::Arcs arcs;
     CLitReverseEngineering::Lines lines;
-    CLitReverseEngineering::Recognize({&strips}, arcs, lines, deviation);
+    CLitReverseEngineering::Recognize({&strips}, {}, arcs, lines, deviation);
     std::ranges::copy(lines, std::back_inserter(NeedExtras().m_lines));
     if (m_fChordalError == -1.0f) m_fChordalError = float(deviation);
 }

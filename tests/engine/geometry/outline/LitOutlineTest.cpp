@@ -53,10 +53,11 @@ struct Curves {
     double m_dDeviation = -1;
 };
 
-Curves RecognizeIn(const CLitReverseEngineering::Drawables& lines, bool advanced) {
+Curves RecognizeIn(const CLitReverseEngineering::Drawables& lines, bool advanced,
+                   const CLitReverseEngineering::Drawables& mesh = {}) {
     Curves found;
     (advanced ? CLitReverseEngineering::RecognizeAdvanced : CLitReverseEngineering::Recognize)(
-        lines, found.m_arcs, found.m_lines, found.m_dDeviation);
+        lines, mesh, found.m_arcs, found.m_lines, found.m_dDeviation);
     return found;
 }
 
@@ -262,6 +263,83 @@ TEST(LitReverseEngineering, ACoarseBoreOfOneMeshHasCirclesButAPrismAndASocketHav
         }
 }
 
+TEST(LitReverseEngineering, NormalsTellAPocketOfFlatWallsFromACoarseBore) {
+    for (const int sides : {7, 8, 10, 12})
+        for (const bool isRound : {false, true}) {
+            SCOPED_TRACE(testing::Message() << sides << " sides, round " << isRound);
+            const Corners corners = MakeTubeCorners(100, 50, 40, sides);
+            std::vector<sglVec3f> normals;
+            for (std::size_t i = 0; i < corners.size(); ++i) {
+                const sglVec3f* const face = &corners[i - i % 3];
+                sglVec3f normal = (face[1] - face[0]).cross(face[2] - face[0]).normalized();
+                const sglVec3f outward{corners[i].x, corners[i].y, 0};
+                if (isRound && std::fabs(normal.z) < 0.5f)
+                    normal = outward.normalized() * (normal.dot(outward) < 0 ? -1.0f : 1.0f);
+                normals.push_back(normal);
+            }
+            const auto tube = MakeTriangles(corners);
+            tube->setNormals(SGL_PER_VERTEX, MakeArray(normals));
+            const auto outline = CLitOutline().BuildGeodeOutline({tube}).m_sharp;
+            Curves found = RecognizeIn({outline}, false, {tube});
+            RecognizeCoarseBores({outline}, {tube}, found.m_arcs, found.m_lines,
+                                 found.m_dDeviation);
+            const auto isRim = [](const auto& arc) {
+                return std::fabs(arc->GetRadius() - 50) < 0.01;
+            };
+            EXPECT_EQ(std::ranges::count_if(found.m_arcs, isRim), isRound ? 2 : 0);
+            const auto isSide = [&](const auto& line) {
+                return std::fabs(line->GetLength() - 100 * std::sin(std::numbers::pi / sides)) <
+                       0.01;
+            };
+            EXPECT_EQ(std::ranges::count_if(found.m_lines, isSide), isRound ? 0 : 2 * sides);
+        }
+}
+
+TEST(LitReverseEngineering, NearCirclesKeepTheirDiametersAndEllipsesHaveNone) {
+    struct Loop {
+        float width, depth, height;
+    };
+    const struct {
+        const char* name;
+        std::vector<Loop> loops;
+        std::vector<float> diameters;
+    } cases[] = {
+        {"bore with a chamfer", {{100, 100, 39.8f}, {100.4f, 100.4f, 40}}, {100, 100.4f}},
+        {"ends of a pipe",
+         {{1000, 1000, 0}, {992, 992, 0}, {1000, 1000, 300}, {992, 992, 300}},
+         {992, 992, 1000, 1000}},
+        {"thin washer", {{100, 100, 0}, {100, 100, 0.3f}}, {100, 100}},
+        {"bore inclined by 4 degrees", {{100.24f, 100, 0}}, {}},
+        {"by 7", {{100.75f, 100, 0}}, {}},
+        {"by 20", {{106.42f, 100, 0}}, {}},
+    };
+    for (const auto& [name, loops, diameters] : cases)
+        for (const bool isStored : {false, true}) {
+            SCOPED_TRACE(testing::Message() << name << ", stored " << isStored);
+            constexpr int CHORDS = 72;
+            LitPolylines rims;
+            for (const auto& [width, depth, height] : loops) {
+                rims.m_lengths.push_back(CHORDS + 1);
+                for (int i = 0; i <= CHORDS; ++i) {
+                    const float angle = 2 * std::numbers::pi_v<float> * float(i % CHORDS) / CHORDS;
+                    sglVec3f point{width / 2 * std::cos(angle), depth / 2 * std::sin(angle),
+                                   height};
+                    const float step = width / 65535;
+                    for (int axis = 0; axis < 2 && isStored; ++axis)
+                        point[axis] = std::round(point[axis] / step) * step;
+                    rims.m_points.push_back(point);
+                }
+            }
+            std::vector<float> found;
+            for (const auto& arc : RecognizeIn({MakeLineStripSet(rims, {})}, false).m_arcs)
+                found.push_back(float(2 * arc->GetRadius()));
+            std::ranges::sort(found);
+            ASSERT_EQ(found.size(), diameters.size());
+            for (std::size_t i = 0; i < found.size(); ++i)
+                EXPECT_NEAR(found[i], diameters[i], 0.01f);
+        }
+}
+
 TEST(LitReverseEngineering, ArcsOfOneCircleAreOneOnlyWhereTheyTouch) {
     using Sweeps = std::vector<int>;
     const struct {
@@ -273,19 +351,17 @@ TEST(LitReverseEngineering, ArcsOfOneCircleAreOneOnlyWhereTheyTouch) {
                  {{{0, 180}, {360, 180}}, {360}},
                  {{{350, 380}, {10, 200}, {190, 355}}, {360}}};
     for (const auto& [pieces, sweeps] : cases) {
-        CLitReverseEngineering::Arcs arcs;
+        CLitReverseEngineering::Drawables lines;
         for (const auto& [from, to] : pieces) {
             std::vector<sglVec3f> points;
             for (int i = 0; i <= 20; ++i) {
                 const double angle = (from + (to - from) * i / 20.0) * std::numbers::pi / 180;
                 points.push_back({float(5 * std::cos(angle)), float(5 * std::sin(angle)), 1});
             }
-            double deviation = 0;
-            arcs.push_back(CLitReverseEngineering::FitArc(points, deviation));
+            lines.push_back(MakeLineStripSet({points, {21}}, {}));
         }
-        CLitReverseEngineering::MergeArcs(arcs);
         Sweeps found;
-        for (const LitRef<CLitArc>& arc : arcs)
+        for (const LitRef<CLitArc>& arc : RecognizeIn(lines, false).m_arcs)
             found.push_back(int(std::lround(arc->GetAngle() * 180 / std::numbers::pi)));
         std::ranges::sort(found);
         EXPECT_EQ(found, sweeps);
