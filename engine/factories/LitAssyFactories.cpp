@@ -1,5 +1,6 @@
 #include "engine/document/core/LitProjectPropSet.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitModelReaders.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitFactoryRegistrar.h"
@@ -122,8 +123,10 @@ private:
             io && io->ResolvePath(CLitURI(reference), LIT_PATH_PRODUCT, resolved, isInDataPath);
         const QString path = isResolved ? resolved.ToString() : QString();
         const bool isLoop = isResolved && IsInside(group, path, context);
+        const CLitLoadOnDemandManager* const demand = m_pVornic->GetLoadOnDemandManager();
         const bool isWanted =
-            context.m_bLoadGeometry || m_pVornic->GetProjectOptions().GetLoadProduct();
+            m_pVornic->GetProjectOptions().GetLoadProduct() ||
+            (context.m_bLoadGeometry && (!demand || !demand->IsLoading() || demand->LoadsNested()));
         const QString document = m_pVornic->GetDocumentPath();
         const QString shown = document.isEmpty() ? context.m_path : document;
         if (isLoop) {

@@ -148,8 +148,9 @@ bool CLitCmdChangeActors::MustStay(CLitAssyNode& node) const {
 CLitCmdChangeActors::Result CLitCmdChangeActors::RemoveActor(CLitAssyNode* node, bool recursive,
                                                              bool checkLoaded) {
     if (!node || !m_pVornic || MustStay(*node)) return LIT_REFUSED;
-    if (checkLoaded && !LitIsLoadingOnDemand(*m_pVornic) &&
-        CLitAssyGroup::IsBranchPartlyLoaded(node))
+    const CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager();
+    if (checkLoaded && loader && !LitIsLoadingOnDemand(*m_pVornic) &&
+        loader->IsBranchAwaited(*node))
         return LIT_NOT_LOADED;
     std::vector<CLitAssyNode*> nodes{node};
     if (CLitAssyGroup* const group = node->AsGroup(); group && recursive) {

@@ -24,13 +24,15 @@ bool IsMissing(CLitKAssyGroup& group) {
 }
 
 /// Appends the groups on the way to a path that stand for files that haven't been read.
-void CollectUnread(CLitAssyNode* node, const QString& path, std::set<CLitKAssyGroup*>& groups) {
+void CollectUnread(const CLitLoadOnDemandManager& manager, CLitAssyNode* node, const QString& path,
+                   std::set<CLitKAssyGroup*>& groups) {
     for (const QStringView name : QStringView(path).split(u'.')) {
         CLitAssyGroup* const group = node->AsGroup();
         node = group ? group->FindChild(name) : nullptr;
         if (!node) return;
         CLitKAssyGroup* const found = node->AsKGroup();
-        if (found && !found->IsInstanceLoaded() && !found->GetInstanceOfPath().isEmpty())
+        if (found && !found->IsInstanceLoaded() && !found->GetInstanceOfPath().isEmpty() &&
+            !manager.HasFailed(*found))
             groups.insert(found);
     }
 }
@@ -118,7 +120,7 @@ void CLitCmdLoadOnDemand::LoadForView() {
     for (;;) {
         std::set<CLitKAssyGroup*> groups;
         for (const QString& path : paths)
-            CollectUnread(root, path, groups);
+            CollectUnread(*m_pManager, root, path, groups);
         std::erase_if(groups, [&](CLitKAssyGroup* group) { return !tried.insert(group).second; });
         if (groups.empty()) break;
         // A file is read once: the next view may show what this one doesn't.

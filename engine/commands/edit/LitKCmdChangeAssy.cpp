@@ -5,6 +5,7 @@
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitTreeReferences.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/tree/LitAssyRoot.h"
@@ -175,15 +176,15 @@ std::size_t CLitKCmdChangeAssy::GetMemoryUsage() const {
 void CLitKCmdChangeAssy::MoveActors(const CLitSelection& selection, CLitAssyGroup* parent) {
     const CLitKAssyGroup* const target = parent ? parent->AsKGroup() : nullptr;
     if (!m_pVornic || (target && (target->IsSpecialActor() || target->IsAxis()))) return;
-    const bool isBusy = LitIsLoadingOnDemand(*m_pVornic);
+    const CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager();
+    const bool isBusy = !loader || LitIsLoadingOnDemand(*m_pVornic);
     const bool isTargetLoaded =
         !parent || (parent->IsInstanceLoaded() && !CLitAssyGroup::IsBranchPartlyLoaded(parent));
     bool isLoaded = true;
     const auto move = [&](CLitAssyNode& node) {
         const CLitKAssyGroup* const group = node.AsKGroup();
         if (group && IsBound(*group)) return;
-        if (isBusy || !node.AsGroup() ||
-            (isTargetLoaded && !CLitAssyGroup::IsBranchPartlyLoaded(&node)))
+        if (isBusy || !node.AsGroup() || (isTargetLoaded && !loader->IsBranchAwaited(node)))
             SetParent(&node, parent);
         else
             isLoaded = false;

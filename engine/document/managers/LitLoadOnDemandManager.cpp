@@ -73,6 +73,14 @@ static std::vector<CLitKAssyGroup*> ListNewContent(const std::vector<CLitAssyNod
     return groups;
 }
 
+static bool IsMissing(const CLitActor* actor) {
+    return actor && !actor->GetGeode() && !actor->GetExternalReference().isEmpty();
+}
+
+static QString GetGeometryPlace(const CLitActor& actor) {
+    return actor.GetSourceFile() + u'\n' + actor.GetExternalReference();
+}
+
 CLitLoadOnDemandManager::CLitLoadOnDemandManager() {
     CopyProjectOptions(CLitVornicPreferences::GetInstance());
 }
@@ -127,14 +135,37 @@ bool CLitLoadOnDemandManager::LoadGroups(const std::vector<CLitKAssyGroup*>& gro
     return Load(files, actors);
 }
 
-bool CLitLoadOnDemandManager::LoadForActors(const LitActorList& actors) { return Load({}, actors); }
+bool CLitLoadOnDemandManager::LoadForActors(const LitActorList& actors) {
+    LitActorList missing;
+    std::ranges::copy_if(actors, std::back_inserter(missing), [this](const CLitActor* actor) {
+        return IsMissing(actor) && !m_failed.contains(GetGeometryPlace(*actor));
+    });
+    return Load({}, missing);
+}
+
+void CLitLoadOnDemandManager::NoteRead(const QString& path, bool isRead) {
+    if (isRead)
+        m_failed.erase(path);
+    else
+        m_failed.insert(path);
+}
+
+bool CLitLoadOnDemandManager::HasFailed(const CLitAssyGroup& group) const {
+    return !group.IsInstanceLoaded() && m_failed.contains(group.GetAbsoluteInstanceOfPath());
+}
+
+bool CLitLoadOnDemandManager::IsBranchAwaited(CLitAssyNode& node) const {
+    const CLitAssyGroup* group = node.AsGroup();
+    if (!group) group = node.GetParent();
+    while (group &&
+           (group->IsInstanceLoaded() || group->GetInstanceOfPath().isEmpty() || HasFailed(*group)))
+        group = group->GetParent();
+    return group;
+}
 
 bool CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
                                    const LitActorList& actors) {
-    const auto isMissing = [](const CLitActor* actor) {
-        return actor && !actor->GetGeode() && !actor->GetExternalReference().isEmpty();
-    };
-    const bool needed = !groups.empty() || std::any_of(actors.begin(), actors.end(), isMissing);
+    const bool needed = !groups.empty() || std::ranges::any_of(actors, &IsMissing);
     if (m_bLoading || m_bUnloading || !needed || !m_pVornic || !m_pVornic->GetSceneManager())
         return false;
 
@@ -159,9 +190,15 @@ bool CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
     scene.TakeIn(branches, operation.m_loaded);
 
     LitActorList missing;
-    std::ranges::copy_if(actors, std::back_inserter(missing), isMissing);
+    std::ranges::copy_if(actors, std::back_inserter(missing), &IsMissing);
+    // An actor with geometry has no reference any more.
+    std::vector<QString> places;
+    std::ranges::transform(missing, std::back_inserter(places),
+                           [](const CLitActor* actor) { return GetGeometryPlace(*actor); });
     LitActorList completed;
     LitLoadGeometry(missing, completed);
+    for (std::size_t i = 0; i < missing.size(); ++i)
+        NoteRead(places[i], !IsMissing(missing[i]));
     // Also for a caller that shows it afterwards: it would find nothing to change.
     for (CLitActor* actor : completed)
         if (actor->IsVisible()) scene.AddActor(actor);

@@ -23,9 +23,21 @@ public:
 
     /// These answer whether something was loaded; nothing is while the manager is busy.
     /// @{
+    /// Also what couldn't be read before: somebody asks for these groups.
     bool LoadGroups(const std::vector<CLitKAssyGroup*>& groups);
     bool LoadForActors(const LitActorList& actors);
     /// @}
+
+    /// A file that is damaged or stays locked isn't read again for each view that shows what is in
+    /// it.
+    /// @{
+    void NoteRead(const QString& path, bool isRead);
+    bool HasFailed(const CLitAssyGroup& group) const;
+    /// For a document that is opened.
+    void ForgetFailures() { m_failed.clear(); }
+    /// @}
+    /// The node or a group above it stands for a document that can still be loaded.
+    bool IsBranchAwaited(CLitAssyNode& node) const;
     /// `isExplicit` stands for the user's own wish: parts that go then go for good from what names
     /// them.
     void UnloadGroups(const std::vector<CLitKAssyGroup*>& groups, bool isExplicit);
@@ -56,6 +68,9 @@ public:
 
     /// Only the groups themselves are loaded, not what their files refer to.
     bool m_bHeadOnly = false;
+    /// The documents inside one that is loaded now are read with it. A view needs all that is in
+    /// those that it names.
+    bool LoadsNested() const { return m_bLoading && (!m_bHeadOnly || !m_neededPaths.empty()); }
     /// What is loaded is drawn at once; whoever sets the visibility afterwards turns it off.
     bool m_bShowLoaded = true;
     /// A load has put new objects in the place of others.
@@ -74,6 +89,8 @@ private:
 
     bool Load(const std::vector<CLitKAssyGroup*>& groups, const LitActorList& actors);
 
+    // Paths of documents, and references to geometry.
+    std::set<QString> m_failed;
     std::vector<std::int32_t> m_modes;
     bool m_bLoading = false;
     bool m_bUnloading = false;

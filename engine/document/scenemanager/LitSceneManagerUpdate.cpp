@@ -4,6 +4,7 @@
 #include "engine/document/core/LitProjectPropSet.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitDocumentSetUp.h"
 #include "engine/document/scenemanager/LitIEnvironment.h"
 #include "engine/document/scenemanager/LitModelReaders.h"
@@ -108,7 +109,11 @@ std::unique_ptr<CLitDBRoot> CLitSceneManager::OpenFileByType(LitModelLoad& load)
             io->GetFileOrigins().AddOpened(path);
         io->GetFileOrigins().AddContent(path);
     }
+    CLitLoadOnDemandManager* const demand =
+        m_pVornic ? m_pVornic->GetLoadOnDemandManager() : nullptr;
+    if (demand && load.m_bAsDocument) demand->ForgetFailures();
     std::unique_ptr<CLitDBRoot> result = reader ? reader(*this, load) : nullptr;
+    if (demand && load.m_pParent) demand->NoteRead(path, result != nullptr);
     if (load.m_bAsDocument) CLitProjectSet::Pending() = nullptr;
     return result;
 }

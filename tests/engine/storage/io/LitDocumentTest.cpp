@@ -1,7 +1,9 @@
 #include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitCmdLoadOnDemand.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
@@ -541,6 +543,63 @@ TEST_F(LitDocumentTest, views_go_on_showing_sub_assemblies_that_arent_there_now)
     EXPECT_FALSE(Part(*late, "a.rod"));
     late->GetLoadOnDemandManager()->LoadGroups({late->GetSceneManager()->GetAssyRoot()});
     expectViews(*late);
+}
+
+TEST_F(LitDocumentTest, views_dont_try_again_what_couldnt_be_read) {
+    struct : CLitIObsSceneManager {
+        void OnActorsAdded(CLitObject*, const std::vector<CLitActor*>&) override {}
+        void OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>&,
+                             const std::set<CLitKAssyGroup*>&) override {}
+        void OnUpdateBegin(CLitObject*) override { ++m_nLoads; }
+        int m_nLoads = 0;
+    } counter;
+    Write("damaged.vrk", "PK");
+    Write("outer.vrkXml",
+          R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable"><CLitAssyRoot>)"
+          R"(<CLitAssyGroup Ident="sub" IsInstanceOf="damaged.vrk"/>)"
+          R"(<CLitActorMesh Ident="part" IdentGeom="Ref:Ext:lost.vrkGeom#1"/></CLitAssyRoot>)"
+          R"(</Server><Server Type="CLitList"><CLitView Type="1" Ident="v">)"
+          R"(<Living>sub#part#</Living></CLitView></Server></DocumentVRK>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("outer.vrkXml"));
+    CLitLoadOnDemandManager& loader = *core->GetLoadOnDemandManager();
+    CLitView* const view = core->GetViewportManager()->FindViewByReference("v");
+    ASSERT_TRUE(view);
+    const auto show = LitMake<CLitCmdLoadOnDemand>(&loader);
+    show->SetView(view);
+    show->Apply(); // The document has looked for the part in its own file alone.
+    core->GetSceneManager()->AddObserver(&counter);
+    const std::string told = ErrorsOf(*core);
+    show->Apply();
+    EXPECT_EQ(counter.m_nLoads, 0);
+    EXPECT_EQ(ErrorsOf(*core), told);
+
+    CLitAssyNode* const sub = core->GetSceneManager()->FindNodeByPath(QStringLiteral("sub"));
+    const auto removal = LitMake<CLitCmdChangeActors>(core.get());
+    EXPECT_EQ(removal->RemoveActor(sub), CLitCmdChangeActors::LIT_DONE);
+
+    // Somebody has brought it.
+    Save(*MakeParts(), "damaged.vrk");
+    loader.LoadGroups({core->GetSceneManager()->GetAssyRoot()});
+    EXPECT_EQ(counter.m_nLoads, 1);
+    core->GetSceneManager()->RemoveObserver(&counter);
+    EXPECT_EQ(HeightOf(*core, "sub.rod"), 3);
+}
+
+TEST_F(LitDocumentTest, a_head_product_leaves_the_documents_inside_it_alone) {
+    Save(*MakeParts(), "inner.vrkXml");
+    WriteObjects("sub.vrkXml", R"(<CLitAssyGroup Ident="inner" IsInstanceOf="inner.vrkXml"/>)");
+    WriteObjects("outer.vrkXml", R"(<CLitAssyGroup Ident="sub" IsInstanceOf="sub.vrkXml"/>)");
+    CLitVornicPreferences::GetInstance().SetLoadProduct(false);
+    const LitRef<CLitVornic> core = OpenDocument(At("outer.vrkXml"));
+    CLitVornicPreferences::GetInstance().SetLoadProduct(true);
+    CLitLoadOnDemandManager& loader = *core->GetLoadOnDemandManager();
+    for (const bool headOnly : {true, false}) {
+        loader.m_bHeadOnly = headOnly;
+        loader.LoadGroups(
+            {core->GetSceneManager()->FindNodeByPath(QStringLiteral("sub"))->AsKGroup()});
+        EXPECT_TRUE(core->GetSceneManager()->FindNodeByPath(QStringLiteral("sub.inner")));
+        EXPECT_EQ(HeightOf(*core, "sub.inner.rod"), headOnly ? -1 : 3);
+    }
 }
 
 TEST_F(LitDocumentTest, what_a_late_sub_assembly_brings_removes_nothing_of_the_document) {
