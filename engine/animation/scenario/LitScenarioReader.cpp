@@ -41,6 +41,14 @@ QString GetReference(const platform::XmlElement& child) {
     return reference.isEmpty() ? child.attribute("PathXml") : reference;
 }
 
+/// Whoever writes scenarios may call their root otherwise. Documents, views and publications, which
+/// have sections of the same kinds, have roots of their own.
+bool IsScenario(const platform::XmlElement& root) {
+    if (root.name() == QLatin1String(LitScenarioReader::ROOT)) return true;
+    return root && !root.name().endsWith(u"VRK") &&
+           (root.child("ScenarioChilds") || root.child("Server"));
+}
+
 } // namespace
 
 LitScenarioReader::LitScenarioReader(CLitVornic& core, Role role,
@@ -71,7 +79,7 @@ const LitScenarioReader::File* LitScenarioReader::Open(const QString& reference)
     CLitURI local;
     if (!CLitIO::DownloadResource(resolved, local) ||
         !file.m_xml.load(ToSystemPath(local.ToString())) ||
-        file.m_xml.documentElement().name() != QLatin1String(ROOT)) {
+        !IsScenario(file.m_xml.documentElement())) {
         m_bIncomplete = true;
         return nullptr;
     }

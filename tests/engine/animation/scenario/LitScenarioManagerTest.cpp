@@ -305,6 +305,13 @@ TEST_F(LitScenarioManagerTest, OnlyAnimationThatTheFilesHaveAndTheDocumentHasNot
     }
 }
 
+TEST_F(LitScenarioManagerTest, TheRootOfAFileMayHaveAnotherName) {
+    Write("rim.vrkSce", Read("rim.vrkSce").replace("ScenarioVRK", "Scenario"));
+    OpenWith(File(Child(0, "rim.vrkSce")).replace("ScenarioVRK", "Scenario"));
+    EXPECT_FALSE(m_core->GetIOManager()->IsIncomplete());
+    EXPECT_EQ(Keys(), "0,50|0,50|");
+}
+
 TEST_F(LitScenarioManagerTest, AFileThatIsNoScenarioLeavesTheAnimation) {
     OpenWith(File(Child(0, "rim.vrkSce")));
     const std::string keys = Keys();
