@@ -1,11 +1,11 @@
 #include "engine/actors/axes/LitCS.h"
 
 #include "engine/actors/axes/LitCmdChangeCurrentCS.h"
+#include "engine/actors/axes/LitCSFactory.h"
 #include "engine/actors/axes/LitDrawCS.h"
 #include "engine/annotations/lines/LitDraggedHandle.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
-#include "engine/factories/LitAnnotationFactory.h"
 #include "engine/geometry/math/LitCurve.h"
 #include "engine/geometry/math/LitIntersect.h"
 #include "engine/geometry/math/LitPropFrame.h"
@@ -19,7 +19,7 @@
 
 namespace {
 
-const LitAnnotationRegistrar<CLitCS, CLitDrawCS> s_coordinateSystems{"CLitCS"};
+const LitFactoryRegistrar<CLitCSFactoryOf<CLitCS, CLitDrawCS>> s_coordinateSystems{"CLitCS"};
 
 /// Puts the frame on the part under the pointer; false when there is none.
 bool SnapFrameToPart(CLitFrame& frame, const LitDraggedHandle& pointer) {

@@ -20,6 +20,9 @@ public:
             LitNamesakes namesakes;
             for (const QString& identifier : XmlGetNodeText(list).split(u'#', Qt::SkipEmptyParts))
                 AddCutActor(*plane, identifier, namesakes, context);
+        } else if (CLitModifiable* const unit = FindUnit(context)) {
+            // It cuts all of its own document, not the one around that.
+            plane->AddActorHandle(LitMake<CLitHandle>(unit));
         }
         AddReplaced(*plane, XmlSelectNode(element, "ListReplaced"), false, context);
         AddReplaced(*plane, XmlSelectNode(element, "ListReplacedAtRest"), true, context);
@@ -39,6 +42,11 @@ protected:
     }
 
 private:
+    /// The group that stands for a document inside another one.
+    CLitModifiable* FindUnit(const CLitLoadContext& context) const {
+        const QString& unit = context.m_identifierPrefix;
+        return unit.isEmpty() ? nullptr : m_pVornic->GetObjGlobalServer()->FindModifiable(unit);
+    }
     void AddReplaced(CLitCuttingPlane& plane, const platform::XmlElement& list, bool atRest,
                      const CLitLoadContext& context) {
         if (!list) return;

@@ -1,10 +1,10 @@
 #include "engine/actors/grid/LitGrid.h"
 
+#include "engine/actors/axes/LitCSFactory.h"
 #include "engine/actors/grid/LitDrawGrid.h"
 #include "engine/annotations/lines/LitDraggedHandle.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
-#include "engine/factories/LitAnnotationFactory.h"
 #include "engine/geometry/math/LitIntersect.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/scene/anchors/LitAnchor.h"
@@ -18,7 +18,7 @@
 
 namespace {
 
-const LitAnnotationRegistrar<CLitGrid, CLitDrawGrid> s_grids{"CLitGrid"};
+const LitFactoryRegistrar<CLitCSFactoryOf<CLitGrid, CLitDrawGrid>> s_grids{"CLitGrid"};
 
 constexpr std::uint32_t GRID_AXIS_USER = 0, GRID_AXIS_LAST = 6;
 

@@ -45,6 +45,25 @@ LitGeometryLoader& GetGeometryLoader() {
     return loader;
 }
 
+/// Sub-assemblies may come with cutting planes of their own. Those of the document, and those that
+/// are shown already, stay; what there is no room for rests hidden.
+void HideSurplusPlanes(const CLitViewportManager& viewports, const LitActorList& taken) {
+    LitActorList planes;
+    std::ranges::copy_if(taken, std::back_inserter(planes), [](const CLitActor* actor) {
+        return actor->IsCuttingPlane() && actor->IsVisible();
+    });
+    std::ranges::stable_partition(planes, [](const CLitActor* plane) {
+        const CLitAssyGroup* above = plane->GetParent();
+        while (above && above->GetInstanceOfPath().isEmpty())
+            above = above->GetParent();
+        return !above;
+    });
+    const std::size_t shown = viewports.GetCuttingPlanes().size();
+    const std::size_t room = CLitViewportManager::MOST_CUTTING_PLANES - shown;
+    for (std::size_t i = room; i < planes.size(); ++i)
+        planes[i]->SetVisibilityState(LIT_INVISIBLE, true);
+}
+
 /// The ghosts among the actors are ordinary ones as long as this lives: what a document gives them
 /// is their look then, and being a ghost only covers it.
 class UncoveredGhosts {
@@ -241,6 +260,8 @@ void CLitSceneManager::TakeIn(const std::vector<CLitAssyNode*>& branches, LitAct
     }
     const LitActorList taken(actors.begin() + std::ptrdiff_t(known), actors.end());
     if (taken.empty() || !m_pVornic) return;
+    if (const CLitViewportManager* const viewports = m_pVornic->GetViewportManager())
+        HideSurplusPlanes(*viewports, taken);
     for (CLitActor* actor : taken) {
         if (actor->IsVisible())
             AddActor(actor);

@@ -602,6 +602,48 @@ TEST_F(LitDocumentTest, a_head_product_leaves_the_documents_inside_it_alone) {
     }
 }
 
+TEST_F(LitDocumentTest, a_sub_assembly_changes_neither_the_axes_nor_the_sections_around_it) {
+    const auto system = [](const QByteArray& name) {
+        return "<CLitCS Ident=\"" + name +
+               R"("><Neutral><CoordinateSystem.Enabled Value="1"/></Neutral></CLitCS>)";
+    };
+    const auto plane = [](const char* name) {
+        return QByteArray("<CLitCuttingPlane Ident=\"") + name + "\"/>";
+    };
+    Save(*MakeParts(), "sub.vrkXml");
+    Write("sub.vrkXml", Read("sub.vrkXml")
+                            .replace("</CLitAssyRoot>",
+                                     system("axes") + plane("p") + plane("q") + "</CLitAssyRoot>"));
+    Save(*MakeParts(), "outer.vrkXml");
+    Write("outer.vrkXml",
+          Read("outer.vrkXml")
+              .replace("</CLitAssyRoot>",
+                       R"(<CLitAssyGroup Ident="sub" IsInstanceOf="sub.vrkXml"/>)" + system("own") +
+                           plane("a") + plane("b") + "</CLitAssyRoot>"));
+    for (const bool isLate : {false, true}) {
+        SCOPED_TRACE(isLate);
+        CLitVornicPreferences::GetInstance().SetLoadProduct(!isLate);
+        const LitRef<CLitVornic> core = OpenDocument(At("outer.vrkXml"));
+        CLitVornicPreferences::GetInstance().SetLoadProduct(true);
+        core->GetLoadOnDemandManager()->LoadGroups({core->GetSceneManager()->GetAssyRoot()});
+        const auto isCurrent = [&](const char* name) {
+            const LitRef<CLitProperty> value =
+                Part(*core, name)->GetPropertyById(IdOf(u"CoordinateSystem.Enabled"));
+            return dynamic_cast<const CLitProp<bool>&>(*value).GetValue();
+        };
+        EXPECT_TRUE(isCurrent("own"));
+        EXPECT_FALSE(isCurrent("sub.axes"));
+        QStringList shown;
+        for (const auto& cutting : core->GetViewportManager()->GetCuttingPlanes())
+            shown << cutting->GetIdent();
+        shown.sort();
+        EXPECT_EQ(shown, (QStringList{"a", "b", "sub.p"}));
+        const auto& inner = dynamic_cast<const CLitCuttingPlane&>(*Part(*core, "sub.p"));
+        EXPECT_TRUE(inner.AffectsActor(Part(*core, "sub.rod")));
+        EXPECT_FALSE(inner.AffectsActor(Part(*core, "rod")));
+    }
+}
+
 TEST_F(LitDocumentTest, what_a_late_sub_assembly_brings_removes_nothing_of_the_document) {
     const auto makeViews = [](const QByteArray& views) {
         return R"(<Server Type="CLitList">)" + views + "</Server></DocumentVRK>";
