@@ -18,6 +18,9 @@
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitModifier.h"
 
+#include <set>
+#include <utility>
+
 LitObjectDrag::LitObjectDrag(CLitVornic& core, const CLitModifierList& modifiers,
                              const QPoint& start)
     : m_core(core), m_start(start) {
@@ -27,19 +30,31 @@ LitObjectDrag::LitObjectDrag(CLitVornic& core, const CLitModifierList& modifiers
         auto* const group = dynamic_cast<CLitKAssyGroup*>(modifier->GetOwner());
         if (group && m_dragged.insert(group).second) m_groups.emplace_back(group);
     }
+    for (const LitRef<CLitKAssyGroup>& group : m_groups) {
+        auto* const redline = dynamic_cast<CLitRedline*>(group.get());
+        if (!redline) continue;
+        std::set<std::int32_t> carried;
+        for (const auto& [id, anchor] : redline->GetAnchorMap())
+            if (IsCarried(*anchor, *group)) carried.insert(id);
+        redline->SetCarriedAnchors(std::move(carried));
+    }
 }
 
 LitObjectDrag::~LitObjectDrag() = default;
 
-bool LitObjectDrag::IsCarried(const CLitKAssyGroup& group) const {
-    const auto* const label = dynamic_cast<const CLitText*>(&group);
-    const bool follows = label ? label->GetCalloutAlignment() == LIT_ALIGN_FREE_3D
-                               : bool(dynamic_cast<const CLitRedline*>(&group));
-    const CLitAnchor* const anchor = follows ? group.FindAnchor(LIT_ANCHOR_TARGET) : nullptr;
-    const auto* owner = anchor ? dynamic_cast<const CLitAssyNode*>(anchor->GetOwner()) : nullptr;
+bool LitObjectDrag::IsCarried(const CLitAnchor& anchor, const CLitKAssyGroup& group) const {
+    const auto* owner = dynamic_cast<const CLitAssyNode*>(anchor.GetOwner());
     for (; owner && owner != &group; owner = owner->GetParent())
         if (m_dragged.contains(owner)) return true;
     return false;
+}
+
+bool LitObjectDrag::IsCarriedLabel(const CLitKAssyGroup& group) const {
+    const auto* const label = dynamic_cast<const CLitText*>(&group);
+    const CLitAnchor* const target = label && label->GetCalloutAlignment() == LIT_ALIGN_FREE_3D
+                                         ? label->FindAnchor(LIT_ANCHOR_TARGET)
+                                         : nullptr;
+    return target && IsCarried(*target, group);
 }
 
 CLitKinematicManager* LitObjectDrag::GetDraggedMechanisms() const {
@@ -73,7 +88,7 @@ void LitObjectDrag::Move(CLitViewport& viewport, const QPoint& point) {
     const QPoint end = KeepOnPaper(viewport, point);
     m_bMoved = true;
     for (const LitRef<CLitKAssyGroup>& group : m_groups)
-        if (!IsCarried(*group)) group->OnMouseMove(&viewport, m_start, end);
+        if (!IsCarriedLabel(*group)) group->OnMouseMove(&viewport, m_start, end);
 }
 
 bool LitObjectDrag::Finish(CLitViewport& viewport, const QPoint& point) {
@@ -92,7 +107,7 @@ bool LitObjectDrag::Finish(CLitViewport& viewport, const QPoint& point) {
     const QPoint end = isClick ? point : KeepOnPaper(viewport, point);
     const auto command = LitMake<CLitKCmdChangePropertyMap>(&m_core);
     for (const LitRef<CLitKAssyGroup>& group : m_groups)
-        if (!isClick && IsCarried(*group))
+        if (!isClick && IsCarriedLabel(*group))
             group->OnClick(&viewport, m_start);
         else if (!isClick || (group->IsActor() && group->AsActor()->IsTextActor()))
             group->OnMouseUp(&viewport, m_start, end, &command->GetMap());

@@ -28,8 +28,10 @@ private:
     /// Where the pointer would be if it didn't drag any of several panels off the sheet: all stop
     /// together.
     QPoint KeepOnPaper(const CLitViewport& viewport, const QPoint& point) const;
-    /// A label or redline goes along with what it is anchored to, which is dragged too.
-    bool IsCarried(const CLitKAssyGroup& group) const;
+    /// The anchor is attached to something else that is dragged, too.
+    bool IsCarried(const CLitAnchor& anchor, const CLitKAssyGroup& group) const;
+    /// A label goes along with what it is anchored to.
+    bool IsCarriedLabel(const CLitKAssyGroup& group) const;
     /// Null unless mechanisms are dragged.
     CLitKinematicManager* GetDraggedMechanisms() const;
 

@@ -224,6 +224,17 @@ void CLitRedline::DragBody(CLitViewport& viewport, const QPoint& press, const QP
     CLitPub::OnMouseMove(&viewport, press, current);
 }
 
+void CLitRedline::DragAnchors(const sglVec3f& way) {
+    for (const auto& [id, anchor] : GetAnchorMap()) {
+        if (!anchor->m_bSaved || m_carriedAnchors.contains(id)) continue;
+        const LitRef<CLitAnchor> moved = LitClone(*anchor);
+        CLitFrame frame = moved->GetWorldFrame();
+        frame.Translate(way);
+        moved->SetWorldFrame(frame);
+        MoveAnchor(LitMake<CLitPropAnchor>(*moved).get());
+    }
+}
+
 void CLitRedline::DragHandle(const CLitAnchor& handle, bool) {
     MoveAnchor(LitMake<CLitPropAnchor>(handle).get());
 }
@@ -231,6 +242,7 @@ void CLitRedline::DragHandle(const CLitAnchor& handle, bool) {
 bool CLitRedline::OnMouseDown(CLitViewport* viewport, const QPoint& point) {
     if (GetDrawables().empty()) return false;
     CLitPub::OnMouseDown(viewport, point);
+    m_carriedAnchors.clear();
     BeginDrag();
     return true;
 }
@@ -238,8 +250,12 @@ bool CLitRedline::OnMouseDown(CLitViewport* viewport, const QPoint& point) {
 void CLitRedline::OnMouseMove(CLitViewport* viewport, const QPoint& press, const QPoint& current) {
     if (!viewport || !m_drag.IsActive()) return;
     m_drag.Restore();
-    const CLitSelection& selection = *m_pVornic->GetSelectionManager()->GetSelection();
-    if (selection.GetCount() > 1 && selection.Contains(this))
+    const CLitKSelectionManager& selections = *m_pVornic->GetSelectionManager();
+    const CLitSelection& selection = *selections.GetSelection();
+    if (!m_carriedAnchors.empty())
+        DragAnchors(selections.UnprojectOnDragPlane(current) -
+                    selections.UnprojectOnDragPlane(press));
+    else if (selection.GetCount() > 1 && selection.Contains(this))
         CLitRedline::DragBody(*viewport, press, current);
     else
         DragBody(*viewport, press, current);

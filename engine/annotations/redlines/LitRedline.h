@@ -4,6 +4,9 @@
 #include "engine/scene/drawn/LitDragTransaction.h"
 #include "engine/scene/drawn/LitPub.h"
 
+#include <set>
+#include <utility>
+
 /// A mark that a reviewer draws over the model. Itself it is the freehand line, whose geode holds
 /// one polyline; circles and arrows derive from it.
 ///
@@ -71,6 +74,9 @@ public:
     using CLitPub::OnClick;
     /// The drag is cancelled, or was only a click.
     void OnClick(CLitViewport*, const QPoint&) override { AbortAnchorDrag(); }
+    /// Of the drag that has begun: what these anchors are attached to is dragged, too, and carries
+    /// them. Only the others follow the pointer.
+    void SetCarriedAnchors(std::set<std::int32_t> ids) { m_carriedAnchors = std::move(ids); }
     bool OnAnchorDragStart(CLitAnchor* anchor) override;
     void OnAnchorDrag(CLitAnchor* anchor) override;
     void OnAnchorDragEnd(CLitAnchor* anchor) override;
@@ -115,8 +121,11 @@ protected:
 
 private:
     void ApplyStayOnTop();
+    /// All but the carried ones.
+    void DragAnchors(const sglVec3f& way);
 
     LitObservedGroups m_observed{*this};
+    std::set<std::int32_t> m_carriedAnchors;
     bool m_bStayOnTop = true;
     bool m_bAwaitsParts = false;
 };

@@ -165,5 +165,5 @@ void CLitActor::OnMouseUp(CLitViewport* viewport, const QPoint& previous, const 
 
 void CLitActor::AppendDragModifiers(CLitModifierList& list) {
     CLitKAssyGroup::AppendDragModifiers(list);
-    if (GetShownTexture()) list.push_back(MakeTextureFrame2DModifier());
+    if (GetDraggedTexture() && GetShownTexture()) list.push_back(MakeTextureFrame2DModifier());
 }

@@ -6,12 +6,15 @@
 #include "engine/annotations/redlines/LitRLCircle.h"
 #include "engine/commands/edit/LitCmdTransform.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/paper/panels/LitPanel.h"
+#include "engine/render/images/LitTextureManager.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/selection/LitQuery.h"
 #include "engine/selection/LitSelection.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/views/LitQueryManager.h"
+#include "Fennix/property/LitPropString.h"
 #include "sgl/geosets/sglLineStripSet.h"
 #include "tests/engine/annotations/MarkFixture.h"
 #include "tests/engine/storage/DocumentFixture.h"
@@ -90,6 +93,8 @@ TEST_F(Redlines, MarksMoveOnceTogetherWithWhatCarriesThem) {
 
 TEST_F(Redlines, AMarkIsDraggedOverItsPartAlsoWhenBothAreSelected) {
     const auto part = AddPart(-1);
+    Set<CLitPropPath>(*part, u"Texture.Map.Path", CLitTextureManager::GetMapPath("TexCheck.bmp"));
+    ASSERT_TRUE(part->GetShownTexture());
     const auto stroke = AddStroke(part.get());
     LitValue<CLitSelection> selection;
     selection->Add(part.get());
@@ -97,8 +102,36 @@ TEST_F(Redlines, AMarkIsDraggedOverItsPartAlsoWhenBothAreSelected) {
     m_core->GetSelectionManager()->SetSelection(*selection);
     Drag(Pixel({0, -0.5f, 0}), Pixel({0.5f, -0.3f, 0}));
     EXPECT_TRUE(AreNear({stroke->GetWorldFrame().GetOrigin()}, {{1, 0.2f, 0}}, 0.02));
+    EXPECT_TRUE(AreNear({part->GetWorldFrame().GetOrigin()}, {{}}));
     GetHistory().Undo();
     EXPECT_TRUE(AreNear({stroke->GetWorldFrame().GetOrigin()}, {{0.5f, 0, 0}}));
+}
+
+TEST_F(Redlines, AnArrowIsDraggedWholeTogetherWithThePanelThatAnEndLiesOn) {
+    const auto panel = AddMark<CLitPanel, CLitDrawPanel>({});
+    panel->OnPanelWidthChanged(0.5f);
+    panel->OnPanelHeightChanged(0.5f);
+    const auto part = AddPart(-1);
+    for (const auto& [start, end] : std::vector<std::array<CLitKAssyGroup*, 2>>{
+             {panel.get(), part.get()}, {nullptr, panel.get()}, {panel.get(), panel.get()}}) {
+        const auto arrow =
+            AddMark<CLitRLArrowLinear, CLitDrawRLArrowLinear>({{0, 0.5f, 0}, {-1, 0.5f, 0}});
+        arrow->FindAnchor(0)->SetOwner(start);
+        arrow->FindAnchor(1)->SetOwner(end);
+        arrow->UpdateFromAnchors();
+        const auto getEnds = [&] {
+            GetScene().GetSceneRoot();
+            return std::vector{arrow->FindAnchor(0)->GetWorldFrame().GetOrigin(),
+                               arrow->FindAnchor(1)->GetWorldFrame().GetOrigin()};
+        };
+        m_core->GetSelectionManager()->SelectAll();
+        Drag(Pixel({0.1f, 0.1f, 0}), Pixel({0.4f, -0.1f, 0}));
+        EXPECT_TRUE(AreNear(getEnds(), {{0.3f, 0.3f, 0}, {-0.7f, 0.3f, 0}}, 0.02));
+        EXPECT_TRUE(AreNear({panel->GetWorldFrame().GetOrigin()}, {{0.3f, -0.2f, 0}}, 0.02));
+        GetHistory().Undo();
+        EXPECT_TRUE(AreNear(getEnds(), {{0, 0.5f, 0}, {-1, 0.5f, 0}}));
+        m_core->GetSceneManager()->RemoveActor(arrow.get());
+    }
 }
 
 TEST_F(Redlines, MarksWaitUnseenUntilTheirPartIsLoaded) {
