@@ -41,7 +41,8 @@ void CLitActorCurvePolylinePathAssociative::Recompute() {
 
 void CLitActorCurvePolylinePathAssociative::UpdateFromAnchors() {
     if (m_bComputed || !GetPolyline() || !GetPart()) return;
-    m_bComputed = true;
+    // Views show no way through the animation.
+    m_bComputed = m_bFromNeutral || (m_pVornic && m_pVornic->IsAnimationMode());
     SetPoints(ComputeRealPath());
 }
 

@@ -9,6 +9,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitSelectionHotSpotManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -75,6 +76,9 @@ void CLitVornic::ApplyMode(bool keepView) {
         keyframer->SetAutoKey(m_bAnimationAutoKey);
         keyframer->ApplyTimeChange(-1, keyframer->GetTime());
     }
+    // Where a part has stayed, nothing else tells its path that it is shown again.
+    for (CLitActor* const actor : GetSceneManager()->GetActors(LitActorCategory::LIT_SPECIAL))
+        if (actor->HasKind(LIT_KIND_PATH)) actor->UpdateFromAnchors();
 }
 
 void CLitVornic::SetViewInAnimation(bool on) {

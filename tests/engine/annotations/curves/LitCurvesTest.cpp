@@ -327,4 +327,16 @@ TEST_F(Curves, AnAssociativePathGrowsWithTheAnimation) {
     Set<CLitProp<bool>>(*path, u"ActorCurvePath.Full", true);
     EXPECT_EQ(GetWorldPoints(*path).size(), 31u);
     EXPECT_EQ(GetWorldPoints(*LitClone(*path)), GetWorldPoints(*path));
+
+    // A view may have left the part where the animation has it.
+    m_core->SetMode(LitVornicMode::LIT_VIEW_MODE);
+    for (const CLitLocation& place : {CLitLocation(), part->GetLocalLocation()}) {
+        const auto location = LitMake<CLitPropLocation>(u"Actor.Location");
+        location->SetValue(place);
+        part->SetLocation(location.get());
+        GetScene().GetSceneRoot();
+        EXPECT_TRUE(GetWorldPoints(*path).empty());
+    }
+    m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    EXPECT_EQ(GetWorldPoints(*path).size(), 31u);
 }
