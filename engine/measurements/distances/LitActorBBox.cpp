@@ -118,12 +118,14 @@ void CLitActorBBox::GetModifiers(CLitModifierList& list, bool all) {
     if (all || IsUpdateEnabled()) GetBoxProperties().Append(*this, list, all);
 }
 
-// The box stays parallel to the axes, and large enough for what it held.
+// The box stays parallel to the axes, and large enough for what it held. Other values than the
+// present ones, as of keys, are moved one by one.
 bool CLitActorBBox::MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const {
     auto* const corner = dynamic_cast<CLitPropAnchor*>(&value);
     const CLitAnchor *const first = FindAnchor(FIRST_CORNER), *const second =
                                                                   FindAnchor(SECOND_CORNER);
-    if (!corner || !first || !second || corner != GetNeutralProperty(value.GetID()))
+    const CLitAnchor* const present = corner ? FindAnchor(corner->GetValue().m_nId) : nullptr;
+    if (!present || !first || !second || present->GetOrigin() != corner->GetValue().GetOrigin())
         return CLitPub::MoveStoredValue(value, place);
     CLitBBox box;
     box.ExtendBy(first->GetOrigin());

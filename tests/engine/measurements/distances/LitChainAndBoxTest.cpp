@@ -160,6 +160,24 @@ TEST_F(LitChainAndBoxTest, ACornerLandsOnAPartOrSlidesAlongAnEdge) {
     EXPECT_FALSE(box.GetDrawable()->m_axisMark);
 }
 
+TEST_F(LitChainAndBoxTest, ABoxInATurnedGroupHoldsWhatItHeld) {
+    const auto group = AddGroup("Group");
+    CLitActorBBox& box = AddBox();
+    group->AddChild(&box);
+    const sglMatrixf turn = CLitFrame({}, {1, 1, 0}, {-1, 1, 0}).GetMatrix();
+    CLitBBox held;
+    for (const sglVec3f& corner : box.GetDrawable()->m_corners)
+        held.ExtendBy(corner);
+    held.Transform(turn);
+    const auto command = LitMake<CLitCmdTransform>(m_core.get());
+    command->SetFromWorldMatrix({group.get()}, turn, {});
+    GetHistory().PushCommand(command);
+    CLitBBox found;
+    for (const sglVec3f& corner : box.GetDrawable()->m_corners)
+        found.ExtendBy(corner);
+    EXPECT_TRUE(found.min.equals(held.min, 1e-4) && found.max.equals(held.max, 1e-4));
+}
+
 TEST_F(LitChainAndBoxTest, TheValuesOfABoxStandAsFarFromItInImagesAsInTheWindow) {
     constexpr double SCALE = 1.8;
     LitValue<CLitImageProperties> settings;
