@@ -64,7 +64,8 @@ void CLitKSelectionManager::OnLButtonDown(const LitMouse& mouse) {
                           !(mouse.m_keys & Qt::GroupSwitchModifier) &&
                           !(isOnHandle && mouse.m_keys & (Qt::ShiftModifier | Qt::AltModifier));
     if (!combines) PressOnObject(mouse);
-    state.m_bRubberBandArmed = !IsInteracting();
+    // A button on the object may have taken the press.
+    state.m_bRubberBandArmed = state.m_bPressed && !IsInteracting();
     UpdateCursor();
 }
 

@@ -151,3 +151,8 @@ void KeepEntriesIn(std::vector<CLitActor*>& actors, const std::vector<CLitActor*
     const std::unordered_set<const CLitActor*> known(kept.begin(), kept.end());
     std::erase_if(actors, [&known](const CLitActor* actor) { return !known.contains(actor); });
 }
+
+void KeepVisible(std::vector<CLitActor*>& actors) {
+    if (std::ranges::any_of(actors, &CLitActor::IsVisible))
+        std::erase_if(actors, [](const CLitActor* actor) { return !actor->IsVisible(); });
+}

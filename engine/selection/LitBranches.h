@@ -39,3 +39,5 @@ CLitSelection::ObjectSet JoinWholeGroups(const CLitSelection::ObjectSet& objects
 std::vector<CLitKAssyGroup*> KeepTopLevel(const std::vector<CLitKAssyGroup*>& groups);
 /// Removes from `actors` those that `kept` doesn't hold.
 void KeepEntriesIn(std::vector<CLitActor*>& actors, const std::vector<CLitActor*>& kept);
+/// Removes the hidden ones, unless all are: then the user means them.
+void KeepVisible(std::vector<CLitActor*>& actors);

@@ -4,6 +4,7 @@
 #include "engine/measurements/tools/LitCmdAddDimensions.h"
 #include "engine/measurements/tools/LitQueryCreation.h"
 #include "engine/measurements/tools/LitQueryMagnetLineAlignment.h"
+#include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -51,6 +52,7 @@ void CLitUIQueryCommands::AddDimensions() {
     if (!m_pCore) return;
     const std::set<CLitActor*> selected = m_pCore->GetSelectionManager()->CollectSelectedParts();
     std::vector<CLitActor*> parts(selected.begin(), selected.end());
+    KeepVisible(parts);
     if (parts.empty())
         std::ranges::remove_copy_if(m_pCore->GetViewportManager()->GetVisibilitySet(LIT_MODE_SHOWN),
                                     std::back_inserter(parts), &CLitActor::IsSpecialActor);

@@ -9,6 +9,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/paper/widgets/LitWidgetFactory.h"
+#include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/readers/LitLoadContext.h"
@@ -293,12 +294,16 @@ bool CLit2dWidgetArea::OnMouseDown(CLitViewport* viewport, const QPoint& point) 
     if (!viewport || !GetAreaDrawable()) return false;
     if (GetAreaDrawable()->GetCloseButton(*viewport, false).contains(point)) {
         Close();
+        m_pVornic->GetSelectionManager()->CancelInteraction();
         return false;
     }
     if (GetAreaDrawable()->GetFitButton(*viewport).contains(point)) {
-        const std::set<CLitActor*> actors =
+        const std::set<CLitActor*> selected =
             m_pVornic->GetSelectionManager()->CollectSelectedActors();
-        FitToActors({actors.begin(), actors.end()});
+        std::vector<CLitActor*> actors(selected.begin(), selected.end());
+        KeepVisible(actors);
+        FitToActors(actors);
+        m_pVornic->GetSelectionManager()->CancelInteraction();
         m_pVornic->RedrawAll();
         return false;
     }

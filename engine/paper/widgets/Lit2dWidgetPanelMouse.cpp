@@ -122,7 +122,9 @@ QPointF CLit2dWidgetPanel::LimitDrag(QPointF way, const CLitViewport& viewport) 
         m_pVornic ? m_pVornic->GetPaperOutputManager() : nullptr;
     if (!paper || GetUnits() != LitWidgetUnits::LIT_MILLIMETRES) return way;
     const QRectF rect = GetDrawable2d()->GetPixelRect(&viewport).normalized();
-    const QRectF room = paper->GetPaperExtent(viewport) | rect;
+    QRectF room = paper->GetPaperExtent(viewport) | rect;
+    // Pictures are taken of all that is seen, beside the sheet as well.
+    if (Is2dArea()) room |= QRectF({}, viewport.GetSize());
     return {std::clamp(way.x(), room.left() - rect.left(), room.right() - rect.right()),
             std::clamp(way.y(), room.top() - rect.top(), room.bottom() - rect.bottom())};
 }

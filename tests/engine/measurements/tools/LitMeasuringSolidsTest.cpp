@@ -42,6 +42,16 @@ protected:
         GetHistory().Undo();
         return place;
     }
+    /// What the measurements say, in order.
+    QStringList ListSizes() {
+        LitActorList actors;
+        GetScene().GetAllActors(actors);
+        QStringList sizes;
+        for (CLitActor* const actor : actors)
+            if (actor->IsMeasurement()) sizes << dynamic_cast<CLitText&>(*actor).GetTextString();
+        sizes.sort();
+        return sizes;
+    }
     static void ExpectNear(const sglVec3f& a, const sglVec3f& b, double tolerance) {
         EXPECT_TRUE(a.equals(b, tolerance)) << a << " is not " << b;
     }
@@ -160,13 +170,18 @@ TEST_F(LitMeasuringSolidsTest, TheOverallDimensionsOfAPartGrowWithIt) {
     CLitUIQueryCommands(m_viewport.get(), m_core.get()).AddDimensions();
     block->SetLocalFrame(test::MakeScaled({0.4f, 0.2f, 0.1f}));
     Look();
-    LitActorList actors;
-    GetScene().GetAllActors(actors);
-    QStringList sizes;
-    for (CLitActor* const actor : actors)
-        if (actor->IsMeasurement()) sizes << dynamic_cast<CLitText&>(*actor).GetTextString();
-    sizes.sort();
-    EXPECT_EQ(sizes, QStringList({"0.2000 mm", "0.4000 mm", "0.8000 mm"}));
+    EXPECT_EQ(ListSizes(), QStringList({"0.2000 mm", "0.4000 mm", "0.8000 mm"}));
+}
+
+TEST_F(LitMeasuringSolidsTest, TheOverallDimensionsOfAnAssemblyLeaveOutWhatIsHidden) {
+    const auto group = AddGroup("Assembly");
+    const auto seen = AddBlock({}, {0.2f, 0.1f, 0.05f}), hidden = AddBlock({}, {0.4f, 0.4f, 0.4f});
+    group->AddChild(seen.get());
+    group->AddChild(hidden.get());
+    GetManager().SetActorVisibilityMode(hidden.get(), LIT_MODE_HIDDEN);
+    GetSelections().Select(group.get(), true);
+    CLitUIQueryCommands(m_viewport.get(), m_core.get()).AddDimensions();
+    EXPECT_EQ(ListSizes(), QStringList({"0.1000 mm", "0.2000 mm", "0.4000 mm"}));
 }
 
 TEST_F(LitMeasuringSolidsTest, ARoundEdgeIsAsLongAsItRuns) {

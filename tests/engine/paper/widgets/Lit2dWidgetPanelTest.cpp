@@ -615,11 +615,27 @@ TEST_F(WidgetPanel, AnAreaIsDraggedByItsFrameFittedAndClosedByItsButtons) {
         GetHistory().Undo();
         EXPECT_TRUE(IsNear(area->GetScreenRect(), {258, 158, 84, 84}, 0.1));
     }
-    GetHistory().Redo();
+    // The click isn't meant for what lies behind the button.
+    for (const auto& [chosen, left] : std::vector<std::pair<CLitModifiable*, Objects>>{
+             {m_viewport.get(), {m_viewport.get()}}, {group.get(), {group.get()}}, {area, {}}}) {
+        GetSelections().Select(chosen, true);
+        Look();
+        Click({324, 174});
+        EXPECT_FALSE(area->IsVisible());
+        EXPECT_EQ(GetSelected(), left);
+        GetManager().SetActorVisibilityMode(area, LIT_MODE_SHOWN);
+    }
+}
+
+TEST_F(WidgetPanel, AnAreaIsDraggedOverAllThatIsSeenAlsoBesideTheSheet) {
+    CLit2dWidgetArea* const area = FindOrCreateWidgetArea(*m_core, 0, true);
+    for (int notch = 0; notch < 5; ++notch)
+        m_viewport->OnMouseWheel({{300, 200}, {}, Qt::ControlModifier}, -120);
     Look();
-    Click({224, 174});
-    EXPECT_FALSE(area->IsVisible());
-    EXPECT_FALSE(GetSelected().contains(area));
+    const QRectF start = area->GetScreenRect();
+    const QPoint grip(int(start.left()), 200);
+    Drag(grip, {4, 200});
+    EXPECT_NEAR(area->GetScreenRect().left(), 4, 2);
 }
 
 TEST_F(WidgetPanel, SavedImagesShowTheAreaThatIsShown) {
