@@ -1,6 +1,7 @@
 #include "engine/annotations/lines/LitPrimitiveBatch.h"
 
 #include "engine/annotations/lines/LitCoverageSheet.h"
+#include "engine/scene/drawn/LitDrawIcon.h"
 #include "Fennix/values/LitColor.h"
 #include "sgl/draw/sglDrawTogether.h"
 #include "sgl/draw/sglEntryPoints.h"
@@ -90,8 +91,11 @@ void LitPrimitiveBatch::Flush() {
     glEnable(GL_BLEND);
     if (!s_vertices.empty()) DrawVertices();
     glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
-    for (const std::function<void()>& draw : std::exchange(s_afterwards, {}))
-        draw();
+    {
+        const CLitDrawIcon::Series icons;
+        for (const std::function<void()>& draw : std::exchange(s_afterwards, {}))
+            draw();
+    }
     glPopAttrib();
 }
 

@@ -28,6 +28,7 @@
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
@@ -88,6 +89,22 @@ void SetFreeAnchor(CLitActor& actor, const CLitAnchor& anchor, const CLitFrame& 
     moved->SetOwner(nullptr);
     moved->SetWorldFrame(frame);
     SetPastedValue(actor, LitMake<CLitPropAnchor>(*moved));
+}
+
+/// The values at rest of a label that the document has taken in as it was read, but under another
+/// name and where its part and the camera have it.
+void KeepNameAndPlace(CLitActor& label) {
+    static const auto s_ids = [] {
+        std::vector<std::int32_t> ids;
+        for (const QStringView name : {u"Actor.Name", u"Actor.ToolTip", u"Actor.Location",
+                                       u"Text.Position", u"Text.Callout2D"})
+            ids.push_back(CLitPropIDServer::Instance().GetID(name));
+        return ids;
+    }();
+    for (const std::int32_t id : s_ids)
+        label.AddNeutralProperty(id);
+    for (const auto& [id, anchor] : label.GetAnchorMap())
+        label.AddNeutralProperty(CLitPropAnchor::GetIDOf(id));
 }
 
 QString ReadShownText(const platform::XmlElement& element) {
@@ -299,25 +316,33 @@ void LitPastedObjects::Insert(int number) {
     const LitUntrackedChange untracked(m_core.GetKeyframer(), false);
     m_core.GetObjGlobalServer()->ResolveObjects(m_context);
     std::vector<CLitText*> lostTexts;
+    // They have at rest what they were read with.
+    std::set<CLitActor*> unchanged;
     for (const Pasted& pasted : m_objects) {
         CLitActor& actor = *pasted.m_actor;
-        if (FreeLostAnchors(pasted) && actor.IsTextActor())
-            if (auto* const text = dynamic_cast<CLitText*>(&actor)) {
-                if (pasted.m_ownerFrames.contains(LIT_ANCHOR_TARGET))
-                    KeepShownText(*text, pasted.m_shownText);
-                lostTexts.push_back(text);
-            }
+        auto* const text = actor.IsTextActor() ? dynamic_cast<CLitText*>(&actor) : nullptr;
+        auto* const panel = dynamic_cast<CLit2dWidgetPanel*>(&actor);
+        const bool lostAnchors = FreeLostAnchors(pasted);
+        if (text && lostAnchors) {
+            if (pasted.m_ownerFrames.contains(LIT_ANCHOR_TARGET))
+                KeepShownText(*text, pasted.m_shownText);
+            lostTexts.push_back(text);
+        } else if (text && !panel && !text->IsMeasurement()) {
+            unchanged.insert(&actor);
+        }
         if (auto* const curve = dynamic_cast<CLitActorCurvePolyline*>(&actor);
             curve && !curve->IsPath())
             TakeOverPoints(*curve);
-        if (auto* const panel = dynamic_cast<CLit2dWidgetPanel*>(&actor))
-            ShiftPanel(*panel, number);
+        if (panel) ShiftPanel(*panel, number);
     }
     PlaceAroundCenter(lostTexts);
 
     LitValue<CLitSelection> selection;
     for (CLitActor* const actor : actors) {
-        actor->CaptureNeutralSet();
+        if (unchanged.contains(actor))
+            KeepNameAndPlace(*actor);
+        else
+            actor->CaptureNeutralSet();
         selection->Add(actor);
     }
     if (!m_core.GetSelectionManager()->IsSelectionLocked())

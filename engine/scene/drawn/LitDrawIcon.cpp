@@ -9,11 +9,13 @@
 #include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitViewport.h"
 #include "sgl/draw/sglEntryPoints.h"
+#include "sgl/sglMatrix.h"
 #include "sgl/state/sglStateCache.h"
 #include "sgl/texture/sglTexture.h"
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include <GL/gl.h>
 
@@ -57,6 +59,20 @@ private:
     std::array<GLint, 4> m_bound{};
     GLint m_nActive = 0, m_nMode = 0;
 };
+
+constexpr std::array<sglVec2f, 4> CORNERS{{{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}};
+
+/// GL multiplies by the bitmap from now on. False when there is none.
+bool ApplyBitmap(CLitTexture& bitmap) {
+    auto* const texture = dynamic_cast<sglTexture*>(bitmap.GetTextureStatelet());
+    if (!texture || !texture->isValid()) return false;
+    CLitRenderer::ResetTextureUnits();
+    texture->bind();
+    sglStateCache cache;
+    texture->apply(cache, 0);
+    glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
+    return true;
+}
 
 } // namespace
 
@@ -132,29 +148,35 @@ void CLitDrawIcon::drawImpl(const sglTexCoordList&) {
     const CLitDC& dc = CLitDC::GetCurrent();
     if (!GetTextureImage()) return;
     const sglVec2f half = GetHalfSize(dc.GetViewport());
+    if (s_pSeries) {
+        if (!m_bBorder) return s_pSeries->Add(*this, half);
+        s_pSeries->Draw();
+    }
     const KeptTextures textures;
     glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_LINE_BIT);
-    CLitRenderer::BeginViewAlignedAt({});
-    if (m_bRotate) glRotatef(m_fAngle, 0, 0, 1);
+    TurnGLMatrix();
     DrawBitmap(half);
     if (m_bBorder) DrawBorder(half);
     CLitRenderer::EndViewAligned();
     glPopAttrib();
 }
 
+void CLitDrawIcon::TurnGLMatrix() const {
+    CLitRenderer::BeginViewAlignedAt({});
+    if (m_bRotate) glRotatef(m_fAngle, 0, 0, 1);
+}
+
+sglVec2f CLitDrawIcon::GetTextureCoordinate(const sglVec2f& corner) const {
+    return sglVec2f{0.5f, 0.5f} + corner * (0.5f - m_fTexMargin);
+}
+
 void CLitDrawIcon::DrawBitmap(const sglVec2f& half) const {
-    auto* const texture = dynamic_cast<sglTexture*>(m_pTexture->GetTextureStatelet());
-    if (!texture || !texture->isValid()) return;
-    CLitRenderer::ResetTextureUnits();
-    texture->bind();
-    sglStateCache cache;
-    texture->apply(cache, 0);
-    glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
+    if (!ApplyBitmap(*m_pTexture)) return;
     glColor4ub(255, 255, 255, m_nAlpha);
     glBegin(GL_QUADS);
-    for (const auto& [x, y] : {sglVec2f{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}) {
-        glTexCoord2f(0.5f + x * (0.5f - m_fTexMargin), 0.5f + y * (0.5f - m_fTexMargin));
-        glVertex2f(x * half.x, y * half.y);
+    for (const sglVec2f& corner : CORNERS) {
+        glTexCoord2fv(GetTextureCoordinate(corner).data());
+        glVertex2f(corner.x * half.x, corner.y * half.y);
     }
     glEnd();
     glDisable(GL_TEXTURE_2D);
@@ -170,4 +192,46 @@ void CLitDrawIcon::DrawBorder(const sglVec2f& half) const {
     for (const auto& [x, y] : {sglVec2f{-1, -1}, {-1, 1}, {1, 1}, {1, -1}})
         glVertex2f(x * half.x, y * half.y);
     glEnd();
+}
+
+CLitDrawIcon::Series::Series() : m_pOuter(std::exchange(s_pSeries, this)) {}
+
+CLitDrawIcon::Series::~Series() {
+    Draw();
+    s_pSeries = m_pOuter;
+}
+
+void CLitDrawIcon::Series::Add(const CLitDrawIcon& icon, const sglVec2f& half) {
+    // Icons share the bitmap, but each has a texture object of its own.
+    if (m_bitmap && m_bitmap->GetTextureStatelet() != icon.m_pTexture->GetTextureStatelet()) Draw();
+    m_bitmap = icon.m_pTexture;
+    icon.TurnGLMatrix();
+    sglMatrixf modelView;
+    glGetFloatv(GL_MODELVIEW_MATRIX, modelView.data());
+    CLitRenderer::EndViewAligned();
+    for (const sglVec2f& corner : CORNERS) {
+        const sglVec4f eye = modelView * sglVec4f{corner.x * half.x, corner.y * half.y, 0, 1};
+        m_corners.push_back(
+            {{eye.x, eye.y, eye.z}, icon.GetTextureCoordinate(corner), icon.m_nAlpha});
+    }
+}
+
+void CLitDrawIcon::Series::Draw() {
+    if (m_corners.empty()) return;
+    const KeptTextures textures;
+    glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT);
+    glPushMatrix();
+    glLoadIdentity();
+    if (ApplyBitmap(*m_bitmap)) {
+        glBegin(GL_QUADS);
+        for (const Corner& corner : m_corners) {
+            glColor4ub(255, 255, 255, corner.m_nAlpha);
+            glTexCoord2fv(corner.m_texture.data());
+            glVertex3fv(corner.m_position.data());
+        }
+        glEnd();
+    }
+    glPopMatrix();
+    glPopAttrib();
+    m_corners.clear();
 }

@@ -2,6 +2,10 @@
 
 #include "engine/scene/drawn/LitDrawComponent.h"
 #include "Fennix/values/LitColor.h"
+#include "sgl/sglVec.h"
+
+#include <cstdint>
+#include <vector>
 
 class CLitImage;
 class CLitTexture;
@@ -34,6 +38,32 @@ public:
     void SetBorderColor(unsigned red, unsigned green, unsigned blue, unsigned alpha);
     const CLitColor& GetBorderColor() const { return m_borderColor; }
 
+    /// Collects the icons that are drawn while it lives, and draws those with the same bitmap at
+    /// once: setting up GL for each costs much more than its few pixels.
+    class Series {
+    public:
+        Series();
+        ~Series();
+        Series(const Series&) = delete;
+        Series& operator=(const Series&) = delete;
+
+    private:
+        friend class CLitDrawIcon;
+        /// In eye coordinates.
+        struct Corner {
+            sglVec3f m_position;
+            sglVec2f m_texture;
+            std::uint8_t m_nAlpha;
+        };
+
+        void Add(const CLitDrawIcon& icon, const sglVec2f& half);
+        void Draw();
+
+        std::vector<Corner> m_corners;
+        LitRef<CLitTexture> m_bitmap;
+        Series* const m_pOuter;
+    };
+
     /// In pixels of an ordinary screen while `m_bScreenConstant`, else in local units.
     float m_fWidth = 1.0f, m_fHeight = 1.0f;
     bool m_bScreenConstant = true;
@@ -48,7 +78,12 @@ public:
     float m_fAngle = 0.0f;
 
 private:
+    static inline Series* s_pSeries = nullptr;
+
     sglVec2f GetHalfSize(const CLitViewport* viewport) const;
+    /// In the plane of the screen, around the icon's place.
+    void TurnGLMatrix() const;
+    sglVec2f GetTextureCoordinate(const sglVec2f& corner) const;
     void DrawBitmap(const sglVec2f& half) const;
     void DrawBorder(const sglVec2f& half) const;
 

@@ -1,6 +1,7 @@
 #include "engine/interaction/clipboard/LitCopyPasteManager.h"
 #include "engine/paper/text/LitText2d.h"
 #include "Fennix/meta/LitMetaPropertyDef.h"
+#include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitVisitNumber.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/services/LitClipboard.h"
@@ -45,6 +46,18 @@ protected:
         Look();
         return label;
     }
+    /// Names of the properties that a document would save otherwise than they are.
+    static std::string ListUnsaved(const CLitActor& actor) {
+        std::vector<CLitProperty*> values;
+        const LitRef<CLitPropertySet> set = actor.CreatePropertySet();
+        set->GetProperties(values);
+        QStringList names;
+        for (const CLitProperty* const value : values)
+            if (const CLitProperty* const rest = actor.GetNeutralProperty(value->GetNameID());
+                value->ShouldSave() && !(rest && rest->IsEqual(value)))
+                names << value->GetName();
+        return names.join(u' ').toStdString();
+    }
     static QString GetXml() {
         return GetClipboardPrivateText(CLitCopyPasteManager::GetFormatName()).value_or("");
     }
@@ -66,6 +79,7 @@ TEST_F(LitCopyPasteTest, CopiesAreNumberedAndWhatWasCutGetsItsNameBack) {
         ASSERT_TRUE(GetSelections().Paste());
         EXPECT_EQ(GetPasted()->GetDisplayName(), name);
         EXPECT_EQ(GetPasted()->GetName().size(), 16);
+        EXPECT_EQ(ListUnsaved(*GetPasted()), "");
         EXPECT_EQ(GetPasted<CLitText>()->GetAnchorPart(), part.get());
         EXPECT_EQ(GetBox(*GetPasted<CLitText>()).toRect(), GetBox(*label).toRect());
     }
