@@ -33,6 +33,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <set>
 
 namespace {
 
@@ -460,16 +461,10 @@ bool CLitUICommands::HasSelection() const {
 }
 
 std::vector<CLitActor*> CLitUICommands::GetSelectedActors() const {
-    std::vector<CLitActor*> actors;
     const CLitKSelectionManager* const manager = m_pCore ? m_pCore->GetSelectionManager() : nullptr;
-    if (!manager) return actors;
-    for (const auto& object : manager->GetSelection()->GetObjects())
-        if (auto* const group = dynamic_cast<CLitAssyGroup*>(object.get()))
-            group->CollectActors(actors);
-    std::ranges::sort(actors);
-    const auto doubles = std::ranges::unique(actors);
-    actors.erase(doubles.begin(), doubles.end());
-    return actors;
+    if (!manager) return {};
+    const std::set<CLitActor*> actors = manager->CollectSelectedActors();
+    return {actors.begin(), actors.end()};
 }
 
 void CLitUICommands::SetSelectionVisibility(std::int32_t mode) {

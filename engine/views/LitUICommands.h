@@ -104,7 +104,7 @@ public:
     void ToggleCollaboration();
     void TogglePmi();
     /// @}
-    /// The actors among the selected objects, and those below selected groups.
+    /// The actors among the selected objects, and those in selected groups; none below an actor.
     std::vector<CLitActor*> GetSelectedActors() const;
     bool HasSelection() const;
     /// Takes actors and assemblies out of the document. What has to stay there is only hidden.

@@ -233,7 +233,8 @@ public:
     /// @}
 
     /// Adds what has its place and look where the object is shown, even while it is hidden itself:
-    /// the parts to which an annotation is attached, and planes that a cutting plane has replaced.
+    /// the part below which it lies, those to which an annotation is attached, and planes that a
+    /// cutting plane has replaced.
     static void CollectCarriers(const CLitKAssyGroup& object, std::set<const CLitDraw*>& carriers);
 
     bool IsReferenced(CLitModifiable* object) const;

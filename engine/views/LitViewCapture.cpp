@@ -143,9 +143,18 @@ void CLitView::CaptureCameras() {
 // Objects
 
 void CLitView::CollectCarriers(const CLitKAssyGroup& object, std::set<const CLitDraw*>& carriers) {
+    const auto add = [&carriers](const CLitDraw* carrier) {
+        // What carries it in turn decides, too, where it stands.
+        if (carriers.insert(carrier).second)
+            if (const auto* const group = dynamic_cast<const CLitKAssyGroup*>(carrier))
+                CollectCarriers(*group, carriers);
+    };
+    CLitAssyGroup* above = object.GetParent();
+    while (above && !above->IsActor())
+        above = above->GetParent();
+    if (above) add(above->AsActor());
     for (const auto& [id, anchor] : object.GetAnchorMap())
-        if (anchor->GetOwner() && anchor->GetOwner() != &object)
-            carriers.insert(anchor->GetOwner());
+        if (anchor->GetOwner() && anchor->GetOwner() != &object) add(anchor->GetOwner());
     if (const auto* const cut =
             object.IsCuttingPlane() ? dynamic_cast<const LitIClipPlane*>(&object) : nullptr)
         for (const LitIClipPlane::Replaced& replaced : cut->GetReplaced())

@@ -359,8 +359,9 @@ bool CLitSceneManager::HasNoLoadableSource() const {
 
 namespace {
 
-/// Lists what stands for the objects of a branch: a group for itself when all actors below it are
-/// among them. Answers whether they are; a branch without actors says nothing.
+/// Lists what stands for the objects of a branch: a group for all actors below it when they are
+/// among them, an actor only for itself. Answers whether all are; a branch without actors says
+/// nothing.
 enum class Share { NONE, SOME, ALL, EMPTY };
 
 Share ReduceBranch(CLitAssyGroup& group, const std::set<CLitKAssyGroup*>& objects,
@@ -384,6 +385,7 @@ Share ReduceBranch(CLitAssyGroup& group, const std::set<CLitKAssyGroup*>& object
     }
     if (!hasActors) return Share::EMPTY;
     if (!isAll) return list.size() > begin ? Share::SOME : Share::NONE;
+    if (group.AsActor()) return Share::ALL;
     list.resize(begin);
     list.push_back(self);
     return Share::ALL;

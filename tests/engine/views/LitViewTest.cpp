@@ -182,6 +182,29 @@ TEST_F(LitViewTest, GhostsHaveTheColoursOfTheirView) {
     }
 }
 
+TEST_F(LitViewTest, PartsBelowAHiddenOneStandWhereItHasCarriedThem) {
+    m_parts.push_back(MakePart(MakeGeode({MakeLitTriangle()}), m_parts[0].get()));
+    m_parts.push_back(MakePart(MakeGeode({MakeLitTriangle()}), m_parts[3].get()));
+    GetManager().AddActorsToVisibilitySets({m_parts[3].get(), m_parts[4].get()});
+    const std::string before = Describe();
+    Capture(QStringLiteral("Whole"));
+    MovePart(0, 3);
+    const auto selection = LitMake<CLitSelection>();
+    selection->Add(m_parts[0].get());
+    selection->Add(m_parts[3].get());
+    m_core->GetSelectionManager()->SetSelection(*selection);
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    commands.SetSelectionVisibility(LIT_MODE_HIDDEN);
+    EXPECT_EQ(m_parts[4]->GetVisibilityMode(), LIT_MODE_SHOWN);
+    CLitView& whole = *GetManager().GetViews()[0];
+    GetManager().GetViews().AddUnique(m_core->GetViewManager()->RecaptureView(whole, *m_viewport));
+    const float place = m_parts[4]->GetWorldFrame().GetOrigin().x;
+    commands.GoToView(0);
+    EXPECT_EQ(Describe(), before);
+    commands.GoToView(1);
+    EXPECT_EQ(m_parts[4]->GetWorldFrame().GetOrigin().x, place);
+}
+
 TEST_F(LitViewTest, HiddenPartsAreWhereShownAnnotationsLeadTo) {
     const auto anchor = LitMake<CLitAnchor3D>();
     anchor->SetOwner(m_parts[0].get());
@@ -241,6 +264,8 @@ TEST_F(LitViewTest, ComesBackFromItsXmlWhateverTheListsName) {
     for (const std::int32_t mode : {LIT_MODE_HIDDEN, LIT_MODE_SHOWN})
         GetManager().SetActorVisibilityMode(dynamic_cast<CLitActor*>(GetScene().GetCompassObject()),
                                             mode);
+    m_parts.push_back(MakePart(MakeGeode({MakeLitTriangle()}), m_parts[2].get()));
+    GetManager().AddActorToVisibilitySet(m_parts[3].get());
     SetMode(0, LIT_MODE_HIDDEN);
     SetMode(1, LIT_MODE_GHOSTED);
     MovePart(2, 3);
@@ -266,6 +291,7 @@ TEST_F(LitViewTest, ComesBackFromItsXmlWhateverTheListsName) {
         EXPECT_EQ(read.GetDisplayName(), view->GetDisplayName());
         SetMode(0, LIT_MODE_SHOWN);
         SetMode(1, LIT_MODE_SHOWN);
+        SetMode(3, LIT_MODE_HIDDEN);
         MovePart(2, 0);
         LookFrom(1);
         GetManager().ApplyView(&GetManager().GetViews()[0][0]);
