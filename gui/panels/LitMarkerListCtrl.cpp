@@ -124,7 +124,5 @@ void CLitMarkerListCtrl::keyReleaseEvent(QKeyEvent* event) {
 }
 
 void CLitMarkerListCtrl::Mark(const CLitMarker* marker) {
-    // Another current row would end the edit, while pictures of the markers are made.
-    if (state() == EditingState) return;
     MarkValue(marker ? marker->GetTime() : -1);
 }

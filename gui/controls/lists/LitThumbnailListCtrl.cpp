@@ -164,6 +164,10 @@ CLitThumbnailListCtrl::CLitThumbnailListCtrl(QWidget* parent) : QListWidget(pare
             return;
         OnChosen(item->data(Qt::UserRole).toInt());
     });
+    // What is filled anew during a drag doesn't have the dragged items where they were.
+    connect(model(), &QAbstractItemModel::modelAboutToBeReset, this, [this] {
+        if (IsDragging()) CancelDrag();
+    });
 }
 
 CLitThumbnailListCtrl::~CLitThumbnailListCtrl() { EndImageDrag(); }
@@ -186,9 +190,7 @@ bool CLitThumbnailListCtrl::event(QEvent* event) {
 void CLitThumbnailListCtrl::keyPressEvent(QKeyEvent* event) {
     m_bUsedByKeys = true;
     if (IsDragging()) {
-        if (event->key() != Qt::Key_Escape) return;
-        EndImageDrag();
-        m_bDragCancelled = true;
+        if (event->key() == Qt::Key_Escape) CancelDrag();
         return;
     }
     if (currentItem() && state() != EditingState &&
@@ -240,6 +242,8 @@ void CLitThumbnailListCtrl::SetFrameStyle(FrameStyle style) {
 }
 
 void CLitThumbnailListCtrl::MarkValue(int value) {
+    // Another current row would end the renaming.
+    if (state() == EditingState) return;
     for (int row = 0; row < count(); ++row) {
         if (item(row)->data(Qt::UserRole).toInt() != value) continue;
         setCurrentRow(row, QItemSelectionModel::ClearAndSelect);
@@ -310,7 +314,7 @@ void CLitThumbnailListCtrl::mousePressEvent(QMouseEvent* event) {
 }
 
 void CLitThumbnailListCtrl::mouseMoveEvent(QMouseEvent* event) {
-    if (!(event->buttons() & Qt::LeftButton) || m_nDraggedRow < 0 || !CanBeginDrag())
+    if (!(event->buttons() & Qt::LeftButton) || !item(m_nDraggedRow) || !CanBeginDrag())
         return QListWidget::mouseMoveEvent(event);
     if (!IsDragging()) {
         const int way = (event->pos() - m_pressPoint).manhattanLength();
@@ -419,4 +423,9 @@ void CLitThumbnailListCtrl::EndImageDrag() {
     viewport()->update();
     QGuiApplication::restoreOverrideCursor();
     LeaveTarget();
+}
+
+void CLitThumbnailListCtrl::CancelDrag() {
+    EndImageDrag();
+    m_bDragCancelled = true;
 }

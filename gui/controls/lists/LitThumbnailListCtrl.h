@@ -25,7 +25,8 @@ public:
     /// Without a picture, its place is kept free.
     void AddThumbnail(const QString& name, const CLitBufferColor* picture, int value);
     void SetPicture(int row, const CLitBufferColor* picture);
-    /// Marks the item of that value without choosing it; none for another value.
+    /// Marks the item of that value without choosing it; none for another value. While an item is
+    /// renamed, that one stays marked.
     void MarkValue(int value);
 
     /// With the name.
@@ -117,6 +118,7 @@ private:
     void ScrollNearEdge(const QPoint& point);
     void BeginImageDrag();
     void EndImageDrag();
+    void CancelDrag();
 
     float m_fScale = 1.5f;
     FrameStyle m_frameStyle = FrameStyle::Plain;

@@ -422,7 +422,10 @@ TEST_F(ViewCommandsTest, the_next_view_waits_while_one_is_renamed) {
     GetList().editItem(GetList().currentItem());
     runEvents(50);
     EXPECT_EQ(GetList().currentRow(), 2);
-    ASSERT_TRUE(sendInput(GetFrame(), {"key a b Return"}));
+    ASSERT_TRUE(sendInput(GetFrame(), {"key a"}));
+    // A script may show another one.
+    CLitUICommands(GetCore().GetCurrentViewport(), &GetCore()).GoToView(0);
+    ASSERT_TRUE(sendInput(GetFrame(), {"key b Return"}));
     EXPECT_TRUE(waitFor([this] { return GetList().item(2)->text() == "ab"; }));
     EXPECT_TRUE(waitFor([this] { return GetList().currentRow() != 2; }));
 }

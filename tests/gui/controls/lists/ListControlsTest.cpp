@@ -102,8 +102,12 @@ TEST(LitThumbnailListCtrlTest, a_drag_drops_only_outside_and_chooses_nothing) {
     auto* const row = new QHBoxLayout(&window);
     row->addWidget(list, 1);
     row->addWidget(new WatchingTarget(events), 1);
-    list->AddThumbnail("first", nullptr, 10);
-    list->AddThumbnail("second", nullptr, 11);
+    const auto fill = [list] {
+        list->clear();
+        list->AddThumbnail("first", nullptr, 10);
+        list->AddThumbnail("second", nullptr, 11);
+    };
+    fill();
     window.resize(600, 300);
     ASSERT_TRUE(showActive(window));
 
@@ -111,12 +115,16 @@ TEST(LitThumbnailListCtrlTest, a_drag_drops_only_outside_and_chooses_nothing) {
         {{}, "chosen 11"},
         {{"at 170,80"}, ""},
         {{"at 170,80", "at 450,100"}, "over,left,dropped 1"},
-        {{"at 170,80", "at 450,100", "key Escape", "at 460,100"}, "over,left"}};
+        {{"at 170,80", "at 450,100", "key Escape", "at 460,100"}, "over,left"},
+        {{"at 170,80", "at 450,100", "fill", "at 460,100"}, "over,left"}};
     for (const auto& [way, expected] : cases) {
         events.clear();
         for (const QString& action :
              QStringList{"at 170,40", "mousedown 1"} + way + QStringList{"mouseup 1"}) {
-            ASSERT_TRUE(sendInput(window, {action}));
+            if (action == "fill")
+                fill();
+            else
+                ASSERT_TRUE(sendInput(window, {action}));
             runEvents();
         }
         EXPECT_EQ(events.join(u',').toStdString(), expected);
