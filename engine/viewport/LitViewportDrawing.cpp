@@ -301,7 +301,8 @@ void CLitViewport::Draw(bool overlay, bool present, bool intoFrameBuffer) {
         m_picture = Picture::LIT_NONE; // perhaps of another view
     }
     MeasureFrame(time.nsecsElapsed() * 1e-6);
-    if (m_bDraft || frame.IsUnfinished() || IsFrameInterrupted()) RedrawLater();
+    if (m_bDraft || frame.IsUnfinished() || IsFrameInterrupted() || IsPictureUnfinished())
+        RedrawLater();
 }
 
 LitForwardRef<CLitBufferColor> CLitViewport::ReadPicture() {
@@ -359,7 +360,10 @@ void CLitViewport::DrawWholeScene(bool highQuality) {
     switches.m_bInterruptible = true;
     m_renderer->m_nAntiAliasingKind = int(preferences.GetAntiAliasingType());
     // As soon as the draft is to be seen, and the rest of the window with it.
-    if (m_bDraft) SetTimer(LIT_TIMER_REDRAW, 0);
+    if (m_bDraft)
+        SetTimer(LIT_TIMER_REDRAW, 0);
+    else if (IsPictureUnfinished())
+        RedrawLater();
 }
 
 // The render context is current.

@@ -22,11 +22,13 @@
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/values/LitLink.h"
 #include "platform/Cursors.h"
+#include "platform/InputWatch.h"
 
 #include <QGuiApplication>
 #include <QWindow>
 
 #include <algorithm>
+#include <chrono>
 #include <functional>
 #include <limits>
 
@@ -36,6 +38,8 @@ namespace {
 
 constexpr int CURSOR_THIN_CROSS = 11001;
 constexpr int RESET_DISPLAY_DELAY = 2000;
+/// After which a hand that moved the mouse is taken to rest.
+constexpr std::chrono::milliseconds SHORT_REST{300};
 
 CLitICompass* GetCompass(const CLitVornic* core) {
     const CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
@@ -369,6 +373,8 @@ void CLitViewport::OnTimer(int timer) {
         break;
     case LIT_TIMER_REDRAW:
         if (IsRedrawLocked()) break; // until the lock is gone
+        // The hand that ended the last picture would end the next one, too.
+        if (IsPictureUnfinished() && !m_bDraft && !platform::isInputResting(SHORT_REST)) break;
         KillTimer(timer);
         {
             const LitYieldingPicture picture(m_pWindow);

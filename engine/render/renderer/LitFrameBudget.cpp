@@ -29,6 +29,7 @@ struct Budget {
     bool m_bInputWaits = false;
     bool m_bFrameCut = false;
     bool m_bInterrupted = false;
+    bool m_bPictureUnfinished = false;
 };
 
 Budget s_budget;
@@ -123,6 +124,10 @@ void SetInterruptedMode(CLitRenderer& renderer, bool on) {
     s_budget.m_bInterrupted = on;
     if (!on) renderer.ClearFastPathOrder();
 }
+
+bool IsPictureUnfinished() { return s_budget.m_bPictureUnfinished; }
+
+void SetPictureUnfinished(bool on) { s_budget.m_bPictureUnfinished = on; }
 
 LitPassingFrame::LitPassingFrame(bool passing)
     : m_pOuter(std::exchange(s_pFrame, this)), m_bPassing(passing) {}

@@ -34,6 +34,13 @@ void EndRestingMove(const CLitViewportManager& manager);
 void SetInterruptedMode(CLitRenderer& renderer, bool on);
 /// @}
 
+/// The user's hand ended the last whole picture before all of the frames were drawn that it is the
+/// mean of. It has to be drawn again when that rests.
+/// @{
+bool IsPictureUnfinished();
+void SetPictureUnfinished(bool on);
+/// @}
+
 /// Around a frame of something that moves, such as a dragged part or an animation. What takes
 /// longer than a frame may, and lies beside what moves, needn't be made anew for each of them.
 class LitPassingFrame {

@@ -261,6 +261,7 @@ void CLitRenderer::RenderFrame(sglView& view, Pass pass) {
             SetLightingMode(m_nLightingMode);
     }
     m_dc->m_nPass = 0;
+    if (m_switches.m_bIdlePass || m_switches.m_bHighQualityPass) SetPictureUnfinished(false);
     if (CLitCamera* const camera = GetCamera(); camera && GetVornic()) {
         const bool depthOfField = IsDepthOfFieldActive() && camera->IsPerspective();
         const bool fine = depthOfField || (m_switches.m_bIdleAntiAliasing &&

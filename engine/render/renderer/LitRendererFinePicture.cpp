@@ -139,6 +139,7 @@ void CLitRenderer::RenderFinePicture(sglView& view, CLitCamera& camera, bool dep
         focused ? focused->GetWorldFrame().GetOrigin() : camera.GetTargetPosition();
     // The same places in each picture: the tiles of an image fit together.
     std::minstd_rand random;
+    bool interrupted = false;
     for (int frame = 0; frame < frames; ++frame) {
         progress.Advance();
         CLitFrame place = jitter.GetFrame(frame);
@@ -148,10 +149,14 @@ void CLitRenderer::RenderFinePicture(sglView& view, CLitCamera& camera, bool dep
         camera.SetFrame(place);
         RenderPass(view);
         if (LitYieldingPicture::HasYielded()) break;
-        AddToMean(*target, *sum, frame + 1);
-        // The mean of fewer frames is a picture too.
-        if (m_switches.m_bInterruptible && !LitTile::GetCurrent() && platform::sawInput())
-            frames = std::min(frames, frame + (depthOfField ? 2 : 1));
+        // A few frames through a lens show everything several times; the last one alone is sharp.
+        AddToMean(*target, *sum, depthOfField && interrupted ? 1 : frame + 1);
+        if (frame + 1 < frames && !interrupted && m_switches.m_bInterruptible &&
+            !LitTile::GetCurrent() && platform::sawInput()) {
+            interrupted = true;
+            SetPictureUnfinished(true);
+            frames = frame + (depthOfField ? 2 : 1);
+        }
     }
     camera.SetFrame(start);
 

@@ -3,6 +3,11 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
+#include <QProcess>
+
+#include <atomic>
+#include <thread>
+
 namespace {
 
 using LitViewportPictureTest = ViewportFixture;
@@ -38,6 +43,29 @@ TEST_F(LitViewportPictureTest, IsWholeRightAfterAHurriedMove) {
     const QImage before = GetManager().CapturePicture(100, 100)->ToImage();
     SetInterruptedMode(m_viewport->GetRenderer(), true);
     EXPECT_EQ(GetManager().CapturePicture(100, 100)->ToImage(), before);
+}
+
+TEST_F(LitViewportPictureTest, IsFinishedOnceTheMouseRests) {
+    Show();
+    m_viewport->GetCamera()->SetPerspectiveMode(true);
+    m_viewport->GetRenderer().m_effects.m_bDepthOfField = true;
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const std::uint32_t action = preferences.GetDepthOfFieldAction();
+    preferences.SetDepthOfFieldAction(1); // at rest
+    std::atomic<bool> moves = true;
+    std::thread hand([&moves] {
+        while (moves)
+            QProcess::execute("xdotool", {"mousemove_relative", "3", "3", "mousemove_relative",
+                                          "--", "-3", "-3"});
+    });
+    EXPECT_TRUE(waitFor([&] {
+        m_viewport->RedrawNow(LIT_REDRAW_FULL);
+        return IsPictureUnfinished();
+    }));
+    moves = false;
+    hand.join();
+    EXPECT_TRUE(waitFor([&] { return !IsPictureUnfinished(); }));
+    preferences.SetDepthOfFieldAction(action);
 }
 
 } // namespace
