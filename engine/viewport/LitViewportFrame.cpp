@@ -45,6 +45,8 @@ enum Text : int {
     TEXT_MOVE_COORDINATE_SYSTEM = 11557
 };
 
+/// A pixel, if the driver has so many.
+constexpr int SMOOTH_SAMPLES = 8;
 /// Pixels a side of what is blurred.
 constexpr int SMALL_BUFFER = 250;
 
@@ -83,13 +85,18 @@ void CLitViewport::ResizeFrameBuffers() {
         scene->SetColorFormat(LIT_ATTACH_DEPTH_COLOR, depthFormat);
         attachments |= LIT_ATTACH_DEPTH_COLOR;
     }
-    create(LIT_BUFFER_SCENE, attachments, m_bDraft ? 0 : m_renderContext->GetSamples());
+    int samples = m_bDraft ? 0 : m_renderContext->GetSamples();
+    // At rest, and in images, people may want smoother edges than while they work.
+    if (!m_bDraft && !samples && m_renderer->m_switches.m_bIdleAntiAliasing &&
+        m_renderer->m_nAntiAliasingKind == LIT_ANTI_ALIASING_SMOOTH)
+        samples = SMOOTH_SAMPLES;
+    create(LIT_BUFFER_SCENE, attachments, samples);
     create(LIT_BUFFER_SAVED, LIT_ATTACH_DEPTH_STENCIL | LIT_ATTACH_COLOR | LIT_ATTACH_NORMALS |
                                  LIT_ATTACH_DEPTH_COLOR);
     create(LIT_BUFFER_CAPPING, LIT_ATTACH_DEPTH_STENCIL | LIT_ATTACH_COLOR);
     create(LIT_BUFFER_PICKING, LIT_ATTACH_DEPTH | LIT_ATTACH_COLOR);
     create(LIT_BUFFER_LENS, LIT_ATTACH_DEPTH_STENCIL | LIT_ATTACH_COLOR | LIT_ATTACH_NORMALS,
-           m_bDraft ? 0 : m_renderContext->GetSamples());
+           samples);
     create(LIT_BUFFER_GLOW, LIT_ATTACH_COLOR, 0, SMALL_BUFFER);
 }
 

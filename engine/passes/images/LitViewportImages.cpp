@@ -5,6 +5,7 @@
 #include "engine/passes/images/LitRendererHighResolution.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/images/LitBufferColor.h"
+#include "engine/render/renderer/LitRenderer.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
@@ -18,6 +19,7 @@
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QPainter>
+#include <QScopedValueRollback>
 #include <QSet>
 
 #include <algorithm>
@@ -92,7 +94,13 @@ CLitViewport::CreateHighResolutionImage(const CLitImageProperties& settings,
     if (zoomed || m_requestedRedraw || m_bFrameRequested || m_picture == Picture::LIT_NONE ||
         m_pictureSize != GetSize() || IsRedrawLocked())
         Draw(false, false);
-    ResizeFrameBuffers();
+    {
+        const QScopedValueRollback smooths(m_renderer->m_switches.m_bIdleAntiAliasing,
+                                           settings.GetHiResolutionAA());
+        const QScopedValueRollback kind(m_renderer->m_nAntiAliasingKind,
+                                        std::int32_t(settings.GetHiResolutionAAType()));
+        ResizeFrameBuffers();
+    }
 
     const auto [region, paper] = CreateRegion(*this, request);
     const LitImageSize size(settings, region.width() / region.height(), paper);

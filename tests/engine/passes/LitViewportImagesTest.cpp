@@ -100,6 +100,29 @@ TEST_F(LitViewportImagesTest, TilesMatchOneLargeFrameAndLeaveTheWindowAsItWas) {
     }
 }
 
+TEST_F(LitViewportImagesTest, EdgesAreSmoothWithEitherMethodWhateverTheScreenHas) {
+    AddMesh(MakeLitTriangle());
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const std::uint32_t samples = preferences.GetHardwareSupportMSAA();
+    preferences.SetHardwareSupportMSAA(0);
+    const QImage window = Redraw();
+    const auto countMixed = [&](bool smooth, std::uint32_t method) {
+        m_settings->SetHiResolutionAA(smooth);
+        m_settings->SetHiResolutionAAType(method);
+        const QImage image = Capture(2 * WIDTH);
+        int count = 0;
+        for (int y = 0; y < image.height(); ++y)
+            for (int x = 0; x < image.width(); ++x)
+                count += qRed(image.pixel(x, y)) > 20 && qRed(image.pixel(x, y)) < 120;
+        return count;
+    };
+    EXPECT_LT(countMixed(false, 0), 10);
+    for (const std::uint32_t method : {LIT_ANTI_ALIASING_SMOOTH, LIT_ANTI_ALIASING_FRAMES})
+        EXPECT_GT(countMixed(true, method), 50) << method;
+    EXPECT_EQ(Redraw(), window);
+    preferences.SetHardwareSupportMSAA(samples);
+}
+
 TEST_F(LitViewportImagesTest, MotionBlurShowsFramesOfTheWindowAloneAndChangesNoOpacity) {
     const auto solid = AddBox({-1.5f, -0.5f, -1}, {-0.5f, 0.5f, 0});
     const auto clear = AddBox({0.5f, -0.5f, -1}, {1.5f, 0.5f, 0});
