@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <utility>
 
 namespace {
 
@@ -40,11 +41,10 @@ void CLitKeyframer::SetTimePos(float time, CLitObject* source, bool apply) {
     time = std::clamp(time, -LATEST, LATEST);
     if (time == m_fTime) return;
     if (apply) RestoreTouchedObjects();
-    const float former = m_bPlaying ? m_fTime : -1.0f;
-    m_fTime = time;
+    const float former = std::exchange(m_fTime, time);
     if (apply) {
         const Switched inTimeChange(m_bInTimeChange);
-        ApplyTimeChange(former, time);
+        ApplyTimeChange(m_bPlaying ? former : -1, time);
     }
     if (IsPausing()) {
         m_fTime = float(std::exchange(m_nPauseFrame, -1));
@@ -55,7 +55,8 @@ void CLitKeyframer::SetTimePos(float time, CLitObject* source, bool apply) {
          source, time);
 
     const CLitMarker* const marker = GetMarkerAtOrBefore(std::int32_t(time));
-    if (marker != GetMarkerAtOrBefore(std::int32_t(former)))
+    // Whoever chooses a time hears of its marker again.
+    if (marker != GetMarkerAtOrBefore(std::int32_t(former)) || (marker && !m_bPlaying))
         Send(m_bPlaying ? &CLitIObsKeyframer::OnPlayMarkerChanged
                         : &CLitIObsKeyframer::OnMarkerChanged,
              source, marker);

@@ -87,9 +87,11 @@ TEST_F(LitKeyframerTest, moves_the_time_and_says_so) {
     EXPECT_EQ(m_gauge->m_fLevel, 12);
     EXPECT_EQ(m_listener->Take(), "time 12, marker A");
     SetTime(5);
-    EXPECT_EQ(m_listener->Take(), "time 5");
+    EXPECT_EQ(m_listener->Take(), "time 5, marker none");
+    SetTime(6);
+    EXPECT_EQ(m_listener->Take(), "time 6");
     m_keyframer->SetTimePos(40, nullptr, false);
-    EXPECT_EQ(m_gauge->m_fLevel, 5);
+    EXPECT_EQ(m_gauge->m_fLevel, 6);
     m_keyframer->GoToEnd();
     EXPECT_EQ(m_gauge->m_fLevel, 60);
 
