@@ -9,9 +9,6 @@
 
 namespace {
 
-// What is fainter counts as not there.
-constexpr std::uint8_t FAINTEST = 8;
-
 // Draws in selection mode; true when something was hit.
 template <class Function>
 bool IsHit(Function draw) {
@@ -42,6 +39,8 @@ void CLitActor::DrawContent(CLitDC* dc) {
 }
 
 double CLitActor::PickDepth(CLitDC* dc, const std::uint32_t* buffer, const CLitAxis* ray) {
+    // What is fainter is hard to see, and in the way of what lies behind it.
+    constexpr std::uint8_t FAINTEST = 8;
     CLitMaterial material;
     if (!buffer || GetMaterial(material).m_diffuse.m_nAlpha < FAINTEST) return -1.0;
     const bool whole = !ray || m_drawables.size() < 2;
@@ -57,8 +56,6 @@ double CLitActor::PickDepth(CLitDC* dc, const std::uint32_t* buffer, const CLitA
 }
 
 bool CLitActor::HitTest(CLitDC*, const CLitAxis*) {
-    CLitMaterial material;
-    if (GetMaterial(material).m_diffuse.m_nAlpha < FAINTEST) return true;
     return std::any_of(m_drawables.begin(), m_drawables.end(),
                        [](const auto& drawable) { return IsHit([&] { drawable->draw({}); }); });
 }

@@ -60,7 +60,9 @@ TEST_F(LitActorDrawingTest, WhatIsHardlySeenIsNotPicked) {
     EXPECT_GT(Pick(), 0);
     SetAlpha(7);
     EXPECT_EQ(Pick(), -1);
-    EXPECT_TRUE(m_part->HitTest(&m_dc, nullptr));
+    EXPECT_TRUE(m_part->HitTestInFrame(&m_dc, &m_ray)) << "a selection band";
+    LookAt(0.9f, 0.9f);
+    EXPECT_FALSE(m_part->HitTestInFrame(&m_dc, &m_ray)) << "a selection band beside it";
 }
 
 TEST_F(LitActorDrawingTest, DrawsItselfOutsideTheSceneUnlessLinesAreWanted) {
