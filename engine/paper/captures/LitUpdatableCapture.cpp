@@ -79,7 +79,8 @@ void CLitUpdatableCapture::SetView(const CLitView& view, bool linked) {
 void CLitUpdatableCapture::ReleaseView(CLitCmdComposite& step,
                                        const std::vector<CLitAssyNode*>& gone) {
     CLitView* const view = FindView();
-    if (!view || m_bLinkedToView) return;
+    // Those that people see in their list are theirs.
+    if (!view || !view->m_bUsedByUpdatableCapture) return;
     const CLitVornic& core = *GetCaptureActor().GetVornic();
     // Copies have the same view.
     for (CLitActor* const widget : core.GetSceneManager()->Get2dWidgets())

@@ -167,11 +167,14 @@ TEST_F(ViewPictureTest, AViewOfSelectedObjectsShowsNothingElse) {
 
 TEST_F(ViewPictureTest, DeletingItTakesOnlyAViewOfItsOwnAlong) {
     const LitRef<Picture> picture = CreateViewImagePanel(*m_viewport, {120, 100}, *m_view);
-    Delete(*picture);
-    EXPECT_TRUE(picture->FindView());
-    m_core->GetCommandManager()->Undo();
+    for (const bool linked : {true, false}) {
+        picture->SetView(*m_view, linked);
+        Delete(*picture);
+        EXPECT_TRUE(picture->FindView()) << linked;
+        m_core->GetCommandManager()->Undo();
+    }
 
-    picture->SetView(*m_view, false);
+    m_view->m_bUsedByUpdatableCapture = true;
     GetSelections().Select(picture.get());
     ASSERT_TRUE(GetSelections().Copy() && GetSelections().Paste());
     auto* const copy = dynamic_cast<Picture*>(*GetSelected().begin());
