@@ -2,6 +2,7 @@
 
 #include "engine/vectorize/LitVectoEllipseArc.h"
 
+#include <QSet>
 #include <QtMath>
 
 #include <algorithm>
@@ -301,6 +302,40 @@ float ReadSvgNumber(QStringView text, float unreadable) {
 
 float ReadSvgLength(QStringView text, float em) {
     return ReadSvgNumber(text) * (text.trimmed().endsWith(u"em", Qt::CaseInsensitive) ? em : 1);
+}
+
+QSizeF ReadSvgSize(const QXmlStreamAttributes& drawing, const QSizeF& around) {
+    SvgScanner box(drawing.value("viewBox"));
+    box.ReadPoint();
+    if (const std::optional<sglVec3f> size = box.ReadPoint()) return {size->x, size->y};
+    const QXmlStreamAttributes own = ResolveSvgPercentages(drawing, around);
+    return {ReadSvgNumber(own.value("width"), float(around.width())),
+            ReadSvgNumber(own.value("height"), float(around.height()))};
+}
+
+QXmlStreamAttributes ResolveSvgPercentages(const QXmlStreamAttributes& attributes,
+                                           const QSizeF& drawing) {
+    const auto isPercentage = [](const QXmlStreamAttribute& attribute) {
+        return attribute.value().trimmed().endsWith(u'%');
+    };
+    if (std::ranges::none_of(attributes, isPercentage)) return attributes;
+    static const QSet<QStringView> across{u"x", u"x1", u"x2", u"cx", u"dx", u"rx", u"width"};
+    static const QSet<QStringView> down{u"y", u"y1", u"y2", u"cy", u"dy", u"ry", u"height"};
+    QXmlStreamAttributes resolved;
+    for (const QXmlStreamAttribute& attribute : attributes) {
+        const QStringView name = attribute.name();
+        const double whole =
+            across.contains(name) ? drawing.width()
+            : down.contains(name) ? drawing.height()
+            : name == u"r" ? std::hypot(drawing.width(), drawing.height()) / std::numbers::sqrt2
+                           : 0;
+        if (whole > 0 && isPercentage(attribute))
+            resolved.append(name.toString(),
+                            QString::number(ReadSvgNumber(attribute.value()) * whole / 100));
+        else
+            resolved.append(attribute);
+    }
+    return resolved;
 }
 
 QString ReadSvgReference(const QXmlStreamAttributes& attributes) {

@@ -2,6 +2,7 @@
 
 #include "engine/vectorize/LitVectorElement.h"
 
+#include <QSizeF>
 #include <QXmlStreamAttributes>
 
 #include <optional>
@@ -10,6 +11,13 @@
 float ReadSvgNumber(QStringView text, float unreadable = 0);
 /// The same for a length beside or in a text, which may be in ems; 0 if it can't be read.
 float ReadSvgLength(QStringView text, float em);
+
+/// The size of a drawing in its own units, by its "viewBox" or its width and height. What isn't
+/// stated is that of the drawing around it.
+QSizeF ReadSvgSize(const QXmlStreamAttributes& drawing, const QSizeF& around);
+/// Places and sizes in percent, turned into units of a drawing of that size.
+QXmlStreamAttributes ResolveSvgPercentages(const QXmlStreamAttributes& attributes,
+                                           const QSizeF& drawing);
 
 /// The id of the element in the same file that the attributes refer to; empty without one.
 QString ReadSvgReference(const QXmlStreamAttributes& attributes);

@@ -110,14 +110,23 @@ QString CLitSvgStyles::GetRuleDeclarations(const QString& name,
     return found.join(u';');
 }
 
-CLitSvgStyles::Declarations CLitSvgStyles::ParseDeclarations(const QString& text) {
+CLitSvgStyles::Declarations CLitSvgStyles::ParseDeclarations(const QString& text) const {
     Declarations declarations;
     for (QString piece : text.toLower().split(u';', Qt::SkipEmptyParts)) {
-        piece = piece.replace(u':', u' ').trimmed();
+        piece = piece.replace(u':', u' ').remove(QStringLiteral("!important")).trimmed();
         const qsizetype blank = piece.indexOf(u' ');
-        if (blank > 0) declarations[piece.left(blank)] = piece.mid(blank).remove(u'\'').trimmed();
+        if (blank <= 0) continue;
+        const QString name = piece.left(blank);
+        const QString value = piece.mid(blank).remove(u'\'').remove(u'"').trimmed();
+        if (!IsUnknownPaint(name, value)) declarations[name] = value;
     }
     return declarations;
+}
+
+bool CLitSvgStyles::IsUnknownPaint(const QString& name, const QString& value) const {
+    if (name != u"fill" && name != u"stroke" && name != u"stop-color") return false;
+    const bool isKeyword = !value.contains(u'(') && !value.contains(u'#');
+    return !isKeyword && !value.startsWith(u"url") && !ParseColor(value);
 }
 
 void CLitSvgStyles::SetProperty(QStringView name, const QString& value,
@@ -172,8 +181,10 @@ void CLitSvgStyles::SetPaint(const QString& text, std::optional<LitPaintMode>& m
 std::optional<CLitColor> CLitSvgStyles::ParseColor(const QString& text) const {
     QString lower = text.toLower().trimmed();
     const qsizetype hash = lower.indexOf(u'#');
-    if (lower.contains(u"url"))
-        return hash < 0 ? std::nullopt : FindGradient(lower.mid(hash + 1).remove(u')'));
+    if (lower.contains(u"url")) {
+        static const QRegularExpression id(QStringLiteral(R"(#([^)'"]*))"));
+        return FindGradient(id.match(lower).captured(1));
+    }
     if (const qsizetype place = lower.indexOf(u"rgb"); place >= 0)
         return ParseRgbComponents(lower.mid(place + 3));
     if (hash < 0) return ParseNamedColor(lower);

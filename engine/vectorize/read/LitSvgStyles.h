@@ -35,8 +35,11 @@ private:
         QString m_reference;
     };
 
-    /// In lower case and without single quotes.
-    static Declarations ParseDeclarations(const QString& text);
+    /// In lower case and without quotes. Paints that can't be read leave the place to those that
+    /// are stated elsewhere.
+    Declarations ParseDeclarations(const QString& text) const;
+    /// A function or a form of colour that ParseColor doesn't know.
+    bool IsUnknownPaint(const QString& name, const QString& value) const;
     /// All that the element states, in its order of precedence.
     Declarations CollectDeclarations(const QString& name,
                                      const QXmlStreamAttributes& attributes) const;

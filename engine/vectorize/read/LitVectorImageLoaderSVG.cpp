@@ -70,6 +70,7 @@ LitRef<CLitVectorGroup> CLitVectorImageLoaderSVG::Load(const QString& path) {
         m_xml.readNext();
         if (!m_xml.isStartElement()) continue;
         root = LitMake<CLitVectorGroup>();
+        m_size = ReadSvgSize(m_xml.attributes(), {});
         ReadElement(*root, 0);
     }
     if (!m_xml.hasError()) {
@@ -195,7 +196,7 @@ LitRef<CLitVectorElement> CLitVectorImageLoaderSVG::ReadKnown(CLitVectorGroup& p
 }
 
 void CLitVectorImageLoaderSVG::ReadUse(CLitVectorGroup& parent) {
-    const QXmlStreamAttributes attributes = m_xml.attributes();
+    const QXmlStreamAttributes attributes = GetAttributes();
     const auto group = LitMake<CLitVectorGroup>();
     if (m_styles.ReadStyle(GetName(), attributes, group->m_style)) {
         group->m_matrix = ReadSvgTransform(attributes.value("transform")).value_or(sglMatrixf()) *
@@ -209,9 +210,17 @@ void CLitVectorImageLoaderSVG::ReadUse(CLitVectorGroup& parent) {
 void CLitVectorImageLoaderSVG::ReadGroup(CLitVectorGroup& parent, int depth) {
     const auto group = LitMake<CLitVectorGroup>();
     group->m_id = m_xml.attributes().value("id").toString();
-    if (GetName() == u"svg") group->m_matrix = ReadPlace(m_xml.attributes());
+    const QScopedValueRollback size(m_size);
+    if (GetName() == u"svg") {
+        group->m_matrix = ReadPlace(GetAttributes());
+        m_size = ReadSvgSize(m_xml.attributes(), m_size);
+    }
     parent.AddChild(group);
     ReadElement(*group, depth);
+}
+
+QXmlStreamAttributes CLitVectorImageLoaderSVG::GetAttributes() const {
+    return ResolveSvgPercentages(m_xml.attributes(), m_size);
 }
 
 CLitVectorGroup& CLitVectorImageLoaderSVG::PlaceByTransform(CLitVectorGroup& group) const {
@@ -241,7 +250,7 @@ std::vector<QXmlStreamAttributes> CLitVectorImageLoaderSVG::ReadStops() {
 }
 
 void CLitVectorImageLoaderSVG::ReadShape(const QString& name, CLitVectorGroup& group) {
-    const QXmlStreamAttributes attributes = m_xml.attributes();
+    const QXmlStreamAttributes attributes = GetAttributes();
     const LitRef<CLitVectorElementPath> path = ReadSvgShape(name, attributes);
     if (path && m_styles.ReadStyle(name, attributes, path->m_style))
         PlaceByTransform(group).AddChild(path);
@@ -268,7 +277,7 @@ void CLitVectorImageLoaderSVG::ReadText(CLitVectorGroup& group) {
     // The open elements: the text itself, and what lies within each other in it.
     std::vector<Span> spans;
     const auto open = [&] {
-        const QXmlStreamAttributes attributes = m_xml.attributes();
+        const QXmlStreamAttributes attributes = GetAttributes();
         Span span = spans.empty() ? Span{m_font} : spans.back();
         span.m_bShown &= m_styles.ReadStyle(GetName(), attributes, span.m_style);
         if (const QStringView space = attributes.value("xml:space"); !space.isEmpty())

@@ -3,6 +3,7 @@
 #include "engine/vectorize/read/LitSvgStyles.h"
 #include "engine/vectorize/read/LitVectorImageLoader.h"
 
+#include <QSizeF>
 #include <QXmlStreamReader>
 
 #include <map>
@@ -10,7 +11,7 @@
 
 /// Reads groups, paths, the basic shapes and texts of an SVG file, with gradients as flat colours,
 /// and what the file uses again. Other elements are skipped with their content. Coordinates stay as
-/// they are written: sizes, view boxes and units aren't read. Only malformed XML fails.
+/// they are written, without their units, unless they are in percent. Only malformed XML fails.
 class CLitVectorImageLoaderSVG : public CLitVectorImageLoader {
 public:
     /// Groups that lie deeper are skipped.
@@ -67,12 +68,16 @@ private:
 
     /// The group, or a new one in it for the transform of the current element.
     CLitVectorGroup& PlaceByTransform(CLitVectorGroup& group) const;
+    /// Of the current element, without percentages.
+    QXmlStreamAttributes GetAttributes() const;
     /// Of the current element, in lower case and without prefix.
     QString GetName() const { return m_xml.name().toString().toLower(); }
 
     CLitVectorFontServer* const m_pFonts;
     QXmlStreamReader m_xml;
     CLitSvgStyles m_styles;
+    /// Of the innermost drawing around the current element, in its units.
+    QSizeF m_size;
     /// The font of the current group; the rest is unset.
     CLitVectorStyle m_font;
     std::map<QString, Symbol> m_symbols;

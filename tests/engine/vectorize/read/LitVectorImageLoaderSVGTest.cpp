@@ -9,6 +9,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <tuple>
 
 namespace {
@@ -119,6 +120,21 @@ TEST(SvgReader, TransformsApplyFromTheRightAndFromTheInside) {
     }
 }
 
+TEST(SvgReader, PercentagesAreOfTheDrawingAround) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"<svg viewBox='0 0 24 12'><rect width='100%' height='50%'/></svg>", "0,0 24,6"},
+        {"<svg width='40' height='20mm'><rect x='25%' y='5' width='50%' height='50%'/></svg>",
+         "10,5 30,15"},
+        {"<svg viewBox='0,0,200,100'><svg x='10%' height='50%'><line x2='100%' y2='100%'/></svg>"
+         "</svg>",
+         "20,0 220,50"},
+    };
+    for (const auto& [content, wanted] : cases) {
+        const CLitBBox box = SvgFolder().Read(content)->GetBound();
+        EXPECT_EQ(DescribePoints(std::array{box.min, box.max}).toStdString(), wanted) << content;
+    }
+}
+
 TEST(SvgReader, PaintComesFromStylesClassesAttributesAndGroups) {
     const QString definitions = R"(<defs><style type='text/css'><![CDATA[
         .a{fill:#F00;}
@@ -146,6 +162,13 @@ TEST(SvgReader, PaintComesFromStylesClassesAttributesAndGroups) {
          "<rect fill='rgba(9,9,9,0)'/><rect fill='url(#hatch)'/></g>",
          "008080ff|008080ff"},
         {"<rect fill='none'/><rect style='fill:NONE;stroke:red'/>", "- ff0000ff 1"},
+        // What can't be read leaves the place to what can.
+        {"<rect fill='#ffffff' style='fill: light-dark(#ffffff, var(--dark, #121212))'/>",
+         "ffffffff"},
+        {"<rect class='a' fill='white' style='fill:hsl(1,2%,3%)'/>", "00ff00ff"},
+        {"<rect style='fill:#ececff !important'/><rect style='fill: url(&quot;#Sky&quot;)'/>"
+         "<rect fill='url(&quot;#Sky&quot;)'/>",
+         "ececffff|123456ff|123456ff"},
         {"<g opacity='0.5'><g><rect fill-opacity='.5'/></g></g>", "0000003f"},
         {"<g opacity='50%'><rect style='fill-opacity:50%'/></g>", "0000003f"},
         {"<g opacity='.5'><rect style='opacity:1'/><g opacity='.5'><rect/></g></g>",
