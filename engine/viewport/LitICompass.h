@@ -21,6 +21,8 @@ public:
     /// @{
     virtual void ReadProperty(CLitProperty& property) const = 0;
     virtual void ApplyProperty(const CLitProperty& property) = 0;
+    /// Shows or hides it, also when the document is opened again, as a part of the present step.
+    virtual void KeepVisibility(bool shown) = 0;
     /// @}
 
 protected:

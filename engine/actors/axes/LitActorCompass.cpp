@@ -1,6 +1,7 @@
 #include "engine/actors/axes/LitActorCompass.h"
 
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -23,6 +24,8 @@
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropAction.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
 #include "Fennix/property/LitPropVect.h"
@@ -74,7 +77,10 @@ public:
                 CLitLoadContext& context) override {
         const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
         CLitActorCompass* const compass = scene ? scene->GetCompass() : nullptr;
-        if (compass && context.m_bAsDocument) LoadValues(element, *compass, context);
+        if (compass && context.m_bAsDocument) {
+            LoadValues(element, *compass, context);
+            compass->KeepNeutralValues();
+        }
         return compass;
     }
 };
@@ -98,6 +104,18 @@ void VisitCompassSetting(Figure& figure, const CLitProperty& property, Visit vis
     if (setting == u"Size") visit(figure.m_fSize);
     if (setting == u"Translation") visit(figure.m_vPosition);
     if (setting == u"Frame.Alignment") visit(figure.m_frAxes);
+}
+
+/// The setting as the navigator has it; null for what it doesn't keep.
+LitRef<CLitProperty> MakeKept(const CLitProperty& setting, CLitNavigator& navigator) {
+    const QString name = QStringLiteral("Navigator.Compass.") + GetCompassSetting(setting);
+    const LitRef<CLitIModifier> modifier =
+        navigator.FindModifier(CLitPropIDServer::Instance().GetID(name), true);
+    if (!modifier) return nullptr;
+    const LitRef<CLitProperty> kept = LitClone(setting);
+    kept->CopyBase(*modifier->GetProperty());
+    kept->SetChanged(true);
+    return kept;
 }
 
 /// Between the edges; to one of them that is near.
@@ -180,8 +198,49 @@ void CLitActorCompass::ApplyProperty(const CLitProperty& property) {
     }
 }
 
+CLitNavigator* CLitActorCompass::GetNavigator() const {
+    const CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
+    return viewport ? viewport->GetNavigator() : nullptr;
+}
+
+// Applies it, too.
+void CLitActorCompass::Keep(const CLitProperty& setting) {
+    CLitNavigator* const navigator = GetNavigator();
+    const LitRef<CLitProperty> value = navigator ? MakeKept(setting, *navigator) : nullptr;
+    if (!value) return ApplyProperty(setting);
+    // Views follow the value at rest.
+    if (!navigator->HasNeutralProperty(value->GetID()))
+        navigator->AddNeutralProperty(value->GetID());
+    const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
+    command->GetMap().SetProperty(navigator, value);
+    m_pVornic->GetCommandManager()->PushCommand(command);
+}
+
+void CLitActorCompass::KeepVisibility(bool shown) {
+    const auto visibility = LitMake<CLitProp<bool>>(u"Compass.Visibility");
+    visibility->SetValue(shown);
+    Keep(*visibility);
+}
+
+void CLitActorCompass::KeepNeutralValues() {
+    CLitNavigator* const navigator = GetNavigator();
+    if (!navigator || !GetNeutralSet()) return;
+    std::vector<CLitProperty*> settings;
+    GetNeutralSet()->GetProperties(settings);
+    for (const CLitProperty* const setting : settings)
+        if (const LitRef<CLitProperty> value = MakeKept(*setting, *navigator)) {
+            // The navigator's own element may come later, and say nothing of it.
+            value->SetFlag(LIT_PROP_SAVE_WITH_NEUTRAL, true);
+            navigator->SetNeutralValue(value.get());
+        }
+}
+
 void CLitActorCompass::SetSetting(CLitProperty* property) {
-    if (property) ApplyProperty(*property);
+    if (!property) return;
+    if (m_pVornic && LitIsEditing(*m_pVornic))
+        Keep(*property);
+    else
+        ApplyProperty(*property);
 }
 
 void CLitActorCompass::GetModifiers(CLitModifierList& list, bool /*all*/) {
@@ -223,10 +282,15 @@ LitRef<CLitIModifier> CLitActorCompass::FindModifier(std::int32_t id, bool all) 
 
 void CLitActorCompass::Reset(CLitPropAction* action) {
     if (!action || !action->GetValue()) return;
-    m_figure.m_fSize = CLitDrawCompass::DEFAULT_SIZE;
-    m_figure.m_nSizePixel = CLitDrawCompass::DEFAULT_PIXELS;
-    m_figure.m_bAbsoluteSize = false;
-    m_figure.m_vPosition = {};
+    const auto set = [this](const auto& property, const auto& value) {
+        property->SetValue(value);
+        SetSetting(property.get());
+    };
+    set(LitMake<CLitPropNumerical<float>>(u"Compass.Size"), CLitDrawCompass::DEFAULT_SIZE);
+    set(LitMake<CLitPropNumerical<std::int32_t>>(u"Compass.SizePixel"),
+        CLitDrawCompass::DEFAULT_PIXELS);
+    set(LitMake<CLitProp<bool>>(u"Compass.AbsoluteSize"), false);
+    set(LitMake<CLitPropVect>(u"Compass.Translation"), sglVec3f());
 }
 
 void CLitActorCompass::SetGeomPath(const QString& path) {
@@ -293,19 +357,11 @@ void CLitActorCompass::OnAnchorDrag(CLitAnchor* anchor) {
 
 // Pixels would lead elsewhere once the window has another size.
 void CLitActorCompass::OnAnchorDragEnd(CLitAnchor* anchor) {
-    CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
-    CLitNavigator* const navigator = viewport ? viewport->GetNavigator() : nullptr;
-    if (!anchor || !navigator) return;
+    if (!anchor || !GetNavigator()) return;
     SetPositionFromAnchor(*anchor);
-    const auto position = LitMake<CLitPropVect>(u"Navigator.Compass.Translation");
+    const auto position = LitMake<CLitPropVect>(u"Compass.Translation");
     position->SetValue(std::exchange(m_figure.m_vPosition, m_vDragStart));
-    position->SetChanged(true);
-    // Views follow the place at rest.
-    if (!navigator->GetNeutralProperty(position->GetID()))
-        navigator->AddNeutralProperty(position->GetID());
-    const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
-    command->GetMap().SetProperty(navigator, position);
-    m_pVornic->GetCommandManager()->PushCommand(command);
+    Keep(*position);
 }
 
 void CLitActorCompass::AbortAnchorDrag() { m_figure.m_vPosition = m_vDragStart; }

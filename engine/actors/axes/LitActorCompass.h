@@ -4,6 +4,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/viewport/LitICompass.h"
 
+class CLitNavigator;
 class CLitPropAction;
 class CLitPropPath;
 
@@ -35,6 +36,9 @@ public:
     /// @{
     void ReadProperty(CLitProperty& property) const override;
     void ApplyProperty(const CLitProperty& property) override;
+    void KeepVisibility(bool shown) override;
+    /// Has the settings that the compass has at rest kept as those of a document.
+    void KeepNeutralValues();
     void GetModifiers(CLitModifierList& list, bool all) override;
     LitRef<CLitIModifier> FindModifier(std::int32_t id, bool all) override;
     /// A geometry or model file in place of the planes; empty brings them back.
@@ -55,6 +59,8 @@ public:
 
 private:
     void SetSetting(CLitProperty* property);
+    CLitNavigator* GetNavigator() const;
+    void Keep(const CLitProperty& setting);
     sglRef<sglNode> LoadGeometry(const QString& file) const;
 
     CLitDrawCompass m_figure;

@@ -22,7 +22,6 @@
 #include "Fennix/property/LitPropString.h"
 
 #include <algorithm>
-#include <array>
 #include <set>
 #include <utility>
 
@@ -34,25 +33,44 @@ bool s_bEditsSettings = false;
 /// it.
 constexpr struct {
     QStringView m_decider;
-    std::array<QStringView, 2> m_dependent;
+    QStringView m_dependent;
 } DEPENDENCES[] = {
-    {u"Text.CalloutAlignment", {u"Text.Position", u"Text.Callout2D"}},
-    {u"Billboard", {u"Panel.Width", u"Panel.Height"}},
-    {u"VectorImage.KeepAspectRatio", {u"Panel.Width", u"Panel.Height"}},
-    {u"VectorImage.KeepAspectRatio", {u"Widget.Width", u"Widget.Height"}},
-    {u"Widget.KeepAspectRatio", {u"Widget.Width", u"Widget.Height"}},
-    {u"VectorImage.Filepath", {u"VectorImage.Scale", u"VectorImage.Scale.Line"}},
-    {u"VectorImage.Filepath", {u"Widget.Width", u"Widget.Height"}},
+    {u"Text.CalloutAlignment", u"Text.Position"},
+    {u"Text.CalloutAlignment", u"Text.Callout2D"},
+    {u"Billboard", u"Panel.Width"},
+    {u"Billboard", u"Panel.Height"},
+    {u"VectorImage.KeepAspectRatio", u"Panel.Width"},
+    {u"VectorImage.KeepAspectRatio", u"Panel.Height"},
+    {u"VectorImage.KeepAspectRatio", u"Widget.Width"},
+    {u"VectorImage.KeepAspectRatio", u"Widget.Height"},
+    {u"Widget.KeepAspectRatio", u"Widget.Width"},
+    {u"Widget.KeepAspectRatio", u"Widget.Height"},
+    {u"VectorImage.Filepath", u"VectorImage.Scale"},
+    {u"VectorImage.Filepath", u"VectorImage.Scale.Line"},
+    {u"VectorImage.Filepath", u"Widget.Width"},
+    {u"VectorImage.Filepath", u"Widget.Height"},
 };
 
 bool IsDependent(const CLitProperty& value) {
     return std::ranges::any_of(DEPENDENCES, [&value](const auto& dependence) {
-        return std::ranges::count(dependence.m_dependent, value.GetName()) > 0;
+        return dependence.m_dependent == value.GetName();
     });
 }
 
-/// A picture that can't be read isn't taken in the place of another one.
-bool IsRefusable(const CLitProperty& value) { return value.GetName() == u"Texture.Map.Path"; }
+/// A file that can't be read isn't taken in the place of another one.
+bool IsRefusable(const CLitProperty& value) {
+    return value.GetName() == u"Texture.Map.Path" ||
+           value.GetName() == u"Navigator.Compass.GeomPath";
+}
+
+/// What the object has got: another change of the same edit may have overruled the value, or the
+/// object has refused it.
+LitRef<CLitProperty> GetTaken(const CLitModifiable& object, CLitProperty& value) {
+    const LitRef<CLitProperty> present = IsDependent(value) || IsRefusable(value)
+                                             ? object.GetPropertyById(value.GetNameID())
+                                             : nullptr;
+    return present ? present : LitRef(&value);
+}
 
 /// What the object is or says, not how it is shown.
 bool IsOwn(const CLitProperty& value) {
@@ -160,7 +178,11 @@ public:
             std::vector<CLitProperty*> values;
             changes.GetProperties(values);
             for (CLitProperty* const value : values)
-                if (value->GetName().startsWith(u"Navigator.Compass.")) KeepAtRest(object, *value);
+                // Views say themselves what can be seen.
+                if (value->GetName() == u"Navigator.Compass.Visibility")
+                    m_values->SetAtRest(object, value);
+                else if (value->GetName().startsWith(u"Navigator.Compass."))
+                    KeepAtRest(object, *GetTaken(object, *value));
             return;
         }
         if (!object.AreTracksInSync()) return;
@@ -170,11 +192,7 @@ public:
         changes.GetProperties(values);
         for (CLitProperty* const value : values) {
             if (!value->ShouldSave()) continue;
-            // Another change of the same edit may have overruled it, or the object has refused it.
-            const LitRef<CLitProperty> present = IsDependent(*value) || IsRefusable(*value)
-                                                     ? object.GetPropertyById(value->GetNameID())
-                                                     : nullptr;
-            Add(object, present ? *present : *value, value->IsAnimatable());
+            Add(object, *GetTaken(object, *value), value->IsAnimatable());
             AddDependent(object, *value, changes);
         }
         // A camera's location has no track: it is animated by eye and target, which it has moved.
@@ -196,13 +214,10 @@ private:
     void AddDependent(CLitModifiable& object, const CLitProperty& value,
                       const CLitPropertySet& changes) {
         for (const auto& [decider, dependent] : DEPENDENCES) {
-            if (value.GetName() != decider) continue;
-            for (const QStringView name : dependent) {
-                const LitRef<CLitProperty> present =
-                    object.GetPropertyById(CLitPropIDServer::Instance().GetID(name));
-                if (present && !changes.FindPropertyByName(name))
-                    Add(object, *present, value.IsAnimatable());
-            }
+            if (value.GetName() != decider || changes.FindPropertyByName(dependent)) continue;
+            const std::int32_t id = CLitPropIDServer::Instance().GetID(dependent);
+            if (const LitRef<CLitProperty> present = object.GetPropertyById(id))
+                Add(object, *present, value.IsAnimatable());
         }
     }
 

@@ -1,6 +1,7 @@
 #include "engine/commands/views/LitRestingVisibility.h"
 
 #include "engine/scene/actor/LitActor.h"
+#include "engine/viewport/LitICompass.h"
 
 #include <ranges>
 
@@ -25,6 +26,10 @@ void LitRestingVisibility::Set(CLitAssyGroup& group, LitVisibility state) {
 }
 
 void LitRestingVisibility::Take(CLitActor& actor) {
+    // Documents have no element for it.
+    if (actor.IsCompass())
+        return dynamic_cast<CLitICompass&>(actor).KeepVisibility(actor.GetVisibilityMode() ==
+                                                                 LIT_MODE_SHOWN);
     auto state = LitVisibility(actor.GetVisibilityMode());
     // What is hidden at rest hides everything in it.
     if (state == LIT_INVISIBLE && actor.HasShownDescendant()) state = LIT_LIVING;

@@ -1,4 +1,7 @@
+#include "engine/actors/axes/LitActorCompass.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "platform/Xml.h"
@@ -26,6 +29,27 @@ TEST_F(ScriptedSettings, what_was_read_can_be_set_again) {
 
         EXPECT_FALSE(Call("Set" + name, "<CLitPropertySet").toBool());
         EXPECT_EQ(countSteps(), steps + 1);
+    }
+}
+
+TEST_F(ScriptedSettings, what_was_set_is_there_when_the_document_is_opened_again) {
+    OpenSample();
+    const QPair<QString, QString> changes[] = {
+        {"Compass", R"(<Compass.SizePixel Value="250"/>)"},
+        {"Compass", R"(<Compass.SensitifMode Value="0"/>)"},
+    };
+    for (const auto& [object, value] : changes)
+        EXPECT_TRUE(Call("Set" + object, "<P>" + value + "</P>").toBool());
+    const auto hide = LitMake<CLitCmdChangeVisibility>(GetCore().GetViewportManager());
+    hide->SetActorVisibility(GetCore().GetSceneManager()->GetCompass(), LIT_MODE_HIDDEN);
+    GetCore().GetCommandManager()->PushCommand(hide);
+    for (const QString name : {"once.vrk", "twice.vrk"}) {
+        EXPECT_TRUE(Call("SaveVRK", m_user.path(name), QString()).toBool());
+        Open(name);
+        for (const auto& [object, value] : changes)
+            EXPECT_TRUE(Call("Get" + object).toString().contains(value))
+                << name.toStdString() << ' ' << value.toStdString();
+        EXPECT_FALSE(GetCore().GetSceneManager()->GetCompass()->IsVisible()) << name.toStdString();
     }
 }
 
