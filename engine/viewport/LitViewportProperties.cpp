@@ -2,6 +2,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -218,6 +219,17 @@ void SetGround(CLitViewport& viewport, Property* property) {
     core->GetCommandManager()->PushCommand(command);
 }
 
+// Whoever switches it gets an opacity that suits it. Files, views and animations bring their own.
+void SetMotionBlur(CLitViewport& viewport, Flag* property) {
+    static const std::int32_t opacity = GetId(u"Viewport.Bk.Alpha");
+    CLitRenderer& renderer = viewport.GetRenderer();
+    const std::uint8_t former = renderer.m_background.m_nAlpha;
+    renderer.SetMotionBlur(property->GetValue());
+    const CLitVornic* const core = viewport.GetVornic();
+    if (core && !LitIsEditing(*core) && viewport.HasNeutralProperty(opacity))
+        renderer.m_background.m_nAlpha = former;
+}
+
 template <auto Set>
 void LockNavigation(CLitViewport& viewport, Flag* property) {
     if (viewport.GetNavigator()) (viewport.GetNavigator()->*Set)(property->GetValue());
@@ -357,10 +369,8 @@ void CLitViewport::AddBackground(Listing& properties) {
         Make<CLitPropUChar>(u"Viewport.Bk.Alpha", background.m_nAlpha,
                             {LABEL_BACKGROUND_OPACITY, GROUP_NONE, 5}),
         background.m_bMotionBlur || hasImage);
-    properties.Add<[](CLitViewport& viewport, Flag* property) {
-        viewport.GetRenderer().SetMotionBlur(property->GetValue());
-    }>(Make<Flag>(u"Viewport.MotionBlur", background.m_bMotionBlur,
-                  {LABEL_MOTION_BLUR, GROUP_NONE, 6}));
+    properties.Add<&SetMotionBlur>(Make<Flag>(u"Viewport.MotionBlur", background.m_bMotionBlur,
+                                              {LABEL_MOTION_BLUR, GROUP_NONE, 6}));
 }
 
 void CLitViewport::AddLights(Listing& properties) {

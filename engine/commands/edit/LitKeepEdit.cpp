@@ -49,6 +49,7 @@ constexpr struct {
     {u"VectorImage.Filepath", u"VectorImage.Scale.Line"},
     {u"VectorImage.Filepath", u"Widget.Width"},
     {u"VectorImage.Filepath", u"Widget.Height"},
+    {u"Viewport.MotionBlur", u"Viewport.Bk.Alpha"},
 };
 
 bool IsDependent(const CLitProperty& value) {

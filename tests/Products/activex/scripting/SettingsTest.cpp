@@ -35,6 +35,8 @@ TEST_F(ScriptedSettings, what_was_read_can_be_set_again) {
 TEST_F(ScriptedSettings, what_was_set_is_there_when_the_document_is_opened_again) {
     OpenSample();
     const QPair<QString, QString> changes[] = {
+        {"Viewport", R"(<Viewport.MotionBlur Value="1"/>)"},
+        {"Viewport", R"(<Viewport.Bk.Alpha Value="255"/>)"},
         {"Compass", R"(<Compass.SizePixel Value="250"/>)"},
         {"Compass", R"(<Compass.SensitifMode Value="0"/>)"},
     };
