@@ -1,6 +1,7 @@
 #include "Products/activex/TrellaneEmbeddedCtrl.h"
 
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -64,7 +65,11 @@ CtrellaneEmbeddedCtrl::CtrellaneEmbeddedCtrl()
 }
 
 CtrellaneEmbeddedCtrl::~CtrellaneEmbeddedCtrl() {
-    deactivate();
+    if (m_frame) {
+        Retire(*m_frame);
+        OnFrameDestroyed();
+    }
+    if (m_restingFrame) Retire(*m_restingFrame);
     ReleaseCore();
 }
 
@@ -152,8 +157,12 @@ QWidget* CtrellaneEmbeddedCtrl::activate() {
     if (m_frame) return m_frame;
     QWidget* const parent = m_pSite ? m_pSite->parentWidget() : nullptr;
     if (!parent) return nullptr;
-    m_frame = new CtrellaneEmbeddedFrame(*this);
     m_bDeferredOpenArmed = false;
+    if (m_restingFrame) {
+        WakeFrame(*parent);
+        return m_frame;
+    }
+    m_frame = new CtrellaneEmbeddedFrame(*this);
     if (m_pendingFile.isEmpty() && !m_fileNamePath.IsDownloading())
         m_pendingFile = m_document.m_file;
     m_frame->Create();
@@ -182,10 +191,42 @@ void CtrellaneEmbeddedCtrl::deactivate() {
     if (!IsBusy() && viewport && viewport->WasPainted())
         if (const auto picture = viewport->ReadPicture()) m_picture = picture->ToImage();
     m_progress.reset();
-    m_frame->ReleaseControl();
-    // Something may still be at work in it.
-    m_frame->Retire();
+    // A container may take the window away at any time, without a question to the user.
+    if (m_core && m_core->GetCommandManager()->IsModified() && !IsFileAwaited()) {
+        RestFrame();
+    } else {
+        Retire(*m_frame);
+    }
     OnFrameDestroyed();
+}
+
+void CtrellaneEmbeddedCtrl::RestFrame() {
+    Stop();
+    for (QWidget* const window : m_frame->findChildren<QWidget*>()) {
+        if (!window->isWindow() || !window->isVisible()) continue;
+        // Dialogs and menus that somebody waits for end with this.
+        if (!window->isModal() && window->windowType() != Qt::Popup)
+            m_restingWindows.emplace_back(window);
+        window->hide();
+    }
+    m_frame->Detach();
+    m_restingFrame = m_frame;
+}
+
+void CtrellaneEmbeddedCtrl::WakeFrame(const QWidget& parent) {
+    if (!m_restingFrame->Embed(parent.winId(), {{}, extent()})) return;
+    m_frame = std::exchange(m_restingFrame, nullptr);
+    for (const QPointer<QWidget>& window : std::exchange(m_restingWindows, {}))
+        if (window) window->show();
+    ApplyAmbientBackColor();
+    ArmDeferredOpen();
+    m_timers.start(LIT_TIMER_UI, 0);
+}
+
+void CtrellaneEmbeddedCtrl::Retire(CtrellaneEmbeddedFrame& frame) {
+    frame.ReleaseControl();
+    // Something may still be at work in it.
+    frame.Retire();
 }
 
 void CtrellaneEmbeddedCtrl::OnFrameDestroyed() {

@@ -182,6 +182,9 @@ private:
 
     CLitViewport* GetCurrentViewport() const;
     void Redraw() const;
+    void RestFrame();
+    void WakeFrame(const QWidget& parent);
+    static void Retire(CtrellaneEmbeddedFrame& frame);
     void SetReadyState(std::int32_t state);
     void OnFocusChanged(const QWidget* focus);
     void OnTimer(int timer);
@@ -251,6 +254,10 @@ private:
     /// Covers the 3D view from the beginning of a download until the document is opened.
     std::unique_ptr<CLitGLProgressBar> m_progress;
     QPointer<CtrellaneEmbeddedFrame> m_frame;
+    /// Without a window. Holds a document that was changed and not saved until the next one.
+    QPointer<CtrellaneEmbeddedFrame> m_restingFrame;
+    /// Its floating panes and the like, which come back with it.
+    std::vector<QPointer<QWidget>> m_restingWindows;
     LitRef<CLitVornic> m_core;
     LitRef<CLitVornic> m_unseenCore;
     CoreSwitches m_coreSwitches;

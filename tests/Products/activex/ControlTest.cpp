@@ -18,6 +18,7 @@
 #include "gui/controls/dialogs/LitControlIds.h"
 #include "gui/pages/document/LitPageProject.h"
 #include "gui/player/LitOGLWnd.h"
+#include "gui/player/LitPropertyBar.h"
 #include "gui/player/LitPWFrameWnd.h"
 #include "Products/activex/LitPackedDocument.h"
 #include "Products/activex/TrellaneEmbeddedApp.h"
@@ -580,6 +581,35 @@ TEST_F(ControlTest, WithoutAWindowTheControlIsDrawn) {
     EXPECT_EQ(picture.pixelColor(100, 197), QColor(Qt::magenta));
     EXPECT_NE(picture.pixelColor(1, 100), QColor(Qt::magenta));
     EXPECT_NE(picture.pixelColor(198, 100), QColor(Qt::magenta));
+}
+
+TEST_F(ControlTest, UnsavedChangesAreThereAgainWithTheNextWindow) {
+    Open();
+    const QVariant group =
+        m_control->invokeByName("CreateAssyGroup", InvokeKind::Call, {QStringLiteral("-1")}).value;
+    const auto isThere = [&] {
+        return m_control->invokeByName("GetAssyParents", InvokeKind::Call, {group}).value != "";
+    };
+    ASSERT_TRUE(isThere());
+    Put("ShowPropertyBar", true);
+    auto* const pane = m_frame->findChild<CLitPropertyBar*>();
+    pane->setFloating(true);
+    for (int i = 0; i < 2; ++i) {
+        m_control->deactivate();
+        runEvents(50);
+        EXPECT_FALSE(m_frame->isVisible() || pane->isVisible());
+        EXPECT_TRUE(Get("ShowPropertyBar").toBool());
+        ASSERT_EQ(m_control->activate(), m_frame);
+        EXPECT_TRUE(pane->isVisible() && pane->isFloating());
+        EXPECT_TRUE(isThere());
+    }
+    // A document that is asked for meanwhile comes with the window.
+    const QString other = m_user.path("other.vrk");
+    ASSERT_TRUE(QFile::copy(m_user.path("sample.vrk"), other));
+    m_control->deactivate();
+    Put("FileName", other);
+    ASSERT_EQ(m_control->activate(), m_frame);
+    EXPECT_TRUE(waitFor([&] { return m_control->GetDocumentPath() == other; }));
 }
 
 static std::shared_ptr<platform::PropertyPage> MakeGeneralPage() {
