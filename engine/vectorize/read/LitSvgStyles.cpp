@@ -179,7 +179,12 @@ void CLitSvgStyles::SetPaint(const QString& text, std::optional<LitPaintMode>& m
 }
 
 std::optional<CLitColor> CLitSvgStyles::ParseColor(const QString& text) const {
-    QString lower = text.toLower().trimmed();
+    const QString lower = text.toLower().trimmed();
+    // Paper is bright.
+    static const QRegularExpression light(
+        QStringLiteral(R"(^light-dark\(((?:[^,(]|\([^)]*\))*),)"));
+    if (const QRegularExpressionMatch match = light.match(lower); match.hasMatch())
+        return ParseColor(match.captured(1));
     const qsizetype hash = lower.indexOf(u'#');
     if (lower.contains(u"url")) {
         static const QRegularExpression id(QStringLiteral(R"(#([^)'"]*))"));

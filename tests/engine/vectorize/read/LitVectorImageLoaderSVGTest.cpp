@@ -163,8 +163,9 @@ TEST(SvgReader, PaintComesFromStylesClassesAttributesAndGroups) {
          "008080ff|008080ff"},
         {"<rect fill='none'/><rect style='fill:NONE;stroke:red'/>", "- ff0000ff 1"},
         // What can't be read leaves the place to what can.
-        {"<rect fill='#ffffff' style='fill: light-dark(#ffffff, var(--dark, #121212))'/>",
-         "ffffffff"},
+        {"<rect fill='lime' style='fill: light-dark(var(--paper), #121212)'/>", "00ff00ff"},
+        {"<rect fill='light-dark(#fff, #121212)'/><rect fill='light-dark(rgb(1, 2, 3), red)'/>",
+         "ffffffff|010203ff"},
         {"<rect class='a' fill='white' style='fill:hsl(1,2%,3%)'/>", "00ff00ff"},
         {"<rect style='fill:#ececff !important'/><rect style='fill: url(&quot;#Sky&quot;)'/>"
          "<rect fill='url(&quot;#Sky&quot;)'/>",
