@@ -38,7 +38,7 @@ std::uint32_t PackColor(const sglVec4f& color) {
 struct LitMergeKey {
     using Layer = std::tuple<std::string, int, std::array<float, 16>, bool, int, int, bool>;
 
-    /// Colours and finish.
+    /// Colours and finish, and which arrays there are besides the vertices.
     std::vector<std::uint32_t> m_look;
     std::vector<Layer> m_layers;
     /// Lighting, line width and the like, which equal sets share.
@@ -71,7 +71,10 @@ struct LitMergeKey {
                 key.m_look.push_back(PackColor(color));
             key.m_look.push_back(std::bit_cast<std::uint32_t>(material.getShininess(face)));
         }
+        key.m_look.push_back(set.getNormals().isUsable());
+        const sglTexCoordList& texCoords = geoset::GetTexCoords(set);
         for (int i = 0; i < material.getTextureCount(); ++i) {
+            key.m_look.push_back(std::size_t(i) < texCoords.size() && texCoords[i].isUsable());
             const sglMaterial::TextureLayer& layer = material.textureLayers[i];
             key.m_layers.emplace_back(layer.name, layer.mapping, layer.matrix.m, layer.alphaTest,
                                       layer.mode, layer.wrap, layer.transparent);

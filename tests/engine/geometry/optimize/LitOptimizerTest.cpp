@@ -169,6 +169,32 @@ TEST(LitOptimizer, KeepsApartWhatDiffersInMoreThanColour) {
     }
 }
 
+TEST(LitOptimizer, ASetWithoutNormalsOrTextureCoordinatesTakesThemFromNoOther) {
+    for (const int lacking : {0, 1, 2})
+        for (const bool lacksNormals : {false, true}) {
+            std::vector<sglRef<sglDrawable>> sets;
+            for (int i = 0; i < 3; ++i) {
+                const auto set = MakeStrips({{0, 1, 2}});
+                GetGeoSetMaterial(set.get())->textureLayers[0].name = "a";
+                GetGeoSetMaterial(set.get())->textureLayers[0].mapping = 2;
+                if (i != lacking || lacksNormals)
+                    set->setTexCoords(
+                        {{MakeArray(std::vector<sglVec2f>(3, {0.5f, 0.25f})), SGL_FLOAT, 2}});
+                if (i == lacking && lacksNormals) set->setNormals(SGL_OFF, nullptr);
+                sets.push_back(set);
+            }
+            const auto geode = MakeGeode(sets);
+            CLitOptimizer().OptimizeGeode(geode.get());
+            ASSERT_EQ(geode->getNumGeometries(), 2u) << lacking;
+            const std::size_t left = geode->indexOfGeometry(sets[std::size_t(lacking)].get());
+            ASSERT_NE(left, sglGeode::NotFound);
+            const auto* const joined = dynamic_cast<sglGeoSet*>(geode->getGeometry(1 - left));
+            ASSERT_TRUE(joined);
+            EXPECT_TRUE(joined->getNormals().isUsable());
+            EXPECT_EQ(CountMatchingTextureLayers(joined), 1);
+        }
+}
+
 TEST(LitOptimizer, JoinsLinesOfOneColourWhereverItComesFrom) {
     const auto makeLine = [](float red, bool hasColors) {
         const auto line = sglMake<sglLineStripSet>();
