@@ -41,7 +41,8 @@ public:
     void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
     /// The actor's element with its components, for subclasses to add to; null when the actor isn't
     /// stored.
-    platform::XmlElement WriteXml(const platform::XmlElement& parent, CLitSaveContext* context);
+    virtual platform::XmlElement WriteXml(const platform::XmlElement& parent,
+                                          CLitSaveContext* context);
 
 private:
     std::vector<LitRef<CLitDrawComponent>> m_components;

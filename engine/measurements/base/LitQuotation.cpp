@@ -179,7 +179,6 @@ void CLitQuotation::UpdateValue() {
     if (value && *value != m_strValue) SetValueText(*value);
 }
 
-// Nothing can be measured any more where a part has gone.
 void CLitQuotation::KeepStoredMeasure() {
     static const std::int32_t s_nPlace = CLitPropIDServer::Instance().GetID(u"Actor.Location"),
                               s_nText = CLitPropIDServer::Instance().GetID(u"Text.String");

@@ -101,7 +101,8 @@ public:
 protected:
     /// What the kind lists behind the properties of a text, built with LitQuotationRows.
     virtual const Table& GetMeasureProperties() const = 0;
-    void KeepStoredMeasure();
+    /// Shows what was saved; nothing can be measured any more where a part has gone.
+    virtual void KeepStoredMeasure();
     /// The part of UpdateFromAnchors that depends on the kind; there is a drawable. With an anchor
     /// missing it changes nothing.
     virtual void FollowAnchors() { CLitText::UpdateFromAnchors(); }

@@ -202,13 +202,14 @@ const CLitQuotation::Table& CLitQuotationBetweenObjects::GetMeasureProperties() 
     return s_table;
 }
 
-void CLitQuotationBetweenObjects::SaveXML(const platform::XmlElement& parent,
-                                          CLitSaveContext* context) {
+platform::XmlElement CLitQuotationBetweenObjects::WriteXml(const platform::XmlElement& parent,
+                                                           CLitSaveContext* context) {
     const Drawable* const drawable = GetDrawableAs<Drawable>();
     const platform::XmlElement element =
-        drawable ? WriteXml(parent, context) : platform::XmlElement();
-    if (!element) return;
+        drawable ? CLitQuotationBetween::WriteXml(parent, context) : platform::XmlElement();
+    if (!element) return element;
     XmlSetAttribute(element, "IdentGeom", GetGeometryId());
     for (std::size_t i = 0; i < drawable->m_generics.size(); ++i)
         drawable->m_generics[i].WriteXml(XmlAppendElement(element, GENERIC_ELEMENTS[i]));
+    return element;
 }

@@ -66,7 +66,8 @@ public:
     using CLitQuotationBetween::CLitQuotationBetween;
 
     CLitQuotationBetweenObjects* Clone() const override { return CloneMeasurement(*this); }
-    void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
+    platform::XmlElement WriteXml(const platform::XmlElement& parent,
+                                  CLitSaveContext* context) override;
 
 protected:
     const Table& GetMeasureProperties() const override;

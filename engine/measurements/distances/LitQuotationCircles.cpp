@@ -26,11 +26,16 @@ void PaintBothCircles(LitMeasurePainter& painter, const CLitDrawQuotationBetween
 
 } // namespace
 
+LitSpan CLitDrawQuotationBetweenAxis::Measure() const {
+    const LitSpan span = MeasureBetweenAxes(GetAxis(1), GetAxis(0), AXIS_TOLERANCE);
+    return {span.m_to, span.m_from};
+}
+
 // Circles on one axis meet in the centre of the first.
 std::optional<sglVec3f> CLitDrawQuotationBetweenAxis::GetLeaderTarget() const {
-    const LitSpan span = MeasureBetweenAxes(GetAxis(1), GetAxis(0), AXIS_TOLERANCE);
+    const LitSpan span = Measure();
     return span.GetLength() <= FromMillimetres(GetVornic(), AXIS_TOLERANCE)
-               ? std::optional(span.m_from)
+               ? std::optional(span.m_to)
                : std::nullopt;
 }
 
@@ -39,7 +44,7 @@ void CLitDrawQuotationBetweenAxis::Paint(LitMeasurePainter& painter) const {
     PaintBothCircles(painter, *this, true);
     if (const std::optional<sglVec3f> meeting = GetLeaderTarget())
         return PaintGuides(painter, {*meeting, *meeting}, GUIDE_WIDTH);
-    const LitSpan span = MeasureBetweenAxes(GetAxis(0), GetAxis(1), AXIS_TOLERANCE);
+    const LitSpan span = Measure();
     painter.Distance(span);
     PaintGuides(painter, span, GUIDE_WIDTH);
 }
@@ -47,7 +52,7 @@ void CLitDrawQuotationBetweenAxis::Paint(LitMeasurePainter& painter) const {
 QString CLitDrawQuotationBetweenAxis::FormatValue(const CLitUnitManager& units) const {
     if (const std::optional<sglVec3f> meeting = GetLeaderTarget())
         return FormatPlace(units, *meeting);
-    return FormatMeasure(units, MeasureBetweenAxes(GetAxis(1), GetAxis(0), AXIS_TOLERANCE));
+    return FormatMeasure(units, Measure());
 }
 
 void CLitDrawQuotationBetweenCentres::Paint(LitMeasurePainter& painter) const {

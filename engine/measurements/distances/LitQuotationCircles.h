@@ -11,6 +11,11 @@ public:
     QString FormatValue(const CLitUnitManager& units) const override;
     /// Where the axes meet, if they do.
     std::optional<sglVec3f> GetLeaderTarget() const override;
+
+private:
+    /// From the first axis to the second. Nearly parallel ones have another distance at each place:
+    /// it is that at the centre of the first circle.
+    LitSpan Measure() const;
 };
 
 class CLitDrawQuotationBetweenCentres : public CLitDrawQuotationBetween {

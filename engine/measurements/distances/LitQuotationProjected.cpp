@@ -7,6 +7,7 @@
 #include "engine/measurements/base/LitMeasureComponents.h"
 #include "engine/measurements/base/LitMeasureGLPainter.h"
 #include "engine/measurements/base/LitQuotationRows.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/viewport/LitViewport.h"
 #include "sgl/geosets/sglTexCoordPtr.h"
@@ -59,8 +60,9 @@ void CLitDrawQuotationProjected::CopyFrom(const CLitModifiable& source) {
 std::optional<CLitDrawQuotationProjected::Dimension>
 CLitDrawQuotationProjected::GetDimension(std::size_t index) const {
     if (index + 1 >= m_stations.size()) return {};
-    const Station& station = m_stations[index];
-    LitSpan feet{station.m_point, m_stations[index + 1].m_point};
+    const Station &station = m_stations[index], &next = m_stations[index + 1];
+    if (station.m_bLost || next.m_bLost) return {};
+    LitSpan feet{station.m_point, next.m_point};
     if (m_bProjected) feet.m_from.y = feet.m_to.y = 0;
     const sglVec3f way{feet.m_to.x - feet.m_from.x, feet.m_to.y - feet.m_from.y, 0};
     if (way.equals({}, NO_EXTENT)) return {};
@@ -87,6 +89,7 @@ CLitDrawDimension* CLitDrawQuotationProjected::UpdateDimension(std::size_t index
 void CLitDrawQuotationProjected::Paint(LitMeasurePainter& painter) const {
     if (!m_bProjected || m_stations.size() < 2) return;
     for (const Station& station : m_stations) {
+        if (station.m_bLost) continue;
         const sglVec3f& point = station.m_point;
         painter.Line(point, {point.x, 0, point.z},
                      {.m_color = {16, 16, 16},
@@ -123,7 +126,7 @@ void CLitDrawQuotationProjected::AppendComponents(std::vector<FramedComponent>& 
 void CLitDrawQuotationProjected::computeBound() {
     CLitBBox bound;
     for (std::size_t i = 0; i < m_stations.size(); ++i) {
-        bound.ExtendBy(m_stations[i].m_point);
+        if (!m_stations[i].m_bLost) bound.ExtendBy(m_stations[i].m_point);
         if (const std::optional<Dimension> dimension = GetDimension(i))
             for (const sglVec3f& point :
                  {dimension->m_ends.m_from, dimension->m_ends.m_to, dimension->m_label})
@@ -145,7 +148,7 @@ void CLitQuotationProjected::FollowAnchors() {
         const sglVec3f settings = anchors[count + i]->GetOrigin();
         drawable->m_stations.push_back(
             {GetWorldFrame().PointToLocal(anchors[i]->GetWorldFrame().GetOrigin()), settings.z,
-             settings.x});
+             settings.x, LacksOwner(*anchors[i])});
     }
 }
 

@@ -14,6 +14,8 @@ public:
         float m_fHeight = 0;
         /// Of the label, as a share of the way to the next point.
         float m_fPosition = 0;
+        /// The part that the point lay on has gone: nobody knows where it is.
+        bool m_bLost = false;
     };
     struct Dimension {
         /// The measured points; with y dropped while the chain is projected.
@@ -27,7 +29,8 @@ public:
     CLitDrawQuotationProjected* Clone() const override { return CloneLabel(*this); }
     void CopyFrom(const CLitModifiable& source) override;
 
-    /// From that point to the next; empty when there is none, or it lies straight above.
+    /// From that point to the next; empty when there is none, one is lost, or the next lies
+    /// straight above.
     std::optional<Dimension> GetDimension(std::size_t index) const;
     /// The drawable of that dimension with its value; null when it is empty.
     CLitDrawDimension* UpdateDimension(std::size_t index);
@@ -87,6 +90,8 @@ public:
 protected:
     const Table& GetMeasureProperties() const override;
     void FollowAnchors() override;
+    /// Dimensions between parts that are there still measure.
+    void KeepStoredMeasure() override { FollowAnchors(); }
 
 private:
     void DragDimension(const CLitViewport& viewport, const QPoint& press, const QPoint& current);

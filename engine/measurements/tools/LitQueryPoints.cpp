@@ -23,7 +23,8 @@ LitAttachKind GetDotKind(const LitPlacement& placement, LitReferences points) {
     return placement.IsPreview() ? points.back().m_nKind : LIT_ATTACH_MODEL;
 }
 
-/// No circle passes through a point twice: the user would be left without a way to go on.
+/// No circle passes through a point twice, and no angle has an arm that ends in its corner: the
+/// user would be left without a way to go on.
 bool IsPickedAlready(LitReferences fixed, const LitReference& candidate) {
     return std::ranges::any_of(
         fixed, [&](const LitReference& point) { return point.GetPoint() == candidate.GetPoint(); });
@@ -87,6 +88,10 @@ CLitQueryQuotationAngle::CLitQueryQuotationAngle() : CLitQueryCreation(MakeThree
 
 std::optional<LitReference> CLitQueryQuotationAngle::FindCandidate(const LitPick& pick) const {
     return LitReference::FindArcCenter(pick).value_or(LitReference::AtSnappedPoint(pick));
+}
+
+bool CLitQueryQuotationAngle::Accepts(const LitReference& candidate) const {
+    return candidate.GetActor() && !IsPickedAlready(m_references, candidate);
 }
 
 LitRef<CLitActor> CLitQueryQuotationAngle::Build(const LitPlacement& placement,

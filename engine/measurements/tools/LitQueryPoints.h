@@ -29,7 +29,7 @@ public:
 
 private:
     std::optional<LitReference> FindCandidate(const LitPick& pick) const override;
-    bool Accepts(const LitReference& candidate) const override { return candidate.GetActor(); }
+    bool Accepts(const LitReference& candidate) const override;
     LitRef<CLitActor> Build(const LitPlacement& placement, LitReferences points) const override;
 };
 

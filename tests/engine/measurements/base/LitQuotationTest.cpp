@@ -447,6 +447,34 @@ TEST_F(LitQuotationTest, AMeasurementWhosePartHasGoneShowsWhatItMeasuredAtRestWh
     EXPECT_EQ(open(edited), "2x 1.20 mm");
 }
 
+TEST_F(LitQuotationTest, TheLeastDistanceOfObjectsStaysWhenOneHasGone) {
+    auto& distance = *m_surveyor->Add<CLitQuotationBetweenObjects>("Gap", {OnLeft(), OnRight()}, Y);
+    Move(*m_right, {-1.2f, 0.7f, 0});
+    m_right->CaptureNeutralSet();
+    Look();
+    const platform::XmlDocument document;
+    distance.SaveXML(document.root(), nullptr);
+    const auto part = LitMake<CLitHandle>();
+    part->SetName("gone");
+    distance.FindAnchor(1)->SetOwnerHandle(part);
+    distance.SetValueText({});
+    distance.LoadNeutral(document.documentElement(), {});
+    distance.UpdateFromAnchors();
+    EXPECT_EQ(distance.GetTextString().trimmed(), "1.20 mm");
+}
+
+TEST_F(LitQuotationTest, AxesThatAreNearlyParallelAreMeasuredWhereTheDimensionIsDrawn) {
+    constexpr float HALF_A_DEGREE = 0.0087f;
+    const auto& distance = *m_surveyor->Add<CLitQuotationBetweenAxis>(
+        "Axes",
+        {Surveyor::Face(m_left.get(), LEFT, Z),
+         Surveyor::Face(m_right.get(), RIGHT + Z * 50, {HALF_A_DEGREE, 0, 1})},
+        Y);
+    const auto span = distance.GetDrawableAs<CLitDrawQuotation>()->GetSpan();
+    ASSERT_TRUE(span);
+    EXPECT_EQ(distance.GetValueText(), QStringLiteral("%1 mm").arg(span->GetLength(), 0, 'f', 2));
+}
+
 TEST_F(LitQuotationTest, PropertiesAreListedWhileTheyApply) {
     CLitQuotation& distance = AddDistance();
     auto& bore = *m_surveyor->Add<CLitQuotationDiameter>("Bore", {OnLeft()}, Y);

@@ -57,6 +57,19 @@ TEST_F(LitChainAndBoxTest, AChainMeasuresInItsPlaneOrAlongAnAxis) {
     EXPECT_EQ(shown(1), "");
 }
 
+TEST_F(LitChainAndBoxTest, AChainStillMeasuresBetweenThePartsThatAreThere) {
+    CLitQuotationProjected& chain = AddChain();
+    const auto gone = LitMake<CLitHandle>();
+    gone->SetName("gone");
+    chain.FindAnchor(2)->SetOwnerHandle(gone);
+    chain.GetDrawable()->m_stations.clear(); // as when the document has just been opened
+    chain.UpdateFromAnchors();
+    const CLitDrawDimension* const first = chain.GetDrawable()->UpdateDimension(0);
+    ASSERT_TRUE(first);
+    EXPECT_EQ(first->m_shown, "0.50 mm");
+    EXPECT_FALSE(chain.GetDrawable()->UpdateDimension(1));
+}
+
 TEST_F(LitChainAndBoxTest, AChainThatIsTurnedStaysSoInTheDocument) {
     CLitQuotationProjected& chain = AddChain();
     Change<CLitPropEnum>(chain, u"Projection.Axis", CLitQuotationProjected::X_AXIS);

@@ -100,6 +100,17 @@ TEST_F(LitToolsOnWidgetsTest, ADoubleClickMakesNoCircle) {
     EXPECT_TRUE(GetHistory().CanUndo());
 }
 
+TEST_F(LitToolsOnWidgetsTest, ADoubleClickFixesOnlyTheCornerOfAnAngle) {
+    AddMesh("Plate", 0, 0);
+    Look();
+    GetTools().StartTool(LitMake<CLitQueryQuotationAngle>());
+    for (const QPoint& pixel : {QPoint(300, 200), {300, 200}, {330, 200}, {300, 230}, {400, 300}})
+        Click(pixel);
+    const auto* const angle = dynamic_cast<CLitText*>(GetSelections().GetSingleSelectedGroup());
+    ASSERT_TRUE(angle);
+    EXPECT_EQ(angle->GetTextString().trimmed(), "90.00 Deg");
+}
+
 TEST_F(LitToolsOnWidgetsTest, AnUndoEndsAToolThatHasBeenGivenItsCurvesInsteadOfDroppingOne) {
     const auto first = AddMesh("First", 0, 0), second = AddMesh("Second", 0.5f, 0);
     const auto tool = LitMake<CLitQueryTextMultiplePoints>();
