@@ -131,14 +131,19 @@ CLitQueryCameraAlignment::CLitQueryCameraAlignment() {
     m_strPrompt = platform::text(LIT_PROMPT_POINT_ON_MODEL);
 }
 
+// A view that is shown meanwhile may forbid it.
+static bool MayTurnCamera(const LitPick& pick) {
+    return pick.m_viewport.GetCamera() && !pick.m_viewport.GetNavigator()->IsRotationLocked();
+}
+
 CLitQuery::Preview CLitQueryCameraAlignment::OnHoverAxis(const LitPick& pick) {
-    return MakePreviewArrow(pick, FindFaceFrame(pick));
+    return MayTurnCamera(pick) ? MakePreviewArrow(pick, FindFaceFrame(pick)) : nullptr;
 }
 
 bool CLitQueryCameraAlignment::OnClickAxis(const LitPick& pick) {
     const std::optional<CLitFrame> face = FindFaceFrame(pick);
+    if (!face || !MayTurnCamera(pick)) return false;
     CLitCamera* const camera = pick.m_viewport.GetCamera();
-    if (!face || !camera) return false;
     CLitNavigator& navigator = *pick.m_viewport.GetNavigator();
     const sglVec3f target = face->GetOrigin();
     const sglVec3f view = face->GetZAxis() * target.distance(camera->GetFrame().GetOrigin());

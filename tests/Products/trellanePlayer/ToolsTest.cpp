@@ -554,7 +554,12 @@ TEST_P(ToolsTest, TheCameraFacesAFaceFromTheSameDistance) {
     const CLitCamera& camera = *GetViewport().GetCamera();
     const sglVec3f point = m_block.PointToGlobal(block::CHAMFER);
     const float distance = camera.GetFrame().GetOrigin().distance(point);
+    const sglVec3f direction = camera.GetViewDirection();
     Run(COMMAND_ALIGN_CAMERA_ON_FACE);
+    GetViewport().GetNavigator()->SetRotationLock(true);
+    Press(block::CHAMFER);
+    ExpectNear(camera.GetViewDirection(), direction);
+    GetViewport().GetNavigator()->SetRotationLock(false);
     Press(block::CHAMFER);
     ExpectNear(camera.GetViewDirection().normalized(),
                m_block.VectorToGlobal({-1, 1, 0}).normalized());
