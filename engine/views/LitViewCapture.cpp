@@ -1,4 +1,5 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
@@ -314,10 +315,13 @@ void CLitView::AppendObjectsAtRest(CLitPropertyMap& map,
             CollectCarriers(*object, carriers);
     std::vector<CLitKAssyGroup*> groups;
     scene->ListAssyGroups(groups);
+    // Annotations that such a group has taken along come back with it, seen or not.
+    LitValue<CLitPropertyMap> returning;
     std::vector<CLitProperty*> neutral;
     for (CLitKAssyGroup* const group : groups) {
         if (m_applied.m_bVisibility && !m_applied.m_bHiddenObjects && group->AsActor() &&
-            !shown.Contains(group) && !ghosts.Contains(group) && !carriers.contains(group))
+            !shown.Contains(group) && !ghosts.Contains(group) && !carriers.contains(group) &&
+            !LitGoesAlong(*returning, *group))
             continue;
         if (loads) identifiers.emplace(group, group->GetIdent());
         if (m_applied.m_nProperties == 2 || !group->GetNeutralSet()) continue;
@@ -329,7 +333,10 @@ void CLitView::AppendObjectsAtRest(CLitPropertyMap& map,
             // What rests already isn't touched.
             const LitRef<CLitProperty> value =
                 MarkAsAtRest(group->GetPropertyById(rest->GetNameID()), rest);
-            if (!value || !value->IsEqual(rest)) map.SetProperty(group, LitClone(*rest));
+            if (value && value->IsEqual(rest)) continue;
+            map.SetProperty(group, LitClone(*rest));
+            if (rest->GetNameID() == GetLocationId())
+                returning->SetProperty(group, LitClone(*rest));
         }
     }
 }

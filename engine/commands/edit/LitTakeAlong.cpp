@@ -125,8 +125,11 @@ void LitTakeAlong(CLitPropertyMap& map) {
         for (CLitActor* const actor : actors) {
             if (!IsFreeAnnotation(*actor) || map.FindObjectSet(actor)) continue;
             const sglMatrixf movement = GetMovement(map, FindProductGroup(*actor));
-            // The location of a camera follows from its eye and its target.
-            if (movement != sglMatrixf()) MoveAlong(map, *actor, movement, !actor->IsCameraActor());
+            // The location of a camera follows from its eye and its target, that of a redline from
+            // its anchor, which it would enter into the shown view as the user's own edit.
+            const bool hasPlace =
+                !actor->IsCameraActor() && !(IsPlacedByAnchors(*actor) && actor->FindAnchor(0));
+            if (movement != sglMatrixf()) MoveAlong(map, *actor, movement, hasPlace);
         }
     }
 }

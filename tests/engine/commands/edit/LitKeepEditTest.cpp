@@ -1,10 +1,13 @@
 #include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/annotations/labels/LitDrawTextToCofG.h"
+#include "engine/annotations/lines/LitDrawPolyline.h"
+#include "engine/annotations/redlines/LitRedline.h"
 #include "engine/annotations/text/LitTextMultiplePoints.h"
 #include "engine/bom/LitBOMInfo.h"
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/bom/table/LitVectorImageBOM.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/edit/LitCmdTransform.h"
 #include "engine/commands/history/LitEditRecord.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/geometry/math/LitFrameTex.h"
@@ -312,6 +315,28 @@ TEST_F(LitKeepEditTest, WhatIsNotedInAViewIsSeenInThatViewAlone) {
     for (int step = 0; step < 3; ++step)
         m_document.Undo();
     EXPECT_FALSE(GetView(0).IsReferenced(note.get()));
+}
+
+TEST_F(LitKeepEditTest, AMarkComesBackWithTheGroupThatTookItAlong) {
+    Show(GetView(0));
+    const auto mark = LitMake<CLitRedline>(&GetCore());
+    mark->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawPolyline>().get()).get());
+    const auto anchor = LitMake<CLitAnchor3D>();
+    anchor->m_nId = 0;
+    mark->AddAnchor(anchor.get());
+    mark->CaptureNeutralSet();
+    CLitKAssyGroup& group = *m_document.m_group;
+    Push<CLitCmdChangeActors>([&](auto& add) { add.AddActor(mark.get(), &group); });
+    Push<CLitCmdTransform>([&](auto& move) {
+        move.SetFromWorldMatrix({&group}, sglMatrixf::translation({5, 0, 0}), {});
+    });
+    EXPECT_NEAR(mark->GetWorldFrame().GetOrigin().x, 5, 1e-4);
+    // Also while the view hides it.
+    for (const std::size_t view : {1, 0}) {
+        Show(GetView(view));
+        EXPECT_NEAR(group.GetWorldFrame().GetOrigin().x, 0, 1e-4);
+        EXPECT_NEAR(mark->GetWorldFrame().GetOrigin().x, 0, 1e-4);
+    }
 }
 
 TEST_F(LitKeepEditTest, WhatIsNotedWhileNoViewIsShownIsSeenInTheAnimation) {
