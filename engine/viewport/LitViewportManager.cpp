@@ -34,6 +34,8 @@
 
 #include <QWindow>
 
+#include <array>
+
 namespace {
 
 constexpr int TEXT_CAMERA = 10663;
@@ -402,9 +404,22 @@ void CLitViewportManager::RedrawCurrent(int mode) {
 }
 
 LitForwardRef<CLitBufferColor> CLitViewportManager::CapturePicture(int width, int height) {
-    LitForwardRef<CLitBufferColor> picture = m_pCurrent ? m_pCurrent->ReadPicture() : nullptr;
+    if (!m_pCurrent) return nullptr;
+    // The whole sheet, whatever the user has zoomed to.
+    const bool zoomed =
+        m_pCurrent->GetZoom() != 1 || m_pCurrent->GetPan() != std::array<float, 2>{};
+    if (zoomed) {
+        m_pCurrent->SaveZoom();
+        m_pCurrent->ResetZoom();
+    }
+    LitForwardRef<CLitBufferColor> picture = m_pCurrent->ReadPicture();
+    if (picture)
+        if (const auto cropped = CropToPaper(*m_pCurrent, *picture)) picture = cropped;
+    if (zoomed) {
+        m_pCurrent->RestoreZoom();
+        m_pCurrent->Redraw();
+    }
     if (!picture) return nullptr;
-    if (const auto cropped = CropToPaper(*m_pCurrent, *picture)) picture = cropped;
     // Lists show it on the same screen.
     const QWindow* const window = m_pCurrent->GetWindow();
     return picture->ScaledToFit(QSize(width, height) * (window ? window->devicePixelRatio() : 1));

@@ -1,6 +1,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/paper/captures/Lit2dWidgetImagePaperSpaceFromCropArea.h"
+#include "engine/render/images/LitBufferColor.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
@@ -163,6 +164,19 @@ TEST_F(ViewPictureTest, AViewOfSelectedObjectsShowsNothingElse) {
     EXPECT_TRUE(isRed(140, 85));
     EXPECT_FALSE(isRed(50, 95));
     EXPECT_TRUE(other->IsVisible());
+}
+
+TEST_F(ViewPictureTest, InListsViewsShowTheWholeSheetWhateverIsZoomedTo) {
+    GetManager().SetActorVisibilityMode(m_plate.get(), LIT_MODE_SHOWN);
+    QRect places[2];
+    for (const bool zoomed : {false, true}) {
+        if (zoomed) m_viewport->SetZoom(3, true);
+        ASSERT_TRUE(m_core->GetViewManager()->MakeThumbnail(*m_viewport, *m_view));
+        places[zoomed] = FindPlate(m_view->GetThumbnail()->ToImage());
+    }
+    EXPECT_TRUE(places[0].isValid());
+    EXPECT_EQ(places[1], places[0]);
+    EXPECT_EQ(m_viewport->GetZoom(), 3);
 }
 
 TEST_F(ViewPictureTest, DeletingItTakesOnlyAViewOfItsOwnAlong) {
