@@ -13,7 +13,7 @@ void CLitInspector::SetPosition(const QPointF& position, bool redraw) {
 void CLitInspector::GetModifiers(CLitModifierList& list, bool) {
     const auto enabled = LitMake<CLitProp<bool>>(u"Inspector.Enabled");
     enabled->SetValue(m_bEnabled);
-    list.push_back(LitBind<&CLitInspector::SetEnabled>(this, enabled));
+    list.push_back(LitBind<&CLitInspector::ApplyEnabled>(this, enabled));
 }
 
 void CLitInspector::AppendEnabled(CLitPropertyMap& map, bool on) {
@@ -22,9 +22,12 @@ void CLitInspector::AppendEnabled(CLitPropertyMap& map, bool on) {
     map.SetProperty(this, enabled);
 }
 
-void CLitInspector::SetEnabled(CLitProp<bool>* property) {
-    if (!property) return;
-    m_bEnabled = property->GetValue();
+void CLitInspector::ApplyEnabled(CLitProp<bool>* property) {
+    if (property) SetEnabled(property->GetValue());
+}
+
+void CLitInspector::SetEnabled(bool on) {
+    m_bEnabled = on;
     // Undo takes the lens away without asking the viewport.
     if (!m_bEnabled) ReleaseTarget(true);
     // Views and animations bring the lens with them.

@@ -27,6 +27,8 @@ public:
     bool IsEnabled() const { return m_bEnabled; }
     /// Has the map show the lens or take it away.
     void AppendEnabled(CLitPropertyMap& map, bool on);
+    /// The same at once, without a step to undo or a key.
+    void SetEnabled(bool on);
 
     /// Drawing
     /// @{
@@ -50,6 +52,8 @@ public:
     /// @}
     /// Before the lens opens under the mouse: appends how it is to look then.
     virtual void PrepareOpening(const QPoint& /*mouse*/, CLitPropertyMap& /*map*/) {}
+    /// Before it opens where it was: appends a place in the window if nothing of it is in sight.
+    virtual void AppendPlaceInSight(CLitPropertyMap& /*map*/) {}
     /// It lies over a picture that was captured through it, and has that one's values meanwhile.
     virtual bool HasTarget() const { return false; }
     /// The viewport is about to take the lens away. True when it had objects set apart, which it
@@ -88,7 +92,7 @@ public:
     void GetModifiers(CLitModifierList& list, bool all) override;
 
 private:
-    void SetEnabled(CLitProp<bool>* property);
+    void ApplyEnabled(CLitProp<bool>* property);
 
     CLitViewport* m_pViewport;
     QPointF m_position;

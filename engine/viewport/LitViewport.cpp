@@ -236,14 +236,22 @@ void CLitViewport::EnableInspector(CLitInspector& inspector, bool on) {
     if (!core || !core->GetCommandManager() || inspector.IsEnabled() == on) return;
     const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
     inspector.AppendEnabled(command->GetMap(), on);
+    if (on) inspector.AppendPlaceInSight(command->GetMap());
     command->SetEdit(false);
     core->GetCommandManager()->PushCommand(command);
 }
 
 void CLitViewport::SetInspector(LitForwardRef<CLitInspector> inspector, bool restore) {
+    const bool wasOverPicture = m_inspector && m_inspector->HasTarget();
     if (m_inspector && m_inspector->ReleaseTarget(restore) && !inspector) return;
     const LitForwardRef<CLitInspector> former = std::exchange(m_inspector, inspector);
-    if (former && former.get() != inspector.get()) EnableInspector(*former, false);
+    if (former && former.get() != inspector.get()) {
+        // As it was opened for that.
+        if (wasOverPicture)
+            former->SetEnabled(false);
+        else
+            EnableInspector(*former, false);
+    }
     if (inspector) EnableInspector(*inspector, true);
 }
 

@@ -83,7 +83,6 @@ void CLitViewListCtrl::OnDropOnItem(int target, const std::vector<int>& rows) {
     // Only a view of the list can be the one that is shown.
     const auto replace = LitMake<CLitCmdChangeListViews>(core.GetViewportManager());
     replace->ReplaceView(former.get(), merged.get());
-    CLitCmdChangeView::ReleaseLens(*viewport);
     core.GetCommandManager()->PushCommand(replace);
     show->SetChained(true);
     core.GetCommandManager()->PushCommand(show);

@@ -429,19 +429,6 @@ bool CLitCmdChangeView::Swap() {
     return true;
 }
 
-void CLitCmdChangeView::ReleaseLens(CLitViewport& viewport) {
-    CLitInspector* const lens = viewport.GetInspector();
-    const CLitVornic* const core = viewport.GetVornic();
-    if (!lens || !lens->HasTarget() || lens->ReleaseTarget(true) || !core) return;
-    const auto close = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
-    lens->AppendEnabled(close->GetMap(), false);
-    close->SetEdit(false);
-    // Undone with the step before: whoever leaves the view again would see an empty lens.
-    close->SetChained(true);
-    core->GetCommandManager()->PushCommand(close);
-    viewport.SetInspector(nullptr);
-}
-
 void CLitCmdChangeView::Capture() {
     const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
     const CLitViewManager* const views = core ? core->GetViewManager() : nullptr;
@@ -449,8 +436,10 @@ void CLitCmdChangeView::Capture() {
     if (m_target.m_view && m_target.m_view->GetType() == CLitView::LIT_LAYER) {
         m_before.m_view = views->NewLayerView(*m_pViewport, QString());
     } else {
-        // What is captured doesn't know the picture.
-        ReleaseLens(*m_pViewport);
+        // What is captured doesn't know the picture over which the lens lies.
+        if (const CLitInspector* const lens = m_pViewport->GetInspector();
+            lens && lens->HasTarget())
+            m_pViewport->SetInspector(nullptr);
         m_before.m_view = views->CaptureView(*m_pViewport, QString(), false);
     }
     m_before.m_bCaptured = true;

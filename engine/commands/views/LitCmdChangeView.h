@@ -39,10 +39,6 @@ public:
     /// Everything is there at once.
     void SetSmooth(bool on) { m_bSmooth = on; }
 
-    /// Takes the lens from the picture over which it lies, and closes it if it was opened for that.
-    /// Recording the command does so; a step that begins with other commands does it before them.
-    static void ReleaseLens(CLitViewport& viewport);
-
     bool IsEdit() const override { return false; }
     bool IsLook() const override { return true; }
     bool Apply() override;

@@ -14,6 +14,7 @@
 
 class CLit2dWidgetImagePaperSpaceFromDigger;
 class CLitBufferColor;
+class CLitCmdChangePropertyMap;
 class CLitSensor;
 
 /// The round lens of a viewport. One of four renderers decides what it shows; handles on its rim
@@ -88,6 +89,7 @@ public:
     void Draw() override;
 
     void PrepareOpening(const QPoint& mouse, CLitPropertyMap& map) override;
+    void AppendPlaceInSight(CLitPropertyMap& map) override;
     bool IsDragging() const override { return m_drag != Drag::LIT_NONE; }
     bool HasHandleAt(const QPoint& point) const override {
         return IsDragging() || HitWidget(point);
@@ -145,6 +147,8 @@ private:
     void DragTo(const QPoint& point);
     void CommitDrag();
     bool ClickButton(LitLensButton kind);
+    /// To be filled and pushed.
+    LitRef<CLitCmdChangePropertyMap> MakeStep();
     void ToggleLock();
     void AnimateTools(bool expand);
     void Repaint();
@@ -167,6 +171,8 @@ private:
     std::array<std::unique_ptr<CLitDigPushButton>, LIT_BUTTON_COUNT> m_buttons;
     double m_dToolsSpread = 0;
     const CLitDigWidget* m_pHovered = nullptr;
+    /// Since the left button went down on it.
+    const CLitDigWidget* m_pPressed = nullptr;
 
     Drag m_drag = Drag::LIT_PLACE;
     /// From the pointer to the centre, in device pixels.

@@ -1,8 +1,10 @@
 #include "engine/commands/history/LitCmdComposite.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/measurements/tools/LitPlacement.h"
 #include "engine/paper/lens/Lit2dWidgetImageFromDigger.h"
 #include "engine/paper/lens/LitDigger.h"
+#include "engine/paper/lens/LitLensVisit.h"
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/render/images/LitBufferColor.h"
@@ -86,7 +88,7 @@ bool CLitDigger::Reopen(CLitActor& picture) {
     RestoreState(state);
     CancelDrag();
     viewport.SetInteractionMode(LitViewportMode::LIT_SELECT);
-    viewport.SetInspector(this);
+    SetEnabled(true);
     // Not before: what the viewport takes away lets go of both.
     m_sourceWidget = widget;
     m_ownStates = {ownRenderer, own};
@@ -95,6 +97,8 @@ bool CLitDigger::Reopen(CLitActor& picture) {
         selections->DropHover();
         selections->SetSelection(*LitValue<CLitSelection>());
     }
+    viewport.GetVornic()->GetCommandManager()->PushCommand(LitMake<LitLensVisit>(*this, *widget),
+                                                           false);
     viewport.Redraw();
     return true;
 }

@@ -4,6 +4,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/paper/lens/LitDigger.h"
+#include "engine/paper/lens/LitLensVisit.h"
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/scene/actor/LitActor.h"
@@ -72,6 +73,19 @@ void CLitDigger::PrepareOpening(const QPoint& mouse, CLitPropertyMap& map) {
     SetLensValue<CLitProp<bool>>(map, *this, u"Digger.COIOn", false);
 }
 
+void CLitDigger::AppendPlaceInSight(CLitPropertyMap& map) {
+    // A new one follows the pointer.
+    if (!IsReady() || IsDragging()) return;
+    const LitLensCircle circle = GetCircle();
+    const QSize window = GetViewport()->GetSize();
+    const QPointF nearest(std::clamp(circle.m_center.x(), 0.0, double(window.width())),
+                          std::clamp(circle.m_center.y(), 0.0, double(window.height())));
+    if (circle.Contains(nearest)) return;
+    const QPointF place = ToPaper(QRectF({}, window).center());
+    SetLensValue<CLitPropVect>(map, *this, u"Digger.Position",
+                               {float(place.x()), float(place.y()), 0});
+}
+
 void CLitDigger::SetCursor() {
     if (GetViewport()) GetViewport()->SetCursor(CURSOR_OVER_LENS);
 }
@@ -114,7 +128,7 @@ CLitDigger::Drag CLitDigger::GetDragOf(const CLitDigWidget* widget) const {
 
 bool CLitDigger::OnLButtonDown(const LitMouse& mouse) {
     if (IsDragging()) return true;
-    const CLitDigWidget* const widget = HitWidget(mouse.m_point);
+    const CLitDigWidget* const widget = m_pPressed = HitWidget(mouse.m_point);
     if (!widget) return false;
     m_drag = GetDragOf(widget);
     m_grip = GetCircle().m_center - mouse.m_point;
@@ -198,11 +212,18 @@ void CLitDigger::TakeBackDrag() {
     }
 }
 
+LitRef<CLitCmdChangePropertyMap> CLitDigger::MakeStep() {
+    CLitPropertyManager* const properties = GetViewport()->GetVornic()->GetPropertyManager();
+    if (GetSourceWidget()) return LitMake<LitLensVisitChange>(*this, properties);
+    const auto command = LitMake<CLitCmdChangePropertyMap>(properties);
+    command->SetEdit(false);
+    return command;
+}
+
 // The values go back to those at the press, which the command then keeps for Undo.
 void CLitDigger::CommitDrag() {
     CLitVornic& core = *GetViewport()->GetVornic();
-    const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
-    command->SetEdit(false);
+    const LitRef<CLitCmdChangePropertyMap> command = MakeStep();
     CLitPropertyMap& map = command->GetMap();
     switch (m_drag) {
     case Drag::LIT_PLACE:
@@ -240,9 +261,10 @@ void CLitDigger::CommitDrag() {
 
 bool CLitDigger::OnLButtonUp(const LitMouse& mouse) {
     if (!IsReady()) return false;
+    const CLitDigWidget* const pressed = std::exchange(m_pPressed, nullptr);
     if (IsDragging()) return CommitDrag(), true;
-    const auto* const button = dynamic_cast<const CLitDigPushButton*>(HitWidget(mouse.m_point));
-    return button && ClickButton(button->GetKind());
+    const auto* const button = dynamic_cast<const CLitDigPushButton*>(pressed);
+    return button && button == HitWidget(mouse.m_point) && ClickButton(button->GetKind());
 }
 
 bool CLitDigger::ClickButton(LitLensButton kind) {
@@ -252,10 +274,9 @@ bool CLitDigger::ClickButton(LitLensButton kind) {
     if (kind == LIT_BUTTON_LOCK) {
         ToggleLock();
     } else if (kind < RENDERER_COUNT && kind != m_nRenderer) {
-        const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
+        const LitRef<CLitCmdChangePropertyMap> command = MakeStep();
         SetLensValue<CLitPropEnum>(command->GetMap(), *this, u"Digger.Renderer", kind);
         AddPresentValues(command->GetMap(), *m_renderers[kind], {u"Digger.Depth"});
-        command->SetEdit(false);
         core.GetCommandManager()->PushCommand(command);
     }
     GetViewport()->Redraw();

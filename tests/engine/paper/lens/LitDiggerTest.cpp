@@ -633,6 +633,64 @@ TEST_P(LensTest, ACaptureIsThereAfterAVisitToAView) {
     EXPECT_TRUE(GetCaptures().front()->IsSeen());
 }
 
+TEST_P(LensTest, WhatItDoesOverAPictureIsOverWhenItLeavesThat) {
+    const auto view =
+        m_core->GetManager<CLitViewManager>()->CreateViewFromViewport(*m_viewport, "Plain", false);
+    Open(LIT_BUTTON_ONION_SKIN);
+    ClickButton(LIT_BUTTON_CAPTURE);
+    for (const bool byView : {false, true}) {
+        const auto removal = LitMake<CLitCmdChangeActors>(m_core.get());
+        removal->RemoveActor(m_beside.get());
+        GetHistory().PushCommand(removal);
+        GetHistory().Undo();
+        DoubleClick(m_inside);
+        Release(m_inside);
+        const QRectF place = GetLens().GetCircle().GetSquare();
+        Drag(GetRim(90), GetRim(90) + QPoint(30, 0));
+        GetHistory().Undo();
+        ASSERT_TRUE(GetLens().GetSourceWidget());
+        EXPECT_TRUE(IsNear(GetLens().GetCircle().GetSquare(), place));
+        GetHistory().Redo();
+        if (byView)
+            CLitUICommands(m_viewport.get(), m_core.get()).ApplyView(*view);
+        else
+            Type(Qt::Key_X);
+        EXPECT_FALSE(m_viewport->IsInspectorActive());
+        GetHistory().Redo();
+        EXPECT_FALSE(m_beside->GetAssyRoot());
+        EXPECT_FALSE(m_viewport->IsInspectorActive());
+        while (!GetCaptures().empty()) {
+            GetHistory().Undo();
+            EXPECT_FALSE(!GetCaptures().empty() && m_viewport->IsInspectorActive());
+        }
+        GetHistory().Redo();
+        ASSERT_FALSE(GetCaptures().empty());
+        EXPECT_TRUE(GetCaptures().front()->IsSeen());
+        while (GetHistory().CanRedo())
+            GetHistory().Redo();
+        EXPECT_FALSE(m_viewport->IsInspectorActive());
+        GetHistory().Undo();
+    }
+}
+
+TEST_P(LensTest, OpensInSightWhereverItWasLeft) {
+    Open(LIT_BUTTON_ONION_SKIN);
+    Drag(GetRim(90), GetRim(90) - QPoint(3000, 0));
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    commands.ToggleDigger();
+    ASSERT_FALSE(m_viewport->IsInspectorActive());
+    commands.ToggleDigger();
+    EXPECT_TRUE(GetLens().IsInLens(MIDDLE));
+    EXPECT_EQ(GetHue(m_inside), 'g');
+}
+
+TEST_P(LensTest, AButtonIsPressedByWhoeverHasClickedOnIt) {
+    Open(LIT_BUTTON_ONION_SKIN);
+    Press({5, 5});
+    Release(GetButton(LIT_BUTTON_ZOOM));
+    EXPECT_EQ(GetLens().SaveState().m_nRenderer, LIT_BUTTON_ONION_SKIN);
+}
+
 TEST_P(LensTest, TheLensOfAViewLiesOverNoPicture) {
     Open(LIT_BUTTON_ONION_SKIN);
     Drag(GetRim(90), GetRim(90) + QPoint(170, 0));
