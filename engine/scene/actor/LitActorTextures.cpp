@@ -119,6 +119,21 @@ LitRef<CLitTexture> MakeImported(CLitTextureManager& textures, const QString& pa
     return texture;
 }
 
+/// The geometry has textures, and none of them is the picture.
+bool HasOtherPictures(const std::vector<sglRef<sglDrawable>>& drawables, const QString& path) {
+    const QString name = CLitIO::GetFileName(path);
+    bool hasSome = false;
+    for (const auto& drawable : drawables) {
+        const sglMaterial* const material = FindMaterial(*drawable);
+        for (int i = 0, count = material ? material->getTextureCount() : 0; i < count; ++i) {
+            const QString other = QString::fromStdString(material->textureLayers[i].name);
+            if (CLitIO::GetFileName(other).compare(name, Qt::CaseInsensitive) == 0) return false;
+            hasSome = true;
+        }
+    }
+    return hasSome;
+}
+
 /// With one texture unit an actor shows only one of its textures: the reflections where they cover
 /// the surface, else the texture on it.
 void ShareTextureUnit(const CLitActor& actor, const std::vector<sglRef<sglDrawable>>& drawables) {
@@ -354,7 +369,9 @@ void CLitActor::SetTextureMapPath(CLitPropPath* property) {
     if (exists) NeedTextures().m_defaultMapPath = path;
     KeepNeutral(GetFrameId());
     if (m_geode) {
-        if (exists && isOther && !texture->GetImagePath().isEmpty()) {
+        // Geometry that another file holds goes on to name what the actor was given first.
+        const bool isBehind = !GetSourceFile().isEmpty() && HasOtherPictures(m_drawables, path);
+        if (exists && (isOther ? !texture->GetImagePath().isEmpty() : isBehind)) {
             OwnLook::KeepLayers(*this, GetMapPathId());
             CLitOptimizer::SetTextureName(GetGeometryGeode(), path);
         }

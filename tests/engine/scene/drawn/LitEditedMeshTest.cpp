@@ -233,6 +233,32 @@ TEST_F(LitEditedMeshTest, AnotherPictureOnOneOfEqualPartsIsOnThatAlone) {
     }
 }
 
+TEST_F(LitEditedMeshTest, AnotherPictureStaysOnGeometryThatAnotherFileHolds) {
+    const QString unit = m_folder.filePath("unit.vrkXml"), path = m_folder.filePath("outer.vrkXml");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, unit, {}));
+    LitRef<CLitVornic> core = Reopen();
+    ASSERT_TRUE(core->GetSceneManager()->InsertProduct(unit, nullptr, "Unit", true));
+    const auto find = [&]() -> CLitActor& {
+        const QString sign = "Unit." + m_sign->GetIdent();
+        return dynamic_cast<CLitActor&>(*core->GetObjGlobalServer()->FindModifiable(sign));
+    };
+    const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+    const auto picture =
+        Make<CLitPropPath>(u"Texture.Map.Path", CLitTextureManager::GetMapPath("Gold.jpg"));
+    picture->SetChanged(true);
+    command->GetMap().SetProperty(&find(), picture);
+    core->GetCommandManager()->PushCommand(command);
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, path, {}));
+    core = OpenDocument(path);
+    core->GetSceneManager()->GetSceneRoot();
+    EXPECT_FALSE(find().GetSourceFile().isEmpty());
+    for (int face : {0, 1})
+        EXPECT_EQ(
+            QFileInfo(FindMaterial(*find().GetDrawables()[face])->textureLayers[0].name.c_str())
+                .fileName(),
+            "Gold.jpg");
+}
+
 TEST_F(LitEditedMeshTest, PicturesThatTheShownViewHasNotTakenAreNotSaved) {
     const auto describe = [](const CLitActor& part) {
         std::string text;
