@@ -45,23 +45,24 @@ LitGeometryLoader& GetGeometryLoader() {
     return loader;
 }
 
-/// Sub-assemblies may come with cutting planes of their own. Those of the document, and those that
-/// are shown already, stay; what there is no room for rests hidden.
+/// Sub-assemblies may come with cutting planes of their own, which take no place from those of the
+/// document: without room for them they rest hidden.
 void HideSurplusPlanes(const CLitViewportManager& viewports, const LitActorList& taken) {
-    LitActorList planes;
-    std::ranges::copy_if(taken, std::back_inserter(planes), [](const CLitActor* actor) {
-        return actor->IsCuttingPlane() && actor->IsVisible();
-    });
-    std::ranges::stable_partition(planes, [](const CLitActor* plane) {
+    LitActorList inner;
+    std::size_t count = viewports.GetCuttingPlanes().size();
+    for (CLitActor* const plane : taken) {
+        if (!plane->IsCuttingPlane() || !plane->IsVisible()) continue;
         const CLitAssyGroup* above = plane->GetParent();
         while (above && above->GetInstanceOfPath().isEmpty())
             above = above->GetParent();
-        return !above;
-    });
-    const std::size_t shown = viewports.GetCuttingPlanes().size();
-    const std::size_t room = CLitViewportManager::MOST_CUTTING_PLANES - shown;
-    for (std::size_t i = room; i < planes.size(); ++i)
-        planes[i]->SetVisibilityState(LIT_INVISIBLE, true);
+        if (above)
+            inner.push_back(plane);
+        else
+            ++count;
+    }
+    for (CLitActor* const plane : inner)
+        if (++count > CLitViewportManager::MOST_CUTTING_PLANES)
+            plane->SetVisibilityState(LIT_INVISIBLE, true);
 }
 
 /// The ghosts among the actors are ordinary ones as long as this lives: what a document gives them
