@@ -68,6 +68,7 @@ public:
     std::uint8_t GetBackAlpha() const override { return m_settings.m_nBackAlpha; }
     std::uint8_t GetFrontAlpha() const override { return m_settings.m_nFrontAlpha; }
     bool Cuts(const CLitActor& actor) const override;
+    void DecideLike(const LitIClipPlane& other) override;
     CLitActor* FindCutPart(const sglVec3f& point) const override;
     /// Texts and redlines aren't cut through: they are seen, or not, with their anchors.
     static bool IsJudgedByAnchors(const CLitActor& actor);

@@ -1,6 +1,8 @@
 #include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/actors/cutting/LitDrawCuttingPlane.h"
+#include "engine/commands/edit/LitKCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitKeepEdit.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/scene/tree/LitPropertyPrototype.h"
@@ -96,6 +98,27 @@ void CLitCuttingPlane::ShareWithPlanesOff(const CLitProperty& value) {
         if (auto* const plane = dynamic_cast<CLitCuttingPlane*>(shown.get());
             plane && !plane->IsClipping())
             plane->ChangeProperty(LitClone(value), false);
+}
+
+void CLitCuttingPlane::DecideLike(const LitIClipPlane& other) {
+    const auto* const plane = dynamic_cast<const CLitCuttingPlane*>(&other);
+    if (!plane || !m_pVornic || !m_pVornic->GetCommandManager()) return;
+    const auto command = LitMake<CLitKCmdChangePropertyMap>(m_pVornic);
+    const auto add = [&]<class Value>(QStringView key, Value own, Value value) {
+        using Property =
+            std::conditional_t<std::is_same_v<Value, bool>, PlaneSwitch, CLitPropUChar>;
+        if (own == value) return;
+        const auto property = LitMake<Property>(key);
+        property->SetValue(value);
+        property->SetChanged(true);
+        command->GetMap().SetProperty(this, property);
+    };
+    const LitSectionSettings &own = m_settings, &all = plane->m_settings;
+    add(u"CuttingPlane.SpaceFrontAlpha", own.m_nFrontAlpha, all.m_nFrontAlpha);
+    add(u"CuttingPlane.SpaceBackAlpha", own.m_nBackAlpha, all.m_nBackAlpha);
+    add(u"CuttingPlane.Capping.ActorColor", own.m_bCappingActorColor, all.m_bCappingActorColor);
+    add(u"CuttingPlane.Capping.Light", own.m_bCappingLight, all.m_bCappingLight);
+    if (!command->GetMap().IsEmpty()) m_pVornic->GetCommandManager()->PushCommand(command);
 }
 
 void CLitCuttingPlane::SetEnable(PlaneSwitch* property) {

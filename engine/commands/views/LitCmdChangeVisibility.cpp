@@ -2,6 +2,7 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/document/core/LitIMagnetAligner.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKCommandInstanceFactory.h"
@@ -9,6 +10,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/render/renderer/LitFrameBudget.h"
+#include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/group/LitMissingContent.h"
@@ -344,6 +346,31 @@ void CLitCmdChangeVisibility::SetModes(const Modes& modes) {
     m_pManager->UnblockNavigatorModifiers();
 }
 
+void CLitCmdChangeVisibility::LetPlanesDecideLike(
+    const std::vector<LitForwardRef<CLitActor>>& shownBefore) const {
+    const CLitVornic& core = *m_pManager->GetVornic();
+    if (shownBefore.empty() || !LitIsEditing(core) || core.IsChangingView()) return;
+    const std::vector<LitForwardRef<CLitActor>> shown = m_pManager->GetCuttingPlanes();
+    const auto isIn = [](const auto& planes, const CLitActor* plane) {
+        return std::ranges::any_of(planes,
+                                   [plane](const auto& other) { return other.get() == plane; });
+    };
+    const LitIClipPlane* first = nullptr;
+    for (const auto& plane : shownBefore)
+        if (const auto* const clipping = dynamic_cast<const LitIClipPlane*>(plane.get());
+            !first && clipping && clipping->IsClipping() && isIn(shown, plane.get()))
+            first = clipping;
+    if (!first) return;
+    for (const auto& plane : shown) {
+        // Views that show it would change with it.
+        const bool isInView = std::ranges::any_of(m_pManager->GetViews(), [&](const auto& view) {
+            return !view->m_bBuiltIn && view->StateContains(LIT_MODE_SHOWN, plane.get());
+        });
+        auto* const clipping = dynamic_cast<LitIClipPlane*>(plane.get());
+        if (clipping && !isInView && !isIn(shownBefore, plane.get())) clipping->DecideLike(*first);
+    }
+}
+
 // Hidden actors stand still while time passes.
 void CLitCmdChangeVisibility::CatchUp(CLitActor& actor, std::int32_t former) const {
     const CLitVornic& core = *m_pManager->GetVornic();
@@ -393,7 +420,9 @@ bool CLitCmdChangeVisibility::Apply() {
         for (const LitRef<CLitIModifier>& look : m_hiddenLooks)
             look->Apply(look->GetProperty());
     CLitSceneManager* const scene = core->GetSceneManager();
+    const std::vector<LitForwardRef<CLitActor>> planes = m_pManager->GetCuttingPlanes();
     SetModes(m_target);
+    if (!m_bSwapped) LetPlanesDecideLike(planes);
     if (m_missing) core->GetViewManager()->m_missingContent = *m_missing;
     m_resting.Restore();
     if (m_bRests && !m_bSwapped)

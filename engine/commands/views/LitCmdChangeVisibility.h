@@ -91,6 +91,9 @@ private:
     /// Loads what is to be shown; else leaves out what isn't loaded.
     bool PrepareActors();
     void SetModes(const Modes& modes);
+    /// The first cutting plane decides some things for all. One that was changed while others were
+    /// hidden goes on to do so when these are shown beside it.
+    void LetPlanesDecideLike(const std::vector<LitForwardRef<CLitActor>>& shownBefore) const;
     /// Gives an actor that can be seen what it has missed in its former mode.
     void CatchUp(CLitActor& actor, std::int32_t former) const;
     void Notify();

@@ -94,7 +94,14 @@ void ColorPlane(CLitCuttingPlane& plane) {
     plane.SetAlpha(MakePlaneValue<CLitPropUChar>(u"Actor.Alpha", OPACITY).get());
 }
 
-void CopySpaceAlphas(CLitCuttingPlane& plane, const LitSectionSettings& settings) {
+/// What one plane decides for all: the new one may be alone some day.
+void CopySharedLook(CLitCuttingPlane& plane, const LitSectionSettings& settings) {
+    using Flag = CLitProp<bool>;
+    plane.SetCappingActorColor(
+        MakePlaneValue<Flag>(u"CuttingPlane.Capping.ActorColor", settings.m_bCappingActorColor)
+            .get());
+    plane.SetCappingLight(
+        MakePlaneValue<Flag>(u"CuttingPlane.Capping.Light", settings.m_bCappingLight).get());
     plane.SetSpaceFrontAlpha(
         MakePlaneValue<CLitPropUChar>(u"CuttingPlane.SpaceFrontAlpha", settings.m_nFrontAlpha)
             .get());
@@ -207,7 +214,7 @@ bool CLitQueryCuttingPlane::CreatePlaneFromFrame(const LitPick& pick,
     plane->SetLocation(place.get());
     ColorPlane(*plane);
     if (const auto& others = viewports.GetCuttingPlanes(); !m_bExclusive && !others.empty())
-        CopySpaceAlphas(*plane, dynamic_cast<CLitCuttingPlane&>(*others.front()).GetSettings());
+        CopySharedLook(*plane, dynamic_cast<CLitCuttingPlane&>(*others.front()).GetSettings());
     ApplyCurrentStyle(core, *plane);
 
     const LitRef<CLitCmdComposite> step = MakeCompositeStep(core);

@@ -23,6 +23,9 @@ public:
     virtual std::uint8_t GetBackAlpha() const = 0;
     virtual std::uint8_t GetFrontAlpha() const = 0;
     /// @}
+    /// What the first plane that cuts decides for all, this one decides like the other. It is a
+    /// step to undo.
+    virtual void DecideLike(const LitIClipPlane& other) = 0;
     /// The part whose filled section holds the point of the plane; null where there is none.
     virtual CLitActor* FindCutPart(const sglVec3f& point) const = 0;
 

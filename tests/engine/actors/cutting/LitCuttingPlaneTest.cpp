@@ -8,6 +8,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropColor.h"
@@ -148,6 +149,37 @@ TEST_F(LitCuttingPlaneTest, WhatHoldsForAllPlanesIsOfferedWhenAllAreSelected) {
     const CLitColor former = first->GetSettings().m_cappingColor;
     ChangeValue<CLitPropColor>(*second, u"CuttingPlane.Capping.Color", CLitColor(0, 255, 0));
     EXPECT_EQ(first->GetSettings().m_cappingColor, former) << "each plane has its own";
+}
+
+TEST_F(LitCuttingPlaneTest, APlaneThatIsShownAgainDecidesNothingAnew) {
+    const auto first = AddPlane(*m_core, {}, {0, 0, 1}), second = AddPlane(*m_core, {}, {1, 0, 0});
+    const auto show = [&](std::int32_t mode) {
+        const auto command = LitMake<CLitCmdChangeVisibility>(&GetManager());
+        command->SetActorVisibility(first.get(), mode);
+        m_core->GetCommandManager()->PushCommand(command);
+    };
+    show(LIT_MODE_HIDDEN);
+    ChangeValue<CLitPropUChar>(*second, u"CuttingPlane.SpaceFrontAlpha", 77);
+    ChangeValue<CLitProp<bool>>(*second, u"CuttingPlane.Capping.Light", true);
+    EXPECT_EQ(first->GetSettings().m_nFrontAlpha, 0);
+    show(LIT_MODE_SHOWN);
+    EXPECT_EQ(first->GetSettings().m_nFrontAlpha, 77);
+    EXPECT_TRUE(first->GetSettings().m_bCappingLight);
+    m_core->GetCommandManager()->Undo();
+    EXPECT_EQ(first->GetSettings().m_nFrontAlpha, 0);
+    EXPECT_FALSE(first->IsVisible());
+    m_core->GetCommandManager()->Redo();
+    EXPECT_EQ(first->GetSettings().m_nFrontAlpha, 77);
+    EXPECT_TRUE(first->IsVisible());
+
+    // A view that shows it alone stays as it is.
+    const auto view = LitMake<CLitView>(m_core.get(), CLitView::LIT_VIEW);
+    view->AddActorByVisibility(*first);
+    GetManager().GetViews().AddUnique(view);
+    show(LIT_MODE_HIDDEN);
+    ChangeValue<CLitPropUChar>(*second, u"CuttingPlane.SpaceFrontAlpha", 99);
+    show(LIT_MODE_SHOWN);
+    EXPECT_EQ(first->GetSettings().m_nFrontAlpha, 77);
 }
 
 TEST_F(LitCuttingPlaneTest, InitialHatchingReachesVisibleMeshesInOneStep) {
