@@ -183,7 +183,7 @@ void CLitSceneManager::IdentifyGeometry() {
 static bool WriteGeometry(CLitSceneManager& scene, const QString& documentPath, const QString& path,
                           bool withSources, const std::function<bool()>& meanwhile = {}) {
     CLitVornic* const core = scene.GetVornic();
-    const CLitIOManager* const io = core ? core->GetIOManager() : nullptr;
+    CLitIOManager* const io = core ? core->GetIOManager() : nullptr;
     if (!io) return false;
     CLitVRKLoader writer;
     writer.SetQuantisationBits(int(io->GetIOCompressionBits()));
@@ -239,8 +239,19 @@ static bool WriteGeometry(CLitSceneManager& scene, const QString& documentPath, 
     }
     LitFileProgress progress(*core, LitFileProgress::LIT_WRITING_GEOMETRY);
     writer.m_progress = [&progress](double share) { progress.Set(share); };
-    writer.m_meanwhile = meanwhile;
+    // The user has been told of another one, and isn't to hear of it at each save.
+    const auto keepAccuracy = [&] {
+        if (const auto accuracy = float(writer.m_dAccuracy);
+            accuracy != io->GetIOReduceAccuracyValue())
+            io->SetIOReduceAccuracyValue(accuracy);
+    };
+    if (meanwhile)
+        writer.m_meanwhile = [&] {
+            keepAccuracy();
+            return meanwhile();
+        };
     if (!writer.Save(documentPath, path, tree.get())) return false;
+    keepAccuracy();
     return std::ranges::all_of(records, [](const auto& record) { return record->m_bPersistent; }) ||
            WriteGeometry(scene, documentPath, path, withSources);
 }
@@ -282,7 +293,11 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     std::vector<LitPackageResource> resources;
     for (const QString& reference : files) {
         QString file = io->FindResourceFile(reference, LIT_MISSING_WARNING);
-        if (file.isEmpty()) file = LitRemoteFolders::Instance().FindPicture(CLitURI(reference));
+        // Pictures also come from the folders that people have named for them.
+        if (file.isEmpty())
+            if (const QString picture = LitFindPicture(*io, reference, LIT_MISSING_IGNORED);
+                QFileInfo(picture).isFile())
+                file = picture;
         resources.push_back({reference, file});
     }
     for (const QString& file : extraFiles)

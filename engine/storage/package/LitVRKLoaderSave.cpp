@@ -286,6 +286,7 @@ private:
             else
                 platform::tell(lines.join('\n'));
             isReady = setUp(usualStep);
+            m_loader.m_dAccuracy = usualStep / m_loader.m_lengthUnit.GetInverseFactor();
         }
         if (isReady) m_encoding.grid = &m_grid;
     }

@@ -877,6 +877,31 @@ TEST_F(LitDocumentTest, a_package_takes_along_only_what_is_the_documents_own) {
     }
 }
 
+TEST_F(LitDocumentTest, a_package_takes_along_what_lies_in_data_paths) {
+    QDir(m_folder.path()).mkpath("library");
+    Write("library/own.txt", "text");
+    GetDataPathSet().SetExtraFolders({At("library")});
+    const auto reset = qScopeGuard([] { GetDataPathSet().SetExtraFolders({}); });
+    const LitRef<CLitVornic> core = MakeParts();
+    Link(*Part(*core, "rod"), "own.txt");
+    Save(*core, "a.vrk");
+    EXPECT_EQ(ListResources("a.vrk"), "own.txt");
+}
+
+TEST_F(LitDocumentTest, an_accuracy_that_suits_no_part_is_refused_once) {
+    const LitRef<CLitVornic> core = MakeParts();
+    core->GetIOManager()->SetIOReduceAccuracy(true);
+    for (const char* const name : {"a.vrk", "a.vrkXml"}) {
+        core->GetIOManager()->SetIOReduceAccuracyValue(50);
+        ScriptedPrompts user;
+        Save(*core, name);
+        EXPECT_EQ(user.texts.size(), 1);
+        Save(*core, name);
+        Save(*OpenDocument(At(name)), "b.vrk");
+        EXPECT_EQ(user.texts.size(), 1) << user.texts.join(u'|').toStdString();
+    }
+}
+
 TEST_F(LitDocumentTest, a_package_takes_along_what_the_program_makes_for_a_loose_document) {
     Save(*MakeParts(), "a.vrkXml");
     const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
