@@ -93,6 +93,8 @@ bool CLitDigger::Reopen(CLitActor& picture) {
     m_sourceWidget = widget;
     m_ownStates = {ownRenderer, own};
     m_bWasOpen = wasOpen;
+    // It shows the picture's place at any time.
+    SetAnimated(false);
     if (CLitKSelectionManager* const selections = viewport.GetSelectionManager()) {
         selections->DropHover();
         selections->SetSelection(*LitValue<CLitSelection>());
@@ -108,6 +110,7 @@ bool CLitDigger::ReleaseTarget(bool restore) {
     const LitRef<CLit2dWidgetImagePaperSpaceFromDigger> widget(GetSourceWidget());
     const std::vector<LitDiggerState> own = std::exchange(m_ownStates, {});
     m_sourceWidget = nullptr;
+    SetAnimated(true);
     m_pHovered = nullptr;
     if (!GetViewport()) return false;
     if (restore)

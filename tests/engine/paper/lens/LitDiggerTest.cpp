@@ -646,6 +646,7 @@ TEST_P(LensTest, WhatItDoesOverAPictureIsOverWhenItLeavesThat) {
         DoubleClick(m_inside);
         Release(m_inside);
         const QRectF place = GetLens().GetCircle().GetSquare();
+        m_core->GetKeyframer()->SetTimePos(byView ? 20 : 10, nullptr, true);
         Drag(GetRim(90), GetRim(90) + QPoint(30, 0));
         GetHistory().Undo();
         ASSERT_TRUE(GetLens().GetSourceWidget());
