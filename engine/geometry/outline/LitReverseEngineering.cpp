@@ -19,6 +19,8 @@ using PointRun = std::span<const sglVec3f>;
 constexpr double FULL_SWEEP = 2 * std::numbers::pi;
 /// The corners of a hexagon lie on a circle, too.
 constexpr double CORNER_COSINE = 0.55;
+/// What is shorter is the pole of a ball or the like; a share of the diagonal of the box.
+constexpr float LEAST_LENGTH = 1e-7f;
 /// Stretches of a circle that are no farther apart touch, in radians.
 constexpr double GAP = 0.01;
 
@@ -146,6 +148,8 @@ private:
     /// radius, as an ellipse does.
     bool ChangesBeyond(const CLitArc& arc, double tolerance, std::size_t last, int step,
                        std::size_t reach) const;
+    /// Rounded points of a short, flat arc may lie on a circle of quite another size.
+    bool IsTooFlat(const CLitArc& arc, PointRun run, double stray) const;
     /// The points from `first` up to, but without, `end`.
     void TakeArc(std::size_t first, std::size_t end, Fit fit);
 
@@ -184,6 +188,16 @@ bool CurveFinder::ChangesBeyond(const CLitArc& arc, double tolerance, std::size_
     return false;
 }
 
+bool CurveFinder::IsTooFlat(const CLitArc& arc, PointRun run, double stray) const {
+    constexpr double LARGEST_SHARE = 0.04; // about that of the radius that may be wrong
+    const double height = arc.GetRadius() * (1 - std::cos(arc.GetAngle() / 2));
+    // A few rounded points may lie on some circle exactly.
+    constexpr std::size_t FEW_POINTS = 6;
+    const double exact = GetRounding(run.front());
+    const bool isRounded = run.size() < FEW_POINTS || stray > 2 * exact;
+    return std::max(stray, isRounded ? m_dRounding / 8 : exact / 4) > LARGEST_SHARE * height;
+}
+
 void CurveFinder::TakeArc(std::size_t first, std::size_t end, Fit fit) {
     if (end < first + 4) return;
     const PointRun run = m_points.subspan(first, end - first);
@@ -199,7 +213,7 @@ void CurveFinder::TakeArc(std::size_t first, std::size_t end, Fit fit) {
     raised = m_dDeviation;
     const LitRef<CLitArc> arc = fit(run, raised);
     const double tolerance = 5 * strays.GetMean() + m_dRounding;
-    if (!arc ||
+    if (!arc || IsTooFlat(*arc, run, strays.GetMean()) ||
         (run.front() != run.back() && (ChangesBeyond(*arc, tolerance, first, -1, run.size()) ||
                                        ChangesBeyond(*arc, tolerance, end - 1, 1, run.size()))))
         return;
@@ -223,7 +237,7 @@ void CurveFinder::FindEvenArcs() {
         const Bend bend = GetBendBefore(k);
         const double chord = std::min(bend.m_dIn, bend.m_dOut), tolerance = 0.05 * chord;
         const double rounding = GetRounding(m_points[k]);
-        if (chord <= 1e-7 * m_box.GetDiagonal() ||
+        if (chord <= LEAST_LENGTH * m_box.GetDiagonal() ||
             std::fabs(bend.m_dIn - bend.m_dOut) > tolerance || bend.GetCosine() < CORNER_COSINE ||
             !(bend.GetHeight() > 2 * rounding)) {
             close(k);
@@ -285,7 +299,7 @@ void CurveFinder::FindLines(CLitReverseEngineering::Lines& lines) const {
         const float length = m_points[start].distance(m_points[end]);
         const bool counts = start == 0 || end + 1 == count || length > m_box.GetMinSize() / 10 ||
                             std::fabs(direction(start, end).dot(direction(end, end + 1))) < 0.1f;
-        if (!counts || length == 0) continue;
+        if (!counts || length <= LEAST_LENGTH * m_box.GetDiagonal()) continue;
         const auto line = LitMake<CLitLine>();
         line->GetFrame().SetFromOriginAndXAxis(m_points[start], direction(start, end));
         line->SetLength(length);

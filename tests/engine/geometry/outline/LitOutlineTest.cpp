@@ -387,6 +387,28 @@ TEST(LitReverseEngineering, AFineCircleOfRoundedVerticesIsOneCircle) {
         }
 }
 
+TEST(LitReverseEngineering, TheTipsOfManyTeethHaveTheirDiameterOrNone) {
+    constexpr float DIAMETER = 1000, STEP = DIAMETER / 65535;
+    for (const int teeth : {12, 100, 1000})
+        for (const int chords : {3, 4, 8}) {
+            LitPolylines tips;
+            for (int tooth = 0; tooth < teeth; ++tooth) {
+                tips.m_lengths.push_back(std::uint32_t(chords + 1));
+                for (int i = 0; i <= chords; ++i) {
+                    const double angle = 2 * std::numbers::pi * (tooth + 0.4 * i / chords) / teeth;
+                    const auto store = [](double value) {
+                        return float(std::round(DIAMETER / 2 * value / STEP) * STEP);
+                    };
+                    tips.m_points.push_back({store(std::cos(angle)), store(std::sin(angle)), 0});
+                }
+            }
+            const Curves found = RecognizeIn({MakeLineStripSet(tips, {})}, false);
+            EXPECT_EQ(found.m_arcs.size(), teeth == 12 ? 12u : 0u);
+            for (const LitRef<CLitArc>& arc : found.m_arcs)
+                EXPECT_NEAR(2 * arc->GetRadius(), DIAMETER, 0.1) << teeth << ", " << chords;
+        }
+}
+
 TEST(LitSilhouette, OfACubeDependsOnWhereTheEyeIs) {
     const Placing stretched = PLACINGS[2];
     const CLitFrame frame = stretched.GetFrame();
