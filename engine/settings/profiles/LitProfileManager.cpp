@@ -1,12 +1,15 @@
 #include "engine/settings/profiles/LitProfileManager.h"
 
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/readers/LitDocumentVersion.h"
+#include "Fennix/forms/LitReadingState.h"
 #include "Fennix/net/LitURI.h"
 
 #include "platform/Texts.h"
 
 #include <QFile>
 #include <QFileInfo>
+#include <QScopedValueRollback>
 
 #include <utility>
 
@@ -162,6 +165,8 @@ LitRef<CLitProfileProperties> CLitProfileManager::DownloadProfile(const QString&
 }
 
 void CLitProfileManager::ReadProfileFile(CLitProfileProperties& set, const QString& path) {
+    // Old ones hold widths as old documents do.
+    const QScopedValueRollback version(LoadingDocumentVersion(), LIT_DOCUMENT_VERSION);
     set.LoadFromXmlFile(path, m_bPruneOnRead);
 }
 

@@ -46,4 +46,30 @@ TEST_F(LitStyleManagerTest, AFamilyTakesItsLastStyleOrThatOfAllFamilies) {
     EXPECT_EQ(text->GetDrawText()->GetTextPosition(), sglVec3f(0.4f, 0.4f, 0));
 }
 
+TEST_F(LitStyleManagerTest, StylesOfOldVersionsGiveLinesTheirWidthInMillimetres) {
+    const struct {
+        const char *file, *line;
+        float width;
+    } cases[] = {{"Old.sset", R"(<Text.LineWidth Value="2"/>)", 0.7425f},
+                 {"New.vrkStyleSet", R"(<Text.LineWidth Value="2" Unit="1"/>)", 2}};
+    CLitPreferences::GetInstance().SetPathFolderUser(m_user.path("user"));
+    for (const auto& [file, line, width] : cases)
+        m_user.write(QStringLiteral("user/Profiles/%1").arg(file),
+                     QByteArray("<X>") + line + "</X>");
+    const auto styles = LitMake<CLitKStyleManager>();
+    styles->Initialise();
+    for (const auto& [file, line, width] : cases) {
+        const auto text = AddText("Hinge", AddMesh("Plate", 0, 0).get(), {});
+        const auto* const style = dynamic_cast<const CLitStyleProperties*>(
+            styles->FindProfile(m_user.path(QStringLiteral("user/Profiles/%1").arg(file))));
+        ASSERT_TRUE(style) << file;
+        style->ApplyTo(*text);
+        const LitRef<CLitIModifier> modifier = text->FindModifier(IdOf(u"Text.LineWidth"), true);
+        ASSERT_TRUE(modifier);
+        EXPECT_FLOAT_EQ(dynamic_cast<const CLitProp<float>&>(*modifier->GetProperty()).GetValue(),
+                        width)
+            << file;
+    }
+}
+
 } // namespace
