@@ -57,7 +57,10 @@ std::int32_t CLitVersionHistoryList::GetNextSaveNumber() const {
 }
 
 void CLitVersionHistoryList::EnsureCurrentEntry() {
-    if (!m_pending) {
+    if (m_pending) {
+        // The copy of the list that a failed save puts back has it, too.
+        m_pending = LitClone(*m_pending);
+    } else {
         m_pending = LitMake<CLitVersionHistory>();
         m_pending->SetVersionNumber(NextVersionNumber(m_currentVersion));
         m_pending->SetAutoSaveNumber(GetNextSaveNumber());

@@ -109,6 +109,15 @@ TEST_F(HistoryPageTest, a_version_that_is_not_greater_is_refused_or_corrected) {
     EXPECT_EQ(GetHistory().m_nSaveCounter, 6);
 }
 
+TEST_F(HistoryPageTest, a_failed_save_leaves_its_date_to_the_next_one) {
+    m_page.SetValue(CLitPageFileHistory::ID_COMMENT, "typed");
+    ASSERT_TRUE(Apply());
+    EXPECT_FALSE(m_core->GetIOManager()->SaveByExtension({}, "/missing/folder/a.vrk", {}));
+    ASSERT_TRUE(GetHistory().m_pending);
+    EXPECT_EQ(GetHistory().m_pending->GetComment(), "typed");
+    EXPECT_FALSE(GetHistory().m_pending->GetDateTime().isValid());
+}
+
 TEST_F(HistoryPageTest, cleaning_keeps_the_ends_and_says_so_once_it_is_applied) {
     m_page.SetValue(CLitPageFileHistory::ID_COMMENT, "typed");
     Clean();
