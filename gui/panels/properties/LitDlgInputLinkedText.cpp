@@ -5,6 +5,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/interaction/LitQueryInsertLinkedText.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitLockedProperties.h"
@@ -228,12 +229,17 @@ void CLitDlgInputLinkedText::OnIdleUpdate() {
 QString CLitDlgInputLinkedText::NameOwner(const CLitModifiable& owner) const {
     if (m_objects.size() > 1) return owner.GetIdent();
     const CLitModifiable* const text = m_objects.begin()->get();
+    const auto nameLevel = [&](int level) {
+        const QString name = QString::number(level);
+        // Some documents call their objects so.
+        return m_pVornic->GetObjGlobalServer()->FindModifiable(name) ? owner.GetIdent() : name;
+    };
     // Levels count from the part that a text is attached to; other objects are level 0 themselves.
     const CLitAssyNode* const part = GetPartOfText(text);
-    if (text == &owner && !part) return QString::number(0);
+    if (text == &owner && !part) return nameLevel(0);
     int level = 0;
     for (const CLitAssyNode* node = part; node; node = node->GetParent(), ++level)
-        if (node == &owner) return QString::number(level);
+        if (node == &owner) return nameLevel(level);
     return owner.GetIdent();
 }
 
