@@ -314,7 +314,7 @@ void CLitDlgTreeColumnsSelect::OnLoad() {
 
 void CLitDlgTreeColumnsSelect::OnSave() {
     const QString path = AskForLayoutFile(platform::FileTask::Save, this);
-    if (!path.isEmpty() && m_pDisplayed->count() > 0) m_draft->SaveToXmlFile(path);
+    if (!path.isEmpty()) m_draft->SaveToXmlFile(path);
 }
 
 void CLitDlgTreeColumnsSelect::OnSetAsDefault() {

@@ -143,6 +143,10 @@ TEST_F(LitDlgTreeColumnsSelectTest, only_what_is_applied_reaches_the_tree) {
         CLitDlgAssemblyTreeColumnsSelect dialog(*m_core, nullptr);
         dialog.show();
         Push(dialog, Dialog::ID_MULTI_COLUMNS);
+        const QString plain = m_folder.path("plain.vrkTreeConfig");
+        m_prompts.files = {{{plain}}};
+        Push(dialog, Dialog::ID_SAVE);
+        EXPECT_TRUE(QFileInfo::exists(plain));
         AddColumn(dialog, "Actor.BomId");
         Push(dialog, Dialog::ID_APPLY);
         AddColumn(dialog, "Actor.Color");
