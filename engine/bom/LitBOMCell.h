@@ -19,8 +19,8 @@ struct CLitBOMCell {
     std::optional<CLitColor> m_Color;
     /// The column's key.
     QString m_Key;
-    /// The text is a number, perhaps with its unit.
-    bool m_bNumber = false;
+    /// Of a number or a date: by it the cell is sorted instead of its text.
+    std::optional<double> m_rank = std::nullopt;
 };
 
 using CLitListBOMCell = std::vector<CLitBOMCell>;
@@ -29,6 +29,5 @@ using CLitListBOMCell = std::vector<CLitBOMCell>;
 CLitBOMCell LitMakeBOMCell(const CLitProperty* property, const QString& key,
                            const CLitUnitManager* units);
 
-/// Order of a column's cells for people. A hyphen makes only numbers negative: in names, such as
-/// "-101", it is a character like others.
+/// Order of a column's cells for people: empty ones, numbers and dates, texts.
 bool LitBOMCellLess(const CLitBOMCell& a, const CLitBOMCell& b);

@@ -53,6 +53,11 @@ CLitBOMCell MakePropertyCell(const CLitBOMItem& item, const QString& key, bool c
     return cell;
 }
 
+/// A column without a caption shows a property that the document doesn't have.
+bool IsShownColumn(const CLitKBOMManager& bom, const CLitColumnTreePropSet& column) {
+    return !column.GetName().isEmpty() && !bom.GetColumnLabel(column).isEmpty();
+}
+
 const CLitMetaPropertyDef* FindDocumentDefinition(const CLitVornic* core, const QString& name) {
     const CLitKPropertyManager* const definitions = core ? core->GetPropertyManager() : nullptr;
     return definitions ? definitions->FindDefinition(name) : nullptr;
@@ -85,14 +90,14 @@ CLitBOMCell CLitKBOMManager::GetCell(const CLitBOMItem* item, const QString& key
 
 void CLitKBOMManager::FillHeaderCells(CLitListBOMCell& cells) const {
     for (const CLitColumnTreePropSet* const column : GetColumns())
-        if (const QString key = column->GetName(); !key.isEmpty())
-            cells.push_back({GetColumnLabel(*column), {}, key});
+        if (IsShownColumn(*this, *column))
+            cells.push_back({GetColumnLabel(*column), {}, column->GetName()});
 }
 
 void CLitKBOMManager::FillRowCells(const CLitBOMItem* item, CLitListBOMCell& cells) const {
     for (const CLitColumnTreePropSet* const column : GetColumns())
-        if (const QString key = column->GetName(); !key.isEmpty())
-            cells.push_back(GetCell(item, key, column->GetCommonRoot()));
+        if (IsShownColumn(*this, *column))
+            cells.push_back(GetCell(item, column->GetName(), column->GetCommonRoot()));
 }
 
 QString CLitKBOMManager::GetColumnLabel(const CLitColumnTreePropSet& column) const {

@@ -5,11 +5,13 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/tree/LitAssyGroup.h"
 #include "engine/scene/tree/LitTextReference.h"
+#include "Fennix/meta/LitMetaPropertyDef.h"
 #include "Fennix/property/LitProp.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitVisitNumber.h"
 #include "Fennix/values/LitUnit.h"
+#include "Fennix/values/LitWrittenNumber.h"
 
 #include <QtMath>
 
@@ -35,6 +37,10 @@ enum class Source { TEXT, TOOL_TIP };
 
 QString Expand(const CLitVornic& core, const CLitModifiable* object, const QString& text,
                Source from);
+
+QString FormatReal(QStringView key, double value) {
+    return IsMetaPropertyName(key) ? FormatWrittenNumber(value) : QString::number(value, 'f', 6);
+}
 
 QString FormatPropertyValue(const CLitVornic& core, const CLitModifiable* object, QStringView key,
                             Source from) {
@@ -110,10 +116,9 @@ QString FormatPropertyValue(const CLitModifiable* object, QStringView key) {
         // Authors write the unit behind the number; nobody writes radians.
         const auto* const number = dynamic_cast<const CLitPropNumerical<float>*>(property);
         const bool isAngle = number && number->GetUnitType() == CLitUnit::LIT_UNIT_ANGLE;
-        return QString::number(isAngle ? qRadiansToDegrees(*value) : *value, 'f', 6);
+        return FormatReal(key, GetWrittenNumber(isAngle ? qRadiansToDegrees(*value) : *value));
     }
-    if (const auto* const value = FindValue<double>(property))
-        return QString::number(*value, 'f', 6);
+    if (const auto* const value = FindValue<double>(property)) return FormatReal(key, *value);
     QString whole;
     if (property)
         LitVisitNumber<CLitProp>(*property, [&whole]<class Plain>(const auto& number, Plain) {

@@ -1,6 +1,7 @@
 #include "engine/document/core/LitPropertyText.h"
 
 #include "engine/scene/tree/LitModifiable.h"
+#include "Fennix/meta/LitMetaPropertyDef.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropDateTime.h"
 #include "Fennix/property/LitPropEnum.h"
@@ -8,10 +9,11 @@
 #include "Fennix/property/LitPropString.h"
 #include "Fennix/property/LitVisitNumber.h"
 #include "Fennix/values/LitUnitManager.h"
+#include "Fennix/values/LitWrittenNumber.h"
 
 #include <QLocale>
 
-#include <cmath>
+#include <type_traits>
 
 template <class Property>
 static const Property* As(const CLitProperty* property) {
@@ -25,6 +27,27 @@ LitRef<CLitProperty> FindShownProperty(const CLitModifiable& object, std::int32_
     return modifier ? modifier->GetProperty() : object.GetPropertyById(id);
 }
 
+QString GetNumberDisplayText(const CLitProperty& property, const CLitUnitManager* units) {
+    QString text;
+    LitVisitNumber<CLitPropNumerical>(property, [&]<class Plain>(const auto& number, Plain) {
+        CLitUnit unit = units ? units->GetUnit(number.GetUnitType()) : CLitUnit();
+        const bool hasUnit = unit.m_nType != CLitUnit::LIT_UNIT_NONE;
+        if constexpr (std::is_integral_v<Plain>) {
+            const Plain value = number.GetValue();
+            if (KeepsWholeNumbers(unit)) unit.m_nPrecision = 0;
+            text = hasUnit ? unit.FormatValue(double(value), true) : QString::number(value);
+        } else {
+            const double shown =
+                GetWrittenNumber(Plain(unit.ConvertValue(double(number.GetValue()))));
+            const bool isUsers = IsMetaPropertyName(property.GetName());
+            text = hasUnit   ? unit.FormatConverted(shown, true)
+                   : isUsers ? FormatWrittenNumber(shown)
+                             : unit.FormatValue(shown, true);
+        }
+    });
+    return text;
+}
+
 QString GetPropertyDisplayText(const CLitProperty* property, const CLitUnitManager* units) {
     // Without a value, as the area of a part whose geometry tells nothing.
     if (!property || !property->IsChanged()) return {};
@@ -36,15 +59,8 @@ QString GetPropertyDisplayText(const CLitProperty* property, const CLitUnitManag
     if (const auto* text = As<CLitProp<QString>>(property)) return text->GetValue();
     if (const auto* flag = As<CLitProp<bool>>(property))
         return flag->GetValue() ? QStringLiteral("true") : QStringLiteral("false");
-    QString number;
-    LitVisitNumber<CLitPropNumerical>(*property, [&]<class Plain>(const auto& value, Plain) {
-        const CLitUnit unit = units ? units->GetUnit(value.GetUnitType()) : CLitUnit();
-        if constexpr (std::is_integral_v<Plain>)
-            number = QString::number(std::llround(unit.ConvertValue(double(value.GetValue()))));
-        else
-            number = unit.FormatValue(double(value.GetValue()), true);
-    });
-    if (!number.isEmpty()) return number;
+    if (const QString number = GetNumberDisplayText(*property, units); !number.isEmpty())
+        return number;
     if (const auto* date = As<CLitProp<QDateTime>>(property))
         return QLocale().toString(date->GetValue().date(), QLocale::ShortFormat);
     return {};

@@ -6,6 +6,7 @@
 #include "engine/commands/edit/LitKCmdChangeSelection.h"
 #include "engine/commands/history/LitCmdComposite.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitPropertyText.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
@@ -23,7 +24,6 @@
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropDateTime.h"
 #include "Fennix/property/LitPropLink.h"
-#include "Fennix/property/LitVisitNumber.h"
 #include "Fennix/services/LitClipboard.h"
 #include "platform/Texts.h"
 
@@ -55,14 +55,7 @@ QString FormatMetaValue(const CLitProperty& property, const CLitUnitManager& uni
         return color->GetValue().ToText();
     if (const auto* const time = dynamic_cast<const CLitProp<QDateTime>*>(&property))
         return time->GetValue().toString(QStringLiteral("dd/MM/yyyy HH:mm:ss"));
-    QString text;
-    LitVisitNumber<CLitPropNumerical>(property, [&]<class Plain>(const auto& number, Plain) {
-        if constexpr (std::is_floating_point_v<Plain>)
-            text = units.GetUnit(number.GetUnitType()).FormatValue(number.GetValue(), true);
-        else
-            text = QString::number(Plain(number.GetValue()));
-    });
-    return text;
+    return GetNumberDisplayText(property, &units);
 }
 
 QPoint GetPastePoint(const CLitViewport& viewport) {

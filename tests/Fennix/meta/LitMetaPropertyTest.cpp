@@ -116,7 +116,8 @@ TEST(LitMetaPropertyDefTest, KeepsWhatItsTypeCannotHoldAsText) {
                  {"ulong", "5000000000", true}, {"long", "1e3", true},
                  {"long", "1,000", true},       {"float", "1e99", true},
                  {"double", "1e99", false},     {"float", "3,7", false},
-                 {"double", "n/a", true},       {"string", "3.7", true}};
+                 {"double", "n/a", true},       {"string", "3.7", true},
+                 {"float", "", true},           {"int", "", true}};
     for (const auto& [type, value, isText] : cases) {
         const auto property =
             parsed(QString("<Meta Name='Meta.T' Type='%1'/>").arg(type))->CreateProperty(value);

@@ -15,6 +15,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropDateTime.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
 #include "tests/engine/storage/DocumentFixture.h"
@@ -136,6 +137,60 @@ TEST_F(LitKBOMManagerTest, numbers_are_shown_in_the_units_of_the_document) {
     units.Send(&CLitIObsUnit::OnUnitChanged, &units, &unit);
     EXPECT_NE(m_bom.GetTableRevision(), revision);
     EXPECT_EQ(cell("Meta.Content"), "12500.00 mm³");
+}
+
+TEST_F(LitKBOMManagerTest, user_numbers_read_as_they_were_entered) {
+    const auto part = Add("Tank", "a");
+    const auto add = [&]<class Number>(const char16_t* name, Number value, int unit) {
+        const auto property = LitMake<CLitPropNumerical<Number>>(name);
+        property->SetValue(value);
+        property->SetUnitType(unit);
+        part->AddMetaProperty(property);
+    };
+    add(u"Meta.Mass", 1234.56f, CLitUnit::LIT_UNIT_NONE);
+    add(u"Meta.Expansion", 1.18e-07f, CLitUnit::LIT_UNIT_NONE);
+    add(u"Meta.Leak", 0.0004, CLitUnit::LIT_UNIT_NONE);
+    add(u"Meta.Height", 15, CLitUnit::LIT_UNIT_LENGTH);
+    TakeInEverything(*m_core);
+    const auto show = [&](int range) {
+        CLitUnit unit = m_core->GetUnitManager()->GetLengthUnit();
+        unit.m_nRange = range;
+        m_core->GetUnitManager()->SetLengthUnit(unit);
+        QStringList texts;
+        for (const char* const key : {"Meta.Mass", "Meta.Expansion", "Meta.Leak", "Meta.Height"})
+            texts << m_bom.GetCell(m_bom.GetSortedItems().front().get(), key, false).m_Text;
+        return texts.join(u' ').toStdString();
+    };
+    EXPECT_EQ(show(CLitUnit::LIT_UNIT_MILLIMETER), "1234.560000 1.18e-07 0.000400 15 mm");
+    EXPECT_EQ(show(CLitUnit::LIT_UNIT_CENTIMETER), "1234.560000 1.18e-07 0.000400 1.50 cm");
+}
+
+TEST_F(LitKBOMManagerTest, the_table_leaves_out_properties_that_the_document_lacks) {
+    Add("Tank", "a");
+    TakeInEverything(*m_core);
+    CLitColumnTreeList::List columns;
+    for (const QString& key : {LIT_BOM_ID.toString(), QStringLiteral("Meta.Missing")})
+        columns.AddUnique(
+            LitMake<CLitColumnTreePropPropertySet>(LitMake<CLitColumnTreePropSet>(key)));
+    m_bom.SetColumnList(columns);
+    EXPECT_EQ(Table(m_bom, true), "BOM ID;a");
+}
+
+TEST_F(LitKBOMManagerTest, lines_are_sorted_by_date) {
+    for (const auto& [name, day] : {std::pair("a", QDate(2026, 12, 1)),
+                                    {"b", QDate(2025, 1, 15)},
+                                    {"c", QDate(2025, 6, 9)}}) {
+        const auto due = LitMake<CLitProp<QDateTime>>(u"Meta.Due");
+        due->SetValue(day.startOfDay());
+        Add(name, name)->AddMetaProperty(due);
+    }
+    Add("d", "d");
+    TakeInEverything(*m_core);
+    m_bom.SetSort("Meta.Due", true);
+    QStringList names;
+    for (const LitRef<CLitBOMItem>& item : m_bom.GetSortedItems())
+        names << m_bom.GetItemDescription(item.get());
+    EXPECT_EQ(names.join(u' ').toStdString(), "d b c a");
 }
 
 TEST_F(LitKBOMManagerTest, lines_are_sorted_by_numbers_below_zero_and_by_names_with_a_hyphen) {

@@ -62,7 +62,8 @@ public:
 
     /// A new property for a value of this definition, changed and labelled in the language shown;
     /// null for an unknown type. Given a text that is no number, one for texts takes the place of
-    /// one for numbers: documents inside others may mean something else by the name.
+    /// one for numbers: documents inside others may mean something else by the name. An empty text
+    /// is no number either, a null one says nothing.
     LitRef<CLitProperty> CreateProperty(const QString& value = {}) const;
 
 private:

@@ -90,7 +90,7 @@ bool fitsInto(const QString& type, QString text) {
 
 LitRef<CLitProperty> CLitMetaPropertyDef::CreateProperty(const QString& value) const {
     const QString wanted = m_type.toLower();
-    const bool isText = !value.isEmpty() && !fitsInto(wanted, value);
+    const bool isText = !value.isNull() && !fitsInto(wanted, value);
     const auto type = getTypes().find(isText ? QStringLiteral("string") : wanted);
     if (type == getTypes().end()) return nullptr;
     const LitRef<CLitProperty> property = type->second(*this);

@@ -1,8 +1,10 @@
 #include "gui/panels/properties/rows/LitPropItemEdit.h"
 
 #include "engine/settings/preferences/LitPreferences.h"
+#include "Fennix/meta/LitMetaPropertyDef.h"
 #include "Fennix/property/LitPropString.h"
 #include "Fennix/values/LitUnit.h"
+#include "Fennix/values/LitWrittenNumber.h"
 #include "gui/controls/inputs/LitSliderCtrl.h"
 #include "gui/panels/properties/rows/LitPropField.h"
 #include "gui/panels/properties/rows/LitPropNumber.h"
@@ -27,7 +29,9 @@ QString CLitPropItemEdit::GetText() const {
     if (!number) return As<CLitPropString>().GetValue();
     CLitUnit plain;
     plain.m_nPrecision = number->m_bWhole ? 0 : GetDecimals();
-    const QString digits = plain.FormatConverted(number->m_fValue, false);
+    const QString digits = IsMetaPropertyName(GetProperty().GetName())
+                               ? FormatWrittenNumber(number->m_fValue, plain.m_nPrecision)
+                               : plain.FormatConverted(number->m_fValue, false);
     return number->m_unit.isEmpty() ? digits : digits + u' ' + number->m_unit;
 }
 

@@ -3,6 +3,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "Fennix/property/LitVisitNumber.h"
+#include "Fennix/values/LitWrittenNumber.h"
 
 #include <algorithm>
 #include <cmath>
@@ -56,16 +57,18 @@ std::optional<LitPropNumber> LitPropNumber::Read(const CLitProperty& property,
     std::optional<LitPropNumber> result;
     LitVisitNumber<CLitPropNumerical>(property, [&]<class Plain>(const auto& number, Plain) {
         const CLitUnit unit = GetShownUnit(number.GetUnitType(), core);
-        const auto show = [&unit](Plain stored) {
+        const bool isWhole = std::is_integral_v<Plain> && KeepsWholeNumbers(unit);
+        const auto show = [&](Plain stored) {
             const double shown = unit.ConvertValue(double(stored));
-            return std::is_integral_v<Plain> ? std::round(shown) : shown;
+            if constexpr (std::is_integral_v<Plain>)
+                return isWhole ? std::round(shown) : shown;
+            else
+                return GetWrittenNumber(Plain(shown));
         };
         const bool isNamed =
             unit.m_nType == CLitUnit::LIT_UNIT_AREA || unit.m_nType == CLitUnit::LIT_UNIT_VOLUME;
-        result = LitPropNumber{show(number.GetValue()),
-                               {},
-                               std::is_integral_v<Plain>,
-                               isNamed ? unit.GetAbbreviation() : QString()};
+        result = LitPropNumber{
+            show(number.GetValue()), {}, isWhole, isNamed ? unit.GetAbbreviation() : QString()};
         if (number.IsLimited())
             result->m_range = {show(number.GetMinimum()), show(number.GetMaximum())};
     });
@@ -90,7 +93,7 @@ std::optional<double> LitPropNumber::Parse(const QString& typed, const CLitPrope
             else if (unit->m_nRange != shown.m_nRange)
                 value = shown.ConvertValue(unit->ConvertBack(*value));
         }
-        if (!value || !std::is_integral_v<Plain>) return;
+        if (!value || !std::is_integral_v<Plain> || !KeepsWholeNumbers(shown)) return;
         // A conversion may end just below the whole number that is meant.
         constexpr double TOLERANCE = 1e-6;
         const double whole = std::round(*value);

@@ -84,7 +84,7 @@ TEST_F(LitTextTest, ALabelShowsAUserPropertyOfAnyType) {
     expectShown(material, "2", "Steel");
 }
 
-TEST_F(LitTextTest, ALabelQuotesWholeNumbersOfAnyType) {
+TEST_F(LitTextTest, ALabelQuotesNumbersOfAnyType) {
     const auto part = AddMesh("Plate", 0, 0);
     const auto expectQuoted = [&]<class Number>(Number value, const char* shown) {
         const auto property = LitMake<CLitPropNumerical<Number>>(u"Meta.Count");
@@ -97,6 +97,8 @@ TEST_F(LitTextTest, ALabelQuotesWholeNumbersOfAnyType) {
     expectQuoted(std::uint32_t(3000000000), "3000000000");
     expectQuoted(CLitLong(-3), "-3");
     expectQuoted(CLitULong(3000000000), "3000000000");
+    expectQuoted(23.7f, "23.700000");
+    expectQuoted(1.18e-07, "1.18e-07");
 }
 
 TEST_F(LitTextTest, ALabelShowsTheValuesThatAToolTipNames) {

@@ -155,18 +155,29 @@ TEST_F(LitPropListCtrlTest, typed_numbers_are_converted_limited_and_sent_only_wh
     EXPECT_NEAR(Get<Real>("ranged"), 3, 0.02);
 }
 
-TEST_F(LitPropListCtrlTest, whole_lengths_are_rounded_to_whole_inches) {
+TEST_F(LitPropListCtrlTest, whole_lengths_show_fractions_of_inches) {
     CLitUnit inches = m_core->GetUnitManager()->GetLengthUnit();
     inches.m_nRange = CLitUnit::LIT_UNIT_INCH;
     m_core->GetUnitManager()->SetLengthUnit(inches);
     m_grid.SetVornic(m_core.get());
     Add<Whole>("length", 2540).SetUnitType(CLitUnit::LIT_UNIT_LENGTH);
     Show();
-    EXPECT_EQ(m_user.Reach<QLineEdit>("length").text(), "100");
+    EXPECT_EQ(m_user.Reach<QLineEdit>("length").text(), "100.000");
     m_user.Type("length", "50");
     EXPECT_EQ(Get<Whole>("length"), 1270);
     m_user.Type("length", "2.54 cm");
     EXPECT_EQ(Get<Whole>("length"), 25);
+    EXPECT_EQ(m_user.Reach<QLineEdit>("length").text(), "0.984");
+}
+
+TEST_F(LitPropListCtrlTest, small_user_numbers_keep_their_digits) {
+    Add<Real>("Meta.Leak", 1);
+    Show();
+    for (const auto& [typed, shown] :
+         {std::pair("0.0004", "0.0004"), {"1.18e-07", "1.18e-07"}, {"0.05", "0.050"}}) {
+        m_user.Type("Meta.Leak", typed);
+        EXPECT_EQ(m_user.Reach<QLineEdit>("Meta.Leak").text(), shown);
+    }
 }
 
 TEST_F(LitPropListCtrlTest, large_whole_numbers_are_kept_as_typed) {
