@@ -3,11 +3,23 @@
 #include "engine/animation/LitKeyframer.h"
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/commands/history/LitObjectState.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropertySet.h"
 
 #include <algorithm>
+#include <unordered_map>
+
+/// The object has what the track gives it at that time, as after an edit that sets keys: it needn't
+/// be set again.
+static bool HasValue(CLitTrack& track, float time) {
+    const CLitModifiable* const owner = track.GetOwner();
+    const LitRef<CLitProperty> value = owner && !track.IsEmpty() ? track.GetValueAt(time) : nullptr;
+    const LitRef<CLitProperty> present =
+        value ? owner->GetPropertyById(track.GetPropertyId()) : nullptr;
+    return present && LitObjectState::HaveSameValue(*value, *present);
+}
 
 CLitCmdMoveKeys::CLitCmdMoveKeys(const LitRef<CLitKeyframer>& keyframer) : m_keyframer(keyframer) {}
 
@@ -87,8 +99,19 @@ bool CLitCmdMoveKeys::Apply() {
             keys.RemoveKey(edit.m_nTime);
         if (known.insert(edit.m_track.get()).second) changed.push_back(edit.m_track.get());
     }
+    // Setting one property may change others.
+    std::unordered_map<const CLitModifiable*, std::size_t> counts;
+    for (const CLitTrack* const track : changed)
+        ++counts[track->GetOwner()];
     for (CLitTrack* track : changed) {
+        const LitRef<CLitModifiable> settled =
+            counts[track->GetOwner()] == 1 && HasValue(*track, m_keyframer->GetTime())
+                ? track->GetOwner()
+                : nullptr;
+        const bool wasSuspended = settled && settled->AreModifiersSuspended();
+        if (settled) settled->SuspendModifiers(true);
         m_keyframer->AddTrack(track);
+        if (settled) settled->SuspendModifiers(wasSuspended);
         const auto origin = m_targetOrigins.find(track);
         track->SetOrigin(origin == m_targetOrigins.end() ? nullptr : origin->second);
     }
