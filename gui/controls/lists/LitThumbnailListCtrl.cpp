@@ -164,10 +164,6 @@ CLitThumbnailListCtrl::CLitThumbnailListCtrl(QWidget* parent) : QListWidget(pare
             return;
         OnChosen(item->data(Qt::UserRole).toInt());
     });
-    // What is filled anew during a drag doesn't have the dragged items where they were.
-    connect(model(), &QAbstractItemModel::modelAboutToBeReset, this, [this] {
-        if (IsDragging()) CancelDrag();
-    });
 }
 
 CLitThumbnailListCtrl::~CLitThumbnailListCtrl() { EndImageDrag(); }
@@ -298,6 +294,12 @@ void CLitThumbnailListCtrl::commitData(QWidget* editor) {
 }
 
 // Dragging
+
+// A list that is filled anew doesn't have the dragged items where they were.
+void CLitThumbnailListCtrl::reset() {
+    if (IsDragging()) CancelDrag();
+    QListWidget::reset();
+}
 
 bool CLitThumbnailListCtrl::CanBeginDrag() const { return m_bDragOut; }
 

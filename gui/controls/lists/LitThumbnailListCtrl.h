@@ -52,6 +52,7 @@ public:
     /// Where an item with this rectangle has its name.
     QRect GetNameRect(const QRect& item) const;
 
+    void reset() override;
     using QListWidget::edit;
     bool IsDragging() const { return bool(m_dragImage); }
     /// The user has come here by keys, or walks from item to item with them.
