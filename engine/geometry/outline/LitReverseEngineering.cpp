@@ -111,10 +111,10 @@ public:
     template <class IsCrossing>
     void Begin(PointRun points, const LitFlatSides& sides, IsCrossing isCrossing) {
         m_points = points;
-        m_inArc.assign(points.size(), false);
-        m_isNoArc.assign(points.size(), false);
+        m_inCurve.assign(points.size(), false);
+        m_isEdge.assign(points.size(), false);
         for (std::size_t k = 1; k < points.size(); ++k)
-            m_isNoArc[k - 1] =
+            m_isEdge[k - 1] =
                 sides.IsFlat(points[k - 1], points[k])
                     .value_or(isCrossing(k - 1) && isCrossing(k) && IsSharp(k - 1) && IsSharp(k));
     }
@@ -142,7 +142,7 @@ private:
     }
     /// Whether an arc may go over both chords before the point.
     bool MayBend(std::size_t k) const {
-        return !m_inArc[k - 2] && !m_inArc[k - 1] && !m_isNoArc[k - 2] && !m_isNoArc[k - 1];
+        return !m_inCurve[k - 2] && !m_inCurve[k - 1] && !m_isEdge[k - 2] && !m_isEdge[k - 1];
     }
     /// Whether the curve goes on beyond an end of the arc with nearly, but not quite the same
     /// radius, as an ellipse does.
@@ -157,11 +157,11 @@ private:
     double& m_dDeviation;
     CLitBBox m_box;
     PointRun m_points;
-    // For each point, whether the chord that starts there belongs to an arc.
-    std::vector<bool> m_inArc;
-    // Likewise, whether it belongs to an ellipse or joins two corners where other edges end, as on
-    // a bolt's head: coarse circles have none there, but where the surface beside them is parted.
-    std::vector<bool> m_isNoArc;
+    // For each point, whether the chord that starts there belongs to an arc or an ellipse.
+    std::vector<bool> m_inCurve;
+    // Likewise, whether it joins two corners where other edges end, as on a bolt's head: coarse
+    // circles have none there, but where the surface beside them is parted.
+    std::vector<bool> m_isEdge;
 };
 
 bool CurveFinder::ChangesBeyond(const CLitArc& arc, double tolerance, std::size_t last, int step,
@@ -206,8 +206,8 @@ void CurveFinder::TakeArc(std::size_t first, std::size_t end, Fit fit) {
     if (!whole) return;
     const LitStrays strays(*whole, run);
     if (strays.GetMean() > m_dRounding / 2 && strays.FollowAnEllipse()) {
-        // Its pieces would pass for arcs.
-        std::fill_n(m_isNoArc.begin() + std::ptrdiff_t(first), end - first - 1, true);
+        // Its pieces would pass for arcs, and its chords for edges.
+        std::fill_n(m_inCurve.begin() + std::ptrdiff_t(first), end - first - 1, true);
         return;
     }
     raised = m_dDeviation;
@@ -219,7 +219,7 @@ void CurveFinder::TakeArc(std::size_t first, std::size_t end, Fit fit) {
         return;
     m_dDeviation = raised;
     m_arcs.push_back({arc, run});
-    std::fill_n(m_inArc.begin() + std::ptrdiff_t(first), end - first - 1, true);
+    std::fill_n(m_inCurve.begin() + std::ptrdiff_t(first), end - first - 1, true);
 }
 
 void CurveFinder::FindEvenArcs() {
@@ -291,8 +291,8 @@ void CurveFinder::FindLines(CLitReverseEngineering::Lines& lines) const {
     };
     const std::size_t count = m_points.size();
     for (std::size_t start = 0, end = 1; end < count; start = end++) {
-        if (m_inArc[start]) continue;
-        while (end + 1 < count && !m_inArc[end] &&
+        if (m_inCurve[start]) continue;
+        while (end + 1 < count && !m_inCurve[end] &&
                direction(end - 1, end).dot(direction(end, end + 1)) >= 0.9999f)
             ++end;
         // Short pieces inside a polyline are mostly chords of some curve.

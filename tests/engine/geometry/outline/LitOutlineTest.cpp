@@ -330,8 +330,10 @@ TEST(LitReverseEngineering, NearCirclesKeepTheirDiametersAndEllipsesHaveNone) {
                     rims.m_points.push_back(point);
                 }
             }
+            const Curves curves = RecognizeIn({MakeLineStripSet(rims, {})}, false);
+            EXPECT_LE(curves.m_lines.size(), 2u);
             std::vector<float> found;
-            for (const auto& arc : RecognizeIn({MakeLineStripSet(rims, {})}, false).m_arcs)
+            for (const auto& arc : curves.m_arcs)
                 found.push_back(float(2 * arc->GetRadius()));
             std::ranges::sort(found);
             ASSERT_EQ(found.size(), diameters.size());
