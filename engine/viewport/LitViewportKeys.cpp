@@ -64,7 +64,11 @@ void CLitViewport::OnKeyDown(int key) {
     if (HandleShortcut(key)) return;
 
     CLitQueryManager* const queries = GetQueries();
-    if (m_nMode == LitViewportMode::LIT_SELECT && selections)
+    // Where a tool leaves clicks to the selection, Tab makes way for them, too.
+    const bool selects =
+        m_nMode == LitViewportMode::LIT_SELECT || (m_nMode == LitViewportMode::LIT_QUERY_SELECT &&
+                                                   (key == Qt::Key_Tab || key == Qt::Key_Backtab));
+    if (selects && selections)
         selections->OnKeyDown(key);
     else if (m_nMode == LitViewportMode::LIT_QUERY && queries)
         queries->OnKeyDown(key);

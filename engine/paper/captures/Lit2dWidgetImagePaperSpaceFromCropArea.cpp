@@ -23,7 +23,9 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QScopeGuard>
 
+#include <algorithm>
 #include <array>
 
 namespace {
@@ -157,10 +159,15 @@ ViewPicture* CreateViewImagePanel(CLitViewport& viewport, const QPoint& point, C
     AppendFadeIn(*step, core, std::array<CLitActor*, 1>{widget.get()}, false);
     // What is noted in a view stays there.
     if (core.IsAnimationMode() || !core.GetCurrentView()) AppendWayOn(*step, core, *widget);
+    CLitCommandManager& history = *core.GetCommandManager();
+    // Also where nothing can be undone later.
+    const std::uint32_t limit = history.GetUndoLimit();
+    history.SetUndoLimit(std::max(limit, 1u));
+    const auto restoreLimit = qScopeGuard([&] { history.SetUndoLimit(limit); });
     CommitStep(core, step);
     widget->Update();
     if (widget->GetTexture(0)) return widget.get();
     // Without its picture nobody would see it or find it with the mouse.
-    core.GetCommandManager()->TakeBack();
+    history.TakeBack();
     return nullptr;
 }

@@ -131,6 +131,7 @@ TEST_F(ViewPictureTest, SaysThatItCannotBeWrittenAndLeavesNothingBehind) {
     for (const bool restoresAll : {true, false}) {
         m_view->m_applied.m_bSelection = !restoresAll;
         ASSERT_EQ(m_view->IsFullView(), restoresAll);
+        m_core->GetCommandManager()->SetUndoLimit(restoresAll ? 1 : 0);
         ScriptedPrompts prompts;
         EXPECT_FALSE(CreateViewImagePanel(*m_viewport, {120, 100}, *m_view));
         EXPECT_EQ(prompts.texts.size(), 1u);
