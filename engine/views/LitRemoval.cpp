@@ -9,7 +9,6 @@
 #include "engine/commands/keys/LitCmdChangeTracks.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
-#include "engine/selection/LitBranches.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
@@ -84,9 +83,8 @@ void LitAddRemoval(CLitCmdComposite& step, CLitVornic& core,
     const auto removal = LitMake<CLitCmdChangeActors>(&core);
     removal->RemoveActors(objects);
     if (removal->IsEmpty()) return;
-    std::vector<CLitActor*> actors;
-    for (CLitAssyNode* const object : objects)
-        CollectBranchActors(object, actors, true);
+    // Not what has to stay.
+    const std::vector<CLitActor*> actors = removal->GetRemoved();
     const std::vector<CLitAssyNode*> gone(actors.begin(), actors.end());
     CameraLeaving(core, gone).AddCommandsTo(step);
     step.AddCommand(removal);

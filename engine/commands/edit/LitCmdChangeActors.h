@@ -39,6 +39,8 @@ public:
     void AddActors(const std::vector<CLitActor*>& actors);
     void RemoveActors(const std::vector<CLitAssyNode*>& nodes);
     /// @}
+    /// With those below them.
+    std::vector<CLitActor*> GetRemoved() const { return m_removed.Get(); }
     bool IsEmpty() const { return m_added.empty() && m_removed.empty() && GetMoves().empty(); }
 
     bool Apply() override;

@@ -296,6 +296,12 @@ TEST_F(ScriptedTree, a_viewport_does_not_look_through_a_removed_camera) {
     Call("SetPropertySet", viewport,
          R"(<CLitPropertySet><Viewport.CameraToSeeInterface Value="2"/></CLitPropertySet>)");
     ASSERT_EQ(GetViewport().GetCameraActor(), camera.get());
+    // Where something isn't loaded, it stays.
+    camera->SetInstance("late.vrk", {}, true, false);
+    Call("Remove", Named(camera->GetIdent() + "#P4#"));
+    EXPECT_FALSE(GetCore().GetSceneManager()->FindNodeByPath("P4"));
+    EXPECT_EQ(GetViewport().GetCameraActor(), camera.get());
+    camera->SetInstance({}, {}, true, true);
     EXPECT_TRUE(Call("Remove", Named(camera->GetIdent() + "#")).toBool());
     EXPECT_TRUE(GetViewport().GetCameraActor());
     EXPECT_NE(GetViewport().GetCameraActor(), camera.get());
