@@ -128,7 +128,7 @@ void CLitCmdLoadOnDemand::LoadForView() {
             load.Need(group->GetIdent());
         m_pManager->LoadGroups({groups.begin(), groups.end()});
     }
-    m_pManager->LoadForActors(actors);
+    m_pManager->LoadForView(actors);
     scene->UpdateActors(root);
     scene->RefreshScene();
 }

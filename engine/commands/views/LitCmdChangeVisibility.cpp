@@ -321,7 +321,7 @@ bool CLitCmdChangeVisibility::PrepareActors() {
         std::vector<CLitActor*> shown;
         for (const auto& [actor, mode] : m_target)
             if (mode != LIT_MODE_HIDDEN) shown.push_back(actor.get());
-        return loader->LoadForActors(shown);
+        return core->IsChangingView() ? loader->LoadForView(shown) : loader->LoadForActors(shown);
     }
     std::erase_if(m_target, [](const auto& target) {
         return target.second != LIT_MODE_HIDDEN && !target.first->IsUpdateEnabled();

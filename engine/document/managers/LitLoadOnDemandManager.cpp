@@ -135,7 +135,9 @@ bool CLitLoadOnDemandManager::LoadGroups(const std::vector<CLitKAssyGroup*>& gro
     return Load(files, actors);
 }
 
-bool CLitLoadOnDemandManager::LoadForActors(const LitActorList& actors) {
+bool CLitLoadOnDemandManager::LoadForActors(const LitActorList& actors) { return Load({}, actors); }
+
+bool CLitLoadOnDemandManager::LoadForView(const LitActorList& actors) {
     LitActorList missing;
     std::ranges::copy_if(actors, std::back_inserter(missing), [this](const CLitActor* actor) {
         return IsMissing(actor) && !m_failed.contains(GetGeometryPlace(*actor));

@@ -23,9 +23,13 @@ public:
 
     /// These answer whether something was loaded; nothing is while the manager is busy.
     /// @{
-    /// Also what couldn't be read before: somebody asks for these groups.
+    /// Also what couldn't be read before: somebody asks for it.
+    /// @{
     bool LoadGroups(const std::vector<CLitKAssyGroup*>& groups);
     bool LoadForActors(const LitActorList& actors);
+    /// @}
+    /// Leaves out what couldn't be read before.
+    bool LoadForView(const LitActorList& actors);
     /// @}
 
     /// A file that is damaged or stays locked isn't read again for each view that shows what is in

@@ -5,6 +5,7 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdLoadOnDemand.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/geometry/mesh/LitStatelets.h"
@@ -557,7 +558,7 @@ TEST_F(LitDocumentTest, views_dont_try_again_what_couldnt_be_read) {
     Write("outer.vrkXml",
           R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable"><CLitAssyRoot>)"
           R"(<CLitAssyGroup Ident="sub" IsInstanceOf="damaged.vrk"/>)"
-          R"(<CLitActorMesh Ident="part" IdentGeom="Ref:Ext:lost.vrkGeom#1"/></CLitAssyRoot>)"
+          R"(<CLitActorMesh Ident="part" IdentGeom="Ref:Ext:lost.vrkGeom#"/></CLitAssyRoot>)"
           R"(</Server><Server Type="CLitList"><CLitView Type="1" Ident="v">)"
           R"(<Living>sub#part#</Living></CLitView></Server></DocumentVRK>)");
     const LitRef<CLitVornic> core = OpenDocument(At("outer.vrkXml"));
@@ -577,7 +578,13 @@ TEST_F(LitDocumentTest, views_dont_try_again_what_couldnt_be_read) {
     const auto removal = LitMake<CLitCmdChangeActors>(core.get());
     EXPECT_EQ(removal->RemoveActor(sub), CLitCmdChangeActors::LIT_DONE);
 
-    // Somebody has brought it.
+    // Somebody has brought both.
+    Save(*MakeParts(), "lost.vrkXml");
+    const auto showPart = LitMake<CLitCmdChangeVisibility>(core->GetViewportManager());
+    showPart->SetActorVisibility(Part(*core, "part"), LIT_MODE_SHOWN);
+    showPart->Apply();
+    EXPECT_TRUE(Part(*core, "part")->GetGeode());
+    counter.m_nLoads = 0;
     Save(*MakeParts(), "damaged.vrk");
     loader.LoadGroups({core->GetSceneManager()->GetAssyRoot()});
     EXPECT_EQ(counter.m_nLoads, 1);
