@@ -65,7 +65,7 @@ bool CLitMarkerListCtrl::ShowsMarkers(const CLitMarkerMap& markers) const {
 }
 
 void CLitMarkerListCtrl::Fill() {
-    if (PostponeWhileRenaming([this] { Fill(); })) return;
+    if (PostponeFill([this] { Fill(); })) return;
     const CLitKKeyframer* const keyframer = GetKeyframer();
     // Pictures that arrive one by one leave the list where the user has scrolled it to.
     if (keyframer && count() > 0 && ShowsMarkers(keyframer->GetMarkers())) {

@@ -87,7 +87,7 @@ void CLitViewListCtrl::Attach(CLitVornic& core, bool on) {
 }
 
 void CLitViewListCtrl::Fill() {
-    if (PostponeWhileRenaming([this] { Fill(); })) return;
+    if (PostponeFill([this] { Fill(); })) return;
     const int formerCount = count();
     const int position = verticalScrollBar()->value();
     QStringList selected;
@@ -122,7 +122,7 @@ void CLitViewListCtrl::Fill() {
 }
 
 void CLitViewListCtrl::OnViewThumbnailChanged(CLitObject*, const CLitView& view) {
-    if (const int row = FindRow(view); row >= 0) SetPicture(row, view.GetThumbnail());
+    if (const int row = FindRow(view.GetName()); row >= 0) SetPicture(row, view.GetThumbnail());
 }
 
 int CLitViewListCtrl::GetFirstSelectedRow() const {
@@ -139,10 +139,15 @@ CLitView* CLitViewListCtrl::GetRowView(int row) const {
     return nullptr;
 }
 
-int CLitViewListCtrl::FindRow(const CLitView& view) const {
+int CLitViewListCtrl::FindRow(const QString& ident) const {
     for (int row = 0; row < count(); ++row)
-        if (item(row)->data(VIEW_IDENT_ROLE).toString() == view.GetName()) return row;
+        if (item(row)->data(VIEW_IDENT_ROLE).toString() == ident) return row;
     return -1;
+}
+
+void CLitViewListCtrl::MarkView(const QString& ident) {
+    // Its row may be another one by then.
+    if (!PostponeMark([this, ident] { MarkView(ident); })) MarkValue(FindRow(ident));
 }
 
 bool CLitViewListCtrl::Step(int way) {
@@ -233,16 +238,16 @@ void CLitViewListCtrl::OnChosen(int row) {
 }
 
 void CLitViewListCtrl::OnViewApplied(CLitObject*, const CLitView& applied) {
-    MarkValue(FindRow(applied));
+    MarkView(applied.GetName());
 }
 
 void CLitViewListCtrl::OnSelectViews(CLitObject*, const CLitFList<CLitView>& views) {
     clearSelection();
     for (const LitRef<CLitView>& view : views)
-        if (QListWidgetItem* const entry = item(FindRow(*view))) entry->setSelected(true);
+        if (QListWidgetItem* const entry = item(FindRow(view->GetName()))) entry->setSelected(true);
 }
 
 void CLitViewListCtrl::OnScrollToView(CLitObject*, const CLitView& view) {
-    if (const QListWidgetItem* const entry = item(FindRow(view)))
+    if (const QListWidgetItem* const entry = item(FindRow(view.GetName())))
         scrollToItem(entry, QAbstractItemView::PositionAtTop);
 }

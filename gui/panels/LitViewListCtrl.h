@@ -67,8 +67,9 @@ private:
     void PlayNext();
     /// Null when there is none any more: while a name is typed, the rows stay as they are.
     CLitView* GetRowView(int row) const;
-    /// -1 when the list doesn't show the view.
-    int FindRow(const CLitView& view) const;
+    /// -1 when the list doesn't show the view with that identifier.
+    int FindRow(const QString& ident) const;
+    void MarkView(const QString& ident);
     /// -1 when none is selected.
     int GetFirstSelectedRow() const;
     /// Makes the actor at the pixel a link to the view; if it is selected, all selected ones.

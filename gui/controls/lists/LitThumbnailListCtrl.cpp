@@ -80,6 +80,12 @@ public:
     explicit ThumbnailDelegate(CLitThumbnailListCtrl& list)
         : LitNameDelegate(&list), m_list(list) {}
 
+    void setModelData(QWidget* editor, QAbstractItemModel*,
+                      const QModelIndex& index) const override {
+        if (auto* const field = qobject_cast<QLineEdit*>(editor))
+            m_list.TakeName(index.row(), *field);
+    }
+
     QSize sizeHint(const QStyleOptionViewItem&, const QModelIndex&) const override {
         return m_list.GetItemSize();
     }
@@ -141,8 +147,14 @@ private:
         layout.endLayout();
     }
 
-    const CLitThumbnailListCtrl& m_list;
+    CLitThumbnailListCtrl& m_list;
 };
+
+void SetItemName(QListWidgetItem& item, const QString& name) {
+    item.setText(name);
+    // Names come from documents, and tool tips would take them for markup.
+    item.setToolTip(QStringLiteral("<nobr>%1</nobr>").arg(name.toHtmlEscaped()));
+}
 
 } // namespace
 
@@ -197,12 +209,11 @@ void CLitThumbnailListCtrl::keyPressEvent(QKeyEvent* event) {
 
 void CLitThumbnailListCtrl::AddThumbnail(const QString& name, const CLitBufferColor* picture,
                                          int value) {
-    auto* const item = new QListWidgetItem(name, this);
+    auto* const item = new QListWidgetItem(this);
+    SetItemName(*item, name);
     SetPicture(count() - 1, picture);
     item->setData(Qt::UserRole, value);
     item->setFlags(item->flags() | Qt::ItemIsEditable);
-    // Names come from documents, and tool tips would take them for markup.
-    item->setToolTip(QStringLiteral("<nobr>%1</nobr>").arg(name.toHtmlEscaped()));
 }
 
 void CLitThumbnailListCtrl::SetPicture(int row, const CLitBufferColor* picture) {
@@ -238,8 +249,7 @@ void CLitThumbnailListCtrl::SetFrameStyle(FrameStyle style) {
 }
 
 void CLitThumbnailListCtrl::MarkValue(int value) {
-    // Another current row would end the renaming.
-    if (state() == EditingState) return;
+    if (PostponeMark([this, value] { MarkValue(value); })) return;
     for (int row = 0; row < count(); ++row) {
         if (item(row)->data(Qt::UserRole).toInt() != value) continue;
         setCurrentRow(row, QItemSelectionModel::ClearAndSelect);
@@ -270,27 +280,36 @@ bool CLitThumbnailListCtrl::edit(const QModelIndex& index, EditTrigger trigger, 
     return QListWidget::edit(index, trigger, event);
 }
 
-bool CLitThumbnailListCtrl::PostponeWhileRenaming(std::function<void()> fill) {
+bool CLitThumbnailListCtrl::PostponeFill(std::function<void()> fill) {
     if (state() != EditingState) return false;
     m_postponedFill = std::move(fill);
     return true;
 }
 
-void CLitThumbnailListCtrl::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint) {
-    QListWidget::closeEditor(editor, QAbstractItemDelegate::NoHint);
-    if (m_postponedFill) platform::callLater(this, std::exchange(m_postponedFill, nullptr));
+bool CLitThumbnailListCtrl::PostponeMark(std::function<void()> mark) {
+    if (state() != EditingState) return false;
+    m_postponedMark = std::move(mark);
+    return true;
 }
 
-void CLitThumbnailListCtrl::commitData(QWidget* editor) {
-    auto* const field = qobject_cast<QLineEdit*>(editor);
-    if (!field || !field->isModified()) return;
-    field->setModified(false);
-    const int row = indexAt(field->geometry().center()).row();
-    const QString typed = GetTypedLine(*field);
-    if (row < 0 || typed == item(row)->text()) return;
+void CLitThumbnailListCtrl::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint) {
+    QListWidget::closeEditor(editor, QAbstractItemDelegate::NoHint);
+    platform::callLater(this, [this] {
+        const auto fill = std::exchange(m_postponedFill, nullptr);
+        const auto mark = std::exchange(m_postponedMark, nullptr);
+        if (fill) fill();
+        if (mark) mark();
+    });
+}
+
+void CLitThumbnailListCtrl::TakeName(int row, QLineEdit& field) {
+    if (!field.isModified()) return;
+    field.setModified(false);
+    const QString typed = GetTypedLine(field);
+    if (typed == item(row)->text()) return;
     const QString name = OnRenamed(GetValue(row), typed);
     // The editor may stay open, and takes over what the item has whenever that changes.
-    if (row < count()) item(row)->setText(name);
+    if (row < count()) SetItemName(*item(row), name);
 }
 
 // Dragging
@@ -298,6 +317,8 @@ void CLitThumbnailListCtrl::commitData(QWidget* editor) {
 // A list that is filled anew doesn't have the dragged items where they were.
 void CLitThumbnailListCtrl::reset() {
     if (IsDragging()) CancelDrag();
+    // Another document's list takes the editor along, and what has waited for it.
+    if (state() == EditingState) m_postponedFill = m_postponedMark = nullptr;
     QListWidget::reset();
 }
 
@@ -306,6 +327,7 @@ bool CLitThumbnailListCtrl::CanBeginDrag() const { return m_bDragOut; }
 void CLitThumbnailListCtrl::mousePressEvent(QMouseEvent* event) {
     if (IsDragging()) return;
     m_bUsedByKeys = false;
+    m_postponedMark = nullptr;
     const QListWidgetItem* const pressed = itemAt(event->pos());
     m_bCopiesOne = m_bCopyWithCtrl && event->modifiers() == Qt::ControlModifier && pressed &&
                    !pressed->isSelected();

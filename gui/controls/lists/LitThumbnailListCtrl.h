@@ -11,6 +11,7 @@
 
 class CLitBufferColor;
 class QLabel;
+class QLineEdit;
 
 /// A list of small pictures with their names below. Clicking one, or pressing Return on it, chooses
 /// it. Derived lists may let the user rename items, and drag the selected ones within the list or
@@ -26,7 +27,7 @@ public:
     void AddThumbnail(const QString& name, const CLitBufferColor* picture, int value);
     void SetPicture(int row, const CLitBufferColor* picture);
     /// Marks the item of that value without choosing it; none for another value. While an item is
-    /// renamed, that one stays marked.
+    /// renamed, that one stays marked until then.
     void MarkValue(int value);
 
     /// With the name.
@@ -51,6 +52,8 @@ public:
     virtual void DeleteSelection() {}
     /// Where an item with this rectangle has its name.
     QRect GetNameRect(const QRect& item) const;
+    /// Takes over what the user has typed.
+    void TakeName(int row, QLineEdit& field);
 
     void reset() override;
     using QListWidget::edit;
@@ -71,9 +74,11 @@ protected:
     void EnableRenaming();
     /// Returns the name that the item has now: its owner may have taken another one.
     virtual QString OnRenamed(int /*value*/, const QString& name) { return name; }
-    /// Filling the list would take the editor from the user: while one is open, this returns true
-    /// and calls `fill` when it has closed.
-    bool PostponeWhileRenaming(std::function<void()> fill);
+    /// Filling the list or marking another item would take the editor from the user: while one is
+    /// open, these return true and make the call when it has closed, the mark after the fill. A
+    /// mark is dropped if the user has pressed on the list by then.
+    bool PostponeFill(std::function<void()> fill);
+    bool PostponeMark(std::function<void()> mark);
     /// @}
 
     /// Dragging. Points are those of the screen, rows ascend.
@@ -102,7 +107,6 @@ protected:
     void paintEvent(QPaintEvent* event) override;
     bool edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) override;
     void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) override;
-    void commitData(QWidget* editor) override;
     void keyPressEvent(QKeyEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
 
@@ -133,7 +137,7 @@ private:
     /// Follows the pointer during a drag.
     std::unique_ptr<QLabel> m_dragImage;
     std::optional<DropPlace> m_dropPlace;
-    std::function<void()> m_postponedFill;
+    std::function<void()> m_postponedFill, m_postponedMark;
     bool m_bDoubleClick = false;
     bool m_bUsedByKeys = false;
     int m_nContextMenu = -1;

@@ -449,9 +449,17 @@ TEST_F(PanesTest, a_name_goes_to_its_view_though_others_are_removed_meanwhile) {
     const auto removal = LitMake<CLitCmdChangeListViews>(&viewports);
     removal->RemoveView(viewports.GetFirstUserView());
     History().PushCommand(removal);
+    // A script may show another one. That is the one to be updated next.
+    CLitUICommands(Core().GetCurrentViewport(), &Core()).GoToView(2);
     Do({"key Return"});
     EXPECT_TRUE(waitFor([&] { return list.item(0)->text() == "Open"; }));
     EXPECT_EQ(list.item(1)->text(), "Gear train");
+    EXPECT_TRUE(waitFor([&] {
+        const auto selected = list.selectedItems();
+        return selected.size() == 1 &&
+               selected.front()->text() == Core().GetCurrentView()->GetDisplayName();
+    }));
+    EXPECT_NE(list.currentRow(), 0);
 }
 
 TEST_F(PanesTest, markers_move_the_time_play_and_are_renamed) {
@@ -465,8 +473,11 @@ TEST_F(PanesTest, markers_move_the_time_play_and_are_renamed) {
     EXPECT_TRUE(isAt(1));
     Do({"key Right"});
     EXPECT_TRUE(isAt(2));
-    Do({"key F2", "type Step", "key Return"});
-    EXPECT_TRUE(waitFor([&] { return list.item(2)->text() == "Step"; }));
+    // The field grows over the next marker.
+    const QString name = "Open_the_housing_and_take_it_off";
+    Do({"key F2", "type " + name, "key Return"});
+    EXPECT_TRUE(waitFor([&] { return list.item(2)->text() == name; }));
+    EXPECT_TRUE(list.item(2)->toolTip().contains(name));
     History().Undo();
     // The list is filled anew once the editor has gone.
     EXPECT_TRUE(waitFor([&] { return list.item(2)->text() == "Open the housing"; }));
