@@ -113,10 +113,13 @@ public:
         m_points = points;
         m_inCurve.assign(points.size(), false);
         m_isEdge.assign(points.size(), false);
+        m_isCrossing.resize(points.size());
+        for (std::size_t k = 0; k < points.size(); ++k)
+            m_isCrossing[k] = isCrossing(k);
         for (std::size_t k = 1; k < points.size(); ++k)
-            m_isEdge[k - 1] =
-                sides.IsFlat(points[k - 1], points[k])
-                    .value_or(isCrossing(k - 1) && isCrossing(k) && IsSharp(k - 1) && IsSharp(k));
+            m_isEdge[k - 1] = sides.IsFlat(points[k - 1], points[k])
+                                  .value_or(m_isCrossing[k - 1] && m_isCrossing[k] &&
+                                            IsSharp(k - 1) && IsSharp(k));
     }
     void FindEvenArcs();
     void FindFineArcs();
@@ -162,11 +165,13 @@ private:
     // Likewise, whether it joins two corners where other edges end, as on a bolt's head: coarse
     // circles have none there, but where the surface beside them is parted.
     std::vector<bool> m_isEdge;
+    // Whether other edges end at the point.
+    std::vector<bool> m_isCrossing;
 };
 
 bool CurveFinder::ChangesBeyond(const CLitArc& arc, double tolerance, std::size_t last, int step,
                                 std::size_t reach) const {
-    // Where a line or another arc begins, the bend differs by more.
+    // Where a line or another arc begins, another edge ends or the bend differs by more.
     constexpr double NEARLY = 0.35;
     const std::size_t chords = m_points.size() - 1;
     const bool isClosed = m_points.front() == m_points.back();
@@ -179,7 +184,7 @@ bool CurveFinder::ChangesBeyond(const CLitArc& arc, double tolerance, std::size_
         const Bend bend(m_points[before], m_points[last], m_points[k]);
         const double turn = std::acos(std::min(bend.GetCosine(), 1.0));
         const double usual = (bend.m_dIn + bend.m_dOut) / (2 * arc.GetRadius());
-        if (!(std::fabs(turn - usual) < NEARLY * usual) ||
+        if (m_isCrossing[last] || !(std::fabs(turn - usual) < NEARLY * usual) ||
             std::min(bend.m_dIn, bend.m_dOut) < std::max(bend.m_dIn, bend.m_dOut) / 2)
             return false;
         if (LitStrays(arc, m_points.subspan(k, 1)).GetLargest() > tolerance) return true;

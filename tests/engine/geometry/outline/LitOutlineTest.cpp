@@ -389,6 +389,28 @@ TEST(LitReverseEngineering, AFineCircleOfRoundedVerticesIsOneCircle) {
         }
 }
 
+TEST(LitReverseEngineering, ArcsThatRunIntoEachOtherAreTwoWhereAnEdgePartsThem) {
+    constexpr int STEPS = 20;
+    for (const float second : {12.0f, 15.0f, 20.0f}) {
+        std::vector<sglVec3f> profile;
+        const auto add = [&](float radius, const sglVec3f& center, int from, int to) {
+            for (int i = from; i <= to; ++i) {
+                const float angle = float(i) * 0.1f;
+                profile.push_back(center + sglVec3f{std::cos(angle), std::sin(angle), 0} * radius);
+            }
+        };
+        add(10, {}, 0, STEPS);
+        const sglVec3f corner = profile.back();
+        add(second, corner * (1 - second / 10), STEPS + 1, STEPS + 9);
+        const Curves found =
+            RecognizeIn({MakeLineStripSet({profile, {std::uint32_t(profile.size())}}, {}),
+                         MakeLineStripSet({{corner, corner + sglVec3f{0, 0, 5}}, {2}}, {})},
+                        false);
+        ASSERT_EQ(found.m_arcs.size(), 2u) << second;
+        EXPECT_NEAR(found.m_arcs[0]->GetRadius() + found.m_arcs[1]->GetRadius(), 10 + second, 0.01);
+    }
+}
+
 TEST(LitReverseEngineering, TheTipsOfManyTeethHaveTheirDiameterOrNone) {
     constexpr float DIAMETER = 1000, STEP = DIAMETER / 65535;
     for (const int teeth : {12, 100, 1000})
