@@ -34,6 +34,8 @@ constexpr double DISABLED_THUMBNAIL_OPACITY = 0.4;
 constexpr int DROP_MARK = 3;
 /// A drag this near to an edge scrolls.
 constexpr int DRAG_SCROLL_REACH = 20;
+constexpr int DRAG_SCROLL_STEP = 20;
+constexpr int DRAG_SCROLL_PERIOD = 50; // ms
 constexpr int MARGIN = 4;
 constexpr int NAME_LINES = 2;
 /// A picture fills its place when at least this much of it is then seen; else it is shown whole.
@@ -176,6 +178,7 @@ CLitThumbnailListCtrl::CLitThumbnailListCtrl(QWidget* parent) : QListWidget(pare
             return;
         OnChosen(item->data(Qt::UserRole).toInt());
     });
+    m_dragScroll.callOnTimeout(this, &CLitThumbnailListCtrl::ScrollNearEdge);
 }
 
 CLitThumbnailListCtrl::~CLitThumbnailListCtrl() { EndImageDrag(); }
@@ -345,16 +348,19 @@ void CLitThumbnailListCtrl::mouseMoveEvent(QMouseEvent* event) {
         if (m_bDragCancelled || way < QApplication::startDragDistance()) return;
         BeginImageDrag();
     }
-    const QPoint point = event->globalPosition().toPoint();
+    MoveImageDrag(event->globalPosition().toPoint());
+}
+
+void CLitThumbnailListCtrl::MoveImageDrag(const QPoint& point) {
     m_dragImage->move(point + DRAG_IMAGE_OFFSET);
     m_dragImage->show();
     const bool outside = !rect().contains(mapFromGlobal(point));
     if (!outside) LeaveTarget();
-    if (!outside && m_bDropInside) ScrollNearEdge(event->pos());
-    m_dropPlace = outside ? std::nullopt : FindDropPlace(event->pos());
+    m_dropPlace = outside ? std::nullopt : FindDropPlace(viewport()->mapFromGlobal(point));
     viewport()->update();
     if (m_dropPlace) return QGuiApplication::changeOverrideCursor(Qt::ArrowCursor);
-    const bool copies = m_bCopyWithCtrl && event->modifiers() & Qt::ControlModifier;
+    const bool copies =
+        m_bCopyWithCtrl && QGuiApplication::keyboardModifiers() & Qt::ControlModifier;
     QGuiApplication::changeOverrideCursor(!outside || !CanDropOutside(point) ? Qt::ForbiddenCursor
                                           : copies                           ? Qt::DragCopyCursor
                                                                              : Qt::ArrowCursor);
@@ -406,10 +412,15 @@ CLitThumbnailListCtrl::FindDropPlace(const QPoint& point) const {
     return DropPlace{count() - 1, DropPlace::AFTER};
 }
 
-void CLitThumbnailListCtrl::ScrollNearEdge(const QPoint& point) {
-    const int way =
-        (point.y() > viewport()->height() - DRAG_SCROLL_REACH) - (point.y() < DRAG_SCROLL_REACH);
-    verticalScrollBar()->setValue(verticalScrollBar()->value() + way * DRAG_SCROLL_REACH);
+void CLitThumbnailListCtrl::ScrollNearEdge() {
+    const QPoint pointer = QCursor::pos();
+    if (!rect().contains(mapFromGlobal(pointer))) return;
+    const int y = viewport()->mapFromGlobal(pointer).y();
+    const int way = (y > viewport()->height() - DRAG_SCROLL_REACH) - (y < DRAG_SCROLL_REACH);
+    const int former = verticalScrollBar()->value();
+    verticalScrollBar()->setValue(former + way * DRAG_SCROLL_STEP);
+    // Other items lie below the pointer now.
+    if (verticalScrollBar()->value() != former) MoveImageDrag(pointer);
 }
 
 void CLitThumbnailListCtrl::paintEvent(QPaintEvent* event) {
@@ -438,10 +449,12 @@ void CLitThumbnailListCtrl::BeginImageDrag() {
     m_dragImage->setPixmap(viewport()->grab(selected & viewport()->rect()));
     m_dragImage->setWindowOpacity(0.75);
     QGuiApplication::setOverrideCursor(Qt::ForbiddenCursor);
+    if (m_bDropInside) m_dragScroll.start(DRAG_SCROLL_PERIOD);
 }
 
 void CLitThumbnailListCtrl::EndImageDrag() {
     if (!IsDragging()) return;
+    m_dragScroll.stop();
     m_dragImage.reset();
     m_dropPlace.reset();
     viewport()->update();

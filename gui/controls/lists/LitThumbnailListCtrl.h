@@ -3,6 +3,7 @@
 #include "gui/controls/lists/LitDropSource.h"
 
 #include <QListWidget>
+#include <QTimer>
 
 #include <functional>
 #include <memory>
@@ -120,8 +121,10 @@ private:
 
     /// The point is in the viewport. Nothing where no drop is possible.
     std::optional<DropPlace> FindDropPlace(const QPoint& point) const;
-    void ScrollNearEdge(const QPoint& point);
     void BeginImageDrag();
+    /// The point is one of the screen.
+    void MoveImageDrag(const QPoint& point);
+    void ScrollNearEdge();
     void EndImageDrag();
     void CancelDrag();
 
@@ -137,6 +140,8 @@ private:
     /// Follows the pointer during a drag.
     std::unique_ptr<QLabel> m_dragImage;
     std::optional<DropPlace> m_dropPlace;
+    /// Runs during a drag: a pointer that rests near an edge scrolls on.
+    QTimer m_dragScroll;
     std::function<void()> m_postponedFill, m_postponedMark;
     bool m_bDoubleClick = false;
     bool m_bUsedByKeys = false;

@@ -7,6 +7,7 @@
 
 #include <QApplication>
 #include <QHBoxLayout>
+#include <QScrollBar>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
@@ -18,6 +19,7 @@ public:
     explicit DraggingList(QStringList& events) : m_events(events) {
         m_bDragOut = m_bCopyWithCtrl = true;
     }
+    void AllowDropInside() { m_bDropInside = true; }
 
 protected:
     void OnChosen(int value) override { m_events << "chosen " + QString::number(value); }
@@ -143,6 +145,21 @@ TEST(LitThumbnailListCtrlTest, a_drag_drops_only_outside_and_chooses_nothing) {
         }
         EXPECT_EQ(events.join(u',').toStdString(), "over,left,dropped 1") << selected;
     }
+}
+
+TEST(LitThumbnailListCtrlTest, a_drag_that_rests_near_the_edge_scrolls_to_the_end) {
+    QStringList events;
+    DraggingList list(events);
+    list.AllowDropInside();
+    for (int value = 0; value < 20; ++value)
+        list.AddThumbnail("item", nullptr, value);
+    list.resize(300, 300);
+    ASSERT_TRUE(showActive(list));
+    ASSERT_TRUE(sendInput(list, {"at 50,40", "mousedown 1", "at 50,100", "at 50,295"}));
+    const QScrollBar& bar = *list.verticalScrollBar();
+    EXPECT_TRUE(waitFor([&] { return bar.value() > 0 && bar.value() == bar.maximum(); }));
+    ASSERT_TRUE(sendInput(list, {"mouseup 1"}));
+    EXPECT_TRUE(waitFor([&] { return !list.IsDragging(); }));
 }
 
 TEST(LitImageListCtrlTest, lists_only_pictures) {
