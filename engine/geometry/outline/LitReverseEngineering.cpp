@@ -62,6 +62,11 @@ struct Bend {
                               (2 * normal.dot(normal));
     }
 
+    /// Along the axis of the circle through the three points, the longer the smaller that is.
+    sglVec3d GetCurvature() const {
+        return m_in.cross(m_out) * (2 / (m_dIn * m_dOut * (m_in + m_out).length()));
+    }
+
     sglVec3d m_corner, m_in, m_out;
     double m_dIn, m_dOut;
 };
@@ -120,6 +125,7 @@ public:
             m_isEdge[k - 1] = sides.IsFlat(points[k - 1], points[k])
                                   .value_or(m_isCrossing[k - 1] && m_isCrossing[k] &&
                                             IsSharp(k - 1) && IsSharp(k));
+        FindJoints();
     }
     void FindEvenArcs();
     void FindFineArcs();
@@ -143,6 +149,8 @@ private:
             isEnd ? Bend(m_points[last - 1], m_points[0], m_points[1]) : GetBendBefore(k + 1);
         return !(bend.GetCosine() >= SMOOTH_COSINE);
     }
+    /// Ellipses and the like change little by little.
+    void FindJoints();
     /// Whether an arc may go over both chords before the point.
     bool MayBend(std::size_t k) const {
         return !m_inCurve[k - 2] && !m_inCurve[k - 1] && !m_isEdge[k - 2] && !m_isEdge[k - 1];
@@ -167,7 +175,52 @@ private:
     std::vector<bool> m_isEdge;
     // Whether other edges end at the point.
     std::vector<bool> m_isCrossing;
+    // Whether an arc runs there into another one or a line.
+    std::vector<bool> m_isJoint;
 };
+
+void CurveFinder::FindJoints() {
+    const std::size_t count = m_points.size();
+    m_isJoint.assign(count, false);
+    // The sums of the curvatures before each point, and the last corner or uneven bend there.
+    std::vector<sglVec3d> sums(count + 1);
+    std::vector<std::size_t> corners(count + 1);
+    std::vector<double> changes;
+    sglVec3d last;
+    for (std::size_t k = 1; k + 1 < count; ++k) {
+        const Bend bend = GetBendBefore(k + 1);
+        const bool isSmooth = bend.GetCosine() >= 0.7 && std::min(bend.m_dIn, bend.m_dOut) >=
+                                                             std::max(bend.m_dIn, bend.m_dOut) / 2;
+        const sglVec3d curvature = isSmooth ? bend.GetCurvature() : sglVec3d();
+        if (isSmooth && corners[k] + 1 < k) changes.push_back(curvature.distance(last));
+        sums[k + 1] = sums[k] + curvature;
+        corners[k + 1] = isSmooth ? corners[k] : k;
+        last = curvature;
+    }
+    if (changes.empty()) return;
+    // Rounded points bend this way and that.
+    const auto usual = changes.begin() + std::ssize(changes) / 2;
+    std::ranges::nth_element(changes, usual);
+    for (const std::size_t half : {1, 2, 4})
+        for (std::size_t k = 2 * half + 1; k + 2 * half + 1 < count; ++k) {
+            if (corners[k + 2 * half + 1] >= k - 2 * half) continue;
+            const auto getMean = [&](std::size_t from, std::size_t length) {
+                return (sums[from + length] - sums[from]) / double(length);
+            };
+            const auto getChange = [&](std::size_t from) {
+                return getMean(from, half).distance(getMean(from + half, half));
+            };
+            const sglVec3d before = getMean(k - 2 * half, 2 * half), at = getMean(k, 1),
+                           after = getMean(k + 1, 2 * half);
+            const double step = before.distance(after);
+            constexpr double STEADY = 0.2;
+            // At the joint itself one chord of each meets.
+            if (step * double(half) > 5 * *usual &&
+                std::max(getChange(k - 2 * half), getChange(k + 1)) < STEADY * step &&
+                std::min(at.distance(before), at.distance(after)) > STEADY * step)
+                m_isJoint[k] = true;
+        }
+}
 
 bool CurveFinder::ChangesBeyond(const CLitArc& arc, double tolerance, std::size_t last, int step,
                                 std::size_t reach) const {
@@ -184,7 +237,7 @@ bool CurveFinder::ChangesBeyond(const CLitArc& arc, double tolerance, std::size_
         const Bend bend(m_points[before], m_points[last], m_points[k]);
         const double turn = std::acos(std::min(bend.GetCosine(), 1.0));
         const double usual = (bend.m_dIn + bend.m_dOut) / (2 * arc.GetRadius());
-        if (m_isCrossing[last] || !(std::fabs(turn - usual) < NEARLY * usual) ||
+        if (m_isCrossing[last] || m_isJoint[last] || !(std::fabs(turn - usual) < NEARLY * usual) ||
             std::min(bend.m_dIn, bend.m_dOut) < std::max(bend.m_dIn, bend.m_dOut) / 2)
             return false;
         if (LitStrays(arc, m_points.subspan(k, 1)).GetLargest() > tolerance) return true;
@@ -195,7 +248,13 @@ bool CurveFinder::ChangesBeyond(const CLitArc& arc, double tolerance, std::size_
 
 bool CurveFinder::IsTooFlat(const CLitArc& arc, PointRun run, double stray) const {
     constexpr double LARGEST_SHARE = 0.04; // about that of the radius that may be wrong
-    const double height = arc.GetRadius() * (1 - std::cos(arc.GetAngle() / 2));
+    // Where rounding alone bends a line, the angle of the arc may be that of the rest of its
+    // circle.
+    double length = 0;
+    for (std::size_t k = 1; k < run.size(); ++k)
+        length += run[k - 1].distance(run[k]);
+    const double sweep = std::min(length / arc.GetRadius(), FULL_SWEEP);
+    const double height = arc.GetRadius() * (1 - std::cos(sweep / 2));
     // A few rounded points may lie on some circle exactly.
     constexpr std::size_t FEW_POINTS = 6;
     const double exact = GetRounding(run.front());
@@ -268,7 +327,7 @@ void CurveFinder::FindFineArcs() {
     std::optional<sglVec3d> center;
     double radius = 0;
     const auto continues = [&](std::size_t k) {
-        if (!MayBend(k)) return false;
+        if (!MayBend(k) || m_isJoint[k - 1]) return false;
         const Bend last = GetBendBefore(k);
         if (!(last.GetCosine() >= 0.7) || std::fabs(last.m_dIn - last.m_dOut) > 0.15 * last.m_dIn)
             return false;

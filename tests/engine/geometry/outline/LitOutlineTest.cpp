@@ -411,6 +411,74 @@ TEST(LitReverseEngineering, ArcsThatRunIntoEachOtherAreTwoWhereAnEdgePartsThem) 
     }
 }
 
+TEST(LitReverseEngineering, ArcsKeepTheirRadiiWhereOthersOrFineLinesTouchThem) {
+    // Of a radius, to the right where it is negative; a line has none, but a length.
+    struct Piece {
+        double radius, degrees, length;
+    };
+    const struct {
+        const char* name;
+        std::vector<Piece> pieces;
+    } cases[] = {
+        {"S-bend", {{10, 60, 0}, {-20, 30, 0}}},
+        {"even S-bend", {{10, 45, 0}, {-10, 45, 0}}},
+        {"short S-bend", {{10, 40, 0}, {-12, 25, 0}}},
+        {"arc and line", {{10, 60, 0}, {0, 0, 10}}},
+        {"short arc and line", {{10, 40, 0}, {0, 0, 15}}},
+        {"line, arc and line", {{0, 0, 10}, {10, 50, 0}, {0, 0, 10}}},
+        {"alike", {{10, 90, 0}, {12, 90, 0}}},
+        {"nearly alike", {{10, 90, 0}, {11, 60, 0}}},
+        {"flatter", {{10, 60, 0}, {15, 60, 0}}},
+        {"three", {{10, 90, 0}, {12, 60, 0}, {9, 90, 0}}},
+        {"half as round", {{10, 60, 0}, {20, 30, 0}}},
+        {"little between", {{5, 90, 0}, {0, 0, 1.3}, {5, 90, 0}}},
+    };
+    for (const auto& [name, pieces] : cases)
+        for (const double chord : {1.0, 0.5})
+            for (const bool isStored : {false, true}) {
+                SCOPED_TRACE(testing::Message()
+                             << name << ", chords of " << chord << ", stored " << isStored);
+                std::vector<std::pair<double, double>> arcs, found; // radii and lengths
+                std::vector<sglVec3f> profile;
+                double x = 0, y = 0, heading = 0.3;
+                const auto add = [&] {
+                    const auto store = [&](double value) {
+                        constexpr double STEP = 20.0 / 65535;
+                        return float(isStored ? std::round(value / STEP) * STEP : value);
+                    };
+                    profile.push_back({store(x), store(y), 0});
+                };
+                add();
+                for (const auto& [radius, degrees, length] : pieces) {
+                    const double sweep = degrees * std::numbers::pi / 180;
+                    const double whole = radius != 0 ? std::fabs(radius) * sweep : length;
+                    const auto steps = std::lround(whole / chord);
+                    const double turn = (radius < 0 ? -sweep : sweep) / double(steps);
+                    const double step = radius != 0 ? 2 * std::fabs(radius * std::sin(turn / 2))
+                                                    : length / double(steps);
+                    for (long i = 0; i < steps; ++i) {
+                        x += step * std::cos(heading + turn / 2);
+                        y += step * std::sin(heading + turn / 2);
+                        heading += turn;
+                        add();
+                    }
+                    if (radius != 0) arcs.emplace_back(std::fabs(radius), whole);
+                }
+                for (const LitRef<CLitArc>& arc :
+                     RecognizeIn({MakeLineStripSet({profile, {std::uint32_t(profile.size())}}, {})},
+                                 false)
+                         .m_arcs)
+                    found.emplace_back(arc->GetRadius(), arc->GetRadius() * arc->GetAngle());
+                std::ranges::sort(arcs);
+                std::ranges::sort(found);
+                ASSERT_EQ(found.size(), arcs.size());
+                for (std::size_t i = 0; i < found.size(); ++i) {
+                    EXPECT_NEAR(found[i].first, arcs[i].first, arcs[i].first / 100);
+                    EXPECT_NEAR(found[i].second, arcs[i].second, chord / 2);
+                }
+            }
+}
+
 TEST(LitReverseEngineering, TheTipsOfManyTeethHaveTheirDiameterOrNone) {
     constexpr float DIAMETER = 1000, STEP = DIAMETER / 65535;
     for (const int teeth : {12, 100, 1000})
