@@ -8,6 +8,11 @@
 #include <QRegularExpression>
 
 #include <algorithm>
+#include <array>
+#include <cmath>
+#include <set>
+#include <tuple>
+#include <utility>
 
 namespace {
 
@@ -20,23 +25,52 @@ std::optional<CLitColor> ParseNamedColor(const QString& name) {
                      std::uint8_t(color.blue()));
 }
 
+struct ColorComponent {
+    float m_value = 0;
+    bool m_bPercent = false;
+};
+
 /// Numbers or percentages, up to the first that isn't one; those missing are 0. The fourth is the
 /// opacity, up to 1.
-CLitColor ParseRgbComponents(const QString& text) {
+std::array<ColorComponent, 4> ReadColorComponents(const QString& text) {
     static const QRegularExpression number(
-        QStringLiteral(R"(\G[\s,(/a]*([+-]?(?:\d+\.?\d*|\.\d+))(%?))"));
-    float components[4] = {0, 0, 0, 255};
+        QStringLiteral(R"(\G[\s,(/a]*([+-]?(?:\d+\.?\d*|\.\d+))(%|deg)?)"));
+    std::array<ColorComponent, 4> components{{{}, {}, {}, {1}}};
     QRegularExpressionMatchIterator matches = number.globalMatch(text);
-    for (float& component : components) {
+    for (ColorComponent& component : components) {
         if (!matches.hasNext()) break;
         const QRegularExpressionMatch match = matches.next();
-        const float unit = !match.captured(2).isEmpty()   ? 2.55f
-                           : &component == &components[3] ? 255
-                                                          : 1;
-        component = std::clamp(match.captured(1).toFloat() * unit, 0.0f, 255.0f);
+        component = {match.captured(1).toFloat(), match.captured(2) == u'%'};
     }
-    const auto round = [](float component) { return std::uint8_t(component + 0.5f); };
-    return {round(components[0]), round(components[1]), round(components[2]), round(components[3])};
+    return components;
+}
+
+/// From 0 to 1, as a byte.
+std::uint8_t ToColorByte(float share) {
+    return std::uint8_t(std::clamp(share, 0.0f, 1.0f) * 255 + 0.5f);
+}
+
+std::uint8_t ToAlpha(const ColorComponent& opacity) {
+    return ToColorByte(opacity.m_bPercent ? opacity.m_value / 100 : opacity.m_value);
+}
+
+CLitColor ParseRgbComponents(const QString& text) {
+    const auto [red, green, blue, opacity] = ReadColorComponents(text);
+    const auto toByte = [](const ColorComponent& component) {
+        return ToColorByte(component.m_value / (component.m_bPercent ? 100 : 255));
+    };
+    return {toByte(red), toByte(green), toByte(blue), ToAlpha(opacity)};
+}
+
+/// The hue in degrees, saturation and lightness in percent.
+CLitColor ParseHslComponents(const QString& text) {
+    const auto [hue, saturation, lightness, opacity] = ReadColorComponents(text);
+    const float turn = hue.m_value / 360;
+    const QColor color =
+        QColor::fromHslF(turn - std::floor(turn), std::clamp(saturation.m_value / 100, 0.0f, 1.0f),
+                         std::clamp(lightness.m_value / 100, 0.0f, 1.0f));
+    return {std::uint8_t(color.red()), std::uint8_t(color.green()), std::uint8_t(color.blue()),
+            ToAlpha(opacity)};
 }
 
 /// In ems of the font so far, in percent of it or in the drawing's units; empty if it can't be
@@ -80,8 +114,8 @@ QString RemoveComments(const QString& styleSheet) {
 CLitSvgStyles::Declarations
 CLitSvgStyles::CollectDeclarations(const QString& name,
                                    const QXmlStreamAttributes& attributes) const {
-    Declarations found = ParseDeclarations(attributes.value("style").toString());
-    found.merge(ParseDeclarations(GetRuleDeclarations(name, attributes)));
+    Declarations found = ParseDeclarations(GetRuleDeclarations(name, attributes) + u';' +
+                                           attributes.value("style").toString());
     for (const QXmlStreamAttribute& attribute : attributes)
         found.emplace(attribute.qualifiedName().toString(), attribute.value().toString());
     return found;
@@ -96,29 +130,76 @@ bool CLitSvgStyles::ReadStyle(const QString& name, const QXmlStreamAttributes& a
            found[QStringLiteral("visibility")] != u"hidden";
 }
 
-// Of several that state the same, the last one counts.
+CLitSvgStyles::Element::Element(const QString& name, const QXmlStreamAttributes& attributes)
+    : m_name(name),
+      m_id(attributes.value("id").toString()),
+      m_classes(attributes.value("class").toString().split(u' ', Qt::SkipEmptyParts)) {}
+
+bool CLitSvgStyles::Element::Has(const Element& asked) const {
+    return (asked.m_name.isEmpty() || asked.m_name == m_name) &&
+           (asked.m_id.isEmpty() || asked.m_id == m_id) &&
+           std::ranges::all_of(asked.m_classes,
+                               [&](const QString& each) { return m_classes.contains(each); });
+}
+
+// The most specific one comes last, of equals the later one: of several that state the same, the
+// last one counts.
 QString CLitSvgStyles::GetRuleDeclarations(const QString& name,
                                            const QXmlStreamAttributes& attributes) const {
     if (m_rules.empty()) return {};
-    QStringList selectors{name};
-    for (const QStringView each : attributes.value("class").split(u' ', Qt::SkipEmptyParts))
-        selectors << u'.' + each.toString();
-    selectors << u'#' + attributes.value("id").toString();
-    QStringList found;
-    for (const QString& selector : selectors)
-        if (const auto rule = m_rules.find(selector); rule != m_rules.end()) found << rule->second;
-    return found.join(u';');
+    const Element element(name, attributes);
+    QStringList keys{QString(), name};
+    if (!element.m_id.isEmpty()) keys << u'#' + element.m_id;
+    for (const QString& each : element.m_classes)
+        keys << u'.' + each;
+    keys.removeDuplicates();
+    std::vector<const Rule*> found;
+    for (const QString& key : keys)
+        if (const auto rules = m_rules.find(key); rules != m_rules.end())
+            for (const Rule& rule : rules->second)
+                if (element.Has(rule.m_element) && IsInside(rule.m_around)) found.push_back(&rule);
+    std::ranges::sort(found, {}, [](const Rule* rule) {
+        return std::tuple(rule->m_specificity, rule->m_nOrder);
+    });
+    QStringList declarations;
+    for (const Rule* const rule : found)
+        declarations << rule->m_declarations;
+    return declarations.join(u';');
+}
+
+bool CLitSvgStyles::IsInside(const std::vector<Surrounding>& around) const {
+    if (around.empty()) return true;
+    // Those of the open elements in which the rest of the selector may lie: the innermost alone, or
+    // all up to one.
+    const std::size_t count = m_open.size();
+    std::vector<bool> isMatch(count + 1);
+    isMatch[count] = true;
+    for (const Surrounding& wanted : around) {
+        std::vector<bool> isNext(count + 1);
+        bool isAbove = false;
+        for (std::size_t index = count; index-- > 0;) {
+            isAbove |= isMatch[index + 1];
+            isNext[index] = (wanted.m_bParent ? isMatch[index + 1] : isAbove) &&
+                            m_open[index].Has(wanted.m_element);
+        }
+        isMatch = std::move(isNext);
+    }
+    return std::ranges::find(isMatch, true) != isMatch.end();
 }
 
 CLitSvgStyles::Declarations CLitSvgStyles::ParseDeclarations(const QString& text) const {
     Declarations declarations;
+    std::set<QString> important;
     for (QString piece : text.toLower().split(u';', Qt::SkipEmptyParts)) {
+        const bool isImportant = piece.contains(u"!important");
         piece = piece.replace(u':', u' ').remove(QStringLiteral("!important")).trimmed();
         const qsizetype blank = piece.indexOf(u' ');
         if (blank <= 0) continue;
         const QString name = piece.left(blank);
         const QString value = piece.mid(blank).remove(u'\'').remove(u'"').trimmed();
-        if (!IsUnknownPaint(name, value)) declarations[name] = value;
+        if (IsUnknownPaint(name, value) || (!isImportant && important.contains(name))) continue;
+        declarations[name] = value;
+        if (isImportant) important.insert(name);
     }
     return declarations;
 }
@@ -192,6 +273,8 @@ std::optional<CLitColor> CLitSvgStyles::ParseColor(const QString& text) const {
     }
     if (const qsizetype place = lower.indexOf(u"rgb"); place >= 0)
         return ParseRgbComponents(lower.mid(place + 3));
+    if (const qsizetype place = lower.indexOf(u"hsl"); place >= 0)
+        return ParseHslComponents(lower.mid(place + 3));
     if (hash < 0) return ParseNamedColor(lower);
     const qsizetype digits = lower.size() - hash - 1;
     return digits == 3 || digits == 6 ? ParseNamedColor(lower.mid(hash)) : std::nullopt;
@@ -201,14 +284,52 @@ void CLitSvgStyles::ParseStyleSheet(const QString& text) {
     for (const QString& rule : RemoveComments(text).split(u'}')) {
         const qsizetype brace = rule.lastIndexOf(u'{');
         if (brace < 0) continue;
-        for (const QString& selector : rule.left(brace).section(u';', -1).split(u',')) {
-            const QString text = selector.simplified();
-            const QString name = text.startsWith(u'.')   ? text.section(u' ', 0, 0)
-                                 : text.startsWith(u'#') ? text
-                                                         : text.toLower();
-            m_rules[name] << rule.mid(brace + 1);
-        }
+        for (const QString& selector : rule.left(brace).section(u';', -1).split(u','))
+            AddRule(selector, rule.mid(brace + 1));
     }
+}
+
+void CLitSvgStyles::AddRule(QString selector, const QString& declarations) {
+    static const QRegularExpression simple(QStringLiteral(R"(\G(?:([.#]?)([^\s.#*]+)|\*))"));
+    // States, attributes and neighbours aren't looked at.
+    if (selector.contains(QRegularExpression(QStringLiteral(R"([:+~\[\]{}()@|])")))) return;
+    selector.replace(u'>', QStringLiteral(" > "));
+    Rule rule{{}, {}, declarations, {}, m_nRules++};
+    std::vector<Surrounding> parts;
+    bool isParent = false;
+    for (const QString& part : selector.simplified().split(u' ', Qt::SkipEmptyParts)) {
+        if (part == u'>') {
+            if (parts.empty() || isParent) return;
+            isParent = true;
+            continue;
+        }
+        if (!parts.empty()) parts.back().m_bParent = std::exchange(isParent, false);
+        Element& element = parts.emplace_back().m_element;
+        qsizetype end = 0;
+        for (const QRegularExpressionMatch& match : simple.globalMatch(part)) {
+            end = match.capturedEnd();
+            const QString kind = match.captured(1), name = match.captured(2);
+            if (kind == u'#')
+                element.m_id = name;
+            else if (kind == u'.')
+                element.m_classes << name;
+            else
+                element.m_name = name.toLower();
+        }
+        if (end != part.size()) return;
+        auto& [ids, classes, names] = rule.m_specificity;
+        ids += int(!element.m_id.isEmpty());
+        classes += int(element.m_classes.size());
+        names += int(!element.m_name.isEmpty());
+    }
+    if (parts.empty() || isParent) return;
+    rule.m_element = parts.back().m_element;
+    rule.m_around.assign(parts.rbegin() + 1, parts.rend());
+    const Element& element = rule.m_element;
+    const QString key = !element.m_id.isEmpty()        ? u'#' + element.m_id
+                        : !element.m_classes.isEmpty() ? u'.' + element.m_classes.front()
+                                                       : element.m_name;
+    m_rules[key].push_back(std::move(rule));
 }
 
 void CLitSvgStyles::AddPaint(const QString& id, const Gradient& paint) {

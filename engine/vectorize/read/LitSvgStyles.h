@@ -4,18 +4,25 @@
 
 #include <QXmlStreamAttributes>
 
+#include <array>
 #include <map>
+#include <vector>
 
 /// Turns the styling of SVG elements into styles, with the rules and gradients of the file. They
 /// may stand behind what they style: so they are added before any style is read.
 class CLitSvgStyles {
 public:
-    /// Sets what the element states. Its "style" comes before the rules of its id, its classes and
-    /// its name, which is in lower case; these come before its presentation attributes. False if
-    /// the element is hidden, with all that is in it.
+    /// Sets what the element states. Its "style" comes before the rules that apply to it, these
+    /// come before its presentation attributes. The name is in lower case. False if the element is
+    /// hidden, with all that is in it.
     bool ReadStyle(const QString& name, const QXmlStreamAttributes& attributes,
                    CLitVectorStyle& style) const;
-    /// Keeps the rules for classes, ids and elements.
+    /// The styles read from now on, until it is closed, are of elements inside this one.
+    void Open(const QString& name, const QXmlStreamAttributes& attributes) {
+        m_open.emplace_back(name, attributes);
+    }
+    void Close() { m_open.pop_back(); }
+    /// Keeps the rules for classes, ids and elements, also inside others.
     void ParseStyleSheet(const QString& text);
     /// A gradient is the colour of its middle stop; without stops, that of the one it refers to. Of
     /// several with the same id, the first one counts. The rules for its stops are known before.
@@ -23,8 +30,8 @@ public:
                      const std::vector<QXmlStreamAttributes>& stops);
     /// What a pattern fills stays open.
     void AddPattern(const QString& id) { AddPaint(id, {CLitColor(0, 0, 0, 0), {}}); }
-    /// A keyword, "rgb(...)", "rgba(...)", "url(#gradient)", "#rgb" or "#rrggbb"; of
-    /// "light-dark(...)" the first.
+    /// A keyword, "rgb(...)", "rgba(...)", "hsl(...)", "hsla(...)", "url(#gradient)", "#rgb" or
+    /// "#rrggbb"; of "light-dark(...)" the first.
     std::optional<CLitColor> ParseColor(const QString& text) const;
 
 private:
@@ -36,7 +43,36 @@ private:
         QString m_reference;
     };
 
-    /// In lower case and without quotes. Paints that can't be read leave the place to those that
+    /// What rules ask for. What is empty in a rule fits all.
+    struct Element {
+        Element() = default;
+        Element(const QString& name, const QXmlStreamAttributes& attributes);
+        bool Has(const Element& asked) const;
+
+        QString m_name, m_id;
+        QStringList m_classes;
+    };
+    /// An element around another one.
+    struct Surrounding {
+        Element m_element;
+        /// Directly around it.
+        bool m_bParent = false;
+    };
+    struct Rule {
+        Element m_element;
+        /// The innermost first.
+        std::vector<Surrounding> m_around;
+        QString m_declarations;
+        /// How many ids, classes and names it asks for.
+        std::array<int, 3> m_specificity{};
+        std::size_t m_nOrder = 0;
+    };
+
+    void AddRule(QString selector, const QString& declarations);
+    /// Whether the open elements are those that a rule asks for.
+    bool IsInside(const std::vector<Surrounding>& around) const;
+    /// In lower case and without quotes. Of several that state the same, the last one counts, but
+    /// the important ones come first. Paints that can't be read leave the place to those that
     /// are stated elsewhere.
     Declarations ParseDeclarations(const QString& text) const;
     /// A function or a form of colour that ParseColor doesn't know.
@@ -51,8 +87,11 @@ private:
     void AddPaint(const QString& id, const Gradient& paint);
     std::optional<CLitColor> FindGradient(const QString& id) const;
 
-    /// By ".class", "#id" or the name of the element.
-    std::map<QString, QStringList> m_rules;
+    /// By "#id", ".class" or the name of the element; those for all elements by an empty text.
+    std::map<QString, std::vector<Rule>> m_rules;
+    std::size_t m_nRules = 0;
+    /// The outermost first.
+    std::vector<Element> m_open;
     /// By their ids in lower case.
     std::map<QString, Gradient> m_gradients;
 };

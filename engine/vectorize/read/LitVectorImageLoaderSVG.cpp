@@ -10,6 +10,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QScopedValueRollback>
+#include <QScopeGuard>
 
 #include <algorithm>
 #include <span>
@@ -149,6 +150,8 @@ void CLitVectorImageLoaderSVG::ReadElement(CLitVectorGroup& group, int depth) {
     if (!m_styles.ReadStyle(GetName(), attributes, group.m_style))
         return m_xml.skipCurrentElement();
     const QScopedValueRollback font(m_font, GetFontOf(group.m_style));
+    m_styles.Open(GetName(), attributes);
+    const auto close = qScopeGuard([this] { m_styles.Close(); });
     // Of the children of a "switch", the first that a program knows is meant.
     bool isChosen = false;
     const bool isChoice = GetName() == u"switch";
@@ -282,6 +285,7 @@ void CLitVectorImageLoaderSVG::ReadText(CLitVectorGroup& group) {
         span.m_bShown &= m_styles.ReadStyle(GetName(), attributes, span.m_style);
         if (const QStringView space = attributes.value("xml:space"); !space.isEmpty())
             span.m_bKeepsSpace = space == u"preserve";
+        m_styles.Open(GetName(), attributes);
         setter.MovePen(attributes, span.m_style);
         spans.push_back(std::move(span));
     };
@@ -292,9 +296,10 @@ void CLitVectorImageLoaderSVG::ReadText(CLitVectorGroup& group) {
         if (!m_xml.isStartElement() && !m_xml.isEndElement()) continue;
         const Span& span = spans.back();
         setter.Add(std::exchange(characters, {}), span.m_style, span.m_bKeepsSpace, span.m_bShown);
-        if (m_xml.isEndElement())
+        if (m_xml.isEndElement()) {
             spans.pop_back();
-        else if (GetName() == u"title" || GetName() == u"desc")
+            m_styles.Close();
+        } else if (GetName() == u"title" || GetName() == u"desc" || spans.size() > MAX_DEPTH)
             m_xml.skipCurrentElement();
         else
             open();

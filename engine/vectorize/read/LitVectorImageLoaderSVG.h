@@ -14,7 +14,7 @@
 /// they are written, without their units, unless they are in percent. Only malformed XML fails.
 class CLitVectorImageLoaderSVG : public CLitVectorImageLoader {
 public:
-    /// Groups that lie deeper are skipped.
+    /// Groups, and pieces of a text, that lie deeper are skipped.
     static constexpr int MAX_DEPTH = 200;
     /// Uses that would exceed these are left out.
     static constexpr int MAX_USE_DEPTH = 5;

@@ -166,7 +166,7 @@ TEST(SvgReader, PaintComesFromStylesClassesAttributesAndGroups) {
         {"<rect fill='lime' style='fill: light-dark(var(--paper), #121212)'/>", "00ff00ff"},
         {"<rect fill='light-dark(#fff, #121212)'/><rect fill='light-dark(rgb(1, 2, 3), red)'/>",
          "ffffffff|010203ff"},
-        {"<rect class='a' fill='white' style='fill:hsl(1,2%,3%)'/>", "00ff00ff"},
+        {"<rect class='a' fill='white' style='fill:lab(1% 2 3)'/>", "00ff00ff"},
         {"<rect style='fill:#ececff !important'/><rect style='fill: url(&quot;#Sky&quot;)'/>"
          "<rect fill='url(&quot;#Sky&quot;)'/>",
          "ececffff|123456ff|123456ff"},
@@ -187,6 +187,25 @@ TEST(SvgReader, PaintComesFromStylesClassesAttributesAndGroups) {
                       .toStdString(),
                   wanted)
             << content;
+}
+
+TEST(SvgReader, RulesForElementsInsideOthersCountByHowMuchTheyAskFor) {
+    // As programs write them that make charts.
+    const QString drawing = R"(<svg id='chart'><style>%1</style>
+        <g class='node big'><g class='inner'><rect class='a b'/></g></g></svg>)";
+    const std::pair<const char*, const char*> cases[] = {
+        {"#chart .node rect{fill:hsl(240, 100%, 50%)}", "0000ffff"},
+        {".inner>rect{fill:hsla(-240deg 100% 25% / 50%)}", "00800080"},
+        {".node > rect, .inner .node rect, .none rect, rect rect{fill:red}", "000000ff"},
+        {"svg > .node rect.a.b{fill:red} .inner rect.a{fill:lime}", "ff0000ff"},
+        {".big .inner > *{fill:red} rect{fill:lime}", "ff0000ff"},
+        {".a{fill:red} .b{fill:lime} g rect{fill:blue}", "00ff00ff"},
+        {".node>*>*{fill:red!important} #chart .a{fill:lime}", "ff0000ff"},
+        {"rect:hover, .a[x], g + rect, .a >, > .a{fill:red}", "000000ff"}};
+    for (const auto& [rules, wanted] : cases)
+        EXPECT_EQ(PaintRecorder(*SvgFolder().Read(drawing.arg(rules))).m_paints,
+                  QStringList(wanted))
+            << rules;
 }
 
 TEST(SvgReader, DefinitionsMayStandAtTheEnd) {
