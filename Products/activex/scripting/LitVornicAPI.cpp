@@ -46,6 +46,7 @@ void CLitVornicAPI::SetVornic(CLitVornic* core) {
     if (core != m_pVornic) {
         ObserveCore(false);
         m_bLoading = false;
+        m_sortedFiles.clear();
     }
     CLitVornicHandler::SetVornic(core);
 }

@@ -12,6 +12,7 @@
 #include <QString>
 
 #include <cstdint>
+#include <map>
 #include <set>
 #include <vector>
 
@@ -377,6 +378,9 @@ protected:
 private:
     /// Names of local files that scripts of a page on the web have used.
     mutable std::set<QString> m_written;
+    /// Files that scripts have linked in this document, by the names that they gave them. It is
+    /// known of each whether it is to be packed without a question.
+    std::map<QString, QString> m_sortedFiles;
     /// The document was changed in a way that can't be undone.
     void OnDocumentChanged();
     QString ActorsText(const std::vector<CLitActor*>& actors) const;

@@ -16,6 +16,8 @@
 #include "Products/activex/scripting/LitScriptTexts.h"
 #include "Products/activex/scripting/LitScriptValues.h"
 
+#include <utility>
+
 static const platform::MemberRegistrar<CLitVornicAPI> s_propertyMembers([](auto& table) {
     using Api = CLitVornicAPI;
     table.method(135, "SetPropertyMap", &Api::SetPropertyMap, "strPropertyMap");
@@ -42,8 +44,10 @@ void IntersectWithObject(CLitPropertySet& common, CLitModifiable& object) {
 }
 
 /// The host wants the files that its script names in the document. Those that the document itself
-/// names may be anybody's.
-void ChooseNamedFiles(CLitVornic& core, const CLitPropertyMap& map) {
+/// names may be anybody's. To find out takes a walk through it, so it is done once for each name:
+/// a script may link a file to ten thousand parts, one after the other.
+void ChooseNamedFiles(CLitVornic& core, const CLitPropertyMap& map,
+                      std::map<QString, QString>& sorted) {
     std::set<QString> files;
     std::vector<CLitProperty*> values;
     for (const auto& [object, set] : map.GetObjectSets()) {
@@ -52,16 +56,18 @@ void ChooseNamedFiles(CLitVornic& core, const CLitPropertyMap& map) {
         for (const CLitProperty* const value : values)
             object->CLitModifiable::CollectFileReference(files, value);
     }
-    files.erase(QString());
+    CLitIOManager& io = *core.GetIOManager();
+    std::erase_if(files, [&](const QString& name) {
+        const QString file = io.FindResourceFile(name);
+        return file.isEmpty() || std::exchange(sorted[name], file) == file;
+    });
     if (files.empty()) return;
     std::vector<QString> known;
     core.GetSceneManager()->CollectFileReferences(known);
     for (const QString& name : known)
         files.erase(name);
-    CLitIOManager& io = *core.GetIOManager();
     for (const QString& name : files)
-        if (const QString file = io.FindResourceFile(name); !file.isEmpty())
-            io.GetFileOrigins().AddChosen(file);
+        io.GetFileOrigins().AddChosen(io.FindResourceFile(name));
 }
 
 } // namespace
@@ -111,7 +117,7 @@ bool CLitVornicAPI::SetPropertyMap(const QString& propertyMap) {
     if (!document.documentElement()) return false;
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
     command->GetMap().ReadXml(document.documentElement(), m_pVornic->GetObjGlobalServer());
-    ChooseNamedFiles(*m_pVornic, command->GetMap());
+    ChooseNamedFiles(*m_pVornic, command->GetMap(), m_sortedFiles);
     PublishMoves(*m_pVornic);
     LitTakeAlong(command->GetMap());
     PushChange(*m_pVornic, command);
@@ -126,7 +132,7 @@ bool CLitVornicAPI::SetPropertySet(const QString& selection, const QString& prop
         if (const LitRef<CLitPropertySet> own = values.ReadFor(*object); own->GetCount() > 0)
             command->GetMap().SetObjectSet(object, own);
     if (command->GetMap().IsEmpty()) return false;
-    ChooseNamedFiles(*m_pVornic, command->GetMap());
+    ChooseNamedFiles(*m_pVornic, command->GetMap(), m_sortedFiles);
     PublishMoves(*m_pVornic);
     LitTakeAlong(command->GetMap());
     PushChange(*m_pVornic, command);
