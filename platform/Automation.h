@@ -200,6 +200,9 @@ public:
     virtual QWidget* activate() = 0;
     /// Destroys the window.
     virtual void deactivate() = 0;
+    /// There is no window, but unsaved work from the last one. The next one shows it, and asks
+    /// about it when it is closed.
+    virtual bool hasWaitingWork() const = 0;
     /// Draws the control where it has no window: while inactive, or on paper.
     virtual void draw(QPainter& painter, const QRect& bounds) = 0;
 

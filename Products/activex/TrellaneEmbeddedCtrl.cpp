@@ -16,6 +16,7 @@
 #include "Fennix/services/LitXmlLog.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWDlgAbout.h"
+#include "gui/player/LitTypingPause.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 #include "Products/activex/LitEmbeddedSceneManager.h"
@@ -192,12 +193,26 @@ void CtrellaneEmbeddedCtrl::deactivate() {
         if (const auto picture = viewport->ReadPicture()) m_picture = picture->ToImage();
     m_progress.reset();
     // A container may take the window away at any time, without a question to the user.
-    if (m_core && m_core->GetCommandManager()->IsModified() && !IsFileAwaited()) {
+    const bool isChanged = !IsFileAwaited() && HasUnsavedChanges();
+    // Scripts hear of what was typed.
+    if (!m_frame) return;
+    if (isChanged) {
         RestFrame();
     } else {
         Retire(*m_frame);
     }
     OnFrameDestroyed();
+}
+
+bool CtrellaneEmbeddedCtrl::hasWaitingWork() const {
+    return !m_frame && m_restingFrame && m_core && m_core->GetCommandManager()->IsModified();
+}
+
+bool CtrellaneEmbeddedCtrl::HasUnsavedChanges() const {
+    if (!m_core || !m_frame->GetView()) return false;
+    const LitRef<CLitVornic> core = m_core;
+    const LitTypingPause typing(*m_frame->GetView());
+    return core->GetCommandManager()->IsModified();
 }
 
 void CtrellaneEmbeddedCtrl::RestFrame() {

@@ -49,6 +49,7 @@ public:
     QSize extent() const override { return {500, 300}; }
     QWidget* activate() override;
     void deactivate() override;
+    bool hasWaitingWork() const override;
     void draw(QPainter& painter, const QRect& bounds) override;
     QStringList propertyPages() const override;
     /// @}
@@ -182,6 +183,7 @@ private:
 
     CLitViewport* GetCurrentViewport() const;
     void Redraw() const;
+    bool HasUnsavedChanges() const;
     void RestFrame();
     void WakeFrame(const QWidget& parent);
     static void Retire(CtrellaneEmbeddedFrame& frame);

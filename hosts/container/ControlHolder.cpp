@@ -63,7 +63,8 @@ Page::Object ControlHolder::save() {
     return m_object;
 }
 
-bool ControlHolder::mayClose() const {
+bool ControlHolder::mayClose() {
+    if (m_control && m_control->hasWaitingWork()) setActive(true);
     QCloseEvent event;
     if (m_window) QCoreApplication::sendEvent(m_window, &event);
     return event.isAccepted();

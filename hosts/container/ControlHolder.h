@@ -23,8 +23,9 @@ public:
     void setBackColor(const QColor& color);
     /// The element with the control's present settings.
     Page::Object save();
-    /// Asks the control's window, which may ask the user.
-    bool mayClose() const;
+    /// Asks the control's window, which may ask the user. Where work waits for a window, it gets
+    /// one.
+    bool mayClose();
     /// The control's pages, with what the user wants to change.
     void showPropertyPages();
 

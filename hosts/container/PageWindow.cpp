@@ -82,7 +82,7 @@ void PageWindow::setActive(const QString& id, bool active) {
 }
 
 bool PageWindow::switchActive(const QString& id) {
-    const ControlHolder* holder = find(id);
+    ControlHolder* holder = find(id);
     const bool wasActive = holder && holder->isActive();
     if (!wasActive || holder->mayClose()) setActive(id, !wasActive);
     // A script may have removed it meanwhile.

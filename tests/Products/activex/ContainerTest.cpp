@@ -439,7 +439,12 @@ TEST_F(ContainerTest, WhoClosesAPageOrItsControlIsOfferedToSaveTheDocumentInIt) 
             function player_EndLoadModel() {
                 if (!opened) page.after(100, () => {
                     player.TranslateInWCS(player.GetAllActors(1), 1, 0, 0);
-                    for (const leave of [() => page.close(), () => page.switchActive("player")]) {
+                    const closeWithout = () => {
+                        page.setActive("player", false);
+                        return page.close();
+                    };
+                    for (const leave of [() => page.close(), () => page.switchActive("player"),
+                                         closeWithout]) {
                         page.after(500, () => { print("cancelled"); page.closeDialog() });
                         print(leave());
                     }
@@ -447,7 +452,8 @@ TEST_F(ContainerTest, WhoClosesAPageOrItsControlIsOfferedToSaveTheDocumentInIt) 
                 });
                 opened = true;
             })");
-    EXPECT_EQ(lines, QStringList({"cancelled", "false", "cancelled", "true"}));
+    EXPECT_EQ(lines,
+              QStringList({"cancelled", "false", "cancelled", "true", "cancelled", "false"}));
 }
 
 TEST_F(ContainerTest, WhoClosesAPageIsOfferedToSaveItWhenItsDocumentWasSavedBefore) {

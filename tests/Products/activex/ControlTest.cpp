@@ -1,3 +1,4 @@
+#include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
@@ -610,6 +611,29 @@ TEST_F(ControlTest, UnsavedChangesAreThereAgainWithTheNextWindow) {
     Put("FileName", other);
     ASSERT_EQ(m_control->activate(), m_frame);
     EXPECT_TRUE(waitFor([&] { return m_control->GetDocumentPath() == other; }));
+}
+
+TEST_F(ControlTest, WhatIsBeingTypedIsThereAgainWithTheNextWindow) {
+    Open();
+    CLitVornic& core = *m_frame->GetVornic();
+    const auto findLabel = [&core]() -> CLitText& {
+        LitActorList actors;
+        core.GetSceneManager()->GetAllActors(actors);
+        return dynamic_cast<CLitText&>(**std::ranges::find(
+            actors, QStringLiteral("Label Planet gear z18"), &CLitActor::GetDisplayName));
+    };
+    m_frame->GetCommands().Run(COMMAND_FIRST_VIEW + 2);
+    core.GetSelectionManager()->Select(&findLabel());
+    m_frame->GetView()->TakeFocus();
+    ASSERT_FALSE(core.GetCommandManager()->IsModified());
+    for (const char* const action : {"key F2", "type b"})
+        ASSERT_TRUE(sendAndHandle(toCommands(*m_frame, {action})));
+    const QString typed = findLabel().GetTextString();
+    m_control->deactivate();
+    EXPECT_TRUE(m_control->hasWaitingWork());
+    ASSERT_EQ(m_control->activate(), m_frame);
+    EXPECT_FALSE(m_control->hasWaitingWork());
+    EXPECT_EQ(findLabel().GetTextString(), typed);
 }
 
 static std::shared_ptr<platform::PropertyPage> MakeGeneralPage() {
