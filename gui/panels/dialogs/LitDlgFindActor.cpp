@@ -112,11 +112,14 @@ void SetSearchedValue(LitActorSearch& search, const CLitProperty& property, cons
     // Between two whole numbers there is none: the range is empty.
     if (number->m_bWhole) return setRange(std::ceil(value), std::floor(value));
 
-    // The panes show two decimals or more.
-    const QString typed = text.trimmed();
-    const qsizetype mark = std::max(typed.lastIndexOf(u'.'), typed.lastIndexOf(u','));
-    const qsizetype decimals = mark < 0 ? 0 : typed.size() - 1 - mark;
-    const double half = 0.5 * std::pow(10, -double(std::max<qsizetype>(decimals, 2)));
+    // The panes show two decimals or more, very small numbers with a power of ten and fewer.
+    const QString typed = text.trimmed().toLower();
+    const QString digits = typed.section(u'e', 0, 0);
+    const int power = std::min(typed.section(u'e', 1).toInt(), 0);
+    const qsizetype mark = std::max(digits.lastIndexOf(u'.'), digits.lastIndexOf(u','));
+    const qsizetype decimals = mark < 0 ? 0 : digits.size() - 1 - mark;
+    const double half =
+        0.5 * std::pow(10, power - double(std::max<qsizetype>(decimals, power < 0 ? 1 : 2)));
     setRange(value - half, value + half);
 }
 

@@ -155,6 +155,15 @@ TEST_F(TreePanesTest, search_finds_parts_by_name_by_id_and_by_a_number_as_it_is_
     CLitActor& gear =
         *GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY).back();
     gear.AddMetaProperty(count);
+    const auto gap = LitMake<CLitMetaPropertyDef>(u"Meta.Gap");
+    gap->SetType("float");
+    gap->SetDefaultLabel("Gap");
+    GetCore().GetPropertyManager()->AddDefinition(gap);
+    const auto none = gap->CreateProperty(), narrow = gap->CreateProperty();
+    dynamic_cast<CLitProp<float>&>(*narrow).SetValue(1.18e-7f);
+    part.AddMetaProperty(none);
+    CLitActor& close = *GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY)[1];
+    close.AddMetaProperty(narrow);
 
     const auto finds = [this](const QString& name) {
         return waitFor([&] {
@@ -203,6 +212,13 @@ TEST_F(TreePanesTest, search_finds_parts_by_name_by_id_and_by_a_number_as_it_is_
     FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_TEXT)->setEditText("5.5");
     ASSERT_TRUE(sendInput(*dialog, {"key Return"}));
     EXPECT_TRUE(finds(gear.GetDisplayName()));
+
+    properties.setCurrentIndex(properties.findData(gap->GetName()));
+    emit properties.activated(properties.currentIndex());
+    operators.setCurrentIndex(operators.findData(LIT_OPERATOR_EQUAL));
+    FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_TEXT)->setEditText("1.18e-07");
+    ASSERT_TRUE(sendInput(*dialog, {"key Return"}));
+    EXPECT_TRUE(finds(close.GetDisplayName()));
     CLitGUISettings::Instance().SetDefaults();
 }
 
