@@ -55,4 +55,9 @@ QString commonDataFolder() {
     return shared.isEmpty() ? QString() : QDir::cleanPath(shared.last());
 }
 
+QString typedFolder(const QString& name) {
+    const bool isTilde = name == u'~' || name.startsWith(u"~/");
+    return QDir::home().absoluteFilePath(isTilde ? name.mid(2) : name);
+}
+
 } // namespace platform

@@ -22,4 +22,8 @@ QString picturesFolder();
 /// Data that all users of this machine share.
 QString commonDataFolder();
 
+/// The folder that a person means by a name: "~" is their home, in which those lie that don't begin
+/// at the root.
+QString typedFolder(const QString& name);
+
 } // namespace platform

@@ -7,6 +7,7 @@
 #include "Fennix/property/LitPropertyList.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/values/LitLogFont.h"
+#include "platform/Folders.h"
 
 #include <QFileInfo>
 
@@ -206,8 +207,11 @@ void CLitPreferences::SavePreferences(bool redraw, bool isPlayer, bool withWorkF
     const bool isMatchingSet = !GetDisableMatchingProperties().isEmpty();
     SetMouseButtonRight(m_rightButton.ToText());
     SetMouseButtonMiddle(m_middleButton.ToText());
-    // In full: other programs read it, too.
+    // In full: other programs read them, too.
     if (const QString folder = GetPathFolderUser(); !folder.isEmpty()) SetPathFolderUser(folder);
+    const QString typed = GetPathFolderTextures().trimmed();
+    const QString textures = typed.isEmpty() ? GetPathFolderMaps() : platform::typedFolder(typed);
+    if (!textures.isEmpty()) SetPathFolderTextures(textures);
 
     std::vector<CLitProperty*> properties;
     GetProperties(properties);

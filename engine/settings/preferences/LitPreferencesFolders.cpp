@@ -93,12 +93,6 @@ QString PlayerFolder() {
 }
 /// @}
 
-/// As people type names: "~" is their home, in which others lie that don't begin at the root.
-QString SeenFromHome(const QString& folder) {
-    const bool isTilde = folder == u'~' || folder.startsWith(u"~/");
-    return QDir::home().absoluteFilePath(isTilde ? folder.mid(2) : folder);
-}
-
 QString GetMachineText(const char* name) {
     return CLitPreferences::GetMachineRegistryKey().text(QLatin1String(name)).value_or(QString());
 }
@@ -180,7 +174,7 @@ void CLitPreferences::SetPathFolderInstall(const QString& folder) {
 QString CLitPreferences::GetPathFolderUser() const {
     if (!HasProperty(UserSetting().GetID())) return {};
     const QString chosen = UserSetting().Get(*this).trimmed();
-    if (!chosen.isEmpty()) return Existing(SeenFromHome(chosen));
+    if (!chosen.isEmpty()) return Existing(platform::typedFolder(chosen));
     // Whoever clears the name wants the usual folder back.
     return Existing(CLitAppInfo::Instance().IsPlayerProgram()
                         ? PlayerFolder()

@@ -156,6 +156,19 @@ TEST_F(LitPreferencesTest, the_user_s_folder_can_be_cleared_and_lies_in_the_home
     }
 }
 
+TEST_F(LitPreferencesTest, the_folder_of_textures_can_be_cleared_and_lies_in_the_home) {
+    const auto preferences = Start();
+    const QString usual = preferences->GetPathFolderTextures();
+    const std::pair<const char*, QString> CASES[] = {
+        {"~/mine", m_user.path("mine")}, {"other", m_user.path("other")}, {" ", usual}};
+    for (const auto& [typed, folder] : CASES) {
+        preferences->SetPathFolderTextures(typed);
+        preferences->SavePreferences(false, false, true);
+        EXPECT_EQ(preferences->GetPathFolderTextures(), folder) << typed;
+        EXPECT_EQ(Start()->GetPathFolderTextures(), folder) << typed;
+    }
+}
+
 TEST_F(LitPreferencesTest, only_the_picking_depth_is_saved_when_the_program_ends) {
     CLitAppInfo::Instance().SetKind(CLitAppInfo::LIT_APP_AUTHORING);
     {
