@@ -1,6 +1,7 @@
 #include "engine/geometry/outline/LitFlatSides.h"
 
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
+#include "sgl/geosets/LitUserDataGeoset.h"
 #include "sgl/geosets/sglTriangleWalk.h"
 
 #include <algorithm>
@@ -17,10 +18,16 @@ LitFlatSides::LitFlatSides(const std::vector<sglRef<sglDrawable>>& mesh,
     for (const sglVec3f& point : points)
         m_points.emplace(point, std::uint32_t(m_points.size()));
     if (m_points.empty()) return;
+    // Normals that were guessed from the triangles say no more than these.
+    const auto hasOwnNormals = [](const sglGeoSet& set) {
+        const auto* const data = dynamic_cast<const CLitUserDataGeoset*>(set.getUserData());
+        return !data || !data->m_bNormalsComputed;
+    };
     for (const sglRef<sglDrawable>& drawable : mesh)
         if (const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
-            set && set->getPrimitiveClass() == SGL_POLYGONS && set->isValid() &&
-            set->getNormals().isUsable() && set->getNormalBinding() == SGL_PER_VERTEX)
+            set && hasOwnNormals(*set) && set->getPrimitiveClass() == SGL_POLYGONS &&
+            set->isValid() && set->getNormals().isUsable() &&
+            set->getNormalBinding() == SGL_PER_VERTEX)
             AddFaces(*set);
 }
 

@@ -35,6 +35,7 @@ struct LitGeoSetInfo {
     std::uint32_t material = 0;
     std::int32_t levelOfDetail = 0;
     std::int32_t triangles = -1;
+    bool areNormalsComputed = false;
 
     /// State; 0 where it isn't set, 255 for the faces culled.
     /// @{

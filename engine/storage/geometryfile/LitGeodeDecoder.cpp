@@ -132,7 +132,8 @@ public:
         Measure();
         if (needsNormals) {
             if (Has(LIT_ROLE_NORMALS) || Has(LIT_ROLE_NORMAL_INDICES)) return false;
-            if (ComputeNormals()) return CheckColors() && CheckTexCoords();
+            m_set.areNormalsComputed = ComputeNormals();
+            if (m_set.areNormalsComputed) return CheckColors() && CheckTexCoords();
         }
         return CheckAttribute(m_set.normalBinding, LIT_ROLE_NORMALS, LIT_ROLE_NORMAL_INDICES) &&
                CheckColors() && CheckTexCoords();

@@ -180,10 +180,11 @@ sglRef<sglGeoSet> LitGeometryBuilder::MakeGeoSet(const SetParts& parts) {
         set->setTexCoords(std::move(texCoords));
     }
     if (!parts.statelets.empty()) set->setStatelets(0, parts.statelets);
-    if (info.levelOfDetail != 0 || info.triangles != -1) {
+    if (info.levelOfDetail != 0 || info.triangles != -1 || info.areNormalsComputed) {
         const auto levels = sglMake<CLitUserDataGeoset>();
         levels->m_iLevelOfDetail = info.levelOfDetail;
         levels->m_iTriangleCount = info.triangles;
+        levels->m_bNormalsComputed = info.areNormalsComputed;
         set->setUserData(levels);
     }
     set->setBound(&info.bound, eDYNAMIC);

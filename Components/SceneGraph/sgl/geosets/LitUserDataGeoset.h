@@ -11,4 +11,6 @@ public:
     std::int32_t m_iLevelOfDetail = 0;
     /// -1 when the file gives none.
     std::int32_t m_iTriangleCount = -1;
+    /// The file holds no normals: those of the set are guessed from its triangles.
+    bool m_bNormalsComputed = false;
 };

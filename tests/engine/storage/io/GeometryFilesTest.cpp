@@ -1,11 +1,13 @@
 #include "engine/actors/pmi/LitActorCompositeKinds.h"
 #include "engine/document/core/LitProjectPropSet.h"
+#include "engine/geometry/math/LitCurve.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/package/LitVRKLoader.h"
 #include "sgl/geosets/LitUserDataGeoset.h"
 #include "sgl/nodes/sglTransform.h"
+#include "tests/engine/geometry/Solids.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/support/ScriptedPrompts.h"
 
@@ -102,6 +104,40 @@ TEST_F(GeometryFilesTest, parts_of_another_document_come_from_the_geometry_besid
         EXPECT_EQ(ListHeights(*core), (std::vector<float>{3, 5})) << name;
         QFile::remove(At(name));
     }
+}
+
+TEST_F(GeometryFilesTest, coarse_bores_have_diameters_and_bars_have_none_without_stored_normals) {
+    for (const int sides : {7, 8, 9, 10})
+        for (const float bore : {0.0f, 50.0f}) {
+            SCOPED_TRACE(testing::Message() << sides << " sides, bore " << bore);
+            const test::Corners corners = test::MakeTubeCorners(100, bore, 40, sides);
+            std::vector<sglVec3f> normals;
+            for (std::size_t i = 0; i < corners.size(); ++i) {
+                const sglVec3f* const face = &corners[i - i % 3];
+                normals.push_back((face[1] - face[0]).cross(face[2] - face[0]).normalized());
+            }
+            const auto tube = test::MakeTriangles(corners);
+            tube->setNormals(SGL_PER_VERTEX, test::MakeArray(normals));
+            const auto geode = MakePart(0);
+            geode->removeGeometry(geode->getGeometry(0));
+            geode->addGeometry(tube.get());
+            WriteGeometry("a.vrkGeom", geode.get());
+            WriteDocument("a.vrkXml", R"(<CLitActorMesh Ident="a" IdentGeom="1"/>)");
+            const LitRef<CLitVornic> source = OpenDocument(At("a.vrkXml"));
+            source->GetIOManager()->SetIOWriteNormals(false);
+            Save(*source, At("b.vrk"));
+
+            const LitRef<CLitVornic> core = OpenDocument(At("b.vrk"));
+            std::vector<LitRef<CLitObject>> edges;
+            for (CLitActor* part : core->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
+                if (part->IsMesh()) part->GetRecognizedFeatures(edges);
+            std::vector<double> radii;
+            for (const LitRef<CLitObject>& edge : edges)
+                if (const auto* const arc = dynamic_cast<const CLitArc*>(edge.get()))
+                    radii.push_back(std::round(arc->GetRadius()));
+            EXPECT_FALSE(edges.empty());
+            EXPECT_EQ(radii, bore > 0 ? std::vector<double>(2, bore) : std::vector<double>());
+        }
 }
 
 TEST_F(GeometryFilesTest, parts_of_packages_have_edges_of_their_own) {
