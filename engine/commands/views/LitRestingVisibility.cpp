@@ -13,16 +13,37 @@ LitVisibility RestsIn(LitVisibility group, LitVisibility own) {
     return group == LIT_GHOSTLY && own == LIT_LIVING ? LIT_GHOSTLY : own;
 }
 
+/// Whether something below the object is shown that wouldn't be so if the object's state held for
+/// it, too.
+bool ShowsMoreBelow(CLitAssyGroup& object, LitVisibility state) {
+    for (CLitAssyNode& child : object.GetChildren()) {
+        const CLitActor* const actor = child.IsActor() ? child.AsActor() : nullptr;
+        const auto own = actor ? LitVisibility(actor->GetVisibilityMode()) : LIT_INVISIBLE;
+        if (RestsIn(state, own) != own) return true;
+        CLitAssyGroup* const group = child.AsGroup();
+        if (group && ShowsMoreBelow(*group, state)) return true;
+    }
+    return false;
+}
+
 } // namespace
 
 LitRestingVisibility::LitRestingVisibility() = default;
 
 LitRestingVisibility::~LitRestingVisibility() = default;
 
-void LitRestingVisibility::Set(CLitAssyGroup& group, LitVisibility state) {
-    if (group.GetVisibilityState() == state) return;
-    m_former.emplace_back(&group, group.GetVisibilityState());
-    group.SetVisibilityState(state, false);
+void LitRestingVisibility::Set(CLitAssyGroup& group, LitVisibility state, bool alone) {
+    if (group.GetVisibilityState() == state && group.IsVisibilityAlone() == alone) return;
+    m_former.emplace_back(&group, group.GetVisibilityState(), group.IsVisibilityAlone());
+    group.SetVisibilityState(state, false, alone);
+}
+
+void LitRestingVisibility::Detach(CLitAssyGroup& group) {
+    if (group.IsVisibilityAlone()) return;
+    for (CLitAssyNode& child : group.GetChildren())
+        if (CLitAssyGroup* const other = child.AsGroup())
+            Set(*other, RestsIn(group.GetVisibilityState(), other->GetVisibilityState()),
+                other->IsVisibilityAlone());
 }
 
 void LitRestingVisibility::Take(CLitActor& actor) {
@@ -30,25 +51,23 @@ void LitRestingVisibility::Take(CLitActor& actor) {
     if (actor.IsCompass())
         return dynamic_cast<CLitICompass&>(actor).KeepVisibility(actor.GetVisibilityMode() ==
                                                                  LIT_MODE_SHOWN);
-    auto state = LitVisibility(actor.GetVisibilityMode());
-    // What is hidden at rest hides everything in it.
-    if (state == LIT_INVISIBLE && actor.HasShownDescendant()) state = LIT_LIVING;
+    const auto state = LitVisibility(actor.GetVisibilityMode());
     std::vector<CLitAssyGroup*> groups;
     for (CLitAssyGroup* group = actor.GetParent(); group; group = group->GetParent())
         groups.push_back(group);
     for (CLitAssyGroup* const group : std::views::reverse(groups)) {
         const LitVisibility above = group->GetVisibilityState();
-        if (RestsIn(above, state) == state) continue;
-        for (CLitAssyNode& child : group->GetChildren())
-            if (CLitAssyGroup* const other = child.AsGroup())
-                Set(*other, RestsIn(above, other->GetVisibilityState()));
-        Set(*group, LIT_LIVING);
+        if (group->IsVisibilityAlone() || RestsIn(above, state) == state) continue;
+        Detach(*group);
+        // A part that is hidden stays so; a group is nothing but what lies in it.
+        Set(*group, group->IsActor() ? above : LIT_LIVING, group->IsActor());
     }
-    Set(actor, state);
+    if (actor.GetVisibilityState() != state) Detach(actor);
+    Set(actor, state, state != LIT_LIVING && ShowsMoreBelow(actor, state));
 }
 
 void LitRestingVisibility::Restore() {
-    for (const auto& [group, state] : std::views::reverse(m_former))
-        group->SetVisibilityState(state, false);
+    for (const Former& former : std::views::reverse(m_former))
+        former.m_group->SetVisibilityState(former.m_nState, false, former.m_bAlone);
     m_former.clear();
 }

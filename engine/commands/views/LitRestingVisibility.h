@@ -3,7 +3,6 @@
 #include "engine/scene/tree/LitAssyGroup.h"
 #include "Fennix/object/LitRef.h"
 
-#include <utility>
 #include <vector>
 
 class CLitActor;
@@ -20,7 +19,15 @@ public:
     void Clear() { m_former.clear(); }
 
 private:
-    void Set(CLitAssyGroup& group, LitVisibility state);
+    struct Former {
+        LitRef<CLitAssyGroup> m_group;
+        LitVisibility m_nState;
+        bool m_bAlone;
+    };
 
-    std::vector<std::pair<LitRef<CLitAssyGroup>, LitVisibility>> m_former;
+    void Set(CLitAssyGroup& group, LitVisibility state, bool alone = false);
+    /// What lies below the group no longer depends on its state.
+    void Detach(CLitAssyGroup& group);
+
+    std::vector<Former> m_former;
 };

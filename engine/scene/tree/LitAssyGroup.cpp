@@ -286,21 +286,30 @@ std::uint8_t CLitAssyGroup::GetParentAlpha() const {
     return parent ? parent->GetEffectiveAlpha() : 255;
 }
 
-void CLitAssyGroup::SetVisibilityState(LitVisibility state, bool apply) {
-    if (state != m_nVisibilityState && GetParent()) LitNoteEditedContent(*GetParent());
+void CLitAssyGroup::SetVisibilityState(LitVisibility state, bool apply, bool alone) {
+    if ((state != m_nVisibilityState || alone != m_bVisibilityAlone) && GetParent())
+        LitNoteEditedContent(*GetParent());
     m_nVisibilityState = state;
+    m_bVisibilityAlone = alone;
     if (apply) PropagateVisibility(GetVisibilityAtRest());
+}
+
+LitVisibility CLitAssyGroup::GetVisibilityBelow() const {
+    const CLitAssyGroup* const parent = GetParent();
+    const LitVisibility above = parent ? parent->GetVisibilityBelow() : LIT_LIVING;
+    return m_bVisibilityAlone ? above : Below(above, m_nVisibilityState);
 }
 
 LitVisibility CLitAssyGroup::GetVisibilityAtRest() const {
     const CLitAssyGroup* const parent = GetParent();
-    return parent ? Below(parent->GetVisibilityAtRest(), m_nVisibilityState) : m_nVisibilityState;
+    return parent ? Below(parent->GetVisibilityBelow(), m_nVisibilityState) : m_nVisibilityState;
 }
 
 void CLitAssyGroup::PropagateVisibility(LitVisibility state) {
+    const LitVisibility below = m_bVisibilityAlone ? GetVisibilityBelow() : state;
     for (CLitAssyNode& child : GetChildren())
         if (CLitAssyGroup* group = child.AsGroup())
-            group->PropagateVisibility(Below(state, group->m_nVisibilityState));
+            group->PropagateVisibility(Below(below, group->m_nVisibilityState));
 }
 
 void CLitAssyGroup::CollectVisibleActors(std::vector<CLitModifiable*>& actors) {
@@ -311,11 +320,13 @@ void CLitAssyGroup::CollectVisibleActors(std::vector<CLitModifiable*>& actors) {
 void CLitAssyGroup::WriteNeutralVisibility(const platform::XmlElement& element) const {
     if (m_nVisibilityState == LIT_INVISIBLE) XmlSetAttribute(element, "NeutralVisibility", "0");
     if (m_nVisibilityState == LIT_GHOSTLY) XmlSetAttribute(element, "NeutralVisibility", "2");
+    if (m_bVisibilityAlone) XmlSetAttribute(element, "NeutralVisibilityAlone", "1");
 }
 
 void CLitAssyGroup::ReadNeutralVisibility(const platform::XmlElement& element) {
     const QString text = XmlGetAttribute(element, "NeutralVisibility");
     m_nVisibilityState = text == u"0" ? LIT_INVISIBLE : text == u"2" ? LIT_GHOSTLY : LIT_LIVING;
+    m_bVisibilityAlone = XmlGetAttribute(element, "NeutralVisibilityAlone") == u"1";
 }
 
 QString CLitAssyGroup::GetInstanceOfPath() const {

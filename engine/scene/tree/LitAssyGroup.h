@@ -93,15 +93,17 @@ public:
     /// Visibility
     /// @{
     LitVisibility GetVisibilityState() const { return m_nVisibilityState; }
+    /// The state is that of a part alone: what lies below it is shown as if the part were living.
+    bool IsVisibilityAlone() const { return m_bVisibilityAlone; }
     /// `apply` shows it at once, as far as the groups above allow.
-    void SetVisibilityState(LitVisibility state, bool apply);
+    void SetVisibilityState(LitVisibility state, bool apply, bool alone = false);
     /// What the states of the group and of those above it make of it.
     LitVisibility GetVisibilityAtRest() const;
     /// Hands the state down: what is below an invisible group is invisible, living children of a
     /// ghostly one are ghostly.
     virtual void PropagateVisibility(LitVisibility state);
     virtual void CollectVisibleActors(std::vector<CLitModifiable*>& actors);
-    /// Attribute "NeutralVisibility"
+    /// Attributes "NeutralVisibility" and "NeutralVisibilityAlone"
     void WriteNeutralVisibility(const platform::XmlElement& element) const;
     void ReadNeutralVisibility(const platform::XmlElement& element);
     /// @}
@@ -193,6 +195,8 @@ private:
 
     bool IsUnloadedInstance() const;
     void ChangeUnloadedCount(std::int32_t change);
+    /// What the states of the group and of those above it make of living children.
+    LitVisibility GetVisibilityBelow() const;
     void FileName(CLitAssyNode* child);
     void ForgetName(CLitAssyNode* child);
 
@@ -209,6 +213,7 @@ private:
     float m_fArea = -1.0f;
     float m_fVolume = -1.0f;
     LitVisibility m_nVisibilityState = LIT_LIVING;
+    bool m_bVisibilityAlone = false;
     bool m_bLinkedChild = false;
 };
 

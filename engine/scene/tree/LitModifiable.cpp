@@ -110,7 +110,7 @@ void CLitModifiable::CopyPropertiesFrom(const CLitModifiable& source, bool copyN
         auto* const group = dynamic_cast<CLitAssyGroup*>(this);
         const auto* const sourceGroup = dynamic_cast<const CLitAssyGroup*>(&source);
         if (group && sourceGroup && sourceGroup->GetVisibilityState() == LIT_INVISIBLE)
-            group->SetVisibilityState(LIT_INVISIBLE, false);
+            group->SetVisibilityState(LIT_INVISIBLE, false, sourceGroup->IsVisibilityAlone());
 
         CLitModifierList values;
         const_cast<CLitModifiable&>(source).GetModifiers(values, true);

@@ -388,6 +388,33 @@ TEST_F(LitKeepEditTest, WhatIsHiddenInTheAnimationStaysHidden) {
     EXPECT_EQ(m_document.m_lamp->GetVisibilityState(), LIT_LIVING);
 }
 
+TEST_F(LitKeepEditTest, PartsBelowPartsRestAsTheyAreShown) {
+    CLitActor& housing = *m_document.m_bolt;
+    const LitRef<CLitActor> screw = AddPart(GetCore(), housing, "Screw", "Part", 0);
+    const LitRef<CLitActor> washer = AddPart(GetCore(), *screw, "Washer", "Part", 0);
+    const std::vector<CLitActor*> parts{&housing, screw.get(), washer.get()};
+    constexpr auto S = LIT_MODE_SHOWN, H = LIT_MODE_HIDDEN, G = LIT_MODE_GHOSTED;
+    // The housing, the screw in it and the washer on that.
+    for (const std::vector<std::int32_t>& modes : {std::vector<std::int32_t>{H, S, S},
+                                                   {H, H, S},
+                                                   {S, H, G},
+                                                   {G, S, H},
+                                                   {G, G, S},
+                                                   {H, G, S},
+                                                   {H, H, H},
+                                                   {S, H, H},
+                                                   {S, S, S},
+                                                   {G, H, S}}) {
+        Push<CLitCmdChangeVisibility>([&](auto& command) {
+            for (std::size_t i = 0; i < parts.size(); ++i)
+                if (parts[i]->GetVisibilityMode() != modes[i])
+                    command.SetActorVisibility(parts[i], modes[i]);
+        });
+        for (std::size_t i = 0; i < parts.size(); ++i)
+            EXPECT_EQ(std::int32_t(parts[i]->GetVisibilityAtRest()), modes[i]) << i;
+    }
+}
+
 TEST_F(LitKeepEditTest, TheBomTableIsShownAsTheDocumentSaysElseAsTheUserLikes) {
     CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
     const QTemporaryDir folder;
