@@ -111,7 +111,7 @@ public:
     void AppendDragModifiers(CLitModifierList& list) override;
     bool OnMouseDown(CLitViewport* viewport, const QPoint& point) override;
     /// The part of the pointer's way that a drag goes: straight on while Shift is held, and no
-    /// further than the edge of the sheet.
+    /// further than the edge of the sheet, or of the view for what is placed in that.
     QPointF LimitDrag(QPointF way, const CLitViewport& viewport) const;
     void OnMouseMove(CLitViewport* viewport, const QPoint& press, const QPoint& current) override;
     void OnMouseUp(CLitViewport* viewport, const QPoint& press, const QPoint& release,

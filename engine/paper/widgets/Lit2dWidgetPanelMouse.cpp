@@ -115,18 +115,27 @@ void CLit2dWidgetPanel::OnMouseMove(CLitViewport* viewport, const QPoint& press,
     MoveBy(LimitDrag(current - press, *viewport), viewport);
 }
 
-// A panel that lies beside the sheet already goes no further.
+// A panel that lies beyond the edge already goes no further.
 QPointF CLit2dWidgetPanel::LimitDrag(QPointF way, const CLitViewport& viewport) const {
     if (viewport.IsShiftDown()) (std::abs(way.x()) <= std::abs(way.y()) ? way.rx() : way.ry()) = 0;
     const CLitPaperOutputManager* const paper =
         m_pVornic ? m_pVornic->GetPaperOutputManager() : nullptr;
-    if (!paper || GetUnits() != LitWidgetUnits::LIT_MILLIMETRES) return way;
+    if (!paper || !GetDrawable2d()) return way;
     const QRectF rect = GetDrawable2d()->GetPixelRect(&viewport).normalized();
-    QRectF room = paper->GetPaperExtent(viewport) | rect;
-    // Pictures are taken of all that is seen, beside the sheet as well.
-    if (Is2dArea()) room |= QRectF({}, viewport.GetSize());
-    return {std::clamp(way.x(), room.left() - rect.left(), room.right() - rect.right()),
-            std::clamp(way.y(), room.top() - rect.top(), room.bottom() - rect.bottom())};
+    const QRectF view({}, viewport.GetSize());
+    QRectF room = view;
+    if (GetUnits() == LitWidgetUnits::LIT_MILLIMETRES) {
+        room = paper->GetPaperExtent(viewport);
+        // Pictures are taken of all that is seen, beside the sheet as well.
+        if (Is2dArea()) room |= view;
+    }
+    // What is larger than the room can be dragged until its other edge is seen.
+    const auto limit = [](double length, double toStart, double toEnd) {
+        const auto [least, most] = std::minmax({0.0, toStart, toEnd});
+        return std::clamp(length, least, most);
+    };
+    return {limit(way.x(), room.left() - rect.left(), room.right() - rect.right()),
+            limit(way.y(), room.top() - rect.top(), room.bottom() - rect.bottom())};
 }
 
 void CLit2dWidgetPanel::OnMouseUp(CLitViewport* viewport, const QPoint& press,

@@ -365,6 +365,30 @@ TEST_F(WidgetPanel, SeveralStopTogetherAtTheEdgeOfTheSheet) {
     }
 }
 
+TEST_F(WidgetPanel, WhatIsPlacedInTheViewIsNotDraggedOutOfIt) {
+    const auto panel = AddPanel({200, 200, 80, 40});
+    const auto badge = AddImage<CLit2dWidgetImage, CLitDraw2dWidgetImage>({40, 60, 80, 40});
+    for (const bool relative : {false, true}) {
+        Set<CLitProp<bool>>(*badge, u"Widget.Relative", relative);
+        badge->SetPixelRect({40, 60, 80, 40}, m_viewport.get());
+        panel->SetPixelRect({200, 200, 80, 40}, m_viewport.get());
+        LitValue<CLitSelection> both;
+        both->Add(panel.get());
+        both->Add(badge.get());
+        GetSelections().Select(*both);
+        Look();
+        Drag({240, 220}, {240, 5});
+        EXPECT_NEAR(badge->GetScreenRect().top(), 0, 0.1) << relative;
+        EXPECT_NEAR(panel->GetScreenRect().top(), 140, 0.1) << relative;
+    }
+    // The rest of a large one can be seen.
+    badge->SetPixelRect({0, 0, 900, 40}, m_viewport.get());
+    GetSelections().Select(badge.get(), true);
+    Look();
+    Drag({300, 20}, {100, 20});
+    EXPECT_NEAR(badge->GetScreenRect().left(), -200, 0.1);
+}
+
 TEST_F(WidgetPanel, TheLeaderIsDroppedOnAPartAndFollowsIt) {
     const auto first = AddMesh("First", 0, 0), second = AddMesh("Second", 1, 0);
     const auto panel = AddPanel({40, 180, 80, 40});
