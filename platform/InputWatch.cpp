@@ -13,6 +13,7 @@
 #include <memory>
 #include <optional>
 #include <set>
+#include <utility>
 
 #include <xcb/xinput.h>
 
@@ -30,7 +31,7 @@ public:
         return input && input->m_notifier ? input : nullptr;
     }
 
-    /// Forgets what has come, and answers whether anything had.
+    /// Takes what has come, and answers whether anything had.
     bool drain() {
         bool any = false;
         while (xcb_generic_event_t* const event = xcb_poll_for_event(m_connection)) {
@@ -39,7 +40,14 @@ public:
             any = true;
         }
         if (any) m_last = std::chrono::steady_clock::now();
+        m_seen |= any;
         return any;
+    }
+
+    /// Like `drain`, and counts what was taken by those who looked for something else meanwhile.
+    bool drainAll() {
+        drain();
+        return std::exchange(m_seen, false);
     }
 
     std::chrono::steady_clock::time_point last() const { return m_last; }
@@ -133,13 +141,14 @@ private:
         m_notifier = std::make_unique<QSocketNotifier>(xcb_get_file_descriptor(m_connection),
                                                        QSocketNotifier::Read);
         QObject::connect(m_notifier.get(), &QSocketNotifier::activated, [this] {
-            drain();
+            drainAll();
             if (xcb_connection_has_error(m_connection)) m_notifier->setEnabled(false);
         });
     }
 
     xcb_connection_t* m_connection;
     std::chrono::steady_clock::time_point m_last;
+    bool m_seen = false;
     /// The newest.
     std::optional<Press> m_press;
     std::optional<std::chrono::steady_clock::time_point> m_firstTold;
@@ -166,13 +175,13 @@ bool isPointerBeside(const QWindow& window) {
 
 void watchInput() {
     if (RawInput* const input = RawInput::instance())
-        input->drain();
+        input->drainAll();
     else
         s_pointer = QCursor::pos();
 }
 
 bool sawInput() {
-    if (RawInput* const input = RawInput::instance()) return input->drain();
+    if (RawInput* const input = RawInput::instance()) return input->drainAll();
     return QCursor::pos() != s_pointer;
 }
 

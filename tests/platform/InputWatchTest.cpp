@@ -46,6 +46,12 @@ TEST(InputWatchTest, SeesInputWithoutHandlingIt) {
         EXPECT_TRUE(seesInputSoon()) << action;
         EXPECT_EQ(window.turns, 0);
     }
+    runEvents();
+    watchInput();
+    ASSERT_TRUE(sendInput(window, {"mousemove_relative 9 9"}));
+    for (int i = 0; i < 200 && isInputResting({}); ++i) // until it has taken the move
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    EXPECT_TRUE(sawInput()) << "whoever asked something else before";
 }
 
 } // namespace
