@@ -38,12 +38,14 @@ void LitRestingVisibility::Set(CLitAssyGroup& group, LitVisibility state, bool a
     group.SetVisibilityState(state, false, alone);
 }
 
-void LitRestingVisibility::Detach(CLitAssyGroup& group) {
-    if (group.IsVisibilityAlone()) return;
-    for (CLitAssyNode& child : group.GetChildren())
-        if (CLitAssyGroup* const other = child.AsGroup())
-            Set(*other, RestsIn(group.GetVisibilityState(), other->GetVisibilityState()),
-                other->IsVisibilityAlone());
+void LitRestingVisibility::HandDown(LitVisibility state, CLitAssyGroup& group) {
+    for (CLitAssyNode& child : group.GetChildren()) {
+        CLitAssyGroup* const other = child.AsGroup();
+        if (!other) continue;
+        const bool alone = other->IsVisibilityAlone();
+        Set(*other, RestsIn(state, other->GetVisibilityState()), alone);
+        if (alone) HandDown(state, *other);
+    }
 }
 
 void LitRestingVisibility::Take(CLitActor& actor) {
@@ -58,12 +60,14 @@ void LitRestingVisibility::Take(CLitActor& actor) {
     for (CLitAssyGroup* const group : std::views::reverse(groups)) {
         const LitVisibility above = group->GetVisibilityState();
         if (group->IsVisibilityAlone() || RestsIn(above, state) == state) continue;
-        Detach(*group);
+        HandDown(above, *group);
         // A part that is hidden stays so; a group is nothing but what lies in it.
         Set(*group, group->IsActor() ? above : LIT_LIVING, group->IsActor());
     }
-    if (actor.GetVisibilityState() != state) Detach(actor);
-    Set(actor, state, state != LIT_LIVING && ShowsMoreBelow(actor, state));
+    const bool alone = state != LIT_LIVING && ShowsMoreBelow(actor, state);
+    if (!actor.IsVisibilityAlone() && (alone || actor.GetVisibilityState() != state))
+        HandDown(actor.GetVisibilityState(), actor);
+    Set(actor, state, alone);
 }
 
 void LitRestingVisibility::Restore() {

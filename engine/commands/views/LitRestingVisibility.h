@@ -26,8 +26,8 @@ private:
     };
 
     void Set(CLitAssyGroup& group, LitVisibility state, bool alone = false);
-    /// What lies below the group no longer depends on its state.
-    void Detach(CLitAssyGroup& group);
+    /// What lies below the group takes the state over that it has had from there.
+    void HandDown(LitVisibility state, CLitAssyGroup& group);
 
     std::vector<Former> m_former;
 };

@@ -256,7 +256,7 @@ void CLitSceneManager::TakeIn(const std::vector<CLitAssyNode*>& branches, LitAct
     for (CLitAssyNode* branch : branches) {
         CLitAssyGroup* const group = branch->AsGroup();
         if (!group) continue;
-        group->SetVisibilityState(group->GetVisibilityState(), true);
+        group->PropagateVisibility(group->GetVisibilityAtRest());
         group->CollectActors(actors);
     }
     const LitActorList taken(actors.begin() + std::ptrdiff_t(known), actors.end());

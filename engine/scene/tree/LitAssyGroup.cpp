@@ -59,6 +59,7 @@ void CLitAssyGroup::CopyFrom(const CLitModifiable& source) {
     if (!group) return;
     m_bLinkedChild = group->m_bLinkedChild;
     m_nVisibilityState = group->m_nVisibilityState;
+    m_bVisibilityAlone = group->m_bVisibilityAlone;
     if (s_bCopyChildren)
         for (CLitAssyNode& child : group->GetChildren()) {
             const CLitAssyGroup* const childGroup = child.AsGroup();

@@ -389,11 +389,31 @@ TEST_F(LitKeepEditTest, WhatIsHiddenInTheAnimationStaysHidden) {
 }
 
 TEST_F(LitKeepEditTest, PartsBelowPartsRestAsTheyAreShown) {
-    CLitActor& housing = *m_document.m_bolt;
-    const LitRef<CLitActor> screw = AddPart(GetCore(), housing, "Screw", "Part", 0);
+    const LitRef<CLitActor> housing =
+        AddPart(GetCore(), *GetCore().GetSceneManager()->GetAssyRoot(), "Housing", "Part", 0);
+    const LitRef<CLitActor> screw = AddPart(GetCore(), *housing, "Screw", "Part", 0);
     const LitRef<CLitActor> washer = AddPart(GetCore(), *screw, "Washer", "Part", 0);
-    const std::vector<CLitActor*> parts{&housing, screw.get(), washer.get()};
+    const std::vector<CLitActor*> parts{housing.get(), screw.get(), washer.get()};
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("parts.vrk");
     constexpr auto S = LIT_MODE_SHOWN, H = LIT_MODE_HIDDEN, G = LIT_MODE_GHOSTED;
+    const auto change = [&](const std::vector<std::int32_t>& modes) {
+        SCOPED_TRACE(testing::PrintToString(modes));
+        Push<CLitCmdChangeVisibility>([&](auto& command) {
+            for (std::size_t i = 0; i < parts.size(); ++i)
+                if (parts[i]->GetVisibilityMode() != modes[i])
+                    command.SetActorVisibility(parts[i], modes[i]);
+        });
+        ASSERT_TRUE(GetCore().GetIOManager()->SaveByExtension({}, path, {}));
+        const LitRef<CLitVornic> opened = OpenDocument(path);
+        CLitAssyNode* node = opened->GetSceneManager()->GetAssyRoot();
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            node = node->AsGroup()->FindChild(parts[i]->GetName());
+            ASSERT_TRUE(node);
+            EXPECT_EQ(std::int32_t(parts[i]->GetVisibilityAtRest()), modes[i]) << i;
+            EXPECT_EQ(node->AsActor()->GetVisibilityMode(), modes[i]) << i;
+        }
+    };
     // The housing, the screw in it and the washer on that.
     for (const std::vector<std::int32_t>& modes : {std::vector<std::int32_t>{H, S, S},
                                                    {H, H, S},
@@ -404,14 +424,18 @@ TEST_F(LitKeepEditTest, PartsBelowPartsRestAsTheyAreShown) {
                                                    {H, H, H},
                                                    {S, H, H},
                                                    {S, S, S},
-                                                   {G, H, S}}) {
-        Push<CLitCmdChangeVisibility>([&](auto& command) {
-            for (std::size_t i = 0; i < parts.size(); ++i)
-                if (parts[i]->GetVisibilityMode() != modes[i])
-                    command.SetActorVisibility(parts[i], modes[i]);
-        });
-        for (std::size_t i = 0; i < parts.size(); ++i)
-            EXPECT_EQ(std::int32_t(parts[i]->GetVisibilityAtRest()), modes[i]) << i;
+                                                   {G, H, S},
+                                                   {S, S, S}})
+        change(modes);
+    // The lower ones are ghosts, or hidden, with the housing only.
+    for (const LitVisibility state : {LIT_GHOSTLY, LIT_INVISIBLE}) {
+        housing->SetVisibilityState(state, true);
+        for (const std::vector<std::int32_t>& modes : {std::vector<std::int32_t>{state, state, S},
+                                                       {state, H, state},
+                                                       {state, S, state},
+                                                       {S, H, state},
+                                                       {S, S, S}})
+            change(modes);
     }
 }
 
