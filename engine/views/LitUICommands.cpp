@@ -14,6 +14,7 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
@@ -463,8 +464,12 @@ bool CLitUICommands::HasSelection() const {
 std::vector<CLitActor*> CLitUICommands::GetSelectedActors() const {
     const CLitKSelectionManager* const manager = m_pCore ? m_pCore->GetSelectionManager() : nullptr;
     if (!manager) return {};
-    const std::set<CLitActor*> actors = manager->CollectSelectedActors();
-    return {actors.begin(), actors.end()};
+    // An assembly is all that lies in it, a part only itself.
+    std::vector<CLitActor*> actors;
+    for (CLitKAssyGroup* const group : manager->GetSelectedGroups())
+        CollectBranchActors(group, actors, !group->IsActor());
+    const std::set<CLitActor*> each(actors.begin(), actors.end());
+    return {each.begin(), each.end()};
 }
 
 void CLitUICommands::SetSelectionVisibility(std::int32_t mode) {

@@ -205,6 +205,25 @@ TEST_F(LitViewTest, PartsBelowAHiddenOneStandWhereItHasCarriedThem) {
     EXPECT_EQ(m_parts[4]->GetWorldFrame().GetOrigin().x, place);
 }
 
+TEST_F(LitViewTest, AnAssemblyIsHiddenWithAllInItAPartAlone) {
+    const auto assembly = LitMake<CLitKAssyGroup>(m_core.get());
+    GetRoot().AddChild(assembly.get());
+    const LitRef<PlainPart> housing = MakePart(MakeGeode({MakeLitTriangle()}), assembly.get());
+    const LitRef<PlainPart> screw = MakePart(MakeGeode({MakeLitTriangle()}), housing.get());
+    GetManager().AddActorsToVisibilitySets({housing.get(), screw.get()});
+    const auto hide = [&](CLitKAssyGroup& object) {
+        const auto selection = LitMake<CLitSelection>();
+        selection->Add(&object);
+        m_core->GetSelectionManager()->SetSelection(*selection);
+        CLitUICommands(m_viewport.get(), m_core.get()).SetSelectionVisibility(LIT_MODE_HIDDEN);
+    };
+    hide(*housing);
+    EXPECT_EQ(housing->GetVisibilityMode(), LIT_MODE_HIDDEN);
+    EXPECT_EQ(screw->GetVisibilityMode(), LIT_MODE_SHOWN);
+    hide(*assembly);
+    EXPECT_EQ(screw->GetVisibilityMode(), LIT_MODE_HIDDEN);
+}
+
 TEST_F(LitViewTest, HiddenPartsAreWhereShownAnnotationsLeadTo) {
     const auto anchor = LitMake<CLitAnchor3D>();
     anchor->SetOwner(m_parts[0].get());
