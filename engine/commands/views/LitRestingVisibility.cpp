@@ -2,6 +2,7 @@
 
 #include "engine/scene/actor/LitActor.h"
 #include "engine/viewport/LitICompass.h"
+#include "engine/viewport/LitViewportManager.h"
 
 #include <ranges>
 
