@@ -19,7 +19,6 @@
 #include "gui/controls/dialogs/LitControlIds.h"
 #include "gui/pages/document/LitPageProject.h"
 #include "gui/player/LitOGLWnd.h"
-#include "gui/player/LitPropertyBar.h"
 #include "gui/player/LitPWFrameWnd.h"
 #include "Products/activex/LitPackedDocument.h"
 #include "Products/activex/TrellaneEmbeddedApp.h"
@@ -593,7 +592,7 @@ TEST_F(ControlTest, UnsavedChangesAreThereAgainWithTheNextWindow) {
     };
     ASSERT_TRUE(isThere());
     Put("ShowPropertyBar", true);
-    auto* const pane = m_frame->findChild<CLitPropertyBar*>();
+    auto* const pane = m_frame->findChild<QDockWidget*>("Properties");
     pane->setFloating(true);
     for (int i = 0; i < 2; ++i) {
         m_control->deactivate();
