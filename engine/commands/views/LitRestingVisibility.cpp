@@ -8,19 +8,13 @@
 
 namespace {
 
-/// How an object in this state rests in a group in that one.
-LitVisibility RestsIn(LitVisibility group, LitVisibility own) {
-    if (group == LIT_INVISIBLE) return LIT_INVISIBLE;
-    return group == LIT_GHOSTLY && own == LIT_LIVING ? LIT_GHOSTLY : own;
-}
-
 /// Whether something below the object is shown that wouldn't be so if the object's state held for
 /// it, too.
 bool ShowsMoreBelow(CLitAssyGroup& object, LitVisibility state) {
     for (CLitAssyNode& child : object.GetChildren()) {
         const CLitActor* const actor = child.IsActor() ? child.AsActor() : nullptr;
         const auto own = actor ? LitVisibility(actor->GetVisibilityMode()) : LIT_INVISIBLE;
-        if (RestsIn(state, own) != own) return true;
+        if (GetVisibilityIn(state, own) != own) return true;
         CLitAssyGroup* const group = child.AsGroup();
         if (group && ShowsMoreBelow(*group, state)) return true;
     }
@@ -44,7 +38,7 @@ void LitRestingVisibility::HandDown(LitVisibility state, CLitAssyGroup& group) {
         CLitAssyGroup* const other = child.AsGroup();
         if (!other) continue;
         const bool alone = other->IsVisibilityAlone();
-        Set(*other, RestsIn(state, other->GetVisibilityState()), alone);
+        Set(*other, GetVisibilityIn(state, other->GetVisibilityState()), alone);
         if (alone) HandDown(state, *other);
     }
 }
@@ -60,7 +54,7 @@ void LitRestingVisibility::Take(CLitActor& actor) {
         groups.push_back(group);
     for (CLitAssyGroup* const group : std::views::reverse(groups)) {
         const LitVisibility above = group->GetVisibilityState();
-        if (group->IsVisibilityAlone() || RestsIn(above, state) == state) continue;
+        if (group->IsVisibilityAlone() || GetVisibilityIn(above, state) == state) continue;
         HandDown(above, *group);
         // A part that is hidden stays so; a group is nothing but what lies in it.
         Set(*group, group->IsActor() ? above : LIT_LIVING, group->IsActor());

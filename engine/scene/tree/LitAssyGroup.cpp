@@ -18,17 +18,16 @@ namespace {
 // From this many children on, names are looked up in a table.
 constexpr std::int32_t s_nManyChildren = 32;
 
-// The state of a group below one that shows itself in the state `above`.
-LitVisibility Below(LitVisibility above, LitVisibility own) {
-    if (above == LIT_INVISIBLE) return LIT_INVISIBLE;
-    return above == LIT_GHOSTLY && own == LIT_LIVING ? LIT_GHOSTLY : own;
-}
-
 std::size_t StoredSize(const QString& text) {
     return text.isNull() ? 0 : (std::size_t(text.size()) + 1) * sizeof(QChar);
 }
 
 } // namespace
+
+LitVisibility GetVisibilityIn(LitVisibility group, LitVisibility own) {
+    if (group == LIT_INVISIBLE) return LIT_INVISIBLE;
+    return group == LIT_GHOSTLY && own == LIT_LIVING ? LIT_GHOSTLY : own;
+}
 
 CLitAssyGroup::CLitAssyGroup() { m_ownColor.m_bDefined = m_effectiveColor.m_bDefined = false; }
 
@@ -298,19 +297,20 @@ void CLitAssyGroup::SetVisibilityState(LitVisibility state, bool apply, bool alo
 LitVisibility CLitAssyGroup::GetVisibilityBelow() const {
     const CLitAssyGroup* const parent = GetParent();
     const LitVisibility above = parent ? parent->GetVisibilityBelow() : LIT_LIVING;
-    return m_bVisibilityAlone ? above : Below(above, m_nVisibilityState);
+    return m_bVisibilityAlone ? above : GetVisibilityIn(above, m_nVisibilityState);
 }
 
 LitVisibility CLitAssyGroup::GetVisibilityAtRest() const {
     const CLitAssyGroup* const parent = GetParent();
-    return parent ? Below(parent->GetVisibilityBelow(), m_nVisibilityState) : m_nVisibilityState;
+    return parent ? GetVisibilityIn(parent->GetVisibilityBelow(), m_nVisibilityState)
+                  : m_nVisibilityState;
 }
 
 void CLitAssyGroup::PropagateVisibility(LitVisibility state) {
     const LitVisibility below = m_bVisibilityAlone ? GetVisibilityBelow() : state;
     for (CLitAssyNode& child : GetChildren())
         if (CLitAssyGroup* group = child.AsGroup())
-            group->PropagateVisibility(Below(below, group->m_nVisibilityState));
+            group->PropagateVisibility(GetVisibilityIn(below, group->m_nVisibilityState));
 }
 
 void CLitAssyGroup::CollectVisibleActors(std::vector<CLitModifiable*>& actors) {

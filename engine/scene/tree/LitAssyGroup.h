@@ -16,6 +16,9 @@ class CLitPropUChar;
 /// Stored visibility of a group ("NeutralVisibility").
 enum LitVisibility : std::int32_t { LIT_LIVING = 0, LIT_INVISIBLE = 1, LIT_GHOSTLY = 2 };
 
+/// How an object in the state `own` shows itself in a group that does so in the state `group`.
+LitVisibility GetVisibilityIn(LitVisibility group, LitVisibility own);
+
 /// A node with children, each held by one reference, in the order in which they were added.
 class CLitAssyGroup : public virtual CLitAssyNode {
 public:
