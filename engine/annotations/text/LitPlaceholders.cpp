@@ -53,9 +53,8 @@ QString FormatPropertyValue(const CLitVornic& core, const CLitModifiable* object
 QString ExpandReference(const CLitVornic& core, const LitTextReference& reference,
                         const CLitModifiable* object, Source from) {
     const CLitModifiable* source = reference.m_pObject;
-    if (!source)
-        source = FindAncestor(const_cast<CLitModifiable*>(object),
-                              ReadLeadingInteger(reference.m_target));
+    if (reference.m_nLevel)
+        source = FindAncestor(const_cast<CLitModifiable*>(object), *reference.m_nLevel);
     return source ? FormatPropertyValue(core, source, reference.m_key, from)
                   : QStringLiteral("ERROR");
 }

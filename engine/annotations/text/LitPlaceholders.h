@@ -6,7 +6,7 @@ class CLitModifiable;
 class CLitVornic;
 
 /// Replaces "$(key)" by the value of the object's property of that name, and "$(target#key)" by
-/// that of another object: the one with that identifier, else the group so many levels above. A key
+/// that of another object: the one with that identifier, or the group so many levels above. A key
 /// without a value stays as it is typed; a target that leads nowhere gives "ERROR". Without a core
 /// the text stays as it is; the object may be null.
 QString ExpandPlaceholders(const CLitVornic* core, const CLitModifiable* object,

@@ -2,6 +2,12 @@
 
 #include "engine/scene/tree/LitModifiable.h"
 
+static std::optional<int> ReadLevel(QStringView target) {
+    bool isNumber = false;
+    const int level = target.toInt(&isNumber);
+    return isNumber ? std::optional(level) : std::nullopt;
+}
+
 std::optional<LitTextReference> LitTextReference::Read(QStringView text,
                                                        const LitFindTarget& find) {
     if (!text.startsWith(START)) return {};
@@ -12,12 +18,15 @@ std::optional<LitTextReference> LitTextReference::Read(QStringView text,
     for (int bracket = 0; end >= 0 && bracket < mostBrackets; ++bracket) {
         const QStringView content = text.first(end).sliced(START.size());
         if (const qsizetype mark = content.lastIndexOf(u'#'); mark >= 0) {
-            LitTextReference reference{content.first(mark), content.sliced(mark + 1), end + 1,
-                                       nullptr};
+            LitTextReference reference{
+                content.first(mark), content.sliced(mark + 1), end + 1, nullptr, {}};
             if (reference.m_target.contains(START)) break;
             reference.m_pObject = find(reference.m_target.toString());
             if (reference.m_pObject) return reference;
-            if (bracket == 0) unnamed = reference;
+            if (bracket == 0) {
+                unnamed = reference;
+                unnamed->m_nLevel = ReadLevel(reference.m_target);
+            }
         }
         end = text.indexOf(u')', end + 1);
     }
@@ -37,9 +46,7 @@ QString LitMoveTextReferences(const QString& text, const LitFindTarget& find,
             rest = rest.sliced(LitTextReference::START.size());
             continue;
         }
-        bool isLevel = false;
-        if (!reference->m_pObject) reference->m_target.toString().toInt(&isLevel);
-        if (isLevel) {
+        if (reference->m_nLevel) {
             moved += rest.first(reference->m_nLength);
         } else {
             const QString target = reference->m_pObject ? reference->m_pObject->GetIdent()

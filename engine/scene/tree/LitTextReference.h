@@ -21,6 +21,8 @@ struct LitTextReference {
     qsizetype m_nLength = 0;
     /// Null when the target names none.
     CLitModifiable* m_pObject = nullptr;
+    /// How far above the text's own object the other one stands, if the target says that.
+    std::optional<int> m_nLevel;
 
     /// The one that the text begins with.
     static std::optional<LitTextReference> Read(QStringView text, const LitFindTarget& find);

@@ -224,6 +224,7 @@ TEST_F(LitTextTest, ShowsPropertiesOfItsPart) {
                  {"$(Actor.Prop.Area)", "Text String", "250.000000"},
                  {"$(1#Actor.Name) (see #2)", "Text String", "Door (see #2)"},
                  {"$(Pin #3 (2)#Actor.Name)!", "Text String", "Pin!"},
+                 {"$(1c07.Bolt#Actor.Name)", "Text String", "ERROR"},
                  {"$(Actor.Name", "Text String", "$(Actor.Name"},
                  {"", "Text String", " "},
                  {"unused", "Actor.Name", "Plate"},
