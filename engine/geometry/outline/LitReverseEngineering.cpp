@@ -19,10 +19,13 @@ using PointRun = std::span<const sglVec3f>;
 constexpr double FULL_SWEEP = 2 * std::numbers::pi;
 /// The corners of a hexagon lie on a circle, too.
 constexpr double CORNER_COSINE = 0.55;
+constexpr std::size_t FEW_POINTS = 6;
 /// What is shorter is the pole of a ball or the like; a share of the diagonal of the box.
 constexpr float LEAST_LENGTH = 1e-7f;
 /// Stretches of a circle that are no farther apart touch, in radians.
 constexpr double GAP = 0.01;
+
+bool IsLoop(PointRun points) { return points.size() > 3 && points.front() == points.back(); }
 
 /// How far a coordinate of the point may be off for being a float.
 double GetRounding(const sglVec3f& point) {
@@ -62,6 +65,10 @@ struct Bend {
                               (2 * normal.dot(normal));
     }
 
+    /// False at a corner, and where a line of one chord meets finer ones.
+    bool IsSmooth() const {
+        return GetCosine() >= 0.7 && std::min(m_dIn, m_dOut) >= std::max(m_dIn, m_dOut) / 2;
+    }
     /// Along the axis of the circle through the three points, the longer the smaller that is.
     sglVec3d GetCurvature() const {
         return m_in.cross(m_out) * (2 / (m_dIn * m_dOut * (m_in + m_out).length()));
@@ -71,9 +78,9 @@ struct Bend {
     double m_dIn, m_dOut;
 };
 
-/// For each point of the polylines, one after the other, whether edges lead from it to more than
-/// two others.
-std::vector<bool> FindCrossings(std::span<const LitPolylines> sets) {
+/// For each point of the polylines, one after the other, to how many others edges lead from it;
+/// three stands for more, too.
+std::vector<int> CountNeighbours(std::span<const LitPolylines> sets) {
     constexpr std::int32_t NONE = -1;
     std::vector<sglVec3f> points;
     for (const LitPolylines& set : sets)
@@ -81,14 +88,12 @@ std::vector<bool> FindCrossings(std::span<const LitPolylines> sets) {
     std::vector<std::int32_t> places(points.size());
     WeldVertices(points.data(), points.size(), places.data(), 0);
 
-    std::vector<std::array<std::int32_t, 2>> neighbours(points.size(), {NONE, NONE});
-    std::vector<bool> crossings(points.size());
+    std::vector<std::array<std::int32_t, 3>> neighbours(points.size(), {NONE, NONE, NONE});
     const auto join = [&](std::int32_t from, std::int32_t to) {
-        for (std::int32_t& neighbour : neighbours[std::size_t(from)]) {
-            if (neighbour == NONE) neighbour = to;
-            if (neighbour == to) return;
-        }
-        crossings[std::size_t(from)] = true;
+        auto& known = neighbours[std::size_t(from)];
+        const auto place = std::ranges::find_if(
+            known, [&](std::int32_t neighbour) { return neighbour == NONE || neighbour == to; });
+        if (place != known.end()) *place = to;
     };
     std::size_t end = 0;
     for (const LitPolylines& set : sets)
@@ -97,34 +102,32 @@ std::vector<bool> FindCrossings(std::span<const LitPolylines> sets) {
                 join(places[i - 1], places[i]);
                 join(places[i], places[i - 1]);
             }
-    for (std::size_t i = 0; i < points.size(); ++i)
-        crossings[i] = crossings[std::size_t(places[i])];
-    return crossings;
+    std::vector<int> counts;
+    for (const std::int32_t place : places)
+        counts.push_back(3 - int(std::ranges::count(neighbours[std::size_t(place)], NONE)));
+    return counts;
 }
 
 /// Finds the curves of the polylines of one set.
 class CurveFinder {
 public:
     /// `rounding` is how far points may be off for having been stored.
-    CurveFinder(const LitPolylines& polylines, double rounding, double& deviation)
-        : m_dRounding(rounding), m_dDeviation(deviation) {
+    CurveFinder(const LitPolylines& polylines, bool areOfMesh, double rounding, double& deviation)
+        : m_areOfMesh(areOfMesh), m_dRounding(rounding), m_dDeviation(deviation) {
         for (const sglVec3f& point : polylines.m_points)
             m_box.ExtendBy(point);
     }
 
-    /// `isCrossing(k)` tells whether other edges end at a point.
-    template <class IsCrossing>
-    void Begin(PointRun points, const LitFlatSides& sides, IsCrossing isCrossing) {
+    /// `neighbours` has a number for each point.
+    void Begin(PointRun points, std::span<const int> neighbours, const LitFlatSides& sides) {
         m_points = points;
+        m_neighbours = neighbours;
         m_inCurve.assign(points.size(), false);
         m_isEdge.assign(points.size(), false);
-        m_isCrossing.resize(points.size());
-        for (std::size_t k = 0; k < points.size(); ++k)
-            m_isCrossing[k] = isCrossing(k);
         for (std::size_t k = 1; k < points.size(); ++k)
-            m_isEdge[k - 1] = sides.IsFlat(points[k - 1], points[k])
-                                  .value_or(m_isCrossing[k - 1] && m_isCrossing[k] &&
-                                            IsSharp(k - 1) && IsSharp(k));
+            m_isEdge[k - 1] =
+                sides.IsFlat(points[k - 1], points[k])
+                    .value_or(IsCrossing(k - 1) && IsCrossing(k) && IsSharp(k - 1) && IsSharp(k));
         FindJoints();
     }
     void FindEvenArcs();
@@ -139,12 +142,17 @@ private:
     Bend GetBendBefore(std::size_t k) const {
         return {m_points[k - 2], m_points[k - 1], m_points[k]};
     }
+    /// Whether other edges end at the point.
+    bool IsCrossing(std::size_t k) const { return m_neighbours[k] > 2; }
+    /// Whether an edge of a mesh is only drawn up to the point, since faces meet more smoothly
+    /// beyond it.
+    bool FadesOut(std::size_t k) const { return m_areOfMesh && m_neighbours[k] == 1; }
     /// Whether faces along the polyline would meet there in an edge that is drawn.
     bool IsSharp(std::size_t k) const {
         constexpr double SMOOTH_COSINE = 0.825; // of 0.6 radians
         const std::size_t last = m_points.size() - 1;
         const bool isEnd = k == 0 || k == last;
-        if (isEnd && (last < 2 || m_points[0] != m_points[last])) return true;
+        if (isEnd && !IsLoop(m_points)) return true;
         const Bend bend =
             isEnd ? Bend(m_points[last - 1], m_points[0], m_points[1]) : GetBendBefore(k + 1);
         return !(bend.GetCosine() >= SMOOTH_COSINE);
@@ -159,11 +167,13 @@ private:
     /// radius, as an ellipse does.
     bool ChangesBeyond(const CLitArc& arc, double tolerance, std::size_t last, int step,
                        std::size_t reach) const;
-    /// Rounded points of a short, flat arc may lie on a circle of quite another size.
-    bool IsTooFlat(const CLitArc& arc, PointRun run, double stray) const;
+    /// False where the points stray, as those of a twisted edge do, or where the arc is so short
+    /// and flat that rounded ones may lie on a circle of quite another size.
+    bool IsProven(const CLitArc& arc, PointRun run, const LitStrays& strays) const;
     /// The points from `first` up to, but without, `end`.
     void TakeArc(std::size_t first, std::size_t end, Fit fit);
 
+    const bool m_areOfMesh;
     const double m_dRounding;
     double& m_dDeviation;
     CLitBBox m_box;
@@ -173,24 +183,29 @@ private:
     // Likewise, whether it joins two corners where other edges end, as on a bolt's head: coarse
     // circles have none there, but where the surface beside them is parted.
     std::vector<bool> m_isEdge;
-    // Whether other edges end at the point.
-    std::vector<bool> m_isCrossing;
+    std::span<const int> m_neighbours;
     // Whether an arc runs there into another one or a line.
     std::vector<bool> m_isJoint;
 };
 
 void CurveFinder::FindJoints() {
-    const std::size_t count = m_points.size();
-    m_isJoint.assign(count, false);
+    m_isJoint.assign(m_points.size(), false);
+    if (m_points.size() < 4) return;
+    constexpr std::size_t LONGEST_HALF = 4;
+    const std::size_t chords = m_points.size() - 1;
+    std::vector<sglVec3f> points(m_points.begin(), m_points.end());
+    // A loop goes on beyond its first point.
+    for (std::size_t k = 1; IsLoop(m_points) && k <= 4 * LONGEST_HALF + 2; ++k)
+        points.push_back(m_points[k % chords]);
+    const std::size_t count = points.size();
     // The sums of the curvatures before each point, and the last corner or uneven bend there.
     std::vector<sglVec3d> sums(count + 1);
     std::vector<std::size_t> corners(count + 1);
     std::vector<double> changes;
     sglVec3d last;
     for (std::size_t k = 1; k + 1 < count; ++k) {
-        const Bend bend = GetBendBefore(k + 1);
-        const bool isSmooth = bend.GetCosine() >= 0.7 && std::min(bend.m_dIn, bend.m_dOut) >=
-                                                             std::max(bend.m_dIn, bend.m_dOut) / 2;
+        const Bend bend(points[k - 1], points[k], points[k + 1]);
+        const bool isSmooth = bend.IsSmooth();
         const sglVec3d curvature = isSmooth ? bend.GetCurvature() : sglVec3d();
         if (isSmooth && corners[k] + 1 < k) changes.push_back(curvature.distance(last));
         sums[k + 1] = sums[k] + curvature;
@@ -201,7 +216,7 @@ void CurveFinder::FindJoints() {
     // Rounded points bend this way and that.
     const auto usual = changes.begin() + std::ssize(changes) / 2;
     std::ranges::nth_element(changes, usual);
-    for (const std::size_t half : {1, 2, 4})
+    for (std::size_t half = 1; half <= LONGEST_HALF; half *= 2)
         for (std::size_t k = 2 * half + 1; k + 2 * half + 1 < count; ++k) {
             if (corners[k + 2 * half + 1] >= k - 2 * half) continue;
             const auto getMean = [&](std::size_t from, std::size_t length) {
@@ -213,13 +228,14 @@ void CurveFinder::FindJoints() {
             const sglVec3d before = getMean(k - 2 * half, 2 * half), at = getMean(k, 1),
                            after = getMean(k + 1, 2 * half);
             const double step = before.distance(after);
-            constexpr double STEADY = 0.2;
+            constexpr double STEADY = 0.1;
             // At the joint itself one chord of each meets.
             if (step * double(half) > 5 * *usual &&
                 std::max(getChange(k - 2 * half), getChange(k + 1)) < STEADY * step &&
                 std::min(at.distance(before), at.distance(after)) > STEADY * step)
-                m_isJoint[k] = true;
+                m_isJoint[k % chords] = true;
         }
+    m_isJoint[chords] = IsLoop(m_points) && m_isJoint[0];
 }
 
 bool CurveFinder::ChangesBeyond(const CLitArc& arc, double tolerance, std::size_t last, int step,
@@ -227,7 +243,7 @@ bool CurveFinder::ChangesBeyond(const CLitArc& arc, double tolerance, std::size_
     // Where a line or another arc begins, another edge ends or the bend differs by more.
     constexpr double NEARLY = 0.35;
     const std::size_t chords = m_points.size() - 1;
-    const bool isClosed = m_points.front() == m_points.back();
+    const bool isClosed = IsLoop(m_points);
     const auto next = [&](std::size_t k) {
         if (isClosed) return (k + (step > 0 ? 1 : chords - 1)) % chords;
         return step > 0 ? std::min(k + 1, chords) : k - std::min<std::size_t>(k, 1);
@@ -237,7 +253,7 @@ bool CurveFinder::ChangesBeyond(const CLitArc& arc, double tolerance, std::size_
         const Bend bend(m_points[before], m_points[last], m_points[k]);
         const double turn = std::acos(std::min(bend.GetCosine(), 1.0));
         const double usual = (bend.m_dIn + bend.m_dOut) / (2 * arc.GetRadius());
-        if (m_isCrossing[last] || m_isJoint[last] || !(std::fabs(turn - usual) < NEARLY * usual) ||
+        if (IsCrossing(last) || m_isJoint[last] || !(std::fabs(turn - usual) < NEARLY * usual) ||
             std::min(bend.m_dIn, bend.m_dOut) < std::max(bend.m_dIn, bend.m_dOut) / 2)
             return false;
         if (LitStrays(arc, m_points.subspan(k, 1)).GetLargest() > tolerance) return true;
@@ -246,8 +262,7 @@ bool CurveFinder::ChangesBeyond(const CLitArc& arc, double tolerance, std::size_
     return false;
 }
 
-bool CurveFinder::IsTooFlat(const CLitArc& arc, PointRun run, double stray) const {
-    constexpr double LARGEST_SHARE = 0.04; // about that of the radius that may be wrong
+bool CurveFinder::IsProven(const CLitArc& arc, PointRun run, const LitStrays& strays) const {
     // Where rounding alone bends a line, the angle of the arc may be that of the rest of its
     // circle.
     double length = 0;
@@ -255,15 +270,21 @@ bool CurveFinder::IsTooFlat(const CLitArc& arc, PointRun run, double stray) cons
         length += run[k - 1].distance(run[k]);
     const double sweep = std::min(length / arc.GetRadius(), FULL_SWEEP);
     const double height = arc.GetRadius() * (1 - std::cos(sweep / 2));
-    // A few rounded points may lie on some circle exactly.
-    constexpr std::size_t FEW_POINTS = 6;
     const double exact = GetRounding(run.front());
+    // A piece of an ellipse comes closer to some circle than its whole does.
+    const double share = IsLoop(run) ? 1e-3 : 2.5e-4;
+    if (strays.GetLargest() > m_dRounding + 4 * exact + share * height) return false;
+    // A few rounded points may lie on some circle exactly.
+    constexpr double LARGEST_SHARE = 0.04; // about that of the radius that may be wrong
+    const double stray = strays.GetMean();
     const bool isRounded = run.size() < FEW_POINTS || stray > 2 * exact;
-    return std::max(stray, isRounded ? m_dRounding / 8 : exact / 4) > LARGEST_SHARE * height;
+    return std::max(stray, isRounded ? m_dRounding / 8 : exact / 4) <= LARGEST_SHARE * height;
 }
 
 void CurveFinder::TakeArc(std::size_t first, std::size_t end, Fit fit) {
     if (end < first + 4) return;
+    // So few points of any curve may lie on a circle: it takes corners to make them an arc.
+    if (end < first + FEW_POINTS && (FadesOut(first) || FadesOut(end - 1))) return;
     const PointRun run = m_points.subspan(first, end - first);
     double raised = m_dDeviation;
     const LitRef<CLitArc> whole = CLitReverseEngineering::FitArc(run, raised);
@@ -277,7 +298,7 @@ void CurveFinder::TakeArc(std::size_t first, std::size_t end, Fit fit) {
     raised = m_dDeviation;
     const LitRef<CLitArc> arc = fit(run, raised);
     const double tolerance = 5 * strays.GetMean() + m_dRounding;
-    if (!arc || IsTooFlat(*arc, run, strays.GetMean()) ||
+    if (!arc || !IsProven(*arc, run, strays) ||
         (run.front() != run.back() && (ChangesBeyond(*arc, tolerance, first, -1, run.size()) ||
                                        ChangesBeyond(*arc, tolerance, end - 1, 1, run.size()))))
         return;
@@ -498,6 +519,39 @@ void MergeArcs(std::vector<FoundArc> found, double rounding, CLitReverseEngineer
     }
 }
 
+/// Where the loop has a corner, or else where one arc is most likely to run into another, so that
+/// none is parted by its first point.
+std::size_t FindStart(PointRun loop) {
+    const std::size_t chords = loop.size() - 1;
+    std::vector<sglVec3d> curvatures;
+    for (std::size_t k = 0; k < chords; ++k) {
+        const Bend bend(loop[(k + chords - 1) % chords], loop[k], loop[k + 1]);
+        if (!bend.IsSmooth()) return k;
+        curvatures.push_back(bend.GetCurvature());
+    }
+    std::size_t start = 0;
+    double largest = 0;
+    for (std::size_t k = 0; k < chords; ++k) {
+        const double change =
+            curvatures[(k + chords - 1) % chords].distance(curvatures[(k + 1) % chords]);
+        if (change <= largest) continue;
+        largest = change;
+        start = k;
+    }
+    return start;
+}
+
+void StartLoopsAtJoints(LitPolylines& polylines) {
+    auto next = polylines.m_points.begin();
+    for (const std::uint32_t length : polylines.m_lengths) {
+        const std::span loop(next, length);
+        next += length;
+        if (!IsLoop(loop)) continue;
+        std::rotate(loop.begin(), loop.begin() + std::ptrdiff_t(FindStart(loop)), loop.end() - 1);
+        loop.back() = loop.front();
+    }
+}
+
 /// Points between chords of what is a polygon or a coarse circle.
 std::vector<sglVec3f> FindCoarseBends(std::span<const LitPolylines> sets) {
     constexpr double FINEST_COSINE = 0.88; // of a polygon with twelve sides
@@ -521,8 +575,8 @@ void FindCurves(const CLitReverseEngineering::Drawables& drawables,
     std::vector<LitPolylines> sets;
     for (const sglRef<sglDrawable>& drawable : drawables)
         if (const auto* const set = dynamic_cast<const sglLineStripSet*>(drawable.get()))
-            sets.push_back(ReadPolylines(*set));
-    const std::vector<bool> crossings = FindCrossings(sets);
+            StartLoopsAtJoints(sets.emplace_back(ReadPolylines(*set)));
+    const std::vector<int> neighbours = CountNeighbours(sets);
     const LitFlatSides sides(mesh, FindCoarseBends(sets));
     // Documents store points in 65535 steps along the box of their part.
     CLitBBox box;
@@ -533,9 +587,9 @@ void FindCurves(const CLitReverseEngineering::Drawables& drawables,
     std::size_t first = 0;
     std::vector<FoundArc> found;
     for (const LitPolylines& polylines : sets) {
-        CurveFinder finder(polylines, rounding, deviation);
+        CurveFinder finder(polylines, !mesh.empty(), rounding, deviation);
         polylines.ForEach([&](PointRun points) {
-            finder.Begin(points, sides, [&](std::size_t k) { return crossings[first + k]; });
+            finder.Begin(points, std::span(neighbours).subspan(first, points.size()), sides);
             first += points.size();
             // Rounded vertices blur the bends of a fine circle so much that only its whole shows.
             finder.FindFineArcs();

@@ -178,7 +178,7 @@ TEST(LitReverseEngineering, ASlotIsTwoHalfCirclesAndTwoLinesWhereverItsPolylineS
             slot.push_back(sglVec3f{10 + 3 * std::cos(angle), 3 * std::sin(angle), 0} *
                            float(side));
         }
-    for (const int start : {0, 6, 10, 16})
+    for (const int start : {0, 1, 6, 10, 15, 16})
         for (const bool advanced : {false, true}) {
             SCOPED_TRACE(testing::Message() << start << ", advanced " << advanced);
             LitPolylines loop{slot, {std::uint32_t(slot.size() + 1)}};
@@ -340,6 +340,100 @@ TEST(LitReverseEngineering, NearCirclesKeepTheirDiametersAndEllipsesHaveNone) {
             for (std::size_t i = 0; i < found.size(); ++i)
                 EXPECT_NEAR(found[i], diameters[i], 0.01f);
         }
+}
+
+TEST(LitReverseEngineering, AnOvalIsFourArcsWhereverItsPolylineStarts) {
+    constexpr double TURN = std::numbers::pi / 4;
+    const double offset = 10 / std::sqrt(2);
+    const struct {
+        double x, y, radius;
+    } arcs[] = {{offset, 0, 10}, {0, -offset, 20}, {-offset, 0, 10}, {0, offset, 20}};
+    for (const int chords : {3, 6, 12})
+        for (int start = 0; start < 2 * chords; ++start) {
+            SCOPED_TRACE(testing::Message() << chords << " chords an arc, from " << start);
+            LitPolylines loop{{}, {std::uint32_t(4 * chords + 1)}};
+            for (int i = 0; i <= 4 * chords; ++i) {
+                const int point = (i + start) % (4 * chords);
+                const auto& [x, y, radius] = arcs[point / chords];
+                const double angle = TURN * (2.0 * point / chords - 1);
+                loop.m_points.push_back(
+                    {float(x + radius * std::cos(angle)), float(y + radius * std::sin(angle)), 0});
+            }
+            const Curves found = RecognizeIn({MakeLineStripSet(loop, {})}, false);
+            EXPECT_EQ(found.m_lines.size(), 0u);
+            ASSERT_EQ(found.m_arcs.size(), 4u);
+            for (const LitRef<CLitArc>& arc : found.m_arcs) {
+                EXPECT_NEAR(arc->GetRadius(), arc->GetRadius() < 15 ? 10 : 20, 0.01);
+                EXPECT_NEAR(arc->GetAngle(), 2 * TURN, 0.01);
+            }
+        }
+}
+
+TEST(LitReverseEngineering, PiecesOfOtherCurvesAreNoArcs) {
+    using Curve = sglVec3d (*)(double);
+    const struct {
+        const char* name;
+        Curve at;
+        double from, to;
+        int chords;
+    } cases[] = {
+        {"spring",
+         [](double t) {
+             return sglVec3d{10 * std::cos(t), 10 * std::sin(t), t};
+         },
+         0, 18, 72},
+        {"quarter of a thread",
+         [](double t) {
+             return sglVec3d{4 * std::cos(t), 4 * std::sin(t), 0.2 * t};
+         },
+         0, 1.57, 6},
+        {"twisted wire at a bend",
+         [](double t) {
+             const double radius = 4 + 1.25 * std::cos(2 * t);
+             return sglVec3d{radius * std::cos(t), radius * std::sin(t), 1.25 * std::sin(2 * t)};
+         },
+         0, 1.57, 6},
+        {"coarse rim of an inclined bore",
+         [](double t) {
+             return sglVec3d{10 * std::cos(t), 10.2 * std::sin(t), 0};
+         },
+         0, 2 * std::numbers::pi, 16},
+        {"flat ellipse",
+         [](double t) {
+             return sglVec3d{10 * std::cos(t), 30 * std::sin(t), 0};
+         },
+         0, 2 * std::numbers::pi, 24},
+        {"spiral",
+         [](double t) {
+             return sglVec3d{(10 + t) * std::cos(t), (10 + t) * std::sin(t), 0};
+         },
+         0, 3, 16},
+    };
+    for (const auto& [name, at, from, to, chords] : cases)
+        for (const bool advanced : {false, true}) {
+            SCOPED_TRACE(testing::Message() << name << ", advanced " << advanced);
+            LitPolylines curve{{}, {std::uint32_t(chords + 1)}};
+            for (int i = 0; i <= chords; ++i)
+                curve.m_points.push_back(sglVec3f(at(from + (to - from) * i / chords)));
+            if (curve.m_points.front().equals(curve.m_points.back(), 1e-4f))
+                curve.m_points.back() = curve.m_points.front();
+            EXPECT_EQ(RecognizeIn({MakeLineStripSet(curve, {})}, advanced).m_arcs.size(), 0u);
+        }
+}
+
+TEST(LitReverseEngineering, AFewChordsWhereACreaseFadesOutAreNoArc) {
+    for (const int chords : {3, 12}) {
+        LitPolylines crease{{}, {std::uint32_t(chords + 2)}};
+        for (int i = 0; i <= chords; ++i) {
+            const float angle = float(i) / float(chords);
+            crease.m_points.push_back({10 * std::sin(angle), 10 * std::cos(angle), 0});
+        }
+        crease.m_points.push_back({30, -20, 0});
+        const CLitReverseEngineering::Drawables lines{MakeLineStripSet(crease, {})};
+        const CLitReverseEngineering::Drawables mesh{MakeTriangles(MakeCubeCorners())};
+        EXPECT_EQ(RecognizeIn(lines, false, mesh).m_arcs.size(), chords > 3 ? 1u : 0u);
+        EXPECT_EQ(RecognizeIn(lines, false).m_arcs.size(), 1u) << "a wire";
+    }
 }
 
 TEST(LitReverseEngineering, ArcsOfOneCircleAreOneOnlyWhereTheyTouch) {
