@@ -372,8 +372,6 @@ void CLitText::MoveAnchor(CLitPropAnchor* property) {
     CLitAnchor* const anchor = property ? FindAnchor(property->GetValue().m_nId) : nullptr;
     if (!anchor) return;
     *anchor = property->GetValue();
-    if (const CLitAssyNode* const part = GetAnchorPart())
-        m_nLinkedParentLevel = std::min(m_nLinkedParentLevel, part->GetDepth());
     OnAnchorsChanged();
 }
 

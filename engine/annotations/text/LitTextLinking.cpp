@@ -8,6 +8,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/scene/tree/LitAssyRoot.h"
 #include "engine/scene/tree/LitPropertyCaption.h"
 #include "engine/selection/LitPropertyManager.h"
 #include "Fennix/forms/LitXml.h"
@@ -59,6 +60,13 @@ std::vector<CLitNode<QString>> ListLinkChoices(const CLitModifiable* part, const
     return choices;
 }
 
+/// Beyond the root it is the root itself: the label may have been pulled off a part that lies
+/// deeper, and may come back to it.
+CLitModifiable* FindLinkedAncestor(CLitAssyNode* part, int levels) {
+    if (CLitModifiable* const ancestor = FindAncestor(part, levels)) return ancestor;
+    return part ? part->GetAssyRoot() : nullptr;
+}
+
 LitRef<CLitPropString> MakeTextValue(QStringView key, const QString& value) {
     const auto property = LitMake<CLitPropString>(key);
     property->SetValue(value);
@@ -73,7 +81,8 @@ CLitAssyNode* CLitText::GetAnchorPart() const {
 }
 
 CLitModifiable* CLitText::FindLinkedObject() const {
-    return m_bLinkToAnchorPart ? FindAncestor(GetAnchorPart(), m_nLinkedParentLevel) : nullptr;
+    return m_bLinkToAnchorPart ? FindLinkedAncestor(GetAnchorPart(), m_nLinkedParentLevel)
+                               : nullptr;
 }
 
 void CLitText::Relink() {
@@ -123,8 +132,11 @@ LitRef<CLitIModifier> CLitText::MakeLinkedParentLevelModifier() {
     levels->SetDynamicItems(true);
     levels->SetVisible(m_strLinkedPropertyName != LIT_OWN_TEXT);
     int level = 0;
-    for (const CLitAssyNode* node = GetAnchorPart(); node; node = node->GetParent(), ++level)
-        levels->AddItem(std::uint32_t(level), MakeLevelCaption(node->GetDisplayName(), level));
+    for (const CLitAssyNode* node = GetAnchorPart(); node; node = node->GetParent(), ++level) {
+        // The root stands for all levels beyond it, too.
+        const int value = node->GetParent() ? level : std::max(level, m_nLinkedParentLevel);
+        levels->AddItem(std::uint32_t(value), MakeLevelCaption(node->GetDisplayName(), level));
+    }
     if (level == 0) levels->AddItem(0, MakeLevelCaption(platform::text(TEXT_SELECTED_PART), 0));
     constexpr auto set = [](CLitText& text, CLitPropEnum* property) {
         text.SetLinkedParentLevel(std::int32_t(property->GetValue()));
@@ -137,8 +149,8 @@ LitRef<CLitIModifier> CLitText::MakeLinkedPropertyModifier() {
         u"Text.LinkedProperty", {TEXT_LINKED_PROPERTY, LIT_GROUP_TEXT, 18, LIT_PROP_SAVE});
     const auto choices = CopyWithValue(s_prototype, 0);
     choices->SetDynamicItems(true);
-    choices->AddItemsFromTree(ListLinkChoices(FindAncestor(GetAnchorPart(), m_nLinkedParentLevel),
-                                              m_strLinkedPropertyName));
+    choices->AddItemsFromTree(ListLinkChoices(
+        FindLinkedAncestor(GetAnchorPart(), m_nLinkedParentLevel), m_strLinkedPropertyName));
     choices->SetValue(FindCaptionItem(*choices, m_strLinkedPropertyName));
     return LitBind<&CLitText::SetLinkedProperty>(this, choices);
 }
@@ -187,7 +199,7 @@ void CLitText::KeepTextOfLostPart(const platform::XmlElement& neutral) const {
     if (part != GetAnchorPart()) {
         const CLitModifiable* const linked =
             m_bLinkToAnchorPart && m_strLinkedPropertyName != LIT_OWN_TEXT
-                ? FindAncestor(part, m_nLinkedParentLevel)
+                ? FindLinkedAncestor(part, m_nLinkedParentLevel)
                 : nullptr;
         text = linked ? CLitPropertyManager::GetLinkedPropertyText(
                             linked, m_strLinkedPropertyName,

@@ -146,8 +146,8 @@ void CLitText::OnClick(CLitViewport*, const QPoint&) {
 // Anchors
 
 bool CLitText::OnAnchorDragStart(CLitAnchor*) {
-    m_drag.Begin({u"Text.Position", u"Text.DrawAnchor", u"Text.LinkedParentLevel",
-                  u"Text.Position.Middle", u"Text.Position.Center"});
+    m_drag.Begin(
+        {u"Text.Position", u"Text.DrawAnchor", u"Text.Position.Middle", u"Text.Position.Center"});
     return true;
 }
 

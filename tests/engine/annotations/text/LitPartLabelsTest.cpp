@@ -1,3 +1,4 @@
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/text/LitPlaceholders.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
@@ -73,6 +74,25 @@ TEST_F(PartLabels, ShowTheGroupIntoWhichTheirPartHasCome) {
     };
     expectMoved(*part, *frame, "Frame of House");
     expectMoved(*frame, *garage, "Frame of Garage");
+}
+
+TEST_F(PartLabels, ShowTheSameGroupAgainOnceTheyPointBackAtTheirPart) {
+    const auto house = AddGroup("House"), door = AddGroup("Door", house.get());
+    const auto plate = AddMesh("Plate", -0.6f, 0, door.get());
+    AddMesh("Lid", 0.6f, 0);
+    for (CLitAssyNode* const group : std::initializer_list<CLitAssyNode*>{&GetRoot(), &*house})
+        group->SetDisplayName(group == &GetRoot() ? "Product" : "House");
+    const auto text = AddText("", plate.get(), {});
+    text->SetLinkedPropertyName("Level 2");
+    text->CaptureNeutralSet();
+
+    m_core->GetKeyframer()->SetTimePos(1, nullptr, true);
+    GetSelections().Select(text.get());
+    Look();
+    Drag(Seen(text->FindAnchor(LIT_ANCHOR_TARGET)), {430, 200});
+    EXPECT_EQ(Shown(*text), "Product");
+    m_core->GetKeyframer()->SetTimePos(0, nullptr, true);
+    EXPECT_EQ(Shown(*text), "House");
 }
 
 TEST_F(PartLabels, ShowTheSamePartOnceItStandsElsewhere) {
