@@ -372,12 +372,7 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
     const QString title = CLitIO::RemoveExtension(path) + u'.';
     const QString geometry = title + GetGeometryExtension(false);
     CLitSceneManager& scene = *m_pVornic->GetSceneManager();
-    // What names the open document itself is a loop.
-    const QString file = LitGetRealPath(path);
-    const bool isOpen = file == LitGetRealPath(GetDocumentPath()) ||
-                        file == LitGetRealPath(m_projectFiles.m_product);
-    LitPassingContent passing(*m_pVornic,
-                              isOpen ? QStringList{geometry} : QStringList{path, geometry});
+    LitPassingContent passing(*m_pVornic, {path, geometry});
     if (!scene.PrepareSave(false)) return false;
     LitFilesAlong along(*m_pVornic, CLitIO::GetFolder(path));
     if (!along.Confirm()) return false;

@@ -41,6 +41,8 @@ std::vector<CLitKAssyGroup*> LitPassingContent::ListInstances() const {
         if (!group) continue;
         const QString file = group->GetAbsoluteInstanceOfPath();
         if (LitIsPassingFile(file)) add(group);
+        // Nothing was read for a reference of the document to itself, which stays one.
+        if (group->IsInstanceLoaded() && !group->HasChildren()) continue;
         // A document around it would refer to the one that is saved, and that to it.
         for (CLitAssyGroup* above = IsReplaced(file) ? group : nullptr; above;
              above = above->GetParent())
