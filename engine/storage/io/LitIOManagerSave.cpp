@@ -488,8 +488,8 @@ bool CLitIOManager::SaveProject(const QString& path, bool withGeometry) {
     }
     const LitProjectFiles files = ChooseProjectFiles(path);
     if (!SaveDocument(files.m_product, withGeometry, files)) return false;
-    m_projectFiles = files;
 
+    const LitRef<CLitProjectSet> former = isNew ? nullptr : LitClone(*project);
     // The project is opened by these alone.
     const QDir folder(CLitIO::GetFolder(path));
     project->SetProductRoot(folder.relativeFilePath(files.m_product));
@@ -497,16 +497,16 @@ bool CLitIOManager::SaveProject(const QString& path, bool withGeometry) {
         project->SetViewRoot(folder.relativeFilePath(files.m_views));
     if (m_pVornic->GetScenarioManager())
         project->SetScenarioRoot(folder.relativeFilePath(files.m_scenario));
-    const LitRef<CLitVersionHistoryList> history = LitClone(project->GetVersionHistory());
     if (const auto own = isNew ? CopyVersionHistory() : nullptr)
         project->SetVersionHistory(own); // this save is its last
     else if (!m_history || !AddDocumentSaves(project->GetVersionHistory(), *m_history))
         project->GetVersionHistory().EnsureCurrentEntry();
     if (!project->SaveFile(path)) {
-        project->SetVersionHistory(history);
+        m_pVornic->SetProjectSet(former);
         LitReportNotSaved(m_pVornic, path, CLitIO::GetFolder(path));
         return false;
     }
+    m_projectFiles = files;
     m_pVornic->SetProjectSet(project);
     return true;
 }

@@ -110,6 +110,39 @@ TEST_F(ScriptedFiles, a_copy_leaves_the_document_its_files_and_versions) {
     }
 }
 
+TEST_F(ScriptedFiles, a_document_inside_itself_is_there_again) {
+    OpenSample();
+    for (const char* const name : {"motor.vrkXml", "gear.vrkProj"}) {
+        SCOPED_TRACE(name);
+        ASSERT_TRUE(Call("SaveVRK", m_user.path(name), "").toBool());
+        Open(name);
+        const QString product = m_user.path(name).replace("vrkProj", "vrkXml");
+        ASSERT_TRUE(Call("AddProductIn2", product, "-1", "second").toBool());
+        const std::size_t actors = CountActors();
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_TRUE(Call("SaveVRK", m_user.path(name), "").toBool());
+            Open(name);
+            EXPECT_EQ(CountActors(), actors);
+        }
+        EXPECT_EQ(m_prompts.texts, QStringList());
+        Open("sample.vrk");
+    }
+}
+
+TEST_F(ScriptedFiles, a_project_goes_on_when_another_one_cant_be_written) {
+    OpenSample();
+    ASSERT_TRUE(Call("SaveVRK", m_user.path("engine.vrkXml"), "").toBool());
+    m_user.write("gear.vrkProj", R"(<CLitProjectSet Version="6.9"><ProductRoot )"
+                                 R"(Value="engine.vrkXml"/></CLitProjectSet>)");
+    Open("gear.vrkProj");
+    QDir(m_user.path({})).mkpath("other.vrkProj"); // a folder
+    EXPECT_FALSE(m_frame.GetView()->SaveDocumentAs(m_user.path("other.vrkProj")));
+    QFile::remove(m_user.path("engine.vrkXml"));
+    EXPECT_TRUE(m_frame.GetView()->SaveDocumentAs(m_user.path("gear.vrkProj")));
+    EXPECT_TRUE(QFile::exists(m_user.path("engine.vrkXml")));
+    EXPECT_FALSE(QFile::exists(m_user.path("gear.vrkXml")));
+}
+
 TEST_F(ScriptedFiles, a_document_means_its_own_files_after_a_copy) {
     m_user.write("site/own.txt", "text");
     OpenSample();
