@@ -95,13 +95,16 @@ std::optional<LitPackedDocument> LitPackedDocument::FromText(const QString& text
     return decoded ? FromBytes(*decoded) : std::nullopt;
 }
 
+bool LitPackedDocument::IsKnown() const {
+    return CLitIO::IsDocumentFile(m_path) ||
+           CLitIO::IsReadableExtension(CLitIO::GetExtension(m_path).toLower());
+}
+
 QString LitPackedDocument::Unpack(const QString& folder) const {
-    const QString extension = CLitIO::GetExtension(m_path);
-    if (!CLitIO::IsDocumentFile(m_path) && !CLitIO::IsReadableExtension(extension.toLower()))
-        return {};
+    if (!IsKnown()) return {};
     // Whoever saves the document is offered its own name.
     constexpr qsizetype LONGEST_TITLE = 60;
     const QString title = CLitIO::GetFileTitle(LitMakeBareFileName(m_path)).left(LONGEST_TITLE);
-    const QString path = folder + u'/' + title + u'.' + extension;
+    const QString path = folder + u'/' + title + u'.' + CLitIO::GetExtension(m_path);
     return platform::saveFile(path, m_content) ? path : QString();
 }

@@ -24,7 +24,8 @@ struct LitPackedDocument {
     static std::optional<LitPackedDocument> FromText(const QString& text);
     /// @}
 
-    /// Writes a file into the folder. Empty when that fails, and for a file of a kind that isn't
-    /// opened.
+    /// It is of a kind that is opened.
+    bool IsKnown() const;
+    /// Writes a file into the folder. Empty when that fails, and for one that isn't known.
     QString Unpack(const QString& folder) const;
 };

@@ -7,7 +7,10 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitFileOrigins.h"
+#include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitGLProgressBar.h"
 #include "engine/viewport/LitViewport.h"
@@ -149,16 +152,40 @@ void CtrellaneEmbeddedCtrl::Redraw() const {
 }
 
 QString CtrellaneEmbeddedCtrl::GetDocumentPath() const {
-    return m_frame && m_frame->GetView() ? m_frame->GetView()->GetPath() : QString();
+    const CtrellaneEmbeddedFrame* const frame = GetDocumentFrame();
+    if (!frame || !frame->GetView()) return {};
+    const QString& path = frame->GetView()->GetPath();
+    if (!path.isEmpty() || !frame->IsOpening() || !m_core) return path;
+    // Scripts hear of its parts before the view has the path.
+    const CLitSceneManager* const scene = m_core->GetSceneManager();
+    const CLitKAssyRoot* const root = scene->IsSceneReady() ? scene->GetAssyRoot() : nullptr;
+    return root && root->HasChildren() ? m_core->GetDocumentPath() : path;
+}
+
+bool CtrellaneEmbeddedCtrl::LacksDocument() const {
+    // Until a link has led to another one, this is still there.
+    const Document& document = m_linkOrigin ? *m_linkOrigin : m_document;
+    if (document.m_file.isEmpty()) return document.m_packed.has_value();
+    const QString path = GetDocumentPath();
+    return path.isEmpty() || LitGetRealPath(path) != LitGetRealPath(document.m_file);
 }
 
 // Window
+
+CtrellaneEmbeddedFrame* CtrellaneEmbeddedCtrl::GetDocumentFrame() const {
+    return m_frame ? m_frame : m_restingFrame;
+}
 
 QWidget* CtrellaneEmbeddedCtrl::activate() {
     if (m_frame) return m_frame;
     QWidget* const parent = m_pSite ? m_pSite->parentWidget() : nullptr;
     if (!parent) return nullptr;
     m_bDeferredOpenArmed = false;
+    // There may have been no room for it, or the work folder was emptied.
+    const QString& file = m_document.m_file;
+    if (m_document.m_name.isEmpty() && m_document.m_packed &&
+        (file.isEmpty() || (!m_restingFrame && !CLitIO::PathExists(file))))
+        UnpackDocument();
     if (m_restingFrame) {
         WakeFrame(*parent);
         return m_frame;

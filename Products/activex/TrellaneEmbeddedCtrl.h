@@ -4,6 +4,7 @@
 #include "platform/Timers.h"
 #include "Products/activex/LitFileNamePath.h"
 #include "Products/activex/LitIVornicAPI.h"
+#include "Products/activex/LitPackedDocument.h"
 
 #include <QImage>
 #include <QPointer>
@@ -17,7 +18,6 @@
 class CtrellaneEmbeddedFrame;
 class CLitGLProgressBar;
 class CLitViewport;
-struct LitPackedDocument;
 
 /// The player as a control of other programs: its window, its settings, and the scripting interface
 /// of the document that it shows.
@@ -45,7 +45,7 @@ public:
     void onAmbientChanged(std::int32_t id) override;
     void load(const platform::PropertyBag& bag) override;
     void save(platform::PropertyBag& bag) override;
-    bool isModified() const override { return m_bModified; }
+    bool isModified() const override;
     QSize extent() const override { return {500, 300}; }
     QWidget* activate() override;
     void deactivate() override;
@@ -83,6 +83,7 @@ public:
     /// For the scripting interface
     /// @{
     QString GetDocumentPath() const override;
+    bool LacksDocument() const override;
     QString ResolveName(const QString& name) const override;
     bool IsDeaf() const override;
     void SetModified(bool modified) override;
@@ -161,8 +162,9 @@ private:
         QString m_file;
         /// In which the file lies, if it was fetched or unpacked.
         std::shared_ptr<const QString> m_workFolder;
-        /// The page holds a copy and doesn't name the file.
-        bool m_bPacked = false;
+        /// What the page holds instead of the name. The file may be gone before the page is saved
+        /// again.
+        std::optional<LitPackedDocument> m_packed = std::nullopt;
         /// The file is a downloaded copy.
         bool m_bDownloaded = false;
     };
@@ -183,6 +185,8 @@ private:
 
     CLitViewport* GetCurrentViewport() const;
     void Redraw() const;
+    /// The one with the document, also while it rests.
+    CtrellaneEmbeddedFrame* GetDocumentFrame() const;
     bool HasUnsavedChanges() const;
     void RestFrame();
     void WakeFrame(const QWidget& parent);
@@ -212,6 +216,10 @@ private:
     void OnDownloadComplete(const QString& path);
     void OnDownloadFailed(const QString& reason);
     void ShowDownloadProgress(std::uint64_t bytes, std::uint64_t total);
+    /// It is shown, and was changed by somebody who may save it.
+    bool IsEdited(const Document& document) const;
+    /// Saves a document that lies in the page alone, for the page to take it.
+    void SaveInPage(Document& document);
     void UnpackDocument();
     /// Nothing when the file can't be read, or would lack others without which it is worth nothing.
     std::optional<LitPackedDocument> PackDocument(const Document& document) const;

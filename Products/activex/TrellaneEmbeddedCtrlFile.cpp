@@ -58,7 +58,7 @@ void CtrellaneEmbeddedCtrl::TakeFileName(const QString& name) {
 void CtrellaneEmbeddedCtrl::SetFileName(const QString& name) {
     const QString extension = CLitIO::GetExtension(name).toLower();
     const bool joins = extension == GetViewsExtension() || extension == GetScenarioExtension();
-    if (joins && !m_document.m_file.isEmpty()) {
+    if (joins && (m_document.m_packed || !m_document.m_file.isEmpty())) {
         // Into the document that is open or on its way, which stays that of the page.
         m_merges << ResolveName(name);
         m_timers.start(LIT_TIMER_MERGE, 0);

@@ -77,7 +77,7 @@ void Ctrl::AddFileMembers(Table& table) {
     table.property(
         113, "FileName",
         [](const Ctrl& control) {
-            return control.m_document.m_bPacked ? QString() : control.m_document.m_name;
+            return control.m_document.m_packed ? QString() : control.m_document.m_name;
         },
         &Ctrl::SetFileName);
     const auto modify = [](Ctrl& control) { control.SetModified(true); };

@@ -3,15 +3,19 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitVersionHistory.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "gui/player/LitOGLWnd.h"
 #include "platform/Prompts.h"
 #include "Products/activex/LitPackedDocument.h"
 #include "Products/activex/TrellaneEmbeddedCtrl.h"
+#include "Products/activex/TrellaneEmbeddedFrame.h"
 
 #include <QScopedValueRollback>
 
@@ -101,7 +105,7 @@ void CtrellaneEmbeddedCtrl::load(const platform::PropertyBag& bag) {
     SetEventsMask(m_nStoredEventsMask);
     if (m_core) m_core->SetStartViewName(m_startupView);
     m_document.m_name = std::exchange(m_storedFileName, {});
-    m_document.m_bPacked = false;
+    m_document.m_packed.reset();
     m_home.reset();
     if (m_pendingFile.isEmpty() && !m_document.m_name.isEmpty()) SetFileName(m_document.m_name);
     OnNoHighlight();
@@ -109,21 +113,50 @@ void CtrellaneEmbeddedCtrl::load(const platform::PropertyBag& bag) {
     OnProgressBackColor();
     // Otherwise the user's own preference holds.
     if (m_bAntiAliasingOnIdle) OnAntiAliasingOnIdle();
-    UnpackDocument();
+    const QString text = std::exchange(m_storedText, {});
+    const QByteArray bytes = std::exchange(m_storedBytes, {});
+    std::optional<LitPackedDocument> packed;
+    if (m_bZelvic3DPack)
+        packed = text.isEmpty() ? LitPackedDocument::FromBytes(bytes)
+                                : LitPackedDocument::FromText(text);
+    if (packed) {
+        m_document = {};
+        m_document.m_packed = std::move(packed);
+        m_pendingFile.clear();
+        // Otherwise when there is a window to show it.
+        if (m_frame) UnpackDocument();
+    }
     SetModified(false);
 }
 
 void CtrellaneEmbeddedCtrl::UnpackDocument() {
-    const QString text = std::exchange(m_storedText, {});
-    const QByteArray bytes = std::exchange(m_storedBytes, {});
-    if (!m_bZelvic3DPack) return;
-    const std::optional<LitPackedDocument> document =
-        text.isEmpty() ? LitPackedDocument::FromBytes(bytes) : LitPackedDocument::FromText(text);
-    if (!document) return;
-    const CLitIO::WorkFolder folder = CLitIO::CreateWorkFolder(document->m_path);
-    if (!folder) return;
-    m_document = {{}, document->Unpack(*folder), folder};
-    if (!m_document.m_file.isEmpty()) OpenLocalFile(m_document.m_file);
+    const LitPackedDocument& packed = *m_document.m_packed;
+    const CLitIO::WorkFolder folder = CLitIO::CreateWorkFolder(packed.m_path);
+    m_document.m_workFolder = folder;
+    m_document.m_file = folder ? packed.Unpack(*folder) : QString();
+    if (!m_document.m_file.isEmpty()) return OpenLocalFile(m_document.m_file);
+    const QString name = LitMakeBareFileName(packed.m_path);
+    LitReportFileError(m_core.get(),
+                       packed.IsKnown() ? LIT_FILE_NO_WORK_FOLDER : LIT_FILE_UNKNOWN_KIND,
+                       {name, CLitPreferences::GetInstance().GetPathFolderWork()});
+}
+
+bool CtrellaneEmbeddedCtrl::isModified() const {
+    return m_bModified || (m_document.m_name.isEmpty() && IsEdited(m_document));
+}
+
+bool CtrellaneEmbeddedCtrl::IsEdited(const Document& document) const {
+    return !document.m_file.isEmpty() && document.m_file == GetDocumentPath() &&
+           GetDocumentFrame()->HasUnsavedWork();
+}
+
+void CtrellaneEmbeddedCtrl::SaveInPage(Document& document) {
+    const QString package = CLitIO::RemoveExtension(document.m_file) + u'.' + GetPackageExtension();
+    const QString former = std::exchange(document.m_file, package);
+    // The folder may have been emptied.
+    if (!CLitIO::CreateFolder(CLitIO::GetFolder(package), true) ||
+        !GetDocumentFrame()->GetView()->SaveDocumentAs(package))
+        document.m_file = former;
 }
 
 std::optional<LitPackedDocument>
@@ -132,8 +165,10 @@ CtrellaneEmbeddedCtrl::PackDocument(const Document& document) const {
     const QString extension = CLitIO::GetExtension(file).toLower();
     const bool isXml = extension == GetDocumentXmlExtension() ||
                        extension == GetProjectExtension() || extension == u"xml";
-    if (!isXml || document.m_name.isEmpty()) return LitPackedDocument::FromFile(file);
-    // Its geometry, views and scenarios lie beside it.
+    // What lies in the page alone was saved for it.
+    if (document.m_name.isEmpty() || (!isXml && !IsEdited(document)))
+        return LitPackedDocument::FromFile(file);
+    // Geometry, views and scenarios of the others lie beside them.
     LitRef<CLitVornic> core = m_core;
     if (GetDocumentPath() != file) {
         const platform::Unattended unseen(&LogUnasked);
@@ -150,7 +185,8 @@ CtrellaneEmbeddedCtrl::PackDocument(const Document& document) const {
     const QScopedValueRollback unasked(core->GetPropertyManager()->m_undefinedValues, {});
     const bool isSaved = core->GetSceneManager()->SavePackage(file, package, io.GetPassword());
     io.SetVersionHistory(history);
-    return isSaved ? LitPackedDocument::FromFile(package) : std::nullopt;
+    if (isSaved) return LitPackedDocument::FromFile(package);
+    return isXml ? std::nullopt : LitPackedDocument::FromFile(file);
 }
 
 void CtrellaneEmbeddedCtrl::save(platform::PropertyBag& bag) {
@@ -158,11 +194,15 @@ void CtrellaneEmbeddedCtrl::save(platform::PropertyBag& bag) {
     // Who follows a link looks at something else, and changes nothing in the page.
     Document& home = m_home ? *m_home : m_linkOrigin ? *m_linkOrigin : m_document;
     // What lies in the page alone stays there.
-    m_bZelvic3DPack |= home.m_name.isEmpty() && !home.m_file.isEmpty();
-    const auto packed = m_bZelvic3DPack ? PackDocument(home) : std::nullopt;
-    home.m_bPacked = packed.has_value();
-    if (packed)
-        m_storedText = packed->ToText();
+    if (home.m_name.isEmpty() && home.m_packed) {
+        m_bZelvic3DPack = true;
+        if (IsEdited(home)) SaveInPage(home);
+    }
+    auto packed = m_bZelvic3DPack ? PackDocument(home) : std::nullopt;
+    // What can't be read any more stays in the page as it was.
+    if (packed || !m_bZelvic3DPack) home.m_packed = std::move(packed);
+    if (home.m_packed)
+        m_storedText = home.m_packed->ToText();
     else
         m_storedFileName = home.m_name;
     bag.version = SETTINGS_VERSION;

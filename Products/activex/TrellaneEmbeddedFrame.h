@@ -21,6 +21,7 @@ public:
     void OpenDocumentNow(const QString& path);
     void FollowLinkNow(const QString& path, bool byUser);
     /// @}
+    using CLitPWFrameWnd::HasUnsavedWork;
     using CLitPWFrameWnd::PrepareNewDocument;
     using CLitPWFrameWnd::ReadIntoDocument;
     using CLitPWFrameWnd::UpdateAfterLoad;

@@ -67,6 +67,8 @@ public:
     virtual void SetStartupView(const QString& /*name*/) {}
     /// Of the document that is shown.
     virtual QString GetDocumentPath() const { return {}; }
+    /// The host names a document that can't be read, or isn't read yet: there is nothing to save.
+    virtual bool LacksDocument() const { return false; }
     /// A path or an address: relative names are seen from the host's page.
     virtual QString ResolveName(const QString& name) const { return name; }
     /// The same for what is written, which lies in the working folder if the page is on the web.

@@ -119,7 +119,8 @@ void CLitVornicAPI::PrintSetup() {
 
 bool CLitVornicAPI::SaveVRK(const QString& name, const QString& password) {
     CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
-    if (!io || !(GetLoadSaveFlags(io->m_record, 2) & LIT_RIGHT_SAVE)) return false;
+    if (!io || LacksDocument() || !(GetLoadSaveFlags(io->m_record, 2) & LIT_RIGHT_SAVE))
+        return false;
     const QString path = ResolveTarget(name);
     const QString ownPath = GetDocumentPath();
     const bool isOwn = !ownPath.isEmpty() && LitGetRealPath(path) == LitGetRealPath(ownPath);

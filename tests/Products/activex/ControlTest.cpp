@@ -88,6 +88,15 @@ protected:
         ASSERT_EQ(m_control->GetDocumentPath(), m_user.path("sample.vrk"));
     }
 
+    PropertyBag SavePage() {
+        PropertyBag page;
+        m_control->save(page);
+        return page;
+    }
+    static QString ReadText(const PropertyBag& page, const char* name) {
+        return page.read(name, platform::ValueType::Text).value_or(QVariant()).toString();
+    }
+
     QWidget* parentWidget() const override { return const_cast<QWidget*>(&m_page); }
     std::optional<QColor> ambientBackColor() const override { return m_color; }
     void onEvent(std::int32_t id, QVariantList& arguments) override {
@@ -387,12 +396,7 @@ TEST_F(ControlTest, APageHoldsTheDocumentThatIsShown) {
                  file.readAll().replace("<Neutral>", R"(<Neutral><Meta.Lost Value="1"/>)"));
     const auto savePage = [this](bool packs) {
         Put("Zelvic3DPack", packs);
-        PropertyBag page;
-        m_control->save(page);
-        return page;
-    };
-    const auto read = [](const PropertyBag& page, const char* name) {
-        return page.read(name, platform::ValueType::Text).value_or(QVariant()).toString();
+        return SavePage();
     };
     const auto countActors = [this] {
         return m_control->GetVornic()
@@ -405,22 +409,115 @@ TEST_F(ControlTest, APageHoldsTheDocumentThatIsShown) {
         Put("DrawingName", name);
         const std::size_t actors = countActors();
         const PropertyBag packed = savePage(true);
-        EXPECT_EQ(read(packed, "FileName"), "");
+        EXPECT_EQ(ReadText(packed, "FileName"), "");
         EXPECT_EQ(m_prompts.texts.filter("Saving will remove them").size(), 0);
         EXPECT_EQ(Get("FileName"), "");
         const PropertyBag unpacked = savePage(false);
-        EXPECT_EQ(read(unpacked, "FileName"), name);
-        EXPECT_EQ(read(unpacked, "Zelvic3DString"), "");
+        EXPECT_EQ(ReadText(unpacked, "FileName"), name);
+        EXPECT_EQ(ReadText(unpacked, "Zelvic3DString"), "");
 
         // What lies in the page alone stays there, until the user saves it elsewhere.
         m_control->load(packed);
         EXPECT_NE(m_control->GetDocumentPath(), name);
         EXPECT_EQ(countActors(), actors);
         EXPECT_EQ(QFileInfo(m_control->GetDocumentPath()).baseName(), QFileInfo(name).baseName());
-        EXPECT_NE(read(savePage(false), "Zelvic3DString"), "");
+        EXPECT_NE(ReadText(savePage(false), "Zelvic3DString"), "");
         const QString saved = m_user.path("saved.vrk");
         EXPECT_TRUE(m_frame->GetView()->SaveDocumentAs(saved));
-        EXPECT_EQ(read(savePage(false), "FileName"), saved);
+        EXPECT_EQ(ReadText(savePage(false), "FileName"), saved);
+    }
+}
+
+TEST_F(ControlTest, APageKeepsWhatItHoldsWhenThereIsNothingNewer) {
+    Open();
+    Put("Zelvic3DPack", true);
+    const PropertyBag packed = SavePage();
+    PropertyBag foreign = packed;
+    foreign.write("Zelvic3DString", LitPackedDocument{"/a.other", "content"}.ToText());
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const QString usual = preferences.GetPathFolderWork();
+    const struct {
+        const char* name;
+        const PropertyBag& page;
+        bool isFull;
+        bool isShown;
+    } cases[] = {{"emptied folder", packed, false, true},
+                 {"full folder", packed, true, false},
+                 {"kind that isn't opened", foreign, false, false}};
+    for (const auto& [name, page, isFull, isShown] : cases) {
+        SCOPED_TRACE(name);
+        m_prompts.texts.clear();
+        preferences.SetPathFolderWork(isFull ? m_user.path("sample.vrk") : usual);
+        m_control->load(page);
+        preferences.SetPathFolderWork(usual);
+        EXPECT_EQ(m_prompts.texts.size(), isShown ? 0 : 1);
+        if (isShown) {
+            EXPECT_TRUE(QFile::remove(m_control->GetDocumentPath()));
+        }
+        EXPECT_EQ(ReadText(SavePage(), "Zelvic3DString"), ReadText(page, "Zelvic3DString"));
+    }
+    // Once there is room, the next window shows it.
+    m_control->deactivate();
+    m_control->load(packed);
+    m_frame = dynamic_cast<CLitPWFrameWnd*>(m_control->activate());
+    ASSERT_TRUE(m_frame);
+    m_frame->setGeometry(m_page.rect());
+    EXPECT_TRUE(waitFor([&] { return !m_control->GetDocumentPath().isEmpty(); }));
+}
+
+TEST_F(ControlTest, APageHoldsItsDocumentAsItWasChanged) {
+    Open();
+    Put("Zelvic3DPack", true);
+    const auto addGroup = [this] {
+        return m_control->invokeByName("CreateAssyGroup", InvokeKind::Call, {QStringLiteral("-1")})
+            .value;
+    };
+    const auto isThere = [this](const QVariant& group) {
+        return m_control->invokeByName("GetAssyParents", InvokeKind::Call, {group}).value != "";
+    };
+    // The document has a file of its own, then it lies in the page alone.
+    const QVariant first = addGroup();
+    PropertyBag page = SavePage();
+    m_control->load(page);
+    EXPECT_TRUE(isThere(first));
+    EXPECT_FALSE(m_control->isModified());
+
+    m_frame->GetVornic()->GetCommandManager()->SetModified();
+    EXPECT_TRUE(m_control->isModified());
+    const QVariant second = addGroup();
+    m_control->deactivate();
+    page = SavePage();
+    EXPECT_FALSE(m_control->isModified() || m_control->hasWaitingWork());
+    ASSERT_TRUE(m_control->activate());
+    m_control->load(page);
+    EXPECT_TRUE(isThere(first) && isThere(second));
+    EXPECT_EQ(m_prompts.texts, QStringList());
+}
+
+TEST_F(ControlTest, AScriptSavesNoDocumentThatIsntThere) {
+    Open();
+    const QString other = m_user.path("other.vrk"), copy = m_user.path("copy.vrk");
+    const auto save = [this](const QString& path) {
+        return m_control->invokeByName("SaveVRK", InvokeKind::Call, {path, QString()})
+            .value.toBool();
+    };
+    for (const QByteArray& content :
+         {servers::readFile(m_user.path("sample.vrk")), QByteArray("PK")}) {
+        SCOPED_TRACE(content.size());
+        m_user.write("other.vrk", content);
+        Put("FileName", other);
+        for (int i = 0; i < 2; ++i) {
+            const bool isOpen = m_control->GetDocumentPath() == other;
+            EXPECT_EQ(save(copy), isOpen);
+            EXPECT_EQ(QFile::exists(copy), isOpen);
+            QFile::remove(copy);
+            EXPECT_EQ(save(other), isOpen);
+            if (!isOpen) {
+                EXPECT_EQ(servers::readFile(other), content);
+            }
+            runEvents(500);
+        }
+        EXPECT_EQ(m_control->GetDocumentPath() == other, content.size() > 2);
     }
 }
 
