@@ -1,6 +1,7 @@
 #include "engine/actors/lights/LitLight.h"
 
 #include "engine/annotations/lines/LitDraggedHandle.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAnnotationFactory.h"
 #include "engine/geometry/math/LitPropFrame.h"
@@ -10,6 +11,8 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "platform/Texts.h"
 #include "sgl/nodes/sglLight.h"
 
@@ -19,7 +22,19 @@
 
 namespace {
 
-const LitAnnotationRegistrar<CLitLight, CLitDrawLight> s_lights{"CLitLight"};
+class CLitLightFactory : public CLitAnnotationFactoryOf<CLitLight, CLitDrawLight> {
+protected:
+    // Older documents have an intensity of 0 for lights that are off at rest, also for those that
+    // their animation switches on.
+    void Complete(CLitActor& actor, const platform::XmlElement&, CLitLoadContext&) override {
+        auto& light = static_cast<CLitLight&>(actor);
+        if (light.GetDrawLight()->m_bOn || light.GetDrawLight()->m_fIntensity > 0) return;
+        light.SetIntensity(1);
+        light.AddNeutralProperty(CLitPropIDServer::Instance().GetID(u"Light.Intensity"));
+    }
+};
+
+const LitFactoryRegistrar<CLitLightFactory> s_lights{"CLitLight"};
 
 enum LightText : int {
     TEXT_LIGHT_KEEP_ATTACHED = 11423,
@@ -98,15 +113,18 @@ void CLitLight::SetGeode(sglNode* node) {
 void CLitLight::SetOn(bool on) {
     CLitDrawLight* const settings = GetDrawLight();
     if (!settings || std::exchange(settings->m_bOn, on) == on) return;
-    // Older files and views hold an intensity of 0 of lights that were off.
-    if (on && settings->m_fIntensity <= 0) settings->m_fIntensity = m_fLastIntensity;
+    if (!on || settings->m_fIntensity > 0 || !m_pVornic || !LitIsEditing(*m_pVornic)) return;
+    // As a change, so that it is kept where the switch is.
+    const auto intensity = LitMake<CLitPropNumerical<float>>(u"Light.Intensity");
+    intensity->SetValue(m_fLastIntensity);
+    ChangeProperty(intensity, false);
 }
 
 void CLitLight::SetIntensity(float intensity) {
     CLitDrawLight* const settings = GetDrawLight();
     if (!settings || !std::isfinite(intensity)) return;
+    settings->m_fIntensity = intensity;
     if (intensity > 0) m_fLastIntensity = intensity;
-    if (intensity > 0 || settings->m_bOn) settings->m_fIntensity = intensity;
 }
 
 void CLitLight::SetCutOff(float radians) {

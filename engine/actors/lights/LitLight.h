@@ -42,9 +42,9 @@ public:
     /// Its drawable has render states of its own.
     void UpdateRenderStates(const CLitMaterial&, unsigned = 0) override {}
 
-    /// The intensity is kept while it is off.
+    /// The intensity is kept while it is off. Whoever switches on a light without any gives it the
+    /// last one that it had.
     void SetOn(bool on);
-    /// Of a light that is off, for when it is switched on; 0 is ignored then.
     void SetIntensity(float intensity);
     void SetCutOff(float radians);
     void GetModifiers(CLitModifierList& list, bool all) override;

@@ -26,6 +26,11 @@ protected:
         handle.SetWorldFrame(At(point.x, point.y, point.z));
         test::ChangeValue<CLitPropAnchor>(*m_light, QStringLiteral("Anchor.%1").arg(id), handle);
     }
+    LitRef<CLitView> CaptureView(const QString& name) {
+        const auto view = m_core->GetViewManager()->CaptureView(*m_viewport, name, false);
+        m_core->GetViewportManager()->GetViews().AddUnique(view);
+        return view;
+    }
     static sglVec3f GetAim(const CLitLight& light) {
         return dynamic_cast<sglSpotLight&>(*light.GetSceneLight()).getDirection();
     }
@@ -76,14 +81,9 @@ TEST_F(LightTest, SwitchedOnInAViewThatWasMadeInTheDarkItShinesThereAsBefore) {
     m_light->SetIntensity(0.4f);
     m_light->CaptureNeutralSet();
     CLitViewportManager& manager = *m_core->GetViewportManager();
-    const auto capture = [&](const QString& name) {
-        const auto view = m_core->GetViewManager()->CaptureView(*m_viewport, name, false);
-        manager.GetViews().AddUnique(view);
-        return view;
-    };
-    const LitRef<CLitView> bright = capture("Bright");
+    const LitRef<CLitView> bright = CaptureView("Bright");
     m_light->SetOn(false);
-    const LitRef<CLitView> dark = capture("Dark");
+    const LitRef<CLitView> dark = CaptureView("Dark");
     manager.ApplyView(dark);
     test::ChangeValue<Flag>(*m_light, u"Light.OnOff", true);
     for (const LitRef<CLitView>& view : {dark, bright, dark}) {
@@ -91,6 +91,40 @@ TEST_F(LightTest, SwitchedOnInAViewThatWasMadeInTheDarkItShinesThereAsBefore) {
         EXPECT_TRUE(m_light->GetSceneLight()->isOn());
         EXPECT_EQ(0.4f, ValueOf<Real>(*m_light, u"Light.Intensity"));
     }
+}
+
+// Older documents have no other intensity for lights that are off.
+TEST_F(LightTest, OffWithoutIntensityItShinesOnceItIsSwitchedOn) {
+    m_light->SetIntensity(0);
+    m_light->SetOn(false);
+    m_light->CaptureNeutralSet();
+    const LitRef<CLitVornic> opened = SaveAndOpen();
+    CLitLight* const twin = FindTwin(*opened, *m_light);
+    ASSERT_TRUE(twin);
+    twin->SetOn(true); // as an animation does
+    EXPECT_EQ(1, ValueOf<Real>(*twin, u"Light.Intensity"));
+
+    const LitRef<CLitView> dark = CaptureView("Dark");
+    m_core->GetViewportManager()->ApplyView(dark);
+    test::ChangeValue<Flag>(*m_light, u"Light.OnOff", true);
+    EXPECT_EQ(1, ValueOf<Real>(*m_light, u"Light.Intensity"));
+    m_core->GetViewportManager()->ApplyView(dark);
+    EXPECT_TRUE(m_light->GetSceneLight()->isOn());
+    EXPECT_EQ(1, ValueOf<Real>(*m_light, u"Light.Intensity"));
+}
+
+TEST_F(LightTest, FadedOutItIsDarkAgainAfterUndoAndInItsView) {
+    m_light->CaptureNeutralSet();
+    test::ChangeValue<Real>(*m_light, u"Light.Intensity", 0);
+    const LitRef<CLitView> faded = CaptureView("Faded");
+    test::ChangeValue<Flag>(*m_light, u"Light.OnOff", false);
+    GetHistory().Undo();
+    EXPECT_EQ(0, ValueOf<Real>(*m_light, u"Light.Intensity"));
+    m_light->SetIntensity(0.4f);
+    m_light->SetOn(false);
+    m_core->GetViewportManager()->ApplyView(faded);
+    EXPECT_TRUE(m_light->GetSceneLight()->isOn());
+    EXPECT_EQ(0, ValueOf<Real>(*m_light, u"Light.Intensity"));
 }
 
 TEST_F(LightTest, ItFollowsThePartThatItsTargetIsDroppedOn) {
