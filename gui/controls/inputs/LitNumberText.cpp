@@ -1,11 +1,13 @@
 #include "gui/controls/inputs/LitNumberText.h"
 
+#include "gui/controls/inputs/LitTypedUnit.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 
 #include <QLineEdit>
 #include <QRegularExpression>
 
+#include <cmath>
 #include <cstdint>
 #include <limits>
 
@@ -19,6 +21,25 @@ template <class Number>
 bool FitsInto(double value) {
     return value >= std::numeric_limits<Number>::lowest() &&
            value <= std::numeric_limits<Number>::max();
+}
+
+bool Fits(double value, LitNumberKind kind) {
+    return kind == LitNumberKind::Real     ? FitsInto<float>(value)
+           : kind == LitNumberKind::Signed ? FitsInto<std::int32_t>(value)
+                                           : FitsInto<std::uint32_t>(value);
+}
+
+/// Of a field that counts in this unit.
+std::optional<double> ReadTyped(const QString& text, LitNumberKind kind, const QString& unit) {
+    QString typedUnit;
+    const std::optional<double> number = ScanNumber(text, LitNumberKind::Real, &typedUnit);
+    const std::optional<double> value =
+        number && !typedUnit.isEmpty() ? ConvertTypedUnit(*number, typedUnit, unit) : number;
+    // Whole numbers are read otherwise: 1,250 may be a thousand.
+    if (value == number) return ScanNumber(text, kind);
+    if (!value) return {};
+    const double kept = kind == LitNumberKind::Real ? *value : DropFraction(*value);
+    return Fits(kept, kind) ? std::optional(kept) : std::nullopt;
 }
 
 QString GetNumberComplaint(LitNumberKind kind, const std::optional<LitNumberRange>& range) {
@@ -38,22 +59,26 @@ std::optional<double> ScanNumber(const QString& text, LitNumberKind kind, QStrin
     // Digits that go on behind it, as in 1,250.5 or 1 250, belong to another number than that at
     // the front. A fraction of a whole number is dropped, unless it may be a group of three digits.
     static const QRegularExpression whole(
-        QStringLiteral(R"(^\s*[-+]?\d+(?=([.,](?!\d{3}(?!\d))\d*)?(?!\W*\d)))"));
+        QStringLiteral(R"(^\s*[-+]?\d+(?=([.,](?!\d{3}(?!\d))\d*)?(?!\W*\d|[eE][-+]?\d)))"));
     static const QRegularExpression real(
         QStringLiteral(R"(^\s*[-+]?(\d+[.,]?\d*|[.,]\d+)([eE][-+]?\d+)?(?!\W*\d))"));
     QString digits = (kind == LitNumberKind::Real ? real : whole).match(text).captured();
     if (rest) *rest = text.mid(digits.size()).trimmed();
     bool read = false;
     const double value = digits.replace(u',', u'.').toDouble(&read);
-    const bool fits = kind == LitNumberKind::Real     ? FitsInto<float>(value)
-                      : kind == LitNumberKind::Signed ? FitsInto<std::int32_t>(value)
-                                                      : FitsInto<std::uint32_t>(value);
-    return read && fits ? std::optional(value) : std::nullopt;
+    return read && Fits(value, kind) ? std::optional(value) : std::nullopt;
+}
+
+double DropFraction(double value) {
+    constexpr double TOLERANCE = 1e-6;
+    const double whole = std::round(value);
+    return std::abs(value - whole) < TOLERANCE ? whole : std::trunc(value);
 }
 
 std::optional<double> ReadNumberField(QLineEdit& field, LitNumberKind kind,
-                                      const std::optional<LitNumberRange>& range, bool report) {
-    const std::optional<double> value = ScanNumber(field.text(), kind);
+                                      const std::optional<LitNumberRange>& range,
+                                      const QString& unit, bool report) {
+    const std::optional<double> value = ReadTyped(field.text(), kind, unit);
     if (value && (!range || (*value >= range->m_fMin && *value <= range->m_fMax))) return value;
     if (!report) return {};
     platform::ask({.text = GetNumberComplaint(kind, range), .owner = field.window()});

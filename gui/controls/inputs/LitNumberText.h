@@ -15,12 +15,17 @@ enum class LitNumberKind { Signed, Unsigned, Real };
 /// when its 32-bit kind can't hold it. `rest` gets what follows the number, without spaces around.
 std::optional<double> ScanNumber(const QString& text, LitNumberKind kind, QString* rest = nullptr);
 
+/// The whole number that is meant: a conversion may end just below it.
+double DropFraction(double value);
+
 struct LitNumberRange {
     double m_fMin = 0;
     double m_fMax = 0;
 };
 
-/// The number in a field, within the range if there is one. With `report` the user is told what is
-/// wrong, and the field gets the focus.
+/// The number in a field, within the range if there is one. Behind it may stand `unit`, in which
+/// the field counts, or another one of its kind; nothing else. With `report` the user is told what
+/// is wrong, and the field gets the focus.
 std::optional<double> ReadNumberField(QLineEdit& field, LitNumberKind kind,
-                                      const std::optional<LitNumberRange>& range, bool report);
+                                      const std::optional<LitNumberRange>& range,
+                                      const QString& unit, bool report);

@@ -66,7 +66,9 @@ void CLitPageData::OnInitDialog() {
         CLitPageField& field = *shown[place];
         QStringList texts = GetText(field.GetRow().m_nId).split(u'\n');
         if (!field.GetRow().m_label.isEmpty()) texts.first() = field.GetRow().m_label;
-        field.CreateControl(texts.first(), [this] { OnEdited(); })->setParent(this);
+        // As in "FPS (frames per second)".
+        const QString unit = texts.value(1).section(u' ', 0, 0);
+        field.CreateControl(texts.first(), unit, [this] { OnEdited(); })->setParent(this);
         placer.Add(field, texts, place + 1 < shown.size() && shown[place + 1]->GetRow().m_bBeside);
     }
     placer.Finish();

@@ -97,10 +97,15 @@ void CLitPageField::OnUserChanged(const QVariant& value) {
 bool CLitPageField::CheckInput(bool report) const {
     if (m_row.m_kind != LitPageRow::Kind::Number || !m_pControl || !m_pControl->isEnabled())
         return true;
-    auto& line = static_cast<QLineEdit&>(*m_pControl);
+    const auto& line = static_cast<const QLineEdit&>(*m_pControl);
     // A document may hold what could not be typed here.
     if (m_value.isValid() && m_value == m_loadedShown && line.text() == FormatValue()) return true;
-    return ReadNumberField(line, m_row.m_numberKind, m_row.m_range, report).has_value();
+    return ReadNumber(report).has_value();
+}
+
+std::optional<double> CLitPageField::ReadNumber(bool report) const {
+    return ReadNumberField(static_cast<QLineEdit&>(*m_pControl), m_row.m_numberKind, m_row.m_range,
+                           m_row.m_getUnit ? m_row.m_getUnit() : m_unit, report);
 }
 
 void CLitPageField::Browse() {
@@ -113,8 +118,10 @@ void CLitPageField::Browse() {
 
 // Controls
 
-QWidget* CLitPageField::CreateControl(const QString& text, std::function<void()> onEdited) {
+QWidget* CLitPageField::CreateControl(const QString& text, const QString& unit,
+                                      std::function<void()> onEdited) {
     m_onEdited = std::move(onEdited);
+    m_unit = unit;
     m_pControl = CreateOfKind(text);
     SetControlId(*m_pControl, m_row.m_nId);
     SetValue(m_value);
@@ -223,10 +230,9 @@ QWidget* CLitPageField::CreateLine() {
     if (numeric)
         line->setFixedWidth(NUMBER_FIELD_WIDTH * line->fontMetrics().horizontalAdvance(u'0'));
     m_showValue = [this, line] { line->setText(FormatValue()); };
-    QObject::connect(line, &QLineEdit::textChanged, [this, line, numeric](const QString& text) {
+    QObject::connect(line, &QLineEdit::textChanged, [this, numeric](const QString& text) {
         if (!numeric) return OnUserChanged(text);
-        if (const auto number = ReadNumberField(*line, m_row.m_numberKind, m_row.m_range, false))
-            OnUserChanged(*number);
+        if (const auto number = ReadNumber(false)) OnUserChanged(*number);
     });
     return line;
 }

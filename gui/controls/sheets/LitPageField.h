@@ -24,8 +24,10 @@ public:
     /// Touches the setting only if it has another value.
     void Save(CLitPropertySet& set) const;
 
-    /// `text` is the caption of a control that has one. The caller gives the control a parent.
-    QWidget* CreateControl(const QString& text, std::function<void()> onEdited);
+    /// `text` is the caption of a control that has one, `unit` what is shown behind a number. The
+    /// caller gives the control a parent.
+    QWidget* CreateControl(const QString& text, const QString& unit,
+                           std::function<void()> onEdited);
     /// Null before it is made.
     QWidget* GetControl() const { return m_pControl; }
     /// Asks for the file or folder of a path.
@@ -43,6 +45,7 @@ private:
     QWidget* CreateSlider();
     QWidget* CreateColour();
     QString FormatValue() const;
+    std::optional<double> ReadNumber(bool report) const;
     void OnUserChanged(const QVariant& value);
     QVariant GetStoredValue() const;
     QVariant ReadSetting(const CLitPropertySet& set) const;
@@ -54,6 +57,7 @@ private:
     QVariant m_loadedShown;
 
     QWidget* m_pControl = nullptr; // a child of the page
+    QString m_unit;
     std::function<void()> m_showValue;
     std::function<void()> m_onEdited;
     /// The control is being given the value: its signals don't come from the user.

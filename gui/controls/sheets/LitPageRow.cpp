@@ -110,6 +110,11 @@ LitPageRow&& LitPageRow::Range(double minimum, double maximum) {
     return std::move(*this);
 }
 
+LitPageRow&& LitPageRow::Unit(std::function<QString()> getUnit) {
+    m_getUnit = std::move(getUnit);
+    return std::move(*this);
+}
+
 LitPageRow&& LitPageRow::Converted(Conversion toShown, Conversion toStored) {
     m_toShown = std::move(toShown);
     m_toStored = std::move(toStored);

@@ -109,6 +109,8 @@ struct LitPageRow {
     /// @{
     /// Of a number as it is shown.
     LitPageRow&& Range(double minimum, double maximum);
+    /// In which a number counts, unless its text says so. Another one of its kind may be typed.
+    LitPageRow&& Unit(std::function<QString()> getUnit);
     /// A value that the user leaves alone is stored as it was loaded, without rounding.
     LitPageRow&& Converted(Conversion toShown, Conversion toStored);
     /// Shown is the stored number times the factor.
@@ -158,6 +160,7 @@ struct LitPageRow {
     LitNumberKind m_numberKind = LitNumberKind::Signed;
     int m_nDecimals = -1;
     std::optional<LitNumberRange> m_range;
+    std::function<QString()> m_getUnit;
     int m_nButtonId = 0;
     platform::FilePrompt m_prompt;
     std::function<QWidget*()> m_create;

@@ -31,7 +31,10 @@ CLitPageSecurity::CLitPageSecurity(bool passwordLocked)
         Row::Check(ID_HAS_PASSWORD).EnabledIf(isOpen),
         Row::Password(ID_PASSWORD, "Security.Password").Beside().EnabledBy(ID_HAS_PASSWORD),
         Row::Check(ID_REDUCE_ACCURACY, "IOReduceAccuracy"),
-        Row::Real(ID_ACCURACY, "IOReduceAccuracyValue").Beside().EnabledBy(ID_REDUCE_ACCURACY),
+        Row::Real(ID_ACCURACY, "IOReduceAccuracyValue")
+            .Unit([this] { return GetValue(ID_UNIT).toString(); })
+            .Beside()
+            .EnabledBy(ID_REDUCE_ACCURACY),
         Row::Label(ID_UNIT).Beside().EnabledBy(ID_REDUCE_ACCURACY),
     });
 }

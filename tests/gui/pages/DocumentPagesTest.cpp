@@ -88,6 +88,7 @@ const PageCase DOCUMENT_PAGES[] = {
      makePage<CLitPagePaperOutput>,
      {{14407, "A3", "Vectorize.Paper.Height", 420},
       {14412, "Portrait", "Vectorize.Paper.Landscape", false},
+      {14418, "0.3 cm", "PaperOutput.LineWidth", 3},
       {14421, 14, "PaperOutput.FontSize"}},
      DOCUMENT_AND_DEFAULTS},
     {"Units",

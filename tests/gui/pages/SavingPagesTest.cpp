@@ -31,7 +31,7 @@ QVariant ReadPendingSave(CLitVornic& core) {
 const PageCase SAVING_PAGES[] = {
     {"Security",
      makePage<CLitPageSecurity>,
-     {{14119, true, "IOReduceAccuracy"}, {14120, "0,25", "IOReduceAccuracyValue", 0.25}},
+     {{14119, true, "IOReduceAccuracy"}, {14120, "0,025 cm", "IOReduceAccuracyValue", 0.25}},
      DOCUMENT_AND_DEFAULTS},
     {"SecurityOfExport",
      makePage<CLitPageSecurity, false>,

@@ -4,22 +4,18 @@
 #include "engine/document/managers/LitKUnitManager.h"
 #include "Fennix/property/LitVisitNumber.h"
 #include "Fennix/values/LitWrittenNumber.h"
+#include "gui/controls/inputs/LitTypedUnit.h"
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
 #include <type_traits>
-#include <utility>
 
 namespace {
 
 CLitUnit GetShownUnit(std::int32_t type, const CLitVornic* core) {
     return core && core->GetUnitManager() ? core->GetUnitManager()->GetUnit(type) : CLitUnit();
 }
-
-/// Signs that people type for units whose abbreviation is another.
-constexpr std::pair<QStringView, QStringView> UNIT_SIGNS[] = {
-    {u"in", u"\""}, {u"ft", u"'"}, {u"um", u"µm"}, {u"μm", u"µm"}, {u"°", u"Deg"}};
 
 /// Numbers that are stored without a unit may stand for angles, shares or dots on the screen.
 /// Nothing when the sign behind such a number says something else than what is stored.
@@ -34,20 +30,6 @@ std::optional<double> ReadPlain(double value, const QString& sign, std::optional
     const bool isAngle = is(u"°") || is(u"deg") || is(u"degrees");
     // Radians have a smaller range.
     return isAngle && (!maximum || *maximum >= RIGHT_ANGLE) ? std::optional(value) : std::nullopt;
-}
-
-/// The unit of the same kind that a person means by this abbreviation or name.
-std::optional<CLitUnit> FindUnit(CLitUnit unit, QString name) {
-    const auto plain = [](QString text) { return text.replace(u'²', u'2').replace(u'³', u'3'); };
-    const QString power = plain(CLitUnit::GetPowerSuffix(unit.m_nType));
-    name = plain(name);
-    for (const auto& [sign, abbreviation] : UNIT_SIGNS)
-        if (name.compare(sign.toString() + power, Qt::CaseInsensitive) == 0)
-            name = abbreviation.toString() + power;
-    for (unit.m_nRange = 0; unit.GetFactorFromSI() != 0; ++unit.m_nRange)
-        for (const QString& known : {unit.GetAbbreviation(), unit.GetFullName()})
-            if (plain(known).compare(name, Qt::CaseInsensitive) == 0) return unit;
-    return {};
 }
 
 } // namespace
@@ -87,17 +69,14 @@ std::optional<double> LitPropNumber::Parse(const QString& typed, const CLitPrope
                               number.IsLimited() ? std::optional(double(number.GetMaximum()))
                                                  : std::nullopt);
         } else if (!unitName.isEmpty()) {
-            const std::optional<CLitUnit> unit = FindUnit(shown, unitName);
+            const std::optional<CLitUnit> unit = FindTypedUnit(shown, unitName);
             if (!unit)
                 value.reset();
             else if (unit->m_nRange != shown.m_nRange)
                 value = shown.ConvertValue(unit->ConvertBack(*value));
         }
         if (!value || !std::is_integral_v<Plain> || !KeepsWholeNumbers(shown)) return;
-        // A conversion may end just below the whole number that is meant.
-        constexpr double TOLERANCE = 1e-6;
-        const double whole = std::round(*value);
-        value = std::abs(*value - whole) < TOLERANCE ? whole : std::trunc(*value);
+        value = DropFraction(*value);
     });
     return value;
 }

@@ -1,12 +1,14 @@
 #include "gui/controls/inputs/LitColorButton.h"
 #include "gui/controls/inputs/LitComboBox.h"
 #include "gui/controls/inputs/LitEdit.h"
+#include "gui/controls/inputs/LitNumberText.h"
 #include "gui/controls/inputs/LitSliderCtrl.h"
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/support/Controls.h"
 #include "tests/support/RealInput.h"
 
 #include <QLabel>
+#include <QLineEdit>
 #include <QMenu>
 #include <QVBoxLayout>
 
@@ -36,9 +38,44 @@ TEST(NumberTextTest, reads_the_number_at_the_front) {
                  {"1,250", Signed, {}},
                  {"1,250", Real, 1.25},
                  {"1\u202f250", Real, {}},
+                 {"1e3", Signed, {}},
                  {"25 cm2", Real, 25}};
     for (const auto& [text, kind, value] : cases)
         EXPECT_EQ(ScanNumber(text, kind), value) << text;
+}
+
+TEST(NumberTextTest, a_field_takes_units_of_the_kind_in_which_it_counts) {
+    using enum LitNumberKind;
+    const struct {
+        const char* m_text;
+        LitNumberKind m_kind;
+        const char* m_unit;
+        std::optional<double> m_value;
+    } cases[] = {{"30 cm", Real, "mm", 300},
+                 {"10µm", Real, "mm", 0.01},
+                 {"2 inches", Real, "mm", 50.8},
+                 {"1.5 MM", Real, "mm", 1.5},
+                 {"254 mm", Real, "\"", 10},
+                 {"25.4 mm", Real, "pt", 72},
+                 {"36 pt", Real, "\"", 0.5},
+                 {"0.5 rad", Unsigned, "Degrees", 28},
+                 {"60,9°", Unsigned, "Degrees", 60},
+                 {"-1 rad", Unsigned, "Degrees", {}},
+                 {"20 px", Signed, "Pixels", 20},
+                 {"1,250 px", Signed, "Pixels", {}},
+                 {"1e38 m", Real, "mm", {}},
+                 // None of its kind.
+                 {"30 cm²", Real, "mm", {}},
+                 {"1 rad", Real, "mm", {}},
+                 {"5 mm", Unsigned, "FPS", {}},
+                 {"2k", Unsigned, "", {}},
+                 {"3 mm", Real, "", {}}};
+    for (const auto& [text, kind, unit, value] : cases) {
+        QLineEdit field(text);
+        const std::optional<double> read = ReadNumberField(field, kind, {}, unit, false);
+        EXPECT_EQ(read.has_value(), value.has_value()) << text;
+        EXPECT_NEAR(read.value_or(0), value.value_or(0), 1e-6) << text;
+    }
 }
 
 TEST(LitEditTest, keeps_to_its_type_and_range) {
