@@ -114,6 +114,7 @@ std::optional<RegistryValue> parsedValue(QByteArrayView text) {
 /// The values of one key as this program last saw them.
 struct Key {
     Values values;
+    /// Of a batch. What it can't save, as on a full disk, stays here for the next time.
     Changes unsaved;
 
     /// Reads the file again when it is another one than the last time.
@@ -146,8 +147,10 @@ struct Key {
             changed.erase(name);
             if (value) changed.emplace(name, *value);
         }
-        unsaved.clear();
-        if (changed == values && QFileInfo::exists(folder + valuesFile)) return true;
+        if (changed == values && QFileInfo::exists(folder + valuesFile)) {
+            unsaved.clear();
+            return true;
+        }
 
         QByteArray content;
         for (const auto& [name, value] : changed)
@@ -158,6 +161,7 @@ struct Key {
                       qPrintable(reason));
             return false;
         }
+        unsaved.clear();
         values = std::move(changed);
         m_stamp = Stamp::of(folder + valuesFile);
         return true;
@@ -225,8 +229,16 @@ public:
                 const std::optional<RegistryValue>& value) {
         Entry& entry = m_keys[folder];
         entry.machine = machine;
-        entry.key.unsaved.insert_or_assign(name, value);
-        return batches > 0 || save(folder, entry);
+        Changes& unsaved = entry.key.unsaved;
+        if (batches > 0) {
+            unsaved.insert_or_assign(name, value);
+            return true;
+        }
+        Changes former = unsaved;
+        unsaved.insert_or_assign(name, value);
+        if (save(folder, entry)) return true;
+        unsaved = std::move(former);
+        return false;
     }
 
     void saveAll() {

@@ -138,18 +138,49 @@ TEST_F(RegistryTest, DamageCostsOnlyWhatItHits) {
     EXPECT_EQ(user.valueNames(), (QStringList{"A", "D"}));
 }
 
+/// While one lives, no file can hold more than 20 bytes.
+class FullDisk {
+public:
+    FullDisk() {
+        getrlimit(RLIMIT_FSIZE, &m_old);
+        std::signal(SIGXFSZ, SIG_IGN);
+        const rlimit full = {20, m_old.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &full);
+    }
+    ~FullDisk() {
+        setrlimit(RLIMIT_FSIZE, &m_old);
+        std::signal(SIGXFSZ, SIG_DFL);
+    }
+    FullDisk(const FullDisk&) = delete;
+    FullDisk& operator=(const FullDisk&) = delete;
+
+private:
+    rlimit m_old = {};
+};
+
 TEST_F(RegistryTest, AFullDiskLeavesTheOldValues) {
     ASSERT_TRUE(user.setValue("A", 1u));
-    rlimit old = {};
-    getrlimit(RLIMIT_FSIZE, &old);
-    std::signal(SIGXFSZ, SIG_IGN);
-    const rlimit full = {20, old.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &full);
-    EXPECT_FALSE(user.setValue("B", QString(100, 'x')));
-    setrlimit(RLIMIT_FSIZE, &old);
-    std::signal(SIGXFSZ, SIG_DFL);
+    {
+        const FullDisk disk;
+        EXPECT_FALSE(user.setValue("B", QString(100, 'x')));
+    }
     EXPECT_EQ(user.valueNames(), QStringList{"A"});
     EXPECT_EQ(user.number("A"), 1u);
+}
+
+TEST_F(RegistryTest, ABatchThatFoundTheDiskFullIsSavedWithTheNext) {
+    const QString text(100, 'x');
+    {
+        const FullDisk disk;
+        const RegistryBatch batch;
+        user.setValue("A", text);
+    }
+    EXPECT_EQ(user.text("A"), text);
+    EXPECT_FALSE(QFile::exists(valuesFile()));
+    { const RegistryBatch next; }
+    QFile file(valuesFile());
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.readAll(), "A=text:" + text.toUtf8() + '\n');
 }
 
 } // namespace
