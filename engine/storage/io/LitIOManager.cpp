@@ -40,6 +40,12 @@ CLitIOManager::CLitIOManager()
             SetProperty(LitClone(*value));
     SetSignature(defaults.GetSignature(), defaults.GetSignaturePicturePath(),
                  defaults.GetAgreementText(), std::uint32_t(defaults.GetAgreementMode()), 0);
+    // The first value is in millimetres, the setting in the unit that a new document shows.
+    const CLitUnit shown = defaults.GetLengthUnit();
+    CLitUnit millimetres = shown;
+    millimetres.m_nRange = CLitUnit::LIT_UNIT_MILLIMETER;
+    const double accuracy = millimetres.ConvertBack(GetIOReduceAccuracyValue());
+    SetIOReduceAccuracyValue(float(shown.ConvertValue(accuracy)));
     SearchProgramFolder();
 }
 

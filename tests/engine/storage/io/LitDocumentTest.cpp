@@ -909,6 +909,16 @@ TEST_F(LitDocumentTest, an_accuracy_that_suits_no_part_is_refused_once) {
     }
 }
 
+TEST_F(LitDocumentTest, a_new_document_has_the_same_accuracy_in_any_unit) {
+    CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
+    const CLitUnit before = defaults.GetLengthUnit();
+    const auto reset = qScopeGuard([&] { defaults.SetLengthUnit(before); });
+    CLitUnit metres = before;
+    metres.m_nRange = CLitUnit::LIT_UNIT_METER;
+    defaults.SetLengthUnit(metres);
+    EXPECT_FLOAT_EQ(MakeParts()->GetIOManager()->GetIOReduceAccuracyValue(), 1e-4f);
+}
+
 TEST_F(LitDocumentTest, a_package_takes_along_what_the_program_makes_for_a_loose_document) {
     Save(*MakeParts(), "a.vrkXml");
     const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
