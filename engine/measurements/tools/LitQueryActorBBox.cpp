@@ -130,7 +130,7 @@ CLitQuery::Preview CLitQueryActorBBox::OnHoverOther(const LitPick& pick) {
 void CLitQueryActorBBox::OnClickOther(const LitPick& pick) {
     CLitVornic* const core = pick.m_viewport.GetVornic();
     if (!core) return;
-    // The second press of a double-click says nothing about the size.
+    // A click where the last one was says nothing about the size.
     const QPoint way = pick.m_mouse.m_point - std::exchange(m_pressed, pick.m_mouse.m_point);
     const double reach =
         CLitPreferences::GetInstance().GetMouseSensitivity() * pick.m_viewport.GetPixelRatio();

@@ -19,7 +19,7 @@ std::optional<LitReference> CLitQueryRLCircle::FindCandidate(const LitPick& pick
 
 LitRef<CLitActor> CLitQueryRLCircle::Build(const LitPlacement& placement,
                                            LitReferences references) const {
-    // The second press of a double-click says nothing about the size.
+    // A click on the centre says nothing about the size.
     const std::optional<LitViewProjection> projection =
         LitViewProjection::Of(&placement.GetViewport());
     const QPoint& rim = placement.GetPixel();

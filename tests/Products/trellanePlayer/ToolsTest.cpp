@@ -44,6 +44,7 @@ namespace {
 struct Aim {
     sglVec3f m_point;
     const char* m_key = nullptr;
+    bool m_bDoubleClick = false;
 };
 
 /// The block is 120 by 80 by 40 and stands on its origin. Its bore has the radius 15, and the
@@ -187,7 +188,7 @@ protected:
         user.Do({QStringLiteral("mousemove %1 %2").arg(place.x() - 1).arg(place.y()),
                  "mousemove_relative 1 0"});
         user.TakePicture("preview");
-        user.Do({"click 1"});
+        user.Do({aim.m_bDoubleClick ? "click --repeat 2 --delay 60 1" : "click 1"});
         EXPECT_TRUE(user.WaitUntil([&] { return GetViewport().GetPressPoint() == pixel; }));
         if (aim.m_key) user.Do({QStringLiteral("keyup %1").arg(aim.m_key)});
     }
@@ -258,6 +259,11 @@ TEST_P(ToolsTest, MeasureWithTheMouseAndUndoEachWithOneKey) {
          recognised},
         {"Distance Between Line and Point", {{FRONT_EDGE}, {D}}, "Line-Point ", {80 * s}, exact},
         {"Distance Between Plane and Point", {{FRONT}, {C}}, "Plane-Point ", {20 * s}, exact},
+        {"Distance Between Plane and Point",
+         {{FRONT, nullptr, true}, {C}},
+         "Plane-Point ",
+         {20 * s},
+         exact},
         {"Distance/Angle Between 2 Planes", {{FRONT}, {CHAMFER}}, "Angle ", {135}, exact},
         {"Distance/Angle Between 2 Planes", {{TOP}, {{35, 10, 40}}}, "Linear ", {0}, exact},
         {"Angle", {{C}, {B}, {D}}, "Angle ", {135}, exact},
