@@ -186,7 +186,7 @@ void FindPointOnCoordinateSystem(LitPick& pick) {
 void FindPointOnThinActor(LitPick& pick, const CLitKSelectionManager& selections) {
     CLitActor& actor = *pick.m_pActor;
     const CLitFrame& frame = actor.GetWorldFrame();
-    if (actor.IsPointKind()) return SetPickedPoint(pick, frame.GetOrigin(), {0, 1, 0});
+    if (actor.IsPointKind()) return SetPickedPoint(pick, frame.GetOrigin(), {});
     if (actor.IsAxis() || actor.IsLight())
         return SetPickedPoint(pick, frame.GetOrigin(), frame.GetZAxis());
     if (actor.Is2dOverlay()) return;

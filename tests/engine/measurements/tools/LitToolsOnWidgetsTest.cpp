@@ -1,7 +1,10 @@
 #include "engine/actors/axes/LitCS.h"
 #include "engine/actors/axes/LitDrawCS.h"
+#include "engine/actors/shapes/LitActorPoint.h"
+#include "engine/actors/shapes/LitDrawPoint.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/measurements/tools/LitQueryFaces.h"
+#include "engine/measurements/tools/LitQueryPlanes.h"
 #include "engine/measurements/tools/LitQueryPoints.h"
 #include "engine/measurements/tools/LitQueryRLCircle.h"
 #include "engine/measurements/tools/LitQueryText1Point.h"
@@ -188,6 +191,20 @@ TEST_F(LitToolsOnWidgetsTest, NothingIsMeasuredToAPanelOnTheSheet) {
         Click({150, 150});
         EXPECT_EQ(tool->m_strPrompt, prompt);
         GetTools().StopTool();
+    }
+}
+
+TEST_F(LitToolsOnWidgetsTest, APointIsNoPlane) {
+    AddMesh("Plate", 0, 0);
+    AddWidget<CLitActorPoint, CLitDrawPoint>();
+    Look();
+    for (const LitRef<CLitQuery>& tool : std::initializer_list<LitRef<CLitQuery>>{
+             LitMake<CLitQueryQuotationPlanePoint>(), LitMake<CLitQueryQuotationBetweenPlanes>()}) {
+        GetTools().StartTool(tool);
+        Click({300, 200});
+        EXPECT_FALSE(tool->StepBack()) << "has taken the point";
+        Click({330, 230});
+        EXPECT_TRUE(tool->StepBack()) << "hasn't taken the plate";
     }
 }
 
