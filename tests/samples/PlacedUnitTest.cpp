@@ -1,5 +1,7 @@
+#include "engine/annotations/curves/LitActorCurvePolylinePathAssociative.h"
 #include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/text/LitText.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdTransform.h"
 #include "engine/commands/history/LitCommandManager.h"
@@ -298,4 +300,44 @@ TEST(PlacedUnitTest, everything_in_it_goes_where_a_person_moves_it) {
     outer->GetSceneManager()->GetSceneRoot();
     ExpectPlaced(*outer, actors, {});
     ExpectPlaced(*outer, cameras, {});
+}
+
+TEST(PlacedUnitTest, marks_go_with_it_also_when_their_parts_are_deleted) {
+    const QTemporaryDir folder;
+    const LitRef<CLitVornic> core = MakeDocument();
+    MakeShowcase(*core, folder.path());
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, folder.filePath("unit.vrk"), {}));
+    ASSERT_TRUE(WriteOuterDocument(folder.filePath("outer.vrkXml"), "unit.vrk", nullptr));
+    const LitRef<CLitVornic> alone = OpenDocument(folder.filePath("unit.vrk"));
+    LitActorList marks;
+    alone->GetSceneManager()->GetAllActors(marks);
+    std::erase_if(marks, [](const CLitActor* actor) {
+        // Without its part, the path of a part has no points.
+        return !actor->IsSpecialActor() ||
+               dynamic_cast<const CLitActorCurvePolylinePathAssociative*>(actor) ||
+               dynamic_cast<const CLitQuotationProjected*>(actor);
+    });
+
+    const LitRef<CLitVornic> outer = OpenDocument(folder.filePath("outer.vrkXml"));
+    const auto remove = LitMake<CLitCmdChangeActors>(outer.get());
+    for (CLitActor* const part :
+         outer->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY))
+        remove->RemoveActor(part);
+    outer->GetCommandManager()->PushCommand(remove);
+    CLitFrame place;
+    place.SetOrigin({100, 400, 50});
+    const auto move = LitMake<CLitCmdTransform>(outer.get());
+    move->SetFromWorldMatrix(
+        {dynamic_cast<CLitKAssyGroup*>(
+            outer->GetObjGlobalServer()->FindModifiable(QStringLiteral("unit")))},
+        place.GetMatrix(), {});
+    outer->GetCommandManager()->PushCommand(move);
+    outer->GetSceneManager()->GetSceneRoot();
+    ExpectPlaced(*outer, marks, place);
+    ASSERT_TRUE(outer->GetIOManager()->SaveByExtension({}, folder.filePath("copy.vrk"), {}));
+    ExpectPlaced(*OpenDocument(folder.filePath("copy.vrk")), marks, place);
+    while (outer->GetCommandManager()->CanUndo())
+        outer->GetCommandManager()->Undo();
+    outer->GetSceneManager()->GetSceneRoot();
+    ExpectPlaced(*outer, marks, {});
 }

@@ -3,6 +3,7 @@
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitPub.h"
 #include "engine/selection/LitPropertyMap.h"
@@ -27,7 +28,8 @@ const CLitPropLocation* FindPlace(const CLitPropertyMap& map, CLitModifiable& ob
 bool IsFreeAnnotation(const CLitActor& actor) {
     return actor.IsSpecialActor() && !actor.GetFrameParent() &&
            std::ranges::none_of(actor.GetAnchorMap(), [&actor](const auto& anchor) {
-               return anchor.second->GetOwner() && anchor.second->GetOwner() != &actor;
+               return anchor.second->GetOwner() && anchor.second->GetOwner() != &actor &&
+                      !IsFree(*anchor.second);
            });
 }
 

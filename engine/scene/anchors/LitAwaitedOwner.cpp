@@ -1,5 +1,6 @@
 #include "engine/scene/anchors/LitAwaitedOwner.h"
 
+#include "engine/scene/group/LitLostNodes.h"
 #include "engine/scene/group/LitMissingContent.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 
@@ -15,6 +16,12 @@ void PlaceAnchorOwners(const CLitSensor& object) {
         if (auto* const owner = dynamic_cast<CLitAssyNode*>(anchor->GetOwner());
             owner && owner != dynamic_cast<const CLitAssyNode*>(&object))
             Place(*owner);
+}
+
+bool IsFree(const CLitAnchor& anchor) {
+    if (!anchor.GetOwnerHandle()) return true;
+    auto* const owner = dynamic_cast<CLitAssyNode*>(anchor.GetOwner());
+    return owner && HasLeftTheDocument(*owner);
 }
 
 /// The way to the object ends at a group whose content is missing.

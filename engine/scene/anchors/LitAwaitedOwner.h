@@ -15,6 +15,9 @@ inline bool LacksOwner(const CLitAnchor& anchor) {
     return anchor.GetOwnerHandle() && !anchor.GetOwner();
 }
 
+/// The anchor lies on nothing, or on an object that has been deleted, which it keeps for undo.
+bool IsFree(const CLitAnchor& anchor);
+
 /// That holds for one of the object's anchors.
 inline bool AwaitsAnchorOwner(const CLitSensor& object) {
     return std::ranges::any_of(object.GetAnchorMap(),

@@ -3,6 +3,7 @@
 #include "engine/animation/scenario/LitScenarioReader.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/anchors/LitInterpolAnchor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/group/LitLostNodes.h"
@@ -166,9 +167,11 @@ bool MovePlace(CLitProperty& value, const sglMatrixf& matrix, bool keepsScale) {
         if (moved.FindAttachedFrame()) move(moved.GetAttachedFrame());
         location->SetValue(moved);
     } else if (auto* const anchor = dynamic_cast<CLitPropAnchor*>(&value);
-               anchor && !anchor->GetValue().GetOwnerHandle()) {
+               anchor && !anchor->IsOnScreen().value_or(false) && IsFree(anchor->GetValue())) {
         CLitAnchor3D moved = anchor->GetValue();
-        move(moved);
+        CLitFrame frame = moved.GetWorldFrame();
+        move(frame);
+        moved.SetWorldFrame(frame);
         anchor->SetValue(moved);
     } else {
         return false;
