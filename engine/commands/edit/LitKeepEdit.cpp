@@ -64,10 +64,12 @@ bool IsRefusable(const CLitProperty& value) {
            value.GetName() == u"Navigator.Compass.GeomPath";
 }
 
+bool IsLink(const CLitProperty& value) { return dynamic_cast<const CLitProp<CLitLink>*>(&value); }
+
 /// What the object has got: another change of the same edit may have overruled the value, or the
-/// object has refused it.
+/// object has refused it. A link that names a view leads to that view, whatever it is called later.
 LitRef<CLitProperty> GetTaken(const CLitModifiable& object, CLitProperty& value) {
-    const LitRef<CLitProperty> present = IsDependent(value) || IsRefusable(value)
+    const LitRef<CLitProperty> present = IsDependent(value) || IsRefusable(value) || IsLink(value)
                                              ? object.GetPropertyById(value.GetNameID())
                                              : nullptr;
     return present ? present : LitRef(&value);
@@ -86,8 +88,8 @@ bool IsOwn(const CLitProperty& value) {
     }();
     if (CLitModifiable::IsMetaPropertyName(value.GetName())) return true;
     if (dynamic_cast<const CLitPropPath*>(&value)) return false;
-    return dynamic_cast<const CLitPropString*>(&value) ||
-           dynamic_cast<const CLitProp<CLitLink>*>(&value) || s_ids.contains(value.GetNameID());
+    return dynamic_cast<const CLitPropString*>(&value) || IsLink(value) ||
+           s_ids.contains(value.GetNameID());
 }
 
 /// Gives objects other values at rest and in the record of a view.

@@ -181,6 +181,15 @@ TEST_F(LitKeepEditTest, AViewThatHasItsOwnTextGetsTheNewOneToo) {
     EXPECT_EQ(FindKept(*m_plane, *name), "rest, view");
 }
 
+TEST_F(LitKeepEditTest, ALinkLeadsToTheSameViewWhenThatHasAnotherName) {
+    CLitActor& bolt = *m_document.m_bolt;
+    m_document.Change(bolt, Make<CLitProp<CLitLink>>(u"Link", CLitLink("view://First")));
+    GetView(0).SetDisplayName("Other");
+    GetView(1).SetDisplayName("First");
+    Show(GetView(1));
+    EXPECT_EQ(bolt.GetLink().m_strValue, "view://" + GetView(0).GetName());
+}
+
 TEST_F(LitKeepEditTest, APictureThatAPartDoesntTakeIsntStored) {
     const QTemporaryDir folder;
     const QString taken = folder.filePath("a.png"), broken = folder.filePath("b.png");
