@@ -326,9 +326,9 @@ void CLitKKeyframer::OnPropertiesChanged(CLitObject*, CLitPropertyMap* changes) 
         return;
     }
     CLitVornic* const core = GetVornic();
-    // In view mode without a view, edits change the animation.
-    const bool isKept = core && !core->IsAnimationMode() && !core->GetCurrentView();
-    if (!IsAutoKey() && !isKept && !IsRunning()) TouchObjectsOfMap(*changes);
+    // In view mode, edits that the shown view isn't about change the animation.
+    const bool isAnimationMode = !core || core->IsAnimationMode();
+    if (!IsAutoKey() && isAnimationMode && !IsRunning()) TouchObjectsOfMap(*changes);
     // What a track's value brings about in other properties is nobody's edit.
     if (core && !m_bEvaluating) LitKeepEdit(*core, *changes);
 }

@@ -164,7 +164,6 @@ public:
           m_keyframer(*core.GetKeyframer()),
           m_changes(changes),
           m_view(core.GetCurrentView()),
-          m_bWithoutView(!core.IsAnimationMode() && !m_view),
           m_bMovesPlacedParts(std::ranges::any_of(changes.GetObjectSets(), [this](const auto& set) {
               return IsPlacedByView(*set.first) && set.second &&
                      set.second->FindPropertyByName(u"Actor.Location");
@@ -227,11 +226,12 @@ private:
     void Add(CLitModifiable& object, CLitProperty& value, bool isAnimatable) {
         if (s_bEditsSettings || IsOwn(value)) return KeepAtRest(object, value);
         const bool isInView = KeepInView(object, value);
-        if (m_bPlacedByView && IsPlace(value)) return;
-        if (m_core.IsAnimationMode() && isAnimatable) return SetKey(object, value);
-        if (isInView || (!m_core.IsAnimationMode() && WaitsForUpdate(object, value))) return;
+        if (m_bPlacedByView && IsPlace(value)) return m_keyframer.TouchObject(&object);
+        if (m_core.IsAnimationMode())
+            return isAnimatable ? SetKey(object, value) : KeepAtRest(object, value);
+        if (isInView || WaitsForUpdate(object, value)) return;
         const CLitTrack* const track = object.GetTrack(value.GetNameID());
-        if (m_bWithoutView && track && !track->IsEmpty())
+        if (track && !track->IsEmpty())
             m_present->SetProperty(&object, &value);
         else
             KeepAtRest(object, value);
@@ -255,6 +255,9 @@ private:
             m_keys->SetKeys(count == 1 ? keys->GetFirstTime() : 0, *only);
         }
         m_values->SetAtRest(object, &value);
+        CLitView* const animation = m_core.GetViewOfAnimation();
+        if (animation && animation->GetRecord(object, id))
+            m_values->SetInView(*animation, object, &value);
         if (object.IsViewport() && !s_bEditsSettings) return;
         if (m_view && m_view->GetRecord(object, id)) m_values->SetInView(*m_view, object, &value);
         // Views copy some values that nobody has given them. Such copies follow.
@@ -277,13 +280,15 @@ private:
     /// The part isn't where the animation has it, but where a view does, which may have been
     /// removed since.
     bool IsPlacedByView(CLitModifiable& object) const {
-        if (!m_bWithoutView && !(m_view && m_core.IsViewInAnimation())) return false;
         const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
         if (!group || group->IsSpecialActor()) return false;
-        if (m_bWithoutView) return m_keyframer.GetTouchedObjects().contains(&object);
-
         static const std::int32_t s_nLocation =
             CLitPropIDServer::Instance().GetID(u"Actor.Location");
+        if (!m_core.IsAnimationMode())
+            return IsInShownView(object, s_nLocation) ||
+                   m_keyframer.GetTouchedObjects().contains(&object);
+        if (!m_view || !m_core.IsViewInAnimation()) return false;
+
         constexpr double TOLERANCE = 1e-4;
         const auto getPlace = [&object](const CLitView& view) -> LitRef<CLitProperty> {
             const LitRef<CLitProperty> record = view.GetRecord(object, s_nLocation);
@@ -294,12 +299,24 @@ private:
         return seen && !seen->IsEqual(animated.get(), TOLERANCE);
     }
 
+    /// What the shown view is about, it takes in when it is updated.
+    bool IsInShownView(CLitModifiable& object, std::int32_t id) const {
+        if (!m_view) return false;
+        if (object.IsViewport()) return m_view->HasSet(CLitView::LIT_VIEWPORT);
+        if (dynamic_cast<const CLitIKeyOwner*>(&object)) return m_view->m_applied.m_bDigger;
+        const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
+        if (group && group->IsCameraActor()) return !m_view->GetCameraMap().IsEmpty();
+        return m_view->IsRecording(object, id);
+    }
+
+    /// Annotations are edited in the view itself. So is everything in animation mode, where nobody
+    /// sees that a view is shown.
     bool KeepInView(CLitModifiable& object, CLitProperty& value) {
-        auto* const node = dynamic_cast<CLitAssyNode*>(&object);
-        CLitActor* const actor = node ? node->AsActor() : nullptr;
-        if (!m_view || GoesAlong(value) || !actor || !actor->IsSpecialActor() ||
-            actor->IsCameraActor() || !actor->GetAssyRoot() ||
-            !m_view->IsRecording(object, value.GetNameID()))
+        auto* const group = dynamic_cast<CLitKAssyGroup*>(&object);
+        const bool isInTree = group && group->GetAssyRoot() && !group->IsCameraActor();
+        const bool isAnnotation = isInTree && group->IsSpecialActor() && !GoesAlong(value);
+        if (!(m_core.IsAnimationMode() ? isInTree || object.IsViewport() : isAnnotation) ||
+            !IsInShownView(object, value.GetNameID()))
             return false;
         m_values->SetInView(*m_view, object, &value);
         return true;
@@ -307,11 +324,10 @@ private:
 
     /// A view takes its own settings, and the place and look of parts, when it is updated.
     bool WaitsForUpdate(CLitModifiable& object, const CLitProperty& value) const {
+        if (!IsInShownView(object, value.GetNameID())) return false;
         if (object.IsViewport() || dynamic_cast<const CLitIKeyOwner*>(&object)) return true;
         const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
         if (group && group->IsCameraActor()) return true;
-        if (m_bWithoutView) return false;
-        if (GoesAlong(value)) return true;
         const bool isPart =
             group ? !group->IsSpecialActor() : dynamic_cast<const CLitTexture*>(&object) != nullptr;
         return isPart && (value.IsAnimatable() || CLitView::GetPropertyGroup(value.GetNameID()));
@@ -322,8 +338,6 @@ private:
     const CLitPropertyMap& m_changes;
     /// The one that is shown, or null.
     CLitView* const m_view;
-    /// The animation is put aside, but no view is shown that could keep anything.
-    const bool m_bWithoutView;
     const bool m_bMovesPlacedParts;
     /// Of the present object
     /// @{

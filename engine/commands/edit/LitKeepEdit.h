@@ -10,10 +10,12 @@ class CLitVornic;
 /// - Texts, links and user properties belong to the object: they change at rest, wherever the
 ///   timeline stands and whichever view is shown.
 /// - Place and look of annotations are kept by the shown view.
-/// - Place and look of parts are kept by the shown view once it is updated. In a view that is shown
-///   in animation mode, that is so for the places that it has given them.
+/// - Place and look of parts are kept by the shown view once it is updated.
 /// - Without a view, place and look become keys at the present time if the keyframer records. In
-///   view mode only what is animated does, and all else changes at rest.
+///   view mode only what is animated does, and all else changes at rest. The same holds for what
+///   the shown view isn't about.
+/// - A view that is shown in animation mode, such as the one that a document begins with, keeps all
+///   of it at once, and the animation gets it, too, but for the places that the view has given.
 ///
 /// The map holds values that objects have just got.
 void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes);

@@ -245,12 +245,13 @@ private:
             loader->RemapLoadedActors(m_identifiers, m_objects->GetMap());
     }
 
-    // Also what was at rest already is there by the view's will now, not by the animation's.
+    // Also what was at rest already is there by the view's will now, not by the animation's, which
+    // view mode has put aside anyway.
     void KeepFromAnimation() const {
         CLitKKeyframer* const keyframer = m_core.GetKeyframer();
         const CLitView::Applied& applied = m_view.m_applied;
-        if (!keyframer || !IsOrdinary() || !applied.m_bObject || applied.m_bSelection ||
-            applied.m_nProperties != 1)
+        if (!keyframer || !m_core.IsAnimationMode() || !IsOrdinary() || !applied.m_bObject ||
+            applied.m_bSelection || applied.m_nProperties != 1)
             return;
         for (const LitRef<CLitModifiable>& object : keyframer->GetAnimatedObjects())
             if (dynamic_cast<CLitAssyNode*>(object.get())) keyframer->TouchObject(object.get());

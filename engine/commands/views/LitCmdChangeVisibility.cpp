@@ -425,9 +425,7 @@ bool CLitCmdChangeVisibility::Apply() {
     if (!m_bSwapped) LetPlanesDecideLike(planes);
     if (m_missing) core->GetViewManager()->m_missingContent = *m_missing;
     m_resting.Restore();
-    if (m_bRests && !m_bSwapped)
-        for (const auto& [actor, mode] : m_target)
-            m_resting.Take(*actor);
+    if (m_bRests && !m_bSwapped) Keep(*core);
     if (auto* const magnets = core->GetInterface<CLitIMagnetAligner>()) magnets->Invalidate();
 
     // Planes and targets are fitted to where the actors are now.
@@ -440,6 +438,25 @@ bool CLitCmdChangeVisibility::Apply() {
         viewport->GetNavigator())
         viewport->GetNavigator()->ZoomAllSmooth();
     return true;
+}
+
+void CLitCmdChangeVisibility::Keep(const CLitVornic& core) {
+    CLitView* const view = core.GetCurrentView();
+    const bool isAbout = view && view->m_applied.m_bObject && view->m_applied.m_bVisibility;
+    std::vector<CLitActor*> resting, inView;
+    for (const auto& [actor, mode] : m_target) {
+        const bool isInView =
+            isAbout && (!view->m_applied.m_bSelection || view->IsReferenced(actor.get()));
+        if (isInView) inView.push_back(actor.get());
+        if (!isInView || core.IsAnimationMode()) resting.push_back(actor.get());
+    }
+    for (CLitActor* const actor : resting)
+        m_resting.Take(*actor);
+    // In animation mode nobody sees that a view is shown, and the animation returns as it rests.
+    if (core.IsAnimationMode() && view)
+        m_resting.TakeInView(*view, inView);
+    else if (!core.IsAnimationMode() && core.GetViewOfAnimation())
+        m_resting.TakeInView(*core.GetViewOfAnimation(), resting);
 }
 
 void CLitCmdChangeVisibility::Notify() {
@@ -473,7 +490,7 @@ void CLitCmdChangeVisibility::Capture() {
     if (m_missing) m_missingBefore = m_pManager->GetVornic()->GetViewManager()->m_missingContent;
     const CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;
     const CLitKKeyframer* const keyframer = core ? core->GetKeyframer() : nullptr;
-    m_bRests = m_bLasting && core && core->IsAnimationMode() && !core->IsChangingView();
+    m_bRests = m_bLasting && core && !core->IsChangingView();
     if (keyframer) m_touched.Clear(*keyframer);
     m_hiddenLooks.clear();
     for (auto& [actor, mode] : m_before) {

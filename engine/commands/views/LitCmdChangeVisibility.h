@@ -64,8 +64,8 @@ public:
     bool m_bRefresh = true;
     /// The camera sees all of what a view has loaded.
     bool m_bRefitAfterLoad = true;
-    /// In the animation, what the user shows and hides stays so in the document. A view keeps that
-    /// when it is updated.
+    /// What the user shows and hides stays so in the document. In view mode, a view that is about
+    /// it keeps it when it is updated.
     bool m_bLasting = true;
     /// Parts that the user looks behind for the moment stay transparent.
     bool m_bKeepGhosts = false;
@@ -94,6 +94,7 @@ private:
     /// The first cutting plane decides some things for all. One that was changed while others were
     /// hidden goes on to do so when these are shown beside it.
     void LetPlanesDecideLike(const std::vector<LitForwardRef<CLitActor>>& shownBefore) const;
+    void Keep(const CLitVornic& core);
     /// Gives an actor that can be seen what it has missed in its former mode.
     void CatchUp(CLitActor& actor, std::int32_t former) const;
     void Notify();

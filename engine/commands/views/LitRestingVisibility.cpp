@@ -65,7 +65,39 @@ void LitRestingVisibility::Take(CLitActor& actor) {
     Set(actor, state, alone);
 }
 
+void LitRestingVisibility::SetInView(CLitView& view, const LitViewObjects& all,
+                                     const ObjectsInView& listed) {
+    for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state) {
+        LitViewObjects& objects = view.GetActorState(state).m_objects;
+        objects.Remove(all);
+        objects.Insert(listed[std::size_t(state)]);
+    }
+}
+
+void LitRestingVisibility::TakeInView(CLitView& view, const std::vector<CLitActor*>& actors) {
+    if (actors.empty()) return;
+    FormerInView former{&view, {}, {}};
+    ObjectsInView listed;
+    for (CLitActor* const actor : actors) {
+        former.m_all.Insert(actor);
+        const std::int32_t mode = actor->GetVisibilityMode();
+        // Whatever else a view shows, it hides.
+        if (mode != LIT_MODE_HIDDEN || view.m_applied.m_bSelection)
+            listed[std::size_t(mode)].Insert(actor);
+    }
+    for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state) {
+        const LitViewObjects& objects = view.GetActorState(state, true).m_objects;
+        for (CLitActor* const actor : actors)
+            if (objects.Contains(actor)) former.m_listed[std::size_t(state)].Insert(actor);
+    }
+    SetInView(view, former.m_all, listed);
+    m_formerInViews.push_back(std::move(former));
+}
+
 void LitRestingVisibility::Restore() {
+    for (const auto& [view, all, listed] : std::views::reverse(m_formerInViews))
+        SetInView(*view, all, listed);
+    m_formerInViews.clear();
     for (const Former& former : std::views::reverse(m_former))
         former.m_group->SetVisibilityState(former.m_nState, false, former.m_bAlone);
     m_former.clear();

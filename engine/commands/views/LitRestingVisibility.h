@@ -1,8 +1,10 @@
 #pragma once
 
 #include "engine/scene/tree/LitAssyGroup.h"
+#include "engine/views/LitView.h"
 #include "Fennix/object/LitRef.h"
 
+#include <array>
 #include <vector>
 
 class CLitActor;
@@ -15,8 +17,9 @@ public:
 
     /// The actor will be as it is shown now when the document is opened again.
     void Take(CLitActor& actor);
+    /// The view will show the actors as they are shown now.
+    void TakeInView(CLitView& view, const std::vector<CLitActor*>& actors);
     void Restore();
-    void Clear() { m_former.clear(); }
 
 private:
     struct Former {
@@ -29,5 +32,16 @@ private:
     /// What lies below the group takes the state over that it has had from there.
     void HandDown(LitVisibility state, CLitAssyGroup& group);
 
+    /// By their states in the view
+    using ObjectsInView = std::array<LitViewObjects, CLitView::STATE_COUNT>;
+    struct FormerInView {
+        LitRef<CLitView> m_view;
+        LitViewObjects m_all;
+        ObjectsInView m_listed;
+    };
+
+    static void SetInView(CLitView& view, const LitViewObjects& all, const ObjectsInView& listed);
+
     std::vector<Former> m_former;
+    std::vector<FormerInView> m_formerInViews;
 };

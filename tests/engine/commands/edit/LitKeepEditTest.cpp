@@ -149,6 +149,9 @@ TEST_F(LitKeepEditTest, EveryEditLastsWhereItBelongs) {
     keyframer.SetTimePos(40, nullptr, true);
     GetCore().SetMode(LitVornicMode::LIT_VIEW_MODE);
     check("in view mode without a view", &Case::m_withoutView);
+    GetView(1).m_applied.m_bObject = false;
+    Show(GetView(1));
+    check("in a view of the camera alone", &Case::m_withoutView);
     Show(GetView(0));
     check("in a view", &Case::m_inView);
 }
@@ -165,12 +168,49 @@ TEST_F(LitKeepEditTest, APlaceThatAViewHasGivenDoesNotBecomeAKey) {
     GetView(0).SetRecord(bolt, apart->GetNameID(), apart);
     GetCore().GetViewportManager()->ApplyView(&GetView(0));
     m_document.Change(bolt, moved);
-    EXPECT_EQ(FindKept(bolt, *moved), "");
+    EXPECT_EQ(FindKept(bolt, *moved), "view");
     m_document.Change(*m_document.m_twin, moved);
-    EXPECT_EQ(FindKept(*m_document.m_twin, *moved), "key 0");
+    EXPECT_EQ(FindKept(*m_document.m_twin, *moved), "view, key 0");
     const auto color = Make<CLitPropColor>(u"Actor.Color", BLUE);
     m_document.Change(bolt, color);
-    EXPECT_EQ(FindKept(bolt, *color), "key 0");
+    EXPECT_EQ(FindKept(bolt, *color), "view, key 0");
+}
+
+TEST_F(LitKeepEditTest, WhatTheShownViewIsNotAboutChangesInTheAnimation) {
+    CLitView::Applied &camera = GetView(0).m_applied, &others = GetView(1).m_applied;
+    camera.m_bObject = false;
+    GetView(0).SetSet(CLitView::LIT_VIEWPORT, CLitPropertySet());
+    others.m_bSelection = true;
+    for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state)
+        GetView(1).ClearState(state);
+    const auto color = Make<CLitPropColor>(u"Actor.Color", BLUE);
+    const auto background = Make<CLitPropColor>(u"Viewport.Bk.Color", BLUE);
+    CLitActor& bolt = *m_document.m_bolt;
+    const auto isChanged = [](CLitModifiable& object, const CLitProperty& value) {
+        return ToText(*object.GetPropertyById(value.GetNameID())) == ToText(value);
+    };
+    for (const std::size_t view : {0, 1}) {
+        SCOPED_TRACE(view);
+        Show(GetView(view));
+        m_document.Change(bolt, color);
+        if (view == 0) m_document.Change(*m_document.m_viewport, background);
+        Push<CLitCmdChangeVisibility>(
+            [&](auto& command) { command.SetActorVisibility(&bolt, LIT_MODE_GHOSTED); });
+        GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+        EXPECT_EQ(bolt.GetVisibilityMode(), LIT_MODE_GHOSTED);
+        EXPECT_EQ(bolt.GetVisibilityState(), LIT_GHOSTLY);
+        EXPECT_EQ(FindKept(bolt, *color), "rest");
+        EXPECT_EQ(isChanged(*m_document.m_viewport, *background), view == 0);
+        for (int step = 0; step < (view == 0 ? 4 : 3); ++step)
+            m_document.Undo();
+        EXPECT_FALSE(isChanged(bolt, *color));
+        EXPECT_EQ(bolt.GetVisibilityMode(), LIT_MODE_SHOWN);
+        EXPECT_EQ(bolt.GetVisibilityState(), LIT_LIVING);
+        GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+        EXPECT_FALSE(isChanged(bolt, *color));
+        EXPECT_FALSE(isChanged(*m_document.m_viewport, *background));
+        EXPECT_EQ(bolt.GetVisibilityMode(), LIT_MODE_SHOWN);
+    }
 }
 
 TEST_F(LitKeepEditTest, AViewThatHasItsOwnTextGetsTheNewOneToo) {
@@ -306,6 +346,22 @@ TEST_F(LitKeepEditTest, TheViewThatADocumentBeginsWithTakesEditsUntilTheAnimatio
     EXPECT_EQ(note->GetVisibilityState(), LIT_LIVING);
     m_document.Undo();
     m_document.Undo();
+    // Nobody sees that it is a view.
+    CLitActor& bolt = *m_document.m_bolt;
+    m_document.Change(bolt, color);
+    EXPECT_EQ(FindKept(bolt, *color), "view, key 0");
+    for (const auto mode : {LIT_MODE_GHOSTED, LIT_MODE_HIDDEN, LIT_MODE_SHOWN}) {
+        Push<CLitCmdChangeVisibility>(
+            [&](auto& command) { command.SetActorVisibility(&bolt, mode); });
+        EXPECT_EQ(std::int32_t(bolt.GetVisibilityState()), mode);
+        EXPECT_EQ(GetView(0).StateContains(LIT_MODE_SHOWN, &bolt), mode == LIT_MODE_SHOWN);
+        EXPECT_EQ(GetView(0).StateContains(LIT_MODE_GHOSTED, &bolt), mode == LIT_MODE_GHOSTED);
+    }
+    m_document.Undo();
+    m_document.Undo();
+    EXPECT_TRUE(GetView(0).StateContains(LIT_MODE_GHOSTED, &bolt));
+    m_document.Undo();
+    EXPECT_TRUE(GetView(0).StateContains(LIT_MODE_SHOWN, &bolt));
 
     GetCore().GetKeyframer()->SetTimePos(50, nullptr, true);
     m_document.Change(*m_plane, color);
