@@ -650,16 +650,18 @@ void CLitViewport::SetVerticalAxis(CLitPropEnum* axis) {
     if (mode == m_navigator->GetVerticalMode()) return;
     m_navigator->AnnounceChange();
     m_navigator->SetVerticalMode(mode);
+    const CLitVornic* const core = GetVornic();
+    const bool isOfView = core && core->IsChangingView();
     if (m_pManager && !IsPlaying() && GetCamera()) {
         if (LitIGroundShadow* const shadow = m_renderer->GetGroundShadow())
             shadow->InvalidateGroundShadow();
         // From a corner, the new vertical up. A view says itself where the camera stands.
         const sglVec3f direction = -(m_navigator->GetUpAxis() + m_navigator->GetFrontAxis() +
                                      m_navigator->GetVerticalAxisVector());
-        const CLitVornic* const core = GetVornic();
-        if (!core || !core->IsChangingView()) m_navigator->LookAlong(direction, 1);
+        if (!isOfView) m_navigator->LookAlong(direction, 1);
     }
-    const CLitTrack* const track = GetTrack(axis->GetID());
+    // The document's own axis is its first key.
+    const CLitTrack* const track = isOfView ? nullptr : GetTrack(axis->GetID());
     if (!track || !track->GetKeyMap() || track->GetKeyMap()->GetKeys().empty()) return;
     track->GetKeyMap()->GetKeys().begin()->second->SetValue(LitClone(*axis));
 }

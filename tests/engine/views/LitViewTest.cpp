@@ -1,4 +1,5 @@
 #include "engine/views/LitView.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeActorView.h"
@@ -387,6 +388,27 @@ TEST_F(LitViewTest, AViewWithoutACameraLeavesItWhereItIs) {
         GetManager().ApplyView(updated);
         EXPECT_EQ(Describe(), seen) << hasCompass;
     }
+}
+
+TEST_F(LitViewTest, TheVerticalAxisOfAViewIsNotThatOfTheAnimation) {
+    const auto vertical = LitMake<CLitPropEnum>(u"Navigator.Camera.Vertical");
+    const auto set = [&](std::uint32_t axis) {
+        vertical->SetValue(axis);
+        m_viewport->FindModifier(vertical->GetNameID(), true)->Apply(vertical.get());
+    };
+    set(1);
+    const auto view = Capture(QStringLiteral("Lying"));
+    set(0);
+    const auto keys = LitMake<CLitKeyMap>();
+    keys->AddKeyValue(0, vertical);
+    const auto track =
+        LitMake<CLitTrack>(m_viewport->FindModifier(vertical->GetNameID(), true).get());
+    track->SetKeyMap(keys);
+    m_viewport->SetTrack(track);
+    GetManager().ApplyView(view);
+    EXPECT_EQ(m_viewport->GetNavigator()->GetVerticalMode(), 1);
+    const LitRef<CLitProperty> kept = keys->GetKeys().at(0)->GetValue();
+    EXPECT_EQ(dynamic_cast<const CLitPropEnum&>(*kept).GetValue(), 0u);
 }
 
 TEST_F(LitViewTest, AViewOfSomePartsStaysOneOfThese) {
