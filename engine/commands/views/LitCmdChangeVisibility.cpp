@@ -330,6 +330,7 @@ bool CLitCmdChangeVisibility::PrepareActors() {
 }
 
 void CLitCmdChangeVisibility::SetModes(const Modes& modes) {
+    const std::vector<LitForwardRef<CLitActor>> planes = m_pManager->GetCuttingPlanes();
     std::array<std::vector<CLitActor*>, 3> actors;
     Modes appearing;
     for (const auto& [actor, mode] : modes) {
@@ -344,30 +345,39 @@ void CLitCmdChangeVisibility::SetModes(const Modes& modes) {
     for (const auto& [actor, former] : appearing)
         CatchUp(*actor, former);
     m_pManager->UnblockNavigatorModifiers();
+    if (!m_bSwapped) LetPlanesDecideLike(planes);
 }
 
 void CLitCmdChangeVisibility::LetPlanesDecideLike(
     const std::vector<LitForwardRef<CLitActor>>& shownBefore) const {
     const CLitVornic& core = *m_pManager->GetVornic();
     if (shownBefore.empty() || !LitIsEditing(core) || core.IsChangingView()) return;
-    const std::vector<LitForwardRef<CLitActor>> shown = m_pManager->GetCuttingPlanes();
-    const auto isIn = [](const auto& planes, const CLitActor* plane) {
-        return std::ranges::any_of(planes,
-                                   [plane](const auto& other) { return other.get() == plane; });
+    const auto isLeaving = [this](const CLitActor* plane) {
+        return std::ranges::any_of(m_target, [plane](const auto& target) {
+            return target.first.get() == plane && target.second != LIT_MODE_SHOWN;
+        });
     };
     const LitIClipPlane* first = nullptr;
     for (const auto& plane : shownBefore)
         if (const auto* const clipping = dynamic_cast<const LitIClipPlane*>(plane.get());
-            !first && clipping && clipping->IsClipping() && isIn(shown, plane.get()))
+            !first && clipping && clipping->IsClipping() && !isLeaving(plane.get()))
             first = clipping;
     if (!first) return;
-    for (const auto& plane : shown) {
-        // Views that show it would change with it.
-        const bool isInView = std::ranges::any_of(m_pManager->GetViews(), [&](const auto& view) {
-            return !view->m_bBuiltIn && view->StateContains(LIT_MODE_SHOWN, plane.get());
-        });
+    // The plane gets a key in the animation, and a value of its own in a view that keeps
+    // everything. Otherwise it changes at rest, and all views that show it with it.
+    const CLitView* const present = core.GetCurrentView();
+    const bool changesAtRest = !core.IsAnimationMode() && !(present && present->IsFullView());
+    const auto changesViews = [&](CLitActor& plane) {
+        return changesAtRest && std::ranges::any_of(m_pManager->GetViews(), [&](const auto& view) {
+                   return !view->m_bBuiltIn && view->StateContains(LIT_MODE_SHOWN, &plane);
+               });
+    };
+    for (const auto& plane : m_pManager->GetCuttingPlanes()) {
         auto* const clipping = dynamic_cast<LitIClipPlane*>(plane.get());
-        if (clipping && !isInView && !isIn(shownBefore, plane.get())) clipping->DecideLike(*first);
+        if (clipping &&
+            !std::ranges::count(shownBefore, plane.get(), &LitForwardRef<CLitActor>::get) &&
+            !changesViews(*plane))
+            clipping->DecideLike(*first);
     }
 }
 
@@ -420,9 +430,7 @@ bool CLitCmdChangeVisibility::Apply() {
         for (const LitRef<CLitIModifier>& look : m_hiddenLooks)
             look->Apply(look->GetProperty());
     CLitSceneManager* const scene = core->GetSceneManager();
-    const std::vector<LitForwardRef<CLitActor>> planes = m_pManager->GetCuttingPlanes();
     SetModes(m_target);
-    if (!m_bSwapped) LetPlanesDecideLike(planes);
     if (m_missing) core->GetViewManager()->m_missingContent = *m_missing;
     m_resting.Restore();
     if (m_bRests && !m_bSwapped) Keep(*core);

@@ -1,4 +1,5 @@
 #include "engine/views/LitView.h"
+#include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/history/LitCommandManager.h"
@@ -676,6 +677,32 @@ TEST_F(LitViewTest, VisibilityFadesAndComesBack) {
             EXPECT_TRUE(IsRed(60 + 50 * i, 40)) << i;
         }
     }
+}
+
+TEST_F(LitViewTest, ACuttingPlaneThatFadesInDecidesNothingAnew) {
+    GetManager().SetCameraSmoothTime(60);
+    const auto first = CLitCuttingPlane::Create(*m_core),
+               second = CLitCuttingPlane::Create(*m_core);
+    const auto step = LitMake<CLitCmdChangeActors>(m_core.get());
+    step->AddActor(first.get());
+    step->AddActor(second.get());
+    m_core->GetCommandManager()->PushCommand(step);
+    const auto show = [&](std::int32_t mode, std::int32_t modeOfSecond) {
+        const auto command = LitMake<CLitCmdChangeVisibility>(&GetManager());
+        command->m_bSmooth = true;
+        command->SetActorVisibility(first.get(), mode);
+        command->SetActorVisibility(second.get(), modeOfSecond);
+        m_core->GetCommandManager()->PushCommand(command);
+    };
+    show(LIT_MODE_HIDDEN, LIT_MODE_SHOWN);
+    const auto alpha = LitMake<CLitPropUChar>(u"CuttingPlane.SpaceFrontAlpha");
+    alpha->SetValue(77);
+    second->SetSpaceFrontAlpha(alpha.get());
+    show(LIT_MODE_SHOWN, LIT_MODE_HIDDEN);
+    EXPECT_EQ(first->GetSettings().m_nFrontAlpha, 0) << "in the place of the other";
+    show(LIT_MODE_HIDDEN, LIT_MODE_SHOWN);
+    show(LIT_MODE_SHOWN, LIT_MODE_SHOWN);
+    EXPECT_EQ(first->GetSettings().m_nFrontAlpha, 77);
 }
 
 TEST_F(LitViewTest, AVisibilityChangeIsStoredWithItsActors) {

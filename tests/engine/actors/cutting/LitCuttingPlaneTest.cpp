@@ -8,7 +8,6 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
-#include "engine/views/LitView.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropColor.h"
@@ -171,15 +170,6 @@ TEST_F(LitCuttingPlaneTest, APlaneThatIsShownAgainDecidesNothingAnew) {
     m_core->GetCommandManager()->Redo();
     EXPECT_EQ(first->GetSettings().m_nFrontAlpha, 77);
     EXPECT_TRUE(first->IsVisible());
-
-    // A view that shows it alone stays as it is.
-    const auto view = LitMake<CLitView>(m_core.get(), CLitView::LIT_VIEW);
-    view->AddActorByVisibility(*first);
-    GetManager().GetViews().AddUnique(view);
-    show(LIT_MODE_HIDDEN);
-    ChangeValue<CLitPropUChar>(*second, u"CuttingPlane.SpaceFrontAlpha", 99);
-    show(LIT_MODE_SHOWN);
-    EXPECT_EQ(first->GetSettings().m_nFrontAlpha, 77);
 }
 
 TEST_F(LitCuttingPlaneTest, InitialHatchingReachesVisibleMeshesInOneStep) {

@@ -221,6 +221,23 @@ TEST_F(LitKeepEditTest, AViewThatHasItsOwnTextGetsTheNewOneToo) {
     EXPECT_EQ(FindKept(*m_plane, *name), "rest, view");
 }
 
+TEST_F(LitKeepEditTest, APlaneThatIsShownAgainDecidesNothingAnewAndViewsShowItAsBefore) {
+    const LitRef<CLitCuttingPlane> other = CLitCuttingPlane::Create(GetCore());
+    Push<CLitCmdChangeActors>([&](auto& add) { add.AddActor(other.get()); });
+    other->CaptureNeutralSet();
+    const auto show = [this](std::int32_t mode) {
+        Push<CLitCmdChangeVisibility>(
+            [&](auto& command) { command.SetActorVisibility(m_plane.get(), mode); });
+    };
+    const auto alpha = Make<CLitPropUChar>(u"CuttingPlane.SpaceFrontAlpha", std::uint8_t(77));
+    show(LIT_MODE_HIDDEN);
+    m_document.Change(*other, alpha);
+    show(LIT_MODE_SHOWN);
+    EXPECT_EQ(m_plane->GetSettings().m_nFrontAlpha, 77);
+    Show(GetView(0));
+    EXPECT_EQ(m_plane->GetSettings().m_nFrontAlpha, 0);
+}
+
 TEST_F(LitKeepEditTest, ALinkLeadsToTheSameViewWhenThatHasAnotherName) {
     CLitActor& bolt = *m_document.m_bolt;
     m_document.Change(bolt, Make<CLitProp<CLitLink>>(u"Link", CLitLink("view://First")));
