@@ -170,6 +170,11 @@ private:
     /// False where the points stray, as those of a twisted edge do, or where the arc is so short
     /// and flat that rounded ones may lie on a circle of quite another size.
     bool IsProven(const CLitArc& arc, PointRun run, const LitStrays& strays) const;
+    /// Whether the points between both lie on the line that joins them, and on no curve.
+    bool IsStraight(std::size_t first, std::size_t last) const;
+    std::size_t FindEndOfLine(std::size_t start) const;
+    /// Whether the polyline goes on there like a flat curve that is finely divided.
+    bool BendsGently(std::size_t k) const;
     /// The points from `first` up to, but without, `end`.
     void TakeArc(std::size_t first, std::size_t end, Fit fit);
 
@@ -285,6 +290,8 @@ void CurveFinder::TakeArc(std::size_t first, std::size_t end, Fit fit) {
     if (end < first + 4) return;
     // So few points of any curve may lie on a circle: it takes corners to make them an arc.
     if (end < first + FEW_POINTS && (FadesOut(first) || FadesOut(end - 1))) return;
+    // Of rounded points on a line, no circle or ellipse says anything.
+    if (IsStraight(first, end - 1)) return;
     const PointRun run = m_points.subspan(first, end - first);
     double raised = m_dDeviation;
     const LitRef<CLitArc> whole = CLitReverseEngineering::FitArc(run, raised);
@@ -370,6 +377,34 @@ void CurveFinder::FindFineArcs() {
     TakeArc(first, m_points.size(), CLitReverseEngineering::FitArcRobust);
 }
 
+bool CurveFinder::IsStraight(std::size_t first, std::size_t last) const {
+    const sglVec3d start(m_points[first]), way = sglVec3d(m_points[last]) - start;
+    const double tolerance = 2 * (m_dRounding + GetRounding(m_points[first]));
+    for (std::size_t k = first; k < last; ++k) {
+        if (m_inCurve[k]) return false;
+        const sglVec3d offset = sglVec3d(m_points[k]) - start;
+        const double share = std::clamp(offset.dot(way) / way.dot(way), 0.0, 1.0);
+        if (!(offset.distance(way * share) <= tolerance)) return false; // also for a loop
+    }
+    return true;
+}
+
+std::size_t CurveFinder::FindEndOfLine(std::size_t start) const {
+    std::size_t end = start + 1;
+    for (std::size_t step = 1; step > 0;) {
+        const bool goesOn = end + step < m_points.size() && IsStraight(start, end + step);
+        if (goesOn) end += step;
+        step = goesOn ? 2 * step : step / 2;
+    }
+    return end;
+}
+
+bool CurveFinder::BendsGently(std::size_t k) const {
+    if (k == 0 || k + 1 == m_points.size() || m_inCurve[k - 1] || m_inCurve[k]) return false;
+    const Bend bend = GetBendBefore(k + 1);
+    return bend.IsSmooth() && bend.GetCosine() >= 0.9999;
+}
+
 void CurveFinder::FindLines(CLitReverseEngineering::Lines& lines) const {
     const auto direction = [&](std::size_t from, std::size_t to) {
         return (m_points[to] - m_points[from]).normalized();
@@ -377,9 +412,8 @@ void CurveFinder::FindLines(CLitReverseEngineering::Lines& lines) const {
     const std::size_t count = m_points.size();
     for (std::size_t start = 0, end = 1; end < count; start = end++) {
         if (m_inCurve[start]) continue;
-        while (end + 1 < count && !m_inCurve[end] &&
-               direction(end - 1, end).dot(direction(end, end + 1)) >= 0.9999f)
-            ++end;
+        end = FindEndOfLine(start);
+        if (BendsGently(start) || BendsGently(end)) continue;
         // Short pieces inside a polyline are mostly chords of some curve.
         const float length = m_points[start].distance(m_points[end]);
         const bool counts = start == 0 || end + 1 == count || length > m_box.GetMinSize() / 10 ||

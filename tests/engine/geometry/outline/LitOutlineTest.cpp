@@ -421,6 +421,40 @@ TEST(LitReverseEngineering, PiecesOfOtherCurvesAreNoArcs) {
         }
 }
 
+TEST(LitReverseEngineering, FinelyDividedEdgesAreLinesOnlyIfTheyAreStraight) {
+    const struct {
+        const char* name;
+        double (*at)(double);
+        int chords;
+        std::vector<double> lengths;
+    } cases[] = {
+        {"slope", [](double x) { return 0.3 * x; }, 2000, {std::hypot(1000, 300)}},
+        {"corner",
+         [](double x) { return std::fabs(x - 400); },
+         2000,
+         {400 * std::sqrt(2), 600 * std::sqrt(2)}},
+        {"wave", [](double x) { return 10 * std::sin(x / 80); }, 1000, {}},
+        {"flat curve", [](double x) { return x * x / 20000; }, 100, {}},
+    };
+    for (const auto& [name, at, chords, lengths] : cases)
+        for (const bool isStored : {false, true}) {
+            SCOPED_TRACE(testing::Message() << name << ", stored " << isStored);
+            LitPolylines edge{{}, {std::uint32_t(chords + 1)}};
+            for (int i = 0; i <= chords; ++i) {
+                const double x = 1000.0 * i / chords, step = 1000.0 / 65535;
+                const double y = isStored ? std::round(at(x) / step) * step : at(x);
+                edge.m_points.push_back({float(x), float(y), 0});
+            }
+            std::vector<double> found;
+            for (const auto& line : RecognizeIn({MakeLineStripSet(edge, {})}, false).m_lines)
+                found.push_back(line->GetLength());
+            std::ranges::sort(found);
+            ASSERT_EQ(found.size(), lengths.size());
+            for (std::size_t i = 0; i < found.size(); ++i)
+                EXPECT_NEAR(found[i], lengths[i], 0.05);
+        }
+}
+
 TEST(LitReverseEngineering, AFewChordsWhereACreaseFadesOutAreNoArc) {
     for (const int chords : {3, 12}) {
         LitPolylines crease{{}, {std::uint32_t(chords + 2)}};
