@@ -241,11 +241,14 @@ Mesh Sweep(const std::vector<sglVec3f>& path, float radius, int corners) {
     Mesh mesh;
     std::vector<std::uint32_t> vertices;
     const std::size_t size = path.size();
+    // Sections that keep to the plane of the path don't twist the wire.
+    sglVec3f up;
+    for (std::size_t i = 0; i < size; ++i)
+        up += (path[i] - path[0]).cross(path[(i + 1) % size] - path[0]);
+    up = up.normalized();
     for (std::size_t i = 0; i < size; ++i) {
         const sglVec3f along = (path[(i + 1) % size] - path[(i + size - 1) % size]).normalized();
-        // Any direction that the path never takes keeps the sections from turning.
-        const sglVec3f side = along.cross(sglVec3f{0.36f, 0.48f, 0.8f}).normalized();
-        const sglVec3f up = side.cross(along);
+        const sglVec3f side = along.cross(up);
         for (int k = 0; k < corners; ++k) {
             const float angle = 2 * PI * float(k) / float(corners);
             vertices.push_back(mesh.AddVertex(path[i] + side * (radius * std::cos(angle)) +

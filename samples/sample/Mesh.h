@@ -50,6 +50,6 @@ Outline Turned(Outline outline, float angle);
 Mesh Extrude(const Outline& outline, const std::vector<Outline>& holes, float bottom, float top);
 /// The profile (radius, height), counter-clockwise, turned about the z axis.
 Mesh Lathe(const std::vector<Point>& profile, int corners = 72);
-/// A round wire along a closed path.
+/// A round wire along a closed, flat path.
 Mesh Sweep(const std::vector<sglVec3f>& path, float radius, int corners = 12);
 Mesh MakeBall(float radius, int corners = 24);
