@@ -23,6 +23,7 @@
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropLink.h"
+#include "Fennix/property/LitPropString.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 
@@ -58,8 +59,17 @@ CLitAssyGroup* GetTarget(CLitSceneManager& scene, const LitModelLoad& load) {
     return group && !group->AsRoot() ? group : nullptr;
 }
 
-/// What a document inside another one links to is its own, whatever else has the same name.
-void LinkToOwnViews(const LitCreatedObjects& created, const CLitLoadContext& context) {
+template <class Change>
+void ChangeTextAtRest(CLitModifiable& object, std::int32_t id, const Change& change) {
+    auto* const text = dynamic_cast<CLitPropString*>(object.GetNeutralProperty(id));
+    if (!text) return;
+    text->SetValue(change(text->GetValue()));
+    object.ResetToNeutral(id);
+}
+
+/// The views and parts that a document inside another one names are its own, whatever else has the
+/// same name.
+void NameOwnContent(const LitCreatedObjects& created, const CLitLoadContext& context) {
     std::map<QString, QString> links;
     for (const auto& [name, chosen] : context.m_names)
         links[QStringLiteral("view://") + name] = QStringLiteral("view://") + chosen;
@@ -67,11 +77,24 @@ void LinkToOwnViews(const LitCreatedObjects& created, const CLitLoadContext& con
         if (const auto* const view = dynamic_cast<const CLitView*>(object.get()))
             links[QStringLiteral("view://") + view->GetDisplayName()] =
                 QStringLiteral("view://") + view->GetName();
-    static const std::int32_t s_nLink = CLitPropIDServer::Instance().GetID(u"Link");
+    static const std::int32_t s_nLink = CLitPropIDServer::Instance().GetID(u"Link"),
+                              s_nView = CLitPropIDServer::Instance().GetID(u"ViewGuid"),
+                              s_nLensParts =
+                                  CLitPropIDServer::Instance().GetID(u"Panel2d.Digger.ListActor");
     for (const LitRef<CLitObject>& object : created) {
         auto* const owner = dynamic_cast<CLitModifiable*>(object.get());
-        auto* const link =
-            owner ? dynamic_cast<CLitProp<CLitLink>*>(owner->GetNeutralProperty(s_nLink)) : nullptr;
+        if (!owner) continue;
+        ChangeTextAtRest(*owner, s_nView, [&context](const QString& name) {
+            const auto own = context.m_names.find(name);
+            return own == context.m_names.end() ? name : own->second;
+        });
+        ChangeTextAtRest(*owner, s_nLensParts, [&context](const QString& names) {
+            QString own;
+            for (const QString& name : names.split(u'#', Qt::SkipEmptyParts))
+                own += context.GetFullPath(name) + u'#';
+            return own;
+        });
+        auto* const link = dynamic_cast<CLitProp<CLitLink>*>(owner->GetNeutralProperty(s_nLink));
         const auto own = link ? links.find(link->GetValue().m_strValue) : links.end();
         if (own == links.end()) continue;
         CLitLink value = link->GetValue();
@@ -164,7 +187,8 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
             load.m_branches.push_back(node);
         if (!node && dynamic_cast<CLitSelection*>(object.get())) load.m_bSelectionGroups = true;
     }
-    if (load.m_pParent || !context.m_names.empty()) LinkToOwnViews(created, context);
+    if (load.m_pParent || !context.m_names.empty() || !context.m_nodeNames.empty())
+        NameOwnContent(created, context);
     if (load.m_pParent) {
         QSet<QString> content;
         for (const auto& [name, chosen] : context.m_names)

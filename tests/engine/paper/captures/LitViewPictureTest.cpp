@@ -1,16 +1,20 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/paper/captures/Lit2dWidgetImagePaperSpaceFromCropArea.h"
+#include "engine/paper/lens/Lit2dWidgetImageFromDigger.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "engine/views/LitViewProperties.h"
+#include "platform/SafeFile.h"
 #include "tests/engine/paper/WidgetFixture.h"
 #include "tests/support/ScriptedPrompts.h"
 
 #include <QDir>
 #include <QFileInfo>
+
+#include <set>
 
 namespace {
 
@@ -201,6 +205,46 @@ TEST_F(ViewPictureTest, DeletingItTakesOnlyAViewOfItsOwnAlong) {
     EXPECT_FALSE(picture->Update());
     m_core->GetCommandManager()->Undo();
     EXPECT_TRUE(picture->FindView());
+}
+
+TEST_F(ViewPictureTest, PicturesOfADocumentThatIsThereTwiceHaveTheirOwnViewsAndParts) {
+    m_plate->SetName("Plate");
+    m_plate->CaptureNeutralSet();
+    ASSERT_TRUE(CreateViewImagePanel(*m_viewport, {120, 100}, *m_view));
+    const auto lens =
+        AddWidget<CLit2dWidgetImagePaperSpaceFromDigger, CLitDraw2dWidgetImagePaperSpace>();
+    lens->m_lens.m_lockedActors = "Plate#";
+    lens->CaptureNeutralSet();
+    const QTemporaryDir folder;
+    const QString unit = folder.filePath("unit.vrk"), outer = folder.filePath("outer.vrkXml");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, unit, {}));
+    ASSERT_TRUE(platform::saveFile(
+        outer, R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+               R"(<CLitAssyRoot Ident="-1"><CLitAssyGroup Ident="a" IsInstanceOf="unit.vrk"/>)"
+               R"(<CLitAssyGroup Ident="b" IsInstanceOf="unit.vrk"/></CLitAssyRoot></Server>)"
+               R"(</DocumentVRK>)"));
+    for (const bool isMerged : {false, true}) {
+        SCOPED_TRACE(isMerged);
+        ShowDocument(isMerged ? unit : outer);
+        if (isMerged) {
+            m_core->GetIOManager()->OpenModel(unit);
+            m_core->GetSceneManager()->UpdateScene();
+        }
+        std::set<const CLitModifiable*> shown, locked;
+        for (CLitActor* const widget : GetScene().Get2dWidgets()) {
+            if (const auto* const picture = dynamic_cast<Picture*>(widget)) {
+                ASSERT_TRUE(picture->FindView());
+                for (const auto& part :
+                     picture->FindView()->GetActorState(LIT_MODE_SHOWN, true).m_objects.GetAll())
+                    if (part->GetDisplayName() == u"Plate") shown.insert(part.get());
+            } else if (const auto* const own = dynamic_cast<LitCapturedLens*>(widget)) {
+                locked.insert(m_core->GetObjGlobalServer()->FindModifiable(
+                    own->m_lens.m_lockedActors.chopped(1)));
+            }
+        }
+        EXPECT_EQ(shown.size(), 2u);
+        EXPECT_EQ(locked, shown);
+    }
 }
 
 } // namespace
