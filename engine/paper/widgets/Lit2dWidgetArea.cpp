@@ -76,6 +76,8 @@ public:
                 CLitLoadContext& context) override {
         CLit2dWidgetArea* const area =
             m_pVornic ? FindOrCreateWidgetArea(*m_pVornic, ReadId(element), false) : nullptr;
+        // What joins the document brings none: images would be cropped elsewhere.
+        if (!context.m_bAsDocument && (area || attach)) return false;
         if (!area) return CLitWidgetFactoryOf::Create(element, created, attach, context);
         Prepare(*area, element, context);
         LoadValues(element, *area, context);

@@ -662,6 +662,30 @@ TEST_F(WidgetPanel, AnAreaIsDraggedOverAllThatIsSeenAlsoBesideTheSheet) {
     EXPECT_NEAR(area->GetScreenRect().left(), 4, 2);
 }
 
+TEST_F(WidgetPanel, AnAreaStaysWhereItIsWhenOtherDocumentsWithOneJoinIts) {
+    CLit2dWidgetArea* area = FindOrCreateWidgetArea(*m_core, 0, true);
+    ASSERT_TRUE(area);
+    const QTemporaryDir folder;
+    const QString unit = folder.filePath("unit.vrkXml"), outer = folder.filePath("outer.vrkXml");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, unit, {}));
+    for (const QByteArray own : {"", R"(<CLit2dWidgetArea Ident="own"><Neutral>
+        <Widget.Left Value="20"/><Widget.Top Value="10"/><Widget.Width Value="30"/>
+        <Widget.Height Value="40"/></Neutral></CLit2dWidgetArea>)"}) {
+        ASSERT_TRUE(platform::saveFile(
+            outer, R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+                   R"(<CLitAssyRoot Ident="-1"><CLitAssyGroup Ident="unit" )"
+                   R"(IsInstanceOf="unit.vrkXml"/>)" +
+                       own + "</CLitAssyRoot></Server></DocumentVRK>"));
+        ShowDocument(outer);
+        m_core->GetIOManager()->OpenModel(unit);
+        m_core->GetSceneManager()->UpdateScene();
+        SaveAtRestAndReopen();
+        area = FindOrCreateWidgetArea(*m_core, 0, false);
+        EXPECT_EQ(area ? area->GetPaperRect() : QRectF(),
+                  own.isEmpty() ? QRectF() : QRectF(20, 10, 30, 40));
+    }
+}
+
 TEST_F(WidgetPanel, SavedImagesShowTheAreaThatIsShown) {
     AddPanel({200, 100, 200, 100});
     CLit2dWidgetArea* const area = FindOrCreateWidgetArea(*m_core, 0, true);
