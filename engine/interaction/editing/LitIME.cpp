@@ -206,7 +206,8 @@ bool CLitIME::IsCommandEnabled(LitEditCommand command) const {
 }
 
 void CLitIME::OnCommand(LitEditCommand command) {
-    if (IsComposing()) return;
+    // Keys come here unasked. With nothing marked, the clipboard keeps what it has.
+    if (!IsCommandEnabled(command)) return;
     switch (command) {
     case LitEditCommand::LIT_UNDO:
         return Return(m_former, m_undone);

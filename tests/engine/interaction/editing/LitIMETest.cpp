@@ -48,6 +48,7 @@ TEST(LitIMETest, KeysMoveSelectAndChange) {
                  {"😀\nab", "Left Up", "|😀\nab"},
                  {"abcd", "Shift+Left Ctrl+X Home Ctrl+V Shift+Ins", "dd|abc"},
                  {"abcd", "Shift+Home Shift+Del 'x' Ctrl+V", "xabcd|"},
+                 {"abcd", "Shift+Left Ctrl+C Left Ctrl+C Ctrl+X Ctrl+V", "abd|cd"},
                  {"abcd", "Ctrl+A '\x01' Ctrl+I '\t' Ctrl+K '\v' Ctrl+H '\b'", "^abcd|"}};
     for (const auto& [text, script, result] : cases) {
         CLitIME editor;
@@ -74,6 +75,14 @@ TEST(LitIMETest, UndoTakesBackWhatWasTypedInOneGo) {
         editor.OnCommand(command);
         EXPECT_EQ(Describe(editor), result);
     }
+}
+
+TEST(LitIMETest, AClipboardWithoutTextReplacesNone) {
+    CLitIME editor;
+    editor.SetText("abcd");
+    SetClipboardPrivateText("<Server/>", "Objects");
+    Operate(editor, "Ctrl+A Ctrl+V");
+    EXPECT_EQ(Describe(editor), "^abcd|");
 }
 
 TEST(LitIMETest, ALongTextTakesWhatIsTypedPastedAndComposed) {
