@@ -7,6 +7,7 @@
 #include <QScopeGuard>
 
 #include <algorithm>
+#include <numeric>
 
 namespace {
 
@@ -191,8 +192,10 @@ void CLitCommandManager::TrimHistory() {
     if (m_nExecuting > 0 || m_nUndoing > 0) return;
     while (m_sizes.size() < m_history.size())
         m_sizes.push_back(MeasureBytes(*m_history[m_sizes.size()]));
-    std::size_t first = m_history.size();
-    std::size_t bytes = 0;
+    // What was undone can be redone only after all that was done before it.
+    std::size_t first = m_nDone;
+    std::size_t bytes =
+        std::accumulate(m_sizes.begin() + std::ptrdiff_t(m_nDone), m_sizes.end(), std::size_t(0));
     for (std::uint32_t kept = 0; first > 0 && kept < m_nLimit; ++kept) {
         std::size_t step = first;
         do

@@ -124,7 +124,7 @@ TEST_F(LitCommandManagerTest, WhatACommandPushesBelongsToIt) {
 
     // Kept or dropped together.
     m_manager->Undo();
-    m_manager->SetUndoLimit(2);
+    m_manager->SetUndoLimit(1);
     EXPECT_EQ(m_manager->GetHistory().size(), 3u);
     EXPECT_TRUE(m_manager->CanRedo());
     EXPECT_EQ(UndoAll(), 1);
@@ -212,7 +212,8 @@ TEST_F(LitCommandManagerTest, WhatWasUndoneIsRedoneWhereItWasDoneAfterALookElsew
         {'d', [this] { PushBoth(true); }},
         {'e', [this] { PushBoth(false); }},
         {'u', [this] { m_manager->Undo(); }},
-        {'r', [this] { m_manager->Redo(); }}};
+        {'r', [this] { m_manager->Redo(); }},
+        {'1', [this] { m_manager->SetUndoLimit(1); }}};
     const struct {
         const char *m_actions, *m_text;
         bool m_canRedo;
@@ -222,7 +223,9 @@ TEST_F(LitCommandManagerTest, WhatWasUndoneIsRedoneWhereItWasDoneAfterALookElsew
         {"abuulr", "a...", true},   {"abuulrr", "ab..", false}, {"abula", "a.lk", false},
         {"abulaur", "a.lk", false}, {"ablur", "ablk", false},   {"abuc", "a..c", true},
         {"abucr", "ab.c", false},   {"abulcr", "ab..", false},  {"abuclr", "ab.c", false},
-        {"abud", "a.de", true},     {"abudr", "abde", false},   {"abue", "a.de", false}};
+        {"abud", "a.de", true},     {"abudr", "abde", false},   {"abue", "a.de", false},
+        {"abuu1r", "a...", true},   {"abuu1rr", "ab..", false}, {"1aulr", "a...", false},
+        {"1aucu", "....", true}};
     for (const auto& [steps, text, canRedo] : cases) {
         m_manager->Reset();
         m_text = "....";
