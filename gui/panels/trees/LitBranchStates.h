@@ -11,6 +11,7 @@ class CLitActor;
 class CLitAssyGroup;
 class CLitKAssyGroup;
 class CLitModifiable;
+class CLitObject;
 class CLitSelection;
 
 /// The assembly tree lists everything but the special actors that don't ask to be listed.
@@ -24,7 +25,8 @@ bool CanShowCheckBox(const CLitKAssyGroup& group);
 /// is counted when it is first asked for, and kept until its owner reports a change.
 class LitBranchStates {
 public:
-    using Groups = std::unordered_set<const CLitAssyGroup*>;
+    /// Groups of the assembly, and selection sets.
+    using Groups = std::unordered_set<const CLitObject*>;
 
     /// Empty for a group without a check box.
     std::optional<Qt::CheckState> GetVisibility(CLitKAssyGroup& group);

@@ -153,6 +153,8 @@ private:
                           const LitBranchStates::Groups& chosen);
     /// The selection has changed: what was chosen before comes back with it when that is undone.
     void ExchangeChoice();
+    /// The sets whose rows were chosen, without what lies in them. False when there are none.
+    bool DeleteChosenSets();
     void DeleteSelection();
     /// False when the row has nothing to load.
     bool LoadAndShow(const LitTreeRow& row);

@@ -1,6 +1,8 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdChangeSelectionGroups.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
+#include "engine/commands/edit/LitKCmdChangeSelection.h"
+#include "engine/commands/history/LitCmdComposite.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitVornic.h"
@@ -13,6 +15,7 @@
 #include "engine/selection/LitFamily.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitLockedProperties.h"
+#include "engine/viewport/LitIHotSpot.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
 #include "Fennix/property/LitPropString.h"
@@ -132,9 +135,29 @@ void CLitSelectionGroupsTreeCtrl::RenameItem(const LitTreeRow& row, const QStrin
     }
 }
 
+bool CLitSelectionGroupsTreeCtrl::DeleteChosenSets() {
+    CLitKSelectionManager* const manager = GetSelectionManager();
+    const auto removal = LitMake<CLitCmdChangeSelectionGroups>(manager);
+    for (const LitRef<CLitSelection>& set : manager->GetGroups())
+        if (m_states.GetChosenBranches().contains(set.get()) && !set->IsFamily() &&
+            !dynamic_cast<CLitIHotSpot*>(set.get()) &&
+            GetStates().IsComplete(*set, *manager->GetSelection()))
+            removal->RemoveGroup(set.get());
+    if (removal->IsEmpty()) return false;
+    // Or the next press of the key would delete the parts.
+    const auto deselect = LitMake<CLitKCmdChangeSelection>(manager);
+    deselect->SetSelection(*LitMake<CLitSelection>());
+    const auto step = LitMake<CLitCmdComposite>();
+    step->AddCommand(removal);
+    step->AddCommand(deselect);
+    m_pVornic->GetCommandManager()->PushCommand(step);
+    m_pVornic->RedrawAll();
+    return true;
+}
+
 void CLitSelectionGroupsTreeCtrl::DeleteSelection() {
     CLitKSelectionManager* const manager = GetSelectionManager();
-    if (!manager) return;
+    if (!manager || DeleteChosenSets()) return;
     // The parts of the assembly that the caret is on stand for that one, others for all assemblies
     // that they make up.
     std::vector<CLitKAssyGroup*> groups = manager->GetSelectedGroups();

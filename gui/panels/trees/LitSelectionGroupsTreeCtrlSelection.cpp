@@ -92,7 +92,7 @@ void CLitSelectionGroupsTreeCtrl::OnSelectItems(const QModelIndexList& items) {
     bool exact = false, underHotSpot = false;
     for (const QModelIndex& item : items) {
         const LitTreeRow& row = *GetRow(item);
-        if (row.GetGroup()) chosen.insert(row.GetGroup());
+        chosen.insert(row.GetObject());
         underHotSpot |= IsHotSpotMember(row);
         if (row.GetSection() == TreeSection::SCENARIOS && !row.IsHeading()) {
             // Its properties have nothing in common with those of other objects.
@@ -119,10 +119,10 @@ void CLitSelectionGroupsTreeCtrl::OnToggleItem(const QModelIndex& item) {
     LitValue<CLitSelection> toggled;
     CLitKAssyGroup* const group = row.GetGroup();
     LitBranchStates::Groups chosen = m_states.GetChosenBranches();
-    if (group && IsItemSelected(item))
-        chosen.erase(group);
-    else if (group)
-        chosen.insert(group);
+    if (IsItemSelected(item))
+        chosen.erase(row.GetObject());
+    else
+        chosen.insert(row.GetObject());
     if (group && !assemblies)
         CollectBranchSelection(group, *toggled, false);
     else if (auto* const object = row.As<CLitModifiable>())

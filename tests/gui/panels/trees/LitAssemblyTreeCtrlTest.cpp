@@ -490,6 +490,25 @@ TEST_F(LitAssemblyTreeCtrlTest, deleted_parts_leave_all_sections_and_come_back) 
     EXPECT_EQ(Below("Some"), "Lid Part2*");
 }
 
+TEST_F(LitAssemblyTreeCtrlTest, selection_sets_are_deleted_without_their_parts) {
+    AddSet("Frames", {"Frame"});
+    AddSet("Lids", {"Lid"});
+    m_tree.ExpandAll(true);
+    const std::string parts = Below("Root");
+    Click(Find("Frames"));
+    for (int time = 0; time < 2; ++time)
+        Press(Qt::Key_Delete);
+    EXPECT_EQ(Below("Selection sets"), "Lids(Lid)");
+    EXPECT_EQ(Below("Root"), parts);
+
+    History().Undo();
+    EXPECT_EQ(Below("Selection sets"), "Frames*(Frame*) Lids(Lid)");
+    Click(Find("Lids"), Qt::ControlModifier);
+    Press(Qt::Key_Delete);
+    EXPECT_EQ(Below("Selection sets"), "");
+    EXPECT_EQ(Below("Root"), parts);
+}
+
 TEST_F(LitAssemblyTreeCtrlTest, what_was_open_is_open_again_when_an_undo_brings_it_back) {
     AddSet("Some", {"Part10", "Part2"});
     History().ClearHistory();
