@@ -153,9 +153,12 @@ bool CtrellaneEmbeddedCtrl::IsEdited(const Document& document) const {
 void CtrellaneEmbeddedCtrl::SaveInPage(Document& document) {
     const QString package = CLitIO::RemoveExtension(document.m_file) + u'.' + GetPackageExtension();
     const QString former = std::exchange(document.m_file, package);
-    // The folder may have been emptied.
-    if (!CLitIO::CreateFolder(CLitIO::GetFolder(package), true) ||
-        !GetDocumentFrame()->GetView()->SaveDocumentAs(package))
+    const QString folder = CLitIO::GetFolder(package);
+    // Somebody may have emptied the folder, and the new package takes its pictures from the old.
+    const bool isThere =
+        CLitIO::PathExists(former) ||
+        (CLitIO::CreateFolder(folder, true) && !document.m_packed->Unpack(folder).isEmpty());
+    if (!isThere || !GetDocumentFrame()->GetView()->SaveDocumentAs(package))
         document.m_file = former;
 }
 

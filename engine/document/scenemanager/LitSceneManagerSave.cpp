@@ -143,9 +143,26 @@ bool HasLostInstance(CLitAssyGroup& top) {
     });
 }
 
+/// Pictures and waiting geometry of a package lie in the work folder, which somebody may have
+/// emptied since the document was opened.
+void UnpackAgain(const CLitIOManager& io) {
+    const QString package = io.GetDocumentPath();
+    const QString folder = io.CopyPathList().value(0);
+    if (CLitIO::GetExtension(package).toLower() != GetPackageExtension() || folder.isEmpty() ||
+        !CLitIO::FindPath(folder + u'/' + QString::fromUtf16(LIT_ENTRY_GEOMETRY)).isEmpty() ||
+        !CLitIO::CreateFolder(folder, true))
+        return;
+    CLitVRKReader::ResourceMap resources;
+    for (const QString& password : QStringList(QString()) + io.GetKnownPasswords())
+        if (CLitVRKReader::Unpack(package, folder, password, resources) !=
+            CLitVRKReader::LIT_WRONG_PASSWORD)
+            return;
+}
+
 } // namespace
 
 bool CLitSceneManager::PrepareSave(bool withInstances) {
+    if (const CLitIOManager* const io = m_pVornic->GetIOManager()) UnpackAgain(*io);
     // Their look is no part of the document.
     if (CLitKSelectionManager* const selections = m_pVornic->GetSelectionManager())
         selections->ClearGhosts();

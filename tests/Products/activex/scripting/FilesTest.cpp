@@ -186,6 +186,15 @@ TEST_F(ScriptedFiles, a_package_takes_the_files_that_the_script_has_linked) {
     CLitVRKReader::ResourceMap resources;
     CLitVRKReader::Unpack(m_user.path("copy.vrk"), folder.path(), {}, resources);
     EXPECT_TRUE(QFile::exists(folder.filePath("note.txt")));
+
+    // It keeps them when somebody has emptied the work folder.
+    QFile::remove(m_user.path("elsewhere/note.txt"));
+    Open("copy.vrk");
+    ASSERT_TRUE(QDir(GetCore().GetIOManager()->CopyPathList().value(0)).removeRecursively());
+    ASSERT_TRUE(Call("SaveVRK", m_user.path("copy.vrk"), "").toBool());
+    QFile::remove(folder.filePath("note.txt"));
+    CLitVRKReader::Unpack(m_user.path("copy.vrk"), folder.path(), {}, resources);
+    EXPECT_TRUE(QFile::exists(folder.filePath("note.txt")));
 }
 
 TEST_F(ScriptedFiles, what_is_being_typed_is_saved) {
