@@ -78,11 +78,12 @@ QString ExpandTextStep(const CLitVornic& core, const CLitModifiable* object, QSt
         take(reference->m_nLength);
         return ExpandReference(core, *reference, object, from);
     }
-    take(PLACEHOLDER_START.size());
-    const qsizetype end = text.indexOf(u')');
+    const qsizetype end = LitTextReference::FindEnd(text);
     const QString value =
-        end < 0 ? QString() : FormatPropertyValue(core, object, text.first(end), from);
-    if (value.isEmpty()) return PLACEHOLDER_START.toString();
+        end < 0 ? QString()
+                : FormatPropertyValue(core, object,
+                                      text.first(end).sliced(PLACEHOLDER_START.size()), from);
+    if (value.isEmpty()) return take(PLACEHOLDER_START.size()).toString();
     take(end + 1);
     return value;
 }

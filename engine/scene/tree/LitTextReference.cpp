@@ -8,13 +8,22 @@ static std::optional<int> ReadLevel(QStringView target) {
     return isNumber ? std::optional(level) : std::nullopt;
 }
 
+qsizetype LitTextReference::FindEnd(QStringView text) {
+    int open = 0;
+    for (qsizetype i = 0; i < text.size(); ++i) {
+        if (text[i] == u'(') ++open;
+        if (text[i] == u')' && --open == 0) return i;
+    }
+    return text.indexOf(u')');
+}
+
 std::optional<LitTextReference> LitTextReference::Read(QStringView text,
                                                        const LitFindTarget& find) {
     if (!text.startsWith(START)) return {};
-    // What looks like the end may belong to the name.
+    // Brackets in names may also come alone.
     constexpr int mostBrackets = 16;
     std::optional<LitTextReference> unnamed;
-    qsizetype end = text.indexOf(u')');
+    qsizetype end = FindEnd(text);
     for (int bracket = 0; end >= 0 && bracket < mostBrackets; ++bracket) {
         const QStringView content = text.first(end).sliced(START.size());
         if (const qsizetype mark = content.lastIndexOf(u'#'); mark >= 0) {
@@ -28,7 +37,7 @@ std::optional<LitTextReference> LitTextReference::Read(QStringView text,
                 unnamed->m_nLevel = ReadLevel(reference.m_target);
             }
         }
-        end = text.indexOf(u')', end + 1);
+        end = text.indexOf(u')', bracket == 0 ? 0 : end + 1);
     }
     return unnamed;
 }

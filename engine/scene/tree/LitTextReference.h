@@ -24,6 +24,8 @@ struct LitTextReference {
     /// How far above the text's own object the other one stands, if the target says that.
     std::optional<int> m_nLevel;
 
+    /// Of what the text begins with, whose names may hold brackets; -1 without an end.
+    static qsizetype FindEnd(QStringView text);
     /// The one that the text begins with.
     static std::optional<LitTextReference> Read(QStringView text, const LitFindTarget& find);
 };

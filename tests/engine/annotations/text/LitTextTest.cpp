@@ -218,13 +218,17 @@ TEST_F(LitTextTest, ShowsPropertiesOfItsPart) {
     const auto text = AddText("", part.get(), {});
     part->StoreArea(250);
     AddGroup("Pin #3 (2)")->SetDisplayName("Pin");
+    const auto weight = LitMake<CLitPropString>(u"Meta.Weight (kg)");
+    weight->SetValue("7");
+    part->AddMetaProperty(weight);
     const struct {
         const char *string, *linked, *shown;
     } cases[] = {{"A $(Actor.Name)!", "Text String", "A Plate!"},
                  {"$(Actor.Prop.Area)", "Text String", "250.000000"},
                  {"$(1#Actor.Name) (see #2)", "Text String", "Door (see #2)"},
                  {"$(Pin #3 (2)#Actor.Name)!", "Text String", "Pin!"},
-                 {"$(1c07.Bolt#Actor.Name)", "Text String", "ERROR"},
+                 {"$(Meta.Weight (kg)) or $(0#Meta.Weight (kg))!", "Text String", "7 or 7!"},
+                 {"$(1c07.Bolt (2)#Actor.Name)!", "Text String", "ERROR!"},
                  {"$(Actor.Name", "Text String", "$(Actor.Name"},
                  {"", "Text String", " "},
                  {"unused", "Actor.Name", "Plate"},
