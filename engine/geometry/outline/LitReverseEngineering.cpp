@@ -142,20 +142,28 @@ private:
     Bend GetBendBefore(std::size_t k) const {
         return {m_points[k - 2], m_points[k - 1], m_points[k]};
     }
+    /// Also of the first and the last point of a loop.
+    Bend GetBendAt(std::size_t k) const {
+        const std::size_t last = m_points.size() - 1;
+        return k == 0 || k == last ? Bend(m_points[last - 1], m_points[0], m_points[1])
+                                   : GetBendBefore(k + 1);
+    }
+    bool IsEnd(std::size_t k) const {
+        return (k == 0 || k + 1 == m_points.size()) && !IsLoop(m_points);
+    }
     /// Whether other edges end at the point.
     bool IsCrossing(std::size_t k) const { return m_neighbours[k] > 2; }
     /// Whether an edge of a mesh is only drawn up to the point, since faces meet more smoothly
     /// beyond it.
     bool FadesOut(std::size_t k) const { return m_areOfMesh && m_neighbours[k] == 1; }
+    /// Whether a curve that leads up to the point is over there.
+    bool IsCorner(std::size_t k) const {
+        return IsCrossing(k) || (IsEnd(k) ? !FadesOut(k) : !GetBendAt(k).IsSmooth());
+    }
     /// Whether faces along the polyline would meet there in an edge that is drawn.
     bool IsSharp(std::size_t k) const {
         constexpr double SMOOTH_COSINE = 0.825; // of 0.6 radians
-        const std::size_t last = m_points.size() - 1;
-        const bool isEnd = k == 0 || k == last;
-        if (isEnd && !IsLoop(m_points)) return true;
-        const Bend bend =
-            isEnd ? Bend(m_points[last - 1], m_points[0], m_points[1]) : GetBendBefore(k + 1);
-        return !(bend.GetCosine() >= SMOOTH_COSINE);
+        return IsEnd(k) || !(GetBendAt(k).GetCosine() >= SMOOTH_COSINE);
     }
     /// Ellipses and the like change little by little.
     void FindJoints();
@@ -276,8 +284,10 @@ bool CurveFinder::IsProven(const CLitArc& arc, PointRun run, const LitStrays& st
     const double sweep = std::min(length / arc.GetRadius(), FULL_SWEEP);
     const double height = arc.GetRadius() * (1 - std::cos(sweep / 2));
     const double exact = GetRounding(run.front());
-    // A piece of an ellipse comes closer to some circle than its whole does.
-    const double share = IsLoop(run) ? 1e-3 : 2.5e-4;
+    // A piece of an ellipse or a spline comes closer to some circle than its whole does.
+    const auto first = std::size_t(run.data() - m_points.data());
+    const bool isWhole = IsLoop(run) || (IsCorner(first) && IsCorner(first + run.size() - 1));
+    const double share = isWhole ? 1e-3 : 2.5e-4;
     if (strays.GetLargest() > m_dRounding + 4 * exact + share * height) return false;
     // A few rounded points may lie on some circle exactly.
     constexpr double LARGEST_SHARE = 0.04; // about that of the radius that may be wrong

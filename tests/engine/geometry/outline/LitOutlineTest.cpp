@@ -607,6 +607,26 @@ TEST(LitReverseEngineering, ArcsKeepTheirRadiiWhereOthersOrFineLinesTouchThem) {
             }
 }
 
+TEST(LitReverseEngineering, RoundedCornersAreArcsThoughPointsAreLessExactThanInDocuments) {
+    constexpr double RADIUS = 10, STEP = 0.011;
+    constexpr int CHORDS = 8;
+    LitPolylines plate{{}, {4 * (CHORDS + 1) + 1}};
+    for (int corner = 0; corner < 4; ++corner)
+        for (int i = 0; i <= CHORDS; ++i) {
+            const double angle = std::numbers::pi / 2 * (corner + double(i) / CHORDS);
+            const auto store = [](double value) { return float(std::round(value / STEP) * STEP); };
+            plate.m_points.push_back(
+                {store((corner % 3 == 0 ? 50 : -50) + RADIUS * std::cos(angle)),
+                 store((corner < 2 ? 30 : -30) + RADIUS * std::sin(angle)), 0});
+        }
+    plate.m_points.push_back(plate.m_points.front());
+    const Curves found = RecognizeIn({MakeLineStripSet(plate, {})}, false);
+    EXPECT_EQ(found.m_lines.size(), 4u);
+    ASSERT_EQ(found.m_arcs.size(), 4u);
+    for (const LitRef<CLitArc>& arc : found.m_arcs)
+        EXPECT_NEAR(arc->GetRadius(), RADIUS, 0.02);
+}
+
 TEST(LitReverseEngineering, TheTipsOfManyTeethHaveTheirDiameterOrNone) {
     constexpr float DIAMETER = 1000, STEP = DIAMETER / 65535;
     for (const int teeth : {12, 100, 1000})
