@@ -238,8 +238,11 @@ private:
     }
 
     void SetKey(CLitModifiable& object, CLitProperty& value) {
-        if (m_core.IsAnimationMode() && m_keyframer.IsAutoKey())
-            m_present->SetProperty(&object, &value);
+        if (!m_core.IsAnimationMode() || !m_keyframer.IsAutoKey()) return;
+        m_present->SetProperty(&object, &value);
+        // While a view is shown, the animation waits with what it had before.
+        if (m_core.IsViewInAnimation())
+            m_values->SetInView(*m_core.GetViewOfAnimation(), object, &value);
     }
 
     void KeepAtRest(CLitModifiable& object, CLitProperty& value) {

@@ -169,8 +169,10 @@ TEST_F(LitKeepEditTest, APlaceThatAViewHasGivenDoesNotBecomeAKey) {
     GetCore().GetViewportManager()->ApplyView(&GetView(0));
     m_document.Change(bolt, moved);
     EXPECT_EQ(FindKept(bolt, *moved), "view");
-    m_document.Change(*m_document.m_twin, moved);
-    EXPECT_EQ(FindKept(*m_document.m_twin, *moved), "view, key 0");
+    for (const LitRef<CLitProperty>& place : {apart, moved}) {
+        m_document.Change(*m_document.m_twin, place);
+        EXPECT_EQ(FindKept(*m_document.m_twin, *place), "view, key 0");
+    }
     const auto color = Make<CLitPropColor>(u"Actor.Color", BLUE);
     m_document.Change(bolt, color);
     EXPECT_EQ(FindKept(bolt, *color), "view, key 0");
