@@ -10,5 +10,5 @@
 std::optional<CLitUnit> FindTypedUnit(CLitUnit unit, const QString& name);
 
 /// What `value` of the typed unit is in the shown one: 3 "cm" are 30 "mm". Nothing when these are
-/// no two lengths, no two angles, and not the same.
+/// neither the same nor two lengths, two angles or two times.
 std::optional<double> ConvertTypedUnit(double value, const QString& typed, const QString& shown);

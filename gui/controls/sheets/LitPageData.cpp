@@ -66,9 +66,7 @@ void CLitPageData::OnInitDialog() {
         CLitPageField& field = *shown[place];
         QStringList texts = GetText(field.GetRow().m_nId).split(u'\n');
         if (!field.GetRow().m_label.isEmpty()) texts.first() = field.GetRow().m_label;
-        // As in "FPS (frames per second)".
-        const QString unit = texts.value(1).section(u' ', 0, 0);
-        field.CreateControl(texts.first(), unit, [this] { OnEdited(); })->setParent(this);
+        field.CreateControl(texts.first(), texts.value(1), [this] { OnEdited(); })->setParent(this);
         placer.Add(field, texts, place + 1 < shown.size() && shown[place + 1]->GetRow().m_bBeside);
     }
     placer.Finish();

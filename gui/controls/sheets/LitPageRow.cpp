@@ -115,6 +115,10 @@ LitPageRow&& LitPageRow::Unit(std::function<QString()> getUnit) {
     return std::move(*this);
 }
 
+LitPageRow&& LitPageRow::Unit(const QString& unit) {
+    return Unit([unit] { return unit; });
+}
+
 LitPageRow&& LitPageRow::Converted(Conversion toShown, Conversion toStored) {
     m_toShown = std::move(toShown);
     m_toStored = std::move(toStored);

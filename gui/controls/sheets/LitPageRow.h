@@ -109,8 +109,12 @@ struct LitPageRow {
     /// @{
     /// Of a number as it is shown.
     LitPageRow&& Range(double minimum, double maximum);
-    /// In which a number counts, unless its text says so. Another one of its kind may be typed.
+    /// In which a number counts, unless the text that follows it is just that. Another one of its
+    /// kind may be typed.
+    /// @{
     LitPageRow&& Unit(std::function<QString()> getUnit);
+    LitPageRow&& Unit(const QString& unit);
+    /// @}
     /// A value that the user leaves alone is stored as it was loaded, without rounding.
     LitPageRow&& Converted(Conversion toShown, Conversion toStored);
     /// Shown is the stored number times the factor.

@@ -28,7 +28,7 @@ CLitPageCamerasSettings::CLitPageCamerasSettings()
                  &CLitPreferences::SetCameraPerspectiveDefault)
             .Scaled(180 / std::numbers::pi)
             .Range(1, 180),
-        Row::Unsigned(ID_LEAST_FPS, "CameraFpsMin").Range(0, 30),
+        Row::Unsigned(ID_LEAST_FPS, "CameraFpsMin").Range(0, 30).Unit(QStringLiteral("FPS")),
         Row::Check(ID_FREE_ROTATION, "CameraFreeRotation"),
         Row::Check(ID_INERTIA, "CameraInertia"),
         Row::Check(ID_VOLATILE_MODE, "CameraModeVolatile"),

@@ -47,6 +47,7 @@ CLitPageGeneralSettings::CLitPageGeneralSettings() : CLitPagePreferences(GENERAL
         Row::CheckHeading(ID_AUTO_SAVE, "AutoSave").ShownIf(all),
         Row::Unsigned(ID_INTERVAL, "AutoSaveInterval")
             .Range(0, LONGEST_SAVE_INTERVAL)
+            .Unit(QStringLiteral("min"))
             .EnabledBy(ID_AUTO_SAVE)
             .ShownIf(all),
         Row::Text(ID_BACKUP_FOLDER).ReadOnly().EnabledBy(ID_AUTO_SAVE).ShownIf(all),

@@ -21,12 +21,12 @@ CLitPageAnimation::CLitPageAnimation()
     : CLitPagePropertiesBase(ANIMATION_DIALOG, ANIMATION_CAPTION) {
     SetPageIconId(ANIMATION_ICON);
     AddRows({
-        Row::Unsigned(ID_FPS, "Fps"),
-        Row::Integer(ID_INTER_FRAMES, "InterFrames"),
+        Row::Unsigned(ID_FPS, "Fps").Unit(QStringLiteral("FPS")),
+        Row::Integer(ID_INTER_FRAMES, "InterFrames").Unit(QStringLiteral("frames")),
         Row::Slider(ID_TRANSITION, "CameraSmoothTime", 0, 100)
             .Scaled(1 / TRANSITION_STEP)
             .ExactUntilMoved(),
-        Row::Unsigned(ID_MAX_OBJECTS, "CameraSmoothThreshold"),
+        Row::Unsigned(ID_MAX_OBJECTS, "CameraSmoothThreshold").Unit(QStringLiteral("objects")),
     });
 }
 

@@ -77,12 +77,12 @@ CLitPageViewports::CLitPageViewports() : CLitPagePropertiesBase(VIEWPORTS_DIALOG
         Row::Heading(ID_VIEWS_HEADING),
     });
     const ViewControls& first = VIEW_CONTROLS[0];
-    const auto getDegrees = [] { return QStringLiteral("Deg"); };
+    const QString degrees = QStringLiteral("Deg");
     for (const ViewControls& view : VIEW_CONTROLS)
         AddRows({
             Row::Text(view.m_nName),
-            Row::Real(view.m_nTheta).Unit(getDegrees).Beside().Labelled(GetText(first.m_nTheta)),
-            Row::Real(view.m_nPhi).Unit(getDegrees).Beside().Labelled(GetText(first.m_nPhi)),
+            Row::Real(view.m_nTheta).Unit(degrees).Beside().Labelled(GetText(first.m_nTheta)),
+            Row::Real(view.m_nPhi).Unit(degrees).Beside().Labelled(GetText(first.m_nPhi)),
             Row::Check(view.m_nOrtho).Beside().Labelled(GetText(first.m_nOrtho)),
         });
 }

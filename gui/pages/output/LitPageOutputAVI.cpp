@@ -15,17 +15,26 @@ enum VideoRange { RANGE_ALL, RANGE_SELECTION, RANGE_SECONDS };
 CLitPageOutputAVI::CLitPageOutputAVI() : CLitPageVornic(AVI_DIALOG, AVI_CAPTION) {
     SetPageIconId(AVI_ICON);
     const auto isInSeconds = [this] { return GetValue(ID_RANGE).toInt() == RANGE_SECONDS; };
+    const QString pixels = QStringLiteral("px"), seconds = QStringLiteral("s");
     AddRows({
         Row::CheckHeading(ID_OWN_SIZE, "VideoCamera.AviOutput"),
-        Row::Unsigned(ID_WIDTH, "VideoCamera.AviOutput.Width").EnabledBy(ID_OWN_SIZE),
-        Row::Unsigned(ID_HEIGHT, "VideoCamera.AviOutput.Height").Beside().EnabledBy(ID_OWN_SIZE),
+        Row::Unsigned(ID_WIDTH, "VideoCamera.AviOutput.Width").Unit(pixels).EnabledBy(ID_OWN_SIZE),
+        Row::Unsigned(ID_HEIGHT, "VideoCamera.AviOutput.Height")
+            .Unit(pixels)
+            .Beside()
+            .EnabledBy(ID_OWN_SIZE),
         Row::Heading(ID_RANGE_HEADING),
         Row::Radios(ID_RANGE, "VideoCamera.AviOutput.RangeAll",
                     {{RANGE_ALL, GetText(ITEM_WHOLE_RANGE)},
                      {RANGE_SELECTION, GetText(ITEM_SELECTED_RANGE)},
                      {RANGE_SECONDS, GetText(ITEM_RANGE_IN_SECONDS)}}),
-        Row::Real(ID_FROM, "VideoCamera.AviOutput.RangeSelection").EnabledIf(isInSeconds),
-        Row::Real(ID_TO, "VideoCamera.AviOutput.RangeSeconds").Beside().EnabledIf(isInSeconds),
+        Row::Real(ID_FROM, "VideoCamera.AviOutput.RangeSelection")
+            .Unit(seconds)
+            .EnabledIf(isInSeconds),
+        Row::Real(ID_TO, "VideoCamera.AviOutput.RangeSeconds")
+            .Unit(seconds)
+            .Beside()
+            .EnabledIf(isInSeconds),
     });
     SetValue(ID_OWN_SIZE, false);
     for (const int number : {ID_WIDTH, ID_HEIGHT, ID_RANGE, ID_FROM, ID_TO})

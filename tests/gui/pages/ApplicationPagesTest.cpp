@@ -40,7 +40,9 @@ std::shared_ptr<void> PrepareAllPreferences(CLitVornic&) {
 const PageCase APPLICATION_PAGES[] = {
     {.name = "General",
      .make = makePage<CLitPageGeneralSettings>,
-     .edits = {{14270, 7, "MaxUndo"}, {14314, true, "AutoSave"}, {14305, 40, "AutoSaveInterval"}},
+     .edits = {{14270, 7, "MaxUndo"},
+               {14314, true, "AutoSave"},
+               {14305, "40 min", "AutoSaveInterval", 40}},
      .prepare = PrepareAllPreferences},
     {.name = "ViewportSettings",
      .make = makePage<CLitPageViewportsSettings>,
