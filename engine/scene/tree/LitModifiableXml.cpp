@@ -22,6 +22,9 @@
 #include "Fennix/property/LitPropString.h"
 #include "Fennix/services/LitXmlLog.h"
 
+#include <algorithm>
+#include <array>
+
 namespace {
 
 // Cameras used to have a location of their own kind.
@@ -50,6 +53,14 @@ void FindOwnFile(CLitProperty& value, const CLitPropertyContext& context) {
     link->SetValue(own);
 }
 
+/// The text is a list of objects, with "#" between them.
+bool ListsObjects(const CLitPropString& text) {
+    static const std::array s_ids{
+        CLitPropIDServer::Instance().GetID(u"Quotation.Coordonnee.NetGUID"),
+        CLitPropIDServer::Instance().GetID(u"Panel2d.Digger.ListActor")};
+    return std::ranges::count(s_ids, text.GetID()) > 0;
+}
+
 // The objects that such a document's texts refer to lie below the group that stands for it, or have
 // got other names beside those that were there before.
 void FindOwnObjects(CLitProperty& value, const CLitPropertyContext& context) {
@@ -59,6 +70,12 @@ void FindOwnObjects(CLitProperty& value, const CLitPropertyContext& context) {
                            : load->m_identifierPrefix.isEmpty() && load->m_nodeNames.empty()))
         return;
     auto* const text = dynamic_cast<CLitPropString*>(&value);
+    if (text && ListsObjects(*text)) {
+        QStringList objects = text->GetValue().split(u'#');
+        for (QString& object : objects)
+            if (!object.isEmpty()) object = load->GetFullPath(object);
+        return text->SetValue(objects.join(u'#'));
+    }
     if (!text || !text->IsLinkedText() || !text->GetValue().contains(LitTextReference::START))
         return;
     const auto* const server = dynamic_cast<const CLitObjGlobalServer*>(context.m_pServer);

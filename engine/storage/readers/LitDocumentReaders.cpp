@@ -59,17 +59,8 @@ CLitAssyGroup* GetTarget(CLitSceneManager& scene, const LitModelLoad& load) {
     return group && !group->AsRoot() ? group : nullptr;
 }
 
-template <class Change>
-void ChangeTextAtRest(CLitModifiable& object, std::int32_t id, const Change& change) {
-    auto* const text = dynamic_cast<CLitPropString*>(object.GetNeutralProperty(id));
-    if (!text) return;
-    text->SetValue(change(text->GetValue()));
-    object.ResetToNeutral(id);
-}
-
-/// The views and parts that a document inside another one names are its own, whatever else has the
-/// same name.
-void NameOwnContent(const LitCreatedObjects& created, const CLitLoadContext& context) {
+/// The views that a document inside another one names are its own, whatever else has the same name.
+void NameOwnViews(const LitCreatedObjects& created, const CLitLoadContext& context) {
     std::map<QString, QString> links;
     for (const auto& [name, chosen] : context.m_names)
         links[QStringLiteral("view://") + name] = QStringLiteral("view://") + chosen;
@@ -78,22 +69,16 @@ void NameOwnContent(const LitCreatedObjects& created, const CLitLoadContext& con
             links[QStringLiteral("view://") + view->GetDisplayName()] =
                 QStringLiteral("view://") + view->GetName();
     static const std::int32_t s_nLink = CLitPropIDServer::Instance().GetID(u"Link"),
-                              s_nView = CLitPropIDServer::Instance().GetID(u"ViewGuid"),
-                              s_nLensParts =
-                                  CLitPropIDServer::Instance().GetID(u"Panel2d.Digger.ListActor");
+                              s_nView = CLitPropIDServer::Instance().GetID(u"ViewGuid");
     for (const LitRef<CLitObject>& object : created) {
         auto* const owner = dynamic_cast<CLitModifiable*>(object.get());
         if (!owner) continue;
-        ChangeTextAtRest(*owner, s_nView, [&context](const QString& name) {
-            const auto own = context.m_names.find(name);
-            return own == context.m_names.end() ? name : own->second;
-        });
-        ChangeTextAtRest(*owner, s_nLensParts, [&context](const QString& names) {
-            QString own;
-            for (const QString& name : names.split(u'#', Qt::SkipEmptyParts))
-                own += context.GetFullPath(name) + u'#';
-            return own;
-        });
+        auto* const view = dynamic_cast<CLitPropString*>(owner->GetNeutralProperty(s_nView));
+        const auto name = view ? context.m_names.find(view->GetValue()) : context.m_names.end();
+        if (name != context.m_names.end()) {
+            view->SetValue(name->second);
+            owner->ResetToNeutral(s_nView);
+        }
         auto* const link = dynamic_cast<CLitProp<CLitLink>*>(owner->GetNeutralProperty(s_nLink));
         const auto own = link ? links.find(link->GetValue().m_strValue) : links.end();
         if (own == links.end()) continue;
@@ -187,8 +172,7 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
             load.m_branches.push_back(node);
         if (!node && dynamic_cast<CLitSelection*>(object.get())) load.m_bSelectionGroups = true;
     }
-    if (load.m_pParent || !context.m_names.empty() || !context.m_nodeNames.empty())
-        NameOwnContent(created, context);
+    if (load.m_pParent || !context.m_names.empty()) NameOwnViews(created, context);
     if (load.m_pParent) {
         QSet<QString> content;
         for (const auto& [name, chosen] : context.m_names)

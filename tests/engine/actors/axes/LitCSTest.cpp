@@ -133,6 +133,23 @@ TEST_F(CoordinateSystemTest, ViewsStillUseItOnceItsGroupStandsElsewhere) {
     expectUsed("undone");
 }
 
+TEST_F(CoordinateSystemTest, ViewsOfADocumentThatJoinsAnotherUseTheirOwn) {
+    const auto system = AddSystem();
+    test::ChangeValue<Flag>(*system, u"CoordinateSystem.Enabled", true);
+    GetManager().GetViews().AddUnique(
+        m_core->GetViewManager()->CaptureView(*m_viewport, "Measured", false));
+    const QString path = m_folder.filePath("other.vrk");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+    m_core->GetIOManager()->OpenModel(path);
+    GetScene().UpdateScene();
+    for (const std::uint32_t view : {0, 1}) {
+        GetScene().SetActiveCS({});
+        CLitUICommands(m_viewport.get(), m_core.get()).GoToView(view);
+        ASSERT_TRUE(GetScene().GetActiveCSObject());
+        EXPECT_EQ(GetScene().GetActiveCSObject() == system.get(), view == 0);
+    }
+}
+
 TEST_F(CoordinateSystemTest, ItsAxesKeepTheirSizeOnTheScreen) {
     AddSystem();
     const auto measureRedAxis = [&](float height) {
