@@ -175,6 +175,38 @@ TEST_F(MovedPublications, come_back_to_where_a_view_places_them) {
     EXPECT_EQ(ListPlaces(), before);
 }
 
+TEST_F(MovedPublications, lead_to_the_view_that_comes_with_them_and_measure_there_as_before) {
+    const auto axes = LitMake<CLitCS>(&GetCore());
+    const auto note = LitMake<CLitText>(&GetCore());
+    const auto actors = LitMake<CLitCmdChangeActors>(&GetCore());
+    actors->AddActor(axes.get());
+    actors->AddActor(note.get());
+    GetCore().GetCommandManager()->PushCommand(actors);
+    axes->Activate();
+    const LitRef<CLitView> view =
+        GetCore().GetViewManager()->CaptureView(GetViewport(), "Measured", false);
+    CLitFList<CLitView>& views = GetCore().GetViewportManager()->GetViews();
+    views.AddUnique(view);
+    CLitLink link;
+    link.m_strValue = "view://" + view->GetName();
+    note->SetLink(link);
+    note->CaptureNeutralSet();
+
+    ASSERT_TRUE(Call("ExportViewsPubs", "Measured", m_user.path("view.xml")).toBool());
+    ASSERT_TRUE(Call("ImportPubs", m_user.path("view.xml")).toBool());
+    const CLitView& imported = *views[views.GetCount() - 1];
+    ASSERT_NE(&imported, view.get());
+    LitActorList found;
+    GetCore().GetSceneManager()->GetSpecialActors(found);
+    QStringList links;
+    for (const CLitActor* const actor : found)
+        if (dynamic_cast<const CLitText*>(actor)) links << actor->GetLink().m_strValue;
+    EXPECT_EQ(links, QStringList({link.m_strValue, "view://" + imported.GetName()}));
+    GetCore().GetViewportManager()->ApplyView(views[views.GetCount() - 1]);
+    EXPECT_TRUE(GetCore().GetSceneManager()->GetActiveCSObject());
+    EXPECT_NE(GetCore().GetSceneManager()->GetActiveCSObject(), axes.get());
+}
+
 TEST_F(ScriptedPublications, resources_are_copied_into_a_folder) {
     const QString picture = m_user.path("floor.png"), copy = m_user.path("out/floor.png");
     QImage image(2, 2, QImage::Format_RGB32);
