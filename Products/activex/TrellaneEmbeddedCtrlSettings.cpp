@@ -11,12 +11,15 @@
 #include "engine/storage/io/LitVersionHistory.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/net/LitRemoteFile.h"
 #include "gui/player/LitOGLWnd.h"
 #include "platform/Prompts.h"
+#include "platform/Timers.h"
 #include "Products/activex/LitPackedDocument.h"
 #include "Products/activex/TrellaneEmbeddedCtrl.h"
 #include "Products/activex/TrellaneEmbeddedFrame.h"
 
+#include <QCoreApplication>
 #include <QScopedValueRollback>
 
 #include <utility>
@@ -135,10 +138,13 @@ void CtrellaneEmbeddedCtrl::UnpackDocument() {
     m_document.m_workFolder = folder;
     m_document.m_file = folder ? packed.Unpack(*folder) : QString();
     if (!m_document.m_file.isEmpty()) return OpenLocalFile(m_document.m_file);
-    const QString name = LitMakeBareFileName(packed.m_path);
-    LitReportFileError(m_core.get(),
-                       packed.IsKnown() ? LIT_FILE_NO_WORK_FOLDER : LIT_FILE_UNKNOWN_KIND,
-                       {name, CLitPreferences::GetInstance().GetPathFolderWork()});
+    const LitFileError error = packed.IsKnown() ? LIT_FILE_NO_WORK_FOLDER : LIT_FILE_UNKNOWN_KIND;
+    const QStringList arguments{LitMakeBareFileName(packed.m_path),
+                                CLitPreferences::GetInstance().GetPathFolderWork()};
+    // The container is in the middle of something.
+    platform::callLater(qApp, [core = m_core, error, arguments] {
+        LitReportFileError(core.get(), error, arguments);
+    });
 }
 
 bool CtrellaneEmbeddedCtrl::isModified() const {

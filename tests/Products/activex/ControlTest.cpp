@@ -450,6 +450,7 @@ TEST_F(ControlTest, APageKeepsWhatItHoldsWhenThereIsNothingNewer) {
         preferences.SetPathFolderWork(isFull ? m_user.path("sample.vrk") : usual);
         m_control->load(page);
         preferences.SetPathFolderWork(usual);
+        runEvents();
         EXPECT_EQ(m_prompts.texts.size(), isShown ? 0 : 1);
         if (isShown) {
             EXPECT_TRUE(QFile::remove(m_control->GetDocumentPath()));
