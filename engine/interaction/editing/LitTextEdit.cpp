@@ -1,9 +1,12 @@
 #include "engine/interaction/editing/LitTextEdit.h"
 
 #include "engine/bom/LitKBOMManager.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitKCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/drawn/LitDrawComponent.h"
@@ -17,6 +20,8 @@
 #include <QInputMethod>
 #include <QStyleHints>
 #include <QWindow>
+
+#include <algorithm>
 
 namespace {
 
@@ -55,6 +60,16 @@ LitRef<CLitIModifier> FindTextModifier(CLitActor& actor) {
     CLitModifierList modifiers;
     actor.AppendTextModifiers(modifiers);
     return modifiers.empty() ? nullptr : modifiers.front();
+}
+
+/// Any of them may be on any line of the bill of materials.
+bool AwaitsParts(const CLitVornic& core) {
+    std::vector<CLitKAssyGroup*> groups;
+    core.GetSceneManager()->ListAssyGroups(groups);
+    const CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager();
+    return loader && std::ranges::any_of(groups, [loader](CLitKAssyGroup* group) {
+               return loader->IsBranchAwaited(*group);
+           });
 }
 
 } // namespace
@@ -152,9 +167,10 @@ void LitTextEdit::PushText() {
                            : nullptr;
     // Without a number nothing would tell any more which parts are on the line.
     if (part && text.trimmed().isEmpty()) return;
-    if (std::exchange(m_firstText, text) == text) return;
-    m_formerText = m_appliedText = text;
+    if (m_firstText == text) return;
     CLitVornic* const core = m_actor->GetVornic();
+    if (part && AwaitsParts(*core)) return LitWarnNotLoaded("BranchNotFullyLoadedRenumber");
+    m_firstText = m_formerText = m_appliedText = text;
     const auto command = LitMake<CLitKCmdChangePropertyMap>(core);
     m_actor->CopyTextToPropertyMap(command->GetMap());
     if (part) {

@@ -352,6 +352,24 @@ TEST_F(LitTextEditTest, ACalloutNumbersTheWholeLineOfItsPart) {
     }
 }
 
+TEST_F(LitTextEditTest, LinesKeepTheirNumbersUntilAllPartsAreLoaded) {
+    const auto part = AddMesh("Plate", 0, 0), other = AddMesh("Lid", 1, 0);
+    Set<CLitPropString>(*part, u"Actor.BomId", "5");
+    Set<CLitPropString>(*other, u"Actor.BomId", "9");
+    const auto callout = AddText<CLitCallout>("", part.get(), {});
+    callout->SetLinkedPropertyName("Actor.BomId");
+    const auto group = AddGroup("G");
+    for (const bool isLoaded : {false, true}) {
+        group->SetInstance("g.vrk", "/g.vrk", true, isLoaded);
+        Edit(callout.get());
+        TypeKey(Qt::Key_Backspace, "\b");
+        m_viewport->OnChar("9");
+        Type(Qt::Key_Return);
+        EXPECT_EQ(part->GetBomId(), isLoaded ? "9" : "5");
+        EXPECT_EQ(other->GetBomId(), isLoaded ? "5" : "9");
+    }
+}
+
 TEST_F(LitTextEditTest, SavingAHalfTypedNumberMixesUpNoLines) {
     std::vector<LitRef<CLitActorMesh>> parts;
     for (const char* id : {"5", "1", "12", ""}) {
