@@ -36,6 +36,7 @@ bool CLitQueryManager::PushQuery(const LitForwardRef<CLitQuery>& query) {
     if (!query) return false;
     const LitRef<CLitQuery> next(query.get());
     EndActiveQuery();
+    HoldPlayback();
     CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
     if (CLitKSelectionManager* const selections =
             viewport ? viewport->GetSelectionManager() : nullptr)
@@ -60,7 +61,17 @@ void CLitQueryManager::LetGo() {
     Send(&CLitIObsQueries::OnQueryDone, this, ended.get());
     if (m_query) return; // somebody has begun the next one
     ShowPrompt();
+    // Unless the user has stopped it meanwhile.
+    if (std::exchange(m_bHoldsPlayback, false) && m_pVornic->GetKeyframer()->HasStopFrame())
+        m_pVornic->GetKeyframer()->ArmAutoPlay();
     Send(&CLitIObsQueries::OnNoActiveQuery, this);
+}
+
+void CLitQueryManager::HoldPlayback() {
+    CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
+    if (!keyframer || !(keyframer->IsRunning() || keyframer->IsAutoPlayArmed())) return;
+    keyframer->Stop(true);
+    m_bHoldsPlayback = true;
 }
 
 void CLitQueryManager::EndActiveQuery() {
@@ -258,6 +269,7 @@ void CLitQueryManager::ErasePreview() {
 // Input
 
 void CLitQueryManager::OnLButtonDown(const LitMouse& mouse) {
+    if (m_query) HoldPlayback();
     CLitViewport* const viewport = GetWorkingViewport();
     if (!viewport) return;
     const LitRef<CLitQuery> query = m_query;

@@ -68,12 +68,15 @@ private:
     void AfterStep();
     void ShowPrompt() const;
     void LetGo();
+    /// What the user aims at stands still until the tool has ended.
+    void HoldPlayback();
     const CLitCommand* GetNewestStep() const;
 
     LitRef<CLitQuery> m_query;
     /// The newest one when the tool began. Only compared: it may be gone.
     const CLitCommand* m_pStepBefore = nullptr;
     bool m_bPreviewShown = false;
+    bool m_bHoldsPlayback = false;
     // Where the last move over something has hit it: points beside it lie as deep.
     std::optional<sglVec3f> m_rememberedHit;
 };

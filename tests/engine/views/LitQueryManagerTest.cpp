@@ -1,13 +1,19 @@
 #include "engine/views/LitQueryManager.h"
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/interaction/LitQueryInsertLinkedText.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "tests/engine/interaction/PointerPreferences.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
 #include <QCursor>
+#include <QScopeGuard>
+#include <QTimer>
 
 namespace {
 
@@ -185,4 +191,42 @@ TEST_F(LitQueryManagerTest, ObjectsForALinkedTextAreSelectedAlsoAfterTheViewWasM
     m_viewport->OnMouseMove({{110, 40}, Qt::NoButton, {}});
     EXPECT_EQ(selections.GetHighlightedActor(), m_part.get());
     EXPECT_TRUE(GetQueries().HasActiveQuery());
+}
+
+TEST_F(LitQueryManagerTest, PlaybackPausesUntilTheToolIsDone) {
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    CLitKeyframer::SetLooping(false);
+    const auto restore = qScopeGuard([] { CLitKeyframer::SetLooping(true); });
+    const std::int32_t id = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
+    const auto keys = LitMake<CLitKeyMap>();
+    for (const std::uint8_t time : {0, 60}) {
+        const auto alpha = LitMake<CLitPropUChar>(id);
+        alpha->SetValue(std::uint8_t(255 - time));
+        keys->AddKeyValue(time, alpha);
+    }
+    const auto track = LitMake<CLitTrack>(m_part->FindModifier(id, true));
+    track->SetKeyMap(keys);
+    keyframer.AddTrack(track);
+    keyframer.SetFPS(200);
+
+    LitRef<NotedTool> tool;
+    QTimer::singleShot(0, [&] {
+        tool = Start("pixel", -1);
+        EXPECT_FALSE(keyframer.IsRunning());
+    });
+    keyframer.Play();
+    EXPECT_FALSE(keyframer.IsAutoPlayArmed());
+    // Whoever plays all the same can still click.
+    QTimer::singleShot(0, [&] { Click(110, 40); });
+    keyframer.Play();
+    EXPECT_EQ(tool->m_offered, "pixel");
+    EXPECT_FALSE(keyframer.IsAutoPlayArmed());
+    GetQueries().EndActiveQuery();
+    EXPECT_TRUE(keyframer.IsAutoPlayArmed());
+    // A key that begins a tool has paused it before.
+    Start("pixel", -1);
+    EXPECT_FALSE(keyframer.IsAutoPlayArmed());
+    keyframer.Stop();
+    GetQueries().EndActiveQuery();
+    EXPECT_FALSE(keyframer.IsAutoPlayArmed());
 }
