@@ -1,3 +1,5 @@
+#include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/leaders/LitDrawAttach.h"
 #include "engine/annotations/lines/LitDrawExtremity.h"
@@ -6,15 +8,20 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/anchors/LitAwaitedOwner.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/scene/tree/LitPropertyPrototype.h"
 #include "engine/storage/io/LitSaveContext.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
 #include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
 #include "Fennix/property/LitPropVect.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace {
 
@@ -118,6 +125,48 @@ void KeepComponentsAtRest(CLitText& text) {
     }
 }
 
+/// How many groups lie above the part that the anchor is attached to; unlimited while it isn't
+/// here.
+std::uint32_t GetOwnerDepth(const CLitProperty* anchor) {
+    const auto* const value = dynamic_cast<const CLitPropAnchor*>(anchor);
+    const auto* const part =
+        value ? dynamic_cast<const CLitAssyNode*>(value->GetValue().GetOwner()) : nullptr;
+    return part ? std::uint32_t(part->GetDepth()) : std::numeric_limits<std::uint32_t>::max();
+}
+
+/// The same of the deepest part to which the text is attached at rest, at a key or in a view.
+std::uint32_t GetGreatestDepth(CLitText& text) {
+    const std::int32_t id = CLitPropAnchor::GetIDOf(LIT_ANCHOR_TARGET);
+    std::uint32_t depth = GetOwnerDepth(text.GetNeutralProperty(id));
+    if (const CLitTrack* const track = text.GetTrack(id); track && track->GetKeyMap())
+        for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
+            depth = std::max(depth, GetOwnerDepth(key->GetValue()));
+    const auto addRecord = [&](const CLitView* view) {
+        if (const LitRef<CLitProperty> record = view ? view->GetRecord(text, id) : nullptr)
+            depth = std::max(depth, GetOwnerDepth(record.get()));
+    };
+    for (const LitRef<CLitView>& view : text.GetVornic()->GetViewportManager()->GetViews())
+        addRecord(view.get());
+    addRecord(text.GetVornic()->GetViewOfAnimation());
+    return depth;
+}
+
+/// A text that was pulled off a deeper part may look for its linked group above the root, where
+/// other programs find none.
+void LimitLinkedLevel(CLitText& text, const platform::XmlElement& neutral) {
+    static const std::int32_t s_nLevel =
+        CLitPropIDServer::Instance().GetID(u"Text.LinkedParentLevel");
+    const auto* const level = dynamic_cast<const CLitPropEnum*>(text.GetNeutralProperty(s_nLevel));
+    const platform::XmlElement former = neutral.child(CLitPropIDServer::GetXmlName(s_nLevel));
+    if (!level || !former || level->GetValue() == 0 || !text.GetVornic()) return;
+    const std::uint32_t depth = GetGreatestDepth(text);
+    if (level->GetValue() <= depth) return;
+    const LitRef<CLitPropEnum> limited = LitClone(*level);
+    limited->SetValue(depth);
+    former.remove();
+    limited->WriteXml(neutral);
+}
+
 } // namespace
 
 bool ShowsMeasureOfRest(CLitText& measurement) {
@@ -149,6 +198,7 @@ void CLitText::SaveXML(const platform::XmlElement& parent, CLitSaveContext* cont
         element ? XmlSelectNode(element, "Neutral") : platform::XmlElement();
     if (!neutral) return;
     KeepTextOfLostPart(neutral);
+    LimitLinkedLevel(*this, neutral);
     if (!g_bExportSave) return;
     GetStudioValue()->WriteXml(neutral);
     if (const LitRef<CLitPropVect> position = GetStudioPosition3D()) position->WriteXml(neutral);

@@ -1,3 +1,4 @@
+#include "engine/animation/LitKKeyframer.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropVect.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
@@ -146,6 +147,34 @@ TEST_F(LitTextDraggingTest, ALongNoteLeavesThePartThatItPointsAtToTheMouse) {
         for (const QPoint& way : {QPoint(25, 0), {0, 25}, {0, -25}})
             EXPECT_EQ(GetSelections().PickAt(GetSelections().GetPickArea(tip + way)), m_right.get())
                 << kind;
+    }
+}
+
+TEST_F(LitTextDraggingTest, ASavedLabelIsLinkedToAGroupThatIsThere) {
+    const auto house = AddGroup("House"), door = AddGroup("Door", house.get());
+    house->SetDisplayName("House");
+    const auto plate = AddMesh("Plate", 0, 0, door.get());
+    // Pulled off the plate: for good, and for a moment of the animation.
+    const auto pulled = AddText("", m_left.get(), {-0.6f, 0, 0}),
+               animated = AddText("", plate.get(), {});
+    for (const auto& text : {pulled, animated}) {
+        text->SetLinkedPropertyName("Level 2");
+        text->CaptureNeutralSet();
+    }
+    m_core->GetKeyframer()->SetTimePos(1, nullptr, true);
+    Select(*animated);
+    Look();
+    Drag(Seen(animated->FindAnchor(LIT_ANCHOR_TARGET)), Project({0.6f, 0, 0}).toPoint());
+    ASSERT_EQ(animated->FindAnchor(LIT_ANCHOR_TARGET)->GetOwner(), m_right.get());
+
+    SaveAtRestAndReopen();
+    for (const auto& [name, level] :
+         {std::pair(pulled->GetName(), 1u), {animated->GetName(), 2u}}) {
+        auto* const text = dynamic_cast<CLitText*>(GetRoot().FindChild(name));
+        ASSERT_TRUE(text);
+        const auto stored = text->GetPropertyById(IdOf(u"Text.LinkedParentLevel"));
+        EXPECT_EQ(dynamic_cast<const CLitPropEnum&>(*stored).GetValue(), level)
+            << name.toStdString();
     }
 }
 
