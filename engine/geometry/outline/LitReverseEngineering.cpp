@@ -278,9 +278,13 @@ bool CurveFinder::ChangesBeyond(const CLitArc& arc, double tolerance, std::size_
 bool CurveFinder::IsProven(const CLitArc& arc, PointRun run, const LitStrays& strays) const {
     // Where rounding alone bends a line, the angle of the arc may be that of the rest of its
     // circle.
-    double length = 0;
-    for (std::size_t k = 1; k < run.size(); ++k)
-        length += run[k - 1].distance(run[k]);
+    double length = 0, shortest = std::numeric_limits<double>::max(), longest = 0;
+    for (std::size_t k = 1; k < run.size(); ++k) {
+        const double chord = run[k - 1].distance(run[k]);
+        length += chord;
+        shortest = std::min(shortest, chord);
+        longest = std::max(longest, chord);
+    }
     const double sweep = std::min(length / arc.GetRadius(), FULL_SWEEP);
     const double height = arc.GetRadius() * (1 - std::cos(sweep / 2));
     const double exact = GetRounding(run.front());
@@ -289,6 +293,10 @@ bool CurveFinder::IsProven(const CLitArc& arc, PointRun run, const LitStrays& st
     const bool isWhole = IsLoop(run) || (IsCorner(first) && IsCorner(first + run.size() - 1));
     const double share = isWhole ? 1e-3 : 2.5e-4;
     if (strays.GetLargest() > m_dRounding + 4 * exact + share * height) return false;
+    // Four points that mirror each other always lie on a circle: it takes even chords, too.
+    if (run.size() < FEW_POINTS &&
+        longest - shortest > 2 * (m_dRounding + 2 * exact) + 0.01 * longest)
+        return false;
     // A few rounded points may lie on some circle exactly.
     constexpr double LARGEST_SHARE = 0.04; // about that of the radius that may be wrong
     const double stray = strays.GetMean();

@@ -403,6 +403,11 @@ TEST(LitReverseEngineering, PiecesOfOtherCurvesAreNoArcs) {
              return sglVec3d{10 * std::cos(t), 30 * std::sin(t), 0};
          },
          0, 2 * std::numbers::pi, 24},
+        {"coarse arch",
+         [](double t) {
+             return sglVec3d{10 * t, 4 - t * t, 0};
+         },
+         -2, 2, 3},
         {"spiral",
          [](double t) {
              return sglVec3d{(10 + t) * std::cos(t), (10 + t) * std::sin(t), 0};
