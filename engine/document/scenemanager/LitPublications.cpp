@@ -68,11 +68,13 @@ public:
         for (const char* const reference : {"Ident", "AttachId"})
             if (const QString ident = element.attribute(reference); !ident.isEmpty())
                 element.setAttribute(reference, Translate(ident));
-        const QString value = element.attribute("Value"), toView = QStringLiteral("view://");
+        const QString value = element.attribute("Value");
         if (element.rawName() == "ViewGuid" || element.rawName() == "Quotation.Coordonnee.NetGUID")
             element.setAttribute("Value", Translate(value));
-        else if (element.rawName() == "Link" && value.startsWith(toView))
-            element.setAttribute("Value", toView + Translate(value.sliced(toView.size())));
+        if (element.rawName() == "Link")
+            for (const QString scheme : {"view://", "config://"})
+                if (value.startsWith(scheme))
+                    element.setAttribute("Value", scheme + Translate(value.sliced(scheme.size())));
         if (element.rawName() == "Ghostly" || element.rawName() == "Living" ||
             element.rawName() == "Invisible") {
             QStringList idents = element.text().split(u'#');

@@ -62,12 +62,15 @@ CLitAssyGroup* GetTarget(CLitSceneManager& scene, const LitModelLoad& load) {
 /// The views that a document inside another one names are its own, whatever else has the same name.
 void NameOwnViews(const LitCreatedObjects& created, const CLitLoadContext& context) {
     std::map<QString, QString> links;
+    const auto addLinks = [&links](const QString& name, const QString& chosen) {
+        for (const char* const scheme : {"view://", "config://"})
+            links[scheme + name] = "view://" + chosen;
+    };
     for (const auto& [name, chosen] : context.m_names)
-        links[QStringLiteral("view://") + name] = QStringLiteral("view://") + chosen;
+        addLinks(name, chosen);
     for (const LitRef<CLitObject>& object : created)
         if (const auto* const view = dynamic_cast<const CLitView*>(object.get()))
-            links[QStringLiteral("view://") + view->GetDisplayName()] =
-                QStringLiteral("view://") + view->GetName();
+            addLinks(view->GetDisplayName(), view->GetName());
     static const std::int32_t s_nLink = CLitPropIDServer::Instance().GetID(u"Link"),
                               s_nView = CLitPropIDServer::Instance().GetID(u"ViewGuid");
     for (const LitRef<CLitObject>& object : created) {

@@ -280,14 +280,12 @@ TEST_F(LitDocumentTest, a_variant_that_is_merged_brings_its_views) {
     front->SetDisplayName("Front");
     front->AddToState(LIT_MODE_SHOWN, Part(*made, "rod"));
     made->GetViewportManager()->GetViews().AddUnique(front);
-    CLitLink link;
-    link.m_strValue = "view://v";
-    const auto value = LitMake<CLitProp<CLitLink>>(u"Link");
-    value->SetValue(link);
-    Part(*made, "rod")->SetNeutralValue(value.get());
-
-    for (const char* const name : {"a.vrk", "a.vrkXml"}) {
+    for (const auto& [name, link] :
+         {std::pair("a.vrk", "view://v"), {"a.vrkXml", "view://Front"}, {"b.vrk", "config://v"}}) {
         SCOPED_TRACE(name);
+        const auto value = LitMake<CLitProp<CLitLink>>(u"Link");
+        value->SetValue(CLitLink(link));
+        Part(*made, "rod")->SetNeutralValue(value.get());
         Save(*made, name);
         const LitRef<CLitVornic> core = OpenDocument(At(name));
         const auto list = [&core] {
@@ -312,8 +310,7 @@ TEST_F(LitDocumentTest, a_variant_that_is_merged_brings_its_views) {
                 if (!part || part->GetDisplayName() != u"Rod") continue;
                 const bool isOwn = view->StateContains(LIT_MODE_SHOWN, part);
                 shown += isOwn;
-                EXPECT_EQ(part->GetLink().m_strValue == QStringLiteral("view://") + view->GetName(),
-                          isOwn);
+                EXPECT_EQ(part->GetLink().m_strValue.endsWith("://" + view->GetName()), isOwn);
             }
             EXPECT_EQ(shown, 1);
         }
