@@ -8,6 +8,7 @@
 #include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/scenemanager/LitStartView.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/scene/actor/LitActor.h"
@@ -164,6 +165,7 @@ public:
           m_keyframer(*core.GetKeyframer()),
           m_changes(changes),
           m_view(core.GetCurrentView()),
+          m_bInStartView(core.IsAnimationMode() && m_view && LitIsStartView(*m_view)),
           m_bMovesPlacedParts(std::ranges::any_of(changes.GetObjectSets(), [this](const auto& set) {
               return IsPlacedByView(*set.first) && set.second &&
                      set.second->FindPropertyByName(u"Actor.Location");
@@ -312,13 +314,13 @@ private:
         return m_view->IsRecording(object, id);
     }
 
-    /// Annotations are edited in the view itself. So is everything in animation mode, where nobody
-    /// sees that a view is shown.
+    /// Annotations are edited in the view itself. So is everything right after opening, when nobody
+    /// has chosen a view.
     bool KeepInView(CLitModifiable& object, CLitProperty& value) {
         auto* const group = dynamic_cast<CLitKAssyGroup*>(&object);
         const bool isInTree = group && group->GetAssyRoot() && !group->IsCameraActor();
         const bool isAnnotation = isInTree && group->IsSpecialActor() && !GoesAlong(value);
-        if (!(m_core.IsAnimationMode() ? isInTree || object.IsViewport() : isAnnotation) ||
+        if (!(isAnnotation || (m_bInStartView && (isInTree || object.IsViewport()))) ||
             !IsInShownView(object, value.GetNameID()))
             return false;
         m_values->SetInView(*m_view, object, &value);
@@ -341,6 +343,8 @@ private:
     const CLitPropertyMap& m_changes;
     /// The one that is shown, or null.
     CLitView* const m_view;
+    /// In animation mode.
+    const bool m_bInStartView;
     const bool m_bMovesPlacedParts;
     /// Of the present object
     /// @{

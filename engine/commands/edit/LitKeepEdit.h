@@ -14,8 +14,9 @@ class CLitVornic;
 /// - Without a view, place and look become keys at the present time if the keyframer records. In
 ///   view mode only what is animated does, and all else changes at rest. The same holds for what
 ///   the shown view isn't about.
-/// - A view that is shown in animation mode, such as the one that a document begins with, keeps all
-///   of it at once, and the animation gets it, too, but for the places that the view has given.
+/// - In a view that is shown in animation mode, the animation gets all of it, but for the places
+/// that
+///   the view has given. If it is the one that the document begins with, it keeps all of it, too.
 ///
 /// The map holds values that objects have just got.
 void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes);

@@ -8,6 +8,7 @@
 #include "engine/document/managers/LitKCommandInstanceFactory.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/document/scenemanager/LitStartView.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitIClipPlane.h"
@@ -460,8 +461,8 @@ void CLitCmdChangeVisibility::Keep(const CLitVornic& core) {
     }
     for (CLitActor* const actor : resting)
         m_resting.Take(*actor);
-    // In animation mode nobody sees that a view is shown, and the animation returns as it rests.
-    if (core.IsAnimationMode() && view)
+    // In animation mode, the animation returns as it rests. The document begins as it was left.
+    if (core.IsAnimationMode() && view && LitIsStartView(*view))
         m_resting.TakeInView(*view, inView);
     else if (!core.IsAnimationMode() && core.GetViewOfAnimation())
         m_resting.TakeInView(*core.GetViewOfAnimation(), resting);

@@ -2,6 +2,7 @@
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/document/scenemanager/LitStartView.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -37,6 +38,17 @@ void LookThrough(CLitNavigator& navigator, CLitCameraActor& camera) {
     navigator.AppendCameraModifiers(modifiers, true);
     for (const LitRef<CLitIModifier>& modifier : modifiers)
         modifier->Apply(view->FindProperty(modifier->GetPropertyID()));
+}
+
+bool StartsWithView(const CLitVornic& core) {
+    const CLitIOManager* const io = core.GetIOManager();
+    return !core.GetStartViewName().isEmpty() || (io && io->GetLaunchAction() == 1);
+}
+
+CLitView* FindStartView(const CLitViewportManager& viewports, const QString& reference) {
+    CLitView* const named =
+        reference.isEmpty() ? nullptr : viewports.FindViewByReference(reference);
+    return named ? named : viewports.GetFirstUserView();
 }
 
 void StartInDefaultRenderMode(CLitVornic& core) {
@@ -87,12 +99,18 @@ void CLitSceneManager::RecordVisibilityAtRest(CLitView& view) {
 CLitView* CLitSceneManager::ApplyStartView(const QString& reference) {
     CLitViewportManager* const viewports = GetViewports(m_pVornic);
     if (!viewports || !viewports->GetCurrentViewport()) return nullptr;
-    CLitView* view = reference.isEmpty() ? nullptr : viewports->FindViewByReference(reference);
-    if (!view) view = viewports->GetFirstUserView();
+    CLitView* const view = FindStartView(*viewports, reference);
     if (!view) return nullptr;
     viewports->SetCurrentViewName(view->GetName());
     viewports->ApplyView(view);
     return view;
+}
+
+bool LitIsStartView(const CLitView& view) {
+    const CLitVornic* const core = view.GetVornic();
+    const CLitViewportManager* const viewports = GetViewports(core);
+    return viewports && StartsWithView(*core) &&
+           FindStartView(*viewports, core->GetStartViewName()) == &view;
 }
 
 void CLitSceneManager::ShowDocument() {
@@ -113,10 +131,8 @@ void CLitSceneManager::ShowDocument() {
     ShowFirstParts();
 
     // The animation is there before a view hides it.
-    const CLitIOManager* const io = m_pVornic->GetIOManager();
-    const QString& start = m_pVornic->GetStartViewName();
-    const bool startsWithView = !start.isEmpty() || (io && io->GetLaunchAction() == 1);
-    const CLitView* const view = startsWithView ? ApplyStartView(start) : nullptr;
+    const CLitView* const view =
+        StartsWithView(*m_pVornic) ? ApplyStartView(m_pVornic->GetStartViewName()) : nullptr;
     if (view) m_bAwaitsParts = false;
     if ((view && !view->m_bHasRenderMode) || CLitViewportManager::IsRenderModeOverridden())
         StartInDefaultRenderMode(*m_pVornic);

@@ -168,6 +168,9 @@ TEST_F(LitKeepEditTest, APlaceThatAViewHasGivenDoesNotBecomeAKey) {
     GetView(0).SetRecord(bolt, apart->GetNameID(), apart);
     GetCore().GetViewportManager()->ApplyView(&GetView(0));
     m_document.Change(bolt, moved);
+    EXPECT_EQ(FindKept(bolt, *moved), "");
+    GetCore().GetIOManager()->SetLaunchAction(1);
+    m_document.Change(bolt, moved);
     EXPECT_EQ(FindKept(bolt, *moved), "view");
     for (const LitRef<CLitProperty>& place : {apart, moved}) {
         m_document.Change(*m_document.m_twin, place);
@@ -365,8 +368,11 @@ TEST_F(LitKeepEditTest, TheViewThatADocumentBeginsWithTakesEditsUntilTheAnimatio
     EXPECT_EQ(note->GetVisibilityState(), LIT_LIVING);
     m_document.Undo();
     m_document.Undo();
-    // Nobody sees that it is a view.
     CLitActor& bolt = *m_document.m_bolt;
+    m_document.Change(bolt, color);
+    EXPECT_EQ(FindKept(bolt, *color), "key 0") << "a view that somebody has chosen";
+    m_document.Undo();
+    GetCore().GetIOManager()->SetLaunchAction(1);
     m_document.Change(bolt, color);
     EXPECT_EQ(FindKept(bolt, *color), "view, key 0");
     for (const auto mode : {LIT_MODE_GHOSTED, LIT_MODE_HIDDEN, LIT_MODE_SHOWN}) {
