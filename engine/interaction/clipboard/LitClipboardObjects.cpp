@@ -233,27 +233,39 @@ bool LitPastedObjects::Load(const QString& xml) {
 }
 
 // The other document may be closed soon, and the files that were made for it go with it.
-void LitPastedObjects::TakeMeantFiles(const platform::XmlElement& list) const {
+void LitPastedObjects::TakeMeantFiles(const platform::XmlElement& list) {
     CLitIOManager& io = *m_core.GetIOManager();
+    const auto setFile = [&](const QString& name, const QString& file) {
+        io.SetResource(name, file);
+        m_core.GetTextureManager()->RefreshImage(name);
+    };
     std::vector<QString> own;
+    const auto isOwn = [&](const QString& name) {
+        if (own.empty()) m_core.GetSceneManager()->CollectFileReferences(own);
+        return std::ranges::count(own, name) > 0;
+    };
     for (const platform::XmlElement& element : list) {
         const QString name = XmlGetAttribute(element, "Name"),
-                      file = XmlGetAttribute(element, "Path");
+                      path = XmlGetAttribute(element, "Path");
+        QString file = io.FindResourceFile(path);
         if (!IsExistingFile(file)) continue;
         io.KeepWorkFolder(file);
-        const bool isOfOtherProgram = LitIsPassingFile(file) && !CLitIO::FindWorkFolder(file);
-        if (io.FindResourceFile(name) == file && !isOfOtherProgram) continue;
-        // What this document names so already stays what it is.
-        if (own.empty()) m_core.GetSceneManager()->CollectFileReferences(own);
-        if (std::ranges::count(own, name)) continue;
-        QString place = file;
-        if (isOfOtherProgram) {
-            const QString folder = io.CreateWorkFolder(file);
-            place = folder + u'/' + CLitIO::GetFileName(file);
-            if (folder.isEmpty() || !CLitIO::CopyFile(file, place)) continue;
+        // It goes with another program.
+        if (file == path && LitIsPassingFile(file) && !CLitIO::FindWorkFolder(file)) {
+            const QString folder = io.CreateWorkFolder(path);
+            file = folder + u'/' + CLitIO::GetFileName(path);
+            if (folder.isEmpty() || !CLitIO::CopyFile(path, file)) continue;
+            setFile(path, file);
         }
-        io.SetResource(name, place);
-        m_core.GetTextureManager()->RefreshImage(name);
+        // What this document names so already stays what it is.
+        QString free = name;
+        for (int number = 1; io.FindResourceFile(free) != file && isOwn(free); ++number)
+            free = QStringLiteral("%1_%2.%3")
+                       .arg(CLitIO::RemoveExtension(name))
+                       .arg(number)
+                       .arg(CLitIO::GetExtension(name));
+        if (io.FindResourceFile(free) != file) setFile(free, file);
+        if (free != name) m_context.m_fileNames[name] = free;
     }
 }
 

@@ -48,7 +48,7 @@ private:
     };
 
     /// The files that the objects name are those that their document meant.
-    void TakeMeantFiles(const platform::XmlElement& list) const;
+    void TakeMeantFiles(const platform::XmlElement& list);
     void LoadPastedObject(const platform::XmlElement& element);
     static OwnerFrames CollectAnchorFrames(const platform::XmlElement& element);
     void GiveNames();

@@ -39,13 +39,18 @@ void FindOwnFile(CLitProperty& value, const CLitPropertyContext& context) {
     const CLitLoadContext* const load = context.m_pLoad;
     auto* const path = dynamic_cast<CLitPropPath*>(&value);
     auto* const link = dynamic_cast<CLitProp<CLitLink>*>(&value);
-    if (!load || load->m_bAsDocument || load->m_path.isEmpty() || (!path && !link)) return;
-    const auto* const server = dynamic_cast<const CLitVornicHandler*>(context.m_pServer);
-    CLitIOManager* const io =
-        server && server->GetVornic() ? server->GetVornic()->GetIOManager() : nullptr;
-    if (!io || (link && !link->GetValue().m_bResourcePack)) return;
+    if (!load || (!path && !(link && link->GetValue().m_bResourcePack))) return;
     const QString reference = path ? path->GetValue() : GetLinkedFile(link->GetValue());
-    const QString file = io->FindOwnFile(load->m_path, reference);
+    QString file;
+    if (const auto renamed = load->m_fileNames.find(reference);
+        renamed != load->m_fileNames.end()) {
+        file = renamed->second;
+    } else if (!load->m_bAsDocument && !load->m_path.isEmpty()) {
+        const auto* const server = dynamic_cast<const CLitVornicHandler*>(context.m_pServer);
+        CLitIOManager* const io =
+            server && server->GetVornic() ? server->GetVornic()->GetIOManager() : nullptr;
+        if (io) file = io->FindOwnFile(load->m_path, reference);
+    }
     if (file.isEmpty()) return;
     if (path) return path->SetValue(file);
     CLitLink own = link->GetValue();

@@ -43,6 +43,9 @@ public:
     std::map<QString, GeometryFile> m_otherGeometryFiles;
     /// The geometry becomes the document's own: the file that it comes from won't stay.
     bool m_bKeepGeometry = false;
+    /// New names of pictures and linked files, by those in the file, which the document has given
+    /// to others.
+    std::map<QString, QString> m_fileNames;
     /// An actor's geometry wasn't found.
     bool m_bGeometryMissed = false;
     /// The first of the other files that lacked some.

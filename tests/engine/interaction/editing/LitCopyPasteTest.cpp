@@ -46,6 +46,10 @@ protected:
         Look();
         return label;
     }
+    static QString ReadPath(const CLitActor& picture) {
+        const LitRef<CLitProperty> path = picture.GetPropertyById(IdOf(u"Texture.Map.Path"));
+        return dynamic_cast<CLitProp<QString>&>(*path).GetValue();
+    }
     /// Names of the properties that a document would save otherwise than they are.
     static std::string ListUnsaved(const CLitActor& actor) {
         std::vector<CLitProperty*> values;
@@ -175,6 +179,32 @@ TEST_F(LitCopyPasteTest, ALinkLeadsToTheSameFileFromAnotherFolder) {
     EXPECT_EQ(GetPasted()->GetLink().m_strValue, manual);
 }
 
+TEST_F(LitCopyPasteTest, APictureStaysTheSameWhereAnotherOneHasItsName) {
+    const auto image = AddImage({100, 100, 200, 100});
+    const QTemporaryDir folders[2];
+    ASSERT_TRUE(QFile::copy(ReadPath(*image), folders[0].filePath("logo.bmp")));
+    ASSERT_TRUE(
+        QFile::copy(WriteImage("other.bmp", Qt::red, Qt::red), folders[1].filePath("logo.bmp")));
+    const auto findPicture = [this](const CLitActor& actor) {
+        return m_core->GetIOManager()->FindResourceFile(ReadPath(actor));
+    };
+    m_core->SetDocumentPath(folders[0].filePath("a.vrkXml"));
+    Set<CLitPropPath>(*image, u"Texture.Map.Path", QStringLiteral("logo.bmp"));
+    image->CaptureNeutralSet();
+    GetSelections().Select(image.get());
+    ASSERT_TRUE(GetSelections().Copy());
+    m_core->SetDocumentPath(folders[1].filePath("b.vrkXml"));
+    for (int round = 0; round < 2; ++round) {
+        ASSERT_TRUE(GetSelections().Paste());
+        EXPECT_EQ(findPicture(*GetPasted()), folders[0].filePath("logo.bmp"));
+        EXPECT_EQ(ReadPath(*GetPasted()), "logo_1.bmp");
+        EXPECT_EQ(findPicture(*image), folders[1].filePath("logo.bmp"));
+    }
+    // It goes with the document.
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, m_core->GetDocumentPath(), {}));
+    EXPECT_EQ(QImage(folders[1].filePath("logo_1.bmp")), QImage(folders[0].filePath("logo.bmp")));
+}
+
 TEST_F(LitCopyPasteTest, ThePlayerPastesLabelsOfPanels) {
     const auto panel = AddPanel({100, 100, 200, 100});
     const auto label = CLitText2d::Create(*panel, {200, 150});
@@ -266,8 +296,7 @@ TEST_F(LitCopyPasteTest, TextBecomesALabelAndAPictureAWidgetInsideOfTheView) {
         const QRectF rect = image->GetDrawable2d()->GetPixelRect(m_viewport.get());
         EXPECT_EQ(rect.size().toSize(), QSize(200, 100));
         EXPECT_TRUE(view.adjusted(-1, -1, 1, 1).contains(rect));
-        const LitRef<CLitProperty> path = image->GetPropertyById(IdOf(u"Texture.Map.Path"));
-        files << dynamic_cast<CLitProp<QString>&>(*path).GetValue();
+        files << ReadPath(*image);
         GetHistory().Undo();
     }
     EXPECT_EQ(files.size(), 2);
