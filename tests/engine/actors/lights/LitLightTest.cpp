@@ -108,9 +108,12 @@ TEST_F(LightTest, OffWithoutIntensityItShinesOnceItIsSwitchedOn) {
     m_core->GetViewportManager()->ApplyView(dark);
     test::ChangeValue<Flag>(*m_light, u"Light.OnOff", true);
     EXPECT_EQ(1, ValueOf<Real>(*m_light, u"Light.Intensity"));
-    m_core->GetViewportManager()->ApplyView(dark);
-    EXPECT_TRUE(m_light->GetSceneLight()->isOn());
-    EXPECT_EQ(1, ValueOf<Real>(*m_light, u"Light.Intensity"));
+    for (const bool isOn : {true, false, true}) {
+        m_core->GetViewportManager()->ApplyView(dark);
+        EXPECT_EQ(isOn, m_light->GetSceneLight()->isOn());
+        EXPECT_EQ(isOn ? 1 : 0, ValueOf<Real>(*m_light, u"Light.Intensity"));
+        isOn ? GetHistory().Undo() : GetHistory().Redo();
+    }
 }
 
 TEST_F(LightTest, FadedOutItIsDarkAgainAfterUndoAndInItsView) {
