@@ -7,6 +7,7 @@
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitQueryManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
@@ -160,6 +161,8 @@ bool CLitViewListCtrl::Step(int way) {
 
 void CLitViewListCtrl::PlayViews(int rest) {
     if (count() < 2 || std::exchange(m_bPlaying, true)) return;
+    // The next view would wait for it.
+    GetVornic()->GetQueryManager()->EndActiveQuery();
     qApp->installEventFilter(m_escape.get());
     // After the last view, and when none is chosen, it begins with the first.
     GoToNextView();
@@ -167,7 +170,9 @@ void CLitViewListCtrl::PlayViews(int rest) {
 }
 
 void CLitViewListCtrl::PlayNext() {
-    if (GetVornic()->GetKeyframer()->IsUserBusy() || (GoToNextView() && m_bPlaying))
+    const bool isUserBusy = GetVornic()->GetKeyframer()->IsUserBusy() ||
+                            GetVornic()->GetQueryManager()->HasActiveQuery();
+    if (isUserBusy || (GoToNextView() && m_bPlaying))
         m_rest.start();
     else
         StopViews();

@@ -16,6 +16,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitCADView.h"
 #include "engine/views/LitLinkManager.h"
+#include "engine/views/LitQueryManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
@@ -427,6 +428,18 @@ TEST_F(ViewCommandsTest, the_next_view_waits_while_one_is_renamed) {
     CLitUICommands(GetCore().GetCurrentViewport(), &GetCore()).GoToView(0);
     ASSERT_TRUE(sendInput(GetFrame(), {"key b Return"}));
     EXPECT_TRUE(waitFor([this] { return GetList().item(2)->text() == "ab"; }));
+    EXPECT_TRUE(waitFor([this] { return GetList().currentRow() != 2; }));
+}
+
+TEST_F(ViewCommandsTest, the_next_view_waits_for_a_tool_that_was_begun_after_the_first) {
+    ChooseView(1);
+    Run(COMMAND_LABEL);
+    GetList().PlayViews(1);
+    EXPECT_FALSE(GetCore().GetQueryManager()->HasActiveQuery());
+    Run(COMMAND_LABEL);
+    runEvents();
+    EXPECT_EQ(GetList().currentRow(), 2);
+    Run(COMMAND_LABEL);
     EXPECT_TRUE(waitFor([this] { return GetList().currentRow() != 2; }));
 }
 
