@@ -5,6 +5,7 @@
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropString.h"
 #include "tests/engine/annotations/TextFixture.h"
 
@@ -91,6 +92,8 @@ TEST_F(PartLabels, ShowTheSameGroupAgainOnceTheyPointBackAtTheirPart) {
     Look();
     Drag(Seen(text->FindAnchor(LIT_ANCHOR_TARGET)), {430, 200});
     EXPECT_EQ(Shown(*text), "Product");
+    const LitRef<CLitProperty> level = text->GetPropertyById(IdOf(u"Text.LinkedParentLevel"));
+    EXPECT_EQ(dynamic_cast<CLitPropEnum&>(*level).GetValueDisplayText(), "Product (level 1)");
     m_core->GetKeyframer()->SetTimePos(0, nullptr, true);
     EXPECT_EQ(Shown(*text), "House");
 }

@@ -1,6 +1,7 @@
 #include "engine/annotations/lines/LitDrawExtremity.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitCmdTransform.h"
 #include "engine/document/core/LitPropertyText.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
@@ -353,6 +354,22 @@ TEST_F(LitTextTest, LeadersCrossThePictureBetweenEndsThatLieOutside) {
         text->GetDrawText()->m_nAttachKind = kind;
         EXPECT_GT(CountDifferences(Look(), empty), SIZE.width() / 2) << kind;
     }
+}
+
+TEST_F(LitTextTest, AnEndOnTheScreenStaysThereWhenItsGroupIsMoved) {
+    const auto text = AddText<CLitTextMultiplePoints>("Both", nullptr, {});
+    const auto end = LitMake<CLitAnchor2D>();
+    end->m_nId = 1;
+    end->SetOrigin({0.25f, 0.75f, 0});
+    text->AddAnchor(end.get());
+    const auto group = AddGroup("G");
+    GetRoot().RemoveChild(text.get());
+    group->AddChild(text.get());
+    const auto move = LitMake<CLitCmdTransform>(m_core.get());
+    move->SetFromWorldMatrix({group.get()}, sglMatrixf::translation({2, 3, 0}), {});
+    GetHistory().PushCommand(move);
+    EXPECT_EQ(text->FindAnchor(LIT_ANCHOR_TARGET)->GetOrigin(), sglVec3f(2, 3, 0));
+    EXPECT_EQ(text->FindAnchor(1)->GetOrigin(), sglVec3f(0.25f, 0.75f, 0));
 }
 
 TEST_F(LitTextTest, AMagneticLineMovesItOnThePaper) {
