@@ -18,6 +18,7 @@
 #include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/scene/tree/LitTextReference.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
@@ -113,9 +114,20 @@ QString ReadShownText(const platform::XmlElement& element) {
     return text.GetValue();
 }
 
-/// A label whose part isn't here goes on saying what it said of it.
+bool QuotesMissingObject(const CLitText& text) {
+    if (text.GetLinkedPropertyName() != LIT_OWN_TEXT) return false;
+    const CLitAObjGlobalServer& server = *text.GetVornic()->GetObjGlobalServer();
+    const auto find = [&server](const QString& target) { return server.FindModifiable(target); };
+    bool isMissing = false;
+    LitMoveTextReferences(text.GetTextString(), find, [&isMissing](const QString& target) {
+        isMissing = true;
+        return target;
+    });
+    return isMissing;
+}
+
+/// A label goes on saying what it said of an object that isn't here.
 void KeepShownText(CLitText& text, const QString& shown) {
-    if (text.GetAnchorPart() || text.IsMeasurement() || shown.isEmpty()) return;
     SetPastedValue<CLitPropString>(text, u"Text.String", shown);
     SetPastedValue<CLitPropString>(text, u"Text.LinkedPropertyName", LIT_OWN_TEXT.toString());
 }
@@ -335,13 +347,16 @@ void LitPastedObjects::Insert(int number) {
         auto* const text = actor.IsTextActor() ? dynamic_cast<CLitText*>(&actor) : nullptr;
         auto* const panel = dynamic_cast<CLit2dWidgetPanel*>(&actor);
         const bool lostAnchors = FreeLostAnchors(pasted);
-        if (text && lostAnchors) {
-            if (pasted.m_ownerFrames.contains(LIT_ANCHOR_TARGET))
-                KeepShownText(*text, pasted.m_shownText);
+        const bool isLabel = text && !text->IsMeasurement();
+        const bool keepsText =
+            isLabel && !pasted.m_shownText.isEmpty() &&
+            ((pasted.m_ownerFrames.contains(LIT_ANCHOR_TARGET) && !text->GetAnchorPart()) ||
+             QuotesMissingObject(*text));
+        if (keepsText) KeepShownText(*text, pasted.m_shownText);
+        if (text && lostAnchors)
             lostTexts.push_back(text);
-        } else if (text && !panel && !text->IsMeasurement()) {
+        else if (isLabel && !panel && !keepsText)
             unchanged.insert(&actor);
-        }
         if (auto* const curve = dynamic_cast<CLitActorCurvePolyline*>(&actor);
             curve && !curve->IsPath())
             TakeOverPoints(*curve);

@@ -1,3 +1,4 @@
+#include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/interaction/clipboard/LitCopyPasteManager.h"
 #include "engine/paper/text/LitText2d.h"
 #include "Fennix/meta/LitMetaPropertyDef.h"
@@ -161,6 +162,29 @@ TEST_F(LitCopyPasteTest, ALabelWithoutItsPartGoesOnSayingWhatItSaidOfIt) {
         SetXml(GetXml().replace(part->GetName(), "Elsewhere"));
         ASSERT_TRUE(GetSelections().Paste());
         EXPECT_EQ(GetPasted<CLitText>()->GetDrawText()->GetDisplayedText(), shown);
+    }
+}
+
+TEST_F(LitCopyPasteTest, ALabelGoesOnSayingWhatItSaidOfAnotherPartThatIsGone) {
+    const auto plate = AddMesh("Plate", 0, 0), bolt = AddMesh("Bolt", 1, 0);
+    const auto panel = AddPanel({100, 100, 200, 100});
+    const auto onPanel = CLitText2d::Create(*panel, {200, 150});
+    const QString string = "At the $(" + bolt->GetIdent() + "#Actor.Name)";
+    for (CLitText* const label : {static_cast<CLitText*>(AddSelectedLabel(plate.get()).get()),
+                                  static_cast<CLitText*>(onPanel.get())}) {
+        label->SetString(string);
+        GetSelections().Select(label);
+        ASSERT_TRUE(GetSelections().Copy());
+        ASSERT_TRUE(GetSelections().Paste());
+        EXPECT_EQ(GetPasted<CLitText>()->GetTextString(), string);
+        const auto removal = LitMake<CLitCmdChangeActors>(m_core.get());
+        removal->RemoveActor(bolt.get());
+        GetHistory().PushCommand(removal);
+        ASSERT_TRUE(GetSelections().Paste());
+        EXPECT_EQ(GetPasted<CLitText>()->GetDrawText()->GetDisplayedText(), "At the Bolt");
+        EXPECT_EQ(ListUnsaved(*GetPasted()), "");
+        GetHistory().Undo();
+        GetHistory().Undo();
     }
 }
 
