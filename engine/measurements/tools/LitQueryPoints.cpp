@@ -167,6 +167,11 @@ CLitQueryQuotationRadius3Points::FindCandidate(const LitPick& pick) const {
     return point && IsPickedAlready(m_references, *point) ? std::nullopt : point;
 }
 
+// The other points would be sought on a part that can't be clicked any more.
+void CLitQueryQuotationRadius3Points::PrepareStep(const LitPick&) {
+    if (!m_references.empty() && !m_references.front().GetActor()->IsVisible()) Reset();
+}
+
 CLitActor* CLitQueryQuotationRadius3Points::GetHighlightedActor(CLitActor* picked) const {
     return m_references.empty() ? CLitQueryCreation::GetHighlightedActor(picked)
                                 : m_references.front().GetActor();

@@ -64,6 +64,7 @@ private:
     bool Accepts(const LitReference& candidate) const override { return candidate.GetActor(); }
     LitRef<CLitActor> Build(const LitPlacement& placement, LitReferences points) const override;
     QPoint GetPreviewPixel(const LitPick& pick, LitReferences points) const override;
+    void PrepareStep(const LitPick& pick) override;
 
     bool m_bRadiusMode;
 };

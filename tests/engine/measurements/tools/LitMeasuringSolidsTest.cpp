@@ -90,6 +90,17 @@ TEST_F(LitMeasuringSolidsTest, PointsOfAnEdgeLieUnderThePointerThoughAFaceIsSeen
     }
 }
 
+TEST_F(LitMeasuringSolidsTest, ACircleIsBegunAnewWhenItsPartIsHidden) {
+    const auto hidden = AddBlock({-0.6f, 0, 0}, {0.3f, 0.3f, 0.1f});
+    AddBlock({0.6f, 0, 0}, {0.3f, 0.3f, 0.1f});
+    Use<CLitQueryQuotationRadius3Points>({{122, 142}}, true);
+    GetManager().SetActorVisibilityMode(hidden.get(), LIT_MODE_HIDDEN);
+    m_viewport->RedrawNow();
+    for (const QPoint& pixel : {QPoint(362, 142), {478, 142}, {478, 258}, LABEL_PLACE})
+        Click(pixel);
+    EXPECT_EQ(ListSizes().size(), 1);
+}
+
 TEST_F(LitMeasuringSolidsTest, InASectionTheCutFaceIsMeasured) {
     const auto block = AddBlock({}, {0.5f, 0.4f, 0.3f});
     const struct {
