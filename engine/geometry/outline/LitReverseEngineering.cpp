@@ -266,7 +266,9 @@ bool CurveFinder::ChangesBeyond(const CLitArc& arc, double tolerance, std::size_
         const Bend bend(m_points[before], m_points[last], m_points[k]);
         const double turn = std::acos(std::min(bend.GetCosine(), 1.0));
         const double usual = (bend.m_dIn + bend.m_dOut) / (2 * arc.GetRadius());
-        if (IsCrossing(last) || m_isJoint[last] || !(std::fabs(turn - usual) < NEARLY * usual) ||
+        const double blur = m_dRounding / bend.m_dIn;
+        if (IsCrossing(last) || m_isJoint[last] ||
+            !(std::fabs(turn - usual) < NEARLY * usual + blur) ||
             std::min(bend.m_dIn, bend.m_dOut) < std::max(bend.m_dIn, bend.m_dOut) / 2)
             return false;
         if (LitStrays(arc, m_points.subspan(k, 1)).GetLargest() > tolerance) return true;
@@ -620,6 +622,37 @@ std::vector<sglVec3f> FindCoarseBends(std::span<const LitPolylines> sets) {
     return found;
 }
 
+/// How far points are off for having been rounded, be it to decimals or to a grid. The curvature of
+/// such points goes up and down from one to the next, that of exact ones rises or falls steadily.
+double MeasureRounding(std::span<const LitPolylines> sets) {
+    std::vector<double> squares;
+    for (const LitPolylines& polylines : sets)
+        polylines.ForEach([&](PointRun points) {
+            std::array<sglVec3d, 4> curvatures;
+            std::size_t known = 0;
+            for (std::size_t k = 2; k < points.size(); ++k) {
+                const Bend bend(points[k - 2], points[k - 1], points[k]);
+                if (!bend.IsSmooth() || !(bend.GetHeight() > 2 * GetRounding(points[k]))) {
+                    known = 0;
+                    continue;
+                }
+                std::ranges::rotate(curvatures, curvatures.begin() + 1);
+                curvatures.back() = bend.GetCurvature();
+                if (++known < curvatures.size()) continue;
+                const auto& [a, b, c, d] = curvatures;
+                // Negative where the curvature changes steadily, also around its peaks.
+                const double swing = (b - c).dot((b - a) + (d - c));
+                squares.push_back(std::max(swing, 0.0) * std::pow(bend.m_dIn, 4));
+            }
+        });
+    if (squares.empty()) return 0;
+    // A few bends of exact curves swing, too, and a few of rounded ones don't.
+    const auto usual = squares.begin() + std::ssize(squares) * 3 / 4;
+    std::ranges::nth_element(squares, usual);
+    constexpr double LARGEST_ERROR = 0.42; // as a share of what the curvature swings by
+    return LARGEST_ERROR * std::sqrt(*usual);
+}
+
 void FindCurves(const CLitReverseEngineering::Drawables& drawables,
                 const CLitReverseEngineering::Drawables& mesh, bool onlyFine,
                 CLitReverseEngineering::Arcs& arcs, CLitReverseEngineering::Lines& lines,
@@ -630,12 +663,12 @@ void FindCurves(const CLitReverseEngineering::Drawables& drawables,
             StartLoopsAtJoints(sets.emplace_back(ReadPolylines(*set)));
     const std::vector<int> neighbours = CountNeighbours(sets);
     const LitFlatSides sides(mesh, FindCoarseBends(sets));
-    // Documents store points in 65535 steps along the box of their part.
+    // Documents store points in 65535 steps along the box of their part, if not more coarsely.
     CLitBBox box;
     for (const LitPolylines& polylines : sets)
         for (const sglVec3f& point : polylines.m_points)
             box.ExtendBy(point);
-    const double rounding = 2e-5 * box.GetDiagonal();
+    const double rounding = std::max(2e-5 * box.GetDiagonal(), MeasureRounding(sets));
     std::size_t first = 0;
     std::vector<FoundArc> found;
     for (const LitPolylines& polylines : sets) {

@@ -1,5 +1,6 @@
 #include "engine/geometry/outline/LitOutline.h"
 
+#include "engine/geometry/mesh/LitVertexWeldGrid.h"
 #include "engine/geometry/outline/LitCoarseBores.h"
 #include "engine/geometry/outline/LitReverseEngineering.h"
 #include "engine/geometry/outline/LitSilhouette.h"
@@ -630,6 +631,55 @@ TEST(LitReverseEngineering, RoundedCornersAreArcsThoughPointsAreLessExactThanInD
     ASSERT_EQ(found.m_arcs.size(), 4u);
     for (const LitRef<CLitArc>& arc : found.m_arcs)
         EXPECT_NEAR(arc->GetRadius(), RADIUS, 0.02);
+}
+
+TEST(LitReverseEngineering, OfRoundedPointsOnlyArcsHaveARadius) {
+    using Curve = sglVec3d (*)(double);
+    const Curve circle = [](double t) { return sglVec3d{std::cos(t), std::sin(t), 0}; };
+    const Curve ellipse = [](double t) { return sglVec3d{std::cos(t), 1.4 * std::sin(t), 0}; };
+    const Curve spring = [](double t) { return sglVec3d{std::cos(t), std::sin(t), 0.2 * t}; };
+    const struct {
+        const char* name;
+        Curve at;
+        double size, turns;
+        int chords;
+        bool isArc;
+    } cases[] = {
+        {"rounded corner", circle, 5, 0.25, 6, true},
+        {"fine corner", circle, 10, 0.25, 12, true},
+        {"half circle", circle, 5, 0.5, 12, true},
+        {"fine half circle", circle, 5, 0.5, 24, true},
+        {"bore", circle, 5, 1, 48, true},
+        {"half ellipse", ellipse, 10, 0.5, 24, false},
+        {"ellipse", ellipse, 10, 1, 24, false},
+        {"spring", spring, 10, 3, 72, false},
+    };
+    CLitBBox box;
+    box.ExtendBy({-100, -100, -100});
+    box.ExtendBy({100, 100, 100});
+    CLitVertexWeldGrid grid;
+    grid.SetBox(box);
+    ASSERT_TRUE(grid.SetCellSize(0.01f));
+    for (const auto& [name, at, size, turns, chords, isArc] : cases)
+        for (const bool isOnGrid : {false, true}) {
+            SCOPED_TRACE(testing::Message() << name << ", on a grid " << isOnGrid);
+            constexpr int CURVES = 4;
+            LitPolylines part;
+            for (int curve = 0; curve < CURVES; ++curve) {
+                for (int i = 0; i <= chords; ++i) {
+                    const double angle = 2 * std::numbers::pi * turns * i / chords + 0.4 + curve;
+                    sglVec3f point(at(angle) * size + sglVec3d{25.123 * curve, 7.456, 0});
+                    for (int axis = 0; axis < 3 && !isOnGrid; ++axis)
+                        point[axis] = std::round(point[axis] * 100) / 100;
+                    part.m_points.push_back(isOnGrid ? grid.SnapPoint(point) : point);
+                }
+                part.m_lengths.push_back(std::uint32_t(chords + 1));
+            }
+            const Curves found = RecognizeIn({MakeLineStripSet(part, {})}, false);
+            EXPECT_EQ(found.m_arcs.size(), isArc ? CURVES : 0u);
+            for (const LitRef<CLitArc>& arc : found.m_arcs)
+                EXPECT_NEAR(arc->GetRadius(), size, 0.01 * size);
+        }
 }
 
 TEST(LitReverseEngineering, TheTipsOfManyTeethHaveTheirDiameterOrNone) {
