@@ -361,6 +361,29 @@ static bool AddDocumentSaves(CLitVersionHistoryList& project,
     return !saves.empty();
 }
 
+/// The open project, or a new one, as it is saved with its document, which has been written.
+static LitRef<CLitProjectSet> PrepareProject(CLitVornic& core, const LitProjectFiles& files) {
+    LitRef<CLitProjectSet> project = core.GetProjectSet();
+    const bool isNew = !project;
+    if (isNew) {
+        project = LitMake<CLitProjectSet>();
+        project->CopyProjectOptions(core.GetProjectOptions());
+    }
+    // The project is opened by these alone.
+    const QDir folder(CLitIO::GetFolder(files.m_project));
+    project->SetProductRoot(folder.relativeFilePath(files.m_product));
+    if (core.GetViewportManager()) project->SetViewRoot(folder.relativeFilePath(files.m_views));
+    if (core.GetScenarioManager())
+        project->SetScenarioRoot(folder.relativeFilePath(files.m_scenario));
+    const CLitIOManager& io = *core.GetIOManager();
+    if (const auto own = isNew ? io.CopyVersionHistory() : nullptr)
+        project->SetVersionHistory(own); // this save is its last
+    else if (!io.GetVersionHistory() ||
+             !AddDocumentSaves(project->GetVersionHistory(), *io.GetVersionHistory()))
+        project->GetVersionHistory().EnsureCurrentEntry();
+    return project;
+}
+
 bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
                                  const LitProjectFiles& places) {
     // Its other files lie beside the document itself.
@@ -406,7 +429,13 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
         isSaved = m_pVornic->GetObjGlobalServer()->SaveViews(
             files.Add(getPlace(places.m_views, GetViewsExtension(false))), &views);
     }
-    isSaved = isSaved && files.Commit();
+    const bool isProject = isSaved && !places.m_project.isEmpty();
+    const CLitProjectSet* const open = m_pVornic->GetProjectSet();
+    const LitRef<CLitProjectSet> former = isProject && open ? LitClone(*open) : nullptr;
+    const LitRef<CLitProjectSet> project = isProject ? PrepareProject(*m_pVornic, places) : nullptr;
+    const auto replace = [&files] { return files.Commit(); };
+    isSaved = isSaved && (project ? project->SaveFile(places.m_project, replace) : replace());
+    if (isProject) m_pVornic->SetProjectSet(isSaved ? project : former);
     if (isSaved && passing.KeepReplaced()) m_geometryFile = geometry;
     // The document is whole without the pictures of its views.
     if (isSaved && viewports) viewports->SaveViewThumbnails(CLitIO::GetFolder(path));
@@ -414,7 +443,9 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
         LitReportFileError(m_pVornic, LIT_FILE_LEFT_BEHIND, {target, LitListFiles(failed)});
     if (!isSaved) {
         SetVersionHistory(history);
-        LitReportNotSaved(m_pVornic, target, CLitIO::GetFolder(path), QFileInfo(path).size());
+        const QString& unsaved = isProject ? places.m_project : target;
+        const QString place = FollowLink(unsaved);
+        LitReportNotSaved(m_pVornic, unsaved, CLitIO::GetFolder(place), QFileInfo(place).size());
     }
     return isSaved;
 }
@@ -480,34 +511,9 @@ QStringList CLitIOManager::ListReplacedFiles(const QString& target) const {
 }
 
 bool CLitIOManager::SaveProject(const QString& path, bool withGeometry) {
-    LitRef<CLitProjectSet> project = m_pVornic->GetProjectSet();
-    const bool isNew = !project;
-    if (isNew) {
-        project = LitMake<CLitProjectSet>();
-        project->CopyProjectOptions(m_pVornic->GetProjectOptions());
-    }
     const LitProjectFiles files = ChooseProjectFiles(path);
     if (!SaveDocument(files.m_product, withGeometry, files)) return false;
-
-    const LitRef<CLitProjectSet> former = isNew ? nullptr : LitClone(*project);
-    // The project is opened by these alone.
-    const QDir folder(CLitIO::GetFolder(path));
-    project->SetProductRoot(folder.relativeFilePath(files.m_product));
-    if (m_pVornic->GetViewportManager())
-        project->SetViewRoot(folder.relativeFilePath(files.m_views));
-    if (m_pVornic->GetScenarioManager())
-        project->SetScenarioRoot(folder.relativeFilePath(files.m_scenario));
-    if (const auto own = isNew ? CopyVersionHistory() : nullptr)
-        project->SetVersionHistory(own); // this save is its last
-    else if (!m_history || !AddDocumentSaves(project->GetVersionHistory(), *m_history))
-        project->GetVersionHistory().EnsureCurrentEntry();
-    if (!project->SaveFile(path)) {
-        m_pVornic->SetProjectSet(former);
-        LitReportNotSaved(m_pVornic, path, CLitIO::GetFolder(path));
-        return false;
-    }
     m_projectFiles = files;
-    m_pVornic->SetProjectSet(project);
     return true;
 }
 

@@ -1,8 +1,12 @@
 #include "engine/storage/io/LitProjectSet.h"
 
 #include "engine/settings/preferences/LitSetting.h"
+#include "engine/storage/io/LitFileReplace.h"
 #include "engine/storage/readers/LitDocumentVersion.h"
+#include "platform/SafeFile.h"
 #include "platform/Xml.h"
+
+#include <QSaveFile>
 
 #define LIT_PROJECT_SETTING(name)                                                                  \
     LIT_DEFINE_SETTING(CLitProjectSet, Text, name, #name, LIT_NO_GROUP, {})
@@ -45,11 +49,16 @@ bool CLitProjectSet::LoadFile(const QString& path) {
     return true;
 }
 
-bool CLitProjectSet::SaveFile(const QString& path) const {
+bool CLitProjectSet::SaveFile(const QString& path,
+                              const std::function<bool()>& replaceNamed) const {
     platform::XmlDocument document;
     const platform::XmlElement root = document.root().appendElement("CLitProjectSet");
     LitWriteDocumentVersion(root);
     WriteXml(root);
     m_history->WriteXml(root);
-    return bool(document.save(path));
+    const QByteArray content = document.toUtf8();
+    const QString target = FollowLink(path);
+    QSaveFile file(platform::passingPath(target, {}));
+    return file.open(QFile::WriteOnly) && file.write(content) == content.size() &&
+           FlushToDisk(file) && replaceNamed() && CommitFile(file, target);
 }

@@ -4,6 +4,8 @@
 #include "engine/settings/profiles/LitProfileProperties.h"
 #include "engine/storage/io/LitVersionHistory.h"
 
+#include <functional>
+
 /// A project: a document whose product, scenario and views are files of their own, and how much of
 /// them is loaded. Its file ("vrkProj") names them relative to its folder.
 class CLitProjectSet : public CLitProfileProperties, public CLitProjectPropSet {
@@ -30,7 +32,10 @@ public:
     /// False when the file can't be read or written; the set, or the old file, is as it was.
     /// @{
     bool LoadFile(const QString& path);
-    bool SaveFile(const QString& path) const;
+    /// `replaceNamed` puts the files that the project names in their places, once the project
+    /// itself is written and only has to take its own.
+    bool SaveFile(
+        const QString& path, const std::function<bool()>& replaceNamed = [] { return true; }) const;
     /// @}
 
 private:

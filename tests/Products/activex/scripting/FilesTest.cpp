@@ -135,8 +135,18 @@ TEST_F(ScriptedFiles, a_project_goes_on_when_another_one_cant_be_written) {
     m_user.write("gear.vrkProj", R"(<CLitProjectSet Version="6.9"><ProductRoot )"
                                  R"(Value="engine.vrkXml"/></CLitProjectSet>)");
     Open("gear.vrkProj");
-    QDir(m_user.path({})).mkpath("other.vrkProj"); // a folder
-    EXPECT_FALSE(m_frame.GetView()->SaveDocumentAs(m_user.path("other.vrkProj")));
+    const QDir folder(m_user.path({}));
+    QFile::remove(m_user.path("gear.vrkProj"));
+    const auto listFiles = [&folder] {
+        return folder.entryList(QDir::Files).join(u' ').toStdString();
+    };
+    const std::string files = listFiles();
+    for (const char* const name : {"other.vrkProj", "gear.vrkProj", "gear.vrkProj"}) {
+        folder.mkpath(name);
+        EXPECT_FALSE(m_frame.GetView()->SaveDocumentAs(m_user.path(name)));
+        EXPECT_EQ(listFiles(), files) << "nothing is left of the attempt";
+    }
+    folder.rmdir("gear.vrkProj");
     QFile::remove(m_user.path("engine.vrkXml"));
     EXPECT_TRUE(m_frame.GetView()->SaveDocumentAs(m_user.path("gear.vrkProj")));
     EXPECT_TRUE(QFile::exists(m_user.path("engine.vrkXml")));
