@@ -72,6 +72,9 @@ public:
     void OnSceneUpdated();
     void OnDocumentOpened(bool isRead);
     void OnDocumentSaved(const QString& path);
+    /// False when the document that is shown doesn't lie in the page alone, or can't be saved
+    /// there.
+    bool SaveShownInPage();
     /// What was shown before a link stays.
     void ReturnFromLink();
     void OnFrameDestroyed();
@@ -219,7 +222,7 @@ private:
     /// It is shown, and was changed by somebody who may save it.
     bool IsEdited(const Document& document) const;
     /// Saves a document that lies in the page alone, for the page to take it.
-    void SaveInPage(Document& document);
+    bool SaveInPage(Document& document);
     void UnpackDocument();
     /// Nothing when the file can't be read, or would lack others without which it is worth nothing.
     std::optional<LitPackedDocument> PackDocument(const Document& document) const;

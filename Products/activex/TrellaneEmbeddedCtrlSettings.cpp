@@ -156,7 +156,7 @@ bool CtrellaneEmbeddedCtrl::IsEdited(const Document& document) const {
            GetDocumentFrame()->HasUnsavedWork();
 }
 
-void CtrellaneEmbeddedCtrl::SaveInPage(Document& document) {
+bool CtrellaneEmbeddedCtrl::SaveInPage(Document& document) {
     const QString package = CLitIO::RemoveExtension(document.m_file) + u'.' + GetPackageExtension();
     const QString former = std::exchange(document.m_file, package);
     const QString folder = CLitIO::GetFolder(package);
@@ -164,8 +164,20 @@ void CtrellaneEmbeddedCtrl::SaveInPage(Document& document) {
     const bool isThere =
         CLitIO::PathExists(former) ||
         (CLitIO::CreateFolder(folder, true) && !document.m_packed->Unpack(folder).isEmpty());
-    if (!isThere || !GetDocumentFrame()->GetView()->SaveDocumentAs(package))
-        document.m_file = former;
+    const bool isSaved = isThere && GetDocumentFrame()->GetView()->SaveDocumentAs(package);
+    if (!isSaved) document.m_file = former;
+    return isSaved;
+}
+
+bool CtrellaneEmbeddedCtrl::SaveShownInPage() {
+    // The user may save before a link leads on.
+    Document& shown = m_linkOrigin ? *m_linkOrigin : m_document;
+    const bool isInPage = shown.m_name.isEmpty() && shown.m_packed;
+    if (!isInPage || shown.m_file != GetDocumentPath() || !SaveInPage(shown)) return false;
+    // The file may be gone before the page is saved.
+    if (auto packed = LitPackedDocument::FromFile(shown.m_file)) shown.m_packed = std::move(packed);
+    SetModified(true);
+    return true;
 }
 
 std::optional<LitPackedDocument>

@@ -29,6 +29,8 @@ void CtrellaneEmbeddedFrame::OnDocumentSaved(const QString& path) {
     if (m_pControl) m_pControl->OnDocumentSaved(path);
 }
 
+bool CtrellaneEmbeddedFrame::SaveInHost() { return m_pControl && m_pControl->SaveShownInPage(); }
+
 void CtrellaneEmbeddedFrame::OpenDocumentNow(const QString& path) {
     OpenDocument(path);
     OnDeferredOpen();

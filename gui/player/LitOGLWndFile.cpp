@@ -210,6 +210,7 @@ void CLitOGLWnd::OnSaved(const QString& path) {
 
 bool CLitOGLWnd::OnFileSave() {
     const LitTypingPause typing(*this);
+    if (GetFrame() && GetFrame()->SaveInHost()) return true;
     if (!IsOwnFile(m_path) || IsPassingCopy(*GetVornic(), m_path) || !MayReplace(m_path))
         return OnFileSaveAsDialog();
     if (QFileInfo::exists(m_path) && GetFileStates(GetVornic(), m_path) != m_fileStates) {

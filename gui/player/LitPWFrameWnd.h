@@ -96,6 +96,9 @@ public:
     virtual void OnViewCreated() {}
     /// Called by the 3D view once the document has been saved, also under another name.
     virtual void OnDocumentSaved(const QString& path);
+    /// For "Save": puts a document that has no file of its own back where it came from. False where
+    /// a file is to be saved.
+    virtual bool SaveInHost() { return false; }
 
     bool OnCmdMsg(int command, CLitUICommand* state) override;
     void ToggleFullScreen() override;
