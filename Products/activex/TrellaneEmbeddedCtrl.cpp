@@ -165,7 +165,7 @@ QString CtrellaneEmbeddedCtrl::GetDocumentPath() const {
 bool CtrellaneEmbeddedCtrl::LacksDocument() const {
     // Until a link has led to another one, this is still there.
     const Document& document = m_linkOrigin ? *m_linkOrigin : m_document;
-    if (document.m_file.isEmpty()) return document.m_packed.has_value();
+    if (document.m_name.isEmpty() && !document.m_packed) return false;
     const QString path = GetDocumentPath();
     return path.isEmpty() || LitGetRealPath(path) != LitGetRealPath(document.m_file);
 }

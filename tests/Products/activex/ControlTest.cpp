@@ -88,6 +88,17 @@ protected:
         ASSERT_EQ(m_control->GetDocumentPath(), m_user.path("sample.vrk"));
     }
 
+    /// By script, in the document that is shown.
+    /// @{
+    QVariant AddGroup() {
+        return m_control->invokeByName("CreateAssyGroup", InvokeKind::Call, {QStringLiteral("-1")})
+            .value;
+    }
+    bool IsThere(const QVariant& group) {
+        return m_control->invokeByName("GetAssyParents", InvokeKind::Call, {group}).value != "";
+    }
+    /// @}
+
     PropertyBag SavePage() {
         PropertyBag page;
         m_control->save(page);
@@ -469,56 +480,77 @@ TEST_F(ControlTest, APageKeepsWhatItHoldsWhenThereIsNothingNewer) {
 TEST_F(ControlTest, APageHoldsItsDocumentAsItWasChanged) {
     Open();
     Put("Zelvic3DPack", true);
-    const auto addGroup = [this] {
-        return m_control->invokeByName("CreateAssyGroup", InvokeKind::Call, {QStringLiteral("-1")})
-            .value;
-    };
-    const auto isThere = [this](const QVariant& group) {
-        return m_control->invokeByName("GetAssyParents", InvokeKind::Call, {group}).value != "";
-    };
     // The document has a file of its own, then it lies in the page alone.
-    const QVariant first = addGroup();
+    const QVariant first = AddGroup();
     PropertyBag page = SavePage();
     m_control->load(page);
-    EXPECT_TRUE(isThere(first));
+    EXPECT_TRUE(IsThere(first));
     EXPECT_FALSE(m_control->isModified());
 
     m_frame->GetVornic()->GetCommandManager()->SetModified();
     EXPECT_TRUE(m_control->isModified());
-    const QVariant second = addGroup();
+    const QVariant second = AddGroup();
     m_control->deactivate();
     page = SavePage();
     EXPECT_FALSE(m_control->isModified() || m_control->hasWaitingWork());
     ASSERT_TRUE(m_control->activate());
     m_control->load(page);
-    EXPECT_TRUE(isThere(first) && isThere(second));
+    EXPECT_TRUE(IsThere(first) && IsThere(second));
     EXPECT_EQ(m_prompts.texts, QStringList());
 }
 
-TEST_F(ControlTest, AScriptSavesNoDocumentThatIsntThere) {
+TEST_F(ControlTest, SavingPutsADocumentOfThePageBackThere) {
     Open();
-    const QString other = m_user.path("other.vrk"), copy = m_user.path("copy.vrk");
+    Put("Zelvic3DPack", true);
+    m_control->load(SavePage());
+    const QVariant first = AddGroup();
+    EXPECT_TRUE(m_frame->GetView()->OnFileSave());
+    EXPECT_TRUE(m_control->isModified());
+    const QVariant second = AddGroup();
+    m_frame->GetVornic()->GetCommandManager()->SetModified();
+    m_prompts.answers = {platform::PromptAnswer::Save};
+    const QString other = m_user.path("other.vrk");
+    ASSERT_TRUE(QFile::copy(m_user.path("sample.vrk"), other));
+    m_control->OnLinkActivated(nullptr, CLitLink(other, true));
+    EXPECT_TRUE(waitFor([&] { return m_control->GetDocumentPath() == other; }));
+    EXPECT_EQ(m_prompts.texts.size(), 1) << "whether to save, not where";
+    m_control->load(SavePage());
+    EXPECT_TRUE(IsThere(first) && IsThere(second));
+    m_frame->GetView()->OnFileSaveAsDialog();
+    EXPECT_EQ(m_prompts.filePrompts.size(), 1u);
+}
+
+TEST_F(ControlTest, AScriptSavesNoDocumentThatIsntThere) {
+    const servers::Variable direct("no_proxy", "127.0.0.1");
+    Open();
+    const QString copy = m_user.path("copy.vrk");
     const auto save = [this](const QString& path) {
         return m_control->invokeByName("SaveVRK", InvokeKind::Call, {path, QString()})
             .value.toBool();
     };
-    for (const QByteArray& content :
-         {servers::readFile(m_user.path("sample.vrk")), QByteArray("PK")}) {
-        SCOPED_TRACE(content.size());
-        m_user.write("other.vrk", content);
-        Put("FileName", other);
+    const QString next = m_user.path("next.vrk"), broken = m_user.path("broken.vrk");
+    ASSERT_TRUE(QFile::copy(m_user.path("sample.vrk"), next));
+    m_user.write("broken.vrk", "PK");
+    for (const QString& name : {next, QStringLiteral("http://127.0.0.1:1/far.vrk"), broken}) {
+        SCOPED_TRACE(name.toStdString());
+        const QByteArray content = servers::readFile(name);
+        m_prompts.texts.clear();
+        Put("FileName", name);
+        // On its way, and at the end of it.
         for (int i = 0; i < 2; ++i) {
-            const bool isOpen = m_control->GetDocumentPath() == other;
+            const bool isOpen = m_control->GetDocumentPath() == name;
             EXPECT_EQ(save(copy), isOpen);
             EXPECT_EQ(QFile::exists(copy), isOpen);
             QFile::remove(copy);
-            EXPECT_EQ(save(other), isOpen);
+            EXPECT_EQ(save(name), isOpen);
             if (!isOpen) {
-                EXPECT_EQ(servers::readFile(other), content);
+                EXPECT_EQ(servers::readFile(name), content);
             }
-            runEvents(500);
+            EXPECT_TRUE(waitFor([&] {
+                return m_control->GetDocumentPath() == name || !m_prompts.texts.isEmpty();
+            }));
         }
-        EXPECT_EQ(m_control->GetDocumentPath() == other, content.size() > 2);
+        EXPECT_EQ(m_control->GetDocumentPath() == name, name == next);
     }
 }
 
