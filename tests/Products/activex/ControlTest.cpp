@@ -154,8 +154,7 @@ TEST_F(ControlTest, WhoeverHasChangedADocumentIsOfferedToSaveItBeforeAScriptOpen
     ASSERT_TRUE(QFile::copy(former, next));
     const QDateTime time = QFileInfo(former).lastModified();
     m_prompts.answers = {platform::PromptAnswer::Save};
-    ASSERT_TRUE(sendInput(m_page, {"at 350,250", "click 2"}));
-    runEvents(200);
+    ASSERT_TRUE(sendAndHandle(toCommands(m_page, {"at 350,250", "click 2"})));
     m_frame->GetVornic()->GetCommandManager()->SetModified();
     Put("FileName", next);
     EXPECT_TRUE(m_prompts.texts.isEmpty()) << "a script waits for nobody";
@@ -703,7 +702,7 @@ TEST_F(ControlTest, WithoutAWindowTheControlIsDrawn) {
     EXPECT_EQ(empty.pixelColor(100, 100), QColor(Qt::magenta));
 
     Open();
-    runEvents(500);
+    EXPECT_TRUE(waitFor([&] { return m_frame->GetView()->GetViewport()->WasPainted(); }));
     m_control->deactivate();
     const QImage picture = draw();
     // Wider than high: fills the width, and lies in the middle.
