@@ -39,6 +39,7 @@ public:
                 LitNoteEdited(view->GetVornic(), view->GetName());
                 view->SetRecord(*widget, id, target);
             } else if (const LitRef<CLitIModifier> path = widget->FindModifier(id, true)) {
+                LitNoteEdited(*widget);
                 path->Apply(LitClone(*target).get());
                 widget->AddNeutralProperty(id);
             }

@@ -3,6 +3,7 @@
 #include "engine/paper/captures/Lit2dWidgetImagePaperSpaceFromCropArea.h"
 #include "engine/paper/lens/Lit2dWidgetImageFromDigger.h"
 #include "engine/render/images/LitBufferColor.h"
+#include "engine/render/images/LitTexture.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
@@ -245,6 +246,30 @@ TEST_F(ViewPictureTest, PicturesOfADocumentThatIsThereTwiceHaveTheirOwnViewsAndP
         EXPECT_EQ(shown.size(), 2u);
         EXPECT_EQ(locked, shown);
     }
+}
+
+TEST_F(ViewPictureTest, APictureOfADocumentWithinThisOneIsKeptWhenItIsTakenAgain) {
+    ASSERT_TRUE(CreateViewImagePanel(*m_viewport, {120, 100}, *m_view));
+    const QTemporaryDir folder;
+    const QString outer = folder.filePath("outer.vrkXml"), saved = folder.filePath("saved.vrkXml");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, folder.filePath("unit.vrk"), {}));
+    ASSERT_TRUE(platform::saveFile(
+        outer, R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+               R"(<CLitAssyRoot Ident="-1"><CLitAssyGroup Ident="a" IsInstanceOf="unit.vrk"/>)"
+               R"(</CLitAssyRoot></Server></DocumentVRK>)"));
+    ShowDocument(outer);
+    const auto getPicture = [&] { return dynamic_cast<Picture*>(GetScene().Get2dWidgets().at(0)); };
+    const auto getFile = [&] {
+        return QFileInfo(getPicture()->GetTexture(0)->GetImagePath()).fileName();
+    };
+    const QString former = getFile();
+    GetSelections().Select(getPicture());
+    CLitUICommands(m_viewport.get(), m_core.get()).RefreshCaptures();
+    const QString retaken = getFile();
+    EXPECT_NE(retaken, former);
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, saved, {}));
+    ShowDocument(saved);
+    EXPECT_EQ(getFile(), retaken);
 }
 
 } // namespace
