@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <limits>
 #include <utility>
 
@@ -137,7 +138,7 @@ public:
     std::vector<FoundArc> m_arcs;
 
 private:
-    using Fit = LitRef<CLitArc> (*)(PointRun, double&);
+    using Fit = std::function<LitRef<CLitArc>(PointRun, double&)>;
 
     Bend GetBendBefore(std::size_t k) const {
         return {m_points[k - 2], m_points[k - 1], m_points[k]};
@@ -184,7 +185,7 @@ private:
     /// Whether the polyline goes on there like a flat curve that is finely divided.
     bool BendsGently(std::size_t k) const;
     /// The points from `first` up to, but without, `end`.
-    void TakeArc(std::size_t first, std::size_t end, Fit fit);
+    void TakeArc(std::size_t first, std::size_t end, const Fit& fit);
 
     const bool m_areOfMesh;
     const double m_dRounding;
@@ -303,10 +304,10 @@ bool CurveFinder::IsProven(const CLitArc& arc, PointRun run, const LitStrays& st
     constexpr double LARGEST_SHARE = 0.04; // about that of the radius that may be wrong
     const double stray = strays.GetMean();
     const bool isRounded = run.size() < FEW_POINTS || stray > 2 * exact;
-    return std::max(stray, isRounded ? m_dRounding / 8 : exact / 4) <= LARGEST_SHARE * height;
+    return std::max(stray, isRounded ? m_dRounding / 3 : exact / 4) <= LARGEST_SHARE * height;
 }
 
-void CurveFinder::TakeArc(std::size_t first, std::size_t end, Fit fit) {
+void CurveFinder::TakeArc(std::size_t first, std::size_t end, const Fit& fit) {
     if (end < first + 4) return;
     // So few points of any curve may lie on a circle: it takes corners to make them an arc.
     if (end < first + FEW_POINTS && (FadesOut(first) || FadesOut(end - 1))) return;
@@ -317,7 +318,7 @@ void CurveFinder::TakeArc(std::size_t first, std::size_t end, Fit fit) {
     const LitRef<CLitArc> whole = CLitReverseEngineering::FitArc(run, raised);
     if (!whole) return;
     const LitStrays strays(*whole, run);
-    if (strays.GetMean() > m_dRounding / 2 && strays.FollowAnEllipse()) {
+    if (strays.GetMean() > m_dRounding / 4 && strays.FollowAnEllipse()) {
         // Its pieces would pass for arcs, and its chords for edges.
         std::fill_n(m_inCurve.begin() + std::ptrdiff_t(first), end - first - 1, true);
         return;
@@ -374,6 +375,9 @@ void CurveFinder::FindFineArcs() {
     std::size_t first = 0;
     std::optional<sglVec3d> center;
     double radius = 0;
+    const auto fit = [this](PointRun run, double& deviation) {
+        return CLitReverseEngineering::FitArcRobust(run, deviation, m_dRounding);
+    };
     const auto continues = [&](std::size_t k) {
         if (!MayBend(k) || m_isJoint[k - 1]) return false;
         const Bend last = GetBendBefore(k);
@@ -390,11 +394,11 @@ void CurveFinder::FindFineArcs() {
     };
     for (std::size_t k = 2; k < m_points.size(); ++k) {
         if (continues(k)) continue;
-        TakeArc(first, k, CLitReverseEngineering::FitArcRobust);
+        TakeArc(first, k, fit);
         first = k - 1;
         center.reset();
     }
-    TakeArc(first, m_points.size(), CLitReverseEngineering::FitArcRobust);
+    TakeArc(first, m_points.size(), fit);
 }
 
 bool CurveFinder::IsStraight(std::size_t first, std::size_t last) const {
@@ -714,14 +718,17 @@ LitRef<CLitArc> CLitReverseEngineering::FitArc(PointRun run, double& deviation) 
     return arc;
 }
 
-LitRef<CLitArc> CLitReverseEngineering::FitArcRobust(PointRun run, double& deviation) {
+LitRef<CLitArc> CLitReverseEngineering::FitArcRobust(PointRun run, double& deviation,
+                                                     double rounding) {
     double raised = deviation;
     const LitRef<CLitArc> arc = run.size() > 3 ? FitArc(run, raised) : nullptr;
     if (!arc || arc->GetAngle() < std::numbers::pi / 16) return nullptr;
     double squares = 0;
     for (const sglVec3f& point : run)
         squares += std::pow(arc->GetRadius() - point.distance(arc->GetFrame().GetOrigin()), 2);
-    const double tolerance = arc->GetRadius() / 1000 + GetRounding(run.front());
+    // Points that are rounded more coarsely than this tell little of a circle.
+    const double blur = std::min(rounding / 2, arc->GetRadius() / 400.0);
+    const double tolerance = arc->GetRadius() / 1000 + blur + GetRounding(run.front());
     if (std::sqrt(squares / double(run.size() - 1)) > tolerance) return nullptr;
     deviation = raised;
     return arc;

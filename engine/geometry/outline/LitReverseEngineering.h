@@ -34,6 +34,7 @@ public:
     /// circle fits.
     static LitRef<CLitArc> FitArc(std::span<const sglVec3f> run, double& deviation);
     /// Null also for fewer than four points, for points that stray from the circle and for an arc
-    /// of less than pi / 16.
-    static LitRef<CLitArc> FitArcRobust(std::span<const sglVec3f> run, double& deviation);
+    /// of less than pi / 16. `rounding` is how far points may be off for having been rounded.
+    static LitRef<CLitArc> FitArcRobust(std::span<const sglVec3f> run, double& deviation,
+                                        double rounding = 0);
 };

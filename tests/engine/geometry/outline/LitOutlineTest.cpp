@@ -645,6 +645,7 @@ TEST(LitReverseEngineering, OfRoundedPointsOnlyArcsHaveARadius) {
         int chords;
         bool isArc;
     } cases[] = {
+        {"small corner", circle, 3, 0.25, 8, true},
         {"rounded corner", circle, 5, 0.25, 6, true},
         {"fine corner", circle, 10, 0.25, 12, true},
         {"half circle", circle, 5, 0.5, 12, true},
