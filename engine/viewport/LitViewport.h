@@ -181,7 +181,8 @@ public:
 
     /// Input, as the window gets it
     /// @{
-    void OnLButtonDown(const LitMouse& mouse);
+    /// `isSecond`: of a double-click.
+    void OnLButtonDown(const LitMouse& mouse, bool isSecond = false);
     void OnLButtonUp(const LitMouse& mouse);
     void OnMButtonDown(const LitMouse& mouse);
     void OnMButtonUp(const LitMouse& mouse);
@@ -519,6 +520,8 @@ private:
     bool m_bInspectorHasMouse = true;
     // How many of the last two presses of the left button, in a row, nobody else has taken.
     std::uint8_t m_nScenePresses = 0;
+    // The last press of the left button was for a tool.
+    bool m_bToolPressed = false;
 
     LitForwardRef<CLitInspector> m_inspector;
     LitForwardRef<CLitInspector> m_savedInspector;

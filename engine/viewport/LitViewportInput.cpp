@@ -57,8 +57,10 @@ bool IsLineOnTop(const CLitActor& actor) {
 
 // Left button
 
-void CLitViewport::OnLButtonDown(const LitMouse& mouse) {
+void CLitViewport::OnLButtonDown(const LitMouse& mouse, bool isSecond) {
     if (!m_pManager || !m_navigator) return;
+    // To a tool a double-click is one click, also when that has ended it.
+    if (std::exchange(m_bToolPressed, false) && isSecond) return;
     const LitRef<CLitViewport> held(this);
     m_lastMouse = m_pressPoint = mouse.m_point;
     m_navigator->CancelInteraction();
@@ -68,8 +70,8 @@ void CLitViewport::OnLButtonDown(const LitMouse& mouse) {
     if (text && text->OnLButtonDown(mouse)) return;
     m_bCompassHit = !IsPlaying() && PressCompass(mouse.m_point);
     if (m_bCompassHit || OfferToInspector(&CLitInspector::OnLButtonDown, mouse)) return;
-    if (m_nMode != LitViewportMode::LIT_QUERY)
-        m_nScenePresses = std::uint8_t(std::min(formerPresses + 1, 2));
+    m_bToolPressed = m_nMode == LitViewportMode::LIT_QUERY;
+    if (!m_bToolPressed) m_nScenePresses = std::uint8_t(std::min(formerPresses + 1, 2));
 
     switch (m_nMode) {
     case LitViewportMode::LIT_NAVIGATE:

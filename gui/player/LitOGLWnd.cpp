@@ -127,14 +127,9 @@ protected:
         const LitRef<CLitViewport> viewport = m_owner.m_viewport;
         const LitMouse mouse = GetMouse(*event);
         switch (event->button()) {
-        case Qt::LeftButton: {
-            // To a tool a double-click is one click, also when that has ended it.
-            const bool isSecond = event->flags() & Qt::MouseEventCreatedDoubleClick;
-            m_bForTool = (isSecond && m_bForTool) ||
-                         viewport->GetInteractionMode() == LitViewportMode::LIT_QUERY;
-            if (!isSecond || !m_bForTool) viewport->OnLButtonDown(mouse);
+        case Qt::LeftButton:
+            viewport->OnLButtonDown(mouse, event->flags() & Qt::MouseEventCreatedDoubleClick);
             break;
-        }
         case Qt::MiddleButton:
             viewport->OnMButtonDown(mouse);
             break;
@@ -202,8 +197,6 @@ private:
 
     CLitOGLWnd& m_owner;
     bool m_bEscapePressed = false;
-    /// The last press of the left button.
-    bool m_bForTool = false;
     /// By the window system's clock.
     quint64 m_nReleaseTime = 0;
     /// Its place on the keyboard.

@@ -33,6 +33,7 @@
 #include "tests/support/RealInput.h"
 
 #include <QAction>
+#include <QApplication>
 #include <QRegularExpression>
 #include <QWindow>
 
@@ -188,6 +189,10 @@ protected:
         user.Do({QStringLiteral("mousemove %1 %2").arg(place.x() - 1).arg(place.y()),
                  "mousemove_relative 1 0"});
         user.TakePicture("preview");
+        // However long a busy machine takes.
+        user.See([&] {
+            QApplication::setDoubleClickInterval(aim.m_bDoubleClick ? 60'000 : m_nClickInterval);
+        });
         user.Do({aim.m_bDoubleClick ? "click --repeat 2 --delay 60 1" : "click 1"});
         EXPECT_TRUE(user.WaitUntil([&] { return GetViewport().GetPressPoint() == pixel; }));
         if (aim.m_key) user.Do({QStringLiteral("keyup %1").arg(aim.m_key)});
@@ -201,6 +206,7 @@ protected:
         EXPECT_LT(seen.distance(wanted), tolerance) << seen.x << ' ' << seen.y << ' ' << seen.z;
     }
 
+    const int m_nClickInterval = QApplication::doubleClickInterval();
     UserFolder m_user;
     QTemporaryDir m_folder;
     CtrellanePlayerApp m_player;
