@@ -650,20 +650,14 @@ void CLitViewport::SetVerticalAxis(CLitPropEnum* axis) {
     if (mode == m_navigator->GetVerticalMode()) return;
     m_navigator->AnnounceChange();
     m_navigator->SetVerticalMode(mode);
+    if (!m_pManager || IsPlaying() || !GetCamera()) return;
+    if (LitIGroundShadow* const shadow = m_renderer->GetGroundShadow())
+        shadow->InvalidateGroundShadow();
+    // From a corner, the new vertical up. A view says itself where the camera stands.
+    const sglVec3f direction = -(m_navigator->GetUpAxis() + m_navigator->GetFrontAxis() +
+                                 m_navigator->GetVerticalAxisVector());
     const CLitVornic* const core = GetVornic();
-    const bool isOfView = core && core->IsChangingView();
-    if (m_pManager && !IsPlaying() && GetCamera()) {
-        if (LitIGroundShadow* const shadow = m_renderer->GetGroundShadow())
-            shadow->InvalidateGroundShadow();
-        // From a corner, the new vertical up. A view says itself where the camera stands.
-        const sglVec3f direction = -(m_navigator->GetUpAxis() + m_navigator->GetFrontAxis() +
-                                     m_navigator->GetVerticalAxisVector());
-        if (!isOfView) m_navigator->LookAlong(direction, 1);
-    }
-    // The document's own axis is its first key.
-    const CLitTrack* const track = isOfView ? nullptr : GetTrack(axis->GetID());
-    if (!track || !track->GetKeyMap() || track->GetKeyMap()->GetKeys().empty()) return;
-    track->GetKeyMap()->GetKeys().begin()->second->SetValue(LitClone(*axis));
+    if (!core || !core->IsChangingView()) m_navigator->LookAlong(direction, 1);
 }
 
 void CLitViewport::SetActiveCSByIndex(CLitPropEnum* index) {
@@ -744,7 +738,7 @@ LitRef<CLitProperty> MakeDefault(const CLitProperty& property,
 
 void CLitViewport::ApplyNeutralValue(CLitIModifier* modifier) {
     if (!modifier || !modifier->GetProperty()) return;
-    // Setting the vertical axis also sets its first key.
+    // The track gives the vertical axis; each change of it turns the camera.
     static const std::int32_t vertical = GetId(u"Navigator.Camera.Vertical");
     if (modifier->GetProperty()->GetID() == vertical && GetTrack(vertical)) return;
     const LitRef<CLitProperty> value = GetHostValue(modifier->GetPropertyID())

@@ -1,4 +1,5 @@
 #include "engine/actors/cutting/LitCuttingPlane.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/annotations/labels/LitDrawTextToCofG.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/annotations/redlines/LitRedline.h"
@@ -19,6 +20,7 @@
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropString.h"
@@ -241,6 +243,30 @@ TEST_F(LitKeepEditTest, APlaneThatIsShownAgainDecidesNothingAnewAndViewsShowItAs
     EXPECT_EQ(m_plane->GetSettings().m_nFrontAlpha, 77);
     Show(GetView(0));
     EXPECT_EQ(m_plane->GetSettings().m_nFrontAlpha, 0);
+}
+
+TEST_F(LitKeepEditTest, TheAnimationKeepsItsVerticalAxisWhateverIsChosenInAView) {
+    CLitViewport& viewport = *m_document.m_viewport;
+    const auto makeAxis = [](std::uint32_t axis) {
+        return Make<CLitPropEnum>(u"Navigator.Camera.Vertical", axis);
+    };
+    const std::uint32_t own = std::uint32_t(viewport.GetNavigator()->GetVerticalMode());
+    const LitRef<CLitProperty> ofView = makeAxis((own + 1) % 3), chosen = makeAxis((own + 2) % 3);
+    const std::int32_t id = ofView->GetNameID();
+    const auto keys = LitMake<CLitKeyMap>();
+    keys->AddKeyValue(0, makeAxis(own));
+    const auto track = LitMake<CLitTrack>(viewport.FindModifier(id, true).get());
+    track->SetKeyMap(keys);
+    GetCore().GetKeyframer()->AddTrack(track);
+    GetView(0).SetRecord(viewport, id, ofView);
+    Show(GetView(0));
+    m_document.Change(viewport, chosen);
+    EXPECT_EQ(FindKept(viewport, *chosen), "");
+    m_document.Undo();
+    m_document.Undo();
+    EXPECT_EQ(std::uint32_t(viewport.GetNavigator()->GetVerticalMode()), own);
+    m_document.Change(viewport, chosen);
+    EXPECT_EQ(FindKept(viewport, *chosen), "rest, key 0");
 }
 
 TEST_F(LitKeepEditTest, ALinkLeadsToTheSameViewWhenThatHasAnotherName) {
