@@ -269,6 +269,23 @@ TEST_F(LitKeepEditTest, TheAnimationKeepsItsVerticalAxisWhateverIsChosenInAView)
     EXPECT_EQ(FindKept(viewport, *chosen), "rest, key 0");
 }
 
+TEST_F(LitKeepEditTest, ALayerLeavesTheViewShownThatItChanges) {
+    CLitActor& bolt = *m_document.m_bolt;
+    const auto color = Make<CLitPropColor>(u"Actor.Color", BLUE);
+    const auto layer = GetCore().GetViewManager()->NewLayerView(*m_document.m_viewport, "Layer");
+    Show(GetView(0));
+    CLitUICommands(m_document.m_viewport.get(), &GetCore()).ActivateView(*layer);
+    EXPECT_EQ(GetCore().GetCurrentView(), &GetView(0));
+    m_document.Change(bolt, color);
+    Push<CLitCmdChangeVisibility>(
+        [&](auto& command) { command.SetActorVisibility(&bolt, LIT_MODE_HIDDEN); });
+    GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    EXPECT_FALSE(GetCore().GetCurrentView());
+    EXPECT_TRUE(bolt.IsVisible());
+    EXPECT_EQ(bolt.GetVisibilityState(), LIT_LIVING);
+    EXPECT_EQ(FindKept(bolt, *color), "");
+}
+
 TEST_F(LitKeepEditTest, ALinkLeadsToTheSameViewWhenThatHasAnotherName) {
     CLitActor& bolt = *m_document.m_bolt;
     m_document.Change(bolt, Make<CLitProp<CLitLink>>(u"Link", CLitLink("view://First")));
