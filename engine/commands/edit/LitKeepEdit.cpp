@@ -227,7 +227,7 @@ private:
 
     void Add(CLitModifiable& object, CLitProperty& value, bool isAnimatable) {
         if (s_bEditsSettings || IsOwn(value)) return KeepAtRest(object, value);
-        const bool isInView = KeepInView(object, value);
+        const bool isInView = KeepInView(object, value, isAnimatable);
         if (m_bPlacedByView && IsPlace(value)) return m_keyframer.TouchObject(&object);
         if (m_core.IsAnimationMode())
             return isAnimatable ? SetKey(object, value) : KeepAtRest(object, value);
@@ -314,15 +314,15 @@ private:
         return m_view->IsRecording(object, id);
     }
 
-    /// Annotations are edited in the view itself. So is everything right after opening, when nobody
-    /// has chosen a view.
-    bool KeepInView(CLitModifiable& object, CLitProperty& value) {
+    /// Annotations are edited in the view itself. So is everything that the animation keeps right
+    /// after opening, when nobody has chosen a view.
+    bool KeepInView(CLitModifiable& object, CLitProperty& value, bool isAnimatable) {
         auto* const group = dynamic_cast<CLitKAssyGroup*>(&object);
         const bool isInTree = group && group->GetAssyRoot() && !group->IsCameraActor();
         const bool isAnnotation = isInTree && group->IsSpecialActor() && !GoesAlong(value);
-        if (!(isAnnotation || (m_bInStartView && (isInTree || object.IsViewport()))) ||
-            !IsInShownView(object, value.GetNameID()))
-            return false;
+        const bool isOfStart = m_bInStartView && (isInTree || object.IsViewport()) &&
+                               (m_keyframer.IsAutoKey() || !isAnimatable);
+        if (!(isAnnotation || isOfStart) || !IsInShownView(object, value.GetNameID())) return false;
         m_values->SetInView(*m_view, object, &value);
         return true;
     }

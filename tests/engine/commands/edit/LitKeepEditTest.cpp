@@ -416,6 +416,11 @@ TEST_F(LitKeepEditTest, TheViewThatADocumentBeginsWithTakesEditsUntilTheAnimatio
     EXPECT_EQ(FindKept(bolt, *color), "key 0") << "a view that somebody has chosen";
     m_document.Undo();
     GetCore().GetIOManager()->SetLaunchAction(1);
+    GetCore().GetKeyframer()->SetAutoKey(false);
+    m_document.Change(bolt, color);
+    EXPECT_EQ(FindKept(bolt, *color), "") << "the animation doesn't keep it either";
+    m_document.Undo();
+    GetCore().GetKeyframer()->SetAutoKey(true);
     m_document.Change(bolt, color);
     EXPECT_EQ(FindKept(bolt, *color), "view, key 0");
     for (const auto mode : {LIT_MODE_GHOSTED, LIT_MODE_HIDDEN, LIT_MODE_SHOWN}) {
