@@ -29,6 +29,7 @@
 namespace {
 
 bool s_bEditsSettings = false;
+bool s_bSparesViews = false;
 
 /// What some values mean, or whether they count, hangs on another one: they are kept together with
 /// it.
@@ -265,13 +266,24 @@ private:
             m_values->SetInView(*animation, object, &value);
         if (object.IsViewport() && !s_bEditsSettings) return;
         if (m_view && m_view->GetRecord(object, id)) m_values->SetInView(*m_view, object, &value);
-        // Views copy some values that nobody has given them. Such copies follow.
-        const CLitProperty* const former = object.GetNeutralProperty(id);
+        const LitRef<CLitProperty> former(object.GetNeutralProperty(id));
+        if (!former) return;
         for (const LitRef<CLitView>& view : m_core.GetViewportManager()->GetViews()) {
-            const LitRef<CLitProperty> record =
-                former && view != m_view ? view->GetRecord(object, id) : nullptr;
-            if (record && record->IsEqual(former)) m_values->SetInView(*view, object, &value);
+            if (view == m_view) continue;
+            const LitRef<CLitProperty> record = view->GetRecord(object, id);
+            if (s_bSparesViews) {
+                if (!record && IsShownIn(*view, object, id))
+                    m_values->SetInView(*view, object, former);
+            } else if (record && record->IsEqual(former.get())) {
+                // Views copy some values that nobody has given them. Such copies follow.
+                m_values->SetInView(*view, object, &value);
+            }
         }
+    }
+
+    static bool IsShownIn(CLitView& view, CLitModifiable& object, std::int32_t id) {
+        auto* const actor = dynamic_cast<CLitActor*>(&object);
+        return actor && view.StateContains(LIT_MODE_SHOWN, actor) && view.IsRecording(object, id);
     }
 
     static bool IsPlace(const CLitProperty& value) {
@@ -380,6 +392,10 @@ bool LitStoresEdit(const CLitCommand& command) {
 LitEditsSettings::LitEditsSettings() : m_bFormer(std::exchange(s_bEditsSettings, true)) {}
 
 LitEditsSettings::~LitEditsSettings() { s_bEditsSettings = m_bFormer; }
+
+LitSparesViews::LitSparesViews() : m_bFormer(std::exchange(s_bSparesViews, true)) {}
+
+LitSparesViews::~LitSparesViews() { s_bSparesViews = m_bFormer; }
 
 bool LitIsEditing(const CLitVornic& core) {
     const CLitCommandManager* const history = core.GetCommandManager();

@@ -36,6 +36,19 @@ private:
     const bool m_bFormer;
 };
 
+/// While one lives, views show objects as before: where an edit changes a value at rest, those that
+/// have none of their own get the former one.
+class LitSparesViews {
+public:
+    LitSparesViews();
+    ~LitSparesViews();
+    LitSparesViews(const LitSparesViews&) = delete;
+    LitSparesViews& operator=(const LitSparesViews&) = delete;
+
+private:
+    const bool m_bFormer;
+};
+
 /// Values are being set because a person or a script wants them: they come neither from the
 /// animation nor from a view or a file.
 bool LitIsEditing(const CLitVornic& core);

@@ -364,20 +364,11 @@ void CLitCmdChangeVisibility::LetPlanesDecideLike(
             !first && clipping && clipping->IsClipping() && !isLeaving(plane.get()))
             first = clipping;
     if (!first) return;
-    // The plane gets a key in the animation, and a value of its own in a view that keeps
-    // everything. Otherwise it changes at rest, and all views that show it with it.
-    const CLitView* const present = core.GetCurrentView();
-    const bool changesAtRest = !core.IsAnimationMode() && !(present && present->IsFullView());
-    const auto changesViews = [&](CLitActor& plane) {
-        return changesAtRest && std::ranges::any_of(m_pManager->GetViews(), [&](const auto& view) {
-                   return !view->m_bBuiltIn && view->StateContains(LIT_MODE_SHOWN, &plane);
-               });
-    };
+    const LitSparesViews spared;
     for (const auto& plane : m_pManager->GetCuttingPlanes()) {
         auto* const clipping = dynamic_cast<LitIClipPlane*>(plane.get());
         if (clipping &&
-            !std::ranges::count(shownBefore, plane.get(), &LitForwardRef<CLitActor>::get) &&
-            !changesViews(*plane))
+            !std::ranges::count(shownBefore, plane.get(), &LitForwardRef<CLitActor>::get))
             clipping->DecideLike(*first);
     }
 }

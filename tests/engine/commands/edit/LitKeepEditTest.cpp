@@ -237,12 +237,20 @@ TEST_F(LitKeepEditTest, APlaneThatIsShownAgainDecidesNothingAnewAndViewsShowItAs
             [&](auto& command) { command.SetActorVisibility(m_plane.get(), mode); });
     };
     const auto alpha = Make<CLitPropUChar>(u"CuttingPlane.SpaceFrontAlpha", std::uint8_t(77));
-    show(LIT_MODE_HIDDEN);
-    m_document.Change(*other, alpha);
-    show(LIT_MODE_SHOWN);
-    EXPECT_EQ(m_plane->GetSettings().m_nFrontAlpha, 77);
-    Show(GetView(0));
-    EXPECT_EQ(m_plane->GetSettings().m_nFrontAlpha, 0);
+    for (const auto mode : {LitVornicMode::LIT_ANIMATION_MODE, LitVornicMode::LIT_VIEW_MODE}) {
+        SCOPED_TRACE(int(mode));
+        GetCore().SetMode(mode);
+        show(LIT_MODE_HIDDEN);
+        m_document.Change(*other, alpha);
+        show(LIT_MODE_SHOWN);
+        EXPECT_EQ(m_plane->GetSettings().m_nFrontAlpha, 77);
+        Show(GetView(0));
+        EXPECT_EQ(m_plane->GetSettings().m_nFrontAlpha, 0);
+        for (int step = 0; step < 4; ++step)
+            m_document.Undo();
+        EXPECT_EQ(m_plane->GetSettings().m_nFrontAlpha, 0);
+        EXPECT_FALSE(GetView(0).GetRecord(*m_plane, alpha->GetNameID()));
+    }
 }
 
 TEST_F(LitKeepEditTest, TheAnimationKeepsItsVerticalAxisWhateverIsChosenInAView) {
