@@ -22,6 +22,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewTour.h"
+#include "engine/views/LitQueryManager.h"
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitModifier.h"
@@ -172,7 +173,11 @@ void CLitKKeyframer::ArmAutoPlay() {
         m_timers->start(s_nAutoPlayTimer, AUTO_PLAY_DELAY);
 }
 
-void CLitKKeyframer::DisarmAutoPlay() { m_timers->stop(s_nAutoPlayTimer); }
+void CLitKKeyframer::DisarmAutoPlay() {
+    m_timers->stop(s_nAutoPlayTimer);
+    if (CLitQueryManager* const queries = GetVornic() ? GetVornic()->GetQueryManager() : nullptr)
+        queries->LeavePlayback();
+}
 
 bool CLitKKeyframer::IsAutoPlayArmed() const { return m_timers->isRunning(s_nAutoPlayTimer); }
 

@@ -257,6 +257,7 @@ private:
 void CLitKeyframer::Play(bool stopAtMarker, bool reverse, std::int32_t startFrame,
                          std::int32_t endFrame) {
     if (m_bPlaying) return;
+    DisarmAutoPlay();
     m_nStopFrame = -1;
     // Backwards, the key at which a pulse pauses may still lie ahead.
     if (!reverse || m_fTime <= float(m_nPauseFrame)) m_nPauseFrame = -1;

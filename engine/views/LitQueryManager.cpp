@@ -61,9 +61,7 @@ void CLitQueryManager::LetGo() {
     Send(&CLitIObsQueries::OnQueryDone, this, ended.get());
     if (m_query) return; // somebody has begun the next one
     ShowPrompt();
-    // Unless the user has stopped it meanwhile.
-    if (std::exchange(m_bHoldsPlayback, false) && m_pVornic->GetKeyframer()->HasStopFrame())
-        m_pVornic->GetKeyframer()->ArmAutoPlay();
+    if (std::exchange(m_bHoldsPlayback, false)) m_pVornic->GetKeyframer()->ArmAutoPlay();
     Send(&CLitIObsQueries::OnNoActiveQuery, this);
 }
 

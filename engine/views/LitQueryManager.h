@@ -35,6 +35,10 @@ public:
     /// False when there is none, or when something else was done since it began.
     bool StepBack();
 
+    /// The animation was stopped, played or taken to another time: it doesn't go on by itself when
+    /// the tool ends for which it paused.
+    void LeavePlayback() { m_bHoldsPlayback = false; }
+
     /// Gives what a tool has made the document's style, on demand without setting keys for it.
     void ApplyCurrentStyle(CLitModifiable* object, bool suppressKeys, std::int32_t option = 0);
 

@@ -443,6 +443,22 @@ TEST_F(ViewCommandsTest, the_next_view_waits_for_a_tool_that_was_begun_after_the
     EXPECT_TRUE(waitFor([this] { return GetList().currentRow() != 2; }));
 }
 
+TEST_F(ViewCommandsTest, the_animation_goes_on_after_a_tool_unless_it_was_paused_meanwhile) {
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    for (const int command :
+         std::initializer_list<int>{0, COMMAND_PAUSE, COMMAND_FORWARD, COMMAND_PLAY}) {
+        QTimer::singleShot(1, [&] { Run(COMMAND_LABEL); });
+        Run(COMMAND_PLAY);
+        // It is paused again, too.
+        if (command == COMMAND_PLAY) QTimer::singleShot(1, [&] { Run(COMMAND_PAUSE); });
+        if (command) Run(command);
+        ASSERT_TRUE(GetCore().GetQueryManager()->HasActiveQuery());
+        Run(COMMAND_LABEL);
+        EXPECT_EQ(keyframer.IsAutoPlayArmed(), command == 0) << command;
+        keyframer.DisarmAutoPlay();
+    }
+}
+
 TEST_F(ViewCommandsTest, pictures_of_the_views_stop_the_animation_where_it_is) {
     CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
     QTimer pictures;
