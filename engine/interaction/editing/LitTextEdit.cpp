@@ -142,7 +142,8 @@ void LitTextEdit::ValidateTextEdit() {
     if (!m_onEnd) return;
     CompleteComposition();
     EndEdit();
-    if (!m_actor->IsCancelKey(m_nEndKey)) PushText();
+    if (!m_actor->IsCancelKey(m_nEndKey) && !PushText())
+        LitWarnNotLoaded("BranchNotFullyLoadedRenumber");
 }
 
 void LitTextEdit::PauseTextEdit() {
@@ -159,17 +160,17 @@ void LitTextEdit::ResumeTextEdit() {
     ShowEditor();
 }
 
-void LitTextEdit::PushText() {
+bool LitTextEdit::PushText() {
     const QString text = m_editor.GetText();
     // A callout numbers the line that its part is on.
     auto* const part = m_modifier->GetPropertyID() == CLitPropIDServer::Instance().GetID(LIT_BOM_ID)
                            ? dynamic_cast<CLitKAssyGroup*>(m_modifier->GetOwner())
                            : nullptr;
     // Without a number nothing would tell any more which parts are on the line.
-    if (part && text.trimmed().isEmpty()) return;
-    if (m_firstText == text) return;
+    if (part && text.trimmed().isEmpty()) return true;
+    if (m_firstText == text) return true;
     CLitVornic* const core = m_actor->GetVornic();
-    if (part && AwaitsParts(*core)) return LitWarnNotLoaded("BranchNotFullyLoadedRenumber");
+    if (part && AwaitsParts(*core)) return false;
     m_firstText = m_formerText = m_appliedText = text;
     const auto command = LitMake<CLitKCmdChangePropertyMap>(core);
     m_actor->CopyTextToPropertyMap(command->GetMap());
@@ -184,6 +185,7 @@ void LitTextEdit::PushText() {
     command->SetRefreshing(true);
     core->GetCommandManager()->PushCommand(command);
     m_presentText = ReadText();
+    return true;
 }
 
 // What the actor shows

@@ -78,8 +78,9 @@ private:
     /// The actor shows the document's text again.
     void Rest();
     void EndEdit();
-    /// Makes a changed text one step of the history.
-    void PushText();
+    /// Makes a changed text one step of the history. False for a number that can't change before
+    /// all parts are loaded.
+    bool PushText();
 
     const LitRef<CLitActor> m_actor;
     const LitRef<CLitViewport> m_viewport;

@@ -10,9 +10,20 @@
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
+#include "Fennix/services/FennixGUIServices.h"
 #include "tests/engine/paper/WidgetFixture.h"
 
+#include <QScopeGuard>
+
+#include <utility>
+
 namespace {
+
+struct Warnings : CFennixGUIServices {
+    explicit Warnings(int& count) : m_nCount(count) {}
+    void MessageBoxById(int, const QString&) override { ++m_nCount; }
+    int& m_nCount;
+};
 
 class LitTextEditTest : public WidgetFixture {
 protected:
@@ -353,6 +364,9 @@ TEST_F(LitTextEditTest, ACalloutNumbersTheWholeLineOfItsPart) {
 }
 
 TEST_F(LitTextEditTest, LinesKeepTheirNumbersUntilAllPartsAreLoaded) {
+    int warnings = 0;
+    CFennixGUIServices::SetInstance(std::make_unique<Warnings>(warnings));
+    const auto restore = qScopeGuard([] { CFennixGUIServices::SetInstance(nullptr); });
     const auto part = AddMesh("Plate", 0, 0), other = AddMesh("Lid", 1, 0);
     Set<CLitPropString>(*part, u"Actor.BomId", "5");
     Set<CLitPropString>(*other, u"Actor.BomId", "9");
@@ -364,7 +378,11 @@ TEST_F(LitTextEditTest, LinesKeepTheirNumbersUntilAllPartsAreLoaded) {
         Edit(callout.get());
         TypeKey(Qt::Key_Backspace, "\b");
         m_viewport->OnChar("9");
+        GetEdit()->PauseTextEdit();
+        GetEdit()->ResumeTextEdit();
+        EXPECT_EQ(warnings, 0);
         Type(Qt::Key_Return);
+        EXPECT_EQ(std::exchange(warnings, 0), isLoaded ? 0 : 1);
         EXPECT_EQ(part->GetBomId(), isLoaded ? "9" : "5");
         EXPECT_EQ(other->GetBomId(), isLoaded ? "5" : "9");
     }
