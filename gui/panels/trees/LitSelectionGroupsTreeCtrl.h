@@ -153,8 +153,9 @@ private:
                           const LitBranchStates::Groups& chosen);
     /// The selection has changed: what was chosen before comes back with it when that is undone.
     void ExchangeChoice();
-    /// The sets whose rows were chosen, without what lies in them. False when there are none.
-    bool DeleteChosenSets();
+    /// The sets whose rows were chosen, without what lies in them: that is no longer selected. Null
+    /// when there are none.
+    LitRef<CLitCommand> DeleteChosenSets();
     void DeleteSelection();
     /// False when the row has nothing to load.
     bool LoadAndShow(const LitTreeRow& row);

@@ -135,29 +135,38 @@ void CLitSelectionGroupsTreeCtrl::RenameItem(const LitTreeRow& row, const QStrin
     }
 }
 
-bool CLitSelectionGroupsTreeCtrl::DeleteChosenSets() {
+LitRef<CLitCommand> CLitSelectionGroupsTreeCtrl::DeleteChosenSets() {
     CLitKSelectionManager* const manager = GetSelectionManager();
     const auto removal = LitMake<CLitCmdChangeSelectionGroups>(manager);
-    for (const LitRef<CLitSelection>& set : manager->GetGroups())
-        if (m_states.GetChosenBranches().contains(set.get()) && !set->IsFamily() &&
-            !dynamic_cast<CLitIHotSpot*>(set.get()) &&
-            GetStates().IsComplete(*set, *manager->GetSelection()))
-            removal->RemoveGroup(set.get());
-    if (removal->IsEmpty()) return false;
-    // Or the next press of the key would delete the parts.
+    const auto others = LitMake<CLitSelection>(*manager->GetSelection());
+    LitBranchStates::Groups chosen = m_states.GetChosenBranches();
+    for (const LitRef<CLitSelection>& set : manager->GetGroups()) {
+        if (!m_states.GetChosenBranches().contains(set.get()) || set->IsFamily() ||
+            dynamic_cast<CLitIHotSpot*>(set.get()) ||
+            !GetStates().IsComplete(*set, *manager->GetSelection()))
+            continue;
+        removal->RemoveGroup(set.get());
+        chosen.erase(set.get());
+        *others -= set->GetObjects();
+        *others -= *ToSelectionMode(*set, manager->IsAssemblyModeEffective());
+    }
+    if (removal->IsEmpty()) return nullptr;
+    // Or the parts of the sets would be deleted next.
     const auto deselect = LitMake<CLitKCmdChangeSelection>(manager);
-    deselect->SetSelection(*LitMake<CLitSelection>());
+    deselect->SetExact(true);
+    deselect->SetSelection(*others);
     const auto step = LitMake<CLitCmdComposite>();
     step->AddCommand(removal);
     step->AddCommand(deselect);
     m_pVornic->GetCommandManager()->PushCommand(step);
-    m_pVornic->RedrawAll();
-    return true;
+    m_states.SetChosenBranches(chosen);
+    return step;
 }
 
 void CLitSelectionGroupsTreeCtrl::DeleteSelection() {
     CLitKSelectionManager* const manager = GetSelectionManager();
-    if (!manager || DeleteChosenSets()) return;
+    if (!manager) return;
+    const LitRef<CLitCommand> sets = DeleteChosenSets();
     // The parts of the assembly that the caret is on stand for that one, others for all assemblies
     // that they make up.
     std::vector<CLitKAssyGroup*> groups = manager->GetSelectedGroups();
@@ -176,6 +185,10 @@ void CLitSelectionGroupsTreeCtrl::DeleteSelection() {
         hotSpots->RemoveGroup(dynamic_cast<CLitSelection*>(object));
     if (!hotSpots->IsEmpty()) m_pVornic->GetCommandManager()->PushCommand(hotSpots);
     CLitUICommands(nullptr, m_pVornic).DeleteActors(groups);
+    // All of it is one step.
+    const auto& history = m_pVornic->GetCommandManager()->GetHistory();
+    for (auto step = history.rbegin(); sets && step != history.rend() && *step != sets; ++step)
+        (*step)->SetChained(true);
     m_pVornic->RedrawAll();
 }
 

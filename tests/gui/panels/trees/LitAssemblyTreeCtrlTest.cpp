@@ -507,6 +507,18 @@ TEST_F(LitAssemblyTreeCtrlTest, selection_sets_are_deleted_without_their_parts) 
     Press(Qt::Key_Delete);
     EXPECT_EQ(Below("Selection sets"), "");
     EXPECT_EQ(Below("Root"), parts);
+
+    // A part that was chosen beside a set goes with it.
+    History().Undo();
+    Click(Find("Frames"));
+    Click(Find("Lid"), Qt::ControlModifier);
+    const std::string chosen = Below("Root");
+    Press(Qt::Key_Delete);
+    EXPECT_EQ(Below("Selection sets"), "");
+    EXPECT_EQ(Below("Root"), "Frame(Part10 Part2) Drive(Gear(Tooth) Shaft)");
+    History().Undo();
+    EXPECT_EQ(Below("Selection sets"), "Frames*(Frame*) Lids*(Lid*)");
+    EXPECT_EQ(Below("Root"), chosen);
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, what_was_open_is_open_again_when_an_undo_brings_it_back) {
