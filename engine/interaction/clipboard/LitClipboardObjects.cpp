@@ -273,9 +273,8 @@ void LitPastedObjects::TakeMeantFiles(const platform::XmlElement& list) {
         QString free = name;
         for (int number = 1; io.FindResourceFile(free) != file && isOwn(free); ++number)
             free = QStringLiteral("%1_%2.%3")
-                       .arg(CLitIO::RemoveExtension(name))
-                       .arg(number)
-                       .arg(CLitIO::GetExtension(name));
+                       .arg(CLitIO::RemoveExtension(name), QString::number(number),
+                            CLitIO::GetExtension(name));
         if (io.FindResourceFile(free) != file) setFile(free, file);
         if (free != name) m_context.m_fileNames[name] = free;
     }

@@ -242,10 +242,10 @@ void CLitActor::CreateLabelPropertySet(CLitPropertyIdMap& labels) {
     std::sort(metaProperties.begin(), metaProperties.end(), byName);
     int level = 0;
     for (const CLitAssyNode* node = GetParent(); node; node = node->GetParent())
-        parents.push_back({QStringLiteral("%1 (%2 %3)")
-                               .arg(node->GetDisplayName(), platform::text(TEXT_LEVEL))
-                               .arg(++level),
-                           {}});
+        parents.push_back(
+            {QStringLiteral("%1 (%2 %3)")
+                 .arg(node->GetDisplayName(), platform::text(TEXT_LEVEL), QString::number(++level)),
+             {}});
 
     const LitRef<CLitPropEnum> choices = MakeChoices();
     choices->AddItemsFromTree({{OWN_TEXT, {}},

@@ -219,7 +219,7 @@ private:
         if (!name.isEmpty()) return name;
         name = CLitIO::GetFileName(file);
         for (int number = 1; isTaken(name); ++number)
-            name = QStringLiteral("%1_%2.%3").arg(title).arg(number).arg(extension);
+            name = QStringLiteral("%1_%2.%3").arg(title, QString::number(number), extension);
         return name;
     }
 

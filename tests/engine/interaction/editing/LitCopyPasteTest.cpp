@@ -206,27 +206,27 @@ TEST_F(LitCopyPasteTest, ALinkLeadsToTheSameFileFromAnotherFolder) {
 TEST_F(LitCopyPasteTest, APictureStaysTheSameWhereAnotherOneHasItsName) {
     const auto image = AddImage({100, 100, 200, 100});
     const QTemporaryDir folders[2];
-    ASSERT_TRUE(QFile::copy(ReadPath(*image), folders[0].filePath("logo.bmp")));
+    ASSERT_TRUE(QFile::copy(ReadPath(*image), folders[0].filePath("100%1.bmp")));
     ASSERT_TRUE(
-        QFile::copy(WriteImage("other.bmp", Qt::red, Qt::red), folders[1].filePath("logo.bmp")));
+        QFile::copy(WriteImage("other.bmp", Qt::red, Qt::red), folders[1].filePath("100%1.bmp")));
     const auto findPicture = [this](const CLitActor& actor) {
         return m_core->GetIOManager()->FindResourceFile(ReadPath(actor));
     };
     m_core->SetDocumentPath(folders[0].filePath("a.vrkXml"));
-    Set<CLitPropPath>(*image, u"Texture.Map.Path", QStringLiteral("logo.bmp"));
+    Set<CLitPropPath>(*image, u"Texture.Map.Path", QStringLiteral("100%1.bmp"));
     image->CaptureNeutralSet();
     GetSelections().Select(image.get());
     ASSERT_TRUE(GetSelections().Copy());
     m_core->SetDocumentPath(folders[1].filePath("b.vrkXml"));
     for (int round = 0; round < 2; ++round) {
         ASSERT_TRUE(GetSelections().Paste());
-        EXPECT_EQ(findPicture(*GetPasted()), folders[0].filePath("logo.bmp"));
-        EXPECT_EQ(ReadPath(*GetPasted()), "logo_1.bmp");
-        EXPECT_EQ(findPicture(*image), folders[1].filePath("logo.bmp"));
+        EXPECT_EQ(findPicture(*GetPasted()), folders[0].filePath("100%1.bmp"));
+        EXPECT_EQ(ReadPath(*GetPasted()), "100%1_1.bmp");
+        EXPECT_EQ(findPicture(*image), folders[1].filePath("100%1.bmp"));
     }
     // It goes with the document.
     ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, m_core->GetDocumentPath(), {}));
-    EXPECT_EQ(QImage(folders[1].filePath("logo_1.bmp")), QImage(folders[0].filePath("logo.bmp")));
+    EXPECT_EQ(QImage(folders[1].filePath("100%1_1.bmp")), QImage(folders[0].filePath("100%1.bmp")));
 }
 
 TEST_F(LitCopyPasteTest, ThePlayerPastesLabelsOfPanels) {
