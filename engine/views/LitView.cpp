@@ -183,9 +183,14 @@ void CLitView::SetSet(Part part, const CLitPropertySet& set) {
 }
 
 void CLitView::SetCameraMap(const CLitPropertyMap& map) {
+    static const std::int32_t s_nName = CLitPropIDServer::Instance().GetID(u"Actor.Name");
     m_cameras->Assign(map);
-    for (const auto& [camera, set] : m_cameras->GetObjectSets())
-        if (set) set->KeepFlagged(LIT_PROP_SAVE);
+    for (const auto& [camera, set] : m_cameras->GetObjectSets()) {
+        if (!set) continue;
+        set->KeepFlagged(LIT_PROP_SAVE);
+        // Some documents hold it here, too, as it was when the view was made.
+        set->RemoveProperty(s_nName);
+    }
 }
 
 // States

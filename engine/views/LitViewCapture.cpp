@@ -64,6 +64,7 @@ LitRef<CLitProperty> MarkAsAtRest(const LitRef<CLitProperty>& value, const CLitP
 LitRef<CLitPropertySet> KeepCameraValues(const LitRef<CLitPropertySet>& set) {
     set->KeepFlagged(LIT_PROP_SAVE);
     set->RemoveProperty(GetLocationId());
+    set->RemoveProperty(GetActorNameId());
     return set;
 }
 

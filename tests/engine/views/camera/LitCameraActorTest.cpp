@@ -4,14 +4,20 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/selection/LitPropertyMap.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropString.h"
 #include "platform/Xml.h"
 #include "tests/engine/scene/ActorFixture.h"
 #include "tests/engine/storage/DocumentFixture.h"
@@ -283,6 +289,26 @@ TEST_F(LitCameraActorTest, ReadsOlderDocuments) {
               (sglVec3f{30, 0, 0}));
     EXPECT_EQ(originOf(GetCamera().GetTargetTrack()->GetKeyMap()->GetValueAt(30)),
               (sglVec3f{1, 2, 3}));
+}
+
+TEST_F(LitCameraActorTest, KeepsItsNewNameInEarlierViews) {
+    const auto captured = m_core->GetViewManager()->CaptureView(*m_viewport, "Captured", false);
+    // Documents may hold the name, too.
+    const auto read = LitMake<CLitView>(*captured);
+    const auto cameras = LitMake<CLitPropertyMap>();
+    cameras->SetObjectSet(&GetCamera(), GetCamera().CreatePropertySet());
+    read->SetCameraMap(*cameras);
+    for (const auto& view : {captured, read})
+        GetManager().GetViews().AddUnique(view);
+
+    Set<CLitPropString>(u"Actor.Name", QStringLiteral("Overview"));
+    for (const int view : {0, 1}) {
+        Place({7, 8, 9}, {});
+        CLitUICommands(m_viewport.get(), m_core.get()).GoToView(view);
+        EXPECT_NE(GetCamera().FindAnchor(CLitCameraActor::LIT_EYE)->GetOrigin(),
+                  (sglVec3f{7, 8, 9}));
+        EXPECT_EQ(GetCamera().GetDisplayName(), "Overview");
+    }
 }
 
 TEST_F(LitCameraActorTest, ComesBackWithItsDocument) {
