@@ -10,6 +10,8 @@ class LitPropertyWatcher : public CLitModifiable::Watcher {
 public:
     /// The ids ascend.
     virtual void OnSetting(CLitModifiable& object, const std::vector<std::int32_t>& ids) = 0;
+    /// What the object had before the change; null where nothing was set.
+    virtual const CLitProperty* FindFormer(const CLitModifiable& object, std::int32_t id) const = 0;
 
 protected:
     ~LitPropertyWatcher() = default;

@@ -14,6 +14,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/selection/LitPropertyMap.h"
+#include "engine/selection/LitPropertyWatcher.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
@@ -235,17 +236,20 @@ private:
         if (isInView || WaitsForUpdate(object, value)) return;
         const CLitTrack* const track = object.GetTrack(value.GetNameID());
         if (track && !track->IsEmpty())
-            m_present->SetProperty(&object, &value);
+            AddKey(object, value);
         else
             KeepAtRest(object, value);
     }
 
     void SetKey(CLitModifiable& object, CLitProperty& value) {
-        if (!m_core.IsAnimationMode() || !m_keyframer.IsAutoKey()) return;
+        if (m_core.IsAnimationMode() && m_keyframer.IsAutoKey()) AddKey(object, value);
+    }
+
+    void AddKey(CLitModifiable& object, CLitProperty& value) {
         m_present->SetProperty(&object, &value);
         // While a view is shown, the animation waits with what it had before.
-        if (m_core.IsViewInAnimation())
-            m_values->SetInView(*m_core.GetViewOfAnimation(), object, &value);
+        if (CLitView* const animation = m_core.GetViewOfAnimation())
+            m_values->SetInView(*animation, object, &value);
     }
 
     void KeepAtRest(CLitModifiable& object, CLitProperty& value) {
@@ -294,24 +298,27 @@ private:
     /// A moved group has taken the annotation along: its place is kept as that of the group is.
     bool GoesAlong(const CLitProperty& value) const { return m_bGoesAlong && IsPlace(value); }
 
-    /// The part isn't where the animation has it, but where a view does, which may have been
-    /// removed since.
+    /// The part wasn't where the animation has it, but where a view does.
     bool IsPlacedByView(CLitModifiable& object) const {
         const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
         if (!group || group->IsSpecialActor()) return false;
         static const std::int32_t s_nLocation =
             CLitPropIDServer::Instance().GetID(u"Actor.Location");
-        if (!m_core.IsAnimationMode())
-            return IsInShownView(object, s_nLocation) ||
-                   m_keyframer.GetTouchedObjects().contains(&object);
-        if (!m_view || !m_core.IsViewInAnimation()) return false;
+        const bool isAnimationMode = m_core.IsAnimationMode();
+        if (!isAnimationMode && IsInShownView(object, s_nLocation)) return true;
+        if (!m_core.GetViewOfAnimation() || (isAnimationMode && !m_view)) return false;
 
         constexpr double TOLERANCE = 1e-4;
         const auto getPlace = [&object](const CLitView& view) -> LitRef<CLitProperty> {
             const LitRef<CLitProperty> record = view.GetRecord(object, s_nLocation);
             return record ? record : object.GetNeutralProperty(s_nLocation);
         };
-        const LitRef<CLitProperty> seen = getPlace(*m_view);
+        // In view mode, another view than the shown one may have placed it.
+        const auto* const watcher =
+            dynamic_cast<const LitPropertyWatcher*>(CLitModifiable::GetWatcher());
+        const LitRef<const CLitProperty> seen(isAnimationMode ? getPlace(*m_view).get()
+                                              : watcher ? watcher->FindFormer(object, s_nLocation)
+                                                        : nullptr);
         const LitRef<CLitProperty> animated = getPlace(*m_core.GetViewOfAnimation());
         return seen && !seen->IsEqual(animated.get(), TOLERANCE);
     }

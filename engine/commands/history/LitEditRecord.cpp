@@ -85,6 +85,15 @@ void LitEditRecord::OnSetting(CLitModifiable& object, const std::vector<std::int
     m_effects[typeid(object)].m_ids.insert(ids.begin(), ids.end());
 }
 
+const CLitProperty* LitEditRecord::FindFormer(const CLitModifiable& object, std::int32_t id) const {
+    if (const auto place = m_places.find(&object); place != m_places.end())
+        if (const CLitProperty* const former = m_before[place->second].FindValue(id)) return former;
+    const auto place = m_changing.find(&object);
+    return place != m_changing.end() && place->second < m_open.size()
+               ? m_open[place->second].FindValue(id)
+               : nullptr;
+}
+
 void LitEditRecord::OnChanged() {
     if (m_open.size() > MANY) KeepDifferences();
 }

@@ -38,6 +38,7 @@ private:
     void OnChanging(CLitModifiable& object) override;
     void OnChanged() override;
     void OnSetting(CLitModifiable& object, const std::vector<std::int32_t>& ids) override;
+    const CLitProperty* FindFormer(const CLitModifiable& object, std::int32_t id) const override;
     void KeepDifferences();
     void Add(LitObjectState&& state);
     static void RestoreValues(CLitPropertyManager& manager, const States& states);

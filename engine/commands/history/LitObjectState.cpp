@@ -107,6 +107,11 @@ void LitObjectState::CollectIds(std::set<std::int32_t>& ids) const {
         ids.insert(value->GetID());
 }
 
+const CLitProperty* LitObjectState::FindValue(std::int32_t id) const {
+    const auto value = std::ranges::lower_bound(m_values, id, {}, idOf);
+    return value != m_values.end() && (*value)->GetID() == id ? value->get() : nullptr;
+}
+
 LitObjectState::LitObjectState(LitObjectState&& other) noexcept = default;
 
 LitObjectState& LitObjectState::operator=(LitObjectState&& other) noexcept = default;

@@ -36,6 +36,7 @@ public:
     /// Sets the values that are others now, and puts them into the map.
     void RestoreValues(CLitPropertyMap& map) const;
     void CollectIds(std::set<std::int32_t>& ids) const;
+    const CLitProperty* FindValue(std::int32_t id) const;
     /// What an object has at rest for a property; null for nothing.
     using Neutral = std::pair<std::int32_t, LitRef<CLitProperty>>;
     /// What the object has at rest now, by id.

@@ -158,14 +158,69 @@ TEST_F(LitKeepEditTest, EveryEditLastsWhereItBelongs) {
     check("in a view", &Case::m_inView);
 }
 
-TEST_F(LitKeepEditTest, APlaceThatAViewHasGivenDoesNotBecomeAKey) {
-    const auto makePlace = [](const sglVec3f& origin) {
-        CLitLocation place;
-        place.SetFrame(Document::MakeFrame(origin, 0, 1), false);
-        return Make<CLitPropLocation>(u"Actor.Location", place);
-    };
+LitRef<CLitProperty> MakePlace(const sglVec3f& origin) {
+    CLitLocation place;
+    place.SetFrame(Document::MakeFrame(origin, 0, 1), false);
+    return Make<CLitPropLocation>(u"Actor.Location", place);
+}
+
+TEST_F(LitKeepEditTest, InAViewOfTheCameraAPartIsMovedForGoodUnlessAnotherViewHasPlacedIt) {
     CLitModifiable& bolt = *m_document.m_bolt;
-    const auto apart = makePlace({0, 0, 9}), moved = makePlace({1, 0, 9});
+    const LitRef<CLitProperty> apart = MakePlace({0, 0, 9}), moved = MakePlace({1, 0, 9});
+    bolt.AddNeutralProperty(moved->GetNameID());
+    GetView(1).m_applied.m_bObject = false;
+    Show(GetView(0));
+    m_document.Change(bolt, apart);
+    Show(GetView(0));
+    Show(GetView(1));
+    for (const LitRef<CLitProperty>& place : {apart, moved}) {
+        m_document.Change(bolt, place);
+        EXPECT_EQ(FindKept(bolt, *place), "rest");
+    }
+    m_document.Undo();
+    m_document.Undo();
+    GetView(0).SetRecord(bolt, apart->GetNameID(), apart);
+    Show(GetView(0));
+    Show(GetView(1));
+    m_document.Change(bolt, moved);
+    EXPECT_EQ(FindKept(bolt, *moved), "");
+}
+
+TEST_F(LitKeepEditTest, APartThatIsDraggedAgainAndAgainInAViewOfTheCameraStaysThere) {
+    CLitKAssyGroup& bolt = *m_document.m_bolt;
+    const LitRef<CLitProperty> moved = MakePlace({1, 0, 9});
+    GetView(1).m_applied.m_bObject = false;
+    for (const bool isAnimated : {false, true}) {
+        SCOPED_TRACE(isAnimated);
+        if (isAnimated) {
+            const auto keys = LitMake<CLitKeyMap>();
+            keys->AddKeyValue(0, bolt.GetPropertyById(moved->GetNameID()));
+            keys->AddKeyValue(90, moved);
+            const auto track =
+                LitMake<CLitTrack>(bolt.FindModifier(moved->GetNameID(), true).get());
+            track->SetKeyMap(keys);
+            GetCore().GetKeyframer()->AddTrack(track);
+        }
+        Show(GetView(1));
+        const CLitFrame pivot = Document::MakeFrame({3, 3, 3}, 0, 1);
+        for (int step = 0; step < 3; ++step)
+            Push<CLitCmdTransform>([&](auto& move) {
+                move.SetFromWorldMatrix({&bolt}, sglMatrixf::translation({1, 0, 0}),
+                                        {.m_pPivot = &pivot, .m_nFlag = step == 1});
+            });
+        const sglVec3f place = bolt.GetWorldFrame().GetOrigin();
+        GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+        EXPECT_NEAR(bolt.GetWorldFrame().GetOrigin().distance(place), 0, 1e-4);
+        GetCore().GetKeyframer()->SetTimePos(GetCore().GetKeyframer()->GetTime(), nullptr, true);
+        EXPECT_NEAR(bolt.GetWorldFrame().GetOrigin().distance(place), 0, 1e-4);
+        for (int step = 0; step < 5; ++step)
+            m_document.Undo();
+    }
+}
+
+TEST_F(LitKeepEditTest, APlaceThatAViewHasGivenDoesNotBecomeAKey) {
+    CLitModifiable& bolt = *m_document.m_bolt;
+    const LitRef<CLitProperty> apart = MakePlace({0, 0, 9}), moved = MakePlace({1, 0, 9});
     bolt.AddNeutralProperty(apart->GetNameID());
     GetView(0).SetRecord(bolt, apart->GetNameID(), apart);
     GetCore().GetViewportManager()->ApplyView(&GetView(0));
