@@ -378,18 +378,19 @@ bool CLitCmdChangeView::Apply() {
     }
     if (!manager->GetCurrentViewport()) return false;
 
-    // Layers and views from CAD data only change what is seen of the present view.
-    const bool isView = state.m_view->GetType() == CLitView::LIT_VIEW;
+    // A layer only changes what is seen of the present view.
     const LitForwardRef<CLitView> current = state.m_bCaptured ? state.m_current
-                                            : isView
-                                                ? state.m_view
-                                                : LitForwardRef<CLitView>(core->GetCurrentView());
+                                            : layer
+                                                ? LitForwardRef<CLitView>(core->GetCurrentView())
+                                                : state.m_view;
     const bool isShown = current && !current->m_bBuiltIn &&
                          manager->GetViews(CLitView::LIT_VIEW).Contains(current.get());
     if (state.m_mode) core->ChangeMode(*state.m_mode, state.m_animation);
+    // Views from CAD data only change what is seen, too, but take the place of the present one.
     const bool isOverAnimation =
-        isShown ||
-        (state.m_bCaptured ? state.m_bOverAnimation : !isView && core->IsViewInAnimation());
+        isShown || (state.m_bCaptured ? state.m_bOverAnimation
+                                      : state.m_view->GetType() != CLitView::LIT_VIEW &&
+                                            core->IsViewInAnimation());
     if (IsNotifying()) core->SetViewInAnimation(isOverAnimation);
     // Taken back, the animation shows itself.
     if (isOverAnimation || !state.m_bCaptured || state.m_mode != LitVornicMode::LIT_ANIMATION_MODE)

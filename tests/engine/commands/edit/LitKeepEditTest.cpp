@@ -349,6 +349,15 @@ TEST_F(LitKeepEditTest, ALayerLeavesTheViewShownThatItChanges) {
     EXPECT_EQ(FindKept(bolt, *color), "");
 }
 
+TEST_F(LitKeepEditTest, AViewFromCadDataTakesThePlaceOfTheFormerOne) {
+    const auto view = GetCore().GetViewManager()->NewLayerView(*m_document.m_viewport, "Front");
+    view->SetType(CLitView::LIT_CAD_VIEW);
+    Show(GetView(0));
+    CLitUICommands(m_document.m_viewport.get(), &GetCore()).ActivateView(*view);
+    // Or labels made now would be seen in that one alone.
+    EXPECT_FALSE(GetCore().GetCurrentView());
+}
+
 TEST_F(LitKeepEditTest, ALinkLeadsToTheSameViewWhenThatHasAnotherName) {
     CLitActor& bolt = *m_document.m_bolt;
     m_document.Change(bolt, Make<CLitProp<CLitLink>>(u"Link", CLitLink("view://First")));
