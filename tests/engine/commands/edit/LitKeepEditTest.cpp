@@ -1,3 +1,4 @@
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/annotations/labels/LitDrawTextToCofG.h"
@@ -326,6 +327,14 @@ TEST_F(LitKeepEditTest, TheAnimationKeepsItsVerticalAxisWhateverIsChosenInAView)
     m_document.Change(viewport, chosen);
     EXPECT_EQ(FindKept(viewport, *chosen), "");
     m_document.Undo();
+    {
+        // The document's own axis, from its settings.
+        const LitEditsSettings settings;
+        m_document.Change(viewport, chosen);
+    }
+    EXPECT_EQ(FindKept(viewport, *chosen), "rest, view, other view, key 0");
+    m_document.Undo();
+    EXPECT_EQ(FindKept(viewport, *chosen), "");
     m_document.Undo();
     EXPECT_EQ(std::uint32_t(viewport.GetNavigator()->GetVerticalMode()), own);
     m_document.Change(viewport, chosen);
