@@ -15,10 +15,10 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/LitNewId.h"
 #include "engine/geometry/math/LitFrameForm.h"
+#include "engine/interaction/clipboard/LitClipboardQuotes.h"
 #include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
-#include "engine/scene/tree/LitTextReference.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
@@ -52,6 +52,7 @@ constexpr int TEXT_COPY_OF = 78300;
 constexpr int COPY_DIGITS = 6;
 constexpr char CLIPBOARD_SERVER[] = "CLitServerModifiable";
 constexpr char CLIPBOARD_FILES[] = "Files";
+constexpr char CLIPBOARD_QUOTES[] = "Quotes";
 
 LitRef<CLitActor> CloneForClipboard(const CLitActor& actor) {
     const QScopedValueRollback geometry(CLitActor::s_bCloneAttachesGeometry, false);
@@ -114,22 +115,18 @@ QString ReadShownText(const platform::XmlElement& element) {
     return text.GetValue();
 }
 
-bool QuotesMissingObject(const CLitText& text) {
-    if (text.GetLinkedPropertyName() != LIT_OWN_TEXT) return false;
-    const CLitAObjGlobalServer& server = *text.GetVornic()->GetObjGlobalServer();
-    const auto find = [&server](const QString& target) { return server.FindModifiable(target); };
-    bool isMissing = false;
-    LitMoveTextReferences(text.GetTextString(), find, [&isMissing](const QString& target) {
-        isMissing = true;
-        return target;
-    });
-    return isMissing;
-}
-
-/// A label goes on saying what it said of an object that isn't here.
+/// A label goes on saying what it said of its part, which isn't here.
 void KeepShownText(CLitText& text, const QString& shown) {
     SetPastedValue<CLitPropString>(text, u"Text.String", shown);
     SetPastedValue<CLitPropString>(text, u"Text.LinkedPropertyName", LIT_OWN_TEXT.toString());
+}
+
+/// The same of other objects, whose references give way to it. False when all are here.
+bool KeepLostQuotes(CLitText& text, const platform::XmlElement& quotes) {
+    const QString string = FillLostQuotes(text, quotes);
+    if (string == text.GetTextString()) return false;
+    SetPastedValue<CLitPropString>(text, u"Text.String", string);
+    return true;
 }
 
 /// The copy of a curve is moved as a whole, not by the parts that its source hangs on.
@@ -212,9 +209,13 @@ QString WriteClipboardObjects(const std::vector<CLitActor*>& actors) {
     const QScopedValueRollback frames(CLitPropAnchor::s_bWriteGlobalFrame, true);
     const platform::XmlElement files =
         XmlAppendElement(document.documentElement(), CLIPBOARD_FILES);
+    const platform::XmlElement quotes =
+        XmlAppendElement(document.documentElement(), CLIPBOARD_QUOTES);
     for (const CLitActor* const actor : actors) {
         CloneForClipboard(*actor)->SaveXML(root, &context);
         WriteMeantFiles(*actor, files);
+        if (const auto* const text = dynamic_cast<const CLitText*>(actor))
+            WriteQuotes(*text, quotes);
     }
     return root.firstChild() ? document.toText() : QString();
 }
@@ -338,6 +339,7 @@ void LitPastedObjects::Insert(int number) {
 
     const LitUntrackedChange untracked(m_core.GetKeyframer(), false);
     m_core.GetObjGlobalServer()->ResolveObjects(m_context);
+    const platform::XmlElement quotes = m_document.documentElement().child(CLIPBOARD_QUOTES);
     std::vector<CLitText*> lostTexts;
     // They have at rest what they were read with.
     std::set<CLitActor*> unchanged;
@@ -347,11 +349,11 @@ void LitPastedObjects::Insert(int number) {
         auto* const panel = dynamic_cast<CLit2dWidgetPanel*>(&actor);
         const bool lostAnchors = FreeLostAnchors(pasted);
         const bool isLabel = text && !text->IsMeasurement();
-        const bool keepsText =
-            isLabel && !pasted.m_shownText.isEmpty() &&
-            ((pasted.m_ownerFrames.contains(LIT_ANCHOR_TARGET) && !text->GetAnchorPart()) ||
-             QuotesMissingObject(*text));
-        if (keepsText) KeepShownText(*text, pasted.m_shownText);
+        const bool lacksPart = isLabel && !pasted.m_shownText.isEmpty() &&
+                               pasted.m_ownerFrames.contains(LIT_ANCHOR_TARGET) &&
+                               !text->GetAnchorPart();
+        if (lacksPart) KeepShownText(*text, pasted.m_shownText);
+        const bool keepsText = lacksPart || (isLabel && KeepLostQuotes(*text, quotes));
         if (text && lostAnchors)
             lostTexts.push_back(text);
         else if (isLabel && !panel && !keepsText)

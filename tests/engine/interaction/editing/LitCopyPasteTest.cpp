@@ -188,6 +188,36 @@ TEST_F(LitCopyPasteTest, ALabelGoesOnSayingWhatItSaidOfAnotherPartThatIsGone) {
     }
 }
 
+TEST_F(LitCopyPasteTest, ACopiedLabelFollowsWhatItQuotesWhereThatIsThere) {
+    const auto plate = AddMesh("Plate", 0, 0), bolt = AddMesh("Bolt", 1, 0);
+    const auto label = AddSelectedLabel(plate.get());
+    label->SetString("$(Actor.Name) at $(" + bolt->GetIdent() + "#Actor.Name)");
+    const struct {
+        const char* when;
+        bool isCopiedBefore;
+        const char* shown;
+    } cases[] = {{"copied with the bolt", true, "Cover at Bolt"},
+                 {"copied without the bolt", false, "Cover at Nut"}};
+    for (const auto& [when, isCopiedBefore, shown] : cases) {
+        SCOPED_TRACE(when);
+        GetSelections().Select(label.get());
+        if (isCopiedBefore) GetSelections().Copy();
+        const auto removal = LitMake<CLitCmdChangeActors>(m_core.get());
+        removal->RemoveActor(bolt.get());
+        GetHistory().PushCommand(removal);
+        if (!isCopiedBefore) GetSelections().Copy();
+        ASSERT_TRUE(GetSelections().Paste());
+        const LitRef<CLitText> copy(GetPasted<CLitText>());
+        GetRoot().AddChild(bolt.get());
+        plate->SetDisplayName("Cover");
+        bolt->SetDisplayName("Nut");
+        Look();
+        EXPECT_EQ(copy->GetDrawText()->GetDisplayedText(), shown);
+        plate->SetDisplayName("Plate");
+        bolt->SetDisplayName("Bolt");
+    }
+}
+
 TEST_F(LitCopyPasteTest, ALinkLeadsToTheSameFileFromAnotherFolder) {
     const QTemporaryDir folder, other;
     const QString manual = folder.filePath("manual.txt");
