@@ -81,10 +81,7 @@ void ViewPicture::CopyFrom(const CLitModifiable& source) {
 
 void ViewPicture::GetModifiers(CLitModifierList& list, bool all) {
     CLit2dWidgetImagePaperSpace::GetModifiers(list, all);
-    // Each capture rewrites the path; a key would bring the former picture back.
-    for (const LitRef<CLitIModifier>& modifier : list)
-        if (modifier && modifier->GetPropertyID() == GetImagePathPropertyId())
-            modifier->GetProperty()->SetAnimatable(false);
+    TakePathOutOfAnimation(list);
     AppendCaptureModifiers(list, all);
 }
 

@@ -197,3 +197,9 @@ void CLit2dWidgetImagePaperSpace::GetModifiers(CLitModifierList& list, bool all)
                           u"Texture.Frame.Gen"});
     AppendImageShapeModifiers(*this, list, all);
 }
+
+void CLit2dWidgetImagePaperSpace::TakePathOutOfAnimation(const CLitModifierList& list) const {
+    for (const LitRef<CLitIModifier>& modifier : list)
+        if (modifier && modifier->GetPropertyID() == GetImagePathPropertyId())
+            modifier->GetProperty()->SetAnimatable(false);
+}

@@ -45,4 +45,8 @@ public:
     void OnHeightChanged(float height) override;
     std::int32_t GetImagePathPropertyId() const override;
     void GetModifiers(CLitModifierList& list, bool all) override;
+
+protected:
+    /// For pictures that are taken again: a key would bring the former one back.
+    void TakePathOutOfAnimation(const CLitModifierList& list) const;
 };

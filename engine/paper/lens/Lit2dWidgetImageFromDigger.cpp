@@ -84,6 +84,7 @@ void CLit2dWidgetImagePaperSpaceFromDigger::CopyFrom(const CLitModifiable& sourc
 
 void CLit2dWidgetImagePaperSpaceFromDigger::GetModifiers(CLitModifierList& list, bool all) {
     CLit2dWidgetImagePaperSpace::GetModifiers(list, all);
+    TakePathOutOfAnimation(list);
     AppendCapturedLensModifiers(*this, list, all);
 }
 

@@ -539,6 +539,19 @@ TEST_P(LensTest, ACaptureSurvivesAFileAndOpensTheSameLensAgain) {
     EXPECT_EQ(GetHue(m_inside), 'r');
 }
 
+TEST_P(LensTest, APictureThatIsTakenAgainIsTheNewOneAtAnyTimeOfTheAnimation) {
+    Open(LIT_BUTTON_ONION_SKIN);
+    ClickButton(LIT_BUTTON_CAPTURE);
+    m_core->GetKeyframer()->SetTimePos(10, nullptr, true);
+    DoubleClick(m_inside);
+    Release(m_inside);
+    ClickButton(LIT_BUTTON_CAPTURE);
+    ASSERT_EQ(GetCaptures().size(), 1u);
+    const QString retaken = GetCaptures().front()->GetTexture(0)->GetImagePath();
+    m_core->GetKeyframer()->SetTimePos(0, nullptr, true);
+    EXPECT_EQ(GetCaptures().front()->GetTexture(0)->GetImagePath(), retaken);
+}
+
 TEST_P(LensTest, APictureThatCouldntBeWrittenIsTakenAgainInItsPlace) {
     Open(LIT_BUTTON_ONION_SKIN);
     ClickButton(LIT_BUTTON_CAPTURE);
