@@ -20,19 +20,31 @@ namespace {
 /// The point that a light shines at.
 constexpr std::int32_t LIGHT_TARGET = 1000;
 
+/// What the viewport shows of the sheet without zoom and pan, as when a document is opened.
+QRectF GetWholePaperRect(const CLitViewport& viewport) {
+    const QRectF& shown = viewport.GetPaperRect();
+    const auto [panX, panY] = viewport.GetPan();
+    QRectF whole({}, shown.size() / viewport.GetZoom());
+    whole.moveCenter(shown.center() - QPointF(panX, panY));
+    return whole;
+}
+
 /// The same place without the owner: in the world, or in fractions of the viewport for a point of a
 /// panel on the screen.
 CLitFrame GetFreeFrame(const CLitAnchor& anchor) {
     const auto* const owner = dynamic_cast<const CLitKAssyGroup*>(anchor.GetOwner());
     if (!owner || !owner->Is2dOverlay()) return anchor.GetWorldFrame();
     const CLitVornic* const core = owner->GetVornic();
-    const CLitViewport* const viewport = core ? core->GetCurrentViewport() : nullptr;
+    CLitViewport* const viewport = core ? core->GetCurrentViewport() : nullptr;
     CLitFrame frame = anchor;
+    if (!viewport || viewport->GetSize().isEmpty()) return frame;
+    const QRectF shown = viewport->GetPaperRect();
+    viewport->SetPaperRect(GetWholePaperRect(*viewport));
     sglVec3f place = anchor.GetOrigin();
-    if (viewport && !viewport->GetSize().isEmpty() &&
-        owner->PlaceAnchor2D(place, viewport->GetSize().width(), viewport->GetSize().height()))
+    if (owner->PlaceAnchor2D(place, viewport->GetSize().width(), viewport->GetSize().height()))
         frame.SetOrigin({place.x / float(viewport->GetSize().width()),
                          place.y / float(viewport->GetSize().height()), 0});
+    viewport->SetPaperRect(shown);
     return frame;
 }
 

@@ -299,6 +299,19 @@ TEST_F(Text2d, LabelsStayWhereTheyAreWhenTheirPanelOrPartIsDeleted) {
         }
 }
 
+TEST_F(Text2d, TheLabelOfADeletedPanelIsInItsPlaceAlsoWhenTheSheetWasZoomedWhenSaving) {
+    const auto panel = AddPanel({100, 250, 200, 100});
+    AddLabel(*panel, {220, 200});
+    CLitUICommands(m_viewport.get(), m_core.get()).DeleteActors({panel.get()});
+    const QRect ink = FindInk(Look());
+    m_viewport->SetZoom(0.5f, false);
+    m_viewport->SetPan({30, -20});
+    SaveAtRestAndReopen();
+    const QRect reopened = FindInk(Look());
+    EXPECT_LE((reopened.center() - ink.center()).manhattanLength(), 4)
+        << reopened.center().x() << ", " << reopened.center().y();
+}
+
 TEST_F(Text2d, LabelsAndLeadersKeepTheirProportionsInATiledImage) {
     const auto panel = AddPanel({100, 100, 200, 100});
     AddLabel(*panel, {220, 80});
