@@ -32,6 +32,7 @@
 #include "sgl/nodes/sglTransform.h"
 #include "sgl/state/sglMaterial.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QScopedValueRollback>
 #include <QScopeGuard>
@@ -143,26 +144,27 @@ bool HasLostInstance(CLitAssyGroup& top) {
     });
 }
 
-/// Pictures and waiting geometry of a package lie in the work folder, which somebody may have
-/// emptied since the document was opened.
-void UnpackAgain(const CLitIOManager& io) {
-    const QString package = io.GetDocumentPath();
-    const QString folder = io.CopyPathList().value(0);
-    if (CLitIO::GetExtension(package).toLower() != GetPackageExtension() || folder.isEmpty() ||
-        !CLitIO::FindPath(folder + u'/' + QString::fromUtf16(LIT_ENTRY_GEOMETRY)).isEmpty() ||
-        !CLitIO::CreateFolder(folder, true))
-        return;
-    CLitVRKReader::ResourceMap resources;
-    for (const QString& password : QStringList(QString()) + io.GetKnownPasswords())
-        if (CLitVRKReader::Unpack(package, folder, password, resources) !=
-            CLitVRKReader::LIT_WRONG_PASSWORD)
-            return;
+/// Pictures and waiting geometry of packages lie in the work folder, which somebody may have
+/// emptied since they were opened.
+void UnpackAgain(CLitIOManager& io) {
+    const QString document = io.GetDocumentPath();
+    const bool isPackage = CLitIO::GetExtension(document).toLower() == GetPackageExtension();
+    for (const auto& [package, folder] : io.GetFileOrigins().GetUnpacked()) {
+        if (!QDir(folder).isEmpty() || !CLitIO::CreateFolder(folder, true)) continue;
+        // The document's own may have been saved under another name.
+        const bool isOwn = isPackage && folder == io.CopyPathList().value(0);
+        CLitVRKReader::ResourceMap resources;
+        for (const QString& password : QStringList(QString()) + io.GetKnownPasswords())
+            if (CLitVRKReader::Unpack(isOwn ? document : package, folder, password, resources) !=
+                CLitVRKReader::LIT_WRONG_PASSWORD)
+                break;
+    }
 }
 
 } // namespace
 
 bool CLitSceneManager::PrepareSave(bool withInstances) {
-    if (const CLitIOManager* const io = m_pVornic->GetIOManager()) UnpackAgain(*io);
+    if (CLitIOManager* const io = m_pVornic->GetIOManager()) UnpackAgain(*io);
     // Their look is no part of the document.
     if (CLitKSelectionManager* const selections = m_pVornic->GetSelectionManager())
         selections->ClearGhosts();

@@ -100,6 +100,7 @@ void LitFileOrigins::AddContent(const QString& path) {
 void LitFileOrigins::AddUnpacked(const QString& package, const QString& folder) {
     AddContent(package);
     m_ownFolders.insert(LitGetRealPath(folder));
+    m_unpacked.push_back({package, folder});
 }
 
 void LitFileOrigins::AddReference(const QString& path, const QString& reference) {

@@ -31,6 +31,12 @@ public:
     /// Objects or geometry have come into the document from this file.
     void AddContent(const QString& path);
     void AddUnpacked(const QString& package, const QString& folder);
+    struct Unpacked {
+        QString m_package;
+        QString m_folder;
+    };
+    /// In the order of unpacking: packages may lie in the folders of others.
+    const std::vector<Unpacked>& GetUnpacked() const { return m_unpacked; }
 
     /// Other files are named by the way from the document to them, so that both can be moved
     /// together, unless the document that was read names them in full.
@@ -53,6 +59,7 @@ private:
     std::set<QString> m_ownFiles;
     std::set<QString> m_ownFolders;
     std::set<QString> m_content;
+    std::vector<Unpacked> m_unpacked;
     bool m_bHasRead = false;
     /// As they were resolved.
     std::set<QString> m_namedInFull;

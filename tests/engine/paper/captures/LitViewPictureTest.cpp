@@ -43,6 +43,16 @@ protected:
         CLitUICommands(m_viewport.get(), m_core.get()).DeleteActors({&actor});
     }
 
+    /// "outer.vrkXml", with the present document as its only group.
+    void WriteOuterDocument(const QString& folder) {
+        ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, folder + "/unit.vrk", {}));
+        ASSERT_TRUE(platform::saveFile(
+            folder + "/outer.vrkXml",
+            R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+            R"(<CLitAssyRoot Ident="-1"><CLitAssyGroup Ident="a" IsInstanceOf="unit.vrk"/>)"
+            R"(</CLitAssyRoot></Server></DocumentVRK>)"));
+    }
+
     LitRef<CLitActorMesh> m_plate;
     LitRef<CLitView> m_view;
 };
@@ -252,11 +262,7 @@ TEST_F(ViewPictureTest, APictureOfADocumentWithinThisOneIsKeptWhenItIsTakenAgain
     ASSERT_TRUE(CreateViewImagePanel(*m_viewport, {120, 100}, *m_view));
     const QTemporaryDir folder;
     const QString outer = folder.filePath("outer.vrkXml"), saved = folder.filePath("saved.vrkXml");
-    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, folder.filePath("unit.vrk"), {}));
-    ASSERT_TRUE(platform::saveFile(
-        outer, R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
-               R"(<CLitAssyRoot Ident="-1"><CLitAssyGroup Ident="a" IsInstanceOf="unit.vrk"/>)"
-               R"(</CLitAssyRoot></Server></DocumentVRK>)"));
+    WriteOuterDocument(folder.path());
     ShowDocument(outer);
     const auto getPicture = [&] { return dynamic_cast<Picture*>(GetScene().Get2dWidgets().at(0)); };
     const auto getFile = [&] {
@@ -270,6 +276,21 @@ TEST_F(ViewPictureTest, APictureOfADocumentWithinThisOneIsKeptWhenItIsTakenAgain
     ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, saved, {}));
     ShowDocument(saved);
     EXPECT_EQ(getFile(), retaken);
+}
+
+TEST_F(ViewPictureTest, PicturesOfADocumentWithinThisOneAreSavedAfterTheWorkFolderWasEmptied) {
+    ASSERT_TRUE(CreateViewImagePanel(*m_viewport, {120, 100}, *m_view));
+    const QTemporaryDir folder;
+    const QString outer = folder.filePath("outer.vrkXml"), saved = folder.filePath("saved.vrk");
+    WriteOuterDocument(folder.path());
+    ShowDocument(outer);
+    for (const QString& unpacked : m_core->GetIOManager()->CopyPathList())
+        ASSERT_TRUE(QDir(unpacked).removeRecursively());
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, saved, {}));
+    ShowDocument(saved);
+    const auto* const picture = dynamic_cast<Picture*>(GetScene().Get2dWidgets().at(0));
+    ASSERT_TRUE(picture && picture->GetTexture(0));
+    EXPECT_TRUE(QFile::exists(picture->GetTexture(0)->GetImagePath()));
 }
 
 } // namespace
