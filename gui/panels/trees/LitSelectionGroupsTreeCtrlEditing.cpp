@@ -151,6 +151,9 @@ LitRef<CLitCommand> CLitSelectionGroupsTreeCtrl::DeleteChosenSets() {
         *others -= *ToSelectionMode(*set, manager->IsAssemblyModeEffective());
     }
     if (removal->IsEmpty()) return nullptr;
+    // An assembly may have been chosen beside a set of its parts.
+    for (CLitModifiable* const object : manager->GetSelection()->GetList())
+        if (chosen.contains(object)) others->Add(object);
     // Or the parts of the sets would be deleted next.
     const auto deselect = LitMake<CLitKCmdChangeSelection>(manager);
     deselect->SetExact(true);

@@ -521,6 +521,17 @@ TEST_F(LitAssemblyTreeCtrlTest, selection_sets_are_deleted_without_their_parts) 
     EXPECT_EQ(Below("Root"), chosen);
 }
 
+TEST_F(LitAssemblyTreeCtrlTest, an_assembly_chosen_beside_a_set_of_its_parts_is_deleted_with_it) {
+    AddSet("Some", {"Part2"});
+    m_tree.ExpandAll(true);
+    Selecting().SetSelectionMode(true, false);
+    Click(Find("Some"));
+    Click(Find("Frame"), Qt::ControlModifier);
+    Press(Qt::Key_Delete);
+    EXPECT_EQ(Below("Selection sets"), "");
+    EXPECT_EQ(Below("Root"), "Drive(Gear(Tooth) Shaft) Lid");
+}
+
 TEST_F(LitAssemblyTreeCtrlTest, what_was_open_is_open_again_when_an_undo_brings_it_back) {
     AddSet("Some", {"Part10", "Part2"});
     History().ClearHistory();
