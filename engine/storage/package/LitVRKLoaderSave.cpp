@@ -248,7 +248,7 @@ public:
         if (!m_file.open(QIODevice::WriteOnly)) return false;
         if (m_loader.m_bReduceAccuracy) PrepareGrid();
         m_encoding.quantisation = m_loader.m_eQuantisation;
-        m_encoding.withNormals = m_loader.m_bWriteNormals && !m_encoding.grid;
+        m_encoding.withNormals = m_loader.m_bWriteNormals;
 
         LitByteWriter head;
         WriteHeader(head);

@@ -291,7 +291,7 @@ TEST_F(LitVRKLoaderTest, joins_vertices_at_reduced_accuracy) {
         const auto set = sglMake<sglTriangleSet>();
         set->setNumPrimitives(1);
         set->setVertices(hold(Points{{gap, 0, 0}, {10, 0, 0}, {10, 10, 0}}));
-        set->setNormals(SGL_OVERALL, hold(Points{{0, 0, 1}}));
+        set->setNormals(SGL_OVERALL, hold(Points{{0, 0.6f, 0.8f}}));
         return makeGeode(ident, set);
     };
     const auto scene = sglMake<sglGroup>();
@@ -308,6 +308,9 @@ TEST_F(LitVRKLoaderTest, joins_vertices_at_reduced_accuracy) {
     const sglVec3f b = cornersOf(FirstSet(*root->getChild(1)))[0].position + sglVec3f{0.1f, 0, 0};
     EXPECT_NE(a, (sglVec3f{}));
     EXPECT_TRUE(a.equals(b, 1e-4)) << a << b;
+    // Made of rounded positions, they would show dents in flat faces.
+    const sglVec3f normal = cornersOf(FirstSet(*root->getChild(0)))[0].normal;
+    EXPECT_TRUE(normal.equals(sglVec3f{0, 0.6f, 0.8f}, 1e-3)) << normal;
 
     // Too fine for a grid, and too coarse for the parts.
     m_loader.m_lengthUnit.m_nRange = CLitUnit::LIT_UNIT_METER;
