@@ -120,15 +120,9 @@ static QString NameApart(CLitAssyNode& node, const CLitAssyGroup& siblings,
     return node.GetName() == known ? QString() : known;
 }
 
-void CLitKObjFactory::LoadObject(const XmlElement& element, CLitModifiable& object,
-                                 LitCreatedObjects& created, bool attach,
-                                 CLitLoadContext& context) {
-    auto* const node = dynamic_cast<CLitAssyNode*>(&object);
-    CLitKAssyGroup* const group = node ? node->AsKGroup() : nullptr;
-    CLitAObjGlobalServer* const server = m_pVornic->GetObjGlobalServer();
-    if (group) group->ReadNeutralVisibility(element);
-
-    // Values of user properties find their place only when the object has these.
+std::vector<std::int32_t> CLitKObjFactory::AddUserProperties(const XmlElement& element,
+                                                             CLitModifiable& object,
+                                                             const CLitLoadContext& context) const {
     std::vector<std::int32_t> outside;
     CLitKPropertyManager* const definitions = m_pVornic->GetPropertyManager();
     const bool isInInstance = !context.m_identifierPrefix.isEmpty();
@@ -149,6 +143,18 @@ void CLitKObjFactory::LoadObject(const XmlElement& element, CLitModifiable& obje
         for (CLitProperty* property : properties)
             object.AddMetaProperty(property);
     }
+    return outside;
+}
+
+void CLitKObjFactory::LoadObject(const XmlElement& element, CLitModifiable& object,
+                                 LitCreatedObjects& created, bool attach,
+                                 CLitLoadContext& context) {
+    auto* const node = dynamic_cast<CLitAssyNode*>(&object);
+    CLitKAssyGroup* const group = node ? node->AsKGroup() : nullptr;
+    CLitAObjGlobalServer* const server = m_pVornic->GetObjGlobalServer();
+    if (group) group->ReadNeutralVisibility(element);
+
+    const std::vector<std::int32_t> outside = AddUserProperties(element, object, context);
     if (const XmlElement dynamic = XmlSelectNode(element, "Dynamic"); dynamic && group) {
         AddAnchors<CLitAnchor3D>(*group, XmlSelectNode(dynamic, "Anchor"));
         AddAnchors<CLitAnchor2D>(*group, XmlSelectNode(dynamic, "Anchor2D"));

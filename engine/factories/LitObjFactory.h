@@ -52,6 +52,11 @@ protected:
     /// the element holds below it.
     void LoadObject(const platform::XmlElement& element, CLitModifiable& object,
                     LitCreatedObjects& created, bool attach, CLitLoadContext& context);
+    /// Values of user properties find their place only when the object has these. Returns those
+    /// whose value stands outside the ones at rest.
+    std::vector<std::int32_t> AddUserProperties(const platform::XmlElement& element,
+                                                CLitModifiable& object,
+                                                const CLitLoadContext& context) const;
     /// Gives an object that is there what the element says: its values, and its tracks.
     void LoadValues(const platform::XmlElement& element, CLitModifiable& object,
                     CLitLoadContext& context);

@@ -11,6 +11,7 @@
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/scene/tree/LitPropertyPrototype.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"

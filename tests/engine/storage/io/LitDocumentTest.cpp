@@ -173,6 +173,32 @@ TEST_F(LitDocumentTest, user_properties_are_what_the_document_defines_not_its_su
     }
 }
 
+TEST_F(LitDocumentTest, the_whole_product_keeps_its_user_properties_also_when_another_joins_it) {
+    for (const QByteArray name : {"machine", "gearbox"})
+        Write(
+            (name + ".vrkXml").constData(),
+            R"(<DocumentVRK Version="6.9"><Server Type="PropertyDefinitions">)"
+            R"(<MetaProperties><Meta Name="Meta.Number" Type="string"/></MetaProperties></Server>)"
+            R"(<Server Type="CLitServerModifiable"><CLitAssyRoot Ident="-1"><Neutral>)"
+            R"(<Meta.Number Value=")" +
+                name + R"("/></Neutral><CLitAssyGroup Ident=")" + name +
+                R"("/></CLitAssyRoot></Server></DocumentVRK>)");
+    const auto getNumber = [](const CLitVornic& core) {
+        const LitRef<CLitProperty> value =
+            core.GetSceneManager()->GetAssyRoot()->GetPropertyById(IdOf(u"Meta.Number"));
+        const auto* const text = dynamic_cast<const CLitPropString*>(value.get());
+        return text ? text->GetValue() : QString();
+    };
+    const LitRef<CLitVornic> core = OpenDocument(At("machine.vrkXml"));
+    EXPECT_EQ(getNumber(*core), "machine");
+    ASSERT_TRUE(core->GetIOManager()->OpenModel(At("gearbox.vrkXml")));
+    core->GetSceneManager()->UpdateScene();
+    ASSERT_TRUE(core->GetSceneManager()->FindNodeByPath("gearbox"));
+    EXPECT_EQ(getNumber(*core), "machine");
+    Save(*core, "saved.vrkXml");
+    EXPECT_EQ(getNumber(*OpenDocument(At("saved.vrkXml"))), "machine");
+}
+
 TEST_F(LitDocumentTest, an_assembly_of_groups_comes_back) {
     const LitRef<CLitVornic> core = MakeDocument();
     core->GetSceneManager()->CreateScene();
