@@ -10,6 +10,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
+#include "Fennix/values/LitLink.h"
 #include "platform/Xml.h"
 #include "tests/Products/activex/scripting/ScriptedParts.h"
 
