@@ -1,4 +1,5 @@
 #include "platform/Registry.h"
+#include "tests/support/SmallDisk.h"
 
 #include <gtest/gtest.h>
 
@@ -7,8 +8,6 @@
 #include <QStandardPaths>
 #include <QTemporaryDir>
 
-#include <csignal>
-#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -138,30 +137,10 @@ TEST_F(RegistryTest, DamageCostsOnlyWhatItHits) {
     EXPECT_EQ(user.valueNames(), (QStringList{"A", "D"}));
 }
 
-/// While one lives, no file can hold more than 20 bytes.
-class FullDisk {
-public:
-    FullDisk() {
-        getrlimit(RLIMIT_FSIZE, &m_old);
-        std::signal(SIGXFSZ, SIG_IGN);
-        const rlimit full = {20, m_old.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &full);
-    }
-    ~FullDisk() {
-        setrlimit(RLIMIT_FSIZE, &m_old);
-        std::signal(SIGXFSZ, SIG_DFL);
-    }
-    FullDisk(const FullDisk&) = delete;
-    FullDisk& operator=(const FullDisk&) = delete;
-
-private:
-    rlimit m_old = {};
-};
-
 TEST_F(RegistryTest, AFullDiskLeavesTheOldValues) {
     ASSERT_TRUE(user.setValue("A", 1u));
     {
-        const FullDisk disk;
+        const SmallDisk disk(20);
         EXPECT_FALSE(user.setValue("B", QString(100, 'x')));
     }
     EXPECT_EQ(user.valueNames(), QStringList{"A"});
@@ -171,7 +150,7 @@ TEST_F(RegistryTest, AFullDiskLeavesTheOldValues) {
 TEST_F(RegistryTest, ABatchThatFoundTheDiskFullIsSavedWithTheNext) {
     const QString text(100, 'x');
     {
-        const FullDisk disk;
+        const SmallDisk disk(20);
         const RegistryBatch batch;
         user.setValue("A", text);
     }

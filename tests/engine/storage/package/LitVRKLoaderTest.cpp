@@ -1,5 +1,5 @@
 #include "tests/engine/storage/GeometryFixture.h"
-#include "tests/engine/storage/SmallDisk.h"
+#include "tests/support/SmallDisk.h"
 
 #include "engine/storage/geometryfile/LitGeometryRecords.h"
 #include "engine/storage/geometryfile/LitInflater.h"

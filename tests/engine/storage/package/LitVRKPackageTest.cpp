@@ -1,5 +1,5 @@
 #include "engine/storage/package/LitVRKPackage.h"
-#include "tests/engine/storage/SmallDisk.h"
+#include "tests/support/SmallDisk.h"
 
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitIO.h"
