@@ -138,7 +138,7 @@ void CLitQueryActorBBox::OnClickOther(const LitPick& pick) {
     Aim(pick);
     if (m_nStep == FIRST_CORNER && !FindBoxedPart(pick)) {
         m_nStep = SECOND_CORNER;
-    } else if (m_nStep == SECOND_CORNER && IsAltHeld(pick) && !FindBoxedPart(pick)) {
+    } else if (m_nStep == SECOND_CORNER && IsAltHeld(pick)) {
         m_nStep = HEIGHT;
     } else {
         Reset();

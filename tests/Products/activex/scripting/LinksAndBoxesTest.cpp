@@ -133,17 +133,20 @@ TEST_F(ScriptedAnnotations, the_user_draws_boxes) {
     EXPECT_EQ(GetPrompt(), "Pick a point");
     Call("AbortQueries");
 
-    // Over a level rectangle, which Alt keeps level beside the part
-    Call("LaunchQueryBBox");
-    ClickOn({10, 5, 2});
-    ClickOn({16, 9, 2}, "alt");
-    EXPECT_EQ(GetPrompt(), "Specify height");
-    ClickOn({16, 9, 6});
-    ASSERT_EQ(GetBoxes().size(), 3u);
-    EXPECT_LT((GetSizeOfLast() - sglVec3f{6, 4, 4}).length(), 0.5f);
+    // Over a level rectangle, which Alt keeps level beside the part and in front of it
+    const sglVec3f start{10, 5, 2};
+    for (const sglVec3f& size : {sglVec3f{6, 4, 4}, {1, 2, 3}}) {
+        Call("LaunchQueryBBox");
+        ClickOn(start);
+        ClickOn(start + sglVec3f{size.x, size.y, 0}, "alt");
+        EXPECT_EQ(GetPrompt(), "Specify height");
+        ClickOn(start + size);
+        EXPECT_LT((GetSizeOfLast() - size).length(), 0.5f);
+    }
+    ASSERT_EQ(GetBoxes().size(), 4u);
 
     Call("LaunchQueryBBox");
     EXPECT_TRUE(Call("AbortQueries").toBool());
     EXPECT_EQ(GetPrompt(), "none");
-    EXPECT_EQ(GetBoxes().size(), 3u);
+    EXPECT_EQ(GetBoxes().size(), 4u);
 }
