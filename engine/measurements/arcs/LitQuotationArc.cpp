@@ -161,6 +161,8 @@ void CLitQuotationArc::SetComplementary() {
     const bool isAnchored = FindAnchorFrame(LIT_ANCHOR_TARGET).has_value();
     const CLitFrame start =
         isAnchored ? FindAnchor(LIT_ANCHOR_TARGET)->GetWorldFrame() : CLitFrame();
+    // Which of the two arcs is measured doesn't change with the time.
+    const LitEditsSettings choice;
     ChangeValue<CLitPropVect>(ARC_POINT_KEYS[LIT_ARC_MIDDLE],
                               arc.m_frame.PointToGlobal(arc.GetPoint(-rest / 2)));
     ChangeValue<CLitPropNumerical<float>>(u"Length", rest * arc.m_fRadius);

@@ -613,6 +613,19 @@ TEST_F(LitQuotationTest, TheComplementIsTheRestOfTheCircleWhereverThePartGoes) {
     EXPECT_EQ(arc.GetTextString(), "157.08 mm");
 }
 
+TEST_F(LitQuotationTest, TheComplementIsMeasuredAtAllTimes) {
+    CLitQuotationArc& arc = AddArc();
+    CLitKeyframer& keyframer = *m_core->GetKeyframer();
+    m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    keyframer.SetTimePos(50, nullptr, true);
+    Change<CLitPropAction>(arc, u"Unknown", true);
+    for (const float time : {0, 25, 50}) {
+        keyframer.SetTimePos(time, nullptr, true);
+        EXPECT_EQ(arc.GetTextString(), "471.24 mm") << time;
+        ExpectArcThrough({-70.711f, -70.711f, 0});
+    }
+}
+
 TEST_F(LitQuotationTest, AnArcOnATurnedPartIsSavedWhereItLies) {
     AddArc();
     TurnLeftPart();
