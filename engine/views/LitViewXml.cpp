@@ -470,7 +470,9 @@ void CLitViewFactory::ReadObjects(const XmlElement& element, CLitLoadContext& co
     if (const XmlElement values = XmlSelectNode(element, "Configuration")) {
         view.GetPropertyMap().ReadXml(values, server, context.m_nMatches, &context);
     }
-    if (const XmlElement info = XmlSelectNode(element, "BOMInfo")) {
+    // A document that joins this one, or stands in it, has other names for the same lines.
+    const bool isOwn = context.m_bAsDocument || context.m_path.isEmpty();
+    if (const XmlElement info = XmlSelectNode(element, "BOMInfo"); info && isOwn) {
         auto* const bom = m_pVornic->GetInterface<CLitIBOMInfoOwner>();
         view.SetSet(CLitView::LIT_BOM_INFO,
                     *ReadSet(info, bom ? bom->GetBOMInfoObject() : nullptr, context));

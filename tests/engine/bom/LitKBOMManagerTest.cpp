@@ -12,6 +12,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/selection/LitSelection.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropColor.h"
@@ -336,6 +337,9 @@ TEST_F(LitKBOMManagerTest, lines_keep_the_names_that_the_documents_of_their_part
     TakeInEverything(*m_core);
     m_bom.RenameItem("1", "Screw");
     m_bom.RenameItem("2", "Hexagon nut");
+    const auto view = LitMake<CLitView>(m_core.get(), CLitView::LIT_VIEW);
+    view->CaptureBOMInfo(m_bom.GetBOMInfo());
+    m_core->GetViewportManager()->GetViews().AddUnique(view);
     const QTemporaryDir folder;
     const auto at = [&folder](const char* name) { return folder.filePath(name); };
     ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, at("inner.vrkXml"), {}));
@@ -362,6 +366,10 @@ TEST_F(LitKBOMManagerTest, lines_keep_the_names_that_the_documents_of_their_part
         // The document's own parts come first.
         const std::string table = "Own,2,2;Screw,1,1";
         EXPECT_EQ(Table(bom), table);
+        CLitViewportManager& viewports = *core->GetViewportManager();
+        ASSERT_TRUE(viewports.GetFirstUserView());
+        viewports.ApplyView(viewports.GetFirstUserView());
+        EXPECT_EQ(Table(bom), table) << "in a view of the other document";
         EXPECT_TRUE(bom.RenameItem("1", ""));
         EXPECT_EQ(Table(bom), "Bolt,1,1;Own,2,2");
         core->GetCommandManager()->Undo();
