@@ -110,14 +110,19 @@ void CLitViewListCtrl::Fill() {
         if (!known.contains(view->GetName())) newest = count() - 1;
     }
 
-    if (count() > formerCount && (formerCount > 0 || count() == 1)) return setCurrentRow(newest);
-    // After another document.
-    if (const CLitView* const shown = GetVornic()->GetCurrentView(); formerCount == 0 && shown)
-        OnViewApplied(nullptr, *shown);
-    if (count() != formerCount) return;
+    // Whatever comes or goes beside it, the view on the screen stays the one to be updated, and the
+    // one before the next.
     for (int row = 0; row < count(); ++row)
         if (selected.removeOne(item(row)->data(VIEW_IDENT_ROLE).toString()))
             setCurrentRow(row, QItemSelectionModel::Select);
+    if (selectedItems().isEmpty() && count() > formerCount && (formerCount > 0 || count() == 1))
+        return setCurrentRow(newest);
+    if (formerCount == 0) {
+        // After another document.
+        if (const CLitView* const shown = GetVornic()->GetCurrentView())
+            OnViewApplied(nullptr, *shown);
+        return;
+    }
     executeDelayedItemsLayout();
     verticalScrollBar()->setValue(position);
 }

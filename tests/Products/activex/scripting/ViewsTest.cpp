@@ -186,6 +186,15 @@ TEST_F(ScriptedViews, views_are_exported_and_imported_at_their_place) {
     EXPECT_TRUE(Call("GoToView", "Section").toBool());
 }
 
+TEST_F(ScriptedViews, the_shown_view_stays_selected_whatever_comes_or_goes_beside_it) {
+    Call("GoToView", "Gear train");
+    Call("Merge", m_user.path("sample.vrk"));
+    EXPECT_EQ(NamesInList().size(), 2 * VIEWS.size());
+    EXPECT_EQ(NamesInList(true), QStringList("Gear train"));
+    Call("RemoveViews", "Inside");
+    EXPECT_EQ(NamesInList(true), QStringList("Gear train"));
+}
+
 TEST_F(ScriptedViews, an_updated_view_keeps_its_name_and_place) {
     CLitView* const former = GetViewports().GetViews()[1];
     const QString ident = former->GetName();
