@@ -1,4 +1,5 @@
 #include "Fennix/object/LitManager.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "tests/Fennix/property/LampSettings.h"
 
@@ -90,6 +91,33 @@ TEST(LitPropertySet, marks_differing_values_when_sets_meet) {
     EXPECT_FALSE(all.FindPropertyByName(u"Lamp.Power")->IsChanged());
     EXPECT_TRUE(all.FindPropertyByName(u"Lamp.Name")->IsChanged());
     EXPECT_NE(all.FindPropertyByName(u"Lamp.Dimmer"), other.FindPropertyByName(u"Lamp.Dimmer"));
+}
+
+TEST(LitPropertySet, compares_the_items_of_lists_that_are_numbered_anew) {
+    const auto choose = [](std::uint32_t value, const QStringList& items) {
+        const auto choice = LitMake<CLitPropEnum>(u"Lamp.Shown");
+        for (const QString& item : items)
+            choice->AddItem(std::uint32_t(choice->GetItems().size()), item);
+        choice->SetValue(value);
+        const auto set = LitMake<CLitPropertySet>();
+        set->AddProperty(choice);
+        return set;
+    };
+    const QStringList items{"Own text", "Glass (Lamp.Glass)", "Power (Lamp.Power)"};
+    const struct {
+        std::uint32_t m_value;
+        QStringList m_items;
+        bool m_isSame;
+    } cases[] = {{2, items, true},
+                 {1, items, false},
+                 {1, {"Own text", "Power (Lamp.Power)"}, true},
+                 {2, {"Own text", "Power (Lamp.Power)", "Socket (Lamp.Socket)"}, false}};
+    for (const auto& [value, others, isSame] : cases) {
+        const auto common = choose(2, items);
+        common->IntersectWith(*choose(value, others));
+        EXPECT_EQ(common->FindPropertyByName(u"Lamp.Shown")->IsChanged(), isSame)
+            << others.join(u',').toStdString() << value;
+    }
 }
 
 TEST(LitPropertySet, loads_what_the_registry_holds) {

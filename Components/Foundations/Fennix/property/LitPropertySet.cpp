@@ -1,5 +1,7 @@
 #include "Fennix/property/LitPropertySet.h"
 
+#include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropertyCaption.h"
 #include "Fennix/property/LitPropIDServer.h"
 
 #include "platform/Registry.h"
@@ -144,8 +146,14 @@ static std::uint8_t MergeMarks(const CLitProperty& one, const CLitProperty& othe
     return one.GetMarks() & other.GetMarks();
 }
 
-/// Their marks may differ.
+/// Their marks may differ. So may the numbers of the same item, in lists that each object makes for
+/// itself.
 static bool HaveEqualValues(const CLitProperty& one, const CLitProperty& other) {
+    const auto* const choice = dynamic_cast<const CLitPropEnum*>(&one);
+    const auto* const theirs = choice ? dynamic_cast<const CLitPropEnum*>(&other) : nullptr;
+    if (theirs && theirs->IsChanged() && choice->GetItems() != theirs->GetItems())
+        if (const QString text = choice->GetValueLabelText(); !text.isEmpty())
+            return IsCaptionOf(theirs->GetValueLabelText(), GetCaptionKey(text));
     if (one.GetMarks() == other.GetMarks()) return one.IsEqual(&other);
     const LitRef<CLitProperty> marked = LitClone(other);
     marked->SetMarks(one.GetMarks());

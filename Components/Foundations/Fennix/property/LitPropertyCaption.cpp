@@ -1,4 +1,4 @@
-#include "engine/scene/tree/LitPropertyCaption.h"
+#include "Fennix/property/LitPropertyCaption.h"
 
 #include "Fennix/property/LitPropEnum.h"
 
