@@ -32,8 +32,11 @@ public:
     virtual void OnCommand(LitEditCommand command) = 0;
     /// True when the pixel lies on the edited text.
     virtual bool IsOverText(const QPoint& pixel) const = 0;
-    /// The editor's own menu opens: until the next input, losing the focus doesn't end the edit.
+    /// While a menu is open, losing the focus doesn't end the edit.
+    /// @{
     virtual void OnMenuOpened() = 0;
+    virtual void OnMenuClosed() = 0;
+    /// @}
     /// Ends the edit; a changed text becomes one step of the history.
     virtual void ValidateTextEdit() = 0;
     /// The document gets the text as it would at the end, and keeps it until the edit goes on.

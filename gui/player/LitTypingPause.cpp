@@ -67,8 +67,10 @@ void LitKeepTextEdit(CLitOGLWnd& view, QMenu& menu) {
     // A closing menu gives the keyboard to the widget that had it.
     view.TakeFocus();
     const auto takeFocus = [&view] {
-        if (FindTextEditing(view.GetVornic()) && !QApplication::activePopupWidget())
-            view.TakeFocus();
+        CLitITextEditing* const edited = FindTextEditing(view.GetVornic());
+        if (!edited || QApplication::activePopupWidget()) return;
+        view.TakeFocus();
+        edited->OnMenuClosed();
     };
     QObject::connect(
         &menu, &QMenu::aboutToHide, &view,

@@ -50,6 +50,7 @@ public:
     void OnCommand(LitEditCommand command) override;
     bool IsOverText(const QPoint& pixel) const override;
     void OnMenuOpened() override { m_bInterrupted = true; }
+    void OnMenuClosed() override { m_bInterrupted = false; }
 
     /// Selection, composition and caret, over the finished picture.
     void Draw();

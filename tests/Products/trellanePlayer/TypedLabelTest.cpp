@@ -4,44 +4,68 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "gui/panels/LitViewListCtrl.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
+
+#include <QApplication>
+#include <QMenu>
 
 namespace {
 
-class TypedLabelTest : public OpenPlayer {};
+class TypedLabelTest : public OpenPlayer {
+protected:
+    void SetUp() override {
+        OpenPlayer::SetUp();
+        WriteAndOpen("sample.vrk");
+        CLitVornic& core = *GetFrame().GetVornic();
+        core.GetViewportManager()->SetCameraSmoothTime(0);
+        ASSERT_TRUE(Run(COMMAND_FIRST_VIEW + 2));
+        const auto labels = core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL);
+        m_label = dynamic_cast<CLitText*>(&**std::ranges::find(
+            labels, QStringLiteral("Label Planet gear z18"), &CLitActor::GetDisplayName));
+        ASSERT_TRUE(m_label);
+        core.GetSelectionManager()->Select(m_label.get());
+        GetFrame().GetView()->TakeFocus();
+        Do({"key F2", "type b"});
+        ASSERT_TRUE(IsTyping());
+    }
+
+    bool IsTyping() { return GetFrame().GetVornic()->GetSelectionManager()->GetTextEditing(); }
+    QString AtPixel(const QPointF& pixel) {
+        const QWidget& view = *GetFrame().GetView();
+        return At(view, (pixel / view.devicePixelRatio()).toPoint());
+    }
+    QString AtStartOfText() {
+        const auto place = LitEditedDrawable::PlaceTextEditor(
+            *m_label, *GetFrame().GetVornic()->GetCurrentViewport());
+        return place ? AtPixel(QRectF(place->m_box).topLeft() + QPointF(3, 8)) : QString();
+    }
+
+    LitRef<CLitText> m_label;
+};
 
 // The window manager gives the keyboard to the window at each click.
 TEST_F(TypedLabelTest, a_click_places_the_caret_and_one_elsewhere_ends_the_edit) {
-    WriteAndOpen("sample.vrk");
-    CLitVornic& core = *GetFrame().GetVornic();
-    core.GetViewportManager()->SetCameraSmoothTime(0);
-    ASSERT_TRUE(Run(COMMAND_FIRST_VIEW + 2));
-    CLitKSelectionManager& selections = *core.GetSelectionManager();
-    auto& label = dynamic_cast<CLitText&>(
-        **std::ranges::find(core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL),
-                            QStringLiteral("Label Planet gear z18"), &CLitActor::GetDisplayName));
-    selections.Select(&label);
-    GetFrame().GetView()->TakeFocus();
-    const auto send = [this](const QStringList& actions) {
-        for (const QString& action : actions)
-            ASSERT_TRUE(sendAndHandle(toCommands(GetFrame(), {action})));
-    };
-    send({"key F2", "type b"});
-    ASSERT_TRUE(selections.GetTextEditing());
-    const QString text = label.GetTextString();
+    const QString text = m_label->GetTextString();
+    Do({AtPixel({200, 600}), AtStartOfText(), "click 1", "type a"});
+    EXPECT_EQ(m_label->GetTextString(), "a" + text);
+    Do({AtPixel({200, 600}), "click 1"});
+    EXPECT_FALSE(IsTyping());
+}
 
-    const QWidget& view = *GetFrame().GetView();
-    const auto at = [&](const QPointF& pixel) {
-        const QPoint place = view.mapTo(&GetFrame(), (pixel / view.devicePixelRatio()).toPoint());
-        return QStringLiteral("at %1,%2").arg(place.x()).arg(place.y());
-    };
-    const auto place = LitEditedDrawable::PlaceTextEditor(label, *core.GetCurrentViewport());
-    ASSERT_TRUE(place);
-    const QPointF start = QRectF(place->m_box).topLeft() + QPointF(3, 8);
-    send({at({200, 600}), at(start), "click 1", "type a"});
-    EXPECT_EQ(label.GetTextString(), "a" + text);
-    send({at({200, 600}), "click 1"});
-    EXPECT_FALSE(selections.GetTextEditing());
+TEST_F(TypedLabelTest, goes_on_after_a_menu_until_a_click_into_a_pane) {
+    Do({AtStartOfText(), "click 3"});
+    const auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+    ASSERT_TRUE(menu);
+    const QPoint selectAll = menu->actionGeometry(menu->actions().last()).center();
+    Do({At(GetFrame(), GetFrame().mapFromGlobal(menu->mapToGlobal(selectAll))), "click 1",
+        "type a"});
+    EXPECT_EQ(m_label->GetTextString(), "a");
+    Do({AtStartOfText(), "click 3", "key Escape"});
+    ASSERT_TRUE(IsTyping());
+    const QWidget& views = FindPane<CLitViewListCtrl>();
+    Do({At(views, views.rect().bottomLeft() + QPoint(20, -20)), "click 1"});
+    EXPECT_FALSE(IsTyping());
 }
 
 } // namespace
