@@ -62,6 +62,13 @@ LitRef<CLitIModifier> FindTextModifier(CLitActor& actor) {
     return modifiers.empty() ? nullptr : modifiers.front();
 }
 
+/// A callout numbers the line that its part is on. Null for other texts.
+CLitKAssyGroup* FindNumberedPart(const CLitIModifier& text) {
+    return text.GetPropertyID() == CLitPropIDServer::Instance().GetID(LIT_BOM_ID)
+               ? dynamic_cast<CLitKAssyGroup*>(text.GetOwner())
+               : nullptr;
+}
+
 /// Any of them may be on any line of the bill of materials.
 bool AwaitsParts(const CLitVornic& core) {
     std::vector<CLitKAssyGroup*> groups;
@@ -83,6 +90,10 @@ std::shared_ptr<LitTextEdit> LitTextEdit::Begin(CLitActor& actor, CLitViewport& 
     if (!modifier || !modifier->GetOwner() ||
         !dynamic_cast<CLitPropString*>(modifier->GetProperty()))
         return nullptr;
+    if (FindNumberedPart(*modifier) && AwaitsParts(*actor.GetVornic())) {
+        LitWarnNotLoaded("BranchNotFullyLoadedRenumber");
+        return nullptr;
+    }
     return std::shared_ptr<LitTextEdit>(
         new LitTextEdit(actor, viewport, modifier, std::move(onEnd)));
 }
@@ -162,10 +173,7 @@ void LitTextEdit::ResumeTextEdit() {
 
 bool LitTextEdit::PushText() {
     const QString text = m_editor.GetText();
-    // A callout numbers the line that its part is on.
-    auto* const part = m_modifier->GetPropertyID() == CLitPropIDServer::Instance().GetID(LIT_BOM_ID)
-                           ? dynamic_cast<CLitKAssyGroup*>(m_modifier->GetOwner())
-                           : nullptr;
+    CLitKAssyGroup* const part = FindNumberedPart(*m_modifier);
     // Without a number nothing would tell any more which parts are on the line.
     if (part && text.trimmed().isEmpty()) return true;
     if (m_firstText == text) return true;

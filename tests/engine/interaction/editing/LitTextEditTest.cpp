@@ -373,18 +373,23 @@ TEST_F(LitTextEditTest, LinesKeepTheirNumbersUntilAllPartsAreLoaded) {
     const auto callout = AddText<CLitCallout>("", part.get(), {});
     callout->SetLinkedPropertyName("Actor.BomId");
     const auto group = AddGroup("G");
-    for (const bool isLoaded : {false, true}) {
-        group->SetInstance("g.vrk", "/g.vrk", true, isLoaded);
+    const std::pair<bool, bool> cases[] = {{false, false}, {true, false}, {true, true}};
+    for (const auto& [isLoadedBefore, isLoadedAfter] : cases) {
+        group->SetInstance("g.vrk", "/g.vrk", true, isLoadedBefore);
         Edit(callout.get());
-        TypeKey(Qt::Key_Backspace, "\b");
-        m_viewport->OnChar("9");
-        GetEdit()->PauseTextEdit();
-        GetEdit()->ResumeTextEdit();
-        EXPECT_EQ(warnings, 0);
-        Type(Qt::Key_Return);
-        EXPECT_EQ(std::exchange(warnings, 0), isLoaded ? 0 : 1);
-        EXPECT_EQ(part->GetBomId(), isLoaded ? "9" : "5");
-        EXPECT_EQ(other->GetBomId(), isLoaded ? "5" : "9");
+        ASSERT_EQ(GetEdit() != nullptr, isLoadedBefore);
+        if (GetEdit()) {
+            TypeKey(Qt::Key_Backspace, "\b");
+            m_viewport->OnChar("9");
+            group->SetInstance("g.vrk", "/g.vrk", true, isLoadedAfter);
+            GetEdit()->PauseTextEdit();
+            GetEdit()->ResumeTextEdit();
+            EXPECT_EQ(warnings, 0);
+            Type(Qt::Key_Return);
+        }
+        EXPECT_EQ(std::exchange(warnings, 0), isLoadedAfter ? 0 : 1);
+        EXPECT_EQ(part->GetBomId(), isLoadedAfter ? "9" : "5");
+        EXPECT_EQ(other->GetBomId(), isLoadedAfter ? "5" : "9");
     }
 }
 
