@@ -203,6 +203,8 @@ void CLitQuotationProjected::SetProjectionAxis(std::uint32_t axis) {
             frame.SetFromXAndZAxes(GetLocalFrame().GetOrigin(), x, z);
         CLitLocation location = GetLocalLocation();
         location.SetFrame(frame, true);
+        // What is measured doesn't change with the time.
+        const LitEditsSettings choice;
         if (!frame.IsNear(GetLocalFrame()))
             ChangeValue<CLitPropLocation>(u"Actor.Location", location);
     }

@@ -616,7 +616,6 @@ TEST_F(LitQuotationTest, TheComplementIsTheRestOfTheCircleWhereverThePartGoes) {
 TEST_F(LitQuotationTest, TheComplementIsMeasuredAtAllTimes) {
     CLitQuotationArc& arc = AddArc();
     CLitKeyframer& keyframer = *m_core->GetKeyframer();
-    m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     keyframer.SetTimePos(50, nullptr, true);
     Change<CLitPropAction>(arc, u"Unknown", true);
     for (const float time : {0, 25, 50}) {

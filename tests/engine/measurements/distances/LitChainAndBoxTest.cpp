@@ -1,3 +1,4 @@
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/edit/LitCmdTransform.h"
 #include "engine/measurements/distances/LitActorBBox.h"
 #include "engine/measurements/distances/LitDrawActorBBox.h"
@@ -55,6 +56,17 @@ TEST_F(LitChainAndBoxTest, AChainMeasuresInItsPlaneOrAlongAnAxis) {
     chain.UpdateFromAnchors();
     Look();
     EXPECT_EQ(shown(1), "");
+}
+
+TEST_F(LitChainAndBoxTest, AChainMeasuresAlongItsAxisAtAllTimes) {
+    CLitQuotationProjected& chain = AddChain();
+    CLitKeyframer& keyframer = *m_core->GetKeyframer();
+    keyframer.SetTimePos(50, nullptr, true);
+    Change<CLitPropEnum>(chain, u"Projection.Axis", CLitQuotationProjected::Z_AXIS);
+    for (const float time : {0, 25, 50}) {
+        keyframer.SetTimePos(time, nullptr, true);
+        EXPECT_EQ(chain.GetDrawable()->UpdateDimension(0)->m_shown, "0.40 mm") << time;
+    }
 }
 
 TEST_F(LitChainAndBoxTest, AChainStillMeasuresBetweenThePartsThatAreThere) {
