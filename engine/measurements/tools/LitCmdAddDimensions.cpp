@@ -12,7 +12,7 @@ namespace {
 
 /// In the world, on a part or free.
 LitRef<CLitActor> MakeOverallDimension(CLitVornic& core, CLitActor* part, const LitSpan& span,
-                                       const sglVec3f& labelPoint) {
+                                       const sglVec3f& labelPoint, const QString& name) {
     const auto dimension = CreateMeasurement<CLitQuotationBetweenPoints>(&core);
     CLitDrawText& label = *dimension->GetDrawText();
     label.SetTextColor({0, 0, 128, 255});
@@ -31,7 +31,7 @@ LitRef<CLitActor> MakeOverallDimension(CLitVornic& core, CLitActor* part, const 
     }
     dimension->UpdateFromAnchors();
     dimension->SetPosition(dimension->GetWorldFrame().PointToLocal(labelPoint));
-    dimension->SetDisplayName(MakeAnnotationName(LIT_WORD_LINEAR, dimension->GetValueText()));
+    dimension->SetDisplayName(name);
     ApplyCurrentStyle(core, *dimension);
     return dimension;
 }
@@ -72,7 +72,8 @@ std::vector<LitRef<CLitActor>> CLitCmdAddDimensions::MakeBoxDimensions(const CLi
         const sglVec3f end = corner + edge;
         dimensions.push_back(MakeOverallDimension(
             m_core, part, {frame.PointToGlobal(corner), frame.PointToGlobal(end)},
-            frame.PointToGlobal(end + side * (edge.length() / 5))));
+            frame.PointToGlobal(end + side * (edge.length() / 5)),
+            MakeMeasurementName(m_core, LIT_WORD_LINEAR, int(dimensions.size()))));
     }
     return dimensions;
 }

@@ -7,6 +7,7 @@
 #include "engine/commands/views/LitCmdFade.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKFluxManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -52,18 +53,25 @@ void LitPlacement::Finish(CLitText& text, const sglVec3f& depth, const QString& 
 
 void LitPlacement::Finish(CLitQuotation& measurement, const sglVec3f& depth,
                           LitToolText word) const {
-    Finish(measurement, depth, MakeAnnotationName(word, measurement.GetValueText()));
-}
-
-QString ShortenForName(const QString& text) {
-    constexpr qsizetype KEPT = 8;
-    const std::u32string characters = QString(text).replace(u'\n', u' ').toStdU32String();
-    const QString start = QString::fromStdU32String(characters.substr(0, KEPT));
-    return std::ssize(characters) > KEPT ? start + QStringLiteral("...") : start;
+    Finish(measurement, depth, MakeMeasurementName(GetCore(), word));
 }
 
 QString MakeAnnotationName(LitToolText word, const QString& text) {
-    return platform::text(word) + u' ' + ShortenForName(text);
+    constexpr qsizetype KEPT = 8;
+    const std::u32string characters = QString(text).replace(u'\n', u' ').toStdU32String();
+    const QString name =
+        platform::text(word) + u' ' + QString::fromStdU32String(characters.substr(0, KEPT));
+    return std::ssize(characters) > KEPT ? name + QStringLiteral("...") : name;
+}
+
+QString MakeMeasurementName(const CLitVornic& core, LitToolText word, int ahead) {
+    const QString start = platform::text(word) + u' ';
+    unsigned last = 0;
+    for (const CLitActor* const actor :
+         core.GetSceneManager()->GetActors(LitActorCategory::LIT_TEXTS))
+        if (const QString& name = actor->GetDisplayName(); name.startsWith(start))
+            last = std::max(last, QStringView(name).sliced(start.size()).toUInt());
+    return start + QString::number(last + unsigned(ahead) + 1);
 }
 
 void ApplyCurrentStyle(CLitVornic& core, CLitActor& actor) {

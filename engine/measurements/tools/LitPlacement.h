@@ -49,7 +49,7 @@ public:
     /// Puts the label on the pixel, as deep as that point, and gives the text its name and the
     /// document's style.
     void Finish(CLitText& text, const sglVec3f& depth, const QString& name) const;
-    /// The same for a measurement, which is named after its value.
+    /// The same for a measurement.
     void Finish(CLitQuotation& measurement, const sglVec3f& depth, LitToolText word) const;
 
 private:
@@ -58,10 +58,11 @@ private:
     Purpose m_nPurpose;
 };
 
-/// The first 8 characters on one line, and "..." when there are more.
-QString ShortenForName(const QString& text);
-/// "Linear 120.00 m..."
+/// "Label Bearing ..."
 QString MakeAnnotationName(LitToolText word, const QString& text);
+/// "Linear 3": the value isn't named, as it changes with the parts and the unit. `ahead` counts the
+/// measurements that have got their names but aren't in the document yet.
+QString MakeMeasurementName(const CLitVornic& core, LitToolText word, int ahead = 0);
 /// Gives a new object the document's style without setting keys.
 void ApplyCurrentStyle(CLitVornic& core, CLitActor& actor);
 

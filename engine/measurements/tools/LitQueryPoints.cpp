@@ -147,10 +147,8 @@ LitRef<CLitQuotation> CLitQueryQuotationArc::BuildQuotation(const LitPlacement& 
                              (isEdge ? references.back() : references.front()).GetActor());
     const auto arc = placement.StartMeasurement<CLitQuotationArc>({&start, 1}, LIT_ATTACH_MODEL);
     arc->FitArc(points);
-    const QString word = platform::text(LIT_WORD_LENGTH) + QStringLiteral(" =");
-    arc->SetPreString(word);
-    placement.Finish(*arc, points[LIT_ARC_MIDDLE],
-                     word + u' ' + ShortenForName(arc->GetValueText()));
+    arc->SetPreString(platform::text(LIT_WORD_LENGTH) + QStringLiteral(" ="));
+    placement.Finish(*arc, points[LIT_ARC_MIDDLE], LIT_WORD_LENGTH);
     return arc;
 }
 

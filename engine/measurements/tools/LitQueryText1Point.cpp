@@ -118,9 +118,10 @@ LitRef<CLitText> CLitQueryText1Point::BuildLabel(const LitPlacement& placement,
                                                            : MakePartLabel;
     const LitRef<CLitText> label = make(placement, target);
     placement.Finish(*label, target.GetPoint(),
-                     mode == LitLabelMode::GDT
-                         ? platform::text(LIT_WORD_GDT)
-                         : MakeAnnotationName(LIT_WORD_LABEL, label->GetTextString()));
+                     mode == LitLabelMode::GDT ? platform::text(LIT_WORD_GDT)
+                     : mode == LitLabelMode::LABEL
+                         ? MakeAnnotationName(LIT_WORD_LABEL, label->GetTextString())
+                         : MakeMeasurementName(placement.GetCore(), LIT_WORD_LABEL));
     return label;
 }
 

@@ -49,6 +49,6 @@ LitRef<CLitText> CLitQueryTextMultiplePoints::BuildMultiLabel(const LitPlacement
         label->SetPreString(platform::text(LIT_WORD_TOTAL_LENGTH) + QStringLiteral(" ="));
     if (!placement.IsPreview()) label->ShowCrosshair();
     placement.Finish(*label, curves[0].GetActor()->GetWorldBound().GetCenter(),
-                     MakeAnnotationName(LIT_WORD_LABEL, label->GetValueText()));
+                     MakeMeasurementName(placement.GetCore(), LIT_WORD_LABEL));
     return label;
 }

@@ -231,48 +231,44 @@ TEST_P(ToolsTest, MeasureWithTheMouseAndUndoEachWithOneKey) {
     } cases[] = {
         {"Label", {{TOP}}, "Label Bearing ...", {}, 0},
         {"GDT", {{A}}, "GDT", {}, 0},
-        {"Coordinates", {{C}}, "Label x = ", {corner.x, corner.y, corner.z}, exact},
-        {"Linear Length", {{FRONT_EDGE}}, "Length ", {100 * s}, exact},
-        {"Curve Length", {{{-35, -70, 0}}}, "Label ", {50 * s}, exact},
-        {"Arc Length",
-         {{OnBore(0)}, {OnBore(90)}, {OnBore(45)}},
-         "Length = ",
-         {7.5 * PI * s},
-         1e-3},
+        {"Coordinates", {{C}}, "Label 1", {corner.x, corner.y, corner.z}, exact},
+        {"Linear Length", {{FRONT_EDGE}}, "Length 1", {100 * s}, exact},
+        {"Curve Length", {{{-35, -70, 0}}}, "Label 1", {50 * s}, exact},
+        {"Arc Length", {{OnBore(0)}, {OnBore(90)}, {OnBore(45)}}, "Length 1", {7.5 * PI * s}, 1e-3},
         {"Arc Length",
          {{OnBore(0)}, {OnBore(90)}, {OnBore(180)}},
-         "Length = ",
+         "Length 1",
          {22.5 * PI * s},
          1e-3},
-        {"Arc Length", {{OnBore(120), "alt"}}, "Length = ", {30 * PI * s}, 2 * PI * recognised},
-        {"Diameter", {{OnBore(120)}}, "Diameter ", {30 * s}, 2 * recognised},
-        {"Radius", {{OnBore(120)}}, "Radius ", {15 * s}, recognised},
+        {"Arc Length", {{OnBore(120), "alt"}}, "Length 1", {30 * PI * s}, 2 * PI * recognised},
+        {"Diameter", {{OnBore(120)}}, "Diameter 1", {30 * s}, 2 * recognised},
+        {"Radius", {{OnBore(120)}}, "Radius 1", {15 * s}, recognised},
         {"Diameter from 3 Points",
          {{OnBore(0)}, {OnBore(90)}, {OnBore(180)}},
-         "Diameter ",
+         "Diameter 1",
          {30 * s},
          exact},
         {"Radius from 3 Points",
          {{OnBore(0)}, {OnBore(90)}, {OnBore(180)}},
-         "Radius ",
+         "Radius 1",
          {15 * s},
          exact},
-        {"Distance Between 2 Points", {{B}, {C}}, "Linear ", {20 * std::sqrt(2) * s}, exact},
+        {"Distance Between 2 Points", {{B}, {C}}, "Linear 1", {20 * std::sqrt(2) * s}, exact},
         {"Distance Between 2 Points",
          {{OnBore(120), "alt"}, {D}},
-         "Linear ",
+         "Linear 1",
          {std::hypot(60, 40) * s},
          recognised},
-        {"Distance Between Line and Point", {{FRONT_EDGE}, {D}}, "Line-Point ", {80 * s}, exact},
-        {"Distance Between Plane and Point", {{FRONT}, {C}}, "Plane-Point ", {20 * s}, exact},
+        {"Distance Between Line and Point", {{FRONT_EDGE}, {D}}, "Line-Point 1", {80 * s}, exact},
+        {"Distance Between Plane and Point", {{FRONT}, {C}}, "Plane-Point 1", {20 * s}, exact},
         {"Distance Between Plane and Point",
          {{FRONT, nullptr, true}, {C}},
-         "Plane-Point ",
+         "Plane-Point 1",
          {20 * s},
          exact},
-        {"Distance/Angle Between 2 Planes", {{FRONT}, {CHAMFER}}, "Angle ", {135}, exact},
-        {"Distance/Angle Between 2 Planes", {{TOP}, {{35, 10, 40}}}, "Linear ", {0}, exact},
-        {"Angle", {{C}, {B}, {D}}, "Angle ", {135}, exact},
+        {"Distance/Angle Between 2 Planes", {{FRONT}, {CHAMFER}}, "Angle 1", {135}, exact},
+        {"Distance/Angle Between 2 Planes", {{TOP}, {{35, 10, 40}}}, "Linear 1", {0}, exact},
+        {"Angle", {{C}, {B}, {D}}, "Angle 1", {135}, exact},
     };
     ShowFiveDecimals();
     RealUser::Run([&](RealUser& user) {
@@ -288,8 +284,7 @@ TEST_P(ToolsTest, MeasureWithTheMouseAndUndoEachWithOneKey) {
                 SCOPED_TRACE(c.caption);
                 const std::vector<CLitText*> made = GetMade<CLitText>();
                 ASSERT_EQ(made.size(), 1u);
-                EXPECT_TRUE(made[0]->GetDisplayName().startsWith(c.name))
-                    << made[0]->GetDisplayName().toStdString();
+                EXPECT_EQ(made[0]->GetDisplayName(), c.name);
                 EXPECT_TRUE(made[0]->FindAnchor(0)->GetOwner());
                 const std::vector<double> values = Read(*made[0]);
                 ASSERT_EQ(values.size(), c.values.size());
