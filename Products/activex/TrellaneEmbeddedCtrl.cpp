@@ -125,6 +125,7 @@ void CtrellaneEmbeddedCtrl::ReturnToCore(CLitVornic& core) {
 
 void CtrellaneEmbeddedCtrl::TakeCore(CLitVornic& core) {
     m_core = &core;
+    m_bLinkLeadsOn = true;
     SetVornic(&core);
     ObserveCore(true);
     core.SetStartViewName(GetStartupView());
@@ -163,8 +164,7 @@ QString CtrellaneEmbeddedCtrl::GetDocumentPath() const {
 }
 
 bool CtrellaneEmbeddedCtrl::LacksDocument() const {
-    // Until a link has led to another one, this is still there.
-    const Document& document = m_linkOrigin ? *m_linkOrigin : m_document;
+    const Document& document = IsAtLinkOrigin() ? *m_linkOrigin : m_document;
     if (document.m_name.isEmpty() && !document.m_packed) return false;
     const QString path = GetDocumentPath();
     return path.isEmpty() || LitGetRealPath(path) != LitGetRealPath(document.m_file);
@@ -180,7 +180,6 @@ QWidget* CtrellaneEmbeddedCtrl::activate() {
     if (m_frame) return m_frame;
     QWidget* const parent = m_pSite ? m_pSite->parentWidget() : nullptr;
     if (!parent) return nullptr;
-    m_bDeferredOpenArmed = false;
     // There may have been no room for it, or the work folder was emptied.
     const QString& file = m_document.m_file;
     if (m_document.m_name.isEmpty() && m_document.m_packed &&
@@ -220,15 +219,18 @@ void CtrellaneEmbeddedCtrl::deactivate() {
         if (const auto picture = viewport->ReadPicture()) m_picture = picture->ToImage();
     m_progress.reset();
     // A container may take the window away at any time, without a question to the user.
-    const bool isChanged = !IsFileAwaited() && HasUnsavedChanges();
+    const bool isChanged = HasUnsavedChanges();
     // Scripts hear of what was typed.
     if (!m_frame) return;
-    if (isChanged) {
+    const bool isLoadDue = m_timers.isRunning(LIT_TIMER_LOAD);
+    // A link that leads nowhere leaves what is shown.
+    if (isChanged || m_linkOrigin) {
         RestFrame();
     } else {
         Retire(*m_frame);
     }
     OnFrameDestroyed();
+    if (isLoadDue) LoadFileName();
 }
 
 bool CtrellaneEmbeddedCtrl::hasWaitingWork() const {
@@ -244,6 +246,9 @@ bool CtrellaneEmbeddedCtrl::HasUnsavedChanges() const {
 
 void CtrellaneEmbeddedCtrl::RestFrame() {
     Stop();
+    // The next document is asked for again with the next window, and so is the user.
+    if (m_frame->IsDocumentAwaited() && !m_linkOrigin) m_pendingFile = m_document.m_file;
+    m_frame->ForgetWaitingDocument();
     for (QWidget* const window : m_frame->findChildren<QWidget*>()) {
         if (!window->isWindow() || !window->isVisible()) continue;
         // Dialogs and menus that somebody waits for end with this.
@@ -275,7 +280,6 @@ void CtrellaneEmbeddedCtrl::OnFrameDestroyed() {
     m_progress.reset();
     m_frame = nullptr;
     m_timers.stopAll();
-    m_bDeferredOpenArmed = true;
     if (std::exchange(m_bMergeDownload, false)) {
         // Begins anew with the next window.
         m_fileNamePath.Reset();

@@ -202,6 +202,8 @@ private:
 
     /// The way to a document
     /// @{
+    /// A link is followed, and its origin is still shown.
+    bool IsAtLinkOrigin() const { return m_linkOrigin && !m_bLinkLeadsOn; }
     void SetFileName(const QString& name);
     void SetDrawingName(const QString& name);
     void TakeFileName(const QString& name);
@@ -209,6 +211,7 @@ private:
     static bool IsDownloaded(const QString& place);
     void OpenLocalFile(const QString& path);
     void LoadDocumentFile(const QString& name);
+    /// What waits for a window, once there is one.
     void ArmDeferredOpen();
     void OpenPendingFile();
     /// A document is on its way, or a file that is merged.
@@ -289,6 +292,8 @@ private:
     /// While a link is followed: what was shown before, and stays if the link leads nowhere.
     std::optional<Document> m_linkOrigin;
     bool m_bLinkIsOfScript = false;
+    /// What it leads to has taken the place of the origin, and is being read.
+    bool m_bLinkLeadsOn = false;
     /// What was shown before links led away from it. The page keeps this one.
     std::optional<Document> m_home;
     QString m_drawingName;
@@ -300,7 +305,6 @@ private:
     /// ahead of it. The first stays while it is fetched.
     QStringList m_merges;
     bool m_bMergeDownload = false;
-    bool m_bDeferredOpenArmed = true;
 
     /// Settings
     /// @{

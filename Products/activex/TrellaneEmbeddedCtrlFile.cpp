@@ -90,6 +90,7 @@ void CtrellaneEmbeddedCtrl::OpenDocument(const QString& path) {
     TakeFileName(path);
     m_linkOrigin = origin;
     m_bLinkIsOfScript = m_nHolds > 0;
+    m_bLinkLeadsOn = false;
     m_timers.start(LIT_TIMER_LOAD, 0);
 }
 
@@ -131,7 +132,6 @@ void CtrellaneEmbeddedCtrl::OpenLocalFile(const QString& path) {
         m_pendingFile.clear();
         LoadDocumentFile(path);
     } else {
-        m_bDeferredOpenArmed = false;
         m_pendingFile = path;
     }
 }
@@ -167,7 +167,7 @@ void CtrellaneEmbeddedCtrl::OnDocumentSaved(const QString& path) {
     // The user saves a document that makes room for the one that the page names already.
     if (!m_linkOrigin && !m_bMergeDownload && IsFileAwaited()) return;
     // The user may save before a link leads on.
-    Document& saved = m_linkOrigin ? *m_linkOrigin : m_document;
+    Document& saved = IsAtLinkOrigin() ? *m_linkOrigin : m_document;
     if (path == saved.m_file) {
         // What the page holds is now out of date.
         if (m_bZelvic3DPack && !m_home) SetModified(true);
@@ -182,8 +182,7 @@ void CtrellaneEmbeddedCtrl::OnDocumentSaved(const QString& path) {
 }
 
 void CtrellaneEmbeddedCtrl::ArmDeferredOpen() {
-    if (m_bDeferredOpenArmed || !GetCurrentViewport()) return;
-    m_bDeferredOpenArmed = true;
+    if (!m_frame) return;
     if (!m_pendingFile.isEmpty()) m_timers.start(LIT_TIMER_PENDING_FILE, PENDING_FILE_DELAY);
     if (!m_merges.isEmpty()) m_timers.start(LIT_TIMER_MERGE, PENDING_FILE_DELAY);
 }
@@ -220,13 +219,13 @@ bool CtrellaneEmbeddedCtrl::DownloadAndMerge(const QString& name) {
 }
 
 bool CtrellaneEmbeddedCtrl::IsFileAwaited() const {
-    return !m_frame || m_frame->IsDocumentAwaited() || m_timers.isRunning(LIT_TIMER_LOAD) ||
+    return (m_frame && m_frame->IsDocumentAwaited()) || m_timers.isRunning(LIT_TIMER_LOAD) ||
            !m_pendingFile.isEmpty() || m_fileNamePath.IsDownloading() ||
            (m_core && m_core->GetSceneManager()->IsUpdating());
 }
 
 void CtrellaneEmbeddedCtrl::MergeNext() {
-    while (!m_merges.isEmpty() && !IsFileAwaited()) {
+    while (!m_merges.isEmpty() && m_frame && !IsFileAwaited()) {
         m_bMergeDownload = IsDownloaded(m_merges.first());
         if (m_bMergeDownload)
             m_fileNamePath.Open(m_merges.first());
@@ -257,10 +256,7 @@ void CtrellaneEmbeddedCtrl::MergeNow(const QString& path) {
     if (!failure.isEmpty()) ReportError(std::int32_t(platform::Status::Failed), failure, 0);
 }
 
-void CtrellaneEmbeddedCtrl::OnDownloadBegin() {
-    m_pendingFile.clear();
-    m_bDeferredOpenArmed = false;
-}
+void CtrellaneEmbeddedCtrl::OnDownloadBegin() { m_pendingFile.clear(); }
 
 void CtrellaneEmbeddedCtrl::OnDownloadComplete(const QString& path) {
     SetReadyState(LIT_COMPLETE);
@@ -270,7 +266,6 @@ void CtrellaneEmbeddedCtrl::OnDownloadComplete(const QString& path) {
     }
     m_pendingFile = path;
     m_pendingFolder = CLitIO::FindWorkFolder(path);
-    m_bDeferredOpenArmed = false;
     ArmDeferredOpen();
 }
 
@@ -289,7 +284,7 @@ void CtrellaneEmbeddedCtrl::OnDownloadFailed(const QString& reason) {
 }
 
 void CtrellaneEmbeddedCtrl::ShowDownloadProgress(std::uint64_t bytes, std::uint64_t total) {
-    CLitViewport* const viewport = GetCurrentViewport();
+    CLitViewport* const viewport = m_frame ? GetCurrentViewport() : nullptr;
     if (!viewport) return;
     QString message = platform::text(TEXT_DOWNLOADING);
     if (bytes && total)

@@ -77,7 +77,9 @@ void Ctrl::AddFileMembers(Table& table) {
     table.property(
         113, "FileName",
         [](const Ctrl& control) {
-            return control.m_document.m_packed ? QString() : control.m_document.m_name;
+            const Document& document =
+                control.IsAtLinkOrigin() ? *control.m_linkOrigin : control.m_document;
+            return document.m_packed ? QString() : document.m_name;
         },
         &Ctrl::SetFileName);
     const auto modify = [](Ctrl& control) { control.SetModified(true); };

@@ -22,6 +22,7 @@ public:
     void OpenDocumentNow(const QString& path);
     void FollowLinkNow(const QString& path, bool byUser);
     /// @}
+    using CLitPWFrameWnd::ForgetWaitingDocument;
     using CLitPWFrameWnd::HasUnsavedWork;
     using CLitPWFrameWnd::PrepareNewDocument;
     using CLitPWFrameWnd::ReadIntoDocument;

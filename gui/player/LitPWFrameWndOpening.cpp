@@ -214,7 +214,9 @@ void CLitPWFrameWnd::OnDeferredOpen() {
 }
 
 void CLitPWFrameWnd::ForgetWaitingDocument() {
-    if (std::exchange(m_bPathWaits, false)) OnOpeningEnded(false);
+    if (!std::exchange(m_bPathWaits, false)) return;
+    KeepStill(false);
+    OnOpeningEnded(false);
 }
 
 bool CLitPWFrameWnd::JoinsDocument(const QString& path) const {

@@ -44,6 +44,7 @@
 #include <QScreen>
 
 #include <algorithm>
+#include <functional>
 
 using platform::InvokeKind;
 using platform::PropertyBag;
@@ -112,6 +113,7 @@ protected:
     std::optional<QColor> ambientBackColor() const override { return m_color; }
     void onEvent(std::int32_t id, QVariantList& arguments) override {
         m_events.emplace_back(id, arguments);
+        if (m_onEvent) m_onEvent(id);
     }
 
     const UserFolder m_user;
@@ -121,6 +123,7 @@ protected:
     std::shared_ptr<CtrellaneEmbeddedCtrl> m_control;
     CLitPWFrameWnd* m_frame = nullptr;
     std::vector<std::pair<std::int32_t, QVariantList>> m_events;
+    std::function<void(std::int32_t)> m_onEvent;
 };
 
 } // namespace
@@ -739,6 +742,47 @@ TEST_F(ControlTest, UnsavedChangesAreThereAgainWithTheNextWindow) {
     Put("FileName", other);
     ASSERT_EQ(m_control->activate(), m_frame);
     EXPECT_TRUE(waitFor([&] { return m_control->GetDocumentPath() == other; }));
+}
+
+TEST_F(ControlTest, UnsavedChangesStayUntilARemoteDocumentHasAWindow) {
+    const servers::Variable direct("no_proxy", "127.0.0.1");
+    const servers::WebServer server;
+    Open();
+    server.write("remote.vrk", servers::readFile(m_user.path("sample.vrk")));
+    for (const bool isAskedBefore : {true, false}) {
+        SCOPED_TRACE(isAskedBefore ? "asked for before" : "asked for without a window");
+        const QString former = m_control->GetDocumentPath();
+        const QVariant group = AddGroup();
+        if (isAskedBefore) Put("FileName", server.url("remote.vrk"));
+        m_control->deactivate();
+        EXPECT_TRUE(m_control->hasWaitingWork());
+        if (!isAskedBefore) Put("FileName", server.url("remote.vrk"));
+        runEvents(200);
+        ASSERT_EQ(m_control->activate(), m_frame);
+        EXPECT_TRUE(IsThere(group));
+        EXPECT_TRUE(waitFor([&] { return m_control->GetDocumentPath() != former; }));
+        EXPECT_FALSE(IsThere(group));
+    }
+}
+
+TEST_F(ControlTest, AScriptSavesTheShownDocumentUntilALinkHasLedOn) {
+    Open();
+    const QString sample = m_user.path("sample.vrk"), other = m_user.path("other.vrk");
+    ASSERT_TRUE(QFile::copy(sample, other));
+    const QByteArray content = servers::readFile(other);
+    AddGroup();
+    const auto save = [this] { return m_control->SaveVRK(Get("FileName").toString(), {}); };
+    m_control->OnLinkActivated(nullptr, CLitLink(other, true));
+    EXPECT_TRUE(save());
+    EXPECT_EQ(servers::readFile(other), content);
+    EXPECT_NE(servers::readFile(sample), content);
+
+    QString loaded;
+    m_onEvent = [&](std::int32_t id) {
+        if (id == 113) loaded = Get("FileName").toString();
+    };
+    EXPECT_TRUE(waitFor([&] { return m_control->GetDocumentPath() == other; }));
+    EXPECT_EQ(loaded, other);
 }
 
 TEST_F(ControlTest, WhatIsBeingTypedIsThereAgainWithTheNextWindow) {
