@@ -163,7 +163,7 @@ bool CtrellaneEmbeddedCtrl::SaveInPage(Document& document) {
     // Somebody may have emptied the folder, and the new package takes its pictures from the old.
     const bool isThere =
         CLitIO::PathExists(former) ||
-        (CLitIO::CreateFolder(folder, true) && !document.m_packed->Unpack(folder).isEmpty());
+        (CLitIO::RestoreWorkFolder(folder) && !document.m_packed->Unpack(folder).isEmpty());
     const bool isSaved = isThere && GetDocumentFrame()->GetView()->SaveDocumentAs(package);
     if (!isSaved) document.m_file = former;
     return isSaved;

@@ -163,6 +163,7 @@ void CLitVornic::WriteManagers(const platform::XmlElement& element,
 }
 
 QString CLitVornic::GetWorkFolder() {
+    GetIOManager()->RestoreWorkFolders();
     if (m_workFolder.isEmpty()) m_workFolder = GetIOManager()->CreateWorkFolder(m_documentPath);
     return m_workFolder;
 }

@@ -144,27 +144,10 @@ bool HasLostInstance(CLitAssyGroup& top) {
     });
 }
 
-/// Pictures and waiting geometry of packages lie in the work folder, which somebody may have
-/// emptied since they were opened.
-void UnpackAgain(CLitIOManager& io) {
-    const QString document = io.GetDocumentPath();
-    const bool isPackage = CLitIO::GetExtension(document).toLower() == GetPackageExtension();
-    for (const auto& [package, folder] : io.GetFileOrigins().GetUnpacked()) {
-        if (!QDir(folder).isEmpty() || !CLitIO::CreateFolder(folder, true)) continue;
-        // The document's own may have been saved under another name.
-        const bool isOwn = isPackage && folder == io.CopyPathList().value(0);
-        CLitVRKReader::ResourceMap resources;
-        for (const QString& password : QStringList(QString()) + io.GetKnownPasswords())
-            if (CLitVRKReader::Unpack(isOwn ? document : package, folder, password, resources) !=
-                CLitVRKReader::LIT_WRONG_PASSWORD)
-                break;
-    }
-}
-
 } // namespace
 
 bool CLitSceneManager::PrepareSave(bool withInstances) {
-    if (CLitIOManager* const io = m_pVornic->GetIOManager()) UnpackAgain(*io);
+    if (CLitIOManager* const io = m_pVornic->GetIOManager()) io->RestoreWorkFolders();
     // Their look is no part of the document.
     if (CLitKSelectionManager* const selections = m_pVornic->GetSelectionManager())
         selections->ClearGhosts();

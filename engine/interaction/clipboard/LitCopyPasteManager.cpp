@@ -148,8 +148,7 @@ bool CLitCopyPasteManager::PasteObjects(CLitViewport& viewport, const QString& x
 
 bool CLitCopyPasteManager::PastePicture(CLitViewport& viewport, const QImage& picture) {
     if (picture.isNull()) return false;
-    const QStringList& folders = m_pVornic->GetIOManager()->CopyPathList();
-    const QString folder = folders.isEmpty() ? m_pVornic->GetWorkFolder() : folders.front();
+    const QString folder = m_pVornic->GetIOManager()->GetPictureFolder();
     const QDir besideDocument = QFileInfo(m_pVornic->GetDocumentPath()).dir();
     // An earlier paste may have left a file that its widget still shows.
     QString name;

@@ -95,9 +95,7 @@ void CLitUpdatableCapture::ReleaseView(CLitCmdComposite& step,
 QString CLitUpdatableCapture::BuildFilePath() const {
     CLitVornic* const core = GetCaptureActor().GetVornic();
     assert(core);
-    const CLitIOManager* const files = core->GetIOManager();
-    const QDir folder(files && files->AreDataPathsUsed() ? files->CopyPathList().front()
-                                                         : core->GetWorkFolder());
+    const QDir folder(core->GetIOManager()->GetPictureFolder());
     // The identifier may come from a document: it mustn't lead out of the folder.
     return folder.filePath(GetFilePrefix() + CLitIO::CleanName(GetCaptureActor().GetIdent()) +
                            GetFileExtension());

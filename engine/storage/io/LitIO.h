@@ -124,6 +124,8 @@ public:
     using WorkFolder = std::shared_ptr<const QString>;
     /// Null when there can't be one.
     static WorkFolder CreateWorkFolder(const QString& document);
+    /// Makes it anew, empty, where somebody has deleted it. False when it can't be had.
+    static bool RestoreWorkFolder(const QString& path);
     /// Those that programs left behind when they were killed.
     static void DeleteForgottenWorkFolders();
     /// The one in which a file lies; null for a file elsewhere.

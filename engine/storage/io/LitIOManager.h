@@ -142,6 +142,10 @@ public:
     void AddPath(const QString& folder);
     /// A new folder for what is unpacked and written for the document, with which it goes.
     QString CreateWorkFolder(const QString& file);
+    /// Somebody may have emptied them: they are made anew, with what packages have brought.
+    void RestoreWorkFolders();
+    /// For pictures that are made or pasted.
+    QString GetPictureFolder();
     /// Keeps the work folder in which a file lies, if that lies in one, as long as the document.
     void KeepWorkFolder(const QString& file);
     bool AreDataPathsUsed() const { return !m_pathList.isEmpty(); }

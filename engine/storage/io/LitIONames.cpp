@@ -1,9 +1,12 @@
 #include "engine/storage/io/LitIO.h"
 
+#include "engine/document/core/LitVornic.h"
 #include "engine/geometry/LitNewId.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/package/LitVRKPackage.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/services/LitDigest.h"
@@ -68,7 +71,7 @@ private:
 };
 
 struct WorkFolderEntry {
-    FolderLock lock;
+    std::optional<FolderLock> lock;
     std::weak_ptr<const QString> users;
 };
 
@@ -116,6 +119,18 @@ void deleteForgottenWorkFolders(const QString& parent) {
     for (const QFileInfo& entry : QDir(parent).entryInfoList(realFolders))
         if (ours.match(entry.fileName()).hasMatch() && FolderLock(entry.filePath()))
             CLitIO::DeleteFolder(entry.filePath(), true);
+}
+
+bool makeWorkFolder(const QString& path, std::optional<FolderLock>& lock) {
+    const QString parent = CLitIO::GetFolder(path);
+    // For this user alone, as the preferences make it.
+    QDir().mkdir(parent, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    if (!CLitIO::CreateFolder(parent, true)) return false;
+    // Nobody looks for forgotten ones between the next two steps.
+    const FolderLock creating(parent, true);
+    if (!CLitIO::CreateFolder(path)) return false;
+    lock.emplace(path);
+    return true;
 }
 
 using ProgramVersion = std::array<int, 4>;
@@ -274,17 +289,23 @@ CLitIO::WorkFolder CLitIO::CreateWorkFolder(const QString& document) {
     constexpr int ENOUGH_LETTERS = 30;
     const QString title = CleanName(GetFileTitle(document).left(ENOUGH_LETTERS));
     const QString folder = parent + u'/' + title + u'_' + NewIdString(8);
-    if (!CreateFolder(parent, true)) return {};
     deleteForgottenWorkFolders(parent);
-    // Nobody looks for forgotten ones between the next two steps.
-    const FolderLock creating(parent, true);
-    if (!CreateFolder(folder, false)) return {};
+    WorkFolderEntry entry;
+    if (!makeWorkFolder(folder, entry.lock)) return {};
     const WorkFolder created(new QString(folder), [](const QString* path) {
         temporaryItems().deleteWorkFolder(*path);
         delete path;
     });
-    temporaryItems().workFolders.emplace(folder, WorkFolderEntry{FolderLock(folder), created});
+    entry.users = created;
+    temporaryItems().workFolders.emplace(folder, std::move(entry));
     return created;
+}
+
+bool CLitIO::RestoreWorkFolder(const QString& path) {
+    if (FolderExists(path)) return true;
+    const auto folder = temporaryItems().workFolders.find(path);
+    return folder != temporaryItems().workFolders.end() &&
+           makeWorkFolder(path, folder->second.lock);
 }
 
 void CLitIO::DeleteForgottenWorkFolders() {
@@ -308,6 +329,29 @@ QString CLitIOManager::CreateWorkFolder(const QString& file) {
     if (!folder) return {};
     m_workFolders.push_back(std::move(folder));
     return *m_workFolders.back();
+}
+
+void CLitIOManager::RestoreWorkFolders() {
+    for (const CLitIO::WorkFolder& folder : m_workFolders)
+        CLitIO::RestoreWorkFolder(*folder);
+    const bool isPackage =
+        CLitIO::GetExtension(GetDocumentPath()).toLower() == GetPackageExtension();
+    for (const auto& [package, folder] : m_origins.GetUnpacked()) {
+        if (!QDir(folder).isEmpty()) continue;
+        // The document's own may have been saved under another name.
+        const bool isOwn = isPackage && folder == m_pathList.value(0);
+        CLitVRKReader::ResourceMap resources;
+        for (const QString& password : QStringList(QString()) + m_knownPasswords)
+            if (CLitVRKReader::Unpack(isOwn ? GetDocumentPath() : package, folder, password,
+                                      resources) != CLitVRKReader::LIT_WRONG_PASSWORD)
+                break;
+    }
+}
+
+QString CLitIOManager::GetPictureFolder() {
+    if (m_pathList.isEmpty()) return m_pVornic->GetWorkFolder();
+    RestoreWorkFolders();
+    return m_pathList.front();
 }
 
 void CLitIOManager::KeepWorkFolder(const QString& file) {

@@ -195,6 +195,14 @@ TEST(LitVornicTest, WorkFoldersArePrivate) {
     EXPECT_TRUE(QFileInfo(shared).isDir());
     linked.reset();
     EXPECT_EQ(folder.entryList({"pump_*"}), QStringList{QFileInfo(a->GetWorkFolder()).fileName()});
+    // A program that starts later takes a folder for forgotten that nobody says to use.
+    ASSERT_TRUE(QDir(a->GetWorkFolder()).removeRecursively());
+    const QTemporaryDir links;
+    ASSERT_TRUE(QFile::link(work.path(), links.filePath("work")));
+    const QString anew = a->GetWorkFolder();
+    preferences.SetPathFolderWork(links.filePath("work"));
+    CLitIO::DeleteForgottenWorkFolders();
+    EXPECT_TRUE(QFileInfo(anew).isDir());
     preferences.SetPathFolderWork(former);
 }
 

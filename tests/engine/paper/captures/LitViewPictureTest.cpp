@@ -11,6 +11,7 @@
 #include "platform/SafeFile.h"
 #include "tests/engine/paper/WidgetFixture.h"
 #include "tests/support/ScriptedPrompts.h"
+#include "tests/support/SmallDisk.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -141,8 +142,7 @@ TEST_F(ViewPictureTest, ViewsThatHaveItShowItAsItWasTakenLast) {
 }
 
 TEST_F(ViewPictureTest, SaysThatItCannotBeWrittenAndLeavesNothingBehind) {
-    const QString folder = m_core->GetWorkFolder();
-    ASSERT_TRUE(QDir(folder).removeRecursively());
+    const SmallDisk disk(20);
     for (const bool restoresAll : {true, false}) {
         m_view->m_applied.m_bSelection = !restoresAll;
         ASSERT_EQ(m_view->IsFullView(), restoresAll);
@@ -278,7 +278,7 @@ TEST_F(ViewPictureTest, APictureOfADocumentWithinThisOneIsKeptWhenItIsTakenAgain
     EXPECT_EQ(getFile(), retaken);
 }
 
-TEST_F(ViewPictureTest, PicturesOfADocumentWithinThisOneAreSavedAfterTheWorkFolderWasEmptied) {
+TEST_F(ViewPictureTest, PicturesAreMadeAndSavedAfterSomebodyHasEmptiedTheWorkFolder) {
     ASSERT_TRUE(CreateViewImagePanel(*m_viewport, {120, 100}, *m_view));
     const QTemporaryDir folder;
     const QString outer = folder.filePath("outer.vrkXml"), saved = folder.filePath("saved.vrk");
@@ -286,11 +286,16 @@ TEST_F(ViewPictureTest, PicturesOfADocumentWithinThisOneAreSavedAfterTheWorkFold
     ShowDocument(outer);
     for (const QString& unpacked : m_core->GetIOManager()->CopyPathList())
         ASSERT_TRUE(QDir(unpacked).removeRecursively());
+    const auto& former = dynamic_cast<Picture&>(*GetScene().Get2dWidgets().at(0));
+    ASSERT_TRUE(CreateViewImagePanel(*m_viewport, {120, 100}, *former.FindView()));
     ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, saved, {}));
     ShowDocument(saved);
-    const auto* const picture = dynamic_cast<Picture*>(GetScene().Get2dWidgets().at(0));
-    ASSERT_TRUE(picture && picture->GetTexture(0));
-    EXPECT_TRUE(QFile::exists(picture->GetTexture(0)->GetImagePath()));
+    ASSERT_EQ(GetScene().Get2dWidgets().size(), 2u);
+    for (CLitActor* const widget : GetScene().Get2dWidgets()) {
+        const auto* const picture = dynamic_cast<Picture*>(widget);
+        ASSERT_TRUE(picture && picture->GetTexture(0));
+        EXPECT_TRUE(QFile::exists(picture->GetTexture(0)->GetImagePath()));
+    }
 }
 
 } // namespace

@@ -24,8 +24,9 @@
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/paper/WidgetFixture.h"
 #include "tests/support/ScriptedPrompts.h"
+#include "tests/support/SmallDisk.h"
 
-#include <QDir>
+#include <QFile>
 #include <QLineF>
 #include <QScopeGuard>
 
@@ -558,13 +559,13 @@ TEST_P(LensTest, APictureThatCouldntBeWrittenIsTakenAgainInItsPlace) {
     Set<Real>(GetLens(), u"Digger.Radius", 20.0f);
     DoubleClick(m_inside);
     Release(m_inside);
-    const QString folder = m_core->GetWorkFolder();
-    ASSERT_TRUE(QDir().rename(folder, folder + "Away"));
-    ScriptedPrompts prompts;
-    prompts.answers = {platform::PromptAnswer::Ok};
-    ClickButton(LIT_BUTTON_CAPTURE);
-    EXPECT_EQ(prompts.texts.size(), 1u);
-    ASSERT_TRUE(QDir().rename(folder + "Away", folder));
+    {
+        const SmallDisk disk(20);
+        ScriptedPrompts prompts;
+        prompts.answers = {platform::PromptAnswer::Ok};
+        ClickButton(LIT_BUTTON_CAPTURE);
+        EXPECT_EQ(prompts.texts.size(), 1u);
+    }
     ClickButton(LIT_BUTTON_CAPTURE);
     EXPECT_EQ(GetCaptures().size(), 1u);
     EXPECT_FALSE(m_viewport->IsInspectorActive());
