@@ -211,7 +211,7 @@ QString CLitIO::GetLogPath() {
 
 void CLitIO::OpenLog() {
     CLitXmlLog& log = CLitXmlLog::Instance();
-    if (log.IsOpen() && log.GetPath() == GetLogPath()) return;
+    if (log.IsOpen() && GetFolder(log.GetPath()) == GetFolder(GetLogPath())) return;
     log.Open(GetLogPath());
     qAddPostRoutine([] { CLitXmlLog::Instance().Close(); });
 }

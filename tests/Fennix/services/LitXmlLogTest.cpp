@@ -65,6 +65,20 @@ TEST(LitXmlLog, goes_on_after_an_interruption) {
                                     "</TrellaneLog>");
 }
 
+TEST(LitXmlLog, leaves_the_file_of_another_program_alone) {
+    const QTemporaryDir folder;
+    CLitXmlLog logs[3];
+    for (CLitXmlLog& log : logs)
+        log.Open(folder.filePath("Log.xml"));
+    for (CLitXmlLog& log : logs)
+        log.WriteMessage("a");
+    for (const char* const name : {"Log.xml", "Log2.xml", "Log3.xml"})
+        EXPECT_EQ(Read(folder.filePath(name)), s_start + "<Message>a</Message>") << name;
+    logs[0].Close();
+    logs[0].Open(folder.filePath("Log.xml"));
+    EXPECT_EQ(Read(folder.filePath("Log.xml")), s_start);
+}
+
 TEST(LitXmlLog, stays_silent_when_its_file_cannot_be_opened) {
     CLitXmlLog log;
     log.Open("/no/such/folder/Log.xml");

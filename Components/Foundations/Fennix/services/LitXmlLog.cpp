@@ -5,6 +5,10 @@
 #include <QDateTime>
 #include <QThread>
 
+#include <cerrno>
+
+#include <sys/file.h>
+
 namespace {
 
 QString Now() {
@@ -54,9 +58,15 @@ CLitXmlLog::~CLitXmlLog() { Close(); }
 void CLitXmlLog::Open(const QString& path, bool append) {
     Close();
     m_file.setFileName(path);
-    const auto mode = append ? QFile::Append : QFile::WriteOnly | QFile::Truncate;
-    // Unbuffered: each entry is one write, and in the file at once.
-    if (!m_file.open(mode | QFile::Unbuffered) || append) return;
+    for (int number = 2;; ++number) {
+        // Unbuffered: each entry is one write, and in the file at once.
+        if (!m_file.open((append ? QFile::Append : QFile::ReadWrite) | QFile::Unbuffered)) return;
+        if (::flock(m_file.handle(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) break;
+        m_file.close();
+        m_file.setFileName(QString(path).insert(path.lastIndexOf(u'.'), QString::number(number)));
+    }
+    if (append) return;
+    m_file.resize(0);
     m_openElements = QStringList(QStringLiteral("TrellaneLog"));
     Write(QStringLiteral("\uFEFF<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>"
                          "<TrellaneLog>"));

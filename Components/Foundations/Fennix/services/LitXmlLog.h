@@ -18,7 +18,8 @@ public:
     CLitXmlLog(const CLitXmlLog&) = delete;
     CLitXmlLog& operator=(const CLitXmlLog&) = delete;
 
-    /// Starts a new file, or goes on with one that was closed without its trailer.
+    /// Starts a new file, or goes on with one that was closed without its trailer. While another
+    /// program writes a log there, the name gets a number.
     void Open(const QString& path, bool append = false);
     bool IsOpen() const { return m_file.isOpen(); }
     QString GetPath() const { return m_file.fileName(); }
