@@ -156,7 +156,9 @@ bool CLitQuotationArc::HasComplement() const {
 
 void CLitQuotationArc::SetComplementary() {
     if (!HasComplement()) return;
-    const LitMeasuredArc arc = *GetDrawableAs<Drawable>()->GetArc();
+    const Drawable& drawable = *GetDrawableAs<Drawable>();
+    const LitMeasuredArc arc = *drawable.GetArc();
+    const sglVec3f label = GetWorldFrame().PointToGlobal(drawable.GetTextPosition());
     const float rest = LitCircleMarks::TURN - arc.m_fSweep;
     const bool isAnchored = FindAnchorFrame(LIT_ANCHOR_TARGET).has_value();
     const CLitFrame start =
@@ -166,13 +168,17 @@ void CLitQuotationArc::SetComplementary() {
     ChangeValue<CLitPropVect>(ARC_POINT_KEYS[LIT_ARC_MIDDLE],
                               arc.m_frame.PointToGlobal(arc.GetPoint(-rest / 2)));
     ChangeValue<CLitPropNumerical<float>>(u"Length", rest * arc.m_fRadius);
-    if (!isAnchored) return;
     // The other arc sets out in the opposite direction.
-    CLitFrame frame;
-    frame.SetFromXAndYAxes(start.GetOrigin(), start.GetXAxis(), -start.GetYAxis(), false);
-    const LitRef<CLitAnchor> turned = LitClone(*FindAnchor(LIT_ANCHOR_TARGET));
-    turned->SetWorldFrame(frame);
-    ChangeProperty(LitMake<CLitPropAnchor>(*turned), false);
+    if (isAnchored) {
+        CLitFrame frame;
+        frame.SetFromXAndYAxes(start.GetOrigin(), start.GetXAxis(), -start.GetYAxis(), false);
+        const LitRef<CLitAnchor> turned = LitClone(*FindAnchor(LIT_ANCHOR_TARGET));
+        turned->SetWorldFrame(frame);
+        ChangeProperty(LitMake<CLitPropAnchor>(*turned), false);
+    }
+    // The label stays where it is.
+    ChangeValue<CLitPropVect>(u"Text.Position",
+                              GetWorldFrame().PointToLocal(label) - GetPositionOrigin());
 }
 
 sglVec3f CLitQuotationArc::GetPositionOrigin() const {

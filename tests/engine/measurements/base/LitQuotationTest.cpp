@@ -616,11 +616,16 @@ TEST_F(LitQuotationTest, TheComplementIsTheRestOfTheCircleWhereverThePartGoes) {
 TEST_F(LitQuotationTest, TheComplementIsMeasuredAtAllTimes) {
     CLitQuotationArc& arc = AddArc();
     CLitKeyframer& keyframer = *m_core->GetKeyframer();
+    const auto getLabel = [&arc] {
+        return arc.GetWorldFrame().PointToGlobal(arc.GetDrawText()->GetTextPosition());
+    };
+    const sglVec3f label = getLabel();
     keyframer.SetTimePos(50, nullptr, true);
     Change<CLitPropAction>(arc, u"Unknown", true);
     for (const float time : {0, 25, 50}) {
         keyframer.SetTimePos(time, nullptr, true);
         EXPECT_EQ(arc.GetTextString(), "471.24 mm") << time;
+        EXPECT_TRUE(getLabel().equals(label, 0.01f)) << time;
         ExpectArcThrough({-70.711f, -70.711f, 0});
     }
 }
