@@ -47,8 +47,8 @@ std::vector<CLitActor*> CollectCopyable(const CLitSelection& selection) {
 QString FormatMetaValue(const CLitProperty& property, const CLitUnitManager& units) {
     if (const auto* const flag = dynamic_cast<const CLitProp<bool>*>(&property))
         return flag->GetValue() ? QStringLiteral("true") : QStringLiteral("false");
-    if (const auto* const string = dynamic_cast<const CLitProp<QString>*>(&property))
-        return string->GetValue();
+    if (dynamic_cast<const CLitProp<QString>*>(&property))
+        return GetPropertyDisplayText(&property, &units);
     if (const auto* const link = dynamic_cast<const CLitProp<CLitLink>*>(&property))
         return link->GetValue().m_strValue;
     if (const auto* const color = dynamic_cast<const CLitPropColor*>(&property))
