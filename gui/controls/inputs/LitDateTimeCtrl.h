@@ -1,65 +1,32 @@
 #pragma once
 
-#include <QCalendarWidget>
 #include <QDateTimeEdit>
-#include <QEvent>
-#include <QKeyEvent>
-#include <QLineEdit>
 
 /// A field for a date and time, with a calendar. Dates have no time zone: the field says universal
-/// time, which has every hour of every day.
+/// time, which has every hour of every day. The earliest time stands for none.
+///
+/// It is typed into like any other text. By itself the toolkit's field corrects each number before
+/// the next one is there: 29 February, or a year of two digits, becomes another date.
 class CLitDateTimeCtrl : public QDateTimeEdit {
 public:
-    explicit CLitDateTimeCtrl(QWidget* parent = nullptr) : QDateTimeEdit(parent) {
-        setTimeSpec(Qt::UTC);
-        setCalendarPopup(true);
-        calendarWidget()->installEventFilter(this);
-    }
+    explicit CLitDateTimeCtrl(QWidget* parent = nullptr);
 
-    /// The earliest time stands for none: from there nobody finds the present.
-    bool eventFilter(QObject* watched, QEvent* event) override {
-        if (event->type() == QEvent::Show && dateTime() == minimumDateTime())
-            calendarWidget()->showToday();
-        return QDateTimeEdit::eventFilter(watched, event);
-    }
-
+    bool eventFilter(QObject* watched, QEvent* event) override;
     /// Escape is for the field as long as there is something to discard.
-    bool event(QEvent* event) override {
-        if (event->type() != QEvent::ShortcutOverride || !IsDiscarding(*event))
-            return QDateTimeEdit::event(event);
-        event->accept();
-        return true;
-    }
+    bool event(QEvent* event) override;
 
 protected:
-    void keyPressEvent(QKeyEvent* event) override {
-        if (IsDiscarding(*event)) return setDateTime(dateTime());
-        if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
-            return QDateTimeEdit::keyPressEvent(event);
-        // By itself the field would report the former date, too. Only a blank one that is emptied
-        // is reported as it was: it may stand for several dates.
-        const bool isBlank = dateTime() == minimumDateTime();
-        if (!TakeEmptyText())
-            interpretText();
-        else if (isBlank)
-            Q_EMIT dateTimeChanged(dateTime());
-        event->ignore();
-    }
-    void focusOutEvent(QFocusEvent* event) override {
-        TakeEmptyText();
-        QDateTimeEdit::focusOutEvent(event);
-    }
+    /// No wheel changes a date that people scroll past.
+    StepEnabled stepEnabled() const override { return StepNone; }
+    void keyPressEvent(QKeyEvent* event) override;
+    void focusInEvent(QFocusEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
+    QValidator::State validate(QString& text, int& caret) const override;
+    QDateTime dateTimeFromText(const QString& text) const override;
 
 private:
-    bool IsDiscarding(const QEvent& event) const {
-        const bool isBlank = dateTime() == minimumDateTime();
-        return static_cast<const QKeyEvent&>(event).key() == Qt::Key_Escape &&
-               text() != (isBlank ? specialValueText() : textFromDateTime(dateTime()));
-    }
+    bool IsBlank() const { return dateTime() == minimumDateTime(); }
+    bool IsDiscarding(const QEvent& event) const;
     /// By itself the field would fill in the former date again.
-    bool TakeEmptyText() {
-        if (!lineEdit()->text().isEmpty()) return false;
-        setDateTime(minimumDateTime());
-        return true;
-    }
+    bool TakeEmptyText();
 };

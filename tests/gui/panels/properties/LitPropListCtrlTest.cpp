@@ -358,7 +358,7 @@ TEST_F(LitPropListCtrlTest, dates_change_only_when_the_user_has_entered_another)
     EXPECT_EQ(enter("time", {Qt::Key_1, Qt::Key_Escape}), 0);
     EXPECT_EQ(enter("time", {Qt::Key_1, Qt::Key_Escape, Qt::Key_Return}), 0);
     EXPECT_EQ(Get<CLitProp<QDateTime>>("time"), noon);
-    EXPECT_EQ(enter("time", {Qt::Key_1}), 1);
+    EXPECT_EQ(enter("time", {Qt::Key_Delete}), 1);
     EXPECT_NE(Get<CLitProp<QDateTime>>("time"), noon);
 
     EXPECT_EQ(enter("mixed", {Qt::Key_Return}), 0);
@@ -366,6 +366,30 @@ TEST_F(LitPropListCtrlTest, dates_change_only_when_the_user_has_entered_another)
     // As texts are.
     EXPECT_EQ(enter("mixed", {Qt::Key_Backspace, Qt::Key_Return}), 1);
     EXPECT_FALSE(Get<CLitProp<QDateTime>>("mixed").isValid());
+}
+
+TEST_F(LitPropListCtrlTest, dates_are_typed_as_people_write_them) {
+    const QDateTime noon(QDate(2020, 5, 17), QTime(12, 0), Qt::UTC);
+    const struct {
+        const char* typed;
+        QDateTime stored;
+    } cases[] = {{"29 feb 2024", {QDate(2024, 2, 29), QTime(0, 0), Qt::UTC}},
+                 {"2003-03-31", {QDate(2003, 3, 31), QTime(0, 0), Qt::UTC}},
+                 {"1 Jan 1999 10:30", {QDate(1999, 1, 1), QTime(10, 30), Qt::UTC}},
+                 {"soon", {}}};
+    for (const auto& [typed, stored] : cases)
+        for (const QDateTime& former : {QDateTime(), noon}) {
+            Add<CLitProp<QDateTime>>("time", former);
+            Show();
+            auto& field = m_user.Reach<QDateTimeEdit>("time");
+            field.setFocus(Qt::TabFocusReason);
+            for (const QChar character : QString(typed))
+                GridUser::Press(Qt::Key_unknown, character);
+            GridUser::Press(Qt::Key_Return);
+            EXPECT_EQ(Get<CLitProp<QDateTime>>("time"), stored.isValid() ? stored : former)
+                << typed;
+            m_grid.setFocus();
+        }
 }
 
 TEST_F(LitPropListCtrlTest, a_locked_row_is_changed_neither_by_keys_nor_by_its_dialog) {
