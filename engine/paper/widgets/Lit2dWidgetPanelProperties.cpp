@@ -26,11 +26,18 @@ bool KeepsPanelAspect(CLit2dWidgetPanel& panel) {
 template <class Get, class Set>
 PanelTable::Rows AddPanelLength(PanelTable& table, QStringView key, PanelLabel label,
                                 std::uint16_t order, Get get, Set set) {
-    return table.Add(
-        MakePropertyPrototype<CLitPropNumerical<float>>(key, {label, LIT_GROUP_PLACEMENT, order}),
-        get, [set](CLit2dWidgetPanel& panel, float value) {
-            if (panel.GetDrawable2d() && std::isfinite(value))
-                panel.ChangeGeometry([&] { std::invoke(set, panel, value); });
+    return table
+        .Add(MakePropertyPrototype<CLitPropNumerical<float>>(key,
+                                                             {label, LIT_GROUP_PLACEMENT, order}),
+             get,
+             [set](CLit2dWidgetPanel& panel, float value) {
+                 if (panel.GetDrawable2d() && std::isfinite(value))
+                     panel.ChangeGeometry([&] { std::invoke(set, panel, value); });
+             })
+        .Adjust([](CLit2dWidgetPanel& panel, CLitProperty& length) {
+            // In percent. Panels may be larger than the view.
+            if (panel.IsRelative())
+                static_cast<CLitPropNumerical<float>&>(length).SetRange(0, 100, false);
         });
 }
 

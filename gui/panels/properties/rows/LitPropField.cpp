@@ -26,11 +26,11 @@ void LitPropField::Revert() {
 void LitPropField::Commit() {
     const QString typed = GetTypedLine(*this);
     const bool isConfirmed = std::exchange(m_bConfirmed, false);
-    const bool changed =
-        isModified() && typed != m_shown && (m_shown || !typed.isEmpty() || isConfirmed);
+    // A number may be shown rounded: only who confirms it means it as it stands there.
+    const bool isMeant = isModified() && (isConfirmed || typed != m_shown.value_or(QString()));
     // The row shows the value that it makes of the text.
     Revert();
-    if (changed) m_onCommit(typed);
+    if (isMeant) m_onCommit(typed);
 }
 
 bool LitPropField::event(QEvent* event) {

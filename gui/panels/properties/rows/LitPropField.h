@@ -8,7 +8,7 @@
 /// The text field of a row. Return and leaving it commit what was typed, Escape discards it.
 class LitPropField : public CLitPropListEdit {
 public:
-    /// Called only with a text other than the one shown.
+    /// Called with a text other than the one shown, or one that was typed and confirmed.
     explicit LitPropField(std::function<void(const QString& text)> onCommit);
 
     /// Nothing for different values; to empty them all, people type something, remove it and press

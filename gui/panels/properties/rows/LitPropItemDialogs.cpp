@@ -82,7 +82,9 @@ QString CLitPropItemDialog::FormatValue() const {
 void CLitPropItemDialog::SendText(const QString& text) { SendValue<CLitPropString>(text); }
 
 QWidget* CLitPropItemDialog::CreateControl() {
-    m_pField = new LitPropField([this](const QString& text) { SendText(text); });
+    m_pField = new LitPropField([this](const QString& text) {
+        if (!IsDefined() || text != FormatValue()) SendText(text);
+    });
     m_pField->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
     m_pButton = new QToolButton;
     m_pButton->setText(platform::text(TEXT_ELLIPSIS));

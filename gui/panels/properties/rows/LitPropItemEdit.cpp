@@ -54,7 +54,10 @@ void CLitPropItemEdit::UpdateControl() {
 
 void CLitPropItemEdit::OnTyped(const QString& text) {
     const auto number = LitPropNumber::Read(GetProperty(), GetVornic());
-    if (!number) return SendValue<CLitPropString>(text);
+    if (!number) {
+        if (!IsDefined() || text != GetText()) SendValue<CLitPropString>(text);
+        return;
+    }
 
     const std::optional<double> typed = LitPropNumber::Parse(text, GetProperty(), GetVornic());
     if (!typed) return UpdateControl();

@@ -18,18 +18,21 @@ CLitUnit GetShownUnit(std::int32_t type, const CLitVornic* core) {
 }
 
 /// Numbers that are stored without a unit may stand for angles, shares or dots on the screen.
-/// Nothing when the sign behind such a number says something else than what is stored.
-std::optional<double> ReadPlain(double value, const QString& sign, std::optional<double> maximum) {
-    constexpr double BYTE = 255;
+/// Nothing when the sign behind such a number says something else than what is stored. The maximum
+/// is 0 where nothing is known about it.
+std::optional<double> ReadPlain(double value, const QString& sign, double maximum) {
+    constexpr double PERCENT = 100, BYTE = 255;
     constexpr double RIGHT_ANGLE = 90;
     const auto is = [&sign](QStringView known) {
         return sign.compare(known, Qt::CaseInsensitive) == 0;
     };
     if (is(u"px")) return value;
-    if (is(u"%")) return maximum == 1 || maximum == BYTE ? value * *maximum / 100 : value;
+    const bool isShare = maximum == 1 || maximum == PERCENT || maximum == BYTE;
+    if (is(u"%")) return isShare ? std::optional(value * maximum / PERCENT) : std::nullopt;
     const bool isAngle = is(u"°") || is(u"deg") || is(u"degrees");
     // Radians have a smaller range.
-    return isAngle && (!maximum || *maximum >= RIGHT_ANGLE) ? std::optional(value) : std::nullopt;
+    return isAngle && (maximum == 0 || maximum >= RIGHT_ANGLE) ? std::optional(value)
+                                                               : std::nullopt;
 }
 
 } // namespace
@@ -65,9 +68,7 @@ std::optional<double> LitPropNumber::Parse(const QString& typed, const CLitPrope
     LitVisitNumber<CLitPropNumerical>(property, [&]<class Plain>(const auto& number, Plain) {
         const CLitUnit shown = GetShownUnit(number.GetUnitType(), core);
         if (!unitName.isEmpty() && shown.m_nType == CLitUnit::LIT_UNIT_NONE) {
-            value = ReadPlain(*value, unitName,
-                              number.IsLimited() ? std::optional(double(number.GetMaximum()))
-                                                 : std::nullopt);
+            value = ReadPlain(*value, unitName, double(number.GetMaximum()));
         } else if (!unitName.isEmpty()) {
             const std::optional<CLitUnit> unit = FindTypedUnit(shown, unitName);
             if (!unit)
