@@ -68,7 +68,8 @@ std::optional<double> LitPropNumber::Parse(const QString& typed, const CLitPrope
     LitVisitNumber<CLitPropNumerical>(property, [&]<class Plain>(const auto& number, Plain) {
         const CLitUnit shown = GetShownUnit(number.GetUnitType(), core);
         if (!unitName.isEmpty() && shown.m_nType == CLitUnit::LIT_UNIT_NONE) {
-            value = ReadPlain(*value, unitName, double(number.GetMaximum()));
+            const bool isPercent = property.GetLabel().contains(u'%');
+            value = ReadPlain(*value, unitName, isPercent ? 100 : double(number.GetMaximum()));
         } else if (!unitName.isEmpty()) {
             const std::optional<CLitUnit> unit = FindTypedUnit(shown, unitName);
             if (!unit)
