@@ -178,6 +178,8 @@ void CLitRedline::SetAlpha(CLitPropUChar* property) {
     if (GetVisibilityMode() != LIT_GHOSTLY)
         SetMarkColor(CLitColor(GetMarkColor().GetColorRef(), property->GetValue()));
     SetOwnAlpha(property->GetValue());
+    // What has no opacity has no bound.
+    if ((GetEffectiveAlpha() == 0) != (property->GetValue() == 0)) SetDirty(LIT_NODE_APPEARANCE);
     SetEffectiveAlpha(property->GetValue());
 }
 

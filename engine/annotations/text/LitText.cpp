@@ -181,6 +181,8 @@ void CLitText::SetAlpha(CLitPropUChar* property) {
     CLitDrawText* const label = GetDrawText();
     if (!label || !property) return;
     SetOwnAlpha(property->GetValue());
+    // What has no opacity has no bound.
+    if ((GetEffectiveAlpha() == 0) != (property->GetValue() == 0)) SetDirty(LIT_NODE_APPEARANCE);
     SetEffectiveAlpha(property->GetValue());
     if (GetVisibilityMode() != LIT_GHOSTLY) label->SetTextAlpha(property->GetValue());
 }

@@ -162,10 +162,8 @@ void CLitActor::SetAlpha(CLitPropUChar* property) {
     if (GetVisibilityMode() == LIT_GHOSTLY) return;
     CLitMaterial material;
     GetMaterial(material);
-    // What has no opacity has no section.
-    const bool appearsOrVanishes = (alpha == 0) != (material.m_diffuse.m_nAlpha == 0);
-    if (appearsOrVanishes && m_pVornic && m_pVornic->GetSceneManager())
-        m_pVornic->GetSceneManager()->MarkCuttingPlanesDirty();
+    // What has no opacity has no bound and no section.
+    if ((alpha == 0) != (material.m_diffuse.m_nAlpha == 0)) SetDirty(LIT_NODE_APPEARANCE);
     material.m_diffuse.m_nAlpha = alpha;
     UpdateRenderStates(material);
 }

@@ -100,6 +100,15 @@ TEST_F(LitViewportManagerTest, MeasuresWhatIsShown) {
     manager.SetActorVisibilityMode(light.get(), LIT_MODE_HIDDEN);
     EXPECT_FLOAT_EQ(manager.ComputeSceneBox().max.x, 1);
     EXPECT_FLOAT_EQ(manager.GetVisibleBox().max.x, 21);
+
+    manager.SetActorVisibilityMode(far.get(), LIT_MODE_SHOWN);
+    const auto opacity = LitMake<CLitPropUChar>(u"Actor.Alpha");
+    for (const int alpha : {0, 255, 0}) {
+        opacity->SetValue(std::uint8_t(alpha));
+        far->SetAlpha(opacity.get());
+        GetRoot().PublishChanges();
+        EXPECT_FLOAT_EQ(manager.ComputeSceneBox().max.x, alpha ? 21 : 1) << alpha;
+    }
 }
 
 TEST_F(LitViewportManagerTest, HasRoomForThreeCuttingPlanes) {
