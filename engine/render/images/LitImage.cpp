@@ -290,9 +290,12 @@ bool CLitImage::LoadFile(const QString& path, bool report) {
         return false;
     };
     if (!QFileInfo(path).isFile()) return fail(TEXT_NOT_FOUND, {path});
-    if (path.endsWith(u".tga", Qt::CaseInsensitive)) return LoadTga(path);
-    ResetTo(path);
-    Take(sglReadImageFile(path.toStdString()));
+    if (path.endsWith(u".tga", Qt::CaseInsensitive)) {
+        LoadTga(path);
+    } else {
+        ResetTo(path);
+        Take(sglReadImageFile(path.toStdString()));
+    }
     if (m_pixels) return true;
     const bool isBitmap = path.endsWith(u".bmp", Qt::CaseInsensitive);
     return fail(isBitmap ? TEXT_BITMAP_DEPTH : TEXT_UNKNOWN_KIND);

@@ -117,7 +117,10 @@ TEST_F(LitImageTest, SaysWhatIsWrongWithAFile) {
     EXPECT_FALSE(image.LoadFile(m_folder.filePath("none.bmp"), true));
     EXPECT_FALSE(image.LoadFile(file.fileName(), true));
     EXPECT_FALSE(image.LoadFile(file.fileName(), false));
+    // With a table of colours.
+    EXPECT_FALSE(image.LoadFile(WriteTga("few.tga", 1, 1, 1, 8, {0}), true));
     EXPECT_EQ(prompts.texts, (QStringList{"'" + m_folder.filePath("none.bmp") + "' not found",
+                                          "This file type is not supported!",
                                           "This file type is not supported!"}));
 }
 
