@@ -18,10 +18,12 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "engine/views/navigation/LitVerticalFrame.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "platform/Texts.h"
 #include "sgl/geosets/sglGeoSet.h"
 
@@ -139,8 +141,13 @@ void CLitActorGround::SetTexturePath(const QString& path) {
     if (path == m_settings->GetViewportRenderGroundTexture() && m_texture && *m_texture) return;
     m_settings->SetViewportRenderGroundTexture(path);
     m_texture.reset();
+    CLitIOManager* const files = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
+    if (!files) return;
+    static const std::int32_t s_nPath =
+        CLitPropIDServer::Instance().GetID(u"Viewport.Rennder.GroundTexture");
     // Not while it is drawn.
-    if (m_pVornic && m_pVornic->GetIOManager()) m_pVornic->GetIOManager()->FetchResources({path});
+    files->FetchResources({path});
+    LitAwaitPicture(*files, path, *this, s_nPath);
 }
 
 CLitTexture* CLitActorGround::GetGroundTexture() {
@@ -152,7 +159,8 @@ CLitTexture* CLitActorGround::GetGroundTexture() {
         if (path == CLitGroundPropertySet::GROUND_TEXTURE)
             image = textures->GetJpgResourceImage(GROUND_TEXTURE_IMAGE);
         else if (!path.isEmpty())
-            image = textures->GetImage(path);
+            image = textures->GetImage(
+                LitFindPicture(*m_pVornic->GetIOManager(), path, LIT_MISSING_IGNORED));
         m_texture = textures->CreateTexture(image);
     }
     return m_texture->get();

@@ -14,11 +14,13 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "platform/Texts.h"
 
 #include <algorithm>
@@ -151,8 +153,11 @@ void CLitOverlays::DrawLogo() {
 void CLitOverlays::LoadLogo(const QString& path) {
     m_logoPath = path;
     m_logoImage = nullptr;
+    static const std::int32_t s_nPath = CLitPropIDServer::Instance().GetID(u"BkLogoPath");
     const CLitVornic& core = *m_renderer.GetVornic();
-    const QString file = core.GetIOManager()->FindResourceFile(path);
+    const CLitIOManager& files = *core.GetIOManager();
+    LitAwaitPicture(files, path, *m_renderer.GetViewportManager(), s_nPath);
+    const QString file = files.FindResourceFile(LitFindPicture(files, path, LIT_MISSING_IGNORED));
     if (file.isEmpty()) return;
     m_logoImage = LitMake<CLitImage>();
     if (m_logoImage->LoadFile(file, false))

@@ -5,6 +5,7 @@
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 
 #include <QFileInfo>
 #include <QImageReader>
@@ -49,8 +50,7 @@ bool LitTakesPicture(const CLitVornic& core, const QString& path) {
         return true;
     }
     const QString former = LitSetChosenPicture(io, path);
-    const QString found = io.FindResourceFile(path);
-    const QString& file = found.isEmpty() ? path : found;
+    const QString file = LitFindPicture(io, path, LIT_MISSING_IGNORED);
     if (!LitMake<CLitImage>()->LoadFile(file, true)) {
         io.SetResource(path, former);
         return false;

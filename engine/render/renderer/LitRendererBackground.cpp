@@ -14,10 +14,12 @@
 #include "engine/render/renderer/LitFlatDrawing.h"
 #include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/values/LitLogFont.h"
 #include "sgl/state/sglStateCache.h"
 #include "sgl/texture/sglTexture2D.h"
@@ -284,10 +286,17 @@ void CLitRenderer::SetBackgroundImage(const LitForwardRef<CLitImage>& image) {
 }
 
 void CLitRenderer::LoadBackgroundImage(const QString& path) {
+    static const std::int32_t s_nPath =
+        CLitPropIDServer::Instance().GetID(u"Viewport.Bk.Image.Path");
     const CLitVornic* const core = GetVornic();
-    if (core && core->GetIOManager()) core->GetIOManager()->FetchResources({path});
+    QString file = path;
+    if (CLitIOManager* const files = core ? core->GetIOManager() : nullptr) {
+        files->FetchResources({path});
+        LitAwaitPicture(*files, path, *m_pViewport, s_nPath);
+        file = LitFindPicture(*files, path, LIT_MISSING_IGNORED);
+    }
     if (CLitTextureManager* const textures = core ? core->GetTextureManager() : nullptr)
-        SetBackgroundImage(path.isEmpty() ? nullptr : textures->GetImage(path));
+        SetBackgroundImage(path.isEmpty() ? nullptr : textures->GetImage(file));
     m_backgroundImagePath = path;
 }
 

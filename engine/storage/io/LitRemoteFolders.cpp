@@ -7,12 +7,25 @@
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitViewport.h"
 #include "Fennix/net/LitLogins.h"
 #include "Fennix/net/LitRemoteFile.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropString.h"
 #include "Fennix/services/FennixGUIServices.h"
 #include "Fennix/services/LitXmlLog.h"
+
+namespace {
+
+/// The document that the object belongs to.
+CLitVornic* FindCore(const CLitModifiable& object) {
+    if (const auto* const viewport = dynamic_cast<const CLitViewport*>(&object))
+        return viewport->GetVornic();
+    const auto* const handler = dynamic_cast<const CLitVornicHandler*>(&object);
+    return handler ? handler->GetVornic() : nullptr;
+}
+
+} // namespace
 
 LitRemoteFolders& LitRemoteFolders::Instance() {
     static LitRemoteFolders folders;
@@ -153,15 +166,14 @@ void LitRemoteFolders::OnPictureFetched(const CLitURI& place, const QString& cop
     std::set<LitRef<CLitVornic>> cores;
     for (const auto& [key, user] : users) {
         CLitModifiable* const object = user->GetTarget();
-        const LitRef<CLitIModifier> modifier =
-            object ? object->FindModifier(key.second, true) : nullptr;
-        auto* const path =
-            modifier ? dynamic_cast<CLitPropPath*>(modifier->GetProperty()) : nullptr;
-        // It may have been given another picture meanwhile.
-        if (!path || CLitURI(path->GetValue()).ToString() != address) continue;
-        modifier->Apply(path);
-        const auto* const handler = dynamic_cast<const CLitVornicHandler*>(object);
-        if (handler && handler->GetVornic()) cores.insert(handler->GetVornic());
+        if (!object) continue;
+        if (const LitRef<CLitIModifier> modifier = object->FindModifier(key.second, true)) {
+            auto* const path = dynamic_cast<CLitPropPath*>(modifier->GetProperty());
+            // It may have been given another picture meanwhile.
+            if (!path || CLitURI(path->GetValue()).ToString() != address) continue;
+            modifier->Apply(path);
+        }
+        if (CLitVornic* const core = FindCore(*object)) cores.insert(core);
     }
     for (const LitRef<CLitVornic>& core : cores)
         core->RedrawAll();

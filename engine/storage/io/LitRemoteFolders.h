@@ -91,6 +91,6 @@ bool LitIsFound(const CLitIOManager& io, const CLitURI& reference, std::int32_t 
 /// argument is a LitMissingResource.
 QString LitFindPicture(const CLitIOManager& io, const QString& reference, std::int32_t missing);
 /// True while a picture that a document names is on its way here: then the property, whose value
-/// the name is, will be set again.
+/// the name is, will be set again. An object without such a property is only drawn again.
 bool LitAwaitPicture(const CLitIOManager& io, const QString& reference, CLitModifiable& user,
                      std::int32_t property);

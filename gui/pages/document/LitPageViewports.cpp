@@ -12,6 +12,8 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/settings/document/LitVornicProperties.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/viewport/LitGhostOpacity.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -155,7 +157,8 @@ void CLitPageViewports::WriteGround(const CLitVornicProperties& set) {
     constexpr QStringView texture = u"Viewport.Rennder.GroundTexture";
     if (IsChanged(set, texture) && LitTakesPicture(core, set.GetViewportRenderGroundTexture()))
         change.Set(texture, set);
-    core.GetTextureManager()->RefreshImage(set.GetViewportRenderGroundTexture());
+    core.GetTextureManager()->RefreshImage(LitFindPicture(
+        *core.GetIOManager(), set.GetViewportRenderGroundTexture(), LIT_MISSING_IGNORED));
     constexpr QStringView grid = u"Viewport.Render.GroundGrid";
     const bool isToggled = IsChanged(set, grid);
     if (isToggled) change.Set(grid, set);

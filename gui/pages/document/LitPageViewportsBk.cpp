@@ -7,6 +7,8 @@
 #include "engine/settings/document/LitVornicProperties.h"
 #include "engine/settings/preferences/LitSetting.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/viewport/LitViewport.h"
 #include "gui/pages/document/LitViewportChange.h"
 #include "gui/pages/LitEnumLabels.h"
@@ -73,7 +75,8 @@ void CLitPageViewportsBk::WriteToDocument(const CLitVornicProperties& set) {
         LitTakesPicture(*GetVornic(), image))
         change.Set<Kind::Path>(u"Viewport.Bk.Image.Path", image);
     // The same file may have been written anew.
-    GetVornic()->GetTextureManager()->RefreshImage(image);
+    GetVornic()->GetTextureManager()->RefreshImage(
+        LitFindPicture(*GetVornic()->GetIOManager(), image, LIT_MISSING_IGNORED));
     if (IsChanged(set, u"ViewportBkImageFillMode"))
         change.Set<Kind::Choice>(u"Viewport.Bk.Image.FillMode", set.GetViewportBkImageFillMode());
     change.Push(*GetVornic());

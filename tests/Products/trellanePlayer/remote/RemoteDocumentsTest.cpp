@@ -41,6 +41,8 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+
 using namespace servers;
 
 namespace {
@@ -308,6 +310,37 @@ TEST_F(RemoteDocumentsTest, a_picture_comes_when_its_server_answers) {
     EXPECT_TRUE(m_prompts.texts[0].contains(path->GetValue()));
     ASSERT_TRUE(Open(m_user.path("b.vrk")));
     EXPECT_NE(GetCore().GetIOManager()->FindResourceFile(path->GetValue()), "");
+}
+
+TEST_F(RemoteDocumentsTest, background_ground_and_logo_come_when_their_server_answers) {
+    const QString name = CLitTextureManager::GetMapPath("TexCheck.bmp");
+    const QByteArray picture = readFile(name);
+    ASSERT_TRUE(WriteSample(m_user.path("a.vrk")) && Open(m_user.path("a.vrk")));
+    CLitViewport& viewport = *GetCore().GetCurrentViewport();
+    CLitSceneManager& scene = *GetCore().GetSceneManager();
+    CLitViewportManager& viewports = *GetCore().GetViewportManager();
+    scene.SetGroundGrid(true);
+    viewports.SetBkLogo(true);
+    const std::function<void(const QString&)> setters[] = {
+        [&](const QString& path) { viewport.GetRenderer().LoadBackgroundImage(path); },
+        [&](const QString& path) { scene.SetGroundTexture(path); },
+        [&](const QString& path) { viewports.SetBkLogoPath(path); },
+    };
+    for (const auto& set : setters) {
+        set({});
+        const QImage without = ReadView();
+        set(name);
+        const QImage expected = ReadView();
+        EXPECT_GT(test::CountDifferentPixels(without, expected), 100);
+        CannedServer server("HTTP/1.1 200 OK\r\nContent-Length: " +
+                                QByteArray::number(picture.size()) + "\r\n\r\n" + picture,
+                            true);
+        set(server.url("picture.bmp"));
+        EXPECT_LE(test::CountDifferentPixels(without, ReadView()), 10);
+        server.Answer();
+        EXPECT_TRUE(
+            waitFor([&] { return test::CountDifferentPixels(expected, ReadView()) <= 10; }));
+    }
 }
 
 TEST_F(RemoteDocumentsTest, a_picture_on_the_sheet_comes_with_its_mask) {
