@@ -165,9 +165,9 @@ QString CtrellaneEmbeddedCtrl::GetDocumentPath() const {
 
 bool CtrellaneEmbeddedCtrl::LacksDocument() const {
     const Document& document = IsAtLinkOrigin() ? *m_linkOrigin : m_document;
-    if (document.m_name.isEmpty() && !document.m_packed) return false;
+    const bool isNamed = !document.m_name.isEmpty() || document.m_packed;
     const QString path = GetDocumentPath();
-    return path.isEmpty() || LitGetRealPath(path) != LitGetRealPath(document.m_file);
+    return (isNamed && path.isEmpty()) || LitGetRealPath(path) != LitGetRealPath(document.m_file);
 }
 
 // Window
@@ -218,30 +218,17 @@ void CtrellaneEmbeddedCtrl::deactivate() {
     if (!IsBusy() && viewport && viewport->WasPainted())
         if (const auto picture = viewport->ReadPicture()) m_picture = picture->ToImage();
     m_progress.reset();
-    // A container may take the window away at any time, without a question to the user.
-    const bool isChanged = HasUnsavedChanges();
+    if (m_frame->GetView()) const LitTypingPause typing(*m_frame->GetView());
     // Scripts hear of what was typed.
     if (!m_frame) return;
     const bool isLoadDue = m_timers.isRunning(LIT_TIMER_LOAD);
-    // A link that leads nowhere leaves what is shown.
-    if (isChanged || m_linkOrigin) {
-        RestFrame();
-    } else {
-        Retire(*m_frame);
-    }
+    RestFrame();
     OnFrameDestroyed();
     if (isLoadDue) LoadFileName();
 }
 
 bool CtrellaneEmbeddedCtrl::hasWaitingWork() const {
     return !m_frame && m_restingFrame && m_core && m_core->GetCommandManager()->IsModified();
-}
-
-bool CtrellaneEmbeddedCtrl::HasUnsavedChanges() const {
-    if (!m_core || !m_frame->GetView()) return false;
-    const LitRef<CLitVornic> core = m_core;
-    const LitTypingPause typing(*m_frame->GetView());
-    return core->GetCommandManager()->IsModified();
 }
 
 void CtrellaneEmbeddedCtrl::RestFrame() {
@@ -265,7 +252,12 @@ void CtrellaneEmbeddedCtrl::WakeFrame(const QWidget& parent) {
     m_frame = std::exchange(m_restingFrame, nullptr);
     for (const QPointer<QWidget>& window : std::exchange(m_restingWindows, {}))
         if (window) window->show();
+    for (const auto& [command, shown] : GetBars())
+        m_frame->WantBar(command, shown);
     ApplyAmbientBackColor();
+    // A script may have closed it meanwhile, or the file that was missing is there now.
+    if (LacksDocument() && !IsFileAwaited()) m_timers.start(LIT_TIMER_LOAD, 0);
+    if (m_merges.isEmpty() && !IsFileAwaited()) m_timers.start(LIT_TIMER_PLAY, 0);
     ArmDeferredOpen();
     m_timers.start(LIT_TIMER_UI, 0);
 }

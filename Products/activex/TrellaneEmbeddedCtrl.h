@@ -190,7 +190,6 @@ private:
     void Redraw() const;
     /// The one with the document, also while it rests.
     CtrellaneEmbeddedFrame* GetDocumentFrame() const;
-    bool HasUnsavedChanges() const;
     void RestFrame();
     void WakeFrame(const QWidget& parent);
     static void Retire(CtrellaneEmbeddedFrame& frame);
@@ -270,7 +269,8 @@ private:
     /// Covers the 3D view from the beginning of a download until the document is opened.
     std::unique_ptr<CLitGLProgressBar> m_progress;
     QPointer<CtrellaneEmbeddedFrame> m_frame;
-    /// Without a window. Holds a document that was changed and not saved until the next one.
+    /// Without a window, until the next one. Scripts go on with its document, and a container takes
+    /// the window away without a question to the user, who may have work in it.
     QPointer<CtrellaneEmbeddedFrame> m_restingFrame;
     /// Its floating panes and the like, which come back with it.
     std::vector<QPointer<QWidget>> m_restingWindows;

@@ -78,7 +78,9 @@ bool ZoomToMiddle(const CLitVornic* core, float factor) {
 } // namespace
 
 void CLitVornicAPI::Play() {
-    if (CLitOGLWnd* const view = GetViewWindow()) view->OnCmdMsg(COMMAND_PLAY, nullptr);
+    CLitOGLWnd* const view = GetViewWindow();
+    // Where nobody sees it, nobody could stop it.
+    if (view && view->window()->isVisible()) view->OnCmdMsg(COMMAND_PLAY, nullptr);
 }
 
 void CLitVornicAPI::Pause() {

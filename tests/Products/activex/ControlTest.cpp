@@ -744,6 +744,23 @@ TEST_F(ControlTest, UnsavedChangesAreThereAgainWithTheNextWindow) {
     EXPECT_TRUE(waitFor([&] { return m_control->GetDocumentPath() == other; }));
 }
 
+TEST_F(ControlTest, AScriptGoesOnWithTheDocumentWithoutAWindow) {
+    Open();
+    m_control->deactivate();
+    const QVariant group = AddGroup();
+    EXPECT_TRUE(m_control->SaveVRK(m_user.path("copy.vrk"), {}));
+    Put("ShowMarkerBar", false);
+    m_control->Play(); // nobody could stop it
+    ASSERT_EQ(m_control->activate(), m_frame);
+    EXPECT_TRUE(IsThere(group));
+    EXPECT_FALSE(m_frame->IsMarkerBarShown());
+
+    m_control->deactivate();
+    Put("FileName", "");
+    ASSERT_EQ(m_control->activate(), m_frame);
+    EXPECT_TRUE(waitFor([&] { return m_control->GetDocumentPath().isEmpty(); }));
+}
+
 TEST_F(ControlTest, UnsavedChangesStayUntilARemoteDocumentHasAWindow) {
     const servers::Variable direct("no_proxy", "127.0.0.1");
     const servers::WebServer server;
