@@ -450,8 +450,7 @@ void CLitCmdChangeVisibility::Keep(const CLitVornic& core) {
         if (isInView) inView.push_back(actor.get());
         if (!isInView || core.IsAnimationMode()) resting.push_back(actor.get());
     }
-    for (CLitActor* const actor : resting)
-        m_resting.Take(*actor);
+    m_resting.Take(resting);
     // In animation mode, the animation returns as it rests. The document begins as it was left.
     if (core.IsAnimationMode() && view && LitIsStartView(*view))
         m_resting.TakeInView(*view, inView);

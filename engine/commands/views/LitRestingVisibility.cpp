@@ -6,22 +6,21 @@
 
 #include <ranges>
 
-namespace {
-
-/// Whether something below the object is shown that wouldn't be so if the object's state held for
-/// it, too.
-bool ShowsMoreBelow(CLitAssyGroup& object, LitVisibility state) {
+/// Whether something below the object will be shown at rest that wouldn't be so if the object's
+/// state held for it, too.
+static bool ShowsMoreBelow(CLitAssyGroup& object, LitVisibility state,
+                           const std::unordered_set<const CLitActor*>& changed) {
     for (CLitAssyNode& child : object.GetChildren()) {
         const CLitActor* const actor = child.IsActor() ? child.AsActor() : nullptr;
-        const auto own = actor ? LitVisibility(actor->GetVisibilityMode()) : LIT_INVISIBLE;
+        const auto own = !actor                    ? LIT_INVISIBLE
+                         : changed.contains(actor) ? LitVisibility(actor->GetVisibilityMode())
+                                                   : actor->GetVisibilityAtRest();
         if (GetVisibilityIn(state, own) != own) return true;
         CLitAssyGroup* const group = child.AsGroup();
-        if (group && ShowsMoreBelow(*group, state)) return true;
+        if (group && ShowsMoreBelow(*group, state, changed)) return true;
     }
     return false;
 }
-
-} // namespace
 
 LitRestingVisibility::LitRestingVisibility() = default;
 
@@ -43,7 +42,14 @@ void LitRestingVisibility::HandDown(LitVisibility state, CLitAssyGroup& group) {
     }
 }
 
-void LitRestingVisibility::Take(CLitActor& actor) {
+void LitRestingVisibility::Take(const std::vector<CLitActor*>& actors) {
+    const std::unordered_set<const CLitActor*> changed(actors.begin(), actors.end());
+    for (CLitActor* const actor : actors)
+        Take(*actor, changed);
+}
+
+void LitRestingVisibility::Take(CLitActor& actor,
+                                const std::unordered_set<const CLitActor*>& changed) {
     // Documents have no element for it.
     if (actor.IsCompass())
         return dynamic_cast<CLitICompass&>(actor).KeepVisibility(actor.GetVisibilityMode() ==
@@ -59,7 +65,7 @@ void LitRestingVisibility::Take(CLitActor& actor) {
         // A part that is hidden stays so; a group is nothing but what lies in it.
         Set(*group, group->IsActor() ? above : LIT_LIVING, group->IsActor());
     }
-    const bool alone = state != LIT_LIVING && ShowsMoreBelow(actor, state);
+    const bool alone = state != LIT_LIVING && ShowsMoreBelow(actor, state, changed);
     if (!actor.IsVisibilityAlone() && (alone || actor.GetVisibilityState() != state))
         HandDown(actor.GetVisibilityState(), actor);
     Set(actor, state, alone);

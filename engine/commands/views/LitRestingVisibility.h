@@ -5,6 +5,7 @@
 #include "Fennix/object/LitRef.h"
 
 #include <array>
+#include <unordered_set>
 #include <vector>
 
 class CLitActor;
@@ -15,8 +16,9 @@ public:
     LitRestingVisibility();
     ~LitRestingVisibility();
 
-    /// The actor will be as it is shown now when the document is opened again.
-    void Take(CLitActor& actor);
+    /// The actors will be as they are shown now when the document is opened again; what lies below
+    /// them rests as before.
+    void Take(const std::vector<CLitActor*>& actors);
     /// The view will show the actors as they are shown now.
     void TakeInView(CLitView& view, const std::vector<CLitActor*>& actors);
     void Restore();
@@ -28,6 +30,7 @@ private:
         bool m_bAlone;
     };
 
+    void Take(CLitActor& actor, const std::unordered_set<const CLitActor*>& changed);
     void Set(CLitAssyGroup& group, LitVisibility state, bool alone = false);
     /// What lies below the group takes the state over that it has had from there.
     void HandDown(LitVisibility state, CLitAssyGroup& group);

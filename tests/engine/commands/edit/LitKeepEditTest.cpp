@@ -658,6 +658,21 @@ TEST_F(LitKeepEditTest, PartsBelowPartsRestAsTheyAreShown) {
     }
 }
 
+TEST_F(LitKeepEditTest, WhatAViewHasHiddenBelowAPartIsNotHiddenForGoodWithThePart) {
+    const LitRef<CLitActor> housing =
+        AddPart(GetCore(), *GetCore().GetSceneManager()->GetAssyRoot(), "Housing", "Part", 0);
+    const LitRef<CLitActor> screw = AddPart(GetCore(), *housing, "Screw", "Part", 0);
+    GetView(0).AddToState(LIT_MODE_SHOWN, housing.get());
+    GetView(1).m_applied.m_bObject = false;
+    Show(GetView(0));
+    Show(GetView(1));
+    ASSERT_FALSE(screw->IsVisible());
+    Push<CLitCmdChangeVisibility>(
+        [&](auto& command) { command.SetActorVisibility(housing.get(), LIT_MODE_HIDDEN); });
+    EXPECT_EQ(housing->GetVisibilityAtRest(), LIT_INVISIBLE);
+    EXPECT_EQ(screw->GetVisibilityAtRest(), LIT_LIVING);
+}
+
 TEST_F(LitKeepEditTest, TheBomTableIsShownAsTheDocumentSaysElseAsTheUserLikes) {
     CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
     const QTemporaryDir folder;
