@@ -232,10 +232,21 @@ std::optional<CLitView::Part> CLitView::FindPart(const CLitModifiable& object) c
     return {};
 }
 
+// Both may know a camera: then the configuration counts.
+static CLitPropertyMap& FindMapWith(CLitPropertyMap& configuration, CLitPropertyMap& cameras,
+                                    CLitModifiable& object, std::int32_t id) {
+    const auto has = [&](const CLitPropertyMap& map) {
+        const CLitPropertySet* const set = map.FindObjectSet(&object);
+        return set && set->HasProperty(id);
+    };
+    return has(cameras) && !has(configuration) ? cameras : configuration;
+}
+
 LitRef<CLitProperty> CLitView::GetRecord(CLitModifiable& object, std::int32_t id) const {
     const std::optional<Part> part = FindPart(object);
     const CLitPropertySet* const set =
-        part ? m_sets[*part].get() : m_configuration->FindObjectSet(&object);
+        part ? m_sets[*part].get()
+             : FindMapWith(*m_configuration, *m_cameras, object, id).FindObjectSet(&object);
     return set ? set->FindProperty(id) : nullptr;
 }
 
@@ -248,11 +259,13 @@ void CLitView::SetRecord(CLitModifiable& object, std::int32_t id,
         set->RemoveProperty(id);
         if (value) set->SetProperty(LitClone(*value));
         m_sets[*part] = set;
-    } else if (value) {
-        m_configuration->SetProperty(&object, LitClone(*value));
-    } else {
-        m_configuration->RemoveProperty(&object, former.get());
+        return;
     }
+    CLitPropertyMap& map = FindMapWith(*m_configuration, *m_cameras, object, id);
+    if (value)
+        map.SetProperty(&object, LitClone(*value));
+    else
+        map.RemoveProperty(&object, former.get());
 }
 
 bool CLitView::IsRecording(CLitModifiable& object, std::int32_t id) const {

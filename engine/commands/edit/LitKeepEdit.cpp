@@ -78,6 +78,23 @@ LitRef<CLitProperty> GetTaken(const CLitModifiable& object, CLitProperty& value)
     return present ? present : LitRef(&value);
 }
 
+bool IsPlace(const CLitProperty& value) {
+    return dynamic_cast<const CLitPropLocation*>(&value) ||
+           dynamic_cast<const CLitPropAnchor*>(&value) || value.GetName() == u"Text.Position";
+}
+
+bool IsAnnotation(const CLitModifiable& object) {
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
+    return group && group->IsSpecialActor();
+}
+
+/// What the object had before the edit; null if the edit hasn't set it by a command.
+const CLitProperty* FindFormer(const CLitModifiable& object, std::int32_t id) {
+    const auto* const watcher =
+        dynamic_cast<const LitPropertyWatcher*>(CLitModifiable::GetWatcher());
+    return watcher ? watcher->FindFormer(object, id) : nullptr;
+}
+
 /// What the object is or says, not how it is shown.
 bool IsOwn(const CLitProperty& value) {
     // A label's signs belong to its strings.
@@ -168,9 +185,11 @@ public:
           m_changes(changes),
           m_view(core.GetCurrentView()),
           m_bInStartView(core.IsAnimationMode() && m_view && LitIsStartView(*m_view)),
-          m_bMovesPlacedParts(std::ranges::any_of(changes.GetObjectSets(), [this](const auto& set) {
-              return IsPlacedByView(*set.first) && set.second &&
-                     set.second->FindPropertyByName(u"Actor.Location");
+          m_bMovesPartsInView(std::ranges::any_of(changes.GetObjectSets(), [this](const auto& set) {
+              const CLitProperty* const place =
+                  set.second ? set.second->FindPropertyByName(u"Actor.Location") : nullptr;
+              return place && !IsAnnotation(*set.first) &&
+                     (WaitsForUpdate(*set.first, *place) || WasPlacedByView(*set.first, *place));
           })) {}
 
     void Add(CLitModifiable& object, const CLitPropertySet& changes) {
@@ -193,7 +212,6 @@ public:
         }
         if (!object.AreTracksInSync()) return;
         m_bGoesAlong = LitGoesAlong(m_changes, object);
-        m_bPlacedByView = m_bGoesAlong ? m_bMovesPlacedParts : IsPlacedByView(object);
         std::vector<CLitProperty*> values;
         changes.GetProperties(values);
         for (CLitProperty* const value : values) {
@@ -201,13 +219,13 @@ public:
             Add(object, *GetTaken(object, *value), value->IsAnimatable());
             AddDependent(object, *value, changes);
         }
-        // A camera's location has no track: it is animated by eye and target, which it has moved.
+        // A camera's location isn't stored, but eye and target, which it has moved.
         const auto* const camera = dynamic_cast<const CLitKAssyGroup*>(&object);
         if (!camera || !camera->IsCameraActor() || !changes.FindPropertyByName(u"Actor.Location"))
             return;
         for (const auto& [id, anchor] : camera->GetAnchorMap())
             if (const auto place = camera->GetPropertyById(CLitPropAnchor::GetIDOf(id)))
-                SetKey(object, *place);
+                Add(object, *place, true);
     }
 
     void Push(CLitCommandManager& history) {
@@ -230,10 +248,10 @@ private:
     void Add(CLitModifiable& object, CLitProperty& value, bool isAnimatable) {
         if (s_bEditsSettings || IsOwn(value)) return KeepAtRest(object, value);
         const bool isInView = KeepInView(object, value, isAnimatable);
-        if (m_bPlacedByView && IsPlace(value)) return m_keyframer.TouchObject(&object);
+        if (IsKeptFromAnimation(object, value, isInView)) return;
         if (m_core.IsAnimationMode())
             return isAnimatable ? SetKey(object, value) : KeepAtRest(object, value);
-        if (isInView || WaitsForUpdate(object, value)) return;
+        if (isInView) return;
         const CLitTrack* const track = object.GetTrack(value.GetNameID());
         if (track && !track->IsEmpty())
             AddKey(object, value);
@@ -290,37 +308,44 @@ private:
         return actor && view.StateContains(LIT_MODE_SHOWN, actor) && view.IsRecording(object, id);
     }
 
-    static bool IsPlace(const CLitProperty& value) {
-        return dynamic_cast<const CLitPropLocation*>(&value) ||
-               dynamic_cast<const CLitPropAnchor*>(&value);
-    }
-
     /// A moved group has taken the annotation along: its place is kept as that of the group is.
     bool GoesAlong(const CLitProperty& value) const { return m_bGoesAlong && IsPlace(value); }
 
-    /// The part wasn't where the animation has it, but where a view does.
-    bool IsPlacedByView(CLitModifiable& object) const {
-        const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
-        if (!group || group->IsSpecialActor()) return false;
-        static const std::int32_t s_nLocation =
-            CLitPropIDServer::Instance().GetID(u"Actor.Location");
-        const bool isAnimationMode = m_core.IsAnimationMode();
-        if (!isAnimationMode && IsInShownView(object, s_nLocation)) return true;
-        if (!m_core.GetViewOfAnimation() || (isAnimationMode && !m_view)) return false;
+    /// The shown view takes it in when it is updated, or it is a place that a view has given. An
+    /// annotation that no view keeps is moved in the animation all the same.
+    bool IsKeptFromAnimation(CLitModifiable& object, const CLitProperty& value,
+                             bool isInView) const {
+        if (GoesAlong(value)) return m_bMovesPartsInView;
+        return WaitsForUpdate(object, value) ||
+               (IsPlace(value) && (isInView || !IsAnnotation(object)) &&
+                WasPlacedByView(object, FindDecider(object, value)));
+    }
 
-        constexpr double TOLERANCE = 1e-4;
-        const auto getPlace = [&object](const CLitView& view) -> LitRef<CLitProperty> {
-            const LitRef<CLitProperty> record = view.GetRecord(object, s_nLocation);
-            return record ? record : object.GetNeutralProperty(s_nLocation);
+    /// Another value that is changed, too, and on which this one hangs: both go together.
+    const CLitProperty& FindDecider(CLitModifiable& object, const CLitProperty& value) const {
+        const CLitPropertySet* const changes = m_changes.FindObjectSet(&object);
+        for (const auto& [decider, dependent] : DEPENDENCES)
+            if (value.GetName() == dependent)
+                if (const CLitProperty* const changed = changes->FindPropertyByName(decider))
+                    return *changed;
+        return value;
+    }
+
+    /// Before the edit, the object was elsewhere than in the animation.
+    bool WasPlacedByView(CLitModifiable& object, const CLitProperty& value) const {
+        const CLitView* const animation = m_core.GetViewOfAnimation();
+        if (!animation) return false;
+        const std::int32_t id = value.GetNameID();
+        const auto getPlace = [&](const CLitView& view) -> LitRef<CLitProperty> {
+            const LitRef<CLitProperty> record = view.GetRecord(object, id);
+            return record ? record : object.GetNeutralProperty(id);
         };
-        // In view mode, another view than the shown one may have placed it.
-        const auto* const watcher =
-            dynamic_cast<const LitPropertyWatcher*>(CLitModifiable::GetWatcher());
-        const LitRef<const CLitProperty> seen(isAnimationMode ? getPlace(*m_view).get()
-                                              : watcher ? watcher->FindFormer(object, s_nLocation)
-                                                        : nullptr);
-        const LitRef<CLitProperty> animated = getPlace(*m_core.GetViewOfAnimation());
-        return seen && !seen->IsEqual(animated.get(), TOLERANCE);
+        // Annotations also move by themselves, with what they are attached to; parts may still be
+        // where another view than the shown one has put them.
+        const LitRef<const CLitProperty> seen(IsAnnotation(object) ? getPlace(*m_view).get()
+                                                                   : FindFormer(object, id));
+        constexpr double TOLERANCE = 1e-4;
+        return seen && !seen->IsEqual(getPlace(*animation).get(), TOLERANCE);
     }
 
     /// What the shown view is about, it takes in when it is updated.
@@ -346,9 +371,10 @@ private:
         return true;
     }
 
-    /// A view takes its own settings, and the place and look of parts, when it is updated.
+    /// In view mode a view takes its own settings, and the place and look of parts, when it is
+    /// updated.
     bool WaitsForUpdate(CLitModifiable& object, const CLitProperty& value) const {
-        if (!IsInShownView(object, value.GetNameID())) return false;
+        if (m_core.IsAnimationMode() || !IsInShownView(object, value.GetNameID())) return false;
         if (object.IsViewport() || dynamic_cast<const CLitIKeyOwner*>(&object)) return true;
         const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
         if (group && group->IsCameraActor()) return true;
@@ -364,12 +390,9 @@ private:
     CLitView* const m_view;
     /// In animation mode.
     const bool m_bInStartView;
-    const bool m_bMovesPlacedParts;
+    const bool m_bMovesPartsInView;
     /// Of the present object
-    /// @{
     bool m_bGoesAlong = false;
-    bool m_bPlacedByView = false;
-    /// @}
     const LitRef<CLitCmdKeepValues> m_values =
         LitMake<CLitCmdKeepValues>(m_core.GetPropertyManager());
     /// Keys at the present time.

@@ -15,8 +15,8 @@ class CLitVornic;
 ///   view mode only what is animated does, and all else changes at rest. The same holds for what
 ///   the shown view isn't about.
 /// - In a view that is shown in animation mode, the animation gets all of it, but for the places
-/// that
-///   the view has given. If it is the one that the document begins with, it keeps all of it, too.
+///   that the view has given. If it is the one that the document begins with, it keeps all of it,
+///   too.
 ///
 /// The map holds values that objects have just got.
 void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes);

@@ -191,31 +191,73 @@ TEST_F(LitKeepEditTest, APartThatIsDraggedAgainAndAgainInAViewOfTheCameraStaysTh
     CLitKAssyGroup& bolt = *m_document.m_bolt;
     const LitRef<CLitProperty> moved = MakePlace({1, 0, 9});
     GetView(1).m_applied.m_bObject = false;
+    const auto animate = [&] {
+        const auto keys = LitMake<CLitKeyMap>();
+        keys->AddKeyValue(0, bolt.GetPropertyById(moved->GetNameID()));
+        keys->AddKeyValue(90, moved);
+        const auto track = LitMake<CLitTrack>(bolt.FindModifier(moved->GetNameID(), true).get());
+        track->SetKeyMap(keys);
+        GetCore().GetKeyframer()->AddTrack(track);
+        GetCore().GetKeyframer()->SetTimePos(50, nullptr, true);
+    };
     for (const bool isAnimated : {false, true}) {
-        SCOPED_TRACE(isAnimated);
-        if (isAnimated) {
-            const auto keys = LitMake<CLitKeyMap>();
-            keys->AddKeyValue(0, bolt.GetPropertyById(moved->GetNameID()));
-            keys->AddKeyValue(90, moved);
-            const auto track =
-                LitMake<CLitTrack>(bolt.FindModifier(moved->GetNameID(), true).get());
-            track->SetKeyMap(keys);
-            GetCore().GetKeyframer()->AddTrack(track);
+        if (isAnimated) animate();
+        for (const bool isViewMode : {true, false}) {
+            SCOPED_TRACE(testing::Message() << isAnimated << isViewMode);
+            if (isViewMode)
+                Show(GetView(1));
+            else
+                GetCore().GetViewportManager()->ApplyView(&GetView(1));
+            const CLitFrame pivot = Document::MakeFrame({3, 3, 3}, 0, 1);
+            for (int step = 0; step < 3; ++step)
+                Push<CLitCmdTransform>([&](auto& move) {
+                    move.SetFromWorldMatrix({&bolt}, sglMatrixf::translation({1, 0, 0}),
+                                            {.m_pPivot = &pivot, .m_nFlag = step == 1});
+                });
+            const sglVec3f place = bolt.GetLocalFrame().GetOrigin();
+            GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+            EXPECT_NEAR(bolt.GetLocalFrame().GetOrigin().distance(place), 0, 1e-4);
+            GetCore().GetKeyframer()->SetTimePos(GetCore().GetKeyframer()->GetTime(), nullptr,
+                                                 true);
+            EXPECT_NEAR(bolt.GetLocalFrame().GetOrigin().distance(place), 0, 1e-4);
+            for (int step = 0; step < (isViewMode ? 5 : 4); ++step)
+                m_document.Undo();
         }
-        Show(GetView(1));
-        const CLitFrame pivot = Document::MakeFrame({3, 3, 3}, 0, 1);
-        for (int step = 0; step < 3; ++step)
-            Push<CLitCmdTransform>([&](auto& move) {
-                move.SetFromWorldMatrix({&bolt}, sglMatrixf::translation({1, 0, 0}),
-                                        {.m_pPivot = &pivot, .m_nFlag = step == 1});
-            });
-        const sglVec3f place = bolt.GetWorldFrame().GetOrigin();
+    }
+}
+
+TEST_F(LitKeepEditTest, ACameraThatIsMovedWhileNoViewSaysWhereItIsStaysThere) {
+    const auto camera = LitMake<CLitCameraActor>(&GetCore());
+    camera->SetName("CameraActorId1");
+    camera->CreateDefaultAnchors();
+    camera->UpdateLocation();
+    camera->SetVisibilityMode(LIT_MODE_HIDDEN);
+    Push<CLitCmdChangeActors>([&](auto& add) { add.AddActor(camera.get()); });
+    camera->CaptureNeutralSet();
+    GetView(1).SetCameraMap(CLitPropertyMap());
+    const auto fov = Make<CLitPropNumerical<float>>(u"Navigator.Camera.Fov", 0.3f);
+    const auto isWide = [&] {
+        return ToText(*camera->GetPropertyById(fov->GetNameID())) == ToText(*fov);
+    };
+    for (const bool isInView : {false, true}) {
+        SCOPED_TRACE(isInView);
+        if (isInView)
+            Show(GetView(1));
+        else
+            GetCore().SetMode(LitVornicMode::LIT_VIEW_MODE);
+        Push<CLitCmdTransform>([&](auto& move) {
+            move.SetFromWorldMatrix({camera.get()}, sglMatrixf::translation({5, 0, 0}), {});
+        });
+        m_document.Change(*camera, fov);
+        const sglVec3f place = camera->GetLocalFrame().GetOrigin();
         GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
-        EXPECT_NEAR(bolt.GetWorldFrame().GetOrigin().distance(place), 0, 1e-4);
-        GetCore().GetKeyframer()->SetTimePos(GetCore().GetKeyframer()->GetTime(), nullptr, true);
-        EXPECT_NEAR(bolt.GetWorldFrame().GetOrigin().distance(place), 0, 1e-4);
-        for (int step = 0; step < 5; ++step)
+        EXPECT_NEAR(camera->GetLocalFrame().GetOrigin().distance(place), 0, 1e-4);
+        EXPECT_TRUE(isWide());
+        for (int step = 0; step < 4; ++step)
             m_document.Undo();
+        EXPECT_NEAR(camera->GetLocalFrame().GetOrigin().distance(place), 5, 1e-4);
+        EXPECT_FALSE(isWide());
+        EXPECT_TRUE(GetCore().IsAnimationMode());
     }
 }
 
@@ -224,9 +266,12 @@ TEST_F(LitKeepEditTest, APlaceThatAViewHasGivenDoesNotBecomeAKey) {
     const LitRef<CLitProperty> apart = MakePlace({0, 0, 9}), moved = MakePlace({1, 0, 9});
     bolt.AddNeutralProperty(apart->GetNameID());
     GetView(0).SetRecord(bolt, apart->GetNameID(), apart);
+    GetView(0).SetRecord(*m_plane, apart->GetNameID(), apart);
     GetCore().GetViewportManager()->ApplyView(&GetView(0));
     m_document.Change(bolt, moved);
     EXPECT_EQ(FindKept(bolt, *moved), "");
+    m_document.Change(*m_plane, moved);
+    EXPECT_EQ(FindKept(*m_plane, *moved), "view");
     GetCore().GetIOManager()->SetLaunchAction(1);
     m_document.Change(bolt, moved);
     EXPECT_EQ(FindKept(bolt, *moved), "view");
@@ -237,6 +282,34 @@ TEST_F(LitKeepEditTest, APlaceThatAViewHasGivenDoesNotBecomeAKey) {
     const auto color = Make<CLitPropColor>(u"Actor.Color", BLUE);
     m_document.Change(bolt, color);
     EXPECT_EQ(FindKept(bolt, *color), "view, key 0");
+}
+
+TEST_F(LitKeepEditTest, ALabelThatAViewHasElsewhereIsMovedInThatViewAlone) {
+    const auto label = LitMake<CLitTextMultiplePoints>(&GetCore());
+    label->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawTextToCofG>().get()).get());
+    Push<CLitCmdChangeActors>([&](auto& add) { add.AddActor(label.get()); });
+    label->CaptureNeutralSet();
+    const auto makePlace = [](float x) {
+        return Make<CLitPropVect>(u"Text.Position", sglVec3f{x, 0, 0});
+    };
+    const LitRef<CLitProperty> first = makePlace(1), second = makePlace(2);
+    GetCore().GetViewportManager()->ApplyView(&GetView(0));
+    for (const LitRef<CLitProperty>& place : {first, second}) {
+        m_document.Change(*label, place);
+        EXPECT_EQ(FindKept(*label, *place), "view, key 0");
+    }
+    m_document.Undo();
+    m_document.Undo();
+    GetView(0).SetRecord(*label, first->GetNameID(), first);
+    GetCore().GetViewportManager()->ApplyView(&GetView(0));
+    m_document.Change(*label, second);
+    EXPECT_EQ(FindKept(*label, *second), "view");
+    m_document.Undo();
+    // What the place means is another thing then, in the animation, too.
+    const auto alignment =
+        Make<CLitPropEnum>(u"Text.CalloutAlignment", std::uint32_t(LIT_ALIGN_FREE_2D));
+    m_document.Change({label.get()}, {second, alignment});
+    EXPECT_EQ(FindKept(*label, *second), "view, key 0");
 }
 
 TEST_F(LitKeepEditTest, WhatTheShownViewIsNotAboutChangesInTheAnimation) {
