@@ -142,6 +142,18 @@ LitRef<CLitProperty> CLitBOMInfo::MakeChangedValue(const Groups& changes) const 
     return MakeValue(groups);
 }
 
+LitRef<CLitProperty> CLitBOMInfo::MakeChanged(const CLitProperty& kept, const CLitProperty& former,
+                                              const CLitProperty& value) const {
+    Groups groups = ReadGroups(kept);
+    const Groups before = ReadGroups(former), after = ReadGroups(value);
+    for (const auto& [id, group] : before)
+        if (!after.contains(id)) groups.erase(id);
+    for (const auto& [id, group] : after)
+        if (const auto own = before.find(id); own == before.end() || own->second != group)
+            groups[id] = group;
+    return MakeValue(groups);
+}
+
 void CLitBOMInfo::SetGroupInfo(CLitPropPropertySet* property) {
     const auto* const value =
         property ? dynamic_cast<CLitGroupInfoList*>(property->GetSet()) : nullptr;
@@ -151,9 +163,10 @@ void CLitBOMInfo::SetGroupInfo(CLitPropPropertySet* property) {
     Send(&CLitIObsBOMInfo::OnBOMInfoChanged, this, this);
 }
 
-CLitBOMInfo::Groups CLitBOMInfo::ReadGroups(const CLitPropPropertySet& property) {
+CLitBOMInfo::Groups CLitBOMInfo::ReadGroups(const CLitProperty& property) {
     Groups groups;
-    const auto* const value = dynamic_cast<CLitGroupInfoList*>(property.GetSet());
+    const auto* const list = dynamic_cast<const CLitPropPropertySet*>(&property);
+    const auto* const value = dynamic_cast<CLitGroupInfoList*>(list ? list->GetSet() : nullptr);
     for (const LitRef<CLitGroupInfoPropPropertySet>& entry :
          value ? value->GetList() : CLitGroupInfoList::List())
         if (const CLitGroupInfoPropSet* const group = entry->GetGroupInfo())

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/scene/group/LitHandleT.h"
 #include "engine/scene/tree/LitModifiable.h"
 #include "Fennix/object/LitDispatcher.h"
@@ -13,7 +14,9 @@ class CLitPropPropertySet;
 
 /// The names and descriptions of a document's BOM lines, by BOM identifier. The whole content is
 /// one property, "GroupInfoPropSet", so documents, views and commands handle it like any value.
-class CLitBOMInfo : public CLitModifiable, public CLitDispatcher<CLitIObsBOMInfo> {
+class CLitBOMInfo : public CLitModifiable,
+                    public CLitDispatcher<CLitIObsBOMInfo>,
+                    public LitIChangesInPart {
 public:
     struct Group {
         QString m_description;
@@ -37,6 +40,8 @@ public:
     LitRef<CLitProperty> MakeRenamedValue(const QString& id, const QString& name) const;
     /// Likewise, with other texts for several identifiers; empty ones take the group out.
     LitRef<CLitProperty> MakeChangedValue(const Groups& changes) const;
+    LitRef<CLitProperty> MakeChanged(const CLitProperty& kept, const CLitProperty& former,
+                                     const CLitProperty& value) const override;
     /// The part came with another document, which has these groups. They hold for lines that have
     /// none here, and are stored where the part itself is.
     void TakeIn(CLitKAssyGroup& part, const Groups& groups);
@@ -45,7 +50,7 @@ public:
     void SetGroupInfo(CLitPropPropertySet* property);
     LitRef<CLitIModifier> MakeGroupInfoModifier();
     /// What a value of "GroupInfoPropSet" says.
-    static Groups ReadGroups(const CLitPropPropertySet& property);
+    static Groups ReadGroups(const CLitProperty& property);
 
     void GetModifiers(CLitModifierList& list, bool all) override;
     void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;

@@ -272,6 +272,9 @@ private:
 
     void KeepAtRest(CLitModifiable& object, CLitProperty& value) {
         const std::int32_t id = value.GetNameID();
+        if (const auto* const changer = dynamic_cast<const LitIChangesInPart*>(&object))
+            if (const CLitProperty* const former = FindFormer(object, id))
+                return KeepChanges(object, value, *former, *changer);
         const CLitTrack* const track = object.GetTrack(id);
         const CLitKeyMap* const keys = track ? track->GetKeyMap() : nullptr;
         const std::int32_t count = keys ? keys->GetCount() : 0;
@@ -301,6 +304,20 @@ private:
                 m_values->SetInView(*view, object, &value);
             }
         }
+    }
+
+    void KeepChanges(CLitModifiable& object, CLitProperty& value, const CLitProperty& former,
+                     const LitIChangesInPart& changer) {
+        const std::int32_t id = value.GetNameID();
+        const CLitProperty* const rest = object.GetNeutralProperty(id);
+        m_values->SetAtRest(object, rest ? changer.MakeChanged(*rest, former, value) : &value);
+        const auto keepIn = [&](CLitView& view) {
+            if (const LitRef<CLitProperty> kept = view.GetRecord(object, id))
+                m_values->SetInView(view, object, changer.MakeChanged(*kept, former, value));
+        };
+        if (CLitView* const animation = m_core.GetViewOfAnimation()) keepIn(*animation);
+        for (const LitRef<CLitView>& view : m_core.GetViewportManager()->GetViews())
+            keepIn(*view);
     }
 
     static bool IsShownIn(CLitView& view, CLitModifiable& object, std::int32_t id) {

@@ -1,6 +1,9 @@
 #pragma once
 
+#include "Fennix/object/LitRef.h"
+
 class CLitCommand;
+class CLitProperty;
 class CLitPropertyMap;
 class CLitView;
 class CLitVornic;
@@ -20,6 +23,20 @@ class CLitVornic;
 ///
 /// The map holds values that objects have just got.
 void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes);
+
+/// An object with one value for many things, such as the names of all lines of a list. An edit
+/// changes some of them, wherever the document keeps such a value; all others stay as they are
+/// there.
+class LitIChangesInPart {
+public:
+    /// The kept value with what is different between the former and the new one.
+    virtual LitRef<CLitProperty> MakeChanged(const CLitProperty& kept, const CLitProperty& former,
+                                             const CLitProperty& value) const = 0;
+
+protected:
+    ~LitIChangesInPart() = default;
+};
+
 /// The command is of the kinds that LitKeepEdit adds to a step.
 bool LitStoresEdit(const CLitCommand& command);
 

@@ -545,12 +545,34 @@ TEST_F(LitKeepEditTest, TheOnlyPictureAmongHundredsOfPartsComesBackWhenTheirEffe
 
 TEST_F(LitKeepEditTest, ALineOfTheBomHasTheSameNameInAllViews) {
     CLitKBOMManager& bom = *GetCore().GetBOMManager();
-    for (const char* const name : {"Fan", "Rotor"}) {
-        ASSERT_TRUE(bom.RenameItem("7", name));
+    CLitBOMInfo& lines = bom.GetBOMInfo();
+    const std::int32_t id = lines.MakeGroupInfoModifier()->GetPropertyID();
+    ASSERT_TRUE(bom.RenameItem("8", "Screw"));
+    // This one is older than the screw.
+    GetView(0).SetRecord(lines, id, lines.MakeChangedValue({{"8", {}}}));
+    const auto getNames = [&lines] {
+        return (lines.GetGroup("7").m_name + ' ' + lines.GetGroup("8").m_name).toStdString();
+    };
+    const auto expectEverywhere = [&](const char* name) {
         for (const std::size_t view : {0, 1}) {
             Show(GetView(view));
-            EXPECT_EQ(bom.GetBOMInfo().GetGroup("7").m_name, name);
+            EXPECT_EQ(getNames(), name + std::string(view == 0 ? " " : " Screw"));
+            m_document.Undo();
         }
+        GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+        EXPECT_EQ(getNames(), name + std::string(" Screw"));
+        m_document.Undo();
+    };
+    for (const std::size_t view : {0, 1}) {
+        Show(GetView(view));
+        for (const char* const name : {"Fan", "Rotor"}) {
+            ASSERT_TRUE(bom.RenameItem("7", name));
+            expectEverywhere(name);
+        }
+        m_document.Undo();
+        expectEverywhere("Fan");
+        m_document.Undo();
+        expectEverywhere("");
     }
 }
 
