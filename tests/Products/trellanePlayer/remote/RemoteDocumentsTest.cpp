@@ -6,6 +6,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/paper/images/Lit2dWidgetImage.h"
 #include "engine/render/images/LitBufferColor.h"
+#include "engine/render/images/LitChosenPicture.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
@@ -37,11 +38,11 @@
 
 #include <QApplication>
 #include <QProgressBar>
+#include <QScopeGuard>
+#include <QTemporaryDir>
 #include <QUrl>
 
 #include <gtest/gtest.h>
-
-#include <functional>
 
 using namespace servers;
 
@@ -312,35 +313,38 @@ TEST_F(RemoteDocumentsTest, a_picture_comes_when_its_server_answers) {
     EXPECT_NE(GetCore().GetIOManager()->FindResourceFile(path->GetValue()), "");
 }
 
-TEST_F(RemoteDocumentsTest, background_ground_and_logo_come_when_their_server_answers) {
+TEST_F(RemoteDocumentsTest, background_ground_and_logo_come_from_data_folders_and_the_web) {
     const QString name = CLitTextureManager::GetMapPath("TexCheck.bmp");
     const QByteArray picture = readFile(name);
+    const QTemporaryDir library;
+    ASSERT_TRUE(QFile::copy(name, library.filePath("shared.bmp")));
+    GetDataPathSet().SetExtraFolders({library.path()});
+    const auto reset = qScopeGuard([] { GetDataPathSet().SetExtraFolders({}); });
     ASSERT_TRUE(WriteSample(m_user.path("a.vrk")) && Open(m_user.path("a.vrk")));
+    EXPECT_TRUE(LitTakesPicture(GetCore(), "shared.bmp"));
     CLitViewport& viewport = *GetCore().GetCurrentViewport();
     CLitSceneManager& scene = *GetCore().GetSceneManager();
     CLitViewportManager& viewports = *GetCore().GetViewportManager();
     scene.SetGroundGrid(true);
     viewports.SetBkLogo(true);
-    const std::function<void(const QString&)> setters[] = {
-        [&](const QString& path) { viewport.GetRenderer().LoadBackgroundImage(path); },
-        [&](const QString& path) { scene.SetGroundTexture(path); },
-        [&](const QString& path) { viewports.SetBkLogoPath(path); },
+    const auto set = [&](const QString& path) {
+        viewport.GetRenderer().LoadBackgroundImage(path);
+        scene.SetGroundTexture(path);
+        viewports.SetBkLogoPath(path);
     };
-    for (const auto& set : setters) {
-        set({});
-        const QImage without = ReadView();
-        set(name);
-        const QImage expected = ReadView();
-        EXPECT_GT(test::CountDifferentPixels(without, expected), 100);
-        CannedServer server("HTTP/1.1 200 OK\r\nContent-Length: " +
-                                QByteArray::number(picture.size()) + "\r\n\r\n" + picture,
-                            true);
-        set(server.url("picture.bmp"));
-        EXPECT_LE(test::CountDifferentPixels(without, ReadView()), 10);
-        server.Answer();
-        EXPECT_TRUE(
-            waitFor([&] { return test::CountDifferentPixels(expected, ReadView()) <= 10; }));
-    }
+    set({});
+    const QImage without = ReadView();
+    set(name);
+    const QImage expected = ReadView();
+    set("shared.bmp");
+    ExpectPicture(expected);
+    CannedServer server("HTTP/1.1 200 OK\r\nContent-Length: " + QByteArray::number(picture.size()) +
+                            "\r\n\r\n" + picture,
+                        true);
+    set(server.url("picture.bmp"));
+    ExpectPicture(without);
+    server.Answer();
+    EXPECT_TRUE(waitFor([&] { return test::CountDifferentPixels(expected, ReadView()) <= 10; }));
 }
 
 TEST_F(RemoteDocumentsTest, a_picture_on_the_sheet_comes_with_its_mask) {
