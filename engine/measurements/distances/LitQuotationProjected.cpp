@@ -193,6 +193,9 @@ std::uint32_t CLitQuotationProjected::GetProjectionAxis() const {
 
 void CLitQuotationProjected::SetProjectionAxis(std::uint32_t axis) {
     if (!GetDrawable() || axis > USER_AXIS) return;
+    const bool isNew = axis != GetProjectionAxis();
+    // What is measured is the same at all times and in all views.
+    const LitEditsSettings choice;
     GetDrawable()->m_bProjected = axis != NO_AXIS;
     if (axis != NO_AXIS && axis != USER_AXIS) {
         const sglVec3f &x = PROJECTION_AXES[axis - X_AXIS], z = GetLocalFrame().GetZAxis();
@@ -203,12 +206,12 @@ void CLitQuotationProjected::SetProjectionAxis(std::uint32_t axis) {
             frame.SetFromXAndZAxes(GetLocalFrame().GetOrigin(), x, z);
         CLitLocation location = GetLocalLocation();
         location.SetFrame(frame, true);
-        // What is measured doesn't change with the time.
-        const LitEditsSettings choice;
         if (!frame.IsNear(GetLocalFrame()))
             ChangeValue<CLitPropLocation>(u"Actor.Location", location);
     }
     OnGeometryChanged();
+    if (isNew && m_pVornic && LitIsEditing(*m_pVornic))
+        ChangeValue<CLitPropEnum>(u"Projection.Axis", GetProjectionAxis());
 }
 
 const CLitQuotation::Table& CLitQuotationProjected::GetMeasureProperties() const {

@@ -7,6 +7,11 @@
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/passes/sections/LitCuttingPlaneRenderer.h"
 #include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/measurements/MeasurementFixture.h"
 
@@ -66,6 +71,24 @@ TEST_F(LitChainAndBoxTest, AChainMeasuresAlongItsAxisAtAllTimes) {
     for (const float time : {0, 25, 50}) {
         keyframer.SetTimePos(time, nullptr, true);
         EXPECT_EQ(chain.GetDrawable()->UpdateDimension(0)->m_shown, "0.40 mm") << time;
+    }
+}
+
+TEST_F(LitChainAndBoxTest, AChainMeasuresAlongItsAxisInAllViews) {
+    CLitQuotationProjected& chain = AddChain();
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    std::vector<LitRef<CLitView>> views;
+    for (const char* const name : {"Edited", "Other"}) {
+        views.push_back(m_core->GetViewManager()->CaptureView(*m_viewport, name, false));
+        m_core->GetViewportManager()->GetViews().AddUnique(views.back());
+    }
+    using Axis = CLitQuotationProjected::Axis;
+    for (const auto& [axis, shown] :
+         {std::pair(Axis::Z_AXIS, "0.40 mm"), {Axis::NO_AXIS, "0.50 mm"}}) {
+        commands.ApplyView(*views[0]);
+        Change<CLitPropEnum>(chain, u"Projection.Axis", axis);
+        commands.ApplyView(*views[1]);
+        EXPECT_EQ(chain.GetDrawable()->UpdateDimension(0)->m_shown, shown);
     }
 }
 
