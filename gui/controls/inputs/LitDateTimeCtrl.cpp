@@ -71,6 +71,7 @@ void CLitDateTimeCtrl::keyPressEvent(QKeyEvent* event) {
     else if (isBlank)
         Q_EMIT dateTimeChanged(dateTime());
     event->ignore();
+    Q_EMIT editingFinished();
 }
 
 void CLitDateTimeCtrl::focusInEvent(QFocusEvent* event) { QAbstractSpinBox::focusInEvent(event); }

@@ -88,6 +88,10 @@ QWidget* CLitPropItemTime::CreateControl() {
     QObject::connect(field, &QDateTimeEdit::dateTimeChanged, [this, field](const QDateTime& time) {
         SendValue<CLitProp<QDateTime>>(time == field->minimumDateTime() ? QDateTime() : time);
     });
+    // Undo is for the document again after Return, as it is in other rows.
+    QObject::connect(field, &QDateTimeEdit::editingFinished, [this, field] {
+        if (field->hasFocus() && GetOwnerList()) GetOwnerList()->setFocus();
+    });
     return field;
 }
 

@@ -393,7 +393,7 @@ TEST_F(LitPropListCtrlTest, dates_are_typed_as_people_write_them) {
             GridUser::Press(Qt::Key_Return);
             EXPECT_EQ(Get<CLitProp<QDateTime>>("time"), stored.isValid() ? stored : former)
                 << typed;
-            m_grid.setFocus();
+            EXPECT_TRUE(m_grid.hasFocus());
         }
 }
 
