@@ -282,8 +282,7 @@ QPoint CLitOGLWnd::ScreenToPixel(const QPoint& point) const {
 
 void CLitOGLWnd::TakeFocus() {
     // The container of a surface that has the keyboard would hand it to the next widget.
-    if (m_pSurface && QGuiApplication::focusWindow() == m_pSurface) return;
-    if (m_pContainer) m_pContainer->setFocus();
+    if (m_pContainer && QGuiApplication::focusWindow() != m_pSurface) m_pContainer->setFocus();
     if (m_pSurface) m_pSurface->requestActivate();
 }
 
