@@ -239,9 +239,11 @@ void CtrellaneEmbeddedCtrl::RestFrame() {
     for (QWidget* const window : m_frame->findChildren<QWidget*>()) {
         if (!window->isWindow() || !window->isVisible()) continue;
         // Dialogs and menus that somebody waits for end with this.
-        if (!window->isModal() && window->windowType() != Qt::Popup)
-            m_restingWindows.emplace_back(window);
+        const bool returns = !window->isModal() && window->windowType() != Qt::Popup;
+        if (returns) m_restingWindows.emplace_back(window);
         window->hide();
+        // The frame shows its panes again when a script brings parts.
+        window->setAttribute(Qt::WA_DontShowOnScreen, returns);
     }
     m_frame->Detach();
     m_restingFrame = m_frame;
@@ -250,8 +252,12 @@ void CtrellaneEmbeddedCtrl::RestFrame() {
 void CtrellaneEmbeddedCtrl::WakeFrame(const QWidget& parent) {
     if (!m_restingFrame->Embed(parent.winId(), {{}, extent()})) return;
     m_frame = std::exchange(m_restingFrame, nullptr);
-    for (const QPointer<QWidget>& window : std::exchange(m_restingWindows, {}))
-        if (window) window->show();
+    for (const QPointer<QWidget>& window : std::exchange(m_restingWindows, {})) {
+        if (!window) continue;
+        window->hide();
+        window->setAttribute(Qt::WA_DontShowOnScreen, false);
+        window->show();
+    }
     for (const auto& [command, shown] : GetBars())
         m_frame->WantBar(command, shown);
     ApplyAmbientBackColor();

@@ -42,6 +42,7 @@
 #include <QPainter>
 #include <QPushButton>
 #include <QScreen>
+#include <QWindow>
 
 #include <algorithm>
 #include <functional>
@@ -619,10 +620,18 @@ TEST_F(ControlTest, ALinkLeavesTheDocumentUnlessItLeadsToAnother) {
         const char* name;
         qsizetype complaints;
         bool opens;
-    } cases[] = {{"missing.vrk", 1, false}, {"damaged.vrk", 1, false}, {"other.vrk", 0, true}};
-    for (const auto& [name, complaints, opens] : cases) {
+        bool losesWindow;
+    } cases[] = {{"missing.vrk", 1, false, false},
+                 {"damaged.vrk", 1, false, false},
+                 {"damaged.vrk", 1, false, true},
+                 {"other.vrk", 0, true, false}};
+    for (const auto& [name, complaints, opens, losesWindow] : cases) {
         m_prompts.texts.clear();
         m_control->OnLinkActivated(nullptr, CLitLink(m_user.path(name), true));
+        if (losesWindow) {
+            m_control->deactivate();
+            ASSERT_EQ(m_control->activate(), m_frame);
+        }
         EXPECT_TRUE(waitFor([&] {
             return m_prompts.texts.size() >= complaints && !m_frame->IsOpening() &&
                    (m_control->GetDocumentPath() != sample) == opens;
@@ -729,16 +738,18 @@ TEST_F(ControlTest, UnsavedChangesAreThereAgainWithTheNextWindow) {
     for (int i = 0; i < 2; ++i) {
         m_control->deactivate();
         runEvents(50);
-        EXPECT_FALSE(m_frame->isVisible() || pane->isVisible());
+        EXPECT_FALSE(m_frame->isVisible() || pane->windowHandle()->isVisible());
         EXPECT_TRUE(Get("ShowPropertyBar").toBool());
         ASSERT_EQ(m_control->activate(), m_frame);
-        EXPECT_TRUE(pane->isVisible() && pane->isFloating());
+        EXPECT_TRUE(pane->windowHandle()->isVisible() && pane->isFloating());
         EXPECT_TRUE(isThere());
     }
     // A document that is asked for meanwhile comes with the window.
     const QString other = m_user.path("other.vrk");
     ASSERT_TRUE(QFile::copy(m_user.path("sample.vrk"), other));
     m_control->deactivate();
+    EXPECT_TRUE(m_control->AddProductIn2(other, "-1", "second"));
+    EXPECT_FALSE(pane->windowHandle()->isVisible());
     Put("FileName", other);
     ASSERT_EQ(m_control->activate(), m_frame);
     EXPECT_TRUE(waitFor([&] { return m_control->GetDocumentPath() == other; }));
