@@ -171,7 +171,7 @@ void CLitPWFrameWnd::CreateToolBars() {
         standard.AddDropDownButton(COMMAND_ABOUT, 13058);
     }
     standard.AddDropDownButton(COMMAND_TOGGLE_PAPER, 13059);
-    m_pTimeline = new CLitTimelineDlg(this);
+    m_pTimeline = new CLitTimelineDlg(*this);
     addToolBar(TopToolBarArea, m_pTimeline);
     m_bars.push_back({COMMAND_TIMELINE, m_pTimeline, 0, false, true});
 

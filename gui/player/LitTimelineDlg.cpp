@@ -8,9 +8,12 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/object/LitObserve.h"
 #include "gui/controls/frame/LitWidgetDrag.h"
+#include "gui/player/LitPWFrameWnd.h"
+#include "gui/player/LitTypingPause.h"
 #include "platform/Texts.h"
 
 #include <QMouseEvent>
+#include <QScopedValueRollback>
 #include <QSlider>
 #include <QStyle>
 #include <QStyleOptionSlider>
@@ -34,6 +37,7 @@ public:
 
     bool IsDragged() const override { return m_owner.IsDragging(); }
     void TakeBackDrag() override { m_owner.CancelDrag(); }
+    bool IsWheelTurning() const { return m_bWheel; }
 
 protected:
     void mousePressEvent(QMouseEvent* event) override {
@@ -55,6 +59,7 @@ protected:
     /// A short drag: the animation goes where the thumb goes.
     void wheelEvent(QWheelEvent* event) override {
         if (isSliderDown()) return;
+        const QScopedValueRollback turning(m_bWheel, true);
         setSliderDown(true);
         QSlider::wheelEvent(event);
         setSliderDown(false);
@@ -62,10 +67,11 @@ protected:
 
 private:
     CLitTimelineDlg& m_owner;
+    bool m_bWheel = false;
 };
 
-CLitTimelineDlg::CLitTimelineDlg(QWidget* parent)
-    : CDialogBarEx(parent), m_pSlider(new Slider(*this)) {
+CLitTimelineDlg::CLitTimelineDlg(CLitPWFrameWnd& frame)
+    : CDialogBarEx(&frame), m_frame(frame), m_pSlider(new Slider(*this)) {
     setWindowTitle(platform::text(TEXT_TIMELINE));
     setObjectName(QStringLiteral("Timeline"));
     setAllowedAreas(Qt::TopToolBarArea | Qt::BottomToolBarArea);
@@ -86,11 +92,13 @@ void CLitTimelineDlg::SetVornic(CLitVornic* core) {
 }
 
 void CLitTimelineDlg::Attach(CLitVornic& core, bool on) {
+    LitObserve<CLitIObsCommands>(core.GetCommandManager(), this, on);
     LitObserve<CLitIObsKeyframer>(core.GetKeyframer(), this, on);
     LitObserve<CLitIObsSceneManager>(core.GetSceneManager(), this, on);
 }
 
 void CLitTimelineDlg::Refresh() {
+    m_wheelStep = nullptr;
     const CLitKKeyframer* const keyframer = GetVornic() ? GetVornic()->GetKeyframer() : nullptr;
     const int end = keyframer ? keyframer->GetLastKeyTime() : 0;
     m_pSlider->setEnabled(end > 0);
@@ -99,8 +107,9 @@ void CLitTimelineDlg::Refresh() {
 }
 
 void CLitTimelineDlg::OnTimeChanged(CLitObject* sender, float time) {
-    if (sender != static_cast<CLitIObsKeyframer*>(this))
-        m_pSlider->setValue(std::max(int(time), 0));
+    if (sender == static_cast<CLitIObsKeyframer*>(this)) return;
+    m_wheelStep = nullptr;
+    m_pSlider->setValue(std::max(int(time), 0));
 }
 
 void CLitTimelineDlg::OnTracksChanged(CLitObject*, const std::vector<CLitTrack*>&) {
@@ -117,6 +126,8 @@ void CLitTimelineDlg::OnUpdateEnd(CLitObject*, const std::vector<CLitActor*>&) {
 void CLitTimelineDlg::BeginDrag() {
     CLitVornic* const core = GetVornic();
     if (!core || !core->GetKeyframer() || !core->GetCurrentViewport()) return;
+    // What is being typed belongs to the present time.
+    const LitTypingPause typing(*m_frame.GetView());
     core->GetKeyframer()->Stop();
     m_drag = LitMake<CLitCmdChangeTimePos>(core->GetKeyframer());
     m_drag->CaptureEarly();
@@ -148,6 +159,11 @@ void CLitTimelineDlg::EndDrag() {
     const LitRef<CLitCmdChangeTimePos> command = std::exchange(m_drag, nullptr);
     command->SetFrame(m_pSlider->value());
     command->SetSource(static_cast<CLitIObsKeyframer*>(this));
-    if (command->ChangesAnything()) core.GetCommandManager()->PushCommand(command);
+    if (m_pSlider->IsWheelTurning() && m_wheelStep) {
+        m_wheelStep->SetFrame(command->GetFrame());
+    } else if (command->ChangesAnything()) {
+        core.GetCommandManager()->PushCommand(command);
+        if (m_pSlider->IsWheelTurning()) m_wheelStep = command;
+    }
     core.RedrawAll();
 }

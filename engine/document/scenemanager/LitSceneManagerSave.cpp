@@ -32,7 +32,6 @@
 #include "sgl/nodes/sglTransform.h"
 #include "sgl/state/sglMaterial.h"
 
-#include <QDir>
 #include <QFileInfo>
 #include <QScopedValueRollback>
 #include <QScopeGuard>

@@ -135,8 +135,11 @@ TEST_F(PanesTest, a_slider_shows_every_step_and_is_undone_as_one) {
 
 TEST_F(PanesTest, what_was_typed_goes_to_its_own_object_when_the_user_goes_elsewhere) {
     CLitActor& part = Part("Fan cover");
+    const auto& timeline = *Frame().findChild<QWidget*>("Timeline")->findChild<QSlider*>();
     const std::pair<QString, QStringList> ways[] = {
-        {"Hood", {At(*Frame().GetView(), {15, 15}), "click 1"}}, {"Lid", {"key ctrl+alt+Right"}}};
+        {"Hood", {At(*Frame().GetView(), {15, 15}), "click 1"}},
+        {"Lid", {"key ctrl+alt+Right"}},
+        {"Cap", {At(timeline, timeline.rect().center()), "click 4"}}};
     for (const auto& [name, actions] : ways) {
         Select(part);
         GridUser(Grid()).Type("Actor.Name", name, 0);

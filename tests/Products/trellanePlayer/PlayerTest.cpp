@@ -263,7 +263,7 @@ TEST_F(PlayerTest, views_play_until_they_are_stopped) {
     EXPECT_TRUE(waitFor([this] { return !GetFrame().isVisible(); }));
 }
 
-TEST_F(PlayerTest, the_wheel_on_the_timeline_moves_the_animation) {
+TEST_F(PlayerTest, the_wheel_on_the_timeline_moves_the_animation_in_one_step) {
     Start({Sample()});
     ASSERT_TRUE(WaitForDocument());
     const auto* const slider = GetFrame().findChild<QSlider*>();
@@ -272,6 +272,15 @@ TEST_F(PlayerTest, the_wheel_on_the_timeline_moves_the_animation) {
         sendInput(GetFrame(), {QString("at %1,%2").arg(place.x()).arg(place.y()), "click 4"}));
     ASSERT_TRUE(waitFor([&] { return slider->value() > 0; }));
     EXPECT_EQ(GetCore().GetKeyframer()->GetTime(), slider->value());
+    const int notch = slider->value();
+    ASSERT_TRUE(sendInput(GetFrame(), {"click 4", "click 4"}));
+    ASSERT_TRUE(waitFor([&] { return slider->value() == 3 * notch; }));
+    CLitCommandManager& history = *GetCore().GetCommandManager();
+    history.Undo();
+    EXPECT_EQ(GetCore().GetKeyframer()->GetTime(), 0);
+    history.Redo();
+    EXPECT_EQ(GetCore().GetKeyframer()->GetTime(), 3 * notch);
+    EXPECT_EQ(slider->value(), 3 * notch);
 }
 
 TEST_F(PlayerTest, the_wheel_zooms_the_view_also_while_alt_is_held) {
