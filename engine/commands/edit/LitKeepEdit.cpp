@@ -361,8 +361,11 @@ private:
         // where another view than the shown one has put them.
         const LitRef<const CLitProperty> seen(IsAnnotation(object) ? getPlace(*m_view).get()
                                                                    : FindFormer(object, id));
-        constexpr double TOLERANCE = 1e-4;
-        return seen && !seen->IsEqual(getPlace(*animation).get(), TOLERANCE);
+        if (!seen) return false;
+        // In large documents, views leave out what is only rounded otherwise.
+        const double size = m_core.GetViewportManager()->GetVisibleBox().GetDiagonal();
+        const double tolerance = std::max(1e-4, size * 1e-6);
+        return !seen->IsEqual(getPlace(*animation).get(), tolerance);
     }
 
     /// What the shown view is about, it takes in when it is updated.

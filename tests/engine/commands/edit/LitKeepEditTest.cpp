@@ -226,6 +226,17 @@ TEST_F(LitKeepEditTest, APartThatIsDraggedAgainAndAgainInAViewOfTheCameraStaysTh
     }
 }
 
+TEST_F(LitKeepEditTest, RoundingInALargeMachineIsNoPlaceThatAViewHasGiven) {
+    CLitKAssyGroup& bolt = *m_document.m_bolt;
+    m_document.Change(*m_document.m_lamp, MakePlace({20000, 0, 0}));
+    m_document.Change(bolt, MakePlace({0.005f, 0, 0}));
+    GetView(1).m_applied.m_bObject = false;
+    GetCore().GetViewportManager()->ApplyView(&GetView(1));
+    const LitRef<CLitProperty> moved = MakePlace({1, 0, 9});
+    m_document.Change(bolt, moved);
+    EXPECT_EQ(FindKept(bolt, *moved), "key 0");
+}
+
 TEST_F(LitKeepEditTest, ACameraThatIsMovedWhileNoViewSaysWhereItIsStaysThere) {
     const auto camera = LitMake<CLitCameraActor>(&GetCore());
     camera->SetName("CameraActorId1");
