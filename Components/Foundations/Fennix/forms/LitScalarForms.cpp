@@ -1,6 +1,7 @@
 #include "Fennix/forms/LitScalarForms.h"
 
 #include "Fennix/forms/LitReadingState.h"
+#include "Fennix/forms/LitSheetWidth.h"
 #include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitProperty.h"
@@ -157,6 +158,8 @@ QDateTime dateOf(const std::array<int, 6>& fields) {
 }
 
 } // namespace
+
+bool LitIsSheetWidth(std::int32_t id) { return oldWidthOf(id) != OldWidth::None; }
 
 // Numbers
 

@@ -2,6 +2,7 @@
 
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKUnitManager.h"
+#include "Fennix/forms/LitSheetWidth.h"
 #include "Fennix/property/LitVisitNumber.h"
 #include "Fennix/values/LitWrittenNumber.h"
 #include "gui/controls/inputs/LitTypedUnit.h"
@@ -15,6 +16,12 @@ namespace {
 
 CLitUnit GetShownUnit(std::int32_t type, const CLitVornic* core) {
     return core && core->GetUnitManager() ? core->GetUnitManager()->GetUnit(type) : CLitUnit();
+}
+
+/// Of lengths on the sheet; empty for other numbers that are stored without a unit.
+QString GetSheetUnit(const CLitProperty& property) {
+    if (property.GetName() == u"Text.Height") return QStringLiteral("pt");
+    return LitIsSheetWidth(property.GetNameID()) ? QStringLiteral("mm") : QString();
 }
 
 /// Numbers that are stored without a unit may stand for angles, shares or dots on the screen.
@@ -68,8 +75,11 @@ std::optional<double> LitPropNumber::Parse(const QString& typed, const CLitPrope
     LitVisitNumber<CLitPropNumerical>(property, [&]<class Plain>(const auto& number, Plain) {
         const CLitUnit shown = GetShownUnit(number.GetUnitType(), core);
         if (!unitName.isEmpty() && shown.m_nType == CLitUnit::LIT_UNIT_NONE) {
+            const QString unit = GetSheetUnit(property);
             const bool isPercent = property.GetLabel().contains(u'%');
-            value = ReadPlain(*value, unitName, isPercent ? 100 : double(number.GetMaximum()));
+            value = unit.isEmpty()
+                        ? ReadPlain(*value, unitName, isPercent ? 100 : double(number.GetMaximum()))
+                        : ConvertTypedUnit(*value, unitName, unit);
         } else if (!unitName.isEmpty()) {
             const std::optional<CLitUnit> unit = FindTypedUnit(shown, unitName);
             if (!unit)

@@ -134,6 +134,9 @@ TEST_F(LitPropListCtrlTest, typed_numbers_are_converted_limited_and_sent_only_wh
                  {"plain", "40%", Qt::Key_Return, 1, "1.000"},
                  {"scale", "150 %", Qt::Key_Return, 1.5, "1.500"},
                  {"filled", "40%", Qt::Key_Return, 40, "40.000"},
+                 {"Line.Width", "0.2 cm", Qt::Key_Return, 2, "2.000"},
+                 {"Line.Width", "3 px", Qt::Key_Return, 1, "1.000"},
+                 {"Text.Height", "36 pt", Qt::Key_Return, 36, "36.000"},
                  {"area", "500 mm2", Qt::Key_Return, 500, "5.000 cm²"},
                  {"area", "2,5", Qt::Key_Return, 250, "2.500 cm²"},
                  {"area", "1.000 cm²", Qt::Key_Return, 100, "1.000 cm²"},
@@ -148,13 +151,15 @@ TEST_F(LitPropListCtrlTest, typed_numbers_are_converted_limited_and_sent_only_wh
         Add<Real>("share", 1).SetRange(0, 1, true);
         Add<Real>("scale", 1).SetRange(0, 1, false);
         Add<Real>("filled", 1).SetLabel("Filled (%)");
+        Add<Real>("Line.Width", 1);
+        Add<Real>("Text.Height", 1);
         m_grid.Refresh();
         m_user.Type(key, typed, lastKey);
         EXPECT_NEAR(Get<Real>(key), stored, 1e-13) << typed;
         EXPECT_EQ(m_user.Reach<QLineEdit>(key).text(), shown) << typed;
         EXPECT_TRUE(m_grid.hasFocus()) << typed;
     }
-    EXPECT_EQ(m_nEdits, 16);
+    EXPECT_EQ(m_nEdits, 18);
 
     m_user.Drag("ranged", {0.5, 0.3}, [this] { EXPECT_EQ(Get<Real>("ranged"), 10); });
     EXPECT_NEAR(Get<Real>("ranged"), 3, 0.02);
