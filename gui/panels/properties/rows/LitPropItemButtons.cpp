@@ -4,6 +4,7 @@
 #include "Fennix/property/LitPropDateTime.h"
 #include "gui/controls/inputs/LitColorButton.h"
 #include "gui/controls/inputs/LitDateTimeCtrl.h"
+#include "gui/panels/properties/LitPropRowView.h"
 #include "platform/Texts.h"
 
 #include <QCheckBox>
