@@ -199,7 +199,8 @@ void CLitText::SaveXML(const platform::XmlElement& parent, CLitSaveContext* cont
         element ? XmlSelectNode(element, "Neutral") : platform::XmlElement();
     if (!neutral) return;
     KeepTextOfLostPart(neutral);
-    LimitLinkedLevel(*this, neutral);
+    // A pasted label may be pulled back to where the level counts.
+    if (!CLitPropAnchor::s_bWriteGlobalFrame) LimitLinkedLevel(*this, neutral);
     if (!g_bExportSave) return;
     GetStudioValue()->WriteXml(neutral);
     if (const LitRef<CLitPropVect> position = GetStudioPosition3D()) position->WriteXml(neutral);

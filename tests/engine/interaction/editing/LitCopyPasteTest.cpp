@@ -1,6 +1,7 @@
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/interaction/clipboard/LitCopyPasteManager.h"
 #include "engine/paper/text/LitText2d.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "Fennix/meta/LitMetaPropertyDef.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitVisitNumber.h"
@@ -216,6 +217,25 @@ TEST_F(LitCopyPasteTest, ACopiedLabelFollowsWhatItQuotesWhereThatIsThere) {
         plate->SetDisplayName("Plate");
         bolt->SetDisplayName("Bolt");
     }
+}
+
+TEST_F(LitCopyPasteTest, ACopiedLabelGoesOnQuotingTheLevelThatWasChosen) {
+    const auto machine = AddGroup("Machine"), drive = AddGroup("Drive", machine.get());
+    machine->SetDisplayName("Machine");
+    const auto bolt = AddMesh("Bolt", 0, 0, drive.get()), plate = AddMesh("Plate", 1, 0);
+    const auto label = AddSelectedLabel(bolt.get());
+    label->SetLinkedPropertyName("Actor.Name");
+    label->SetLinkedParentLevel(2);
+    const auto attach = [](CLitText& text, CLitActor* part) {
+        const LitRef<CLitAnchor> anchor = LitClone(*text.FindAnchor(LIT_ANCHOR_TARGET));
+        anchor->SetOwner(part);
+        text.MoveAnchor(LitMake<CLitPropAnchor>(*anchor).get());
+    };
+    attach(*label, plate.get());
+    ASSERT_TRUE(GetSelections().Copy());
+    ASSERT_TRUE(GetSelections().Paste());
+    attach(*GetPasted<CLitText>(), bolt.get());
+    EXPECT_EQ(GetPasted<CLitText>()->GetDrawText()->GetDisplayedText(), "Machine");
 }
 
 TEST_F(LitCopyPasteTest, ALinkLeadsToTheSameFileFromAnotherFolder) {
