@@ -161,7 +161,7 @@ void CLitCalloutManager::LayoutCallouts(const std::vector<CLitText*>& texts, CLi
     if (shown.empty()) return;
 
     const LitDepthMap depth =
-        offscreen ? RenderPaperDepth(*projection, target.GetSize()) : ReadSceneDepth(viewport);
+        offscreen ? RenderPaperDepth(viewport, target.GetSize()) : ReadSceneDepth(viewport);
     const QRectF region = table ? table->GetRemainingSheet(target.GetRegion()) : target.GetRegion();
     FindPositions(placements, region, depth, m_pairings);
     for (std::size_t i = 0; i < shown.size(); ++i)

@@ -2,6 +2,7 @@
 
 #include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitCutAway.h"
@@ -9,6 +10,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitWholePaper.h"
 #include "sgl/draw/sglGeoDrawer.h"
 
 #include <GL/gl.h>
@@ -44,6 +46,16 @@ void DrawOpaqueParts(const CLitViewport& viewport, CLitSceneManager& scene) {
     drawer.release();
 }
 
+void DrawPanels(CLitViewport& viewport, const CLitSceneManager& scene, const QSize& size) {
+    const LitWholePaper whole(viewport);
+    const QRectF sheet = LitViewProjection::Of(&viewport)->GetPaperExtent();
+    // The viewport's pixels are counted from its top, those of the picture from the bottom.
+    WritePanelDepthMasks(scene,
+                         QTransform::fromTranslate(0, viewport.GetSize().height() - size.height())
+                             .scale(size.width() / sheet.width(), size.height() / sheet.height())
+                             .translate(-sheet.x(), -sheet.y()));
+}
+
 } // namespace
 
 LitDepthMap ReadSceneDepth(const CLitViewport& viewport) {
@@ -55,11 +67,12 @@ LitDepthMap ReadSceneDepth(const CLitViewport& viewport) {
     return {size, std::move(depths)};
 }
 
-LitDepthMap RenderPaperDepth(const LitViewProjection& projection, const QSize& size) {
-    CLitRenderer& renderer = projection.GetViewport().GetRenderer();
+LitDepthMap RenderPaperDepth(CLitViewport& viewport, const QSize& size) {
+    const std::optional<LitViewProjection> projection = LitViewProjection::Of(&viewport);
+    CLitRenderer& renderer = viewport.GetRenderer();
     CLitRC& rc = *renderer.GetRC();
     CLitGLFrameBuffer buffer(rc);
-    if (!renderer.GetSceneManager() ||
+    if (!projection || !renderer.GetSceneManager() ||
         !buffer.Create(size.width(), size.height(), LIT_ATTACH_DEPTH) ||
         !rc.PushFrameBuffer(&buffer, LIT_ATTACH_DEPTH))
         return {size, {}};
@@ -67,7 +80,7 @@ LitDepthMap RenderPaperDepth(const LitViewProjection& projection, const QSize& s
     glPushAttrib(GL_ENABLE_BIT | GL_DEPTH_BUFFER_BIT | GL_VIEWPORT_BIT | GL_POLYGON_BIT |
                  GL_CURRENT_BIT);
     if (renderer.SetupCameraProjection()) {
-        LoadPaperCamera(projection);
+        LoadPaperCamera(*projection);
         glViewport(0, 0, size.width(), size.height());
         for (const GLenum capability :
              {GL_SCISSOR_TEST, GL_STENCIL_TEST, GL_CULL_FACE, GL_LIGHTING})
@@ -78,8 +91,9 @@ LitDepthMap RenderPaperDepth(const LitViewProjection& projection, const QSize& s
         glDepthMask(GL_TRUE);
         glClearDepth(1);
         glClear(GL_DEPTH_BUFFER_BIT);
-        DrawOpaqueParts(projection.GetViewport(), *renderer.GetSceneManager());
+        DrawOpaqueParts(viewport, *renderer.GetSceneManager());
         CLitRenderer::PopProjectionAndModelView();
+        DrawPanels(viewport, *renderer.GetSceneManager(), size);
     }
     glPopAttrib();
     rc.PopFrameBuffer();

@@ -21,18 +21,20 @@
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropVect.h"
 
-namespace {
-
-void WritePanelDepthMasks(CLitRenderer& renderer) {
-    for (CLitActor* const actor : renderer.GetSceneManager()->Get2dWidgets()) {
+void WritePanelDepthMasks(const CLitSceneManager& scene, const QTransform& place) {
+    for (CLitActor* const actor : scene.Get2dWidgets()) {
         const auto* const panel = dynamic_cast<const CLit2dWidgetPanel*>(actor);
         if (panel && panel->GetDrawable2d() && panel->IsSeen() && !panel->IsBackground() &&
             !panel->Is2dArea())
-            panel->GetDrawable2d()->WriteDepthMask();
+            panel->GetDrawable2d()->WriteDepthMask(place);
     }
 }
 
-const LitOverlayRegistrar s_panelDepthMasks{LitOverlayStep::LIT_PANEL_DEPTHS, WritePanelDepthMasks};
+namespace {
+
+const LitOverlayRegistrar s_panelDepthMasks{
+    LitOverlayStep::LIT_PANEL_DEPTHS,
+    [](CLitRenderer& renderer) { WritePanelDepthMasks(*renderer.GetSceneManager()); }};
 
 void GivePanelPaperSizes(CLitDraw2dWidget& drawable, const CLitPaperProperties& paper) {
     CLitDrawLineStyle& leader = *drawable.m_lineStyle;

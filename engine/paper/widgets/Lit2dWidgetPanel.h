@@ -6,9 +6,12 @@
 #include "engine/scene/anchors/LitObservedGroups.h"
 #include "engine/scene/drawn/LitDragTransaction.h"
 
+#include <QTransform>
+
 #include <functional>
 
 class CLitImage;
+class CLitSceneManager;
 
 /// Anchors of a panel. All but the target are handles in device pixels of the current viewport,
 /// which follow from the panel's geometry.
@@ -214,3 +217,7 @@ private:
     LitDragTransaction m_drag{*this};
     LitObservedGroups m_observed{*this};
 };
+
+/// The depth becomes 0 where panels lie in front of the scene. `place` is that of
+/// CLitDraw2dWidget::WriteDepthMask.
+void WritePanelDepthMasks(const CLitSceneManager& scene, const QTransform& place = {});

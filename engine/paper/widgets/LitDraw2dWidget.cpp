@@ -213,7 +213,7 @@ void CLitDraw2dWidget::DrawOutline(const CLitDC& dc, const QRectF& rect) {
     glPopAttrib();
 }
 
-void CLitDraw2dWidget::WriteDepthMask() {
+void CLitDraw2dWidget::WriteDepthMask(const QTransform& place) {
     const CLitViewport* const viewport = CLitDC::GetCurrent().GetViewport();
     if (!viewport || !HasContent()) return;
     glPushAttrib(GL_VIEWPORT_BIT);
@@ -227,6 +227,8 @@ void CLitDraw2dWidget::WriteDepthMask() {
         glEnable(GL_ALPHA_TEST);
         glAlphaFunc(GL_GREATER, 0);
         glColor4ub(255, 255, 255, 255);
+        glTranslated(place.dx(), place.dy(), 0);
+        glScaled(place.m11(), place.m22(), 1);
         DrawRect(GetPixelRect(viewport));
     }
     glPopAttrib();

@@ -92,8 +92,9 @@ public:
     /// For the pass of the drawing context. The colour is the widget's, with its opacity.
     virtual void Draw(const CLitDC& dc, const CLitColor& color);
     /// Gives the widget's shape the nearest depth, so that what is drawn in the scene afterwards
-    /// stays behind it. For the current drawing context.
-    void WriteDepthMask();
+    /// stays behind it. For the current drawing context; `place` brings the viewport's pixels to
+    /// those of a target that shows them elsewhere.
+    void WriteDepthMask(const QTransform& place = {});
     /// The outline, on the camera's near plane.
     void Vectorize(Segments& segments, const CLitFrame& frame, CLitDC* dc) override;
 

@@ -9,7 +9,7 @@
 #include "engine/scene/group/LitLostNodes.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/storage/readers/LitLoadContext.h"
-#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitWholePaper.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropIDServer.h"
 
@@ -20,15 +20,6 @@ namespace {
 /// The point that a light shines at.
 constexpr std::int32_t LIGHT_TARGET = 1000;
 
-/// What the viewport shows of the sheet without zoom and pan, as when a document is opened.
-QRectF GetWholePaperRect(const CLitViewport& viewport) {
-    const QRectF& shown = viewport.GetPaperRect();
-    const auto [panX, panY] = viewport.GetPan();
-    QRectF whole({}, shown.size() / viewport.GetZoom());
-    whole.moveCenter(shown.center() - QPointF(panX, panY));
-    return whole;
-}
-
 /// The same place without the owner: in the world, or in fractions of the viewport for a point of a
 /// panel on the screen.
 CLitFrame GetFreeFrame(const CLitAnchor& anchor) {
@@ -38,13 +29,12 @@ CLitFrame GetFreeFrame(const CLitAnchor& anchor) {
     CLitViewport* const viewport = core ? core->GetCurrentViewport() : nullptr;
     CLitFrame frame = anchor;
     if (!viewport || viewport->GetSize().isEmpty()) return frame;
-    const QRectF shown = viewport->GetPaperRect();
-    viewport->SetPaperRect(GetWholePaperRect(*viewport));
+    // As when a document is opened.
+    const LitWholePaper whole(*viewport);
     sglVec3f place = anchor.GetOrigin();
     if (owner->PlaceAnchor2D(place, viewport->GetSize().width(), viewport->GetSize().height()))
         frame.SetOrigin({place.x / float(viewport->GetSize().width()),
                          place.y / float(viewport->GetSize().height()), 0});
-    viewport->SetPaperRect(shown);
     return frame;
 }
 

@@ -1,4 +1,5 @@
 #include "engine/annotations/lines/LitDrawPolyline.h"
+#include "engine/paper/text/Lit2dWidgetText.h"
 #include "tests/engine/annotations/TextFixture.h"
 
 #include <QCoreApplication>
@@ -145,6 +146,30 @@ TEST_F(LitCalloutManagerTest, TheLayoutStaysOnTheSheetWhileThatIsZoomed) {
     const std::vector<sglVec2f> near = getPlaces(0.8f), nearer = getPlaces(0.6f);
     for (std::size_t i = 0; i < near.size(); ++i)
         EXPECT_LT((near[i] - nearer[i]).length(), 0.01) << i;
+}
+
+TEST_F(LitCalloutManagerTest, CalloutsKeepClearOfPanelsWhateverIsShownOfTheSheet) {
+    AddCallouts(6, LIT_ALIGN_RIGHT);
+    const auto panel = LitMake<CLit2dWidgetTextPaperSpace>(m_core.get());
+    panel->SetGeode(MakeAnnotationGeode(sglMake<CLitDraw2dWidgetTextPaperSpace>().get()).get());
+    Set<CLitProp<bool>>(*panel, u"Widget.Autofit", false);
+    GetRoot().AddChild(panel.get());
+    LitActorList taken;
+    GetScene().TakeIn({panel.get()}, taken);
+    panel->SetPixelRect({450, 0, 150, 250}, m_viewport.get());
+    const struct {
+        float zoom;
+        std::array<float, 2> pan;
+    } cases[] = {{1, {}}, {0.8f, {}}, {2, {}}, {1, {20, -10}}};
+    for (const auto& [zoom, pan] : cases) {
+        SCOPED_TRACE(testing::Message() << zoom << ", " << pan[0]);
+        m_viewport->SetZoom(zoom, false);
+        m_viewport->SetPan(pan);
+        Look();
+        const QRectF rect = panel->GetScreenRect();
+        for (const LitRef<CLitCallout>& callout : m_callouts)
+            EXPECT_FALSE(rect.contains(GetBox(*callout).center()));
+    }
 }
 
 TEST_F(LitCalloutManagerTest, PicturesHaveTheCallouts) {
