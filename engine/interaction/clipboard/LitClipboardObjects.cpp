@@ -15,6 +15,7 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/LitNewId.h"
 #include "engine/geometry/math/LitFrameForm.h"
+#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/interaction/clipboard/LitClipboardQuotes.h"
 #include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/render/images/LitTextureManager.h"
@@ -65,6 +66,9 @@ LitRef<CLitActor> CloneForClipboard(const CLitActor& actor) {
     // Another document may lack the part that it shows something of.
     if (const auto* const text = dynamic_cast<const CLitText*>(&actor))
         values->SetProperty(text->GetStudioValue());
+    // It may lie in a group that has been moved, and its copy won't.
+    if (auto* const place = values->Find<CLitPropLocation>(u"Actor.Location"))
+        place->SetValue(actor.GetWorldLocation());
     // In its folder a relative link would lead to another file, or to none.
     if (auto* const link = values->Find<CLitProp<CLitLink>>(u"Link"))
         link->SetValue(actor.GetLink());
@@ -127,6 +131,13 @@ bool KeepLostQuotes(CLitText& text, const platform::XmlElement& quotes) {
     if (string == text.GetTextString()) return false;
     SetPastedValue<CLitPropString>(text, u"Text.String", string);
     return true;
+}
+
+/// A label stands by what is here, also when other leaders of it have lost their parts.
+bool PointsAtAnything(const CLitText& text) {
+    return std::ranges::any_of(text.GetAnchorMap(), [&text](const auto& entry) {
+        return text.IsPointAnchor(entry.first) && entry.second->GetOwner();
+    });
 }
 
 /// The copy of a curve is moved as a whole, not by the parts that its source hangs on.
@@ -354,7 +365,7 @@ void LitPastedObjects::Insert(int number) {
                                !text->GetAnchorPart();
         if (lacksPart) KeepShownText(*text, pasted.m_shownText);
         const bool keepsText = lacksPart || (isLabel && KeepLostQuotes(*text, quotes));
-        if (text && lostAnchors)
+        if (text && lostAnchors && !PointsAtAnything(*text))
             lostTexts.push_back(text);
         else if (isLabel && !panel && !keepsText)
             unchanged.insert(&actor);

@@ -1,3 +1,5 @@
+#include "engine/actors/pmi/LitActorCompositeKinds.h"
+#include "engine/actors/pmi/LitDrawText3DTexture.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/interaction/clipboard/LitCopyPasteManager.h"
 #include "engine/paper/text/LitText2d.h"
@@ -145,6 +147,28 @@ TEST_F(LitCopyPasteTest, APanelIsShiftedAndALabelWithoutItsPartComesIntoSight) {
     EXPECT_TRUE(QRectF(QPointF(), SIZE).contains(GetBox(text)));
 }
 
+TEST_F(LitCopyPasteTest, ALabelOfSeveralPartsStaysWithThoseThatAreHere) {
+    const auto plate = AddMesh("Plate", 0, 0), bolt = AddMesh("Bolt", 1, 0);
+    const auto label = AddSelectedLabel(plate.get());
+    AddTextAnchor(*label, 1, bolt.get(), {1, 0.1f, 0});
+    Look();
+    for (const auto& lost : {plate, bolt}) {
+        SCOPED_TRACE(lost->GetDisplayName().toStdString());
+        GetSelections().Select(label.get());
+        ASSERT_TRUE(GetSelections().Copy());
+        SetXml(GetXml().replace(lost->GetName(), "Elsewhere"));
+        ASSERT_TRUE(GetSelections().Paste());
+        const CLitText& copy = *GetPasted<CLitText>();
+        for (const std::int32_t id : {0, 1}) {
+            CLitDraw* const owner = label->FindAnchor(id)->GetOwner();
+            EXPECT_EQ(copy.FindAnchor(id)->GetOwner(), owner == lost.get() ? nullptr : owner);
+            EXPECT_EQ(Seen(copy.FindAnchor(id)), Seen(label->FindAnchor(id)));
+        }
+        EXPECT_EQ(GetBox(copy).toRect(), GetBox(*label).toRect());
+        EXPECT_EQ(ListUnsaved(copy), "");
+    }
+}
+
 TEST_F(LitCopyPasteTest, ALabelWithoutItsPartGoesOnSayingWhatItSaidOfIt) {
     const auto part = AddMesh("Plate", 0, 0);
     const auto label = AddSelectedLabel(part.get());
@@ -236,6 +260,18 @@ TEST_F(LitCopyPasteTest, ACopiedLabelGoesOnQuotingTheLevelThatWasChosen) {
     ASSERT_TRUE(GetSelections().Paste());
     attach(*GetPasted<CLitText>(), bolt.get());
     EXPECT_EQ(GetPasted<CLitText>()->GetDrawText()->GetDisplayedText(), "Machine");
+}
+
+TEST_F(LitCopyPasteTest, WhatLiesInAMovedGroupIsPastedWhereItIsSeen) {
+    const auto group = AddGroup("Case");
+    group->SetLocalFrame(At(0.5f, 0.25f, 0));
+    const auto note = AddWidget<CLitActorCompositePmi, CLitDrawText3DTexture>();
+    group->AddChild(note.get());
+    note->SetLocalFrame(At(0.1f, 0, 0));
+    GetSelections().Select(note.get());
+    ASSERT_TRUE(GetSelections().Copy());
+    ASSERT_TRUE(GetSelections().Paste());
+    EXPECT_TRUE(GetPasted()->GetWorldFrame().IsNearTol(At(0.6f, 0.25f, 0), 1e-4));
 }
 
 TEST_F(LitCopyPasteTest, ALinkLeadsToTheSameFileFromAnotherFolder) {
