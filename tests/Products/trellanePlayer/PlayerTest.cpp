@@ -291,7 +291,8 @@ TEST_F(PlayerTest, the_wheel_zooms_the_view_also_while_alt_is_held) {
     const CLitNavigator& navigator = *view.GetViewport()->GetNavigator();
     const QPoint place = view.mapTo(&GetFrame(), view.rect().center());
     const QString at = QString("at %1,%2").arg(place.x()).arg(place.y());
-    const QStringList rolls[] = {{at, "click 4"}, {at, "keydown alt", "click 4", "keyup alt"}};
+    // The toolkit takes Alt for held until the next event: windows to come would, too.
+    const QStringList rolls[] = {{at, "keydown alt", "click 4", "keyup alt"}, {at, "click 4"}};
     for (const QStringList& roll : rolls) {
         const CLitNavigator::View before = navigator.GetView();
         ASSERT_TRUE(sendInput(GetFrame(), roll));
