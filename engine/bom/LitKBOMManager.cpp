@@ -12,6 +12,8 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropPropertySet.h"
 
 #include <QFileInfo>
 #include <QScopedValueRollback>
@@ -42,6 +44,15 @@ void CLitKBOMManager::UpdateImageDepth() {
 }
 
 CLitModifiable* CLitKBOMManager::GetBOMInfoObject() { return &GetBOMInfo(); }
+
+void CLitKBOMManager::AddMissingLines(CLitPropertySet& values) {
+    const auto* const stored = values.Find<CLitPropPropertySet>(u"GroupInfoPropSet");
+    if (!stored) return;
+    const CLitBOMInfo::Groups named = CLitBOMInfo::ReadGroups(*stored),
+                              present = CLitBOMInfo::ReadGroups(*GetBOMInfo().MakeChangedValue({}));
+    if (std::ranges::any_of(present, [&](const auto& line) { return !named.contains(line.first); }))
+        values.SetProperty(GetBOMInfo().MakeChangedValue(named));
+}
 
 void CLitKBOMManager::RegisterWithObjectServer(CLitObjGlobalServer& server) {
     server.RegisterObject(QStringLiteral("CLitBOMId"), &GetBOMInfo());

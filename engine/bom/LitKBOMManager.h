@@ -117,6 +117,7 @@ public:
     void UpdateImageDepth() override;
     void NotifyColumnsAndSort() override;
     CLitModifiable* GetBOMInfoObject() override;
+    void AddMissingLines(CLitPropertySet& values) override;
 
     void OnPropertiesChanged(CLitObject* sender, CLitPropertyMap* changes) override;
     void OnVisibilityChanged(CLitObject* sender, const std::vector<CLitActor*>& actors) override;

@@ -302,6 +302,8 @@ protected:
 class CLitIBOMInfoOwner {
 public:
     virtual CLitModifiable* GetBOMInfoObject() = 0;
+    /// Adds the names of lines that only the document has to those that a view has stored.
+    virtual void AddMissingLines(CLitPropertySet& values) = 0;
 
 protected:
     ~CLitIBOMInfoOwner() = default;

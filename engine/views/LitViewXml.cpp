@@ -474,8 +474,11 @@ void CLitViewFactory::ReadObjects(const XmlElement& element, CLitLoadContext& co
     const bool isOwn = context.m_bAsDocument || context.m_path.isEmpty();
     if (const XmlElement info = XmlSelectNode(element, "BOMInfo"); info && isOwn) {
         auto* const bom = m_pVornic->GetInterface<CLitIBOMInfoOwner>();
-        view.SetSet(CLitView::LIT_BOM_INFO,
-                    *ReadSet(info, bom ? bom->GetBOMInfoObject() : nullptr, context));
+        const LitRef<CLitPropertySet> values =
+            ReadSet(info, bom ? bom->GetBOMInfoObject() : nullptr, context);
+        // Some lines may have come with a product after the view was made.
+        if (bom) bom->AddMissingLines(*values);
+        view.SetSet(CLitView::LIT_BOM_INFO, *values);
     }
 }
 

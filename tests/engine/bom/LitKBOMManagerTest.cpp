@@ -370,13 +370,22 @@ TEST_F(LitKBOMManagerTest, lines_keep_the_names_that_the_documents_of_their_part
         ASSERT_TRUE(viewports.GetFirstUserView());
         viewports.ApplyView(viewports.GetFirstUserView());
         EXPECT_EQ(Table(bom), table) << "in a view of the other document";
+        // This one knows none of the names.
+        const auto ownView = LitMake<CLitView>(core.get(), CLitView::LIT_VIEW);
+        ownView->CaptureBOMInfo(bom.GetBOMInfo());
+        viewports.GetViews().AddUnique(ownView);
         EXPECT_TRUE(bom.RenameItem("1", ""));
         EXPECT_EQ(Table(bom), "Bolt,1,1;Own,2,2");
         core->GetCommandManager()->Undo();
         for (const char* const saved : {"saved.vrkXml", "saved.vrk"}) {
             SCOPED_TRACE(saved);
             ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, at(saved), {}));
-            EXPECT_EQ(Table(*OpenDocument(at(saved))->GetBOMManager()), table);
+            const LitRef<CLitVornic> opened = OpenDocument(at(saved));
+            EXPECT_EQ(Table(*opened->GetBOMManager()), table);
+            for (const LitRef<CLitView>& shown : opened->GetViewportManager()->GetViews()) {
+                opened->GetViewportManager()->ApplyView(shown.get());
+                EXPECT_EQ(Table(*opened->GetBOMManager()), table) << "in a view";
+            }
         }
     }
 }
