@@ -5,6 +5,7 @@
 #include "engine/paper/text/LitText2d.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "Fennix/meta/LitMetaPropertyDef.h"
+#include "Fennix/property/LitPropEnumString.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitVisitNumber.h"
 #include "Fennix/services/LitAppInfo.h"
@@ -457,5 +458,14 @@ TEST_F(LitCopyPasteTest, UserPropertiesAreCopiedAsPlainText) {
         other->AddMetaProperty(property);
         GetSelections().CopyProperties();
         EXPECT_TRUE(GetClipboardText()->contains(name + " 12")) << type;
+    }
+
+    const auto grade = LitMake<CLitPropEnumString>(u"meta.Grade");
+    grade->AddItem("2", "Steel");
+    other->AddMetaProperty(grade);
+    for (const auto& [key, text] : {std::pair("2", "Steel"), {"9", "9"}}) {
+        grade->SetValue(key);
+        GetSelections().CopyProperties();
+        EXPECT_TRUE(GetClipboardText()->contains(QString("meta.Grade ") + text)) << key;
     }
 }
