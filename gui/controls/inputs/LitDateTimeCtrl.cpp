@@ -86,8 +86,12 @@ QValidator::State CLitDateTimeCtrl::validate(QString&, int&) const {
 }
 
 QDateTime CLitDateTimeCtrl::dateTimeFromText(const QString& text) const {
-    const QDateTime typed = ReadDateTime(text.simplified(), locale());
-    return typed.isValid() ? typed : dateTime();
+    QDateTime typed = ReadDateTime(text.trimmed(), locale());
+    if (!typed.isValid()) return dateTime();
+    // The field may leave out the seconds.
+    if (typed.time() == ReadDateTime(textFromDateTime(dateTime()), locale()).time())
+        typed.setTime(dateTime().time());
+    return typed;
 }
 
 bool CLitDateTimeCtrl::IsDiscarding(const QEvent& event) const {

@@ -23,7 +23,9 @@
 #include <QComboBox>
 #include <QDateTimeEdit>
 #include <QLineEdit>
+#include <QLocale>
 #include <QPushButton>
+#include <QScopeGuard>
 #include <QScrollBar>
 #include <QTimer>
 #include <QToolButton>
@@ -352,7 +354,12 @@ TEST_F(LitPropListCtrlTest, dates_are_the_same_in_every_time_zone) {
 }
 
 TEST_F(LitPropListCtrlTest, dates_change_only_when_the_user_has_entered_another) {
-    const QDateTime noon(QDate(2020, 5, 17), QTime(12, 0), Qt::UTC);
+    // Its times are written without seconds.
+    QLocale::setDefault(QLocale(QLocale::German));
+    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    m_grid.setLocale(QLocale());
+    const QTime precise(12, 0, 37, 500);
+    const QDateTime noon(QDate(2020, 5, 17), precise, Qt::UTC);
     Add<CLitProp<QDateTime>>("time", noon);
     Add<CLitProp<QDateTime>>("mixed", noon).ResetChanged();
     Show();
@@ -369,7 +376,7 @@ TEST_F(LitPropListCtrlTest, dates_change_only_when_the_user_has_entered_another)
     EXPECT_EQ(enter("time", {Qt::Key_1, Qt::Key_Escape, Qt::Key_Return}), 0);
     EXPECT_EQ(Get<CLitProp<QDateTime>>("time"), noon);
     EXPECT_EQ(enter("time", {Qt::Key_Delete}), 1);
-    EXPECT_NE(Get<CLitProp<QDateTime>>("time"), noon);
+    EXPECT_EQ(Get<CLitProp<QDateTime>>("time"), QDateTime(QDate(2020, 5, 7), precise, Qt::UTC));
 
     EXPECT_EQ(enter("mixed", {Qt::Key_Return}), 0);
     EXPECT_EQ(enter("mixed", {Qt::Key_Backspace}), 0);
