@@ -24,6 +24,8 @@ struct CrashFacts {
     std::string m_errorLog;
     std::string m_dump;
     std::string m_xmlLog;
+    /// Where the message finds the XML log, until the next crash.
+    std::string m_keptXmlLog;
     std::string m_reportFolder;
     /// Empty when it isn't there or isn't wanted.
     std::string m_reportProgram;

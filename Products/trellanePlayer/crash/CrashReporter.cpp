@@ -21,6 +21,7 @@
 #include <QVersionNumber>
 
 #include <atomic>
+#include <cstdio>
 
 #include <pwd.h>
 #include <unistd.h>
@@ -85,6 +86,7 @@ CrashFacts* GatherFacts() {
     facts->m_errorLog = ToBytes(stem + QStringLiteral("ERRORLOG.TXT"));
     facts->m_dump = ToBytes(stem + QStringLiteral("CRASH.DMP"));
     facts->m_xmlLog = ToBytes(xmlLog.isEmpty() ? stem + QStringLiteral("Log.xml") : xmlLog);
+    facts->m_keptXmlLog = ToBytes(stem + QStringLiteral("CRASHLog.xml"));
     if (const QFileInfo reporter(program.dir(), QStringLiteral("KavroCrashReport"));
         reporter.isExecutable() && WantsReportProgram())
         facts->m_reportProgram = ToBytes(reporter.filePath());
@@ -111,8 +113,10 @@ void TellUser(const CrashFacts& facts, const char* outcome) {
         *reporter && std::string_view(outcome) != NO_LOG)
         execl(reporter, reporter, program + facts.m_program.rfind('/') + 1,
               facts.m_reportFolder.c_str(), nullptr);
+    // The next start of the player begins its log anew.
+    const bool isKept = rename(facts.m_xmlLog.c_str(), facts.m_keptXmlLog.c_str()) == 0;
     execl(program, program, CRASH_SWITCH, outcome, facts.m_errorLog.c_str(), facts.m_dump.c_str(),
-          facts.m_xmlLog.c_str(), nullptr);
+          (isKept ? facts.m_keptXmlLog : facts.m_xmlLog).c_str(), nullptr);
     _exit(EXIT_FAILURE);
 }
 

@@ -119,6 +119,10 @@ TEST_F(CrashReporterTest, the_player_shows_a_box_after_it_has_gone) {
 
     QString box;
     ASSERT_TRUE(waitFor([&] { return !(box = findWindow("^KavroVornic")).isEmpty(); }));
+    // Starting the player again doesn't empty the log that the box names.
+    const QString log = m_user.path(".local/share/KavroVornic/KavroPlayer%1.xml");
+    EXPECT_TRUE(QFile::exists(log.arg("CRASHLog")));
+    EXPECT_FALSE(QFile::exists(log.arg("Log")));
     QProcess::execute("xdotool", {"windowactivate", "--sync", box, "key", "Return"});
     EXPECT_TRUE(waitFor([&] { return findWindow("^KavroVornic").isEmpty(); }));
 }
