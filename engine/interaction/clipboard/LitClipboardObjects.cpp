@@ -45,6 +45,7 @@
 #include <limits>
 #include <numbers>
 #include <set>
+#include <utility>
 
 namespace {
 
@@ -250,9 +251,12 @@ bool LitPastedObjects::Load(const QString& xml) {
     const LitDocumentVersionScope version(m_document.documentElement());
     const LitUntrackedChange untracked(m_core.GetKeyframer(), false);
     TakeMeantFiles(m_document.documentElement().child(CLIPBOARD_FILES));
+    std::vector<platform::XmlElement> elements;
     for (const platform::XmlElement& element : server.child("CLitAssyRoot"))
-        if (element.isElement() && IsPasteableClass(element.name())) LoadPastedObject(element);
-    GiveNames();
+        if (element.isElement() && IsPasteableClass(element.name())) elements.push_back(element);
+    GiveNames(elements);
+    for (const platform::XmlElement& element : elements)
+        LoadPastedObject(element);
     return !m_objects.empty();
 }
 
@@ -319,17 +323,21 @@ LitPastedObjects::CollectAnchorFrames(const platform::XmlElement& element) {
     return frames;
 }
 
-// What was cut gets its name back, and with it the references to it.
-void LitPastedObjects::GiveNames() {
+// What was cut gets its name back, and with it the references to it. Other copies get new names, by
+// which those that came with them know them.
+void LitPastedObjects::GiveNames(const std::vector<platform::XmlElement>& elements) {
     QSet<QString> given;
-    for (const Pasted& pasted : m_objects) {
-        QString name = pasted.m_actor->GetName();
+    for (const platform::XmlElement& element : elements) {
+        QString name = XmlGetAttribute(element, "Ident");
         name.chop(COPY_DIGITS);
         const bool isTaken = m_core.GetObjGlobalServer()->FindObject(name) || given.contains(name);
         m_bNameCollision |= isTaken;
-        if (isTaken || name.isEmpty() || name.contains(u'.')) name = NewIdString();
+        if (isTaken || name.isEmpty() || name.contains(u'.')) {
+            const QString source = std::exchange(name, NewIdString());
+            m_context.m_nodeNames.emplace(source, name);
+        }
         given.insert(name);
-        pasted.m_actor->SetName(name);
+        XmlSetAttribute(element, "Ident", name);
     }
 }
 

@@ -51,7 +51,7 @@ private:
     void TakeMeantFiles(const platform::XmlElement& list);
     void LoadPastedObject(const platform::XmlElement& element);
     static OwnerFrames CollectAnchorFrames(const platform::XmlElement& element);
-    void GiveNames();
+    void GiveNames(const std::vector<platform::XmlElement>& elements);
     /// Anchors whose owners this document lacks stay where they were. False when there are none.
     static bool FreeLostAnchors(const Pasted& pasted);
     void PlaceAroundCenter(const std::vector<CLitText*>& texts) const;

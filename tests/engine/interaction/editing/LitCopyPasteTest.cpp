@@ -331,6 +331,32 @@ TEST_F(LitCopyPasteTest, ThePlayerPastesLabelsOfPanels) {
     EXPECT_EQ(GetPasted<CLitText2d>()->FindAnchor(LIT_ANCHOR_TARGET)->GetOwner(), panel.get());
 }
 
+TEST_F(LitCopyPasteTest, ALabelCopiedWithItsPanelPointsAtTheCopy) {
+    const auto panel = AddPanel({100, 100, 200, 100});
+    panel->SetDisplayName("Note");
+    const auto label = CLitText2d::Create(*panel, {200, 150});
+    label->SetName("Label");
+    label->SetString("See $(" + panel->GetIdent() + "#Actor.Name)");
+    GetRoot().AddChild(label.get());
+    LitActorList taken;
+    GetScene().TakeIn({label.get()}, taken);
+    LitValue<CLitSelection> both;
+    both->Add(label.get());
+    both->Add(panel.get());
+    GetSelections().SetSelection(*both);
+    ASSERT_TRUE(GetSelections().Copy());
+    for (const char* const name : {"Copy 1 of Note", "Copy 2 of Note"}) {
+        ASSERT_TRUE(GetSelections().Paste());
+        const CLitText* copy = nullptr;
+        for (CLitModifiable* const object : GetSelected())
+            if (auto* const text = dynamic_cast<CLitText2d*>(object)) copy = text;
+        ASSERT_TRUE(copy);
+        EXPECT_EQ(copy->FindAnchor(LIT_ANCHOR_TARGET)->GetOwner(), Find<CLitActor>(name));
+        Look();
+        EXPECT_EQ(copy->GetDrawText()->GetDisplayedText(), QStringLiteral("See ") + name);
+    }
+}
+
 TEST_F(LitCopyPasteTest, WhatCannotBePastedLeavesNoStep) {
     AddSelectedLabel(AddMesh("Plate", 0, 0).get());
     GetSelections().Copy();
