@@ -61,11 +61,13 @@ std::optional<double> ScanNumber(const QString& text, LitNumberKind kind, QStrin
     static const QRegularExpression whole(
         QStringLiteral(R"(^\s*[-+]?\d+(?=([.,](?!\d{3}(?!\d))\d*)?(?!\W*\d|[eE][-+]?\d)))"));
     static const QRegularExpression real(
-        QStringLiteral(R"(^\s*[-+]?(\d+[.,]?\d*|[.,]\d+)([eE][-+]?\d+)?(?!\W*\d))"));
+        QStringLiteral(R"(^\s*[-+]?(\d+[.,]?\d*|[.,]\d+)([eE][-+]?\d+)?(\s*/\s*\d+)?(?!\W*\d))"));
     QString digits = (kind == LitNumberKind::Real ? real : whole).match(text).captured();
     if (rest) *rest = text.mid(digits.size()).trimmed();
+    const QStringList ratio = digits.replace(u',', u'.').split(u'/');
     bool read = false;
-    const double value = digits.replace(u',', u'.').toDouble(&read);
+    double value = ratio.first().toDouble(&read);
+    if (ratio.size() > 1) value /= ratio.last().toDouble();
     return read && Fits(value, kind) ? std::optional(value) : std::nullopt;
 }
 

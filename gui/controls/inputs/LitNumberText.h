@@ -11,8 +11,9 @@ class QLineEdit;
 enum class LitNumberKind { Signed, Unsigned, Real };
 
 /// The number with which the text begins, such as that of "12 mm"; a comma counts as the decimal
-/// point. Nothing when there is none, when more digits follow it, as in "1,250.5" or "1 250", or
-/// when its 32-bit kind can't hold it. `rest` gets what follows the number, without spaces around.
+/// point, and a real number may be a ratio, such as 16/9. Nothing when there is none, when more
+/// digits follow it, as in "1,250.5" or "1 250", or when its 32-bit kind can't hold it. `rest` gets
+/// what follows the number, without spaces around.
 std::optional<double> ScanNumber(const QString& text, LitNumberKind kind, QString* rest = nullptr);
 
 /// The whole number that is meant: a conversion may end just below it.

@@ -39,7 +39,11 @@ TEST(NumberTextTest, reads_the_number_at_the_front) {
                  {"1,250", Real, 1.25},
                  {"1\u202f250", Real, {}},
                  {"1e3", Signed, {}},
-                 {"25 cm2", Real, 25}};
+                 {"25 cm2", Real, 25},
+                 {"3/4 in", Real, 0.75},
+                 {"1/0", Real, {}},
+                 {"1/2/2026", Real, {}},
+                 {"3/4", Signed, {}}};
     for (const auto& [text, kind, value] : cases)
         EXPECT_EQ(ScanNumber(text, kind), value) << text;
 }
