@@ -1,9 +1,11 @@
 #include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
 #include "engine/annotations/arrows/LitRLArrowLinear.h"
 #include "engine/annotations/curves/LitActorCurvePolyline.h"
+#include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/lines/LitDraggedHandle.h"
 #include "engine/annotations/redlines/LitDrawRLCircle.h"
 #include "engine/annotations/redlines/LitRLCircle.h"
+#include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitCmdTransform.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/paper/panels/LitPanel.h"
@@ -209,6 +211,22 @@ TEST_F(Redlines, AGhostGetsItsOwnOpacityBack) {
             GetManager().SetActorVisibilityMode(mark, LIT_MODE_SHOWN);
             EXPECT_EQ(mark->GetMarkColor().m_nAlpha, 200);
         }
+    }
+}
+
+TEST_F(Redlines, MarksAndTextsCountForTheViewWhileTheyHaveAnyOpacity) {
+    const auto stroke = AddStroke();
+    const auto text = AddMark<CLitText, CLitDrawText>({{5, 0, 0}});
+    for (CLitActor* const actor :
+         {static_cast<CLitActor*>(stroke.get()), static_cast<CLitActor*>(text.get())}) {
+        const auto measure = [&](int alpha) {
+            Set<CLitPropUChar>(*actor, u"Actor.Alpha", std::uint8_t(alpha));
+            GetRoot().PublishChanges();
+            return GetManager().GetVisibleBox().GetDiagonal();
+        };
+        const float whole = measure(255);
+        EXPECT_LT(measure(0), whole) << qPrintable(actor->GetName());
+        EXPECT_FLOAT_EQ(measure(255), whole) << qPrintable(actor->GetName());
     }
 }
 
