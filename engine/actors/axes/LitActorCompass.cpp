@@ -16,6 +16,7 @@
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/storage/package/LitVRKLoader.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "engine/viewport/LitViewport.h"
@@ -295,15 +296,18 @@ void CLitActorCompass::Reset(CLitPropAction* action) {
 
 void CLitActorCompass::SetGeomPath(const QString& path) {
     CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
-    if (!io || path == m_strGeomPath) return;
+    if (!io || (path == m_strGeomPath && !m_bAwaitsGeometry)) return;
     // In a package it would replace the product's geometry.
     if (CLitIO::GetFileName(path).toLower() == u"product.vrkgeom")
         return platform::tell(platform::text(TEXT_COMPASS_NOT_PRODUCT));
     m_strGeomPath = path;
     io->FetchResources({path});
+    static const std::int32_t s_nPath = CLitPropIDServer::Instance().GetID(u"Compass.GeomPath");
+    m_bAwaitsGeometry = LitAwaitPicture(*io, path, *this, s_nPath);
     if (path.isEmpty())
         m_figure.m_pCustomGeometry = nullptr;
-    else if (const QString file = io->FindResourceFile(path); !file.isEmpty())
+    else if (const QString file = LitFindPicture(*io, path, LIT_MISSING_IGNORED);
+             IsExistingFile(file))
         m_figure.m_pCustomGeometry = LoadGeometry(file);
 }
 

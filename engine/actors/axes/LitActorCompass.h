@@ -65,6 +65,8 @@ private:
 
     CLitDrawCompass m_figure;
     QString m_strGeomPath;
+    /// From the web.
+    bool m_bAwaitsGeometry = false;
     sglVec3f m_vDragStart;
 
     Handle m_eHover = NOTHING;

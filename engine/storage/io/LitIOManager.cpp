@@ -106,7 +106,7 @@ QString CLitIOManager::GetAgreementText() const {
 }
 
 QString CLitIOManager::GetSignaturePicturePath() const {
-    return FindResourceFile(m_record.m_signature.m_picturePath);
+    return LitFindPicture(*this, m_record.m_signature.m_picturePath, LIT_MISSING_IGNORED);
 }
 
 void CLitIOManager::ShowPrompt(const QString& text) {

@@ -1,15 +1,23 @@
 #include "gui/controls/inputs/LitPictureCtrl.h"
 
+#include "Fennix/services/FennixGUIServices.h"
+
+#include <QPointer>
 #include <QStyleOption>
 #include <QStylePainter>
 
 CLitPictureCtrl::CLitPictureCtrl(QWidget* parent) : QWidget(parent) { hide(); }
 
-bool CLitPictureCtrl::SetPicturePath(const QString& path) {
+void CLitPictureCtrl::SetPicturePath(const QString& path) {
+    const CLitURI address(path);
+    CFennixGUIServices* const services = CFennixGUIServices::Instance();
+    if (services && address.GetKind() == LIT_URI_URL)
+        services->FetchLater(address, [self = QPointer(this)](const QString& copy) {
+            if (self && !copy.isEmpty()) self->SetPicturePath(copy);
+        });
     m_picture = QPixmap(path);
     setHidden(m_picture.isNull());
     update();
-    return !m_picture.isNull();
 }
 
 void CLitPictureCtrl::paintEvent(QPaintEvent*) {

@@ -9,8 +9,8 @@ class CLitPictureCtrl : public QWidget {
 public:
     explicit CLitPictureCtrl(QWidget* parent = nullptr);
 
-    /// False when the file is no picture.
-    bool SetPicturePath(const QString& path);
+    /// What a web address leads to is shown when it is here.
+    void SetPicturePath(const QString& path);
 
     QSize sizeHint() const override { return {160, 60}; }
 

@@ -1,3 +1,4 @@
+#include "engine/actors/axes/LitActorCompass.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/history/LitCommandManager.h"
@@ -12,6 +13,8 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/package/LitVRKLoader.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitLinkManager.h"
@@ -23,9 +26,11 @@
 #include "Fennix/services/LitXmlLog.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/controls/dialogs/LitControlIds.h"
+#include "gui/player/LitDlgSignatureSplash.h"
 #include "gui/player/LitOGLWnd.h"
 #include "Products/trellanePlayer/MainFrame.h"
 #include "Products/trellanePlayer/TrellanePlayerApp.h"
+#include "sgl/nodes/sglGroup.h"
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/engine/storage/SameDocument.h"
 #include "tests/engine/storage/written/DocumentWriter.h"
@@ -345,6 +350,24 @@ TEST_F(RemoteDocumentsTest, background_ground_and_logo_come_from_data_folders_an
     ExpectPicture(without);
     server.Answer();
     EXPECT_TRUE(waitFor([&] { return test::CountDifferentPixels(expected, ReadView()) <= 10; }));
+}
+
+TEST_F(RemoteDocumentsTest, the_agreement_and_the_compass_show_what_is_on_the_web) {
+    const QString sample = m_user.path("a.vrk");
+    ASSERT_TRUE(WriteSample(sample) && Open(sample));
+    ASSERT_TRUE(QFile::copy(CLitTextureManager::GetMapPath("TexCheck.bmp"), m_web.path("a.bmp")));
+    CLitIOManager& io = *GetCore().GetIOManager();
+    io.SetSignature(true, m_web.url("a.bmp"), "Yes", 1, 0);
+    const CLitDlgSignatureSplash agreement(io.GetSignaturePicturePath(), "Yes", true);
+    const auto* const picture = FindControl<>(agreement, CLitDlgSignatureSplash::ID_PICTURE);
+    EXPECT_TRUE(picture->isHidden());
+    EXPECT_TRUE(waitFor([&] { return !picture->isHidden(); }));
+
+    const auto arrow = sglMake<sglGroup>();
+    ASSERT_TRUE(CLitVRKLoader().Save({}, m_web.path("arrow.vrkGeom"), arrow.get()));
+    auto& compass = dynamic_cast<CLitActorCompass&>(*GetCore().GetSceneManager()->GetCompass());
+    compass.SetGeomPath(m_web.url("arrow.vrkGeom"));
+    EXPECT_TRUE(waitFor([&] { return bool(compass.GetDrawCompass().m_pCustomGeometry); }));
 }
 
 TEST_F(RemoteDocumentsTest, a_picture_on_the_sheet_comes_with_its_mask) {
