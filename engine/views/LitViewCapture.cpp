@@ -12,6 +12,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
+#include "engine/views/LitPlaceTolerance.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewProperties.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -168,8 +169,7 @@ void CLitView::CaptureProperties(const std::vector<CLitModifiable*>& objects,
     m_configuration->RemoveAll();
     const CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
     if (!viewport || !viewport->GetNavigator()) return;
-    constexpr double NEAR = 0.000001;
-    const double tolerance = m_pVornic->GetViewportManager()->GetVisibleBox().GetDiagonal() * NEAR;
+    const double tolerance = LitGetPlaceTolerance(*m_pVornic);
     const auto isChanged = [&](const CLitProperty& value, const CLitProperty* neutral) {
         if (!neutral) return false;
         return dynamic_cast<const CLitPropLocation*>(&value) ? !value.IsEqual(neutral, tolerance)

@@ -17,6 +17,7 @@
 #include "engine/selection/LitPropertyWatcher.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitPlaceTolerance.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -185,6 +186,7 @@ public:
           m_changes(changes),
           m_view(core.GetCurrentView()),
           m_bInStartView(core.IsAnimationMode() && m_view && LitIsStartView(*m_view)),
+          m_dTolerance(core.GetViewOfAnimation() ? LitGetPlaceTolerance(core) : 0),
           m_bMovesPartsInView(std::ranges::any_of(changes.GetObjectSets(), [this](const auto& set) {
               const CLitProperty* const place =
                   set.second ? set.second->FindPropertyByName(u"Actor.Location") : nullptr;
@@ -362,10 +364,7 @@ private:
         const LitRef<const CLitProperty> seen(IsAnnotation(object) ? getPlace(*m_view).get()
                                                                    : FindFormer(object, id));
         if (!seen) return false;
-        // In large documents, views leave out what is only rounded otherwise.
-        const double size = m_core.GetViewportManager()->GetVisibleBox().GetDiagonal();
-        const double tolerance = std::max(1e-4, size * 1e-6);
-        return !seen->IsEqual(getPlace(*animation).get(), tolerance);
+        return !seen->IsEqual(getPlace(*animation).get(), m_dTolerance);
     }
 
     /// What the shown view is about, it takes in when it is updated.
@@ -410,6 +409,8 @@ private:
     CLitView* const m_view;
     /// In animation mode.
     const bool m_bInStartView;
+    /// Views leave out what is only rounded otherwise.
+    const double m_dTolerance;
     const bool m_bMovesPartsInView;
     /// Of the present object
     bool m_bGoesAlong = false;

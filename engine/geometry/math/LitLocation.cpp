@@ -21,9 +21,25 @@ bool CLitLocation::operator==(const CLitLocation& other) const {
     return *m_frFrame == *other.m_frFrame && m_nFlag == other.m_nFlag && Pivot() == other.Pivot();
 }
 
+// The tolerance is a length. Axes have one of their own: a part may be turned a little in a machine
+// of any size.
+static bool IsSamePlace(const CLitFrame& a, const CLitFrame& b, double tolerance) {
+    constexpr float SAME_AXIS = 1e-5f;
+    sglMatrixf matrix = a.GetMatrix();
+    for (int i = 0; i < 3; ++i) {
+        const sglVec3f axis = matrix.column(i);
+        if (axis.distance(b.GetMatrix().column(i)) > SAME_AXIS * axis.length()) return false;
+    }
+    // Only the points are left to be compared.
+    matrix.setColumn(3, b.GetOrigin());
+    CLitFrame aligned = b;
+    aligned.SetMatrix(matrix);
+    return a.IsNearTol(aligned, tolerance);
+}
+
 bool CLitLocation::IsNearTol(const CLitLocation& other, double tolerance) const {
-    return m_frFrame->IsNearTol(*other.m_frFrame, tolerance) && m_nFlag == other.m_nFlag &&
-           Pivot().IsNearTol(other.Pivot(), tolerance);
+    return m_nFlag == other.m_nFlag && IsSamePlace(*m_frFrame, *other.m_frFrame, tolerance) &&
+           IsSamePlace(Pivot(), other.Pivot(), tolerance);
 }
 
 void CLitLocation::SetFrame(const CLitFrame& frame, bool keepPivot) {

@@ -237,6 +237,24 @@ TEST_F(LitKeepEditTest, RoundingInALargeMachineIsNoPlaceThatAViewHasGiven) {
     EXPECT_EQ(FindKept(bolt, *moved), "key 0");
 }
 
+TEST_F(LitKeepEditTest, APartThatAViewHasTurnedALittleStaysTurnedInALargeMachine) {
+    CLitKAssyGroup& bolt = *m_document.m_bolt;
+    m_document.Change(*m_document.m_lamp, MakePlace({50000, 0, 0}));
+    bolt.AddNeutralProperty(MakePlace({})->GetNameID());
+    CLitLocation turned;
+    turned.SetFrame(Document::MakeFrame({}, 0.02f, 1), false);
+    Show(GetView(0));
+    const auto place = Make<CLitPropLocation>(u"Actor.Location", turned);
+    m_document.Change(bolt, place);
+    GetView(0).CaptureProperties({&bolt}, LIT_VIEW_LOCATION);
+    EXPECT_TRUE(GetView(0).GetRecord(bolt, place->GetNameID()));
+    GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    GetCore().GetViewportManager()->ApplyView(&GetView(0));
+    const LitRef<CLitProperty> moved = MakePlace({1, 0, 9});
+    m_document.Change(bolt, moved);
+    EXPECT_EQ(FindKept(bolt, *moved), "") << "a place in the view, not in the animation";
+}
+
 TEST_F(LitKeepEditTest, ACameraThatIsMovedWhileNoViewSaysWhereItIsStaysThere) {
     const auto camera = LitMake<CLitCameraActor>(&GetCore());
     camera->SetName("CameraActorId1");
