@@ -35,7 +35,8 @@ public:
     using CLitPropPropertySet::IsEqual;
     bool IsEqual(const CLitProperty* other) const override {
         const auto* const same = dynamic_cast<const GroupInfoProperty*>(other);
-        return same && CLitBOMInfo::ReadGroups(*this) == CLitBOMInfo::ReadGroups(*same);
+        return same && (GetSet() == same->GetSet() ||
+                        CLitBOMInfo::ReadGroups(*this) == CLitBOMInfo::ReadGroups(*same));
     }
 
     bool ReadXml(const platform::XmlElement& parent, const CLitPropertyContext& context) override {
@@ -123,6 +124,7 @@ void CLitBOMInfo::TakeIn(CLitKAssyGroup& part, const Groups& groups) {
 
 void CLitBOMInfo::SetGroupName(const QString& id, const QString& name) {
     m_stamp = NewIdString();
+    m_list = nullptr;
     m_groups[id].m_name = name;
 }
 
@@ -144,6 +146,7 @@ LitRef<CLitProperty> CLitBOMInfo::MakeChangedValue(const Groups& changes) const 
 
 LitRef<CLitProperty> CLitBOMInfo::MakeChanged(const CLitProperty& kept, const CLitProperty& former,
                                               const CLitProperty& value) const {
+    if (kept.IsEqual(&former)) return LitClone(value);
     Groups groups = ReadGroups(kept);
     const Groups before = ReadGroups(former), after = ReadGroups(value);
     for (const auto& [id, group] : before)
@@ -154,11 +157,18 @@ LitRef<CLitProperty> CLitBOMInfo::MakeChanged(const CLitProperty& kept, const CL
     return MakeValue(groups);
 }
 
+LitRef<CLitProperty> CLitBOMInfo::MakeCompleted(const CLitProperty& kept) const {
+    Groups groups = ReadGroups(kept);
+    groups.insert(m_groups.begin(), m_groups.end());
+    return groups == m_groups ? MakePresentValue() : MakeValue(groups);
+}
+
 void CLitBOMInfo::SetGroupInfo(CLitPropPropertySet* property) {
     const auto* const value =
         property ? dynamic_cast<CLitGroupInfoList*>(property->GetSet()) : nullptr;
     if (!value || value->GetGuid() == m_stamp) return;
     m_stamp = value->GetGuid();
+    m_list = property->GetValue();
     m_groups = ReadGroups(*property);
     Send(&CLitIObsBOMInfo::OnBOMInfoChanged, this, this);
 }
@@ -191,8 +201,15 @@ LitRef<CLitPropPropertySet> CLitBOMInfo::MakeValue(const Groups& groups) {
     return property;
 }
 
+LitRef<CLitPropPropertySet> CLitBOMInfo::MakePresentValue() const {
+    if (!m_list) m_list = MakeValue(m_groups)->GetValue();
+    const auto property = LitMake<GroupInfoProperty>();
+    property->SetSet(m_list);
+    return property;
+}
+
 LitRef<CLitIModifier> CLitBOMInfo::MakeGroupInfoModifier() {
-    return LitBind<&CLitBOMInfo::SetGroupInfo>(this, MakeValue(m_groups));
+    return LitBind<&CLitBOMInfo::SetGroupInfo>(this, MakePresentValue());
 }
 
 void CLitBOMInfo::GetModifiers(CLitModifierList& list, bool) {

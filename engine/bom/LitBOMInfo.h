@@ -40,6 +40,8 @@ public:
     LitRef<CLitProperty> MakeRenamedValue(const QString& id, const QString& name) const;
     /// Likewise, with other texts for several identifiers; empty ones take the group out.
     LitRef<CLitProperty> MakeChangedValue(const Groups& changes) const;
+    /// The kept value with the groups that only the present one has.
+    LitRef<CLitProperty> MakeCompleted(const CLitProperty& kept) const;
     LitRef<CLitProperty> MakeChanged(const CLitProperty& kept, const CLitProperty& former,
                                      const CLitProperty& value) const override;
     /// The part came with another document, which has these groups. They hold for lines that have
@@ -63,6 +65,8 @@ private:
     };
 
     static LitRef<CLitPropPropertySet> MakeValue(const Groups& groups);
+    /// All present values share one list, so that many views can hold them.
+    LitRef<CLitPropPropertySet> MakePresentValue() const;
     /// Null for a part that came without one, or has got another identifier since.
     const Group* FindBrought(const CLitKAssyGroup& part) const;
     /// The neutral values with the groups of other documents' parts that are stored with this one.
@@ -72,4 +76,6 @@ private:
     std::unordered_map<const CLitKAssyGroup*, Brought> m_brought;
     // Of the value applied last; a new one after a direct change.
     QString m_stamp;
+    // What the groups are as a value; null until somebody asks.
+    mutable LitRef<CLitPropertySet> m_list;
 };

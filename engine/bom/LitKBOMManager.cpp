@@ -46,12 +46,8 @@ void CLitKBOMManager::UpdateImageDepth() {
 CLitModifiable* CLitKBOMManager::GetBOMInfoObject() { return &GetBOMInfo(); }
 
 void CLitKBOMManager::AddMissingLines(CLitPropertySet& values) {
-    const auto* const stored = values.Find<CLitPropPropertySet>(u"GroupInfoPropSet");
-    if (!stored) return;
-    const CLitBOMInfo::Groups named = CLitBOMInfo::ReadGroups(*stored),
-                              present = CLitBOMInfo::ReadGroups(*GetBOMInfo().MakeChangedValue({}));
-    if (std::ranges::any_of(present, [&](const auto& line) { return !named.contains(line.first); }))
-        values.SetProperty(GetBOMInfo().MakeChangedValue(named));
+    if (const auto* const stored = values.Find<CLitPropPropertySet>(u"GroupInfoPropSet"))
+        values.SetProperty(GetBOMInfo().MakeCompleted(*stored));
 }
 
 void CLitKBOMManager::RegisterWithObjectServer(CLitObjGlobalServer& server) {

@@ -13,6 +13,7 @@
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/selection/LitSelection.h"
 #include "engine/storage/io/LitFList.h"
+#include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropColor.h"
@@ -69,6 +70,30 @@ protected:
             append();
         }
         return rows.join(u';').toStdString();
+    }
+
+    /// With a viewport, in which views can be shown.
+    static LitRef<CLitVornic> Open(const QString& path) {
+        LitRef<CLitVornic> core = OpenDocument(path);
+        core->GetViewportManager()->AddViewport(LitMake<CLitViewport>().get());
+        return core;
+    }
+
+    static void WriteDocument(const QString& path, const QByteArray& tree) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+                   R"(<CLitAssyRoot Ident="-1">)" +
+                   tree + "</CLitAssyRoot></Server></DocumentVRK>");
+    }
+
+    /// At rest and in each view.
+    static void ExpectEverywhere(CLitVornic& core, const std::string& table) {
+        EXPECT_EQ(Table(*core.GetBOMManager()), table);
+        for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews()) {
+            core.GetViewportManager()->ApplyView(view.get());
+            EXPECT_EQ(Table(*core.GetBOMManager()), table) << "in a view";
+        }
     }
 
     const LitRef<CLitVornic> m_core = MakeDocument();
@@ -343,21 +368,15 @@ TEST_F(LitKBOMManagerTest, lines_keep_the_names_that_the_documents_of_their_part
     const QTemporaryDir folder;
     const auto at = [&folder](const char* name) { return folder.filePath(name); };
     ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, at("inner.vrkXml"), {}));
-    const auto write = [&](const char* name, const QByteArray& tree) {
-        QFile file(at(name));
-        ASSERT_TRUE(file.open(QFile::WriteOnly));
-        file.write(R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
-                   R"(<CLitAssyRoot Ident="-1">)" +
-                   tree + "</CLitAssyRoot></Server></DocumentVRK>");
-    };
     const QByteArray own = R"(<CLitAssyGroup Ident="own"><Neutral><Actor.BomId Value="2"/>)"
                            R"(<Actor.Name Value="Own"/></Neutral></CLitAssyGroup>)";
-    write("merged.vrkXml", own);
-    write("around.vrkXml", own + R"(<CLitAssyGroup Ident="a" IsInstanceOf="inner.vrkXml"/>)");
+    WriteDocument(at("merged.vrkXml"), own);
+    WriteDocument(at("around.vrkXml"),
+                  own + R"(<CLitAssyGroup Ident="a" IsInstanceOf="inner.vrkXml"/>)");
 
     for (const char* const name : {"merged.vrkXml", "around.vrkXml"}) {
         SCOPED_TRACE(name);
-        LitRef<CLitVornic> core = OpenDocument(at(name));
+        const LitRef<CLitVornic> core = Open(at(name));
         if (QString(name) == "merged.vrkXml") {
             core->GetIOManager()->OpenModel(at("inner.vrkXml"));
             core->GetSceneManager()->UpdateScene();
@@ -380,14 +399,31 @@ TEST_F(LitKBOMManagerTest, lines_keep_the_names_that_the_documents_of_their_part
         for (const char* const saved : {"saved.vrkXml", "saved.vrk"}) {
             SCOPED_TRACE(saved);
             ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, at(saved), {}));
-            const LitRef<CLitVornic> opened = OpenDocument(at(saved));
-            EXPECT_EQ(Table(*opened->GetBOMManager()), table);
-            for (const LitRef<CLitView>& shown : opened->GetViewportManager()->GetViews()) {
-                opened->GetViewportManager()->ApplyView(shown.get());
-                EXPECT_EQ(Table(*opened->GetBOMManager()), table) << "in a view";
-            }
+            ExpectEverywhere(*Open(at(saved)), table);
         }
     }
+}
+
+TEST_F(LitKBOMManagerTest, a_name_that_was_removed_stays_away_in_views_that_lack_other_lines) {
+    const QTemporaryDir folder;
+    const auto at = [&folder](const char* name) { return folder.filePath(name); };
+    const LitRef<CLitActorMesh> part = Add("Bolt", "1");
+    TakeInEverything(*m_core);
+    m_bom.RenameItem("1", "Screw");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, at("inner.vrkXml"), {}));
+    Change<CLitPropString>(*part, LIT_BOM_ID, "7");
+    m_bom.RenameItem("7", "Pin");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, at("other.vrkXml"), {}));
+    WriteDocument(at("around.vrkXml"), R"(<CLitAssyGroup Ident="a" IsInstanceOf="inner.vrkXml"/>)");
+
+    const LitRef<CLitVornic> core = Open(at("around.vrkXml"));
+    EXPECT_TRUE(core->GetBOMManager()->RenameItem("1", ""));
+    const LitRef<CLitView> view(core->GetViewportManager()->CaptureView().get());
+    core->GetViewportManager()->GetViews().AddUnique(view);
+    core->GetIOManager()->OpenModel(at("other.vrkXml"));
+    core->GetSceneManager()->UpdateScene();
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, at("saved.vrkXml"), {}));
+    ExpectEverywhere(*Open(at("saved.vrkXml")), "Bolt,1,1;Pin,7,1");
 }
 
 } // namespace
