@@ -59,6 +59,9 @@ void GoToFrame(const CLitVornic& core, std::int32_t frame) {
     command->Push();
 }
 
+/// Only then is anything played: nobody could stop what nobody sees.
+bool IsSeen(const CLitOGLWnd* view) { return view && view->window()->isVisible(); }
+
 /// To the rectangle around the middle that is larger than the viewport by the factor.
 bool ZoomToMiddle(const CLitVornic* core, float factor) {
     CLitViewport* const viewport = core ? core->GetCurrentViewport() : nullptr;
@@ -79,8 +82,7 @@ bool ZoomToMiddle(const CLitVornic* core, float factor) {
 
 void CLitVornicAPI::Play() {
     CLitOGLWnd* const view = GetViewWindow();
-    // Where nobody sees it, nobody could stop it.
-    if (view && view->window()->isVisible()) view->OnCmdMsg(COMMAND_PLAY, nullptr);
+    if (IsSeen(view)) view->OnCmdMsg(COMMAND_PLAY, nullptr);
 }
 
 void CLitVornicAPI::Pause() {
@@ -119,7 +121,12 @@ bool CLitVornicAPI::PlayMarkerSequence(const QString& name) {
     // Another document may be opened meanwhile.
     const LitRef<CLitVornic> core(m_pVornic);
     const LitRef<CLitKKeyframer> keyframer(core->GetKeyframer());
-    keyframer->Play(true);
+    if (IsSeen(GetViewWindow())) {
+        keyframer->Play(true);
+    } else {
+        const std::int32_t next = keyframer->GetNextMarkerTime();
+        GoToFrame(*core, next > GetPos() ? next : std::max(GetPos(), keyframer->GetLastKeyTime()));
+    }
     core->RedrawAll();
     return true;
 }
