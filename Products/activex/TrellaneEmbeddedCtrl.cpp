@@ -73,7 +73,6 @@ CtrellaneEmbeddedCtrl::~CtrellaneEmbeddedCtrl() {
         Retire(*m_frame);
         OnFrameDestroyed();
     }
-    if (m_restingFrame) Retire(*m_restingFrame);
     ReleaseCore();
 }
 
@@ -153,10 +152,9 @@ void CtrellaneEmbeddedCtrl::Redraw() const {
 }
 
 QString CtrellaneEmbeddedCtrl::GetDocumentPath() const {
-    const CtrellaneEmbeddedFrame* const frame = GetDocumentFrame();
-    if (!frame || !frame->GetView()) return {};
-    const QString& path = frame->GetView()->GetPath();
-    if (!path.isEmpty() || !frame->IsOpening() || !m_core) return path;
+    if (!m_frame || !m_frame->GetView()) return {};
+    const QString& path = m_frame->GetView()->GetPath();
+    if (!path.isEmpty() || !m_frame->IsOpening() || !m_core) return path;
     // Scripts hear of its parts before the view has the path.
     const CLitSceneManager* const scene = m_core->GetSceneManager();
     const CLitKAssyRoot* const root = scene->IsSceneReady() ? scene->GetAssyRoot() : nullptr;
@@ -172,26 +170,24 @@ bool CtrellaneEmbeddedCtrl::LacksDocument() const {
 
 // Window
 
-CtrellaneEmbeddedFrame* CtrellaneEmbeddedCtrl::GetDocumentFrame() const {
-    return m_frame ? m_frame : m_restingFrame;
+CtrellaneEmbeddedFrame* CtrellaneEmbeddedCtrl::GetWindow() const {
+    return m_frame && m_frame->IsEmbedded() ? m_frame : nullptr;
 }
 
 QWidget* CtrellaneEmbeddedCtrl::activate() {
-    if (m_frame) return m_frame;
+    if (GetWindow()) return m_frame;
     QWidget* const parent = m_pSite ? m_pSite->parentWidget() : nullptr;
     if (!parent) return nullptr;
     // There may have been no room for it, or the work folder was emptied.
     const QString& file = m_document.m_file;
     if (m_document.m_name.isEmpty() && m_document.m_packed &&
-        (file.isEmpty() || (!m_restingFrame && !CLitIO::PathExists(file))))
+        (file.isEmpty() || (!m_frame && !CLitIO::PathExists(file))))
         UnpackDocument();
-    if (m_restingFrame) {
+    if (m_frame) {
         WakeFrame(*parent);
-        return m_frame;
+        return GetWindow();
     }
     m_frame = new CtrellaneEmbeddedFrame(*this);
-    if (m_pendingFile.isEmpty() && !m_fileNamePath.IsDownloading())
-        m_pendingFile = m_document.m_file;
     m_frame->Create();
     if (!m_frame->Embed(parent->winId(), {{}, extent()})) {
         delete m_frame;
@@ -207,28 +203,29 @@ QWidget* CtrellaneEmbeddedCtrl::activate() {
     m_frame->UpdateAfterLoad();
     if (IsLowColorDepth()) WarnLowColorDepth();
     if (m_fileNamePath.IsDownloading()) ShowDownloadProgress(0, 0);
+    AskForMissingDocument();
     ArmDeferredOpen();
     m_timers.start(LIT_TIMER_UI, 0);
     return m_frame;
 }
 
 void CtrellaneEmbeddedCtrl::deactivate() {
-    if (!m_frame) return;
+    if (!GetWindow()) return;
     CLitViewport* const viewport = GetCurrentViewport();
     if (!IsBusy() && viewport && viewport->WasPainted())
         if (const auto picture = viewport->ReadPicture()) m_picture = picture->ToImage();
     m_progress.reset();
     if (m_frame->GetView()) const LitTypingPause typing(*m_frame->GetView());
     // Scripts hear of what was typed.
-    if (!m_frame) return;
+    if (!GetWindow()) return;
     const bool isLoadDue = m_timers.isRunning(LIT_TIMER_LOAD);
     RestFrame();
-    OnFrameDestroyed();
+    OnWindowLost();
     if (isLoadDue) LoadFileName();
 }
 
 bool CtrellaneEmbeddedCtrl::hasWaitingWork() const {
-    return !m_frame && m_restingFrame && m_core && m_core->GetCommandManager()->IsModified();
+    return m_frame && !GetWindow() && m_core && m_core->GetCommandManager()->IsModified();
 }
 
 void CtrellaneEmbeddedCtrl::RestFrame() {
@@ -246,12 +243,10 @@ void CtrellaneEmbeddedCtrl::RestFrame() {
         window->setAttribute(Qt::WA_DontShowOnScreen, returns);
     }
     m_frame->Detach();
-    m_restingFrame = m_frame;
 }
 
 void CtrellaneEmbeddedCtrl::WakeFrame(const QWidget& parent) {
-    if (!m_restingFrame->Embed(parent.winId(), {{}, extent()})) return;
-    m_frame = std::exchange(m_restingFrame, nullptr);
+    if (!m_frame->Embed(parent.winId(), {{}, extent()})) return;
     for (const QPointer<QWidget>& window : std::exchange(m_restingWindows, {})) {
         if (!window) continue;
         window->hide();
@@ -261,10 +256,9 @@ void CtrellaneEmbeddedCtrl::WakeFrame(const QWidget& parent) {
     for (const auto& [command, shown] : GetBars())
         m_frame->WantBar(command, shown);
     ApplyAmbientBackColor();
-    // A script may have closed it meanwhile, or the file that was missing is there now.
-    if (LacksDocument() && !IsFileAwaited()) m_timers.start(LIT_TIMER_LOAD, 0);
-    if (m_merges.isEmpty() && !IsFileAwaited()) m_timers.start(LIT_TIMER_PLAY, 0);
+    AskForMissingDocument();
     ArmDeferredOpen();
+    m_timers.start(LIT_TIMER_PLAY, 0);
     m_timers.start(LIT_TIMER_UI, 0);
 }
 
@@ -275,19 +269,23 @@ void CtrellaneEmbeddedCtrl::Retire(CtrellaneEmbeddedFrame& frame) {
 }
 
 void CtrellaneEmbeddedCtrl::OnFrameDestroyed() {
-    m_progress.reset();
     m_frame = nullptr;
+    OnWindowLost();
+}
+
+void CtrellaneEmbeddedCtrl::OnWindowLost() {
+    m_progress.reset();
     m_timers.stopAll();
     if (std::exchange(m_bMergeDownload, false)) {
         // Begins anew with the next window.
         m_fileNamePath.Reset();
-        m_pendingFile.clear();
+        m_pendingFile.reset();
     }
     if (std::exchange(m_bUiActive, false) && m_pSite) m_pSite->onUiActivated(false);
 }
 
 void CtrellaneEmbeddedCtrl::ActivateUi() {
-    if (!m_frame || std::exchange(m_bUiActive, true)) return;
+    if (!GetWindow() || std::exchange(m_bUiActive, true)) return;
     const QWidget* const focus = QApplication::focusWidget();
     if (m_frame->isActiveWindow() && m_frame->GetView() && !(focus && m_frame->isAncestorOf(focus)))
         m_frame->GetView()->TakeFocus();
@@ -296,7 +294,7 @@ void CtrellaneEmbeddedCtrl::ActivateUi() {
 
 void CtrellaneEmbeddedCtrl::OnFocusChanged(const QWidget* focus) {
     // Without a widget the 3D view has the keyboard, or another program.
-    if (!focus || !m_frame) return;
+    if (!focus || !GetWindow()) return;
     if (m_frame->isAncestorOf(focus))
         ActivateUi();
     else if (std::exchange(m_bUiActive, false) && m_pSite)
@@ -304,13 +302,14 @@ void CtrellaneEmbeddedCtrl::OnFocusChanged(const QWidget* focus) {
 }
 
 void CtrellaneEmbeddedCtrl::AboutBox() {
-    const bool shows3D = m_frame && m_frame->GetView();
-    CLitPWDlgAbout(shows3D ? m_core.get() : nullptr, m_frame).exec();
+    CtrellaneEmbeddedFrame* const window = GetWindow();
+    const bool shows3D = window && window->GetView();
+    CLitPWDlgAbout(shows3D ? m_core.get() : nullptr, window).exec();
 }
 
 void CtrellaneEmbeddedCtrl::draw(QPainter& painter, const QRect& bounds) {
     CLitViewport* const viewport = GetCurrentViewport();
-    if (m_frame && !IsBusy() && viewport && viewport->WasPainted())
+    if (GetWindow() && !IsBusy() && viewport && viewport->WasPainted())
         if (const auto picture = viewport->ReadPicture()) m_picture = picture->ToImage();
     if (!m_picture.isNull()) {
         painter.drawImage(FitPicture(m_picture.size(), bounds), m_picture);

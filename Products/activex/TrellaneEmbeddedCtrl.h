@@ -188,9 +188,10 @@ private:
 
     CLitViewport* GetCurrentViewport() const;
     void Redraw() const;
-    /// The one with the document, also while it rests.
-    CtrellaneEmbeddedFrame* GetDocumentFrame() const;
+    /// The frame while the container gives it a window, otherwise null.
+    CtrellaneEmbeddedFrame* GetWindow() const;
     void RestFrame();
+    void OnWindowLost();
     void WakeFrame(const QWidget& parent);
     static void Retire(CtrellaneEmbeddedFrame& frame);
     void SetReadyState(std::int32_t state);
@@ -212,6 +213,9 @@ private:
     void LoadDocumentFile(const QString& name);
     /// What waits for a window, once there is one.
     void ArmDeferredOpen();
+    /// A document that couldn't be read, or is gone with its frame, unless something else was made
+    /// in its place.
+    void AskForMissingDocument();
     void OpenPendingFile();
     /// A document is on its way, or a file that is merged.
     bool IsFileAwaited() const;
@@ -268,10 +272,10 @@ private:
     CLitFileNamePath m_fileNamePath;
     /// Covers the 3D view from the beginning of a download until the document is opened.
     std::unique_ptr<CLitGLProgressBar> m_progress;
+    /// Made with the first window, and stays with its document when the container takes the window
+    /// away, which it does without a question to the user. Until the next window scripts go on with
+    /// the document; only what somebody has to see or to answer waits, such as another document.
     QPointer<CtrellaneEmbeddedFrame> m_frame;
-    /// Without a window, until the next one. Scripts go on with its document, and a container takes
-    /// the window away without a question to the user, who may have work in it.
-    QPointer<CtrellaneEmbeddedFrame> m_restingFrame;
     /// Its floating panes and the like, which come back with it.
     std::vector<QPointer<QWidget>> m_restingWindows;
     LitRef<CLitVornic> m_core;
@@ -297,8 +301,9 @@ private:
     /// What was shown before links led away from it. The page keeps this one.
     std::optional<Document> m_home;
     QString m_drawingName;
-    /// Waits for the control's window, or for a second after that.
-    QString m_pendingFile;
+    /// Waits for the control's window, or for a second after that. Empty when the document is only
+    /// to be closed.
+    std::optional<QString> m_pendingFile;
     /// In which it lies, if it was fetched.
     std::shared_ptr<const QString> m_pendingFolder;
     /// Addresses and paths: each waits for the document that was asked for before it, and for those

@@ -1,4 +1,5 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/renderer/LitRenderer.h"
@@ -70,7 +71,7 @@ void CtrellaneEmbeddedCtrl::SetFileName(const QString& name) {
     // This call is the only thing that goes on, and the user has nothing to save: he is asked when
     // it is over.
     const bool isAlone = m_nHolds <= 1 && m_frame && !m_frame->IsInUse() && !m_frame->HasUserWork();
-    if (!m_frame || (!m_drawingName.isEmpty() && isAlone))
+    if (!GetWindow() || (!m_drawingName.isEmpty() && isAlone))
         LoadFileName();
     else
         m_timers.start(LIT_TIMER_LOAD, 0);
@@ -118,7 +119,7 @@ bool CtrellaneEmbeddedCtrl::IsDownloaded(const QString& place) {
 void CtrellaneEmbeddedCtrl::LoadFileName() {
     const QString place = ResolveName(m_document.m_name);
     if (IsDownloaded(place)) {
-        m_pendingFile.clear();
+        m_pendingFile.reset();
         m_fileNamePath.Open(place);
         ShowDownloadProgress(0, 0);
     } else {
@@ -128,16 +129,15 @@ void CtrellaneEmbeddedCtrl::LoadFileName() {
 
 void CtrellaneEmbeddedCtrl::OpenLocalFile(const QString& path) {
     m_document.m_bDownloaded = false;
-    if (m_frame) {
-        m_pendingFile.clear();
+    m_pendingFile.reset();
+    if (GetWindow())
         LoadDocumentFile(path);
-    } else {
+    else if (m_frame || !path.isEmpty()) // before the first window there is nothing to close
         m_pendingFile = path;
-    }
 }
 
 void CtrellaneEmbeddedCtrl::LoadDocumentFile(const QString& name) {
-    if (!m_frame || (IsLowColorDepth() && m_bStopIfLessThan32Bits)) return;
+    if (!GetWindow() || (IsLowColorDepth() && m_bStopIfLessThan32Bits)) return;
     const QString path = CLitPWEmbedFrameWnd::FindFile(name);
     m_document.m_file = path;
     m_document.m_workFolder = CLitIO::FindWorkFolder(path);
@@ -182,14 +182,21 @@ void CtrellaneEmbeddedCtrl::OnDocumentSaved(const QString& path) {
 }
 
 void CtrellaneEmbeddedCtrl::ArmDeferredOpen() {
-    if (!m_frame) return;
-    if (!m_pendingFile.isEmpty()) m_timers.start(LIT_TIMER_PENDING_FILE, PENDING_FILE_DELAY);
+    if (!GetWindow()) return;
+    if (m_pendingFile) m_timers.start(LIT_TIMER_PENDING_FILE, PENDING_FILE_DELAY);
     if (!m_merges.isEmpty()) m_timers.start(LIT_TIMER_MERGE, PENDING_FILE_DELAY);
 }
 
+void CtrellaneEmbeddedCtrl::AskForMissingDocument() {
+    const bool isMissing = GetDocumentPath().isEmpty() && !m_frame->IsOpening() &&
+                           !m_core->GetCommandManager()->IsModified();
+    if (isMissing && !m_document.m_file.isEmpty() && !IsFileAwaited())
+        m_pendingFile = m_document.m_file;
+}
+
 void CtrellaneEmbeddedCtrl::OpenPendingFile() {
-    if (m_pendingFile.isEmpty()) return;
-    const QString path = std::exchange(m_pendingFile, {});
+    if (!m_pendingFile) return;
+    const QString path = *std::exchange(m_pendingFile, {});
     const CLitIO::WorkFolder folder = std::exchange(m_pendingFolder, nullptr);
     m_progress.reset();
     if (!std::exchange(m_bMergeDownload, false)) return LoadDocumentFile(path);
@@ -199,9 +206,10 @@ void CtrellaneEmbeddedCtrl::OpenPendingFile() {
 }
 
 void CtrellaneEmbeddedCtrl::StartAutoPlay() {
-    if (!m_bAutoPlay || !m_core || !m_frame) return;
-    if (IsBusy()) {
-        m_timers.start(LIT_TIMER_PLAY, 0);
+    if (!m_bAutoPlay || !m_core || !GetWindow()) return;
+    // Also not before what is still to come.
+    if (IsBusy() || IsFileAwaited() || !m_merges.isEmpty()) {
+        m_timers.start(LIT_TIMER_PLAY, s_nBusyPeriod);
         return;
     }
     const CLitKKeyframer* const keyframer = m_core->GetKeyframer();
@@ -220,7 +228,7 @@ bool CtrellaneEmbeddedCtrl::DownloadAndMerge(const QString& name) {
 
 bool CtrellaneEmbeddedCtrl::IsFileAwaited() const {
     return (m_frame && m_frame->IsDocumentAwaited()) || m_timers.isRunning(LIT_TIMER_LOAD) ||
-           !m_pendingFile.isEmpty() || m_fileNamePath.IsDownloading() ||
+           m_pendingFile || m_fileNamePath.IsDownloading() ||
            (m_core && m_core->GetSceneManager()->IsUpdating());
 }
 
@@ -232,7 +240,7 @@ void CtrellaneEmbeddedCtrl::MergeNext() {
         else
             MergeNow(m_merges.takeFirst());
     }
-    if (!m_merges.isEmpty() && m_frame) m_timers.start(LIT_TIMER_MERGE, s_nBusyPeriod);
+    if (!m_merges.isEmpty() && GetWindow()) m_timers.start(LIT_TIMER_MERGE, s_nBusyPeriod);
 }
 
 void CtrellaneEmbeddedCtrl::MergeNow(const QString& path) {
@@ -256,7 +264,7 @@ void CtrellaneEmbeddedCtrl::MergeNow(const QString& path) {
     if (!failure.isEmpty()) ReportError(std::int32_t(platform::Status::Failed), failure, 0);
 }
 
-void CtrellaneEmbeddedCtrl::OnDownloadBegin() { m_pendingFile.clear(); }
+void CtrellaneEmbeddedCtrl::OnDownloadBegin() { m_pendingFile.reset(); }
 
 void CtrellaneEmbeddedCtrl::OnDownloadComplete(const QString& path) {
     SetReadyState(LIT_COMPLETE);
@@ -284,7 +292,7 @@ void CtrellaneEmbeddedCtrl::OnDownloadFailed(const QString& reason) {
 }
 
 void CtrellaneEmbeddedCtrl::ShowDownloadProgress(std::uint64_t bytes, std::uint64_t total) {
-    CLitViewport* const viewport = m_frame ? GetCurrentViewport() : nullptr;
+    CLitViewport* const viewport = GetWindow() ? GetCurrentViewport() : nullptr;
     if (!viewport) return;
     QString message = platform::text(TEXT_DOWNLOADING);
     if (bytes && total)

@@ -408,7 +408,7 @@ void Ctrl::AddBarMembers(Table& table) {
 void Ctrl::ShowBar(int command, bool shown) {
     // A toolbar may have two names.
     OnBarShown(command, shown);
-    if (!m_frame) return;
+    if (!GetWindow()) return;
     m_frame->WantBar(command, shown);
     SetModified(true);
 }
@@ -429,7 +429,7 @@ void Ctrl::OnBarShown(int command, bool visible) {
 
 void Ctrl::AddOtherMembers(Table& table) {
     table.field(2, "ShowRedLining", &Ctrl::m_bShowRedLining, [](Ctrl& control) {
-        if (control.m_frame && control.m_frame->GetView())
+        if (control.GetWindow() && control.m_frame->GetView())
             CLitUICommands(control.GetCurrentViewport(), control.m_core.get())
                 .ToggleCollaboration();
         control.SetModified(true);
@@ -443,7 +443,7 @@ void Ctrl::OnRedLineTools() {
     enum Tool { LIT_CIRCLE = 3, LIT_PICKING = 5, LIT_TEXT = 9 };
     CLitViewport* const viewport = GetCurrentViewport();
     CLitKSelectionManager* const selection = m_core ? m_core->GetSelectionManager() : nullptr;
-    if (m_frame && viewport && selection) switch (m_nRedLineTools) {
+    if (GetWindow() && viewport && selection) switch (m_nRedLineTools) {
         case LIT_CIRCLE:
             m_frame->GetCommands().Run(COMMAND_CIRCLE);
             break;
@@ -463,7 +463,7 @@ void Ctrl::OnRedLineTools() {
 }
 
 bool Ctrl::LaunchCommandMessage(const QString& code) {
-    if (!m_frame || code.isNull()) return false;
+    if (!GetWindow() || code.isNull()) return false;
     // Runs it only if a menu would let the user choose it then. The host may have closed its
     // window.
     platform::callLater(m_frame, [frame = m_frame.get(), command = ReadLeadingNumber(code)] {

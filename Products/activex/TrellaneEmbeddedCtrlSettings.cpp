@@ -110,7 +110,7 @@ void CtrellaneEmbeddedCtrl::load(const platform::PropertyBag& bag) {
     m_document.m_name = std::exchange(m_storedFileName, {});
     m_document.m_packed.reset();
     m_home.reset();
-    if (m_pendingFile.isEmpty() && !m_document.m_name.isEmpty()) SetFileName(m_document.m_name);
+    if (!m_document.m_name.isEmpty()) SetFileName(m_document.m_name);
     OnNoHighlight();
     OnProgressFrontColor();
     OnProgressBackColor();
@@ -125,9 +125,9 @@ void CtrellaneEmbeddedCtrl::load(const platform::PropertyBag& bag) {
     if (packed) {
         m_document = {};
         m_document.m_packed = std::move(packed);
-        m_pendingFile.clear();
+        m_pendingFile.reset();
         // Otherwise when there is a window to show it.
-        if (m_frame) UnpackDocument();
+        if (GetWindow()) UnpackDocument();
     }
     SetModified(false);
 }
@@ -153,7 +153,7 @@ bool CtrellaneEmbeddedCtrl::isModified() const {
 
 bool CtrellaneEmbeddedCtrl::IsEdited(const Document& document) const {
     return !document.m_file.isEmpty() && document.m_file == GetDocumentPath() &&
-           GetDocumentFrame()->HasUnsavedWork();
+           m_frame->HasUnsavedWork();
 }
 
 bool CtrellaneEmbeddedCtrl::SaveInPage(Document& document) {
@@ -164,7 +164,7 @@ bool CtrellaneEmbeddedCtrl::SaveInPage(Document& document) {
     const bool isThere =
         CLitIO::PathExists(former) ||
         (CLitIO::RestoreWorkFolder(folder) && !document.m_packed->Unpack(folder).isEmpty());
-    const bool isSaved = isThere && GetDocumentFrame()->GetView()->SaveDocumentAs(package);
+    const bool isSaved = isThere && m_frame->GetView()->SaveDocumentAs(package);
     if (!isSaved) document.m_file = former;
     return isSaved;
 }

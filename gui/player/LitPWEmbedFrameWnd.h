@@ -39,6 +39,7 @@ public:
     /// Shows the frame in a window of the host, at this place in its pixels. False when there is no
     /// such window.
     bool Embed(std::uintptr_t hostWindow, const QRect& place);
+    bool IsEmbedded() const { return m_embedding != nullptr; }
     /// In the pixels of the host's window.
     void SetPlace(const QRect& place);
     /// Leaves the host's window at once, so that the host may destroy it.

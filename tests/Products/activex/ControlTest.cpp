@@ -7,6 +7,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitGLProgressBar.h"
@@ -761,15 +762,66 @@ TEST_F(ControlTest, AScriptGoesOnWithTheDocumentWithoutAWindow) {
     const QVariant group = AddGroup();
     EXPECT_TRUE(m_control->SaveVRK(m_user.path("copy.vrk"), {}));
     Put("ShowMarkerBar", false);
-    m_control->Play(); // nobody could stop it
+    Put("RemoveMeasurementCommands", true);
+    // Nobody could stop them.
+    m_control->Play();
+    EXPECT_TRUE(m_control->PlayMarkerSequence("first"));
+    constexpr int playBegin = 117;
+    EXPECT_EQ(
+        std::ranges::count(m_events, playBegin, [](const auto& event) { return event.first; }), 0);
+    const auto countParts = [this] {
+        LitActorList actors;
+        m_control->GetVornic()->GetSceneManager()->GetAllActors(actors);
+        return actors.size();
+    };
+    const auto parts = countParts();
+    m_control->Merge(m_user.path("copy.vrk"));
+    EXPECT_GT(countParts(), parts);
     ASSERT_EQ(m_control->activate(), m_frame);
     EXPECT_TRUE(IsThere(group));
     EXPECT_FALSE(m_frame->IsMarkerBarShown());
+    EXPECT_TRUE(m_frame->AreMeasurementsLocked());
 
     m_control->deactivate();
     Put("FileName", "");
     ASSERT_EQ(m_control->activate(), m_frame);
     EXPECT_TRUE(waitFor([&] { return m_control->GetDocumentPath().isEmpty(); }));
+}
+
+TEST_F(ControlTest, ADocumentThatCouldntBeReadIsAskedForAgainUnlessAScriptHasMadeAnother) {
+    Open();
+    const QString later = m_user.path("later.vrk");
+    for (const bool isBuilt : {true, false}) {
+        SCOPED_TRACE(isBuilt);
+        m_prompts.texts.clear();
+        Put("FileName", later);
+        EXPECT_TRUE(waitFor([&] { return !m_prompts.texts.isEmpty(); }));
+        const QVariant group = isBuilt ? AddGroup() : QVariant();
+        m_control->deactivate();
+        ASSERT_TRUE(QFile::copy(m_user.path("sample.vrk"), later));
+        ASSERT_EQ(m_control->activate(), m_frame);
+        // Waits for whatever is opened.
+        m_control->Merge(m_user.path("sample.vrk"));
+        EXPECT_TRUE(waitFor([&] {
+            return m_control->GetVornic()->GetSceneManager()->GetAssyRoot()->GetChildCount() > 1;
+        }));
+        EXPECT_EQ(m_control->GetDocumentPath(), isBuilt ? QString() : later);
+        EXPECT_EQ(isBuilt, isBuilt && IsThere(group));
+        ASSERT_TRUE(QFile::remove(later));
+    }
+}
+
+TEST_F(ControlTest, ThePagesSettingsHoldForADocumentThatIsReadWhileTheWindowGoes) {
+    Open();
+    Put("RenderMode", 6);
+    m_onEvent = [this](std::int32_t id) {
+        constexpr int beginLoadModel = 112;
+        if (id == beginLoadModel) m_control->deactivate();
+    };
+    Put("DrawingName", m_user.path("sample.vrk"));
+    m_onEvent = nullptr;
+    ASSERT_EQ(m_control->activate(), m_frame);
+    EXPECT_EQ(m_control->GetVornic()->GetViewportManager()->GetRenderMode(), LIT_RENDER_WIREFRAME);
 }
 
 TEST_F(ControlTest, UnsavedChangesStayUntilARemoteDocumentHasAWindow) {
