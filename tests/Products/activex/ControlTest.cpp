@@ -377,6 +377,19 @@ TEST_F(ControlTest, SettingsThatAPageKeepsAreAtWorkWhenItIsOpened) {
     EXPECT_EQ(m_control->GetVornic()->GetViewportSettings()->GetCameraSmoothTime(), 0u);
 }
 
+TEST_F(ControlTest, APageThatIsReadReplacesTheFileThatWaitsForTheWindow) {
+    const QString former = m_user.path("former.vrk"), next = m_user.path("next.vrk");
+    ASSERT_TRUE(WriteSample(former) && QFile::copy(former, next));
+    Put("FileName", next);
+    const PropertyBag page = SavePage();
+    Put("FileName", former);
+    m_control->load(page);
+    ASSERT_TRUE(m_control->activate());
+    EXPECT_TRUE(waitFor([&] { return !m_control->GetDocumentPath().isEmpty(); }));
+    EXPECT_EQ(m_control->GetDocumentPath(), next);
+    EXPECT_EQ(Get("FileName").toString(), next);
+}
+
 TEST_F(ControlTest, ADocumentKeepsItsOwnRenderMode) {
     const QString own = m_user.path("own.vrk"), saved = m_user.path("saved.vrk");
     const auto getMode = [this] {
