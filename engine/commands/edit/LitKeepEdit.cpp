@@ -41,6 +41,7 @@ constexpr struct {
 } DEPENDENCES[] = {
     {u"Text.CalloutAlignment", u"Text.Position"},
     {u"Text.CalloutAlignment", u"Text.Callout2D"},
+    {u"Text.Callout2D", u"Text.Position"},
     {u"Billboard", u"Panel.Width"},
     {u"Billboard", u"Panel.Height"},
     {u"VectorImage.KeepAspectRatio", u"Panel.Width"},
@@ -81,7 +82,8 @@ LitRef<CLitProperty> GetTaken(const CLitModifiable& object, CLitProperty& value)
 
 bool IsPlace(const CLitProperty& value) {
     return dynamic_cast<const CLitPropLocation*>(&value) ||
-           dynamic_cast<const CLitPropAnchor*>(&value) || value.GetName() == u"Text.Position";
+           dynamic_cast<const CLitPropAnchor*>(&value) || value.GetName() == u"Text.Position" ||
+           value.GetName() == u"Text.Callout2D";
 }
 
 bool IsAnnotation(const CLitModifiable& object) {

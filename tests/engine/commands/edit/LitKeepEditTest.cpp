@@ -339,6 +339,19 @@ TEST_F(LitKeepEditTest, ALabelThatAViewHasElsewhereIsMovedInThatViewAlone) {
         Make<CLitPropEnum>(u"Text.CalloutAlignment", std::uint32_t(LIT_ALIGN_FREE_2D));
     m_document.Change({label.get()}, {second, alignment});
     EXPECT_EQ(FindKept(*label, *second), "view, key 0");
+    // On the sheet, its place there counts, from which the other one follows.
+    const auto makePaperPlace = [](float x) {
+        return Make<CLitPropVect>(u"Text.Callout2D", sglVec3f{x, 0.5f, 0});
+    };
+    const LitRef<CLitProperty> common = makePaperPlace(0.3f), own = makePaperPlace(0.5f),
+                               dragged = makePaperPlace(0.7f), third = makePlace(3);
+    m_document.Change(*label, common);
+    EXPECT_EQ(FindKept(*label, *common), "view, key 0");
+    GetView(0).SetRecord(*label, own->GetNameID(), own);
+    GetCore().GetViewportManager()->ApplyView(&GetView(0));
+    m_document.Change({label.get()}, {third, dragged});
+    EXPECT_EQ(FindKept(*label, *dragged), "view");
+    EXPECT_EQ(FindKept(*label, *third), "view");
 }
 
 TEST_F(LitKeepEditTest, WhatTheShownViewIsNotAboutChangesInTheAnimation) {
