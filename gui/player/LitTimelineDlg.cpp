@@ -161,6 +161,8 @@ void CLitTimelineDlg::EndDrag() {
     command->SetSource(static_cast<CLitIObsKeyframer*>(this));
     if (m_pSlider->IsWheelTurning() && m_wheelStep) {
         m_wheelStep->SetFrame(command->GetFrame());
+        // Back where it began.
+        if (!m_wheelStep->ChangesAnything()) core.GetCommandManager()->TakeBack();
     } else if (command->ChangesAnything()) {
         core.GetCommandManager()->PushCommand(command);
         if (m_pSlider->IsWheelTurning()) m_wheelStep = command;

@@ -196,14 +196,17 @@ void CLitCommandManager::TrimHistory() {
     std::size_t first = m_nDone;
     std::size_t bytes =
         std::accumulate(m_sizes.begin() + std::ptrdiff_t(m_nDone), m_sizes.end(), std::size_t(0));
-    for (std::uint32_t kept = 0; first > 0 && kept < m_nLimit; ++kept) {
+    for (std::uint32_t edits = 0; first > 0 && edits < m_nLimit;) {
         std::size_t step = first;
-        do
+        bool isEdit = false;
+        do {
             bytes += m_sizes[--step];
-        while (step > 0 && m_history[step]->IsChained());
+            isEdit |= m_history[step]->GetEditNumber() != 0;
+        } while (step > 0 && m_history[step]->IsChained());
         // The newest one stays whatever it holds.
-        if (kept > 0 && bytes > MAX_BYTES) break;
+        if (first < m_nDone && bytes > MAX_BYTES) break;
         first = step;
+        edits += isEdit;
     }
     Drop(0, first);
 }

@@ -37,6 +37,10 @@ CLitCmdChangeTimePos::CLitCmdChangeTimePos(const LitRef<CLitKeyframer>& keyframe
 
 CLitCmdChangeTimePos::~CLitCmdChangeTimePos() = default;
 
+std::size_t CLitCmdChangeTimePos::GetMemoryUsage() const {
+    return m_touched.GetMemoryUsage() + (m_seenView ? m_seenView->GetMemoryUsage() : 0);
+}
+
 void CLitCmdChangeTimePos::SetToNextMarker() {
     if (m_keyframer) m_nTarget = m_keyframer->GetNextMarkerTime();
 }
@@ -62,7 +66,11 @@ std::int32_t CLitCmdChangeTimePos::SetToPreviousKey(const CLitModifiableSet& obj
 }
 
 bool CLitCmdChangeTimePos::ChangesAnything() const {
-    if (m_bCapturedEarly) return m_nTarget != m_nBefore || !m_touched.IsEmpty() || m_seenView;
+    if (m_bCapturedEarly) {
+        const CLitNavigator* const navigator = m_keyframer ? FindNavigator(*m_keyframer) : nullptr;
+        return m_nTarget != m_nBefore || !m_touched.IsEmpty() || m_seenView ||
+               (navigator && m_camera && !navigator->GetView().LooksLike(*m_camera));
+    }
     const CLitVornic* const core = m_keyframer ? FindCore(*m_keyframer) : nullptr;
     return m_keyframer && (m_keyframer->GetTime() != float(m_nTarget) || m_keyframer->IsRunning() ||
                            !m_keyframer->ShowsPresentTime() || (core && !core->IsAnimationMode()));

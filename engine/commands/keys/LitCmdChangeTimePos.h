@@ -16,7 +16,7 @@ public:
     ~CLitCmdChangeTimePos() override;
 
     std::size_t GetObjectSize() const override { return sizeof(CLitCmdChangeTimePos); }
-    std::size_t GetMemoryUsage() const override { return m_touched.GetMemoryUsage(); }
+    std::size_t GetMemoryUsage() const override;
 
     std::int32_t GetFrame() const { return m_nTarget; }
     void SetFrame(std::int32_t frame) { m_nTarget = frame; }

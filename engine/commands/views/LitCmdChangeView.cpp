@@ -344,6 +344,19 @@ CLitCmdChangeView::CLitCmdChangeView(CLitViewport* viewport) : m_pViewport(viewp
 
 CLitCmdChangeView::~CLitCmdChangeView() = default;
 
+std::size_t CLitCmdChangeView::GetMemoryUsage() const {
+    // The other view is the document's.
+    const State& own = m_before.m_bCaptured ? m_before : m_target;
+    if (!own.m_bCaptured || !own.m_view) return 0;
+    const CLitView& view = *own.m_view;
+    std::size_t size =
+        view.GetPropertyMap().GetMemoryUsage() + view.GetCameraMap().GetMemoryUsage();
+    for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state)
+        size +=
+            view.GetActorState(state).m_objects.GetAll().size() * sizeof(LitViewObjects::Object);
+    return size;
+}
+
 void CLitCmdChangeView::SetView(const LitForwardRef<CLitView>& view) {
     if (view) m_target.m_view = view;
 }

@@ -25,6 +25,7 @@ public:
     ~CLitCmdChangeView() override;
 
     std::size_t GetObjectSize() const override { return sizeof(CLitCmdChangeView); }
+    std::size_t GetMemoryUsage() const override;
 
     /// Null is ignored.
     void SetView(const LitForwardRef<CLitView>& view);

@@ -281,6 +281,15 @@ TEST_F(PlayerTest, the_wheel_on_the_timeline_moves_the_animation_in_one_step) {
     history.Redo();
     EXPECT_EQ(GetCore().GetKeyframer()->GetTime(), 3 * notch);
     EXPECT_EQ(slider->value(), 3 * notch);
+
+    // There and back again is no step.
+    const std::size_t steps = history.GetDoneCount();
+    ASSERT_TRUE(sendInput(GetFrame(), {"click 4"}));
+    ASSERT_TRUE(waitFor([&] { return slider->value() == 4 * notch; }));
+    EXPECT_EQ(history.GetDoneCount(), steps + 1);
+    ASSERT_TRUE(sendInput(GetFrame(), {"click 5"}));
+    ASSERT_TRUE(waitFor([&] { return slider->value() == 3 * notch; }));
+    EXPECT_EQ(history.GetDoneCount(), steps);
 }
 
 TEST_F(PlayerTest, the_wheel_zooms_the_view_also_while_alt_is_held) {

@@ -150,6 +150,27 @@ TEST_F(LitCommandManagerTest, LargeStepsDriveOutOldOnes) {
     }
 }
 
+TEST_F(LitCommandManagerTest, WhatWasOnlyLookedAtDrivesOutNoEdit) {
+    const auto look = [this](std::size_t megabytes) {
+        const LitRef<Write> command = Make(1, 'l');
+        command->SetEdit(false);
+        command->m_nBytes = megabytes << 20;
+        m_manager->PushCommand(command);
+    };
+    m_manager->SetUndoLimit(2);
+    for (const char letter : {'a', 'b', 'c'}) {
+        Push(0, letter);
+        for (int i = 0; i < 3; ++i)
+            look(0);
+    }
+    EXPECT_EQ(UndoAll(), 8);
+    EXPECT_EQ(m_text, "al..");
+    // Much memory does.
+    for (int i = 0; i < 5; ++i)
+        look(100);
+    EXPECT_EQ(UndoAll(), 2);
+}
+
 TEST_F(LitCommandManagerTest, KnowsWhatIsntSaved) {
     const auto look = [this](int place) {
         const LitRef<Write> command = Make(place, 'l');
