@@ -6,6 +6,8 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/render/images/LitImage.h"
+#include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/actor/LitActorOwnLook.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -32,6 +34,7 @@
 #include "sgl/nodes/sglTransform.h"
 #include "sgl/state/sglMaterial.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QScopedValueRollback>
 #include <QScopeGuard>
@@ -143,10 +146,26 @@ bool HasLostInstance(CLitAssyGroup& top) {
     });
 }
 
+/// Pictures that were made since the last save, and whose files somebody has taken away, are still
+/// shown.
+void WriteLostPictures(CLitSceneManager& scene, CLitTextureManager& textures) {
+    std::vector<QString> references;
+    scene.CollectFileReferences(references);
+    for (const QString& path : references) {
+        if (!QDir::isAbsolutePath(path) || QFileInfo::exists(path) || !CLitIO::FindWorkFolder(path))
+            continue;
+        LitRef<CLitImage> image = textures.GetImage(path);
+        if (!image) image = textures.GetImage(path, true);
+        if (image) image->SaveToFile(path);
+    }
+}
+
 } // namespace
 
 bool CLitSceneManager::PrepareSave(bool withInstances) {
     if (CLitIOManager* const io = m_pVornic->GetIOManager()) io->RestoreWorkFolders();
+    if (CLitTextureManager* const textures = m_pVornic->GetTextureManager())
+        WriteLostPictures(*this, *textures);
     // Their look is no part of the document.
     if (CLitKSelectionManager* const selections = m_pVornic->GetSelectionManager())
         selections->ClearGhosts();

@@ -7,6 +7,7 @@
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/storage/io/LitStyleSheets.h"
+#include "engine/storage/io/LitWorkFiles.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitXmlLog.h"
@@ -101,6 +102,7 @@ void LitFileOrigins::AddUnpacked(const QString& package, const QString& folder) 
     AddContent(package);
     m_ownFolders.insert(LitGetRealPath(folder));
     m_unpacked.push_back({package, folder});
+    LitRememberWorkFiles(folder);
 }
 
 void LitFileOrigins::AddReference(const QString& path, const QString& reference) {

@@ -251,8 +251,9 @@ private:
     std::map<QString, LitFileSet> m_sets;
 };
 
-/// A copy elsewhere goes without the pictures that the document names but nobody has.
-void TellMissingFiles(CLitVornic& core, const QString& document) {
+/// A copy elsewhere goes without the pictures that the document names but nobody has. In its own
+/// place that is news only of those that were made since it was saved, and taken away.
+void TellMissingFiles(CLitVornic& core, const QString& document, bool isCopy) {
     std::vector<QString> references;
     core.GetSceneManager()->CollectFileReferences(references);
     const bool isPackage = CLitIO::GetExtension(document).toLower() == GetPackageExtension();
@@ -268,6 +269,7 @@ void TellMissingFiles(CLitVornic& core, const QString& document) {
         const bool isPicture =
             CLitIO::IsImageFileExtension(reference) || extension == u"png" || extension == u"svg";
         if (isPicture && !reference.contains(u"%QM%") && !isOnServer(reference) &&
+            (isCopy || CLitIO::FindWorkFolder(reference)) &&
             core.GetIOManager()->FindResourceFile(reference).isEmpty())
             missing << CLitIO::GetFileName(QString(reference).replace(u'\\', u'/'));
     }
@@ -529,8 +531,9 @@ bool CLitIOManager::SaveByExtension(const QString& currentPath, const QString& t
     const auto told = [&](bool isSaved) {
         CLitProjectSet* const project = isSaved ? m_pVornic->GetProjectSet() : nullptr;
         if (project && m_history) AddDocumentSaves(project->GetVersionHistory(), *m_history);
-        if (!isSaved || target == currentPath) return isSaved;
-        TellMissingFiles(*m_pVornic, target);
+        if (!isSaved) return false;
+        TellMissingFiles(*m_pVornic, target, target != currentPath);
+        if (target == currentPath) return true;
         if (extension != GetPackageExtension() &&
             CLitIO::GetFolder(target) != CLitIO::GetFolder(currentPath))
             TellOtherFiles(*m_pVornic, target);

@@ -6,6 +6,8 @@
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitWorkFiles.h"
+#include "engine/storage/package/LitEntryName.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitAppInfo.h"
@@ -27,6 +29,7 @@
 #include <array>
 #include <map>
 #include <optional>
+#include <set>
 #include <utility>
 
 #include <fcntl.h>
@@ -72,6 +75,7 @@ private:
 
 struct WorkFolderEntry {
     std::optional<FolderLock> lock;
+    std::set<QString> knownFiles;
     std::weak_ptr<const QString> users;
 };
 
@@ -331,21 +335,46 @@ QString CLitIOManager::CreateWorkFolder(const QString& file) {
     return *m_workFolders.back();
 }
 
+void LitRememberWorkFiles(const QString& folder) {
+    const auto entry = temporaryItems().workFolders.find(folder);
+    if (entry == temporaryItems().workFolders.end()) return;
+    const QStringList files = QDir(folder).entryList(QDir::Files | QDir::Hidden);
+    entry->second.knownFiles.insert(files.begin(), files.end());
+}
+
 void CLitIOManager::RestoreWorkFolders() {
-    for (const CLitIO::WorkFolder& folder : m_workFolders)
-        CLitIO::RestoreWorkFolder(*folder);
     const bool isPackage =
         CLitIO::GetExtension(GetDocumentPath()).toLower() == GetPackageExtension();
+    const QString own = isPackage ? GetDocumentPath() : QString();
+    const auto restore = [this](const QString& folder, const QString& package,
+                                const std::set<QString>& foreign = {}) {
+        const auto entry = temporaryItems().workFolders.find(folder);
+        if (entry == temporaryItems().workFolders.end() || !CLitIO::RestoreWorkFolder(folder))
+            return;
+        LitRememberWorkFiles(folder);
+        for (const QString& name : entry->second.knownFiles) {
+            if (QFileInfo::exists(folder + u'/' + name) || foreign.contains(name.toLower()) ||
+                !IsExistingFile(package))
+                continue;
+            QString path;
+            auto result = CLitVRKReader::UnpackEntry(package, name, folder, {}, path);
+            for (const QString& password : m_knownPasswords)
+                if (result != CLitVRKReader::LIT_UNPACKED &&
+                    result != CLitVRKReader::LIT_CANNOT_OPEN)
+                    result = CLitVRKReader::UnpackEntry(package, name, folder, password, path);
+        }
+    };
+    // Packages may lie in the folders of others.
+    std::set<QString> unpacked;
     for (const auto& [package, folder] : m_origins.GetUnpacked()) {
-        if (!QDir(folder).isEmpty()) continue;
         // The document's own may have been saved under another name.
-        const bool isOwn = isPackage && folder == m_pathList.value(0);
-        CLitVRKReader::ResourceMap resources;
-        for (const QString& password : QStringList(QString()) + m_knownPasswords)
-            if (CLitVRKReader::Unpack(isOwn ? GetDocumentPath() : package, folder, password,
-                                      resources) != CLitVRKReader::LIT_WRONG_PASSWORD)
-                break;
+        restore(folder, isPackage && folder == m_pathList.value(0) ? own : package);
+        unpacked.insert(folder);
     }
+    // Pictures that were made for the document came into its package when it was saved. Folders
+    // that it shares may hold another document, too.
+    for (const CLitIO::WorkFolder& folder : m_workFolders)
+        if (!unpacked.contains(*folder)) restore(*folder, own, GetReservedEntryNames());
 }
 
 QString CLitIOManager::GetPictureFolder() {

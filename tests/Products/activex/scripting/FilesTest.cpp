@@ -197,14 +197,27 @@ TEST_F(ScriptedFiles, a_package_takes_the_files_that_the_script_has_linked) {
     CLitVRKReader::Unpack(m_user.path("copy.vrk"), folder.path(), {}, resources);
     EXPECT_TRUE(QFile::exists(folder.filePath("note.txt")));
 
-    // It keeps them when somebody has emptied the work folder.
+    // It keeps them when somebody has emptied the work folder, or has taken away a part of it.
     QFile::remove(m_user.path("elsewhere/note.txt"));
     Open("copy.vrk");
-    ASSERT_TRUE(QDir(GetCore().GetIOManager()->CopyPathList().value(0)).removeRecursively());
+    const QDir workFolder(GetCore().GetIOManager()->CopyPathList().value(0));
+    for (const bool isWhole : {true, false}) {
+        SCOPED_TRACE(isWhole);
+        ASSERT_TRUE(isWhole ? QDir(workFolder).removeRecursively()
+                            : QFile::remove(workFolder.filePath("note.txt")));
+        ASSERT_TRUE(Call("SaveVRK", m_user.path("copy.vrk"), "").toBool());
+        QFile::remove(folder.filePath("note.txt"));
+        CLitVRKReader::Unpack(m_user.path("copy.vrk"), folder.path(), {}, resources);
+        EXPECT_TRUE(QFile::exists(folder.filePath("note.txt")));
+    }
+    // What is newer there stays.
+    QFile note(workFolder.filePath("note.txt"));
+    ASSERT_TRUE(note.open(QFile::WriteOnly) && note.write("newer") == 5);
+    note.close();
+    ASSERT_TRUE(QFile::remove(workFolder.filePath(QString::fromUtf16(LIT_ENTRY_XML))));
     ASSERT_TRUE(Call("SaveVRK", m_user.path("copy.vrk"), "").toBool());
-    QFile::remove(folder.filePath("note.txt"));
-    CLitVRKReader::Unpack(m_user.path("copy.vrk"), folder.path(), {}, resources);
-    EXPECT_TRUE(QFile::exists(folder.filePath("note.txt")));
+    ASSERT_TRUE(note.open(QFile::ReadOnly));
+    EXPECT_EQ(note.readAll(), "newer");
 }
 
 TEST_F(ScriptedFiles, what_is_being_typed_is_saved) {
