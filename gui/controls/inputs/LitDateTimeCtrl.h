@@ -1,5 +1,7 @@
 #pragma once
 
+#include "gui/controls/inputs/LitLeavingClick.h"
+
 #include <QDateTimeEdit>
 
 /// A field for a date and time, with a calendar. Dates have no time zone: the field says universal
@@ -29,4 +31,6 @@ private:
     bool IsDiscarding(const QEvent& event) const;
     /// By itself the field would fill in the former date again.
     bool TakeEmptyText();
+
+    LitLeavingClick m_leavingClick{*this};
 };

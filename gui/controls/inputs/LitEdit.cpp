@@ -1,9 +1,7 @@
 #include "gui/controls/inputs/LitEdit.h"
 
-#include "platform/Input.h"
-
 #include <QApplication>
-#include <QMouseEvent>
+#include <QFocusEvent>
 
 #include <algorithm>
 #include <cmath>
@@ -85,27 +83,12 @@ bool CLitEdit::ReadText(QVariant& value) const {
     return value.convert(type);
 }
 
-void CLitPropListEdit::focusInEvent(QFocusEvent* event) {
-    CLitEdit::focusInEvent(event);
-    qApp->installEventFilter(this);
-}
-
 void CLitPropListEdit::focusOutEvent(QFocusEvent* event) {
     CLitEdit::focusOutEvent(event);
-    qApp->removeEventFilter(this);
     // A menu is part of the editing, its own as well as one of the bar, which takes the focus when
     // a key opens it, and gives it back.
     const bool isInMenu =
         event->reason() == Qt::PopupFocusReason ||
         (event->reason() == Qt::MenuBarFocusReason && QApplication::activePopupWidget());
     if (!isInMenu && m_onFinished) m_onFinished();
-}
-
-bool CLitPropListEdit::eventFilter(QObject* receiver, QEvent* event) {
-    if (event->type() != QEvent::MouseButtonPress || !receiver->isWindowType()) return false;
-    const auto& press = static_cast<QMouseEvent&>(*event);
-    if (press.button() == Qt::LeftButton && !platform::isPointerOverMenuBar() &&
-        !rect().contains(mapFromGlobal(press.globalPosition().toPoint())))
-        clearFocus();
-    return false;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gui/controls/inputs/LitLeavingClick.h"
 #include "gui/controls/inputs/LitNumberText.h"
 
 #include <QLineEdit>
@@ -43,8 +44,8 @@ public:
     std::function<void()> m_onFinished;
 
 protected:
-    void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
-    /// A click ends the editing also where it moves no focus, as on a toolbar.
-    bool eventFilter(QObject* receiver, QEvent* event) override;
+
+private:
+    LitLeavingClick m_leavingClick{*this};
 };

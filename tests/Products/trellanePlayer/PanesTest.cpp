@@ -13,6 +13,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
+#include "Fennix/property/LitPropDateTime.h"
 #include "Fennix/property/LitPropString.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/panels/LitMarkerListCtrl.h"
@@ -28,6 +29,7 @@
 #include "tests/support/ScriptedPrompts.h"
 
 #include <QAbstractButton>
+#include <QDateTimeEdit>
 #include <QDockWidget>
 #include <QFileInfo>
 #include <QPlainTextEdit>
@@ -145,6 +147,26 @@ TEST_F(PanesTest, what_was_typed_goes_to_its_own_object_when_the_user_goes_elsew
         GridUser(Grid()).Type("Actor.Name", name, 0);
         Do(actions);
         EXPECT_TRUE(waitFor([&] { return part.GetDisplayName() == name; })) << name.toStdString();
+    }
+}
+
+TEST_F(PanesTest, a_typed_date_is_kept_by_a_click_into_the_view) {
+    CLitActor& part = Part("Fan cover");
+    const auto due = LitMake<CLitProp<QDateTime>>(u"Meta.Due");
+    part.AddMetaProperty(due);
+    const auto getDate = [&] {
+        const CLitProperty& stored = *part.GetMetaProperties().at(due->GetID());
+        return dynamic_cast<const CLitProp<QDateTime>&>(stored).GetValue().date();
+    };
+    for (const int day : {2, 3, 4}) {
+        Select(part);
+        auto& field = GridUser(Grid()).Reach<QDateTimeEdit>("Meta.Due");
+        Do({At(field, {10, field.height() / 2}), "click 1", "key ctrl+a"});
+        for (const QChar character : QStringLiteral("2022-12-%1").arg(day))
+            GridUser::Press(Qt::Key_unknown, character);
+        Do({At(*Frame().GetView(), {15, 15}), "click 1"});
+        EXPECT_TRUE(waitFor([&] { return !Core().GetSelectionManager()->HasSelectedActor(); }));
+        EXPECT_EQ(getDate(), QDate(2022, 12, day));
     }
 }
 

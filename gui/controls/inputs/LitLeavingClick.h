@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QObject>
+
+class QWidget;
+
+/// Takes the keyboard from a field as soon as the left button is pressed elsewhere. Some clicks
+/// move no focus, as on a toolbar; one into the 3D view moves it only after the click has been
+/// handled, when what was typed would reach the newly selected objects, or none.
+class LitLeavingClick : public QObject {
+public:
+    /// For a member of the field.
+    explicit LitLeavingClick(QWidget& field);
+
+protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
+private:
+    QWidget& m_field;
+};
