@@ -259,6 +259,11 @@ bool LitTextEdit::IsOverText(const QPoint& pixel) const {
 }
 
 void LitTextEdit::Draw() {
+    if (!m_actor->IsDisplayed()) {
+        // Another view or time is shown. Nobody types into what isn't seen.
+        QMetaObject::invokeMethod(this, &LitTextEdit::ValidateTextEdit, Qt::QueuedConnection);
+        return;
+    }
     FollowDocument();
     CLitDrawComponent* const drawable = UpdateLayout();
     if (!drawable) return;
@@ -368,7 +373,8 @@ void LitTextEdit::AnswerQuery(QInputMethodQueryEvent& query) {
 bool LitTextEdit::IsClicked() const {
     const QWindow* const focus = QGuiApplication::focusWindow();
     const std::optional<QPoint> point = m_viewport->GetCursorPos();
-    return focus && focus->isAncestorOf(m_window) && point && IsOverText(*point);
+    return focus && focus->isAncestorOf(m_window) && point &&
+           QRect(QPoint(), m_viewport->GetSize()).contains(*point);
 }
 
 bool LitTextEdit::eventFilter(QObject*, QEvent* event) {

@@ -74,7 +74,8 @@ private:
     CLitDrawComponent* UpdateLayout();
     void CompleteComposition();
     void AnswerQuery(QInputMethodQueryEvent& query);
-    /// The window that contains the view has got the keyboard by a click on the text.
+    /// The window that contains the view has got the keyboard by a click on the view, or from a
+    /// menu that was open over it, and hands it on to the view.
     bool IsClicked() const;
     /// The actor shows the document's text again.
     void Rest();

@@ -9,6 +9,8 @@
 
 #include <QApplication>
 #include <QMenu>
+#include <QSlider>
+#include <QWindow>
 
 namespace {
 
@@ -31,6 +33,17 @@ protected:
     }
 
     bool IsTyping() { return GetFrame().GetVornic()->GetSelectionManager()->GetTextEditing(); }
+    /// A menu that closes hands it back to the view. The X server may overhear that while it is
+    /// busy.
+    bool HasKeyboard() {
+        QWindow* const view = GetFrame().GetVornic()->GetCurrentViewport()->GetWindow();
+        return waitFor([view] {
+            if (QGuiApplication::focusWindow() == view) return true;
+            view->requestActivate();
+            runEvents(20);
+            return false;
+        });
+    }
     QString AtPixel(const QPointF& pixel) {
         const QWidget& view = *GetFrame().GetView();
         return At(view, (pixel / view.devicePixelRatio()).toPoint());
@@ -58,14 +71,30 @@ TEST_F(TypedLabelTest, goes_on_after_a_menu_until_a_click_into_a_pane) {
     const auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
     ASSERT_TRUE(menu);
     const QPoint selectAll = menu->actionGeometry(menu->actions().last()).center();
-    Do({At(GetFrame(), GetFrame().mapFromGlobal(menu->mapToGlobal(selectAll))), "click 1",
-        "type a"});
+    Do({At(GetFrame(), GetFrame().mapFromGlobal(menu->mapToGlobal(selectAll))), "click 1"});
+    ASSERT_TRUE(HasKeyboard());
+    Do({"type a"});
     EXPECT_EQ(m_label->GetTextString(), "a");
     Do({AtStartOfText(), "click 3", "key Escape"});
     ASSERT_TRUE(IsTyping());
+    ASSERT_TRUE(HasKeyboard());
     const QWidget& views = FindPane<CLitViewListCtrl>();
     Do({At(views, views.rect().bottomLeft() + QPoint(20, -20)), "click 1"});
     EXPECT_FALSE(IsTyping());
+}
+
+TEST_F(TypedLabelTest, ends_when_the_keyboard_goes_to_a_pane_while_the_pointer_is_over_the_view) {
+    Do({AtPixel({200, 600}), "key F6"});
+    EXPECT_TRUE(waitFor([this] { return !IsTyping(); }));
+}
+
+TEST_F(TypedLabelTest, ends_when_the_label_is_no_longer_shown) {
+    const QString text = m_label->GetTextString();
+    const auto& slider = *GetFrame().findChild<QSlider*>();
+    Do({At(slider, slider.rect().center()), "click 4"});
+    EXPECT_FALSE(m_label->IsVisible());
+    EXPECT_TRUE(waitFor([this] { return !IsTyping(); }));
+    EXPECT_EQ(m_label->GetTextString(), text);
 }
 
 } // namespace
