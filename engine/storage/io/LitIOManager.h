@@ -113,7 +113,7 @@ public:
                       std::uint32_t check);
     /// With CR LF.
     QString GetAgreementText() const;
-    /// Empty when there is no such file.
+    /// As the document names it when there is no such file, or it is on its way.
     QString GetSignaturePicturePath() const;
     /// May be null.
     CLitVersionHistoryList* GetVersionHistory() const { return m_history.get(); }
@@ -173,9 +173,11 @@ public:
     /// Looks for what a document refers to: at its place, beside the documents being read, and in
     /// the data paths of its kind (LitDataPathKind). Without `verify` the first place will do.
     bool ResolvePath(const CLitURI& reference, std::int32_t kind, CLitURI& resolved,
-                     bool& foundInDataPath, bool verify = true, bool useDataPaths = true) const;
+                     bool& foundInDataPath, bool verify = true, bool useDataPaths = true,
+                     std::int32_t missing = LIT_MISSING_ERROR) const;
     bool ResolveURI(const CLitURI& reference, std::int32_t kind, CLitURI& resolved,
-                    bool verify = true, bool useDataPaths = true) const;
+                    bool verify = true, bool useDataPaths = true,
+                    std::int32_t missing = LIT_MISSING_ERROR) const;
     /// A picture, a text or the like that the document shows; empty when there is none.
     QString FindResourceFile(const QString& reference,
                              std::int32_t missing = LIT_MISSING_IGNORED) const;

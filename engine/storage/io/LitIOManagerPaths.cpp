@@ -84,7 +84,8 @@ QStringList CLitIOManager::ListOwnFolders() const {
 }
 
 bool CLitIOManager::ResolvePath(const CLitURI& reference, std::int32_t kind, CLitURI& resolved,
-                                bool& foundInDataPath, bool verify, bool useDataPaths) const {
+                                bool& foundInDataPath, bool verify, bool useDataPaths,
+                                std::int32_t missing) const {
     foundInDataPath = false;
     if (reference.GetKind() == LIT_URI_URL || reference.GetKind() == LIT_URI_NONE) {
         resolved = reference;
@@ -132,6 +133,7 @@ bool CLitIOManager::ResolvePath(const CLitURI& reference, std::int32_t kind, CLi
     if (!verify && isRelative && !path.isEmpty() && !folders.isEmpty())
         return found(Join(folders.first(), path));
 
+    if (missing == LIT_MISSING_IGNORED) return false;
     CLitXmlLog::Instance().WriteMessage(
         (useDataPaths && !list ? QStringLiteral("CLitIOManager::ResolvePath(). Cannot resolve '%1"
                                                 ". Empty datapath")
@@ -141,9 +143,9 @@ bool CLitIOManager::ResolvePath(const CLitURI& reference, std::int32_t kind, CLi
 }
 
 bool CLitIOManager::ResolveURI(const CLitURI& reference, std::int32_t kind, CLitURI& resolved,
-                               bool verify, bool useDataPaths) const {
+                               bool verify, bool useDataPaths, std::int32_t missing) const {
     bool foundInDataPath = false;
-    return ResolvePath(reference, kind, resolved, foundInDataPath, verify, useDataPaths);
+    return ResolvePath(reference, kind, resolved, foundInDataPath, verify, useDataPaths, missing);
 }
 
 void CLitIOManager::FetchResources(const std::vector<QString>& references) {

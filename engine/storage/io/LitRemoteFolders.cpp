@@ -219,7 +219,9 @@ QString LitFindPicture(const CLitIOManager& io, const QString& reference, std::i
         const QString copy = LitRemoteFolders::Instance().FindPicture(place);
         return copy.isEmpty() ? reference : copy;
     }
-    return io.ResolveURI(CLitURI(reference), LIT_PATH_TEXTURE, place) ? place.GetPath() : reference;
+    return io.ResolveURI(CLitURI(reference), LIT_PATH_TEXTURE, place, true, true, missing)
+               ? place.GetPath()
+               : reference;
 }
 
 bool LitAwaitPicture(const CLitIOManager& io, const QString& reference, CLitModifiable& user,

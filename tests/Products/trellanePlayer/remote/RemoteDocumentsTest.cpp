@@ -339,6 +339,10 @@ TEST_F(RemoteDocumentsTest, background_ground_and_logo_come_from_data_folders_an
     };
     set({});
     const QImage without = ReadView();
+    viewports.SetBkLogoPath("gone.bmp");
+    ExpectPicture(without);
+    // It is looked for whenever the user rests.
+    EXPECT_FALSE(readFile(CLitXmlLog::Instance().GetPath()).replace('\0', "").contains("gone.bmp"));
     set(name);
     const QImage expected = ReadView();
     set("shared.bmp");
