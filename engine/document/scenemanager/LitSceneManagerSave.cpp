@@ -6,6 +6,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/render/images/LitBufferColor.h"
 #include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/actor/LitActorOwnLook.h"
@@ -156,7 +157,8 @@ void WriteLostPictures(CLitSceneManager& scene, CLitTextureManager& textures) {
             continue;
         LitRef<CLitImage> image = textures.GetImage(path);
         if (!image) image = textures.GetImage(path, true);
-        if (image) image->SaveToFile(path);
+        if (const LitRef<CLitBufferColor> pixels = image ? image->CreateColorBuffer() : nullptr)
+            pixels->SaveImage(path);
     }
 }
 

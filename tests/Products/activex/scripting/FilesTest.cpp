@@ -1,13 +1,16 @@
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
+#include "engine/interaction/clipboard/LitCopyPasteManager.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/values/LitLink.h"
 #include "tests/Products/activex/scripting/ScriptedDocument.h"
 
+#include <QClipboard>
 #include <QDir>
+#include <QGuiApplication>
 #include <QImage>
 #include <QProcess>
 
@@ -218,6 +221,26 @@ TEST_F(ScriptedFiles, a_package_takes_the_files_that_the_script_has_linked) {
     ASSERT_TRUE(Call("SaveVRK", m_user.path("copy.vrk"), "").toBool());
     ASSERT_TRUE(note.open(QFile::ReadOnly));
     EXPECT_EQ(note.readAll(), "newer");
+}
+
+TEST_F(ScriptedFiles, a_picture_whose_file_was_taken_away_is_saved_as_it_is_shown) {
+    OpenSample();
+    QImage picture(4, 2, QImage::Format_RGB888);
+    picture.fill(Qt::red);
+    picture.setPixelColor(0, 0, Qt::blue);
+    QGuiApplication::clipboard()->setImage(picture);
+    CLitCopyPasteManager clipboard;
+    clipboard.SetVornic(&GetCore());
+    ASSERT_TRUE(clipboard.Paste(GetCore().GetCurrentViewport()));
+    QDir workFolder(GetCore().GetIOManager()->GetPictureFolder());
+    const QStringList made = workFolder.entryList({"*.bmp"});
+    ASSERT_EQ(made.size(), 1);
+    ASSERT_TRUE(workFolder.removeRecursively());
+    ASSERT_TRUE(Call("SaveVRK", m_user.path("copy.vrk"), "").toBool());
+    const QTemporaryDir folder;
+    CLitVRKReader::ResourceMap resources;
+    CLitVRKReader::Unpack(m_user.path("copy.vrk"), folder.path(), {}, resources);
+    EXPECT_EQ(QImage(folder.filePath(made[0])).convertToFormat(picture.format()), picture);
 }
 
 TEST_F(ScriptedFiles, what_is_being_typed_is_saved) {
