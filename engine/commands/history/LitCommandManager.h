@@ -54,7 +54,7 @@ public:
     void SetModified() { m_nSavedEdit = NO_EDIT; }
     /// @}
 
-    /// How many commands can be undone, chained ones not counted: fewer when they hold much memory.
+    /// How many edits can be undone, whatever was looked at: fewer when all that holds much memory.
     void SetUndoLimit(std::uint32_t limit);
     std::uint32_t GetUndoLimit() const { return m_nLimit; }
     void TrimHistory();
