@@ -159,8 +159,10 @@ LitRef<CLitProperty> CLitBOMInfo::MakeChanged(const CLitProperty& kept, const CL
 
 LitRef<CLitProperty> CLitBOMInfo::MakeCompleted(const CLitProperty& kept) const {
     Groups groups = ReadGroups(kept);
+    const std::size_t count = groups.size();
     groups.insert(m_groups.begin(), m_groups.end());
-    return groups == m_groups ? MakePresentValue() : MakeValue(groups);
+    if (groups == m_groups) return MakePresentValue();
+    return groups.size() == count ? LitClone(kept) : MakeValue(groups);
 }
 
 void CLitBOMInfo::SetGroupInfo(CLitPropPropertySet* property) {
