@@ -1,6 +1,7 @@
 #include "engine/interaction/clipboard/LitClipboardObjects.h"
 
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/annotations/curves/LitActorCurvePolyline.h"
 #include "engine/annotations/labels/LitDrawText.h"
@@ -73,6 +74,13 @@ LitRef<CLitActor> CloneForClipboard(const CLitActor& actor) {
     // In its folder a relative link would lead to another file, or to none.
     if (auto* const link = values->Find<CLitProp<CLitLink>>(u"Link"))
         link->SetValue(actor.GetLink());
+    // It comes without keys: what appears later in the animation is there at once.
+    if (auto* const opacity = values->Find<CLitPropUChar>(u"Actor.Alpha"))
+        if (const CLitTrack* const track = actor.GetTrack(opacity->GetNameID());
+            track && track->GetKeyMap())
+            for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
+                if (const auto* const value = dynamic_cast<const CLitPropUChar*>(key->GetValue()))
+                    opacity->SetValue(std::max(opacity->GetValue(), value->GetValue()));
     copy->SetNeutralSet(values);
     return copy;
 }

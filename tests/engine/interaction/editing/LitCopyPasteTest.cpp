@@ -1,5 +1,7 @@
 #include "engine/actors/pmi/LitActorCompositeKinds.h"
 #include "engine/actors/pmi/LitDrawText3DTexture.h"
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/interaction/clipboard/LitCopyPasteManager.h"
 #include "engine/paper/text/LitText2d.h"
@@ -7,6 +9,7 @@
 #include "Fennix/meta/LitMetaPropertyDef.h"
 #include "Fennix/property/LitPropEnumString.h"
 #include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitVisitNumber.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/services/LitClipboard.h"
@@ -273,6 +276,23 @@ TEST_F(LitCopyPasteTest, WhatLiesInAMovedGroupIsPastedWhereItIsSeen) {
     ASSERT_TRUE(GetSelections().Copy());
     ASSERT_TRUE(GetSelections().Paste());
     EXPECT_TRUE(GetPasted()->GetWorldFrame().IsNearTol(At(0.6f, 0.25f, 0), 1e-4));
+}
+
+TEST_F(LitCopyPasteTest, WhatAppearsLaterInTheAnimationIsPastedInSight) {
+    const auto label = AddSelectedLabel(AddMesh("Plate", 0, 0).get());
+    const auto keys = LitMake<CLitKeyMap>();
+    for (const auto& [time, opacity] : {std::pair(0, 0), std::pair(50, 200)}) {
+        const auto value = LitMake<CLitPropUChar>(u"Actor.Alpha");
+        value->SetValue(std::uint8_t(opacity));
+        keys->AddKeyValue(time, value);
+    }
+    const auto track = LitMake<CLitTrack>(label->FindModifier(IdOf(u"Actor.Alpha"), true).get());
+    track->SetKeyMap(keys);
+    m_core->GetKeyframer()->AddTrack(track);
+    label->SetAlpha(0);
+    ASSERT_TRUE(GetSelections().Copy());
+    ASSERT_TRUE(GetSelections().Paste());
+    EXPECT_EQ(GetPasted()->GetEffectiveAlpha(), 200);
 }
 
 TEST_F(LitCopyPasteTest, ALinkLeadsToTheSameFileFromAnotherFolder) {
