@@ -16,7 +16,8 @@ void CLitKSelectionManager::SetRedlineMode(bool on) {
 void CLitKSelectionManager::BeginTextEdit() {
     CLitKAssyGroup* const selected = GetSingleSelectedGroup();
     const LitRef<CLitActor> actor = selected ? selected->AsActor() : nullptr;
-    if (!actor || !actor->IsVisible() || !GetViewport() || GetTextEditing()) return;
+    if (!actor || !actor->IsVisible() || actor->GetEffectiveAlpha() == 0) return;
+    if (!GetViewport() || GetTextEditing()) return;
     if (LitLockedProperties().Contains(QStringLiteral("Text.String"))) return;
     if (LitEditedDrawable::IsEditable(*actor)) CancelInteraction();
     m_interaction->m_textEdit = LitTextEdit::Begin(*actor, *GetViewport(), [this] {

@@ -30,7 +30,8 @@ void CLitKSelectionManager::DrawPointerFeedback(CLitViewport& viewport) {
 
 void CLitKSelectionManager::ShowToolTip(CLitViewport& viewport) {
     const LitRef<CLitActor> actor(GetHighlightedActor());
-    if (!actor) return;
+    // What is typed may be a label that stands there only while its part is looked at.
+    if (!actor || m_interaction->m_textEdit) return;
     const auto hover = m_interaction->m_hover;
     Send(&CLitIObsSelection::OnToolTip, this, actor.get());
     // Texts that appear with the part leave it marked.

@@ -259,7 +259,7 @@ bool LitTextEdit::IsOverText(const QPoint& pixel) const {
 }
 
 void LitTextEdit::Draw() {
-    if (!m_actor->IsDisplayed()) {
+    if (!m_actor->IsDisplayed() || m_actor->GetEffectiveAlpha() == 0) {
         // Another view or time is shown. Nobody types into what isn't seen.
         QMetaObject::invokeMethod(this, &LitTextEdit::ValidateTextEdit, Qt::QueuedConnection);
         return;

@@ -71,7 +71,7 @@ void CLitDateTimeCtrl::keyPressEvent(QKeyEvent* event) {
     else if (isBlank)
         Q_EMIT dateTimeChanged(dateTime());
     event->ignore();
-    Q_EMIT editingFinished();
+    if (m_onReturn) m_onReturn();
 }
 
 void CLitDateTimeCtrl::focusInEvent(QFocusEvent* event) { QAbstractSpinBox::focusInEvent(event); }

@@ -4,6 +4,8 @@
 
 #include <QDateTimeEdit>
 
+#include <functional>
+
 /// A field for a date and time, with a calendar. Dates have no time zone: the field says universal
 /// time, which has every hour of every day. The earliest time stands for none.
 ///
@@ -16,6 +18,9 @@ public:
     bool eventFilter(QObject* watched, QEvent* event) override;
     /// Escape is for the field as long as there is something to discard.
     bool event(QEvent* event) override;
+
+    /// What was typed is confirmed.
+    std::function<void()> m_onReturn;
 
 protected:
     /// No wheel changes a date that people scroll past.

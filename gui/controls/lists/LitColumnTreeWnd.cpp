@@ -137,6 +137,8 @@ void CLitColumnTreeWnd::SetSortable(bool on) {
 }
 
 void CLitColumnTreeWnd::OnCaptionClicked(int column) {
+    // Captions take no keyboard, and sorting would drop a name that is being typed.
+    m_pTree->setFocus(Qt::MouseFocusReason);
     const bool ascending = column != m_nSortColumn || !m_bSortAscending;
     m_pTree->OnSortChanged(column, ascending);
     SetSort(column, ascending);

@@ -90,9 +90,9 @@ QWidget* CLitPropItemTime::CreateControl() {
         SendValue<CLitProp<QDateTime>>(time == field->minimumDateTime() ? QDateTime() : time);
     });
     // Undo is for the document again after Return, as it is in other rows.
-    QObject::connect(field, &QDateTimeEdit::editingFinished, [this, field] {
-        if (field->hasFocus() && GetOwnerList()) GetOwnerList()->setFocus();
-    });
+    field->m_onReturn = [this] {
+        if (GetOwnerList()) GetOwnerList()->setFocus();
+    };
     return field;
 }
 
