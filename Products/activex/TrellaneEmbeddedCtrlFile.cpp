@@ -189,6 +189,7 @@ void CtrellaneEmbeddedCtrl::ArmDeferredOpen() {
 
 void CtrellaneEmbeddedCtrl::AskForMissingDocument() {
     const bool isMissing = GetDocumentPath().isEmpty() && !m_frame->IsOpening() &&
+                           !m_core->GetSceneManager()->GetAssyRoot()->HasChildren() &&
                            !m_core->GetCommandManager()->IsModified();
     if (isMissing && !m_document.m_file.isEmpty() && !IsFileAwaited())
         m_pendingFile = m_document.m_file;

@@ -804,12 +804,13 @@ TEST_F(ControlTest, AScriptGoesOnWithTheDocumentWithoutAWindow) {
 TEST_F(ControlTest, ADocumentThatCouldntBeReadIsAskedForAgainUnlessAScriptHasMadeAnother) {
     Open();
     const QString later = m_user.path("later.vrk");
-    for (const bool isBuilt : {true, false}) {
-        SCOPED_TRACE(isBuilt);
+    for (const std::string_view built : {"group", "product", ""}) {
+        SCOPED_TRACE(built);
         m_prompts.texts.clear();
         Put("FileName", later);
         EXPECT_TRUE(waitFor([&] { return !m_prompts.texts.isEmpty(); }));
-        const QVariant group = isBuilt ? AddGroup() : QVariant();
+        const QVariant group = built == "group" ? AddGroup() : QVariant();
+        if (built == "product") m_control->Merge(m_user.path("sample.vrk"));
         m_control->deactivate();
         ASSERT_TRUE(QFile::copy(m_user.path("sample.vrk"), later));
         ASSERT_EQ(m_control->activate(), m_frame);
@@ -818,8 +819,8 @@ TEST_F(ControlTest, ADocumentThatCouldntBeReadIsAskedForAgainUnlessAScriptHasMad
         EXPECT_TRUE(waitFor([&] {
             return m_control->GetVornic()->GetSceneManager()->GetAssyRoot()->GetChildCount() > 1;
         }));
-        EXPECT_EQ(m_control->GetDocumentPath(), isBuilt ? QString() : later);
-        EXPECT_EQ(isBuilt, isBuilt && IsThere(group));
+        EXPECT_EQ(m_control->GetDocumentPath(), built.empty() ? later : QString());
+        EXPECT_TRUE(built != "group" || IsThere(group));
         ASSERT_TRUE(QFile::remove(later));
     }
 }
