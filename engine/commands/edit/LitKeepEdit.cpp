@@ -25,6 +25,7 @@
 #include "Fennix/property/LitPropString.h"
 
 #include <algorithm>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -188,7 +189,6 @@ public:
           m_changes(changes),
           m_view(core.GetCurrentView()),
           m_bInStartView(core.IsAnimationMode() && m_view && LitIsStartView(*m_view)),
-          m_dTolerance(core.GetViewOfAnimation() ? LitGetPlaceTolerance(core) : 0),
           m_bMovesPartsInView(std::ranges::any_of(changes.GetObjectSets(), [this](const auto& set) {
               const CLitProperty* const place =
                   set.second ? set.second->FindPropertyByName(u"Actor.Location") : nullptr;
@@ -366,7 +366,10 @@ private:
         const LitRef<const CLitProperty> seen(IsAnnotation(object) ? getPlace(*m_view).get()
                                                                    : FindFormer(object, id));
         if (!seen) return false;
-        return !seen->IsEqual(getPlace(*animation).get(), m_dTolerance);
+        const LitRef<CLitProperty> animated = getPlace(*animation);
+        if (seen->IsEqual(animated.get())) return false;
+        if (!m_tolerance) m_tolerance = LitGetPlaceTolerance(m_core);
+        return !seen->IsEqual(animated.get(), *m_tolerance);
     }
 
     /// What the shown view is about, it takes in when it is updated.
@@ -411,8 +414,8 @@ private:
     CLitView* const m_view;
     /// In animation mode.
     const bool m_bInStartView;
-    /// Views leave out what is only rounded otherwise.
-    const double m_dTolerance;
+    /// Views leave out what is only rounded otherwise. Asked for only when something moves.
+    mutable std::optional<double> m_tolerance;
     const bool m_bMovesPartsInView;
     /// Of the present object
     bool m_bGoesAlong = false;

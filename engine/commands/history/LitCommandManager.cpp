@@ -196,7 +196,10 @@ void CLitCommandManager::TrimHistory() {
     std::size_t first = m_nDone;
     std::size_t bytes =
         std::accumulate(m_sizes.begin() + std::ptrdiff_t(m_nDone), m_sizes.end(), std::size_t(0));
-    for (std::uint32_t edits = 0; first > 0 && edits < m_nLimit;) {
+    // A script may select or turn the view any number of times.
+    constexpr std::size_t MAX_STEPS = 1000;
+    std::size_t steps = 0;
+    for (std::uint32_t edits = 0; first > 0 && edits < m_nLimit && steps < MAX_STEPS; ++steps) {
         std::size_t step = first;
         bool isEdit = false;
         do {

@@ -13,6 +13,7 @@
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitIObsViewportManager.h"
 #include "engine/viewport/LitKeptValues.h"
@@ -163,8 +164,9 @@ void CLitVornic::WriteManagers(const platform::XmlElement& element,
 }
 
 QString CLitVornic::GetWorkFolder() {
-    GetIOManager()->RestoreWorkFolders();
-    if (m_workFolder.isEmpty()) m_workFolder = GetIOManager()->CreateWorkFolder(m_documentPath);
+    // Somebody may have deleted it. What lay there comes back before the document is saved.
+    if (m_workFolder.isEmpty() || !CLitIO::RestoreWorkFolder(m_workFolder))
+        m_workFolder = GetIOManager()->CreateWorkFolder(m_documentPath);
     return m_workFolder;
 }
 

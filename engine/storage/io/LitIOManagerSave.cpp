@@ -269,8 +269,8 @@ void TellMissingFiles(CLitVornic& core, const QString& document, bool isCopy) {
         const bool isPicture =
             CLitIO::IsImageFileExtension(reference) || extension == u"png" || extension == u"svg";
         if (isPicture && !reference.contains(u"%QM%") && !isOnServer(reference) &&
-            (isCopy || CLitIO::FindWorkFolder(reference)) &&
-            core.GetIOManager()->FindResourceFile(reference).isEmpty())
+            core.GetIOManager()->FindResourceFile(reference).isEmpty() &&
+            (isCopy || CLitIO::FindWorkFolder(reference)))
             missing << CLitIO::GetFileName(QString(reference).replace(u'\\', u'/'));
     }
     if (!missing.isEmpty())
