@@ -3,6 +3,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
