@@ -170,6 +170,8 @@ public:
     virtual bool eventsFrozen() const { return false; }
     /// The control's persistent properties have changed.
     virtual void onModified() {}
+    /// Without a window, the control draws something else from now on.
+    virtual void onPictureChanged() {}
     /// The control has taken the keyboard, or given it up.
     virtual void onUiActivated(bool /*active*/) {}
 };
@@ -196,7 +198,9 @@ public:
 
     /// The size that the control asks for, in pixels.
     virtual QSize extent() const = 0;
-    /// Creates the control's window in the site's parent widget; null when that fails.
+    /// Creates the control's window in the site's parent widget; null when that fails. A
+    /// QCloseEvent asks the window whether its user has something to save, or would rather stay.
+    /// Who lets the control go without it leaves him the choice to save, but not to stay.
     virtual QWidget* activate() = 0;
     /// Destroys the window.
     virtual void deactivate() = 0;

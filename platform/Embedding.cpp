@@ -164,16 +164,34 @@ std::unique_ptr<Embedding> Embedding::create(QWidget& widget, std::uintptr_t hos
     return embedding;
 }
 
-Embedding::~Embedding() {
-    if (!m_widget) return;
+Embedding::~Embedding() { leave(); }
+
+void Embedding::leave() {
+    if (!m_widget || !m_isInHost) return;
+    m_formerPlace = m_widget->mapToGlobal(QPoint());
+    findHostTop();
+    m_isInHost = false;
+    m_receiver = nullptr;
     m_widget->hide();
-    if (!m_host || !m_widget->windowHandle()) {
+    if (m_host && m_widget->windowHandle()) {
+        m_widget->windowHandle()->setParent(nullptr);
+        // The host destroys its window on another connection: an answer says that ours is out.
+        if (xcb_connection_t* const server = connection()) getKeyboardOwner(server);
+    } else {
+        m_widgetTop = m_widget->window();
         m_widget->setParent(nullptr);
-        return;
     }
-    m_widget->windowHandle()->setParent(nullptr);
-    // The host destroys its window on another connection: an answer says that ours is out of it.
-    if (xcb_connection_t* const server = connection()) getKeyboardOwner(server);
+    m_host.reset();
+}
+
+void Embedding::findHostTop() {
+    xcb_connection_t* const server = m_host && m_isInHost ? connection() : nullptr;
+    if (!server) return;
+    const xcb_window_t top = topLevelOf(server, xcb_window_t(m_host->winId()));
+    if (m_hostTop && m_hostTop->winId() == top) return;
+    m_hostTop.reset(QWindow::fromWinId(top));
+    const std::uint32_t events = XCB_EVENT_MASK_FOCUS_CHANGE;
+    xcb_change_window_attributes(server, top, XCB_CW_EVENT_MASK, &events);
 }
 
 void Embedding::setPlace(const QRect& place) {
@@ -182,8 +200,16 @@ void Embedding::setPlace(const QRect& place) {
 
 void Embedding::takeKeyboard() {
     xcb_connection_t* const server = m_host && m_widget ? connection() : nullptr;
-    if (server && !hasKeyboard(server, xcb_window_t(m_widget->winId())))
+    if (server && !platform::hasKeyboard(server, xcb_window_t(m_widget->winId())))
         giveKeyboard(*m_widget->windowHandle());
+}
+
+bool Embedding::hasKeyboard() const {
+    if (!m_widget) return false;
+    const QWindow* const focus = QGuiApplication::focusWindow();
+    if (focus && isInputFor(*m_widget, *focus, QEvent(QEvent::None))) return true;
+    xcb_connection_t* const server = m_host ? connection() : nullptr;
+    return server && platform::hasKeyboard(server, xcb_window_t(m_widget->winId()));
 }
 
 void Embedding::giveKeyboard(const QWindow& window) {
@@ -195,15 +221,16 @@ void Embedding::giveKeyboard(const QWindow& window) {
 }
 
 void Embedding::addDialog(QWidget& dialog) {
-    xcb_connection_t* const server = m_host ? connection() : nullptr;
-    if (!server || !dialog.windowHandle()) return;
-    const xcb_window_t top = topLevelOf(server, xcb_window_t(m_host->winId()));
-    if (!m_hostTop || m_hostTop->winId() != top) {
-        m_hostTop.reset(QWindow::fromWinId(top));
-        const std::uint32_t events = XCB_EVENT_MASK_FOCUS_CHANGE;
-        xcb_change_window_attributes(server, top, XCB_CW_EVENT_MASK, &events);
+    if (!m_isInHost) {
+        // In the middle of which the toolkit puts the dialog next. The window of a hidden widget
+        // doesn't always follow it.
+        m_widget->move(m_formerPlace);
+        if (QWindow* const window = m_widget->windowHandle()) window->setPosition(m_formerPlace);
     }
-    dialog.windowHandle()->setTransientParent(m_hostTop.get());
+    findHostTop();
+    QWindow* const top = m_widgetTop ? m_widgetTop->windowHandle() : m_hostTop.get();
+    if (!top || !dialog.windowHandle()) return;
+    dialog.windowHandle()->setTransientParent(top);
     QWindow* const focus = QGuiApplication::focusWindow();
     if (focus && platform::isInputFor(*m_widget, *focus, QEvent(QEvent::None)) && focus->parent())
         m_receiver = focus;

@@ -20,14 +20,20 @@ public:
     /// Shows the widget at this place in the host's window. Null when there is no such window.
     static std::unique_ptr<Embedding> create(QWidget& widget, std::uintptr_t host,
                                              const QRect& place);
-    /// Hides the widget and takes it out: the host may destroy its window now.
     ~Embedding();
     Embedding(const Embedding&) = delete;
     Embedding& operator=(const Embedding&) = delete;
 
+    /// Hides the widget and takes it out: the host may destroy its window now. Windows that the
+    /// widget opens later lie where it was, and above the host's window while that is there.
+    void leave();
+    bool isInHost() const { return m_isInHost; }
+
     void setPlace(const QRect& place);
     /// The window system doesn't do that for a click into a part of somebody's window.
     void takeKeyboard();
+    /// The widget has the keyboard, or something in it, or a window that it has opened.
+    bool hasKeyboard() const;
     /// Keeps a window that the widget opens above the host's window. To be called when it is shown.
     void addDialog(QWidget& dialog);
     /// When a window of the widget's that has the keyboard is hidden: the window system passes the
@@ -43,8 +49,14 @@ private:
 
     explicit Embedding(QWidget& widget);
     void giveKeyboard(const QWindow& window);
+    void findHostTop();
 
     QPointer<QWidget> m_widget;
+    bool m_isInHost = true;
+    /// On the desktop, once the host is left.
+    QPoint m_formerPlace;
+    /// The host's window, if it is a widget that was left.
+    QPointer<QWidget> m_widgetTop;
     /// Stands for a window that another program owns; null when the host is a widget.
     std::unique_ptr<QWindow> m_host;
     /// The same for the window that has the host's title and border.

@@ -1,6 +1,7 @@
 #include "platform/Input.h"
 
 #include "platform/InputWatch.h"
+#include "platform/KeyboardOwner.h"
 
 #include <QAbstractItemView>
 #include <QApplication>
@@ -76,6 +77,14 @@ public:
         setCallHandled(static_cast<const QKeyEvent&>(*first->event));
         m_held.erase(first);
         return true;
+    }
+
+    void dropEscape() {
+        std::erase_if(m_held, [](const Held& held) {
+            if (!isEscape(held)) return false;
+            setCallHandled(static_cast<const QKeyEvent&>(*held.event));
+            return true;
+        });
     }
 
     /// Ahead of the input: what widgets show doesn't depend on it.
@@ -250,65 +259,36 @@ private:
     bool m_isLookingUpShortcut = false;
 };
 
-/// The line in which people were typing when a key opened the menu bar. That takes the keyboard,
-/// which makes the line forget what is selected, and gives it back.
-class LentLine : public QObject {
-public:
-    static LentLine& instance() {
-        static QPointer<LentLine> line; // goes with the application object
-        if (!line) line = new LentLine;
-        return *line;
-    }
-
-    /// While the menu bar has its keyboard.
-    QLineEdit* line() const {
-        return isInMenu(QApplication::focusWidget()) ? qobject_cast<QLineEdit*>(m_line) : nullptr;
-    }
-
-protected:
-    bool eventFilter(QObject* receiver, QEvent* event) override {
-        // Styles get these events, too.
-        auto* const line = qobject_cast<QLineEdit*>(receiver);
-        if (!line || event->type() != QEvent::FocusOut) return false;
-        // Sometimes the menu comes before the bar.
-        const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
-        if (reason != Qt::MenuBarFocusReason && reason != Qt::PopupFocusReason) return false;
-        m_line = line;
-        m_caret = line->cursorPosition();
-        m_selected = int(line->selectedText().size());
-        // Negative when the caret is at the start of the selection.
-        if (line->selectionStart() == m_caret) m_selected = -m_selected;
-        return false;
-    }
-
-private:
-    LentLine() {
-        setParent(qApp);
-        qApp->installEventFilter(this);
-        connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* focus) {
-            if (isInMenu(focus)) return;
-            auto* const line = qobject_cast<QLineEdit*>(std::exchange(m_line, nullptr));
-            if (line && line == focus)
-                line->setSelection(std::min(m_caret - m_selected, int(line->text().size())),
-                                   m_selected);
-        });
-    }
-
-    QPointer<QObject> m_line; // a line that is going away is still announced as the former focus
-    int m_caret = 0, m_selected = 0;
-};
-
 } // namespace
 
 QWidget* typedField() {
-    QWidget* const focus = QApplication::focusWidget();
-    if (!focus) return nullptr;
     // Keys come here before the menu bar has them, so that the line is known by then.
-    if (QLineEdit* const lent = LentLine::instance().line()) return lent;
+    if (QLineEdit* const lent = lentLine()) return lent;
+    const QWidget* const next = returningWindow();
+    QWidget* const focus = next ? next->focusWidget() : QApplication::focusWidget();
+    if (!focus) return nullptr;
     // Lists take texts, too: to find what begins with them.
     const bool isField =
         focus->testAttribute(Qt::WA_InputMethodEnabled) && !qobject_cast<QAbstractItemView*>(focus);
     return isField ? focus : nullptr;
+}
+
+bool isKeyWanted(const QKeyEvent& key) {
+    for (QWidget* widget = QApplication::focusWidget(); widget; widget = widget->parentWidget()) {
+        QKeyEvent question(QEvent::ShortcutOverride, key.key(), key.modifiers(), key.text());
+        question.ignore();
+        static_cast<QObject*>(widget)->event(&question);
+        if (question.isAccepted()) return true;
+        if (widget->isWindow()) break;
+    }
+    return false;
+}
+
+bool isReachedByKeys(const QEvent& event) {
+    if (event.type() != QEvent::FocusIn) return false;
+    const Qt::FocusReason reason = static_cast<const QFocusEvent&>(event).reason();
+    return reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason ||
+           reason == Qt::ShortcutFocusReason;
 }
 
 bool isInMenu(const QWidget* focus) {
@@ -367,6 +347,10 @@ bool actionWaiting() { return qApp && HeldEvents::instance().poll(&HeldEvents::i
 bool escapeWaiting() { return qApp && HeldEvents::instance().pollEscape(); }
 
 bool takeEscape() { return qApp && HeldEvents::instance().takeEscape(); }
+
+void dropEscape() {
+    if (qApp) HeldEvents::instance().dropEscape();
+}
 
 void discardWaitingInput() {
     if (qApp) HeldEvents::instance().discardInput();

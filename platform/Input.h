@@ -2,6 +2,7 @@
 
 #include <QEvent>
 
+class QKeyEvent;
 class QObject;
 class QWidget;
 class QWindow;
@@ -25,6 +26,10 @@ bool escapeWaiting();
 /// work that Escape takes back: the key then does nothing else.
 bool takeEscape();
 
+/// Takes every press of Escape out of that input, whatever else was pressed. For work that nothing
+/// but Escape ends.
+void dropEscape();
+
 /// Throws away the input that waits, so that what was typed or turned during long work is not
 /// repeated after it.
 void discardWaitingInput();
@@ -35,6 +40,13 @@ void paintChangedWidgets();
 
 /// The field in which the user types, also while the menu bar has its keyboard; null for none.
 QWidget* typedField();
+
+/// Whoever has the keyboard has a use for this key, and says so by accepting
+/// QEvent::ShortcutOverride: a text from which to copy, a list that deletes what is selected in it.
+bool isKeyWanted(const QKeyEvent& key);
+
+/// A widget gets the keyboard by a key, such as Tab, instead of the mouse.
+bool isReachedByKeys(const QEvent& event);
 
 /// Who opens the menu bar in the middle of typing types on when it is left.
 /// @{

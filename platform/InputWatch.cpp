@@ -54,32 +54,39 @@ public:
 
     struct Press {
         xcb_timestamp_t m_time;
+        bool m_isKey;
         bool m_isEscape;
+        std::optional<std::chrono::steady_clock::time_point> m_firstTold{};
     };
 
-    /// Answers whether there is a press that no window has got yet, and that is meant for the
+    /// Answers whether this is a press that no window has got yet, and that is meant for the
     /// program.
     template <class IsMeant>
-    bool hasPress(IsMeant isMeant) {
+    bool isWaiting(std::optional<Press>& press, IsMeant isMeant) {
         drain();
-        if (!m_press || std::int32_t(m_press->m_time - m_handled.m_time) <= 0) return false;
+        if (!press || std::int32_t(press->m_time - m_handled.m_time) <= 0) return false;
         const auto now = std::chrono::steady_clock::now();
-        if (!m_firstTold) m_firstTold = now;
+        if (!press->m_firstTold) press->m_firstTold = now;
         // What another program has got never comes.
         constexpr std::chrono::seconds LONGEST_WAY{2};
-        if (!isMeant(*m_press) || now - *m_firstTold > LONGEST_WAY) m_press.reset();
-        return m_press.has_value();
+        if (!isMeant(*press) || now - *press->m_firstTold > LONGEST_WAY) press.reset();
+        return press.has_value();
     }
 
     void setHandled(const QInputEvent& press) { m_handled.setTime(press); }
+
+    /// The newest, turns of the wheel among them.
+    std::optional<Press> m_press;
+    /// The newest of a button or of Escape.
+    std::optional<Press> m_call;
 
 private:
     /// Sees the presses that the windows get, with the server's time.
     struct HandledPresses : QObject {
         bool eventFilter(QObject*, QEvent* event) override {
             const QEvent::Type type = event->type();
-            if (type == QEvent::MouseButtonPress || type == QEvent::KeyPress ||
-                type == QEvent::ShortcutOverride)
+            if (type == QEvent::MouseButtonPress || type == QEvent::Wheel ||
+                type == QEvent::KeyPress || type == QEvent::ShortcutOverride)
                 setTime(*static_cast<QInputEvent*>(event));
             return false;
         }
@@ -94,15 +101,14 @@ private:
         // Keys have the same fields.
         const auto& press = reinterpret_cast<const xcb_input_raw_button_press_event_t&>(event);
         if ((event.response_type & 0x7f) != XCB_GE_GENERIC) return;
+        const bool isKey = press.event_type == XCB_INPUT_RAW_KEY_PRESS;
+        if (!isKey && press.event_type != XCB_INPUT_RAW_BUTTON_PRESS) return;
+        m_press = {press.time, isKey, isKey && m_escapeKeys.contains(press.detail)};
         // Buttons in between are those of the wheel.
         constexpr std::uint32_t LAST_BUTTON = 3, FIRST_EXTRA = 8;
-        const bool isButton = press.event_type == XCB_INPUT_RAW_BUTTON_PRESS &&
-                              (press.detail <= LAST_BUTTON || press.detail >= FIRST_EXTRA);
-        const bool isEscape =
-            press.event_type == XCB_INPUT_RAW_KEY_PRESS && m_escapeKeys.contains(press.detail);
-        if (!isButton && !isEscape) return;
-        m_press = {press.time, isEscape};
-        m_firstTold.reset();
+        if (isKey ? m_press->m_isEscape
+                  : press.detail <= LAST_BUTTON || press.detail >= FIRST_EXTRA)
+            m_call = m_press;
     }
 
     /// By their codes; the user may have given another key the meaning.
@@ -149,9 +155,6 @@ private:
     xcb_connection_t* m_connection;
     std::chrono::steady_clock::time_point m_last;
     bool m_seen = false;
-    /// The newest.
-    std::optional<Press> m_press;
-    std::optional<std::chrono::steady_clock::time_point> m_firstTold;
     std::set<std::uint32_t> m_escapeKeys;
     HandledPresses m_handled;
     std::unique_ptr<QSocketNotifier> m_notifier;
@@ -187,10 +190,27 @@ bool sawInput() {
 
 bool sawCall(const QWindow& window) {
     RawInput* const input = RawInput::instance();
-    return input && input->hasPress([&window](const RawInput::Press& press) {
+    return input && input->isWaiting(input->m_call, [&window](const RawInput::Press& press) {
         return press.m_isEscape ? QGuiApplication::focusWindow() != nullptr
                                 : isPointerBeside(window);
     });
+}
+
+Press waitingPress(const QWindow& window) {
+    RawInput* const input = RawInput::instance();
+    Press press = Press::None;
+    const auto tell = [&](const RawInput::Press& waiting) {
+        if (waiting.m_isKey) {
+            if (QGuiApplication::focusWindow())
+                press = waiting.m_isEscape ? Press::Escape : Press::OtherKey;
+        } else if (isPointerBeside(window)) {
+            press = Press::BesideWindow;
+        } else if (QGuiApplication::topLevelAt(QCursor::pos())) {
+            press = Press::InWindow;
+        }
+        return press != Press::None;
+    };
+    return input && input->isWaiting(input->m_press, tell) ? press : Press::None;
 }
 
 void setCallHandled(const QInputEvent& press) {

@@ -17,6 +17,9 @@ bool sawInput();
 /// Whether the user wants the program to do something else than what this window shows: a button
 /// was pressed anywhere else in the program, or Escape, and hasn't been handled yet.
 bool sawCall(const QWindow& window);
+/// The newest press or turn of the wheel in the program that hasn't been handled yet.
+enum class Press { None, InWindow, BesideWindow, Escape, OtherKey };
+Press waitingPress(const QWindow& window);
 /// For presses that no window gets.
 void setCallHandled(const QInputEvent& press);
 /// Whether a menu or a dialog of the program has been opened that can't be seen yet.

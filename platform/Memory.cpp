@@ -75,7 +75,11 @@ void platform::reserveLargePagesAside() {
     if (s_ownsHeap) growInLargePages(0);
 }
 
-void platform::reserveLargePagesInHost() { growInLargePages(0); }
+void platform::reserveLargePagesInHost() {
+    // Until the first such block was freed, the C library maps it outside of the heap.
+    growInLargePages(0);
+    growInLargePages(0);
+}
 
 void platform::releaseFreeMemory() {
     if (idleMemory() > LITTLE_MEMORY) malloc_trim(0);

@@ -12,6 +12,7 @@
 #include <QCheckBox>
 #include <QDialogButtonBox>
 #include <QDir>
+#include <QEventLoop>
 #include <QFileDialog>
 #include <QFileIconProvider>
 #include <QFormLayout>
@@ -27,8 +28,10 @@
 #include <QScopeGuard>
 #include <QSet>
 #include <QThread>
+#include <QTimer>
 #include <QValidator>
 
+#include <chrono>
 #include <optional>
 #include <utility>
 
@@ -42,7 +45,7 @@ constexpr int kPassword = 77206;
 constexpr int kPasswordWidth = 360;
 
 PromptResponder* g_responder = nullptr;
-const Unattended* g_unattended = nullptr;
+Unattended* g_unattended = nullptr;
 AskOnce* g_askOnce = nullptr;
 
 QSet<QString>& chosenFiles() {
@@ -192,10 +195,11 @@ QString withExtension(const QString& path, const QList<Filter>& filters, int cho
     return path + (path.endsWith(u'.') ? extension : u'.' + extension);
 }
 
-bool mayReplace(const QString& path, QWidget* owner) {
+bool mayReplace(const QString& path, const FilePrompt& prompt, QWidget* owner) {
     const QFileInfo file(path);
     if (!file.exists()) return true;
-    return ask({.text = text(kReplaceFile, {file.fileName()}),
+    const QString question = prompt.askToReplace ? prompt.askToReplace(path) : QString();
+    return ask({.text = question.isEmpty() ? text(kReplaceFile, {file.fileName()}) : question,
                 .buttons = PromptButtons::YesNo,
                 .onReturn = PromptAnswer::No,
                 .title = owner->windowTitle(),
@@ -224,6 +228,15 @@ protected:
         if (result != Accepted || isAccepted()) QFileDialog::done(result);
     }
 };
+
+/// The file may take long to be read or written: a closed dialog is not to stand there meanwhile.
+void paintUncovered(const QDialog& dialog) {
+    constexpr std::chrono::milliseconds CLOSING_TIME{50};
+    const WindowHold hold(dialog.parentWidget());
+    QEventLoop loop;
+    QTimer::singleShot(CLOSING_TIME, &loop, &QEventLoop::quit);
+    loop.exec(QEventLoop::ExcludeUserInputEvents);
+}
 
 FileAnswer showFileDialog(const FilePrompt& prompt) {
     const QList<Filter> filters = filtersOf(prompt.filter);
@@ -292,11 +305,12 @@ FileAnswer showFileDialog(const FilePrompt& prompt) {
         if (isSaving)
             answer.paths = QStringList(
                 withExtension(answer.path(), filters, chosen(), prompt.otherExtensions));
-        return (!isSaving || mayReplace(answer.path(), &dialog)) &&
+        return (!isSaving || mayReplace(answer.path(), prompt, &dialog)) &&
                (!prompt.confirm || prompt.confirm(answer));
     };
     const bool accepted = run(dialog) == QDialog::Accepted;
     if (prompt.onClosed) prompt.onClosed();
+    if (accepted) paintUncovered(dialog);
     return accepted ? answer : FileAnswer();
 }
 
@@ -354,8 +368,15 @@ Unattended::Unattended(std::function<void(const QString&)> log)
 
 Unattended::~Unattended() { g_unattended = m_former; }
 
+bool Unattended::isOn() const { return QThread::currentThread()->loopLevel() == m_loopLevel; }
+
+const Unattended* Unattended::getScript() {
+    const bool isAtWork = g_unattended && g_unattended->isOn() && !g_unattended->m_isTypedWork;
+    return isAtWork ? g_unattended : nullptr;
+}
+
 std::optional<PromptAnswer> Unattended::answer(const Prompt& prompt) const {
-    if (QThread::currentThread()->loopLevel() != m_loopLevel) return {};
+    if (!isOn()) return {};
     m_log(prompt.text);
     if (prompt.onReturn) return prompt.onReturn;
     switch (prompt.buttons) {
@@ -368,6 +389,13 @@ std::optional<PromptAnswer> Unattended::answer(const Prompt& prompt) const {
     default:
         return PromptAnswer::Cancel;
     }
+}
+
+TypedWork::TypedWork()
+    : m_script(g_unattended), m_wasOn(m_script && std::exchange(m_script->m_isTypedWork, true)) {}
+
+TypedWork::~TypedWork() {
+    if (m_script) m_script->m_isTypedWork = m_wasOn;
 }
 
 AskOnce::AskOnce() : m_isOutermost(!g_askOnce) {

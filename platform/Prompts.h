@@ -66,6 +66,9 @@ struct FilePrompt {
     std::function<void(QFileDialog&)> extend = {};
     /// Gets the index of a filter that the user chooses.
     std::function<void(int filterIndex)> onFilterChosen = {};
+    /// The question before a file is replaced, where there is more to say than that it exists;
+    /// empty for the usual one.
+    std::function<QString(const QString& path)> askToReplace = {};
     /// The last word before the dialog closes with an answer; false keeps it open.
     std::function<bool(const FileAnswer&)> confirm = {};
     /// The dialog has closed and is about to be deleted, with what `extend` has added.
@@ -112,11 +115,32 @@ public:
     Unattended& operator=(const Unattended&) = delete;
 
     std::optional<PromptAnswer> answer(const Prompt& prompt) const;
+    /// What happens now is the work of this call of a script; null for the user's.
+    static const Unattended* getScript();
+    static bool isScriptAtWork() { return getScript(); }
 
 private:
+    friend class TypedWork;
+    bool isOn() const;
+
     const std::function<void(const QString&)> m_log;
     const int m_loopLevel;
-    const Unattended* const m_former;
+    Unattended* const m_former;
+    bool m_isTypedWork = false;
+};
+
+/// While one lives, what the user has been typing is stored: that is his work, also where a script
+/// has ended the typing.
+class TypedWork {
+public:
+    TypedWork();
+    ~TypedWork();
+    TypedWork(const TypedWork&) = delete;
+    TypedWork& operator=(const TypedWork&) = delete;
+
+private:
+    Unattended* const m_script;
+    const bool m_wasOn;
 };
 
 /// Who answers prompts in place of the user.

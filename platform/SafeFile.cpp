@@ -7,12 +7,15 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <sys/stat.h>
+#include <tuple>
 #include <unistd.h>
 
 namespace platform {
 
-static bool replaceFile(const QString& path, const std::function<bool(QIODevice&)>& write,
-                        QString* reason) {
+/// `former` is the file whose place it takes in the end.
+static bool replaceFile(const QString& path, const QString& former,
+                        const std::function<bool(QIODevice&)>& write, QString* reason) {
     QSaveFile file(path);
     bool saved = file.open(QIODevice::WriteOnly);
     QString error = file.errorString();
@@ -27,6 +30,7 @@ static bool replaceFile(const QString& path, const std::function<bool(QIODevice&
         saved = false;
     }
     if (saved) {
+        keepGroup(file, former);
         saved = file.commit();
         error = file.errorString();
     } else if (file.isOpen()) {
@@ -43,17 +47,23 @@ bool saveFile(const QString& path, const QByteArray& content, QString* reason) {
 }
 
 bool saveFile(const QString& path, const std::function<bool(QIODevice&)>& write, QString* reason) {
-    if (passingPath(path, {}) == path) return replaceFile(path, write, reason);
+    if (passingPath(path, {}) == path) return replaceFile(path, path, write, reason);
     // The name that QSaveFile writes under would be too long. What a link stands for is replaced.
     const QString former = QFileInfo(path).canonicalFilePath();
     const QString target = former.isEmpty() ? path : former;
     const QString written = passingPath(target, {});
-    if (!replaceFile(written, write, reason)) return false;
+    if (!replaceFile(written, target, write, reason)) return false;
     if (!former.isEmpty()) QFile::setPermissions(written, QFile::permissions(former));
     if (std::rename(QFile::encodeName(written), QFile::encodeName(target)) == 0) return true;
     if (reason) *reason = QString::fromLocal8Bit(std::strerror(errno));
     QFile::remove(written);
     return false;
+}
+
+void keepGroup(QFileDevice& written, const QString& former) {
+    struct stat status;
+    if (::stat(QFile::encodeName(former), &status) == 0)
+        std::ignore = ::fchown(written.handle(), uid_t(-1), status.st_gid);
 }
 
 QString passingPath(const QString& path, const QString& mark) {

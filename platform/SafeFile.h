@@ -5,6 +5,7 @@
 
 #include <functional>
 
+class QFileDevice;
 class QIODevice;
 
 namespace platform {
@@ -17,6 +18,10 @@ bool saveFile(const QString& path, const QByteArray& content, QString* reason = 
 bool saveFile(const QString& path, const std::function<bool(QIODevice&)>& write,
               QString* reason = nullptr);
 /// @}
+
+/// What takes a file's place belongs to the same group, where the user may choose that. Before the
+/// permissions are set: they let the group in.
+void keepGroup(QFileDevice& written, const QString& former);
 
 /// Where something is written beside a file for a while: under its name, with the mark behind it.
 /// The whole name may leave no room for more, and who writes there adds a little, too: of a long

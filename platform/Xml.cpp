@@ -2,6 +2,7 @@
 
 #include "platform/Memory.h"
 #include "platform/SafeFile.h"
+#include "platform/XmlOutput.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -22,7 +23,6 @@ namespace {
 // Editors break lines around texts.
 constexpr unsigned parseFlags = pugi::parse_default | pugi::parse_trim_pcdata | pugi::parse_pi |
                                 pugi::parse_declaration | pugi::parse_doctype;
-constexpr unsigned writeFlags = pugi::format_raw | pugi::format_no_declaration;
 
 std::uint32_t hashOf(std::string_view text) {
     constexpr std::uint64_t factor = 0x9E3779B97F4A7C15u;
@@ -465,6 +465,12 @@ XmlElement XmlElement::appendCData(const XmlText& text) const {
 }
 
 XmlElement XmlElement::appendInstruction(const XmlText& name, const XmlText& text) const {
+    if (name.view().empty()) {
+        // From appendAsText.
+        pugi::xml_node child = pugi::xml_node(m_node).append_child(pugi::node_pi);
+        child.set_value(text.view().data(), text.view().size());
+        return made(child.internal_object());
+    }
     if (!isValidName(name.view())) return {};
     const bool declares = name.view() == "xml";
     pugi::xml_node child =
@@ -628,7 +634,7 @@ XmlResult XmlDocument::save(const QString& path) const {
     XmlResult result;
     const auto write = [this](QIODevice& file) {
         WriteTo writer(file);
-        m_tree->document.save(writer, "", writeFlags, pugi::encoding_utf8);
+        writeXml(m_tree->document, writer);
         return writer.isWritten;
     };
     if (!saveFile(path, write, &result.reason)) result.code = pugi::status_io_error;
@@ -637,7 +643,7 @@ XmlResult XmlDocument::save(const QString& path) const {
 
 QByteArray XmlDocument::toUtf8() const {
     Append written;
-    m_tree->document.save(written, "", writeFlags, pugi::encoding_utf8);
+    writeXml(m_tree->document, written);
     return written.bytes;
 }
 

@@ -19,6 +19,10 @@ public:
         m_frame = &frame;
         m_onUpdated = std::move(onUpdated);
     }
+    /// Unless it was answered, or there is none. Without a window nobody sees the document.
+    void ShowAgreement() {
+        if (m_agreement && m_frame && m_frame->isVisible()) m_agreement->show();
+    }
 
 protected:
     void OnSceneUpdated() override {
@@ -32,7 +36,7 @@ protected:
                 self->m_agreement = self->MakeAgreement(self->m_frame).release();
                 self->m_agreement->setAttribute(Qt::WA_DeleteOnClose);
                 self->m_agreement->setModal(true);
-                self->m_agreement->show();
+                self->ShowAgreement();
             });
         return true;
     }
@@ -40,6 +44,6 @@ protected:
 private:
     QPointer<QWidget> m_frame;
     std::function<void()> m_onUpdated;
-    /// Goes with the document, or when it is closed.
+    /// Goes with the document, or when somebody closes it.
     QPointer<QDialog> m_agreement;
 };

@@ -53,8 +53,9 @@ CLitFileNamePath::~CLitFileNamePath() { Reset(); }
 
 void CLitFileNamePath::Reset() {
     m_timer.stop();
-    m_folder.reset();
+    // First, or it would complain that its folder is gone.
     if (const auto former = std::exchange(m_download, nullptr)) former->m_transfer->Cancel();
+    m_folder.reset();
 }
 
 void CLitFileNamePath::Open(const QString& address) {
@@ -62,10 +63,9 @@ void CLitFileNamePath::Open(const QString& address) {
     m_download = std::make_shared<Download>();
     const CLitURI source(address);
     // In a folder of its own the file keeps its name.
-    const QString name = LitMakeBareFileName(source.GetFileName());
+    const QString name = LitGetLocalName(source);
     m_folder = CLitIO::CreateWorkFolder(name);
-    const QString path =
-        m_folder ? *m_folder + u'/' + (name.isEmpty() ? QStringLiteral("vrk") : name) : QString();
+    const QString path = m_folder ? *m_folder + u'/' + name : QString();
     m_download->m_transfer = LitMake<CLitHttpDownload>(source, path);
     m_download->m_transfer->m_bTakesName = true;
     GetDownloadThreads().start([download = m_download] { download->Run(); });

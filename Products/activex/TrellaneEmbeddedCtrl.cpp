@@ -9,6 +9,7 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/selection/LitPicturePause.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -28,6 +29,8 @@
 
 #include <QApplication>
 #include <QPainter>
+#include <QScopedValueRollback>
+#include <QThread>
 
 #include <utility>
 
@@ -57,30 +60,41 @@ CtrellaneEmbeddedCtrl::CtrellaneEmbeddedCtrl()
            [this](const QString& reason) { OnDownloadFailed(reason); }}) {
     // Belongs to its container, not to those who hold it for a moment.
     AddRef();
-    const auto core = LitMake<CLitVornic>();
-    core->SetSceneManager(LitMake<CLitEmbeddedSceneManager>());
-    core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
-    core->SetErrorManager(LitMake<CLitSErrorManager>());
-    core->GetSceneManager()->CreateScene();
-    m_unseenCore = core;
-    TakeCore(*core);
+    MakeUnseenCore();
     QObject::connect(qApp, &QApplication::focusChanged, &m_timers,
                      [this](QWidget*, QWidget* focus) { OnFocusChanged(focus); });
 }
 
 CtrellaneEmbeddedCtrl::~CtrellaneEmbeddedCtrl() {
     if (m_frame) {
-        Retire(*m_frame);
+        CtrellaneEmbeddedCtrl::setSite(nullptr);
+        m_frame->ReleaseControl();
+        // Something may still be at work in it.
+        m_frame->Retire();
         OnFrameDestroyed();
     }
     ReleaseCore();
+}
+
+void CtrellaneEmbeddedCtrl::setSite(platform::Site* site) {
+    m_pSite = site;
+    // The page has removed the control, which its scripts may keep. A program that ends has asked
+    // its user already, or wants no question.
+    if (!site && m_frame && QThread::currentThread()->loopLevel() > 0) m_frame->OfferLater();
 }
 
 platform::InvokeResult CtrellaneEmbeddedCtrl::invoke(std::int32_t id, platform::InvokeKind kind,
                                                      const QVariantList& arguments) {
     const Hold hold(*this);
     const platform::Unattended script(&LogUnasked);
-    return TableDispatch::invoke(id, kind, arguments);
+    const auto member = GetTable().typeInfo().members.find(id);
+    const bool onlyReads = kind == platform::InvokeKind::Get ||
+                           member == GetTable().typeInfo().members.end() ||
+                           member->second.name.startsWith(u"Get");
+    m_bPictureDue |= !onlyReads;
+    const platform::InvokeResult result = TableDispatch::invoke(id, kind, arguments);
+    if (!onlyReads) TellOfPicture();
+    return result;
 }
 
 void CtrellaneEmbeddedCtrl::LogUnasked(const QString& text) {
@@ -95,8 +109,42 @@ QStringList CtrellaneEmbeddedCtrl::propertyPages() const {
 
 // Document core
 
+void CtrellaneEmbeddedCtrl::MakeUnseenCore() {
+    ReleaseCore();
+    m_unseenCore = LitMake<CLitVornic>();
+    m_unseenCore->SetSceneManager(LitMake<CLitEmbeddedSceneManager>());
+    m_unseenCore->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
+    m_unseenCore->SetErrorManager(LitMake<CLitSErrorManager>());
+    m_unseenCore->GetSceneManager()->CreateScene();
+    TakeCore(*m_unseenCore);
+}
+
 LitRef<CLitVornic> CtrellaneEmbeddedCtrl::TakeUnseenCore() {
-    return std::exchange(m_unseenCore, nullptr);
+    const bool isFile = !m_frame->GetDocumentPath().isEmpty();
+    // The first window comes before the document that the page names.
+    if (!m_unseenCore || (!isFile && IsFileAwaited())) return nullptr;
+    const LitRef<CLitVornic> core = std::exchange(m_unseenCore, nullptr);
+    CLitSceneManager& scene = *core->GetSceneManager();
+    if (!isFile || !scene.GetAssyRoot()->HasChildren()) return core;
+    // A file is read into an empty document, and what scripts have built for it joins it then.
+    const CLitIO::WorkFolder folder = CLitIO::CreateWorkFolder({});
+    const QString built = folder ? *folder + "/built.vrk" : QString();
+    if (folder && scene.SaveCopy(built)) {
+        m_merges.prepend(built);
+        m_mergeFolder = folder;
+        m_timers.start(LIT_TIMER_MERGE, 0);
+    }
+    return nullptr;
+}
+
+void CtrellaneEmbeddedCtrl::ReturnToShownCore() {
+    if (!m_frame || !m_unseenCore) return;
+    ReleaseCore();
+    m_unseenCore = nullptr;
+    ReturnToCore(*m_frame->GetVornic());
+    // The user may have started it meanwhile.
+    const CLitKKeyframer* const keyframer = m_core->GetKeyframer();
+    if (keyframer && keyframer->HasPlayback()) NotifyPlayBegin(keyframer->GetTime());
 }
 
 void CtrellaneEmbeddedCtrl::ReleaseCore() {
@@ -122,9 +170,10 @@ void CtrellaneEmbeddedCtrl::ReturnToCore(CLitVornic& core) {
     ReturnFromLink();
 }
 
-void CtrellaneEmbeddedCtrl::TakeCore(CLitVornic& core) {
+void CtrellaneEmbeddedCtrl::TakeCore(CLitVornic& shown) {
+    CLitVornic& core = m_unseenCore ? *m_unseenCore : shown;
     m_core = &core;
-    m_bLinkLeadsOn = true;
+    if (!m_unseenCore && m_frame->IsOpening()) m_document.m_bHasCore = true;
     SetVornic(&core);
     ObserveCore(true);
     core.SetStartViewName(GetStartupView());
@@ -147,25 +196,46 @@ CLitViewport* CtrellaneEmbeddedCtrl::GetCurrentViewport() const {
     return m_core ? m_core->GetCurrentViewport() : nullptr;
 }
 
+CLitViewport* CtrellaneEmbeddedCtrl::GetShownViewport() const {
+    const CLitVornic* const core = m_frame ? m_frame->GetVornic() : nullptr;
+    return core ? core->GetCurrentViewport() : nullptr;
+}
+
 void CtrellaneEmbeddedCtrl::Redraw() const {
     if (CLitViewport* const viewport = GetCurrentViewport()) viewport->Redraw();
 }
 
 QString CtrellaneEmbeddedCtrl::GetDocumentPath() const {
-    if (!m_frame || !m_frame->GetView()) return {};
+    if (m_unseenCore || !m_frame || !m_frame->GetView()) return {};
     const QString& path = m_frame->GetView()->GetPath();
-    if (!path.isEmpty() || !m_frame->IsOpening() || !m_core) return path;
+    if (!path.isEmpty() || !HasParts()) return path;
     // Scripts hear of its parts before the view has the path.
-    const CLitSceneManager* const scene = m_core->GetSceneManager();
-    const CLitKAssyRoot* const root = scene->IsSceneReady() ? scene->GetAssyRoot() : nullptr;
-    return root && root->HasChildren() ? m_core->GetDocumentPath() : path;
+    if (m_frame->IsOpening()) return m_core->GetDocumentPath();
+    // A script may have built what wasn't there yet.
+    const Document& document = GetShown();
+    return document.m_bHasCore && !CLitIO::PathExists(document.m_file) ? document.m_file : path;
 }
 
-bool CtrellaneEmbeddedCtrl::LacksDocument() const {
-    const Document& document = IsAtLinkOrigin() ? *m_linkOrigin : m_document;
-    const bool isNamed = !document.m_name.isEmpty() || document.m_packed;
-    const QString path = GetDocumentPath();
-    return (isNamed && path.isEmpty()) || LitGetRealPath(path) != LitGetRealPath(document.m_file);
+bool CtrellaneEmbeddedCtrl::HasParts() const {
+    const CLitSceneManager* const scene = m_core ? m_core->GetSceneManager() : nullptr;
+    return scene && !scene->IsUpdating() && scene->GetAssyRoot() &&
+           scene->GetAssyRoot()->HasChildren();
+}
+
+bool CtrellaneEmbeddedCtrl::IsDocumentMissing() const {
+    return !m_document.m_file.isEmpty() && GetDocumentPath().isEmpty() && !HasParts();
+}
+
+bool CtrellaneEmbeddedCtrl::MaySaveTo(const QString& path) const {
+    const Document& document = GetShown();
+    const auto isNamed = [file = LitGetRealPath(document.m_file)](const QString& other) {
+        return LitGetRealPath(other) == file;
+    };
+    const QString ownPath = GetDocumentPath();
+    if (!ownPath.isEmpty()) return isNamed(ownPath);
+    if (document.m_name.isEmpty() && !document.m_packed) return true;
+    // What a script has built in its place.
+    return document.m_bHasCore && HasParts() && !isNamed(path);
 }
 
 // Window
@@ -195,15 +265,14 @@ QWidget* CtrellaneEmbeddedCtrl::activate() {
     }
     m_frame->PrepareNewDocument();
     // Mostly there is nothing to see but the colour of the page.
-    m_core->GetSceneManager()->CreateScene();
-    m_core->GetSceneManager()->ShowFirstParts();
-    if (CLitViewport* const viewport = GetCurrentViewport())
+    m_frame->GetVornic()->GetSceneManager()->CreateScene();
+    m_frame->GetVornic()->GetSceneManager()->ShowFirstParts();
+    if (CLitViewport* const viewport = GetShownViewport())
         viewport->GetRenderer().m_switches.m_bEmbedded = m_bBorderMask;
     ApplyAmbientBackColor();
     m_frame->UpdateAfterLoad();
     if (IsLowColorDepth()) WarnLowColorDepth();
     if (m_fileNamePath.IsDownloading()) ShowDownloadProgress(0, 0);
-    AskForMissingDocument();
     ArmDeferredOpen();
     m_timers.start(LIT_TIMER_UI, 0);
     return m_frame;
@@ -211,9 +280,6 @@ QWidget* CtrellaneEmbeddedCtrl::activate() {
 
 void CtrellaneEmbeddedCtrl::deactivate() {
     if (!GetWindow()) return;
-    CLitViewport* const viewport = GetCurrentViewport();
-    if (!IsBusy() && viewport && viewport->WasPainted())
-        if (const auto picture = viewport->ReadPicture()) m_picture = picture->ToImage();
     m_progress.reset();
     if (m_frame->GetView()) const LitTypingPause typing(*m_frame->GetView());
     // Scripts hear of what was typed.
@@ -221,15 +287,29 @@ void CtrellaneEmbeddedCtrl::deactivate() {
     const bool isLoadDue = m_timers.isRunning(LIT_TIMER_LOAD);
     RestFrame();
     OnWindowLost();
-    if (isLoadDue) LoadFileName();
+    if (isLoadDue) m_timers.start(LIT_TIMER_LOAD, 0);
+    ArmDeferredOpen();
 }
 
 bool CtrellaneEmbeddedCtrl::hasWaitingWork() const {
-    return m_frame && !GetWindow() && m_core && m_core->GetCommandManager()->IsModified();
+    return m_frame && !GetWindow() && m_frame->GetVornic()->GetCommandManager()->IsModifiedByUser();
+}
+
+void CtrellaneEmbeddedCtrl::TakePicture() {
+    CLitViewport* const viewport = m_frame && !m_frame->IsOpening() ? GetShownViewport() : nullptr;
+    if (!viewport || (GetWindow() && !viewport->WasPainted())) return;
+    const LitPicturePause typing(*m_frame->GetVornic());
+    if (const auto picture = viewport->ReadPicture()) m_picture = picture->ToImage();
+    m_bPictureDue = false;
+}
+
+void CtrellaneEmbeddedCtrl::TellOfPicture() const {
+    if (m_pSite && m_bPictureDue && !GetWindow()) m_pSite->onPictureChanged();
 }
 
 void CtrellaneEmbeddedCtrl::RestFrame() {
     Stop();
+    TakePicture();
     // The next document is asked for again with the next window, and so is the user.
     if (m_frame->IsDocumentAwaited() && !m_linkOrigin) m_pendingFile = m_document.m_file;
     m_frame->ForgetWaitingDocument();
@@ -255,17 +335,12 @@ void CtrellaneEmbeddedCtrl::WakeFrame(const QWidget& parent) {
     }
     for (const auto& [command, shown] : GetBars())
         m_frame->WantBar(command, shown);
+    CLitSceneManager* const scene = m_frame->GetVornic()->GetSceneManager();
+    static_cast<CLitEmbeddedSceneManager*>(scene)->ShowAgreement();
     ApplyAmbientBackColor();
-    AskForMissingDocument();
     ArmDeferredOpen();
     m_timers.start(LIT_TIMER_PLAY, 0);
     m_timers.start(LIT_TIMER_UI, 0);
-}
-
-void CtrellaneEmbeddedCtrl::Retire(CtrellaneEmbeddedFrame& frame) {
-    frame.ReleaseControl();
-    // Something may still be at work in it.
-    frame.Retire();
 }
 
 void CtrellaneEmbeddedCtrl::OnFrameDestroyed() {
@@ -276,11 +351,6 @@ void CtrellaneEmbeddedCtrl::OnFrameDestroyed() {
 void CtrellaneEmbeddedCtrl::OnWindowLost() {
     m_progress.reset();
     m_timers.stopAll();
-    if (std::exchange(m_bMergeDownload, false)) {
-        // Begins anew with the next window.
-        m_fileNamePath.Reset();
-        m_pendingFile.reset();
-    }
     if (std::exchange(m_bUiActive, false) && m_pSite) m_pSite->onUiActivated(false);
 }
 
@@ -308,9 +378,7 @@ void CtrellaneEmbeddedCtrl::AboutBox() {
 }
 
 void CtrellaneEmbeddedCtrl::draw(QPainter& painter, const QRect& bounds) {
-    CLitViewport* const viewport = GetCurrentViewport();
-    if (GetWindow() && !IsBusy() && viewport && viewport->WasPainted())
-        if (const auto picture = viewport->ReadPicture()) m_picture = picture->ToImage();
+    if (m_nHolds == 0 && (GetWindow() || m_bPictureDue)) TakePicture();
     if (!m_picture.isNull()) {
         painter.drawImage(FitPicture(m_picture.size(), bounds), m_picture);
         return;
@@ -330,6 +398,22 @@ bool CtrellaneEmbeddedCtrl::IsBusy() const {
     return m_nHolds > 0 || (m_frame && m_frame->IsInUse());
 }
 
+// The call needs nothing any more, and an event from which it comes holds the window. It can return
+// only after those of other controls that have begun to wait since, and the next document doesn't
+// wait for them.
+void CtrellaneEmbeddedCtrl::WaitForPlayEnd(CLitKeyframer& keyframer) {
+    if (m_bTellsPlayEnd) return;
+    // An event, or a message of opening, is no place to stay for good: what the page asks for comes
+    // when it is over.
+    const bool passes = m_nHolds > 1 || (m_frame && m_frame->IsOpening());
+    // Neither is a call that such an event of another control has to wait for.
+    static int s_nWaitingEvents = 0;
+    if ((passes || s_nWaitingEvents > 0) && keyframer.IsEndless()) return;
+    const QScopedValueRollback events(s_nWaitingEvents, s_nWaitingEvents + passes);
+    const QScopedValueRollback waiting(m_nHolds, 0);
+    CLitVornicAPI::WaitForPlayEnd(keyframer);
+}
+
 void CtrellaneEmbeddedCtrl::OnTimer(int timer) {
     // Also not in the middle of another control's work, which lets timers through.
     if (IsBusy() || CLitDialogHelper::IsInputBlocked()) {
@@ -337,6 +421,7 @@ void CtrellaneEmbeddedCtrl::OnTimer(int timer) {
         return;
     }
     m_timers.stop(timer);
+    m_bPictureDue = true;
     const auto self = shared_from_this();
     switch (timer) {
     case LIT_TIMER_PENDING_FILE:
@@ -355,6 +440,7 @@ void CtrellaneEmbeddedCtrl::OnTimer(int timer) {
         ActivateUi();
         break;
     }
+    TellOfPicture();
 }
 
 CtrellaneEmbeddedCtrl::Hold::Hold(CtrellaneEmbeddedCtrl& control)

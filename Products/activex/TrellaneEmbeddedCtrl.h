@@ -41,7 +41,7 @@ public:
                                   const QVariantList& arguments) override;
     QString classId() const override;
     platform::EventSource& events() override { return m_events; }
-    void setSite(platform::Site* site) override { m_pSite = site; }
+    void setSite(platform::Site* site) override;
     void onAmbientChanged(std::int32_t id) override;
     void load(const platform::PropertyBag& bag) override;
     void save(platform::PropertyBag& bag) override;
@@ -63,10 +63,9 @@ public:
     /// link led to nothing that can be read.
     /// @{
     void ReleaseCore();
-    void TakeCore(CLitVornic& core);
+    void TakeCore(CLitVornic& shown);
     void ReturnToCore(CLitVornic& core);
-    /// The document that scripts have worked on before there was a window, for the first one; later
-    /// null.
+    /// For the document that the frame is about to show; mostly null.
     LitRef<CLitVornic> TakeUnseenCore();
     /// @}
     void OnSceneUpdated();
@@ -86,13 +85,14 @@ public:
     /// For the scripting interface
     /// @{
     QString GetDocumentPath() const override;
-    bool LacksDocument() const override;
+    bool MaySaveTo(const QString& path) const override;
     QString ResolveName(const QString& name) const override;
     bool IsDeaf() const override;
     void SetModified(bool modified) override;
     void OpenDocument(const QString& path) override;
     void ReportError(std::int32_t code, const QString& description,
                      std::int32_t helpContext) override;
+    void WaitForPlayEnd(CLitKeyframer& keyframer) override;
     bool DownloadAndMerge(const QString& name) override;
     void NotifyChangeSelection(const QString& selection) override;
     void NotifyGetHighlight(const QString& actor) override;
@@ -170,6 +170,9 @@ private:
         std::optional<LitPackedDocument> m_packed = std::nullopt;
         /// The file is a downloaded copy.
         bool m_bDownloaded = false;
+        /// The core was made for it, and holds what was read or what a script has built in its
+        /// place. Until then the core is that of the document before.
+        bool m_bHasCore = true;
     };
 
     /// Lines of the dispatch table, by subject.
@@ -186,14 +189,21 @@ private:
     /// Made anew, since one default is that of new documents.
     static platform::PersistenceTable<CtrellaneEmbeddedCtrl> MakePersistenceTable();
 
+    void MakeUnseenCore();
+    /// The document that the page names doesn't come.
+    void ReturnToShownCore();
     CLitViewport* GetCurrentViewport() const;
+    /// Also while scripts are already in the next document.
+    CLitViewport* GetShownViewport() const;
     void Redraw() const;
     /// The frame while the container gives it a window, otherwise null.
     CtrellaneEmbeddedFrame* GetWindow() const;
+    /// Of what there is to see now, for as long as there is no window.
+    void TakePicture();
+    void TellOfPicture() const;
     void RestFrame();
     void OnWindowLost();
     void WakeFrame(const QWidget& parent);
-    static void Retire(CtrellaneEmbeddedFrame& frame);
     void SetReadyState(std::int32_t state);
     void OnFocusChanged(const QWidget* focus);
     void OnTimer(int timer);
@@ -202,20 +212,33 @@ private:
 
     /// The way to a document
     /// @{
-    /// A link is followed, and its origin is still shown.
-    bool IsAtLinkOrigin() const { return m_linkOrigin && !m_bLinkLeadsOn; }
+    /// The origin of a link until that leads on.
+    /// @{
+    Document& GetShown() {
+        return m_linkOrigin && !m_document.m_bHasCore ? *m_linkOrigin : m_document;
+    }
+    const Document& GetShown() const {
+        return const_cast<CtrellaneEmbeddedCtrl*>(this)->GetShown();
+    }
+    /// @}
+    /// The core has parts, and isn't about to get more.
+    bool HasParts() const;
+    /// It couldn't be read, or is gone with its frame, and nothing was built in its place.
+    bool IsDocumentMissing() const;
     void SetFileName(const QString& name);
     void SetDrawingName(const QString& name);
     void TakeFileName(const QString& name);
+    /// Scripts are in the next document at once, whenever that can be read and shown.
+    void LeaveDocumentFor(const QString& name);
     void LoadFileName();
     static bool IsDownloaded(const QString& place);
     void OpenLocalFile(const QString& path);
     void LoadDocumentFile(const QString& name);
-    /// What waits for a window, once there is one.
+    /// The user has a window in which he can be asked, or nothing that he could lose.
+    bool MayOpen() const;
+    /// What waits for that, and the files that are merged after it.
     void ArmDeferredOpen();
-    /// A document that couldn't be read, or is gone with its frame, unless something else was made
-    /// in its place.
-    void AskForMissingDocument();
+    /// Also a document that is missing, once more.
     void OpenPendingFile();
     /// A document is on its way, or a file that is merged.
     bool IsFileAwaited() const;
@@ -232,6 +255,7 @@ private:
     void UnpackDocument();
     /// Nothing when the file can't be read, or would lack others without which it is worth nothing.
     std::optional<LitPackedDocument> PackDocument(const Document& document) const;
+    /// Once for each document, as soon as there is a window.
     void StartAutoPlay();
     void WarnLowColorDepth();
     bool IsLowColorDepth() const;
@@ -278,7 +302,9 @@ private:
     QPointer<CtrellaneEmbeddedFrame> m_frame;
     /// Its floating panes and the like, which come back with it.
     std::vector<QPointer<QWidget>> m_restingWindows;
+    /// That of the document that the page names, from the moment when it does so.
     LitRef<CLitVornic> m_core;
+    /// The same, until the frame can show that document; then null.
     LitRef<CLitVornic> m_unseenCore;
     CoreSwitches m_coreSwitches;
     std::int32_t m_nReadyState = LIT_LOADING;
@@ -288,21 +314,26 @@ private:
     bool m_bUiActive = false;
     /// Calls, events and the like that are being carried out.
     int m_nHolds = 0;
+    /// Maybe after the playback, in the next document: a page that repeats a sequence plays it
+    /// again.
+    bool m_bTellsPlayEnd = false;
+    /// The time of an end that the page is told when the link has led on.
+    std::optional<float> m_playEnd;
     /// What the control showed last, while it has no window.
     QImage m_picture;
+    /// A script may have changed what there is to see since.
+    bool m_bPictureDue = false;
 
     /// Shown, or on its way.
     Document m_document;
     /// While a link is followed: what was shown before, and stays if the link leads nowhere.
     std::optional<Document> m_linkOrigin;
     bool m_bLinkIsOfScript = false;
-    /// What it leads to has taken the place of the origin, and is being read.
-    bool m_bLinkLeadsOn = false;
     /// What was shown before links led away from it. The page keeps this one.
     std::optional<Document> m_home;
     QString m_drawingName;
     /// Waits for the control's window, or for a second after that. Empty when the document is only
-    /// to be closed.
+    /// to be closed, and somebody is to be asked first.
     std::optional<QString> m_pendingFile;
     /// In which it lies, if it was fetched.
     std::shared_ptr<const QString> m_pendingFolder;
@@ -310,6 +341,9 @@ private:
     /// ahead of it. The first stays while it is fetched.
     QStringList m_merges;
     bool m_bMergeDownload = false;
+    /// Of the last one that was fetched.
+    std::shared_ptr<const QString> m_mergeFolder;
+    bool m_bAutoPlayDue = true;
 
     /// Settings
     /// @{

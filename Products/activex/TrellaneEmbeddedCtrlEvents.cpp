@@ -5,7 +5,11 @@
 #include "Products/activex/TrellaneEmbeddedCtrl.h"
 #include "Products/activex/TrellaneEmbeddedFrame.h"
 
+#include <QScopedValueRollback>
+#include <QTimer>
+
 #include <algorithm>
+#include <utility>
 
 // What containers hear of the control, and the names that its members and events go by.
 
@@ -187,9 +191,23 @@ void CtrellaneEmbeddedCtrl::NotifyDblClick(const QString& actor) {
     FireText(EVENT_DBL_CLICK, actor);
 }
 
-void CtrellaneEmbeddedCtrl::NotifyPlayBegin(float time) { Fire(EVENT_PLAY_BEGIN, {ToFrame(time)}); }
+void CtrellaneEmbeddedCtrl::NotifyPlayBegin(float time) {
+    // For the page, which hasn't heard of its end, the one before goes on.
+    if (!std::exchange(m_playEnd, {})) Fire(EVENT_PLAY_BEGIN, {ToFrame(time)});
+}
 
-void CtrellaneEmbeddedCtrl::NotifyPlayEnd(float time) { Fire(EVENT_PLAY_END, {ToFrame(time)}); }
+void CtrellaneEmbeddedCtrl::NotifyPlayEnd(float time) {
+    // Pages begin the next sequence then, and a link that is followed would wait for that one, too.
+    if (m_linkOrigin) {
+        m_playEnd = time;
+        QTimer::singleShot(s_nBusyPeriod, &m_timers, [this] {
+            if (const auto end = std::exchange(m_playEnd, {})) NotifyPlayEnd(*end);
+        });
+        return;
+    }
+    const QScopedValueRollback telling(m_bTellsPlayEnd, true);
+    Fire(EVENT_PLAY_END, {ToFrame(time)});
+}
 
 void CtrellaneEmbeddedCtrl::NotifyChangeMarker(const QString& marker) {
     FireText(EVENT_CHANGE_MARKER, marker);

@@ -49,33 +49,47 @@ QString FormatSize(std::uint64_t bytes) {
 } // namespace
 
 void CtrellaneEmbeddedCtrl::TakeFileName(const QString& name) {
-    Stop();
-    m_document = {name, ResolveName(name), {}};
+    m_document = {name, ResolveSource(name), {}};
+    m_document.m_bHasCore = false;
     m_linkOrigin.reset();
     m_fileNamePath.Reset();
     m_merges.clear();
     m_bMergeDownload = false;
+    m_pendingFile.reset();
+    m_timers.stop(LIT_TIMER_LOAD);
+}
+
+void CtrellaneEmbeddedCtrl::LeaveDocumentFor(const QString& name) {
+    Stop();
+    MakeUnseenCore();
+    TakeFileName(name);
 }
 
 void CtrellaneEmbeddedCtrl::SetFileName(const QString& name) {
     const QString extension = CLitIO::GetExtension(name).toLower();
     const bool joins = extension == GetViewsExtension() || extension == GetScenarioExtension();
-    if (joins && (m_document.m_packed || !m_document.m_file.isEmpty())) {
+    if (joins && (m_document.m_packed || !m_document.m_file.isEmpty() || HasParts())) {
         // Into the document that is open or on its way, which stays that of the page.
-        m_merges << ResolveName(name);
+        m_merges << ResolveSource(name);
         m_timers.start(LIT_TIMER_MERGE, 0);
         return;
     }
-    TakeFileName(name);
+    const LitRef<CLitVornic> former = m_core;
+    const bool wasPlaying = former->GetKeyframer()->HasPlayback();
+    LeaveDocumentFor(name);
     m_home.reset();
     SetModified(true);
-    // This call is the only thing that goes on, and the user has nothing to save: he is asked when
-    // it is over.
-    const bool isAlone = m_nHolds <= 1 && m_frame && !m_frame->IsInUse() && !m_frame->HasUserWork();
-    if (!GetWindow() || (!m_drawingName.isEmpty() && isAlone))
+    // This call is the only thing that goes on.
+    const bool isAlone = m_nHolds <= 1 && !wasPlaying && !(m_frame && m_frame->IsInUse());
+    // A user who has something to save is asked when the call is over.
+    const bool isDue =
+        !GetWindow() || ((name.isEmpty() || !m_drawingName.isEmpty()) && !m_frame->HasUserWork());
+    if (isAlone && isDue)
         LoadFileName();
     else
         m_timers.start(LIT_TIMER_LOAD, 0);
+    // The page hears no more of the former document.
+    if (wasPlaying) NotifyPlayEnd(former->GetKeyframer()->GetTime());
 }
 
 void CtrellaneEmbeddedCtrl::SetDrawingName(const QString& name) {
@@ -85,14 +99,14 @@ void CtrellaneEmbeddedCtrl::SetDrawingName(const QString& name) {
 
 void CtrellaneEmbeddedCtrl::OpenDocument(const QString& path) {
     // A link that leads nowhere leaves what is shown.
-    const QString place = ResolveName(path);
+    const QString place = ResolveSource(path);
     if (CLitURI(place).GetKind() != LIT_URI_URL && !CLitIO::PathExists(place))
         return LitReportFileError(m_core.get(), LIT_FILE_MISSING, {place});
     const Document origin = m_linkOrigin.value_or(m_document);
+    Stop();
     TakeFileName(path);
     m_linkOrigin = origin;
     m_bLinkIsOfScript = m_nHolds > 0;
-    m_bLinkLeadsOn = false;
     m_timers.start(LIT_TIMER_LOAD, 0);
 }
 
@@ -118,9 +132,9 @@ bool CtrellaneEmbeddedCtrl::IsDownloaded(const QString& place) {
 }
 
 void CtrellaneEmbeddedCtrl::LoadFileName() {
-    const QString place = ResolveName(m_document.m_name);
+    m_timers.stop(LIT_TIMER_PENDING_FILE);
+    const QString place = ResolveSource(m_document.m_name);
     if (IsDownloaded(place)) {
-        m_pendingFile.reset();
         m_fileNamePath.Open(place);
         ShowDownloadProgress(0, 0);
     } else {
@@ -130,19 +144,20 @@ void CtrellaneEmbeddedCtrl::LoadFileName() {
 
 void CtrellaneEmbeddedCtrl::OpenLocalFile(const QString& path) {
     m_document.m_bDownloaded = false;
-    m_pendingFile.reset();
-    if (GetWindow())
-        LoadDocumentFile(path);
-    else if (m_frame || !path.isEmpty()) // before the first window there is nothing to close
-        m_pendingFile = path;
+    if (MayOpen()) return LoadDocumentFile(path);
+    // The first window shows what scripts have built.
+    if (m_frame || !path.isEmpty()) m_pendingFile = path;
 }
 
 void CtrellaneEmbeddedCtrl::LoadDocumentFile(const QString& name) {
-    if (!GetWindow() || (IsLowColorDepth() && m_bStopIfLessThan32Bits)) return;
+    if (IsLowColorDepth() && m_bStopIfLessThan32Bits) return ReturnToShownCore();
     const QString path = CLitPWEmbedFrameWnd::FindFile(name);
     m_document.m_file = path;
     m_document.m_workFolder = CLitIO::FindWorkFolder(path);
     m_progress.reset();
+    // Whatever there is to ask or to tell waits for the next window.
+    std::optional<platform::Unattended> unseen;
+    if (!GetWindow()) unseen.emplace(&LogUnasked);
     if (m_linkOrigin)
         m_frame->FollowLinkNow(path, !m_bLinkIsOfScript);
     else
@@ -150,11 +165,18 @@ void CtrellaneEmbeddedCtrl::LoadDocumentFile(const QString& name) {
 }
 
 void CtrellaneEmbeddedCtrl::OnDocumentOpened(bool isRead) {
-    if (isRead)
+    // A script has already named the next one.
+    if (m_unseenCore) return;
+    if (isRead) {
+        m_bAutoPlayDue = true;
         StartAutoPlay();
-    else if (m_nHolds > 0 && !m_document.m_name.isEmpty())
+    } else {
+        // A script may have built something meanwhile.
+        m_core->GetSceneManager()->ShowFirstParts();
         // The user is asked for a password, or told what is wrong, when the script's call is over.
-        m_timers.start(LIT_TIMER_LOAD, 0);
+        if (GetWindow() && m_nHolds > 0 && IsDocumentMissing())
+            m_timers.start(LIT_TIMER_PENDING_FILE, 0);
+    }
     if (!m_home) m_home = m_linkOrigin;
     m_linkOrigin.reset();
     // A link may lead back.
@@ -165,10 +187,10 @@ void CtrellaneEmbeddedCtrl::OnDocumentOpened(bool isRead) {
 }
 
 void CtrellaneEmbeddedCtrl::OnDocumentSaved(const QString& path) {
-    // The user saves a document that makes room for the one that the page names already.
-    if (!m_linkOrigin && !m_bMergeDownload && IsFileAwaited()) return;
     // The user may save before a link leads on.
-    Document& saved = IsAtLinkOrigin() ? *m_linkOrigin : m_document;
+    Document& saved = GetShown();
+    // It makes room for the one that the page names already.
+    if (!saved.m_bHasCore) return;
     if (path == saved.m_file) {
         // What the page holds is now out of date.
         if (m_bZelvic3DPack && !m_home) SetModified(true);
@@ -182,56 +204,51 @@ void CtrellaneEmbeddedCtrl::OnDocumentSaved(const QString& path) {
     if (!m_home) SetModified(true);
 }
 
+bool CtrellaneEmbeddedCtrl::MayOpen() const {
+    return m_frame && (GetWindow() || !m_frame->HasUserWork());
+}
+
 void CtrellaneEmbeddedCtrl::ArmDeferredOpen() {
-    if (!GetWindow()) return;
-    if (m_pendingFile) m_timers.start(LIT_TIMER_PENDING_FILE, PENDING_FILE_DELAY);
+    if (m_pendingFile ? MayOpen() : GetWindow() && IsDocumentMissing())
+        m_timers.start(LIT_TIMER_PENDING_FILE, PENDING_FILE_DELAY);
     if (!m_merges.isEmpty()) m_timers.start(LIT_TIMER_MERGE, PENDING_FILE_DELAY);
 }
 
-void CtrellaneEmbeddedCtrl::AskForMissingDocument() {
-    const bool isMissing = GetDocumentPath().isEmpty() && !m_frame->IsOpening() &&
-                           !m_core->GetSceneManager()->GetAssyRoot()->HasChildren() &&
-                           !m_core->GetCommandManager()->IsModified();
-    if (isMissing && !m_document.m_file.isEmpty() && !IsFileAwaited())
-        m_pendingFile = m_document.m_file;
-}
-
 void CtrellaneEmbeddedCtrl::OpenPendingFile() {
+    if (!IsFileAwaited() && IsDocumentMissing()) m_pendingFile = m_document.m_file;
     if (!m_pendingFile) return;
     const QString path = *std::exchange(m_pendingFile, {});
     const CLitIO::WorkFolder folder = std::exchange(m_pendingFolder, nullptr);
-    m_progress.reset();
-    if (!std::exchange(m_bMergeDownload, false)) return LoadDocumentFile(path);
-    m_merges.removeFirst();
-    MergeNow(path);
-    StartAutoPlay();
+    LoadDocumentFile(path);
 }
 
 void CtrellaneEmbeddedCtrl::StartAutoPlay() {
-    if (!m_bAutoPlay || !m_core || !GetWindow()) return;
+    if (!m_bAutoPlay || !m_bAutoPlayDue || !GetWindow() || !HasParts()) return;
     // Also not before what is still to come.
     if (IsBusy() || IsFileAwaited() || !m_merges.isEmpty()) {
         m_timers.start(LIT_TIMER_PLAY, s_nBusyPeriod);
         return;
     }
+    m_bAutoPlayDue = false;
     const CLitKKeyframer* const keyframer = m_core->GetKeyframer();
     const CLitIOManager* const io = m_core->GetIOManager();
     constexpr std::int32_t viewMode = 1;
-    if (keyframer && !keyframer->IsRunning() && io && io->GetLaunchAction() != viewMode) Play();
+    if (keyframer && !keyframer->IsRunning() && io && io->GetLaunchAction() != viewMode)
+        StartPlay();
 }
 
 // Downloads
 
 bool CtrellaneEmbeddedCtrl::DownloadAndMerge(const QString& name) {
-    m_merges << ResolveName(name);
+    m_merges << ResolveSource(name);
     MergeNext();
     return true;
 }
 
 bool CtrellaneEmbeddedCtrl::IsFileAwaited() const {
     return (m_frame && m_frame->IsDocumentAwaited()) || m_timers.isRunning(LIT_TIMER_LOAD) ||
-           m_pendingFile || m_fileNamePath.IsDownloading() ||
-           (m_core && m_core->GetSceneManager()->IsUpdating());
+           m_timers.isRunning(LIT_TIMER_PENDING_FILE) || m_pendingFile ||
+           m_fileNamePath.IsDownloading() || (m_core && m_core->GetSceneManager()->IsUpdating());
 }
 
 void CtrellaneEmbeddedCtrl::MergeNext() {
@@ -242,7 +259,7 @@ void CtrellaneEmbeddedCtrl::MergeNext() {
         else
             MergeNow(m_merges.takeFirst());
     }
-    if (!m_merges.isEmpty() && GetWindow()) m_timers.start(LIT_TIMER_MERGE, s_nBusyPeriod);
+    if (!m_merges.isEmpty() && MayOpen()) m_timers.start(LIT_TIMER_MERGE, s_nBusyPeriod);
 }
 
 void CtrellaneEmbeddedCtrl::MergeNow(const QString& path) {
@@ -264,16 +281,22 @@ void CtrellaneEmbeddedCtrl::MergeNow(const QString& path) {
         }
     }
     if (!failure.isEmpty()) ReportError(std::int32_t(platform::Status::Failed), failure, 0);
+    StartAutoPlay();
 }
 
 void CtrellaneEmbeddedCtrl::OnDownloadBegin() { m_pendingFile.reset(); }
 
 void CtrellaneEmbeddedCtrl::OnDownloadComplete(const QString& path) {
     SetReadyState(LIT_COMPLETE);
-    if (!m_bMergeDownload) {
-        m_document.m_file = path;
-        m_document.m_bDownloaded = true;
+    if (std::exchange(m_bMergeDownload, false)) {
+        m_progress.reset();
+        m_merges.first() = path;
+        m_mergeFolder = CLitIO::FindWorkFolder(path);
+        m_timers.start(LIT_TIMER_MERGE, 0);
+        return;
     }
+    m_document.m_file = path;
+    m_document.m_bDownloaded = true;
     m_pendingFile = path;
     m_pendingFolder = CLitIO::FindWorkFolder(path);
     ArmDeferredOpen();
@@ -281,10 +304,18 @@ void CtrellaneEmbeddedCtrl::OnDownloadComplete(const QString& path) {
 
 void CtrellaneEmbeddedCtrl::OnDownloadFailed(const QString& reason) {
     const QString name = m_bMergeDownload ? m_merges.takeFirst() : m_document.m_name;
-    if (m_linkOrigin)
+    if (m_linkOrigin) {
         ReturnFromLink();
-    else if (!m_bMergeDownload)
+    } else if (!m_bMergeDownload) {
         m_document.m_file.clear();
+        // What scripts have built in its place is shown. Otherwise the document before it stays.
+        if (!HasParts())
+            ReturnToShownCore();
+        else if (m_frame)
+            m_pendingFile.emplace();
+        m_document.m_bHasCore = m_unseenCore || !HasParts();
+        ArmDeferredOpen();
+    }
     m_bMergeDownload = false;
     SetReadyState(LIT_COMPLETE);
     m_progress.reset();
@@ -294,7 +325,7 @@ void CtrellaneEmbeddedCtrl::OnDownloadFailed(const QString& reason) {
 }
 
 void CtrellaneEmbeddedCtrl::ShowDownloadProgress(std::uint64_t bytes, std::uint64_t total) {
-    CLitViewport* const viewport = GetWindow() ? GetCurrentViewport() : nullptr;
+    CLitViewport* const viewport = GetWindow() ? GetShownViewport() : nullptr;
     if (!viewport) return;
     QString message = platform::text(TEXT_DOWNLOADING);
     if (bytes && total)
@@ -311,16 +342,17 @@ bool CtrellaneEmbeddedCtrl::IsLowColorDepth() const {
 }
 
 void CtrellaneEmbeddedCtrl::ApplyAmbientBackColor() {
-    CLitViewport* const viewport = GetCurrentViewport();
+    CLitViewport* const viewport = GetShownViewport();
     if (!viewport) return;
     const QColor color = (m_pSite ? m_pSite->ambientBackColor() : std::nullopt)
                              .value_or(QApplication::palette().color(QPalette::Window));
     const CLitColor background(std::uint8_t(color.red()), std::uint8_t(color.green()),
                                std::uint8_t(color.blue()), 255);
     viewport->SetPageColor(background);
-    // Not where the document has an animated one.
+    // Not where the document has an animated one, or shows a view, which has its own.
     static const std::int32_t id = CLitPropIDServer::Instance().GetID(u"Viewport.Bk.Color");
-    if (!viewport->GetTrack(id)) viewport->ResetToNeutral(id);
+    if (m_frame->GetVornic()->IsAnimationMode() && !viewport->GetTrack(id))
+        viewport->ResetToNeutral(id);
     viewport->Redraw();
 }
 

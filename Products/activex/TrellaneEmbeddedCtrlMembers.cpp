@@ -77,8 +77,7 @@ void Ctrl::AddFileMembers(Table& table) {
     table.property(
         113, "FileName",
         [](const Ctrl& control) {
-            const Document& document =
-                control.IsAtLinkOrigin() ? *control.m_linkOrigin : control.m_document;
+            const Document& document = control.GetShown();
             return document.m_packed ? QString() : document.m_name;
         },
         &Ctrl::SetFileName);

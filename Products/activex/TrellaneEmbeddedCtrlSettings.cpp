@@ -123,9 +123,8 @@ void CtrellaneEmbeddedCtrl::load(const platform::PropertyBag& bag) {
         packed = text.isEmpty() ? LitPackedDocument::FromBytes(bytes)
                                 : LitPackedDocument::FromText(text);
     if (packed) {
-        m_document = {};
+        LeaveDocumentFor({});
         m_document.m_packed = std::move(packed);
-        m_pendingFile.reset();
         // Otherwise when there is a window to show it.
         if (GetWindow()) UnpackDocument();
     }
@@ -153,7 +152,7 @@ bool CtrellaneEmbeddedCtrl::isModified() const {
 
 bool CtrellaneEmbeddedCtrl::IsEdited(const Document& document) const {
     return !document.m_file.isEmpty() && document.m_file == GetDocumentPath() &&
-           m_frame->HasUnsavedWork();
+           m_frame->HasUnsavedChanges();
 }
 
 bool CtrellaneEmbeddedCtrl::SaveInPage(Document& document) {
@@ -171,8 +170,8 @@ bool CtrellaneEmbeddedCtrl::SaveInPage(Document& document) {
 
 bool CtrellaneEmbeddedCtrl::SaveShownInPage() {
     // The user may save before a link leads on.
-    Document& shown = m_linkOrigin ? *m_linkOrigin : m_document;
-    const bool isInPage = shown.m_name.isEmpty() && shown.m_packed;
+    Document& shown = GetShown();
+    const bool isInPage = m_pSite && shown.m_name.isEmpty() && shown.m_packed;
     if (!isInPage || shown.m_file != GetDocumentPath() || !SaveInPage(shown)) return false;
     // The file may be gone before the page is saved.
     if (auto packed = LitPackedDocument::FromFile(shown.m_file)) shown.m_packed = std::move(packed);
@@ -203,7 +202,7 @@ CtrellaneEmbeddedCtrl::PackDocument(const Document& document) const {
     CLitIOManager& io = *core->GetIOManager();
     const LitRef<CLitVersionHistoryList> history = io.CopyVersionHistory();
     // The file of the document keeps the values that nobody defines.
-    const QScopedValueRollback unasked(core->GetPropertyManager()->m_undefinedValues, {});
+    const QScopedValueRollback unasked(core->GetPropertyManager()->m_bLosesUnasked, true);
     const bool isSaved = core->GetSceneManager()->SavePackage(file, package, io.GetPassword());
     io.SetVersionHistory(history);
     if (isSaved) return LitPackedDocument::FromFile(package);

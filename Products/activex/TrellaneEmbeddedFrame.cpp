@@ -89,7 +89,7 @@ void CtrellaneEmbeddedFrame::OnOpeningEnded(bool isRead) {
     if (!isRead && m_pControl) m_pControl->ReturnFromLink();
 }
 
-void CtrellaneEmbeddedFrame::closeEvent(QCloseEvent* event) { event->setAccepted(OfferToSave()); }
+void CtrellaneEmbeddedFrame::closeEvent(QCloseEvent* event) { event->setAccepted(MayClose()); }
 
 bool CtrellaneEmbeddedFrame::eventFilter(QObject* object, QEvent* event) {
     // A click on the scene gives the control the keyboard first.

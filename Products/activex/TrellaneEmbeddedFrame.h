@@ -23,7 +23,7 @@ public:
     void FollowLinkNow(const QString& path, bool byUser);
     /// @}
     using CLitPWFrameWnd::ForgetWaitingDocument;
-    using CLitPWFrameWnd::HasUnsavedWork;
+    using CLitPWFrameWnd::HasUnsavedChanges;
     using CLitPWFrameWnd::PrepareNewDocument;
     using CLitPWFrameWnd::ReadIntoDocument;
     using CLitPWFrameWnd::UpdateAfterLoad;

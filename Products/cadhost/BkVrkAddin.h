@@ -45,8 +45,7 @@ private:
     void RemoveMenus();
     bool Subscribe();
     bool Unsubscribe();
-    /// Asks for the path when it is empty. Fails only when the document couldn't be written:
-    /// without one, or when the user cancels, there is nothing to do.
+    /// Asks for the path when it is empty. Fails when there is one, and nothing was written.
     platform::Status ExportActiveDocument(QString& path);
     void ResolveLightweight(platform::cad::Document& document);
 

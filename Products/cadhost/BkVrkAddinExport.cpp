@@ -1,12 +1,18 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFileErrors.h"
+#include "engine/storage/io/LitFileReplace.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/package/LitLinkedPackages.h"
+#include "engine/storage/package/LitVRKPackage.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 #include "Products/cadhost/BkVrkAddin.h"
 #include "Products/cadhost/conversion/LitBkToVrk.h"
+#include "Products/cadhost/LitBkDocumentWriter.h"
 
+#include <QFile>
 #include <QFileInfo>
+#include <QTemporaryDir>
 #include <QWidget>
 
 #include <new>
@@ -16,11 +22,13 @@ using platform::cad::DocumentType;
 
 namespace {
 
+constexpr int TEXT_FILE_PROTECTED = 75110;
 constexpr int TEXT_REPLACE_FILE = 76004;
 constexpr int TEXT_DIALOG_TITLE = 83303;
 constexpr int TEXT_DIALOG_FILTER = 83304;
 constexpr int TEXT_RESOLVING = 83305;
 constexpr int TEXT_EXPORTING = 83306;
+constexpr int TEXT_REPLACE_WORK = 70009;
 
 /// The document's title, without the extension that the CAD program may show.
 QString GetName(const platform::cad::Document& document) {
@@ -30,14 +38,47 @@ QString GetName(const platform::cad::Document& document) {
                                                             : title;
 }
 
+/// It was last saved by another program than this one, or with a password, which this one never
+/// sets.
+bool HasOthersWork(const QString& document) {
+    if (CLitVRKReader::IsEncrypted(document)) return true;
+    const QTemporaryDir folder;
+    QString path;
+    if (CLitVRKReader::UnpackEntry(document, QString::fromUtf16(LIT_ENTRY_XML), folder.path(), {},
+                                   path) != CLitVRKReader::LIT_UNPACKED)
+        return false;
+    QFile xml(path);
+    if (!xml.open(QFile::ReadOnly)) return false;
+    const auto saves = LitReadSaves(xml.read(LIT_START_OF_DOCUMENT)).m_all;
+    return !saves.empty() &&
+           !saves.rbegin()->second.contains(platform::text(TEXT_EXPORTED, {QString()}));
+}
+
+QString GetReplaceQuestion(const QString& path, bool hasOthersWork) {
+    return platform::text(hasOthersWork ? TEXT_REPLACE_WORK : TEXT_REPLACE_FILE,
+                          {CLitIO::GetFileName(path)});
+}
+
+/// Before a long export, which would fail.
+bool MayReplace(const QString& path) {
+    if (!IsWriteProtected(path)) return true;
+    platform::tell(platform::text(TEXT_FILE_PROTECTED, {path}));
+    return false;
+}
+
 QString AskForPath(const platform::cad::Document& document, QWidget* owner) {
-    const QString path = platform::askForFile({.task = platform::FileTask::Save,
-                                               .filter = platform::text(TEXT_DIALOG_FILTER) +
-                                                         QStringLiteral("|*.vrk|"),
-                                               .title = platform::text(TEXT_DIALOG_TITLE),
-                                               .path = GetName(document) + QStringLiteral(".vrk"),
-                                               .owner = owner})
-                             .path();
+    const QString path =
+        platform::askForFile(
+            {.task = platform::FileTask::Save,
+             .filter = platform::text(TEXT_DIALOG_FILTER) + QStringLiteral("|*.vrk|"),
+             .title = platform::text(TEXT_DIALOG_TITLE),
+             .path = GetName(document) + QStringLiteral(".vrk"),
+             .owner = owner,
+             .askToReplace =
+                 [](const QString& file) { return GetReplaceQuestion(file, HasOthersWork(file)); },
+             .confirm =
+                 [](const platform::FileAnswer& answer) { return MayReplace(answer.path()); }})
+            .path();
     if (owner) owner->repaint();
     return path;
 }
@@ -63,9 +104,11 @@ Status CBkVrkAddin::WriteVrk2(const QString& fileName) {
     const qsizetype end = fileName.lastIndexOf(extension, -1, Qt::CaseInsensitive);
     if (end < 0) return Status::False;
     const QString path = fileName.left(end) + extension;
-    // The CAD program has asked about the file of the name that was typed.
-    if (path != fileName && QFileInfo::exists(path) &&
-        platform::ask({.text = platform::text(TEXT_REPLACE_FILE, {CLitIO::GetFileName(path)}),
+    // The CAD program has asked about the file of the name that was typed, but can't know what is
+    // in it.
+    const bool hasOthersWork = HasOthersWork(path);
+    if ((hasOthersWork || (path != fileName && QFileInfo::exists(path))) &&
+        platform::ask({.text = GetReplaceQuestion(path, hasOthersWork),
                        .buttons = platform::PromptButtons::YesNo,
                        .onReturn = platform::PromptAnswer::No}) != platform::PromptAnswer::Yes)
         return Status::False;
@@ -76,11 +119,13 @@ Status CBkVrkAddin::ExportActiveDocument(QString& path) try {
     platform::cad::Document* const document =
         m_pApplication ? m_pApplication->activeDocument() : nullptr;
     const platform::cad::View* const view = document ? document->activeView() : nullptr;
-    if (!view) return Status::Ok;
+    if (!view) return path.isEmpty() ? Status::Ok : Status::Failed;
     if (path.isEmpty()) path = AskForPath(*document, view->window());
     if (path.isEmpty()) return Status::Ok;
 
-    const CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
+    CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
+    // The player may have changed them since.
+    if (!m_options.m_bFromConverter) defaults.LoadFromPreferencesKey();
     m_bLightweight = defaults.GetIOImportBKLightweight();
     const auto converter = LitMake<CLitBkToVrk>(GetName(*document));
     LitBkExport& task = converter->m_task;
@@ -92,7 +137,7 @@ Status CBkVrkAddin::ExportActiveDocument(QString& path) try {
     task.m_nHostMajorRevision = task.m_hostRevision.section(u'.', 0, 0).toInt();
     task.m_location = document->path().value_or(document->title().value_or(QString()));
 
-    bool isWritten = true;
+    bool isWritten = false;
     if (const platform::cad::Part* const part = document->asPart();
         part && document->type() == DocumentType::Part) {
         task.ShowStatus(platform::text(TEXT_EXPORTING));

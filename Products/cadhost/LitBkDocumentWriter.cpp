@@ -41,7 +41,6 @@ using platform::XmlElement;
 namespace {
 
 constexpr int TEXT_SAVING = 83307;
-constexpr int TEXT_HISTORY = 83308;
 
 constexpr float MILLIMETRES = 1000;
 
@@ -134,7 +133,7 @@ void CLitBkDocumentWriter::AddHistory() {
     if (!io.GetVersionHistory()) io.SetVersionHistory(LitMake<CLitVersionHistoryList>());
     io.GetVersionHistory()->EnsureCurrentEntry();
     io.GetVersionHistory()->m_entries.back()->SetComment(
-        platform::text(TEXT_HISTORY, {m_task.m_hostRevision}));
+        platform::text(TEXT_EXPORTED, {m_task.m_hostRevision}));
 }
 
 void CLitBkDocumentWriter::WriteSettings(const XmlElement& document, CLitSaveContext& context) {

@@ -16,6 +16,9 @@ namespace platform {
 class XmlElement;
 }
 
+/// The comment of an export in the history of its document, with the CAD program's revision.
+inline constexpr int TEXT_EXPORTED = 83308;
+
 /// One export: what is converted, how, and what the converter finds out on the way.
 struct LitBkExport {
     LitBkOptions m_options;

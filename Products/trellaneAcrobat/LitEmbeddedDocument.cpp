@@ -160,7 +160,7 @@ pdf::Annotation RestoreAnnotation(pdf::PageView* view, pdf::Page* page, pdf::Pag
     if (cos.kindOf(cos.get(former, kDocumentKey)) != pdf::ObjectKind::Stream)
         return WriteAnnotAppearance(view, page, rect);
     return AddAnnotation(view, page, rect, [&](pdf::Document*, pdf::Object* dictionary) {
-        for (const char* key : {"Version", kDocumentKey, "AP", "AS"})
+        for (const char* key : {"Version", kDocumentKey, "AP", "AS", "NM"})
             if (pdf::Object* value = cos.get(former, key)) cos.put(dictionary, key, value);
     });
 }
@@ -176,7 +176,10 @@ LitExtractedDocument ExtractEmbeddedDocument(pdf::Document* document, pdf::Annot
     Host().support->close(data);
 
     ReadPreferences();
-    QString name = CleanName(QString::fromUtf8(cos.textOf(cos.get(dictionary, "NM"))));
+    // People find it again by its own name: readers make up numbers for annotations.
+    const char* fileName = Host().core->textOf(cos.nameOf(cos.get(embedded, "Filename")));
+    QString name = CleanName(QString::fromUtf8(fileName));
+    if (name.isEmpty()) name = CleanName(QString::fromUtf8(cos.textOf(cos.get(dictionary, "NM"))));
     if (name.isEmpty()) name = QString::number(annotation.number);
     const char* subtype = Host().core->textOf(cos.nameOf(cos.get(embedded, "Subtype")));
     QString extension = CleanName(QString::fromUtf8(subtype)).toLower();

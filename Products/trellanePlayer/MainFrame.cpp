@@ -1,11 +1,14 @@
 #include "Products/trellanePlayer/MainFrame.h"
 
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/measurements/base/LitFormerSizes.h"
 #include "engine/paper/images/LitDropFile.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitDocumentRecord.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/package/LitLinkedPackages.h"
 #include "engine/vectorize/LitVectorImageManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/LitLinkManager.h"
@@ -16,10 +19,13 @@
 #include "platform/Texts.h"
 #include "Products/trellanePlayer/ChildView.h"
 
+#include <QApplication>
 #include <QCursor>
 #include <QDropEvent>
 #include <QMenuBar>
+#include <QSessionManager>
 
+#include <set>
 #include <utility>
 
 namespace {
@@ -45,6 +51,11 @@ void CMainFrame::Create() {
     LoadMenuBar(*menuBar(), MAIN_MENU, GetCommands());
     GetCommands().LoadAccelerators(ACCELERATORS);
     UpdateBarsFromDocument();
+    // The user logs off or shuts the computer down. This is the only time that the desktop waits
+    // for an answer.
+    connect(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager& session) {
+        if (HasUnsavedWork() && session.allowsInteraction() && !OfferToSave()) session.cancel();
+    });
 }
 
 void CMainFrame::CreateVornic() {
@@ -86,16 +97,26 @@ void CMainFrame::OnDocumentOpened() {
     GetView()->TakeFocus();
     // As after a click beside the parts: the properties pane shows those of the view.
     CLitKSelectionManager& selections = *GetVornic()->GetSelectionManager();
-    if (!selections.GetSelection()->IsEmpty()) return;
-    LitValue<CLitSelection> view;
-    view->Add(GetView()->GetViewport());
-    selections.SetSelection(*view);
+    if (selections.GetSelection()->IsEmpty()) {
+        LitValue<CLitSelection> view;
+        view->Add(GetView()->GetViewport());
+        selections.SetSelection(*view);
+    }
+    // Once, and only whoever can measure again.
+    static std::set<QString> s_checked;
+    if (IsDocumentRead() && GetRights() & LIT_RIGHT_SAVE &&
+        s_checked.insert(GetDocumentPath()).second)
+        TellOfFormerSizes(*GetVornic());
 }
 
 bool CMainFrame::MayReplaceAnimation() {
     const LitTypingPause typing(*GetView());
-    if (!GetVornic()->GetCommandManager()->IsModified()) return true;
-    const QString name = CLitIO::GetFileName(GetView()->GetPath());
+    // Also when it is saved: the next save would write the other one.
+    const CLitKeyframer& keyframer = *GetVornic()->GetKeyframer();
+    const bool hasAnimation =
+        !keyframer.GetAnimatedObjects().empty() || !keyframer.GetMarkers().empty();
+    if (!hasAnimation && !GetVornic()->GetCommandManager()->IsModified()) return true;
+    const QString name = LitGetDocumentName(GetView()->GetPath());
     return platform::ask({.text = platform::text(TEXT_REPLACE_ANIMATION, {name}),
                           .buttons = platform::PromptButtons::YesNo,
                           .onReturn = platform::PromptAnswer::No,
@@ -116,7 +137,16 @@ void CMainFrame::UpdateTitle() {
     const QString& path = GetDocumentPath();
     setWindowTitle(path.isEmpty()
                        ? m_title
-                       : QStringLiteral("%1 - %2").arg(m_title, CLitIO::GetFileName(path)));
+                       : QStringLiteral("%1 - %2").arg(m_title, LitGetDocumentName(path)));
+}
+
+bool CMainFrame::eventFilter(QObject* object, QEvent* event) {
+    if (event->type() != QEvent::Quit || !event->spontaneous())
+        return CLitPWFrameWnd::eventFilter(object, event);
+    // The desktop logs the user off, who has been asked before; closing the window would ask
+    // again.
+    QApplication::exit();
+    return true;
 }
 
 void CMainFrame::dragEnterEvent(QDragEnterEvent* event) {

@@ -33,6 +33,7 @@ protected:
     bool IsDocumentKept() const override { return true; }
     void OnPathChanged() override { UpdateTitle(); }
     void OnDocumentOpened() override;
+    bool eventFilter(QObject* object, QEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dropEvent(QDropEvent* event) override;
 

@@ -7,7 +7,6 @@
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "gui/controls/dialogs/LitDlgHelpHandler.h"
-#include "gui/controls/dialogs/LitFocusReturn.h"
 #include "gui/controls/frame/LitCommandIcon.h"
 #include "gui/controls/frame/LitStyle.h"
 #include "gui/pages/application/LitLanguages.h"
@@ -15,6 +14,7 @@
 #include "gui/player/LitPWDlgAbout.h"
 #include "platform/Folders.h"
 #include "platform/GlContext.h"
+#include "platform/KeyboardOwner.h"
 #include "platform/Languages.h"
 #include "platform/Profile.h"
 #include "platform/Prompts.h"
@@ -168,7 +168,7 @@ bool CtrellanePlayerApp::InitInstance(const QStringList& arguments) {
     QApplication::setApplicationName(QStringLiteral("Kavro Player"));
     platform::setProgramTitle(platform::text(TEXT_APPLICATION));
     CLitStyle::Install();
-    LitReturnFocusFromDialogs();
+    platform::returnKeyboard();
     QApplication::setWindowIcon(GetCommandIcon(PROGRAM_ICON));
     m_helpFile = FindHelpFile();
     // The desktop's viewer can't be told a topic.

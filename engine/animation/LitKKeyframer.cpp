@@ -80,39 +80,26 @@ CLitKKeyframer::CLitKKeyframer()
 
 CLitKKeyframer::~CLitKKeyframer() = default;
 
-void CLitKKeyframer::Play(bool stopAtMarker, bool reverse, std::int32_t startFrame,
-                          std::int32_t endFrame) {
-    if (IsRunning()) return;
-    // The document may be closed meanwhile.
+void CLitKKeyframer::Start(bool stopAtMarker, bool reverse, std::int32_t startFrame,
+                           std::int32_t endFrame) {
+    if (!IsRunning()) m_course = {stopAtMarker, reverse, startFrame, endFrame};
+    CLitKeyframer::Start(stopAtMarker, reverse, startFrame, endFrame);
+}
+
+void CLitKKeyframer::EndPlayback() {
+    // Who hears of it may close the document.
     const LitRef<CLitVornic> core = GetVornic();
-    const LitRef<CLitKeyframer> held(this);
-    m_course = {stopAtMarker, reverse, startFrame, endFrame};
-    const bool isInner = std::exchange(m_bInPlayback, true);
-    Send(&CLitIObsKeyframer::OnPlayBegin, this, GetTime());
-    CLitKeyframer::Play(stopAtMarker, reverse, startFrame, endFrame);
-    Send(&CLitIObsKeyframer::OnPlayEnd, this, GetTime());
+    CLitKeyframer::EndPlayback();
     if (core) core->RedrawAll();
-    if (isInner) return;
-    while (const auto next = std::exchange(m_afterPlayback, nullptr))
-        next();
-    m_bInPlayback = false;
 }
 
-void CLitKKeyframer::AfterPlayback(const std::function<void()>& work) {
-    Stop();
-    if (m_bInPlayback)
-        m_afterPlayback = work;
-    else
-        work();
-}
-
-void CLitKKeyframer::PlayAgain(bool stopAtMarker, bool reverse) {
+void CLitKKeyframer::StartAgain(bool stopAtMarker, bool reverse) {
     const std::int32_t end = std::max(GetLastKeyTime(), stopAtMarker ? GetNextMarkerTime() : 0);
     if (!reverse && GetTime() >= float(end))
         GoToStart();
     else if (reverse && GetTime() <= 0)
         GoToEnd();
-    Play(stopAtMarker, reverse);
+    Start(stopAtMarker, reverse);
 }
 
 void CLitKKeyframer::ApplyTimeChangeToSet(const CLitModifiableSet& objects, float oldTime,
@@ -184,7 +171,7 @@ bool CLitKKeyframer::IsAutoPlayArmed() const { return m_timers->isRunning(s_nAut
 void CLitKKeyframer::OnTimer(int number) {
     if (number != s_nAutoPlayTimer || IsUserBusy()) return;
     DisarmAutoPlay();
-    Play(m_course.m_bStopAtMarker, m_course.m_bReverse, m_course.m_nStart, m_course.m_nEnd);
+    Start(m_course.m_bStopAtMarker, m_course.m_bReverse, m_course.m_nStart, m_course.m_nEnd);
 }
 
 bool CLitKKeyframer::IsUserBusy() const {
@@ -249,7 +236,7 @@ void CLitKKeyframer::MakeMarkerThumbnails(bool missingOnly) {
             done = PhotographMarkers(some, missingOnly);
         });
         navigator.SetView(view);
-        if (done) Send(&CLitIObsKeyframer::OnMarkersChanged, this, GetMarkers());
+        if (done || !missingOnly) Send(&CLitIObsKeyframer::OnMarkersChanged, this, GetMarkers());
         return done;
     };
     // One by one, so that the user can go on. Nothing that is painted in between tells of a marker.
@@ -276,14 +263,17 @@ bool CLitKKeyframer::PhotographMarkers(const std::vector<LitRef<CLitMarker>>& ma
     const float present = GetTime();
     CLitGLProgressBar progress(mayYield ? nullptr : core.GetCurrentViewport());
     float done = 0;
+    bool isStopped = false;
     for (const LitRef<CLitMarker>& marker : markers) {
+        isStopped = !mayYield && platform::escapeWaiting();
+        if (isStopped) break;
         progress.Draw(++done / float(markers.size()), marker->GetLabel());
         MoveUnseen(float(marker->GetTime()));
         marker->SetThumbnail(
             core.GetViewportManager()->CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT));
     }
     MoveUnseen(present);
-    return true;
+    return !isStopped;
 }
 
 void CLitKKeyframer::MoveUnseen(float time) {

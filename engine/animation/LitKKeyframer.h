@@ -6,8 +6,6 @@
 #include "engine/document/scenemanager/LitIObsSceneManager.h"
 #include "engine/selection/LitIObsProperties.h"
 
-#include <functional>
-
 class CLitView;
 
 namespace platform {
@@ -27,13 +25,10 @@ public:
 
     std::size_t GetObjectSize() const override { return sizeof(CLitKKeyframer); }
 
-    void Play(bool stopAtMarker = false, bool reverse = false, std::int32_t startFrame = -1,
-              std::int32_t endFrame = -1) override;
+    void Start(bool stopAtMarker = false, bool reverse = false, std::int32_t startFrame = -1,
+               std::int32_t endFrame = -1) override;
     /// The same from the beginning when there is nothing left to play.
-    void PlayAgain(bool stopAtMarker = false, bool reverse = false);
-    /// Ends playback, then does what may begin another one. In an event of the former that waits
-    /// until it has returned: else each would lie on the stack below the next.
-    void AfterPlayback(const std::function<void()>& work);
+    void StartAgain(bool stopAtMarker = false, bool reverse = false);
     void ApplyTimeChangeToSet(const CLitModifiableSet& objects, float oldTime,
                               float newTime) override;
     bool ShowsPresentTime() const override;
@@ -93,6 +88,7 @@ protected:
     void ReturnToAnimation() override;
     void RecordNeutral(const CLitModifiableSet& objects) override;
     CLitModifiable* GetLastToApply() const override;
+    void EndPlayback() override;
 
 private:
     void DrawForVideo();
@@ -101,7 +97,7 @@ private:
     /// No viewport draws the new time by itself.
     void MoveUnseen(float time);
 
-    /// What Play is told.
+    /// What Start is told.
     struct Course {
         bool m_bStopAtMarker = false;
         bool m_bReverse = false;
@@ -112,8 +108,6 @@ private:
     std::unique_ptr<platform::Timers> m_timers;
     /// Of the last playback.
     Course m_course;
-    bool m_bInPlayback = false;
-    std::function<void()> m_afterPlayback;
     bool m_bCapturing = false;
     // Objects are getting the values of their tracks.
     bool m_bEvaluating = false;

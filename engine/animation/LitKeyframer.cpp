@@ -2,6 +2,7 @@
 
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitMotions.h"
+#include "engine/animation/LitRestingValues.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/scene/tree/LitAssyGroup.h"
 #include "Fennix/forms/LitXml.h"
@@ -208,16 +209,9 @@ void CLitKeyframer::RestoreTouchedObjects() {
     const Switched updating(m_bUpdating);
     m_bTouchWhileBusy = false;
     const CLitModifiableSet touched = std::exchange(m_touched, {});
-    for (const LitRef<CLitModifiable>& object : touched) {
-        if (!object->GetNeutralSet()) continue;
-        std::vector<CLitProperty*> values;
-        object->GetNeutralSet()->GetProperties(values);
-        std::vector<std::int32_t> ids;
-        for (const CLitProperty* value : values)
-            ids.push_back(value->GetID());
-        for (const std::int32_t id : ids)
+    for (const LitRef<CLitModifiable>& object : touched)
+        for (const std::int32_t id : LitGetRestingIds(*object))
             object->ResetToNeutral(id);
-    }
 }
 
 void CLitKeyframer::ReapplyTime() {

@@ -8,6 +8,7 @@
 
 #include <functional>
 #include <list>
+#include <memory>
 
 class CLitAssyGroup;
 class CLitMotions;
@@ -58,11 +59,18 @@ public:
 
     /// Playback
     /// @{
-    /// Plays from the present time and returns when it is over; everything can be used meanwhile.
-    /// -1 for the ends of the animation. `stopAtMarker` ends it at the next marker, or at a given
-    /// `endFrame`. Nothing happens without keys, or while playing.
-    virtual void Play(bool stopAtMarker = false, bool reverse = false, std::int32_t startFrame = -1,
-                      std::int32_t endFrame = -1);
+    /// Plays from the present time on, a picture after the other from the event loop. -1 for the
+    /// ends of the animation. `stopAtMarker` ends it at the next marker, or at a given `endFrame`.
+    /// Nothing happens without keys, or while playing.
+    virtual void Start(bool stopAtMarker = false, bool reverse = false,
+                       std::int32_t startFrame = -1, std::int32_t endFrame = -1);
+    /// The same, and returns when it is over. Only for who can't go on before: playbacks of several
+    /// documents that are waited for return in the opposite order.
+    void Play(bool stopAtMarker = false, bool reverse = false, std::int32_t startFrame = -1,
+              std::int32_t endFrame = -1);
+    /// For those who hear of a playback, nothing: each round of an endless show would lie within
+    /// the news of the one before.
+    void WaitForEnd();
     /// Pauses at the present whole frame, the stop frame. While nothing plays, only forgets the
     /// stop frame, unless it is to be kept.
     virtual void Stop(bool keepStopFrame = false);
@@ -74,9 +82,14 @@ public:
     void PauseAt(std::int32_t frame);
     /// Ends playback at the present whole frame.
     void Interrupt();
+    /// Stops playback, and tells its end at once: the document is about to go.
+    void Finish();
 
-    /// The playback loop runs.
     bool IsRunning() const { return m_bPlaying; }
+    /// Also for a moment after it was stopped: the observers haven't heard of its end.
+    bool HasPlayback() const { return m_playback != nullptr; }
+    /// It goes on until somebody stops it.
+    bool IsEndless() const;
     /// Where playback was last paused; -1 for nowhere.
     std::int32_t GetStopFrame() const { return m_nStopFrame; }
     virtual bool HasStopFrame() const { return m_nStopFrame != -1; }
@@ -222,6 +235,8 @@ protected:
     /// Null is in no player.
     bool IsInPlayer(const QWidget* widget) const;
     bool IsInDialogOrMenu() const;
+    /// There is a playback, and no further picture of it.
+    virtual void EndPlayback();
 
 private:
     class Playback;
@@ -243,8 +258,8 @@ private:
     // Where playback pauses after the present time change, in reverse when it gets there; -1 for
     // not.
     std::int32_t m_nPauseFrame = -1;
-    // Number of the present or last playback.
-    std::uint32_t m_nPlaybacks = 0;
+    // Also for a moment after it was stopped, until the observers have heard of it.
+    std::shared_ptr<Playback> m_playback;
 
     bool m_bAutoKey = true;
     bool m_bUpdating = false;
@@ -253,6 +268,8 @@ private:
     bool m_bReverse = false;
     bool m_bInTimeChange = false;
     bool m_bInPlayStep = false;
+    // Observers hear of a playback.
+    bool m_bTelling = false;
     // Playback goes on from the present time.
     bool m_bRebaseClock = false;
     bool m_bKeepPosition = false;

@@ -8,6 +8,7 @@
 #include <QEventLoop>
 #include <QKeyEvent>
 #include <QMouseEvent>
+#include <QScopedValueRollback>
 #include <QScreen>
 #include <QTimer>
 #include <QWidget>
@@ -15,6 +16,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <memory>
 #include <utility>
 
 using Clock = std::chrono::steady_clock;
@@ -31,12 +33,13 @@ Seconds GetPicturePeriod() {
 
 enum class Interruption { NONE, PAUSE, STOP };
 
-/// Keys that steer playback and the camera leave the animation running, and so do the system's.
+/// Keys that steer playback and the camera leave the animation running, and so do the system's:
+/// whoever is asked on closing may stay.
 Interruption GetInterruption(const QKeyEvent& event) {
     const Qt::KeyboardModifiers modifiers = event.modifiers();
     if (event.isAutoRepeat()) return Interruption::NONE;
     if (modifiers & Qt::AltModifier && !(modifiers & Qt::ControlModifier))
-        return event.key() == Qt::Key_F4 ? Interruption::STOP : Interruption::NONE;
+        return Interruption::NONE;
     switch (platform::commandKey(event)) {
     case 0:
     case Qt::Key_unknown:
@@ -61,10 +64,9 @@ Interruption GetInterruption(const QKeyEvent& event) {
 
 /// One playback: shows a picture after the other from a timer, by the clock, and watches what the
 /// user does meanwhile.
-class CLitKeyframer::Playback : public QObject {
+class CLitKeyframer::Playback : public QObject, public std::enable_shared_from_this<Playback> {
 public:
-    Playback(CLitKeyframer& keyframer, std::int32_t start, std::int32_t end)
-        : m_keyframer(keyframer), m_nNumber(keyframer.m_nPlaybacks), m_nStart(start), m_nEnd(end) {
+    explicit Playback(CLitKeyframer& keyframer) : m_keyframer(keyframer) {
         m_timer.setSingleShot(true);
         m_timer.setTimerType(Qt::PreciseTimer);
         connect(&m_timer, &QTimer::timeout, this, &Playback::Tick);
@@ -75,20 +77,25 @@ public:
         m_fTarget = target;
     }
 
-    /// Returns when playback is over.
-    void Run(float from) {
+    void Begin(float from, std::int32_t start, std::int32_t end) {
+        m_nStart = start;
+        m_nEnd = end;
         m_fBase = from;
         m_began = m_shown = m_due = Clock::now();
         m_timer.start(0);
         qApp->installEventFilter(this);
-        m_loop.exec();
-        qApp->removeEventFilter(this);
+    }
+    /// There is nothing to play. Who begins again when it ends does so from the event loop, too.
+    void BeginEnd() {
+        m_bHasPictures = false;
+        m_timer.start(0);
     }
 
-    std::uint32_t GetNumber() const { return m_nNumber; }
+    bool HasTarget() const { return m_bStopsAtTarget; }
+
     /// Whoever stops playback may have started another one.
     bool IsCurrent() const {
-        return m_keyframer.m_bPlaying && m_nNumber == m_keyframer.m_nPlaybacks;
+        return m_keyframer.m_bPlaying && m_keyframer.m_playback.get() == this;
     }
 
     bool eventFilter(QObject* receiver, QEvent* event) override {
@@ -99,6 +106,8 @@ public:
             (m_keyframer.IsInDialogOrMenu() ||
              (m_keyframer.m_inputTest && !m_keyframer.m_inputTest(*receiver, *event))))
             return false;
+        const std::shared_ptr<Playback> held = shared_from_this();
+        const LitRef<CLitKeyframer> keyframer(&m_keyframer);
         const bool isEscape = IsEscape(*event);
         if (isEscape && event->type() == QEvent::ShortcutOverride) {
             event->accept(); // no command takes the key, which comes next
@@ -110,7 +119,7 @@ public:
         } else {
             m_keyframer.Interrupt();
         }
-        m_loop.exit();
+        m_timer.start(0);
         // Escape ends one thing; anything else does what it always does.
         return isEscape;
     }
@@ -138,9 +147,6 @@ private:
                                                         event.type() == QEvent::MouseButtonPress);
             return pauses ? Interruption::PAUSE : Interruption::NONE;
         }
-        // Menus and tool tips close by themselves all the time.
-        case QEvent::Close:
-            return event.spontaneous() ? Interruption::STOP : Interruption::NONE;
         case QEvent::Quit:
             return Interruption::STOP;
         default:
@@ -149,11 +155,15 @@ private:
     }
 
     void Tick() {
+        const std::shared_ptr<Playback> held = shared_from_this();
+        const LitRef<CLitKeyframer> keyframer(&m_keyframer);
+        const QScopedValueRollback telling(m_keyframer.m_bTelling, true);
         const Clock::time_point now = Clock::now();
-        if (IsCurrent() && m_keyframer.IsInDialogOrMenu()) {
+        // Nor is the end told then: who hears of it may go elsewhere.
+        if (m_keyframer.IsInDialogOrMenu()) {
             StandStill(now);
-        } else if (!IsCurrent() || !ShowNext(now) || !IsCurrent()) {
-            m_loop.exit();
+        } else if (!m_bHasPictures || !IsCurrent() || !ShowNext(now) || !IsCurrent()) {
+            if (m_keyframer.m_playback == held) m_keyframer.EndPlayback();
             return;
         }
         Measure(now);
@@ -236,9 +246,9 @@ private:
     }
 
     CLitKeyframer& m_keyframer;
-    const std::uint32_t m_nNumber;
-    const std::int32_t m_nStart;
-    const std::int32_t m_nEnd;
+    std::int32_t m_nStart = 0;
+    std::int32_t m_nEnd = 0;
+    bool m_bHasPictures = true;
     bool m_bStopsAtTarget = false;
     float m_fTarget = 0.0f;
 
@@ -251,22 +261,28 @@ private:
     Clock::time_point m_shown;
 
     QTimer m_timer;
-    QEventLoop m_loop;
 };
 
-void CLitKeyframer::Play(bool stopAtMarker, bool reverse, std::int32_t startFrame,
-                         std::int32_t endFrame) {
+void CLitKeyframer::Start(bool stopAtMarker, bool reverse, std::int32_t startFrame,
+                          std::int32_t endFrame) {
     if (m_bPlaying) return;
+    const LitRef<CLitKeyframer> held(this);
+    const QScopedValueRollback telling(m_bTelling, true);
+    // One that was stopped a moment ago goes on as this one: nobody has heard of its end, and who
+    // did now might start a third in place of what was asked for.
+    const bool isNews = !m_playback;
+    const auto playback = m_playback = std::make_shared<Playback>(*this);
+    if (isNews) Send(&CLitIObsKeyframer::OnPlayBegin, this, m_fTime);
+    // Who hears of it may have started another one.
+    if (m_playback != playback) return;
     DisarmAutoPlay();
     m_nStopFrame = -1;
     // Backwards, the key at which a pulse pauses may still lie ahead.
     if (!reverse || m_fTime <= float(m_nPauseFrame)) m_nPauseFrame = -1;
     const std::int32_t last = GetLastKeyTime();
-    if (last == 0) return;
+    if (last == 0) return playback->BeginEnd();
 
-    const LitRef<CLitKeyframer> held(this);
     ReturnToAnimation();
-    ++m_nPlaybacks;
     m_bPlaying = true;
     m_bReverse = reverse;
     m_fPlayStart = m_fTime;
@@ -280,29 +296,54 @@ void CLitKeyframer::Play(bool stopAtMarker, bool reverse, std::int32_t startFram
         // It may stand behind the last key.
         if (!reverse) end = std::max(end, target);
     }
-    Playback playback(*this, startFrame == -1 ? 0 : startFrame, end);
     RestoreTouchedObjects();
     ApplyTimeChange(-1, m_fTime);
 
+    if (m_playback != playback) return;
     const float base = reverse && m_fTime >= float(end) ? float(end) - 1 : m_fTime;
-    if (playback.IsCurrent() && base < float(end)) {
-        if (stopAtMarker) playback.StopAt(float(target));
-        m_bRebaseClock = false;
-        playback.Run(base);
-        if (m_nPlaybacks != playback.GetNumber()) return;
-        const bool isElsewhere = m_nStopFrame != -1 && m_fTime != float(m_nStopFrame);
-        if (isElsewhere && !m_bRebaseClock && !m_bKeepPosition) StayAt(m_nStopFrame);
+    if (!m_bPlaying || base >= float(end)) return playback->BeginEnd();
+    if (stopAtMarker) playback->StopAt(float(target));
+    m_bRebaseClock = false;
+    playback->Begin(base, startFrame == -1 ? 0 : startFrame, end);
+}
+
+void CLitKeyframer::EndPlayback() {
+    const std::shared_ptr<Playback> playback = m_playback;
+    const bool isElsewhere = m_nStopFrame != -1 && m_fTime != float(m_nStopFrame);
+    if (isElsewhere && !m_bRebaseClock && !m_bKeepPosition) StayAt(m_nStopFrame);
+    // Who hears of that may have started the next one.
+    if (m_playback != playback) return;
+    if (std::exchange(m_bPlaying, false)) {
+        // At its end, what is hidden or transparent gets the values of that moment, too.
+        CLitModifiableSet resting;
+        for (const LitRef<CLitModifiable>& object : m_animated) {
+            const auto* const group = dynamic_cast<const CLitAssyGroup*>(object.get());
+            if ((!object->IsShown() || (group && group->GetAlpha() == 0)) &&
+                !m_touched.contains(object))
+                resting.insert(object);
+        }
+        if (!resting.empty()) ApplyTimeChangeToSet(resting, -1, m_fTime);
     }
-    if (!std::exchange(m_bPlaying, false)) return;
-    // At its end, what is hidden or transparent gets the values of that moment, too.
-    CLitModifiableSet resting;
-    for (const LitRef<CLitModifiable>& object : m_animated) {
-        const auto* const group = dynamic_cast<const CLitAssyGroup*>(object.get());
-        if ((!object->IsShown() || (group && group->GetAlpha() == 0)) &&
-            !m_touched.contains(object))
-            resting.insert(object);
-    }
-    if (!resting.empty()) ApplyTimeChangeToSet(resting, -1, m_fTime);
+    m_playback = nullptr;
+    Send(&CLitIObsKeyframer::OnPlayEnd, this, m_fTime);
+}
+
+void CLitKeyframer::Play(bool stopAtMarker, bool reverse, std::int32_t startFrame,
+                         std::int32_t endFrame) {
+    if (m_bPlaying) return;
+    Start(stopAtMarker, reverse, startFrame, endFrame);
+    WaitForEnd();
+}
+
+void CLitKeyframer::WaitForEnd() {
+    if (!m_playback || m_bTelling) return;
+    QEventLoop loop;
+    QObject::connect(m_playback.get(), &QObject::destroyed, &loop, &QEventLoop::quit);
+    loop.exec();
+}
+
+bool CLitKeyframer::IsEndless() const {
+    return m_bPlaying && s_bLooping && !m_playback->HasTarget();
 }
 
 bool CLitKeyframer::IsInPlayer(const QWidget* widget) const {
@@ -326,6 +367,13 @@ void CLitKeyframer::Interrupt() {
     const auto time = std::int32_t(m_fTime);
     m_fPlayStart = float(time);
     StayAt(time);
+}
+
+void CLitKeyframer::Finish() {
+    const LitRef<CLitKeyframer> held(this);
+    const QScopedValueRollback telling(m_bTelling, true);
+    Stop();
+    if (m_playback) EndPlayback();
 }
 
 void CLitKeyframer::Stop(bool keepStopFrame) {

@@ -108,6 +108,17 @@ CLitBOMInfo::Group CLitBOMInfo::GetGroupOfLine(const CLitKAssyGroup& firstPart) 
     return brought ? *brought : GetGroup(firstPart.GetBomId());
 }
 
+QString CLitBOMInfo::GetMemoryId(const CLitKAssyGroup& part) { return u' ' + part.GetIdent(); }
+
+CLitBOMInfo::Group CLitBOMInfo::GetRemembered(const CLitKAssyGroup& part) const {
+    return GetGroup(GetMemoryId(part));
+}
+
+bool CLitBOMInfo::HasMemories() const {
+    const auto first = m_groups.lower_bound(QStringLiteral(" "));
+    return first != m_groups.end() && IsMemoryId(first->first);
+}
+
 const CLitBOMInfo::Group* CLitBOMInfo::FindBrought(const CLitKAssyGroup& part) const {
     const auto found = m_brought.find(&part);
     return found != m_brought.end() && found->second.m_part->GetTarget() == &part &&
@@ -126,12 +137,6 @@ void CLitBOMInfo::SetGroupName(const QString& id, const QString& name) {
     m_stamp = NewIdString();
     m_list = nullptr;
     m_groups[id].m_name = name;
-}
-
-LitRef<CLitProperty> CLitBOMInfo::MakeRenamedValue(const QString& id, const QString& name) const {
-    Groups groups = m_groups;
-    groups[id].m_name = name;
-    return MakeValue(groups);
 }
 
 LitRef<CLitProperty> CLitBOMInfo::MakeChangedValue(const Groups& changes) const {
@@ -182,18 +187,29 @@ CLitBOMInfo::Groups CLitBOMInfo::ReadGroups(const CLitProperty& property) {
     for (const LitRef<CLitGroupInfoPropPropertySet>& entry :
          value ? value->GetList() : CLitGroupInfoList::List())
         if (const CLitGroupInfoPropSet* const group = entry->GetGroupInfo())
-            groups.try_emplace(group->GetId(), Group{group->GetDescription(), group->GetName()});
+            groups.try_emplace(group->GetId(), Group{group->GetDescription(), group->GetName(),
+                                                     group->GetFormerId()});
     return groups;
 }
 
-LitRef<CLitPropPropertySet> CLitBOMInfo::MakeValue(const Groups& groups) {
+LitRef<CLitPropPropertySet> CLitBOMInfo::MakeValue(const Groups& groups) const {
+    std::map<QString, LitRef<CLitGroupInfoPropPropertySet>> present;
+    if (const auto* const list = dynamic_cast<CLitGroupInfoList*>(m_list.get()))
+        for (const LitRef<CLitGroupInfoPropPropertySet>& entry : list->GetList())
+            if (const CLitGroupInfoPropSet* const texts = entry->GetGroupInfo())
+                present.try_emplace(texts->GetId(), entry);
     CLitGroupInfoList::List entries;
     for (const auto& [id, group] : groups) {
+        if (const auto known = present.find(id); known != present.end() && GetGroup(id) == group) {
+            entries.AddUnique(known->second);
+            continue;
+        }
         const auto entry = LitMake<CLitGroupInfoPropPropertySet>();
         CLitGroupInfoPropSet& texts = *entry->GetGroupInfo();
         texts.SetId(id);
         texts.SetName(group.m_name);
         texts.SetDescription(group.m_description);
+        texts.SetFormerId(group.m_formerId);
         entries.AddUnique(entry);
     }
     const auto list = LitMake<CLitGroupInfoList>();

@@ -21,6 +21,8 @@ public:
     struct Group {
         QString m_description;
         QString m_name;
+        /// Of what a part remembers: the line that had these texts.
+        QString m_formerId = {};
         bool operator==(const Group&) const = default;
     };
     using Groups = std::map<QString, Group>;
@@ -34,10 +36,21 @@ public:
     Group GetGroup(const QString& id) const;
     /// The texts of the line whose first part this is.
     Group GetGroupOfLine(const CLitKAssyGroup& firstPart) const;
+    /// The texts of the line that a part has left for one with others on it: it has them again on
+    /// the next line of its own.
+    Group GetRemembered(const CLitKAssyGroup& part) const;
+    /// What parts remember stands among the groups, too, under identifiers that nobody types.
+    /// @{
+    static QString GetMemoryId(const CLitKAssyGroup& part);
+    static bool IsMemoryId(const QString& id) { return id.startsWith(u' '); }
+    bool HasMemories() const;
+    /// @}
+    const Groups& GetGroups() const { return m_groups; }
     /// Changes the name directly: no observer is notified, and it can't be undone.
     void SetGroupName(const QString& id, const QString& name);
-    /// The value that "GroupInfoPropSet" would have with that name, for a command to apply.
-    LitRef<CLitProperty> MakeRenamedValue(const QString& id, const QString& name) const;
+    /// The value that "GroupInfoPropSet" would have with these groups, for a command to apply. It
+    /// shares what is as at present: the history and the views hold many values.
+    LitRef<CLitPropPropertySet> MakeValue(const Groups& groups) const;
     /// Likewise, with other texts for several identifiers; empty ones take the group out.
     LitRef<CLitProperty> MakeChangedValue(const Groups& changes) const;
     /// The kept value with the groups that only the present one has.
@@ -64,7 +77,6 @@ private:
         Group m_group;
     };
 
-    static LitRef<CLitPropPropertySet> MakeValue(const Groups& groups);
     /// All present values share one list, so that many views can hold them.
     LitRef<CLitPropPropertySet> MakePresentValue() const;
     /// Null for a part that came without one, or has got another identifier since.

@@ -14,6 +14,11 @@ const LitSetting<CLitPropString>& GroupNameSetting() {
     return setting;
 }
 
+const LitSetting<CLitPropString>& FormerIdSetting() {
+    static const LitSetting<CLitPropString> setting(u"FormerId", LIT_NO_GROUP);
+    return setting;
+}
+
 } // namespace
 
 LIT_DEFINE_SETTING(CLitGroupInfoPropSet, Text, Description, "Description", LIT_NO_GROUP)
@@ -24,11 +29,20 @@ CLitGroupInfoPropSet::CLitGroupInfoPropSet() {
     CLitGroupInfoPropSet::SetName({});
     SetDescription({});
     SetId({});
+    SetFormerId({});
 }
 
 QString CLitGroupInfoPropSet::GetName() const { return GroupNameSetting().Get(*this); }
 
 void CLitGroupInfoPropSet::SetName(const QString& name) { GroupNameSetting().Set(*this, name); }
+
+QString CLitGroupInfoPropSet::GetFormerId() const { return FormerIdSetting().Get(*this); }
+
+void CLitGroupInfoPropSet::SetFormerId(const QString& id) {
+    FormerIdSetting().Set(*this, id);
+    // Few lines have one.
+    FindProperty(FormerIdSetting().GetID())->SetSave(!id.isEmpty());
+}
 
 CLitGroupInfoPropPropertySet::CLitGroupInfoPropPropertySet(QStringView name)
     : CLitPropPropertySet(name) {

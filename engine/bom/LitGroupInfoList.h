@@ -17,6 +17,11 @@ public:
     LIT_DECLARE_SETTING(Text, Description)
     /// The "Actor.BomId" of the line's parts.
     LIT_DECLARE_SETTING(Text, Id)
+    /// CLitBOMInfo::Group::m_formerId
+    /// @{
+    QString GetFormerId() const;
+    void SetFormerId(const QString& id);
+    /// @}
 };
 
 /// An entry of the group list. Copies share the group.

@@ -129,17 +129,27 @@ bool CLitKBOMManager::RenameItem(const QString& bomId, const QString& descriptio
     CLitBOMInfo& info = GetBOMInfo();
     const std::vector<CLitKAssyGroup*> parts = ListCountedGroups(true);
     const auto first = std::ranges::find(parts, bomId, &CLitKAssyGroup::GetBomId);
-    const CLitBOMInfo::Group group =
+    CLitBOMInfo::Group group =
         first == parts.end() ? info.GetGroup(bomId) : info.GetGroupOfLine(**first);
     if (!commands || group.m_name == description) return false;
+    CLitBOMInfo::Group remembered = group;
+    remembered.m_formerId = bomId;
+    group.m_name = description;
+    CLitBOMInfo::Groups groups = info.GetGroups();
+    groups[bomId] = group;
+    // It is the name of all that are on the line now, and no longer of those that have left.
+    for (const CLitKAssyGroup* const part : parts)
+        if (part->GetBomId() == bomId) groups.erase(CLitBOMInfo::GetMemoryId(*part));
+    if (!remembered.m_name.isEmpty())
+        std::erase_if(groups, [&](const auto& entry) { return entry.second == remembered; });
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
-    command->GetMap().SetProperty(&info, info.MakeRenamedValue(bomId, description));
+    command->GetMap().SetProperty(&info, info.MakeValue(groups));
     commands->PushCommand(command);
     return true;
 }
 
-void CLitKBOMManager::RenumberLine(CLitKAssyGroup& part, const QString& firstId,
-                                   const QString& bomId, CLitPropertyMap& map) {
+void CLitKBOMManager::RenumberLine(CLitKAssyGroup& part, const QString& bomId,
+                                   CLitPropertyMap& map) {
     assert(!bomId.isEmpty());
     const auto setId = [&map](CLitKAssyGroup& group, const QString& id) {
         const LitRef<CLitIModifier> modifier = group.MakeBomIdModifier();
@@ -148,29 +158,18 @@ void CLitKBOMManager::RenumberLine(CLitKAssyGroup& part, const QString& firstId,
     };
     const QString present = part.GetBomId();
     setId(part, bomId);
+    if (present == bomId) return;
+    const std::map<QString, QString> changes{{present, bomId}, {bomId, present}};
+    std::vector<CLitKAssyGroup*> groups;
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     // Parts without an identifier form no line.
-    if (!scene || firstId.isEmpty() || present == bomId) return;
-    // The line that made way for the present identifier gets it back.
-    std::map<QString, QString> changes{{present, bomId}};
-    changes.try_emplace(firstId, present);
-    changes.try_emplace(bomId, firstId);
-    std::vector<CLitKAssyGroup*> groups;
-    scene->ListAssyGroups(groups);
-    CLitBOMInfo& info = GetBOMInfo();
-    CLitBOMInfo::Groups texts;
+    if (scene && !present.isEmpty()) scene->ListAssyGroups(groups);
     for (CLitKAssyGroup* const group : groups) {
         if (group->IsSpecialActor()) continue;
-        const auto change = changes.find(group->GetBomId());
-        if (change == changes.end()) continue;
-        setId(*group, change->second);
-        // The first part is the one that names the line.
-        texts.try_emplace(change->second, info.GetGroupOfLine(*group));
+        if (const auto change = changes.find(group->GetBomId()); change != changes.end())
+            setId(*group, change->second);
     }
-    for (const auto& [from, to] : changes)
-        texts.try_emplace(from);
-    const LitRef<CLitProperty> value = info.MakeChangedValue(texts);
-    if (!value->IsEqual(info.MakeGroupInfoModifier()->GetProperty())) map.SetProperty(&info, value);
+    TakeTextsAlong(map);
 }
 
 std::uint32_t CLitKBOMManager::GetTableRevision() const {

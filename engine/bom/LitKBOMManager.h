@@ -63,11 +63,16 @@ public:
     /// Renames a line by one undoable command; false when the name stays the same.
     bool RenameItem(const QString& bomId, const QString& description);
     /// Adds to a command's values those that give the part's whole line another identifier, and its
-    /// texts with it. A line that has this identifier already takes the one that the part's line
-    /// had at first, before the user began to change it, so that the two stay apart. The new
-    /// identifier isn't empty.
-    void RenumberLine(CLitKAssyGroup& part, const QString& firstId, const QString& bomId,
-                      CLitPropertyMap& map);
+    /// texts with it. A line that has this identifier already takes that of the part's line, so
+    /// that the two stay apart. The new identifier isn't empty.
+    void RenumberLine(CLitKAssyGroup& part, const QString& bomId, CLitPropertyMap& map);
+    /// For a command that gives parts other identifiers. Texts belong to the parts that were on the
+    /// line when they were typed: a part that comes to others remembers its own, unless it has none
+    /// and is called like them. A line on which only such parts are shows what they remember unless
+    /// parts of other names still show it elsewhere. One that moves as a whole keeps its texts.
+    void TakeTextsAlong(CLitPropertyMap& map);
+    /// Parts that aren't loaded yet may be on any line.
+    bool AwaitsParts() const;
     /// @}
 
     /// Filter: masks of LitBOMFilter

@@ -42,18 +42,22 @@ bool GiveGeometry(CLitObjGlobalServer& server, CLitActor& actor, const QString& 
     if (CLitObjGlobalServer::FindObjectOfNode(geode.get())) geode = LitCopyGeode(*geode);
     actor.SetGeode(geode.get());
     actor.SetSourceFile(isOwn ? QString() : sourceFile);
-    actor.SetExternalReference(QString());
+    // Documents go on naming a file that they name themselves.
+    if (SplitGeometryReference(actor.GetExternalReference()).m_file.isEmpty())
+        actor.SetExternalReference(QString());
     server.RegisterGeode(geode.get(), sourceFile);
     return true;
 }
 
-/// The geometry file that a reference to a document or a geometry file stands for; empty when
-/// there is none.
+/// The geometry file that a reference to a document or a geometry file stands for. Where there is
+/// none, the place that it would have.
 QString FindGeometryFile(const CLitVornic& core, const QString& reference) {
     const CLitIOManager* const io = core.GetIOManager();
-    CLitURI resolved;
-    if (!io || !io->ResolveURI(CLitURI(reference), LIT_PATH_GEOMETRY, resolved)) return {};
-    const QString path = resolved.ToString();
+    const CLitURI file(reference);
+    CLitURI place = file;
+    if (io && !io->ResolveURI(file, LIT_PATH_GEOMETRY, place))
+        io->ResolveURI(file, LIT_PATH_GEOMETRY, place, false, false);
+    const QString path = place.ToString();
     const QString extension = CLitIO::GetExtension(path).toLower();
     if (extension == GetGeometryExtension() || extension == GetShortGeometryExtension())
         return path;
@@ -61,17 +65,33 @@ QString FindGeometryFile(const CLitVornic& core, const QString& reference) {
     return CLitIO::GetFolder(path) + QStringLiteral("/geometry.geom");
 }
 
-/// The same for one that the document names; empty when it isn't there. Each is looked for once.
+/// The same for one that the document names. Each is looked for once.
 CLitLoadContext::GeometryFile& NeedOtherFile(CLitVornic& core, const QString& reference,
                                              CLitLoadContext& context) {
     const auto [known, isNew] = context.m_otherGeometryFiles.try_emplace(reference);
     if (!isNew) return known->second;
-    QString& path = known->second.m_path;
-    path = FindGeometryFile(core, reference);
-    if (!IsExistingFile(path)) path.clear();
+    const QString path = FindGeometryFile(core, reference);
+    known->second = {path, !IsExistingFile(path)};
     if (CLitIOManager* const io = core.GetIOManager())
         io->GetFileOrigins().AddReference(path, reference);
     return known->second;
+}
+
+/// The source is empty for the document's own geometry.
+void ReadGeometry(CLitVornic& core, const QString& path, const QString& source,
+                  const CLitVRKLoader::Identifiers* wanted = nullptr) {
+    const CLitIOManager::OtherFilesScope others(core.GetIOManager(), source);
+    LitReadGeometryFile(core, path, source, wanted);
+}
+
+/// The actor waits for its geometry. Later nobody knows in which document the reference stood, so
+/// the file is the one that it has led to.
+void AwaitGeometry(CLitActor& actor, const LitGeometryReference& reference, const QString& file) {
+    actor.SetExternalReference(
+        reference.m_file.isEmpty()
+            ? reference.m_identifier
+            : QStringLiteral("Ref:Ext:%1#%2").arg(file, reference.m_identifier));
+    actor.SetSourceFile(file);
 }
 
 /// Everything in a geometry file as one piece, which it becomes when it is wanted first: under an
@@ -109,7 +129,7 @@ QString NeedWholeFile(CLitVornic& core, const QString& path) {
 QStringList ListGeometryFiles(const CLitVornic& core, const QString& file) {
     QStringList paths;
     if (!file.isEmpty()) {
-        paths << FindGeometryFile(core, file);
+        paths << CLitIO::FindPath(file);
     } else if (const CLitIOManager* const io = core.GetIOManager()) {
         paths << io->GetGeometryFile();
         for (const QString& folder : io->CopyPathList())
@@ -153,15 +173,20 @@ void LoadMissingGeometry(const LitActorList& actors, LitActorList& completed) {
         QString m_sourceFile;
     };
     std::vector<Wish> wishes;
+    std::map<QString, QString> otherFiles;
     std::map<QString, CLitVRKLoader::Identifiers> missing;
     for (CLitActor* actor : actors) {
         const LitGeometryReference reference =
             SplitGeometryReference(actor->GetExternalReference());
-        const QString file = reference.m_file.isEmpty() ? actor->GetSourceFile() : reference.m_file;
+        QString file = actor->GetSourceFile();
+        if (!reference.m_file.isEmpty()) {
+            const auto [known, isNew] = otherFiles.try_emplace(reference.m_file);
+            if (isNew) known->second = FindGeometryFile(core, reference.m_file);
+            file = known->second;
+        }
         if (reference.m_identifier.isEmpty()) {
-            const QString path = FindGeometryFile(core, file);
-            if (const QString whole = NeedWholeFile(core, path); !whole.isEmpty())
-                wishes.push_back({actor, whole, path});
+            if (const QString whole = NeedWholeFile(core, file); !whole.isEmpty())
+                wishes.push_back({actor, whole, file});
             continue;
         }
         wishes.push_back({actor, reference.m_identifier, file});
@@ -171,7 +196,7 @@ void LoadMissingGeometry(const LitActorList& actors, LitActorList& completed) {
     // A file is read once, whatever it is asked for.
     for (const auto& [file, identifiers] : missing)
         for (const QString& path : ListGeometryFiles(core, file))
-            LitReadGeometryFile(core, path, file, &identifiers);
+            ReadGeometry(core, path, file, &identifiers);
     // What one value brings about in others is nobody's edit, also where a person shows the actor.
     const LitUntrackedChange noKeys(core.GetKeyframer(), false);
     for (const auto& [actor, identifier, sourceFile] : wishes) {
@@ -219,21 +244,12 @@ bool CLitActorFactory::Create(const platform::XmlElement& element, LitCreatedObj
     const bool isWanted = *context.m_isGeometryWanted;
     if (isWanted) {
         if (!geometry.isEmpty()) LoadGeometry(actor, geometry, context);
-    } else {
+    } else if (!geometry.isEmpty()) {
         const LitGeometryReference reference = SplitGeometryReference(geometry);
-        QString path = context.m_geometryFile;
-        if (!reference.m_file.isEmpty()) {
-            path = NeedOtherFile(*m_pVornic, reference.m_file, context).m_path;
-            if (path.isEmpty()) path = reference.m_file;
-        }
-        if (!reference.m_identifier.isEmpty()) {
-            actor.SetExternalReference(reference.m_identifier);
-            actor.SetSourceFile(path);
-        } else if (!reference.m_file.isEmpty()) {
-            // Later nobody knows from which folder the document has named it.
-            actor.SetExternalReference(QStringLiteral("Ref:Ext:%1#").arg(path));
-            actor.SetSourceFile(path);
-        }
+        AwaitGeometry(actor, reference,
+                      reference.m_file.isEmpty()
+                          ? context.m_geometryFile
+                          : NeedOtherFile(*m_pVornic, reference.m_file, context).m_path);
     }
     actor.SetUpdateEnabled(isWanted);
     LoadObject(element, actor, created, attach, context);
@@ -252,28 +268,34 @@ sglRef<sglGeode> CLitActorFactory::LoadLooseGeometry(CLitVornic& core, const QSt
 bool CLitActorFactory::LoadGeometry(CLitActor& actor, const QString& value,
                                     CLitLoadContext& context) {
     CLitAObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
-    LitGeometryReference reference = SplitGeometryReference(value);
+    const LitGeometryReference reference = SplitGeometryReference(value);
+    const bool isBeside = reference.m_file.isEmpty();
+    QString identifier = reference.m_identifier;
     QString sourceFile = context.m_geometryFile;
-    if (!reference.m_file.isEmpty()) {
+    if (!isBeside) {
         auto& file = NeedOtherFile(*m_pVornic, reference.m_file, context);
         sourceFile = file.m_path;
-        if (reference.m_identifier.isEmpty())
-            reference.m_identifier = NeedWholeFile(*m_pVornic, sourceFile);
-        else if (!sourceFile.isEmpty() &&
-                 !server.FindGeometryNode(reference.m_identifier, &sourceFile) &&
+        if (identifier.isEmpty())
+            identifier = NeedWholeFile(*m_pVornic, sourceFile);
+        else if (!server.FindGeometryNode(identifier, &sourceFile) &&
                  !std::exchange(file.m_bRead, true))
-            LitReadGeometryFile(*m_pVornic, sourceFile, sourceFile);
+            ReadGeometry(*m_pVornic, sourceFile, sourceFile);
     }
-    const bool isOwn = context.m_bKeepGeometry && reference.m_file.isEmpty();
-    LitGeometryFile* const coming = reference.m_file.isEmpty() ? context.m_pGeometry : nullptr;
-    // The document's own geometry of that name is another.
-    const bool isMissing = !reference.m_file.isEmpty() && sourceFile.isEmpty();
-    while (!isMissing) {
-        if (GiveGeometry(server, actor, reference.m_identifier, sourceFile, isOwn)) return true;
-        if (!coming || !coming->ReadMore()) break;
+    AwaitGeometry(actor, reference, sourceFile);
+    LitGeometryFile* const coming = isBeside ? context.m_pGeometry : nullptr;
+    do {
+        if (GiveGeometry(server, actor, identifier, sourceFile,
+                         isBeside && context.m_bKeepGeometry))
+            return true;
+    } while (coming && coming->ReadMore());
+    const bool isNoted = isBeside && std::exchange(context.m_bGeometryMissed, true);
+    if (CLitIOManager* const io = m_pVornic->GetIOManager();
+        io && !isNoted && !sourceFile.isEmpty()) {
+        if (LitIsPassingFile(sourceFile))
+            io->SetIncomplete(true);
+        else
+            io->SetOtherIncomplete(sourceFile); // which the actor goes on naming
     }
-    context.m_bGeometryMissed = true;
     if (context.m_missedFile.isEmpty()) context.m_missedFile = reference.m_file;
-    actor.SetExternalReference(value);
     return false;
 }

@@ -69,6 +69,10 @@ void NameBesideOthers(const CLitVornic& core, const XmlElement& root, const CLit
         while (group.FindChild(chosen) || names.contains(chosen));
         context.m_nodeNames.emplace(name, chosen);
     }
+    // "4711.02" isn't in a "4711" that gets another name.
+    if (!context.m_nodeNames.empty())
+        for (const QString& name : names)
+            if (name.contains(u'.')) context.m_nodeNames.emplace(name, name);
     context.m_pNamedGroup = &group;
 }
 
@@ -155,6 +159,7 @@ private:
         load.m_bLoadGeometry = context.m_bLoadGeometry;
         if (m_nNested == 0) m_nReadBefore = m_pVornic->GetObjGlobalServer()->GetNumElementsRead();
         const QScopedValueRollback nested(m_nNested, m_nNested + 1);
+        const CLitIOManager::OtherFilesScope others(m_pVornic->GetIOManager(), path);
         group.SetInstanceLoaded(m_pVornic->GetSceneManager()->OpenFileByType(load) != nullptr);
     }
 

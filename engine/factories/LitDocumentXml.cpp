@@ -2,9 +2,14 @@
 #include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitKUnitManager.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/geometry/LitNewId.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitProductUnit.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitFileProgress.h"
@@ -15,6 +20,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
+#include "Fennix/property/LitPropUnit.h"
 #include "Fennix/services/LitProgressBar.h"
 #include "Fennix/services/LitXmlLog.h"
 #include "platform/Texts.h"
@@ -32,6 +38,9 @@ namespace {
 
 constexpr const char* DOCUMENT_ROOT = "DocumentVRK";
 constexpr const char* VIEWS_ROOT = "ViewsVRK";
+/// Documents of the same format version differ in how their annotations rest: "1" if as they were
+/// left, nothing if as they were first made.
+constexpr const char* RESTS_AS_LEFT = "RestsAsLeft";
 
 /// What a section needs stands before it: user properties before the objects that have them, paper
 /// size and units before the objects that are measured in them, objects before the views that list
@@ -60,6 +69,37 @@ bool Open(XmlDocument& document, const QString& path) {
     CLitXmlLog::Instance().WriteMessage(
         QStringLiteral("*** ERROR *** loading %1: %2").arg(path, result.message()));
     return false;
+}
+
+/// What comes into a document keeps its real size: a new product, and what is merged, which gets a
+/// group if it has another unit. What the document names already has its place and size, but has
+/// its areas and volumes in units of its own, too.
+void KeepRealSize(const XmlElement& root, CLitVornic& core, CLitLoadContext& context) {
+    if (context.m_bAsDocument) return;
+    const CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager();
+    CLitKAssyGroup* group = loader ? loader->m_pInserted : nullptr;
+    CLitAssyRoot* const tree = core.GetSceneManager()->GetAssyRoot();
+    const auto property = LitMake<CLitProp<CLitUnit>>(u"Unit.Length");
+    for (const XmlElement& section : XmlSelectNodes(root, "Server")) {
+        if (XmlGetAttribute(section, "Type") != u"CLitUnitManager" || !property->ReadXml(section))
+            continue;
+        CLitUnitManagerPropSet units(*core.GetUnitManager());
+        units.ReadXml(section);
+        context.m_quantities = {units, *core.GetUnitManager()};
+        if (group != context.m_pParentGroup) return;
+        const double unit = property->GetValue().GetFactorToSI();
+        if (!group && tree && unit != LitGetLengthUnit(*tree)) {
+            const auto merged = LitMake<CLitKAssyGroup>(&core);
+            merged->SetName(NewIdString());
+            tree->AddChild(merged.get());
+            context.m_pParentGroup = group = merged.get();
+            context.m_identifierPrefix = group->GetIdent();
+        }
+        if (!group) return;
+        LitSetLengthUnit(*group, unit);
+        context.m_place = group->GetWorldFrameAtRest().GetMatrix();
+        return;
+    }
 }
 
 /// The names of the views, groups, hot spots and cameras.
@@ -148,8 +188,11 @@ bool CLitKObjGlobalServer::Load(const QString& path, CLitLoadContext& context,
         version.Keep();
         if (io) io->SetFileIdent(XmlGetAttribute(root, "FileIdent"));
     }
+    KeepRealSize(root, *m_pVornic, context);
     const CLitIOManager::FolderScope folder(io, CLitURI(path));
-    LitCreatedObjects objects;
+    const bool isOlder = XmlGetAttribute(root, RESTS_AS_LEFT) != u"1";
+    LitCreatedObjects own;
+    LitCreatedObjects& objects = created ? *created : own;
     {
         LitFileProgress progress(*m_pVornic, LitFileProgress::LIT_LOADING);
         const int total = progress.IsActive() ? CountObjects(root) : 0;
@@ -157,8 +200,14 @@ bool CLitKObjGlobalServer::Load(const QString& path, CLitLoadContext& context,
         const QScopedValueRollback advancing(context.m_advance);
         if (total > 0) context.m_advance = [&] { progress.Set(double(++done) / total); };
         const QScopedValueRollback consuming(context.m_bConsumesElements, true);
-        LoadSections(root, created ? *created : objects, context);
+        LoadSections(root, objects, context);
     }
+    // What rests in a linked document is that document's.
+    if (isOlder && !context.m_pParentGroup)
+        for (const LitRef<CLitObject>& object : objects)
+            if (const auto* const actor = dynamic_cast<const CLitActor*>(object.get());
+                actor && actor->IsSpecialActor())
+                m_olderAnnotations.insert(object);
 
     // Values of rest were given last; the animation shows those of its present time.
     CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
@@ -189,6 +238,7 @@ bool CLitKObjGlobalServer::Save(const QString& path, CLitSaveContext& context) {
     XmlDocument document;
     const XmlElement root = LitMakeDocumentRoot(document, DOCUMENT_ROOT);
     if (io) root.setAttribute("FileIdent", io->GetFileIdent());
+    root.setAttribute(RESTS_AS_LEFT, "1");
     m_pVornic->WriteManagers(root, &context);
     if (const CLitKPropertyManager* definitions = m_pVornic->GetPropertyManager()) {
         const bool isAlone =

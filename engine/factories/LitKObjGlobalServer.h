@@ -6,7 +6,9 @@
 
 #include <QSet>
 
+#include <set>
 #include <unordered_map>
+#include <utility>
 
 class CLitSaveContext;
 class CLitView;
@@ -65,6 +67,11 @@ public:
     bool Save(const QString& path, CLitSaveContext& context);
     /// False when the file is no document.
     bool Load(const QString& path, CLitLoadContext& context, LitCreatedObjects* created = nullptr);
+    /// Annotations of documents from before these rested as they were left (LitRestAsLeft), as far
+    /// as they have been read since the last call.
+    std::set<LitRef<CLitObject>> TakeOlderAnnotations() {
+        return std::exchange(m_olderAnnotations, {});
+    }
     /// @}
 
     /// Views files ("vrkView")
@@ -88,5 +95,6 @@ private:
     QSet<QString> m_ownNames;
     // The same of the documents that groups stand for.
     QSet<QString> m_instanceNames;
+    std::set<LitRef<CLitObject>> m_olderAnnotations;
     std::uint64_t m_nElementsRead = 0;
 };

@@ -12,6 +12,7 @@
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/group/LitNamesakes.h"
 #include "engine/selection/LitVisitModifiers.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "Fennix/forms/LitXml.h"
 
@@ -126,12 +127,11 @@ std::vector<std::int32_t> CLitKObjFactory::AddUserProperties(const XmlElement& e
     std::vector<std::int32_t> outside;
     CLitKPropertyManager* const definitions = m_pVornic->GetPropertyManager();
     const bool isInInstance = !context.m_identifierPrefix.isEmpty();
-    if (definitions && (context.m_bAsDocument || isInInstance)) {
-        CLitKPropertyManager::UndefinedValues& undefined = definitions->m_undefinedValues;
-        bool& isFound = isInInstance ? undefined.m_bInInstances : undefined.m_bInDocument;
-        isFound = isFound || HasUndefinedValues(*definitions, element) ||
-                  HasUndefinedValues(*definitions, XmlSelectNode(element, "Neutral"));
-    }
+    CLitIOManager* const io = m_pVornic->GetIOManager();
+    if (definitions && io && !io->HasUndefinedValues() && (context.m_bAsDocument || isInInstance) &&
+        (HasUndefinedValues(*definitions, element) ||
+         HasUndefinedValues(*definitions, XmlSelectNode(element, "Neutral"))))
+        io->SetUndefinedValues();
     if (definitions && !definitions->GetDefinitions().empty()) {
         const auto found = LitMake<CLitPropertySet>();
         definitions->CollectObjectMetaProperties(element, *found);

@@ -12,8 +12,6 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
 
-#include <QElapsedTimer>
-
 class LitTextEdit;
 
 /// What lies under the pointer.
@@ -28,6 +26,10 @@ struct LitHover {
     /// through it.
     LitRef<CLitActor> m_plane;
 };
+
+/// False for what has been hidden or made transparent since it was selected, as by another view:
+/// nobody who works in the picture means it.
+bool LitIsSeen(CLitModifiable& object);
 
 /// The state of a selection manager's work with the mouse. It is kept out of the manager's header,
 /// which much of the engine includes.
@@ -64,7 +66,7 @@ struct LitInteraction {
     /// That press began no drag: moving on pulls a rubber band.
     bool m_bRubberBandArmed = false;
     QPoint m_pressPoint;
-    QElapsedTimer m_sincePress;
+    std::uint32_t m_nPressTime = 0;
     QPoint m_lastPoint;
     /// What is selected again when the press on a 2D area is over.
     CLitModifiableSet m_pendingSelection;

@@ -75,13 +75,15 @@ bool CLitKSelectionManager::IsOverGroundRim() const {
            (HasDraggedObjects() || actor->GetHoverZone() == GROUND_RIM_ZONE);
 }
 
+bool CLitKSelectionManager::HasLink(const CLitActor& actor) const {
+    const CLitIHotSpot* const hotSpot = GetViewport() ? GetViewport()->FindHotSpot(actor) : nullptr;
+    return actor.GetLink().IsDefined() || (hotSpot && hotSpot->GetLink().IsDefined());
+}
+
 bool CLitKSelectionManager::IsOverLink() const {
     const CLitActor* const actor = GetHighlightedActor();
-    if (!actor || !actor->IsLinkActive() || GetKeys() & (Qt::ControlModifier | Qt::ShiftModifier))
-        return false;
-    const CLitIHotSpot* const hotSpot =
-        GetViewport() ? GetViewport()->FindHotSpot(*actor) : nullptr;
-    return actor->GetLink().IsDefined() || (hotSpot && hotSpot->GetLink().IsDefined());
+    return actor && actor->IsLinkActive() && HasLink(*actor) &&
+           !(GetKeys() & (Qt::ControlModifier | Qt::ShiftModifier));
 }
 
 CLitSensor* CLitKSelectionManager::GetCursorOwner() const {

@@ -91,7 +91,7 @@ void CLitKSelectionManager::PressOnObject(const LitMouse& mouse) {
     if (CLitAnchor* const anchor = GetHoveredAnchor(); group && anchor && anchor->m_bDraggable)
         return StartAnchorDrag(*group, *anchor, mouse.m_point);
     CLitActor* const actor = group ? group->AsActor() : nullptr;
-    if (!actor || actor->IsSelectionExcluded() || PressOnFeature(*actor, mouse)) return;
+    if (!actor || IsPassedOver(*actor) || PressOnFeature(*actor, mouse)) return;
     if (actor->IsMouseDraggable() || m_nDragMode != LitDragMode::LIT_NORMAL)
         StartDirectDrag(*actor, mouse.m_point);
     else if (!m_interaction->m_gizmos.empty() && GetSelection()->Contains(actor))
@@ -134,12 +134,13 @@ void CLitKSelectionManager::StartDirectDrag(CLitActor& actor, const QPoint& poin
         return;
     }
     const bool isSelected = GetSelection()->Contains(&actor);
+    const Groups seen = GetSeenGroups();
     if (!isSelected && !actor.Is2dArea())
         for (CLitAssyGroup* above = actor.GetParent(); above; above = above->GetParent()) {
-            if (!above->AsKGroup() || !GetSelection()->Contains(above)) continue;
+            if (std::ranges::find(seen, above->AsKGroup()) == seen.end()) continue;
             above->AsKGroup()->OnMouseDown(viewport, point);
             CLitModifierList modifiers;
-            for (CLitKAssyGroup* const group : GetSelectedGroups())
+            for (CLitKAssyGroup* const group : seen)
                 group->AppendDragModifiers(modifiers);
             return StartDrag(modifiers, point);
         }

@@ -1,10 +1,16 @@
 #include "engine/interaction/editing/LitTextEdit.h"
 #include "engine/interaction/LitInteraction.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitBranches.h"
 #include "engine/settings/preferences/LitLockedProperties.h"
 #include "engine/viewport/LitViewport.h"
 
 // Redlining, editing texts in place, and the clipboard.
+
+bool LitIsSeen(CLitModifiable& object) {
+    auto* const group = dynamic_cast<CLitKAssyGroup*>(&object);
+    return !group || IsBranchSeen(*group);
+}
 
 void CLitKSelectionManager::SetRedlineMode(bool on) {
     if (std::exchange(m_bRedlineMode, on) == on) return;
@@ -16,7 +22,7 @@ void CLitKSelectionManager::SetRedlineMode(bool on) {
 void CLitKSelectionManager::BeginTextEdit() {
     CLitKAssyGroup* const selected = GetSingleSelectedGroup();
     const LitRef<CLitActor> actor = selected ? selected->AsActor() : nullptr;
-    if (!actor || !actor->IsVisible() || actor->GetEffectiveAlpha() == 0) return;
+    if (!actor || !LitIsSeen(*actor)) return;
     if (!GetViewport() || GetTextEditing()) return;
     if (LitLockedProperties().Contains(QStringLiteral("Text.String"))) return;
     if (LitEditedDrawable::IsEditable(*actor)) CancelInteraction();
@@ -36,6 +42,14 @@ bool CLitKSelectionManager::Copy() {
 }
 
 bool CLitKSelectionManager::Cut() {
+    if (m_bLockSelection) return false;
+    const auto seen = LitMake<CLitSelection>();
+    for (CLitModifiable* const object : GetSelection()->GetList())
+        if (LitIsSeen(*object)) seen->Add(object);
+    return m_interaction->GetClipboard(m_pVornic).Cut(GetViewport(), *seen);
+}
+
+bool CLitKSelectionManager::CutWithHidden() {
     if (m_bLockSelection) return false;
     return m_interaction->GetClipboard(m_pVornic).Cut(GetViewport(), *GetSelection());
 }

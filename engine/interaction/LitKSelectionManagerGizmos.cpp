@@ -23,7 +23,7 @@ bool CLitKSelectionManager::RefreshSelection() {
     if (edit && &edit->GetEditedActor() != GetSingleSelectedGroup()) edit->ValidateTextEdit();
     const bool wasDragging = ClearGizmos();
     if (CLitGizmoFactory* const factory = GetConstraintServer())
-        for (const LitRef<CLitGizmo>& gizmo : factory->CreateForSelection(GetSelectedGroups()))
+        for (const LitRef<CLitGizmo>& gizmo : factory->CreateForSelection(GetSeenGroups()))
             AppendGizmo(gizmo.get());
     return wasDragging;
 }

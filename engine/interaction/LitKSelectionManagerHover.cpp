@@ -159,7 +159,7 @@ void CLitKSelectionManager::UpdateHoverList(const QPoint& point, bool linksOnly)
 
 void CLitKSelectionManager::UpdateHoveredDetails(const QPoint& point) {
     CLitActor* const actor = GetHighlightedActor();
-    if (!actor || actor->IsSelectionExcluded()) return;
+    if (!actor || IsPassedOver(*actor)) return;
     LitHover& hover = m_interaction->m_hover;
     hover.m_anchor = PickAnchor(*actor, GetAnchorPickArea(point));
     if (!hover.m_anchor && !actor->IsMouseDraggable() && m_nDragMode == LitDragMode::LIT_NORMAL)

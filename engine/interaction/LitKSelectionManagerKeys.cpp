@@ -107,7 +107,9 @@ void CLitKSelectionManager::WalkTree(int key) {
 void CLitKSelectionManager::DeleteSelection() {
     CancelInteraction();
     ClearGhosts();
-    CLitUICommands(nullptr, m_pVornic).DeleteActors(GetSelectedGroups());
+    Groups groups = GetSelectedGroups();
+    std::erase_if(groups, [](CLitKAssyGroup* group) { return !LitIsSeen(*group); });
+    CLitUICommands(nullptr, m_pVornic).DeleteActors(groups);
 }
 
 // Each press undoes one thing: a drag or stroke, the selection, then the modes.

@@ -19,7 +19,7 @@
 namespace {
 
 /// A gizmo that is released sooner, in milliseconds, stays on the pointer until the next press.
-constexpr int MANIPULATOR_HOLD_TIME = 500;
+constexpr std::uint32_t MANIPULATOR_HOLD_TIME = 500;
 /// A smaller band, in pixels a side, doesn't select the ground.
 constexpr int GROUND_BAND_SIDE = 15;
 
@@ -48,7 +48,7 @@ void CLitKSelectionManager::OnLButtonDown(const LitMouse& mouse) {
     state.m_bPressed = !FinishDrag(mouse);
     if (!state.m_bPressed) return UpdateCursor();
     state.m_pressPoint = state.m_lastPoint = mouse.m_point;
-    state.m_sincePress.start();
+    state.m_nPressTime = mouse.m_nTime;
     state.m_bRubberBandArmed = false;
     state.m_pendingSelection.clear();
     if (m_bLockSelection) return;
@@ -120,7 +120,8 @@ void CLitKSelectionManager::OnLButtonUp(const LitMouse& mouse) {
     });
     const bool isClick = IsClick(mouse.m_point);
     if (state.m_manipulator) {
-        if (!isClick && state.m_sincePress.elapsed() > MANIPULATOR_HOLD_TIME) FinishDrag(mouse);
+        if (!isClick && mouse.m_nTime - state.m_nPressTime > MANIPULATOR_HOLD_TIME)
+            FinishDrag(mouse);
         return;
     }
     const bool wasArmed = std::exchange(state.m_bRubberBandArmed, false);
@@ -137,7 +138,7 @@ void CLitKSelectionManager::OnLButtonUp(const LitMouse& mouse) {
                 SetHoveredSensors(picks);
         const LitRef<CLitActor> actor = GetHighlightedActor();
         if (actor && !(mouse.m_keys & COMBINING_KEYS) && FollowClickedLink(*actor)) return;
-        if (m_bLockSelection || (actor && actor->IsSelectionExcluded())) return;
+        if (m_bLockSelection || (actor && IsPassedOver(*actor))) return;
     }
     if (!state.m_pendingSelection.empty()) {
         LitValue<CLitSelection> pending;

@@ -3,6 +3,7 @@
 #include "engine/scene/actor/LitActor.h"
 
 #include <algorithm>
+#include <functional>
 #include <unordered_set>
 
 void CollectBranchActors(CLitAssyNode* node, std::vector<CLitActor*>& actors, bool intoActors) {
@@ -152,7 +153,26 @@ void KeepEntriesIn(std::vector<CLitActor*>& actors, const std::vector<CLitActor*
     std::erase_if(actors, [&known](const CLitActor* actor) { return !known.contains(actor); });
 }
 
-void KeepVisible(std::vector<CLitActor*>& actors) {
-    if (std::ranges::any_of(actors, &CLitActor::IsVisible))
-        std::erase_if(actors, [](const CLitActor* actor) { return !actor->IsVisible(); });
+// A cutting plane without any opacity still cuts.
+bool IsSeen(const CLitActor& actor) {
+    return actor.IsVisible() && (actor.IsCuttingPlane() || actor.GetEffectiveAlpha() != 0);
 }
+
+bool IsBranchSeen(CLitKAssyGroup& group) {
+    std::vector<CLitActor*> actors;
+    CollectBranchActors(&group, actors, false);
+    return actors.empty() ||
+           std::ranges::any_of(actors, [](const CLitActor* actor) { return IsSeen(*actor); });
+}
+
+template <class T>
+static void KeepIfAny(std::vector<T*>& objects, bool (*test)(T&)) {
+    const auto isKept = [test](T* object) { return test(*object); };
+    if (std::ranges::any_of(objects, isKept)) std::erase_if(objects, std::not_fn(isKept));
+}
+
+void KeepSeen(std::vector<CLitActor*>& actors) {
+    KeepIfAny<CLitActor>(actors, [](CLitActor& actor) { return IsSeen(actor); });
+}
+
+void KeepSeen(std::vector<CLitKAssyGroup*>& groups) { KeepIfAny(groups, &IsBranchSeen); }

@@ -39,5 +39,12 @@ CLitSelection::ObjectSet JoinWholeGroups(const CLitSelection::ObjectSet& objects
 std::vector<CLitKAssyGroup*> KeepTopLevel(const std::vector<CLitKAssyGroup*>& groups);
 /// Removes from `actors` those that `kept` doesn't hold.
 void KeepEntriesIn(std::vector<CLitActor*>& actors, const std::vector<CLitActor*>& kept);
-/// Removes the hidden ones, unless all are: then the user means them.
-void KeepVisible(std::vector<CLitActor*>& actors);
+/// Neither hidden nor fully transparent.
+bool IsSeen(const CLitActor& actor);
+/// An assembly is as long as one of its actors is, and without any.
+bool IsBranchSeen(CLitKAssyGroup& group);
+/// Remove those that aren't seen, unless none is: then the user means them.
+/// @{
+void KeepSeen(std::vector<CLitActor*>& actors);
+void KeepSeen(std::vector<CLitKAssyGroup*>& groups);
+/// @}

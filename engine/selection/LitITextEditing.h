@@ -32,19 +32,15 @@ public:
     virtual void OnCommand(LitEditCommand command) = 0;
     /// True when the pixel lies on the edited text.
     virtual bool IsOverText(const QPoint& pixel) const = 0;
-    /// While a menu is open, losing the focus doesn't end the edit.
-    /// @{
-    virtual void OnMenuOpened() = 0;
-    virtual void OnMenuClosed() = 0;
-    /// @}
     /// Ends the edit; a changed text becomes one step of the history.
     virtual void ValidateTextEdit() = 0;
     /// The document gets the text as it would at the end, and keeps it until the edit goes on.
-    /// Losing the focus meanwhile doesn't end the edit.
     /// @{
     virtual void PauseTextEdit() = 0;
     virtual void ResumeTextEdit() = 0;
     /// @}
+    /// The document shows its own text until then. False when the edit pauses already.
+    virtual bool RestTextEdit() = 0;
 
 protected:
     ~CLitITextEditing() = default;

@@ -102,6 +102,12 @@ void CLitKSelectionManager::FilterSelection(CLitSelection& selection) const {
     selection -= refused;
 }
 
+// The ground is turned and the table of parts is read, whether or not they can be selected.
+bool CLitKSelectionManager::IsPassedOver(const CLitActor& actor) const {
+    return actor.IsSelectionExcluded() || (!m_bSelectCollaboration && actor.IsSpecialActor() &&
+                                           !actor.IsGround() && !actor.IsBomVectorImage());
+}
+
 void CLitKSelectionManager::SetLastSelectedActor(CLitActor* actor) { m_lastSelectedActor = actor; }
 
 bool CLitKSelectionManager::IsAssemblyModeEffective() const {

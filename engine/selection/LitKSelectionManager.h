@@ -99,6 +99,9 @@ public:
     /// Annotations and other special actors can be selected.
     bool IsCollaborationFilterOn() const { return m_bSelectCollaboration; }
     void SetCollaborationFilter(bool on) { m_bSelectCollaboration = on; }
+    /// The mouse reaches what lies behind such an actor; only its link, if it has one, can be
+    /// clicked.
+    bool IsPassedOver(const CLitActor& actor) const;
     bool IsSelectionLocked() const { return m_bLockSelection; }
     void SetLockSelection(bool on) { m_bLockSelection = on; }
     /// The document's own setting, which its views record.
@@ -122,6 +125,8 @@ public:
     Actors GetSelectedActors() const;
     /// Actors are groups too.
     Groups GetSelectedGroups() const;
+    /// What is moved in the picture: without those that have been hidden since, unless all have.
+    Groups GetSeenGroups() const;
     std::set<CLitKAssyGroup*> GetSelectedGroupSet() const;
     std::set<CLitAssyGroup*> GetSelectedAssyGroupSet() const;
     Actors GetSelectedActorsByVisibility(std::int32_t mode) const;
@@ -132,7 +137,7 @@ public:
     Actors GetSelectedCuttingPlanes() const;
     bool HasSelectedActor() const;
     bool HasSelectedGroup() const;
-    /// Selected objects that aren't inside another selected group.
+    /// Of the seen groups, the actors that aren't inside another one.
     Actors GetTopLevelSelectedActors() const;
     /// The only member if it is a group or an actor, else null.
     CLitKAssyGroup* GetSingleSelectedGroup() const;
@@ -180,8 +185,8 @@ public:
     CLitAnchor* PickAnchor(CLitKAssyGroup& group, const QRect& area) const;
     /// The part that would be seen near the pixel without the given one; null for none.
     CLitActor* PickPartBehind(const CLitActor& cover, const QPoint& pixel) const;
-    /// The nearest recognised line or arc of the actor in the area, or null. It is placed in the
-    /// actor's coordinates.
+    /// The recognised line or arc of the actor that is nearest to the middle of the area, or null.
+    /// It is placed in the actor's coordinates. What isn't seen there can't be meant.
     LitForwardRef<CLitCurve> PickDrawable(CLitActor& actor, const QRect& area) const;
     /// Point and normal of the actor's surface under the pixel, in the world.
     std::optional<CLitAxis> GetSurfaceAxis(CLitActor& actor, const QPoint& pixel) const;
@@ -333,6 +338,8 @@ public:
     /// @{
     bool Copy();
     bool Cut();
+    /// For lists that show hidden objects, too.
+    bool CutWithHidden();
     bool Paste();
     bool CopyProperties();
     /// @}
@@ -361,12 +368,14 @@ private:
 
     // Hover
     /// The nearest object that isn't ghosted, followed by product information at the same depth.
-    Sensors PickSensors(const QRect& area, bool linksOnly, bool meshesOnly);
+    /// Tools also find what can't be selected.
+    Sensors PickSensors(const QRect& area, bool linksOnly, bool meshesOnly, bool forTools = false);
     void UpdateHoverList(const QPoint& point, bool linksOnly);
     void UpdateHoveredDetails(const QPoint& point);
     void NotifyHover(CLitSensor* former);
     void HideToolTip();
     CLitSensor* GetCursorOwner() const;
+    bool HasLink(const CLitActor& actor) const;
     bool IsOverLink() const;
     bool IsOverGroundRim() const;
 

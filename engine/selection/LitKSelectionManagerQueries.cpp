@@ -56,6 +56,12 @@ CLitKSelectionManager::Groups CLitKSelectionManager::GetSelectedGroups() const {
     return GetMembersOfClass<CLitKAssyGroup>(*GetSelection());
 }
 
+CLitKSelectionManager::Groups CLitKSelectionManager::GetSeenGroups() const {
+    Groups groups = GetSelectedGroups();
+    KeepSeen(groups);
+    return groups;
+}
+
 std::set<CLitKAssyGroup*> CLitKSelectionManager::GetSelectedGroupSet() const {
     const Groups groups = GetSelectedGroups();
     return {groups.begin(), groups.end()};
@@ -99,7 +105,7 @@ bool CLitKSelectionManager::HasSelectedGroup() const {
 
 SelectedActors CLitKSelectionManager::GetTopLevelSelectedActors() const {
     Actors actors;
-    for (CLitKAssyGroup* const group : KeepTopLevel(GetSelectedGroups()))
+    for (CLitKAssyGroup* const group : KeepTopLevel(GetSeenGroups()))
         if (CLitActor* const actor = group->AsActor()) actors.push_back(actor);
     return actors;
 }

@@ -13,6 +13,7 @@
 #include "platform/Xml.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -205,16 +206,22 @@ void CLitPropertyMap::CollectCommonProperties(CLitPropertySet& target) const {
 
 void CLitPropertyMap::WriteXml(const XmlElement& parent, bool byIdentifier) const {
     // Where the objects lie in memory decides nothing: equal documents give equal files.
-    std::vector<std::pair<QString, const CLitPropertySet*>> entries;
+    struct Entry {
+        QString m_name, m_ident;
+        const CLitPropertySet* m_pSet;
+    };
+    std::vector<Entry> entries;
     for (const auto& [object, set] : m_objects)
         if (set)
-            entries.emplace_back(byIdentifier ? object->GetIdent() : object->GetDisplayName(),
-                                 set.get());
-    std::ranges::stable_sort(entries, {}, &std::pair<QString, const CLitPropertySet*>::first);
-    for (const auto& [text, set] : entries) {
+            entries.push_back({byIdentifier ? QString() : object->GetDisplayName(),
+                               object->GetIdent(), set.get()});
+    std::ranges::stable_sort(
+        entries, {}, [](const Entry& entry) { return std::tie(entry.m_name, entry.m_ident); });
+    for (const Entry& entry : entries) {
         const XmlElement element = parent.appendElement("CLitModifiable");
-        element.setAttribute(byIdentifier ? "Ident" : "Name", text);
-        set->WriteXml(element);
+        if (!byIdentifier) element.setAttribute("Name", entry.m_name);
+        element.setAttribute("Ident", entry.m_ident);
+        entry.m_pSet->WriteXml(element);
     }
     if (!byIdentifier) return;
     for (const auto& [handle, set] : m_named) {
@@ -253,21 +260,16 @@ void CLitPropertyMap::ReadXml(const XmlElement& element, CLitObjGlobalServer* se
     std::vector<CLitModifiable*> objects;
     LitNamesakes namesakes;
     for (const XmlElement& child : element) {
-        const QString ident = child.attribute("Ident");
-        if (ident.isEmpty()) {
-            const QString name = child.attribute("Name");
-            if (name.isEmpty()) continue;
-            if (CLitModifiable* const object = server->FindByDisplayName(name))
-                record(object, child);
-            continue;
-        }
-
+        const QString ident = child.attribute("Ident"), name = child.attribute("Name");
         objects.clear();
-        server->CollectNamed(ident, matches, context, objects);
+        if (!ident.isEmpty()) server->CollectNamed(ident, matches, context, objects);
         if (objects.size() == 1) objects[0] = namesakes.GetNext(objects[0]);
+        if (objects.empty() && !name.isEmpty())
+            if (CLitModifiable* const object = server->FindByDisplayName(name))
+                objects.push_back(object);
         for (CLitModifiable* const object : objects)
             record(object, child);
-        if (!objects.empty()) continue;
+        if (!objects.empty() || ident.isEmpty()) continue;
 
         const LitRef<CLitPropertySet> set = ReadUserProperties(child, *server);
         set->CreateFromXml(child, *server);

@@ -249,7 +249,10 @@ QString CLitSelection::GetMembersText() const {
 void CLitSelection::SaveNamesXml(const XmlElement& parent) const {
     const XmlElement element = AppendElement(parent);
     const auto append = [&element](const CLitModifiable& object) {
-        element.appendElement("CLitModifiable").setAttribute("Name", object.GetDisplayName());
+        const XmlElement member = element.appendElement("CLitModifiable");
+        member.setAttribute("Name", object.GetDisplayName());
+        // Others may have the same name.
+        member.setAttribute("Ident", object.GetIdent());
     };
     if (m_order)
         for (const LitRef<CLitModifiable>& object : m_order->m_objects)
@@ -283,10 +286,14 @@ void CLitSelection::LoadXml(const XmlElement& element, CLitObjGlobalServer* serv
 
     ObjectList objects;
     if (element.child("CLitModifiable")) {
+        // An identifier means one object, a name alone all that have it.
         for (const XmlElement& child : element) {
             const QString name = child.attribute("Name");
-            if (name.isEmpty()) continue;
-            if (all)
+            if (CLitModifiable* const object = server->FindModifiable(child.attribute("Ident")))
+                objects.push_back(object);
+            else if (name.isEmpty())
+                continue;
+            else if (all)
                 server->CollectByDisplayName(name, objects);
             else
                 objects.push_back(server->FindByDisplayName(name));
@@ -300,14 +307,12 @@ void CLitSelection::LoadXml(const XmlElement& element, CLitObjGlobalServer* serv
     // What follows the last "#" counts only when there is something.
     if (idents.back().isEmpty()) idents.pop_back();
     for (const QStringView ident : idents) {
-        if (ident == u"-1")
-            objects.push_back(server->GetCurrentRoot());
+        if (CLitModifiable* const object = server->FindModifiable(ident.toString()))
+            objects.push_back(object);
         else if (all && ident.isEmpty())
             CollectTree(server->GetCurrentRoot(), objects);
         else if (all)
             server->CollectByName(ident.toString(), objects);
-        else
-            objects.push_back(server->FindModifiable(ident.toString()));
     }
     *this += objects;
 }

@@ -13,13 +13,22 @@ namespace {
 
 CLitColor ResolveColor(const std::optional<CLitColor>& color, float opacity) {
     CLitColor resolved = color.value_or(CLitColor(0, 0, 0));
-    resolved.m_nAlpha = std::uint8_t(std::clamp(opacity, 0.0f, 1.0f) * 255);
+    resolved.m_nAlpha = std::uint8_t(std::clamp(opacity, 0.0f, 1.0f) * resolved.m_nAlpha);
     return resolved;
 }
 
-CLitColor ResolveFillColor(const CLitVectorStyle& style, float alpha) {
-    return ResolveColor(style.m_fillColor,
-                        style.m_fillOpacity.value_or(1) * style.m_opacity * alpha);
+/// Nothing where nothing is painted.
+std::optional<CLitColor> ResolvePaintColor(const CLitVectorStyle& style, LitPaintMode mode,
+                                           const std::optional<CLitColor>& color, float opacity) {
+    using enum LitPaintMode;
+    const auto resolve = [&](const std::optional<CLitColor>& used) {
+        return ResolveColor(used, opacity * style.m_opacity);
+    };
+    if (mode == LIT_COLOR) return resolve(color);
+    if (mode == LIT_CURRENT) return resolve(style.m_color);
+    if (mode == LIT_LINE_FILL && style.m_lineFill) return resolve(style.m_lineFill);
+    if (mode == LIT_LINE_STROKE && style.m_lineStroke) return resolve(style.m_lineStroke);
+    return {};
 }
 
 std::vector<float> ScaleDashes(const CLitVectorStyle& style, float scale) {
@@ -34,12 +43,12 @@ LitVectoPaint ResolvePaint(const CLitVectorStyle& style, float alpha) {
     using enum LitPaintMode;
     LitVectoPaint paint;
     paint.m_fillRule = style.m_fillRule.value_or(LitFillRule::LIT_NON_ZERO);
-    if (style.m_fillMode != LIT_NONE) paint.m_fill = ResolveFillColor(style, alpha);
-    if (style.m_strokeMode == LIT_COLOR) {
-        const float opacity = style.m_strokeOpacity.value_or(1) * style.m_opacity;
-        paint.m_stroke = {.m_color = ResolveColor(style.m_strokeColor, opacity * alpha),
-                          .m_fWidth = style.m_strokeWidth.value_or(1)};
-    }
+    paint.m_fill = ResolvePaintColor(style, style.m_fillMode.value_or(LIT_COLOR), style.m_fillColor,
+                                     style.m_fillOpacity.value_or(1) * alpha);
+    if (const auto color =
+            ResolvePaintColor(style, style.m_strokeMode.value_or(LIT_NONE), style.m_strokeColor,
+                              style.m_strokeOpacity.value_or(1) * alpha))
+        paint.m_stroke = {.m_color = *color, .m_fWidth = style.m_strokeWidth.value_or(1)};
     return paint;
 }
 
@@ -69,6 +78,16 @@ CLitVectorStyle CLitVectorElement::Inherit(const CLitVectorStyle& inherited) con
     return style;
 }
 
+LitRef<CLitVectorElement> CLitVectorElement::Trim(const CLitBBox& box,
+                                                  const LitVectorPlace& place) {
+    CLitBBox bound = GetBound(place.m_style);
+    bound.Transform(place.m_matrix);
+    // Lines that frame the box lie on its border, but for the rounding of numbers.
+    const double margin = 0.001 * box.GetDiagonal();
+    const bool isSeen = bound.isEmpty() || bound.IntersectsFlat(box, margin);
+    return LitRef<CLitVectorElement>(isSeen ? this : nullptr);
+}
+
 // Groups
 
 CLitVectorGroup::CLitVectorGroup() = default;
@@ -83,12 +102,36 @@ LitVectorPlace CLitVectorGroup::GetChildPlace(const LitVectorPlace& place) const
             place.m_fLineScale * m_matrix.column(1).length()};
 }
 
+void CLitVectorGroup::RemoveOutside(const CLitBBox& box) {
+    m_children = FindInside(box, {m_style});
+}
+
+std::vector<LitRef<CLitVectorElement>>
+CLitVectorGroup::FindInside(const CLitBBox& box, const LitVectorPlace& place) const {
+    std::vector<LitRef<CLitVectorElement>> inside;
+    for (const LitRef<CLitVectorElement>& child : m_children)
+        if (const LitRef<CLitVectorElement> rest = child->Trim(box, place)) inside.push_back(rest);
+    return inside;
+}
+
+LitRef<CLitVectorElement> CLitVectorGroup::Trim(const CLitBBox& box, const LitVectorPlace& place) {
+    std::vector<LitRef<CLitVectorElement>> inside = FindInside(box, GetChildPlace(place));
+    if (inside == m_children) return LitRef<CLitVectorElement>(this);
+    if (inside.empty()) return nullptr;
+    const auto rest = LitMake<CLitVectorGroup>();
+    rest->m_style = m_style;
+    rest->m_matrix = m_matrix;
+    rest->m_id = m_id;
+    rest->m_children = std::move(inside);
+    return rest;
+}
+
 CLitBBox CLitVectorGroup::GetBound(const CLitVectorStyle& inherited) const {
-    const CLitVectorStyle style = Inherit(inherited);
+    const LitVectorPlace inside = GetChildPlace({inherited});
     CLitBBox bound(true);
     for (const LitRef<CLitVectorElement>& child : m_children)
-        bound.Merge(child->GetBound(style));
-    bound.Transform(m_matrix);
+        bound.Merge(child->GetBound(inside.m_style));
+    bound.Transform(inside.m_matrix);
     return bound;
 }
 
@@ -123,6 +166,25 @@ const CLitVectorMesh& CLitVectorGroup::GetMesh(bool smooth) const {
 
 void CLitVectorGroup::Draw(float pixelScale, float alpha, bool smooth) const {
     GetMesh(smooth).Draw(pixelScale, alpha);
+}
+
+// Markers
+
+LitVectorPlace CLitVectorMarker::GetChildPlace(const LitVectorPlace& place) const {
+    const CLitVectorStyle line = Inherit(place.m_style);
+    const float scale = m_bGrowsWithLine ? line.m_strokeWidth.value_or(1) : 1;
+    // What a marker doesn't state doesn't come from its line.
+    CLitVectorStyle style;
+    style.m_opacity = line.m_opacity;
+    CLitVectorStyle opaque = line;
+    opaque.m_opacity = 1;
+    const LitVectoPaint paint = ResolvePaint(opaque, 1);
+    style.m_lineFill = paint.m_fill;
+    if (paint.m_stroke) style.m_lineStroke = paint.m_stroke->m_color;
+    sglMatrixf matrix = place.m_matrix * m_matrix;
+    for (int axis = 0; axis < 2; ++axis)
+        matrix.setColumn(axis, matrix.column(axis) * scale);
+    return {style, matrix, place.m_fLineScale * m_matrix.column(1).length() * scale};
 }
 
 // Paths
@@ -237,7 +299,7 @@ void CLitVectorElementText::Export(const LitVectorExport& output,
         ToOutput({1, 0, 0}, output, place).distance(ToOutput({0, 0, 0}, output, place));
     output.m_writer.WriteText({.m_position = ToOutput(m_start, output, place),
                                .m_text = m_text,
-                               .m_color = ResolveFillColor(style, output.m_fAlpha),
+                               .m_color = paint.m_fill ? *paint.m_fill : paint.m_stroke->m_color,
                                .m_fFontSize = m_style.GetFontSize() * scale,
                                .m_family = m_style.m_fontFamily.value_or(QString()),
                                .m_bBold = m_style.m_bBold,

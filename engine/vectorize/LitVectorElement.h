@@ -49,6 +49,9 @@ public:
     virtual void CollectDashArrays(std::vector<std::vector<float>>& /*arrays*/,
                                    const LitVectorPlace& /*place*/) const {}
     virtual void AddToMesh(CLitVectorMeshBuilder& builder, const LitVectorPlace& place) const = 0;
+    /// The element itself, if it reaches into the box, to whose coordinates the place leads. Of a
+    /// group only what does so; null if nothing does.
+    virtual LitRef<CLitVectorElement> Trim(const CLitBBox& box, const LitVectorPlace& place);
 
     CLitVectorStyle m_style;
 
@@ -65,6 +68,9 @@ public:
     /// Later children are drawn over earlier ones. Null is ignored.
     void AddChild(const LitRef<CLitVectorElement>& element);
     const std::vector<LitRef<CLitVectorElement>>& GetChildren() const { return m_children; }
+    /// Takes out what lies wholly outside of the box, which is in the children's coordinates. What
+    /// other groups share stays there.
+    void RemoveOutside(const CLitBBox& box);
 
     /// Draws the finished tree in the current coordinates, with blending as the caller has set it.
     /// A line of width 1 is `pixelScale` pixels wide. `smooth` is for targets without
@@ -77,17 +83,38 @@ public:
     void CollectDashArrays(std::vector<std::vector<float>>& arrays,
                            const LitVectorPlace& place) const override;
     void AddToMesh(CLitVectorMeshBuilder& builder, const LitVectorPlace& place) const override;
+    LitRef<CLitVectorElement> Trim(const CLitBBox& box, const LitVectorPlace& place) override;
 
     /// From the children's coordinates to the parent's.
     sglMatrixf m_matrix;
     QString m_id;
 
+protected:
+    virtual LitVectorPlace GetChildPlace(const LitVectorPlace& place) const;
+
 private:
-    LitVectorPlace GetChildPlace(const LitVectorPlace& place) const;
+    std::vector<LitRef<CLitVectorElement>> FindInside(const CLitBBox& box,
+                                                      const LitVectorPlace& place) const;
 
     std::vector<LitRef<CLitVectorElement>> m_children;
     /// By `smooth`.
     mutable std::array<std::unique_ptr<CLitVectorMesh>, 2> m_meshes;
+};
+
+/// An arrowhead, or another sign that stands on a line. It has the style of that line, but its
+/// children only take over the opacity and the colours that they ask for.
+class CLitVectorMarker : public CLitVectorGroup {
+public:
+    /// It stays or goes as a whole.
+    LitRef<CLitVectorElement> Trim(const CLitBBox& box, const LitVectorPlace& place) override {
+        return CLitVectorElement::Trim(box, place);
+    }
+
+    /// By the width of the line's stroke.
+    bool m_bGrowsWithLine = true;
+
+protected:
+    LitVectorPlace GetChildPlace(const LitVectorPlace& place) const override;
 };
 
 /// Straight segments. Unless its style says otherwise, a path is filled in black, as if it were

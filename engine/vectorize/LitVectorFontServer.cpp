@@ -33,12 +33,18 @@ QString MakeSingleLine(QString text) {
     return text;
 }
 
-/// A text with right-to-left letters anywhere is a right-to-left paragraph.
-Qt::LayoutDirection GetParagraphDirection(const QString& text) {
-    const bool rightToLeft = std::ranges::any_of(text, [](QChar character) {
-        return character.direction() == QChar::DirR || character.direction() == QChar::DirAL;
-    });
-    return rightToLeft ? Qt::RightToLeft : Qt::LeftToRight;
+/// The text of the layout as one line that begins on the left.
+QTextLine LayOutLine(QTextLayout& layout) {
+    QTextOption option(Qt::AlignLeft | Qt::AlignAbsolute);
+    option.setWrapMode(QTextOption::NoWrap);
+    option.setTextDirection(CLitVectorFontServer::IsRightToLeft(layout.text()) ? Qt::RightToLeft
+                                                                               : Qt::LeftToRight);
+    option.setFlags(QTextOption::IncludeTrailingSpaces);
+    layout.setTextOption(option);
+    layout.beginLayout();
+    const QTextLine line = layout.createLine();
+    layout.endLayout();
+    return line;
 }
 
 std::shared_ptr<const LitGlyphShape> BuildGlyphShape(const QRawFont& font, std::uint32_t index) {
@@ -84,15 +90,8 @@ std::shared_ptr<const LitGlyphLine> CLitVectorFontServer::GetGlyphs(const QStrin
 
 LitGlyphLine CLitVectorFontServer::LayOut(const QString& text, const CLitLogFont& font) {
     const QFont outlineFont = MakeOutlineFont(font);
-    QTextOption option(Qt::AlignLeft | Qt::AlignAbsolute);
-    option.setWrapMode(QTextOption::NoWrap);
-    option.setTextDirection(GetParagraphDirection(text));
-    option.setFlags(QTextOption::IncludeTrailingSpaces);
     QTextLayout layout(MakeSingleLine(text), outlineFont);
-    layout.setTextOption(option);
-    layout.beginLayout();
-    const QTextLine line = layout.createLine();
-    layout.endLayout();
+    const QTextLine line = LayOutLine(layout);
 
     LitGlyphLine result{.m_glyphs = {}, .m_fAdvance = MeasureText(text, font)};
     for (const QGlyphRun& run : layout.glyphRuns()) {
@@ -125,4 +124,27 @@ void CLitVectorFontServer::ReleaseAll() {
 float CLitVectorFontServer::MeasureText(const QString& text, const CLitLogFont& font) {
     return float(QFontMetricsF(MakeOutlineFont(font)).horizontalAdvance(MakeSingleLine(text)) /
                  EM_PIXELS);
+}
+
+std::vector<LitTextStretch> CLitVectorFontServer::FindStretches(const QString& text, int from,
+                                                                int to, const CLitLogFont& font,
+                                                                float em) {
+    std::vector<LitTextStretch> stretches;
+    if (from >= to) return stretches;
+    QTextLayout layout(MakeSingleLine(text), MakeOutlineFont(font));
+    for (const QGlyphRun& run : LayOutLine(layout).glyphRuns(from, to - from)) {
+        const QRectF box = run.boundingRect();
+        const LitTextStretch stretch{float(box.left()) * em / EM_PIXELS,
+                                     float(box.right()) * em / EM_PIXELS, run.isRightToLeft()};
+        // Letters from several faces have the same box.
+        if (stretches.empty() || stretches.back().m_fLeft != stretch.m_fLeft)
+            stretches.push_back(stretch);
+    }
+    return stretches;
+}
+
+bool CLitVectorFontServer::IsRightToLeft(const QString& text) {
+    return std::ranges::any_of(text, [](QChar character) {
+        return character.direction() == QChar::DirR || character.direction() == QChar::DirAL;
+    });
 }

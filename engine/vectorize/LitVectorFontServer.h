@@ -42,6 +42,17 @@ struct LitGlyphLine {
     float m_fAdvance = 0;
 };
 
+/// Letters of a line that stand beside each other and are read in one direction, by their edges
+/// from the start of the base line.
+struct LitTextStretch {
+    float m_fLeft, m_fRight;
+    bool m_bRightToLeft;
+
+    float GetStart() const { return m_bRightToLeft ? m_fRight : m_fLeft; }
+    float GetEnd() const { return m_bRightToLeft ? m_fLeft : m_fRight; }
+    float GetMiddle() const { return (m_fLeft + m_fRight) / 2; }
+};
+
 /// Turns text into outlines and triangles. Each glyph of a face and style is built once, for all
 /// sizes. The geometry is plain memory: it needs no GL context and outlives the server.
 class CLitVectorFontServer : public CLitObject {
@@ -54,6 +65,12 @@ public:
     std::shared_ptr<const LitGlyphLine> GetGlyphs(const QString& text, const CLitLogFont& font);
     /// The advance of the same layout, in em units.
     static float MeasureText(const QString& text, const CLitLogFont& font);
+    /// Where the characters between two positions stand in that layout, for an em of the given
+    /// length. Several stretches where words of both directions meet.
+    static std::vector<LitTextStretch> FindStretches(const QString& text, int from, int to,
+                                                     const CLitLogFont& font, float em);
+    /// A text with right-to-left letters anywhere is read from the right.
+    static bool IsRightToLeft(const QString& text);
     /// Empties the cache.
     void ReleaseAll();
 

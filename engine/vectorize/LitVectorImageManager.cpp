@@ -1,6 +1,7 @@
 #include "engine/vectorize/LitVectorImageManager.h"
 
 #include "engine/document/core/LitManagerRegistrar.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitStyleSheets.h"
 #include "engine/vectorize/read/LitVectorImageLoaderSVG.h"
 #include "platform/Texts.h"
@@ -46,7 +47,9 @@ CLitVectorGroup* CLitVectorImageManager::LoadImage(const QString& path) {
         CacheImage(path, CLitVectorImageLoaderSVG(fonts).Load(path));
     else if (path.endsWith(u".cgm", Qt::CaseInsensitive))
         CacheImage(path, CLitVectorImageLoaderCGM().Load(path));
-    return FindImage(path);
+    CLitVectorGroup* const read = FindImage(path);
+    if (read && m_pVornic) m_pVornic->GetIOManager()->KeepDrawing(path);
+    return read;
 }
 
 CLitVectorGroup* CLitVectorImageManager::FindImage(const QString& path) const {
@@ -66,4 +69,7 @@ void CLitVectorImageManager::CacheImage(const QString& path, const LitRef<CLitVe
     m_images.emplace(path, group);
 }
 
-void CLitVectorImageManager::RemoveImage(const QString& path) { m_images.erase(path); }
+void CLitVectorImageManager::RemoveImage(const QString& path) {
+    m_images.erase(path);
+    if (m_pVornic) m_pVornic->GetIOManager()->ForgetDrawing(path);
+}

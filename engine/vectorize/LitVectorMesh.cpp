@@ -5,6 +5,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
+
 #include <GL/gl.h>
 
 namespace {
@@ -13,6 +15,54 @@ constexpr int GRID_SIZE = 256;
 
 CLitVectorMesh::Vertex MakeMeshVertex(const sglVec3f& point, const CLitColor& color) {
     return {{color.m_nRed, color.m_nGreen, color.m_nBlue, color.m_nAlpha}, {point.x, point.y}};
+}
+
+/// The line ends where it begins if it is closed.
+void AppendCorners(std::vector<CLitVectorMesh::Vertex>& corners, const LitContour& line,
+                   const CLitColor& color) {
+    constexpr float STRAIGHT = 0.98f; // flattened curves turn by less than 11 degrees
+    const std::size_t last = line.size() - 1;
+    for (std::size_t i = line[0] == line[last] ? 0 : 1; i < last; ++i) {
+        const sglVec3f in = line[i] - line[i ? i - 1 : last - 1], out = line[i + 1] - line[i];
+        if (in.dot(out) < STRAIGHT * in.length() * out.length())
+            corners.push_back(MakeMeshVertex(line[i], color));
+    }
+}
+
+/// Discs of that many pixels. GL's own points are squares with some drivers.
+void RoundCorners(const std::vector<CLitVectorMesh::Vertex>& corners, float width) {
+    constexpr int SIDES = 24;
+    sglMatrixf projection, modelView;
+    GLint area[4] = {};
+    glGetFloatv(GL_PROJECTION_MATRIX, projection.data());
+    glGetFloatv(GL_MODELVIEW_MATRIX, modelView.data());
+    glGetIntegerv(GL_VIEWPORT, area);
+    const sglMatrixf toScreen = projection * modelView;
+    const sglVec2f radius{width / float(area[2]), width / float(area[3])};
+
+    glMatrixMode(GL_PROJECTION);
+    glLoadIdentity();
+    glMatrixMode(GL_MODELVIEW);
+    glLoadIdentity();
+    for (const auto& [color, position] : corners) {
+        const sglVec4f place = toScreen * sglVec4f{position.x, position.y, 0, 1};
+        const sglVec3f middle = sglVec3f{place.x, place.y, place.z} / place.w;
+        if (!(place.w > 0) || std::abs(middle.x) > 1 + radius.x ||
+            std::abs(middle.y) > 1 + radius.y)
+            continue;
+        glColor4ubv(color.data());
+        glBegin(GL_POLYGON);
+        for (int i = 0; i < SIDES; ++i) {
+            const float angle = 2 * std::numbers::pi_v<float> * float(i) / SIDES;
+            glVertex3f(middle.x + radius.x * std::cos(angle), middle.y + radius.y * std::sin(angle),
+                       middle.z);
+        }
+        glEnd();
+    }
+    glMatrixMode(GL_PROJECTION);
+    glLoadMatrixf(projection.data());
+    glMatrixMode(GL_MODELVIEW);
+    glLoadMatrixf(modelView.data());
 }
 
 void DrawDashedBatch(const CLitVectorMesh::Batch& batch, int first, float pixelScale) {
@@ -82,6 +132,8 @@ void CLitVectorMesh::Draw(float pixelScale, float alpha) const {
             float width = batch.m_state.m_fWidth * pixelScale;
             ClampLineWidth(width);
             glLineWidth(width);
+            // First, so that none covers another line.
+            if (width > 2 && alpha == 1) RoundCorners(batch.m_corners, width);
             if (batch.m_strips.empty())
                 glDrawArrays(GL_LINES, first, count);
             else
@@ -182,7 +234,11 @@ void CLitVectorMeshBuilder::AddContours(const CLitVectorMesh::State& state,
         if (closed && !line.empty()) line.push_back(line.front());
         line.erase(std::unique(line.begin(), line.end()), line.end());
         if (line.size() < 2) continue;
-        if (dashed) batch.m_strips.push_back(int(line.size()));
+        // On translucent lines they would be darker dots.
+        if (dashed)
+            batch.m_strips.push_back(int(line.size()));
+        else if (state.m_fWidth > 0 && color.m_nAlpha == 255)
+            AppendCorners(batch.m_corners, line, color);
         for (std::size_t i = 0; i < line.size(); ++i) {
             const bool joinsSegments = !dashed && i > 0 && i + 1 < line.size();
             batch.m_vertices.insert(batch.m_vertices.end(), joinsSegments ? 2 : 1,

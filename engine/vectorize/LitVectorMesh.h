@@ -51,6 +51,8 @@ public:
         std::vector<Vertex> m_vertices = {};
         /// Vertex counts of dashed lines.
         std::vector<int> m_strips = {};
+        /// Where solid lines turn. They leave a notch there when they are wide.
+        std::vector<Vertex> m_corners = {};
         std::vector<Text> m_texts = {};
     };
 

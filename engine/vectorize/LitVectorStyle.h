@@ -9,7 +9,8 @@
 
 #include <optional>
 
-enum class LitPaintMode { LIT_COLOR, LIT_NONE };
+/// LIT_CURRENT is the style's own colour. A marker may be painted as its line is.
+enum class LitPaintMode { LIT_COLOR, LIT_CURRENT, LIT_LINE_FILL, LIT_LINE_STROKE, LIT_NONE };
 enum class LitTextAnchor { LIT_START, LIT_END, LIT_MIDDLE };
 
 /// How an element of a vector drawing is painted. What is unset comes from the groups above it.
@@ -21,6 +22,13 @@ struct CLitVectorStyle {
 
     /// From 0 to 1, of all that is painted.
     float m_opacity = 1;
+    /// Paints nothing by itself.
+    std::optional<CLitColor> m_color;
+    /// In a marker, of its line. Unset where the line has none.
+    /// @{
+    std::optional<CLitColor> m_lineFill;
+    std::optional<CLitColor> m_lineStroke;
+    /// @}
     std::optional<LitPaintMode> m_fillMode;
     std::optional<CLitColor> m_fillColor;
     std::optional<float> m_fillOpacity;

@@ -1,28 +1,13 @@
 #include "engine/viewport/LitKeptValues.h"
 
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitRestingValues.h"
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/selection/LitVisitModifiers.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "Fennix/property/LitPropertySet.h"
-
-namespace {
-
-/// What time changes and views give back: values that have one at rest.
-std::vector<std::int32_t> GetRestingIds(const CLitModifiable& object) {
-    std::vector<std::int32_t> ids;
-    std::vector<CLitProperty*> values;
-    if (object.GetNeutralSet()) object.GetNeutralSet()->GetProperties(values);
-    for (const CLitProperty* const value : values)
-        ids.push_back(value->GetNameID());
-    std::ranges::sort(ids);
-    return ids;
-}
-
-} // namespace
 
 LitKeptValues::LitKeptValues(CLitVornic& core, const CLitModifiableSet& objects)
     : m_keyframer(core.GetKeyframer()) {
@@ -44,7 +29,7 @@ LitKeptValues::LitKeptValues(CLitVornic& core)
 }
 
 void LitKeptValues::Keep(const LitRef<CLitModifiable>& object) {
-    const std::vector<std::int32_t> ids = GetRestingIds(*object);
+    const std::vector<std::int32_t> ids = LitGetRestingIds(*object);
     if (ids.empty() || m_values.count(object)) return;
     CLitPropertyIdMap& values = m_values[object];
     LitVisitModifiers(*object, ids, true, [&values](const CLitIModifier& modifier) {

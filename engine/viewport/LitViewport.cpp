@@ -202,20 +202,30 @@ bool CLitViewport::ForwardsCameraEvents() const {
                      actor->IsTargetAnchorAttached() || m_navigator->IsLinkedToCameraActor());
 }
 
-void CLitViewport::OnCameraLocationChanged(CLitActor*, CLitPropLocation* location) {
-    if (m_navigator && ForwardsCameraEvents()) m_navigator->FollowLocation(location);
+void CLitViewport::OnCameraLocationChanged(CLitActor* camera, CLitPropLocation* location) {
+    if (m_navigator && ForwardsCameraEvents())
+        m_navigator->FollowCamera(static_cast<const CLitCameraActor&>(*camera), location);
 }
 
-void CLitViewport::OnCameraProjectionChanged(CLitActor*, CLitProp<bool>* on) {
-    if (m_navigator && ForwardsCameraEvents()) m_navigator->SetPerspective(on);
+void CLitViewport::OnCameraProjectionChanged(CLitActor* camera, CLitProp<bool>* on) {
+    if (!on || !m_navigator || !ForwardsCameraEvents()) return;
+    // When an animation gets its camera back, the kind of projection stays the user's: the lens
+    // comes with the location.
+    const CLitVornic& core = *GetVornic();
+    const bool isPutBack = core.IsAnimationMode() && !core.IsChangingView() &&
+                           core.GetKeyframer() && core.GetKeyframer()->IsPlaying();
+    if (!isPutBack || !camera->HasTracks() || camera->GetTrack(on->GetID()))
+        m_navigator->SetPerspective(on);
 }
+
+// While an animation plays, the lens comes with the location.
 
 void CLitViewport::OnCameraHeightChanged(CLitActor*, CLitPropNumerical<float>* height) {
-    if (m_navigator && ForwardsCameraEvents()) m_navigator->SetHeight(height);
+    if (m_navigator && ForwardsCameraEvents() && !IsPlaying()) m_navigator->SetHeight(height);
 }
 
 void CLitViewport::OnCameraFovChanged(CLitActor*, CLitPropNumerical<float>* fov) {
-    if (m_navigator && ForwardsCameraEvents()) m_navigator->SetFov(fov);
+    if (m_navigator && ForwardsCameraEvents() && !IsPlaying()) m_navigator->SetFov(fov);
 }
 
 // The lens

@@ -26,7 +26,6 @@
 #include <QEvent>
 #include <QGuiApplication>
 #include <QScopedValueRollback>
-#include <QTimer>
 #include <QWindow>
 
 #include <algorithm>
@@ -37,6 +36,8 @@
 namespace {
 
 constexpr int REDRAW_DELAY = 500;
+/// Commands chosen in a menu come a little after it has gone.
+constexpr int COMMAND_DELAY = 100;
 constexpr int THUMBNAILS_DELAY = 300;
 /// Before work that would keep a user waiting who only paused.
 constexpr std::chrono::seconds LONG_REST{1};
@@ -83,6 +84,10 @@ void LeaveTrail(const CLitViewport& viewport) {
 void RedrawUnlessPressed(CLitViewport& viewport, int mode) {
     const LitYieldingPicture picture(viewport.GetWindow());
     viewport.RedrawNow(mode);
+    // The key that has given up high quality does nothing else, unless it is for a dialog.
+    if (LitYieldingPicture::IsGivenUp() && !QApplication::activeModalWidget() &&
+        platform::escapeWaiting())
+        platform::takeEscape();
 }
 
 /// Frames come by themselves while an animation plays, unless it waits for a dialog.
@@ -98,10 +103,6 @@ void CLitViewport::Scheduler::Request() {
     if (std::exchange(m_bRequested, true)) return;
     // Held back with the input while a frame looks for it.
     QCoreApplication::postEvent(this, new QEvent(QEvent::UpdateRequest));
-}
-
-void CLitViewport::Scheduler::RequestLater() {
-    QTimer::singleShot(REDRAW_DELAY, this, &Scheduler::Request);
 }
 
 bool CLitViewport::Scheduler::event(QEvent* event) {
@@ -139,6 +140,9 @@ void CLitViewport::OnPaint() {
         if (selections && selections->GetPulsingActors().GetPeriod())
             selections->RestartPulseTimer();
         m_pManager->Send(&CLitIObsViewportManager::OnFirstPaint, m_pManager);
+    } else if (m_requestedRedraw && m_picture == Picture::LIT_NONE) {
+        // A picture that was put off for a menu. What was chosen there may need another one.
+        m_scheduler->RequestLater(COMMAND_DELAY);
     } else if (!IsRedrawLocked() || m_picture != Picture::LIT_NONE) {
         PushRedrawLock(false);
         RedrawUnlessPressed(*this, LIT_REDRAW_REPAINT);
@@ -155,9 +159,9 @@ void CLitViewport::Redraw(int mode) {
     if (IsPresentLocked()) return RedrawNow(mode);
     if (mode == LIT_REDRAW_HIGH_QUALITY) return RedrawUnlessPressed(*this, mode);
     if (!CanRedraw()) return;
-    // Modes that make more of the picture anew have the lower numbers. One in high quality was put
-    // off, and makes everything anew.
-    if (m_requestedRedraw != LIT_REDRAW_HIGH_QUALITY)
+    // Modes that make more of the picture anew have the lower numbers. One in high quality that was
+    // put off does so too, but only for the scene as it was.
+    if (m_requestedRedraw != LIT_REDRAW_HIGH_QUALITY || mode == LIT_REDRAW_FULL)
         m_requestedRedraw = std::min(mode, m_requestedRedraw.value_or(mode));
     m_scheduler->Request();
 }
@@ -172,9 +176,9 @@ void CLitViewport::RunRequestedRedraw() {
     if (IsRedrawLocked()) return;
     const LitRef<CLitViewport> held(this);
     const bool frame = std::exchange(m_bFrameRequested, false);
-    const std::optional<int> mode = std::exchange(m_requestedRedraw, {});
     // Only a whole picture makes up for a frame.
-    if (frame && (mode != LIT_REDRAW_FULL || !CanRedraw())) Draw();
+    if (frame && (m_requestedRedraw != LIT_REDRAW_FULL || !CanRedraw())) Draw();
+    const std::optional<int> mode = std::exchange(m_requestedRedraw, {});
     // The frame of a moving camera needs no repaint, which would end the move.
     const bool moves = frame && m_navigator && m_navigator->IsBusy();
     if (mode && !(moves && mode == LIT_REDRAW_REPAINT)) RedrawUnlessPressed(*this, *mode);
@@ -185,9 +189,9 @@ void CLitViewport::RunRequestedRedraw() {
 
 void CLitViewport::CatchUp() {
     const LitYieldingPicture finished(nullptr);
-    if (m_bFrameRequested || m_requestedRedraw == LIT_REDRAW_FULL ||
-        m_requestedRedraw == LIT_REDRAW_HIGH_QUALITY)
-        RunRequestedRedraw();
+    // Nobody who reads the picture waits for high quality.
+    if (m_requestedRedraw == LIT_REDRAW_HIGH_QUALITY) m_requestedRedraw = LIT_REDRAW_FULL;
+    if (m_bFrameRequested || m_requestedRedraw == LIT_REDRAW_FULL) RunRequestedRedraw();
     // After a change of size the whole scene is only drawn when the window rests.
     if (m_picture != Picture::LIT_NONE && m_pictureSize != GetSize()) RedrawNow(LIT_REDRAW_FULL);
 }
@@ -230,7 +234,7 @@ void CLitViewport::RedrawNow(int mode) {
         KillTimer(LIT_TIMER_REDRAW);
         m_requestedRedraw.reset();
         m_bFrameRequested = false;
-        if (LitYieldingPicture::Begin()) {
+        if (LitYieldingPicture::Begin(mode == LIT_REDRAW_HIGH_QUALITY)) {
             DrawWholeScene(mode == LIT_REDRAW_HIGH_QUALITY);
             if (!LitYieldingPicture::HasYielded()) LeaveTrail(*this);
             LitIOverlays* const overlays = m_renderer->GetOverlays();
@@ -241,10 +245,10 @@ void CLitViewport::RedrawNow(int mode) {
             // What is in the window stays until the program rests. Whoever reads the picture before
             // has it finished first.
             m_picture = Picture::LIT_NONE;
-            m_requestedRedraw = mode;
+            m_requestedRedraw = LitYieldingPicture::IsGivenUp() ? LIT_REDRAW_FULL : mode;
             m_bHurried |= m_bDraft;
             KillTimer(LIT_TIMER_REDRAW);
-            return m_scheduler->RequestLater();
+            return m_scheduler->RequestLater(REDRAW_DELAY);
         }
         if (CLitSceneManager* const scene = m_renderer->GetSceneManager();
             scene && CLitPreferences::GetInstance().GetStatsDisplay())
@@ -269,6 +273,11 @@ void CLitViewport::Draw(bool overlay, bool present, bool intoFrameBuffer) {
         return;
     const LitCurrentRC current(m_renderContext.get());
     if (!current) return;
+    // The user has gone on: an ordinary picture follows when that rests.
+    if (present && m_requestedRedraw == LIT_REDRAW_HIGH_QUALITY) {
+        m_requestedRedraw.reset();
+        RedrawLater();
+    }
     // Where several samples a pixel make a hand wait, edges are smooth again when it rests.
     if (present && m_fFps < FLUENT_FPS) m_bDraft = true;
     // What isn't for the screen is drawn whole, also right after a hurried move.

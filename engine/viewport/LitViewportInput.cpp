@@ -205,6 +205,8 @@ void CLitViewport::OnMouseMove(const LitMouse& mouse) {
     m_navigator->FollowButtons(mouse);
     if (m_savedMode) EndTemporaryNavigation(mouse);
     if (!m_navigator || m_lastMouse == mouse.m_point) return;
+    // What lies below the pointer is found in the picture, which still has to come.
+    if (m_requestedRedraw == LIT_REDRAW_HIGH_QUALITY && mouse.m_buttons == Qt::NoButton) return;
     m_lastMouse = mouse.m_point;
     m_bLeftClickPending = false;
     m_pManager->SetPointerViewport(this);

@@ -233,7 +233,7 @@ bool CLitViewport::TogglePlay(bool paused) {
     if (keyframer->IsRunning() || (paused && keyframer->IsAutoPlayArmed()))
         keyframer->Stop(true);
     else if (keyframer->GetLastKeyTime() >= 1)
-        keyframer->PlayAgain(); // returns when it is over
+        keyframer->StartAgain();
     else
         return false;
     return true;
@@ -261,30 +261,36 @@ void CLitViewport::ToggleInertia() {
     if (m_navigator->IsRotationLocked()) return;
     CLitPreferences& preferences = CLitPreferences::GetInstance();
     preferences.SetCameraInertia(!preferences.GetCameraInertia());
-    if (preferences.GetCameraInertia()) {
-        SetInteractionMode(LitViewportMode::LIT_NAVIGATE);
-        m_navigator->SetMode(LIT_NAVIGATION_ROTATE, true);
+    // Clicks go on with what they are for: whoever pressed the key by mistake wants nothing else.
+    if (preferences.GetCameraInertia())
         m_navigator->StartInertia(false);
-    } else {
+    else
         m_navigator->StopInertia();
-    }
     preferences.SavePreferences(false, true, false);
 }
 
-// One step a press, with a frame; the release finishes the move.
+// One step a press, with a frame. Those that follow each other closely are one move, which takes
+// hold of what lies under the pointer as a drag does.
 void CLitViewport::KeyboardNavigate(int key) {
+    const bool horizontal = key == Qt::Key_Left || key == Qt::Key_Right;
+    const Qt::KeyboardModifiers keys = QGuiApplication::keyboardModifiers();
+    const bool rolls = horizontal && keys & Qt::ShiftModifier;
+    if (!(keys & (Qt::ControlModifier | Qt::AltModifier)) && !rolls) return;
+    if (m_navigator->IsBusy()) m_navigator->CancelInteraction(); // the wheel has done its part
+    const std::optional<QPoint> pointer = GetCursorPos();
+    if (pointer && !m_navigator->HasUnrecordedMove()) m_navigator->PickPivot(*pointer);
+
     const CLitPreferences& preferences = CLitPreferences::GetInstance();
     const float sign = key == Qt::Key_Left || key == Qt::Key_Up ? -1.0f : 1.0f;
     const float angle =
         sign * float(preferences.GetKeyboardRotation()) * std::numbers::pi_v<float> / 180;
     const float step = sign * float(preferences.GetKeyboardTranslation() * GetPixelRatio());
-    const bool horizontal = key == Qt::Key_Left || key == Qt::Key_Right;
-    const Qt::KeyboardModifiers keys = QGuiApplication::keyboardModifiers();
     if (keys & Qt::ControlModifier) {
         m_navigator->Orbit(horizontal ? angle : 0, horizontal ? 0 : angle);
     } else if (keys & Qt::AltModifier) {
         m_navigator->PanByPixels(horizontal ? step : 0, horizontal ? 0 : step);
-    } else if (horizontal && keys & Qt::ShiftModifier) {
+    } else {
         m_navigator->Roll(angle);
     }
+    if (!m_navigator->HasUnrecordedMove()) m_navigator->UpdateTargetDistance(); // it is locked
 }

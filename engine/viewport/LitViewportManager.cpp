@@ -385,7 +385,8 @@ std::optional<sglVec3f> CLitViewportManager::GetPointOnViewPlane(const QPoint& p
 }
 
 bool CLitViewportManager::CanDrawCurrent() const {
-    return m_pCurrent && !m_pCurrent->IsRedrawLocked();
+    return m_pCurrent && !m_pCurrent->IsRedrawLocked() && m_pCurrent->WasPainted() &&
+           m_pCurrent->GetWindow() && m_pCurrent->GetWindow()->isVisible();
 }
 
 bool CLitViewportManager::SetInTransition(bool on) { return std::exchange(m_bInTransition, on); }
@@ -541,9 +542,6 @@ void CLitViewportManager::ReadXml(const platform::XmlElement& element) {
 void CLitViewportManager::CollectFileReferences(std::set<QString>& files) const {
     for (const auto& viewport : m_viewports)
         viewport->CollectFileReferences(files);
-    for (std::int32_t kind = CLitView::LIT_VIEW; kind <= CLitView::LIT_CAD_PMI_VIEW; ++kind)
-        for (const LitRef<CLitView>& view : GetViews(kind))
-            view->CollectFileReferences(files);
     if (const QString logo = GetBkLogoPath(); !logo.isEmpty()) files.insert(logo);
 }
 

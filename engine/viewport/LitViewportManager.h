@@ -149,7 +149,7 @@ public:
     /// The point under a pixel of the current viewport on the plane through a point that faces the
     /// viewer; empty without a viewport.
     std::optional<sglVec3f> GetPointOnViewPlane(const QPoint& pixel, const sglVec3f& through) const;
-    /// There is a current viewport, and it isn't locked.
+    /// There is a current viewport that was painted, its window is shown, and it isn't locked.
     virtual bool CanDrawCurrent() const;
     /// Marks that a smooth transition is running; returns the former value.
     bool SetInTransition(bool on);

@@ -319,8 +319,8 @@ void CLitViewportManager::MakeViewThumbnails(bool useCache, bool missingOnly) {
     });
     float done = 0;
     for (const LitRef<CLitView>& view : missing) {
-        // The rest comes when the user rests again.
-        if (missingOnly && platform::actionWaiting()) {
+        // What is missing then comes when the user rests again.
+        if (missingOnly ? platform::actionWaiting() : platform::escapeWaiting()) {
             m_bThumbnailsValid = false;
             break;
         }
@@ -328,12 +328,10 @@ void CLitViewportManager::MakeViewThumbnails(bool useCache, bool missingOnly) {
         if (bar) bar->Advance(1);
         if (!tour) tour.emplace(*m_pVornic);
         tour->Show(view);
-        const LitForwardRef<CLitBufferColor> picture =
-            CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT);
+        const bool isMade = m_pVornic->GetViewManager()->MakeThumbnail(*m_pCurrent, *view);
         // Nothing that is painted now tells of the view.
         if (missingOnly) tour.reset();
-        if (!picture) continue;
-        view->SetThumbnail(picture.get(), true);
+        if (!isMade) continue;
         Send(&CLitIObsViewportManager::OnViewThumbnailChanged, this, std::cref(*view));
         if (!missingOnly) continue;
         // The viewports keep what the user sees.

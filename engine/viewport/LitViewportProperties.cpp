@@ -156,6 +156,12 @@ LitRef<Property> Limit(const LitRef<Property>& property, typename Property::Valu
     return property;
 }
 
+template <class Property>
+LitRef<Property> In(LitPlainUnit unit, const LitRef<Property>& property) {
+    property->SetPlainUnit(unit);
+    return property;
+}
+
 struct Item {
     std::uint32_t m_nValue;
     std::int32_t m_nLabel;
@@ -317,9 +323,10 @@ void CLitViewport::AddDepthOfField(Listing& properties) {
         Make<Flag>(u"Viewport.OnIdleDepthOfField", effects.m_bDepthOfField,
                    {LABEL_DEPTH_OF_FIELD, GROUP_DEPTH_OF_FIELD}));
     properties.Add<&Store<Float, &CLitRenderer::Effects::m_fDepthOfFieldSize>>(
-        Limit(Make<Float>(u"Viewport.OnIdleDepthOfField.Size", effects.m_fDepthOfFieldSize,
-                          {LABEL_DEPTH_OF_FIELD_SIZE, GROUP_DEPTH_OF_FIELD}),
-              0, 0.1f));
+        In(LitPlainUnit::Radian,
+           Limit(Make<Float>(u"Viewport.OnIdleDepthOfField.Size", effects.m_fDepthOfFieldSize,
+                             {LABEL_DEPTH_OF_FIELD_SIZE, GROUP_DEPTH_OF_FIELD}),
+                 0, 0.1f)));
     // Each pass is a whole frame: a document doesn't get more of them than the grid offers.
     static constexpr std::int32_t FEWEST = 8, MOST = 64;
     properties.Add<[](CLitViewport& viewport, Count* property) {
@@ -425,10 +432,11 @@ void CLitViewport::AddGroundShadow(Listing& properties) {
         Make<Flag>(u"Viewport.Render.GroundShadows", shadowsOn,
                    {LABEL_GROUND_SHADOW, GROUP_EFFECTS, NO_ORDER, STILL | HIDDEN | UNSAVED}));
     properties.Add<&SetGround<CLitPropUChar>>(
-        Limit(Make<CLitPropUChar>(u"Viewport.Render.GroundShadowsNbPass",
-                                  std::uint8_t(scene ? scene->GetGroundShadowPasses() : 0),
-                                  {LABEL_SOFT_SHADOW, GROUP_EFFECTS, 4, STILL | UNSAVED}),
-              2, 32),
+        In(LitPlainUnit::None,
+           Limit(Make<CLitPropUChar>(u"Viewport.Render.GroundShadowsNbPass",
+                                     std::uint8_t(scene ? scene->GetGroundShadowPasses() : 0),
+                                     {LABEL_SOFT_SHADOW, GROUP_EFFECTS, 4, STILL | UNSAVED}),
+                 2, 32)),
         shadowsOn);
 }
 
@@ -455,9 +463,10 @@ void CLitViewport::AddEffects(Listing& properties) {
               1, 10),
         !custom && effects.m_bAmbientOcclusion);
     properties.Add<&Store<Float, &CLitRenderer::Effects::m_fAmbientOcclusionRadius>>(
-        Limit(Make<Float>(u"Viewport.Render.SSAO.Radius", effects.m_fAmbientOcclusionRadius,
-                          {LABEL_OCCLUSION_RADIUS, GROUP_EFFECTS, 10, COMPLETE, marks}),
-              1, 50),
+        In(LitPlainUnit::Pixel,
+           Limit(Make<Float>(u"Viewport.Render.SSAO.Radius", effects.m_fAmbientOcclusionRadius,
+                             {LABEL_OCCLUSION_RADIUS, GROUP_EFFECTS, 10, COMPLETE, marks}),
+                 1, 50)),
         !custom && effects.m_bAmbientOcclusion);
     properties.Add<&Store<Flag, &CLitRenderer::Effects::m_bGlow>>(Make<Flag>(
         u"Viewport.Render.HLGlow", effects.m_bGlow, {LABEL_GLOW, GROUP_EFFECTS, 11, STILL, marks}));

@@ -29,6 +29,9 @@ public:
     CLitCADView(CLitVornic* core, std::int32_t type);
 
     std::size_t GetObjectSize() const override { return sizeof(CLitCADView); }
+    std::size_t GetMemoryUsage() const override {
+        return CLitView::GetMemoryUsage() + CLitKAssyGroup::GetMemoryUsage();
+    }
     /// With an identifier of its own.
     CLitCADView* Clone() const override;
     std::uint32_t GetKinds() const override { return LIT_KIND_CAD_VIEW; }

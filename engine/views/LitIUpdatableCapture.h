@@ -11,6 +11,9 @@ public:
     /// Takes the picture again; the viewport shows the same before and after. False when it
     /// couldn't be taken.
     virtual bool Update() = 0;
+    /// It lies on the sheet of the animation, and at the same place of all views to which such
+    /// pictures lead.
+    virtual bool LeadsOn() const = 0;
     /// That step deletes the actor and all the others: a view that only feeds their pictures goes
     /// with them.
     virtual void ReleaseView(CLitCmdComposite& step, const std::vector<CLitAssyNode*>& gone) = 0;

@@ -12,8 +12,10 @@
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/storage/io/LitFileErrors.h"
+#include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitPresentState.h"
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -69,12 +71,26 @@ bool IsProgram(const QString& path) {
     });
 }
 
+/// What another program saved in a file that only passes would be lost with it. A program that
+/// can't write there says so, and offers another place.
+void ProtectPassingFile(const QString& path) {
+    constexpr auto WRITE =
+        QFile::WriteOwner | QFile::WriteUser | QFile::WriteGroup | QFile::WriteOther;
+    if (QFileInfo(path).isFile() && LitIsPassingFile(path))
+        QFile::setPermissions(path, QFile::permissions(path) & ~WRITE);
+}
+
 QUrl GetAddress(const QString& target) {
     if (target.contains(u"://") || target.startsWith(u"mailto:", Qt::CaseInsensitive))
         return QUrl(target);
     if (target.startsWith(u"www.", Qt::CaseInsensitive) && !QFileInfo::exists(target))
         return QUrl("http://" + target);
     return QUrl::fromLocalFile(target);
+}
+
+/// Links of other kinds may be for the page or the program around the player, which hears of them.
+bool IsForEveryone(const QUrl& address) {
+    return QStringList{"http", "https", "ftp", "mailto"}.contains(address.scheme());
 }
 
 /// Remote files that are fetched for the programs that show them. A browser fetches a page itself,
@@ -153,8 +169,9 @@ void CLitLinkManager::Activate(const CLitLink& link) {
 
 bool CLitLinkManager::Follow(CLitLink& link) {
     QString target = GetRest(link.m_strValue, QStringLiteral("file://"));
-    if (const CLitIOManager* const io = m_pVornic->GetIOManager())
-        if (const QString file = io->FindResourceFile(target); !file.isEmpty()) target = file;
+    if (CLitIOManager* const io = m_pVornic->GetIOManager())
+        if (const QString file = io->FindResourceFile(target); !file.isEmpty())
+            target = LitFindPresentState(*io, target, file);
     const QString scheme = GetScheme(target);
     const QString rest = GetRest(target, scheme);
     const LitRef<CLitVornic> core(m_pVornic);
@@ -215,12 +232,9 @@ bool CLitLinkManager::Step(const QString& reference) {
     }
     const std::int32_t time = marker->GetTime(), present = std::int32_t(keyframer->GetTime());
     if (forward && time >= present) {
-        keyframer->AfterPlayback([keyframer, time] {
-            const LitRef<CLitVornic> core = keyframer->GetVornic();
-            if (!core) return;
-            core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
-            keyframer->Play(true, false, std::int32_t(keyframer->GetTime()), time);
-        });
+        keyframer->Stop();
+        m_pVornic->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+        keyframer->Start(true, false, std::int32_t(keyframer->GetTime()), time);
         return true;
     }
     const auto command = LitMake<CLitCmdChangeTimePos>(keyframer);
@@ -246,23 +260,20 @@ void CLitLinkManager::PlayFrom(const QString& label, bool toNextMarker) {
     const CLitMarker* const marker =
         label.isEmpty() ? nullptr : keyframer->FindMarkerByReference(label);
     const std::int32_t time = marker ? marker->GetTime() : -1;
-    keyframer->AfterPlayback([keyframer, time, toNextMarker] {
-        const LitRef<CLitVornic> core = keyframer->GetVornic();
-        if (!core) return;
-        core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
-        if (time >= 0) {
-            const auto command = LitMake<CLitCmdChangeTimePos>(keyframer);
-            command->SetFrame(time);
-            command->Apply();
-        }
-        constexpr int CROSS = 11001;
-        if (CLitViewport* const viewport = core->GetCurrentViewport()) viewport->SetCursor(CROSS);
-        // Who asks for a marker at the end wants to see that one.
-        if (time >= 0)
-            keyframer->Play(toNextMarker);
-        else
-            keyframer->PlayAgain(toNextMarker);
-    });
+    keyframer->Stop();
+    m_pVornic->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    if (time >= 0) {
+        const auto command = LitMake<CLitCmdChangeTimePos>(keyframer);
+        command->SetFrame(time);
+        command->Apply();
+    }
+    constexpr int CROSS = 11001;
+    if (CLitViewport* const viewport = m_pVornic->GetCurrentViewport()) viewport->SetCursor(CROSS);
+    // Who asks for a marker at the end wants to see that one.
+    if (time >= 0)
+        keyframer->Start(toNextMarker);
+    else
+        keyframer->StartAgain(toNextMarker);
 }
 
 bool CLitLinkManager::OpenFile(CLitLink& link) {
@@ -319,8 +330,12 @@ void CLitLinkManager::OpenWithSystem(const QString& target) {
             LitMake<CLitError>(CLitError::LIT_FILE_FAILED, platform::text(textProgram, {target}));
         return m_pVornic->Send(&CLitIObsError::OnError, m_pVornic, error.get());
     }
-    if (!QDesktopServices::openUrl(address) && address.isLocalFile())
+    if (address.isLocalFile()) ProtectPassingFile(address.path());
+    if (QDesktopServices::openUrl(address)) return;
+    if (address.isLocalFile())
         LitReportFileError(m_pVornic, LIT_FILE_UNKNOWN_KIND, {target});
+    else if (IsForEveryone(address))
+        LitReportFileError(m_pVornic, LIT_ADDRESS_NOT_OPENED, {target});
 }
 
 LitRef<CLitTexture> CLitLinkManager::GetLinkIcon(const CLitLink& link) const {

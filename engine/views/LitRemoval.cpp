@@ -4,23 +4,31 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitCmdKeepValues.h"
 #include "engine/commands/history/LitCmdComposite.h"
-#include "engine/commands/keys/LitCmdChangeNeutralProperties.h"
 #include "engine/commands/keys/LitCmdChangeTracks.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitIUpdatableCapture.h"
+#include "engine/views/LitView.h"
 #include "Fennix/property/LitPropEnum.h"
-#include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
+
+#include <QSet>
+
+#include <algorithm>
 
 namespace {
 
-/// What a removal does to the viewports that look through the removed cameras, now, at rest or at
-/// some time of the animation: they get their own camera back.
+/// What a removal does to the viewports that look through the removed cameras, now, at rest, in a
+/// view or at some time of the animation: they get their own camera back.
 class CameraLeaving {
 public:
     CameraLeaving(const CLitVornic& core, const std::vector<CLitAssyNode*>& gone) : m_core(core) {
@@ -30,21 +38,26 @@ public:
     }
 
     void AddCommandsTo(CLitCmdComposite& composite) const {
+        if (m_cameras.empty()) return;
         const auto values = LitMake<CLitCmdChangePropertyMap>(m_core.GetPropertyManager());
+        const auto kept = LitMake<CLitCmdKeepValues>(m_core.GetPropertyManager());
         const auto tracks = LitMake<CLitCmdChangeTracks>(m_core.GetKeyframer());
         for (const auto& viewport : m_core.GetViewportManager()->GetViewports()) {
             if (const CLitProperty* const rest = viewport->GetNeutralProperty(m_nId);
-                NamesCamera(rest)) {
-                const auto own = LitMake<CLitPropertySet>();
-                own->SetProperty(MakeOwnCamera(*rest));
-                const auto neutral = LitMake<CLitCmdChangeNeutralProperties>();
-                neutral->SetValues({viewport.get()}, own.get());
-                composite.AddCommand(neutral);
-            }
+                NamesCamera(rest))
+                kept->SetAtRest(*viewport, MakeOwnCamera(*rest));
+            const auto keepIn = [&](CLitView& view) {
+                if (const auto record = view.GetRecord(*viewport, m_nId); NamesCamera(record.get()))
+                    kept->SetInView(view, *viewport, MakeOwnCamera(*record));
+            };
+            for (const LitRef<CLitView>& view : m_core.GetViewportManager()->GetViews())
+                keepIn(*view);
+            if (CLitView* const animation = m_core.GetViewOfAnimation()) keepIn(*animation);
             tracks->AddTrack(CopyWithoutCameras(viewport->GetTrack(m_nId)));
             if (const auto used = viewport->GetPropertyById(m_nId); NamesCamera(used.get()))
                 values->GetMap().SetProperty(viewport.get(), MakeOwnCamera(*used));
         }
+        if (!kept->IsEmpty()) composite.AddCommand(kept);
         if (!tracks->IsEmpty()) composite.AddCommand(tracks);
         if (!values->GetMap().IsEmpty()) composite.AddCommand(values);
     }
@@ -76,6 +89,40 @@ private:
     std::set<std::uint32_t> m_cameras;
 };
 
+/// All that the callout points at leaves the document, if it hasn't left before, and none of its
+/// lines in the bill of materials stays: in the views its number would be that of nothing.
+bool LosesItsParts(const CLitActor& callout, const CLitCmdChangeActors& removal,
+                   const QSet<QString>& stayingLines) {
+    std::vector<const CLitAnchor*> points;
+    for (const auto& [id, anchor] : callout.GetAnchorMap()) {
+        points.push_back(anchor.get());
+        // A view or a key may attach it to something else at the moment.
+        if (const auto* const rest = dynamic_cast<const CLitPropAnchor*>(
+                callout.GetNeutralProperty(CLitPropAnchor::GetIDOf(id))))
+            points.push_back(&rest->GetValue());
+    }
+    std::erase_if(points, [&callout](const CLitAnchor* point) {
+        return IsFree(*point) || dynamic_cast<const CLitActor*>(point->GetOwner()) == &callout;
+    });
+    return !points.empty() && std::ranges::all_of(points, [&](const CLitAnchor* point) {
+        const auto* const part = dynamic_cast<const CLitKAssyGroup*>(point->GetOwner());
+        return part && removal.IsTakenOut(part) && !stayingLines.contains(part->GetBomId());
+    });
+}
+
+std::vector<CLitAssyNode*> FindCalloutsOf(CLitVornic& core, const CLitCmdChangeActors& removal) {
+    CLitSceneManager& scene = *core.GetSceneManager();
+    QSet<QString> stayingLines;
+    for (const CLitActor* const part : scene.GetActors(LitActorCategory::LIT_GEOMETRY))
+        if (!removal.IsTakenOut(part)) stayingLines.insert(part->GetBomId());
+    stayingLines.remove({});
+    std::vector<CLitAssyNode*> callouts;
+    for (CLitActor* const text : scene.GetActors(LitActorCategory::LIT_TEXTS))
+        if (text->IsCallout() && LosesItsParts(*text, removal, stayingLines))
+            callouts.push_back(text);
+    return callouts;
+}
+
 } // namespace
 
 void LitAddRemoval(CLitCmdComposite& step, CLitVornic& core,
@@ -83,6 +130,7 @@ void LitAddRemoval(CLitCmdComposite& step, CLitVornic& core,
     const auto removal = LitMake<CLitCmdChangeActors>(&core);
     removal->RemoveActors(objects);
     if (removal->IsEmpty()) return;
+    removal->RemoveActors(FindCalloutsOf(core, *removal));
     // Not what has to stay.
     const std::vector<CLitActor*> actors = removal->GetRemoved();
     const std::vector<CLitAssyNode*> gone(actors.begin(), actors.end());

@@ -182,8 +182,10 @@ void CLitUICommands::ZoomFitAll() {
 void CLitUICommands::ZoomSelection() {
     CLitNavigator* const navigator = GetNavigator(m_pViewport);
     if (!navigator || !navigator->GetCamera() || navigator->IsZoomLocked()) return;
+    std::vector<CLitActor*> actors = GetSelectedActors();
+    KeepSeen(actors);
     CLitBBox box;
-    for (CLitActor* const actor : GetSelectedActors())
+    for (CLitActor* const actor : actors)
         box.Merge(actor->GetWorldBound());
     if (box.isEmpty()) return;
     const CLitNavigator::Move move(*navigator);

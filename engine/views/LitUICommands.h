@@ -130,8 +130,8 @@ public:
     /// @}
 
     /// Writes what the viewport shows as the image profile says; the user is told of a failure. An
-    /// image has the proportions of the paper unless `wholeWindow`.
-    bool SaveHighResolutionImage(const QString& path, bool wholeWindow = false);
+    /// image has the proportions of the paper unless `wholeWindow`. LitImageRequest::m_nScale
+    bool SaveHighResolutionImage(const QString& path, bool wholeWindow = false, int scale = 1);
 
     /// The left button was let go: tells the viewport, and after a double-click moves the camera to
     /// what lies there. The observers of the selection hear of either.

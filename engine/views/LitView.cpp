@@ -76,6 +76,18 @@ CLitView::CLitView(const CLitView& other) : CLitView(other.m_pVornic, other.m_nT
 
 CLitView::~CLitView() = default;
 
+std::size_t CLitView::GetMemoryUsage() const {
+    // Of the nodes in which sets keep their elements
+    constexpr std::size_t NODE = 4 * sizeof(void*);
+    std::size_t size = m_configuration->GetMemoryUsage() + m_cameras->GetMemoryUsage();
+    for (const LitRef<CLitPropertySet>& set : m_sets)
+        if (set) size += set->GetObjectSize() + set->GetMemoryUsage();
+    for (const State& state : m_states)
+        size += state.m_objects.GetAll().size() * sizeof(LitViewObjects::Object) +
+                state.m_handles.size() * (NODE + sizeof(CLitHandleSet::value_type));
+    return size;
+}
+
 CLitView& CLitView::Assign(const CLitView& other) {
     if (this == &other) return *this;
     m_pVornic = other.m_pVornic;

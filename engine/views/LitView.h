@@ -87,6 +87,8 @@ public:
     ~CLitView() override;
 
     std::size_t GetObjectSize() const override { return sizeof(CLitView); }
+    /// Without the picture.
+    std::size_t GetMemoryUsage() const override;
     CLitView* Clone() const override { return new CLitView(*this); }
     using CLitObject::Assign;
     /// Everything but the identifier.
@@ -127,8 +129,6 @@ public:
         std::int32_t m_nProperties = 1;
         /// Whatever the view doesn't show is hidden.
         bool m_bVisibility = true;
-        /// Hidden objects return to rest, too, but for what the view says of them. Never saved.
-        bool m_bHiddenObjects = false;
         bool m_bZoomFitAll = false;
         /// Groups
         /// @{
@@ -230,6 +230,8 @@ public:
     /// @}
     /// Updating the view records such a value of the object when it isn't the one at rest.
     bool IsRecording(CLitModifiable& object, std::int32_t id) const;
+    /// Where the view is applied, the object can be seen with such a value at rest.
+    bool ShowsAtRest(CLitKAssyGroup& object, std::int32_t id);
     /// @}
 
     /// Adds what has its place and look where the object is shown, even while it is hidden itself:
@@ -247,11 +249,12 @@ public:
     void ReplaceObject(CLitModifiable& former, CLitModifiable* object);
 
     /// Add to the values of the view's objects what else applying it changes: settings of the
-    /// viewport and its lens, and objects that return to rest. `identifiers` gets the objects
-    /// concerned.
+    /// viewport and its lens, and objects that return to rest. `hidden` gets those that nobody sees
+    /// return, `identifiers` all that are concerned.
     /// @{
     void AppendSettings(CLitViewport& viewport, CLitPropertyMap& map) const;
-    void AppendObjectsAtRest(CLitPropertyMap& map, std::map<CLitModifiable*, QString>& identifiers);
+    void AppendObjectsAtRest(CLitPropertyMap& map, CLitPropertyMap& hidden,
+                             std::map<CLitModifiable*, QString>& identifiers);
     /// @}
     /// The settings with which such a view is made, and its objects when it concerns them alone.
     /// False for layers and views from CAD data.

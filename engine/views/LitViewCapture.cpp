@@ -1,5 +1,4 @@
 #include "engine/animation/LitKKeyframer.h"
-#include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
@@ -8,11 +7,12 @@
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/selection/LitSelection.h"
+#include "engine/selection/LitVisitModifiers.h"
 #include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
-#include "engine/views/LitPlaceTolerance.h"
+#include "engine/views/LitSamePlace.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewProperties.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -169,11 +169,12 @@ void CLitView::CaptureProperties(const std::vector<CLitModifiable*>& objects,
     m_configuration->RemoveAll();
     const CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
     if (!viewport || !viewport->GetNavigator()) return;
-    const double tolerance = LitGetPlaceTolerance(*m_pVornic);
-    const auto isChanged = [&](const CLitProperty& value, const CLitProperty* neutral) {
+    const auto isChanged = [](const CLitModifiable& object, const CLitProperty& value,
+                              const CLitProperty* neutral) {
         if (!neutral) return false;
-        return dynamic_cast<const CLitPropLocation*>(&value) ? !value.IsEqual(neutral, tolerance)
-                                                             : !value.IsEqual(neutral);
+        return dynamic_cast<const CLitPropLocation*>(&value)
+                   ? !LitIsSamePlace(object, value, neutral)
+                   : !value.IsEqual(neutral);
     };
     const auto isWanted = [&](const CLitProperty& value) {
         return value.GetNameID() != GetActorNameId() &&
@@ -192,7 +193,7 @@ void CLitView::CaptureProperties(const std::vector<CLitModifiable*>& objects,
                 if (!isWanted(*rest)) continue;
                 const LitRef<CLitProperty> value =
                     MarkAsAtRest(object->GetPropertyById(rest->GetNameID()), rest);
-                if (value && value->ShouldSave() && isChanged(*value, rest))
+                if (value && value->ShouldSave() && isChanged(*object, *value, rest))
                     values->SetProperty(value);
             }
         } else {
@@ -203,7 +204,7 @@ void CLitView::CaptureProperties(const std::vector<CLitModifiable*>& objects,
                     object->GetNeutralProperty(modifier->GetPropertyID());
                 const LitRef<CLitProperty> value = MarkAsAtRest(modifier->GetProperty(), rest);
                 if (value && value->ShouldSave() && isWanted(*value) &&
-                    (m_applied.m_bSelection || isChanged(*value, rest)))
+                    (m_applied.m_bSelection || isChanged(*object, *value, rest)))
                     values->SetProperty(value);
             }
         }
@@ -274,6 +275,13 @@ bool CLitView::IsRecording(CLitModifiable& object, std::int32_t id) const {
            (!m_applied.m_bSelection || IsReferenced(&object));
 }
 
+bool CLitView::ShowsAtRest(CLitKAssyGroup& object, std::int32_t id) {
+    return m_applied.m_nProperties == 1 && !m_applied.m_bSelection && IsRecording(object, id) &&
+           !GetRecord(object, id) &&
+           (!m_applied.m_bVisibility || GetActorState(LIT_MODE_SHOWN).m_objects.Contains(&object) ||
+            GetActorState(LIT_MODE_GHOSTED).m_objects.Contains(&object));
+}
+
 // Applying
 
 std::uint32_t CLitView::GetAppliedGroups() const {
@@ -307,7 +315,7 @@ void CLitView::AppendSettings(CLitViewport& viewport, CLitPropertyMap& map) cons
             record(renderers->GetLensRenderer(part), part);
 }
 
-void CLitView::AppendObjectsAtRest(CLitPropertyMap& map,
+void CLitView::AppendObjectsAtRest(CLitPropertyMap& map, CLitPropertyMap& hidden,
                                    std::map<CLitModifiable*, QString>& identifiers) {
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     if (!scene || m_nType != LIT_VIEW || !m_applied.m_bObject || m_applied.m_nProperties == 0)
@@ -329,29 +337,27 @@ void CLitView::AppendObjectsAtRest(CLitPropertyMap& map,
             CollectCarriers(*object, carriers);
     std::vector<CLitKAssyGroup*> groups;
     scene->ListAssyGroups(groups);
-    // Annotations that such a group has taken along come back with it, seen or not.
-    LitValue<CLitPropertyMap> returning;
-    std::vector<CLitProperty*> neutral;
+    std::vector<std::int32_t> ids;
     for (CLitKAssyGroup* const group : groups) {
-        if (m_applied.m_bVisibility && !m_applied.m_bHiddenObjects && group->AsActor() &&
-            !shown.Contains(group) && !ghosts.Contains(group) && !carriers.contains(group) &&
-            !LitGoesAlong(*returning, *group))
-            continue;
+        const bool isHidden = m_applied.m_bVisibility && group->AsActor() &&
+                              !shown.Contains(group) && !ghosts.Contains(group) &&
+                              !carriers.contains(group);
+        // The view says itself where cameras stand.
+        if (isHidden && group->IsCameraActor()) continue;
         if (loads) identifiers.emplace(group, group->GetIdent());
         if (m_applied.m_nProperties == 2 || !group->GetNeutralSet()) continue;
-        CLitPropertySet* const own = map.FindObjectSet(group);
-        neutral.clear();
-        group->GetNeutralSet()->GetProperties(neutral);
-        for (const CLitProperty* const rest : neutral) {
-            if (!rest->ShouldSave() || (own && own->HasProperty(rest->GetNameID()))) continue;
+        const CLitPropertySet* const own = map.FindObjectSet(group);
+        ids.clear();
+        group->GetNeutralSet()->GetIDs(ids, LIT_PROP_SAVE);
+        LitVisitModifiers(*group, ids, true, [&](const CLitIModifier& modifier) {
+            const std::int32_t id = modifier.GetPropertyID();
+            if (own && own->HasProperty(id)) return;
+            const CLitProperty* const rest = group->GetNeutralProperty(id);
             // What rests already isn't touched.
-            const LitRef<CLitProperty> value =
-                MarkAsAtRest(group->GetPropertyById(rest->GetNameID()), rest);
-            if (value && value->IsEqual(rest)) continue;
-            map.SetProperty(group, LitClone(*rest));
-            if (rest->GetNameID() == GetLocationId())
-                returning->SetProperty(group, LitClone(*rest));
-        }
+            const LitRef<CLitProperty> value = MarkAsAtRest(modifier.GetProperty(), rest);
+            if (value && value->IsEqual(rest)) return;
+            (isHidden ? hidden : map).SetProperty(group, LitClone(*rest));
+        });
     }
 }
 

@@ -8,6 +8,7 @@
 #include <map>
 #include <set>
 
+class CLitBufferColor;
 class CLitView;
 class CLitViewport;
 
@@ -44,14 +45,21 @@ public:
     bool UpdateView(const CLitViewProperties& properties, CLitViewport& viewport,
                     CLitView& view) const;
     /// @}
-    /// Of the viewport as it is now, without highlights. False when it can't be drawn.
+    /// Of the viewport as it is now, without highlights. Null, and false, when it can't be drawn.
+    /// @{
+    LitForwardRef<CLitBufferColor> CaptureThumbnail(CLitViewport& viewport) const;
     bool MakeThumbnail(CLitViewport& viewport, CLitView& view) const;
+    /// @}
 
     /// Groups without their content that the user has shown, hidden or ghosted since a view was
     /// applied, by identifier: LitVisibilityMode. An updated view keeps that for when the content
     /// comes.
     using MissingContent = std::map<QString, std::int32_t>;
     MissingContent m_missingContent;
+    /// In bytes
+    static std::size_t GetSizeOf(const MissingContent& content) {
+        return content.size() * (sizeof(MissingContent::value_type) + 4 * sizeof(void*));
+    }
     /// Identifiers of what isn't loaded and that view hides or ghosts.
     static std::set<QString> GetHiddenContent(const CLitView& view);
 

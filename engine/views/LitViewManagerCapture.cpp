@@ -3,6 +3,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/viewport/LitInspector.h"
@@ -104,12 +105,14 @@ QString GetMissingIdent(const CLitHandle& handle) {
 
 /// The state in which a view had the object, unless the user has given it another one since, or the
 /// group that it will come with.
-std::int32_t GetMissingState(const CLitViewManager& manager, const CLitHandle& handle,
+std::int32_t GetMissingState(const CLitVornic& core, const CLitHandle& handle,
                              std::int32_t former) {
-    QString ident = GetMissingIdent(handle);
-    for (; !ident.isEmpty(); ident.truncate(std::max<qsizetype>(ident.lastIndexOf(u'.'), 0)))
-        if (const auto present = manager.m_missingContent.find(ident);
-            present != manager.m_missingContent.end())
+    const CLitViewManager::MissingContent& states = core.GetViewManager()->m_missingContent;
+    if (states.empty()) return former;
+    const CLitAssyNode* node =
+        core.GetSceneManager()->GetAssyRoot()->FindOrAwait(GetMissingIdent(handle));
+    for (; node; node = node->GetParent())
+        if (const auto present = states.find(node->GetIdent()); present != states.end())
             // What is hidden doesn't come back as a ghost.
             return former == LIT_MODE_HIDDEN && present->second != LIT_MODE_SHOWN ? former
                                                                                   : present->second;
@@ -118,12 +121,11 @@ std::int32_t GetMissingState(const CLitViewManager& manager, const CLitHandle& h
 
 /// What isn't loaded can't be seen: it is as the shown view has it, otherwise as it was.
 void KeepMissingObjects(CLitView& former, CLitView& view) {
-    const CLitViewManager& manager = *view.GetVornic()->GetViewManager();
     CLitView* const shown = view.GetVornic()->GetCurrentView();
     CLitView& source = former.IsFullView() && shown && shown->IsFullView() ? *shown : former;
     for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state)
         for (const LitRef<CLitHandle>& handle : source.GetActorState(state, true).m_handles)
-            view.AddHandleToState(GetMissingState(manager, *handle, state), handle);
+            view.AddHandleToState(GetMissingState(*view.GetVornic(), *handle, state), handle);
     for (const auto& [handle, values] : source.GetPropertyMap(true).GetNamedSets())
         view.GetPropertyMap().SetNamedObjectSet(handle.get(), values ? LitClone(*values) : nullptr);
 }
@@ -170,7 +172,6 @@ LitRef<CLitView> CLitViewManager::CaptureView(CLitViewport& viewport, const QStr
     CLitSceneManager* const scene = view ? view->GetVornic()->GetSceneManager() : nullptr;
     if (!scene) return view;
     // Also what is hidden, which is to be where it was when it is shown again.
-    view->m_applied.m_bHiddenObjects = true;
     std::vector<CLitModifiable*> objects;
     scene->CollectObjectList(objects);
     view->CaptureProperties(objects, 0);
@@ -197,7 +198,7 @@ LitRef<CLitView> CLitViewManager::RecaptureView(CLitView& former, CLitViewport& 
     const auto kept = LitMake<CLitViewProperties>();
     if (!former.FillViewProperties(*kept)) return {};
     const LitRef<CLitView> view =
-        CreateViewWithProperties(*kept, viewport, former.GetDisplayName(), true);
+        CreateViewWithProperties(*kept, viewport, former.GetDisplayName(), false);
     if (!view) return {};
     view->SetName(former.GetName());
     view->m_bAlwaysSave = former.m_bAlwaysSave;
@@ -272,15 +273,20 @@ bool CLitViewManager::UpdateView(const CLitViewProperties& properties, CLitViewp
     return true;
 }
 
-bool CLitViewManager::MakeThumbnail(CLitViewport& viewport, CLitView& view) const {
+LitForwardRef<CLitBufferColor> CLitViewManager::CaptureThumbnail(CLitViewport& viewport) const {
     CLitViewportManager* const manager = viewport.GetManager();
-    if (!manager) return false;
+    if (!manager) return nullptr;
     constexpr int WIDTH = 128, HEIGHT = 100;
     // Pictures are those of the current viewport.
     CLitViewport* const current = manager->GetCurrentViewport();
     if (current != &viewport) manager->SetCurrentViewport(&viewport);
     const LitForwardRef<CLitBufferColor> picture = manager->CapturePicture(WIDTH, HEIGHT);
     if (current != &viewport) manager->SetCurrentViewport(current);
+    return picture;
+}
+
+bool CLitViewManager::MakeThumbnail(CLitViewport& viewport, CLitView& view) const {
+    const LitForwardRef<CLitBufferColor> picture = CaptureThumbnail(viewport);
     if (!picture) return false;
     view.SetThumbnail(picture.get(), true);
     return true;

@@ -35,6 +35,12 @@ void CLitPagePropertiesBase::SaveValues() {
     m_known = edited;
 }
 
+void CLitPagePropertiesBase::TakeRowsAsKnown() {
+    if (!m_known) return;
+    SaveToProperties(*m_known);
+    m_known->ResetChangedAll();
+}
+
 void CLitPagePropertiesBase::LoadFromProperties(const CLitVornicPropertiesBase& set) {
     LoadRows(set);
 }

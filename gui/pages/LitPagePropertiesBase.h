@@ -34,6 +34,8 @@ protected:
     bool IsChanged(const CLitVornicProperties& set, QStringView key) const;
     /// The settings of the rows, as far as both sets have them.
     void CopyEditedProperties(const CLitPropertySet& from, CLitPropertySet& to) const;
+    /// After LoadValues: the rows say the same as the document, if in other words.
+    void TakeRowsAsKnown();
 
 private:
     /// The document's settings as the page knows them; null in other contexts.

@@ -65,6 +65,7 @@ enum class LitPropertiesPlace {
     DrawingViewer,
     Animation,
     ImageOutput,
+    ImageResolution,
     History,
     Project,
     PaperSpace,

@@ -94,7 +94,7 @@ void CLitMarkerListCtrl::OnDoubleClicked(int row) {
     CLitKKeyframer* const keyframer = GetKeyframer();
     if (!keyframer || row < 0) return;
     keyframer->SetTimePos(float(GetValue(row)), this, true);
-    if (!keyframer->IsRunning()) keyframer->Play(true);
+    keyframer->Start(true);
 }
 
 QString CLitMarkerListCtrl::OnRenamed(int frame, const QString& label) {
@@ -120,7 +120,7 @@ void CLitMarkerListCtrl::keyReleaseEvent(QKeyEvent* event) {
         return CLitThumbnailListCtrl::keyReleaseEvent(event);
     if (keyframer->IsRunning()) return keyframer->Stop();
     GetVornic()->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
-    keyframer->PlayAgain(true);
+    keyframer->StartAgain(true);
 }
 
 void CLitMarkerListCtrl::Mark(const CLitMarker* marker) {

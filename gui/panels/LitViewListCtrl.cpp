@@ -17,7 +17,6 @@
 #include <QCoreApplication>
 #include <QKeyEvent>
 #include <QScrollBar>
-#include <QSet>
 
 #include <algorithm>
 
@@ -94,20 +93,15 @@ void CLitViewListCtrl::Fill() {
     QStringList selected;
     for (const QListWidgetItem* const entry : selectedItems())
         selected << entry->data(VIEW_IDENT_ROLE).toString();
-    QSet<QString> known;
-    for (int row = 0; row < formerCount; ++row)
-        known << item(row)->data(VIEW_IDENT_ROLE).toString();
     clear();
     const CLitViewportManager* const viewports = GetViewports(GetVornic());
     if (!viewports) return;
 
-    int newest = -1;
     for (const LitRef<CLitView>& view : viewports->GetViews()) {
         if (view->m_bBuiltIn || view->m_bUsedByUpdatableCapture || viewports->IsFilteredOut(*view))
             continue;
         AddThumbnail(view->GetDisplayName(), view->GetThumbnail(), count());
         item(count() - 1)->setData(VIEW_IDENT_ROLE, view->GetName());
-        if (!known.contains(view->GetName())) newest = count() - 1;
     }
 
     // Whatever comes or goes beside it, the view on the screen stays the one to be updated, and the
@@ -115,14 +109,10 @@ void CLitViewListCtrl::Fill() {
     for (int row = 0; row < count(); ++row)
         if (selected.removeOne(item(row)->data(VIEW_IDENT_ROLE).toString()))
             setCurrentRow(row, QItemSelectionModel::Select);
-    if (selectedItems().isEmpty() && count() > formerCount && (formerCount > 0 || count() == 1))
-        return setCurrentRow(newest);
-    if (formerCount == 0) {
-        // After another document.
-        if (const CLitView* const shown = GetVornic()->GetCurrentView())
-            OnViewApplied(nullptr, *shown);
-        return;
-    }
+    // After another document, or when the shown view has come back.
+    const CLitView* const shown = GetVornic()->GetCurrentView();
+    if (shown && selectedItems().isEmpty() && count() > formerCount)
+        return OnViewApplied(nullptr, *shown);
     executeDelayedItemsLayout();
     verticalScrollBar()->setValue(position);
 }
@@ -247,8 +237,10 @@ void CLitViewListCtrl::OnChosen(int row) {
         StopViews();
 }
 
-void CLitViewListCtrl::OnViewApplied(CLitObject*, const CLitView& applied) {
-    MarkView(applied.GetName());
+void CLitViewListCtrl::OnViewApplied(CLitObject*, const CLitView&) {
+    // Whoever heard of it before may have shown another one already.
+    const CLitView* const shown = GetVornic()->GetCurrentView();
+    MarkView(shown ? shown->GetName() : QString());
 }
 
 void CLitViewListCtrl::OnSelectViews(CLitObject*, const CLitFList<CLitView>& views) {

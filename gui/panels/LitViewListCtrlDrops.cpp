@@ -13,6 +13,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropLink.h"
+#include "gui/controls/frame/LitFrameWnd.h"
 #include "gui/controls/frame/LitViewportContainer.h"
 #include "gui/panels/LitViewListCtrl.h"
 
@@ -28,11 +29,12 @@ constexpr QMargins VIEW_DROP_REACH(2, 2, 2, 2);
 /// From the picture of one dropped view to the next.
 constexpr QPoint VIEW_PICTURE_STEP(10, 10);
 
-/// Null when no 3D view lies at that point of the screen.
-const CLitViewportContainer* FindViewportContainer(const QPoint& point) {
+/// Null when no 3D view of the list's own window lies at that point of the screen.
+const CLitViewportContainer* FindViewportContainer(const QWidget& list, const QPoint& point) {
     for (QWidget* window = QApplication::widgetAt(point); window; window = window->parentWidget())
         if (const auto* const container = dynamic_cast<CLitViewportContainer*>(window))
-            return container;
+            return CLitFrameWnd::FindAbove(window) == CLitFrameWnd::FindAbove(&list) ? container
+                                                                                     : nullptr;
     return nullptr;
 }
 
@@ -93,13 +95,13 @@ void CLitViewListCtrl::OnDropOnItem(int target, const std::vector<int>& rows) {
 
 bool CLitViewListCtrl::CanDropOutside(const QPoint& point) {
     return CLitThumbnailListCtrl::CanDropOutside(point) ||
-           (FindViewportContainer(point) && MayDropIntoView(*GetVornic()));
+           (FindViewportContainer(*this, point) && MayDropIntoView(*GetVornic()));
 }
 
 void CLitViewListCtrl::DropOutside(const QPoint& point, const std::vector<int>& rows) {
     if (auto* const target = dynamic_cast<CLitDropTarget*>(CLitDropTarget::FindWindowAt(point)))
         return target->Drop(point, *LitMake<CLitDataSource>(GetRowView(GetDraggedRow())));
-    const CLitViewportContainer* const container = FindViewportContainer(point);
+    const CLitViewportContainer* const container = FindViewportContainer(*this, point);
     if (!container || !GetVornic()->GetCurrentViewport() || !MayDropIntoView(*GetVornic())) return;
     if (!QGuiApplication::keyboardModifiers().testFlag(Qt::ControlModifier))
         return OnChosen(GetDraggedRow());

@@ -1,7 +1,6 @@
 #include "gui/player/LitKeyTarget.h"
 
 #include "engine/viewport/LitViewport.h"
-#include "gui/controls/lists/LitThumbnailListCtrl.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
 #include "platform/Input.h"
@@ -9,6 +8,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QMenuBar>
 
 QWidget* FindTypedField(const CLitPWFrameWnd& frame) {
@@ -16,7 +16,40 @@ QWidget* FindTypedField(const CLitPWFrameWnd& frame) {
     return field && platform::isInputFor(frame, *field, QEvent(QEvent::None)) ? field : nullptr;
 }
 
-bool IsInDialog() { return qobject_cast<const QDialog*>(QApplication::activeWindow()); }
+QLineEdit* FindLine(QWidget& field) {
+    auto* const line = qobject_cast<QLineEdit*>(&field);
+    return line ? line : field.findChild<QLineEdit*>();
+}
+
+/// Keys that do something to what lies under the pointer.
+static bool IsForModel(const QKeyEvent& key) {
+    if (key.matches(QKeySequence::Copy) || key.matches(QKeySequence::Cut) ||
+        key.matches(QKeySequence::Paste) || key.matches(QKeySequence::SelectAll))
+        return true;
+    const bool isCommand =
+        key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+    switch (key.key()) {
+    case Qt::Key_Tab:
+    case Qt::Key_Backtab:
+        return true;
+    case Qt::Key_Delete:
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        return !isCommand;
+    default:
+        return !isCommand && key.key() < Qt::Key_Escape; // a character
+    }
+}
+
+bool IsInDialog(const QWidget& player) {
+    const auto* const dialog = qobject_cast<const QDialog*>(QApplication::activeWindow());
+    return dialog && dialog != player.window();
+}
+
+bool IsBehindDialog(const QWidget& player) {
+    const QWidget* const dialog = QApplication::activeModalWidget();
+    return QApplication::activePopupWidget() || (dialog && dialog != player.window());
+}
 
 LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
                            const QKeyEvent& key) {
@@ -27,27 +60,18 @@ LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
     const bool isInPane = focus && !menus && focus != view && !(view && view->isAncestorOf(focus));
     if (!platform::isInputFor(frame, window, key)) return LIT_FOCUS;
     // Typing, dragging something, or in a dialog, people mean what they have before them.
-    if (IsInDialog() || (menus && menus->activeAction())) return LIT_FOCUS;
+    if (IsInDialog(frame) || (menus && menus->activeAction())) return LIT_FOCUS;
     const bool isDragging = QGuiApplication::mouseButtons() != Qt::NoButton;
-    if (isInPane && (isDragging || FindTypedField(frame))) return LIT_FOCUS;
+    if (isInPane && (isDragging || FindTypedField(frame) || platform::isKeyWanted(key)))
+        return LIT_FOCUS;
 
-    // Whoever has chosen a view with the mouse goes on in it: characters and Delete do nothing to
-    // the list, and Return would only choose the same one again.
-    const auto* const list = dynamic_cast<const CLitThumbnailListCtrl*>(focus);
-    const bool isReturn = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
-    const bool isForModel =
-        list &&
-        (key.key() < Qt::Key_Escape || key.key() == Qt::Key_Delete ||
-         (isReturn && !list->IsUsedByKeys())) &&
-        !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
-    if (isForModel && view && view->IsUnderPointer()) return LIT_VIEW;
+    // Whoever has chosen something in a pane with the mouse goes on in the model.
+    if (view && view->IsUnderPointer() && IsForModel(key)) return LIT_VIEW;
     switch (key.key()) {
     case Qt::Key_Tab:
     case Qt::Key_Backtab:
-        // For what lies under the pointer.
-        return view && view->IsUnderPointer() ? LIT_VIEW : LIT_FOCUS;
-    case Qt::Key_Alt:
-        return LIT_FOCUS; // opens the menu, too
+    case Qt::Key_Alt: // opens the menu, too
+        return LIT_FOCUS;
     case Qt::Key_Escape:
         if (view && view->GetViewport()->IsAtWork()) return LIT_VIEW;
         if (frame.IsFullScreenMode() && !isDragging) return LIT_FULL_SCREEN;

@@ -2,6 +2,7 @@
 
 class CLitPWFrameWnd;
 class QKeyEvent;
+class QLineEdit;
 class QObject;
 class QWidget;
 
@@ -23,5 +24,14 @@ LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
 /// The field of a pane or dialog of the frame that has the keyboard; null for none.
 QWidget* FindTypedField(const CLitPWFrameWnd& frame);
 
+/// The line of text that a field is or contains; null for one of several lines. Its keys for Undo
+/// and Redo go to the frame's commands, which know whether they are for the line or the document.
+QLineEdit* FindLine(QWidget& field);
+
+/// These leave out a dialog of another program in which the player itself stands.
+/// @{
 /// A dialog has the keyboard, modal or not.
-bool IsInDialog();
+bool IsInDialog(const QWidget& player);
+/// A menu or a modal dialog is open.
+bool IsBehindDialog(const QWidget& player);
+/// @}

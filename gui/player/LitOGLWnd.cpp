@@ -192,7 +192,7 @@ protected:
 private:
     LitMouse GetMouse(const QMouseEvent& event) const {
         return {(event.position() * devicePixelRatio()).toPoint(), event.buttons(),
-                event.modifiers()};
+                event.modifiers(), std::uint32_t(event.timestamp())};
     }
 
     CLitOGLWnd& m_owner;
@@ -217,6 +217,11 @@ CLitOGLWnd::CLitOGLWnd(QWidget* parent)
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     // Programs of others draw their own edge around the player.
     if (!CLitAppInfo::Instance().IsEmbeddedControl()) setContentsMargins(1, 1, 1, 1);
+    constexpr int KEYBOARD_WATCH_PERIOD = 20; // milliseconds
+    m_keyboardWatch.setInterval(KEYBOARD_WATCH_PERIOD);
+    m_keyboardWatch.callOnTimeout(this, &CLitOGLWnd::FollowKeyboard);
+    connect(qApp, &QGuiApplication::focusObjectChanged, &m_keyboardWatch,
+            qOverload<>(&QTimer::start));
     AddViewCommands();
     AddFileCommands();
     AddToolCommands();
@@ -287,8 +292,12 @@ void CLitOGLWnd::TakeFocus() {
 }
 
 bool CLitOGLWnd::IsUnderPointer() const {
-    return m_pContainer &&
-           m_pContainer->rect().contains(m_pContainer->mapFromGlobal(QCursor::pos()));
+    const QPoint point = QCursor::pos();
+    if (!m_pContainer || !m_pContainer->rect().contains(m_pContainer->mapFromGlobal(point)))
+        return false;
+    // A pane may float above.
+    const QWidget* const top = QApplication::topLevelAt(point);
+    return !top || top == window();
 }
 
 bool CLitOGLWnd::TakeKey(const QObject& receiver, QKeyEvent& event) {

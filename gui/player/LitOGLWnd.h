@@ -6,6 +6,7 @@
 #include "gui/controls/frame/LitViewportContainer.h"
 
 #include <QDateTime>
+#include <QTimer>
 #include <QWidget>
 
 #include <functional>
@@ -42,8 +43,13 @@ public:
     CLitSpaceMouse& GetSpaceMouse() const { return *m_spaceMouse; }
     /// Of the document as it was last opened or saved; empty for none.
     const QString& GetPath() const { return m_path; }
-    /// Others' changes to the file from now on are noticed before it is replaced.
-    void SetPath(const QString& path);
+    /// Of the document's file, and of those that it names if it is a project: when they were last
+    /// written, and their sizes.
+    using FileStates = std::vector<std::pair<QDateTime, qint64>>;
+    static FileStates GetFileStates(const QString& path);
+    /// The document is what the files held in that state: others' changes since are noticed before
+    /// they are replaced.
+    void SetPath(const QString& path, const FileStates& states);
     /// The frame in which it stands; null without one.
     CLitPWFrameWnd* GetFrame() const;
 
@@ -114,8 +120,13 @@ private:
     void AddRadio(int command, const Run& run, const std::function<bool()>& isOn);
     CLitUICommands GetUICommands() const;
     void OnSaveImageAs();
+    /// The path leads to the document's own file, in which another program has written since.
+    bool HaveOthersSaved(const QString& path) const;
     /// False unless the pixel lies on a text that is being edited.
     bool ShowTextMenu(const QPoint& pixel);
+    /// Who edits a text in the view goes on after a menu, a message or a look at another program.
+    /// The edit ends when another part of this one gets the keyboard.
+    void FollowKeyboard();
     /// The surface lies where the viewport draws.
     void LayOut();
     void ResizeViewport(const QSize& size);
@@ -126,10 +137,9 @@ private:
     QWidget* m_pContainer = nullptr; // a child
     std::function<void(const QString&)> m_onDrop;
     QString m_path;
-    /// When it and the files of its project were last written, and their sizes.
-    std::vector<std::pair<QDateTime, qint64>> m_fileStates;
-    /// The document's password, if its file can't be encrypted, as the user knows.
-    QString m_unusedPassword;
+    FileStates m_fileStates;
+    /// Runs while the keyboard of an edited text is elsewhere.
+    QTimer m_keyboardWatch;
     /// The surface was the last to have it, unless a widget has it now.
     bool m_bHadKeyboard = false;
     /// The last press was the second of a double-click.

@@ -27,11 +27,14 @@
 #include "gui/controls/frame/LitMenu.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
+#include "platform/Input.h"
 
 #include <QApplication>
 #include <QCursor>
+#include <QKeyEvent>
 
 #include <algorithm>
+#include <functional>
 
 // Commands of the view.
 
@@ -58,19 +61,19 @@ private:
 };
 
 void GoToTime(const CLitVornic& core, std::int32_t frame) {
+    const CLitNavigator::Stepping stepping(core);
     const auto command = LitMake<CLitCmdChangeTimePos>(core.GetKeyframer());
     command->SetFrame(frame);
     command->Push();
 }
 
 void Play(CLitVornic& core, bool reverse) {
-    // Another document may be opened meanwhile.
-    const LitRef<CLitVornic> held(&core);
     core.SetMode(LitVornicMode::LIT_ANIMATION_MODE);
-    const LitRef<CLitKKeyframer> keyframer(core.GetKeyframer());
-    if (keyframer->IsRunning()) return keyframer->Stop(true);
-    keyframer->PlayAgain(false, reverse);
-    core.RedrawAll();
+    CLitKKeyframer& keyframer = *core.GetKeyframer();
+    if (keyframer.IsRunning())
+        keyframer.Stop(true);
+    else
+        keyframer.StartAgain(false, reverse);
 }
 
 /// Objects and timeline as the animation begins, in one step.
@@ -160,10 +163,11 @@ void CLitOGLWnd::AddEditCommands() {
         });
     // `accepts` says whether an object will do; without it no selection is needed.
     using Accepts = bool (*)(const CLitKAssyGroup& object);
-    const auto addEdit = [this](int command, bool (CLitKSelectionManager::*edit)(),
+    const auto addEdit = [this](int command,
+                                const std::function<bool(CLitKSelectionManager&)>& edit,
                                 Accepts accepts) {
         AddCommand(
-            command, [this, edit] { (m_viewport->GetSelectionManager()->*edit)(); },
+            command, [this, edit] { edit(*m_viewport->GetSelectionManager()); },
             [this, accepts](CLitUICommand& state) {
                 const CLitKSelectionManager* const selections = m_viewport->GetSelectionManager();
                 if (!selections || !accepts) return state.Enable(selections);
@@ -181,7 +185,13 @@ void CLitOGLWnd::AddEditCommands() {
         return object.IsCopyPasteKind() && IsPasteableClass(object.GetClassName());
     };
     addEdit(COMMAND_COPY, &CLitKSelectionManager::Copy, canBePasted);
-    addEdit(COMMAND_CUT, &CLitKSelectionManager::Cut, canBePasted);
+    const auto cut = [](CLitKSelectionManager& selections) {
+        const QKeyCombination keys = QKeySequence(QKeySequence::Cut)[0];
+        const QKeyEvent key(QEvent::KeyPress, keys.key(), keys.keyboardModifiers());
+        // From a tree, which shows hidden objects, too.
+        return platform::isKeyWanted(key) ? selections.CutWithHidden() : selections.Cut();
+    };
+    addEdit(COMMAND_CUT, cut, canBePasted);
     addEdit(COMMAND_PASTE, &CLitKSelectionManager::Paste, nullptr);
     addEdit(COMMAND_COPY_USER_PROPERTIES, &CLitKSelectionManager::CopyProperties,
             [](const CLitKAssyGroup&) { return true; });
@@ -532,6 +542,8 @@ void CLitOGLWnd::AddViewListCommands() {
     AddPlain(COMMAND_REDRAW_THUMBNAILS, [this] {
         GetVornic()->GetKeyframer()->MakeMarkerThumbnails();
         GetVornic()->GetViewportManager()->MakeViewThumbnails(false, false);
+        // The one that has ended it does nothing else.
+        platform::dropEscape();
     });
     AddCommand(
         COMMAND_UPDATE_PICTURES, [this] { GetUICommands().RefreshCaptures(); },

@@ -3,22 +3,25 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitFileReplace.h"
+#include "engine/storage/io/LitFileSet.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/io/LitSaveContext.h"
+#include "engine/storage/package/LitLinkedPackages.h"
 #include "engine/views/LitUICommands.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
+#include "gui/controls/frame/LitGUISettings.h"
 #include "gui/pages/document/LitSettingsStep.h"
 #include "gui/pages/LitDlgSave.h"
 #include "gui/pages/LitDlgSaveImage.h"
 #include "gui/pages/LitDlgVornicProperties.h"
+#include "gui/player/LitErrorsLater.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
 #include "gui/player/LitTypingPause.h"
@@ -45,13 +48,6 @@ QString GetLowerExtension(const QString& path) { return CLitIO::GetExtension(pat
 
 bool IsRemotePath(const QString& path) { return CLitURI(path).GetKind() == LIT_URI_URL; }
 
-/// Of a file or a folder.
-bool IsWriteProtected(const QFileInfo& file) {
-    // The administrator may write anything, but is held to the permissions too.
-    const auto anybody = QFile::WriteOwner | QFile::WriteGroup | QFile::WriteOther;
-    return file.exists() && (!file.isWritable() || !(file.permissions() & anybody));
-}
-
 /// Files of other formats would be replaced by something that they aren't.
 bool IsOwnFile(const QString& path) {
     return (ListXmlExtensions() << GetPackageExtension()).contains(GetLowerExtension(path)) &&
@@ -61,8 +57,8 @@ bool IsOwnFile(const QString& path) {
 /// False, with the reason, when another file has to be found for the document.
 bool MayReplace(const QString& path) {
     const QFileInfo file(FollowLink(path));
-    const bool isProtected = IsWriteProtected(file);
-    if (!isProtected && !IsWriteProtected(QFileInfo(file.absolutePath()))) return true;
+    const bool isProtected = IsWriteProtected(file.filePath());
+    if (!isProtected && !IsWriteProtected(file.absolutePath())) return true;
     platform::tell(platform::text(isProtected ? TEXT_FILE_PROTECTED : TEXT_FOLDER_PROTECTED,
                                   {isProtected ? path : file.absolutePath()}));
     return false;
@@ -72,37 +68,32 @@ QString GetPackagePath(const QString& path) {
     return CLitIO::RemoveExtension(path) + u'.' + GetPackageExtension();
 }
 
-/// A copy that a PDF reader or a download has made for the player: whatever is saved there is lost.
+/// A copy that a download, a mail program, an archive's window or a PDF reader has made for the
+/// player: whatever is saved there is lost.
 bool IsPassingCopy(const CLitVornic& core, const QString& path) {
-    const QString caches = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation);
-    return !path.isEmpty() &&
-           (path == core.GetIOManager()->GetDownloadedPath() || CLitIO::FindWorkFolder(path) ||
-            LitIsInFolder(LitGetRealPath(path), LitGetRealPath(caches)));
+    if (path.isEmpty()) return false;
+    if (path == core.GetIOManager()->GetDownloadedPath() || CLitIO::FindWorkFolder(path))
+        return true;
+    const QString file = LitGetRealPath(path);
+    const auto isBelow = [&file](const QString& folder) {
+        const QString real = LitGetRealPath(folder);
+        return !real.isEmpty() && file.startsWith(real + u'/');
+    };
+    if (isBelow(QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation)))
+        return true;
+    // People work in the temporary folder, too; what is made for a look is hidden or protected.
+    const QString temporary = platform::temporaryFolder();
+    return isBelow(temporary) &&
+           (!LitIsInFolder(file, LitGetRealPath(temporary)) || IsWriteProtected(file));
 }
 
 QString GetProposedPath(const CLitVornic& core, const QString& path, const QString& extension) {
     QString local = IsRemotePath(path) ? CLitURI(path).GetFileName() : path;
-    if (IsPassingCopy(core, path) || IsWriteProtected(QFileInfo(QFileInfo(local).path())))
-        local = QDir(platform::documentsFolder()).filePath(CLitIO::GetFileName(path));
+    if (IsPassingCopy(core, path) || IsWriteProtected(QFileInfo(local).path()))
+        local = QDir(platform::documentsFolder()).filePath(LitGetDocumentName(path));
     const QString stem = CLitIO::RemoveExtension(local);
     // The dialog would open a folder of that name.
     return QFileInfo(stem).isDir() ? stem + u'.' + extension : stem;
-}
-
-/// Of the file, and of those that it names if it is the open project.
-std::vector<std::pair<QDateTime, qint64>> GetFileStates(const CLitVornic* core,
-                                                        const QString& path) {
-    QStringList files{path};
-    if (core && core->GetIOManager())
-        if (const LitProjectFiles& project = core->GetIOManager()->GetProjectFiles();
-            !path.isEmpty() && LitGetRealPath(project.m_project) == LitGetRealPath(path))
-            files << project.m_product << project.m_scenario << project.m_views;
-    std::vector<std::pair<QDateTime, qint64>> states;
-    for (const QString& name : files) {
-        const QFileInfo file(name);
-        states.emplace_back(file.lastModified(), file.size());
-    }
-    return states;
 }
 
 /// Settings of a document that change without a step to undo.
@@ -174,38 +165,75 @@ void CLitOGLWnd::AddFileCommands() {
     AddCommand(COMMAND_SAVE_IMAGE_AS, [this] { OnSaveImageAs(); });
     const auto printer = [this] {
         const QString name =
-            IsRemotePath(m_path) ? CLitURI(m_path).GetFileName() : CLitIO::GetFileName(m_path);
+            IsRemotePath(m_path) ? CLitURI(m_path).GetFileName() : LitGetDocumentName(m_path);
         return CLitPrinter3D(GetVornic(), name, this);
     };
     AddCommand(COMMAND_PRINT_PREVIEW, [printer] { printer().PrintPreview(); });
     AddCommand(COMMAND_PRINT, [printer] { printer().Print(false, false); });
     AddCommand(COMMAND_PRINT_ALL_VIEWS, [printer] { printer().Print(false, true); });
-    AddCommand(COMMAND_PRINT_SETUP, [this] { CLitPrinter::PrintSetupCommand(this); });
+    AddCommand(COMMAND_PRINT_SETUP, [this, printer] { printer().PrintSetupCommand(this); });
 }
 
 void CLitOGLWnd::OnSaveImageAs() {
-    CLitDlgSaveImage dialog(GetProposedPath(*GetVornic(), m_path, QStringLiteral("jpg")), this);
+    const QString extension = CLitGUISettings::Instance().GetImageExtension();
+    CLitDlgSaveImage dialog(GetProposedPath(*GetVornic(), m_path, extension), this);
     dialog.SetVornic(GetVornic());
     if (EditSettings(GetVornic(), dialog))
-        CLitUICommands(GetViewport(), GetVornic()).SaveHighResolutionImage(dialog.GetPathName());
+        CLitUICommands(GetViewport(), GetVornic())
+            .SaveHighResolutionImage(dialog.GetPathName(), false, dialog.GetScale());
 }
 
-void CLitOGLWnd::SetPath(const QString& path) {
+CLitOGLWnd::FileStates CLitOGLWnd::GetFileStates(const QString& path) {
+    QStringList files{path};
+    const auto add = [&files](const QString& file) {
+        const QString present = CLitIO::FindPath(file);
+        files << (present.isEmpty() ? file : present);
+    };
+    const bool isProject = GetLowerExtension(path) == GetProjectExtension();
+    const auto project = LitMake<CLitProjectSet>();
+    if (isProject && QFileInfo(path).isFile() && project->LoadFile(path))
+        for (const QString& name :
+             {project->GetProductRoot(), project->GetScenarioRoot(), project->GetViewRoot()})
+            if (!name.isEmpty()) add(CLitURI(path).Combine(CLitURI(name)));
+    // A save also replaces what others have put beside the document since.
+    const QString document = files.value(isProject ? 1 : 0);
+    if (ListXmlExtensions().contains(GetLowerExtension(document)) && !IsRemotePath(document)) {
+        const QString title = CLitIO::RemoveExtension(FollowLink(document)) + u'.';
+        add(title + GetGeometryExtension(false));
+        if (!isProject) {
+            add(title + GetScenarioExtension(false));
+            add(title + GetViewsExtension(false));
+        }
+    }
+    FileStates states;
+    for (const QString& name : files) {
+        // Somebody may be replacing it right now.
+        LitFileSet::FinishSave(FollowLink(name));
+        const QFileInfo file(name);
+        states.emplace_back(file.lastModified(), file.size());
+    }
+    return states;
+}
+
+void CLitOGLWnd::SetPath(const QString& path, const FileStates& states) {
     m_path = path;
-    m_fileStates = GetFileStates(GetVornic(), path);
+    m_fileStates = states;
     const bool isLocked = path.isEmpty() || GetLowerExtension(path) == GetPackageExtension();
-    m_unusedPassword = isLocked ? QString() : GetVornic()->GetIOManager()->GetPassword();
+    GetVornic()->GetIOManager()->SetLocksPackagesAlone(!isLocked);
 }
 
 void CLitOGLWnd::OnSaved(const QString& path) {
     GetVornic()->GetCommandManager()->SetSaved();
-    GetVornic()->GetIOManager()->SetComplete();
-    auto& undefined = GetVornic()->GetPropertyManager()->m_undefinedValues;
-    undefined.m_bInDocument = false;
-    if (GetLowerExtension(path) == GetPackageExtension()) undefined.m_bInInstances = false;
+    const bool isPackage = GetLowerExtension(path) == GetPackageExtension();
+    GetVornic()->GetIOManager()->SetComplete(isPackage);
     if (GetLowerExtension(path) != GetProjectExtension()) LeaveProject(*GetVornic());
-    SetPath(path);
+    SetPath(path, GetFileStates(path));
     if (GetFrame()) GetFrame()->OnDocumentSaved(path);
+}
+
+bool CLitOGLWnd::HaveOthersSaved(const QString& path) const {
+    return QFileInfo::exists(path) && LitGetRealPath(path) == LitGetRealPath(m_path) &&
+           GetFileStates(m_path) != m_fileStates;
 }
 
 bool CLitOGLWnd::OnFileSave() {
@@ -213,7 +241,7 @@ bool CLitOGLWnd::OnFileSave() {
     if (GetFrame() && GetFrame()->SaveInHost()) return true;
     if (!IsOwnFile(m_path) || IsPassingCopy(*GetVornic(), m_path) || !MayReplace(m_path))
         return OnFileSaveAsDialog();
-    if (QFileInfo::exists(m_path) && GetFileStates(GetVornic(), m_path) != m_fileStates) {
+    if (HaveOthersSaved(m_path)) {
         const platform::PromptAnswer answer =
             platform::ask({.text = platform::text(TEXT_CHANGED_MEANWHILE, {m_path}),
                            .buttons = platform::PromptButtons::YesNoCancel,
@@ -232,7 +260,12 @@ bool CLitOGLWnd::OnFileSaveAsDialog() {
                         .title = platform::text(TEXT_SAVE_AS),
                         .path = GetProposedPath(*GetVornic(), m_path, GetPackageExtension()),
                         .otherExtensions = ListXmlExtensions(),
-                        .owner = this});
+                        .owner = this,
+                        .askToReplace = [this](const QString& path) {
+                            return HaveOthersSaved(path)
+                                       ? platform::text(TEXT_CHANGED_MEANWHILE, {path})
+                                       : QString();
+                        }});
     dialog.SetVornic(GetVornic());
     return EditSettings(GetVornic(), dialog) && SaveDocumentAs(dialog.GetPathName());
 }
@@ -249,13 +282,14 @@ bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {
     const QString target = isGeometry ? GetPackagePath(path) : path;
     CLitIOManager& io = *GetVornic()->GetIOManager();
     const QString password = io.GetPassword();
-    const bool losesPassword = !password.isEmpty() && password != m_unusedPassword &&
+    const bool losesPassword = !password.isEmpty() && !io.LocksPackagesAlone() &&
                                ListXmlExtensions().contains(GetLowerExtension(target));
     if (losesPassword && platform::ask({.text = platform::text(TEXT_WITHOUT_PASSWORD, {target}),
                                         .buttons = platform::PromptButtons::YesNo,
                                         .onReturn = platform::PromptAnswer::No,
                                         .owner = this}) != platform::PromptAnswer::Yes)
         return false;
+    const LitErrorsLater errors(*GetVornic());
     if (!io.SaveByExtension(m_path, target, password)) return false;
     if (!keepPath) OnSaved(target);
     return true;

@@ -7,10 +7,16 @@
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
 #include "gui/player/LitTypingPause.h"
+#include "platform/Input.h"
 
+#include <QApplication>
 #include <QCursor>
 #include <QKeyEvent>
+#include <QLineEdit>
+#include <QMenuBar>
+#include <QWindow>
 
+#include <algorithm>
 #include <map>
 #include <optional>
 
@@ -29,8 +35,36 @@ CLitITextEditing* FindTextEditing(const CLitViewport* viewport) {
 /// A second number for Select All, which only an edited text answers.
 constexpr int COMMAND_SELECT_WHOLE_TEXT = 50002;
 
-/// Fields know these commands as keys.
-void SendEditKey(QWidget& field, LitEditCommand command) {
+/// Where nothing was typed, Undo and Redo are for the document.
+template <class IsEnabled>
+bool IsForTyping(LitEditCommand command, const IsEnabled& isEnabled) {
+    const bool isRedo = command == LitEditCommand::LIT_REDO;
+    return (!isRedo && command != LitEditCommand::LIT_UNDO) ||
+           isEnabled(LitEditCommand::LIT_UNDO) || (isRedo && isEnabled(command));
+}
+
+/// People type on after a save, after a picture of the document, which has no part in it, and when
+/// they stay in the document after all.
+bool KeepsTyping(int command) {
+    constexpr int COMMANDS[] = {COMMAND_SAVE,
+                                COMMAND_SAVE_AS,
+                                COMMAND_SAVE_IMAGE_AS,
+                                COMMAND_PRINT_PREVIEW,
+                                COMMAND_PRINT,
+                                COMMAND_PRINT_ALL_VIEWS,
+                                COMMAND_PRINT_SETUP,
+                                COMMAND_OPEN,
+                                COMMAND_ABOUT,
+                                COMMAND_EXIT,
+                                COMMAND_APPLICATION_PREFERENCES};
+    return std::ranges::count(COMMANDS, command);
+}
+
+/// Fields know these commands as keys. Lines leave two of them to the window, see FindLine.
+void SendEditCommand(QWidget& field, LitEditCommand command) {
+    QLineEdit* const line = FindLine(field);
+    if (line && command == LitEditCommand::LIT_UNDO) return line->undo();
+    if (line && command == LitEditCommand::LIT_REDO) return line->redo();
     static const std::map<LitEditCommand, QKeySequence::StandardKey> s_keys{
         {LitEditCommand::LIT_UNDO, QKeySequence::Undo},
         {LitEditCommand::LIT_REDO, QKeySequence::Redo},
@@ -42,6 +76,17 @@ void SendEditKey(QWidget& field, LitEditCommand command) {
     const QKeyCombination key = QKeySequence(s_keys.at(command))[0];
     QKeyEvent press(QEvent::KeyPress, key.key(), key.keyboardModifiers());
     QCoreApplication::sendEvent(&field, &press);
+}
+
+/// Null when the command is for the document.
+QWidget* FindEditedField(const CLitPWFrameWnd& frame, LitEditCommand command) {
+    if (QWidget* const field = FindTypedField(frame)) return field;
+    // What is selected in a text that can't be changed can be copied all the same.
+    auto* const line = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+    return command == LitEditCommand::LIT_COPY && line && line->hasSelectedText() &&
+                   platform::isInputFor(frame, *line, QEvent(QEvent::None))
+               ? line
+               : nullptr;
 }
 
 std::optional<LitEditCommand> ToEditCommand(int command) {
@@ -71,30 +116,54 @@ std::optional<LitEditCommand> ToEditCommand(int command) {
 bool CLitOGLWnd::OnCmdMsg(int command, CLitUICommand* state) {
     CLitITextEditing* const text = FindTextEditing(m_viewport.get());
     const std::optional<LitEditCommand> edit = ToEditCommand(command);
-    if (text && edit) {
+    if (text && edit &&
+        IsForTyping(*edit, [text](LitEditCommand step) { return text->IsCommandEnabled(step); })) {
         if (state)
             state->Enable(text->IsCommandEnabled(*edit));
         else
             text->OnCommand(*edit);
         return true;
     }
-    if (QWidget* const field = edit && GetFrame() ? FindTypedField(*GetFrame()) : nullptr) {
+    QWidget* const field =
+        edit && !text && GetFrame() ? FindEditedField(*GetFrame(), *edit) : nullptr;
+    if (field && IsForTyping(*edit, [field](LitEditCommand step) {
+            const QLineEdit* const line = FindLine(*field);
+            return !line || (step == LitEditCommand::LIT_UNDO ? line->isUndoAvailable()
+                                                              : line->isRedoAvailable());
+        })) {
         if (state)
             state->Enable(true);
         else
-            SendEditKey(*field, *edit);
+            SendEditCommand(*field, *edit);
         return true;
     }
     // From there nobody sees what would change in the document.
-    if (edit && !state && IsInDialog()) return true;
-    // After a save people type on.
-    const bool saves = command == COMMAND_SAVE || command == COMMAND_SAVE_AS;
-    if (!state && !saves) {
+    if (edit && !state && IsInDialog(*this)) return true;
+    if (!state && !KeepsTyping(command)) {
         if (text) text->ValidateTextEdit();
         // What was typed in a pane is meant for what the command finds selected.
         const LitTypingPause typing(*this);
     }
     return CLitCommandTarget::OnCmdMsg(command, state);
+}
+
+void CLitOGLWnd::FollowKeyboard() {
+    CLitITextEditing* const text = FindTextEditing(m_viewport.get());
+    QWindow* const surface = m_viewport->GetWindow();
+    const QWindow* const window = QGuiApplication::focusWindow();
+    // Whoever looks at another program types on afterwards.
+    if (!text || !window || window == surface) return m_keyboardWatch.stop();
+    const QWidget* const focus = QApplication::focusWidget();
+    const auto* const menus = qobject_cast<const QMenuBar*>(focus);
+    if (IsBehindDialog(*this) || (menus && menus->activeAction())) return;
+    if (window->isAncestorOf(surface) &&
+        (!focus || menus || focus == this || focus == m_pContainer)) {
+        // Closed menus, and clicks that are for no field, leave it to the window. The window system
+        // overhears a request that is older than the last change.
+        surface->requestActivate();
+    } else {
+        text->ValidateTextEdit();
+    }
 }
 
 bool CLitOGLWnd::ShowTextMenu(const QPoint& pixel) {

@@ -2,15 +2,18 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
 #include "Fennix/net/LitURI.h"
 #include "gui/controls/frame/LitSizingControlBar.h"
 #include "gui/controls/frame/LitStyle.h"
+#include "gui/player/LitKeyTarget.h"
 #include "gui/player/LitOGLWnd.h"
 #include "platform/Embedding.h"
 #include "platform/Input.h"
 #include "platform/Timers.h"
 
+#include <QAction>
 #include <QApplication>
 #include <QDialog>
 #include <QEventLoopLocker>
@@ -20,7 +23,6 @@
 #include <QScopedValueRollback>
 #include <QThread>
 #include <QTimer>
-#include <QWindow>
 
 #include <algorithm>
 #include <utility>
@@ -39,6 +41,14 @@ std::vector<CLitPWEmbedFrameWnd*>& GetRetired() {
 bool IsDialog(const QWidget& widget) {
     const Qt::WindowType type = widget.windowType();
     return widget.isWindow() && type != Qt::Popup && type != Qt::ToolTip;
+}
+
+/// Whoever works in the frame means its document, also where they find nothing to do.
+bool IsEditKey(const QKeyEvent& key) {
+    constexpr QKeySequence::StandardKey KEYS[] = {QKeySequence::Undo,  QKeySequence::Redo,
+                                                  QKeySequence::Cut,   QKeySequence::Copy,
+                                                  QKeySequence::Paste, QKeySequence::SelectAll};
+    return std::ranges::any_of(KEYS, [&key](auto edit) { return key.matches(edit); });
 }
 
 } // namespace
@@ -93,12 +103,17 @@ void CLitPWEmbedFrameWnd::resizeEvent(QResizeEvent* event) {
         MakeRoomForView();
 }
 
-void CLitPWEmbedFrameWnd::Detach() { m_embedding.reset(); }
+void CLitPWEmbedFrameWnd::keyPressEvent(QKeyEvent* event) { event->accept(); }
+
+bool CLitPWEmbedFrameWnd::IsEmbedded() const { return m_embedding && m_embedding->isInHost(); }
+
+void CLitPWEmbedFrameWnd::Detach() {
+    if (m_embedding) m_embedding->leave();
+}
 
 // A document never takes the keyboard from the host, but keeps what the one before it had.
 void CLitPWEmbedFrameWnd::OpenDocument(const QString& path) {
-    const QWindow* const focus = QGuiApplication::focusWindow();
-    m_bHadKeyboard = focus && platform::isInputFor(*this, *focus, QEvent(QEvent::None));
+    m_bHadKeyboard = m_embedding && m_embedding->hasKeyboard();
     m_bFollowsLink = false;
     m_bAsksNobody = false;
     CLitPWFrameWnd::OpenDocument(path);
@@ -114,9 +129,15 @@ void CLitPWEmbedFrameWnd::OnWorkReplaced() {
     if (m_bHasUser) OfferToSaveLast();
 }
 
+bool CLitPWEmbedFrameWnd::MayClose() {
+    const bool mayClose = OfferToSave();
+    if (mayClose) m_bHasUser = false;
+    return mayClose;
+}
+
 void CLitPWEmbedFrameWnd::OnDocumentOpened() {
-    // Otherwise the former one may be back.
-    if (IsDocumentRead()) m_bHasUser = false;
+    // Not for a former one that is back.
+    if (IsDocumentRead() || !HasDocument()) m_bHasUser = false;
     if (std::exchange(m_bHadKeyboard, false) && GetView()) GetView()->TakeFocus();
 }
 
@@ -130,26 +151,66 @@ void CLitPWEmbedFrameWnd::Retire() {
     DeleteWhenIdle();
 }
 
-void CLitPWEmbedFrameWnd::RetireWithOffer() {
+void CLitPWEmbedFrameWnd::PrepareOffer() {
     m_bOffersToSave = HasUserWork();
     if (m_bOffersToSave && QGuiApplication::quitOnLastWindowClosed())
         m_hostStays = std::make_unique<QEventLoopLocker>();
+}
+
+void CLitPWEmbedFrameWnd::RetireWithOffer() {
+    PrepareOffer();
     // After the host's event loop nothing comes later.
     if (m_bOffersToSave && !IsInUse() && QThread::currentThread()->loopLevel() == 0) {
+        if (CLitKKeyframer* const keyframer = GetVornic()->GetKeyframer()) keyframer->Stop();
         Detach();
         EndOffer();
     }
     Retire();
 }
 
+void CLitPWEmbedFrameWnd::OfferLater() {
+    if (m_bOffersToSave) return;
+    PrepareOffer();
+    OfferWhenIdle();
+}
+
+void CLitPWEmbedFrameWnd::OfferWhenIdle() {
+    if (!m_bOffersToSave) return;
+    QTimer::singleShot(RETIRE_PERIOD, this, [this] {
+        if (IsIdle() && m_bOffersToSave)
+            EndOffer();
+        else
+            OfferWhenIdle();
+    });
+}
+
 void CLitPWEmbedFrameWnd::EndOffer() {
-    OfferToSaveLast();
+    if (!IsEmbedded()) {
+        OfferToSaveLast();
+        m_bHasUser = false;
+    }
     m_bOffersToSave = false;
     m_hostStays.reset();
 }
 
+void CLitPWEmbedFrameWnd::OnDocumentSaved(const QString& path) {
+    CLitPWFrameWnd::OnDocumentSaved(path);
+    if (!m_bOffersToSave) return;
+    const QString file = LitGetRealPath(path);
+    for (QWidget* const widget : QApplication::allWidgets()) {
+        auto* const frame = dynamic_cast<CLitPWEmbedFrameWnd*>(widget);
+        if (frame && frame->IsEmbedded() && !frame->IsDocumentAwaited() &&
+            LitGetRealPath(frame->GetDocumentPath()) == file && !frame->HasUnsavedChanges())
+            frame->OpenDocument(frame->GetDocumentPath());
+    }
+}
+
 bool CLitPWEmbedFrameWnd::IsOfferOpen() {
     return std::ranges::any_of(GetRetired(), &CLitPWEmbedFrameWnd::m_bOffersToSave);
+}
+
+bool CLitPWEmbedFrameWnd::IsIdle() const {
+    return !IsInUse() && QThread::currentThread()->loopLevel() <= 1;
 }
 
 void CLitPWEmbedFrameWnd::DeleteWhenIdle() {
@@ -157,11 +218,8 @@ void CLitPWEmbedFrameWnd::DeleteWhenIdle() {
         keyframer->Stop();
     for (QWidget* const window : findChildren<QWidget*>())
         if (window->isWindow() && window->isVisible()) window->close();
-    const auto checkIdle = [this] {
-        return !IsInUse() && QThread::currentThread()->loopLevel() <= 1;
-    };
-    platform::callLater(this, [this, checkIdle, wasIdle = checkIdle()] {
-        if (!wasIdle || !checkIdle()) {
+    platform::callLater(this, [this, wasIdle = IsIdle()] {
+        if (!wasIdle || !IsIdle()) {
             QTimer::singleShot(RETIRE_PERIOD, this, &CLitPWEmbedFrameWnd::DeleteWhenIdle);
             return;
         }
@@ -177,7 +235,12 @@ void CLitPWEmbedFrameWnd::DeleteRetired() {
 
 // A field in which the user types has a use of its own for many keys.
 bool CLitPWEmbedFrameWnd::TakesAccelerator(QObject& receiver, QKeyEvent& event) {
-    if (!GetCommands().FindAccelerator(event)) return false;
+    const int command = GetCommands().FindAccelerator(event);
+    if (!command) return false;
+    QAction& action = *GetCommands().GetAction(command);
+    GetCommands().UpdateState(action);
+    // The host's own command is meant, unless there is only nothing to undo or to copy here.
+    if (!action.isEnabled() && !IsEditKey(event)) return false;
     const QScopedValueRollback asking(m_bAskingReceiver, true);
     event.ignore();
     QCoreApplication::sendEvent(&receiver, &event);
@@ -193,18 +256,31 @@ bool CLitPWEmbedFrameWnd::RunAccelerator(const QKeyEvent& event) {
     return command && GetCommands().Run(command);
 }
 
+bool CLitPWEmbedFrameWnd::IsKeyOfModel(const QObject& receiver, const QKeyEvent& key) const {
+    if (IsEditKey(key)) return true;
+    if (FindKeyTarget(*this, receiver, key) == LitKeyTarget::LIT_FOCUS) return false;
+    const bool isCommand =
+        key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+    const bool isArrow = key.key() >= Qt::Key_Left && key.key() <= Qt::Key_Down;
+    // Characters, and keys for moving and editing, come before the function keys.
+    return isArrow || (!isCommand && (key.key() <= Qt::Key_PageDown || key.key() == Qt::Key_F2));
+}
+
 // A click on a bar takes the keyboard from the host and gives it to no field: it is the view's.
 void CLitPWEmbedFrameWnd::TakeKeyboard() {
     const QWidget* const focus = QApplication::focusWidget();
-    if (QApplication::activePopupWidget() || QApplication::activeModalWidget()) return;
+    if (IsBehindDialog(*this)) return;
     if (GetView() && (!focus || !isAncestorOf(focus))) GetView()->TakeFocus();
 }
 
 bool CLitPWEmbedFrameWnd::eventFilter(QObject* object, QEvent* event) {
-    if (m_bAskingReceiver) return false;
-    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress)
+    if (m_bAskingReceiver) return CLitPWFrameWnd::eventFilter(object, event);
+    // Of two quick clicks a widget gets the second one only as a double click, also when the first
+    // one was for the document before.
+    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick ||
+        event->type() == QEvent::KeyPress)
         m_bHasUser = m_bHasUser || platform::isInputFor(*this, *object, *event);
-    const bool isInDialog = QApplication::activeModalWidget() || QApplication::activePopupWidget();
+    const bool isInDialog = IsBehindDialog(*this);
     switch (event->type()) {
     case QEvent::Polish:
         if (auto* const widget = qobject_cast<QWidget*>(object);
@@ -215,8 +291,8 @@ bool CLitPWEmbedFrameWnd::eventFilter(QObject* object, QEvent* event) {
     case QEvent::Hide:
     case QEvent::WindowDeactivate:
         if (auto* const dialog = qobject_cast<QWidget*>(object);
-            m_embedding && dialog && dialog != this && IsDialog(*dialog) &&
-            platform::isInputFor(*this, *object, *event)) {
+            m_embedding && (IsEmbedded() || m_bOffersToSave) && dialog && dialog != this &&
+            IsDialog(*dialog) && platform::isInputFor(*this, *object, *event)) {
             if (event->type() == QEvent::Show)
                 m_embedding->addDialog(*dialog);
             else if (dialog->isHidden() &&
@@ -225,9 +301,12 @@ bool CLitPWEmbedFrameWnd::eventFilter(QObject* object, QEvent* event) {
         }
         break;
     case QEvent::ShortcutOverride:
-        if (!isInDialog && platform::isInputFor(*this, *object, *event) &&
-            TakesAccelerator(*object, *static_cast<QKeyEvent*>(event)))
+        if (isInDialog || !platform::isInputFor(*this, *object, *event)) break;
+        if (TakesAccelerator(*object, *static_cast<QKeyEvent*>(event))) return true;
+        if (IsKeyOfModel(*object, *static_cast<QKeyEvent*>(event))) {
+            event->accept();
             return true;
+        }
         break;
     case QEvent::KeyPress:
         if (!isInDialog && object->isWindowType() && platform::isInputFor(*this, *object, *event) &&

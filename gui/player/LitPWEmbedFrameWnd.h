@@ -39,10 +39,11 @@ public:
     /// Shows the frame in a window of the host, at this place in its pixels. False when there is no
     /// such window.
     bool Embed(std::uintptr_t hostWindow, const QRect& place);
-    bool IsEmbedded() const { return m_embedding != nullptr; }
+    bool IsEmbedded() const;
     /// In the pixels of the host's window.
     void SetPlace(const QRect& place);
-    /// Leaves the host's window at once, so that the host may destroy it.
+    /// Leaves the host's window at once, so that the host may destroy it. Questions still come
+    /// where the frame was.
     void Detach();
     /// Leaves the host's window, and deletes the frame once nothing is at work in it any more. For
     /// frames on the heap that nobody owns.
@@ -52,7 +53,11 @@ public:
     void RetireWithOffer();
     /// One of those is still to be answered.
     static bool IsOfferOpen();
-    /// Deletes those that still wait; when the program ends.
+    /// Makes that offer alone, unless the frame is in a window again by then.
+    void OfferLater();
+    /// The host may have opened the same file again meanwhile: that shows what was saved, too.
+    void OnDocumentSaved(const QString& path) override;
+    /// Deletes the retired frames that still wait; when the program ends.
     static void DeleteRetired();
 
 protected:
@@ -61,13 +66,19 @@ protected:
     void OnDocumentOpened() override;
     bool MayLeaveDocument() override { return m_bAsksNobody || OfferToSave(); }
     void OnWorkReplaced() override;
+    /// Asks whoever has unsaved work. What was given up then isn't asked about again, unless the
+    /// user goes on with it.
+    bool MayClose();
     /// Hosts that name a document want to see no other.
     bool IsDocumentKept() const override { return m_bFollowsLink; }
     /// Full screen stays where the host has put the frame.
-    void RestorePlacement() override {}
+    bool AskForFullScreen() override { return false; }
     /// In a small place those panes step aside that would leave the view less than it needs.
     void MakeRoomForView() override;
     void resizeEvent(QResizeEvent* event) override;
+    /// What no pane has used isn't for the windows of the host, such as a dialog that Escape
+    /// closes.
+    void keyPressEvent(QKeyEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
@@ -77,7 +88,13 @@ private:
     bool RunAccelerator(const QKeyEvent& event);
     /// @}
     void TakeKeyboard();
+    /// These keys do something to the model, whatever the host's menus use them for.
+    bool IsKeyOfModel(const QObject& receiver, const QKeyEvent& key) const;
     void DeleteWhenIdle();
+    /// Nothing is at work in the frame, nor below it in the host.
+    bool IsIdle() const;
+    void PrepareOffer();
+    void OfferWhenIdle();
     void EndOffer();
 
     std::unique_ptr<platform::Embedding> m_embedding;
@@ -88,7 +105,7 @@ private:
     /// To the document that is opened, or waits for it.
     bool m_bFollowsLink = false;
     bool m_bAsksNobody = false;
-    /// The frame only waits for the end of its user's work, with a host of the same toolkit.
+    /// The user can't come back to the frame, and has work in it.
     bool m_bOffersToSave = false;
     std::unique_ptr<QEventLoopLocker> m_hostStays;
     bool m_bPanesAside = false;

@@ -24,7 +24,6 @@
 #include "gui/player/LitPropertyBar.h"
 #include "gui/player/LitSpaceMouse.h"
 #include "gui/player/LitTimelineDlg.h"
-#include "gui/player/LitTypingPause.h"
 #include "platform/HiddenWindows.h"
 #include "platform/MotionDevices.h"
 #include "platform/Texts.h"
@@ -68,9 +67,6 @@ CLitPWFrameWnd::CLitPWFrameWnd() : m_pWorkspace(new QWidget(this)) {
     setCentralWidget(m_pWorkspace);
     // A right click on any bar offers what the view menu has.
     SetContextMenu(MAIN_MENU, VIEW_MENU);
-    GetCommands().m_onMenuOpened = [this](QMenu& menu) {
-        if (m_pView) LitKeepTextEdit(*m_pView, menu);
-    };
     qApp->installEventFilter(this);
     platform::keepPointerFromHiddenWindows();
     if (GetFrames().empty()) {
@@ -339,6 +335,7 @@ void CLitPWFrameWnd::UpdateBarsFromDocument() {
 }
 
 void CLitPWFrameWnd::ToggleFullScreen() {
+    if (AskForFullScreen()) return;
     if (!m_bFullScreen) {
         m_savedDocking = saveState();
         m_bStatusBarWasHidden = m_pStatusBar->isHidden();

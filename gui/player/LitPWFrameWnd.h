@@ -60,8 +60,8 @@ public:
     bool IsOpening() const { return m_bOpening; }
     /// A document was asked for, and isn't being read yet.
     bool IsDocumentAwaited() const { return m_bPathWaits; }
-    /// A document is being read, or whoever has started a playback or opened a dialog still waits
-    /// for its end: they go on with the view and the document afterwards.
+    /// A document is being read, or whoever has opened a dialog still waits for its end: they go on
+    /// with the view and the document afterwards.
     bool IsInUse() const;
     /// Null before the first 3D document is opened.
     CLitOGLWnd* GetView() const { return m_pView; }
@@ -113,8 +113,6 @@ public:
     void OnUpdateBegin(CLitObject* sender) override;
     void OnUpdateEnd(CLitObject* sender, const std::vector<CLitActor*>& loaded) override;
     void OnTracksChanged(CLitObject* sender, const std::vector<CLitTrack*>& tracks) override;
-    void OnPlayBegin(CLitObject*, float) override { ++m_nPlaybacks; }
-    void OnPlayEnd(CLitObject*, float) override { --m_nPlaybacks; }
 
 protected:
     /// The user's wishes for bars and panes are those of the start.
@@ -138,8 +136,12 @@ protected:
     virtual void OnWorkReplaced() {}
     /// Before a file's animation takes the place of the document's, and with it all steps back.
     virtual bool MayReplaceAnimation() { return true; }
-    /// The user has changed the document since it was saved, and may save it.
+    /// The document was changed since it was saved, and may be saved: by whomever, or by the user,
+    /// who is asked before that goes.
+    /// @{
+    bool HasUnsavedChanges() const;
     bool HasUnsavedWork() const;
+    /// @}
     /// Asks whether to save what was changed in the document. False when the user would rather stay
     /// or it couldn't be saved.
     bool OfferToSave();
@@ -164,6 +166,8 @@ protected:
     /// Opens the document that waits; later, if something is at work.
     void OnDeferredOpen();
     void ForgetWaitingDocument();
+    /// One was read from a file, or built by a script.
+    bool HasDocument() const;
     /// The file holds an animation or views for the open document.
     bool JoinsDocument(const QString& path) const;
     /// An animation or views for the open document: whether they were read. Nothing for what is a
@@ -261,7 +265,6 @@ private:
     LitRef<CLitProgressBar> m_progressBar;
     std::int32_t m_nAnimationLength = -1;
     bool m_bUpdatingScene = false;
-    int m_nPlaybacks = 0;
 
     // All of them children.
     CLitStatusBar* m_pStatusBar = nullptr;

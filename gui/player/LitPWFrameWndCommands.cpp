@@ -5,7 +5,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitDocumentRecord.h"
-#include "engine/storage/io/LitIO.h"
+#include "engine/storage/package/LitLinkedPackages.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -182,16 +182,22 @@ void CLitPWFrameWnd::MoveCamera(int x, int y) {
     m_core->RedrawAll();
 }
 
-bool CLitPWFrameWnd::HasUnsavedWork() const {
+bool CLitPWFrameWnd::HasUnsavedChanges() const {
     if (!m_pView || !(GetRights() & LIT_RIGHT_SAVE)) return false;
     const LitTypingPause typing(*m_pView);
     return m_core->GetCommandManager()->IsModified();
 }
 
+bool CLitPWFrameWnd::HasUnsavedWork() const {
+    return HasUnsavedChanges() && m_core->GetCommandManager()->IsModifiedByUser();
+}
+
 platform::PromptAnswer CLitPWFrameWnd::AskWhetherToSave(platform::PromptButtons buttons) {
-    constexpr int saveChangesText = 77234;
-    const QString name = CLitIO::GetFileName(m_pView->GetPath());
-    return platform::ask({.text = platform::text(saveChangesText, {name}),
+    constexpr int saveChangesText = 77234, saveNamelessText = 70005;
+    // A script may have built it.
+    const QString name = LitGetDocumentName(m_pView->GetPath());
+    return platform::ask({.text = name.isEmpty() ? platform::text(saveNamelessText)
+                                                 : platform::text(saveChangesText, {name}),
                           .buttons = buttons,
                           .onReturn = platform::PromptAnswer::Save,
                           .owner = this});
@@ -212,19 +218,17 @@ void CLitPWFrameWnd::OfferToSaveLast() {
         m_pView->OnFileSave();
 }
 
-// The first attempt to close stops what plays, and the next one closes.
 void CLitPWFrameWnd::closeEvent(QCloseEvent* event) {
-    CLitKKeyframer* const keyframer = m_core ? m_core->GetKeyframer() : nullptr;
-    if (m_pDiapoBar && m_pDiapoBar->GetViewList()->IsPlayingViews())
+    if (m_pDiapoBar && m_pDiapoBar->GetViewList()->IsPlayingViews()) {
+        // The next attempt closes.
         m_pDiapoBar->GetViewList()->StopViews();
-    else if (keyframer && keyframer->IsRunning())
-        keyframer->Stop();
-    else if (MayLeaveDocument())
-        return CLitFrameWnd::closeEvent(event);
-    else
-        return event->ignore();
-    event->ignore();
-    platform::callLater(this, [this] { close(); });
+        event->ignore();
+        return platform::callLater(this, [this] { close(); });
+    }
+    // Who stays goes on watching.
+    if (!MayLeaveDocument()) return event->ignore();
+    if (m_core) m_core->GetKeyframer()->Stop();
+    CLitFrameWnd::closeEvent(event);
 }
 
 void CLitPWFrameWnd::changeEvent(QEvent* event) {
@@ -234,9 +238,17 @@ void CLitPWFrameWnd::changeEvent(QEvent* event) {
 }
 
 bool CLitPWFrameWnd::eventFilter(QObject* object, QEvent* event) {
+    if (event->type() == QEvent::ShortcutOverride && object == FindTypedField(*this) &&
+        FindLine(static_cast<QWidget&>(*object))) {
+        const auto& key = static_cast<QKeyEvent&>(*event);
+        if (key.matches(QKeySequence::Undo) || key.matches(QKeySequence::Redo)) {
+            event->ignore();
+            return true;
+        }
+    }
     const bool pressed = event->type() == QEvent::KeyPress;
     if ((!pressed && event->type() != QEvent::KeyRelease) || !object->isWindowType() ||
-        QApplication::activeModalWidget() || QApplication::activePopupWidget())
+        IsBehindDialog(*this))
         return CLitFrameWnd::eventFilter(object, event);
     auto& key = static_cast<QKeyEvent&>(*event);
     if (LitIsWidgetDragged()) return CLitFrameWnd::eventFilter(object, event);

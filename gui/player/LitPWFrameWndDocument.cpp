@@ -22,7 +22,9 @@
 #include "gui/player/LitPWSceneManager.h"
 #include "gui/player/LitTimelineDlg.h"
 
+#include <QCoreApplication>
 #include <QLayout>
+#include <QResizeEvent>
 
 #include <utility>
 
@@ -44,7 +46,6 @@ void CLitPWFrameWnd::TakeLeaveOfCore() {
 void CLitPWFrameWnd::AnnounceCore() {
     UpdateAnimationLength(); // a core that comes back has its animation already
     m_bUpdatingScene = false;
-    m_nPlaybacks = 0;
     if (m_pStatusBar) AttachPanes(*m_core, true);
 
     Send(&CLitIObsUIEvent::OnNewDocument, LIT_DOC_3D);
@@ -134,6 +135,9 @@ bool CLitPWFrameWnd::CreateViewWindow() {
     // Cameras are fitted to its size.
     m_pView->show();
     m_pWorkspace->layout()->activate();
+    // A hidden widget hears of its size only when it is shown.
+    QResizeEvent resized(m_pView->size(), {});
+    QCoreApplication::sendEvent(m_pView, &resized);
     return true;
 }
 
@@ -178,8 +182,9 @@ void CLitPWFrameWnd::OnQueryDone(CLitObject* sender, CLitQuery*) {
 
 void CLitPWFrameWnd::OnNoActiveQuery(CLitObject*) { SetQueryStatusColours(false); }
 
-void CLitPWFrameWnd::OnDocumentLoaded(CLitObject*, std::uint32_t) {
-    m_bLoaded = true;
+void CLitPWFrameWnd::OnDocumentLoaded(CLitObject*, std::uint32_t code) {
+    // A script may insert parts while the user reads why there is no document.
+    if (code == LIT_LOADED_MODELS) m_bLoaded = true;
     UpdateAfterLoad();
 }
 

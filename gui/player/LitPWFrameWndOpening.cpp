@@ -1,5 +1,6 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/scenario/LitScenarioManager.h"
+#include "engine/animation/scenario/LitScenarioReader.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -11,6 +12,7 @@
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitProjectSet.h"
+#include "engine/storage/package/LitLinkedPackages.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -83,9 +85,7 @@ void CLitPWFrameWnd::OpenDocument(const QString& path) {
     OnPathChanged();
 }
 
-bool CLitPWFrameWnd::IsInUse() const {
-    return m_bOpening || m_nPlaybacks > 0 || platform::WindowHold::isOn(*this);
-}
+bool CLitPWFrameWnd::IsInUse() const { return m_bOpening || platform::WindowHold::isOn(*this); }
 
 void CLitPWFrameWnd::KeepStill(bool on) {
     const LitRef<CLitVornic> core = on ? m_core : m_stillCore;
@@ -111,8 +111,14 @@ struct CLitPWFrameWnd::Former {
     std::unique_ptr<CLitOGLWnd> m_view;
 };
 
+bool CLitPWFrameWnd::HasDocument() const {
+    if (!m_pView) return false;
+    const CLitKAssyRoot* const root = m_core->GetSceneManager()->GetAssyRoot();
+    return !m_pView->GetPath().isEmpty() || (root && root->HasChildren());
+}
+
 std::unique_ptr<CLitPWFrameWnd::Former> CLitPWFrameWnd::SetAsideDocument() {
-    if (!IsDocumentKept() || !m_pView || m_pView->GetPath().isEmpty()) return nullptr;
+    if (!IsDocumentKept() || !HasDocument()) return nullptr;
     KeepStill(true);
     m_pView->hide();
     m_pWorkspace->layout()->removeWidget(m_pView);
@@ -154,6 +160,9 @@ void CLitPWFrameWnd::OnDeferredOpen() {
         QTimer::singleShot(isInUse ? BUSY_TIME : WAIT_TIME, this, &CLitPWFrameWnd::OnDeferredOpen);
         return;
     }
+    // Somebody may have started it again since.
+    if (CLitKKeyframer* const keyframer = m_core ? m_core->GetKeyframer() : nullptr)
+        keyframer->Finish();
     if (!IsDocumentKept() && !JoinsDocument(m_path) && HasUnsavedWork()) {
         KeepStill(false);
         OnWorkReplaced();
@@ -221,8 +230,8 @@ void CLitPWFrameWnd::ForgetWaitingDocument() {
 
 bool CLitPWFrameWnd::JoinsDocument(const QString& path) const {
     const QString extension = CLitIO::GetExtension(path).toLower();
-    return (extension == GetScenarioExtension() || extension == GetViewsExtension()) && m_pView &&
-           !m_pView->GetPath().isEmpty();
+    return (extension == GetScenarioExtension() || extension == GetViewsExtension()) &&
+           HasDocument();
 }
 
 std::optional<bool> CLitPWFrameWnd::ReadIntoDocument(const QString& path) {
@@ -238,6 +247,11 @@ std::optional<bool> CLitPWFrameWnd::ReadIntoDocument(const QString& path) {
     if (isRead && isScenario) {
         CLitScenarioManager& scenarios = *core.GetScenarioManager();
         isRead = scenarios.CanLoadScenario(file.ToString());
+        if (isRead && !LitScenarioReader(core, LitScenarioReader::DOCUMENT, {})
+                           .SuitsDocument(file.ToString())) {
+            LitReportFileError(&core, LIT_FILE_OF_OTHER_PARTS, {path});
+            return false;
+        }
         if (isRead && !MayReplaceAnimation()) return false;
         isRead = isRead && scenarios.LoadScenario(file.ToString());
         if (isRead) {
@@ -264,22 +278,26 @@ std::optional<bool> CLitPWFrameWnd::ReadIntoDocument(const QString& path) {
 
 bool CLitPWFrameWnd::ReadDocument(const QString& path) {
     CLitVornic& core = *m_core;
-    const QString opening = platform::text(TEXT_OPENING, {CLitIO::GetFileName(path)});
+    const QString opening = platform::text(TEXT_OPENING, {LitGetDocumentName(path)});
     core.ShowStatus(opening);
     if (IsLarge(path) && windowHandle() && windowHandle()->isExposed()) repaint();
     // Of this window alone: the question for a password has the usual one.
     setCursor(Qt::WaitCursor);
     core.GetSceneManager()->ClearQueuedModels();
+    // Reading takes a while, and its messages may stay open.
+    const CLitOGLWnd::FileStates states = CLitOGLWnd::GetFileStates(path);
     core.GetIOManager()->OpenModel(path);
     core.GetSceneManager()->UpdateScene({}, 0, 1);
-    // The user knows why there is nothing; what has no path can't be saved over that file.
+    // The user knows why there is nothing; what has no path can't be saved over that file. A
+    // template has no parts yet.
     const CLitKAssyRoot* const root = core.GetSceneManager()->GetAssyRoot();
-    const bool isOpen = root && root->GetChildCount() > 0;
+    const bool isOpen =
+        m_bLoaded && ((root && root->GetChildCount() > 0) || !core.GetIOManager()->IsIncomplete());
     if (!isOpen && !m_bPathWaits) m_path.clear();
-    if (m_pView) m_pView->SetPath(isOpen ? path : QString());
+    if (m_pView) m_pView->SetPath(isOpen ? path : QString(), states);
     OnPathChanged();
     UpdateAfterLoad();
-    core.GetCommandManager()->SetSaved();
+    core.GetCommandManager()->SetOpened();
     // The first picture of a large document takes long, too, and nothing is painted meanwhile.
     if (IsLarge(path)) {
         core.ShowStatus(opening);

@@ -76,6 +76,7 @@ CLitSpaceMouse::Motion CLitSpaceMouse::WithoutLocked(Motion motion,
 
 void CLitSpaceMouse::BeginNavigation(CLitNavigator& navigator) {
     m_move.emplace(navigator);
+    if (const auto pointer = m_viewport.GetCursorPos()) navigator.PickPivot(*pointer);
     CLitKSelectionManager* const selection = GetSelectionOf(m_viewport);
     if (!selection) return;
     selection->PauseHighlight(CLitKSelectionManager::LIT_PAUSED_BY_MOTION, true);
@@ -111,21 +112,23 @@ void CLitSpaceMouse::MoveCamera(CLitNavigator& navigator, const Motion& motion) 
     const sglVec3f pixels = motion.m_translation * PIXELS_PER_UNIT;
     const auto width = float(m_viewport.GetSize().width());
     const auto height = float(m_viewport.GetSize().height());
-    sglVec3f way{};
+    sglVec3f aside{}, back{};
     if (camera.IsPerspective()) {
         // The height of what is seen at the depth of the target.
         const float span =
             2 * float(std::tan(camera.GetFieldOfView() / 2)) * camera.GetTargetDistance();
-        way = {-span * pixels.x / width, -span * pixels.y / height, span * pixels.z / height};
+        aside = {-span * pixels.x / width, -span * pixels.y / height, 0};
+        back.z = navigator.GetWayBack(std::exp(pixels.z / height));
     } else {
         const auto pixel = float(camera.GetOrthoHeight() * camera.GetOrthoAspect()) / width;
-        way = {-pixel * pixels.x, -pixel * pixels.y, 0};
+        aside = {-pixel * pixels.x, -pixel * pixels.y, 0};
         const double size = camera.GetOrthoSize() + pixel / camera.GetOrthoAspect() * pixels.z;
         if (size > 0) camera.SetOrthoSize(size);
     }
-    frame.SetOrigin(frame.GetOrigin() + frame.GetXAxis() * way.x + frame.GetYAxis() * way.y +
-                    frame.GetZAxis() * way.z);
+    aside = frame.VectorToGlobal(aside);
+    frame.Translate(aside + frame.VectorToGlobal(back));
     camera.SetFrame(frame);
+    camera.SetTargetPosition(target + aside);
     navigator.InvalidateBoxes();
     navigator.UpdateClipPlanes();
 }

@@ -4,7 +4,8 @@
 #include "platform/MotionDevices.h"
 
 /// Moves the camera of a viewport as the cap of a 3D mouse is pushed and twisted. From the first
-/// motion until the cap is at rest again is one step to undo, and nothing is highlighted.
+/// motion until the cap is at rest again is one step to undo, the view turns around what lay under
+/// the pointer, and nothing is highlighted.
 class CLitSpaceMouse {
 public:
     /// The viewport outlives it.

@@ -6,6 +6,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/object/LitObserve.h"
 #include "gui/controls/frame/LitWidgetDrag.h"
 #include "gui/player/LitPWFrameWnd.h"
@@ -138,6 +139,7 @@ void CLitTimelineDlg::BeginDrag() {
 void CLitTimelineDlg::Drag(int frame) {
     if (!m_drag) return;
     CLitVornic& core = *GetVornic();
+    const CLitNavigator::Stepping stepping(core);
     core.GetViewportManager()->PushRedrawLockAll(true);
     core.GetKeyframer()->SetTimePos(float(frame), static_cast<CLitIObsKeyframer*>(this), true);
     core.GetViewportManager()->PopRedrawLockAll();
@@ -156,6 +158,7 @@ void CLitTimelineDlg::CancelDrag() {
 void CLitTimelineDlg::EndDrag() {
     if (!m_drag) return;
     CLitVornic& core = *GetVornic();
+    const CLitNavigator::Stepping stepping(core);
     const LitRef<CLitCmdChangeTimePos> command = std::exchange(m_drag, nullptr);
     command->SetFrame(m_pSlider->value());
     command->SetSource(static_cast<CLitIObsKeyframer*>(this));

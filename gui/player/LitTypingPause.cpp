@@ -3,16 +3,18 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/selection/LitITextEditing.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "gui/controls/inputs/LitLentKeyboard.h"
 #include "gui/player/LitKeyTarget.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
-#include "platform/Timers.h"
+#include "platform/Input.h"
+#include "platform/Prompts.h"
 
 #include <QAbstractItemDelegate>
 #include <QAbstractItemView>
 #include <QApplication>
+#include <QFocusEvent>
 #include <QLineEdit>
-#include <QMenu>
 
 #include <algorithm>
 
@@ -22,9 +24,15 @@ static CLitITextEditing* FindTextEditing(const CLitVornic* core) {
 }
 
 LitTypingPause::LitTypingPause(const CLitOGLWnd& view) : m_core(view.GetVornic()) {
+    const platform::TypedWork own;
     if (CLitITextEditing* const text = FindTextEditing()) text->PauseTextEdit();
-    m_field = view.GetFrame() ? FindTypedField(*view.GetFrame()) : nullptr;
-    if (!m_field) return;
+    const CLitPWFrameWnd* const frame = view.GetFrame();
+    if (!frame) return;
+    // Sessions end, and the task bar closes windows, while a dialog or another program has the
+    // keyboard.
+    m_field = LitLentKeyboard::FindField();
+    if (!m_field) m_field = FindTypedField(*frame);
+    if (!m_field || !platform::isInputFor(*frame, *m_field, QEvent(QEvent::None))) return;
     if (const auto* const line = qobject_cast<QLineEdit*>(m_field)) {
         m_nSelected = int(line->selectedText().size());
         m_nCaret = line->cursorPosition();
@@ -46,6 +54,11 @@ void LitTypingPause::TakeOverField() {
     }
     // Others hand over their text then.
     const QPointer<QWidget> field = m_field;
+    if (!field->hasFocus()) {
+        QFocusEvent left(QEvent::FocusOut, Qt::OtherFocusReason);
+        QCoreApplication::sendEvent(field, &left);
+        return;
+    }
     field->clearFocus();
     if (field) field->setFocus();
 }
@@ -58,21 +71,4 @@ LitTypingPause::~LitTypingPause() {
 
 CLitITextEditing* LitTypingPause::FindTextEditing() const {
     return ::FindTextEditing(m_core.get());
-}
-
-void LitKeepTextEdit(CLitOGLWnd& view, QMenu& menu) {
-    CLitITextEditing* const text = FindTextEditing(view.GetVornic());
-    if (!text) return;
-    text->OnMenuOpened();
-    // A closing menu gives the keyboard to the widget that had it.
-    view.TakeFocus();
-    const auto takeFocus = [&view] {
-        CLitITextEditing* const edited = FindTextEditing(view.GetVornic());
-        if (!edited || QApplication::activePopupWidget()) return;
-        view.TakeFocus();
-        edited->OnMenuClosed();
-    };
-    QObject::connect(
-        &menu, &QMenu::aboutToHide, &view,
-        [&view, takeFocus] { platform::callLater(&view, takeFocus); }, Qt::SingleShotConnection);
 }

@@ -8,7 +8,6 @@
 class CLitITextEditing;
 class CLitOGLWnd;
 class CLitVornic;
-class QMenu;
 
 /// While it lives, the document has what is being typed in its view or in a pane: before a save, or
 /// before anybody asks whether there is something to save. Then people type on where they were.
@@ -29,6 +28,3 @@ private:
     /// Of a field of one line.
     int m_nCaret = 0, m_nSelected = 0;
 };
-
-/// A text that is edited in the view stays so while the menu is open, and gets the keyboard back.
-void LitKeepTextEdit(CLitOGLWnd& view, QMenu& menu);

@@ -98,15 +98,18 @@ std::optional<Tessellation> tessellate(const TopoDS_Shape& shape, double chord, 
     return tessellation;
 }
 
-MassProperties measure(const TopoDS_Shape& shape) {
-    GProp_GProps volume, surface;
-    BRepGProp::VolumeProperties(shape, volume);
+/// A sheet has an area alone, though the kernel also answers what lies between it and its middle.
+MassProperties measure(const TopoDS_Shape& shape, Body::Kind kind) {
+    MassProperties properties{};
+    GProp_GProps surface;
     BRepGProp::SurfaceProperties(shape, surface);
+    properties.area = surface.Mass() * metres * metres;
+    if (kind == Body::Sheet) return properties;
+    GProp_GProps volume;
+    BRepGProp::VolumeProperties(shape, volume);
     const gp_Pnt centre = volume.CentreOfMass();
-    MassProperties properties;
     properties.centre = {centre.X() * metres, centre.Y() * metres, centre.Z() * metres};
     properties.volume = volume.Mass() * metres * metres * metres;
-    properties.area = surface.Mass() * metres * metres;
     properties.mass = properties.volume;
     return properties;
 }
@@ -264,7 +267,7 @@ private:
         ModelBody& body = *part.m_bodies.emplace_back(std::make_unique<ModelBody>());
         body.m_kind = kind;
         body.m_material = findColor(colors, shape);
-        body.m_mass = measure(shape);
+        body.m_mass = measure(shape, kind);
         body.m_tessellate = [shape](double chord, double angle) {
             return tessellate(shape, chord, angle);
         };

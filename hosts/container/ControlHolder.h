@@ -37,6 +37,7 @@ public:
     QUrl baseAddress() const override { return m_base; }
     bool eventsFrozen() const override { return m_frozen; }
     void onModified() override;
+    void onPictureChanged() override { update(); }
     void onUiActivated(bool active) override;
 
 protected:

@@ -30,10 +30,10 @@ QString PageWindow::open() {
     auto* const layout = new QVBoxLayout(body);
     setCentralWidget(body);
     m_scripts = std::make_unique<Scripts>(*this);
-    const QUrl base = m_page.base.isEmpty() ? QUrl::fromLocalFile(m_path) : m_page.base;
+    m_base = m_page.base.isEmpty() ? QUrl::fromLocalFile(m_path) : m_page.base;
     for (const Page::Object& object : m_page.objects) {
         auto& holder =
-            m_holders.emplace_back(std::make_unique<ControlHolder>(m_page, base, object));
+            m_holders.emplace_back(std::make_unique<ControlHolder>(m_page, m_base, object));
         holder->modified = [this] { setWindowModified(true); };
         layout->addWidget(holder.get());
         if (holder->control()) m_scripts->add(object.id, holder->control());
@@ -54,8 +54,8 @@ void PageWindow::addMenus() {
     QMenu* const file = menuBar()->addMenu("&File");
     file->addAction("&Save", QKeySequence::Save, this, [this] { save(m_path); });
     file->addAction("Save &As...", this, [this] {
-        if (const QString path = QFileDialog::getSaveFileName(this, {}, m_path); !path.isEmpty())
-            save(path);
+        const QString path = QFileDialog::getSaveFileName(this, {}, m_path);
+        if (!path.isEmpty() && save(path)) m_path = path;
     });
     file->addAction("&Quit", QKeySequence::Quit, this, &QWidget::close);
     QMenu* const controls = menuBar()->addMenu("&Controls");
@@ -84,7 +84,7 @@ void PageWindow::setActive(const QString& id, bool active) {
 bool PageWindow::switchActive(const QString& id) {
     ControlHolder* holder = find(id);
     const bool wasActive = holder && holder->isActive();
-    if (!wasActive || holder->mayClose()) setActive(id, !wasActive);
+    setActive(id, !wasActive);
     // A script may have removed it meanwhile.
     holder = find(id);
     return holder && holder->isActive();
@@ -115,7 +115,11 @@ bool PageWindow::save(const QString& path) {
     m_page.objects.clear();
     for (const auto& holder : m_holders)
         m_page.objects.push_back(holder->save());
-    const bool saved = m_page.save(path);
+    // Elsewhere, relative names still mean the files beside the page that was opened.
+    Page page = m_page;
+    if (QFileInfo(path).absolutePath() != QFileInfo(m_base.toLocalFile()).absolutePath())
+        page.base = m_base;
+    const bool saved = page.save(path);
     setWindowModified(!saved);
     return saved;
 }

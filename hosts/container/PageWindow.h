@@ -22,8 +22,7 @@ public:
 
     /// A control without a window is drawn.
     Q_INVOKABLE void setActive(const QString& id, bool active);
-    /// As the menu does it: whoever has unsaved work in the control may keep it active. Returns
-    /// whether it is active now.
+    /// Returns whether it is active now.
     Q_INVOKABLE bool switchActive(const QString& id);
     Q_INVOKABLE void freezeEvents(const QString& id, bool frozen);
     Q_INVOKABLE void setBackColor(const QString& color);
@@ -50,6 +49,8 @@ private:
     void addMenus();
 
     QString m_path;
+    /// What the controls see relative names from.
+    QUrl m_base;
     Page m_page;
     std::unique_ptr<Scripts> m_scripts;
     std::vector<std::unique_ptr<ControlHolder>> m_holders;

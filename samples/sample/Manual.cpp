@@ -66,9 +66,10 @@ bool WriteManual(const QString& document, const QString& manual) {
     objects.Add(GetAnnotation("gear motor, overview", "57 300 538 700"));
     objects.Add(GetAnnotation("gear motor, maintenance", "57 400 457 700"));
     objects.Add("<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>");
-    objects.AddStream("/Type /EmbeddedFile /Filename /sample /Subtype /VRK /Params << /Size " +
-                          size + " >>",
-                      content);
+    objects.AddStream(
+        "/Type /EmbeddedFile /Filename /Gear#20motor /Subtype /VRK /Params << /Size " + size +
+            " >>",
+        content);
     objects.AddStream("/Type /XObject /Subtype /Form /FormType 1 /BBox [0 0 100 100] /Resources << "
                       "/Font << /TRELLANET 9 0 R >> /ProcSet [/PDF /Text] >>",
                       "BT /TRELLANET 16 Tf 10 40 TD ( Trellane)Tj ET q 10 w 0.5 0.5 0.5 RG "

@@ -1,4 +1,5 @@
 #include "platform/Xml.h"
+#include "platform/XmlOutput.h"
 
 #include <gtest/gtest.h>
 
@@ -34,6 +35,17 @@ TEST(XmlDocumentTest, WritesWhatItReads) {
         EXPECT_EQ(parsed("<?xml version=\"1.0\" encoding=\"" + name + "\"?><A t=\"M\xfcller\"/>")
                       .toUtf8(),
                   "<?xml version=\"1.0\" encoding=\"UTF-8\"?><A t=\"M\xc3\xbcller\"/>");
+}
+
+TEST(XmlDocumentTest, WritesWhatWasAppendedAsTextLikeItsElements) {
+    const char* const text = "<B t=\"a&amp;b&lt;&quot;&#09;'>c\"><C>&lt;&amp;\"&gt;</C></B>";
+    XmlDocument document = parsed("<A/>");
+    XmlDocument other = parsed(text);
+    document.documentElement().appendElement("Before");
+    platform::appendAsText(document.documentElement(), other);
+    EXPECT_EQ(other.toUtf8(), "");
+    document.documentElement().appendElement("After");
+    EXPECT_EQ(document.toUtf8(), QByteArray("<A><Before/>") + text + "<After/></A>");
 }
 
 TEST(XmlDocumentTest, SaysWhereATextIsWrong) {

@@ -1,7 +1,6 @@
 #include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/selection/LitKSelectionManager.h"
-#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "samples/sample/GearMotor.h"
@@ -123,7 +122,6 @@ protected:
     }
 
     void ExpectPicksAsTraced(int picks, float keptFromY = -1e30f) {
-        CLitPreferences::GetInstance().SetPickingDepth(100);
         CLitKSelectionManager& selections = *m_core->GetSelectionManager();
         const QSize size = m_viewport->GetSize();
         for (const bool perspective : {false, true}) {

@@ -25,8 +25,9 @@
 namespace {
 
 void clickAt(const QPoint& point) {
-    EXPECT_TRUE(sendAndHandle(
-        {"mousemove", QString::number(point.x()), QString::number(point.y()), "click", "1"}));
+    // Without a delay xdotool rests for a tenth of a second.
+    EXPECT_TRUE(sendAndHandle({"mousemove", QString::number(point.x()), QString::number(point.y()),
+                               "click", "--delay", "0", "1"}));
 }
 
 template <class Widget, class Matches>

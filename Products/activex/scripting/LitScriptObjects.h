@@ -36,3 +36,7 @@ void PublishMoves(const CLitVornic& core);
 
 /// One step to undo. The picture follows by itself once the script rests.
 void PushChange(CLitVornic& core, const LitRef<CLitCommand>& command);
+
+/// Objects have got or lost properties without such a step: lists of properties and texts that show
+/// one follow.
+void RefreshPropertyViews(CLitVornic& core);

@@ -10,9 +10,10 @@
 
 platform::XmlDocument ReadScriptText(const CLitVornicAPI& api, const QString& textOrName) {
     platform::XmlDocument document;
-    const bool isText = textOrName.contains(u'<');
-    const bool isRead = isText ? bool(document.parse(textOrName))
-                               : bool(document.load(api.ResolveTarget(textOrName)));
+    if (textOrName.contains(u'<'))
+        return document.parse(textOrName) ? document : platform::XmlDocument();
+    const QString path = api.FetchFile(textOrName);
+    const bool isRead = !path.isEmpty() && document.load(path);
     return isRead ? document : platform::XmlDocument();
 }
 

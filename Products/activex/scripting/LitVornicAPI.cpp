@@ -24,6 +24,8 @@
 #include "Products/activex/scripting/LitScriptObjects.h"
 #include "Products/activex/scripting/LitScriptTexts.h"
 
+#include <utility>
+
 namespace {
 
 template <class Interface, class Manager>
@@ -229,9 +231,14 @@ void CLitVornicAPI::OnActorsAdded(CLitObject*, const std::vector<CLitActor*>& ac
     if (!IsDeaf()) NotifyAddActors(ActorsText(actors));
 }
 
+void CLitVornicAPI::OnActorsLeaving(CLitObject*, const std::vector<CLitActor*>& actors) {
+    if (!IsDeaf()) m_leavingText = ActorsText(actors);
+}
+
 void CLitVornicAPI::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>& actors,
                                     const std::set<CLitKAssyGroup*>&) {
-    if (!IsDeaf()) NotifyRemoveActors(ActorsText(actors));
+    const QString leaving = std::exchange(m_leavingText, {});
+    if (!IsDeaf()) NotifyRemoveActors(leaving.isEmpty() ? ActorsText(actors) : leaving);
 }
 
 void CLitVornicAPI::OnUpdateBegin(CLitObject*) {

@@ -8,14 +8,17 @@
 #include "engine/viewport/LitIObsViewportManager.h"
 #include "engine/views/LitIObsLinkManager.h"
 #include "Fennix/object/LitRef.h"
+#include "platform/Timers.h"
 
 #include <QString>
 
 #include <cstdint>
 #include <map>
+#include <memory>
 #include <set>
 #include <vector>
 
+class CLitKeyframer;
 class CLitOGLWnd;
 class CLitPWFrameWnd;
 class CLitSelection;
@@ -67,12 +70,15 @@ public:
     virtual void SetStartupView(const QString& /*name*/) {}
     /// Of the document that is shown.
     virtual QString GetDocumentPath() const { return {}; }
-    /// The host names a document that can't be read, or isn't read yet: there is nothing to save.
-    virtual bool LacksDocument() const { return false; }
+    /// False while the document that the host names isn't there, and for a file that couldn't be
+    /// read.
+    virtual bool MaySaveTo(const QString& /*path*/) const { return true; }
     /// A path or an address: relative names are seen from the host's page.
     virtual QString ResolveName(const QString& name) const { return name; }
     /// The same for what is written, which lies in the working folder if the page is on the web.
     QString ResolveTarget(const QString& name) const;
+    /// The same for what is read, which lies in the working folder if scripts have written it.
+    QString ResolveSource(const QString& name) const;
     /// The same for what is read at once, whose name may differ in case: a file here, if need be a
     /// copy of the one on the server. Empty when there is none.
     QString FetchFile(const QString& name) const;
@@ -87,6 +93,8 @@ public:
     virtual void OpenDocument(const QString& /*path*/) {}
     virtual void ReportError(std::int32_t /*code*/, const QString& /*description*/,
                              std::int32_t /*helpContext*/) {}
+    /// For a call that returns only when playback is over.
+    virtual void WaitForPlayEnd(CLitKeyframer& keyframer);
     /// Fetches a remote file and hands it to MergeFile when it is there. False when the file isn't
     /// remote.
     virtual bool DownloadAndMerge(const QString& /*name*/) { return false; }
@@ -270,8 +278,13 @@ public:
     QString GetProperties(const QString& selection, bool intersect, bool matchValue) const;
     QString GetActorsProperties(const QString& selection) const;
     QString GetPropertyValue(const QString& selection, const QString& name) const;
+    /// When these give parts other BOM identifiers, the names of their lines go with them. A page
+    /// that numbers everything anew does so in one call, or clears all identifiers first: else
+    /// lines join in between, and share a name from then on.
+    /// @{
     bool SetPropertyMap(const QString& propertyMap);
     bool SetPropertySet(const QString& selection, const QString& propertySet);
+    /// @}
     /// @}
 
     /// Properties that documents define, and neutral values
@@ -365,12 +378,15 @@ public:
     void OnViewApplied(CLitObject* sender, const CLitView& view) override;
     void OnConfigurationApplied(CLitObject* sender, const CLitView& view) override;
     void OnActorsAdded(CLitObject* sender, const std::vector<CLitActor*>& actors) override;
+    void OnActorsLeaving(CLitObject* sender, const std::vector<CLitActor*>& actors) override;
     void OnActorsRemoved(CLitObject* sender, const std::vector<CLitActor*>& actors,
                          const std::set<CLitKAssyGroup*>& groups) override;
     void OnUpdateBegin(CLitObject* sender) override;
     void OnUpdateEnd(CLitObject* sender, const std::vector<CLitActor*>& loaded) override;
 
 protected:
+    /// Like Play, and returns at once.
+    void StartPlay();
     /// The player's frame and its 3D view; null without one.
     /// @{
     CLitPWFrameWnd* GetFrame() const;
@@ -387,6 +403,13 @@ private:
     void OnDocumentChanged();
     QString ActorsText(const std::vector<CLitActor*>& actors) const;
 
+    /// Runs from a fade until the event loop is back. A script that hides one part after the other
+    /// waits for the first one only.
+    platform::Timers m_fade{[this](int number) { m_fade.stop(number); }};
+    /// Waits for the end of a sequence that nobody sees.
+    std::unique_ptr<platform::Timers> m_unseenSequence;
+    /// What is about to be removed, by its place in the tree.
+    QString m_leavingText;
     std::int32_t m_nEventsMask = LIT_EVENT_SELECTION;
     bool m_bObserving = false;
     bool m_bLoading = false;

@@ -8,6 +8,8 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitPresentState.h"
+#include "engine/storage/package/LitLinkedPackages.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
@@ -146,8 +148,10 @@ bool CLitVornicAPI::ExportResources(const QString& name) {
     m_pVornic->GetSceneManager()->CollectFileReferences(references);
     // By the files that links to them lead to, the paths by which the document knows them.
     std::map<QString, QString> sources;
+    CLitIOManager& io = *m_pVornic->GetIOManager();
     for (const QString& reference : references)
-        if (const QFileInfo source(m_pVornic->GetIOManager()->FindResourceFile(reference));
+        if (const QFileInfo source(
+                LitFindPresentState(io, reference, io.FindResourceFile(reference)));
             source.isFile())
             sources.emplace(source.canonicalFilePath(),
                             reference.contains(u"://") ? source.filePath()
@@ -162,7 +166,9 @@ bool CLitVornicAPI::ExportResources(const QString& name) {
     bool copied = true;
     for (const auto& [source, path] : sources) {
         const QString target = folder + u'/' + names.Choose(path);
-        copied &= QFileInfo(target).canonicalFilePath() == source || CopyResource(source, target);
+        if (QFileInfo(target).canonicalFilePath() == source) continue;
+        const QString whole = LitMakeWhole(source);
+        copied &= !whole.isEmpty() && CopyResource(whole, target);
     }
     return copied;
 }

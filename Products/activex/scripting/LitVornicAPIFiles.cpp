@@ -12,6 +12,7 @@
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/views/LitUICommands.h"
 #include "Fennix/net/LitURI.h"
+#include "gui/player/LitErrorsLater.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitTypingPause.h"
 #include "platform/DispatchTable.h"
@@ -40,12 +41,15 @@ public:
         core.GetSceneManager()->CollectFileReferences(references);
         core.GetIOManager()->FetchResources(references);
         for (const QString& reference : references)
-            m_resources[reference] = core.GetIOManager()->FindResourceFile(reference);
+            m_resources[reference] = core.GetIOManager()->GetResource(reference);
     }
     ~CopyScope() {
+        CLitIOManager& io = *m_core.GetIOManager();
         for (const auto& [reference, file] : m_resources)
-            if (!file.isEmpty() && m_core.GetIOManager()->FindResourceFile(reference) != file)
-                m_core.GetIOManager()->SetResource(reference, file);
+            if (!file.isEmpty() && io.GetResource(reference) != file)
+                io.SetResource(reference, file);
+        // Of those that aren't there, copies stand in again.
+        io.RestoreFiles();
         m_core.GetIOManager()->SetVersionHistory(m_history);
         m_core.GetIOManager()->SetProjectFiles(m_files);
         m_core.SetProjectSet(m_project);
@@ -61,6 +65,11 @@ private:
     /// Files by the names that the document has for them.
     std::map<QString, QString> m_resources;
 };
+
+bool SavePicture(const QString& path, CLitVornic* core, bool isWhole) {
+    return core &&
+           CLitUICommands(core->GetCurrentViewport(), core).SaveHighResolutionImage(path, isWhole);
+}
 
 } // namespace
 
@@ -83,12 +92,15 @@ QString CLitVornicAPI::ResolveTarget(const QString& name) const {
     return name;
 }
 
+QString CLitVornicAPI::ResolveSource(const QString& name) const {
+    // Others' files of that name aren't meant.
+    return m_written.contains(name) && IsExistingFile(name) ? name : ResolveName(name);
+}
+
 QString CLitVornicAPI::FetchFile(const QString& name) const {
-    const QString path = ResolveName(name);
+    const QString path = ResolveSource(name);
     const CLitURI place(path);
     if (place.GetKind() != LIT_URI_URL) return CLitIO::FindPath(path);
-    // What scripts of this page have written lies here. Others' files of that name aren't meant.
-    if (m_written.contains(name) && IsExistingFile(name)) return name;
     CLitURI copy;
     if (!CLitIO::DownloadResource(place, copy)) return {};
     LitRemoteFolders::Instance().AddLast(copy.ToString());
@@ -96,13 +108,11 @@ QString CLitVornicAPI::FetchFile(const QString& name) const {
 }
 
 bool CLitVornicAPI::SaveImage(const QString& path) {
-    return m_pVornic && CLitUICommands(m_pVornic->GetCurrentViewport(), m_pVornic)
-                            .SaveHighResolutionImage(ResolveTarget(path), false);
+    return SavePicture(ResolveTarget(path), m_pVornic, false);
 }
 
 bool CLitVornicAPI::SaveImageFullViewport(const QString& path) {
-    return m_pVornic && CLitUICommands(m_pVornic->GetCurrentViewport(), m_pVornic)
-                            .SaveHighResolutionImage(ResolveTarget(path), true);
+    return SavePicture(ResolveTarget(path), m_pVornic, true);
 }
 
 void CLitVornicAPI::PrintPreview() {
@@ -119,9 +129,9 @@ void CLitVornicAPI::PrintSetup() {
 
 bool CLitVornicAPI::SaveVRK(const QString& name, const QString& password) {
     CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
-    if (!io || LacksDocument() || !(GetLoadSaveFlags(io->m_record, 2) & LIT_RIGHT_SAVE))
-        return false;
+    if (!io || !(GetLoadSaveFlags(io->m_record, 2) & LIT_RIGHT_SAVE)) return false;
     const QString path = ResolveTarget(name);
+    if (!MaySaveTo(path)) return false;
     const QString ownPath = GetDocumentPath();
     const bool isOwn = !ownPath.isEmpty() && LitGetRealPath(path) == LitGetRealPath(ownPath);
     const QString extension = CLitIO::GetExtension(path).toLower();
@@ -133,11 +143,14 @@ bool CLitVornicAPI::SaveVRK(const QString& name, const QString& password) {
     CLitOGLWnd* const view = GetViewWindow();
     std::optional<LitTypingPause> typing;
     if (view) typing.emplace(*view);
+    const LitErrorsLater errors(*m_pVornic);
     {
         std::optional<CopyScope> copy;
         if (!isOwn) copy.emplace(*m_pVornic);
+        // What is answered to a script holds for no save of the user's own.
+        const QScopedValueRollback answers(io->GetFileOrigins().m_answers);
         // Nobody answers a script whether values without a definition may go.
-        const QScopedValueRollback unasked(m_pVornic->GetPropertyManager()->m_undefinedValues, {});
+        const QScopedValueRollback unasked(m_pVornic->GetPropertyManager()->m_bLosesUnasked, true);
         if (!(isXml ? io->SaveByExtension(ownPath, path, password)
                     : m_pVornic->GetSceneManager()->SavePackage(ownPath, path, password)))
             return false;

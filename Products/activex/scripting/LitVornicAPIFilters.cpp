@@ -63,27 +63,27 @@ LitRef<CLitSelection> ApplyFilter(CLitVornic& core, const std::vector<T*>& candi
 
 bool CLitVornicAPI::SelectOnFilter(const QString& propertySet, bool matchValue) {
     if (!m_pVornic || !m_pVornic->GetFilterManager()) return false;
+    const platform::XmlDocument document = ReadScriptText(*this, propertySet);
     LitActorList actors;
     m_pVornic->GetSceneManager()->GetAllActors(actors);
     const auto command = LitMake<CLitCmdChangeSelection>(m_pVornic->GetSelectionManager());
-    command->SetSelection(
-        *ApplyFilter(*m_pVornic, actors, ReadScriptText(*this, propertySet), matchValue));
+    command->SetSelection(*ApplyFilter(*m_pVornic, actors, document, matchValue));
     PushChange(*m_pVornic, command);
     return true;
 }
 
 QString CLitVornicAPI::GetAllActorsOnFilter(const QString& propertySet, bool matchValue) const {
     if (!m_pVornic || !m_pVornic->GetFilterManager()) return {};
+    const platform::XmlDocument document = ReadScriptText(*this, propertySet);
     LitActorList actors;
     m_pVornic->GetSceneManager()->GetAllActors(actors);
-    return SelectionText(
-        *ApplyFilter(*m_pVornic, actors, ReadScriptText(*this, propertySet), matchValue));
+    return SelectionText(*ApplyFilter(*m_pVornic, actors, document, matchValue));
 }
 
 QString CLitVornicAPI::GetOnFilter(const QString& propertySet, bool matchValue) const {
     if (!m_pVornic || !m_pVornic->GetFilterManager()) return {};
+    const platform::XmlDocument document = ReadScriptText(*this, propertySet);
     std::vector<CLitKAssyGroup*> groups;
     m_pVornic->GetSceneManager()->ListAssyGroups(groups);
-    return SelectionText(
-        *ApplyFilter(*m_pVornic, groups, ReadScriptText(*this, propertySet), matchValue));
+    return SelectionText(*ApplyFilter(*m_pVornic, groups, document, matchValue));
 }

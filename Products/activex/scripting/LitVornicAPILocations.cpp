@@ -112,7 +112,8 @@ QString CLitVornicAPI::GetLocationInParent(const QString& selection) const {
 }
 
 QString CLitVornicAPI::GetLocationInPart(const QString& source, const QString& destination) const {
-    auto* const moved = FirstMemberOf<CLitKAssyGroup>(*SelectionFromText(source, true));
+    const LitRef<CLitSelection> named = SelectionFromText(source, true);
+    auto* const moved = FirstMemberOf<CLitKAssyGroup>(*named);
     auto* const part = FirstMemberOf<CLitKAssyGroup>(*SelectionFromText(destination, true));
     if (!moved || !part) return {};
     PublishMoves(*m_pVornic);

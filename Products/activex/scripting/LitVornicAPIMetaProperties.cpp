@@ -16,8 +16,6 @@
 #include "Products/activex/scripting/LitScriptTexts.h"
 #include "Products/activex/scripting/LitScriptValues.h"
 
-#include <QScopedValueRollback>
-
 #include <array>
 
 static const platform::MemberRegistrar<CLitVornicAPI> s_metaPropertyMembers([](auto& table) {
@@ -52,8 +50,8 @@ QString NameAt(const std::array<const char*, size>& names, std::int32_t index) {
 CLitModifiable* FindEntryObject(const CLitVornic& core, const platform::XmlElement& entry) {
     const CLitObjGlobalServer& server = *core.GetObjGlobalServer();
     const QString ident = entry.attribute("Ident"), name = entry.attribute("Name");
-    if (!ident.isEmpty()) return server.FindModifiable(ident);
-    return name.isEmpty() ? nullptr : server.FindByDisplayName(name);
+    CLitModifiable* const object = server.FindModifiable(ident);
+    return object || name.isEmpty() ? object : server.FindByDisplayName(name);
 }
 
 /// With its value at rest, which documents would go on storing.
@@ -61,14 +59,6 @@ void RemoveValue(CLitModifiable& object, std::int32_t id) {
     const bool isRemoved = object.RemoveMetaProperty(id);
     const bool isForgotten = object.GetNeutralSet() && object.GetNeutralSet()->RemoveProperty(id);
     if (isRemoved || isForgotten) LitNoteEdited(object);
-}
-
-/// Objects have got or lost properties: lists of properties and texts that show one follow.
-void RefreshPropertyViews(CLitVornic& core) {
-    CLitKPropertyManager& properties = *core.GetPropertyManager();
-    const QScopedValueRollback rebuild(properties.m_bForcedRebuild, true);
-    properties.RefreshSelection();
-    core.RedrawAll();
 }
 
 } // namespace
@@ -160,7 +150,8 @@ bool CLitVornicAPI::RemoveMetaProperties(const QString& propertyMap) {
 // Neutral values
 
 bool CLitVornicAPI::SetNeutralProperties(const QString& selection, const QString& propertySet) {
-    const CLitSelection::ObjectList objects = SelectionFromText(selection, true)->GetList();
+    const LitRef<CLitSelection> named = SelectionFromText(selection, true);
+    const CLitSelection::ObjectList objects = named->GetList();
     if (!m_pVornic || objects.empty()) return false;
     const auto command = LitMake<CLitCmdChangeNeutralProperties>();
     if (propertySet.isEmpty())

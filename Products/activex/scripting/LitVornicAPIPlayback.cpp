@@ -10,9 +10,11 @@
 #include "engine/views/navigation/LitNavigator.h"
 #include "gui/player/LitOGLWnd.h"
 #include "platform/DispatchTable.h"
+#include "platform/Timers.h"
 #include "Products/activex/scripting/LitScriptObjects.h"
 
 #include <algorithm>
+#include <memory>
 
 static const platform::MemberRegistrar<CLitVornicAPI> s_playbackMembers([](auto& table) {
     using Api = CLitVornicAPI;
@@ -80,21 +82,35 @@ bool ZoomToMiddle(const CLitVornic* core, float factor) {
 
 } // namespace
 
-void CLitVornicAPI::Play() {
+void CLitVornicAPI::StartPlay() {
     CLitOGLWnd* const view = GetViewWindow();
-    if (IsSeen(view)) view->OnCmdMsg(COMMAND_PLAY, nullptr);
+    if (!IsSeen(view)) return;
+    m_unseenSequence.reset();
+    view->OnCmdMsg(COMMAND_PLAY, nullptr);
 }
+
+void CLitVornicAPI::Play() {
+    // Another document may be opened meanwhile.
+    const LitRef<CLitVornic> core(m_pVornic);
+    StartPlay();
+    if (core && core->GetKeyframer()) WaitForPlayEnd(*core->GetKeyframer());
+}
+
+void CLitVornicAPI::WaitForPlayEnd(CLitKeyframer& keyframer) { keyframer.WaitForEnd(); }
 
 void CLitVornicAPI::Pause() {
     CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
     if (!keyframer) return;
+    m_unseenSequence.reset();
     if (keyframer->IsRunning()) keyframer->Stop(true);
     keyframer->DisarmAutoPlay();
 }
 
 void CLitVornicAPI::Stop() {
-    if (CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr)
-        keyframer->StopAndRewind();
+    CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
+    if (!keyframer) return;
+    m_unseenSequence.reset();
+    keyframer->StopAndRewind();
 }
 
 std::int32_t CLitVornicAPI::GetPos() const {
@@ -121,11 +137,25 @@ bool CLitVornicAPI::PlayMarkerSequence(const QString& name) {
     // Another document may be opened meanwhile.
     const LitRef<CLitVornic> core(m_pVornic);
     const LitRef<CLitKKeyframer> keyframer(core->GetKeyframer());
+    m_unseenSequence.reset();
     if (IsSeen(GetViewWindow())) {
-        keyframer->Play(true);
+        keyframer->Start(true);
+        WaitForPlayEnd(*keyframer);
     } else {
+        const float start = keyframer->GetTime();
         const std::int32_t next = keyframer->GetNextMarkerTime();
         GoToFrame(*core, next > GetPos() ? next : std::max(GetPos(), keyframer->GetLastKeyTime()));
+        const float end = keyframer->GetTime();
+        const auto tell = [this, keyframer, start, end](int) {
+            m_unseenSequence.reset();
+            keyframer->Send(&CLitIObsKeyframer::OnPlayBegin, keyframer.get(), start);
+            keyframer->Send(&CLitIObsKeyframer::OnPlayEnd, keyframer.get(), end);
+        };
+        // When it would be over with a window: a page may play the next one then, and so on without
+        // an end.
+        const float length = (end - start) / float(keyframer->GetFPS()) * 1000;
+        m_unseenSequence = std::make_unique<platform::Timers>(tell);
+        m_unseenSequence->start(0, int(std::min(length, 1e9f)));
     }
     core->RedrawAll();
     return true;

@@ -1,5 +1,6 @@
 #include "Products/activex/scripting/LitVornicAPI.h"
 
+#include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/document/core/LitVornic.h"
@@ -120,6 +121,7 @@ bool CLitVornicAPI::SetPropertyMap(const QString& propertyMap) {
     ChooseNamedFiles(*m_pVornic, command->GetMap(), m_sortedFiles);
     PublishMoves(*m_pVornic);
     LitTakeAlong(command->GetMap());
+    m_pVornic->GetBOMManager()->TakeTextsAlong(command->GetMap());
     PushChange(*m_pVornic, command);
     return true;
 }
@@ -135,6 +137,7 @@ bool CLitVornicAPI::SetPropertySet(const QString& selection, const QString& prop
     ChooseNamedFiles(*m_pVornic, command->GetMap(), m_sortedFiles);
     PublishMoves(*m_pVornic);
     LitTakeAlong(command->GetMap());
+    m_pVornic->GetBOMManager()->TakeTextsAlong(command->GetMap());
     PushChange(*m_pVornic, command);
     return true;
 }

@@ -4,16 +4,26 @@
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
 #include "engine/commands/history/LitCmdComposite.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/geometry/optimize/LitOptimizer.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/scene/group/LitDummy.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitProductUnit.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitRemoval.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "platform/DispatchTable.h"
 #include "Products/activex/scripting/LitScriptObjects.h"
+#include "sgl/nodes/sglGeode.h"
+#include "sgl/state/sglMaterial.h"
 
 #include <QFileInfo>
 
@@ -55,11 +65,55 @@ LitRef<CLitActorMesh> LoadMesh(CLitVornic& other, const QString& file, const QSt
     other.SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
     for (const QString& password : passwords)
         other.GetIOManager()->AddKnownPassword(password);
+    other.GetIOManager()->OpenModel(file);
     CLitSceneManager& scene = *other.GetSceneManager();
-    scene.QueueModel(file);
     scene.UpdateScene();
     if (!scene.GetAssyRoot() || !scene.GetAssyRoot()->HasChildren()) return nullptr;
     return dynamic_cast<CLitActorMesh*>(scene.FindNodeByPath(path));
+}
+
+/// The other document's folders may hold other pictures of the same names, and go with it.
+void TakePictures(CLitIOManager& io, const CLitIOManager& other, const CLitActor& source) {
+    for (const sglRef<sglDrawable>& drawable : source.GetDrawables()) {
+        sglMaterial* const material = FindMaterial(*drawable);
+        for (int i = 0; material && i < material->getTextureCount(); ++i) {
+            std::string& name = material->textureLayers[i].name;
+            const QString file = other.FindResourceFile(QString::fromStdString(name));
+            if (!QFileInfo(file).isFile()) continue;
+            io.KeepWorkFolder(file);
+            name = file.toStdString();
+        }
+    }
+}
+
+template <class Property>
+void ChangeStored(CLitActor& part, QStringView name, auto change) {
+    const LitRef<CLitIModifier> modifier =
+        part.FindModifier(CLitPropIDServer::Instance().GetID(name), true);
+    auto* const property = modifier ? dynamic_cast<Property*>(modifier->GetProperty()) : nullptr;
+    if (!property) return;
+    change(*property);
+    modifier->Apply(property);
+}
+
+/// Between the units of two documents, with what is known of the shape.
+void ScaleGeometry(CLitActor& part, double scale, const LitQuantityConversion& quantities) {
+    for (const QStringView name : {u"Actor.Prop.Area", u"Actor.Prop.Volume"})
+        ChangeStored<CLitProperty>(
+            part, name, [&](CLitProperty& value) { quantities.ConvertStored(value, scale); });
+    auto* const geode = dynamic_cast<sglGeode*>(part.GetGeode());
+    if (!geode || scale == 1) return;
+    sglMatrixf matrix;
+    matrix[0] = matrix[5] = matrix[10] = float(scale);
+    CLitOptimizer::TransformGeode(geode, matrix, true);
+    ChangeStored<CLitPropNumerical<float>>(part, u"Actor.ChordalError", [&](auto& error) {
+        if (error.GetValue() > 0) error.SetValue(error.GetValue() * float(scale));
+    });
+    ChangeStored<CLitPropFrame>(part, u"Actor.InertiaAxes", [&](CLitPropFrame& axes) {
+        CLitFrame frame = axes.GetValue();
+        frame.SetOrigin(frame.GetOrigin() * float(scale));
+        axes.SetValue(frame);
+    });
 }
 
 } // namespace
@@ -102,8 +156,8 @@ QString CLitVornicAPI::CreateDummyObject(const QString& selection) {
 }
 
 bool CLitVornicAPI::ChangeParent(const QString& selection, const QString& newParent) {
-    CLitAssyGroup* const parent = GetFirst<CLitAssyGroup>(*SelectionFromText(newParent, true));
     const LitRef<CLitSelection> moved = SelectionFromText(selection, true);
+    CLitAssyGroup* const parent = GetFirst<CLitAssyGroup>(*SelectionFromText(newParent, true));
     if (!m_pVornic || !parent || moved->IsEmpty()) return false;
     PublishMoves(*m_pVornic);
     const auto command = LitMake<CLitKCmdChangeAssy>(m_pVornic);
@@ -120,11 +174,17 @@ bool CLitVornicAPI::ReplaceGeometry(const QString& name, const QString& sourceNe
     const auto other = LitMake<CLitVornic>();
     const LitRef<CLitActorMesh> source =
         LoadMesh(*other, path, sourceNetGuid, m_pVornic->GetIOManager()->GetKnownPasswords());
+    if (source) TakePictures(*m_pVornic->GetIOManager(), *other->GetIOManager(), *source);
+    if (source)
+        ScaleGeometry(*source, LitGetLengthUnit(*source) / LitGetLengthUnit(*replaced),
+                      {*other->GetUnitManager(), *m_pVornic->GetUnitManager()});
     if (!CLitSceneManager::SwapMeshGeometry(replaced, source.get())) return false;
+    m_pVornic->GetIOManager()->GetFileOrigins().AddOpened(path);
     OnDocumentChanged();
     // The part's outline went with its former shape, and the worker that makes outlines has
     // stopped.
     if (m_pVornic->GetCurrentViewport()) m_pVornic->GetViewportManager()->RefreshOutlines();
+    RefreshPropertyViews(*m_pVornic);
     return true;
 }
 
@@ -141,6 +201,6 @@ bool CLitVornicAPI::AddProductIn2(const QString& name, const QString& parentNetG
         parentNetGuid == ROOT ? scene.GetAssyRoot() : scene.FindNodeByPath(parentNetGuid);
     CLitAssyGroup* const parent = node ? node->AsGroup() : nullptr;
     if (!parent || !scene.InsertProduct(path, parent, instanceGuid, true)) return false;
-    m_pVornic->GetIOManager()->GetFileOrigins().AddChosen(path);
+    m_pVornic->GetIOManager()->GetFileOrigins().AddOpened(path);
     return true;
 }

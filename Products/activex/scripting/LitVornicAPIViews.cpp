@@ -48,25 +48,31 @@ void AppendViewsOfKind(const CLitVornic& core, CLitView::Type kind, Objects& obj
         objects.push_back(view.get());
 }
 
-void CollectNamedElements(const platform::XmlElement& element, QStringList& names) {
+/// Views may share a name; the identifier tells which one is meant.
+CLitView* FindNamedView(const CLitVornic& core, const platform::XmlElement& element) {
+    const QString ident = element.attribute("Ident"), name = element.attribute("Name");
+    CLitView* first = nullptr;
+    for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews()) {
+        if (!ident.isEmpty() && view->GetName() == ident) return view.get();
+        if (!first && !name.isEmpty() && view->GetDisplayName() == name) first = view.get();
+    }
+    return first;
+}
+
+void CollectNamedViews(const CLitVornic& core, const platform::XmlElement& element,
+                       std::vector<CLitView*>& views) {
     for (const platform::XmlElement& child : element) {
-        if (child.rawName() == "CLitModifiable") names << child.attribute("Name");
-        CollectNamedElements(child, names);
+        if (child.rawName() == "CLitModifiable")
+            if (CLitView* const view = FindNamedView(core, child)) views.push_back(view);
+        CollectNamedViews(core, child, views);
     }
 }
 
-/// The views that the text names as users see them; texts with identifiers name none.
+/// The views that the text names as users see them; texts with identifiers alone name none.
 std::vector<CLitView*> ReadViewSelection(const CLitVornic& core,
                                          const platform::XmlDocument& document) {
-    QStringList names;
-    CollectNamedElements(document.root(), names);
     std::vector<CLitView*> views;
-    for (const QString& name : names)
-        for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews())
-            if (!name.isEmpty() && view->GetDisplayName() == name) {
-                views.push_back(view.get());
-                break;
-            }
+    CollectNamedViews(core, document.root(), views);
     return views;
 }
 

@@ -53,6 +53,7 @@ void CLitVornicAPI::SetVisibility(const QString& selection, std::int16_t visibil
 
     const auto command = LitMake<CLitCmdChangeVisibility>(m_pVornic->GetViewportManager());
     command->m_bSmooth = true;
+    command->m_bAtOnce = m_fade.isRunning(0);
     if (visibility != UNDEFINED_VISIBILITY) {
         command->SetActorsVisibility(named, visibility - 1);
         for (CLitKAssyGroup* const group : groups)
@@ -70,6 +71,7 @@ void CLitVornicAPI::SetVisibility(const QString& selection, std::int16_t visibil
         command->SetMissingVisibility(*m_pVornic->GetSceneManager()->GetAssyRoot(),
                                       visibilityOfOthers - 1, groups);
     }
+    if (command->ChangesAnything()) m_fade.start(0, 0);
     m_pVornic->GetCommandManager()->PushCommand(command);
 }
 

@@ -7,6 +7,7 @@
 #include "engine/storage/io/LitIO.h"
 #include "engine/views/LitView.h"
 #include "Fennix/net/LitURI.h"
+#include "Fennix/services/LitDigest.h"
 #include "platform/Texts.h"
 #include "Products/cadhost/conversion/LitBodyConverter.h"
 #include "Products/cadhost/conversion/LitMassProperties.h"
@@ -110,18 +111,34 @@ bool CLitBkToVrk::Write(const QString& path, CLitKAssyRoot& root) {
     return document && writer.WriteFiles(path, *document);
 }
 
+void CLitBkToVrk::IdentifyByNames(CLitKAssyRoot& root) {
+    std::vector<CLitAssyNode*> nodes;
+    root.CollectNodes(nodes);
+    for (CLitAssyNode* const node : nodes)
+        node->SetName(node->GetDisplayName());
+    // The number of an instance stays with it, whatever else comes and goes in the assembly.
+    for (const auto& [component, node] : m_converted)
+        node->SetName(component->ownName());
+
+    CLitIO::IdentifierTable used;
+    for (CLitAssyNode* const node : nodes) {
+        // A view finds what stood at the top by its name alone: no other node may have that. Of
+        // equal names in several groups each has a mark of its group, which no other part changes.
+        constexpr qsizetype MARK_LENGTH = 8;
+        const CLitAssyGroup* const group = node->GetParent();
+        if (group && group != &root)
+            node->SetName(node->GetName() + u'_' +
+                          MD5HexString(group->GetIdent()).left(MARK_LENGTH));
+        CLitSceneManager::AssignIdents(node, false, used);
+    }
+}
+
 void CLitBkToVrk::FinishTree(CLitKAssyRoot& root) {
     if (const std::int32_t type = m_task.m_options.m_nIdentifierType) {
         const QScopedValueRollback mode(CLitIO::IdentifierMode(), type);
-        CLitIO::IdentifierTable used;
-        std::vector<CLitAssyNode*> nodes;
-        root.CollectNodes(nodes);
-        for (CLitAssyNode* const node : nodes) {
-            // Made from the display name, the identifier is the same in every export.
-            node->SetName(QString());
-            CLitSceneManager::AssignIdents(node, false, used);
-        }
+        IdentifyByNames(root);
     }
+    m_converted.clear();
     root.SetDirty(LIT_NODE_ALL);
     root.PublishChanges();
     StoreLocations(root);
@@ -193,7 +210,6 @@ bool CLitBkToVrk::BuildAssemblyTree(const Configuration& configuration, CLitKAss
         CreateExplodedView(root);
         assembly->showExploded(false);
     }
-    m_converted.clear();
     return true;
 }
 
@@ -203,6 +219,7 @@ void CLitBkToVrk::CreateExplodedView(CLitKAssyRoot& root) {
     view->m_applied.m_bVisibility = false;
     view->m_applied.m_nProperties = 2;
     view->m_applied.m_bLocation = true;
+    view->m_applied.m_bZoomFitAll = true;
     for (const auto& [component, converted] : m_converted) {
         // The root has taken the place of the top component.
         CLitKAssyGroup& node = converted->GetParent() ? *converted : root;

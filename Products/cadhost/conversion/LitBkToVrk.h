@@ -60,6 +60,9 @@ private:
     bool BuildPartTree(const platform::cad::Part& part, CLitKAssyRoot& root);
     bool BuildAssemblyTree(const platform::cad::Configuration& configuration, CLitKAssyRoot& root);
     void FinishTree(CLitKAssyRoot& root);
+    /// As in every other export of the model, so that what was stored for one of them finds its
+    /// objects in the next.
+    void IdentifyByNames(CLitKAssyRoot& root);
     bool Write(const QString& path, CLitKAssyRoot& root);
     void UseBox(const std::optional<platform::cad::Box>& box);
     void TraverseComponent(const platform::cad::Component& component, CLitAssyGroup& parent,

@@ -7,6 +7,7 @@
 #include "Fennix/property/LitPropDateTime.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
+#include "Fennix/values/LitWrittenDate.h"
 #include "Products/cadhost/conversion/LitBodyConverter.h"
 #include "Products/cadhost/conversion/LitNodeProperties.h"
 #include "Products/cadhost/LitSmartVornic.h"
@@ -47,19 +48,6 @@ QString GetTypeName(std::int32_t type) {
     }
 }
 
-// As people write it, with the year in two digits or four.
-QDate ReadDate(const QString& text) {
-    const QLocale locale;
-    const QString two = QStringLiteral("yy"), four = QStringLiteral("yyyy");
-    const QString format = locale.dateFormat(QLocale::ShortFormat).replace(four, two);
-    QDate date = locale.toDate(text, QString(format).replace(two, four));
-    if (date.isValid()) return date;
-    // Two digits are taken for a year from 1900 to 1999.
-    date = locale.toDate(text, format);
-    constexpr int FIRST_YEAR = 1950;
-    return date.year() < FIRST_YEAR ? date.addYears(100) : date;
-}
-
 // As programs or people write it, who may add a unit: "2.5 kg". Other digits behind it mean that it
 // is something else, such as "3/4".
 std::optional<double> ReadNumber(const QString& text) {
@@ -83,7 +71,7 @@ bool SetValue(CLitProperty& property, const QString& text) {
     } else if (auto* const flag = dynamic_cast<CLitProp<bool>*>(&property)) {
         flag->SetValue(text.compare(u"yes", Qt::CaseInsensitive) == 0);
     } else if (auto* const time = dynamic_cast<CLitProp<QDateTime>*>(&property)) {
-        const QDate date = ReadDate(text);
+        const QDate date = ReadWrittenDate(text, QLocale()).date();
         time->SetValue(date.startOfDay());
         return date.isValid();
     } else {

@@ -24,6 +24,7 @@ struct CrashFacts {
     std::string m_errorLog;
     std::string m_dump;
     std::string m_xmlLog;
+    int m_nXmlLogDescriptor = -1;
     /// Where the message finds the XML log, until the next crash.
     std::string m_keptXmlLog;
     std::string m_reportFolder;

@@ -86,6 +86,7 @@ CrashFacts* GatherFacts() {
     facts->m_errorLog = ToBytes(stem + QStringLiteral("ERRORLOG.TXT"));
     facts->m_dump = ToBytes(stem + QStringLiteral("CRASH.DMP"));
     facts->m_xmlLog = ToBytes(xmlLog.isEmpty() ? stem + QStringLiteral("Log.xml") : xmlLog);
+    facts->m_nXmlLogDescriptor = CLitXmlLog::Instance().GetDescriptor();
     facts->m_keptXmlLog = ToBytes(stem + QStringLiteral("CRASHLog.xml"));
     if (const QFileInfo reporter(program.dir(), QStringLiteral("KavroCrashReport"));
         reporter.isExecutable() && WantsReportProgram())
@@ -106,14 +107,17 @@ void TellUser(const CrashFacts& facts, const char* outcome) {
     // Unlike fork, this runs no handlers, which could wait for a lock.
     if (_Fork() != 0) return;
     setsid();
+    const char* const program = facts.m_program.c_str();
+    const char* const reporter = facts.m_reportProgram.c_str();
+    const bool isReported = *reporter && std::string_view(outcome) != NO_LOG;
+    // The next start of the player begins its log anew, unless somebody still has this one open.
+    if (isReported) dup2(facts.m_nXmlLogDescriptor, STDIN_FILENO);
     // The windows of the crashed program must not live on through its connection.
     close_range(STDERR_FILENO + 1, ~0u, 0);
-    const char* const program = facts.m_program.c_str();
-    if (const char* const reporter = facts.m_reportProgram.c_str();
-        *reporter && std::string_view(outcome) != NO_LOG)
+    if (isReported)
         execl(reporter, reporter, program + facts.m_program.rfind('/') + 1,
               facts.m_reportFolder.c_str(), nullptr);
-    // The next start of the player begins its log anew.
+    // The message only names the log, which has to outlive it.
     const bool isKept = rename(facts.m_xmlLog.c_str(), facts.m_keptXmlLog.c_str()) == 0;
     execl(program, program, CRASH_SWITCH, outcome, facts.m_errorLog.c_str(), facts.m_dump.c_str(),
           (isKept ? facts.m_keptXmlLog : facts.m_xmlLog).c_str(), nullptr);

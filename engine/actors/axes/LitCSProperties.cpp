@@ -42,7 +42,7 @@ void AddCSDisplayRows(LitPropertyTable<CLitCS>& table) {
             if (system.GetDrawCS()) system.GetDrawCS()->SetStayOnTop(on);
         });
     table.Add(
-        MakePropertyPrototype<CLitPropNumerical<float>>(
+        MakePropertyPrototype<CLitPropNumerical<float>, LitPlainUnit::Share>(
             u"CoordinateSystem.FactorSize", {CS_LABEL_SIZE, 0, 23}, CS_SMALLEST, CS_LARGEST),
         [](CLitCS& system) { return system.GetDrawCS() ? system.GetDrawCS()->m_fFactorSize : 1; },
         [](CLitCS& system, float size) {

@@ -55,7 +55,8 @@ CLitBBox CLitCuttingPlane::GetModelBox() const {
 }
 
 bool CLitCuttingPlane::IsJudgedByAnchors(const CLitActor& actor) {
-    return actor.HasKind(LIT_KIND_ANNOTATION | LIT_KIND_PMI | LIT_KIND_POLYLINE) &&
+    return actor.HasKind(LIT_KIND_ANNOTATION | LIT_KIND_CALLOUT | LIT_KIND_PMI |
+                         LIT_KIND_POLYLINE) &&
            !actor.HasKind(LIT_KIND_COORDINATE_SYSTEM | LIT_KIND_LIGHT | LIT_KIND_GRID |
                           LIT_KIND_2D_OVERLAY);
 }

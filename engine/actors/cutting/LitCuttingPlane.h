@@ -4,8 +4,10 @@
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/scene/group/LitHandleT.h"
+#include "Fennix/property/LitPropNumerical.h"
 
 #include <map>
+#include <optional>
 
 class CLitDrawCuttingPlane;
 class CLitPropAction;
@@ -36,6 +38,16 @@ struct LitSectionSettings {
     std::uint32_t m_nHatch = 100;
     /// Degrees from the diagonal.
     std::uint32_t m_nHatchAngle = 0;
+};
+
+/// "CuttingPlane.Offset" as people read and type it: of a plane that stands across an axis of the
+/// current coordinate system, the coordinate on that axis. Scripts have the plain distance.
+class LitPropPlaneCoordinate : public CLitPropNumerical<float> {
+public:
+    using CLitPropNumerical::CLitPropNumerical;
+
+    std::size_t GetObjectSize() const override { return sizeof(LitPropPlaneCoordinate); }
+    LitPropPlaneCoordinate* Clone() const override { return new LitPropPlaneCoordinate(*this); }
 };
 
 /// A plane that cuts the model open: the xy plane of its frame. The side that its z axis points to
@@ -159,7 +171,9 @@ public:
     /// other normal. Setting 0 brings back the normal from before an axis was chosen.
     std::uint32_t GetAxis() const;
     void SetAxis(CLitPropEnum* property);
-    /// The distance from the drawable's reference point.
+    /// On the axis that the plane stands across; empty for any other normal.
+    std::optional<float> GetCoordinate() const;
+    /// The distance from the drawable's reference point, or a LitPropPlaneCoordinate.
     void SetOffset(CLitPropNumerical<float>* property);
     void SetOffsetRef(CLitPropVect* property);
     /// @}

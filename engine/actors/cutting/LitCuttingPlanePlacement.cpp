@@ -63,7 +63,8 @@ void CLitCuttingPlane::SetDepth(CLitPropUChar* property) {
     const CLitBBox box = GetModelBox();
     if (!property || !(box.GetSize().z > 0)) return;
     const CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
-    const bool recording = keyframer && keyframer->IsAutoKey() && !keyframer->IsPlaying();
+    const bool recording = keyframer && keyframer->IsAutoKey() && !keyframer->IsPlaying() &&
+                           m_pVornic->IsAnimationMode();
     if (property->GetValue() == GetDepth() && !recording) return;
     CLitFrame frame = GetLocalFrame();
     const double z = std::lerp(double(box.min.z), double(box.max.z), property->GetValue() / 100.0);
@@ -104,12 +105,28 @@ void CLitCuttingPlane::SetAxis(CLitPropEnum* property) {
     ApplyFrame(frame);
 }
 
+std::optional<float> CLitCuttingPlane::GetCoordinate() const {
+    const std::uint32_t axis = GetAxis();
+    if (!axis || !GetScene()) return {};
+    const sglVec3f place =
+        GetScene()->GetCurrentCSFrame().PointToLocal(GetLocalFrame().GetOrigin());
+    return place[(axis - 1) % 3];
+}
+
 void CLitCuttingPlane::SetOffset(CLitPropNumerical<float>* property) {
     const CLitDrawCuttingPlane* const drawable = GetDrawable();
     if (!property || !drawable) return;
     CLitFrame frame = GetLocalFrame();
-    frame.SetOrigin(frame.PointToGlobal(drawable->GetOffsetRef()) +
-                    frame.GetZAxis() * property->GetValue());
+    const bool isCoordinate = dynamic_cast<const LitPropPlaneCoordinate*>(property);
+    if (const std::uint32_t axis = GetAxis(); isCoordinate && axis && GetScene()) {
+        const CLitFrame system = GetScene()->GetCurrentCSFrame();
+        sglVec3f place = system.PointToLocal(frame.GetOrigin());
+        place[(axis - 1) % 3] = property->GetValue();
+        frame.SetOrigin(system.PointToGlobal(place));
+    } else {
+        frame.SetOrigin(frame.PointToGlobal(drawable->GetOffsetRef()) +
+                        frame.GetZAxis() * property->GetValue());
+    }
     ApplyFrame(frame);
 }
 

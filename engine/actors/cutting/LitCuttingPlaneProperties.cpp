@@ -246,9 +246,11 @@ void CLitCuttingPlane::AppendSectionModifiers(CLitModifierList& list, bool all) 
     offers.Add<&Plane::SetAutoFlip, PlaneSwitch>(
         u"CuttingPlane.AutoFlip", {LABEL_AUTO_FLIP, GROUP_PLANE, 61, LIT_PROP_ANIMATABLE},
         now.m_bAutoFlip);
-    offers.Add<&Plane::SetCuttingLineThickness, CLitPropUChar>(
-        u"CuttingPlane.CuttingLineThickness", {LABEL_LINE_THICKNESS, GROUP_CUTTING_LINE, 69},
-        now.m_nLineThickness, 1, 8);
+    offers
+        .Add<&Plane::SetCuttingLineThickness, CLitPropUChar>(
+            u"CuttingPlane.CuttingLineThickness", {LABEL_LINE_THICKNESS, GROUP_CUTTING_LINE, 69},
+            now.m_nLineThickness, 1, 8)
+        .SetPlainUnit(LitPlainUnit::Pixel);
     offers.Add<&Plane::SetCuttingLineColor, CLitPropColor>(
         u"CuttingPlane.CuttingLineColor", {LABEL_LINE_COLOR, GROUP_CUTTING_LINE, 70},
         now.m_lineColor);
@@ -256,9 +258,11 @@ void CLitCuttingPlane::AppendSectionModifiers(CLitModifierList& list, bool all) 
         offers.Add<&Plane::SetCutAlpha0, PlaneSwitch>(u"CuttingPlane.CutAlpha0",
                                                       {LABEL_CUT_INVISIBLE, GROUP_CUTTING_LINE, 71},
                                                       now.m_bCutAlpha0);
-    offers.Add<&Plane::SetDepth, CLitPropUChar>(u"CuttingPlane.Depth",
-                                                {LABEL_PLANE_DEPTH, GROUP_PLANE, 59, NOT_STORED},
-                                                GetDepth(), 0, 100);
+    offers
+        .Add<&Plane::SetDepth, CLitPropUChar>(u"CuttingPlane.Depth",
+                                              {LABEL_PLANE_DEPTH, GROUP_PLANE, 59, NOT_STORED},
+                                              GetDepth(), 0, 100)
+        .SetPlainUnit(LitPlainUnit::Percent);
     if (shared) {
         offers.Add<&Plane::SetSpaceBackAlpha, CLitPropUChar>(u"CuttingPlane.SpaceBackAlpha",
                                                              {LABEL_BACK_OPACITY, GROUP_PLANE, 67},
@@ -268,12 +272,14 @@ void CLitCuttingPlane::AppendSectionModifiers(CLitModifierList& list, bool all) 
             now.m_nFrontAlpha, 0, 255);
     }
     if (const CLitDrawCuttingPlane* const drawable = GetDrawable(); drawable || all) {
-        const sglVec3f reference = drawable ? drawable->GetOffsetRef() : sglVec3f{};
-        offers
-            .Add<&Plane::SetOffset, CLitPropNumerical<float>>(
-                u"CuttingPlane.Offset", {LABEL_PLANE_OFFSET, GROUP_PLANE, 60, NOT_STORED},
-                0 - reference.z)
-            .SetUnitType(CLitUnit::LIT_UNIT_LENGTH);
+        constexpr QStringView key = u"CuttingPlane.Offset";
+        const LitPropertyLook look{LABEL_PLANE_OFFSET, GROUP_PLANE, 60, NOT_STORED};
+        const float offset = drawable ? 0 - drawable->GetOffsetRef().z : 0;
+        CLitPropNumerical<float>& property =
+            all ? offers.Add<&Plane::SetOffset, CLitPropNumerical<float>>(key, look, offset)
+                : offers.Add<&Plane::SetOffset, LitPropPlaneCoordinate>(
+                      key, look, GetCoordinate().value_or(offset));
+        property.SetUnitType(CLitUnit::LIT_UNIT_LENGTH);
     }
 
     const auto axis = MakePropertyPrototype<CLitPropEnum>(
@@ -315,9 +321,11 @@ void CLitCuttingPlane::AppendCappingModifiers(CLitModifierList& list, bool all, 
     if (all || !byActor)
         offers.Add<&Plane::SetHatch, PlaneCount>(
             u"CuttingPlane.Hatch", {LABEL_HATCH_LINES, GROUP_HATCHES, 63}, now.m_nHatch, 0, 500);
-    needsAdvanced(offers.Add<&Plane::SetHatchAngle, PlaneCount>(
+    PlaneCount& angle = offers.Add<&Plane::SetHatchAngle, PlaneCount>(
         u"CuttingPlane.HatchAngle", {LABEL_HATCH_ANGLE, GROUP_HATCHES, 63},
-        asSet ? now.m_nHatchAngle : 0, 0, 360));
+        asSet ? now.m_nHatchAngle : 0, 0, 360);
+    angle.SetPlainUnit(LitPlainUnit::Degree);
+    needsAdvanced(angle);
     if (!all && !byActor) return;
     offers.Add<&Plane::InitHatchSpacing, CLitPropAction>(
         u"CuttingPlane.HatchInit", {LABEL_INIT_SPACING, GROUP_HATCHES, 65, NOT_STORED}, false);

@@ -79,8 +79,8 @@ void AddGridColorRows(GridTable& table) {
         });
     AddGridRow(
         table,
-        MakePropertyPrototype<CLitPropNumerical<float>>(u"Grid.Alpha",
-                                                        GetGridLook(GRID_LABEL_OPACITY), 0, 255),
+        MakePropertyPrototype<CLitPropNumerical<float>, LitPlainUnit::ByteShare>(
+            u"Grid.Alpha", GetGridLook(GRID_LABEL_OPACITY), 0, 255),
         [](const CLitDrawGrid& grid) { return grid.m_color.m_nAlpha; },
         [](CLitDrawGrid& grid, float alpha) {
             grid.m_color.m_nAlpha = std::uint8_t(alpha > 0 ? std::min(alpha, 255.0f) : 0);

@@ -14,6 +14,7 @@
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
@@ -126,6 +127,7 @@ float CLitActorGround::GetLowestGeometryHeight() const {
     std::vector<CLitActor*> parts;
     if (m_pVornic && m_pVornic->GetViewportManager())
         m_pVornic->GetViewportManager()->CollectShownMeshActors(parts);
+    KeepSeen(parts);
     const CLitFrame vertical = GetVerticalFrame();
     double lowest = NONE;
     for (const CLitActor* const part : parts)

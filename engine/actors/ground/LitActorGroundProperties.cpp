@@ -141,7 +141,7 @@ void AddGroundShadowRows(GroundTable& table) {
                                  &GroundSettings::GetViewportRenderGroundShadows,
                                  &GroundSettings::SetViewportRenderGroundShadows);
     AddScaledGroundSetting(table,
-                           MakePropertyPrototype<CLitPropUChar>(
+                           MakePropertyPrototype<CLitPropUChar, LitPlainUnit::None>(
                                u"Viewport.Render.GroundShadowsNbPass",
                                {GROUND_LABEL_SOFTNESS, GROUND_GROUP_SHADOW, 52, GROUND_STILL}, 2,
                                32),
@@ -167,12 +167,12 @@ void AddGroundGridRows(GroundTable& table) {
             settings.SetGroundGridScale(std::max(step, 0.01f));
         });
     AddScaledGroundSetting(table,
-                           MakePropertyPrototype<GroundReal>(
+                           MakePropertyPrototype<GroundReal, LitPlainUnit::Percent>(
                                u"Ground.Grid.SizeRatio", look(GROUND_LABEL_GRID_RATIO, 64), 1, 300),
                            100, &GroundSettings::GetGroundGridSizeRatio,
                            &GroundSettings::SetGroundGridSizeRatio);
     AddScaledGroundSetting(table,
-                           MakePropertyPrototype<GroundReal>(
+                           MakePropertyPrototype<GroundReal, LitPlainUnit::ByteShare>(
                                u"Ground.Grid.Alpha", look(GROUND_LABEL_OPACITY, 63), 0, 255),
                            255, &GroundSettings::GetGroundGridAlpha,
                            &GroundSettings::SetGroundGridAlpha);
@@ -266,8 +266,8 @@ void CLitActorGround::AddSurfaceRows(LitPropertyTable<CLitActorGround>& table) {
               });
     AddScaledGroundSetting(
         table,
-        MakePropertyPrototype<GroundReal>(u"Ground.FallOff",
-                                          {GROUND_LABEL_FALL_OFF, GROUND_GROUP_BORDER, 72}, 0, 100),
+        MakePropertyPrototype<GroundReal, LitPlainUnit::Percent>(
+            u"Ground.FallOff", {GROUND_LABEL_FALL_OFF, GROUND_GROUP_BORDER, 72}, 0, 100),
         100, &GroundSettings::GetGroundFallOff, &GroundSettings::SetGroundFallOff);
     AddScaledGroundSetting(
         table,

@@ -5,6 +5,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAnnotationFactory.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitCopyComponents.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -152,8 +153,9 @@ void CLitLight::UpdateSceneLight() {
         NeedSceneLight<sglDirectionalLight>(m_light).setDirection(-aim);
         break;
     }
-    m_light->setOn(settings->m_bOn);
-    const float intensity = settings->m_bOn ? settings->m_fIntensity : 0;
+    const bool isOn = settings->m_bOn && !LacksPlace(*this);
+    m_light->setOn(isOn);
+    const float intensity = isOn ? settings->m_fIntensity : 0;
     m_light->ambient = ScaleLightColor(settings->m_ambient, intensity);
     m_light->diffuse = ScaleLightColor(settings->m_diffuse, intensity);
     m_light->specular = ScaleLightColor(settings->m_specular, intensity);
@@ -192,7 +194,7 @@ void CLitLight::ApplyPendingChanges() {
     const float length = GetDrawLight()->m_fConeLength;
     for (const Handle id : {SOURCE, TARGET}) {
         CLitAnchor* const handle = FindAnchor(id);
-        if (!handle || handle->GetOwner()) continue;
+        if (!handle || handle->GetOwnerHandle()) continue;
         const sglVec3f point =
             frame.GetOrigin() + frame.GetZAxis().normalized() * (id == TARGET ? length : 0);
         // The frame was made of the handles: taken back again and again, its rounding adds up.

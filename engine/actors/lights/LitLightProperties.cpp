@@ -35,8 +35,11 @@ using LightReal = CLitPropNumerical<float>;
 /// The user sees how a light shines; views, files and undo get what is set.
 void ShowIntensity(const CLitLight& light, const CLitIModifier& modifier) {
     static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(INTENSITY_KEY);
-    if (modifier.GetPropertyID() == s_nId && light.GetDrawLight() && !light.GetDrawLight()->m_bOn)
-        static_cast<LightReal*>(modifier.GetProperty())->SetValue(0);
+    if (modifier.GetPropertyID() != s_nId || !light.GetDrawLight() || light.GetDrawLight()->m_bOn)
+        return;
+    auto& intensity = static_cast<LightReal&>(*modifier.GetProperty());
+    intensity.SetValue(0);
+    intensity.SetMarks(LIT_PROP_READ_ONLY);
 }
 
 void AddLightSettingRows(LitPropertyTable<CLitLight>& table) {
@@ -49,7 +52,8 @@ void AddLightSettingRows(LitPropertyTable<CLitLight>& table) {
     addColor(u"Light.ColorAmbient", LIGHT_LABEL_AMBIENT, &LitLightSettings::m_ambient);
     addColor(u"Light.SpecularColor", LIGHT_LABEL_SPECULAR, &LitLightSettings::m_specular);
     table.Add(
-        MakePropertyPrototype<LightReal>(INTENSITY_KEY, {LIGHT_LABEL_INTENSITY, 0, 32}, 0, 1),
+        MakePropertyPrototype<LightReal, LitPlainUnit::Share>(INTENSITY_KEY,
+                                                              {LIGHT_LABEL_INTENSITY, 0, 32}, 0, 1),
         [](CLitLight& light) {
             return light.GetDrawLight() ? light.GetDrawLight()->m_fIntensity : 0;
         },
@@ -96,10 +100,10 @@ const LitPropertyTable<CLitLight>& CLitLight::GetProperties() {
         AddLightSettingRows(table);
 
         const std::size_t spot = table.GetSize();
-        table.Add(MakePropertyPrototype<LightReal>(u"Light.Spot.CutOff",
-                                                   {LIGHT_LABEL_CUT_OFF, LIGHT_GROUP_SPOT}, 0,
-                                                   MAX_CUT_OFF),
-                  &CLitLight::m_fCutOff, &CLitLight::SetCutOff);
+        table.Add(
+            MakePropertyPrototype<LightReal, LitPlainUnit::Radian>(
+                u"Light.Spot.CutOff", {LIGHT_LABEL_CUT_OFF, LIGHT_GROUP_SPOT}, 0, MAX_CUT_OFF),
+            &CLitLight::m_fCutOff, &CLitLight::SetCutOff);
         table.Add(
             MakePropertyPrototype<LightReal>(u"Light.Spot.Exponent",
                                              {LIGHT_LABEL_EXPONENT, LIGHT_GROUP_SPOT}, 0,

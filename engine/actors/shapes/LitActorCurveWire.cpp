@@ -214,7 +214,7 @@ const LitPropertyTable<CLitActorCurveWire>& CLitActorCurveWire::GetProperties() 
         table.AddMaker(u"Scale.Z", &Self::MakeScaleZModifier);
         AddModelRows(table);
         const std::size_t first = table.GetSize();
-        table.AddField(MakePropertyPrototype<CLitPropNumerical<float>>(
+        table.AddField(MakePropertyPrototype<CLitPropNumerical<float>, LitPlainUnit::Pixel>(
                            u"ActorCurve.Width", {LIT_LABEL_LINE_WIDTH}, 0.5f, 8),
                        self, &Self::m_fWidth);
         table.AddField(MakePropertyPrototype<Number>(u"DrawPolyline.Pattern", HIDDEN), self,

@@ -68,8 +68,8 @@ const PointTable& GetPointProperties() {
                   });
         table.AddMaker(u"Actor.Alpha", &Self::MakeAlphaModifier);
         table.AddMaker(u"Actor.Color", &Self::MakeColorModifier);
-        table.AddField(MakePropertyPrototype<CLitPropNumerical<float>>(u"ActorPoint.Width",
-                                                                       {LABEL_SIZE}, 0.1f, 30),
+        table.AddField(MakePropertyPrototype<CLitPropNumerical<float>, LitPlainUnit::Millimetre>(
+                           u"ActorPoint.Width", {LABEL_SIZE}, 0.1f, 30),
                        &Self::GetDrawPoint, &LitPointLook::m_fSize);
         table.AddField(MakePointStylePrototype(), &Self::GetDrawPoint, &LitPointLook::m_eStyle);
         AddPointBorderRows(table);

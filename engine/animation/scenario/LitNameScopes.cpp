@@ -1,6 +1,7 @@
 #include "engine/animation/scenario/LitNameScopes.h"
 
 #include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/storage/readers/LitLoadContext.h"
 
 #include <algorithm>
 #include <cassert>
@@ -33,10 +34,8 @@ void LitNameScopes::BuildIndex() {
     std::iota(all.begin(), all.end(), 0);
     m_identifiers.reserve(m_groups.size());
     for (const std::int32_t place : all) {
-        QString& identifier = m_identifiers.emplace_back(m_groups[place]->GetIdent());
-        const QStringView top = QStringView(identifier).left(identifier.indexOf(u'.'));
-        if (const auto name = m_namesInFiles.find(top); name != m_namesInFiles.end())
-            identifier.replace(0, top.size(), name->second);
+        const QString& identifier = m_identifiers.emplace_back(
+            LitRenameTopNode(m_groups[place]->GetIdent(), m_namesInFiles));
         for (const QStringView name : QStringView(identifier).tokenize(u'.'))
             if (Places& places = m_byName[name]; places.empty() || places.back() != place)
                 places.push_back(place);

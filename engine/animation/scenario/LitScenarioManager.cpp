@@ -11,15 +11,12 @@
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitFList.h"
-#include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "platform/Prompts.h"
-#include "platform/Xml.h"
 
 #include <QScopedValueRollback>
-#include <QScopeGuard>
 
 #include <algorithm>
 
@@ -75,7 +72,6 @@ CLitScenarioManager::CLitScenarioManager() : m_root(LitMake<CLitScenario>()) { O
 CLitScenarioManager::~CLitScenarioManager() {
     for (const LitRef<CLitScenario>& scenario : m_observed)
         scenario->RemoveObserver(this);
-    SetReferenceCopy({});
 }
 
 void CLitScenarioManager::ObserveScenarios() {
@@ -114,13 +110,6 @@ void CLitScenarioManager::SetRoot(const LitRef<CLitScenario>& root) {
     ObserveScenarios();
     SetModified(false, false, {});
     Send(&CLitIObsScenario::OnScenarioLoaded, this, m_root.get());
-}
-
-void CLitScenarioManager::SetReferenceCopy(const QString& file) {
-    if (!m_strReferenceCopy.isEmpty()) CLitIO::DeleteFile(std::exchange(m_strReferenceCopy, {}));
-    if (file.isEmpty()) return;
-    if (const QString copy = CLitIO::NewTempFileName(); CLitIO::CopyFile(file, copy))
-        m_strReferenceCopy = copy;
 }
 
 void CLitScenarioManager::SetTreeModified(bool on) {
@@ -172,10 +161,9 @@ CLitScenarioManager::Groups CLitScenarioManager::ListLoadedGroups() const {
 }
 
 bool CLitScenarioManager::Read(LitScenarioReader& reader, const QString& path,
-                               CLitScenario& scenario, LitScenarioTracks& tracks,
-                               const QString& resolveBase) {
+                               CLitScenario& scenario, LitScenarioTracks& tracks) {
     const QScopedValueRollback loading(m_bLoading, true);
-    const bool isRead = reader.ReadScenarioFile(path, scenario, tracks, resolveBase);
+    const bool isRead = reader.ReadScenarioFile(path, scenario, tracks);
     // A save would drop what is missing: the user is asked first.
     if (reader.IsIncomplete()) m_pVornic->GetIOManager()->SetIncomplete(true);
     return isRead;
@@ -205,7 +193,7 @@ bool CLitScenarioManager::LoadRoot(LitScenarioReader& reader, const QString& pat
         isRead = Read(reader, path, *root, tracks);
         ApplyTracks(tracks);
     }
-    SetReferenceCopy(reader.GetLocalPath());
+    KeepUnloaded(reader);
     SetRoot(root);
     AddLoadedTracks(tracks);
     if (m_pVornic->IsAnimationMode()) ShowPresentTime();
@@ -239,18 +227,14 @@ bool CLitScenarioManager::LoadScenario(const QString& path) {
     return true;
 }
 
-bool CLitScenarioManager::ReadChildren(const platform::XmlDocument& document, CLitScenario& root,
+void CLitScenarioManager::ReadChildren(const platform::XmlDocument& document, CLitScenario& root,
                                        LitScenarioTracks& tracks) {
-    const QString file = CLitIO::NewTempFileName();
-    const auto removeFile = qScopeGuard([&file] { CLitIO::DeleteFile(file); });
-    if (!document.save(file)) {
-        m_pVornic->GetIOManager()->SetIncomplete(true);
-        return false;
-    }
     // They are stretched by their whole length and find their nodes among all that is loaded.
     LitScenarioReader reader(*m_pVornic, LitScenarioReader::DOCUMENT_TRACKS, ListLoadedGroups());
     const AnimationUpdate update(*m_pVornic);
-    return Read(reader, file, root, tracks, m_root->m_strAbsoluteFilename);
+    const QScopedValueRollback loading(m_bLoading, true);
+    reader.ReadScenario(document, m_root->m_strAbsoluteFilename, root, tracks);
+    if (reader.IsIncomplete()) m_pVornic->GetIOManager()->SetIncomplete(true);
 }
 
 LitScenarioTracks CLitScenarioManager::ReadArrangedTracks() {
@@ -276,12 +260,17 @@ void CLitScenarioManager::ExtendScenario(const Groups& loaded) {
     std::set<QString> identifiers;
     for (const CLitKAssyGroup* const group : loaded)
         identifiers.insert(group->GetIdent());
+    const auto isLoaded = [&](const QString& name) { return identifiers.contains(name); };
     // The children as they are placed now, and what the root's own file says of these parts.
     const platform::XmlDocument document = WriteScenario({}, {});
-    MergeReferenceCopy(document, [&](const QString& name) { return identifiers.contains(name); });
+    AddUnloaded(document, isLoaded);
     const AnimationUpdate update(*m_pVornic);
     LitScenarioTracks tracks;
-    if (!ReadChildren(document, *m_root, tracks)) return;
+    ReadChildren(document, *m_root, tracks);
+    const std::vector<platform::XmlElement> kept(m_unloaded.root().begin(),
+                                                 m_unloaded.root().end());
+    for (const platform::XmlElement& element : kept)
+        if (isLoaded(element.attribute("NetGuid"))) element.remove();
     const std::set<const CLitModifiable*> wanted(loaded.begin(), loaded.end());
     std::erase_if(tracks, [&](const auto& entry) { return !wanted.contains(entry.first.get()); });
     ApplyTracks(tracks);
@@ -320,10 +309,31 @@ bool CLitScenarioManager::Import(LitScenarioReader& reader, const QString& path,
     return isRead;
 }
 
+void CLitScenarioManager::NoteProduct(CLitKAssyGroup& group) {
+    // The group itself may be animated by the document that refers to the other one.
+    for (const CLitKAssyGroup* const object : ListGroupsBelow({&group}))
+        for (const auto& [id, track] : object->GetTracks())
+            if (object != &group && !track->IsEmpty())
+                m_keysOfProducts[{object->GetIdent(), id}] = LitClone(*track->GetKeyMap());
+}
+
+bool CLitScenarioManager::IsAnimatedByProduct(const CLitModifiable& object) const {
+    const auto* const node = dynamic_cast<const CLitAssyNode*>(&object);
+    for (const CLitAssyGroup* above = node ? node->GetParent() : nullptr; above;
+         above = above->GetParent()) {
+        if (above->GetInstanceOfPath().isEmpty()) continue;
+        const QString inside = above->GetIdent() + u'.';
+        const auto first = m_keysOfProducts.lower_bound({inside, 0});
+        if (first != m_keysOfProducts.end() && first->first.first.startsWith(inside)) return true;
+    }
+    return false;
+}
+
 void CLitScenarioManager::ClearAnimation() {
     // A view would be seen without what it has moved, and have the former animation behind it.
     m_pVornic->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     CLitKKeyframer& keyframer = *m_pVornic->GetKeyframer();
+    keyframer.Stop();
     const AnimationUpdate update(*m_pVornic);
     if (CLitKSelectionManager* const selection = m_pVornic->GetSelectionManager())
         LitMake<CLitCmdChangeSelection>(selection)->Apply();
@@ -338,6 +348,7 @@ void CLitScenarioManager::ClearAnimation() {
     }
     keyframer.ClearTracksExceptGroups(true);
     keyframer.ClearMarkers();
+    m_keysOfProducts.clear();
     keyframer.Send(&CLitIObsKeyframer::OnMarkersChanged, this, keyframer.GetMarkers());
 
     const bool wasTouching = keyframer.IsTouchedWhileBusy();
@@ -364,6 +375,6 @@ void CLitScenarioManager::ResetAnimation(bool applyTime) {
     if (applyTime) ShowPresentTime();
     const auto root = LitMake<CLitScenario>();
     root->m_strRelativeFilename = root->m_strAbsoluteFilename = m_root->m_strAbsoluteFilename;
-    SetReferenceCopy({});
+    m_unloaded = {};
     SetRoot(root);
 }

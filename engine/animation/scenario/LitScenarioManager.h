@@ -4,6 +4,9 @@
 #include "engine/animation/scenario/LitScenarioTracks.h"
 #include "engine/document/core/LitVornicHandler.h"
 #include "engine/scene/tree/LitIObsAssy.h"
+#include "platform/Xml.h"
+
+#include <QStringList>
 
 #include <functional>
 #include <map>
@@ -15,9 +18,6 @@
 class CLitAssyNode;
 class CLitKAssyGroup;
 class LitScenarioReader;
-namespace platform {
-class XmlDocument;
-}
 
 /// Keeps a document's animation in scenario files: loads and saves them, and knows whether the
 /// animation still is what they say.
@@ -51,6 +51,11 @@ public:
     /// other names are given by the names that they have in the file.
     bool ImportMergedScenario(const QString& path, const std::vector<CLitAssyNode*>& nodes,
                               const std::map<QString, QString, std::less<>>& names);
+    /// Another document has just been read into the group, with its animation. What stays as it is
+    /// now remains the affair of that document, as long as this one refers to it.
+    void NoteProduct(CLitKAssyGroup& group);
+    /// The object belongs to a document that has brought animation, whatever moves in it.
+    bool IsAnimatedByProduct(const CLitModifiable& object) const;
     /// Takes all tracks and markers away and returns the objects to their neutral values.
     void ResetAnimation(bool applyTime);
 
@@ -89,9 +94,8 @@ private:
     bool LoadRoot(LitScenarioReader& reader, const QString& path);
     bool Import(LitScenarioReader& reader, const QString& path, bool forceResolution);
     bool Read(LitScenarioReader& reader, const QString& path, CLitScenario& scenario,
-              LitScenarioTracks& tracks, const QString& resolveBase = {});
-    /// False when they can't be read.
-    bool ReadChildren(const platform::XmlDocument& document, CLitScenario& root,
+              LitScenarioTracks& tracks);
+    void ReadChildren(const platform::XmlDocument& document, CLitScenario& root,
                       LitScenarioTracks& tracks);
     /// The tracks that a reload would replace, as it would have them, with their present origins.
     /// Nothing when all scenarios are arranged as they were loaded.
@@ -101,25 +105,31 @@ private:
     void ShowPresentTime();
     void SetRoot(const LitRef<CLitScenario>& root);
     void ObserveScenarios();
-    void SetReferenceCopy(const QString& file);
 
     /// Children's references are made relative to `path`, unless that is empty.
     platform::XmlDocument WriteScenario(const QString& path, const Groups& groups);
+    /// The properties whose tracks are as the product brought them to which the group belongs.
+    QStringList ListTracksOfProduct(const CLitKAssyGroup& group) const;
     /// Scenarios whose files go with the program, such as those of a web server, or are replaced by
     /// the saved one, become the document's own tracks.
     void TakeInPassingChildren(const Groups& groups, const QString& savedFile);
-    /// Adds the reference copy's elements for the objects that `wants` accepts by identifier.
-    void MergeReferenceCopy(const platform::XmlDocument& document,
-                            const std::function<bool(const QString&)>& wants) const;
+    void KeepUnloaded(const LitScenarioReader& reader);
+    /// Adds what was kept of the objects that `wants` accepts by identifier.
+    void AddUnloaded(const platform::XmlDocument& document,
+                     const std::function<bool(const QString&)>& wants) const;
     bool IsUnloaded(const QString& identifier) const;
+    /// Nothing has the identifier, but the next version of a linked product may have it again.
+    bool IsLackedByProduct(const QString& identifier) const;
 
     LitRef<CLitScenario> m_root;
     // They may outlive the manager, and their place in the tree.
     std::vector<LitRef<CLitScenario>> m_observed;
     // Of the observed ones, as they were loaded.
     std::map<const CLitScenario*, Arrangement> m_loaded;
-    // A private copy of the root's file as last loaded or saved; empty when there is none.
-    QString m_strReferenceCopy;
+    // What the root's file says of objects that haven't come since.
+    platform::XmlDocument m_unloaded;
+    // By identifier and property, what linked products have brought.
+    std::map<std::pair<QString, std::int32_t>, LitRef<CLitKeyMap>> m_keysOfProducts;
     // Tracks that change come from the files, not from the user.
     bool m_bLoading = false;
     bool m_bModified = false;

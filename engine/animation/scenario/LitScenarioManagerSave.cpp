@@ -5,13 +5,14 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
-#include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/readers/LitDocumentVersion.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/services/LitXmlLog.h"
 
 #include <algorithm>
@@ -46,8 +47,8 @@ void WriteChildReference(const platform::XmlElement& list, const CLitScenario& c
     element.setAttribute("ForceResolution", child.m_bForceResolution ? "1" : "0");
 }
 
-void WriteOwnTracks(const platform::XmlElement& section, CLitKAssyGroup& group,
-                    const CLitKObjGlobalServer& server, CLitSaveContext& context) {
+platform::XmlElement WriteOwnTracks(const platform::XmlElement& section, CLitKAssyGroup& group,
+                                    const CLitKObjGlobalServer& server, CLitSaveContext& context) {
     // The name chooses the factory that reads the tracks.
     QString name = group.GetClassName();
     if (name == u"CLitKAssyGroup" || !server.FindFactory(name))
@@ -56,9 +57,45 @@ void WriteOwnTracks(const platform::XmlElement& section, CLitKAssyGroup& group,
     element.setAttribute("Name", group.GetDisplayName());
     element.setAttribute("NetGuid", group.GetIdent());
     group.SaveTracks(element, &context, true);
+    return element;
+}
+
+bool HaveSameKeys(const CLitKeyMap& a, const CLitKeyMap& b) {
+    return std::ranges::equal(a.GetKeys(), b.GetKeys(), [](const auto& one, const auto& other) {
+        return one.first == other.first &&
+               one.second->GetValue()->IsEqual(other.second->GetValue());
+    });
+}
+
+/// On the way down from the group to the path, names of which may hold points, there is one that
+/// stands for another document.
+bool LeadsIntoProduct(const CLitAssyGroup& top, QStringView path) {
+    for (qsizetype end = path.indexOf(u'.'); end >= 0; end = path.indexOf(u'.', end + 1)) {
+        CLitAssyNode* const child = top.FindChild(path.first(end));
+        const CLitAssyGroup* const group = child ? child->AsGroup() : nullptr;
+        if (group && (!group->GetInstanceOfPath().isEmpty() ||
+                      LeadsIntoProduct(*group, path.sliced(end + 1))))
+            return true;
+    }
+    return false;
 }
 
 } // namespace
+
+// The file holds them all the same, for when the product comes without animation.
+QStringList CLitScenarioManager::ListTracksOfProduct(const CLitKAssyGroup& group) const {
+    QStringList names;
+    const CLitAssyGroup* product = group.GetParent();
+    while (product && product->GetInstanceOfPath().isEmpty())
+        product = product->GetParent();
+    if (!product) return names;
+    for (const auto& [id, track] : group.GetTracks())
+        if (const auto brought = m_keysOfProducts.find({group.GetIdent(), id});
+            brought != m_keysOfProducts.end() && track->GetKeyMap() &&
+            HaveSameKeys(*brought->second, *track->GetKeyMap()))
+            names << CLitPropIDServer::Instance().GetString(id);
+    return names;
+}
 
 platform::XmlDocument CLitScenarioManager::WriteScenario(const QString& path,
                                                          const Groups& groups) {
@@ -79,8 +116,11 @@ platform::XmlDocument CLitScenarioManager::WriteScenario(const QString& path,
     const platform::XmlElement section = root.appendElement("Server");
     section.setAttribute("Type", OBJECT_SECTION);
     for (CLitKAssyGroup* const group : groups)
-        if (!group->IsServerObject() && group->HasOwnTracks())
-            WriteOwnTracks(section, *group, server, context);
+        if (!group->IsServerObject() && group->HasOwnTracks()) {
+            const platform::XmlElement element = WriteOwnTracks(section, *group, server, context);
+            if (const QStringList names = ListTracksOfProduct(*group); !names.isEmpty())
+                element.setAttribute(LitScenarioReader::OF_PRODUCT, names.join(u' '));
+        }
     context.m_bModifiables = true;
     server.SaveModifiables(section, &context);
     if (const CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer())
@@ -88,31 +128,41 @@ platform::XmlDocument CLitScenarioManager::WriteScenario(const QString& path,
     return document;
 }
 
-void CLitScenarioManager::MergeReferenceCopy(
-    const platform::XmlDocument& document, const std::function<bool(const QString&)>& wants) const {
-    platform::XmlDocument old;
-    if (m_strReferenceCopy.isEmpty() || !old.load(m_strReferenceCopy)) return;
+void CLitScenarioManager::KeepUnloaded(const LitScenarioReader& reader) {
+    m_unloaded = {};
+    for (const platform::XmlElement& element : FindObjectSection(reader.GetDocument()))
+        if (const QString identifier = element.attribute("NetGuid");
+            IsUnloaded(identifier) ||
+            (reader.HasMissed(identifier) && IsLackedByProduct(identifier)))
+            m_unloaded.root().appendCopy(element);
+}
+
+void CLitScenarioManager::AddUnloaded(const platform::XmlDocument& document,
+                                      const std::function<bool(const QString&)>& wants) const {
+    if (!m_unloaded.root().firstChild()) return;
     const platform::XmlElement section = FindObjectSection(document);
     std::set<QString> written;
     for (const platform::XmlElement& element : section)
         written.insert(element.attribute("NetGuid"));
-    for (const platform::XmlElement& element : FindObjectSection(old))
+    for (const platform::XmlElement& element : m_unloaded.root())
         if (const QString identifier = element.attribute("NetGuid");
-            !identifier.isEmpty() && !written.contains(identifier) && wants(identifier))
+            !written.contains(identifier) && wants(identifier))
             section.appendCopy(element);
 }
 
 // The object is there without its content, or belongs to a sub-assembly that hasn't been read.
 bool CLitScenarioManager::IsUnloaded(const QString& identifier) const {
-    const CLitKObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
-    if (const CLitModifiable* const object = server.FindModifiable(identifier))
+    if (const CLitModifiable* const object =
+            m_pVornic->GetObjGlobalServer()->FindModifiable(identifier))
         return !object->IsUpdateEnabled();
-    for (qsizetype end = identifier.lastIndexOf(u'.'); end > 0;
-         end = identifier.lastIndexOf(u'.', end - 1))
-        if (const auto* const group =
-                dynamic_cast<CLitKAssyGroup*>(server.FindModifiable(identifier.left(end))))
-            return !group->HasChildren() && !group->GetInstanceOfPath().isEmpty();
-    return false;
+    const CLitKAssyRoot* const root = m_pVornic->GetSceneManager()->GetAssyRoot();
+    return root && root->FindOrAwait(identifier);
+}
+
+bool CLitScenarioManager::IsLackedByProduct(const QString& identifier) const {
+    const CLitKAssyRoot* const root = m_pVornic->GetSceneManager()->GetAssyRoot();
+    return root && !m_pVornic->GetObjGlobalServer()->FindModifiable(identifier) &&
+           LeadsIntoProduct(*root, identifier);
 }
 
 void CLitScenarioManager::TakeInPassingChildren(const Groups& groups, const QString& savedFile) {
@@ -164,7 +214,9 @@ bool CLitScenarioManager::SaveScenario(const QString& path, const QString& file)
     m_pVornic->GetSceneManager()->ListAssyGroups(groups);
     TakeInPassingChildren(groups, path);
     const platform::XmlDocument document = WriteScenario(path, groups);
-    MergeReferenceCopy(document, [this](const QString& name) { return IsUnloaded(name); });
+    AddUnloaded(document, [this](const QString& name) {
+        return IsUnloaded(name) || IsLackedByProduct(name);
+    });
 
     CLitIO::CreateFolder(CLitIO::GetFolder(file));
     if (const platform::XmlResult result = document.save(file); !result) {
@@ -172,7 +224,6 @@ bool CLitScenarioManager::SaveScenario(const QString& path, const QString& file)
             QStringLiteral("*** ERROR *** saving %1: %2").arg(path, result.message()));
         return false;
     }
-    SetReferenceCopy(file);
     m_root->m_strRelativeFilename = m_root->m_strAbsoluteFilename = path;
     // Without children the file holds the animation as it is.
     if (m_root->GetChildren().empty()) {

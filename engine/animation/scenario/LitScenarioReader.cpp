@@ -1,9 +1,11 @@
 #include "engine/animation/scenario/LitScenarioReader.h"
 
 #include "engine/animation/LitTrack.h"
+#include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
-#include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -12,6 +14,7 @@
 #include "engine/storage/readers/LitLoadContext.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/services/LitXmlLog.h"
 #include "platform/Texts.h"
 
@@ -113,18 +116,38 @@ bool LitScenarioReader::MayEnter(const File& file) {
 }
 
 bool LitScenarioReader::ReadScenarioFile(const QString& path, CLitScenario& scenario,
-                                         LitScenarioTracks& tracks, const QString& resolveBase) {
+                                         LitScenarioTracks& tracks) {
     const File* const file =
         m_core.GetIOManager() && m_core.GetObjGlobalServer() ? Open(path) : nullptr;
     if (!file) return false;
-    m_localPath = file->m_localPath;
-    if (resolveBase.isEmpty()) {
-        scenario.m_strRelativeFilename = path;
-        scenario.m_strAbsoluteFilename = file->m_location;
-        scenario.m_bFoundInDataPath = file->m_bInDataPath;
-    }
-    Read(*file, scenario, tracks, resolveBase.isEmpty() ? file->m_localPath : resolveBase);
+    m_document = file->m_xml;
+    scenario.m_strRelativeFilename = path;
+    scenario.m_strAbsoluteFilename = file->m_location;
+    scenario.m_bFoundInDataPath = file->m_bInDataPath;
+    Read(*file, scenario, tracks, file->m_localPath);
     return true;
+}
+
+bool LitScenarioReader::SuitsDocument(const QString& path) {
+    const File* const file = Open(path);
+    if (!file) return false;
+    const platform::XmlElement root = file->m_xml.documentElement();
+    const CLitKAssyRoot* const parts = m_core.GetSceneManager()->GetAssyRoot();
+    bool namesParts = false;
+    for (const platform::XmlElement& section : root)
+        for (const platform::XmlElement& element : section) {
+            const QString identifier = element.attribute("NetGuid");
+            if (identifier.isEmpty()) continue;
+            if (FindOfRoot(identifier) || (parts && parts->FindOrAwait(identifier))) return true;
+            namesParts = true;
+        }
+    return !namesParts || root.child("ScenarioChilds").firstChild();
+}
+
+void LitScenarioReader::ReadScenario(const platform::XmlDocument& document, const QString& base,
+                                     CLitScenario& scenario, LitScenarioTracks& tracks) {
+    const File unwritten{.m_location = base, .m_localPath = base, .m_xml = document};
+    Read(unwritten, scenario, tracks, base);
 }
 
 std::int32_t LitScenarioReader::Read(const File& file, CLitScenario& scenario,
@@ -280,9 +303,21 @@ void LitScenarioReader::LoadServerObject(const QString& identifier, CLitKObjFact
                                          CLitLoadContext& context) {
     assert(!m_chain.empty());
     if (identifier.isEmpty()) return;
-    for (CLitModifiable* const object : FindObjects(identifier))
-        factory.LoadScenarioTracks(element, context,
-                                   ChooseNamesake(*object, element.attribute("Name")));
+    const std::vector<CLitModifiable*> objects = FindObjects(identifier);
+    if (objects.empty() && m_chain.size() == 1) m_missed.insert(identifier);
+    for (CLitModifiable* const object : objects) {
+        CLitModifiable& meant = ChooseNamesake(*object, element.attribute("Name"));
+        if (factory.LoadScenarioTracks(element, context, meant)) LeaveToProduct(element, meant);
+    }
+}
+
+void LitScenarioReader::LeaveToProduct(const platform::XmlElement& element,
+                                       CLitModifiable& object) {
+    const QString names = element.attribute(OF_PRODUCT);
+    if (names.isEmpty() || !m_core.GetScenarioManager()->IsAnimatedByProduct(object)) return;
+    CLitTrackMap& tracks = m_chain.back().m_ownTracks[LitRef(&object)];
+    for (const QString& name : names.split(u' '))
+        tracks.erase(CLitPropIDServer::Instance().GetID(name));
 }
 
 bool LitScenarioReader::HasTracksOf(CLitModifiable& object) const {

@@ -6,6 +6,7 @@
 #include "platform/Xml.h"
 #include "sgl/sglMatrix.h"
 
+#include <QSet>
 #include <QStringList>
 
 #include <optional>
@@ -21,6 +22,9 @@ class LitScenarioReader {
 public:
     /// The root element of a scenario file.
     static constexpr char ROOT[] = "ScenarioVRK";
+    /// Of an object: the properties whose tracks a linked product has brought. They hold only when
+    /// that comes without animation.
+    static constexpr char OF_PRODUCT[] = "OfProduct";
 
     enum Role {
         /// The document's own scenario: objects are known by their whole identifiers, and the
@@ -42,14 +46,21 @@ public:
 
     /// Whether the file is there and is a scenario. The document doesn't change yet.
     bool CanRead(const QString& path) { return Open(path); }
-    /// The file's references lead from `resolveBase`, if given, and the scenario keeps its file
-    /// names. The scenario's children are reused by name. False when the file can't be read.
-    bool ReadScenarioFile(const QString& path, CLitScenario& scenario, LitScenarioTracks& tracks,
-                          const QString& resolveBase = {});
+    /// Whether any part that the file names is in the document, or may yet be loaded. A file
+    /// without parts suits all documents. Those of its children aren't looked for.
+    bool SuitsDocument(const QString& path);
+    /// The scenario's children are reused by name. False when the file can't be read.
+    bool ReadScenarioFile(const QString& path, CLitScenario& scenario, LitScenarioTracks& tracks);
+    /// The same, of what hasn't been written: references lead from the file `base`, and the
+    /// scenario keeps its file names.
+    void ReadScenario(const platform::XmlDocument& document, const QString& base,
+                      CLitScenario& scenario, LitScenarioTracks& tracks);
     /// Where the group stands whose product the scenario belongs to.
     void SetPlace(const sglMatrixf& place) { m_place = place; }
-    /// The local file that was read first.
-    const QString& GetLocalPath() const { return m_localPath; }
+    /// The content of the file that was read first.
+    const platform::XmlDocument& GetDocument() const { return m_document; }
+    /// No object has this identifier of the file that was read first.
+    bool HasMissed(const QString& identifier) const { return m_missed.contains(identifier); }
     /// Something that the files hold wasn't read.
     bool IsIncomplete() const { return m_bIncomplete; }
     /// What the user is to be told when nothing is half made any more, each text once.
@@ -73,7 +84,7 @@ private:
         QString m_location;
         QString m_localPath;
         /// Without links, to tell loops.
-        QString m_realPath;
+        QString m_realPath = {};
         bool m_bInDataPath = false;
         platform::XmlDocument m_xml;
     };
@@ -109,6 +120,7 @@ private:
     bool IsNamed(const CLitModifiable& object);
     /// The first object that the element can mean; others may have its identifier in the file.
     CLitModifiable& ChooseNamesake(CLitModifiable& object, const QString& displayName);
+    void LeaveToProduct(const platform::XmlElement& element, CLitModifiable& object);
     void Complain(int textId, const QStringList& arguments = {});
 
     CLitVornic& m_core;
@@ -123,7 +135,8 @@ private:
     // The files being read, the outermost first.
     std::vector<Reading> m_chain;
     std::size_t m_nFilesRead = 0;
-    QString m_localPath;
+    platform::XmlDocument m_document;
+    QSet<QString> m_missed;
     QStringList m_messages;
     bool m_bIncomplete = false;
 };

@@ -14,47 +14,7 @@
 #include "engine/viewport/LitPointOnPlane.h"
 #include "engine/viewport/LitViewport.h"
 
-#include <algorithm>
 #include <cmath>
-#include <limits>
-
-namespace {
-
-/// In the edge's coordinates, as the ray is.
-sglVec3f FindNearestPointOfEdge(const CLitCurve& edge, const CLitAxis& ray) {
-    sglVec3f nearest;
-    if (const auto* const line = dynamic_cast<const CLitLine*>(&edge)) {
-        CLitAxis({}, {1, 0, 0}).Distance(ray, &nearest);
-        nearest.x = std::clamp(nearest.x, 0.0f, float(line->GetLength()));
-    } else if (const auto* const arc = dynamic_cast<const CLitArc*>(&edge)) {
-        constexpr int STEPS = 128;
-        double least = std::numeric_limits<double>::max();
-        for (int i = 0; i <= STEPS; ++i) {
-            const double angle = i * arc->GetAngle() / STEPS;
-            const sglVec3f point{float(arc->GetRadius() * std::cos(angle)),
-                                 float(arc->GetRadius() * std::sin(angle)), 0};
-            const double distance = ray.SquaredDistanceTo(point);
-            if (distance >= least) continue;
-            least = distance;
-            nearest = point;
-        }
-    }
-    return nearest;
-}
-
-/// The actor's own surface under the pixel hides the edge, which lies more than so many pixels
-/// below it. The picture can't tell: the arrow that is dragged is in it.
-bool IsEdgeCovered(CLitActor& actor, const CLitCurve& edge, const CLitViewport& viewport,
-                   const CLitAxis& surface, const QPoint& pixel, int slack) {
-    const CLitFrame &world = actor.GetWorldFrame(), &place = edge.GetFrame();
-    const CLitAxis ray = place.AxisToLocal(world.AxisToLocal(viewport.GetPickAxis(pixel)));
-    const sglVec3f point =
-        world.PointToGlobal(place.PointToGlobal(FindNearestPointOfEdge(edge, ray)));
-    const float pixelLength = LitViewProjection::Of(&viewport)->GetPixelLength(point);
-    return (surface.GetOrigin() - point).dot(surface.GetDirection()) > pixelLength * float(slack);
-}
-
-} // namespace
 
 CLitRLArrow::CLitRLArrow(CLitVornic* core, std::initializer_list<std::int32_t> handles)
     : CLitRedline(core) {
@@ -211,7 +171,6 @@ void CLitRLArrow::FollowBarb(CLitDrawRLArrow& arrow, float halfWidth) const {
 }
 
 std::optional<CLitFrame> CLitRLArrow::SnapAnchorToEdge(CLitActor& actor,
-                                                       const CLitViewport& viewport,
                                                        const QPoint& pixel) const {
     const CLitKSelectionManager& selections = *m_pVornic->GetSelectionManager();
     const QRect area = selections.GetPickArea(pixel);
@@ -219,9 +178,6 @@ std::optional<CLitFrame> CLitRLArrow::SnapAnchorToEdge(CLitActor& actor,
     const LitForwardRef<CLitCurve> edge =
         selections.PickDrawable(actor, area.marginsAdded({more, more, more, more}));
     if (!edge) return std::nullopt;
-    const std::optional<CLitAxis> surface = selections.GetSurfaceAxis(actor, pixel);
-    if (surface && IsEdgeCovered(actor, *edge, viewport, *surface, pixel, more))
-        return std::nullopt;
     const CLitFrame& place = edge->GetFrame();
     const CLitAxis axis = actor.GetWorldFrame().AxisToGlobal(
         {place.GetOrigin(),
@@ -245,8 +201,7 @@ void CLitRLArrow::PickAnchorTarget(CLitAnchor& anchor, const QPoint& pixel, bool
     if (target && !target->HasKind(LIT_KIND_MESH | LIT_KIND_PANEL | LIT_KIND_POINT)) return;
 
     CLitFrame place = anchor.GetWorldFrame();
-    if (const auto edge =
-            target && snap ? SnapAnchorToEdge(*target, *viewport, pixel) : std::nullopt) {
+    if (const auto edge = target && snap ? SnapAnchorToEdge(*target, pixel) : std::nullopt) {
         place = *edge;
     } else if (target && target->IsPointKind()) {
         place.SetOrigin(target->GetWorldFrame().GetOrigin());

@@ -102,8 +102,7 @@ protected:
 private:
     /// A frame on the axis of the actor's edge near the pixel, in the world. Edges that the actor
     /// itself hides don't count.
-    std::optional<CLitFrame> SnapAnchorToEdge(CLitActor& actor, const CLitViewport& viewport,
-                                              const QPoint& pixel) const;
+    std::optional<CLitFrame> SnapAnchorToEdge(CLitActor& actor, const QPoint& pixel) const;
     static Table MakeProperties();
     static const Table& GetProperties();
 

@@ -78,10 +78,10 @@ const CLitRLArrow::Table& CLitRLArrowCircular::GetKindProperties() const {
         table
             .AddField(MakeLengthPrototype(u"Actor.Radius", {ARC_LABEL_RADIUS, SIZE_GROUP, 7}),
                       GetCircular, &LitArrowData::m_fLength)
-            .Adjust([](CLitRLArrow&, CLitProperty& radius) { LimitToMultiple(radius, 4); });
+            .Adjust([](CLitRLArrow&, CLitProperty& radius) { SlideToMultiple(radius, 4); });
         table.Add(
-            MakePropertyPrototype<Real>(u"Actor.Angle", {ARC_LABEL_ANGLE, SIZE_GROUP, 10}, 0.0f,
-                                        360.0f),
+            MakePropertyPrototype<Real, LitPlainUnit::Degree>(
+                u"Actor.Angle", {ARC_LABEL_ANGLE, SIZE_GROUP, 10}, 0.0f, 360.0f),
             [](CLitRLArrow& arrow) {
                 return GetCircular(arrow) ? GetCircular(arrow)->GetAngle() : 0;
             },

@@ -17,8 +17,8 @@
 namespace {
 
 void SetWorldOrigin(CLitAnchor& anchor, const sglVec3f& point) {
-    const CLitDraw* const owner = anchor.GetOwner();
-    anchor.SetOrigin(owner ? owner->GetWorldFrame().PointToLocal(point) : point);
+    const CLitFrame* const owner = anchor.FindOwnerFrame();
+    anchor.SetOrigin(owner ? owner->PointToLocal(point) : point);
 }
 
 } // namespace
@@ -53,7 +53,8 @@ void CLitRLArrowLinear::SetLength(float length) {
     if (!GetDrawable() || !std::isfinite(length)) return;
     // The same length once more sets a key while keys are being recorded.
     const CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
-    if (length == GetLength() && keyframer && (!keyframer->IsAutoKey() || keyframer->IsRunning()))
+    if (length == GetLength() && keyframer &&
+        (!keyframer->IsAutoKey() || keyframer->IsRunning() || !m_pVornic->IsAnimationMode()))
         return;
     const CLitAnchor *const start = FindAnchor(0), *const end = FindAnchor(1);
     if (!start || !end) {

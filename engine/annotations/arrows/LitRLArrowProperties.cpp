@@ -34,7 +34,8 @@ double GetArrowThickness(CLitRLArrow& actor) {
 void AddArrowThickness(ArrowRows::Table& table, std::int32_t group) {
     table
         .Add(
-            MakePropertyPrototype<CLitPropUChar>(u"Actor.Thickness", {ARROW_LABEL_WIDTH}),
+            MakePropertyPrototype<CLitPropUChar, LitPlainUnit::Pixel>(u"Actor.Thickness",
+                                                                      {ARROW_LABEL_WIDTH}),
             [](CLitRLArrow& actor) {
                 return std::uint8_t(std::clamp(GetArrowThickness(actor), 0.0, 255.0));
             },
@@ -63,7 +64,7 @@ void AddArrowHead(ArrowRows::Table& table, std::int32_t group) {
                             {LIT_LABEL_START, LIT_LABEL_END, ARROW_LABEL_BOTH, LIT_LABEL_NONE}),
         ARROW_DRAWABLE, &LitArrowData::m_nExtremity);
     const std::size_t sizes = table.GetSize();
-    table.AddField(MakePropertyPrototype<CLitPropNumerical<float>>(
+    table.AddField(MakePropertyPrototype<CLitPropNumerical<float>, LitPlainUnit::Share>(
                        u"ActorArrow.Extremity.x", {ARROW_LABEL_HEAD_SHAPE, group, 4}, -1.0f, 1.0f),
                    ARROW_DRAWABLE, &LitArrowData::m_fHeadBack);
     table.AddField(

@@ -54,6 +54,14 @@ public:
     float GetTextScale(const CLitText& text) const {
         return text.IsPublished() ? m_fScale : m_fScale / m_fZoom;
     }
+    QRectF GetLabelBox(const CLitText& text, const LitWindowLabel& label) const {
+        const float scale = GetTextScale(text);
+        const sglVec2f origin = FromWindow(label.m_windowOrigin);
+        const QRectF box = label.ToWindow(label.GetBox())
+                               .translated(-label.m_windowOrigin.x, -label.m_windowOrigin.y);
+        return {origin.x + box.x() * scale, origin.y + box.y() * scale, box.width() * scale,
+                box.height() * scale};
+    }
     bool Shows(const sglVec2f& point) const {
         constexpr float BORDER = 2;
         return point.x >= BORDER && point.x <= float(m_size.width()) - BORDER &&
@@ -120,6 +128,14 @@ std::vector<CLitText*> CLitCalloutManager::CollectPlacedTexts() const {
     return texts;
 }
 
+std::vector<CLitText*> CLitCalloutManager::CollectFreeTexts() const {
+    std::vector<CLitText*> texts;
+    ForVisibleTexts(m_pVornic, [&](CLitText& text) {
+        if (!text.IsPlacedAsCallout() && text.GetEffectiveAlpha() > 0) texts.push_back(&text);
+    });
+    return texts;
+}
+
 bool CLitCalloutManager::NeedsOffscreenLayout(const CLitViewport& viewport) {
     const CLitRC* const rc = viewport.GetRenderContext();
     const auto [x, y] = viewport.GetPan();
@@ -127,7 +143,8 @@ bool CLitCalloutManager::NeedsOffscreenLayout(const CLitViewport& viewport) {
            (std::abs(viewport.GetZoom() - 1) >= 0.01f || std::hypot(x, y) >= 1);
 }
 
-void CLitCalloutManager::LayoutCallouts(const std::vector<CLitText*>& texts, CLitViewport& viewport,
+void CLitCalloutManager::LayoutCallouts(const std::vector<CLitText*>& placed,
+                                        const std::vector<CLitText*>& free, CLitViewport& viewport,
                                         bool offscreen) {
     const std::optional<LitViewProjection> projection = LitViewProjection::Of(&viewport);
     if (!projection || !viewport.GetRenderContext()) return;
@@ -139,7 +156,7 @@ void CLitCalloutManager::LayoutCallouts(const std::vector<CLitText*>& texts, CLi
 
     std::vector<CLitText*> shown;
     std::vector<LitCalloutPlacement> placements;
-    for (CLitText* const text : texts) {
+    for (CLitText* const text : placed) {
         const CLitAnchor* const anchor = text->FindAnchor(LIT_ANCHOR_TARGET);
         assert(anchor && text->IsPlacedAsCallout());
         const sglVec3f position = anchor->GetWorldFrame().GetOrigin();
@@ -160,8 +177,11 @@ void CLitCalloutManager::LayoutCallouts(const std::vector<CLitText*>& texts, CLi
     }
     if (shown.empty()) return;
 
-    const LitDepthMap depth =
+    LitDepthMap depth =
         offscreen ? RenderPaperDepth(viewport, target.GetSize()) : ReadSceneDepth(viewport);
+    for (const CLitText* const text : free)
+        if (const auto layout = text->GetDrawText()->LayOutInWindow(&viewport))
+            depth.AddLabel(target.GetLabelBox(*text, *layout));
     const QRectF region = table ? table->GetRemainingSheet(target.GetRegion()) : target.GetRegion();
     FindPositions(placements, region, depth, m_pairings);
     for (std::size_t i = 0; i < shown.size(); ++i)

@@ -30,13 +30,16 @@ public:
     /// The visible texts that have an automatic layout and a target anchor, in the document's
     /// order.
     std::vector<CLitText*> CollectPlacedTexts() const;
+    /// The other visible texts, which stay where they have been put.
+    std::vector<CLitText*> CollectFreeTexts() const;
     /// The paper is zoomed or moved: the layout is found on a picture of the whole sheet, so that
     /// it stays the same.
     static bool NeedsOffscreenLayout(const CLitViewport& viewport);
-    /// Moves such texts, and hides those whose anchors can't be seen. The viewport's render context
-    /// is current; unless `offscreen` is set, its target holds the depth of the scene.
-    void LayoutCallouts(const std::vector<CLitText*>& texts, CLitViewport& viewport,
-                        bool offscreen);
+    /// Moves the placed texts, clear of the free ones, and hides those whose anchors can't be seen.
+    /// The viewport's render context is current; unless `offscreen` is set, its target holds the
+    /// depth of the scene.
+    void LayoutCallouts(const std::vector<CLitText*>& placed, const std::vector<CLitText*>& free,
+                        CLitViewport& viewport, bool offscreen);
 
 private:
     /// Characters of the longest visible callout.

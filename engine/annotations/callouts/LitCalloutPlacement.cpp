@@ -28,8 +28,8 @@ CalloutSpacing GetSpacing(std::span<const LitCalloutPlacement> texts, const QSiz
     return spacing.m_fStep > limit ? CalloutSpacing{limit, limit} : spacing;
 }
 
-// The free points of the walk first, then the others, then all of them again between the former.
-// `taken` are the points of other layouts.
+// The free points of the walk first, then the others, those on labels last, then all of them again
+// between the former. `taken` are the points of other layouts.
 std::vector<sglVec2f> TakePoints(const std::vector<sglVec2f>& walk, std::size_t count,
                                  const sglVec2f& origin, const CalloutSpacing& spacing,
                                  const LitDepthMap& depth, std::span<const sglVec2f> taken) {
@@ -44,6 +44,10 @@ std::vector<sglVec2f> TakePoints(const std::vector<sglVec2f>& walk, std::size_t 
     std::vector<sglVec2f> points, covered;
     for (std::size_t i = 0; i < walk.size() && points.size() < count; ++i)
         (isFree(origin + walk[i]) ? points : covered).push_back(walk[i]);
+    if (points.size() < count)
+        std::ranges::stable_partition(covered, [&](const sglVec2f& point) {
+            return !depth.IsOnLabel(origin + point, reach);
+        });
     for (std::size_t i = 0; i < covered.size() && points.size() < count; ++i)
         points.push_back(covered[i]);
     for (std::size_t i = 0; points.size() < count; ++i)

@@ -2,23 +2,32 @@
 
 #include "sgl/sglVec.h"
 
+#include <QRectF>
 #include <QSize>
 
 #include <vector>
 
-/// The depth of a finished picture, read once: tells where nothing is drawn.
+/// The depth of a finished picture, read once, and the labels that stand on it, which leave no
+/// depth: tells where there is room.
 class LitDepthMap {
 public:
     /// Rows from the bottom up, as OpenGL reads them. Without values everything is free.
     LitDepthMap(const QSize& size, std::vector<float> depths);
 
-    /// True when nothing is drawn at the point, counted from the top, nor at the corners of the
-    /// square that reaches `reach` pixels around it.
+    /// Points and boxes are counted from the top
+    /// @{
+    void AddLabel(const QRectF& box) { m_labels.push_back(box); }
+    /// The square that reaches `reach` pixels around the point overlaps such a label.
+    bool IsOnLabel(const sglVec2f& point, int reach) const;
+    /// True when the square is clear of labels, and nothing is drawn in its middle nor at its
+    /// corners.
     bool IsFree(const sglVec2f& point, int reach) const;
+    /// @}
 
 private:
     bool IsPixelFree(int x, int y) const;
 
     QSize m_size;
     std::vector<float> m_depths;
+    std::vector<QRectF> m_labels;
 };

@@ -214,11 +214,11 @@ private:
                     }
                 });
         using Real = CLitPropNumerical<float>;
-        table.AddField(MakePropertyPrototype<Real>(
+        table.AddField(MakePropertyPrototype<Real, LitPlainUnit::Millimetre>(
                            key("Size"), {CURVE_LABEL_SYMBOL_SIZE, side.m_nGroup, 39, CURVE_FIXED},
                            side.m_fSmallestMotif, 50.0f),
                        getMotifs, &LitMotifs::m_fSize);
-        table.AddField(MakePropertyPrototype<Real>(
+        table.AddField(MakePropertyPrototype<Real, LitPlainUnit::Share>(
                            key("Space"), {CURVE_LABEL_SYMBOL_SPACE, side.m_nGroup, 40, CURVE_FIXED},
                            -0.5f, 1.0f),
                        getMotifs, &LitMotifs::m_fSpacing);

@@ -15,7 +15,6 @@
 #include "engine/scene/drawn/LitPropertyTable.h"
 #include "engine/selection/LitPropertyManager.h"
 #include "engine/settings/document/LitPaperProperties.h"
-#include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 
 namespace {
@@ -136,6 +135,8 @@ QString CLitDrawText::GetDisplayedText() const {
                                                                     : nullptr);
     } else {
         const auto* const actor = dynamic_cast<const CLitText*>(GetOwner());
+        if (const QString* const kept = actor ? actor->GetTextOfMissingPart() : nullptr)
+            return *kept;
         text = actor ? actor->GetTextString() : GetText();
     }
     // A part's tool tip can name values, too.
@@ -219,14 +220,6 @@ sglVec3f CLitDrawText::ProjectToPaper(const LitViewProjection& projection) const
     return {place.x, place.y, 0};
 }
 
-// A point that the eye has passed tells no depth at which anything is seen.
-static sglVec3f FindSeenDepth(const LitViewProjection& projection, const sglVec3f& point) {
-    const CLitCamera& camera = *projection.GetViewport().GetCamera();
-    const CLitFrame& eye = projection.GetCameraFrame();
-    if (-eye.PointToLocal(point).z > camera.GetNear()) return point;
-    return eye.PointToGlobal({0, 0, -float(camera.GetNear() + camera.GetFar()) / 2});
-}
-
 void CLitDrawText::UpdatePaperPosition(const LitViewProjection& projection) {
     if (m_nAlignment != LIT_ALIGN_FREE_2D || !m_vPaperPosition) {
         m_vPaperPosition = ProjectToPaper(projection);
@@ -234,7 +227,7 @@ void CLitDrawText::UpdatePaperPosition(const LitViewProjection& projection) {
     }
     const CLitFrame frame = GetWorldFrame();
     const sglVec2f place = projection.PaperToWindow({m_vPaperPosition->x, m_vPaperPosition->y});
-    const sglVec3f depth = FindSeenDepth(projection, frame.GetOrigin());
+    const sglVec3f depth = projection.FindSeenDepth(frame.GetOrigin());
     SetTextPosition(frame.PointToLocal(projection.Unproject(place, depth)));
 }
 

@@ -16,6 +16,7 @@ class CLitDrawPolyline;
 class CLitPaperProperties;
 class LitViewProjection;
 struct CLitTextBackgroundStyle;
+struct LitTextStretch;
 
 /// The linked property of a label that shows its own string. Documents hold the word.
 inline constexpr QStringView LIT_OWN_TEXT = u"Text String";
@@ -159,8 +160,9 @@ public:
     };
     /// Of the displayed text; a callout's with its least width.
     Extent GetTextExtent(const CLitViewport& viewport);
-    /// The width of one line in the label's font, in device pixels.
-    float MeasureText(const QString& line, const CLitViewport& viewport);
+    /// Where the characters between two positions of a line stand in the label, in device pixels.
+    std::vector<LitTextStretch> FindStretches(const QString& line, int from, int to,
+                                              const CLitViewport& viewport);
     /// The viewer at a point of OpenGL's current coordinates; empty without a viewport.
     static std::optional<LitLabelView> GetScreenScale(const sglVec3f& point);
     /// The same without OpenGL, for a point of a frame in the world.

@@ -1,5 +1,6 @@
 #include "engine/annotations/callouts/LitCalloutManager.h"
 #include "engine/annotations/labels/LitDrawText.h"
+#include "engine/annotations/labels/LitVectorText.h"
 #include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/annotations/lines/LitToleranceSymbols.h"
@@ -58,21 +59,34 @@ void CLitDrawText::UpdateTextBlock(const CLitViewport& viewport) {
 }
 
 void CLitDrawText::LayOutSymbols() {
-    QString before;
-    for (Symbol& symbol : m_symbols) {
-        if (symbol.m_nCode != 0) {
-            if (!symbol.m_drawable) symbol.m_drawable = CreateSymbolDrawable(symbol.m_nCode);
-            QStringList lines = LitTextBlock::SplitLines(before);
-            const QString& line = lines.back().replace(u'|', GetColumnSpacer());
+    const QString& spacer = GetColumnSpacer();
+    const auto show = [&](const QString& text) {
+        QStringList lines = LitTextBlock::SplitLines(text);
+        lines.replaceInStrings(QStringLiteral("|"), spacer);
+        return lines;
+    };
+    QString text;
+    std::array<qsizetype, std::tuple_size_v<decltype(m_symbols)>> places{};
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        places[i] = text.size();
+        if (m_symbols[i].m_nCode != 0) text += spacer;
+        text += m_symbols[i].m_string;
+        if (i == LIT_SYMBOL_PRE) text += m_strValue;
+    }
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        Symbol& symbol = m_symbols[i];
+        if (symbol.m_nCode == 0) continue;
+        if (!symbol.m_drawable) symbol.m_drawable = CreateSymbolDrawable(symbol.m_nCode);
+        const QStringList before = show(text.left(places[i]));
+        const int from = int(before.back().size());
+        symbol.m_center.y = float(m_block.GetLineCount() - before.size()) + 0.35f;
+        for (const LitTextStretch& room : CLitVectorFontServer::FindStretches(
+                 show(text).at(before.size() - 1), from, from + int(spacer.size()), GetFont(),
+                 CLitVectorText::GetEmSize(1)))
             // Behind other text, in the middle of its room.
-            const float middle =
-                line.isEmpty() ? 0.5f : LitTextBlock::MeasureLine(GetColumnSpacer(), GetFont()) / 2;
-            symbol.m_center = {LitTextBlock::MeasureLine(line, GetFont()) + middle,
-                               float(m_block.GetLineCount() - lines.size()) + 0.35f};
-            before += GetColumnSpacer();
-        }
-        before += symbol.m_string;
-        if (&symbol == &m_symbols[LIT_SYMBOL_PRE]) before += m_strValue;
+            symbol.m_center.x = from > 0              ? room.GetMiddle()
+                                : room.m_bRightToLeft ? room.m_fRight - 0.5f
+                                                      : room.m_fLeft + 0.5f;
     }
 }
 
@@ -98,9 +112,14 @@ CLitDrawText::Extent CLitDrawText::GetTextExtent(const CLitViewport& viewport) {
             m_block.GetLineCount()};
 }
 
-float CLitDrawText::MeasureText(const QString& line, const CLitViewport& viewport) {
-    const QString shown = LitTextBlock::SplitLines(line).front().replace(u'|', GetColumnSpacer());
-    return LitTextBlock::MeasureLine(shown, GetFont()) * GetLineHeight(&viewport);
+std::vector<LitTextStretch> CLitDrawText::FindStretches(const QString& line, int from, int to,
+                                                        const CLitViewport& viewport) {
+    const auto show = [this](const QString& text) {
+        return LitTextBlock::SplitLines(text).front().replace(u'|', GetColumnSpacer());
+    };
+    return CLitVectorFontServer::FindStretches(show(line), int(show(line.left(from)).size()),
+                                               int(show(line.left(to)).size()), GetFont(),
+                                               CLitVectorText::GetEmSize(GetLineHeight(&viewport)));
 }
 
 // The label

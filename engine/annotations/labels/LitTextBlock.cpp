@@ -33,14 +33,18 @@ void LitTextBlock::SetText(CLitVectorFontServer* server, const QString& text,
     m_lines.clear();
     m_fWidth = 0;
     const QString spacer = text.contains(u'|') ? ComputeColumnSpacer(font) : QString();
-    const float gap = spacer.isEmpty() ? 0 : MeasureLine(spacer, font);
     for (const QString& source : SplitLines(text)) {
         Line line{LitMake<CLitVectorText>(server), {}};
         const QStringList columns = source.split(u'|');
-        QString shown = columns.front();
-        for (const QString& column : columns.sliced(1)) {
-            line.m_rules.push_back(MeasureLine(shown, font) + gap / 2);
-            shown += spacer + column;
+        const QString shown = columns.join(spacer);
+        int gap = 0;
+        for (const QString& column : columns.first(columns.size() - 1)) {
+            gap += int(column.size());
+            const int next = gap + int(spacer.size());
+            for (const LitTextStretch& room : CLitVectorFontServer::FindStretches(
+                     shown, gap, next, font, CLitVectorText::GetEmSize(1)))
+                line.m_rules.push_back(room.GetMiddle());
+            gap = next;
         }
         line.m_glyphs->SetText(shown, font);
         m_fWidth =

@@ -49,6 +49,14 @@ sglVec3f LitViewProjection::Unproject(const sglVec2f& windowPoint,
     return m_camera.PointToGlobal({float(place.x), float(place.y), seen.z});
 }
 
+sglVec3f LitViewProjection::FindSeenDepth(const sglVec3f& point) const {
+    const CLitCamera& camera = *m_pViewport->GetCamera();
+    // What the user looks at comes next.
+    for (const sglVec3f& candidate : {point, camera.GetTargetPosition()})
+        if (-m_camera.PointToLocal(candidate).z > camera.GetNear()) return candidate;
+    return m_camera.PointToGlobal({0, 0, -float(camera.GetNear() + camera.GetFar()) / 2});
+}
+
 float LitViewProjection::GetPixelLength(const sglVec3f& point) const {
     return float(std::abs(GetEnlargement(m_camera.PointToLocal(point))) *
                  (m_frustum.right - m_frustum.left) / m_size.width());

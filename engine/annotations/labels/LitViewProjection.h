@@ -25,6 +25,8 @@ public:
     sglVec2f Project(const sglVec3f& point) const;
     /// The point that is seen there and lies as deep as the reference.
     sglVec3f Unproject(const sglVec2f& windowPoint, const sglVec3f& reference) const;
+    /// The point itself; where the eye has passed it, one at a depth at which things are seen.
+    sglVec3f FindSeenDepth(const sglVec3f& point) const;
     /// In the world, at the depth of the point.
     float GetPixelLength(const sglVec3f& point) const;
 

@@ -57,7 +57,7 @@ const AttachTable& GetAttachProperties() {
             .When([=](Attach& owner) { return stroked(owner) || curved(owner); })
             .Then(&Attach::OnAttachLineResized);
         table
-            .AddField(MakePropertyPrototype<CLitPropNumerical<float>>(
+            .AddField(MakePropertyPrototype<CLitPropNumerical<float>, LitPlainUnit::Percent>(
                           u"Text.Attach.Line.Curvature", {ATTACH_CURVATURE_LABEL, ATTACH_GROUP, 8},
                           -100.0f, 100.0f),
                       &Attach::GetAttachLine, &CLitDrawLineStyle::m_fCurvature)

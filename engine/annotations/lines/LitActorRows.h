@@ -58,8 +58,8 @@ inline LitRef<CLitPropEnum> MakeChoicePrototype(QStringView key, const LitProper
     return prototype;
 }
 
-/// Limits a number property to the range from 0 to a multiple of its value; to 1 when that is 0.
-inline void LimitToMultiple(CLitProperty& property, float factor) {
+/// Gives a number property a slider from 0 to a multiple of its value; to 1 when that is 0.
+inline void SlideToMultiple(CLitProperty& property, float factor) {
     auto& number = static_cast<CLitPropNumerical<float>&>(property);
-    number.SetRange(0, number.GetValue() > 0 ? factor * number.GetValue() : 1, true);
+    number.SetRange(0, number.GetValue() > 0 ? factor * number.GetValue() : 1, false);
 }

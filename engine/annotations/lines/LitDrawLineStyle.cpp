@@ -66,12 +66,13 @@ float ApplyStroke(const CLitDrawLineStippleStyle& stroke, const CLitColor& color
                   bool stippleOnPaper) {
     if (!CLitDC::GetCurrent().GetViewport()) return 0;
     ApplyColorGL(color);
-    float width = PaperToDrawnPixels(millimetres);
+    const float wanted = PaperToDrawnPixels(millimetres);
+    float width = wanted;
     ClampLineWidth(width);
     glLineWidth(width);
     glPointSize(width);
     ApplyStipple(stroke, stippleOnPaper);
-    return width;
+    return std::max(wanted, width);
 }
 
 CLitColor WithOpacity(CLitColor color, float opacity) {

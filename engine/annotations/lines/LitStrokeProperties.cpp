@@ -4,7 +4,8 @@
 
 LitRef<CLitPropNumerical<float>> MakeLineWidthPrototype(QStringView key,
                                                         const LitPropertyLook& look) {
-    return MakePropertyPrototype<CLitPropNumerical<float>>(key, look, 0.01f, 8.0f);
+    return MakePropertyPrototype<CLitPropNumerical<float>, LitPlainUnit::Millimetre>(key, look,
+                                                                                     0.01f, 8.0f);
 }
 
 LitRef<CLitPropEnum> MakeLineTypePrototype(QStringView key, const LitPropertyLook& look) {
@@ -29,6 +30,6 @@ LitRef<CLitPropEnum> MakeLineEndPrototype(QStringView key, const LitPropertyLook
 }
 
 LitRef<CLitPropNumerical<float>> MakeLineEndSizePrototype(std::int32_t group, std::uint16_t order) {
-    return MakePropertyPrototype<CLitPropNumerical<float>>(
+    return MakePropertyPrototype<CLitPropNumerical<float>, LitPlainUnit::Millimetre>(
         u"ActorCurve.Extremity.Size", {LIT_LABEL_SIZE, group, order}, 0.5f, 100.0f);
 }

@@ -43,8 +43,9 @@ void AddCircleBackground(CircleRows::Table& table) {
         .When([=](CLitRLCircle& circle) { return getBackground(circle) == LIT_CIRCLE_GRADIENT; })
         .Adjust([](CLitRLCircle& circle, CLitProperty& thickness) {
             const bool percent = circle.GetDrawable() && circle.GetDrawable()->m_bNewVersion;
-            static_cast<CLitPropNumerical<float>&>(thickness).SetRange(0, percent ? 100 : 300,
-                                                                       true);
+            auto& number = static_cast<CLitPropNumerical<float>&>(thickness);
+            number.SetRange(0, percent ? 100 : 300, true);
+            number.SetPlainUnit(percent ? LitPlainUnit::Percent : LitPlainUnit::Pixel);
         });
     table.Since(details).When(
         [=](CLitRLCircle& circle) { return getBackground(circle) != LIT_CIRCLE_EMPTY; });
@@ -62,7 +63,7 @@ const CircleRows::Table& GetCircleProperties() {
                     return circle.GetDrawable() ? circle.GetDrawable()->m_fRadius : 0;
                 },
                 &CLitRLCircle::SetRadius)
-            .Adjust([](CLitRLCircle&, CLitProperty& radius) { LimitToMultiple(radius, 20); });
+            .Adjust([](CLitRLCircle&, CLitProperty& radius) { SlideToMultiple(radius, 20); });
         CircleRows::AddStayOnTop(table, 5);
         AddCircleBackground(table);
         LitStrokeBinder<CLitRLCircle>{&CLitRLCircle::GetLineStyle,

@@ -80,7 +80,7 @@ void CLitRedline::PlaceAt(const CLitFrame& frame) {
 }
 
 bool CLitRedline::AwaitsParts() {
-    const bool awaits = AwaitsLoadedOwner(*this);
+    const bool awaits = LacksPlace(*this) || AwaitsLoadedOwner(*this);
     if (std::exchange(m_bAwaitsParts, awaits) == awaits) return awaits;
     if (sglGeode* const geode = GetGeometryGeode()) geode->setCullEnabled(!awaits);
     SetPickable(!awaits);

@@ -88,6 +88,9 @@ CLitText* CLitText::Clone() const {
 void CLitText::CopyFrom(const CLitModifiable& source) {
     if (const auto* const text = dynamic_cast<const CLitText*>(&source)) {
         m_strText = text->m_strText;
+        m_savedString = text->m_savedString;
+        m_savedLinkedPropertyName = text->m_savedLinkedPropertyName;
+        m_savedText = text->m_savedText;
         m_strLinkedPropertyName = text->m_strLinkedPropertyName;
         m_nLinkedParentLevel = text->m_nLinkedParentLevel;
         m_bLinkToAnchorPart = text->m_bLinkToAnchorPart;

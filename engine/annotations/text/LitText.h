@@ -59,6 +59,9 @@ public:
     /// What it shows
     /// @{
     const QString& GetTextString() const { return m_strText; }
+    /// What it says of a part that isn't here any more: the same as when the document was saved,
+    /// until it gets a new text. Null for other labels.
+    const QString* GetTextOfMissingPart() const;
     virtual void SetString(const QString& text) { m_strText = text; }
     virtual void SetFont(const CLitLogFont& font);
     /// Null when the target anchor isn't attached to an object of the assembly.
@@ -202,6 +205,8 @@ public:
     enum ComponentNumber : std::int32_t { LEADER = 1, END_DOT = 2, LEADER_END = 3, LABEL = 4 };
     void GetFramedComponents(std::vector<FramedComponent>& list) override;
     void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
+    void LoadNeutral(const platform::XmlElement& element,
+                     const CLitPropertyContext& context) override;
     /// For programs that show the document without laying labels out: the text as it is shown, and
     /// the label's middle, which is null for a label that can't be seen.
     virtual LitRef<CLitPropString> GetStudioValue() const;
@@ -250,9 +255,12 @@ private:
     CLitKAssyGroup* FindPartOfEditedBomId() const;
     /// What is shown, without link and placeholders.
     QString GetPlainText() const;
-    /// A file doesn't know a part that has been deleted. The label's saved values get what it still
-    /// shows of it.
-    void KeepTextOfLostPart(const platform::XmlElement& neutral) const;
+    /// What was shown when the document was saved, if the part that holds the anchor has gone since
+    /// and the label has got no other text or property to show; else null.
+    const QString* FindSavedText(const CLitAnchor& target) const;
+    /// The saved values get what the label shows of its part, which may be gone when the document
+    /// is opened. A part that has been deleted is gone for good: the label keeps that as its text.
+    void KeepTextOfPart(const platform::XmlElement& neutral) const;
     void OnAnchorsChanged();
     void UpdateSceneMembership();
     void UpdateControlAnchors();
@@ -266,6 +274,12 @@ private:
     void MoveControlPoint(const CLitAnchor& dragged);
 
     QString m_strText;
+    /// When the document was saved: the string, the linked property, and what was shown.
+    /// @{
+    QString m_savedString;
+    QString m_savedLinkedPropertyName;
+    QString m_savedText;
+    /// @}
     QString m_strLinkedPropertyName;
     std::int32_t m_nLinkedParentLevel = 0;
     bool m_bAutoShow = false;

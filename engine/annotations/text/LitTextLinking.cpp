@@ -7,6 +7,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKUnitManager.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 #include "engine/selection/LitPropertyManager.h"
@@ -30,6 +31,9 @@ enum LinkingText {
     TEXT_PARENT_LEVEL = 11484,
     TEXT_SELECTED_PART = 73411
 };
+
+/// Beside the label's own string.
+constexpr QStringView SHOWN_TEXT = u"Studio.Text.Value";
 
 QString MakeLevelCaption(const QString& name, int level) {
     return QStringLiteral("%1 (%2 %3)")
@@ -65,6 +69,13 @@ std::vector<CLitNode<QString>> ListLinkChoices(const CLitModifiable* part, const
 CLitModifiable* FindLinkedAncestor(CLitAssyNode* part, int levels) {
     if (CLitModifiable* const ancestor = FindAncestor(part, levels)) return ancestor;
     return part ? part->GetAssyRoot() : nullptr;
+}
+
+/// Older documents name the level above the part instead, behind a blank: its name is shown.
+QString ReadLinkedPropertyName(const QString& name) {
+    const bool isLevel =
+        name.contains(u' ') && name != LIT_OWN_TEXT && !CLitModifiable::IsMetaPropertyName(name);
+    return isLevel ? QStringLiteral("Actor.Name") : name;
 }
 
 LitRef<CLitPropString> MakeTextValue(QStringView key, const QString& value) {
@@ -106,12 +117,10 @@ void CLitText::SetLinkedParentLevel(std::int32_t level) {
 }
 
 void CLitText::SetLinkedPropertyName(const QString& name) {
-    m_strLinkedPropertyName = name;
-    const qsizetype blank = name.indexOf(u' ');
-    if (blank >= 0 && name != LIT_OWN_TEXT && !IsMetaPropertyName(name)) {
-        m_nLinkedParentLevel = std::max(ReadLeadingInteger(QStringView(name).sliced(blank)), 0);
-        m_strLinkedPropertyName = QStringLiteral("Actor.Name");
-    }
+    m_strLinkedPropertyName = ReadLinkedPropertyName(name);
+    if (m_strLinkedPropertyName != name)
+        m_nLinkedParentLevel =
+            std::max(ReadLeadingInteger(QStringView(name).sliced(name.indexOf(u' '))), 0);
     Relink();
 }
 
@@ -177,26 +186,54 @@ void CLitText::EndEditing() {
 CLitKAssyGroup* CLitText::FindPartOfEditedBomId() const {
     const CLitDrawText* const label = GetDrawText();
     auto* const part = dynamic_cast<CLitKAssyGroup*>(label ? label->GetLinkedObject() : nullptr);
-    return part && part->IsMesh() && m_strLinkedPropertyName == u"Actor.BomId" ? part : nullptr;
+    return part && !part->IsSpecialActor() && m_strLinkedPropertyName == u"Actor.BomId" ? part
+                                                                                        : nullptr;
 }
 
 QString CLitText::GetPlainText() const {
     const CLitDrawText* const label = GetDrawText();
-    if (label && label->IsLinked()) return label->GetDisplayedText();
+    if (label && (label->IsLinked() || GetTextOfMissingPart())) return label->GetDisplayedText();
     return ExpandPlaceholders(m_pVornic, label ? label->GetTextContext() : nullptr, m_strText);
 }
 
-void CLitText::KeepTextOfLostPart(const platform::XmlElement& neutral) const {
+const QString* CLitText::FindSavedText(const CLitAnchor& target) const {
+    const bool isSame =
+        m_savedString == m_strText && m_savedLinkedPropertyName == m_strLinkedPropertyName;
+    return isSame && !m_savedText.isEmpty() && LacksOwner(target) ? &m_savedText : nullptr;
+}
+
+const QString* CLitText::GetTextOfMissingPart() const {
+    const CLitAnchor* const target = FindAnchor(LIT_ANCHOR_TARGET);
+    return target ? FindSavedText(*target) : nullptr;
+}
+
+void CLitText::LoadNeutral(const platform::XmlElement& element,
+                           const CLitPropertyContext& context) {
+    CLitActorComposite::LoadNeutral(element, context);
+    if (IsMeasurement() || !GetNeutralSet()) return;
+    const auto getSaved = [this](QStringView key, const QString& present) {
+        const auto* const value = GetNeutralSet()->Find<CLitPropString>(key);
+        return value ? value->GetValue() : present;
+    };
+    m_savedString = getSaved(u"Text.String", m_strText);
+    m_savedLinkedPropertyName =
+        ReadLinkedPropertyName(getSaved(u"Text.LinkedPropertyName", m_strLinkedPropertyName));
+    CLitPropString shown(SHOWN_TEXT);
+    m_savedText = shown.ReadXml(element.child("Neutral"), {}) ? shown.GetValue() : QString();
+}
+
+void CLitText::KeepTextOfPart(const platform::XmlElement& neutral) const {
     // A key or a view may attach the label to something else at the moment.
     const std::int32_t id = CLitPropAnchor::GetIDOf(LIT_ANCHOR_TARGET);
     const platform::XmlElement target = neutral.child(CLitPropIDServer::GetXmlName(id));
     const auto* const atRest =
         GetNeutralSet() ? GetNeutralSet()->Find<CLitPropAnchor>(id) : nullptr;
-    auto* const part =
-        atRest ? dynamic_cast<CLitAssyNode*>(atRest->GetValue().GetOwner()) : nullptr;
-    if (!part || !target || !XmlGetAttribute(target, "AttachId").isEmpty()) return;
+    if (!atRest || !target) return;
+    auto* const part = dynamic_cast<CLitAssyNode*>(atRest->GetValue().GetOwner());
     QString text = GetPlainText();
-    if (part != GetAnchorPart()) {
+    if (const QString* const saved = FindSavedText(atRest->GetValue())) {
+        text = *saved;
+    } else if (part != GetAnchorPart()) {
         const CLitModifiable* const linked =
             m_bLinkToAnchorPart && m_strLinkedPropertyName != LIT_OWN_TEXT
                 ? FindLinkedAncestor(part, m_nLinkedParentLevel)
@@ -207,10 +244,18 @@ void CLitText::KeepTextOfLostPart(const platform::XmlElement& neutral) const {
                       : m_strText;
         text = ExpandPlaceholders(m_pVornic, linked ? linked : part, text);
     }
-    for (const auto& value : {MakeTextValue(u"Text.String", text),
-                              MakeTextValue(u"Text.LinkedPropertyName", LIT_OWN_TEXT.toString())}) {
-        if (const platform::XmlElement former = neutral.child(value->GetXmlName())) former.remove();
-        value->WriteXml(neutral);
+    if (part && XmlGetAttribute(target, "AttachId").isEmpty()) {
+        for (const auto& value :
+             {MakeTextValue(u"Text.String", text),
+              MakeTextValue(u"Text.LinkedPropertyName", LIT_OWN_TEXT.toString())}) {
+            if (const platform::XmlElement former = neutral.child(value->GetXmlName()))
+                former.remove();
+            value->WriteXml(neutral);
+        }
+    } else if (text != m_strText && !IsMeasurement()) {
+        // Exports and the clipboard have it already.
+        const LitRef<CLitPropString> shown = MakeTextValue(SHOWN_TEXT, text);
+        if (!neutral.child(shown->GetXmlName())) shown->WriteXml(neutral);
     }
 }
 
@@ -223,7 +268,7 @@ void CLitText::GetEditModifiers(CLitModifierList& list) {
     if (!label->m_bEditing)
         static_cast<CLitPropString*>(modifier->GetProperty())->SetValue(GetPlainText());
     list.push_back(modifier);
-    if (!label->IsLinked()) return;
+    if (!label->IsLinked() && !GetTextOfMissingPart()) return;
     list.push_back(MakeOwnModifier(u"Text.LinkedPropertyName"));
     static_cast<CLitPropString*>(list.back()->GetProperty())->SetValue(LIT_OWN_TEXT.toString());
 }

@@ -14,7 +14,6 @@
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitPropertyTable.h"
 #include "engine/selection/LitKSelectionManager.h"
-#include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "sgl/nodes/sglGeode.h"
@@ -76,13 +75,11 @@ CLitTextMultiplePoints::CreatePastedLabel(const CLitViewport* viewport, const QP
     label->SetString(text);
     label->ShowCrosshair();
 
-    // Where the world's origin lies behind the camera, a label on its plane wouldn't be seen.
-    const sglVec3f depth =
-        projection->IsInFront({}) ? sglVec3f() : viewport->GetCamera()->GetTargetPosition();
     const auto anchor = LitMake<CLitAnchor3D>();
     anchor->m_nId = LIT_ANCHOR_TARGET;
     anchor->m_bDraggable = true;
-    anchor->SetOrigin(projection->Unproject({float(point.x()), float(point.y())}, depth));
+    anchor->SetOrigin(
+        projection->Unproject({float(point.x()), float(point.y())}, projection->FindSeenDepth({})));
     label->AddAnchor(anchor.get());
     label->UpdateFromAnchors();
     label->UpdateForView(*projection);

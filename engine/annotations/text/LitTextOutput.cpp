@@ -198,12 +198,14 @@ void CLitText::SaveXML(const platform::XmlElement& parent, CLitSaveContext* cont
     const platform::XmlElement neutral =
         element ? XmlSelectNode(element, "Neutral") : platform::XmlElement();
     if (!neutral) return;
-    KeepTextOfLostPart(neutral);
+    if (g_bExportSave) {
+        GetStudioValue()->WriteXml(neutral);
+        if (const LitRef<CLitPropVect> position = GetStudioPosition3D())
+            position->WriteXml(neutral);
+    }
+    KeepTextOfPart(neutral);
     // A pasted label may be pulled back to where the level counts.
     if (!CLitPropAnchor::s_bWriteGlobalFrame) LimitLinkedLevel(*this, neutral);
-    if (!g_bExportSave) return;
-    GetStudioValue()->WriteXml(neutral);
-    if (const LitRef<CLitPropVect> position = GetStudioPosition3D()) position->WriteXml(neutral);
 }
 
 LitRef<CLitPropString> CLitText::GetStudioValue() const {

@@ -149,7 +149,7 @@ void AddCalloutExponent(TextTable& table) {
                                {LIT_QUANTITY_BOTTOM_LEFT, 11613}}),
                    &CLitText::GetDrawText, &CLitDrawText::m_nQuantityCorner);
     table
-        .Add(MakePropertyPrototype<CLitPropNumerical<float>>(
+        .Add(MakePropertyPrototype<CLitPropNumerical<float>, LitPlainUnit::Percent>(
                  u"Text.Callout.ExponentSize", {LABEL_FONT_RATIO, LIT_GROUP_CALLOUT_EXPONENT, 1},
                  0.0f, 100.0f),
              FromLabel(&CLitDrawText::m_fQuantityScale),
@@ -205,7 +205,8 @@ struct CLitText::Properties {
     static const TextTable& GetContent() {
         static const auto s_table = [] {
             const auto canLink = [](CLitText& text) {
-                return text.m_bLinkToAnchorPart && text.GetAnchorPart();
+                return text.m_bLinkToAnchorPart &&
+                       (text.GetAnchorPart() || text.GetTextOfMissingPart());
             };
             const auto string =
                 MakeTextStringPrototype({LIT_LABEL_TEXT_STRING, LIT_GROUP_TEXT, 19});
@@ -251,7 +252,7 @@ struct CLitText::Properties {
         table.Add(
             MakePropertyPrototype<CLitPropLogFont>(u"Text.Font", {LABEL_FONT, LIT_GROUP_TEXT, 9}),
             FromLabel(&CLitDrawText::GetFont), &CLitText::SetFont);
-        table.Add(MakePropertyPrototype<CLitPropNumerical<std::uint32_t>>(
+        table.Add(MakePropertyPrototype<CLitPropNumerical<std::uint32_t>, LitPlainUnit::Point>(
                       u"Text.Height", {LABEL_FONT_SIZE, LIT_GROUP_TEXT, 10, LIT_PROP_SAVE}, 1, 72),
                   FromLabel([](const CLitDrawText& label) {
                       return std::uint32_t(label.GetFont().GetPointSize());

@@ -79,7 +79,7 @@ const LitPropertyTable<BomWidget>& BomWidget::GetPlacementProperties() {
             [](BomWidget& widget) { return std::uint32_t(widget.m_nPosition); },
             &BomWidget::OnPositionChanged);
         table
-            .Add(MakePropertyPrototype<CLitPropNumerical<std::int32_t>>(
+            .Add(MakePropertyPrototype<CLitPropNumerical<std::int32_t>, LitPlainUnit::Percent>(
                      BOM_PERCENTAGE,
                      {BOM_LABEL_PERCENTAGE, LIT_GROUP_PLACEMENT, 2, LIT_PROP_ANIMATABLE},
                      BOM_LEAST_PERCENTAGE, BOM_MOST_PERCENTAGE),
@@ -111,7 +111,7 @@ const LitPropertyTable<BomWidget>& BomWidget::GetTableProperties() {
                       GetBomWidget, &BomWidget::m_font)
             .Then(&BomWidget::Invalidate);
         table.Add(
-            MakePropertyPrototype<CLitPropNumerical<std::uint32_t>>(
+            MakePropertyPrototype<CLitPropNumerical<std::uint32_t>, LitPlainUnit::Point>(
                 u"Text.Height", look(BOM_LABEL_SIZE, BOM_GROUP_TEXT, LIT_PROP_SAVE), 1, 72),
             [](BomWidget& widget) { return std::uint32_t(widget.m_font.GetPointSize()); },
             &BomWidget::OnTextHeightChanged);

@@ -12,6 +12,7 @@
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/tree/LitTreeCtrlViz.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitSaveContext.h"
@@ -40,6 +41,18 @@ std::array<platform::XmlElement, 2> FindLists(const platform::XmlElement& elemen
     for (const platform::XmlElement& child : element)
         if (child.rawName() == LIST && count < lists.size()) lists[count++] = child;
     return lists;
+}
+
+/// Whoever undoes a removal after the document was saved finds nothing of the parts in its geometry
+/// file. That of a package lies unpacked in the work folder, and stays there.
+void LoadOwnGeometry(const CLitVornic& core, const std::vector<CLitActor*>& actors) {
+    CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager();
+    const CLitIOManager* const io = core.GetIOManager();
+    if (!loader || !io || LitIsPassingFile(io->GetGeometryFile())) return;
+    LitActorList own;
+    std::ranges::copy_if(actors, std::back_inserter(own),
+                         [](const CLitActor* actor) { return actor->GetSourceFile().isEmpty(); });
+    loader->LoadForView(own);
 }
 
 } // namespace
@@ -171,6 +184,7 @@ void CLitCmdChangeActors::RemoveActors(const std::vector<CLitAssyNode*>& nodes) 
     bool isLoaded = true;
     for (CLitAssyNode* const node : nodes)
         isLoaded &= RemoveActor(node) != LIT_NOT_LOADED;
+    if (!m_removed.empty()) LoadOwnGeometry(*m_pVornic, m_removed.Get());
     if (!isLoaded) LitWarnNotLoaded("BranchNotFullyLoadedRemoveActors");
 }
 
@@ -257,6 +271,8 @@ void CLitCmdChangeActors::TakeOutOfScene(CLitSceneManager& scene) {
 bool CLitCmdChangeActors::Apply() {
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     if (!scene) return false;
+    if (IsNotifying() && !m_removed.empty())
+        scene->Send(&CLitIObsSceneManager::OnActorsLeaving, scene, m_removed.Get());
     if (!m_bNoTreeChange) ChangeTree();
     if (!m_added.empty()) PutIntoScene(*scene);
     TakeOutOfScene(*scene);

@@ -41,6 +41,7 @@ public:
     /// @}
     /// With those below them.
     std::vector<CLitActor*> GetRemoved() const { return m_removed.Get(); }
+    using CLitCmdChangeAssy::IsTakenOut;
     bool IsEmpty() const { return m_added.empty() && m_removed.empty() && GetMoves().empty(); }
 
     bool Apply() override;

@@ -50,9 +50,11 @@ bool CLitCmdChangeAssy::PutInPlace(Move& move) {
     Place& target = move.m_target;
     CLitAssyGroup* const parent = target.m_parent.get();
     if (parent && node.GetParent() == parent) return false;
-    if (parent && target.m_name.isEmpty())
-        target.m_name =
-            parent->FindChild(node.GetPathName()) ? CLitIO::NewIdString() : node.GetName();
+    if (parent) {
+        if (target.m_name.isEmpty()) target.m_name = node.GetPathName();
+        // While it was away, a file that was merged may have brought one of that name.
+        if (parent->FindChild(target.m_name)) target.m_name = CLitIO::NewIdString();
+    }
     if (!target.m_name.isEmpty() && target.m_name != node.GetName()) node.SetName(target.m_name);
     if (target.m_bHasDisplayName) node.SetDisplayName(target.m_displayName);
     return parent && parent->AddChild(&node, target.m_next.get());

@@ -11,7 +11,7 @@ class CLitAssyRoot;
 class CLitVornic;
 
 /// Moves nodes of an assembly tree to other groups, or takes them out of it. Undone, each is back
-/// among its siblings where it was, under the name that it had.
+/// among its siblings where it was, under the name that it had unless another one has that now.
 class CLitCmdChangeAssy : public CLitCommand {
 public:
     CLitCmdChangeAssy();
@@ -34,7 +34,7 @@ protected:
         LitRef<CLitAssyGroup> m_parent;
         /// The sibling behind; null for the last place.
         LitRef<CLitAssyNode> m_next;
-        /// Empty for the present one, or another if a sibling has that.
+        /// Empty for the present one. Another is chosen if a sibling has it.
         QString m_name;
         /// For a node that users see under another one elsewhere.
         /// @{

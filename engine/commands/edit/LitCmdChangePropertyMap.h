@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/commands/edit/LitCmdChangeProperties.h"
+#include "engine/commands/history/LitIRepeatable.h"
 #include "engine/selection/LitPropertyMap.h"
 
 #include <memory>
@@ -11,7 +12,7 @@ class LitEditRecord;
 
 /// Sets values of properties of any number of objects. Also of use without history: fill it and
 /// call Apply.
-class CLitCmdChangePropertyMap : public CLitCmdChangeProperties {
+class CLitCmdChangePropertyMap : public CLitCmdChangeProperties, public LitIRepeatable {
 public:
     explicit CLitCmdChangePropertyMap(CLitPropertyManager* manager = nullptr);
     ~CLitCmdChangePropertyMap() override;
@@ -39,6 +40,8 @@ public:
     bool HasEffect() const;
     bool Swap() override;
     void Capture() override;
+    /// Its values take the place of those that this one sets for the same properties.
+    bool Absorb(CLitCommand& later) override;
 
     void SaveXml(const platform::XmlElement& parent) const override;
     void LoadXml(const platform::XmlElement& element, CLitObjGlobalServer* server) override;

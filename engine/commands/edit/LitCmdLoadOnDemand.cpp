@@ -24,16 +24,13 @@ bool IsMissing(CLitKAssyGroup& group) {
 }
 
 /// Appends the groups on the way to a path that stand for files that haven't been read.
-void CollectUnread(const CLitLoadOnDemandManager& manager, CLitAssyNode* node, const QString& path,
-                   std::set<CLitKAssyGroup*>& groups) {
-    for (const QStringView name : QStringView(path).split(u'.')) {
-        CLitAssyGroup* const group = node->AsGroup();
-        node = group ? group->FindChild(name) : nullptr;
-        if (!node) return;
-        CLitKAssyGroup* const found = node->AsKGroup();
-        if (found && !found->IsInstanceLoaded() && !found->GetInstanceOfPath().isEmpty() &&
-            !manager.HasFailed(*found))
-            groups.insert(found);
+void CollectUnread(const CLitLoadOnDemandManager& manager, const CLitAssyGroup& root,
+                   const QString& path, std::set<CLitKAssyGroup*>& groups) {
+    for (CLitAssyNode* node = root.FindOrAwait(path); node; node = node->GetParent()) {
+        CLitKAssyGroup* const group = node->AsKGroup();
+        if (group && !group->IsInstanceLoaded() && !group->GetInstanceOfPath().isEmpty() &&
+            !manager.HasFailed(*group))
+            groups.insert(group);
     }
 }
 
@@ -120,7 +117,7 @@ void CLitCmdLoadOnDemand::LoadForView() {
     for (;;) {
         std::set<CLitKAssyGroup*> groups;
         for (const QString& path : paths)
-            CollectUnread(*m_pManager, root, path, groups);
+            CollectUnread(*m_pManager, *root, path, groups);
         std::erase_if(groups, [&](CLitKAssyGroup* group) { return !tried.insert(group).second; });
         if (groups.empty()) break;
         // A file is read once: the next view may show what this one doesn't.

@@ -28,6 +28,12 @@ std::int32_t GetLocationId() {
     return id;
 }
 
+/// Null without an animation of the place.
+CLitKeyMap* GetLocationKeys(const CLitKAssyGroup& group) {
+    const CLitTrack* const track = group.GetTrack(GetLocationId());
+    return track ? track->GetKeyMap() : nullptr;
+}
+
 /// Annotations stand in the world, and stay where they belong in the tree.
 bool IsBound(const CLitKAssyGroup& group) {
     return group.IsSpecialActor() && !group.IsLight() && !group.IsCoordinateSystem() &&
@@ -214,11 +220,8 @@ void CLitKCmdChangeAssy::MoveActors(const CLitSelection& selection, CLitAssyGrou
 
 CLitKCmdChangeAssy::Placement CLitKCmdChangeAssy::GetPlacement(const CLitKAssyGroup& group) {
     const CLitProperty* const neutral = group.GetNeutralProperty(GetLocationId());
-    const CLitTrack* const track = group.GetTrack(GetLocationId());
-    // A copy of the keys: other commands change those of the track, and undo that elsewhere.
-    const CLitKeyMap* const keys = track ? track->GetKeyMap() : nullptr;
     return {group.GetLocalLocation(), neutral ? LitClone(*neutral) : nullptr,
-            keys ? LitClone(*keys) : nullptr};
+            GetLocationKeys(group)};
 }
 
 void CLitKCmdChangeAssy::SetPlacement(CLitKAssyGroup& group, const Placement& placement) {
@@ -228,23 +231,22 @@ void CLitKCmdChangeAssy::SetPlacement(CLitKAssyGroup& group, const Placement& pl
     else if (neutral && neutral->RemoveProperty(GetLocationId()) && neutral->GetCount() == 0)
         group.SetNeutralSet(nullptr);
     if (CLitTrack* const track = group.GetTrack(GetLocationId()); track && placement.m_keys)
-        track->SetKeyMap(LitClone(*placement.m_keys));
+        track->SetKeyMap(placement.m_keys);
     group.SetLocalLocation(placement.m_location);
 }
 
 CLitKCmdChangeAssy::Placement CLitKCmdChangeAssy::GetMovedPlacement(CLitKAssyGroup& group,
                                                                     Transfer& transfer) {
     if (!group.HasNeutralProperty(GetLocationId())) group.AddNeutralProperty(GetLocationId());
-    Placement placement = GetPlacement(group);
+    Placement placement{group.GetLocalLocation(), {}, {}};
     placement.m_location.ApplyMatrix(transfer.GetPresent());
     // Some offer no place that could be edited.
-    if (placement.m_neutral)
-        placement.m_neutral = CopyMoved(*placement.m_neutral, transfer.GetAtStart());
-    if (placement.m_keys) {
-        const auto keys = LitMake<CLitKeyMap>();
-        for (const auto& [time, key] : placement.m_keys->GetKeys())
-            keys->AddKeyValue(time, CopyMoved(*key->GetValue(), transfer.GetAt(time)));
-        placement.m_keys = keys;
+    if (const CLitProperty* const neutral = group.GetNeutralProperty(GetLocationId()))
+        placement.m_neutral = CopyMoved(*neutral, transfer.GetAtStart());
+    if (const CLitKeyMap* const keys = GetLocationKeys(group)) {
+        placement.m_keys = LitMake<CLitKeyMap>();
+        for (const auto& [time, key] : keys->GetKeys())
+            placement.m_keys->AddKeyValue(time, CopyMoved(*key->GetValue(), transfer.GetAt(time)));
     }
     return placement;
 }
@@ -328,9 +330,14 @@ bool CLitKCmdChangeAssy::Apply() {
     if (references) references->Update();
 
     if (m_bSwapped) {
-        for (const Moved& node : moved)
-            if (const auto before = m_before.find(node.m_pGroup); before != m_before.end())
-                SetPlacement(*node.m_pGroup, before->second);
+        for (const Moved& node : moved) {
+            const auto before = m_before.find(node.m_pGroup);
+            if (before == m_before.end()) continue;
+            Placement placement = before->second;
+            // Other commands change the keys of the track, and undo that elsewhere.
+            if (placement.m_keys) placement.m_keys = LitClone(*placement.m_keys);
+            SetPlacement(*node.m_pGroup, placement);
+        }
         SwapRecords();
     } else if (!m_bKeepLocalPlacement) {
         KeepInPlace(moved);
@@ -374,6 +381,8 @@ void CLitKCmdChangeAssy::Notify(const Change& change, bool isSpecial) {
 void CLitKCmdChangeAssy::Capture() {
     CLitCmdChangeAssy::Capture();
     m_before.clear();
+    if (m_bKeepLocalPlacement) return;
+    // The moved node gets other keys: these stay as they are.
     for (const Move& move : GetMoves())
         if (const CLitKAssyGroup* const group = move.m_node->AsKGroup())
             m_before.emplace(group, GetPlacement(*group));

@@ -2,7 +2,8 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
-#include "engine/commands/edit/LitNoteEdited.h"
+#include "engine/commands/edit/LitCmdKeepValues.h"
+#include "engine/commands/edit/LitRestAsLeft.h"
 #include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdMoveKeys.h"
@@ -17,22 +18,21 @@
 #include "engine/selection/LitPropertyWatcher.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "engine/views/LitPlaceTolerance.h"
+#include "engine/views/LitSamePlace.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropLink.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
 
 #include <algorithm>
-#include <optional>
 #include <set>
 #include <utility>
 
 namespace {
 
 bool s_bEditsSettings = false;
-bool s_bSparesViews = false;
 
 /// What some values mean, or whether they count, hangs on another one: they are kept together with
 /// it.
@@ -99,6 +99,20 @@ const CLitProperty* FindFormer(const CLitModifiable& object, std::int32_t id) {
     return watcher ? watcher->FindFormer(object, id) : nullptr;
 }
 
+/// When the animation has faded the object in; 0 if it is there from the start.
+std::int32_t GetAppearance(const CLitModifiable& object) {
+    static const std::int32_t s_nAlpha = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
+    const CLitTrack* const track = object.GetTrack(s_nAlpha);
+    if (!track || !track->GetKeyMap()) return 0;
+    const auto isVisible = [](const auto& key) {
+        const auto* const alpha = dynamic_cast<const CLitPropUChar*>(key.second->GetValue());
+        return alpha && alpha->GetValue() > 0;
+    };
+    const CLitKeyMap::Keys& keys = track->GetKeyMap()->GetKeys();
+    const auto shown = std::ranges::find_if(keys, isVisible);
+    return shown == keys.begin() || shown == keys.end() ? 0 : shown->first;
+}
+
 /// What the object is or says, not how it is shown.
 bool IsOwn(const CLitProperty& value) {
     // A label's signs belong to its strings.
@@ -116,70 +130,6 @@ bool IsOwn(const CLitProperty& value) {
            s_ids.contains(value.GetNameID());
 }
 
-/// Gives objects other values at rest and in the record of a view.
-class CLitCmdKeepValues : public CLitCommand {
-public:
-    explicit CLitCmdKeepValues(const CLitPropertyManager* manager) : m_manager(manager) {}
-
-    void SetAtRest(CLitModifiable& object, const LitRef<CLitProperty>& value) {
-        m_entries.push_back({&object, nullptr, value->GetNameID(), value, nullptr});
-    }
-    void SetInView(CLitView& view, CLitModifiable& object, const LitRef<CLitProperty>& value) {
-        m_entries.push_back({&object, &view, value->GetNameID(), value, nullptr});
-    }
-    bool IsEmpty() const { return m_entries.empty(); }
-
-    std::size_t GetObjectSize() const override { return sizeof(CLitCmdKeepValues); }
-    std::size_t GetMemoryUsage() const override { return m_entries.capacity() * sizeof(Entry); }
-
-    bool Apply() override {
-        for (const Entry& entry : m_entries) {
-            if (entry.m_view)
-                LitNoteEdited(entry.m_view->GetVornic(), entry.m_view->GetName());
-            else
-                LitNoteEdited(*entry.m_object);
-            entry.Set(m_bSwapped ? entry.m_before : entry.m_value);
-            // Compared in between, only the first of many objects are looked at closely.
-            if (CLitModifiable::Watcher* const watcher = CLitModifiable::GetWatcher();
-                watcher && m_manager && !m_manager->IsApplying())
-                watcher->OnChanged();
-        }
-        return true;
-    }
-    bool Swap() override {
-        m_bSwapped = !m_bSwapped;
-        return true;
-    }
-    void Capture() override {
-        for (Entry& entry : m_entries)
-            entry.m_before = entry.m_view ? entry.m_view->GetRecord(*entry.m_object, entry.m_nId)
-                                          : entry.m_object->GetNeutralProperty(entry.m_nId);
-    }
-
-private:
-    struct Entry {
-        void Set(const LitRef<CLitProperty>& value) const {
-            if (m_view)
-                m_view->SetRecord(*m_object, m_nId, value);
-            else if (value)
-                m_object->SetNeutralValue(value.get());
-            else if (m_object->GetNeutralSet())
-                m_object->GetNeutralSet()->RemoveProperty(m_nId);
-        }
-
-        LitRef<CLitModifiable> m_object;
-        /// Null for the value at rest.
-        LitRef<CLitView> m_view;
-        std::int32_t m_nId;
-        LitRef<CLitProperty> m_value;
-        LitRef<CLitProperty> m_before;
-    };
-
-    LitRef<const CLitPropertyManager> m_manager;
-    std::vector<Entry> m_entries;
-    bool m_bSwapped = false;
-};
-
 /// Sorts the values of one edit by where they are kept.
 class EditKeeper {
 public:
@@ -188,13 +138,7 @@ public:
           m_keyframer(*core.GetKeyframer()),
           m_changes(changes),
           m_view(core.GetCurrentView()),
-          m_bInStartView(core.IsAnimationMode() && m_view && LitIsStartView(*m_view)),
-          m_bMovesPartsInView(std::ranges::any_of(changes.GetObjectSets(), [this](const auto& set) {
-              const CLitProperty* const place =
-                  set.second ? set.second->FindPropertyByName(u"Actor.Location") : nullptr;
-              return place && !IsAnnotation(*set.first) &&
-                     (WaitsForUpdate(*set.first, *place) || WasPlacedByView(*set.first, *place));
-          })) {}
+          m_bInStartView(core.IsAnimationMode() && m_view && LitIsStartView(*m_view)) {}
 
     void Add(CLitModifiable& object, const CLitPropertySet& changes) {
         const auto* const other = dynamic_cast<const CLitIKeyOwner*>(&object);
@@ -202,7 +146,8 @@ public:
             // The user looks around; only the compass and how the camera moves are edited.
             for (const QStringView name :
                  {u"Navigator.Camera.Interpolator", u"Navigator.Camera.Arcball"})
-                if (CLitProperty* const value = changes.FindPropertyByName(name))
+                if (CLitProperty* const value = changes.FindPropertyByName(name);
+                    value && m_core.IsAnimationMode())
                     SetKey(object, *value);
             std::vector<CLitProperty*> values;
             changes.GetProperties(values);
@@ -215,7 +160,7 @@ public:
             return;
         }
         if (!object.AreTracksInSync()) return;
-        m_bGoesAlong = LitGoesAlong(m_changes, object);
+        m_pMovedGroup = LitFindMovedGroup(m_changes, object);
         std::vector<CLitProperty*> values;
         changes.GetProperties(values);
         for (CLitProperty* const value : values) {
@@ -233,6 +178,7 @@ public:
     }
 
     void Push(CLitCommandManager& history) {
+        m_keys->SetKeys(0, *m_atStart);
         m_keys->SetKeysAt(*m_present, -1);
         if (!m_values->IsEmpty()) history.PushCommand(m_values);
         if (!m_keys->IsEmpty()) history.PushCommand(m_keys);
@@ -249,46 +195,109 @@ private:
         }
     }
 
+    /// A value that the edit has given an object.
+    struct Change {
+        CLitModifiable& m_object;
+        const CLitProperty& m_value;
+    };
+
     void Add(CLitModifiable& object, CLitProperty& value, bool isAnimatable) {
         if (s_bEditsSettings || IsOwn(value)) return KeepAtRest(object, value);
-        const bool isInView = KeepInView(object, value, isAnimatable);
-        if (IsKeptFromAnimation(object, value, isInView)) return;
-        if (m_core.IsAnimationMode())
-            return isAnimatable ? SetKey(object, value) : KeepAtRest(object, value);
-        if (isInView) return;
-        const CLitTrack* const track = object.GetTrack(value.GetNameID());
-        if (track && !track->IsEmpty())
-            AddKey(object, value);
-        else
-            KeepAtRest(object, value);
+        const Change cause = FindCause(object, value);
+        const bool isOfView = IsInShownView(cause, isAnimatable);
+        // Views also show some things that they aren't about, such as the ground.
+        const bool isTakenByView = isOfView
+                                       ? IsTakenAtOnce(cause.m_object, isAnimatable)
+                                       : m_view && m_view->GetRecord(object, value.GetNameID());
+        if (isTakenByView) m_values->SetInView(*m_view, object, &value);
+        const bool isAnnotated = IsAnnotation(cause.m_object);
+        // The view takes all else when it is updated.
+        if (isOfView && !m_core.IsAnimationMode()) {
+            if (isAnnotated && IsHiddenInAnimation(object)) RestAsLeft(object, value);
+            return;
+        }
+        // An annotation that no view keeps is moved in the animation all the same.
+        if (IsPlace(value) && (isTakenByView || !isAnnotated) && WasPlacedByView(cause)) return;
+        if (!isAnimatable) return KeepAtRest(object, value);
+        if (SetKey(object, value, isAnnotated ? GetAppearance(object) : 0) && isAnnotated)
+            RestAsLeft(object, value);
     }
 
-    void SetKey(CLitModifiable& object, CLitProperty& value) {
-        if (m_core.IsAnimationMode() && m_keyframer.IsAutoKey()) AddKey(object, value);
+    /// The change that decides where the value is kept. The place of an annotation goes with the
+    /// group that has taken it along, and what hangs on another value with that one.
+    Change FindCause(CLitModifiable& object, const CLitProperty& value) const {
+        if (m_pMovedGroup && IsPlace(value))
+            return {*m_pMovedGroup,
+                    *m_changes.FindObjectSet(m_pMovedGroup)->FindPropertyByName(u"Actor.Location")};
+        const CLitPropertySet* const changes = m_changes.FindObjectSet(&object);
+        for (const auto& [decider, dependent] : DEPENDENCES)
+            if (value.GetName() == dependent)
+                if (const CLitProperty* const changed = changes->FindPropertyByName(decider))
+                    return {object, *changed};
+        return {object, value};
     }
 
-    void AddKey(CLitModifiable& object, CLitProperty& value) {
-        m_present->SetProperty(&object, &value);
+    /// In view mode nobody sees the time: what doesn't change with it, is changed at all times.
+    /// True if the animation has the same value at all times then. What it doesn't change yet, it
+    /// changes from `beginning` on.
+    bool SetKey(CLitModifiable& object, CLitProperty& value, std::int32_t beginning = 0) {
+        const bool isAnimationMode = m_core.IsAnimationMode();
+        if (isAnimationMode && !m_keyframer.IsAutoKey()) return false;
         // While a view is shown, the animation waits with what it had before.
         if (CLitView* const animation = m_core.GetViewOfAnimation())
             m_values->SetInView(*animation, object, &value);
+        CLitTrack* const track = object.GetTrack(value.GetNameID());
+        const std::int32_t count = track ? track->GetKeyCount() : 0;
+        std::vector<std::pair<std::int32_t, std::int32_t>> changes;
+        if (count > 0) track->AppendChanges(changes);
+        if (isAnimationMode) {
+            m_present->SetProperty(&object, &value);
+            const auto now = std::int32_t(m_keyframer.GetTime());
+            if (count == 0) {
+                const CLitProperty* const rest = object.GetNeutralProperty(value.GetNameID());
+                if (rest && 0 < beginning && beginning < now)
+                    SetKeyAt(beginning, object, *LitClone(*rest));
+                return now <= beginning;
+            }
+            return changes.empty() && count == 1 && track->GetFirstKeyTime() == now;
+        }
+        (changes.empty() ? m_atStart : m_present)->SetProperty(&object, &value);
+        if (!changes.empty()) return false;
+        if (count > 0)
+            for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
+                SetKeyAt(time, object, value);
+        return true;
+    }
+
+    void SetKeyAt(std::int32_t time, CLitModifiable& object, CLitProperty& value) {
+        const auto only = LitMake<CLitPropertyMap>();
+        only->SetProperty(&object, &value);
+        m_keys->SetKeys(time, *only);
+    }
+
+    static bool IsHiddenInAnimation(const CLitModifiable& object) {
+        const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
+        return group && group->GetVisibilityAtRest() == LIT_INVISIBLE;
+    }
+
+    void RestAsLeft(CLitModifiable& object, CLitProperty& value) {
+        if (auto* const annotation = dynamic_cast<CLitKAssyGroup*>(&object))
+            LitRestAsLeft(*m_values, *annotation, value, m_view);
     }
 
     void KeepAtRest(CLitModifiable& object, CLitProperty& value) {
         const std::int32_t id = value.GetNameID();
-        if (const auto* const changer = dynamic_cast<const LitIChangesInPart*>(&object))
+        if (const auto* const changer = dynamic_cast<const LitIChangesInPart*>(&object);
+            changer && changer->IsChangedInPart(value))
             if (const CLitProperty* const former = FindFormer(object, id))
                 return KeepChanges(object, value, *former, *changer);
         const CLitTrack* const track = object.GetTrack(id);
         const CLitKeyMap* const keys = track ? track->GetKeyMap() : nullptr;
         const std::int32_t count = keys ? keys->GetCount() : 0;
-        if (count > 1 && m_core.IsAnimationMode()) return SetKey(object, value);
+        if (count > 1 && m_core.IsAnimationMode()) return void(SetKey(object, value));
         // At rest, viewports look as in new documents.
-        if (count == 1 || (count == 0 && object.IsViewport() && value.IsAnimatable())) {
-            const auto only = LitMake<CLitPropertyMap>();
-            only->SetProperty(&object, &value);
-            m_keys->SetKeys(count == 1 ? keys->GetFirstTime() : 0, *only);
-        }
+        if (count == 1 || (count == 0 && object.IsViewport() && value.IsAnimatable()))
+            SetKeyAt(count == 1 ? keys->GetFirstTime() : 0, object, value);
         m_values->SetAtRest(object, &value);
         CLitView* const animation = m_core.GetViewOfAnimation();
         if (animation && animation->GetRecord(object, id))
@@ -300,13 +309,8 @@ private:
         for (const LitRef<CLitView>& view : m_core.GetViewportManager()->GetViews()) {
             if (view == m_view) continue;
             const LitRef<CLitProperty> record = view->GetRecord(object, id);
-            if (s_bSparesViews) {
-                if (!record && IsShownIn(*view, object, id))
-                    m_values->SetInView(*view, object, former);
-            } else if (record && record->IsEqual(former.get())) {
-                // Views copy some values that nobody has given them. Such copies follow.
-                m_values->SetInView(*view, object, &value);
-            }
+            // Views copy some values that nobody has given them. Such copies follow.
+            if (record && record->IsEqual(former.get())) m_values->SetInView(*view, object, &value);
         }
     }
 
@@ -322,41 +326,21 @@ private:
         if (CLitView* const animation = m_core.GetViewOfAnimation()) keepIn(*animation);
         for (const LitRef<CLitView>& view : m_core.GetViewportManager()->GetViews())
             keepIn(*view);
-    }
-
-    static bool IsShownIn(CLitView& view, CLitModifiable& object, std::int32_t id) {
-        auto* const actor = dynamic_cast<CLitActor*>(&object);
-        return actor && view.StateContains(LIT_MODE_SHOWN, actor) && view.IsRecording(object, id);
-    }
-
-    /// A moved group has taken the annotation along: its place is kept as that of the group is.
-    bool GoesAlong(const CLitProperty& value) const { return m_bGoesAlong && IsPlace(value); }
-
-    /// The shown view takes it in when it is updated, or it is a place that a view has given. An
-    /// annotation that no view keeps is moved in the animation all the same.
-    bool IsKeptFromAnimation(CLitModifiable& object, const CLitProperty& value,
-                             bool isInView) const {
-        if (GoesAlong(value)) return m_bMovesPartsInView;
-        return WaitsForUpdate(object, value) ||
-               (IsPlace(value) && (isInView || !IsAnnotation(object)) &&
-                WasPlacedByView(object, FindDecider(object, value)));
-    }
-
-    /// Another value that is changed, too, and on which this one hangs: both go together.
-    const CLitProperty& FindDecider(CLitModifiable& object, const CLitProperty& value) const {
-        const CLitPropertySet* const changes = m_changes.FindObjectSet(&object);
-        for (const auto& [decider, dependent] : DEPENDENCES)
-            if (value.GetName() == dependent)
-                if (const CLitProperty* const changed = changes->FindPropertyByName(decider))
-                    return *changed;
-        return value;
+        const CLitTrack* const track = object.GetTrack(id);
+        if (!track || !track->GetKeyMap()) return;
+        for (const auto& [time, key] : track->GetKeyMap()->GetKeys()) {
+            const auto changed = LitMake<CLitPropertyMap>();
+            changed->SetProperty(&object, changer.MakeChanged(*key->GetValue(), former, value));
+            m_keys->SetKeys(time, *changed);
+        }
     }
 
     /// Before the edit, the object was elsewhere than in the animation.
-    bool WasPlacedByView(CLitModifiable& object, const CLitProperty& value) const {
+    bool WasPlacedByView(const Change& change) const {
         const CLitView* const animation = m_core.GetViewOfAnimation();
         if (!animation) return false;
-        const std::int32_t id = value.GetNameID();
+        CLitModifiable& object = change.m_object;
+        const std::int32_t id = change.m_value.GetNameID();
         const auto getPlace = [&](const CLitView& view) -> LitRef<CLitProperty> {
             const LitRef<CLitProperty> record = view.GetRecord(object, id);
             return record ? record : object.GetNeutralProperty(id);
@@ -365,46 +349,32 @@ private:
         // where another view than the shown one has put them.
         const LitRef<const CLitProperty> seen(IsAnnotation(object) ? getPlace(*m_view).get()
                                                                    : FindFormer(object, id));
-        if (!seen) return false;
-        const LitRef<CLitProperty> animated = getPlace(*animation);
-        if (seen->IsEqual(animated.get())) return false;
-        if (!m_tolerance) m_tolerance = LitGetPlaceTolerance(m_core);
-        return !seen->IsEqual(animated.get(), *m_tolerance);
+        return seen && !LitIsSamePlace(object, *seen, getPlace(*animation).get());
     }
 
-    /// What the shown view is about, it takes in when it is updated.
-    bool IsInShownView(CLitModifiable& object, std::int32_t id) const {
+    /// The shown view says what value the object has, or will when it is updated.
+    bool IsInShownView(const Change& change, bool isAnimatable) const {
         if (!m_view) return false;
+        CLitModifiable& object = change.m_object;
         if (object.IsViewport()) return m_view->HasSet(CLitView::LIT_VIEWPORT);
         if (dynamic_cast<const CLitIKeyOwner*>(&object)) return m_view->m_applied.m_bDigger;
-        const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
+        auto* const group = dynamic_cast<CLitKAssyGroup*>(&object);
         if (group && group->IsCameraActor()) return !m_view->GetCameraMap().IsEmpty();
-        return m_view->IsRecording(object, id);
+        if (group ? !group->GetAssyRoot() : !dynamic_cast<const CLitTexture*>(&object))
+            return false;
+        // What never changes on a part is the same in all views, but for its look.
+        const std::int32_t id = change.m_value.GetNameID();
+        return (isAnimatable || IsAnnotation(object) || CLitView::GetPropertyGroup(id)) &&
+               m_view->IsRecording(object, id);
     }
 
     /// Annotations are edited in the view itself. So is everything that the animation keeps right
     /// after opening, when nobody has chosen a view.
-    bool KeepInView(CLitModifiable& object, CLitProperty& value, bool isAnimatable) {
-        auto* const group = dynamic_cast<CLitKAssyGroup*>(&object);
-        const bool isInTree = group && group->GetAssyRoot() && !group->IsCameraActor();
-        const bool isAnnotation = isInTree && group->IsSpecialActor() && !GoesAlong(value);
-        const bool isOfStart = m_bInStartView && (isInTree || object.IsViewport()) &&
-                               (m_keyframer.IsAutoKey() || !isAnimatable);
-        if (!(isAnnotation || isOfStart) || !IsInShownView(object, value.GetNameID())) return false;
-        m_values->SetInView(*m_view, object, &value);
-        return true;
-    }
-
-    /// In view mode a view takes its own settings, and the place and look of parts, when it is
-    /// updated.
-    bool WaitsForUpdate(CLitModifiable& object, const CLitProperty& value) const {
-        if (m_core.IsAnimationMode() || !IsInShownView(object, value.GetNameID())) return false;
-        if (object.IsViewport() || dynamic_cast<const CLitIKeyOwner*>(&object)) return true;
+    bool IsTakenAtOnce(const CLitModifiable& object, bool isAnimatable) const {
         const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
-        if (group && group->IsCameraActor()) return true;
-        const bool isPart =
-            group ? !group->IsSpecialActor() : dynamic_cast<const CLitTexture*>(&object) != nullptr;
-        return isPart && (value.IsAnimatable() || CLitView::GetPropertyGroup(value.GetNameID()));
+        if (group ? group->IsCameraActor() : !object.IsViewport()) return false;
+        return IsAnnotation(object) ||
+               (m_bInStartView && (m_keyframer.IsAutoKey() || !isAnimatable));
     }
 
     CLitVornic& m_core;
@@ -414,15 +384,15 @@ private:
     CLitView* const m_view;
     /// In animation mode.
     const bool m_bInStartView;
-    /// Views leave out what is only rounded otherwise. Asked for only when something moves.
-    mutable std::optional<double> m_tolerance;
-    const bool m_bMovesPartsInView;
-    /// Of the present object
-    bool m_bGoesAlong = false;
+    /// The one that has taken the present object along, or null.
+    CLitKAssyGroup* m_pMovedGroup = nullptr;
     const LitRef<CLitCmdKeepValues> m_values =
         LitMake<CLitCmdKeepValues>(m_core.GetPropertyManager());
-    /// Keys at the present time.
+    /// Keys at the beginning and at the present time.
+    /// @{
+    const LitRef<CLitPropertyMap> m_atStart = LitMake<CLitPropertyMap>();
     const LitRef<CLitPropertyMap> m_present = LitMake<CLitPropertyMap>();
+    /// @}
     const LitRef<CLitKCmdMoveKeys> m_keys = LitMake<CLitKCmdMoveKeys>(&m_keyframer);
 };
 
@@ -448,10 +418,6 @@ bool LitStoresEdit(const CLitCommand& command) {
 LitEditsSettings::LitEditsSettings() : m_bFormer(std::exchange(s_bEditsSettings, true)) {}
 
 LitEditsSettings::~LitEditsSettings() { s_bEditsSettings = m_bFormer; }
-
-LitSparesViews::LitSparesViews() : m_bFormer(std::exchange(s_bSparesViews, true)) {}
-
-LitSparesViews::~LitSparesViews() { s_bSparesViews = m_bFormer; }
 
 bool LitIsEditing(const CLitVornic& core) {
     const CLitCommandManager* const history = core.GetCommandManager();

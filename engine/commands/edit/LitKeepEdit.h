@@ -10,16 +10,19 @@ class CLitVornic;
 
 /// Decides where the document keeps what a person has changed, and stores it there as a part of the
 /// step that changed it:
-/// - Texts, links and user properties belong to the object: they change at rest, wherever the
-///   timeline stands and whichever view is shown.
-/// - Place and look of annotations are kept by the shown view.
-/// - Place and look of parts are kept by the shown view once it is updated.
-/// - Without a view, place and look become keys at the present time if the keyframer records. In
-///   view mode only what is animated does, and all else changes at rest. The same holds for what
-///   the shown view isn't about.
-/// - In a view that is shown in animation mode, the animation gets all of it, but for the places
-///   that the view has given. If it is the one that the document begins with, it keeps all of it,
-///   too.
+/// - Texts, links and user properties belong to the object: they change at rest, in all views and
+///   at all times.
+/// - Place and look change in the animation, not in other views: they become keys at the present
+///   time if the keyframer records; in view mode, what doesn't move changes at all times. What
+///   can't be animated changes at rest.
+/// - If the shown view is about them, it keeps those of annotations, too, and those of parts once
+///   it is updated. In view mode it alone does; in animation mode it alone has the places that it
+///   has given itself.
+/// - If it shows an object that it isn't about, such as the ground, it keeps the value, too.
+/// - The view that the document begins with keeps at once all that the animation does, until the
+///   time moves.
+/// - Annotations that don't change with the time rest as they were last made (LitRestAsLeft). The
+///   animation begins with what rests: that of an annotation where it appears.
 ///
 /// The map holds values that objects have just got.
 void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes);
@@ -29,6 +32,8 @@ void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes);
 /// there.
 class LitIChangesInPart {
 public:
+    /// Other values of the object are kept as those of all objects are.
+    virtual bool IsChangedInPart(const CLitProperty& /*value*/) const { return true; }
     /// The kept value with what is different between the former and the new one.
     virtual LitRef<CLitProperty> MakeChanged(const CLitProperty& kept, const CLitProperty& former,
                                              const CLitProperty& value) const = 0;
@@ -48,19 +53,6 @@ public:
     ~LitEditsSettings();
     LitEditsSettings(const LitEditsSettings&) = delete;
     LitEditsSettings& operator=(const LitEditsSettings&) = delete;
-
-private:
-    const bool m_bFormer;
-};
-
-/// While one lives, views show objects as before: where an edit changes a value at rest, those that
-/// have none of their own get the former one.
-class LitSparesViews {
-public:
-    LitSparesViews();
-    ~LitSparesViews();
-    LitSparesViews(const LitSparesViews&) = delete;
-    LitSparesViews& operator=(const LitSparesViews&) = delete;
 
 private:
     const bool m_bFormer;

@@ -6,13 +6,15 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/storage/io/LitIOManager.h"
 
 namespace {
 
 /// Undone together with the edit that has made the difference.
 class CLitCmdStoreInFull : public CLitCommand {
 public:
-    explicit CLitCmdStoreInFull(const std::vector<CLitAssyGroup*>& groups) {
+    CLitCmdStoreInFull(CLitVornic* core, const std::vector<CLitAssyGroup*>& groups)
+        : m_pVornic(core) {
         for (CLitAssyGroup* const group : groups)
             m_references.push_back({group, group->GetInstanceOfPath(),
                                     group->GetAbsoluteInstanceOfPath(), group->IsInstanceResolved(),
@@ -30,6 +32,9 @@ public:
             } else {
                 reference.m_group->SetInstance(QString(), QString(), false, true);
             }
+            if (CLitIOManager* const io = m_pVornic->GetIOManager())
+                io->SetTakenIn(*reference.m_group,
+                               m_bSwapped ? QString() : reference.m_resolvedPath);
         }
         return true;
     }
@@ -48,6 +53,7 @@ private:
         QSet<QString> m_content;
     };
 
+    CLitVornic* m_pVornic; // not owned
     std::vector<Reference> m_references;
     bool m_bSwapped = false;
 };
@@ -65,8 +71,8 @@ void LitNoteEditedContent(CLitAssyGroup& group) {
     const CLitKAssyGroup* const document = changed.empty() ? nullptr : changed.back()->AsKGroup();
     CLitVornic* const core = document ? document->GetVornic() : nullptr;
     // An undo brings the references back, too.
-    if (core && core->GetCommandManager() && !core->GetCommandManager()->IsUndoing())
-        LitChainOrApply(*core, LitMake<CLitCmdStoreInFull>(changed));
+    if (!core || !core->GetCommandManager() || core->GetCommandManager()->IsUndoing()) return;
+    LitChainOrApply(*core, LitMake<CLitCmdStoreInFull>(core, changed));
 }
 
 void LitNoteEdited(const CLitModifiable& object) {

@@ -33,10 +33,11 @@ bool IsFreeAnnotation(const CLitActor& actor) {
            });
 }
 
-bool IsInMovedGroup(const CLitPropertyMap& map, const CLitAssyNode& node) {
+/// The innermost one in which the node lies; null if there is none.
+CLitKAssyGroup* FindMovedAbove(const CLitPropertyMap& map, const CLitAssyNode& node) {
     for (CLitAssyGroup* above = node.GetParent(); above; above = above->GetParent())
-        if (FindPlace(map, *above)) return true;
-    return false;
+        if (FindPlace(map, *above)) return above->AsKGroup();
+    return nullptr;
 }
 
 /// Of the object, in the world. What it stands in may move, too.
@@ -72,7 +73,7 @@ CLitKAssyGroup* FindMovedCarrier(const CLitPropertyMap& map, const CLitActor& an
     for (const auto& [id, anchor] : annotation.GetAnchorMap()) {
         auto* const owner = dynamic_cast<CLitKAssyGroup*>(anchor->GetOwner());
         if (owner && owner != &annotation &&
-            (FindPlace(map, *owner) || IsInMovedGroup(map, *owner)))
+            (FindPlace(map, *owner) || FindMovedAbove(map, *owner)))
             return owner;
     }
     return nullptr;
@@ -120,7 +121,7 @@ void LitTakeAlong(CLitPropertyMap& map) {
     for (CLitModifiable* const object : objects) {
         auto* const group = dynamic_cast<CLitKAssyGroup*>(object);
         if (!group || group->IsSpecialActor() || !FindPlace(map, *group) ||
-            IsInMovedGroup(map, *group))
+            FindMovedAbove(map, *group))
             continue;
         std::vector<CLitActor*> actors;
         group->CollectActors(actors);
@@ -136,7 +137,7 @@ void LitTakeAlong(CLitPropertyMap& map) {
     }
 }
 
-bool LitGoesAlong(const CLitPropertyMap& map, const CLitModifiable& object) {
+CLitKAssyGroup* LitFindMovedGroup(const CLitPropertyMap& map, const CLitModifiable& object) {
     const auto* const actor = dynamic_cast<const CLitActor*>(&object);
-    return actor && IsFreeAnnotation(*actor) && IsInMovedGroup(map, *actor);
+    return actor && IsFreeAnnotation(*actor) ? FindMovedAbove(map, *actor) : nullptr;
 }

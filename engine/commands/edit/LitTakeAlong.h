@@ -1,5 +1,6 @@
 #pragma once
 
+class CLitKAssyGroup;
 class CLitModifiable;
 class CLitPropertyMap;
 
@@ -10,6 +11,6 @@ class CLitPropertyMap;
 /// For a map that is about to move groups: adds the places of what goes along. An annotation that
 /// the map moves together with what it is attached to isn't moved twice.
 void LitTakeAlong(CLitPropertyMap& map);
-/// The object is such an annotation, and the map moves a group in which it lies.
-bool LitGoesAlong(const CLitPropertyMap& map, const CLitModifiable& object);
+/// The group that the map moves and in which such an annotation lies; null for all else.
+CLitKAssyGroup* LitFindMovedGroup(const CLitPropertyMap& map, const CLitModifiable& object);
 /// @}

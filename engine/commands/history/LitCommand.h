@@ -54,9 +54,13 @@ public:
     /// Of the edit that this command completes, counted by the history; 0 for none.
     std::uint64_t GetEditNumber() const { return m_nEditNumber; }
     void SetEditNumber(std::uint64_t number) { m_nEditNumber = number; }
+    /// A script did it, not the user.
+    bool IsOfScript() const { return m_bOfScript; }
+    void SetOfScript(bool on) { m_bOfScript = on; }
 
 private:
     std::uint64_t m_nEditNumber = 0;
+    bool m_bOfScript = false;
     bool m_bEdit = true;
     bool m_bChained = false;
     bool m_bNotify = true;

@@ -1,9 +1,16 @@
 #include "engine/commands/history/LitCommandManager.h"
 
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/history/LitFluxManager.h"
+#include "engine/commands/history/LitIRepeatable.h"
 #include "engine/document/core/LitManagerRegistrar.h"
+#include "Fennix/property/LitPropAction.h"
+#include "Fennix/property/LitPropertySet.h"
 #include "Fennix/services/LitXmlLog.h"
+#include "platform/Prompts.h"
 
+#include <QScopedValueRollback>
 #include <QScopeGuard>
 
 #include <algorithm>
@@ -43,6 +50,78 @@ private:
     std::uint32_t& m_nDepth;
     std::uint32_t m_nFormer;
 };
+
+/// Where the step begins that ends there.
+std::size_t FindStep(const std::deque<LitRef<CLitCommand>>& history, std::size_t end) {
+    while (end > 0 && history[--end]->IsChained()) {
+    }
+    return end;
+}
+
+/// A script has given objects values by it, or it belongs to such a step. A button may do something
+/// else each time.
+bool GivesValues(const LitRef<CLitCommand>& command) {
+    if (!command->IsOfScript()) return false;
+    const auto* const change = dynamic_cast<const CLitCmdChangePropertyMap*>(command.get());
+    if (!change) return command->IsChained() && LitStoresEdit(*command);
+    if (!command->IsChained() && command->GetEditNumber() == 0) return false;
+    std::vector<CLitProperty*> values;
+    for (const auto& [object, set] : change->GetMap().GetObjectSets())
+        set->GetProperties(values);
+    return change->GetMap().GetNamedSets().empty() &&
+           std::ranges::none_of(values, [](const CLitProperty* value) {
+               return dynamic_cast<const CLitPropAction*>(value);
+           });
+}
+
+/// Joins the steps from the first place to before the end. Returns where the joined one ends.
+std::size_t Join(std::deque<LitRef<CLitCommand>>& history, std::deque<std::size_t>& sizes,
+                 std::size_t first, std::size_t end) {
+    const auto begin = history.begin();
+    const std::vector<LitRef<CLitCommand>> joined(begin + std::ptrdiff_t(first),
+                                                  begin + std::ptrdiff_t(end));
+    std::size_t kept = first;
+    for (const LitRef<CLitCommand>& command : joined) {
+        std::size_t own = first;
+        while (own < kept && !dynamic_cast<LitIRepeatable&>(*history[own]).Absorb(*command))
+            ++own;
+        if (own == kept) history[kept++] = command;
+        if (own != first) history[own]->SetChained(true);
+        if (command->GetEditNumber() != 0) history[own]->SetEditNumber(command->GetEditNumber());
+    }
+    for (std::size_t place = first; place < kept; ++place)
+        sizes[place] = MeasureBytes(*history[place]);
+    history.erase(begin + std::ptrdiff_t(kept), begin + std::ptrdiff_t(end));
+    sizes.erase(sizes.begin() + std::ptrdiff_t(kept), sizes.begin() + std::ptrdiff_t(end));
+    return kept;
+}
+
+/// A page that shows live data gives objects other values all the time. Of a script's steps in a
+/// row that only do that, all before the last few become one.
+void JoinFormerValues(std::deque<LitRef<CLitCommand>>& history, std::deque<std::size_t>& sizes) {
+    // A person may have chosen these one by one, with the buttons of a page.
+    constexpr int KEPT = 10;
+    // Joining takes as long as the former step is large: a much smaller one waits for others.
+    constexpr std::size_t MUCH = 100;
+    const auto giveValues = [&history](std::size_t first, std::size_t end) {
+        return std::all_of(history.begin() + std::ptrdiff_t(first),
+                           history.begin() + std::ptrdiff_t(end), GivesValues);
+    };
+    // Somebody may want to find one of them again.
+    const auto isHeld = [](const LitRef<CLitCommand>& command) { return command->AddRef(0) > 1; };
+    std::size_t end = history.size();
+    for (int step = 0; step < KEPT; ++step)
+        end = FindStep(history, end);
+    if (end == 0 || !giveValues(end, history.size())) return;
+    for (;;) {
+        const std::size_t later = FindStep(history, end), first = FindStep(history, later);
+        if (first == later || sizes[first] > MUCH * sizes[later] || !giveValues(first, end) ||
+            std::any_of(history.begin() + std::ptrdiff_t(first),
+                        history.begin() + std::ptrdiff_t(end), isHeld))
+            return;
+        end = Join(history, sizes, first, end);
+    }
+}
 
 } // namespace
 
@@ -90,13 +169,18 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
     }
 
     AnnounceChange();
-    if (m_nExecuting == 0) m_bLooking = held->IsLook();
+    // What follows from a command belongs to its edit, or isn't one either. What a script does when
+    // it hears of the command doesn't follow from it.
+    const platform::Unattended* const script = platform::Unattended::getScript();
+    const bool isOwnEdit = (m_nExecuting == 0 || (script && script != m_pScript)) && held->IsEdit();
+    if (m_nExecuting == 0 || isOwnEdit) m_bLooking = held->IsLook();
     if (m_bLooking && CanRedo())
         m_nDoneBeforeLooks = std::min(m_nDoneBeforeLooks, m_nDone);
     else if (!held->KeepsRedo())
         Drop(m_nDone, m_history.size());
-    // What follows from a command belongs to its edit, or isn't one either.
-    held->SetEditNumber(m_nExecuting == 0 && held->IsEdit() ? ++m_nNewestEdit : 0);
+    held->SetEditNumber(isOwnEdit ? ++m_nNewestEdit : 0);
+    held->SetOfScript(script);
+    const QScopedValueRollback call(m_pScript, script);
     held->Capture();
     const auto place = std::ptrdiff_t(m_nDone++);
     m_history.insert(m_history.begin() + place, held);
@@ -107,13 +191,17 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
     else if (m_recorder && m_nExecuting == 0)
         m_recorder->RecordCommand(held.get());
     TrimHistory();
+    if (script && m_nExecuting == 0 && !CanRedo()) {
+        JoinFormerValues(m_history, m_sizes);
+        m_nDone = m_history.size();
+    }
 }
 
 bool CLitCommandManager::UndoNewest() {
     const LitRef<CLitCommand> command = m_history[--m_nDone];
     const Depth undoing(m_nUndoing);
     if (!command->Swap()) {
-        if (command->GetEditNumber() != 0) SetModified();
+        if (command->GetEditNumber() != 0) SetModified(command->IsOfScript());
         return false;
     }
     if (m_recorder && m_nExecuting == 0) m_recorder->RecordCommand(command.get());
@@ -177,10 +265,32 @@ void CLitCommandManager::TakeBack() {
     Drop(m_nDone, m_history.size() - undoneBefore);
 }
 
-std::uint64_t CLitCommandManager::GetEditNumber() const {
+std::uint64_t CLitCommandManager::GetEditNumber(const Edits& edits) const {
     for (std::size_t place = m_nDone; place > 0; --place)
-        if (const std::uint64_t edit = m_history[place - 1]->GetEditNumber()) return edit;
-    return m_nDroppedEdit;
+        if (edits.Has(*m_history[place - 1])) return m_history[place - 1]->GetEditNumber();
+    return edits.m_nDropped;
+}
+
+void CLitCommandManager::SetSaved() {
+    // What the user has saved is his from then on, whoever did it.
+    if (!platform::Unattended::isScriptAtWork()) {
+        for (std::size_t place = 0; place < m_nDone; ++place)
+            m_history[place]->SetOfScript(false);
+        m_userEdits.m_nDropped = m_edits.m_nDropped;
+    }
+    SetOpened();
+}
+
+void CLitCommandManager::SetOpened() {
+    for (Edits* const edits : {&m_edits, &m_userEdits})
+        edits->m_nSaved = GetEditNumber(*edits);
+}
+
+void CLitCommandManager::SetModified() { SetModified(platform::Unattended::isScriptAtWork()); }
+
+void CLitCommandManager::SetModified(bool byScript) {
+    m_edits.m_nSaved = NO_EDIT;
+    if (!byScript) m_userEdits.m_nSaved = NO_EDIT;
 }
 
 void CLitCommandManager::SetUndoLimit(std::uint32_t limit) {
@@ -196,7 +306,7 @@ void CLitCommandManager::TrimHistory() {
     std::size_t first = m_nDone;
     std::size_t bytes =
         std::accumulate(m_sizes.begin() + std::ptrdiff_t(m_nDone), m_sizes.end(), std::size_t(0));
-    // A script may select or turn the view any number of times.
+    // A script may edit, select or turn the view any number of times.
     constexpr std::size_t MAX_STEPS = 1000;
     std::size_t steps = 0;
     for (std::uint32_t edits = 0; first > 0 && edits < m_nLimit && steps < MAX_STEPS; ++steps) {
@@ -204,7 +314,7 @@ void CLitCommandManager::TrimHistory() {
         bool isEdit = false;
         do {
             bytes += m_sizes[--step];
-            isEdit |= m_history[step]->GetEditNumber() != 0;
+            isEdit |= m_history[step]->GetEditNumber() != 0 && !m_history[step]->IsOfScript();
         } while (step > 0 && m_history[step]->IsChained());
         // The newest one stays whatever it holds.
         if (first < m_nDone && bytes > MAX_BYTES) break;
@@ -220,7 +330,9 @@ void CLitCommandManager::Drop(std::size_t first, std::size_t last) {
     // Whatever goes with a command finds the history without it.
     const std::vector<LitRef<CLitCommand>> dropped(begin, end);
     for (std::size_t place = first; place < std::min(last, m_nDone); ++place)
-        if (const std::uint64_t edit = m_history[place]->GetEditNumber()) m_nDroppedEdit = edit;
+        for (Edits* const edits : {&m_edits, &m_userEdits})
+            if (edits->Has(*m_history[place]))
+                edits->m_nDropped = m_history[place]->GetEditNumber();
     m_history.erase(begin, end);
     const auto sizes = m_sizes.begin();
     m_sizes.erase(sizes + std::ptrdiff_t(std::min(first, m_sizes.size())),

@@ -8,6 +8,9 @@
 #include <deque>
 
 class CLitFluxManager;
+namespace platform {
+class Unattended;
+}
 
 /// What was done to a document, to be undone and redone. A command that another one pushes while it
 /// is applied is chained to it: both go back and forth together.
@@ -47,11 +50,14 @@ public:
     /// The content of the document isn't what it was when it was last saved or opened. Undoing back
     /// to that state leads out of it.
     /// @{
-    bool IsModified() const { return GetEditNumber() != m_nSavedEdit; }
-    /// The document has been saved, or opened.
-    void SetSaved() { m_nSavedEdit = GetEditNumber(); }
+    bool IsModified() const { return GetEditNumber(m_edits) != m_edits.m_nSaved; }
+    /// The same, but for what scripts did.
+    bool IsModifiedByUser() const { return GetEditNumber(m_userEdits) != m_userEdits.m_nSaved; }
+    void SetSaved();
+    /// Scripts may have changed the document while it was opened.
+    void SetOpened();
     /// The content was changed in a way that can't be undone.
-    void SetModified() { m_nSavedEdit = NO_EDIT; }
+    void SetModified();
     /// @}
 
     /// How many edits can be undone, whatever was looked at: fewer when all that holds much memory.
@@ -81,8 +87,22 @@ private:
     bool UndoNewest();
     void StepBack();
     void ClearIfAsked();
-    /// Of the last edit that is done.
-    std::uint64_t GetEditNumber() const;
+
+    /// Numbers of edits, of all or of the user's alone.
+    struct Edits {
+        bool m_bUserOnly = false;
+        /// The last one that the history has dropped.
+        std::uint64_t m_nDropped = 0;
+        /// The one after which the document was saved.
+        std::uint64_t m_nSaved = 0;
+
+        bool Has(const CLitCommand& command) const {
+            return command.GetEditNumber() != 0 && !(m_bUserOnly && command.IsOfScript());
+        }
+    };
+    /// Of the last one that is done.
+    std::uint64_t GetEditNumber(const Edits& edits) const;
+    void SetModified(bool byScript);
     /// Takes out the entries from the first to before the last.
     void Drop(std::size_t first, std::size_t last);
 
@@ -96,14 +116,14 @@ private:
     // What is being done is one of these.
     bool m_bLooking = false;
     std::uint32_t m_nLimit = DEFAULT_LIMIT;
-    // Numbers of edits: the newest, the last one that the history has dropped, and the one after
-    // which the document was saved.
     std::uint64_t m_nNewestEdit = 0;
-    std::uint64_t m_nDroppedEdit = 0;
-    std::uint64_t m_nSavedEdit = 0;
+    Edits m_edits;
+    Edits m_userEdits{.m_bUserOnly = true};
     // How many of these are running, one inside the other.
     std::uint32_t m_nExecuting = 0;
     std::uint32_t m_nUndoing = 0;
     std::uint32_t m_nRedoing = 0;
     bool m_bClearAsked = false;
+    // The call of a script that has pushed the running command, or null.
+    const platform::Unattended* m_pScript = nullptr;
 };

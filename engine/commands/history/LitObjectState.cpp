@@ -160,7 +160,14 @@ bool LitObjectState::HasEffect() const {
 void LitObjectState::Merge(LitObjectState&& later) {
     MergeById(m_values, later.m_values);
     MergeById(m_neutral, later.m_neutral);
-    // The first to be restored last.
+    // Of one kind the first is enough. It is to be restored last.
+    std::erase_if(later.m_untold, [this](const std::unique_ptr<LitUntold>& untold) {
+        const LitUntold& other = *untold;
+        return std::ranges::any_of(m_untold, [&other](const std::unique_ptr<LitUntold>& former) {
+            const LitUntold& own = *former;
+            return typeid(own) == typeid(other);
+        });
+    });
     m_untold.insert(m_untold.begin(), std::make_move_iterator(later.m_untold.begin()),
                     std::make_move_iterator(later.m_untold.end()));
 }

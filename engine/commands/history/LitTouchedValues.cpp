@@ -1,5 +1,6 @@
 #include "engine/commands/history/LitTouchedValues.h"
 
+#include "engine/animation/LitRestingValues.h"
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
@@ -24,11 +25,7 @@ void LitTouchedValues::Clear(const CLitKeyframer& keyframer) {
 void LitTouchedValues::Add(const CLitKeyframer& keyframer, CLitModifiable& object) {
     if (!keyframer.GetTouchedObjects().contains(&object)) return;
     // Only what has a value at rest, or a track, can be put back by others.
-    std::vector<std::int32_t> ids;
-    std::vector<CLitProperty*> neutral;
-    if (object.GetNeutralSet()) object.GetNeutralSet()->GetProperties(neutral);
-    for (const CLitProperty* const rest : neutral)
-        ids.push_back(rest->GetID());
+    std::vector<std::int32_t> ids = LitGetRestingIds(object);
     for (const auto& [id, track] : object.GetTracks())
         ids.push_back(id);
     // A camera's location, put back, moves eye and target.

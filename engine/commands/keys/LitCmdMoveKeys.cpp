@@ -67,6 +67,11 @@ void CLitCmdMoveKeys::KeyObjects(std::int32_t time, const CLitModifiableSet& obj
     SetKeys(time, *values);
 }
 
+void CLitCmdMoveKeys::RemoveKeysOf(const CLitCmdMoveKeys& other) {
+    for (const Edit& edit : other.m_target)
+        if (edit.m_value) m_target.push_back({edit.m_track, edit.m_nTime, nullptr});
+}
+
 void CLitCmdMoveKeys::Capture() {
     m_before.clear();
     m_beforeOrigins.clear();
@@ -116,5 +121,27 @@ bool CLitCmdMoveKeys::Apply() {
         track->SetOrigin(origin == m_targetOrigins.end() ? nullptr : origin->second);
     }
     m_keyframer->Send(&CLitIObsKeyframer::OnTracksChanged, this, changed);
+    return true;
+}
+
+void CLitCmdMoveKeys::Merge(Edits& edits, const Edits& others, bool areLater) {
+    std::map<std::pair<const CLitTrack*, std::int32_t>, std::size_t> places;
+    for (std::size_t place = 0; place < edits.size(); ++place)
+        places[{edits[place].m_track.get(), edits[place].m_nTime}] = place;
+    for (const Edit& edit : others)
+        if (const auto own = places.find({edit.m_track.get(), edit.m_nTime}); own == places.end())
+            edits.push_back(edit);
+        else if (areLater)
+            edits[own->second].m_value = edit.m_value;
+}
+
+bool CLitCmdMoveKeys::Absorb(CLitCommand& later) {
+    const auto* const other = dynamic_cast<const CLitCmdMoveKeys*>(&later);
+    if (!other) return false;
+    Merge(m_target, other->m_target, true);
+    Merge(m_before, other->m_before, false);
+    for (const auto& [track, origin] : other->m_targetOrigins)
+        m_targetOrigins[track] = origin;
+    m_beforeOrigins.insert(other->m_beforeOrigins.begin(), other->m_beforeOrigins.end());
     return true;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/commands/history/LitCommand.h"
+#include "engine/commands/history/LitIRepeatable.h"
 #include "engine/scene/tree/LitModifiable.h"
 
 class CLitKey;
@@ -10,7 +11,7 @@ class CLitPropertyMap;
 class CLitScenario;
 
 /// Sets and removes keys, and makes the tracks that they need.
-class CLitCmdMoveKeys : public CLitCommand {
+class CLitCmdMoveKeys : public CLitCommand, public LitIRepeatable {
 public:
     explicit CLitCmdMoveKeys(const LitRef<CLitKeyframer>& keyframer);
     ~CLitCmdMoveKeys() override;
@@ -24,11 +25,14 @@ public:
     void SetKeysAt(const CLitPropertyMap& values, std::int32_t time);
     /// Keys for everything that is saved of the objects, as it is now.
     void KeyObjects(std::int32_t time, const CLitModifiableSet& objects);
+    /// Removes the keys that the other command has set.
+    void RemoveKeysOf(const CLitCmdMoveKeys& other);
     bool IsEmpty() const { return m_target.empty(); }
 
     bool Apply() override;
     bool Swap() override;
     void Capture() override;
+    bool Absorb(CLitCommand& later) override;
 
 protected:
     CLitKeyframer* GetKeyframer() const { return m_keyframer.get(); }
@@ -40,13 +44,16 @@ private:
         /// Null removes the key.
         LitRef<CLitProperty> m_value;
     };
+    using Edits = std::vector<Edit>;
     using Origins = std::map<LitRef<CLitTrack>, CLitScenario*>;
 
+    /// Adds the others. Of two for one key theirs counts if they are later.
+    static void Merge(Edits& edits, const Edits& others, bool areLater);
     static void EnsureTrack(CLitModifiable& object, std::int32_t propertyId);
 
     LitRef<CLitKeyframer> m_keyframer;
-    std::vector<Edit> m_target;
-    std::vector<Edit> m_before;
+    Edits m_target;
+    Edits m_before;
     // A track that isn't in the map belongs to the document itself.
     Origins m_targetOrigins;
     Origins m_beforeOrigins;

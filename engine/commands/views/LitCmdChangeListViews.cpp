@@ -6,10 +6,14 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/storage/io/LitFList.h"
+#include "engine/storage/io/LitIO.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/forms/LitXml.h"
+
+#include <QSet>
 
 #include <algorithm>
 #include <limits>
@@ -79,6 +83,11 @@ void CLitCmdChangeListViews::Replace(CLitView* former, CLitView* view) {
 void CLitCmdChangeListViews::ReplaceView(CLitView* former, CLitView* view) {
     Replace(former, view);
     m_bViewsAdded = true;
+    CLitViewport* const viewport = m_pManager ? m_pManager->GetCurrentViewport() : nullptr;
+    if (!viewport || !view || view->GetThumbnail()) return;
+    if (!m_picture)
+        m_picture = m_pManager->GetVornic()->GetViewManager()->CaptureThumbnail(*viewport);
+    view->SetThumbnail(m_picture.get(), true);
 }
 
 void CLitCmdChangeListViews::RenameView(CLitView* view, const QString& name) {
@@ -99,9 +108,16 @@ bool CLitCmdChangeListViews::Apply() {
         CLitFList<CLitView>& list = m_pManager->GetViews(type);
         LitViewList views(list.begin(), list.end());
         bool changed = false;
+        QSet<QString> names;
+        for (const LitRef<CLitView>& view : list)
+            if (std::ranges::find(m_removed, view) == m_removed.end())
+                names.insert(view->GetName());
         LitViewList others;
         for (const LitRef<CLitView>& view : m_added) {
             if (view->GetType() != type || list.Contains(view.get())) continue;
+            // While it was away, a file that was merged may have brought one of that name.
+            if (names.contains(view->GetName())) view->SetName(CLitIO::NewIdString());
+            names.insert(view->GetName());
             const auto former = m_replaced.find(view);
             const auto place =
                 former == m_replaced.end() ? views.end() : std::ranges::find(views, former->second);

@@ -1,11 +1,13 @@
 #pragma once
 
 #include "engine/commands/history/LitCommand.h"
+#include "engine/document/core/LitForwardRef.h"
 #include "Fennix/object/LitRef.h"
 
 #include <map>
 #include <vector>
 
+class CLitBufferColor;
 class CLitView;
 class CLitViewportManager;
 class QString;
@@ -24,7 +26,7 @@ public:
 
     void AddView(CLitView* view);
     void RemoveView(CLitView* view);
-    /// In the same place.
+    /// In the same place. Without a picture the view gets one of what is shown now.
     void ReplaceView(CLitView* former, CLitView* view);
     void RenameView(CLitView* view, const QString& name);
     /// The new views get theirs.
@@ -48,6 +50,8 @@ private:
     std::map<LitRef<CLitView>, std::size_t> m_places;
     /// The removed view that is still seen: it is the current one again when it comes back.
     LitRef<CLitView> m_shown;
+    /// Drawn once for all.
+    LitForwardRef<CLitBufferColor> m_picture;
     bool m_bViewsAdded = false;
 };
 

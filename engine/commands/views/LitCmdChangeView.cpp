@@ -118,6 +118,7 @@ public:
         if (!IsLayer()) MoveCamera();
         if (!IsLayer() && !m_bZoomFit) ChangeVisibility();
         Apply(*m_objects);
+        Apply(*m_hidden);
         KeepFromAnimation();
         if (!m_bSmooth) m_manager.PopRedrawLockAll();
         PublishPlaces();
@@ -185,7 +186,7 @@ private:
     void PrepareObjects() {
         CLitPropertyMap& map = m_objects->GetMap();
         map.Assign(m_view.GetPropertyMap(true));
-        m_view.AppendObjectsAtRest(map, m_identifiers);
+        m_view.AppendObjectsAtRest(map, m_hidden->GetMap(), m_identifiers);
         // What appears is in its place when it appears.
         if (!IsOrdinary()) return;
         const auto values = map.GetObjectSets();
@@ -241,8 +242,10 @@ private:
         m_visibility->m_bRefitAfterLoad = m_bZoomFit;
         m_visibility->Apply();
         const CLitLoadOnDemandManager* const loader = m_core.GetLoadOnDemandManager();
-        if (loader && loader->m_bObjectsReplaced)
+        if (loader && loader->m_bObjectsReplaced) {
             loader->RemapLoadedActors(m_identifiers, m_objects->GetMap());
+            loader->RemapLoadedActors(m_identifiers, m_hidden->GetMap());
+        }
     }
 
     // Also what was at rest already is there by the view's will now, not by the animation's, which
@@ -318,6 +321,10 @@ private:
             m_objects->SetSmooth(m_bSmooth);
         }
         m_manager.PopRedrawLockAll();
+        // Views from CAD data leave the animation where it is, so that it can't bring that back.
+        if (!IsOrdinary() && m_core.IsAnimationMode() && !m_core.IsViewInAnimation() &&
+            !navigator->GetProjectionOfAnimation())
+            navigator->SetProjectionOfAnimation(before->IsPerspective());
         navigator->MoveTo(*after);
     }
 
@@ -337,6 +344,9 @@ private:
     const LitRef<CLitCmdChangePropertyMap> m_appearing =
         LitMake<CLitCmdChangePropertyMap>(m_core.GetPropertyManager());
     std::vector<CLitActor*> m_appearingActors;
+    /// What the view hides is at rest, too, when somebody shows it.
+    const LitRef<CLitCmdChangePropertyMap> m_hidden =
+        LitMake<CLitCmdChangePropertyMap>(m_core.GetPropertyManager());
     std::map<CLitModifiable*, QString> m_identifiers;
 };
 
@@ -348,13 +358,7 @@ std::size_t CLitCmdChangeView::GetMemoryUsage() const {
     // The other view is the document's.
     const State& own = m_before.m_bCaptured ? m_before : m_target;
     if (!own.m_bCaptured || !own.m_view) return 0;
-    const CLitView& view = *own.m_view;
-    std::size_t size =
-        view.GetPropertyMap().GetMemoryUsage() + view.GetCameraMap().GetMemoryUsage();
-    for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state)
-        size +=
-            view.GetActorState(state).m_objects.GetAll().size() * sizeof(LitViewObjects::Object);
-    return size;
+    return own.m_view->GetMemoryUsage() + CLitViewManager::GetSizeOf(own.m_missingContent);
 }
 
 void CLitCmdChangeView::SetView(const LitForwardRef<CLitView>& view) {
@@ -408,10 +412,6 @@ bool CLitCmdChangeView::Apply() {
     // Taken back, the animation shows itself.
     if (isOverAnimation || !state.m_bCaptured || state.m_mode != LitVornicMode::LIT_ANIMATION_MODE)
         Show(*core, state);
-    if (IsNotifying())
-        manager->Send(layer ? &CLitIObsViewportManager::OnConfigurationApplied
-                            : &CLitIObsViewportManager::OnViewApplied,
-                      this, std::cref(*told));
     core->SetCurrentView(isShown ? current : nullptr);
     // Others apply views for a moment, and then what was there before.
     const bool isRecorded = state.m_bCaptured || m_before.m_bCaptured;
@@ -420,6 +420,11 @@ bool CLitCmdChangeView::Apply() {
     CLitNavigator* const navigator = m_pViewport->GetNavigator();
     if (state.m_camera && navigator && navigator->GetCamera()) navigator->SetView(*state.m_camera);
     m_pViewport->UpdateCursor();
+    // Last: observers may edit what is shown, or go on to another view.
+    if (IsNotifying())
+        manager->Send(layer ? &CLitIObsViewportManager::OnConfigurationApplied
+                            : &CLitIObsViewportManager::OnViewApplied,
+                      this, std::cref(*told));
     return true;
 }
 

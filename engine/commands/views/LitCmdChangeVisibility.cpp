@@ -71,7 +71,8 @@ CLitCmdChangeVisibility::~CLitCmdChangeVisibility() = default;
 
 std::size_t CLitCmdChangeVisibility::GetMemoryUsage() const {
     return (m_target.capacity() + m_before.capacity()) * sizeof(Modes::value_type) +
-           m_touched.GetMemoryUsage();
+           m_touched.GetMemoryUsage() + (m_missing ? CLitViewManager::GetSizeOf(*m_missing) : 0) +
+           (m_missingBefore ? CLitViewManager::GetSizeOf(*m_missingBefore) : 0);
 }
 
 // Targets
@@ -364,7 +365,6 @@ void CLitCmdChangeVisibility::LetPlanesDecideLike(
             !first && clipping && clipping->IsClipping() && !isLeaving(plane.get()))
             first = clipping;
     if (!first) return;
-    const LitSparesViews spared;
     for (const auto& plane : m_pManager->GetCuttingPlanes()) {
         auto* const clipping = dynamic_cast<LitIClipPlane*>(plane.get());
         if (clipping &&
@@ -412,7 +412,7 @@ bool CLitCmdChangeVisibility::Apply() {
         return target.second != LIT_MODE_HIDDEN &&
                target.first->GetVisibilityMode() == LIT_MODE_HIDDEN;
     });
-    if (m_bSmooth && duration > 0 && m_pManager->CanDrawCurrent() && viewport->WasPainted() &&
+    if (m_bSmooth && !m_bAtOnce && duration > 0 && m_pManager->CanDrawCurrent() &&
         core->GetSceneManager() &&
         HasTimeForTransition(*viewport, std::chrono::milliseconds(duration),
                              std::size_t(appearing)))

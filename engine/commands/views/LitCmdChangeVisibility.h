@@ -58,6 +58,8 @@ public:
 
     /// "SmoothAnimAble"
     bool m_bSmooth = false;
+    /// A smooth one that doesn't fade, neither back: another one has just done so.
+    bool m_bAtOnce = false;
     /// Former ghosts get their colours back.
     bool m_bRestoreAppearance = true;
     /// What appears is where the animation has it; redraws.

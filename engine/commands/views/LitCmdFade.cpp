@@ -10,7 +10,6 @@
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitSaveContext.h"
-#include "engine/views/LitQueryManager.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -32,6 +31,13 @@ LitRef<CLitProperty> MakeAlpha(std::uint8_t alpha) {
     return property;
 }
 
+/// It may have been made translucent.
+std::uint8_t GetVisibleAlpha(const CLitModifiable& object) {
+    const LitRef<CLitProperty> alpha = object.GetPropertyById(GetFadedId());
+    const auto* const value = dynamic_cast<CLitProp<std::uint8_t>*>(alpha.get());
+    return value ? value->GetValue() : 255;
+}
+
 LitRef<CLitProperty> MakeSwitch(bool on) {
     const auto property = LitMake<CLitProp<bool>>(u"CuttingPlane.Enable");
     property->SetValue(on);
@@ -48,16 +54,6 @@ void CLitCmdFade::SetKey(std::int32_t time, CLitModifiable* object,
     const auto values = LitMake<CLitPropertyMap>();
     values->SetProperty(object, value);
     SetKeys(time, *values);
-}
-
-std::uint8_t CLitCmdFade::GetVisibleAlpha(const CLitModifiable& object) const {
-    const auto* const keyframer = dynamic_cast<CLitKKeyframer*>(GetKeyframer());
-    const CLitVornic* const core = keyframer ? keyframer->GetVornic() : nullptr;
-    const auto* const queries = core ? core->GetManager<CLitQueryManager>() : nullptr;
-    if (!queries || !queries->HasActiveQuery()) return 255;
-    const LitRef<CLitProperty> alpha = object.GetPropertyById(GetFadedId());
-    const auto* const value = dynamic_cast<CLitProp<std::uint8_t>*>(alpha.get());
-    return value ? value->GetValue() : 255;
 }
 
 void CLitCmdFade::AddActor(std::int32_t time, CLitModifiable* object) {

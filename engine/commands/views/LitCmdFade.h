@@ -23,8 +23,6 @@ public:
     void SaveXml(const platform::XmlElement& parent) const override;
 
 private:
-    /// Interactive tools may make translucent objects.
-    std::uint8_t GetVisibleAlpha(const CLitModifiable& object) const;
     void SetKey(std::int32_t time, CLitModifiable* object, const LitRef<CLitProperty>& value);
 
     std::int32_t m_nFadeLength = 10;

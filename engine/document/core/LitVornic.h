@@ -365,8 +365,7 @@ private:
     LitInteractionMode m_nInteractionMode = LIT_INTERACTION_NONE;
     std::int32_t m_nWidgetDepth = 0;
     bool m_bChangingView = false;
-    // The keyframer's switches of animation mode, while view mode lasts.
-    bool m_bAnimationAutoKey = true;
+    // The keyframer's switch of animation mode, while view mode lasts.
     bool m_bAnimationKeepPosition = false;
     double m_dDocumentVersion = 0.0;
     LitForwardRef<CLitView> m_currentView;

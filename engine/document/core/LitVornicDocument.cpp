@@ -1,4 +1,6 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitRestingValues.h"
+#include "engine/animation/LitUntrackedChange.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdChangeTimePos.h"
 #include "engine/commands/views/LitCmdChangeView.h"
@@ -19,6 +21,7 @@
 #include "engine/viewport/LitKeptValues.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/camera/LitCameraActor.h"
 #include "platform/Xml.h"
 
 #include <set>
@@ -46,6 +49,8 @@ void CLitVornic::SetMode(LitVornicMode mode) {
 
 void CLitVornic::ChangeMode(LitVornicMode mode, const LitForwardRef<CLitView>& animation) {
     if (!CanChangeMode(mode)) return;
+    // It returns as it rests, whatever the view over it has been.
+    if (IsViewInAnimation()) GetSceneManager()->RecordVisibilityAtRest(*m_capturedView);
     m_nMode = mode;
     const LitVornicMode* const newMode = &m_nMode;
     Send(&CLitIObsVornic::OnModeChanged, this, newMode);
@@ -61,11 +66,9 @@ void CLitVornic::ApplyMode(bool keepView) {
     CLitKKeyframer* const keyframer = GetKeyframer();
     if (m_nMode == LitVornicMode::LIT_VIEW_MODE) {
         if (keyframer) {
-            m_bAnimationAutoKey = keyframer->IsAutoKey();
             m_bAnimationKeepPosition = keyframer->IsKeepingPosition();
             keyframer->SetKeepPosition(true);
             keyframer->Stop();
-            keyframer->SetAutoKey(false);
         }
         if (!keepView && !m_capturedView) m_capturedView = GetViewportManager()->CaptureView();
         return;
@@ -74,7 +77,11 @@ void CLitVornic::ApplyMode(bool keepView) {
         GetViewportManager()->ApplyView(view);
     if (keyframer) {
         keyframer->SetKeepPosition(m_bAnimationKeepPosition);
-        keyframer->SetAutoKey(m_bAnimationAutoKey);
+        // Not the camera through which the user has seen it last.
+        const LitUntrackedChange untracked(keyframer, false);
+        if (CLitCameraActor* const camera = GetViewportManager()->GetCameraActor())
+            for (const std::int32_t id : LitGetRestingIds(*camera))
+                camera->ResetToNeutral(id);
         keyframer->ApplyTimeChange(-1, keyframer->GetTime());
     }
     // Where a part has stayed, nothing else tells its path that it is shown again.
@@ -185,6 +192,7 @@ void CLitVornic::EmptyDocument() {
     CLitKKeyframer* const keyframer = GetKeyframer();
     if (keyframer) keyframer->Interrupt();
     if (CLitCommandManager* commands = GetCommandManager()) commands->ClearHistory();
+    if (CLitIOManager* const io = GetIOManager()) io->SetComplete(true);
     m_capturedView = nullptr;
     m_currentView = nullptr;
     m_toggledActors.clear();

@@ -11,12 +11,7 @@ public:
     /// Gives a new object the default style of its family; players have no styles.
     void ApplyCurrentStyle(CLitModifiable* object, std::int32_t option = 0);
 
-    /// Where there were values of properties that nobody defines any more. People are asked before
-    /// a save loses them; those of other documents inside this one stay in their files, and are
-    /// lost in a package.
-    struct UndefinedValues {
-        bool m_bInDocument = false;
-        bool m_bInInstances = false;
-    };
-    UndefinedValues m_undefinedValues;
+    /// People are asked before a save loses values of properties that nobody defines any more, but
+    /// not now, as while a copy is written.
+    bool m_bLosesUnasked = false;
 };

@@ -7,7 +7,10 @@
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "sgl/base/LitUserData.h"
+#include "sgl/nodes/sglGeode.h"
 
 #include <QCursor>
 #include <QGuiApplication>
@@ -79,6 +82,18 @@ static bool IsMissing(const CLitActor* actor) {
 
 static QString GetGeometryPlace(const CLitActor& actor) {
     return actor.GetSourceFile() + u'\n' + actor.GetExternalReference();
+}
+
+/// By which the actor's geometry is found again.
+static QString GetReference(const CLitActor& actor) {
+    const auto* const record = dynamic_cast<const CLitUserData*>(actor.GetGeode()->getUserData());
+    // That of a file which documents name stands there already.
+    if (actor.GetSourceFile().isEmpty() || actor.GetExternalReference().isEmpty())
+        return actor.GetGeometryId();
+    // A whole file has no identifier for what is in it.
+    return QStringLiteral("Ref:Ext:%1#%2")
+        .arg(actor.GetSourceFile(),
+             record && record->m_bWholeFile ? QString() : actor.GetGeometryId());
 }
 
 CLitLoadOnDemandManager::CLitLoadOnDemandManager() {
@@ -184,6 +199,7 @@ bool CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
         load.m_model.m_path = group->GetAbsoluteInstanceOfPath();
         load.m_pParent = group;
         load.m_bLoadGeometry = true;
+        const CLitIOManager::OtherFilesScope others(m_pVornic->GetIOManager(), load.m_model.m_path);
         if (!scene.OpenFileByType(load)) continue;
         group->SetInstanceLoaded(true);
         operation.m_bDocumentsRead = true;
@@ -224,7 +240,7 @@ void CLitLoadOnDemandManager::UnloadGroups(const std::vector<CLitKAssyGroup*>& g
             for (CLitActor* actor : actors) {
                 if (actor->IsSpecialActor() || !actor->GetGeode()) continue;
                 scene.RemoveActor(actor);
-                actor->SetExternalReference(actor->GetGeometryId());
+                actor->SetExternalReference(GetReference(*actor));
                 actor->ClearRepresentation();
                 actor->SetGeode(nullptr);
                 actor->SetUpdateEnabled(false);

@@ -79,6 +79,9 @@ public:
     bool m_bShowLoaded = true;
     /// A load has put new objects in the place of others.
     bool m_bObjectsReplaced = false;
+    /// The new group of a product that is being inserted; not owned. What the document names
+    /// already has its place and size.
+    CLitKAssyGroup* m_pInserted = nullptr;
 
     /// While there are any, only these paths are read: the groups on the way, and everything at and
     /// below the needed ones.

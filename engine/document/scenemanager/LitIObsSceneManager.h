@@ -13,6 +13,9 @@ class CLitKAssyGroup;
 class CLitIObsSceneManager : public virtual CLitObject {
 public:
     virtual void OnActorsAdded(CLitObject* sender, const std::vector<CLitActor*>& actors) = 0;
+    /// They are still in the tree; OnActorsRemoved follows.
+    virtual void OnActorsLeaving(CLitObject* /*sender*/,
+                                 const std::vector<CLitActor*>& /*actors*/) {}
     /// The groups are those in which the actors stood.
     virtual void OnActorsRemoved(CLitObject* sender, const std::vector<CLitActor*>& actors,
                                  const std::set<CLitKAssyGroup*>& groups) = 0;

@@ -7,14 +7,12 @@
 #include <QProgressBar>
 #include <QThread>
 
-#include <chrono>
+#include <algorithm>
 
 namespace {
 
 constexpr int TEXT_OUTLINE_OF = 70850;
 constexpr int PROGRESS_INTERVAL = 250; // ms
-/// The outlines of ten thousand small parts take less.
-constexpr std::chrono::milliseconds MOMENT{150};
 
 } // namespace
 
@@ -26,7 +24,8 @@ CLitOutlineThread::CLitOutlineThread(const LitRef<CLitProgressBar>& progressBar,
 
 CLitOutlineThread::~CLitOutlineThread() {
     m_bCancelled = true;
-    if (m_thread) m_thread->wait();
+    for (const auto& thread : m_threads)
+        thread->wait();
     if (m_progressBar) m_progressBar->SetMessage(QString());
 }
 
@@ -36,43 +35,62 @@ void CLitOutlineThread::AddActor(CLitActor* actor) {
 
 void CLitOutlineThread::Start(std::int32_t outlineMode) {
     m_bRunning = true;
-    m_thread.reset(QThread::create([this, outlineMode] { Run(outlineMode); }));
-    m_thread->start();
-    // A thread that the system refuses would be waited for in vain.
-    if (!m_thread->isRunning() && !m_thread->isFinished()) m_bRunning = false;
-    // It keeps the priority of the others: an idle thread stands still while other programs keep
+    m_sinceProgress.start();
+    // They keep the priority of the others: an idle thread stands still while other programs keep
     // all processors busy, and with it whoever waits for its end.
-    m_thread->wait(QDeadlineTimer(MOMENT));
+    const auto count = std::min(m_actors.size(), std::size_t(QThread::idealThreadCount()));
+    for (std::size_t i = 0; i < count; ++i) {
+        std::unique_ptr<QThread> thread(QThread::create([this, outlineMode] { Run(outlineMode); }));
+        thread->start();
+        // One that the system refuses would be waited for in vain.
+        if (thread->isRunning() || thread->isFinished()) m_threads.push_back(std::move(thread));
+    }
+    if (m_threads.empty()) m_bRunning = false;
+}
+
+void CLitOutlineThread::Wait(std::chrono::milliseconds atMost) const {
+    const QDeadlineTimer end(atMost);
+    for (const auto& thread : m_threads)
+        thread->wait(end);
+}
+
+double CLitOutlineThread::GetProgress() const {
+    const std::lock_guard lock(m_mutex);
+    return double(m_nBegun) / double(m_actors.size());
 }
 
 void CLitOutlineThread::LeaveOut(const CLitActor& actor) const {
     std::unique_lock lock(m_mutex);
     m_leftOut.insert(&actor);
-    m_outlineMade.wait(lock, [&] { return m_pOutlined != &actor; });
+    m_outlineMade.wait(lock, [&] { return !m_outlined.contains(&actor); });
 }
 
 void CLitOutlineThread::Run(std::int32_t outlineMode) {
-    QElapsedTimer sinceProgress;
-    sinceProgress.start();
-    for (std::size_t done = 1; done <= m_actors.size() && !m_bCancelled; ++done) {
-        if (sinceProgress.elapsed() > PROGRESS_INTERVAL) {
-            m_messages.post(PROGRESS, std::intptr_t(done));
-            sinceProgress.restart();
-        }
-        CLitActor* const actor = m_actors[m_actors.size() - done].m_actor.get();
-        {
-            const std::lock_guard lock(m_mutex);
-            if (m_leftOut.contains(actor)) continue;
-            m_pOutlined = actor;
-        }
+    CLitActor* actor = nullptr;
+    while ((actor = BeginNext(actor)))
         actor->BuildRepresentation(outlineMode);
-        const std::lock_guard lock(m_mutex);
-        m_pOutlined = nullptr;
-        m_outlineMade.notify_all();
+}
+
+CLitActor* CLitOutlineThread::BeginNext(const CLitActor* before) {
+    const std::lock_guard lock(m_mutex);
+    if (m_outlined.erase(before)) m_outlineMade.notify_all();
+    while (m_nBegun < m_actors.size() && !m_bCancelled) {
+        ++m_nBegun;
+        CLitActor* const actor = m_actors[m_actors.size() - m_nBegun].m_actor.get();
+        if (m_leftOut.contains(actor)) continue;
+        if (m_sinceProgress.hasExpired(PROGRESS_INTERVAL)) {
+            m_messages.post(PROGRESS, std::intptr_t(m_nBegun));
+            m_sinceProgress.restart();
+        }
+        m_outlined.insert(actor);
+        return actor;
     }
     // Whoever finds it done has the message already.
-    if (!m_bCancelled) m_messages.post(DONE);
-    m_bRunning = false;
+    if (m_outlined.empty() && m_bRunning) {
+        if (!m_bCancelled) m_messages.post(DONE);
+        m_bRunning = false;
+    }
+    return nullptr;
 }
 
 void CLitOutlineThread::OnMessage(const platform::Message& message) {

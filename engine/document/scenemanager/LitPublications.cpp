@@ -97,8 +97,12 @@ private:
 
     /// Objects that stood in groups come below the root.
     QString Translate(const QString& ident) const {
-        const auto found = m_names.find(ident.section(u'.', -1));
-        return found == m_names.end() ? ident : found->second;
+        for (qsizetype start = 0;; ++start) {
+            if (const auto found = m_names.find(ident.sliced(start)); found != m_names.end())
+                return found->second;
+            start = ident.indexOf(u'.', start);
+            if (start < 0) return ident;
+        }
     }
 
     const CLitVornic& m_core;

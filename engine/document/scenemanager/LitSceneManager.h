@@ -187,8 +187,10 @@ public:
     void CollectObjectList(std::vector<CLitModifiable*>& list);
     void CollectObjectSet(std::set<CLitModifiable*>& set);
     /// @}
-    /// Files that the document's objects refer to, each once.
-    void CollectFileReferences(std::vector<QString>& paths);
+    /// Files that the document's objects refer to, each once. Those of the documents that groups
+    /// stand for go only into packages: other files just name these documents, but also what the
+    /// document itself has given to their parts in its animation.
+    void CollectFileReferences(std::vector<QString>& paths, bool withInstances = true);
     /// The cached lists are computed again when they are asked for.
     void InvalidateCategories();
 

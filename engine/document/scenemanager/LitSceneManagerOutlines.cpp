@@ -1,15 +1,21 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitOutlineThread.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/services/LitProgressBar.h"
 #include "platform/Texts.h"
 
+#include <QDeadlineTimer>
 #include <QElapsedTimer>
 #include <QProgressBar>
+
+#include <algorithm>
+#include <chrono>
 
 namespace {
 
@@ -30,6 +36,20 @@ bool ShowsOutline(const CLitActor& actor, std::int32_t renderMode) {
     if (renderMode != LIT_RENDER_CUSTOM) return true;
     const auto* const mesh = dynamic_cast<const CLitActorMesh*>(&actor);
     return mesh && mesh->HasOutlinedRendering();
+}
+
+/// Outlines that are made sooner than a picture are in the one that is asked for next, instead of
+/// in a second one. Like a picture, they don't keep a user waiting who goes on elsewhere.
+void AwaitQuickOutlines(const CLitOutlineThread& worker, const CLitViewport& viewport) {
+    // Those of ten thousand small parts take less.
+    constexpr std::chrono::milliseconds MOMENT{150}, PAUSE{10};
+    const std::chrono::duration<double> picture = GetFrameTime(viewport);
+    const QDeadlineTimer end(
+        std::max(MOMENT, std::chrono::duration_cast<std::chrono::milliseconds>(picture)));
+    const LitYieldingPicture yielding(viewport.GetWindow());
+    if (!LitYieldingPicture::Begin()) return;
+    while (worker.IsRunning() && !end.hasExpired() && !LitYieldingPicture::Yields())
+        worker.Wait(PAUSE);
 }
 
 } // namespace
@@ -64,6 +84,8 @@ void CLitSceneManager::StartOutlineThread() {
     }
     m_outlineThread = std::move(worker);
     m_outlineThread->Start(mode);
+    if (viewports.AreMeshOutlinesShown())
+        AwaitQuickOutlines(*m_outlineThread, *m_pVornic->GetCurrentViewport());
 }
 
 void CLitSceneManager::StopOutlineThread() { m_outlineThread.reset(); }

@@ -9,6 +9,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -22,6 +23,7 @@
 
 #include <QCursor>
 #include <QGuiApplication>
+#include <QScopedValueRollback>
 #include <QScopeGuard>
 
 #include <algorithm>
@@ -106,12 +108,16 @@ void BeginAnimation(CLitAssyGroup& top, CLitKeyframer& keyframer) {
     command->Apply();
 }
 
-/// One that was changed: any other is what its file holds.
-const CLitKAssyGroup* FindChangedProduct(CLitAssyRoot& root, const QString& identity) {
+/// One that came from this file and was changed since: any other is what the file holds.
+const CLitKAssyGroup* FindChangedProduct(CLitAssyRoot& root, const CLitIOManager& io,
+                                         const QString& identity, const QString& path) {
+    const QString origin = LitGetOrigin(path);
     for (CLitAssyNode* node = identity.isEmpty() ? nullptr : root.FindByName(identity); node;
          node = node->GetNextNamesake())
-        if (const CLitKAssyGroup* const group = node->AsKGroup(); group && group->HasChildren())
-            return group->GetInstanceOfPath().isEmpty() ? group : nullptr;
+        if (CLitKAssyGroup* const group = node->AsKGroup(); group && group->HasChildren())
+            if (const QString file = io.GetTakenIn(*group);
+                !file.isEmpty() && LitGetOrigin(file) == origin)
+                return group;
     return nullptr;
 }
 
@@ -119,11 +125,12 @@ const CLitKAssyGroup* FindChangedProduct(CLitAssyRoot& root, const QString& iden
 
 CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGroup* parent,
                                                 const QString& identity, bool anyDocument) {
-    const CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
+    CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
     CLitLoadOnDemandManager* const loader =
         m_pVornic ? m_pVornic->GetLoadOnDemandManager() : nullptr;
-    if (!m_root || !loader) return nullptr;
-    const QString document = io ? io->GetDocumentPath() : QString();
+    // That sign ends a name in every list of objects.
+    if (!m_root || !io || !loader || identity.contains(u'#')) return nullptr;
+    const QString document = io->GetDocumentPath();
     if (!anyDocument && CLitIO::GetExtension(document).toLower() != GetProjectExtension()) {
         constexpr int NO_PROJECT = 11426;
         platform::tell(platform::text(NO_PROJECT));
@@ -133,7 +140,7 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
     const auto restoreCursor = qScopeGuard([] { QGuiApplication::restoreOverrideCursor(); });
 
     LitRef<CLitKAssyGroup> group;
-    const CLitKAssyGroup* const known = FindChangedProduct(*m_root, identity);
+    const CLitKAssyGroup* const known = FindChangedProduct(*m_root, *io, identity, path);
     BeginClone();
     if (known)
         group = LitClone(*known);
@@ -149,10 +156,15 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
         return nullptr;
     insertion->Capture();
     insertion->Apply();
-    if (!known) {
+    if (known) {
+        io->SetTakenIn(*group, path);
+    } else {
         group->SetInstance(path, path, true, false);
         group->SetDisplayName(QString()); // for the product to give
-        loader->LoadGroups({group.get()});
+        {
+            const QScopedValueRollback inserted(loader->m_pInserted, group.get());
+            loader->LoadGroups({group.get()});
+        }
         if (!group->HasChildren()) {
             insertion->Undo();
             return nullptr;

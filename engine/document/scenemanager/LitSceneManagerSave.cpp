@@ -6,9 +6,6 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/mesh/LitStatelets.h"
-#include "engine/render/images/LitBufferColor.h"
-#include "engine/render/images/LitImage.h"
-#include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/actor/LitActorOwnLook.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -18,6 +15,7 @@
 #include "engine/storage/io/LitFileProgress.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitPresentState.h"
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/package/LitVRKLoader.h"
@@ -35,13 +33,13 @@
 #include "sgl/nodes/sglTransform.h"
 #include "sgl/state/sglMaterial.h"
 
-#include <QDir>
 #include <QFileInfo>
 #include <QScopedValueRollback>
 #include <QScopeGuard>
 
 #include <compare>
 #include <map>
+#include <set>
 #include <tuple>
 #include <unordered_map>
 
@@ -92,6 +90,11 @@ class IdentGiver {
 public:
     explicit IdentGiver(CLitAObjGlobalServer* server) : m_server(server) {}
 
+    /// Nothing gets it: a part names by it what isn't there.
+    void Reserve(const QString& ident) {
+        if (!ident.isEmpty()) m_owners.try_emplace(ident.toStdString(), LitDrawableList());
+    }
+
     void Visit(sglNode* node, const LitDrawableList& drawables) {
         const CLitUserData* const record = GetRecord(node);
         if (!record) return;
@@ -124,6 +127,9 @@ private:
 /// `withSources` also for geometry that has a file of its own, and stays there as that names it.
 FormerIdents TellApart(CLitAObjGlobalServer* server, const LitActorList& actors, bool withSources) {
     IdentGiver giver(server);
+    for (const CLitActor* actor : actors)
+        if (!actor->GetGeode() && actor->GetSourceFile().isEmpty())
+            giver.Reserve(actor->GetExternalReference());
     for (CLitActor* actor : actors) {
         if (withSources || actor->GetSourceFile().isEmpty())
             giver.Visit(actor->GetGeode(), actor->GetDrawables());
@@ -147,27 +153,11 @@ bool HasLostInstance(CLitAssyGroup& top) {
     });
 }
 
-/// Pictures that were made since the last save, and whose files somebody has taken away, are still
-/// shown.
-void WriteLostPictures(CLitSceneManager& scene, CLitTextureManager& textures) {
-    std::vector<QString> references;
-    scene.CollectFileReferences(references);
-    for (const QString& path : references) {
-        if (!QDir::isAbsolutePath(path) || QFileInfo::exists(path) || !CLitIO::FindWorkFolder(path))
-            continue;
-        LitRef<CLitImage> image = textures.GetImage(path);
-        if (!image) image = textures.GetImage(path, true);
-        if (const LitRef<CLitBufferColor> pixels = image ? image->CreateColorBuffer() : nullptr)
-            pixels->SaveImage(path);
-    }
-}
-
 } // namespace
 
 bool CLitSceneManager::PrepareSave(bool withInstances) {
-    if (CLitIOManager* const io = m_pVornic->GetIOManager()) io->RestoreWorkFolders();
-    if (CLitTextureManager* const textures = m_pVornic->GetTextureManager())
-        WriteLostPictures(*this, *textures);
+    CLitIOManager* const io = m_pVornic->GetIOManager();
+    if (io) io->RestoreFiles();
     // Their look is no part of the document.
     if (CLitKSelectionManager* const selections = m_pVornic->GetSelectionManager())
         selections->ClearGhosts();
@@ -178,20 +168,19 @@ bool CLitSceneManager::PrepareSave(bool withInstances) {
     else if (demand)
         demand->LoadForActors(actors);
 
-    const bool lacksActors =
-        std::ranges::any_of(GetActors(LitActorCategory::LIT_ALL),
-                            [](const CLitActor* actor) { return !actor->IsUpdateEnabled(); });
+    const bool lacksActors = std::ranges::any_of(
+        GetActors(LitActorCategory::LIT_ALL), [withInstances](const CLitActor* actor) {
+            return !actor->IsUpdateEnabled() && (withInstances || !IsInInstance(*actor));
+        });
     const bool lacksInstances =
         withInstances && m_root && (m_root->HasUnloadedContent() || HasLostInstance(*m_root));
-    const CLitIOManager* const io = m_pVornic->GetIOManager();
     const CLitKPropertyManager* const definitions = m_pVornic->GetPropertyManager();
+    const LitLosses losses = io ? io->GetLosses(withInstances) : LitLosses();
     const bool losesValues =
-        definitions && (definitions->m_undefinedValues.m_bInDocument ||
-                        (withInstances && definitions->m_undefinedValues.m_bInInstances));
+        losses.m_bUndefinedValues && !(definitions && definitions->m_bLosesUnasked);
+    const bool areFilesIncomplete = losses.m_bIncomplete || losses.m_bUnknownContent;
     constexpr int incompleteText = 71127;
-    if (!lacksActors && !lacksInstances &&
-        !(io && (io->IsIncomplete() || io->HasUnknownContent())) && !losesValues)
-        return true;
+    if (!lacksActors && !lacksInstances && !areFilesIncomplete && !losesValues) return true;
     return platform::ask({.text = platform::text(incompleteText),
                           .buttons = platform::PromptButtons::YesNo,
                           .onReturn = platform::PromptAnswer::No}) == platform::PromptAnswer::Yes;
@@ -313,8 +302,11 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     CollectFileReferences(files);
     io->FetchResources(files);
     std::vector<LitPackageResource> resources;
+    std::set<QString> found;
     for (const QString& reference : files) {
-        QString file = io->FindResourceFile(reference, LIT_MISSING_WARNING);
+        QString file = LitFindPresentState(*io, reference,
+                                           io->FindResourceFile(reference, LIT_MISSING_WARNING));
+        if (!file.isEmpty()) found.insert(reference);
         // Pictures also come from the folders that people have named for them.
         if (file.isEmpty())
             if (const QString picture = LitFindPicture(*io, reference, LIT_MISSING_IGNORED);
@@ -325,6 +317,11 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     for (const QString& file : extraFiles)
         io->GetFileOrigins().AddChosen(io->FindResourceFile(file));
     if (!io->GetFileOrigins().ConfirmPacking(resources)) return false;
+    // What the user leaves out never becomes the document's own.
+    std::map<QString, QString> own;
+    for (const auto& [reference, file] : resources)
+        if (found.contains(reference)) own[reference] = file;
+    io->AddResources(own, true);
 
     isSaved = !workFolder.isEmpty() && CLitIO::CreateFolder(folder, true);
     if (isSaved && viewports)
@@ -336,12 +333,20 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     context.m_path = package;
     CLitVRKWriter writer;
     writer.SetPassword(password);
+    writer.SetDocument(m_pVornic->GetDocumentPath());
     isSaved = isSaved && WriteGeometry(*this, package, geometry, true,
                                        [&] { return server->Save(xml, context); });
     if (isSaved && viewports && viewports->SaveDocumentPicture(picture)) writer.SetPicture(picture);
     // Only then the disk of the document itself is needed.
     const bool isPrepared = isSaved;
     isSaved = isSaved && writer.Write(package, geometry, xml, resources);
+    if (isSaved) {
+        std::map<QString, QString> copies;
+        for (const auto& [reference, entry] : writer.GetEntries())
+            copies[reference] = folder + u'/' + entry;
+        io->GetPackedFiles().SetWritten(package, copies, own);
+        io->AddKnownPassword(password);
+    }
     if (!isSaved)
         LitReportNotSaved(m_pVornic, package,
                           isPrepared ? CLitIO::GetFolder(package)
@@ -354,8 +359,9 @@ bool CLitSceneManager::SaveCopy(const QString& package) {
     CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
     if (!io) return false;
     const LitRef<CLitVersionHistoryList> history = io->CopyVersionHistory();
+    const QScopedValueRollback answers(io->GetFileOrigins().m_answers);
     // The file of the document keeps the values that nobody defines.
-    const QScopedValueRollback unasked(m_pVornic->GetPropertyManager()->m_undefinedValues, {});
+    const QScopedValueRollback unasked(m_pVornic->GetPropertyManager()->m_bLosesUnasked, true);
     const bool isSaved = SavePackage(m_pVornic->GetDocumentPath(), package, QString());
     io->SetVersionHistory(history);
     return isSaved;

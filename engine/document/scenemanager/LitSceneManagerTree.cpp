@@ -1,3 +1,4 @@
+#include "engine/animation/LitTrack.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneActors.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -7,10 +8,12 @@
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitStyleSheets.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -29,6 +32,15 @@ void ForEachGroup(CLitKAssyGroup* top, Function function) {
     top->CollectNodes(nodes);
     for (CLitAssyNode* node : nodes)
         if (CLitKAssyGroup* group = node->AsKGroup()) function(group);
+}
+
+/// Files that the animation of the document itself names, not that of a scenario in another file.
+void CollectFilesOfOwnKeys(const CLitModifiable& object, std::set<QString>& files) {
+    for (const auto& [id, track] : object.GetTracks())
+        if (const CLitKeyMap* const keys =
+                track->GetOrigin() || !track->GetModifier() ? nullptr : track->GetKeyMap())
+            for (const auto& [time, key] : keys->GetKeys())
+                object.CollectFileReference(files, key->GetValue());
 }
 
 /// The assembly in which the annotation's first anchored object stands.
@@ -77,21 +89,37 @@ void CLitSceneManager::CollectObjectSet(std::set<CLitModifiable*>& set) {
     set.insert(objects.begin(), objects.end());
 }
 
-void CLitSceneManager::CollectFileReferences(std::vector<QString>& paths) {
+void CLitSceneManager::CollectFileReferences(std::vector<QString>& paths, bool withInstances) {
     std::set<QString> files;
-    std::vector<CLitModifiable*> objects;
-    CollectObjectList(objects);
-    if (auto* const compass = dynamic_cast<CLitModifiable*>(GetCompassObject()))
-        objects.push_back(compass);
-    for (const CLitModifiable* object : objects)
-        object->CollectFileReferences(files);
+    std::vector<CLitAssyNode*> nodes;
+    if (m_root) m_root->CollectNodes(nodes);
+    // Brought by other documents: what stands in the tree, and the names of what stands beside it.
+    std::set<const CLitAssyNode*> brought;
+    QSet<QString> names;
+    for (CLitAssyNode* const node : nodes) {
+        if (const CLitAssyGroup* const group = withInstances ? nullptr : node->AsGroup())
+            names += group->GetInstanceContent();
+        const CLitAssyGroup* const above = withInstances ? nullptr : node->GetParent();
+        if (above && (brought.contains(above) || !above->GetInstanceOfPath().isEmpty())) {
+            brought.insert(node);
+            CollectFilesOfOwnKeys(*node, files);
+        } else {
+            node->CollectFileReferences(files);
+        }
+    }
+    if (const auto* const compass = dynamic_cast<CLitModifiable*>(GetCompassObject()))
+        compass->CollectFileReferences(files);
     CLitObject* const server = m_pVornic ? m_pVornic->GetObject<CLitAObjGlobalServer>() : nullptr;
     if (const auto* known = dynamic_cast<CLitObjGlobalServer*>(server))
         for (const auto& [identifier, object] : known->GetRegistry().GetSorted())
-            object->CollectFileReferences(files);
+            if (!names.contains(identifier)) object->CollectFileReferences(files);
     if (const CLitViewportManager* const viewports =
-            m_pVornic ? m_pVornic->GetViewportManager() : nullptr)
+            m_pVornic ? m_pVornic->GetViewportManager() : nullptr) {
         viewports->CollectFileReferences(files);
+        for (std::int32_t kind = CLitView::LIT_VIEW; kind <= CLitView::LIT_CAD_PMI_VIEW; ++kind)
+            for (const LitRef<CLitView>& view : viewports->GetViews(kind))
+                if (!names.contains(view->GetName())) view->CollectFileReferences(files);
+    }
     CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
     if (io && !io->m_record.m_signature.m_picturePath.isEmpty())
         files.insert(io->m_record.m_signature.m_picturePath);
@@ -110,6 +138,7 @@ void CLitSceneManager::CollectFileReferences(std::vector<QString>& paths) {
 
 CLitAssyNode* CLitSceneManager::FindNodeByPath(const QString& path) const {
     if (!m_root || path.isEmpty() || path == m_root->GetName()) return m_root.get();
+    if (CLitAssyNode* const named = m_root->FindByPath(path)) return named;
     CLitAssyNode* node = m_root.get();
     for (const QStringView name : QStringView(path).split(u'.', Qt::SkipEmptyParts)) {
         CLitAssyGroup* const group = node->AsGroup();
@@ -167,6 +196,24 @@ static void TakeLookOfGeometry(CLitActor& actor, const CLitPropertySet& former) 
                 modifier->Apply(former.FindProperty(id));
 }
 
+// What documents know of a shape goes with it, also that nobody knows it.
+static void SwapQuantitiesOfGeometry(CLitActor& a, CLitActor& b) {
+    static const std::array s_ids = [] {
+        CLitPropIDServer& ids = CLitPropIDServer::Instance();
+        return std::array{ids.GetID(u"Actor.Prop.Area"), ids.GetID(u"Actor.Prop.Volume"),
+                          ids.GetID(u"Actor.InertiaAxes"), ids.GetID(u"Actor.ChordalError")};
+    }();
+    for (const std::int32_t id : s_ids) {
+        const LitRef<CLitIModifier> modifierA = a.FindModifier(id, true);
+        const LitRef<CLitIModifier> modifierB = b.FindModifier(id, true);
+        if (!modifierA || !modifierB) continue;
+        modifierA->Apply(modifierB->GetProperty());
+        modifierB->Apply(modifierA->GetProperty());
+        a.AddNeutralProperty(id);
+        b.AddNeutralProperty(id);
+    }
+}
+
 bool CLitSceneManager::SwapMeshGeometry(CLitActor* a, CLitActor* b) {
     auto* const geodeA = a ? dynamic_cast<sglGeode*>(a->GetGeode()) : nullptr;
     auto* const geodeB = b ? dynamic_cast<sglGeode*>(b->GetGeode()) : nullptr;
@@ -193,6 +240,7 @@ bool CLitSceneManager::SwapMeshGeometry(CLitActor* a, CLitActor* b) {
         actor.InvalidateBound();
         actor.SetDirty(LIT_NODE_LOCATION | LIT_NODE_APPEARANCE);
     };
+    SwapQuantitiesOfGeometry(*a, *b);
     replace(*a, *geodeA, geometryA, geometryB);
     replace(*b, *geodeB, geometryB, geometryA);
     return true;

@@ -1,4 +1,6 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/scenario/LitScenarioManager.h"
+#include "engine/commands/edit/LitRestAsLeft.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitIBOM.h"
 #include "engine/document/core/LitProjectPropSet.h"
@@ -134,6 +136,8 @@ std::unique_ptr<CLitDBRoot> CLitSceneManager::OpenFileByType(LitModelLoad& load)
     if (demand && load.m_bAsDocument) demand->ForgetFailures();
     std::unique_ptr<CLitDBRoot> result = reader ? reader(*this, load) : nullptr;
     if (demand && load.m_pParent) demand->NoteRead(path, result != nullptr);
+    CLitScenarioManager* const scenarios = m_pVornic ? m_pVornic->GetScenarioManager() : nullptr;
+    if (scenarios && load.m_pParent) scenarios->NoteProduct(*load.m_pParent);
     if (load.m_bAsDocument) CLitProjectSet::Pending() = nullptr;
     return result;
 }
@@ -191,6 +195,7 @@ void CLitSceneManager::LoadAndShow(Update& update) {
     LitSetUpDocument(*m_pVornic);
     LoadQueuedModels(update);
     TakeIn(update.m_branches, update.m_actors);
+    LitRestAsLeft(update.m_actors);
     if (m_pVornic->GetProjectOptions().GetLoadVisibleActorsOnly()) LoadShownActors(update.m_actors);
     FileOwnActors();
     UpdateChangedScene();
@@ -199,6 +204,7 @@ void CLitSceneManager::LoadAndShow(Update& update) {
     if (viewports) viewports->RefreshRenderers();
     if (update.m_bLoaded) {
         const bool isNew = update.m_bDocument || !m_bDocumentShown;
+        m_bAwaitsParts |= update.m_bDocument && m_root && m_root->HasChildren();
         ShowDocument();
         CLitCommandManager* const commands = m_pVornic->GetCommandManager();
         // A document just opened has nothing to undo; one that others join has more to save.
@@ -234,12 +240,22 @@ void CLitSceneManager::NotifyLoaded(bool selectionGroups, std::optional<LitLoadC
 
 void CLitSceneManager::LoadQueuedModels(Update& update) {
     const bool wasEmpty = m_root && !m_root->HasChildren();
+    CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
+    CLitCameraActor* const camera =
+        m_bDocumentShown && viewports ? viewports->GetCameraActor() : nullptr;
     if (!m_queue.empty()) platform::makeRoom();
     for (const LitModelAttributes& model : std::exchange(m_queue, {})) {
         LitModelLoad load;
         load.m_model = model;
         load.m_bAsDocument = wasEmpty && !update.m_bLoaded;
-        if (!OpenFileByType(load)) continue;
+        // How a template is seen says nothing of the parts that come into it.
+        const LitRef<CLitPropertySet> formerView(
+            load.m_bAsDocument && camera ? camera->GetNeutralSet() : nullptr);
+        if (formerView) camera->SetNeutralSet(nullptr);
+        if (!OpenFileByType(load)) {
+            if (formerView) camera->SetNeutralSet(formerView);
+            continue;
+        }
         update.m_bLoaded = true;
         update.m_bDocument |= load.m_bAsDocument;
         update.m_bSelectionGroups |= load.m_bSelectionGroups;

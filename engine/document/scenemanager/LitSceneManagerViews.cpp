@@ -121,14 +121,16 @@ void CLitSceneManager::ShowDocument() {
         m_bAwaitsParts |= !m_bDocumentShown; // and a viewport
         return;
     }
-    // What comes into an open document leaves the view alone.
-    if (std::exchange(m_bDocumentShown, true)) return;
+    // What comes into an open document leaves the view alone, unless that has seen nothing yet.
+    const bool wasShown = std::exchange(m_bDocumentShown, true);
+    if (wasShown && !m_bAwaitsParts) return;
     for (const auto& viewport : viewports->GetViewports())
         viewport->HurryNextPicture();
 
     m_bAwaitsParts = !HasOwnView(viewports->GetCameraActor()->GetNeutralSet());
     if (!m_bAwaitsParts) LookThrough(*navigator, *viewports->GetCameraActor());
     ShowFirstParts();
+    if (wasShown) return;
 
     // The animation is there before a view hides it.
     const CLitView* const view =

@@ -1,9 +1,12 @@
 #include "engine/geometry/math/LitCurve.h"
 
+#include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include <GL/gl.h>
 
+#include "engine/geometry/math/LitAxis.h"
 #include "Fennix/property/LitCmp.h"
 
 namespace {
@@ -29,6 +32,38 @@ void CLitCurve::Render(bool full) const {
     glPopMatrix();
 }
 
+void CLitCurve::RenderAxis() const {
+    m_frFrame->PushGLMatrix();
+    DrawAxis();
+    glPopMatrix();
+}
+
+sglVec3f CLitCurve::FindNearestPoint(const CLitAxis& ray) const {
+    const CLitAxis local = m_frFrame->AxisToLocal(ray);
+    const std::vector<sglVec3f> corners = ListCorners();
+    sglVec3f nearest;
+    double least = std::numeric_limits<double>::max();
+    for (std::size_t i = 0; i + 1 < corners.size(); ++i) {
+        const sglVec3f way = corners[i + 1] - corners[i];
+        const CLitAxis segment(corners[i], way);
+        sglVec3f point = corners[i];
+        segment.Distance(local, &point);
+        const float along = (point - corners[i]).dot(segment.GetDirection());
+        point = corners[i] + segment.GetDirection() * std::clamp(along, 0.0f, way.length());
+        const double distance = local.SquaredDistanceTo(point);
+        if (distance >= least) continue;
+        least = distance;
+        nearest = point;
+    }
+    return m_frFrame->PointToGlobal(nearest);
+}
+
+sglVec3f CLitCurve::FindForemostPoint(const CLitAxis& ray) const {
+    const sglVec3f way = m_frFrame->AxisToLocal(ray).GetDirection();
+    return m_frFrame->PointToGlobal(
+        std::ranges::min(ListCorners(), {}, [&way](const sglVec3f& p) { return p.dot(way); }));
+}
+
 CLitBBox CLitCurve::GetBound() const {
     CLitBBox box = GetLocalBound();
     box.Transform(m_frFrame->GetMatrix());
@@ -47,16 +82,26 @@ void CLitArc::SetFull() {
     m_dAngle = kCircle;
 }
 
-void CLitArc::DrawLocal(bool full) const {
+std::vector<sglVec3f> CLitArc::ListCorners(double sweep) const {
     constexpr int SEGMENTS = 128;
-    const double sweep = full ? kCircle : m_dAngle;
-    glBegin(GL_LINE_STRIP);
+    std::vector<sglVec3f> corners;
     for (int i = 0; i <= SEGMENTS; ++i) {
         const double angle = i * sweep / SEGMENTS;
-        glVertex3f(float(m_dRadius * std::cos(angle)), float(m_dRadius * std::sin(angle)), 0);
+        corners.push_back(
+            {float(m_dRadius * std::cos(angle)), float(m_dRadius * std::sin(angle)), 0});
     }
-    glEnd();
+    return corners;
+}
 
+void CLitArc::DrawLocal(bool full) const {
+    glBegin(GL_LINE_STRIP);
+    for (const sglVec3f& corner : ListCorners(full ? kCircle : m_dAngle))
+        glVertex3fv(corner.data());
+    glEnd();
+    if (full) DrawAxis();
+}
+
+void CLitArc::DrawAxis() const {
     const float radius = float(m_dRadius);
     glPushAttrib(GL_LINE_BIT);
     glLineWidth(1);

@@ -1,10 +1,13 @@
 #pragma once
 
 #include <numbers>
+#include <vector>
 
 #include "engine/geometry/math/LitBBox.h"
 #include "engine/geometry/math/LitFrame.h"
 #include "Fennix/object/LitRef.h"
+
+class CLitAxis;
 
 /// A small curve that a frame places, drawn in the current colour.
 class CLitCurve : public CLitObject {
@@ -14,20 +17,28 @@ public:
 
     CLitCurve* Clone() const override = 0;
 
-    /// With `full` an arc shows its whole circle.
+    /// With `full` an arc shows its whole circle and its axis.
     void Render(bool full) const;
+    /// That of an arc, one radius to each side; a line has none.
+    void RenderAxis() const;
     CLitBBox GetBound() const;
+    /// Of the curve to a ray, both where the frame stands.
+    sglVec3f FindNearestPoint(const CLitAxis& ray) const;
+    /// Of the curve, as seen along a ray.
+    sglVec3f FindForemostPoint(const CLitAxis& ray) const;
 
 protected:
     virtual void DrawLocal(bool full) const = 0;
+    virtual void DrawAxis() const {}
+    /// In the frame.
+    virtual std::vector<sglVec3f> ListCorners() const = 0;
     virtual CLitBBox GetLocalBound() const = 0;
 
 private:
     LitValue<CLitFrame> m_frFrame;
 };
 
-/// Arc around the frame's z axis, from its x axis towards its y axis, drawn with that axis. A full
-/// circle when new.
+/// Arc around the frame's z axis, from its x axis towards its y axis. A full circle when new.
 class CLitArc : public CLitCurve {
 public:
     CLitArc* Clone() const override { return new CLitArc(*this); }
@@ -44,9 +55,13 @@ public:
 
 protected:
     void DrawLocal(bool full) const override;
+    void DrawAxis() const override;
+    std::vector<sglVec3f> ListCorners() const override { return ListCorners(m_dAngle); }
     CLitBBox GetLocalBound() const override;
 
 private:
+    std::vector<sglVec3f> ListCorners(double sweep) const;
+
     bool m_bFull = true;
     double m_dRadius = 0;
     double m_dAngle = std::numbers::pi_v<float> * 2;
@@ -63,6 +78,7 @@ public:
 
 protected:
     void DrawLocal(bool full) const override;
+    std::vector<sglVec3f> ListCorners() const override { return {{}, {float(m_dLength), 0, 0}}; }
     CLitBBox GetLocalBound() const override;
 
 private:

@@ -144,7 +144,9 @@ void takeVertexNormal(const sglGeoSet& geoSet, const Vertices& vertices, const C
     };
     const double tolerance = CLitCmp<float>::Default().GetTolerance();
     const sglVec3f first = normal(0);
-    if (!first.equals(normal(1), tolerance) || !first.equals(normal(2), tolerance)) return;
+    if (first == sglVec3f() || !first.equals(normal(1), tolerance) ||
+        !first.equals(normal(2), tolerance))
+        return;
     result.m_vNormal = axis.GetDirection().dot(first) > 0 ? -first : first;
 }
 
@@ -248,11 +250,19 @@ bool intersectPoints(const sglGeoSet& geoSet, const sglVec3f& reference,
 } // namespace
 
 void CLitIntersectResult::Transform(const sglMatrixf& matrix) {
+    const bool hasFacet = normalOf(m_vTriangle) != sglVec3d();
     for (sglVec3f* point :
          {&m_vNearestVertex, &m_vSurfacePoint, &m_vTriangle[0], &m_vTriangle[1], &m_vTriangle[2]})
         *point = CLitFrame::TransformPoint(matrix, *point);
-    if (CLitFrame::IsMirrored(matrix)) std::swap(m_vTriangle[1], m_vTriangle[2]);
-    m_vNormal = sglVec3f(normalOf(m_vTriangle));
+    const bool isMirrored = CLitFrame::IsMirrored(matrix);
+    if (isMirrored) std::swap(m_vTriangle[1], m_vTriangle[2]);
+    // Not from the new corners: far from the origin, they are too coarse for a small facet.
+    const sglVec3f across =
+        m_vNormal.cross(std::fabs(m_vNormal.x) < 0.5f ? sglVec3f(1, 0, 0) : sglVec3f(0, 1, 0));
+    const sglVec3d first(CLitFrame::TransformVector(matrix, across));
+    const sglVec3d second(CLitFrame::TransformVector(matrix, m_vNormal.cross(across)));
+    const sglVec3d normal = first.cross(second).normalized();
+    m_vNormal = hasFacet ? sglVec3f(isMirrored ? -normal : normal) : sglVec3f();
 }
 
 void CLitIntersect::IntersectGeode(const sglGeode& geode, const CLitAxis& axis,

@@ -14,7 +14,7 @@ class sglGeoSet;
 struct CLitIntersectResult {
     static constexpr float NOTHING = 1e12f;
 
-    /// Takes the result from an actor's space to another; the normal follows from the triangle.
+    /// Takes the result from an actor's space to another.
     void Transform(const sglMatrixf& matrix);
 
     /// The vertex of what was hit that lies nearest to the axis; among lines and points, nearest to

@@ -9,7 +9,9 @@
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCmdComposite.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdFade.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -26,6 +28,7 @@
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitSaveContext.h"
+#include "engine/storage/package/LitLinkedPackages.h"
 #include "engine/storage/readers/LitDocumentVersion.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/forms/LitXml.h"
@@ -43,6 +46,8 @@
 #include <QSet>
 
 #include <algorithm>
+#include <functional>
+#include <iterator>
 #include <limits>
 #include <numbers>
 #include <set>
@@ -178,7 +183,7 @@ void WriteMeantFiles(const CLitActor& actor, const platform::XmlElement& list) {
     std::set<QString> references;
     actor.CollectFileReferences(references);
     for (const QString& reference : references) {
-        const QString file = io->FindResourceFile(reference);
+        const QString file = LitMakeWhole(io->FindResourceFile(reference));
         if (file.isEmpty() || (file == reference && !LitIsPassingFile(file))) continue;
         const platform::XmlElement element = XmlAppendElement(list, "File");
         XmlSetAttribute(element, "Name", reference);
@@ -205,6 +210,7 @@ bool IsPasteableClass(const QString& className) {
                                        u"CLitQuotationAngle",
                                        u"CLitQuotationLinear",
                                        u"CLitQuotationPipeLength",
+                                       u"CLitQuotationPipeLengthMultiplePoints",
                                        u"CLitQuotationArc",
                                        u"CLitQuotationRadius",
                                        u"CLitQuotationBetweenPlanes",
@@ -367,7 +373,7 @@ void LitPastedObjects::Insert(int number) {
     const LitUntrackedChange untracked(m_core.GetKeyframer(), false);
     m_core.GetObjGlobalServer()->ResolveObjects(m_context);
     const platform::XmlElement quotes = m_document.documentElement().child(CLIPBOARD_QUOTES);
-    std::vector<CLitText*> lostTexts;
+    std::vector<CLitText*> lostTexts, labels;
     // They have at rest what they were read with.
     std::set<CLitActor*> unchanged;
     for (const Pasted& pasted : m_objects) {
@@ -381,16 +387,25 @@ void LitPastedObjects::Insert(int number) {
                                !text->GetAnchorPart();
         if (lacksPart) KeepShownText(*text, pasted.m_shownText);
         const bool keepsText = lacksPart || (isLabel && KeepLostQuotes(*text, quotes));
-        if (text && lostAnchors && !PointsAtAnything(*text))
-            lostTexts.push_back(text);
-        else if (isLabel && !panel && !keepsText)
-            unchanged.insert(&actor);
+        const bool isLost = text && lostAnchors && !PointsAtAnything(*text);
+        if (isLost) lostTexts.push_back(text);
+        if (isLabel && !isLost) labels.push_back(text);
+        if (isLabel && !isLost && !panel && !keepsText) unchanged.insert(&actor);
         if (auto* const curve = dynamic_cast<CLitActorCurvePolyline*>(&actor);
             curve && !curve->IsPath())
             TakeOverPoints(*curve);
         if (panel) ShiftPanel(*panel, number);
     }
     PlaceAroundCenter(lostTexts);
+    const auto isInSight = [this](CLitText* text) { return IsInSight(*text); };
+    std::vector<CLitText*> placed;
+    std::ranges::copy_if(labels, std::back_inserter(placed), std::not_fn(isInSight));
+    placed.insert(placed.end(), lostTexts.begin(), lostTexts.end());
+    PlaceLabels(placed);
+    // The layout leaves out those whose parts lie outside the window. They stay beside these,
+    // unless nothing would be seen of what was pasted.
+    labels.insert(labels.end(), lostTexts.begin(), lostTexts.end());
+    if (!labels.empty() && std::ranges::none_of(labels, isInSight)) MoveIntoWindow(*labels.front());
 
     LitValue<CLitSelection> selection;
     for (CLitActor* const actor : actors) {
@@ -399,6 +414,12 @@ void LitPastedObjects::Insert(int number) {
         else
             actor->CaptureNeutralSet();
         selection->Add(actor);
+    }
+    // Like all that is made later in the animation, they appear there.
+    if (m_core.GetKeyframer()->GetTime() >= 1) {
+        const auto fade = LitMake<CLitCmdComposite>();
+        AppendFadeIn(*fade, m_core, actors, false);
+        fade->Apply();
     }
     if (!m_core.GetSelectionManager()->IsSelectionLocked())
         m_core.GetSelectionManager()->SetSelection(*selection);
@@ -418,7 +439,7 @@ bool LitPastedObjects::FreeLostAnchors(const Pasted& pasted) {
     return any;
 }
 
-// Labels of parts that aren't here might lie anywhere: they are brought into sight.
+// The points of texts whose parts aren't here might lie anywhere: they are brought into sight.
 void LitPastedObjects::PlaceAroundCenter(const std::vector<CLitText*>& texts) const {
     const std::optional<LitViewProjection> projection = LitViewProjection::Of(&m_viewport);
     if (texts.empty() || !projection) return;
@@ -443,8 +464,23 @@ void LitPastedObjects::PlaceAroundCenter(const std::vector<CLitText*>& texts) co
         SetFreeAnchor(*text, *anchor, frame);
         angle += 2 * std::numbers::pi_v<float> / float(anchors.size());
     }
+}
 
-    // The automatic layout finds places for the labels, which they keep under their own alignment.
+// A label keeps its distance from its part, and a nearer view may not reach as far.
+bool LitPastedObjects::IsInSight(CLitText& text) const {
+    const std::optional<LitViewProjection> projection = LitViewProjection::Of(&m_viewport);
+    // Those on the sheet and those with an automatic layout have their places in every view.
+    if (!projection || !text.GetDrawText() || text.Is2dOverlay() || text.IsPlacedAsCallout())
+        return true;
+    text.UpdateForView(*projection);
+    const auto label = text.GetDrawText()->LayOutInWindow(&m_viewport);
+    return label && QRectF({}, m_viewport.GetSize()).contains(label->ToWindow(label->GetBox()));
+}
+
+// The automatic layout finds the places, which the labels keep under their own alignment.
+void LitPastedObjects::PlaceLabels(const std::vector<CLitText*>& texts) const {
+    const std::optional<LitViewProjection> projection = LitViewProjection::Of(&m_viewport);
+    if (texts.empty() || !projection) return;
     std::vector<std::int32_t> alignments;
     for (CLitText* const text : texts) {
         alignments.push_back(text->GetCalloutAlignment());
@@ -457,4 +493,29 @@ void LitPastedObjects::PlaceAroundCenter(const std::vector<CLitText*>& texts) co
         texts[i]->UpdateForView(*projection);
         texts[i]->SetCalloutAlignment(alignments[i]);
     }
+}
+
+// By the shortest way.
+void LitPastedObjects::MoveIntoWindow(CLitText& text) const {
+    const LitViewProjection projection = LitViewProjection::Of(&m_viewport).value();
+    CLitDrawText& label = *text.GetDrawText();
+    const auto place = [&](const sglVec3f& point) {
+        text.SetPosition(text.GetWorldFrame().PointToLocal(point));
+        text.SetCalloutPosition(label.ProjectToPaper(projection));
+    };
+    constexpr qreal BORDER = 4; // pixels
+    const QRectF window =
+        QRectF({}, m_viewport.GetSize()).adjusted(BORDER, BORDER, -BORDER, -BORDER);
+    sglVec3f point = text.GetWorldFrame().PointToGlobal(label.GetTextPosition());
+    if (!projection.IsInFront(point)) {
+        m_viewport.ReadPointAtPixel(window.center().toPoint(), point);
+        place(point);
+    }
+    const auto layout = label.LayOutInWindow(&m_viewport);
+    if (!layout) return;
+    const QRectF box = layout->ToWindow(layout->GetBox());
+    const qreal x = std::max(std::min(box.x(), window.right() - box.width()), window.x());
+    const qreal y = std::max(std::min(box.y(), window.bottom() - box.height()), window.y());
+    const sglVec2f way{float(x - box.x()), float(y - box.y())};
+    place(projection.Unproject(projection.Project(point) + way, point));
 }

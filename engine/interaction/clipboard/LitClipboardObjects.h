@@ -55,6 +55,10 @@ private:
     /// Anchors whose owners this document lacks stay where they were. False when there are none.
     static bool FreeLostAnchors(const Pasted& pasted);
     void PlaceAroundCenter(const std::vector<CLitText*>& texts) const;
+    /// The whole label lies in the window.
+    bool IsInSight(CLitText& text) const;
+    void PlaceLabels(const std::vector<CLitText*>& texts) const;
+    void MoveIntoWindow(CLitText& text) const;
 
     CLitViewport& m_viewport;
     CLitVornic& m_core;

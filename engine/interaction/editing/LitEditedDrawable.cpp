@@ -1,7 +1,7 @@
 #include "engine/interaction/editing/LitEditedDrawable.h"
 
 #include "engine/annotations/labels/LitDrawText.h"
-#include "engine/annotations/labels/LitTextBlock.h"
+#include "engine/annotations/labels/LitVectorText.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/paper/text/LitDraw2dWidgetText.h"
 #include "engine/paper/widgets/Lit2dWidgetPanel.h"
@@ -31,8 +31,10 @@ std::optional<LitEditedDrawable> PlaceOnLabel(CLitDrawText& label, const CLitVie
     layout.m_fLineHeight = extent.m_fLineHeight;
     layout.m_origin =
         lastLine + QPointF(0, (LINE_DESCENT - float(extent.m_nLines - 1)) * extent.m_fLineHeight);
-    layout.m_measure = [&](const QString& line) { return label.MeasureText(line, viewport); };
-    return LitEditedDrawable{&label, layout, place->ToWindow(place->GetBox())};
+    layout.m_findStretches = [&](const QString& line, int from, int to) {
+        return label.FindStretches(line, from, to, viewport);
+    };
+    return LitEditedDrawable{layout, place->ToWindow(place->GetBox())};
 }
 
 LitEditedDrawable PlaceOnPanel(CLitDraw2dWidgetTextPaperSpace& panel,
@@ -46,10 +48,11 @@ LitEditedDrawable PlaceOnPanel(CLitDraw2dWidgetTextPaperSpace& panel,
                        panel.GetLineStart(viewport, 0).y() + LINE_DESCENT * height};
     layout.m_nAlignment = panel.m_nAlignment;
     layout.m_fBlockWidth = float(box.width()) - 2 * margin;
-    layout.m_measure = [&panel, height](const QString& line) {
-        return LitTextBlock::MeasureLine(line, panel.GetFont()) * height;
+    layout.m_findStretches = [&panel, height](const QString& line, int from, int to) {
+        return CLitVectorFontServer::FindStretches(line, from, to, panel.GetFont(),
+                                                   CLitVectorText::GetEmSize(height));
     };
-    return {&panel, layout, box};
+    return {layout, box};
 }
 
 } // namespace

@@ -5,7 +5,6 @@
 #include <optional>
 
 class CLitActor;
-class CLitDrawComponent;
 class CLitViewport;
 
 /// Where a label or a text panel shows its text in a viewport. Valid until either changes.
@@ -16,8 +15,6 @@ struct LitEditedDrawable {
     static std::optional<LitEditedDrawable> PlaceTextEditor(const CLitActor& actor,
                                                             const CLitViewport& viewport);
 
-    /// Never null.
-    CLitDrawComponent* m_pDrawable;
     LitEditLayout m_layout;
     /// The text with its margins, in device pixels.
     QRectF m_box;

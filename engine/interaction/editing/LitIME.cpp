@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -19,6 +20,19 @@ int FindLineStart(const QString& text, int position) {
 int FindLineEnd(const QString& text, int position) {
     const qsizetype end = text.indexOf(u'\n', position);
     return int(end < 0 ? text.size() : end);
+}
+
+QString GetLineAt(const QString& text, int position) {
+    const int start = FindLineStart(text, position);
+    return text.mid(start, FindLineEnd(text, start) - start);
+}
+
+/// The nearest boundary between characters before or behind the position.
+int FindBoundary(const QString& text, int position, bool forward) {
+    QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, text);
+    finder.setPosition(position);
+    const qsizetype next = forward ? finder.toNextBoundary() : finder.toPreviousBoundary();
+    return next < 0 ? position : int(next);
 }
 
 /// The position itself, or the start of the character that it would split.
@@ -50,13 +64,6 @@ QString CLitIME::GetShownText() const { return QString(m_text).insert(m_nCaret, 
 
 QString CLitIME::GetSelectedText() const {
     return m_text.mid(GetSelectionStart(), std::abs(m_nCaret - m_nAnchor));
-}
-
-int CLitIME::Step(int position, bool forward) const {
-    QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, m_text);
-    finder.setPosition(position);
-    const qsizetype next = forward ? finder.toNextBoundary() : finder.toPreviousBoundary();
-    return next < 0 ? position : int(next);
 }
 
 void CLitIME::MoveCaret(int position, bool keepAnchor) {
@@ -131,7 +138,8 @@ void CLitIME::OnKeyDown(int key, Qt::KeyboardModifiers keys) {
     case Qt::Key_Tab:
         return control ? void() : Insert("\t");
     case Qt::Key_Backspace:
-        return HasSelection() ? RemoveSelection() : Remove(Step(m_nCaret, false), m_nCaret);
+        return HasSelection() ? RemoveSelection()
+                              : Remove(FindBoundary(m_text, m_nCaret, false), m_nCaret);
     case Qt::Key_PageUp:
         return MoveCaret(0, false);
     case Qt::Key_PageDown:
@@ -141,8 +149,12 @@ void CLitIME::OnKeyDown(int key, Qt::KeyboardModifiers keys) {
     case Qt::Key_End:
         return MoveCaret(FindLineEnd(m_text, m_nCaret), shift);
     case Qt::Key_Left:
-    case Qt::Key_Right:
-        return MoveCaret(Step(m_nCaret, key == Qt::Key_Right), shift);
+    case Qt::Key_Right: {
+        // The way the key points, in a line of any direction.
+        const bool isBackwards = CLitVectorFontServer::IsRightToLeft(GetLineAt(m_text, m_nCaret));
+        return MoveCaret(FindBoundary(m_text, m_nCaret, (key == Qt::Key_Right) != isBackwards),
+                         shift);
+    }
     case Qt::Key_Up:
     case Qt::Key_Down:
         return MoveCaret(GetLineNeighbour(key == Qt::Key_Down), shift);
@@ -150,7 +162,7 @@ void CLitIME::OnKeyDown(int key, Qt::KeyboardModifiers keys) {
         if (shift) OnCommand(LitEditCommand::LIT_PASTE);
         return;
     case Qt::Key_Delete:
-        if (!HasSelection()) return Remove(m_nCaret, Step(m_nCaret, true));
+        if (!HasSelection()) return Remove(m_nCaret, FindBoundary(m_text, m_nCaret, true));
         return shift ? OnCommand(LitEditCommand::LIT_CUT) : RemoveSelection();
     }
 }
@@ -172,19 +184,27 @@ void CLitIME::SetCaretFromPoint(const QPoint& pixel) {
         if (start > m_text.size()) return MoveCaret(int(m_text.size()), true);
     }
 
-    // Widths grow with the position, so that the nearest one can be found by halving.
-    std::vector<int> places{start};
-    QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, m_text);
-    finder.setPosition(start);
-    for (const int end = FindLineEnd(m_text, start); places.back() < end;)
-        places.push_back(int(finder.toNextBoundary()));
-    if (places.back() > FindLineEnd(m_text, start)) places.pop_back();
-    const auto getX = [this](int place) { return GetCaretPoint(place).x(); };
-    auto next = std::ranges::lower_bound(places, double(pixel.x()), {}, getX);
-    if (next == places.end() ||
-        (next != places.begin() && getX(next[-1]) + getX(*next) > 2.0 * pixel.x()))
-        --next;
-    MoveCaret(*next, true);
+    const QString line = GetLineAt(m_text, start);
+    const double x = pixel.x() - GetLineLeft(line);
+    const auto getDistance = [&](int from, int to) {
+        double least = std::numeric_limits<double>::max();
+        for (const LitTextStretch& stretch : m_layout.m_findStretches(line, from, to))
+            least = std::min(least, std::max({stretch.m_fLeft - x, x - stretch.m_fRight, 0.0}));
+        return least;
+    };
+    std::vector<int> places;
+    QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, line);
+    for (qsizetype place = 0; place >= 0; place = finder.toNextBoundary())
+        places.push_back(int(place));
+    // The nearest character is in the nearer half, whatever way the line is read.
+    auto first = places.begin(), last = places.end() - 1;
+    while (last - first > 1) {
+        const auto middle = first + (last - first) / 2;
+        (getDistance(*first, *middle) <= getDistance(*middle, *last) ? last : first) = middle;
+    }
+    for (const LitTextStretch& letter : m_layout.m_findStretches(line, *first, *last))
+        if (std::abs(letter.GetStart() - x) > std::abs(letter.GetEnd() - x)) first = last;
+    MoveCaret(start + *first, true);
 }
 
 // Commands
@@ -273,18 +293,46 @@ void CLitIME::CompleteComposition() {
 
 // Layout
 
-int CLitIME::GetTextWidth(const QString& line) const { return qRound(m_layout.m_measure(line)); }
+double CLitIME::GetLineLeft(const QString& line) const {
+    const double left = m_layout.m_origin.x();
+    if (m_layout.m_nAlignment == 0) return left;
+    float width = 0;
+    for (const LitTextStretch& stretch : m_layout.m_findStretches(line, 0, int(line.size())))
+        width = std::max(width, stretch.m_fRight);
+    return left + (m_layout.m_fBlockWidth - width) * (m_layout.m_nAlignment == 1 ? 0.5 : 1);
+}
 
 QPointF CLitIME::GetCaretPoint(int position) const {
-    const QString text = GetShownText();
-    const int start = FindLineStart(text, position);
-    float x = m_layout.m_measure(text.mid(start, position - start));
-    if (m_layout.m_nAlignment != 0) {
-        const float width = m_layout.m_measure(text.mid(start, FindLineEnd(text, start) - start));
-        x += (m_layout.m_fBlockWidth - width) * (m_layout.m_nAlignment == 1 ? 0.5f : 1);
+    const QString text = GetShownText(), line = GetLineAt(text, position);
+    const int start = FindLineStart(text, position), before = position - start;
+    // Where words of both directions meet, the caret stands by the letter that it touches: behind
+    // the one that was typed last, or before the first one of a word.
+    const bool isBehind = before > 0 && (before == line.size() || !line[before - 1].isSpace());
+    const int other = FindBoundary(line, before, !isBehind);
+    const auto letter =
+        m_layout.m_findStretches(line, std::min(before, other), std::max(before, other));
+    double x = GetLineLeft(line);
+    if (!letter.empty()) x += isBehind ? letter.back().GetEnd() : letter.front().GetStart();
+    const auto above = double(QStringView(text).left(start).count(u'\n'));
+    return {x, m_layout.m_origin.y() + above * m_layout.m_fLineHeight};
+}
+
+std::vector<QRectF> CLitIME::FindBoxes(int from, int to) const {
+    std::vector<QRectF> boxes;
+    const double height = m_layout.m_fLineHeight;
+    double top = m_layout.m_origin.y() - height;
+    for (const QString& line : GetShownText().split(u'\n')) {
+        const int size = int(line.size());
+        const int first = std::clamp(from, 0, size), last = std::clamp(to, 0, size);
+        if (first < last)
+            for (const LitTextStretch& stretch : m_layout.m_findStretches(line, first, last))
+                boxes.emplace_back(GetLineLeft(line) + stretch.m_fLeft, top,
+                                   stretch.m_fRight - stretch.m_fLeft, height);
+        from -= size + 1;
+        to -= size + 1;
+        top += height;
     }
-    const auto line = float(QStringView(text).left(start).count(u'\n'));
-    return m_layout.m_origin + QPointF(x, line * m_layout.m_fLineHeight);
+    return boxes;
 }
 
 QRectF CLitIME::GetCaretRect() const {
@@ -294,28 +342,39 @@ QRectF CLitIME::GetCaretRect() const {
 
 // Drawing
 
-void CLitIME::DrawCaret() const {
-    const QRectF caret = GetCaretRect();
+/// Inverted, a place shows on any background.
+static void InvertRect(const QRectF& rect) {
     glPushAttrib(GL_COLOR_BUFFER_BIT);
-    // Inverted, it shows on any background.
     glEnable(GL_COLOR_LOGIC_OP);
     glLogicOp(GL_XOR);
-    LitFlatDrawing::DrawRect({std::round(caret.x()), std::round(caret.y()),
-                              std::round(ScreenToDrawnPixels(1)), std::round(caret.height())},
-                             {255, 255, 255, 0});
+    LitFlatDrawing::DrawRect(rect, {255, 255, 255, 0});
     glPopAttrib();
+}
+
+void CLitIME::DrawCaret() const {
+    const QRectF caret = GetCaretRect();
+    InvertRect({std::round(caret.x()), std::round(caret.y()), std::round(ScreenToDrawnPixels(1)),
+                std::round(caret.height())});
+}
+
+void CLitIME::DrawEditSelection() const {
+    for (const QRectF& box : FindBoxes(GetSelectionStart(), GetSelectionEnd()))
+        InvertRect(box);
 }
 
 void CLitIME::DrawComposition() const {
     if (!IsComposing()) return;
     const double pixel = std::round(ScreenToDrawnPixels(1));
     for (const Clause& clause : m_clauses) {
-        const QPoint start = GetCaretPoint(m_nCaret + clause.m_nStart).toPoint();
-        const double end = GetCaretPoint(m_nCaret + clause.m_nStart + clause.m_nLength).x() - pixel;
+        const int from = m_nCaret + clause.m_nStart;
         const double thickness = clause.m_nKind == Clause::TARGET ? 3 * pixel : pixel;
-        const double dash = clause.m_nKind == Clause::INPUT ? 4 * pixel : end - start.x();
-        for (double x = start.x(); x < end; x += 2 * dash)
-            LitFlatDrawing::DrawRect({x, start.y() - pixel, std::min(dash, end - x), thickness},
-                                     {255, 0, 0, 255});
+        for (const QRectF& box : FindBoxes(from, from + clause.m_nLength)) {
+            const double start = std::round(box.left()), end = box.right() - pixel;
+            const double dash = clause.m_nKind == Clause::INPUT ? 4 * pixel : end - start;
+            for (double x = start; x < end; x += 2 * dash)
+                LitFlatDrawing::DrawRect(
+                    {x, std::round(box.bottom()) - pixel, std::min(dash, end - x), thickness},
+                    {255, 0, 0, 255});
+        }
     }
 }

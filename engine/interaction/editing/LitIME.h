@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/scene/drawn/LitIEditedText.h"
 #include "engine/selection/LitITextEditing.h"
+#include "engine/vectorize/LitVectorFontServer.h"
 
 #include <QInputMethodEvent>
 #include <QRectF>
@@ -17,24 +17,24 @@ struct LitEditLayout {
     /// 0 left, 1 centred, 2 right, within the block's width.
     int m_nAlignment = 0;
     float m_fBlockWidth = 0;
-    /// Returns the width of one line.
-    std::function<float(const QString&)> m_measure = [](const QString&) { return 0.0f; };
+    /// Returns where the characters between two positions of a line stand in it.
+    std::function<std::vector<LitTextStretch>(const QString& line, int from, int to)>
+        m_findStretches = [](const QString&, int, int) { return std::vector<LitTextStretch>(); };
 };
 
 /// The editor behind in-place editing: a text with its caret, its selection and the composition of
 /// an input method. It never touches the document.
 ///
 /// Positions count UTF-16 units and always lie between whole characters.
-class CLitIME final : public CLitIEditedText {
+class CLitIME {
 public:
     /// Puts the caret at the end. There is nothing to undo then.
     void SetText(const QString& text);
     /// Without the composition.
-    const QString& GetText() const override { return m_text; }
+    const QString& GetText() const { return m_text; }
     /// With the composition at the caret.
     QString GetShownText() const;
-    QString GetSelectedText() const override;
-    int GetSelectionEnd() const override { return std::max(m_nCaret, m_nAnchor); }
+    QString GetSelectedText() const;
     int GetCaret() const { return m_nCaret; }
     int GetAnchor() const { return m_nAnchor; }
     bool HasSelection() const { return m_nCaret != m_nAnchor; }
@@ -68,12 +68,10 @@ public:
     /// Layout
     /// @{
     void SetLayout(LitEditLayout layout) { m_layout = std::move(layout); }
-    const LitEditLayout& GetLayout() const { return m_layout; }
-    float GetLineHeight() const override { return m_layout.m_fLineHeight; }
-    int GetTextWidth(const QString& line) const override;
-    int GetLeft() const override { return qRound(m_layout.m_origin.x()); }
     /// The bottom of the line at a position of the shown text.
     QPointF GetCaretPoint(int position) const;
+    /// Around the characters between two positions of the shown text.
+    std::vector<QRectF> FindBoxes(int from, int to) const;
     /// Of no width; inside of the composition while there is one.
     QRectF GetCaretRect() const;
     /// @}
@@ -81,6 +79,8 @@ public:
     /// Drawing, in pixels from the viewport's top left corner
     /// @{
     void DrawCaret() const;
+    /// Inverts the selected text.
+    void DrawEditSelection() const;
     /// Underlines it, clause by clause.
     void DrawComposition() const;
     /// @}
@@ -98,8 +98,6 @@ private:
         int m_nCaret = 0, m_nAnchor = 0;
     };
 
-    /// The nearest boundary between characters before or behind the position.
-    int Step(int position, bool forward) const;
     int GetLineNeighbour(bool below) const;
     void MoveCaret(int position, bool keepAnchor);
     /// In place of the selection.
@@ -107,11 +105,13 @@ private:
     void Remove(int from, int to) { Replace(from, to, {}); }
     void RemoveSelection() { Remove(GetSelectionStart(), GetSelectionEnd()); }
     int GetSelectionStart() const { return std::min(m_nCaret, m_nAnchor); }
+    int GetSelectionEnd() const { return std::max(m_nCaret, m_nAnchor); }
     /// Every change of the text; what is typed in one go is undone in one.
     void Replace(int from, int to, const QString& piece);
     /// Goes back, or forth again; the present state waits in the other list.
     void Return(std::vector<State>& from, std::vector<State>& to);
     void ReadClauses(const QInputMethodEvent& event);
+    double GetLineLeft(const QString& line) const;
 
     QString m_text;
     int m_nCaret = 0;

@@ -5,16 +5,13 @@
 #include "engine/commands/edit/LitKCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/document/managers/LitLoadOnDemandManager.h"
-#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
 #include "engine/scene/actor/LitActor.h"
-#include "engine/scene/drawn/LitDrawComponent.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
-#include "platform/Input.h"
+#include "platform/Prompts.h"
 
 #include <QGuiApplication>
 #include <QInputMethod>
@@ -69,14 +66,12 @@ CLitKAssyGroup* FindNumberedPart(const CLitIModifier& text) {
                : nullptr;
 }
 
-/// Any of them may be on any line of the bill of materials.
-bool AwaitsParts(const CLitVornic& core) {
-    std::vector<CLitKAssyGroup*> groups;
-    core.GetSceneManager()->ListAssyGroups(groups);
-    const CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager();
-    return loader && std::ranges::any_of(groups, [loader](CLitKAssyGroup* group) {
-               return loader->IsBranchAwaited(*group);
-           });
+/// Without what follows from it by itself.
+const CLitCommand* FindNewestStep(const CLitCommandManager& history) {
+    std::size_t place = history.GetDoneCount();
+    while (place > 0 && history.GetHistory()[place - 1]->IsChained())
+        --place;
+    return place > 0 ? history.GetHistory()[place - 1].get() : nullptr;
 }
 
 } // namespace
@@ -90,7 +85,7 @@ std::shared_ptr<LitTextEdit> LitTextEdit::Begin(CLitActor& actor, CLitViewport& 
     if (!modifier || !modifier->GetOwner() ||
         !dynamic_cast<CLitPropString*>(modifier->GetProperty()))
         return nullptr;
-    if (FindNumberedPart(*modifier) && AwaitsParts(*actor.GetVornic())) {
+    if (FindNumberedPart(*modifier) && actor.GetVornic()->GetBOMManager()->AwaitsParts()) {
         LitWarnNotLoaded("BranchNotFullyLoadedRenumber");
         return nullptr;
     }
@@ -160,38 +155,48 @@ void LitTextEdit::ValidateTextEdit() {
 void LitTextEdit::PauseTextEdit() {
     const auto held = shared_from_this();
     CompleteComposition();
-    m_bInterrupted = true;
     Rest();
     PushText();
 }
 
 void LitTextEdit::ResumeTextEdit() {
-    m_bInterrupted = false;
     m_actor->EnterEditing();
     ShowEditor();
 }
 
+void LitTextEdit::TakeBackPushed() {
+    CLitCommandManager& history = *m_actor->GetVornic()->GetCommandManager();
+    if (const LitRef<CLitCommand> step = std::exchange(m_pushed, nullptr);
+        !step || FindNewestStep(history) != step)
+        return;
+    history.TakeBack();
+    m_firstText = m_textBeforePushed;
+    m_formerText = m_appliedText = m_presentText = ReadText();
+}
+
 bool LitTextEdit::PushText() {
-    const QString text = m_editor.GetText();
-    CLitKAssyGroup* const part = FindNumberedPart(*m_modifier);
-    // Without a number nothing would tell any more which parts are on the line.
-    if (part && text.trimmed().isEmpty()) return true;
+    QString text = m_editor.GetText();
     if (m_firstText == text) return true;
+    CLitKAssyGroup* const part = FindNumberedPart(*m_modifier);
+    // A pasted number may have a line end behind it.
+    if (part) text = text.trimmed();
+    // Without a number nothing would tell any more which parts are on the line.
+    if (part && (text.isEmpty() || m_firstText == text)) return true;
     CLitVornic* const core = m_actor->GetVornic();
-    if (part && AwaitsParts(*core)) return false;
-    m_firstText = m_formerText = m_appliedText = text;
-    const auto command = LitMake<CLitKCmdChangePropertyMap>(core);
-    m_actor->CopyTextToPropertyMap(command->GetMap());
-    if (part) {
-        // Saving the document may have taken over a number that was only half typed.
-        const QString number = part->GetBomId();
-        if (number != std::exchange(m_givenNumber, text)) m_firstNumber = number;
-        core->GetBOMManager()->RenumberLine(*part, m_firstNumber, text, command->GetMap());
-    } else {
-        command->GetMap().SetProperty(m_modifier->GetOwner(), MakeValue(text));
-    }
-    command->SetRefreshing(true);
-    core->GetCommandManager()->PushCommand(command);
+    if (part && core->GetBOMManager()->AwaitsParts()) return false;
+    TakeBackPushed();
+    if (m_firstText == text) return true;
+    m_textBeforePushed = std::exchange(m_firstText, text);
+    m_formerText = m_appliedText = text;
+    m_pushed = LitMake<CLitKCmdChangePropertyMap>(core);
+    m_actor->CopyTextToPropertyMap(m_pushed->GetMap());
+    if (part)
+        core->GetBOMManager()->RenumberLine(*part, text, m_pushed->GetMap());
+    else
+        m_pushed->GetMap().SetProperty(m_modifier->GetOwner(), MakeValue(text));
+    m_pushed->SetRefreshing(true);
+    const platform::TypedWork own;
+    core->GetCommandManager()->PushCommand(m_pushed);
     m_presentText = ReadText();
     return true;
 }
@@ -247,10 +252,10 @@ void LitTextEdit::ShowEditor() {
     QGuiApplication::inputMethod()->update(Qt::ImQueryInput);
 }
 
-CLitDrawComponent* LitTextEdit::UpdateLayout() {
+bool LitTextEdit::UpdateLayout() {
     const auto place = LitEditedDrawable::PlaceTextEditor(*m_actor, *m_viewport);
     m_editor.SetLayout(place ? place->m_layout : LitEditLayout());
-    return place ? place->m_pDrawable : nullptr;
+    return place.has_value();
 }
 
 bool LitTextEdit::IsOverText(const QPoint& pixel) const {
@@ -265,15 +270,9 @@ void LitTextEdit::Draw() {
         return;
     }
     FollowDocument();
-    CLitDrawComponent* const drawable = UpdateLayout();
-    if (!drawable) return;
+    if (!UpdateLayout()) return;
     const LitFlatDrawing flat(true);
-    if (m_editor.HasSelection()) {
-        const LitEditLayout& layout = m_editor.GetLayout();
-        drawable->m_editSelection = {m_editor.GetCaretPoint(m_editor.GetAnchor()).toPoint(),
-                                     m_editor.GetCaretRect().topLeft().toPoint()};
-        drawable->DrawEditSelection(m_editor, layout.m_nAlignment, layout.m_fBlockWidth);
-    }
+    m_editor.DrawEditSelection();
     m_editor.DrawComposition();
     if (m_bCaretOn) m_editor.DrawCaret();
 }
@@ -369,14 +368,6 @@ void LitTextEdit::AnswerQuery(QInputMethodQueryEvent& query) {
     query.setValue(Qt::ImCurrentSelection, m_editor.GetSelectedText());
 }
 
-// Window managers may answer a click by giving the keyboard to the frame. The view takes it back.
-bool LitTextEdit::IsClicked() const {
-    const QWindow* const focus = QGuiApplication::focusWindow();
-    const std::optional<QPoint> point = m_viewport->GetCursorPos();
-    return focus && focus->isAncestorOf(m_window) && point &&
-           QRect(QPoint(), m_viewport->GetSize()).contains(*point);
-}
-
 bool LitTextEdit::eventFilter(QObject*, QEvent* event) {
     switch (event->type()) {
     case QEvent::ShortcutOverride:
@@ -389,14 +380,6 @@ bool LitTextEdit::eventFilter(QObject*, QEvent* event) {
         m_editor.OnComposition(*static_cast<QInputMethodEvent*>(event));
         ShowEditor();
         break;
-    case QEvent::KeyPress:
-    case QEvent::MouseButtonPress:
-        m_bInterrupted = false;
-        return false;
-    case QEvent::FocusOut:
-        if (!m_bInterrupted && !IsClicked() && !platform::isPointerOverMenuBar())
-            ValidateTextEdit();
-        return false;
     default:
         return false;
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/interaction/editing/LitEditedDrawable.h"
+#include "engine/scene/actor/LitActor.h"
 #include "Fennix/object/LitObject.h"
 #include "Fennix/object/LitRef.h"
 
@@ -11,6 +12,7 @@
 #include <memory>
 
 class CLitIModifier;
+class CLitKCmdChangePropertyMap;
 class CLitPropString;
 class CLitVornic;
 class QInputMethodQueryEvent;
@@ -19,8 +21,8 @@ class QWindow;
 /// One edit of a text where it stands in a viewport. The actor shows what is typed at once; in the
 /// end it gets its former text back, and a command gives it the new one.
 ///
-/// The viewport hands over mouse and keys. Focus, shortcuts and the input method are watched on the
-/// viewport's window.
+/// The viewport hands over mouse and keys. Shortcuts and the input method are watched on the
+/// viewport's window, whose owner ends the edit when something else gets the keyboard.
 class LitTextEdit final : public QObject,
                           public CLitITextEditing,
                           public std::enable_shared_from_this<LitTextEdit> {
@@ -38,6 +40,11 @@ public:
     void ValidateTextEdit() override;
     void PauseTextEdit() override;
     void ResumeTextEdit() override;
+    bool RestTextEdit() override {
+        if (!m_actor->IsEditing()) return false;
+        Rest();
+        return true;
+    }
     void CancelTextEdit();
 
     bool OnLButtonDown(const LitMouse& mouse) override;
@@ -49,8 +56,6 @@ public:
     bool IsCommandEnabled(LitEditCommand command) const override;
     void OnCommand(LitEditCommand command) override;
     bool IsOverText(const QPoint& pixel) const override;
-    void OnMenuOpened() override { m_bInterrupted = true; }
-    void OnMenuClosed() override { m_bInterrupted = false; }
 
     /// Selection, composition and caret, over the finished picture.
     void Draw();
@@ -70,19 +75,17 @@ private:
     void FollowDocument();
     /// After anything that may have changed the editor.
     void ShowEditor();
-    /// Null while the text can't be seen.
-    CLitDrawComponent* UpdateLayout();
+    /// False while the text can't be seen.
+    bool UpdateLayout();
     void CompleteComposition();
     void AnswerQuery(QInputMethodQueryEvent& query);
-    /// The window that contains the view has got the keyboard by a click on the view, or from a
-    /// menu that was open over it, and hands it on to the view.
-    bool IsClicked() const;
     /// The actor shows the document's text again.
     void Rest();
     void EndEdit();
-    /// Makes a changed text one step of the history. False for a number that can't change before
-    /// all parts are loaded.
+    /// Makes a changed text one step of the history, also when a pause has made one before. False
+    /// for a number that can't change before all parts are loaded.
     bool PushText();
+    void TakeBackPushed();
 
     const LitRef<CLitActor> m_actor;
     const LitRef<CLitViewport> m_viewport;
@@ -101,17 +104,15 @@ private:
     QString m_appliedText;
     /// What the owner then said that it has.
     QString m_presentText;
-    /// Of the line that the actor numbers: before the edit, and what the edit has made of it.
+    /// The step of this edit, and what the editor held before it.
     /// @{
-    QString m_firstNumber;
-    QString m_givenNumber;
+    LitRef<CLitKCmdChangePropertyMap> m_pushed;
+    QString m_textBeforePushed;
     /// @}
 
     QTimer m_blinkTimer;
     bool m_bCaretOn = true;
     bool m_bSelecting = false;
-    /// Until the next input, losing the focus doesn't end the edit.
-    bool m_bInterrupted = false;
     /// Return or Escape is down. The edit ends with its release, which nobody else must get.
     int m_nEndKey = 0;
 };

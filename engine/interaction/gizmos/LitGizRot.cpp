@@ -129,7 +129,7 @@ sglMatrixf CLitGizRot::MatrixForFreeRotation(const QPoint& pixel) const {
 float CLitGizRot::FindFormerKeyTime(float time) const {
     static const std::int32_t s_nLocation = CLitPropIDServer::Instance().GetID(u"Actor.Location");
     std::int32_t latest = 0;
-    for (const CLitKAssyGroup* const group : m_pSelectionManager->GetSelectedGroups()) {
+    for (const CLitKAssyGroup* const group : m_pSelectionManager->GetSeenGroups()) {
         const CLitTrack* const track = group->GetTrack(s_nLocation);
         if (!track || track->IsEmpty()) continue;
         const std::int32_t key =

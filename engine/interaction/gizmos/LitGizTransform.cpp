@@ -75,7 +75,7 @@ sglMatrixf CLitGizTransform::ToWorld(const sglMatrixf& matrix) const {
 }
 
 std::vector<CLitKAssyGroup*> CLitGizTransform::GetTargets() const {
-    return KeepTopLevel(m_pSelectionManager->GetSelectedGroups());
+    return KeepTopLevel(m_pSelectionManager->GetSeenGroups());
 }
 
 // Mechanisms
@@ -207,7 +207,7 @@ void CLitGizTransform::CommitTransform(const sglMatrixf& matrix) {
         CLitFrame pivot = GetLocalFrame();
         pivot.ApplyMatrix(ToWorld(matrix));
         const auto command = LitMake<CLitCmdChangeSelPivot>(m_pSelectionManager);
-        command->SetPivot(m_pSelectionManager->GetSelectedGroups(), pivot);
+        command->SetPivot(m_pSelectionManager->GetSeenGroups(), pivot);
         step->AddCommand(command);
     }
     GetVornic()->GetCommandManager()->PushCommand(step);

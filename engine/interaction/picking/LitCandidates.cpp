@@ -13,7 +13,6 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/selection/LitKSelectionManager.h"
-#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitSeenArea.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -146,9 +145,9 @@ bool IsDrawnOver(const CLitViewport& viewport, const CLitSensor* sensor, const C
 } // namespace
 
 std::vector<CLitSensor*> CollectCandidates(const CLitViewport& viewport, const QPoint& point,
-                                           bool linksOnly, bool meshesOnly) {
+                                           bool linksOnly, bool meshesOnly, bool hidden) {
     std::vector<CLitActor*> actors;
-    viewport.GetPickCandidates(point, actors);
+    viewport.GetPickCandidates(point, actors, hidden);
     std::vector<CLitSensor*> widgets, front, back;
     for (CLitActor* const actor : actors) {
         if (meshesOnly && !actor->IsMesh()) continue;
@@ -163,14 +162,9 @@ std::vector<CLitSensor*> CollectCandidates(const CLitViewport& viewport, const Q
     return back;
 }
 
-std::size_t GetPickLimit(std::size_t candidates) {
-    constexpr std::size_t LEAST = 5;
-    return std::max(candidates * CLitPreferences::GetInstance().GetPickingDepth() / 100, LEAST);
-}
-
 std::vector<LitRankedSensor> RankCandidates(CLitViewport& viewport,
                                             const std::vector<CLitSensor*>& candidates,
-                                            const QRect& area, std::size_t limit) {
+                                            const QRect& area) {
     std::vector<LitRankedSensor> ranked;
     if (candidates.empty()) return ranked;
     LitPickPass pass(viewport, area);
@@ -184,28 +178,29 @@ std::vector<LitRankedSensor> RankCandidates(CLitViewport& viewport,
     };
     const int x = area.x() + area.width() / 2, y = area.y() + area.height() / 2;
     const CLitKSelectionManager* const selections = viewport.GetSelectionManager();
-    const CLitSensor* best = nullptr;
+    std::optional<LitRankedSensor> best;
     CoveredMarks covered(viewport, pass, {x, y}, area.width() / 2);
-    std::size_t hits = 0;
     for (CLitSensor* const sensor : candidates) {
-        if (hits >= limit || (best && Outranks(*best, *sensor))) break;
+        if (best && Outranks(*best->m_pSensor, *sensor)) break;
         if (sensor->GetVisibilityMode() != LIT_MODE_SHOWN || !sensor->IsPickable()) {
             const double key = sensor->IsScreenPicked() ? sensor->GetScreenPickDepth(x, y) : 0;
             if (key != 0) insert(sensor, key);
             continue;
         }
+        // Marks count wherever they stand, parts only before the best hit.
+        auto* const actor = dynamic_cast<CLitActor*>(sensor);
+        const double limit = best ? best->m_dKey : std::numeric_limits<double>::max();
+        if (actor && actor->IsMesh() && pass.GetLeastDepth(actor->GetWorldBound()) > limit)
+            continue;
         const double depth = pass.GetDepth(*sensor);
         if (depth <= 0 || covered.Contains(*sensor, depth)) continue;
         insert(sensor, sensor->IsScreenPicked() ? sensor->GetScreenPickDepth(x, y)
                                                 : depth + sensor->GetCurrentPickBias());
-        // Marks may come before all parts, wherever they stand.
-        const auto* const actor = dynamic_cast<const CLitActor*>(sensor);
-        if (actor && actor->IsMesh()) ++hits;
         // Ghosts cover nothing.
         const auto first = std::ranges::find_if(ranked, [selections](const LitRankedSensor& hit) {
             return !selections || !selections->IsGhosted(hit.m_pSensor);
         });
-        best = first == ranked.end() ? nullptr : first->m_pSensor;
+        if (first != ranked.end()) best = *first;
     }
     if (viewport.GetRenderer().GetDrawnMode() == LIT_RENDER_CUSTOM) RaiseLayers(ranked);
     return ranked;

@@ -1,5 +1,7 @@
+#include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/math/LitCurve.h"
+#include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/interaction/gizmos/LitGizmo.h"
 #include "engine/interaction/picking/LitCandidates.h"
 #include "engine/interaction/picking/LitPickPass.h"
@@ -12,11 +14,14 @@
 #include "engine/selection/LitQuery.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitLensLook.h"
+#include "engine/viewport/LitSeenArea.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryPicking.h"
 
 #include <algorithm>
+#include <cmath>
+#include <tuple>
 
 #include <GL/gl.h>
 
@@ -49,6 +54,41 @@ CLitSensor* RenderPickAt(CLitViewport& viewport, const QPoint& point) {
     return anchor ? anchor->m_pSensor : colors.PickSensorAt(point);
 }
 
+struct PickedCurve {
+    LitForwardRef<CLitCurve> m_curve;
+    double m_dDepth;
+    /// Of the curve, in the world.
+    sglVec3f m_point;
+    /// The actor's own surface under the pointer lies in front of it.
+    bool m_bCovered = false;
+    long m_nPixelsAside = 0;
+
+    auto GetRank() const { return std::tuple(m_bCovered, m_nPixelsAside, m_dDepth); }
+};
+
+/// Leaves of an actor's curves those that are seen, and says how they lie to the pixel.
+void RankSeenCurves(std::vector<PickedCurve>& curves, CLitActor& actor, CLitViewport& viewport,
+                    const QPoint& pixel, int reach) {
+    const std::optional<LitViewProjection> projection = LitViewProjection::Of(&viewport);
+    if (curves.empty() || !projection) return;
+    const CLitAxis ray = viewport.GetPickAxis(pixel);
+    const std::optional<CLitAxis> surface =
+        viewport.GetSelectionManager()->GetSurfaceAxis(actor, pixel);
+    const LitSeenArea seen(viewport, pixel, reach + 2);
+    CLitMaterial material;
+    const bool isOpaque = actor.IsMesh() && actor.GetMaterial(material).m_diffuse.m_nAlpha == 255;
+    // Ghosts and what is being dragged hide nothing, but the picture may have their depth.
+    const bool isOverlaid = surface && seen.Hides(surface->GetOrigin());
+    std::erase_if(curves, [&](PickedCurve& curve) {
+        const sglVec3f& point = curve.m_point;
+        const float length = projection->GetPixelLength(point);
+        curve.m_nPixelsAside = std::lround(std::sqrt(ray.SquaredDistanceTo(point)) / length);
+        curve.m_bCovered = surface && (surface->GetOrigin() - point).dot(surface->GetDirection()) >
+                                          float(reach) / 2 * length;
+        return isOpaque && (isOverlaid ? curve.m_bCovered : seen.Hides(point));
+    });
+}
+
 /// Somewhere in the area the picture shows the background, or a surface at that pick depth.
 bool IsDepthSeenIn(CLitViewport& viewport, const QRect& area, double depth) {
     constexpr double TOLERANCE = 0.0005;
@@ -68,33 +108,37 @@ QRect CLitKSelectionManager::GetAnchorPickArea(const QPoint& point) const {
 }
 
 CLitKSelectionManager::Sensors CLitKSelectionManager::PickSensors(const QRect& area, bool linksOnly,
-                                                                  bool meshesOnly) {
+                                                                  bool meshesOnly, bool forTools) {
     CLitViewport* const viewport = GetViewport();
     if (!viewport) return {};
     // Candidates are chosen by the depth of the picture.
     viewport->CatchUp();
     const QPoint half(area.width() / 2, area.height() / 2);
+    const auto isPassedOver = [&](const CLitSensor* sensor) {
+        const auto* const actor = forTools ? nullptr : dynamic_cast<const CLitActor*>(sensor);
+        return actor && IsPassedOver(*actor) && !HasLink(*actor);
+    };
     if (viewport->GetRenderer().CanRenderPickingBuffer()) {
         CLitSensor* const sensor = RenderPickAt(*viewport, area.topLeft() + half);
         if (!sensor) ClearGhosts();
-        // The buffer doesn't tell what lies behind a ghost.
-        if (!IsGhosted(sensor)) return sensor ? Sensors{sensor} : Sensors{};
+        // The buffer doesn't tell what lies behind.
+        if (!IsGhosted(sensor) && !isPassedOver(sensor))
+            return sensor ? Sensors{sensor} : Sensors{};
     }
-    Sensors candidates = CollectCandidates(*viewport, area.topLeft() + half, linksOnly, meshesOnly);
+    Sensors candidates = CollectCandidates(*viewport, area.topLeft() + half, linksOnly, meshesOnly,
+                                           !forTools && !m_bSelectCollaboration);
+    std::erase_if(candidates, isPassedOver);
     if (CLitPreferences::GetInstance().GetGizmos() && !meshesOnly) {
         const std::vector<CLitGizmo*> gizmos = GetGizmos();
         candidates.insert(candidates.begin(), gizmos.rbegin(), gizmos.rend());
     }
     const auto isGhosted = [this](const CLitSensor* sensor) { return IsGhosted(sensor); };
-    const auto rank = [&](std::size_t wanted) {
+    std::vector<LitRankedSensor> ranked;
+    {
         const LitLensLook look(*viewport, area.topLeft() + half);
-        return RankCandidates(*viewport, candidates, area,
-                              wanted + GetPickLimit(candidates.size()));
-    };
-
-    auto ranked = rank(1 + std::size_t(std::ranges::count_if(candidates, isGhosted)));
+        ranked = RankCandidates(*viewport, candidates, area);
+    }
     if (ranked.empty()) ClearGhosts();
-    if (!ranked.empty() && IsPmiSensor(ranked.front().m_pSensor)) ranked = rank(candidates.size());
     std::erase_if(ranked, [&](const LitRankedSensor& entry) { return isGhosted(entry.m_pSensor); });
 
     Sensors picked;
@@ -108,7 +152,7 @@ CLitKSelectionManager::Sensors CLitKSelectionManager::PickSensors(const QRect& a
 }
 
 CLitSensor* CLitKSelectionManager::PickAt(const QRect& area, bool linksOnly, bool meshesOnly) {
-    const Sensors picked = PickSensors(area, linksOnly, meshesOnly);
+    const Sensors picked = PickSensors(area, linksOnly, meshesOnly, true);
     return picked.empty() ? nullptr : picked.front();
 }
 
@@ -122,8 +166,7 @@ CLitActor* CLitKSelectionManager::PickPartBehind(const CLitActor& cover,
     for (CLitActor* const actor : actors)
         if (actor->IsMesh() && actor != &cover) parts.push_back(actor);
     const QRect area(pixel - QPoint(2, 2), QSize(5, 5));
-    const std::vector<LitRankedSensor> ranked =
-        RankCandidates(*viewport, parts, area, GetPickLimit(parts.size()));
+    const std::vector<LitRankedSensor> ranked = RankCandidates(*viewport, parts, area);
     return ranked.empty() ? nullptr : dynamic_cast<CLitActor*>(ranked.front().m_pSensor);
 }
 
@@ -156,35 +199,46 @@ LitForwardRef<CLitCurve> CLitKSelectionManager::PickDrawable(CLitActor& actor,
                                                              const QRect& area) const {
     CLitViewport* const viewport = GetViewport();
     if (!viewport) return nullptr;
+    // Some actors make their features when they are asked for them.
     std::vector<LitRef<CLitObject>> features;
     actor.GetRecognizedFeatures(features);
-    const LitLensLook look(*viewport, area.center());
-    LitPickPass pass(*viewport, area);
-    if (!pass) return nullptr;
-    // The right Alt key leaves out what other surfaces hide.
-    const bool visibleOnly = GetKeys().testFlag(Qt::GroupSwitchModifier);
-
-    // Some actors make their features when they are asked for them.
-    LitForwardRef<CLitCurve> best;
-    double nearest = std::numeric_limits<double>::max();
-    for (const LitRef<CLitObject>& feature : features) {
-        auto* const curve = dynamic_cast<CLitCurve*>(feature.get());
-        if (!curve) continue;
-        CLitBBox bound = curve->GetBound();
-        bound.Transform(actor.GetWorldFrame().GetMatrix());
-        if (pass.Classify(bound.min, bound.max) == LitPickPass::Overlap::LIT_OUTSIDE) continue;
-        const auto draw = [&](CLitDC*) {
-            actor.PushWorldMatrix();
-            curve->Render(false);
-            glPopMatrix();
-        };
-        const double depth = pass.GetDepth(draw, &actor);
-        if (depth < 0 || depth >= nearest) continue;
-        if (visibleOnly && !IsDepthSeenIn(*viewport, area, depth)) continue;
-        best = curve;
-        nearest = depth;
+    const CLitFrame& frame = actor.GetWorldFrame();
+    const int reach = area.width() / 2;
+    const QPoint middle = area.topLeft() + QPoint(reach, area.height() / 2);
+    const LitLensLook look(*viewport, middle);
+    std::vector<PickedCurve> picked;
+    const auto pick = [&](bool byAxis) {
+        LitPickPass pass(*viewport, area);
+        if (!pass) return;
+        const CLitAxis ray = frame.AxisToLocal(pass.GetRay());
+        // The right Alt key leaves out what other surfaces hide, be they as clear as glass.
+        const bool visibleOnly = GetKeys().testFlag(Qt::GroupSwitchModifier);
+        for (const LitRef<CLitObject>& feature : features) {
+            auto* const curve = dynamic_cast<CLitCurve*>(feature.get());
+            if (!curve) continue;
+            CLitBBox bound = curve->GetBound();
+            bound.Transform(frame.GetMatrix());
+            if (pass.Classify(bound.min, bound.max) == LitPickPass::Overlap::LIT_OUTSIDE) continue;
+            const auto draw = [&](CLitDC*) {
+                actor.PushWorldMatrix();
+                byAxis ? curve->RenderAxis() : curve->Render(false);
+                glPopMatrix();
+            };
+            const double depth = pass.GetDepth(draw, &actor);
+            if (depth < 0 || (visibleOnly && !IsDepthSeenIn(*viewport, area, depth))) continue;
+            const sglVec3f point =
+                byAxis ? curve->FindForemostPoint(ray) : curve->FindNearestPoint(ray);
+            picked.push_back({curve, depth, frame.PointToGlobal(point)});
+        }
+    };
+    // The axis of an arc counts where there is no edge.
+    for (const bool byAxis : {false, true}) {
+        pick(byAxis);
+        RankSeenCurves(picked, actor, *viewport, middle, reach);
+        if (!picked.empty())
+            return std::ranges::min_element(picked, {}, &PickedCurve::GetRank)->m_curve;
     }
-    return best;
+    return nullptr;
 }
 
 std::optional<CLitAxis> CLitKSelectionManager::GetSurfaceAxis(CLitActor& actor,

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <limits>
 
 #include <GL/gl.h>
 
@@ -71,21 +72,15 @@ void LitPickPass::ReadFrustum() {
 void LitPickPass::FindCutFace(const QRect& area) {
     const auto face = m_cut.HidesAnything() ? m_cut.FindFace(m_ray) : std::nullopt;
     if (!face) return;
-    const auto getDepth = [this](const sglVec3f& point) {
-        const auto getHeight = [&](int plane) {
-            const auto& [a, b, c, d] = m_frustum[plane];
-            return a * point.x + b * point.y + c * point.z + d;
-        };
-        return 2 * getHeight(4) / (getHeight(0) + getHeight(1));
-    };
     m_pCutPart = face->m_pPart;
-    m_dFaceDepth = getDepth(face->m_point);
+    m_dFaceDepth = GetDepthOf(sglVec3d(face->m_point));
     for (const QPoint& corner : {QPoint(0, 0), QPoint(area.width(), 0), QPoint(0, area.height()),
                                  QPoint(area.width(), area.height())}) {
         const CLitAxis ray = m_viewport.GetPickAxis(area.topLeft() + corner);
         const float slope = face->m_normal.dot(ray.GetDirection());
         const float way = face->m_normal.dot(face->m_point - ray.GetOrigin()) / slope;
-        const double depth = way > 0 ? getDepth(ray.GetOrigin() + ray.GetDirection() * way) : 0;
+        const double depth =
+            way > 0 ? GetDepthOf(sglVec3d(ray.GetOrigin() + ray.GetDirection() * way)) : 0;
         if (depth > 0) m_dFaceDepth = std::min(m_dFaceDepth, depth);
     }
 }
@@ -100,6 +95,38 @@ LitPickPass::Overlap LitPickPass::Classify(const sglVec3f& min, const sglVec3f& 
         if (!(distance >= reach)) overlap = Overlap::LIT_PARTLY;
     }
     return overlap;
+}
+
+double LitPickPass::GetHeight(int plane, const sglVec3d& point) const {
+    const auto& [a, b, c, d] = m_frustum[plane];
+    return a * point.x + b * point.y + c * point.z + d;
+}
+
+double LitPickPass::GetDepthOf(const sglVec3d& point) const {
+    const double width = GetHeight(0, point) + GetHeight(1, point);
+    return width > 0 ? 2 * GetHeight(4, point) / width : 0; // behind the eye
+}
+
+// Where the ray through the middle of the rectangle enters the box, grown by as much as the
+// rectangle reaches to the sides of the ray.
+double LitPickPass::GetLeastDepth(CLitBBox box) const {
+    const sglVec3d origin(m_ray.GetOrigin()), way(sglVec3d(m_ray.GetDirection()).normalized());
+    const double middle = way.dot(sglVec3d(box.GetCenter()) - origin);
+    const sglVec3d end = origin + way * (middle + box.GetDiagonal() / 2);
+    const auto getReach = [&](int plane) {
+        const auto& [a, b, c, d] = m_frustum[plane];
+        return GetHeight(plane, end) / sglVec3d{a, b, c}.length();
+    };
+    box.Inflate(2 * std::max({getReach(0), getReach(2), 0.0}));
+    double entry = -std::numeric_limits<double>::infinity(), exit = -entry;
+    for (int i = 0; i < 3; ++i) {
+        const double low = (box.min[i] - origin[i]) / way[i];
+        const double high = (box.max[i] - origin[i]) / way[i];
+        entry = std::max(entry, std::min(low, high));
+        exit = std::min(exit, std::max(low, high));
+    }
+    return entry <= exit ? GetDepthOf(origin + way * entry)
+                         : std::numeric_limits<double>::infinity();
 }
 
 // Cutting planes

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/geometry/math/LitAxis.h"
+#include "engine/geometry/math/LitBBox.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitCutAway.h"
 #include "engine/viewport/LitCurrentDC.h"
@@ -44,6 +45,8 @@ public:
     /// Where a box of the world lies, without drawing. A box near a corner may be called partly
     /// inside although it is outside.
     Overlap Classify(const sglVec3f& min, const sglVec3f& max) const;
+    /// What lies in a box of the world has at least this depth; infinite where it is missed.
+    double GetLeastDepth(CLitBBox box) const;
 
 private:
     void ReadFrustum();
@@ -51,6 +54,9 @@ private:
     template <class Find>
     double FindNearest(const CLitActor* cutAs, Find find) const;
     void FindCutFace(const QRect& area);
+    /// From a side of the view, in units of its own.
+    double GetHeight(int plane, const sglVec3d& point) const;
+    double GetDepthOf(const sglVec3d& point) const;
     const CLitActor* GetClippedActor(const CLitSensor& sensor) const;
 
     CLitViewport& m_viewport;

@@ -60,11 +60,17 @@ std::optional<LitLabelLayout> CLitDrawQuotationArc::ComputeLayout(const LitLabel
     return m_arc ? CLitDrawQuotation::ComputeLayout(view) : std::nullopt;
 }
 
-void CLitDrawQuotationArc::Paint(LitMeasurePainter& painter) const {
-    if (!m_arc || !m_scale) return;
+std::vector<sglVec3f> CLitDrawQuotationArc::GetEdgePoints() const {
+    if (!m_arc || !m_scale) return {};
     const float radius = m_arc->m_fRadius * *m_scale;
     const CLitFrame center({radius, 0, 0}, {-1, 0, 0}, {0, 1, 0});
     const auto points = SampleArc<63>(center, radius, 0, m_arc->m_fSweep);
+    return {points.begin(), points.end()};
+}
+
+void CLitDrawQuotationArc::Paint(LitMeasurePainter& painter) const {
+    const std::vector<sglVec3f> points = GetEdgePoints();
+    if (points.empty()) return;
     painter.Mark(points, {.m_output = LitMarkLook::LABEL_LINE, .m_nOutputPattern = -1});
     if (m_arc->m_bWholeCircle) return;
     for (const sglVec3f& point : {points.front(), points.back(), GetMainPoint()})
@@ -176,9 +182,25 @@ void CLitQuotationArc::SetComplementary() {
         turned->SetWorldFrame(frame);
         ChangeProperty(LitMake<CLitPropAnchor>(*turned), false);
     }
-    // The label stays where it is.
+    m_bChangesArc = true;
     ChangeValue<CLitPropVect>(u"Text.Position",
                               GetWorldFrame().PointToLocal(label) - GetPositionOrigin());
+    m_bChangesArc = false;
+}
+
+bool CLitQuotationArc::IsChangedInPart(const CLitProperty& value) const {
+    return m_bChangesArc && value.GetName() == u"Text.Position";
+}
+
+LitRef<CLitProperty> CLitQuotationArc::MakeChanged(const CLitProperty& kept,
+                                                   const CLitProperty& former,
+                                                   const CLitProperty& value) const {
+    const LitRef<CLitPropVect> changed = LitClone(dynamic_cast<const CLitPropVect&>(value));
+    const sglVec3f apart = dynamic_cast<const CLitPropVect&>(kept).GetValue() -
+                           dynamic_cast<const CLitPropVect&>(former).GetValue();
+    // The axes of the other arc are those of this one, turned over around the first.
+    changed->SetValue(changed->GetValue() + sglVec3f(apart.x, -apart.y, -apart.z));
+    return changed;
 }
 
 sglVec3f CLitQuotationArc::GetPositionOrigin() const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/measurements/base/LitDrawQuotation.h"
 #include "engine/measurements/base/LitQuotation.h"
 
@@ -21,6 +22,7 @@ public:
     void Paint(LitMeasurePainter& painter) const override;
     QString FormatValue(const CLitUnitManager& units) const override;
     std::optional<sglVec3f> GetLeaderTarget() const override;
+    std::vector<sglVec3f> GetEdgePoints() const override;
     std::optional<LitLabelLayout> ComputeLayout(const LitLabelView& view) override;
 
     /// As it was when the arc was measured; it doesn't follow the points by itself.
@@ -33,7 +35,7 @@ private:
 
 /// The length of an arc through three points, or of a whole circle. Anchor 0 has the arc's frame,
 /// so that the arc turns with its part.
-class CLitQuotationArc : public CLitQuotation {
+class CLitQuotationArc : public CLitQuotation, public LitIChangesInPart {
 public:
     using Drawable = CLitDrawQuotationArc;
     using CLitQuotation::CLitQuotation;
@@ -47,6 +49,13 @@ public:
     void SetArcPoint(LitArcPoint which, const sglVec3f& point);
     /// Measures the other arc between start and end instead.
     void SetComplementary();
+
+    /// Labels stay where they are when the other arc is measured, in each view and at each time.
+    /// @{
+    bool IsChangedInPart(const CLitProperty& value) const override;
+    LitRef<CLitProperty> MakeChanged(const CLitProperty& kept, const CLitProperty& former,
+                                     const CLitProperty& value) const override;
+    /// @}
 
     bool CanSnap() const override { return false; }
     void GetModifiers(CLitModifierList& list, bool all) override;
@@ -65,4 +74,6 @@ private:
     void CompleteAnchor();
     bool IsNear(const CLitFrame& frame, const CLitFrame& arc) const;
     bool HasComplement() const;
+
+    bool m_bChangesArc = false;
 };

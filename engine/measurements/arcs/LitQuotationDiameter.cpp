@@ -51,6 +51,12 @@ std::optional<sglVec3f> CLitDrawQuotationCircle::GetLeaderTarget() const {
     return IsSimple() || !m_scale ? std::optional(GetLabelDirection() * GetRadius()) : std::nullopt;
 }
 
+std::vector<sglVec3f> CLitDrawQuotationCircle::GetEdgePoints() const {
+    if (!m_scale) return {};
+    const auto points = SampleArc<63>({}, GetRadius(), 0, m_fSweep);
+    return {points.begin(), points.end()};
+}
+
 void CLitDrawQuotationCircle::Paint(LitMeasurePainter& painter) const {
     if (!m_scale) return;
     const CLitFrame center;

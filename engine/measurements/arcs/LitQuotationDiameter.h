@@ -40,6 +40,7 @@ public:
     void Paint(LitMeasurePainter& painter) const override;
     QString FormatValue(const CLitUnitManager& units) const override;
     std::optional<sglVec3f> GetLeaderTarget() const override;
+    std::vector<sglVec3f> GetEdgePoints() const override;
 
 private:
     /// In the circle's plane, from the centre towards the label.

@@ -26,6 +26,9 @@ public:
     /// Where the label's leader goes; empty while the label is centred on a dimension instead.
     virtual std::optional<sglVec3f> GetLeaderTarget() const { return {}; }
 
+    /// Points of the measured edge, for a kind that is anchored to one; else the anchors have them.
+    virtual std::vector<sglVec3f> GetEdgePoints() const { return {}; }
+
     /// The box around the shapes, for a label whose lower left corner lies at the point.
     CLitBBox GetExtent(const sglVec3f& labelCorner) const;
     /// The measured points of the dimension line; empty while there is none.

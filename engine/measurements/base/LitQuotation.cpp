@@ -33,6 +33,19 @@ QString FormatTolerance(const QString& string, const CLitUnit& unit) {
     return text + u' ' + (isLong ? unit.GetFullName() : unit.GetAbbreviation());
 }
 
+bool IsTolerance(const CLitDrawText& label, LitSymbolPlace place) {
+    const std::int32_t sign = label.GetSymbol(place);
+    return place != LIT_SYMBOL_PRE && sign >= LIT_SYMBOL_PLUS_MINUS && sign <= LIT_SYMBOL_MINUS;
+}
+
+/// Where values don't show that unit, the string does without its name, too.
+QString HideUnit(const QString& string, const CLitUnit& unit) {
+    if (unit.m_nShowName == CLitUnit::LIT_UNIT_NO_NAME)
+        for (const QString& name : {unit.GetAbbreviation(), unit.GetFullName()})
+            if (string.endsWith(u' ' + name)) return string.chopped(name.size() + 1);
+    return string;
+}
+
 /// Matches the text whatever room its font has given the signs.
 QString MakeBlankPattern(const QString& text) {
     QStringList words = text.split(u' ', Qt::SkipEmptyParts);
@@ -62,6 +75,11 @@ CLitFrame MakeOrthonormal(CLitFrame frame, LitAnchored what) {
     return frame;
 }
 
+std::int32_t GetSideId() {
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Quotation.Side");
+    return s_nId;
+}
+
 /// The field that holds the shape of the kind's arrowheads.
 auto GetArrowField(const CLitQuotation& measurement) {
     return measurement.GetDrawableAs<CLitDrawQuotation>() ? &CLitDrawLineStyle::m_nLeaderShape
@@ -74,13 +92,14 @@ void GiveDrawable(CLitActor& actor, CLitDrawComponent& drawable) {
     actor.SetGeode(MakeAnnotationGeode(&drawable).get());
 }
 
-QString ComposeMeasureLabel(CLitDrawText& label, const QString& value) {
+QString ComposeMeasureLabel(CLitDrawText& label, const QString& value, const CLitUnit& unit) {
     const bool parted = !value.isEmpty() && !label.GetSymbolString(LIT_SYMBOL_PRE).isEmpty();
     label.SetValueString(parted ? u' ' + value : value);
     QString text;
     for (const LitSymbolPlace place : {LIT_SYMBOL_PRE, LIT_SYMBOL_MIDDLE, LIT_SYMBOL_POST}) {
         if (label.GetSymbol(place) != LIT_SYMBOL_NONE) text += label.GetColumnSpacer();
-        text += label.GetSymbolString(place);
+        const QString& string = label.GetSymbolString(place);
+        text += IsTolerance(label, place) ? HideUnit(string, unit) : string;
         if (place == LIT_SYMBOL_PRE) text += label.GetValueString();
     }
     return text;
@@ -122,11 +141,10 @@ void CLitQuotation::SetSymbolString(LitSymbolPlace place, const QString& string)
 }
 
 QString CLitQuotation::MakeSymbolString(LitSymbolPlace place, const QString& string) const {
-    const std::int32_t sign = GetDrawText()->GetSymbol(place);
     const CLitUnitManager* const units = m_pVornic ? m_pVornic->GetUnitManager() : nullptr;
-    const bool isTolerance = units && place != LIT_SYMBOL_PRE && sign >= LIT_SYMBOL_PLUS_MINUS &&
-                             sign <= LIT_SYMBOL_MINUS;
-    return isTolerance ? FormatTolerance(string, units->GetUnit(GetValueUnit())) : string;
+    return units && IsTolerance(*GetDrawText(), place)
+               ? FormatTolerance(string, units->GetUnit(GetValueUnit()))
+               : string;
 }
 
 void CLitQuotation::SetDisplayValue(bool on) {
@@ -141,9 +159,20 @@ void CLitQuotation::SetFont(const CLitLogFont& font) {
 }
 
 void CLitQuotation::UpdateText() {
-    if (CLitDrawText* const label = GetDrawText())
-        CLitText::SetString(
-            ComposeMeasureLabel(*label, label->m_bDisplayValue ? m_strValue : QString()));
+    if (const CLitDrawText* const label = GetDrawText())
+        CLitText::SetString(ComposeLabel(label->m_bDisplayValue ? m_strValue : QString()));
+}
+
+QString CLitQuotation::ComposeLabel(const QString& value) const {
+    const CLitUnitManager* const units = m_pVornic ? m_pVornic->GetUnitManager() : nullptr;
+    return ComposeMeasureLabel(*GetDrawText(), value,
+                               units ? units->GetUnit(GetValueUnit()) : CLitUnit());
+}
+
+// Tolerances may show their units, or not any more.
+void CLitQuotation::RefreshMarked() {
+    CLitText::RefreshMarked();
+    UpdateText();
 }
 
 std::int32_t CLitQuotation::GetLeaderExtremity() const {
@@ -169,6 +198,14 @@ void CLitQuotation::UpdateFromAnchors() {
     UpdateValue();
 }
 
+// Older documents don't tell the side: their labels count from the one that rounding has chosen for
+// the parts at rest.
+void CLitQuotation::OnSceneEntered() {
+    CLitText::OnSceneEntered();
+    if (GetNeutralSet() && !HasNeutralProperty(GetSideId()) && !AwaitsAnchorOwner(*this))
+        AddNeutralProperty(GetSideId());
+}
+
 void CLitQuotation::OnLabelMoved() {
     if (!AwaitsAnchorOwner(*this)) UpdateValue();
 }
@@ -188,12 +225,16 @@ void CLitQuotation::KeepStoredMeasure() {
     // What was typed around the value may have changed since.
     if (!text || !m_strValue.isEmpty()) return;
     constexpr QChar VALUE(0xfffc);
-    const QString around = ComposeMeasureLabel(*GetDrawText(), QString(VALUE));
-    const QRegularExpression pattern(QStringLiteral("^%1(\\S.*?)%2$")
-                                         .arg(MakeBlankPattern(around.section(VALUE, 0, 0)),
-                                              MakeBlankPattern(around.section(VALUE, 1))),
-                                     QRegularExpression::DotMatchesEverythingOption);
-    SetValueText(pattern.match(text->GetValue()).captured(1));
+    const auto findValue = [&](const QString& around) {
+        const QRegularExpression pattern(QStringLiteral("^%1(\\S.*?)%2$")
+                                             .arg(MakeBlankPattern(around.section(VALUE, 0, 0)),
+                                                  MakeBlankPattern(around.section(VALUE, 1))),
+                                         QRegularExpression::DotMatchesEverythingOption);
+        return pattern.match(text->GetValue()).captured(1);
+    };
+    // Older documents have tolerances with their units there, shown or not.
+    const QString value = findValue(ComposeMeasureLabel(*GetDrawText(), VALUE, {}));
+    SetValueText(value.isEmpty() ? findValue(ComposeLabel(VALUE)) : value);
 }
 
 void CLitQuotation::OnGeometryChanged() {
@@ -218,18 +259,31 @@ CLitFrame CLitQuotation::GetUnmovedAxes(const sglMatrixf& place) const {
     CLitFrame moved, frame = GetWorldFrame();
     moved.SetMatrix(place);
     frame.ApplyMatrix(moved.GetInverseMatrix());
-    return frame.CopyWithoutScale();
-}
-
-CLitFrame CLitQuotation::GetUnmovedSpanAxes(const sglMatrixf& place) const {
-    sglVec3f x = CLitQuotation::GetUnmovedAxes(place).GetXAxis();
-    // The other axes jump where it is nearly upright.
+    frame = frame.CopyWithoutScale();
+    if (!GetPropertyById(GetSideId())) return frame;
+    sglVec3f x = frame.GetXAxis();
+    // Without a side that is kept, the other axes jump where it is nearly upright.
     constexpr float ROUNDING = 1e-5f;
     for (int axis = 0; axis < 3; ++axis)
         if (std::abs(x[axis]) < ROUNDING) x[axis] = 0;
-    CLitFrame frame;
     frame.SetFromOriginAndXAxis({}, x);
-    return frame;
+    return KeepSide(frame);
+}
+
+std::optional<sglVec3f> CLitQuotation::FindSide() const {
+    const auto* const side = dynamic_cast<const CLitPropVect*>(GetNeutralProperty(GetSideId()));
+    const bool isLevel = side && std::hypot(side->GetValue().x, side->GetValue().y) > 0.5f;
+    return isLevel ? std::optional(side->GetValue()) : std::nullopt;
+}
+
+CLitFrame CLitQuotation::KeepSide(const CLitFrame& frame) const {
+    constexpr float UPRIGHT = 1e-3f;
+    const sglVec3f x = frame.GetXAxis();
+    const std::optional<sglVec3f> side = FindSide();
+    if (!side || std::hypot(x.x, x.y) > UPRIGHT) return frame;
+    CLitFrame kept;
+    kept.SetFromXAndYAxes(frame.GetOrigin(), x, *side);
+    return kept;
 }
 
 std::optional<CLitFrame> CLitQuotation::FindAnchorFrame(std::int32_t id, LitAnchored what) const {

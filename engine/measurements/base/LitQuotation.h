@@ -70,6 +70,7 @@ public:
     void SetFont(const CLitLogFont& font) override;
     /// Composes the label anew.
     void UpdateText();
+    void RefreshMarked() override;
     /// Ignored: the label is composed.
     void SetString(const QString&) override {}
     void SetLinkedParentLevel(std::int32_t) override {}
@@ -84,10 +85,14 @@ public:
 
     /// Places the actor, hands the geometry to the drawable and shows the value.
     void UpdateFromAnchors() final;
+    void OnSceneEntered() override;
     /// Some kinds measure what lies beside the label.
     void OnLabelMoved() override;
     /// The same after the drawable's geometry has been changed; the bounds follow.
     void OnGeometryChanged();
+    /// Where the y axis of a dimension points in the world while it is upright: rounding would
+    /// choose another one whenever the parts move. The document keeps it; empty until it does.
+    std::optional<sglVec3f> FindSide() const;
     /// Frees the label from the paper and from automatic layouts, and moves it to the middle of its
     /// dimension line, when it has one.
     void SetCenterValue();
@@ -111,8 +116,8 @@ protected:
     virtual CLitUnit::Type GetValueUnit() const;
     bool IsNearRay(const CLitViewport* viewport, const CLitAxis& ray) const override;
     CLitFrame GetUnmovedAxes(const sglMatrixf& place) const override;
-    /// Of a kind that only takes its x axis from the anchors.
-    CLitFrame GetUnmovedSpanAxes(const sglMatrixf& place) const;
+    /// The frame, with that y axis when x is upright.
+    CLitFrame KeepSide(const CLitFrame& frame) const;
 
     /// The anchor's frame in the world, orthonormal. Empty when the anchor is missing.
     std::optional<CLitFrame> FindAnchorFrame(std::int32_t id,
@@ -130,8 +135,9 @@ protected:
 
 private:
     void UpdateValue();
-    /// As it is shown behind the present symbol; there is a label.
+    /// As documents keep it behind the present symbol; there is a label.
     QString MakeSymbolString(LitSymbolPlace place, const QString& string) const;
+    QString ComposeLabel(const QString& value) const;
 
     QString m_strValue;
 };
@@ -155,6 +161,6 @@ LitRef<Measurement> CreateMeasurement(CLitVornic* core) {
     return measurement;
 }
 
-/// The label for a value: its symbols leave room, and a blank parts the first string from the
-/// value. Tells the drawable where the value stands.
-QString ComposeMeasureLabel(CLitDrawText& label, const QString& value);
+/// The label for a value in that unit: its symbols leave room, and a blank parts the first string
+/// from the value. Tells the drawable where the value stands.
+QString ComposeMeasureLabel(CLitDrawText& label, const QString& value, const CLitUnit& unit);

@@ -4,6 +4,7 @@
 #include "engine/measurements/base/LitDrawQuotation.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropString.h"
+#include "Fennix/property/LitPropVect.h"
 
 #include <algorithm>
 
@@ -155,6 +156,16 @@ void LitQuotationRows::AddCenterValue(Table& table) {
     AddAction(table, u"Quotation.CenterValue",
               {.m_nLabel = ROW_CENTER_VALUE, .m_nOff = LIT_PROP_SAVE},
               &CLitQuotation::SetCenterValue);
+}
+
+void LitQuotationRows::AddSide(Table& table) {
+    table.Add(
+        MakePropertyPrototype<CLitPropVect>(u"Quotation.Side",
+                                            {.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE}),
+        [](CLitQuotation& measurement) {
+            return measurement.FindSide().value_or(measurement.GetWorldFrame().GetYAxis());
+        },
+        [](CLitQuotation& measurement, const sglVec3f&) { measurement.OnGeometryChanged(); });
 }
 
 void LitQuotationRows::HideWhileScaled(CLitQuotation& measurement, CLitProperty& size) {

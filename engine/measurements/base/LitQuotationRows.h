@@ -31,6 +31,8 @@ struct LitQuotationRows {
     static Table::Rows AddShowConstruction(Table& table);
     static void AddShowRedline(Table& table);
     static void AddCenterValue(Table& table);
+    /// "Quotation.Side", of a kind that only takes its x axis from the anchors.
+    static void AddSide(Table& table);
 
     /// A member of the drawable's geometry; `get(drawable)` returns a reference to it. Numbers that
     /// aren't finite are ignored.

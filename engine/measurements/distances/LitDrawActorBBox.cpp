@@ -181,8 +181,9 @@ void CLitDrawActorBBox::DrawValues(CLitVornic& core, float distance) {
     const double area = std::abs(double(size.x) * size.y);
     if (m_bShowSurface)
         show(BOX_AREA_LABEL, first + sglVec3f{size.x / 2, size.y / 2, 0},
-             units->GetAreaUnit().FormatValue(area, true));
+             units->GetComputedUnit(CLitUnit::LIT_UNIT_AREA).FormatValue(area, true));
     if (m_bShowVolume)
         show(BOX_VOLUME_LABEL, first + size * 0.5f,
-             units->GetVolumeUnit().FormatValue(area * std::abs(size.z), true));
+             units->GetComputedUnit(CLitUnit::LIT_UNIT_VOLUME)
+                 .FormatValue(area * std::abs(size.z), true));
 }

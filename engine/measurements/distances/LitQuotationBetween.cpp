@@ -55,7 +55,7 @@ void CLitQuotationBetween::FollowAnchors() {
                                     ? stretched.GetXAxis().length()
                                     : GetScaleOfCircle(stretched).value_or(0);
     }
-    const CLitFrame frame = drawable->ChooseFrame(drawable->m_frames);
+    const CLitFrame frame = KeepSide(drawable->ChooseFrame(drawable->m_frames));
     PlaceAt(frame);
     for (CLitFrame& feature : drawable->m_frames)
         feature.ApplyMatrix(frame.GetInverseMatrix());

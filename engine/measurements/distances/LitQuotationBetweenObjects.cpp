@@ -197,6 +197,7 @@ const CLitQuotation::Table& CLitQuotationBetweenObjects::GetMeasureProperties() 
         Table table;
         LitQuotationRows::AddLabel(table);
         LitQuotationRows::AddDimensionLine(table);
+        LitQuotationRows::AddSide(table);
         return table;
     }();
     return s_table;

@@ -72,7 +72,4 @@ public:
 protected:
     const Table& GetMeasureProperties() const override;
     void FollowAnchors() override;
-    CLitFrame GetUnmovedAxes(const sglMatrixf& place) const override {
-        return GetUnmovedSpanAxes(place);
-    }
 };

@@ -71,6 +71,7 @@ const CLitQuotation::Table& CLitQuotationBetweenPoints::GetMeasureProperties() c
         LitQuotationRows::AddLabel(table);
         LitQuotationRows::AddDimensionLine(table);
         LitQuotationRows::AddCenterValue(table);
+        LitQuotationRows::AddSide(table);
         return table;
     }();
     return s_table;
@@ -81,6 +82,6 @@ void CLitQuotationBetweenPoints::FollowAnchors() {
     const std::optional<CLitFrame> first = FindAnchorFrame(0), second = FindAnchorFrame(1);
     if (!drawable || !first || !second) return;
     const LitSpan span{first->GetOrigin(), second->GetOrigin()};
-    PlaceAt(span.GetFrame());
+    PlaceAt(KeepSide(span.GetFrame()));
     drawable->m_fLength = span.GetLength();
 }

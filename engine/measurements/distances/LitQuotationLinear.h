@@ -14,6 +14,7 @@ public:
 
     void Paint(LitMeasurePainter& painter) const override;
     QString FormatValue(const CLitUnitManager& units) const override;
+    std::vector<sglVec3f> GetEdgePoints() const override { return {{}, {GetLength(), 0, 0}}; }
     float GetLength() const { return m_fLength * m_scale.value_or(0); }
 
     /// As it was when it was measured.
@@ -50,7 +51,4 @@ public:
 protected:
     const Table& GetMeasureProperties() const override;
     void FollowAnchors() override;
-    CLitFrame GetUnmovedAxes(const sglMatrixf& place) const override {
-        return GetUnmovedSpanAxes(place);
-    }
 };

@@ -38,9 +38,6 @@ public:
 
 protected:
     const Table& GetMeasureProperties() const override;
-    CLitFrame GetUnmovedAxes(const sglMatrixf& place) const override {
-        return GetUnmovedSpanAxes(place);
-    }
 };
 
 class CLitDrawQuotationPlanePoint : public CLitDrawQuotationFromPlane {
@@ -63,9 +60,6 @@ public:
 
 protected:
     const Table& GetMeasureProperties() const override;
-    CLitFrame GetUnmovedAxes(const sglMatrixf& place) const override {
-        return GetUnmovedSpanAxes(place);
-    }
 };
 
 /// A label that also marks a plane, as tools show it over the face under the pointer.

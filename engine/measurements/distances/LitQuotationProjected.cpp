@@ -81,8 +81,9 @@ CLitDrawDimension* CLitDrawQuotationProjected::UpdateDimension(std::size_t index
     drawable->SetTextPosition(dimension->m_label);
     drawable->m_line = {dimension->m_feet, dimension->m_ends,
                         dimension->m_feet.m_to == dimension->m_ends.m_to};
-    drawable->m_shown = ComposeMeasureLabel(
-        *drawable, FormatMeasure(*m_pVornic->GetUnitManager(), dimension->m_ends));
+    const CLitUnitManager& units = *m_pVornic->GetUnitManager();
+    drawable->m_shown = ComposeMeasureLabel(*drawable, FormatMeasure(units, dimension->m_ends),
+                                            units.GetLengthUnit());
     return drawable.get();
 }
 

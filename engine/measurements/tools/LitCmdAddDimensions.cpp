@@ -5,8 +5,11 @@
 #include "engine/geometry/optimize/LitOptimizer.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/measurements/tools/LitPlacement.h"
+#include "engine/render/renderer/LitCutAway.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/settings/preferences/LitPreferences.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -36,6 +39,25 @@ LitRef<CLitActor> MakeOverallDimension(CLitVornic& core, CLitActor* part, const 
     return dimension;
 }
 
+/// Where all dimensions of a box begin: a section that cuts this corner away would hide those that
+/// run along the cut, too.
+sglVec3f FindSeenCorner(const CLitVornic& core, const std::vector<CLitActor*>& parts,
+                        const CLitBBox& box, const CLitFrame& frame) {
+    const sglVec3f usual{box.max.x, box.max.y, box.min.z}, across = box.min + box.max - usual;
+    const CLitViewport* const viewport = core.GetCurrentViewport();
+    if (!viewport) return usual;
+    const LitCutAway cut(*viewport);
+    for (const unsigned turned : {0, 1, 2, 3, 4, 5, 6, 7}) {
+        const sglVec3f corner{turned & 1 ? across.x : usual.x, turned & 2 ? across.y : usual.y,
+                              turned & 4 ? across.z : usual.z};
+        const sglVec3f point = frame.PointToGlobal(corner);
+        if (std::ranges::any_of(
+                parts, [&](const CLitActor* part) { return cut.GetAlphaAt(*part, point); }))
+            return corner;
+    }
+    return usual;
+}
+
 } // namespace
 
 CLitCmdAddDimensions::CLitCmdAddDimensions(CLitVornic& core)
@@ -48,8 +70,10 @@ void CLitCmdAddDimensions::SetObjects(const std::vector<CLitActor*>& parts) {
         box.Merge(CLitOptimizer::GetListBound(
             part->GetDrawables(), alone ? sglIdentity<float> : part->GetWorldFrame().GetMatrix()));
     if (box.isEmpty()) return;
-    const std::vector<LitRef<CLitActor>> dimensions =
-        MakeBoxDimensions(box, alone ? parts.front() : nullptr);
+    CLitActor* const part = alone ? parts.front() : nullptr;
+    const sglVec3f corner =
+        FindSeenCorner(m_core, parts, box, part ? part->GetWorldFrame() : CLitFrame());
+    const std::vector<LitRef<CLitActor>> dimensions = MakeBoxDimensions(box, corner, part);
     std::vector<CLitActor*> added;
     for (const LitRef<CLitActor>& dimension : dimensions)
         added.push_back(dimension.get());
@@ -57,15 +81,18 @@ void CLitCmdAddDimensions::SetObjects(const std::vector<CLitActor*>& parts) {
 }
 
 std::vector<LitRef<CLitActor>> CLitCmdAddDimensions::MakeBoxDimensions(const CLitBBox& box,
+                                                                       const sglVec3f& corner,
                                                                        CLitActor* part) const {
     const float flat = FromMillimetres(&m_core, 0.001f);
     const CLitFrame frame = part ? part->GetWorldFrame() : CLitFrame();
-    const sglVec3f corner{box.max.x, box.max.y, box.min.z}, size = box.GetSize();
+    const sglVec3f across = box.min + box.max - corner - corner;
+    const auto away = [](float edge) { return edge > 0 ? -1.0f : 1.0f; };
     // Each label stands at the far end of its edge, a fifth of the edge's length to the side.
     const struct {
         sglVec3f edge, side;
-    } edges[] = {
-        {{0, 0, size.z}, {1, 0, 0}}, {{-size.x, 0, 0}, {0, -1, 0}}, {{0, -size.y, 0}, {0, 0, 1}}};
+    } edges[] = {{{0, 0, across.z}, {away(across.x), 0, 0}},
+                 {{across.x, 0, 0}, {0, -away(across.y), 0}},
+                 {{0, across.y, 0}, {0, 0, -away(across.z)}}};
     std::vector<LitRef<CLitActor>> dimensions;
     for (const auto& [edge, side] : edges) {
         if (edge.length() <= flat) continue;

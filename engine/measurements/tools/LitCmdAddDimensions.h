@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/commands/history/LitCmdComposite.h"
+#include "sgl/sglVec.h"
 
 class CLitActor;
 class CLitBBox;
@@ -20,9 +21,10 @@ public:
     bool IsEmpty() const { return GetCommands().empty(); }
 
 private:
-    /// The box is given in the coordinates of the part, or in the world's without one. An extent of
-    /// zero gets no dimension.
-    std::vector<LitRef<CLitActor>> MakeBoxDimensions(const CLitBBox& box, CLitActor* part) const;
+    /// From a corner of the box. Both are given in the coordinates of the part, or in the world's
+    /// without one. An extent of zero gets no dimension.
+    std::vector<LitRef<CLitActor>> MakeBoxDimensions(const CLitBBox& box, const sglVec3f& corner,
+                                                     CLitActor* part) const;
 
     CLitVornic& m_core;
 };

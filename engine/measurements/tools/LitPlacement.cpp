@@ -25,8 +25,9 @@ CLitVornic& LitPlacement::GetCore() const { return *m_viewport.GetVornic(); }
 
 sglVec3f LitPlacement::GetPoint(const sglVec3f& depth) const {
     const std::optional<LitViewProjection> projection = LitViewProjection::Of(&m_viewport);
-    return projection ? projection->Unproject({float(m_pixel.x()), float(m_pixel.y())}, depth)
-                      : depth;
+    if (!projection) return depth;
+    return projection->Unproject({float(m_pixel.x()), float(m_pixel.y())},
+                                 projection->FindSeenDepth(depth));
 }
 
 void LitPlacement::Anchor(CLitActor& annotation, LitReferences references, bool draggable) const {

@@ -30,7 +30,8 @@ public:
     CLitVornic& GetCore() const;
     const QPoint& GetPixel() const { return m_pixel; }
     bool IsPreview() const { return m_nPurpose == PREVIEW; }
-    /// What is seen at the pixel on the plane through `depth` that faces the viewer.
+    /// What is seen at the pixel on the plane through `depth` that faces the viewer; on one farther
+    /// away where the eye has passed that.
     sglVec3f GetPoint(const sglVec3f& depth) const;
 
     /// One anchor for each reference, numbered from 0.

@@ -144,7 +144,9 @@ QPoint CLitQueryCreation::Beside(const LitPick& pick, const QPoint& pixel) {
 }
 
 QPoint CLitQueryCreation::Beside(const LitPick& pick, const sglVec3f& point) {
-    return Beside(pick, GetPixelOf(pick, point));
+    const QPoint pixel = GetPixelOf(pick, point);
+    const bool isSeen = QRect({}, pick.m_viewport.GetSize()).contains(pixel);
+    return Beside(pick, isSeen ? pixel : pick.m_mouse.m_point);
 }
 
 QPoint CLitQueryCreation::OffMiddle(const LitPick& pick, LitReferences references) {

@@ -52,10 +52,10 @@ void CLitUIQueryCommands::AddDimensions() {
     if (!m_pCore) return;
     const std::set<CLitActor*> selected = m_pCore->GetSelectionManager()->CollectSelectedParts();
     std::vector<CLitActor*> parts(selected.begin(), selected.end());
-    KeepVisible(parts);
     if (parts.empty())
         std::ranges::remove_copy_if(m_pCore->GetViewportManager()->GetVisibilitySet(LIT_MODE_SHOWN),
                                     std::back_inserter(parts), &CLitActor::IsSpecialActor);
+    KeepSeen(parts);
     const auto command = LitMake<CLitCmdAddDimensions>(*m_pCore);
     command->SetObjects(parts);
     if (!command->IsEmpty()) CommitStep(*m_pCore, command);

@@ -10,11 +10,13 @@
 #include "engine/paper/widgets/Lit2dWidgetArea.h"
 #include "engine/paper/widgets/LitWidgetFactory.h"
 #include "engine/passes/images/LitImageRequest.h"
+#include "engine/passes/images/LitImageSize.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitModifier.h"
@@ -85,6 +87,11 @@ void ViewPicture::GetModifiers(CLitModifierList& list, bool all) {
     AppendCaptureModifiers(list, all);
 }
 
+void ViewPicture::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
+    if (const platform::XmlElement element = WriteAnnotationElement(parent, context))
+        WriteViewName(element);
+}
+
 bool ViewPicture::SavePicture(CLitViewport& viewport, const CLitImageProperties& profile,
                               const QString& path) const {
     const CLitView* const view = FindView();
@@ -94,15 +101,19 @@ bool ViewPicture::SavePicture(CLitViewport& viewport, const CLitImageProperties&
                                          .m_nBitsPerPixel = 24,
                                          .m_pRegion = FindShownImageArea(viewport)});
 
-    const QSize size = m_pVornic->GetPaperOutputManager()->GetPaperScreenSize(viewport) / 2;
-    LitValue<CLitImageProperties> settings;
-    settings->SetHiResolution(true);
-    settings->SetHiResolutionSlaveParameter(2); // the size on paper follows from the pixels
-    settings->SetHiResolutionSizeX(size.width());
-    settings->SetHiResolutionSizeY(size.height());
-    return viewport.SaveImage(path, {.m_pSettings = &*settings,
-                                     .m_nBitsPerPixel = 24,
-                                     .m_bMarked = !view->IsFullView() && !view->IsEmpty()});
+    const QSize sheet = m_pVornic->GetPaperOutputManager()->GetPaperScreenSize(viewport);
+    LitValue<CLitImageProperties> settings; // the height follows from the width
+    settings->SetHiResolutionSizeX(std::max(sheet.width() / 2, m_nPrintWidth));
+    return viewport.SaveImage(path, {.m_pSettings = &*settings, .m_nBitsPerPixel = 24});
+}
+
+bool ViewPicture::Update() {
+    constexpr double MILLIMETRES_PER_INCH = 25.4;
+    // While its view is applied, the picture may have another size.
+    m_nPrintWidth = LitGetPrintWidth(
+        CLitPaperOutputManager::ScreenToPaperLength(GetViewport(), GetScreenRect().width()) /
+        MILLIMETRES_PER_INCH);
+    return CLitUpdatableCapture::Update();
 }
 
 bool ViewPicture::Capture(CLitViewport& viewport) {
@@ -112,11 +123,12 @@ bool ViewPicture::Capture(CLitViewport& viewport) {
     const QString path = FindFreePath(BuildFilePath());
     if (!profile || !textures || !SavePicture(viewport, *profile, path)) return false;
 
+    m_pVornic->GetIOManager()->SetResource(path, path);
     textures->RemoveImage(path);
     const LitRef<CLitTexture> texture = textures->GetTexture(path);
     if (!texture) return false;
     SetTexture(texture.get());
-    AddNeutralProperty(GetImagePathPropertyId());
+    KeepImagePath();
     return true;
 }
 

@@ -24,6 +24,10 @@ public:
     }
     void CopyFrom(const CLitModifiable& source) override;
     void GetModifiers(CLitModifierList& list, bool all) override;
+    void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
+    void ReadAttributes(const platform::XmlElement& element) { ReadViewName(element); }
+    /// Takes the picture as fine as it is printed in its present size.
+    bool Update() override;
 
 protected:
     bool Capture(CLitViewport& viewport) override;
@@ -33,6 +37,9 @@ protected:
 private:
     bool SavePicture(CLitViewport& viewport, const CLitImageProperties& profile,
                      const QString& path) const;
+
+    /// In pixels.
+    int m_nPrintWidth = 0;
 };
 
 /// Puts a picture of the view on the sheet around that pixel, as one step to undo. Returns the new

@@ -1,17 +1,25 @@
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/paper/captures/LitUpdatableCapture.h"
 #include "engine/paper/widgets/Lit2dWidgetPanelPaperSpace.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "engine/views/LitIUpdatableCapture.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropLink.h"
+#include "Fennix/property/LitPropString.h"
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
 
 #include <algorithm>
 
 namespace {
+
+constexpr int TEXT_VIEWS_GONE = 70012;
 
 /// Pictures that have been taken again. Views that keep which picture it was keep the new one.
 class RetakenPictures : public CLitCommand {
@@ -41,7 +49,7 @@ public:
             } else if (const LitRef<CLitIModifier> path = widget->FindModifier(id, true)) {
                 LitNoteEdited(*widget);
                 path->Apply(LitClone(*target).get());
-                widget->AddNeutralProperty(id);
+                widget->KeepImagePath();
             }
         }
         return true;
@@ -70,6 +78,22 @@ private:
     std::vector<Picture> m_pictures;
 };
 
+/// The picture is of that view from now on, and leads there if it has led to its former one.
+void LeadTo(const CLitView& view, CLit2dWidgetPanelPaperSpace& picture, CLitPropertyMap& values) {
+    const QString scheme = QStringLiteral("view://");
+    const auto ident = LitMake<CLitPropString>(u"ViewGuid");
+    const LitRef<CLitProperty> former = picture.GetPropertyById(ident->GetNameID());
+    ident->SetValue(view.GetName());
+    values.SetProperty(&picture, ident);
+    const auto* const text = dynamic_cast<const CLitPropString*>(former.get());
+    if (!text || picture.GetLink().m_strValue != scheme + text->GetValue()) return;
+    CLitLink target = picture.GetLink();
+    target.m_strValue = scheme + view.GetName();
+    const auto link = LitMake<CLitProp<CLitLink>>(u"Link");
+    link->SetValue(target);
+    values.SetProperty(&picture, link);
+}
+
 } // namespace
 
 bool CLitUICommands::HasCaptures() const {
@@ -79,11 +103,29 @@ bool CLitUICommands::HasCaptures() const {
 }
 
 void CLitUICommands::RefreshCaptures() {
-    const auto step = LitMake<RetakenPictures>();
+    std::vector<std::pair<CLit2dWidgetPanelPaperSpace*, CLitUpdatableCapture*>> pictures;
+    QStringList orphans;
+    const auto lead = LitMake<CLitCmdChangePropertyMap>(m_pCore->GetPropertyManager());
     for (CLitActor* const actor : GetSelectedActors()) {
         auto* const widget = dynamic_cast<CLit2dWidgetPanelPaperSpace*>(actor);
-        if (auto* const capture = dynamic_cast<CLitIUpdatableCapture*>(actor); capture && widget)
-            step->Retake(*widget, *capture);
+        auto* const capture = dynamic_cast<CLitUpdatableCapture*>(actor);
+        if (!capture || !widget) continue;
+        const CLitView* const successor = capture->FindSuccessor();
+        if (successor)
+            LeadTo(*successor, *widget, lead->GetMap());
+        else if (!capture->FindView()) {
+            orphans << widget->GetDisplayName();
+            continue;
+        }
+        pictures.emplace_back(widget, capture);
     }
-    if (!step->IsEmpty()) m_pCore->GetCommandManager()->PushCommand(step);
+    CLitCommandManager& history = *m_pCore->GetCommandManager();
+    const bool isLed = !lead->GetMap().IsEmpty();
+    if (isLed) history.PushCommand(lead);
+    const auto step = LitMake<RetakenPictures>();
+    for (const auto& [widget, capture] : pictures)
+        step->Retake(*widget, *capture);
+    step->SetChained(isLed);
+    if (!step->IsEmpty()) history.PushCommand(step);
+    if (!orphans.isEmpty()) platform::tell(platform::text(TEXT_VIEWS_GONE, {orphans.join(u'\n')}));
 }

@@ -15,6 +15,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewTour.h"
 #include "engine/views/LitView.h"
+#include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropString.h"
 #include "Fennix/property/LitPropVect.h"
 
@@ -26,6 +27,7 @@
 namespace {
 
 constexpr int CAPTURE_LABEL_VIEW_GUID = 73100;
+constexpr char VIEW_NAME[] = "ViewName";
 
 CLitUpdatableCapture* GetCaptureOf(CLitActor& actor) {
     return dynamic_cast<CLitUpdatableCapture*>(&actor);
@@ -67,10 +69,32 @@ CLitView* CLitUpdatableCapture::FindView() const {
     return nullptr;
 }
 
+CLitView* CLitUpdatableCapture::FindSuccessor() const {
+    const CLitVornic* const core = GetCaptureActor().GetVornic();
+    if (m_viewName.isEmpty() || !core || !core->GetViewportManager() || FindView()) return nullptr;
+    CLitView* successor = nullptr;
+    for (const LitRef<CLitView>& view : core->GetViewportManager()->GetViews()) {
+        if (!view->IsListed() || view->GetDisplayName() != m_viewName) continue;
+        if (successor) return nullptr;
+        successor = view.get();
+    }
+    return successor;
+}
+
+void CLitUpdatableCapture::WriteViewName(const platform::XmlElement& element) const {
+    const CLitView* const view = FindView();
+    XmlSetAttribute(element, VIEW_NAME, view ? view->GetDisplayName() : m_viewName);
+}
+
+void CLitUpdatableCapture::ReadViewName(const platform::XmlElement& element) {
+    m_viewName = XmlGetAttribute(element, VIEW_NAME);
+}
+
 void CLitUpdatableCapture::SetView(const CLitView& view, bool linked) {
     const CLitVornic* const core = GetCaptureActor().GetVornic();
     assert(core);
     m_viewGuid = view.GetName();
+    m_viewName = view.GetDisplayName();
     m_bLinkedToView = linked;
     if (const CLitPaperOutputManager* const paper = core->GetPaperOutputManager())
         m_paperSize = paper->GetPaperSize();
@@ -129,6 +153,7 @@ bool CLitUpdatableCapture::Update() {
     CLitPaperOutputManager* const paper = core ? core->GetPaperOutputManager() : nullptr;
     const LitRef<CLitView> view = FindView();
     if (!viewport || !viewport->GetNavigator() || !paper || !view) return false;
+    m_viewName = view->GetDisplayName();
 
     CLitViewportManager& viewports = *core->GetViewportManager();
     bool captured = false;

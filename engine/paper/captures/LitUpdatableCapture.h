@@ -9,6 +9,9 @@ class CLitActor;
 class CLitView;
 class CLitViewport;
 class LitViewTour;
+namespace platform {
+class XmlElement;
+}
 
 /// Mix-in for a widget whose picture is taken from a saved view. It shows that view for the time
 /// of the capture and names the picture's file; the widget takes the picture.
@@ -18,15 +21,16 @@ class CLitUpdatableCapture : public CLitIUpdatableCapture {
 public:
     /// In the document's list in use; null when it is gone.
     CLitView* FindView() const;
+    /// Which people have made in its place, when it is gone: the only one that has its name. Null
+    /// for none.
+    CLitView* FindSuccessor() const;
     /// True for an ordinary view of the document, which outlives the capture.
     bool IsLinkedToView() const { return m_bLinkedToView; }
     /// The picture is framed on the document's present paper from now on.
     void SetView(const CLitView& view, bool linked);
 
-    /// It lies on the sheet of the animation, and of all views to which such pictures lead.
-    bool LeadsOn() const;
-
     bool Update() override;
+    bool LeadsOn() const override;
     void ReleaseView(CLitCmdComposite& step, const std::vector<CLitAssyNode*>& gone) override;
     /// The picture's file, in the document's first data folder or else in its work folder.
     QString BuildFilePath() const;
@@ -44,6 +48,11 @@ protected:
     void CopyCaptureFrom(const CLitModifiable& source);
     /// "ViewGuid", "UpdatableCapture.PaperSize" and "UpdatableCapture.LinkedToView".
     void AppendCaptureModifiers(CLitModifierList& list, bool all);
+    /// The name of the view, as an attribute of the widget's element.
+    /// @{
+    void WriteViewName(const platform::XmlElement& element) const;
+    void ReadViewName(const platform::XmlElement& element);
+    /// @}
 
 private:
     CLitActor& GetCaptureActor();
@@ -51,6 +60,8 @@ private:
     void ApplyView(const LitViewTour& tour, CLitView& view);
 
     QString m_viewGuid;
+    /// As people knew the view when the picture was taken or saved.
+    QString m_viewName;
     /// In millimetres.
     QSizeF m_paperSize{100, 100};
     bool m_bLinkedToView = false;

@@ -2,6 +2,7 @@
 
 #include "engine/paper/widgets/Lit2dWidgetArea.h"
 #include "engine/paper/widgets/LitWidgetFactory.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/vectorize/export/LitVectorizeManager.h"
 #include "engine/vectorize/LitVectorImageManager.h"
 
@@ -49,9 +50,10 @@ bool CLitVectorImageFromDetailView::Capture(CLitViewport&) {
     vectorizer->ReleaseResults();
     if (!exported || !QFile::exists(path)) return exported;
 
+    m_pVornic->GetIOManager()->SetResource(path, path);
     if (CLitVectorImageManager* const images = m_pVornic->GetManager<CLitVectorImageManager>())
         images->RemoveImage(path);
     LoadImage(path);
-    AddNeutralProperty(GetImagePathPropertyId());
+    KeepImagePath();
     return true;
 }

@@ -140,6 +140,7 @@ LitRef<CLit2dWidgetImagePaperSpace> CLit2dWidgetImagePaperSpace::Create(CLitView
     assert(core);
     const auto widget = LitMake<CLit2dWidgetImagePaperSpace>(core);
     widget->InitFromRectangle(viewport, rect, target);
+    widget->GetDrawable2d()->m_bKeepAspectRatio = true;
     const QString file =
         path.isEmpty() ? CLitTextureManager::GetMapPath(QStringLiteral("TexCheck.bmp")) : path;
     widget->SetTexture(core->GetTextureManager()->GetTexture(file).get());

@@ -49,8 +49,8 @@ const LitPropertyTable<CLitActorMagnetLine>& GetMagnetLineProperties() {
                   &Line::SetPointA);
         table.Add(MakePropertyPrototype<CLitPropVect>(MAGNET_POINT_B, hidden), &Line::GetPointB,
                   &Line::SetPointB);
-        table.Add(MakePropertyPrototype<CLitPropNumerical<float>>(MAGNET_LENGTH,
-                                                                  look(MAGNET_LABEL_LENGTH)),
+        table.Add(MakePropertyPrototype<CLitPropNumerical<float>, LitPlainUnit::Millimetre>(
+                      MAGNET_LENGTH, look(MAGNET_LABEL_LENGTH)),
                   &Line::GetLineLength, &Line::SetLineLength);
         table.Add(MakePropertyPrototype<CLitProp<bool>>(u"ActorMagnetLine.Magnetism",
                                                         look(MAGNET_LABEL_MAGNET)),

@@ -17,6 +17,7 @@
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/values/LitLink.h"
+#include "Fennix/values/LitUnit.h"
 
 #include <QFileInfo>
 
@@ -65,6 +66,7 @@ void AddScenePanelGeometry(ScenePanelTable& table) {
         [](Panel& panel, std::uint32_t mode) {
             if (mode <= LIT_BILLBOARD_UP) panel.SetBillboardMode(LitBillboardMode(mode));
         });
+    const std::size_t sizes = table.GetSize();
     table.Add(
         MakePropertyPrototype<Real>(u"Panel.Width", {SCENE_PANEL_WIDTH, PANEL_GROUP_SIZE, 4}),
         [](Panel& panel) { return float(GetScenePanelSize(panel).width()); },
@@ -73,6 +75,13 @@ void AddScenePanelGeometry(ScenePanelTable& table) {
         MakePropertyPrototype<Real>(u"Panel.Height", {SCENE_PANEL_HEIGHT, PANEL_GROUP_SIZE, 5}),
         [](Panel& panel) { return float(GetScenePanelSize(panel).height()); },
         &Panel::OnPanelHeightChanged);
+    table.Since(sizes).Adjust([](Panel& panel, CLitProperty& size) {
+        auto& length = static_cast<Real&>(size);
+        if (panel.GetDrawPanel() && panel.GetDrawPanel()->IsSizedInPixels())
+            length.SetPlainUnit(LitPlainUnit::Pixel);
+        else
+            length.SetUnitType(CLitUnit::LIT_UNIT_LENGTH);
+    });
     table.Add(MakePropertyPrototype<CLitProp<bool>>(
                   u"Panel.CenterFrame", {.m_nLabel = SCENE_PANEL_CENTER_FRAME,
                                          .m_nOff = LIT_PROP_ANIMATABLE | LIT_PROP_VISIBLE}),

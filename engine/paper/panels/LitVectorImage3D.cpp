@@ -11,6 +11,7 @@
 #include "engine/render/images/LitRasterSurfaceBase.h"
 #include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/viewport/LitViewport.h"
+#include "platform/Xml.h"
 #include "sgl/nodes/sglGeode.h"
 
 #include <algorithm>
@@ -149,11 +150,12 @@ void CLitVectorImage3D::OnFilePathChanged(const QString& path) {
     // What was set while it was on its way stays.
     const bool isLate = path == GetFilePath(), hasLineScale = drawable->m_bLineScaleSet;
     const float lineScale = drawable->m_fLineScale;
+    const QSizeF former = drawable->GetDrawingSize();
     LoadImage(file);
     if (!isLate && drawable->GetGroup())
         drawable->m_fZoom = CLitDrawVectorImageBase::DEFAULT_ZOOM;
     else if (isLate && hasLineScale)
-        OnLineScaleChanged(lineScale);
+        LitVectorImageRows<CLitVectorImage3D>::RestoreLineScale(*this, lineScale, former);
 }
 
 void CLitVectorImage3D::OnShapeChanged(LitVectorShape shape) {
@@ -214,6 +216,15 @@ void CLitVectorImage3D::OnResized(const CLitViewport* viewport) {
     if (!GetDrawable()) return;
     GetDrawable()->m_bLineScaleSet = false;
     GetDrawable()->UpdateSizes(viewport);
+}
+
+void CLitVectorImage3D::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
+    const platform::XmlElement element = WriteAnnotationElement(parent, context);
+    if (element && GetDrawable()) GetDrawable()->WriteDrawingSize(element);
+}
+
+void CLitVectorImage3D::ReadAttributes(const platform::XmlElement& element) {
+    LitVectorImageRows<CLitVectorImage3D>::ReadDrawingSize(*this, element);
 }
 
 void CLitVectorImage3D::GetModifiers(CLitModifierList& list, bool all) {

@@ -77,6 +77,8 @@ public:
     /// @}
 
     void GetModifiers(CLitModifierList& list, bool all) override;
+    void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
+    void ReadAttributes(const platform::XmlElement& element);
 
 protected:
     QSizeF GetSizeForHandle(const QPointF& point, bool centered) const override;

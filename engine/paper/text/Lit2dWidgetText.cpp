@@ -119,7 +119,7 @@ struct CLitTextPanel<Panel>::Properties {
             table.Add(MakePropertyPrototype<CLitPropLogFont>(u"Text.Font",
                                                              {TEXT_PANEL_FONT, LIT_GROUP_TEXT}),
                       FromDrawable(&Drawable::GetFont), SetFont);
-            table.Add(MakePropertyPrototype<CLitPropNumerical<std::uint32_t>>(
+            table.Add(MakePropertyPrototype<CLitPropNumerical<std::uint32_t>, LitPlainUnit::Point>(
                           u"Text.Height",
                           {.m_nLabel = TEXT_PANEL_SIZE,
                            .m_nGroup = LIT_GROUP_TEXT,

@@ -134,6 +134,10 @@ double CLitText2d::GetOffsetScale(const CLitViewport& viewport) const {
     return GetWidgetMapping(GetOffsetUnits(), &viewport).m11();
 }
 
+double CLitText2d::GetLeaderScale(const CLitViewport& viewport) const {
+    return GetLeaderMapping(GetOffsetUnits(), &viewport).m11();
+}
+
 std::optional<QPointF> CLitText2d::GetTargetPixel(const CLitViewport& viewport) const {
     const CLitAnchor* const target = FindAnchor(LIT_ANCHOR_TARGET);
     if (!target) return {};
@@ -184,7 +188,7 @@ void CLitText2d::UpdateForView(const LitViewProjection& projection) {
     frame.SetOrigin(origin);
     PlaceAt(frame);
     label->SetTextPosition(position - origin);
-    const float pixel = projection.GetPixelLength(onPlane) * float(viewport.GetPixelRatio());
+    const float pixel = projection.GetPixelLength(onPlane) * float(GetLeaderScale(viewport));
     label->m_positionMiddle = sglVec3f{m_leaderMiddle.x, -m_leaderMiddle.y, 0} * pixel;
     label->m_positionCenter = sglVec3f{m_leaderCenter.x, -m_leaderCenter.y, 0} * pixel;
     CLitTextMultiplePoints::UpdateForView(projection);
@@ -267,7 +271,7 @@ void CLitText2d::MoveDraggedAnchor(const CLitAnchor& dragged) {
     if (IsControlAnchor(dragged.m_nId)) {
         if (const std::optional<QPoint> pixel = GetDraggedPixel(dragged))
             (dragged.m_nId == LIT_ANCHOR_ATTACH_MIDDLE ? m_leaderMiddle : m_leaderCenter) =
-                ToVector((*pixel - *text) / viewport->GetPixelRatio());
+                ToVector((*pixel - *text) / GetLeaderScale(*viewport));
         return UpdateFromAnchors();
     }
     if (CLitDrawText& label = *GetDrawText(); label.m_nAttachKind == LIT_ATTACH_NONE)

@@ -72,7 +72,7 @@ public:
     /// @}
 
     /// Properties: those of a text in space, without the ones that place it there or link it to a
-    /// part. The points of a user-shaped leader are offsets from the text, in pixels
+    /// part. The points of a user-shaped leader are offsets from the text: see GetLeaderMapping
     /// @{
     void GetModifiers(CLitModifierList& list, bool all) override;
     LitRef<CLitIModifier> FindModifier(std::int32_t id, bool all) override;
@@ -91,6 +91,8 @@ private:
     std::optional<QPointF> GetTargetPixel(const CLitViewport& viewport) const;
     /// Device pixels in one unit of the offset.
     double GetOffsetScale(const CLitViewport& viewport) const;
+    /// The same for the points of the leader.
+    double GetLeaderScale(const CLitViewport& viewport) const;
     std::vector<const CLit2dWidgetPanel*> GetPanels() const;
     LitRef<CLitIModifier> MakeOffsetModifier();
 

@@ -10,6 +10,7 @@
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/vectorize/LitVectorImageManager.h"
 #include "engine/vectorize/write/LitVectoWriter.h"
+#include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
@@ -25,6 +26,7 @@
 namespace {
 
 constexpr int TEXT_UNSUPPORTED_DRAWING = 10543;
+constexpr char DRAWING_SIZE[] = "DrawingSize";
 
 QRectF MakeCenteredRect(const QPointF& center, const QSizeF& size) {
     return {center - QPointF(size.width(), size.height()) / 2, size};
@@ -126,6 +128,19 @@ bool CLitDrawVectorImageBase::Shows(const CLitVornic* core, const QString& path)
 void CLitDrawVectorImageBase::SetGroup(const LitRef<CLitVectorGroup>& group) {
     m_group = group;
     m_imageBox = MeasureDrawing(group.get());
+    if (group) m_drawingSize = m_imageBox.size();
+}
+
+void CLitDrawVectorImageBase::WriteDrawingSize(const platform::XmlElement& element) const {
+    if (m_filePath.isEmpty() || m_drawingSize.isEmpty()) return;
+    XmlSetAttribute(element, DRAWING_SIZE,
+                    QStringLiteral("%1 %2").arg(m_drawingSize.width()).arg(m_drawingSize.height()));
+}
+
+QSizeF CLitDrawVectorImageBase::ReadDrawingSize(const platform::XmlElement& element) {
+    const QStringList sides = XmlGetAttribute(element, DRAWING_SIZE).split(u' ');
+    const QSizeF size(sides.first().toDouble(), sides.last().toDouble());
+    return std::isfinite(size.width() + size.height()) && !size.isEmpty() ? size : QSizeF();
 }
 
 // Geometry

@@ -9,6 +9,9 @@
 class CLitActor;
 class CLitRasterSurfaceBase;
 class CLitVornic;
+namespace platform {
+class XmlElement;
+}
 
 /// "VectorImage.Shape": the frame around a drawing.
 enum LitVectorShape : std::int32_t {
@@ -52,6 +55,15 @@ public:
     const QRectF& GetImageBox() const { return m_imageBox; }
     /// Height by width.
     float GetImageAspect() const { return float(m_imageBox.height() / m_imageBox.width()); }
+    /// The drawing that was shown last, for which the line scale is meant. Its file may be
+    /// corrected while nobody looks, so documents keep the size, in the drawing's units. Empty if
+    /// it isn't known.
+    /// @{
+    const QSizeF& GetDrawingSize() const { return m_drawingSize; }
+    void SetDrawingSize(const QSizeF& size) { m_drawingSize = size; }
+    void WriteDrawingSize(const platform::XmlElement& element) const;
+    static QSizeF ReadDrawingSize(const platform::XmlElement& element);
+    /// @}
     /// @}
 
     /// Geometry, for the image's rectangle
@@ -95,4 +107,5 @@ private:
     QString m_filePath;
     LitRef<CLitVectorGroup> m_group;
     QRectF m_imageBox{0, 0, 100, 100};
+    QSizeF m_drawingSize;
 };

@@ -7,6 +7,7 @@
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/LitQueryManager.h"
+#include "platform/Xml.h"
 #include "sgl/nodes/sglGeode.h"
 
 #include <algorithm>
@@ -130,9 +131,10 @@ void CLitVectorImage::OnFilePathChanged(const QString& path) {
     // What was set while it was on its way stays.
     const bool isLate = path == GetFilePath();
     const float lineScale = drawable->m_fLineScale;
+    const QSizeF former = drawable->GetDrawingSize();
     LoadImage(file);
     if (isLate)
-        drawable->m_fLineScale = lineScale;
+        LitVectorImageRows<CLitVectorImage>::RestoreLineScale(*this, lineScale, former);
     else if (GetImage())
         drawable->m_fZoom = CLitDrawVectorImageBase::DEFAULT_ZOOM;
 }
@@ -191,6 +193,15 @@ void CLitVectorImage::AppendVectorModifiers(CLitModifierList& list, bool all,
     for (const QStringView key : keys)
         if (auto modifier = s_properties.Find(*this, CLitPropIDServer::Instance().GetID(key), all))
             list.push_back(std::move(modifier));
+}
+
+void CLitVectorImage::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
+    const platform::XmlElement element = WriteAnnotationElement(parent, context);
+    if (element && GetDrawable()) GetDrawable()->WriteDrawingSize(element);
+}
+
+void CLitVectorImage::ReadAttributes(const platform::XmlElement& element) {
+    LitVectorImageRows<CLitVectorImage>::ReadDrawingSize(*this, element);
 }
 
 void CLitVectorImage::GetModifiers(CLitModifierList& list, bool all) {

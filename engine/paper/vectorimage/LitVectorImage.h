@@ -33,6 +33,7 @@ public:
     CLitVectorGroup* GetImage() const;
     /// In the drawing's units; never empty.
     QSizeF GetImageSize() const;
+    bool KeepsAspectRatio() const { return GetDrawable() && GetDrawable()->m_bKeepAspectRatio; }
     float GetImageHeightForWidth(float width) const override;
     std::int32_t GetImagePathPropertyId() const override;
     void RefreshDrawables(bool keepTextures) override;
@@ -57,6 +58,8 @@ public:
     void OnAnchorDrag(CLitAnchor* anchor) override;
 
     void GetModifiers(CLitModifierList& list, bool all) override;
+    void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
+    void ReadAttributes(const platform::XmlElement& element);
     /// For subclasses that compose their own list: any "VectorImage." key. Without `all`, those
     /// that don't apply now are left out.
     void AppendVectorModifiers(CLitModifierList& list, bool all,

@@ -69,7 +69,8 @@ struct LitVectorImageRows {
     static void AddScales(Table& table) {
         static constexpr std::uint8_t LEAST = 10, MOST = 100;
         table.Add(
-            MakePropertyPrototype<CLitPropUChar>(u"VectorImage.Scale", {LABEL_SCALE}, LEAST, MOST),
+            MakePropertyPrototype<CLitPropUChar, LitPlainUnit::Percent>(u"VectorImage.Scale",
+                                                                        {LABEL_SCALE}, LEAST, MOST),
             [](Image& image) -> std::optional<std::uint8_t> {
                 if (!GetBase(image)) return {};
                 return std::uint8_t(GetBase(image)->m_fZoom);
@@ -78,12 +79,44 @@ struct LitVectorImageRows {
                 if (GetBase(image)) GetBase(image)->m_fZoom = std::clamp(percent, LEAST, MOST);
             });
         table.Add(
-            MakePropertyPrototype<CLitPropNumerical<float>>(u"VectorImage.Scale.Line",
-                                                            {LABEL_LINE_WIDTH}),
+            MakePropertyPrototype<CLitPropNumerical<float>, LitPlainUnit::Share>(
+                u"VectorImage.Scale.Line", {LABEL_LINE_WIDTH}),
             [](Image& image) { return GetBase(image) ? GetBase(image)->m_fLineScale : 1; },
             [](Image& image, float scale) {
                 if (GetBase(image) && std::isfinite(scale)) image.OnLineScaleChanged(scale);
             });
+    }
+
+    /// After the file has been read again, with the scale for the drawing that was there before.
+    /// Where a correction has changed its size, the lines grow or shrink with all else, also at
+    /// rest.
+    static void RestoreLineScale(Image& image, float scale, const QSizeF& former) {
+        const QSizeF& size = GetBase(image)->GetDrawingSize();
+        // The other side of the image follows, or is as it was.
+        const double growth = former.isEmpty() || size.isEmpty() ? 1
+                              : image.KeepsAspectRatio()         ? former.width() / size.width()
+                                                                 : former.height() / size.height();
+        const bool isResized = std::abs(growth - 1) > 1e-4;
+        image.OnLineScaleChanged(isResized ? float(scale * growth) : scale);
+        if (isResized) image.AddNeutralProperty(GetLineScaleId());
+    }
+
+    /// Once the image has the values of its element. The file may have been corrected since the
+    /// document was saved.
+    static void ReadDrawingSize(Image& image, const platform::XmlElement& element) {
+        Base* const drawable = GetBase(image);
+        const QSizeF former = Base::ReadDrawingSize(element);
+        if (!drawable || former.isEmpty()) return;
+        if (!drawable->GetGroup())
+            drawable->SetDrawingSize(former);
+        else if (image.HasNeutralProperty(GetLineScaleId()))
+            RestoreLineScale(image, drawable->m_fLineScale, former);
+    }
+
+    static std::int32_t GetLineScaleId() {
+        static const std::int32_t s_nId =
+            CLitPropIDServer::Instance().GetID(u"VectorImage.Scale.Line");
+        return s_nId;
     }
 
     static void AddBackground(Table& table) {

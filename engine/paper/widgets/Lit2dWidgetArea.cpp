@@ -303,7 +303,7 @@ bool CLit2dWidgetArea::OnMouseDown(CLitViewport* viewport, const QPoint& point) 
         const std::set<CLitActor*> selected =
             m_pVornic->GetSelectionManager()->CollectSelectedActors();
         std::vector<CLitActor*> actors(selected.begin(), selected.end());
-        KeepVisible(actors);
+        KeepSeen(actors);
         FitToActors(actors);
         m_pVornic->GetSelectionManager()->CancelInteraction();
         m_pVornic->RedrawAll();

@@ -1,5 +1,6 @@
 #include "engine/paper/widgets/Lit2dWidgetPanelPaperSpace.h"
 
+#include "engine/animation/LitTrack.h"
 #include "engine/annotations/lines/LitActorRows.h"
 #include "engine/storage/io/LitIO.h"
 #include "Fennix/property/LitPropString.h"
@@ -33,11 +34,11 @@ const LitPropertyTable<PaperPanel>& GetShadowProperties() {
     static const auto properties = [] {
         LitPropertyTable<PaperPanel> table;
         const auto add = [&]<class Number>(QStringView key, std::int32_t label, Number maximum,
-                                           auto field) {
-            table.AddField(
-                MakePropertyPrototype<CLitPropNumerical<Number>>(
-                    key, {label, LIT_GROUP_SHADOW, std::uint16_t(table.GetSize())}, 0, maximum),
-                GetPanelShadow, field);
+                                           LitPlainUnit unit, auto field) {
+            const auto prototype = MakePropertyPrototype<CLitPropNumerical<Number>>(
+                key, {label, LIT_GROUP_SHADOW, std::uint16_t(table.GetSize())}, 0, maximum);
+            prototype->SetPlainUnit(unit);
+            table.AddField(prototype, GetPanelShadow, field);
         };
         table.AddField(MakePropertyPrototype<CLitProp<bool>>(u"Widget.ShadowEnable",
                                                              {LIT_LABEL_SHOW, LIT_GROUP_SHADOW, 0}),
@@ -51,11 +52,14 @@ const LitPropertyTable<PaperPanel>& GetShadowProperties() {
                 return shadow ? shadow->FindPreset() : CLitShadowProperties::USER;
             },
             &PaperPanel::ApplyShadowPreset);
-        add(SHADOW_DISTANCE, SHADOW_LABEL_DISTANCE, 20.0, &CLitShadowProperties::m_fDistance);
-        add(SHADOW_ORIENTATION, SHADOW_LABEL_ORIENTATION, 360.0f,
+        add(SHADOW_DISTANCE, SHADOW_LABEL_DISTANCE, 20.0, LitPlainUnit::Millimetre,
+            &CLitShadowProperties::m_fDistance);
+        add(SHADOW_ORIENTATION, SHADOW_LABEL_ORIENTATION, 360.0f, LitPlainUnit::Degree,
             &CLitShadowProperties::m_fOrientation);
-        add(SHADOW_OPACITY, LIT_LABEL_OPACITY, 255, &CLitShadowProperties::m_nOpacity);
-        add(SHADOW_BLUR, SHADOW_LABEL_BLUR, 20.0f, &CLitShadowProperties::m_fBlur);
+        add(SHADOW_OPACITY, LIT_LABEL_OPACITY, 255, LitPlainUnit::ByteShare,
+            &CLitShadowProperties::m_nOpacity);
+        add(SHADOW_BLUR, SHADOW_LABEL_BLUR, 20.0f, LitPlainUnit::Percent,
+            &CLitShadowProperties::m_fBlur);
         table.Since(1).When([](PaperPanel& panel) {
             return panel.GetPaperDrawable() && panel.GetPaperDrawable()->m_bShadow;
         });
@@ -112,6 +116,13 @@ QString CLit2dWidgetPanelPaperSpace::GetImageFilePath() const {
     const auto* const path =
         dynamic_cast<const CLitPropPath*>(GetNeutralProperty(GetImagePathPropertyId()));
     return path ? CLitIO::GetFileName(path->GetValue()) : QString();
+}
+
+void CLit2dWidgetPanelPaperSpace::KeepImagePath() {
+    const std::int32_t id = GetImagePathPropertyId();
+    AddNeutralProperty(id);
+    if (const CLitTrack* const track = GetTrack(id); track && !track->IsEmpty())
+        track->GetKeyMap()->AddKeyValue(track->GetFirstKeyTime(), GetPropertyById(id));
 }
 
 void CLit2dWidgetPanelPaperSpace::GetModifiers(CLitModifierList& list, bool all) {

@@ -27,6 +27,8 @@ public:
     virtual std::int32_t GetImagePathPropertyId() const { return 0; }
     /// The name, without a folder, of the file that this property holds at rest.
     QString GetImageFilePath() const;
+    /// The present file is also the one at rest and at all times of the animation.
+    void KeepImagePath();
 
     /// Without the rectangle and the colour, which subclasses list as they need them.
     void GetModifiers(CLitModifierList& list, bool all) override;

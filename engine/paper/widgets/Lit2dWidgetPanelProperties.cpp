@@ -35,9 +35,11 @@ PanelTable::Rows AddPanelLength(PanelTable& table, QStringView key, PanelLabel l
                      panel.ChangeGeometry([&] { std::invoke(set, panel, value); });
              })
         .Adjust([](CLit2dWidgetPanel& panel, CLitProperty& length) {
-            // In percent. Panels may be larger than the view.
-            if (panel.IsRelative())
-                static_cast<CLitPropNumerical<float>&>(length).SetRange(0, 100, false);
+            const LitWidgetUnits units = panel.GetUnits();
+            static_cast<CLitPropNumerical<float>&>(length).SetPlainUnit(
+                units == LitWidgetUnits::LIT_PERCENT       ? LitPlainUnit::Percent
+                : units == LitWidgetUnits::LIT_MILLIMETRES ? LitPlainUnit::Millimetre
+                                                           : LitPlainUnit::Pixel);
         });
 }
 

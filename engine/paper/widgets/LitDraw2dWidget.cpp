@@ -34,6 +34,13 @@ QTransform GetWidgetMapping(LitWidgetUnits units, const CLitViewport* viewport) 
     }
 }
 
+QTransform GetLeaderMapping(LitWidgetUnits units, const CLitViewport* viewport) {
+    const QTransform own = GetWidgetMapping(units, viewport);
+    if (units != LitWidgetUnits::LIT_MILLIMETRES) return own;
+    constexpr double PIXEL = 25.4 / 96; // millimetres
+    return QTransform::fromScale(PIXEL * own.m11(), PIXEL * own.m22());
+}
+
 CLitDraw2dWidget::CLitDraw2dWidget() { setDisplayListEnabled(false); }
 
 void CLitDraw2dWidget::CopyFrom(const CLitModifiable& source) {
@@ -56,9 +63,7 @@ QTransform CLitDraw2dWidget::GetMapping(const CLitViewport* viewport) const {
 }
 
 QTransform CLitDraw2dWidget::GetOffsetMapping(const CLitViewport* viewport) const {
-    const bool percent = m_pPanel && m_pPanel->GetUnits() == LitWidgetUnits::LIT_PERCENT;
-    return GetWidgetMapping(percent ? LitWidgetUnits::LIT_PERCENT : LitWidgetUnits::LIT_PIXELS,
-                            viewport);
+    return GetLeaderMapping(m_pPanel ? m_pPanel->GetUnits() : LitWidgetUnits::LIT_PIXELS, viewport);
 }
 
 QRectF CLitDraw2dWidget::GetPixelRect(const CLitViewport* viewport) const {

@@ -22,6 +22,9 @@ enum class LitWidgetUnits : std::uint8_t {
 
 /// Maps such numbers to device pixels; the identity without a viewport that has a size.
 QTransform GetWidgetMapping(LitWidgetUnits units, const CLitViewport* viewport);
+/// Of the two points of a user-shaped leader, which are offsets from its origin. On the sheet they
+/// are pixels of an ordinary screen that shows it in its true size, whatever the window shows.
+QTransform GetLeaderMapping(LitWidgetUnits units, const CLitViewport* viewport);
 
 /// "Widget.Freeze". A frozen widget can be neither selected nor moved.
 enum LitFreezeMode : std::int32_t {
@@ -79,7 +82,6 @@ public:
     /// In device pixels of a viewport, which may be null
     /// @{
     QTransform GetMapping(const CLitViewport* viewport) const;
-    /// Of the two points of a user-shaped leader, which are offsets from its origin.
     QTransform GetOffsetMapping(const CLitViewport* viewport) const;
     /// What is picked, highlighted and resized. Its sizes are never negative.
     virtual QRectF GetPixelRect(const CLitViewport* viewport) const;

@@ -8,7 +8,8 @@
 void NoteImageNumber(const CLitActor& image);
 
 /// The factory of a 2D object, or of an image in the scene. Old documents hold its lengths in parts
-/// of the paper, so the paper's size is published before its values are read.
+/// of the paper, so the paper's size is published before its values are read. An actor that has the
+/// method ReadAttributes gets its element afterwards.
 template <class Actor, class Drawable>
 class CLitWidgetFactoryOf : public CLitAnnotationFactoryOf<Actor, Drawable> {
 protected:
@@ -16,8 +17,11 @@ protected:
         if (const CLitPaperOutputManager* const paper = this->GetVornic()->GetPaperOutputManager())
             paper->PublishPaperSize();
     }
-    void Complete(CLitActor& actor, const platform::XmlElement&, CLitLoadContext&) override {
+    void Complete(CLitActor& actor, const platform::XmlElement& element,
+                  CLitLoadContext&) override {
         NoteImageNumber(actor);
+        if constexpr (requires(Actor & own) { own.ReadAttributes(element); })
+            static_cast<Actor&>(actor).ReadAttributes(element);
     }
 };
 

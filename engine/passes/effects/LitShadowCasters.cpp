@@ -54,7 +54,7 @@ LitShadowCasters::LitShadowCasters(const CLitRenderer& renderer) : m_renderer(re
     if (!renderer.GetViewportManager()) return;
     for (CLitActor* const actor : renderer.GetViewportManager()->GetVisibilitySet(LIT_MODE_SHOWN)) {
         if (!actor->m_bInEffectPasses || !actor->IsOrdinaryActor() || actor->IsPublication() ||
-            actor->IsTarget() || !actor->IsShown())
+            actor->IsTarget() || !actor->IsShown() || GetCasterOpacity(*actor) == 0)
             continue;
         m_actors.push_back(actor);
         m_box.Merge(actor->GetWorldBound());

@@ -36,6 +36,6 @@ struct LitImageRequest {
     LitImageExtent m_extent = LitImageExtent::LIT_SHEET;
     /// Null for the extent.
     const LitIImageRegion* m_pRegion = nullptr;
-    /// A saved image is marked like the thumbnail of a view that doesn't restore everything.
-    bool m_bMarked = false;
+    /// Times as many pixels as the settings ask for, on as much paper.
+    int m_nScale = 1;
 };

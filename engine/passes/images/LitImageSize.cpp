@@ -2,6 +2,7 @@
 
 #include "engine/settings/profiles/LitImageProperties.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -18,10 +19,17 @@ int RoundToPixels(double length) {
 
 } // namespace
 
-LitImageSize::LitImageSize(const CLitImageProperties& settings, double aspect, const QSizeF& paper)
-    : m_pixels(settings.GetHiResolutionSizeX(), settings.GetHiResolutionSizeY()),
+int LitGetPrintWidth(double inches) {
+    constexpr double DOTS_PER_INCH = 200, WIDEST = 4000;
+    return int(std::min(inches * DOTS_PER_INCH, WIDEST));
+}
+
+LitImageSize::LitImageSize(const CLitImageProperties& settings, double aspect, const QSizeF& paper,
+                           int scale)
+    : m_pixels(RoundToPixels(double(settings.GetHiResolutionSizeX()) * scale),
+               RoundToPixels(double(settings.GetHiResolutionSizeY()) * scale)),
       m_millimeters(settings.GetHiResolutionSizeXmm(), settings.GetHiResolutionSizeYmm()),
-      m_resolution(settings.GetHiResolutionDPIX(), settings.GetHiResolutionDPIY()) {
+      m_resolution(QSizeF(settings.GetHiResolutionDPIX(), settings.GetHiResolutionDPIY()) * scale) {
     const bool usesPaper = settings.GetHiResolutionUseDocPaper() && !paper.isEmpty();
     if (usesPaper) m_millimeters = paper;
 

@@ -1,4 +1,6 @@
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitOutlineThread.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/paper/widgets/Lit2dWidgetArea.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/passes/images/LitImageSize.h"
@@ -6,12 +8,15 @@
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/selection/LitPicturePause.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/services/LitProgressBar.h"
+#include "platform/Input.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 
@@ -20,14 +25,17 @@
 #include <QGuiApplication>
 #include <QPainter>
 #include <QScopedValueRollback>
+#include <QScopeGuard>
 #include <QSet>
 
 #include <algorithm>
+#include <chrono>
 
 // Images of what a viewport shows, for files and for widgets.
 
 namespace {
 
+constexpr int TEXT_OUTLINING = 11138;
 constexpr int TEXT_CANNOT_CREATE_IMAGE = 72402;
 constexpr int TEXT_CANNOT_SAVE_IMAGE = 72403;
 
@@ -59,6 +67,43 @@ std::pair<QRectF, QSizeF> CreateRegion(const CLitViewport& viewport,
     QRectF shown({}, sheet.size().scaled(whole.size(), Qt::KeepAspectRatioByExpanding));
     shown.moveCenter(whole.center());
     return {shown, paper->GetPaperSize()};
+}
+
+/// Lets nothing happen meanwhile. False when the user has pressed Escape.
+bool AwaitOutlineThread(const CLitSceneManager& scene) {
+    constexpr std::chrono::milliseconds PAUSE{50};
+    if (!scene.GetOutlineThread()) return true;
+    CLitProgressBar* const progress = scene.GetVornic()->GetProgressBar();
+    if (progress) {
+        progress->SetHandlesEvents(false);
+        progress->BeginStep(1, platform::text(TEXT_OUTLINING));
+    }
+    const auto end = qScopeGuard([progress] {
+        if (!progress) return;
+        progress->EndStep();
+        progress->SetHandlesEvents(true);
+    });
+    while (const CLitOutlineThread* const worker = scene.GetOutlineThread()) {
+        if (platform::escapeWaiting()) return false;
+        platform::paintChangedWidgets();
+        if (progress) progress->SetPos(worker->GetProgress());
+        worker->Wait(PAUSE);
+    }
+    return true;
+}
+
+/// The window is drawn again when the outlines of parts are made; an image has them at once. False
+/// when the user doesn't wait for them.
+bool FinishOutlines(CLitRenderer& renderer) {
+    if (renderer.GetRenderMode() == LIT_RENDER_CUSTOM) renderer.EnableCustomModeOutlines();
+    CLitSceneManager* const scene = renderer.GetSceneManager();
+    if (!scene || !renderer.AreMeshOutlinesOn()) return true;
+    // Parts that have come or changed since the worker began get theirs from a second one.
+    for (int worker = 0; worker < 2; ++worker) {
+        if (!AwaitOutlineThread(*scene)) return false;
+        renderer.UpdateMeshOutlines(scene->GetActors(LitActorCategory::LIT_ALL));
+    }
+    return true;
 }
 
 /// In the lower left corner, as large as it would be on the screen.
@@ -103,7 +148,7 @@ CLitViewport::CreateHighResolutionImage(const CLitImageProperties& settings,
     }
 
     const auto [region, paper] = CreateRegion(*this, request);
-    const LitImageSize size(settings, region.width() / region.height(), paper);
+    const LitImageSize size(settings, region.width() / region.height(), paper, request.m_nScale);
     const LitRef<CLitBufferColor> image =
         CLitRendererHighResolution(*this, region)
             .Render(size.m_pixels, settings, request.m_nBitsPerPixel);
@@ -124,7 +169,9 @@ CLitViewport::CreateHighResolutionImage(const CLitImageProperties& settings,
 LitForwardRef<CLitBufferColor> CLitViewport::CaptureImage(const LitImageRequest& request) {
     const CLitImageProperties* const settings =
         request.m_pSettings ? request.m_pSettings : FindImageSettings(GetVornic());
-    if (!settings || !m_pManager) return nullptr;
+    if (!settings || !m_pManager || !GetVornic()) return nullptr;
+    const LitPicturePause typing(*GetVornic());
+    if (!FinishOutlines(*m_renderer)) return nullptr;
     if (settings->GetHiResolution() || request.m_pRegion)
         return CreateHighResolutionImage(*settings, request);
 
@@ -144,10 +191,12 @@ bool CLitViewport::SaveImage(const QString& path, const LitImageRequest& request
     if (!transparent.contains(QFileInfo(path).suffix().toLower())) wanted.m_nBitsPerPixel = 24;
     LitRef<CLitBufferColor> image = CaptureImage(wanted).get();
     if (!image) {
-        platform::tell(platform::text(TEXT_CANNOT_CREATE_IMAGE));
+        if (platform::escapeWaiting())
+            platform::dropEscape();
+        else
+            platform::tell(platform::text(TEXT_CANNOT_CREATE_IMAGE));
         return false;
     }
-    if (request.m_bMarked) image->MarkAsPartial();
     if (const QString inlay = GetVornic()->GetImageManager()->GetInlayText(); !inlay.isEmpty())
         image = StampInlay(*image, inlay);
     if (image->SaveImage(path)) return true;
@@ -155,13 +204,14 @@ bool CLitViewport::SaveImage(const QString& path, const LitImageRequest& request
     return false;
 }
 
-bool CLitUICommands::SaveHighResolutionImage(const QString& path, bool wholeWindow) {
+bool CLitUICommands::SaveHighResolutionImage(const QString& path, bool wholeWindow, int scale) {
     const CLitImageProperties* const settings = FindImageSettings(m_pCore);
     if (!settings || !m_pViewport) return false;
     LitImageRequest request{.m_nBitsPerPixel = settings->GetImageResolutionAlphaChannel() ? 32 : 24,
                             .m_extent = wholeWindow ? LitImageExtent::LIT_WINDOW
                                                     : LitImageExtent::LIT_SHOWN,
-                            .m_pRegion = wholeWindow ? nullptr : FindShownImageArea(*m_pViewport)};
+                            .m_pRegion = wholeWindow ? nullptr : FindShownImageArea(*m_pViewport),
+                            .m_nScale = scale};
     LitValue<CLitImageProperties> asOnScreen;
     if (request.m_pRegion && !settings->GetHiResolution()) {
         const QSize size = request.m_pRegion->GetImageRect(*m_pViewport).toRect().size();

@@ -19,11 +19,15 @@ void DrawAutoPlacedTexts(CLitRenderer& renderer) {
     CLitCalloutManager* const callouts = renderer.GetVornic()->GetCalloutManager();
     // A picture that is taken for the lens or for a panel is seen from elsewhere.
     if (!callouts || viewport.IsPreparingFrame()) return;
+    const auto isCutAway = [&](CLitText* text) { return IsHiddenByCuttingPlanes(*text, viewport); };
     std::vector<CLitText*> texts = callouts->CollectPlacedTexts();
-    std::erase_if(texts, [&](CLitText* text) { return IsHiddenByCuttingPlanes(*text, viewport); });
+    std::erase_if(texts, isCutAway);
     if (texts.empty()) return;
+    std::vector<CLitText*> free = callouts->CollectFreeTexts();
+    std::erase_if(free, isCutAway);
     LitRunOverlayStep(LitOverlayStep::LIT_PANEL_DEPTHS, renderer);
-    callouts->LayoutCallouts(texts, viewport, CLitCalloutManager::NeedsOffscreenLayout(viewport));
+    callouts->LayoutCallouts(texts, free, viewport,
+                             CLitCalloutManager::NeedsOffscreenLayout(viewport));
 
     const LitOverlayPainter painter(renderer, LIT_PASS_ORDINARY);
     if (!painter) return;

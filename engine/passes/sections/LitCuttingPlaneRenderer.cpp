@@ -1,8 +1,10 @@
 #include "engine/passes/sections/LitCuttingPlaneRenderer.h"
 
+#include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/measurements/base/LitDrawQuotation.h"
 #include "engine/passes/sections/LitSectionCaps.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/gl/LitShaderManager.h"
@@ -24,6 +26,7 @@
 #include <QScopedValueRollback>
 
 #include <algorithm>
+#include <array>
 #include <map>
 
 #include <GL/gl.h>
@@ -45,6 +48,61 @@ sglVec3f GetKeptNormal(const CLitCuttingPlane& plane, const CLitCamera* camera) 
     const bool flips =
         plane.FacesCamera() && camera && camera->GetFrame().GetZAxis().dot(normal) > 0;
     return flips ? -normal : normal;
+}
+
+/// A point, or a box that may lie askew, with the ways from its middle to its sides.
+struct Place {
+    sglVec3f m_middle;
+    std::array<sglVec3f, 3> m_ways{};
+    /// Which cutting planes count is its part's matter; null where there is none.
+    const CLitActor* m_pPart = nullptr;
+};
+
+/// Null for one that stands free, or on a group or another annotation.
+const CLitActor* GetPart(const CLitAnchor& anchor) {
+    const auto* const owner = dynamic_cast<const CLitActor*>(anchor.GetOwner());
+    return owner && !owner->IsSpecialActor() ? owner : nullptr;
+}
+
+/// Around what slants, its own box is closer than one along the world's axes. Groups have no own.
+Place GetPlace(CLitDraw& part) {
+    const auto* const actor = dynamic_cast<const CLitActor*>(&part);
+    const CLitBBox own = actor ? actor->GetDrawablesBound() : CLitBBox();
+    const CLitBBox& box = own.isEmpty() ? part.GetWorldBound() : own;
+    const CLitFrame frame = own.isEmpty() ? CLitFrame() : part.GetWorldFrame();
+    const sglVec3f half = box.GetSize() / 2;
+    return {frame.PointToGlobal(box.GetCenter()),
+            {frame.VectorToGlobal({half.x, 0, 0}), frame.VectorToGlobal({0, half.y, 0}),
+             frame.VectorToGlobal({0, 0, half.z})}};
+}
+
+/// What an annotation is about, in the world: the line that it draws, the edge that it measures,
+/// the parts that a callout numbers, or else its anchors.
+std::vector<Place> GetJudgedPlaces(const CLitActor& actor) {
+    const auto* const text = dynamic_cast<const CLitText*>(&actor);
+    std::vector<sglVec3f> points;
+    std::vector<Place> places;
+    if (const auto* const line = actor.IsPolylineKind() ? GetPolylineDrawable(actor) : nullptr)
+        points = line->m_vPoints;
+    else if (const auto* const measurement =
+                 text ? dynamic_cast<const CLitDrawQuotation*>(text->GetDrawText()) : nullptr)
+        points = measurement->GetEdgePoints();
+    const CLitActor* firstPart = nullptr;
+    for (const auto& [id, anchor] : actor.GetAnchorMap()) {
+        if (dynamic_cast<const CLitAnchor2D*>(anchor.get()) || (text && !text->IsPointAnchor(id)))
+            continue;
+        CLitDraw* const part = actor.HasKind(LIT_KIND_CALLOUT) ? anchor->GetOwner() : nullptr;
+        places.push_back(part && !part->GetWorldBound().isEmpty()
+                             ? GetPlace(*part)
+                             : Place{anchor->GetWorldFrame().GetOrigin()});
+        places.back().m_pPart = GetPart(*anchor);
+        if (!firstPart) firstPart = places.back().m_pPart;
+    }
+    if (points.empty()) return places;
+    places.clear();
+    for (const sglVec3f& point : points)
+        places.push_back({actor.GetWorldFrame().PointToGlobal(point), {}, firstPart});
+    return places;
 }
 
 } // namespace
@@ -335,36 +393,34 @@ bool IsHiddenByCuttingPlanes(const CLitActor& actor, const CLitViewport& viewpor
     if (!manager || !CLitCuttingPlane::IsJudgedByAnchors(actor) ||
         actor.GetVisibilityMode() == LIT_MODE_GHOSTED || !manager->IsAnyCuttingPlaneEnabled())
         return false;
-    const CLitCuttingPlane* first = nullptr;
-    std::vector<const CLitCuttingPlane*> cutters;
-    for (const auto& shown : manager->GetCuttingPlanes()) {
-        const CLitCuttingPlane* const plane = AsCuttingPlane(shown);
-        if (!plane || !plane->IsClipping()) continue;
-        if (!first) first = plane;
-        if (plane->AffectsActor(&actor)) cutters.push_back(plane);
-    }
-    if (cutters.empty()) return false;
-    const LitSectionSettings& settings = first->GetSettings();
-    if (!settings.m_nBackAlpha && !settings.m_nFrontAlpha) return true;
+    std::vector<const CLitCuttingPlane*> planes;
+    for (const auto& shown : manager->GetCuttingPlanes())
+        if (const CLitCuttingPlane* const plane = AsCuttingPlane(shown);
+            plane && plane->IsClipping())
+            planes.push_back(plane);
+    if (planes.empty()) return false;
+    const LitSectionSettings& settings = planes.front()->GetSettings();
+    std::vector<Place> places = GetJudgedPlaces(actor);
+    if (places.empty() && !settings.m_nBackAlpha && !settings.m_nFrontAlpha) places.emplace_back();
 
-    // An anchor on a cap belongs to the space that is seen.
-    const float tolerance = 0.001f * manager->ComputeSceneBox().GetDiagonal();
+    // What lies on a cap belongs to the space that is seen; redlines float above it.
+    const float tolerance =
+        (actor.IsPolylineKind() ? 0.006f : 0.001f) * manager->ComputeSceneBox().GetDiagonal();
     const float border = settings.m_nFrontAlpha == 255 ? tolerance : -tolerance;
-    const auto isInFront = [&](const sglVec3f& point) {
-        return std::ranges::any_of(cutters, [&](const CLitCuttingPlane* plane) {
-            return GetKeptNormal(*plane, viewport.GetCamera())
-                       .dot(point - plane->GetLocalFrame().GetOrigin()) < border;
-        });
-    };
-    const auto* const text = dynamic_cast<const CLitText*>(&actor);
-    bool anchored = false;
-    for (const auto& [id, anchor] : actor.GetAnchorMap()) {
-        if (dynamic_cast<const CLitAnchor2D*>(anchor.get()) || (text && !text->IsPointAnchor(id)))
-            continue;
-        anchored = true;
-        if (isInFront(anchor->GetWorldFrame().GetOrigin()) ? settings.m_nFrontAlpha
-                                                           : settings.m_nBackAlpha)
-            return false;
-    }
-    return anchored;
+    return !places.empty() && std::ranges::none_of(places, [&](const Place& place) {
+        bool isCut = false, reachesFront = false, reachesBack = true;
+        for (const CLitCuttingPlane* const plane : planes) {
+            if (!plane->AffectsActor(place.m_pPart ? place.m_pPart : &actor)) continue;
+            isCut = true;
+            const sglVec3f normal = GetKeptNormal(*plane, viewport.GetCamera());
+            const float height = normal.dot(place.m_middle - plane->GetLocalFrame().GetOrigin());
+            float reach = 0;
+            for (const sglVec3f& way : place.m_ways)
+                reach += std::fabs(normal.dot(way));
+            reachesFront |= height - reach < border;
+            reachesBack &= height + reach >= border;
+        }
+        return !isCut || (reachesFront && settings.m_nFrontAlpha) ||
+               (reachesBack && settings.m_nBackAlpha);
+    });
 }

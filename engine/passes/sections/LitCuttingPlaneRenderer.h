@@ -67,6 +67,6 @@ private:
     std::vector<Cutters> m_cuttersOf;
 };
 
-/// True for an annotation whose anchors all lie in spaces that the viewport's cutting planes make
-/// invisible. It is neither drawn nor picked.
+/// True for an annotation if all that it is about lies in spaces that the viewport's cutting planes
+/// make invisible. It is neither drawn nor picked.
 bool IsHiddenByCuttingPlanes(const CLitActor& actor, const CLitViewport& viewport);

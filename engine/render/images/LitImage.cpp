@@ -2,6 +2,7 @@
 
 #include "engine/render/images/LitBufferColor.h"
 #include "platform/Folders.h"
+#include "platform/Memory.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 #include "sgl/geosets/sglDataPtr.h"
@@ -11,6 +12,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QImage>
+#include <QImageReader>
 
 #include <algorithm>
 #include <cmath>
@@ -23,6 +25,13 @@ namespace {
 enum Text : int { TEXT_BITMAP_DEPTH = 10542, TEXT_UNKNOWN_KIND = 10543, TEXT_NOT_FOUND = 10544 };
 
 constexpr std::uint8_t OPAQUE = 255;
+
+/// By itself the toolkit refuses pictures of more than 67 megapixels, which cameras and scanners
+/// make.
+[[maybe_unused]] const bool s_bReadsLargePictures = [] {
+    QImageReader::setAllocationLimit(int(platform::physicalMemory() / 4 >> 20)); // megabytes
+    return true;
+}();
 
 int CountComponents(std::uint32_t format) {
     return format == GL_RGB ? 3 : format == GL_RGBA ? 4 : 1;

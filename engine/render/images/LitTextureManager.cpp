@@ -221,6 +221,12 @@ LitRef<CLitImage> CLitTextureManager::FindImageById(int id, bool transparent) co
     return place == kept.end() ? nullptr : place->second;
 }
 
+LitRef<CLitImage> CLitTextureManager::FindImage(const QString& name) const {
+    for (const Images& kept : m_images)
+        if (const auto place = kept.find(name); place != kept.end()) return place->second;
+    return nullptr;
+}
+
 void CLitTextureManager::AddImage(const LitRef<CLitImage>& image, bool transparent) {
     if (image) m_images[transparent][image->GetPath()] = image;
 }

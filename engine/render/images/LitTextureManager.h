@@ -73,7 +73,11 @@ public:
     LitRef<CLitImage> GetBitmapImage(const QImage& bitmap, const QString& name,
                                      bool transparent = false);
     /// Only what is kept.
+    /// @{
     LitRef<CLitImage> FindImageById(int id, bool transparent = false) const;
+    /// Without transparent parts, if it is kept so.
+    LitRef<CLitImage> FindImage(const QString& name) const;
+    /// @}
     /// Under its path, in place of the former one.
     void AddImage(const LitRef<CLitImage>& image, bool transparent);
     /// A new one each time.

@@ -157,33 +157,45 @@ LitYieldingPicture::LitYieldingPicture(const QWindow* window)
 
 LitYieldingPicture::~LitYieldingPicture() { s_pInnermost = m_pOuter; }
 
-bool LitYieldingPicture::Begin() {
+bool LitYieldingPicture::Begin(bool highQuality) {
     if (!s_pInnermost || !s_pInnermost->m_pWindow) return true;
     s_pInnermost->m_bBegun = true;
+    s_pInnermost->m_bHighQuality = highQuality;
     s_pInnermost->m_bYielded = platform::isWindowOpening();
     return !Yields();
 }
 
 bool LitYieldingPicture::LooksForInput() {
-    if (m_bBegun && !m_bYielded)
-        m_bYielded = QApplication::activePopupWidget() ? platform::sawInput()
-                                                       : platform::sawCall(*m_pWindow);
+    using platform::Press;
+    if (!m_bBegun || m_bYielded) return m_bYielded;
+    if (QApplication::activePopupWidget()) {
+        m_bYielded = platform::sawInput();
+    } else if (m_bHighQuality) {
+        const Press press = platform::waitingPress(*m_pWindow);
+        m_bYielded = press == Press::BesideWindow || press == Press::OtherKey;
+        m_bGivenUp |= press == Press::InWindow || press == Press::Escape;
+    } else {
+        m_bYielded = platform::sawCall(*m_pWindow);
+    }
     return m_bYielded;
 }
 
 void NoteFrameTime(const CLitViewport& viewport, std::chrono::duration<double> time) {
     const CLitViewportManager* const manager = viewport.GetManager();
-    if (ShowsMostActors(*manager, 0)) s_fullFrame = {manager, time};
+    if (!s_budget.m_bInterrupted && ShowsMostActors(*manager, 0)) s_fullFrame = {manager, time};
+}
+
+std::chrono::duration<double> GetFrameTime(const CLitViewport& viewport, std::size_t appearing) {
+    const CLitViewportManager* const manager = viewport.GetManager();
+    // While little was shown, frames were quick.
+    const bool full = s_fullFrame.m_pManager == manager && ShowsMostActors(*manager, appearing);
+    return full ? s_fullFrame.m_time : std::chrono::duration<double>(1 / double(viewport.GetFps()));
 }
 
 bool HasTimeForTransition(const CLitViewport& viewport, std::chrono::milliseconds length,
                           std::size_t appearing) {
     constexpr int LEAST_FRAMES = 4;
-    const CLitViewportManager* const manager = viewport.GetManager();
-    // While little was shown, frames were quick.
-    const bool full = s_fullFrame.m_pManager == manager && ShowsMostActors(*manager, appearing);
-    const std::chrono::duration<double> last(1 / double(viewport.GetFps()));
-    return LEAST_FRAMES * (full ? s_fullFrame.m_time : last) <= length;
+    return LEAST_FRAMES * GetFrameTime(viewport, appearing) <= length;
 }
 
 void LeaveFrameBudget(const CLitRenderer& renderer) {

@@ -71,7 +71,8 @@ private:
 /// Around a whole picture for a window. It isn't begun, or is broken off, when the user presses
 /// Escape, or a button elsewhere in the program, and in an open menu by any input. Nor is it begun
 /// while a menu or a dialog is on its way to the screen: nobody waits for the picture before they
-/// see it.
+/// see it. One in high quality takes longer: it is broken off by other keys, too, and given up by
+/// Escape and by the mouse in the window itself.
 class LitYieldingPicture {
 public:
     /// Without a window, and within such a one, pictures are finished whatever the user does.
@@ -81,11 +82,13 @@ public:
     LitYieldingPicture& operator=(const LitYieldingPicture&) = delete;
 
     /// Asked before the picture is begun: false when it has to wait already.
-    static bool Begin();
+    static bool Begin(bool highQuality = false);
     /// The picture has to wait, and to be drawn anew then.
     static bool HasYielded() { return s_pInnermost && s_pInnermost->m_bYielded; }
     /// For whoever draws: true when it has to stop. Ask it every few objects.
     static bool Yields() { return s_pInnermost && s_pInnermost->LooksForInput(); }
+    /// As much as is drawn of high quality has to do.
+    static bool IsGivenUp() { return s_pInnermost && s_pInnermost->m_bGivenUp; }
 
 private:
     bool LooksForInput();
@@ -94,11 +97,17 @@ private:
     LitYieldingPicture* m_pOuter;
     const QWindow* m_pWindow;
     bool m_bBegun = false;
+    bool m_bHighQuality = false;
     bool m_bYielded = false;
+    bool m_bGivenUp = false;
 };
 
-/// Tells how long a whole frame of a viewport took.
+/// How long a frame of a viewport takes that doesn't go the cheaper way. So many more actors than
+/// now are shown in it.
+/// @{
 void NoteFrameTime(const CLitViewport& viewport, std::chrono::duration<double> time);
+std::chrono::duration<double> GetFrameTime(const CLitViewport& viewport, std::size_t appearing = 0);
+/// @}
 /// Whether a transition of that length can be seen as such: at least four frames fit into it. So
 /// many more actors than now are shown meanwhile.
 bool HasTimeForTransition(const CLitViewport& viewport, std::chrono::milliseconds length,

@@ -4,6 +4,7 @@
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/gl/LitTile.h"
+#include "engine/render/renderer/LitCoveredMeshes.h"
 #include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/render/renderer/LitRenderer.h"
@@ -140,6 +141,7 @@ void CLitRenderer::RenderFinePicture(sglView& view, CLitCamera& camera, bool dep
     // The same places in each picture: the tiles of an image fit together.
     std::minstd_rand random;
     bool interrupted = false;
+    const LitLikeFrames alike(*this);
     for (int frame = 0; frame < frames; ++frame) {
         progress.Advance();
         CLitFrame place = jitter.GetFrame(frame);
@@ -151,8 +153,9 @@ void CLitRenderer::RenderFinePicture(sglView& view, CLitCamera& camera, bool dep
         if (LitYieldingPicture::HasYielded()) break;
         // A few frames through a lens show everything several times; the last one alone is sharp.
         AddToMean(*target, *sum, depthOfField && interrupted ? 1 : frame + 1);
-        if (frame + 1 < frames && !interrupted && m_switches.m_bInterruptible &&
-            !LitTile::GetCurrent() && platform::sawInput()) {
+        if (frame + 1 < frames && !interrupted &&
+            (LitYieldingPicture::IsGivenUp() ||
+             (m_switches.m_bInterruptible && !LitTile::GetCurrent() && platform::sawInput()))) {
             interrupted = true;
             SetPictureUnfinished(true);
             frames = frame + (depthOfField ? 2 : 1);

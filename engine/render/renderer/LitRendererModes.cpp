@@ -3,7 +3,7 @@
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/gl/LitShaderManager.h"
-#include "engine/render/renderer/LitOcclusionMap.h"
+#include "engine/render/renderer/LitCoveredMeshes.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitIllustration.h"
 #include "engine/scene/drawn/LitActorMesh.h"
@@ -13,7 +13,6 @@
 #include "sgl/draw/sglCullDrawablePool.h"
 #include "sgl/draw/sglGeoDrawer.h"
 #include "sgl/draw/sglView.h"
-#include "sgl/nodes/sglGeode.h"
 #include "sgl/state/sglLighting.h"
 #include "sgl/state/sglMaterial.h"
 #include "sgl/state/sglPolyStyle.h"
@@ -87,59 +86,6 @@ public:
 CLitRenderer::Statelets LeaveOut(int type, CLitRenderer::Statelets statelets) {
     std::erase_if(statelets, [type](const auto& statelet) { return statelet->getType() == type; });
     return statelets;
-}
-
-void EnableGeode(const CLitActor& actor, bool on) {
-    if (sglGeode* const geode = actor.GetGeometryGeode()) geode->setCullEnabled(on);
-}
-
-/// Without those that wait unseen for parts that aren't loaded.
-CLitRenderer::Actors CollectDrawnActors(const CLitViewportManager& manager) {
-    CLitRenderer::Actors actors;
-    manager.CollectDisplayedActors(actors);
-    std::erase_if(actors, [](const CLitActor* actor) {
-        const sglGeode* const geode = actor->GetGeometryGeode();
-        return geode && !geode->isCullEnabled();
-    });
-    return actors;
-}
-
-/// Meshes that aren't to be seen for a while.
-class Hidden {
-public:
-    explicit Hidden(CLitRenderer::Actors actors) : m_actors(std::move(actors)) { Enable(false); }
-    ~Hidden() { Enable(true); }
-    Hidden(const Hidden&) = delete;
-
-private:
-    void Enable(bool on) const {
-        for (const CLitActor* const actor : m_actors)
-            EnableGeode(*actor, on);
-    }
-    const CLitRenderer::Actors m_actors;
-};
-
-/// With fewer parts it takes longer to find out which of them are covered.
-constexpr std::size_t MANY_PARTS = 500;
-
-/// Opaque meshes behind the surfaces that were drawn last: the inside of a machine, mostly.
-CLitRenderer::Actors FindCoveredMeshes(const CLitRenderer& renderer) {
-    const CLitRC* const rc = renderer.GetRC();
-    CLitGLFrameBuffer* const surfaces = rc ? rc->GetTopFrameBuffer() : nullptr;
-    if (!surfaces) return {};
-    CLitRenderer::Actors meshes;
-    renderer.GetViewportManager()->CollectShownMeshActors(meshes);
-    if (meshes.size() < MANY_PARTS || !renderer.SetupCameraProjection()) return {};
-    const auto matrices = LitMake<CLitMatRender>();
-    matrices->Capture();
-    CLitRenderer::PopProjectionAndModelView();
-    const LitOcclusionMap depths(*surfaces, *matrices);
-    CLitMaterial material;
-    std::erase_if(meshes, [&](CLitActor* mesh) {
-        return mesh->GetMaterial(material).m_diffuse.m_nAlpha != 255 ||
-               !depths.IsHidden(mesh->GetWorldBound());
-    });
-    return meshes;
 }
 
 } // namespace
@@ -223,11 +169,10 @@ void CLitRenderer::DrawSurfaceDepth(sglView& view, const Statelets& statelets) {
 
 void CLitRenderer::DrawOutlinedView(sglView& view) {
     const QScopedValueRollback effects(sgl::s_after_unsorted_hook);
-    std::optional<Hidden> covered;
+    std::optional<LitHiddenActors> covered;
     {
         const Without transparent(sgl::s_draw_sorted);
-        DrawSurfaces(view);
-        covered.emplace(FindCoveredMeshes(*this));
+        covered.emplace(LitDrawSurfaces(*this, [&] { DrawSurfaces(view); }));
         const QScopedValueRollback unlit(sgl::s_surface_hook, {});
         DrawSurfaceDepth(view, m_bTwoSided
                                    ? m_backDepthStatelets
@@ -241,21 +186,24 @@ void CLitRenderer::DrawOutlinedView(sglView& view) {
 void CLitRenderer::DrawHiddenLinePasses(sglView& view) {
     const bool onlyLines = GetRenderMode() == LIT_RENDER_SILHOUETTE;
     const QScopedValueRollback effects(sgl::s_after_unsorted_hook);
-    std::optional<Hidden> covered;
+    std::optional<LitHiddenActors> covered;
     Actors meshes, others;
     if (onlyLines)
-        for (CLitActor* const actor : CollectDrawnActors(*GetViewportManager()))
+        for (CLitActor* const actor : LitCollectDrawnActors(*GetViewportManager()))
             (actor->IsMesh() ? meshes : others).push_back(actor);
     {
-        const Hidden annotations(std::move(others));
+        const LitHiddenActors annotations(std::move(others));
         const Without transparent(sgl::s_draw_sorted);
-        if (!onlyLines) {
-            DrawSurfaces(view);
-            covered.emplace(FindCoveredMeshes(*this));
-        }
+        if (!onlyLines) covered.emplace(LitDrawSurfaces(*this, [&] { DrawSurfaces(view); }));
         // Lighting programs would give the lines the light of their faces.
         const QScopedValueRollback unlit(sgl::s_surface_hook, {});
-        DrawView(view, m_bTwoSided ? m_depthStatelets : m_frontDepthStatelets);
+        const auto drawDepth = [&] {
+            DrawView(view, m_bTwoSided ? m_depthStatelets : m_frontDepthStatelets);
+        };
+        if (onlyLines)
+            covered.emplace(LitDrawSurfaces(*this, drawDepth));
+        else
+            drawDepth();
         // Once, and under the lines: a glow would swallow them.
         sgl::s_after_unsorted_hook = nullptr;
         {
@@ -267,7 +215,7 @@ void CLitRenderer::DrawHiddenLinePasses(sglView& view) {
     }
     if (onlyLines) {
         // Silhouettes are seen through what is translucent.
-        const Hidden surfaces(std::move(meshes));
+        const LitHiddenActors surfaces(std::move(meshes));
         return DrawView(view, m_viewStatelets);
     }
     const Without opaque(sgl::s_draw_unsorted);
@@ -298,7 +246,7 @@ Layer ChooseLayer(const CLitRenderer::Actors& displayed, int priority, bool allH
     for (CLitActor* const actor : displayed) {
         const std::uint8_t alpha = actor->GetMaterial(material).m_diffuse.m_nAlpha;
         const bool belongs = actor->GetPriority() == priority && alpha != 0;
-        EnableGeode(*actor, belongs);
+        LitEnableGeode(*actor, belongs);
         if (!belongs || !actor->IsMesh()) continue;
         const std::int32_t rendering = static_cast<CLitActorMesh*>(actor)->GetRendering();
         const bool opaque = alpha == 255;
@@ -330,7 +278,7 @@ void CLitRenderer::DrawCustomMode(sglView& view) {
 void CLitRenderer::DrawCustomModeLayers(sglView& view) {
     const CLitViewportManager* const manager = GetViewportManager();
     if (!manager) return;
-    const Actors displayed = CollectDrawnActors(*manager);
+    const Actors displayed = LitCollectDrawnActors(*manager);
 
     glDepthMask(GL_TRUE);
     glClearStencil(0);
@@ -347,7 +295,7 @@ void CLitRenderer::DrawCustomModeLayers(sglView& view) {
             glStencilOp(GL_KEEP, GL_KEEP, covered ? GL_KEEP : GL_REPLACE);
             if (last) DrawView(view, m_viewStatelets);
             if (!layer.m_edges.empty() || !layer.m_others.empty()) {
-                const Hidden silhouettes(layer.m_silhouettes);
+                const LitHiddenActors silhouettes(layer.m_silhouettes);
                 if (covered) {
                     DrawView(view, m_opaqueOffsetStatelets);
                     Actors faint = layer.m_edges;
@@ -359,9 +307,9 @@ void CLitRenderer::DrawCustomModeLayers(sglView& view) {
                 }
             }
             if (!(layer.m_silhouettes.empty() && layer.m_edges.empty())) {
-                const Hidden others(layer.m_others);
+                const LitHiddenActors others(layer.m_others);
                 if (!layer.m_silhouettes.empty()) {
-                    const Hidden edges(layer.m_edges);
+                    const LitHiddenActors edges(layer.m_edges);
                     DrawView(view, m_offsetStatelets);
                 }
                 DrawViewWithEdges(view);
@@ -372,7 +320,7 @@ void CLitRenderer::DrawCustomModeLayers(sglView& view) {
     }
     glDisable(GL_STENCIL_TEST);
     for (const CLitActor* const actor : displayed)
-        EnableGeode(*actor, true);
+        LitEnableGeode(*actor, true);
     ApplyOverrideStatelets(view);
 }
 

@@ -5,6 +5,7 @@
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
+#include "engine/render/renderer/LitCoveredMeshes.h"
 #include "engine/render/renderer/LitCutAway.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
 #include "engine/render/renderer/LitFrameBudget.h"
@@ -151,6 +152,8 @@ void CLitRenderer::DrawScene(sglView& view, bool reflected) {
         else if (m_bMeshOutlines && !m_bSilhouettes && !reflected &&
                  (m_switches.m_bIdlePass || m_switches.m_bHighQualityPass))
             DrawOutlinedView(view);
+        else if (LitLikeFrames* const frames = reflected ? nullptr : LitLikeFrames::GetCurrent())
+            frames->DrawScene(*this, [&view] { DrawView(view); });
         else
             DrawView(view);
     }

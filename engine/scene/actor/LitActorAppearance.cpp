@@ -1,4 +1,6 @@
+#include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
 #include "engine/geometry/mesh/LitMaterial.h"
@@ -311,6 +313,14 @@ void CLitActor::OnDrawablesChanged(bool wasEmpty) {
     }
 }
 
+/// What the object has at all times; null where the value is animated.
+static const CLitProperty* GetValueAtRest(const CLitActor& actor, std::int32_t id) {
+    const CLitTrack* const track = actor.GetTrack(id);
+    if (!track) return actor.GetNeutralProperty(id);
+    const CLitKeyMap* const keys = track->GetKeyMap();
+    return keys && keys->GetCount() == 1 ? keys->GetKeys().begin()->second->GetValue() : nullptr;
+}
+
 static bool ShowsLayersAtRest(const CLitActor& actor) {
     static const std::array s_ids = [] {
         CLitPropIDServer& ids = CLitPropIDServer::Instance();
@@ -318,8 +328,7 @@ static bool ShowsLayersAtRest(const CLitActor& actor) {
                           ids.GetID(u"Texture.Border.Mode"), ids.GetID(u"Texture.Transparency")};
     }();
     return std::ranges::all_of(s_ids, [&](std::int32_t id) {
-        const CLitProperty* const rest =
-            actor.GetTrack(id) ? nullptr : actor.GetNeutralProperty(id);
+        const CLitProperty* const rest = GetValueAtRest(actor, id);
         return !rest || rest->IsEqual(actor.GetPropertyById(id).get());
     });
 }

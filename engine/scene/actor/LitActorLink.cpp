@@ -7,6 +7,7 @@
 #include "engine/scene/tree/LitPropertyPrototype.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitPresentState.h"
 #include "engine/views/LitLinkManager.h"
 #include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/property/LitModifier.h"
@@ -65,6 +66,13 @@ void CLitActor::SetLink(const CLitLink& link) {
 
 bool CLitActor::FollowLink() {
     if (!m_pVornic || !GetLink().IsDefined() || !IsLinkActive()) return false;
+    // The document may have got another file for it since.
+    const CLitLink given = m_extras->m_givenLink;
+    SetLink(given);
+    if (CLitIOManager* const files = m_pVornic->GetIOManager();
+        files && m_extras->m_link.m_strValue != given.m_strValue)
+        m_extras->m_link.m_strValue =
+            LitFindPresentState(*files, GetLinkedFile(given), m_extras->m_link.m_strValue);
     if (CLitLinkManager* const links = GetLinks(m_pVornic)) links->Activate(CLitLink(GetLink()));
     return true;
 }

@@ -285,7 +285,8 @@ QString CLitActor::GetBboxVolumeText() {
                         CLitUnit::LIT_UNIT_MILLIMETER);
     };
     const CLitUnit length = units ? units->GetLengthUnit() : plain(CLitUnit::LIT_UNIT_LENGTH);
-    const CLitUnit volume = units ? units->GetVolumeUnit() : plain(CLitUnit::LIT_UNIT_VOLUME);
+    const CLitUnit volume = units ? units->GetComputedUnit(CLitUnit::LIT_UNIT_VOLUME)
+                                  : plain(CLitUnit::LIT_UNIT_VOLUME);
     return QStringLiteral("%1 = %2 x %3 x %4")
         .arg(volume.FormatValue(x * y * z, true), length.FormatValue(x, false),
              length.FormatValue(y, false), length.FormatValue(z, true));

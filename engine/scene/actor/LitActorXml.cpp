@@ -1,7 +1,9 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitActorFactory.h"
 #include "engine/geometry/mesh/LitGeometryQueries.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitSaveContext.h"
@@ -44,7 +46,6 @@ void CLitActor::SaveXML(const platform::XmlElement& parent, CLitSaveContext* con
 
 // In its file; empty for a whole file.
 QString CLitActor::GetStoredGeometry(const CLitUserData* record, bool plain) const {
-    if (!record) return GetExternalReference();
     const bool isWholeFile = record->m_bWholeFile && !plain && !GetSourceFile().isEmpty();
     return isWholeFile ? QString() : QString::fromStdString(record->m_strIdent);
 }
@@ -57,6 +58,15 @@ static QString AddSourceFile(const CLitActor& actor, const QString& identifier,
     if (!io || actor.GetSourceFile().isEmpty()) return identifier;
     const QString file = io->GetFileOrigins().GetReference(actor.GetSourceFile(), documentPath);
     return QStringLiteral("Ref:Ext:%1#%2").arg(file, identifier);
+}
+
+// Whatever else the written file holds, geometry that isn't there can only come from the file that
+// it was in.
+static QString GetAwaitedGeometry(const CLitActor& actor, const QString& documentPath) {
+    const QString& reference = actor.GetExternalReference();
+    if (actor.GetSourceFile().isEmpty()) return reference;
+    if (reference.isEmpty() || LitIsPassingFile(actor.GetSourceFile())) return {};
+    return AddSourceFile(actor, SplitGeometryReference(reference).m_identifier, documentPath);
 }
 
 platform::XmlElement CLitActor::WriteElement(const platform::XmlElement& parent,
@@ -85,9 +95,10 @@ platform::XmlElement CLitActor::WriteElement(const platform::XmlElement& parent,
     WriteNeutralVisibility(element);
     if (IsGeometryStored()) {
         const bool plain = options.m_bEmbed || options.m_bPlainGeometry;
-        const QString identifier = GetStoredGeometry(record, plain);
-        XmlSetAttribute(element, "IdentGeom",
-                        plain ? identifier : AddSourceFile(*this, identifier, options.m_path));
+        QString geometry =
+            record ? GetStoredGeometry(record, plain) : GetAwaitedGeometry(*this, options.m_path);
+        if (record && !plain) geometry = AddSourceFile(*this, geometry, options.m_path);
+        XmlSetAttribute(element, "IdentGeom", geometry);
     }
     if (IsMesh()) WriteMeshAttributes(element, *this);
     WriteDynamicAnchors(element);

@@ -14,12 +14,16 @@ CLitAnchor::CLitAnchor() = default;
 CLitAnchor::~CLitAnchor() = default;
 
 CLitAnchor::CLitAnchor(const CLitAnchor& other)
-    : CLitFrame(other), LitAnchorData(other), m_owner(other.m_owner) {}
+    : CLitFrame(other),
+      LitAnchorData(other),
+      m_owner(other.m_owner),
+      m_ownerPlace(other.m_ownerPlace) {}
 
 CLitAnchor& CLitAnchor::operator=(const CLitAnchor& other) {
     CLitFrame::operator=(other);
     LitAnchorData::operator=(other);
     m_owner = other.m_owner;
+    m_ownerPlace = other.m_ownerPlace;
     return *this;
 }
 
@@ -37,19 +41,24 @@ CLitDraw* CLitAnchor::GetOwner() const {
 void CLitAnchor::SetOwner(CLitModifiable* owner, bool counted) {
     // An object that its own anchor counts would never go.
     if (m_pSensor && dynamic_cast<CLitSensor*>(owner) == m_pSensor) counted = false;
-    m_owner = owner ? LitMake<CLitHandle>(owner, counted) : nullptr;
+    SetOwnerHandle(owner ? LitMake<CLitHandle>(owner, counted) : nullptr);
+}
+
+const CLitFrame* CLitAnchor::FindOwnerFrame() const {
+    const CLitDraw* const owner = GetOwner();
+    return owner ? &owner->GetWorldFrame() : m_ownerPlace.get();
 }
 
 CLitFrame CLitAnchor::GetWorldFrame() const {
     CLitFrame frame(*this);
-    if (const CLitDraw* owner = GetOwner()) frame.ApplyMatrix(owner->GetWorldFrame().GetMatrix());
+    if (const CLitFrame* const owner = FindOwnerFrame()) frame.ApplyMatrix(owner->GetMatrix());
     return frame;
 }
 
 void CLitAnchor::SetWorldFrame(const CLitFrame& frame) {
     CLitFrame local(frame);
-    if (const CLitDraw* owner = GetOwner())
-        local.ApplyMatrix(owner->GetWorldFrame().GetInverseMatrix());
+    if (const CLitFrame* const owner = FindOwnerFrame())
+        local.ApplyMatrix(owner->GetInverseMatrix());
     CLitFrame::operator=(local);
 }
 

@@ -73,7 +73,14 @@ public:
     /// left the document; the anchor's own sensor is never counted.
     void SetOwner(CLitModifiable* owner, bool counted = true);
     const LitRef<CLitHandle>& GetOwnerHandle() const { return m_owner; }
-    void SetOwnerHandle(const LitRef<CLitHandle>& handle) { m_owner = handle; }
+    /// Of an owner that isn't there, the frame in the world may be known, so that the anchor stays
+    /// in its place; null if not.
+    void SetOwnerHandle(const LitRef<CLitHandle>& handle, const LitRef<CLitFrame>& place = {}) {
+        m_owner = handle;
+        m_ownerPlace = place;
+    }
+    /// The owner's frame in the world; null without an owner, or when nobody knows it.
+    const CLitFrame* FindOwnerFrame() const;
     /// The anchor's frame in the world.
     CLitFrame GetWorldFrame() const;
     /// Places the anchor so that it has this frame in the world.
@@ -94,6 +101,8 @@ public:
 
 private:
     LitRef<CLitHandle> m_owner;
+    // Where it stood, as long as it isn't there. Shared by copies: never changed.
+    LitRef<CLitFrame> m_ownerPlace;
 };
 
 /// In space.

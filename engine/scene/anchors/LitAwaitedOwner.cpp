@@ -1,7 +1,6 @@
 #include "engine/scene/anchors/LitAwaitedOwner.h"
 
 #include "engine/scene/group/LitLostNodes.h"
-#include "engine/scene/group/LitMissingContent.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 
 /// From the top down, without news of it.
@@ -24,19 +23,6 @@ bool IsFree(const CLitAnchor& anchor) {
     return owner && HasLeftTheDocument(*owner);
 }
 
-/// The way to the object ends at a group whose content is missing.
-static bool MayCome(CLitAssyNode& root, const QString& identifier) {
-    if (identifier.isEmpty()) return true;
-    CLitAssyNode* node = &root;
-    for (const QStringView name : QStringView(identifier).split(u'.')) {
-        const CLitAssyGroup* const group = node->AsGroup();
-        if (!group || LitLacksContent(*group)) return group;
-        node = group->FindChild(name);
-        if (!node) return false;
-    }
-    return true;
-}
-
 bool AwaitsLoadedOwner(CLitAssyNode& object) {
     const auto* const sensor = dynamic_cast<const CLitSensor*>(&object);
     return sensor && std::ranges::any_of(sensor->GetAnchorMap(), [&object](const auto& entry) {
@@ -46,6 +32,7 @@ bool AwaitsLoadedOwner(CLitAssyNode& object) {
 
 bool AwaitsLoadedOwner(CLitAssyNode& object, const CLitAnchor& anchor) {
     if (!LacksOwner(anchor)) return false;
-    CLitAssyRoot* const root = object.GetAssyRoot();
-    return !root || MayCome(*root, anchor.GetOwnerHandle()->GetName());
+    const CLitAssyRoot* const root = object.GetAssyRoot();
+    const QString owner = anchor.GetOwnerHandle()->GetName();
+    return !root || owner.isEmpty() || root->FindOrAwait(owner);
 }

@@ -38,6 +38,18 @@ CLitFrame GetFreeFrame(const CLitAnchor& anchor) {
     return frame;
 }
 
+/// A document names the part, but another one holds it, whose next version may be without: so the
+/// place is stored, too. Null for other owners.
+LitRef<CLitFrame> FindPlaceOfLinked(const CLitAnchor& anchor) {
+    const auto* const owner = dynamic_cast<const CLitKAssyGroup*>(anchor.GetOwner());
+    for (const CLitAssyGroup* above = owner ? owner->GetParent() : nullptr; above;
+         above = above->GetParent())
+        if (!above->GetInstanceOfPath().isEmpty())
+            return LitMake<CLitFrame>(owner->GetWorldFrameAtRest());
+    const CLitFrame* const known = LacksOwner(anchor) ? anchor.FindOwnerFrame() : nullptr;
+    return known ? LitMake<CLitFrame>(*known) : nullptr;
+}
+
 } // namespace
 
 void LitValueForm<CLitAnchor3D>::WriteXml(const CLitProperty& property,
@@ -100,8 +112,12 @@ void CLitPropAnchor::WriteXml(const platform::XmlElement& parent) const {
     else if (!handle && m_onScreen) // No owner tells.
         XmlSetAttribute(element, "OnScreen", *m_onScreen ? "1" : "0");
     XmlSetAttribute(element, "DragAble", m_value.m_bDraggable ? "1" : "0");
-    if (const CLitDraw* place = m_value.GetOwner(); owner && place && s_bWriteGlobalFrame)
-        WriteXmlFrame(element, place->GetWorldFrame(), "GlobalFrame");
+    if (s_bWriteGlobalFrame) {
+        if (const CLitFrame* const place = m_value.FindOwnerFrame())
+            WriteXmlFrame(element, *place, "GlobalFrame");
+    } else if (const LitRef<CLitFrame> place = m_bOfObject ? nullptr : FindPlaceOfLinked(m_value)) {
+        WriteXmlFrame(element, *place, "GlobalFrame");
+    }
     const bool isFreed = isLost && !m_bOfObject;
     WriteXmlFrame(element, isFreed ? GetFreeFrame(m_value) : CLitFrame(m_value), "Frame");
 }
@@ -116,7 +132,7 @@ bool CLitPropAnchor::ReadXml(const platform::XmlElement& parent,
     const platform::XmlElement frame = element.child("Frame");
     if (!frame) return false;
     ReadXmlFrame(frame, m_value);
-    if (!ReadOwner(XmlGetAttribute(element, "AttachId"), context)) return false;
+    if (!ReadOwner(element, context)) return false;
     // A view may have on the screen what is in space at rest, or the other way round.
     const QString onScreen = XmlGetAttribute(element, "OnScreen");
     const auto* const sensor = dynamic_cast<const CLitSensor*>(context.m_pOwner);
@@ -128,7 +144,10 @@ bool CLitPropAnchor::ReadXml(const platform::XmlElement& parent,
     return true;
 }
 
-bool CLitPropAnchor::ReadOwner(const QString& identifier, const CLitPropertyContext& context) {
+bool CLitPropAnchor::ReadOwner(const platform::XmlElement& element,
+                               const CLitPropertyContext& context) {
+    const QString identifier = XmlGetAttribute(element, "AttachId");
+    const platform::XmlElement place = element.child("GlobalFrame");
     if (identifier.isEmpty()) {
         m_value.SetOwner(nullptr);
         return true;
@@ -139,7 +158,9 @@ bool CLitPropAnchor::ReadOwner(const QString& identifier, const CLitPropertyCont
     CLitModifiable* const object = scenario ? scenario->ResolveInScope(identifier)
                                             : server->FindNamed(identifier, context.m_pLoad);
     if (!object) {
-        m_value.SetOwnerHandle(server->GetNamedHandle(identifier, context.m_pLoad));
+        LitRef<CLitFrame> known;
+        if (place) ReadXmlFrame(place, *(known = LitMake<CLitFrame>()));
+        m_value.SetOwnerHandle(server->GetNamedHandle(identifier, context.m_pLoad), known);
         return true;
     }
     auto* const node = dynamic_cast<CLitAssyNode*>(object);
@@ -174,6 +195,12 @@ bool MovePlace(CLitProperty& value, const sglMatrixf& matrix, bool keepsScale) {
         CLitFrame frame = moved.GetWorldFrame();
         move(frame);
         moved.SetWorldFrame(frame);
+        anchor->SetValue(moved);
+    } else if (anchor && LacksOwner(anchor->GetValue()) && anchor->GetValue().FindOwnerFrame()) {
+        CLitAnchor3D moved = anchor->GetValue();
+        const auto place = LitMake<CLitFrame>(*moved.FindOwnerFrame());
+        place->ApplyMatrix(matrix);
+        moved.SetOwnerHandle(moved.GetOwnerHandle(), place);
         anchor->SetValue(moved);
     } else {
         return false;

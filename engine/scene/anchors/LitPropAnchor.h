@@ -55,7 +55,7 @@ public:
     static inline bool s_bWriteGlobalFrame = false;
 
 private:
-    bool ReadOwner(const QString& identifier, const CLitPropertyContext& context);
+    bool ReadOwner(const platform::XmlElement& element, const CLitPropertyContext& context);
 
     std::optional<bool> m_onScreen;
 };

@@ -237,8 +237,9 @@ LitRef<CLitIModifier> CLitActorMesh::MakeModifierForId(std::int32_t id, bool all
 }
 
 LitRef<CLitIModifier> CLitActorMesh::MakeEmissionModifier() {
-    static const auto s_prototype = MakePropertyPrototype<CLitPropNumerical<float>>(
-        u"Actor.Emission", {LABEL_EMISSION, GROUP_NONE, 8}, 0, 1);
+    static const auto s_prototype =
+        MakePropertyPrototype<CLitPropNumerical<float>, LitPlainUnit::Share>(
+            u"Actor.Emission", {LABEL_EMISSION, GROUP_NONE, 8}, 0, 1);
     CLitMaterial shown;
     const CLitMaterial* const kept = CLitDraw::GetMaterial();
     const float emission = kept ? kept->m_fEmission : GetMaterial(shown).m_fEmission;
@@ -257,8 +258,9 @@ LitRef<CLitIModifier> CLitActorMesh::MakeShininessModifier() {
 }
 
 LitRef<CLitIModifier> CLitActorMesh::MakeOutlineWidthModifier() {
-    static const auto s_prototype = MakePropertyPrototype<CLitPropNumerical<float>>(
-        u"Actor.Outline.Width", {LABEL_WIDTH, GROUP_OUTLINE, 9});
+    static const auto s_prototype =
+        MakePropertyPrototype<CLitPropNumerical<float>, LitPlainUnit::Pixel>(
+            u"Actor.Outline.Width", {LABEL_WIDTH, GROUP_OUTLINE, 9});
     constexpr void (CLitActorMesh::*set)(CLitPropNumerical<float>*) =
         &CLitActorMesh::SetOutlineWidth;
     return LitBind<set>(this, CopyWithValue(s_prototype, GetOutlineWidth()));
@@ -300,15 +302,16 @@ LitRef<CLitIModifier> CLitActorMesh::MakeHatchColorModifier() {
 }
 
 LitRef<CLitIModifier> CLitActorMesh::MakeHatchThicknessModifier() {
-    static const auto s_prototype = MakePropertyPrototype<CLitPropUChar>(
+    static const auto s_prototype = MakePropertyPrototype<CLitPropUChar, LitPlainUnit::Pixel>(
         u"Actor.Hatch.Thickness", {LABEL_THICKNESS, GROUP_HATCHING}, 1, 8);
     return LitBind<&CLitActorMesh::SetHatchThickness>(
         this, CopyWithValue(s_prototype, m_byHatchThickness));
 }
 
 LitRef<CLitIModifier> CLitActorMesh::MakeHatchAngleModifier() {
-    static const auto s_prototype = MakePropertyPrototype<CLitPropNumerical<std::uint32_t>>(
-        u"Actor.Hatch.Angle", {LABEL_ANGLE, GROUP_HATCHING}, 0, 360);
+    static const auto s_prototype =
+        MakePropertyPrototype<CLitPropNumerical<std::uint32_t>, LitPlainUnit::Degree>(
+            u"Actor.Hatch.Angle", {LABEL_ANGLE, GROUP_HATCHING}, 0, 360);
     return LitBind<&CLitActorMesh::SetHatchAngle>(this, CopyWithValue(s_prototype, m_nHatchAngle));
 }
 

@@ -3,13 +3,10 @@
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/render/renderer/LitMatRender.h"
 #include "engine/render/renderer/LitRenderer.h"
-#include "engine/scene/drawn/LitIEditedText.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "sgl/geosets/sglGeoSet.h"
-
-#include <QStringList>
 
 #include <cmath>
 
@@ -57,7 +54,6 @@ void CLitDrawComponent::CopyFrom(const CLitModifiable& source) {
     m_bBillboard = component->m_bBillboard;
     m_referencePoint = component->m_referencePoint;
     m_bStayOnTop = component->m_bStayOnTop;
-    m_editSelection = component->m_editSelection;
     if (m_bEnabled) CLitModifiable::CopyFrom(source);
 }
 
@@ -140,45 +136,4 @@ std::array<sglVec3d, 2> CLitDrawComponent::TransformPointPair(const CLitFrame& f
                                                               const sglVec3f& a,
                                                               const sglVec3f& b) {
     return {sglVec3d(frame.PointToGlobal(a)), sglVec3d(frame.PointToGlobal(b))};
-}
-
-void CLitDrawComponent::DrawEditSelection(const CLitIEditedText& text, int alignment,
-                                          float blockWidth) const {
-    const float height = text.GetLineHeight();
-    QPoint start = m_editSelection[0], end = m_editSelection[1];
-    end.setY(int(float(end.y()) + height));
-    if (start == end) return;
-    if (end.y() < start.y()) std::swap(start, end);
-
-    const auto leftOf = [&](int width) {
-        const float room = blockWidth - float(width);
-        return float(text.GetLeft()) + (alignment == 2 ? room : alignment == 1 ? room / 2 : 0);
-    };
-    const auto draw = [height](float left, float right, float bottom) {
-        glRectf(left, bottom - height, right, bottom);
-    };
-    glPushAttrib(GL_COLOR_BUFFER_BIT | GL_CURRENT_BIT | GL_POLYGON_BIT | GL_ENABLE_BIT);
-    glDisable(GL_CULL_FACE);
-    glEnable(GL_COLOR_LOGIC_OP);
-    glLogicOp(GL_XOR);
-    glColor4f(1, 1, 1, 0.5f);
-    const QStringList lines = text.GetSelectedText().split(u'\n');
-    auto left = float(start.x());
-    auto bottom = float(start.y());
-    for (qsizetype i = 0; i + 1 < lines.size(); ++i) {
-        const int width = text.GetTextWidth(lines[i]);
-        if (i > 0) left = leftOf(width);
-        draw(left, left + float(width), bottom);
-        bottom = std::round(bottom + height);
-    }
-    if (lines.size() > 1) {
-        // The last line is placed by its whole text.
-        const QString& all = text.GetText();
-        const auto lineStart = all.left(text.GetSelectionEnd()).lastIndexOf(u'\n') + 1;
-        const auto lineEnd = all.indexOf(u'\n', lineStart);
-        left =
-            leftOf(text.GetTextWidth(all.mid(lineStart, lineEnd < 0 ? -1 : lineEnd - lineStart)));
-    }
-    draw(left, float(end.x()), float(end.y()));
-    glPopAttrib();
 }

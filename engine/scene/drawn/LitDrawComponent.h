@@ -6,13 +6,10 @@
 #include "engine/scene/drawn/LitDrawHack.h"
 #include "engine/scene/tree/LitModifiable.h"
 
-#include <QPoint>
-
 #include <array>
 #include <optional>
 
 class CLitDC;
-class CLitIEditedText;
 class CLitMatRender;
 class CLitPropLocation;
 class CLitViewport;
@@ -88,12 +85,6 @@ public:
     bool m_bBillboard = false;
     float m_fScale = 1.0f;
     CLitLocation m_billboardLocation;
-
-    /// Inverts the selected text while it is edited in place; in pixels from the viewport's top.
-    /// Alignment: 0 left, 1 centre, 2 right, within the block's width.
-    void DrawEditSelection(const CLitIEditedText& text, int alignment, float blockWidth) const;
-    /// Its ends: the lower left corner of the anchor's place, the upper left one of the caret's.
-    std::array<QPoint, 2> m_editSelection;
 
 protected:
     /// Drawing in the component's place, turned to the viewer when it is a billboard. Each push

@@ -71,8 +71,7 @@ LitRef<CLitPropNumerical<float>> CLitKAssyGroup::MakeScaleProperty(int axis) con
         CLitPropIDServer::Instance().GetID(u"Scale.Z")};
     const auto property = LitMake<CLitPropNumerical<float>>(s_ids[std::size_t(axis)]);
     property->SetValue(m_location.GetSignedScale()[axis]);
-    // The full size, for shares of it; parts may be larger.
-    property->SetRange(0, 1, false);
+    property->SetPlainUnit(LitPlainUnit::Share);
     property->SetLabelId(11341 + axis);
     property->SetSave(false);
     property->SetAnimatable(false);

@@ -21,12 +21,14 @@ QString Caption(int label, QStringView name) {
     return QStringLiteral("%1 (%2)").arg(platform::text(label), name);
 }
 
-/// Of the animation of an inserted product: documents have it, and nothing else here follows it.
-LitRef<CLitIModifier> MakeFirstFrameModifier(CLitKAssyGroup& group) {
-    const auto property = LitMake<CLitPropNumerical<std::uint32_t>>(Id(u"Assy.FirstFrame"));
+/// Of an inserted product, its animation and its unit: documents have it, and nothing else here
+/// follows it.
+template <class Number>
+LitRef<CLitIModifier> MakeProductModifier(CLitKAssyGroup& group, QStringView name) {
+    const auto property = LitMake<CLitPropNumerical<Number>>(Id(name));
     property->SetVisible(false);
     property->SetAnimatable(false);
-    return LitBind<[](CLitKAssyGroup&, CLitPropNumerical<std::uint32_t>*) {}>(&group, property);
+    return LitBind<[](CLitKAssyGroup&, CLitPropNumerical<Number>*) {}>(&group, property);
 }
 
 using Maker = LitRef<CLitIModifier> (*)(CLitKAssyGroup& group);
@@ -51,7 +53,12 @@ const std::unordered_map<std::int32_t, Maker>& Makers() {
         {Id(u"Actor.BomId"), [](CLitKAssyGroup& g) { return g.MakeBomIdModifier(); }},
         {Id(u"Assy.NodeType"), [](CLitKAssyGroup& g) { return g.MakeNodeTypeModifier(); }},
         {Id(u"Group.Pvs"), [](CLitKAssyGroup& g) { return g.MakePvsModifier(); }},
-        {Id(u"Assy.FirstFrame"), MakeFirstFrameModifier},
+        {Id(u"Assy.FirstFrame"),
+         [](CLitKAssyGroup& g) {
+             return MakeProductModifier<std::uint32_t>(g, u"Assy.FirstFrame");
+         }},
+        {Id(u"Assy.LengthUnit"),
+         [](CLitKAssyGroup& g) { return MakeProductModifier<double>(g, u"Assy.LengthUnit"); }},
     };
     return s_makers;
 }

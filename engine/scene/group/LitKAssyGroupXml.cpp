@@ -1,7 +1,11 @@
 #include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/storage/io/LitFileOrigins.h"
+#include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
+
+#include <QDir>
 
 namespace {
 
@@ -12,6 +16,15 @@ QString GetInstanceBasePath(const CLitAssyGroup* group) {
     const QString base = GetInstanceBasePath(group->GetParent());
     const QString reference = group->GetInstanceOfPath();
     return reference.isEmpty() ? base : CLitURI(base).Combine(CLitURI(reference));
+}
+
+/// Who inserts a product gives its full path. What lies with the document is named by the way
+/// there, so that both can be moved together; empty for all else.
+QString FindWayToInserted(const CLitAssyGroup& group, const QString& document) {
+    const QString path = group.GetAbsoluteInstanceOfPath();
+    if (!group.IsInstanceResolved() || group.GetInstanceOfPath() != path) return {};
+    const QString file = LitGetRealPath(path), folder = LitGetRealPath(CLitIO::GetFolder(document));
+    return LitIsInFolder(file, folder) ? QDir(folder).relativeFilePath(file) : QString();
 }
 
 } // namespace
@@ -54,6 +67,8 @@ QString CLitKAssyGroup::GetSavedInstancePath(const CLitSaveContext* context) con
     const CLitURI target(context->m_path);
     QString path = GetAbsoluteInstanceOfPath();
     if (HasChildren() || !IsInstanceLoaded()) {
+        if (const QString way = FindWayToInserted(*this, context->m_path); !way.isEmpty())
+            return way;
         // What was found in a data path will be found there again.
         if (!CLitURI(reference).IsRelative() || IsInstanceResolved()) return reference;
     } else {

@@ -328,16 +328,25 @@ void LitIKSolver::HoldTurn(Joint& joint) const {
     joint.m_pose.m_turn = joint.m_axes * FromTurns(held) * Transposed(joint.m_linkAxes);
 }
 
-void LitIKSolver::WriteBack() const {
+void LitIKSolver::PlaceLinks() const {
     for (const Joint& joint : m_joints) {
-        CLitKineLink& link = *joint.m_pLink;
-        link.m_shift = joint.m_pose.m_shift;
-        link.m_turn = joint.m_pose.m_turn;
-        link.m_fAngle = joint.m_pose.m_fAngle;
-        CLitLocation location = link.GetRest();
+        CLitLocation location = joint.m_pLink->GetRest();
         location.ApplyMatrix(sglMatrixf(joint.m_moved));
-        link.SetCurrent(location);
+        joint.m_pLink->SetCurrent(location);
     }
+}
+
+void LitIKSolver::PlaceOnWay(double part) {
+    for (Joint& joint : m_joints) {
+        sglVec3d turn = RotationVector(joint.m_pose.m_turn);
+        for (int axis = 0; joint.m_nRotations == 1 && axis < 3; ++axis)
+            if (joint.m_pLink->m_bFree[3 + axis])
+                turn = joint.GetTurnAxis(axis) * joint.m_pose.m_fAngle;
+        joint.m_pose.m_shift *= part;
+        joint.m_pose.m_turn = Rotation(turn * part);
+    }
+    Place();
+    PlaceLinks();
 }
 
 bool LitIKSolver::Solve() {
@@ -399,6 +408,12 @@ bool LitIKSolver::Solve() {
             if (damping > 1e4) break;
         }
     }
-    WriteBack();
+    for (const Joint& joint : m_joints) {
+        CLitKineLink& link = *joint.m_pLink;
+        link.m_shift = joint.m_pose.m_shift;
+        link.m_turn = joint.m_pose.m_turn;
+        link.m_fAngle = joint.m_pose.m_fAngle;
+    }
+    PlaceLinks();
     return std::sqrt(error) <= s_dPrecision * m_fSize;
 }

@@ -16,6 +16,8 @@ public:
     explicit LitIKSolver(CLitIKSystem& system);
 
     bool Solve();
+    /// Places the links without changing their coordinates.
+    void PlaceOnWay(double part);
 
 private:
     struct Range {
@@ -74,7 +76,7 @@ private:
     bool IsStopped(const Coordinate& coordinate, double direction) const;
     void Move(const std::vector<double>& step);
     void HoldTurn(Joint& joint) const;
-    void WriteBack() const;
+    void PlaceLinks() const;
 
     CLitIKSystem& m_system;
     std::vector<Joint> m_joints;

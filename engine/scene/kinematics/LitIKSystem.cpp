@@ -35,6 +35,8 @@ bool CLitIKSystem::Solve() {
     return LitIKSolver(*this).Solve();
 }
 
+void CLitIKSystem::PlaceOnWay(double part) { LitIKSolver(*this).PlaceOnWay(part); }
+
 void CLitIKSystem::Reset() {
     for (const LitRef<CLitKineLink>& link : m_links)
         link->Reset();

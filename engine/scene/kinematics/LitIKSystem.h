@@ -62,6 +62,8 @@ public:
 
     /// Moves the links until the goals are reached as well as the joints allow; true when all are.
     bool Solve();
+    /// Places the links on their way from the pose of rest, 0, to the one solved last, 1.
+    void PlaceOnWay(double part);
     /// Links and goals go back to the pose of rest.
     void Reset();
     /// The present pose becomes that of rest.

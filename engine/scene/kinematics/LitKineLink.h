@@ -31,6 +31,9 @@ public:
     void SetLocation(const CLitLocation& location);
     /// Back to the pose of rest.
     void Reset();
+    /// From the pose of rest to the one solved last, also beyond one turn; 0 for a joint that turns
+    /// about several axes.
+    double GetTurn() const { return m_fAngle; }
 
     std::array<bool, 6> m_bFree{false, false, false, false, false, true};
     std::array<double, 6> m_fMin{-150.0, -150.0, -150.0, -3.14159, -3.14159, -3.14159};

@@ -1,14 +1,23 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitKCmdKineUpdate.h"
 #include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/history/LitObjectState.h"
+#include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/kinematics/LitKinematicManager.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/selection/LitPropertyMap.h"
+#include "engine/views/LitSamePlace.h"
+#include "Fennix/property/LitPropertySet.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 #include <utility>
 
 namespace {
@@ -32,6 +41,120 @@ void ForEachGroup(const std::vector<LitRef<CLitIKSystem>>& systems, Visit visit)
         for (const LitRef<CLitKineLink>& link : system->GetNodes())
             if (CLitAssyGroup* group = link->GetGroup()) visit(*group->AsKGroup(), *link);
     }
+}
+
+void PutSolvedPlaces(const std::vector<LitRef<CLitIKSystem>>& systems, CLitPropertyMap& places) {
+    ForEachGroup(systems, [&places](CLitKAssyGroup& group, const CLitKineLink& link) {
+        places.SetProperty(&group, MakeLocation(link.GetSolvedLocation()));
+    });
+}
+
+constexpr double HALF_TURN = std::numbers::pi, THIRD_OF_TURN = HALF_TURN / 1.5;
+
+/// The way that the newest edit has taken with the same joint at the same frame, or an empty one.
+LitJointWay GetFormerWay(const CLitCommandManager& commands, const CLitKAssyGroup* group,
+                         std::int32_t time) {
+    for (std::size_t place = commands.GetDoneCount(); place > 0; --place) {
+        const CLitCommand& command = *commands.GetHistory()[place - 1];
+        if (command.IsChained() || !command.IsEdit()) continue;
+        const auto* const drag = dynamic_cast<const CLitKCmdKineUpdate*>(&command);
+        if (drag && drag->m_way.m_group == group && drag->m_way.m_nTime == time) return drag->m_way;
+        break;
+    }
+    return {};
+}
+
+/// From the places before the drag to the last ones, going on with the way of the drag before. The
+/// places on it are at most a third of a turn apart.
+LitJointWay GetWay(const std::vector<LitRef<CLitIKSystem>>& systems, const CLitPropertyMap& last,
+                   const CLitCommandManager& commands, std::int32_t time) {
+    double turn = 0;
+    CLitKAssyGroup* turned = nullptr;
+    ForEachGroup(systems, [&](CLitKAssyGroup& group, const CLitKineLink& link) {
+        if (std::abs(link.GetTurn()) <= std::abs(turn)) return;
+        turn = link.GetTurn();
+        turned = &group;
+    });
+    if (!turned) return {};
+    LitJointWay way = GetFormerWay(commands, turned, time);
+    way.m_group = turned;
+    way.m_nTime = time;
+    const auto before = LitMake<CLitPropertyMap>(last);
+    before->CaptureValues();
+    way.m_places.emplace_back(way.m_fTurn, before);
+    const double steps = std::ceil(std::abs(turn) / THIRD_OF_TURN);
+    for (int step = 1; step < steps; ++step) {
+        for (const LitRef<CLitIKSystem>& system : systems)
+            system->PlaceOnWay(step / steps);
+        const auto places = LitMake<CLitPropertyMap>();
+        PutSolvedPlaces(systems, *places);
+        LitTakeAlong(*places);
+        way.m_places.emplace_back(way.m_fTurn + turn * step / steps, places);
+    }
+
+    // Who turns back takes that part of the way back.
+    const double end = way.m_fTurn += turn;
+    auto& places = way.m_places;
+    std::erase_if(places, [end](const auto& place) {
+        return place.first != 0 &&
+               (place.first * end <= 0 || std::abs(place.first) >= std::abs(end));
+    });
+    for (std::size_t i = 1; i < places.size();) {
+        const double next = i + 1 < places.size() ? places[i + 1].first : end;
+        if (std::abs(next - places[i - 1].first) <= THIRD_OF_TURN)
+            places.erase(places.begin() + std::ptrdiff_t(i));
+        else
+            ++i;
+    }
+    return way;
+}
+
+/// Between two keys things turn the shorter way. What an edit has just given a key for its last
+/// place gets others before it, for those on the way.
+LitRef<CLitCmdMoveKeys> MakeKeysOnWay(CLitKeyframer& keyframer, const CLitPropertyMap& last,
+                                      const LitJointWay& way) {
+    const auto keys = LitMake<CLitKCmdMoveKeys>(&keyframer);
+    const std::int32_t now = way.m_nTime;
+    const auto addKeys = [&](CLitModifiable& object, const CLitProperty& value) {
+        const std::int32_t id = value.GetNameID();
+        const CLitTrack* const track = object.GetTrack(id);
+        const CLitProperty* const key =
+            track && track->GetKeyMap() ? track->GetKeyMap()->GetValueAt(now) : nullptr;
+        if (!key || !LitObjectState::HaveSameValue(*key, value)) return;
+        std::vector<std::pair<double, CLitProperty*>> places;
+        for (const auto& [turn, map] : way.m_places)
+            if (const CLitPropertySet* const values = map->FindObjectSet(&object))
+                if (CLitProperty* const place = values->FindProperty(id))
+                    places.emplace_back(turn, place);
+        if (std::all_of(places.begin(), places.end(), [&](const auto& place) {
+                return LitIsSamePlace(object, *place.second, &value);
+            }))
+            return;
+
+        const CLitKey& former = *track->GetKeyMap()->FindKeyAtOrBefore(now - 1);
+        const bool isFirst = former.GetTime() >= now;
+        const std::int32_t start = isFirst ? 0 : former.GetTime();
+        const CLitProperty* const before =
+            isFirst ? object.GetNeutralProperty(id) : former.GetValue();
+        // It may have been elsewhere at that key: it gets there on a part of the way of its own.
+        const auto& [firstTurn, firstPlace] = places.front();
+        const bool startsHere = firstTurn != 0 || LitIsSamePlace(object, *firstPlace, before);
+        const double first = startsHere ? 0 : -way.m_fTurn / double(places.size());
+        for (const auto& [turn, place] : places) {
+            const double part = (turn - first) / (way.m_fTurn - first);
+            const std::int32_t time = start + std::int32_t(std::lround((now - start) * part));
+            const auto only = LitMake<CLitPropertyMap>();
+            only->SetProperty(&object, place);
+            if (time > start && time < now) keys->SetKeys(time, *only);
+        }
+    };
+    for (const auto& [object, set] : last.GetObjectSets()) {
+        std::vector<CLitProperty*> values;
+        set->GetProperties(values);
+        for (const CLitProperty* const value : values)
+            addKeys(*object, *value);
+    }
+    return keys;
 }
 
 } // namespace
@@ -208,9 +331,7 @@ void CLitKinematicManager::CommitDrag() {
 void CLitKinematicManager::CommitDragInto(CLitPropertyMap& changes) {
     CLitCommandManager* const commands = m_pVornic ? m_pVornic->GetCommandManager() : nullptr;
     if (!commands) return;
-    ForEachGroup(m_systems, [&changes](CLitKAssyGroup& group, const CLitKineLink& link) {
-        changes.SetProperty(&group, MakeLocation(link.GetSolvedLocation()));
-    });
+    PutSolvedPlaces(m_systems, changes);
     if (changes.IsEmpty()) return;
     // The command takes down where the groups stand, and undo leads there.
     ForEachGroup(m_systems, [](CLitKAssyGroup& group, const CLitKineLink& link) {
@@ -218,9 +339,28 @@ void CLitKinematicManager::CommitDragInto(CLitPropertyMap& changes) {
     });
     PublishPlaces();
     LitTakeAlong(changes);
+    CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
+    LitJointWay way;
+    if (keyframer && m_pVornic->IsAnimationMode() && keyframer->IsAutoKey())
+        way = GetWay(m_systems, changes, *commands, std::int32_t(keyframer->GetTime()));
     const auto command = LitMake<CLitKCmdKineUpdate>(m_pVornic);
     command->SetMap(changes);
     commands->PushCommand(command);
+    const auto push = [&](const LitRef<CLitCmdMoveKeys>& keys) {
+        keys->SetChained(true);
+        if (!keys->IsEmpty()) commands->PushCommand(keys);
+    };
+    if (way.m_keys) {
+        const auto former = LitMake<CLitKCmdMoveKeys>(keyframer);
+        former->RemoveKeysOf(*way.m_keys);
+        push(former);
+        way.m_keys.reset();
+    }
+    if (std::abs(way.m_fTurn) >= HALF_TURN - 0.05) {
+        way.m_keys = MakeKeysOnWay(*keyframer, changes, way);
+        push(way.m_keys);
+    }
+    command->m_way = way;
     m_grabbedGroup.reset();
     // Escape takes back nothing that is in the history.
     Clear();

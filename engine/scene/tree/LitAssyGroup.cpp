@@ -1,7 +1,11 @@
 #include "engine/scene/tree/LitAssyGroup.h"
 
 #include "engine/commands/edit/LitNoteEdited.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/group/LitMissingContent.h"
 #include "engine/scene/tree/LitAssyRoot.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropColor.h"
@@ -96,6 +100,29 @@ CLitAssyNode* CLitAssyGroup::FindChild(QStringView name) const {
     NamedChild& named = place->second;
     if (!named.m_pFirst) named.m_pFirst = search(GetFirstChild());
     return named.m_pFirst;
+}
+
+CLitAssyNode* CLitAssyGroup::FindByPath(QStringView path) const {
+    for (qsizetype end = path.indexOf(u'.'); end >= 0; end = path.indexOf(u'.', end + 1)) {
+        CLitAssyNode* const child = FindChild(path.first(end));
+        const CLitAssyGroup* const group = child ? child->AsGroup() : nullptr;
+        if (!group) continue;
+        if (CLitAssyNode* const node = group->FindByPath(path.sliced(end + 1))) return node;
+    }
+    return FindChild(path);
+}
+
+CLitAssyNode* CLitAssyGroup::FindOrAwait(QStringView path) const {
+    if (CLitAssyNode* const node = FindByPath(path)) return node;
+    // Of "4711" and "4711.02" the latter is meant.
+    for (qsizetype end = path.lastIndexOf(u'.'); end > 0; end = path.lastIndexOf(u'.', end - 1)) {
+        CLitAssyNode* const child = FindChild(path.first(end));
+        CLitAssyGroup* const group = child ? child->AsGroup() : nullptr;
+        if (!group) continue;
+        if (LitLacksContent(*group)) return group;
+        if (CLitAssyNode* const node = group->FindOrAwait(path.sliced(end + 1))) return node;
+    }
+    return nullptr;
 }
 
 void CLitAssyGroup::FileName(CLitAssyNode* child) {
@@ -382,7 +409,13 @@ bool CLitAssyGroup::IsBranchPartlyLoaded(CLitAssyNode* node) {
 }
 
 void CLitAssyGroup::ClearGeometryReference() {
+    const QString file = GetAbsoluteInstanceOfPath();
     SetInstance(QString(), QString(), IsInstanceResolved(), IsInstanceLoaded());
+    // What that file holds, and couldn't be read, is lost by this: the next save asks.
+    const CLitKAssyGroup* const group = AsKGroup();
+    const CLitVornic* const core = group ? group->GetVornic() : nullptr;
+    if (CLitIOManager* const io = core ? core->GetIOManager() : nullptr; io && !file.isEmpty())
+        io->SetTakenIn(*this, file);
     if (CLitAssyGroup* parent = GetParent()) parent->ClearGeometryReference();
 }
 

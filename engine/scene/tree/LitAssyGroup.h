@@ -48,6 +48,10 @@ public:
     std::vector<LitRef<CLitAssyNode>> GetChildList() const;
     /// The first child of that name, or null.
     CLitAssyNode* FindChild(QStringView name) const;
+    /// Down from here by names with points between them, or null. A name may hold points, too.
+    CLitAssyNode* FindByPath(QStringView path) const;
+    /// The same, or else the group on the way whose content hasn't been read and may have the rest.
+    CLitAssyNode* FindOrAwait(QStringView path) const;
     /// Takes the node out of its former group. False, and nothing changed, for null, a child, this
     /// group and what stands above it. The node becomes the last child, or comes before `next` if
     /// that is one.

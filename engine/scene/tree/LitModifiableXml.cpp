@@ -6,6 +6,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/core/LitVornicHandler.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/tree/LitAssyGroup.h"
 #include "engine/scene/tree/LitModifiable.h"
 #include "engine/scene/tree/LitModifiableExtras.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
@@ -21,6 +22,7 @@
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropString.h"
 #include "Fennix/services/LitXmlLog.h"
+#include "platform/XmlOutput.h"
 
 #include <algorithm>
 #include <array>
@@ -95,6 +97,19 @@ void FindOwnObjects(CLitProperty& value, const CLitPropertyContext& context) {
     text->SetValue(LitMoveTextReferences(text->GetValue(), find, expect));
 }
 
+// Such a document may have other units. What users or measurements say is meant as it is seen.
+void TakeUnit(CLitProperty& value, const CLitPropertyContext& context) {
+    if (!context.m_pLoad || context.m_pLoad->m_bAsDocument) return;
+    const LitQuantityConversion& units = context.m_pLoad->m_quantities;
+    const auto* const owner = dynamic_cast<const CLitAssyGroup*>(context.m_pOwner);
+    const QString& name = value.GetName();
+    if (CLitModifiable::IsMetaPropertyName(name) ||
+        (owner && owner->IsSpecialActor() && name.startsWith(u"Actor.Prop.")))
+        units.ConvertSeen(value);
+    else
+        units.ConvertStored(value);
+}
+
 // Gives the property the value that the parent's child of its name has, and returns it; null when
 // there is none.
 LitRef<CLitProperty> ReadValue(const LitRef<CLitProperty>& value,
@@ -103,6 +118,7 @@ LitRef<CLitProperty> ReadValue(const LitRef<CLitProperty>& value,
     if (value->ReadXml(parent, context)) {
         FindOwnFile(*value, context);
         FindOwnObjects(*value, context);
+        TakeUnit(*value, context);
         return value;
     }
     static const std::int32_t s_nLocation = CLitPropIDServer::Instance().GetID(u"Actor.Location");
@@ -141,16 +157,21 @@ void CLitModifiable::SaveTracks(const platform::XmlElement& parent, CLitSaveCont
     if (!options.m_bTracks) return;
     const CLitProperty::SaveSwitch copied(CLitProperty::SaveSwitch::WITH_NEUTRAL, options.m_bEmbed);
     const platform::XmlElement tracks = XmlAppendElement(parent, "Tracks");
+    // A file can have so many keys that their elements would fill the memory.
+    const bool isFile = !options.m_path.isEmpty();
+    platform::XmlDocument passing;
     for (const auto& [id, track] : GetTracks()) {
         if (ownTracksOnly && track->GetOrigin()) continue;
         const platform::XmlElement trackElement = XmlAppendElement(tracks, "Track");
         const CLitKeyMap* const keys = track->GetKeyMap();
         if (!keys) continue;
         for (const auto& [time, key] : keys->GetKeys()) {
-            const platform::XmlElement keyElement = XmlAppendElement(trackElement, "Key");
+            const platform::XmlElement keyElement =
+                XmlAppendElement(isFile ? passing.root() : trackElement, "Key");
             ResolveLinkProperty(key->GetValue());
             key->GetValue()->WriteXml(keyElement);
             XmlSetAttribute(keyElement, "Time", time);
+            if (isFile) platform::appendAsText(trackElement, passing);
         }
     }
 }

@@ -15,6 +15,11 @@ QStringView LastName(QStringView identifier) {
     return identifier.sliced(identifier.lastIndexOf(u'.') + 1);
 }
 
+bool EndsWithNames(QStringView path, QStringView names) {
+    const qsizetype before = path.size() - names.size();
+    return path.endsWith(names) && (before == 0 || path[before - 1] == u'.');
+}
+
 QString GetFullPath(const QString& identifier, const CLitLoadContext* context) {
     return context ? context->GetFullPath(identifier) : identifier;
 }
@@ -26,18 +31,18 @@ using FormerNames = std::unordered_map<QString, QString>;
 bool IsAtPath(const CLitAssyNode* node, const CLitAssyRoot* root, QStringView path, bool whole,
               const FormerNames* formerNames = nullptr) {
     for (;;) {
-        const qsizetype dot = path.lastIndexOf(u'.');
-        const QStringView wanted = path.sliced(dot + 1);
-        if (const QString name = node->GetPathName(); name != wanted) {
+        QString name = node->GetPathName();
+        if (!EndsWithNames(path, name)) {
             if (!formerNames) return false;
             const auto former = formerNames->find(name);
-            if (former == formerNames->end() || former->second != wanted) return false;
+            if (former == formerNames->end() || !EndsWithNames(path, former->second)) return false;
+            name = former->second;
         }
         const CLitAssyGroup* const parent = node->GetParent();
-        if (dot < 0) return !whole || parent == root;
+        if (path.size() == name.size()) return !whole || parent == root;
         if (parent == root) return false;
         node = parent;
-        path.truncate(dot);
+        path.chop(name.size() + 1);
     }
 }
 
@@ -94,12 +99,7 @@ struct CLitObjGlobalServer::Names {
             node = node->GetNextNamesake();
         if (!node) return nullptr;
         // What is still to be loaded may have it, too.
-        for (QString above = path; above.contains(u'.');) {
-            above.truncate(above.lastIndexOf(u'.'));
-            if (auto* const group = dynamic_cast<CLitAssyGroup*>(server.FindModifiable(above)))
-                return LitLacksContent(*group) ? nullptr : node;
-        }
-        return node;
+        return root->FindOrAwait(path) ? nullptr : node;
     }
 
     void StopAwaiting(const QString& identifier) {
@@ -131,9 +131,8 @@ bool CLitObjGlobalServer::RegisterObject(const QString& identifier, CLitModifiab
         if (!m_objects.Find(key)) m_names->m_registered.emplace(LastName(key).toString(), key);
         m_objects.Register(key, object);
         ++CLitModifiable::s_nDisplayNameStamp;
-    } else if (const QStringView name = LastName(identifier);
-               !name.isEmpty() && name != node->GetName()) {
-        m_names->m_formerNames[node->GetName()] = name.toString();
+    } else if (!identifier.isEmpty() && identifier != node->GetName()) {
+        m_names->m_formerNames[node->GetName()] = identifier;
     }
     BindHandles(object, identifier);
     return true;
@@ -195,17 +194,10 @@ CLitModifiable* CLitObjGlobalServer::FindModifiable(const QString& identifier) c
     if (!root) return nullptr;
 
     // Mostly only one node has the last name, which is cheaper to check than to go down to.
-    CLitAssyNode* node = root->FindByName(LastName(identifier));
-    if (!node) return nullptr;
-    if (!node->GetNextNamesake()) return IsAtPath(node, root, identifier, true) ? node : nullptr;
-
-    node = root;
-    for (const QStringView name : QStringView(identifier).split(u'.')) {
-        const CLitAssyGroup* const group = node->AsGroup();
-        node = group ? group->FindChild(name) : nullptr;
-        if (!node) return nullptr;
-    }
-    return node;
+    CLitAssyNode* const node = root->FindByName(LastName(identifier));
+    if (!node && !identifier.contains(u'.')) return nullptr;
+    const bool isOnly = node && !node->GetNextNamesake();
+    return isOnly && IsAtPath(node, root, identifier, true) ? node : root->FindByPath(identifier);
 }
 
 CLitModifiable* CLitObjGlobalServer::FindObject(const QString& name) const {
@@ -221,15 +213,17 @@ void CLitObjGlobalServer::VisitBySuffix(QStringView names, const Function& funct
     const auto [first, last] = m_names->m_registered.equal_range(LastName(names).toString());
     for (auto next = first; next != last; ++next) {
         const QStringView identifier = next->second;
-        if (identifier != names && !(identifier.endsWith(names) &&
-                                     identifier[identifier.size() - names.size() - 1] == u'.'))
-            continue;
-        if (function(m_objects.Find(next->second))) return;
+        if (EndsWithNames(identifier, names) && function(m_objects.Find(next->second))) return;
     }
     const CLitAssyRoot* const root = GetCurrentRoot();
-    CLitAssyNode* node = root ? root->FindByName(LastName(names)) : nullptr;
-    for (; node; node = node->GetNextNamesake())
-        if (!IsRegistered(node) && IsAtPath(node, root, names, false) && function(node)) return;
+    if (!root) return;
+    // A last name that holds points begins at any of them.
+    for (qsizetype point = names.size(); point > 0;) {
+        point = names.lastIndexOf(u'.', point - 1);
+        CLitAssyNode* node = root->FindByName(names.sliced(point + 1));
+        for (; node; node = node->GetNextNamesake())
+            if (!IsRegistered(node) && IsAtPath(node, root, names, false) && function(node)) return;
+    }
 }
 
 bool CLitObjGlobalServer::IsRegistered(const CLitAssyNode* node) const {
@@ -398,7 +392,7 @@ void CLitObjGlobalServer::BindHandles(CLitModifiable* object, const QString& ide
         m_names->StopAwaiting(awaited);
     };
     const QString name = object->GetName();
-    if (m_names->m_awaited.count(name)) {
+    if (m_names->m_awaited.count(LastName(name).toString())) {
         bind(name);
         bind(object->GetIdent());
     }

@@ -15,7 +15,8 @@ struct LitPropertyLook {
     int m_nOff = 0;
 };
 
-template <class Property>
+/// A plain number may say what it is in: MakePropertyPrototype<Real, LitPlainUnit::Degree>.
+template <class Property, LitPlainUnit... UNIT>
 LitRef<Property> MakePropertyPrototype(QStringView key, const LitPropertyLook& look) {
     const auto property = LitMake<Property>(key);
     property->SetLabelId(look.m_nLabel);
@@ -25,15 +26,16 @@ LitRef<Property> MakePropertyPrototype(QStringView key, const LitPropertyLook& l
     property->SetMergeable(!(look.m_nOff & LIT_PROP_MERGEABLE));
     property->SetVisible(!(look.m_nOff & LIT_PROP_VISIBLE));
     if (look.m_nOff & LIT_PROP_SAVE) property->SetSave(false);
+    (property->SetPlainUnit(UNIT), ...);
     return property;
 }
 
 /// The same for a property with limits.
-template <class Property>
+template <class Property, LitPlainUnit... UNIT>
 LitRef<Property> MakePropertyPrototype(QStringView key, const LitPropertyLook& look,
                                        typename Property::ValueType minimum,
                                        typename Property::ValueType maximum) {
-    const auto property = MakePropertyPrototype<Property>(key, look);
+    const auto property = MakePropertyPrototype<Property, UNIT...>(key, look);
     property->SetRange(minimum, maximum, true);
     return property;
 }

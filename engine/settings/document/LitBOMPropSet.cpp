@@ -7,11 +7,11 @@
 
 LIT_BOM_SETTING(Flag, WidgetBOMVisible, "Widget.BOM.Visible", true, 11627)
 LIT_BOM_SETTING(Choice, WidgetBOMPosition, "Widget.BOM.Position", 1, 11617)
-LIT_BOM_SETTING(Number, WidgetBOMPercentage, "Widget.BOM.Percentage", 25, 11623)
-LIT_BOM_SETTING(Real, WidgetBOMTop, "Widget.BOM.Top", 10, 11297)
-LIT_BOM_SETTING(Real, WidgetBOMLeft, "Widget.BOM.Left", 10, 11296)
-LIT_BOM_SETTING(Real, WidgetBOMWidth, "Widget.BOM.Width", 100, 11624)
-LIT_BOM_SETTING(Real, WidgetBOMHeight, "Widget.BOM.Height", 100, 11625)
+LIT_BOM_SETTING(PercentNumber, WidgetBOMPercentage, "Widget.BOM.Percentage", 25, 11623)
+LIT_BOM_SETTING(Millimetres, WidgetBOMTop, "Widget.BOM.Top", 10, 11297)
+LIT_BOM_SETTING(Millimetres, WidgetBOMLeft, "Widget.BOM.Left", 10, 11296)
+LIT_BOM_SETTING(Millimetres, WidgetBOMWidth, "Widget.BOM.Width", 100, 11624)
+LIT_BOM_SETTING(Millimetres, WidgetBOMHeight, "Widget.BOM.Height", 100, 11625)
 LIT_BOM_SETTING(Flag, WidgetBOMFilterOnVisibleCallouts, "Widget.BOM.FilterOnVisibleCallouts", true,
                 11635)
 

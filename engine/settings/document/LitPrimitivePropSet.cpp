@@ -2,6 +2,7 @@
 
 #include "engine/settings/preferences/LitSetting.h"
 
-LIT_DEFINE_SETTING(CLitPrimitivePropSet, Number, PrimitiveOffset, "PrimitiveOffset", 0, 0, 11653)
+LIT_DEFINE_SETTING(CLitPrimitivePropSet, PercentNumber, PrimitiveOffset, "PrimitiveOffset", 0, 0,
+                   11653)
 
 CLitPrimitivePropSet::CLitPrimitivePropSet() { SetPrimitiveOffset(3); }

@@ -9,5 +9,5 @@ public:
     CLitPrimitivePropSet();
 
     /// Percent.
-    LIT_DECLARE_SETTING(Number, PrimitiveOffset)
+    LIT_DECLARE_SETTING(PercentNumber, PrimitiveOffset)
 };

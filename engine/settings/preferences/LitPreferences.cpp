@@ -69,9 +69,9 @@ const IDs& DisabledPages() {
     return ids;
 }
 
-// Degrees.
-const LitSetting<LitSettingProperty::Real>& PerspectiveSetting() {
-    static const LitSetting<LitSettingProperty::Real> setting(u"CameraPerspectiveDefault", 64, 60);
+const auto& PerspectiveSetting() {
+    static const LitSetting<LitSettingProperty::Degrees, LitSettingUnits::Degrees> setting(
+        u"CameraPerspectiveDefault", 64, 60);
     return setting;
 }
 const LitSetting<LitSettingProperty::Count>& MaxUndoSetting() {

@@ -108,8 +108,9 @@ void CLitPreferences::SetInstallationFolders() {
     const QString install = GetPathFolderInstall();
     SetPathFolderBin(install + QStringLiteral("/Bin"));
     SetPathFolderHelp(install + QStringLiteral("/Help"));
-    SetPathFolderMaps(install + QStringLiteral("/Maps"));
-    SetPathFolderTextures(install + QStringLiteral("/Maps"));
+    const QString maps = platform::resourcesFolder() + QStringLiteral("/maps");
+    SetPathFolderMaps(maps);
+    SetPathFolderTextures(maps);
     SetPathFolderImages(install + QStringLiteral("/Images"));
     SetPathFolderWidget(install + QStringLiteral("/Images/Widget"));
     SetPathFolderGUI(install + QStringLiteral("/GUI"));

@@ -7,6 +7,7 @@
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
+#include "Fennix/values/LitUnit.h"
 
 /// The property that holds a setting, by its kind.
 struct LitSettingProperty {
@@ -20,6 +21,31 @@ struct LitSettingProperty {
     using Text = CLitPropString;
     using Path = CLitPropPath;
     using Color = CLitPropColor;
+    using Pixels = Count;
+    using PixelNumber = Number;
+    using Percent = Count;
+    using PercentNumber = Number;
+    using Share = Real;
+    using Degrees = Real;
+    using Millimetres = Real;
+    using Length = Real;
+};
+
+/// What its number is in, by its kind.
+struct LitSettingUnit {
+    std::int32_t m_nType = CLitUnit::LIT_UNIT_NONE;
+    LitPlainUnit m_plain = LitPlainUnit::None;
+};
+struct LitSettingUnits {
+    using Unit = LitSettingUnit;
+    static constexpr Unit Flag{}, Count{}, Choice{}, Number{}, Long{}, ULong{}, Real{}, Text{},
+        Path{}, Color{};
+    static constexpr Unit Pixels{.m_plain = LitPlainUnit::Pixel}, PixelNumber = Pixels;
+    static constexpr Unit Percent{.m_plain = LitPlainUnit::Percent}, PercentNumber = Percent;
+    static constexpr Unit Share{.m_plain = LitPlainUnit::Share};
+    static constexpr Unit Degrees{.m_plain = LitPlainUnit::Degree};
+    static constexpr Unit Millimetres{.m_plain = LitPlainUnit::Millimetre};
+    static constexpr Unit Length{.m_nType = CLitUnit::LIT_UNIT_LENGTH};
 };
 
 /// For settings that stand under no heading of the property grid and have no label.
@@ -27,7 +53,7 @@ constexpr std::int32_t LIT_NO_GROUP = -1;
 
 /// A member of a property set as a setting: its key, its place in the property grid, and its value
 /// in a set that lacks it or holds something else under its key.
-template <class Property>
+template <class Property, LitSettingUnit UNIT = LitSettingUnit()>
 class LitSetting {
 public:
     using Value = typename Property::ValueType;
@@ -56,6 +82,10 @@ public:
             property->SetLabelId(m_nLabelId);
             property->SetGroup(m_nGroup);
         }
+        if constexpr (requires { property->SetUnitType(UNIT.m_nType); }) {
+            property->SetUnitType(UNIT.m_nType);
+            property->SetPlainUnit(UNIT.m_plain);
+        }
         property->SetValue(value);
         set.SetProperty(property);
     }
@@ -72,8 +102,9 @@ private:
 /// setting is <name>Setting().
 #define LIT_DEFINE_SETTING(Class, kind, name, key, ...)                                            \
     namespace Class##Settings {                                                                    \
-        static const LitSetting<LitSettingProperty::kind>& name() {                                \
-            static const LitSetting<LitSettingProperty::kind> setting(u"" key, __VA_ARGS__);       \
+        static const auto& name() {                                                                \
+            static const LitSetting<LitSettingProperty::kind, LitSettingUnits::kind> setting(      \
+                u"" key, __VA_ARGS__);                                                             \
             return setting;                                                                        \
         }                                                                                          \
     }                                                                                              \

@@ -19,6 +19,19 @@ struct LitSettingValue {
     using Text = QString;
     using Path = QString;
     using Color = CLitColor;
+    /// Numbers that may be typed with their unit.
+    /// @{
+    using Pixels = std::uint32_t;
+    using PixelNumber = std::int32_t;
+    using Percent = std::uint32_t;
+    using PercentNumber = std::int32_t;
+    using Share = float;
+    using Degrees = float;
+    /// Of the sheet.
+    using Millimetres = float;
+    /// In the model, shown in the document's unit.
+    using Length = float;
+    /// @}
 };
 
 /// A class that consists of settings has a list of them beside it (LitIOManagerPropSet.def): a row

@@ -2,6 +2,7 @@
 
 #include "engine/document/core/LitVornic.h"
 #include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitFileReplace.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitRemoteFolders.h"
@@ -28,6 +29,8 @@ static CLitError::Code GetCode(LitFileError error) {
         return CLitError::LIT_SAVE_FAILED;
     case LIT_FILE_LEFT_BEHIND:
     case LIT_FILE_WITHOUT_PICTURES:
+    case LIT_FILE_WITHOUT_CHAPTERS:
+    case LIT_FILE_HOLDS_LOST:
     case LIT_FILE_USES_OTHERS:
         return CLitError::LIT_SAVED_IN_PART;
     default:
@@ -93,19 +96,35 @@ bool LitIsNameTooLong(const QString& document) {
     return QFile::encodeName(name).size() > longest;
 }
 
+/// Of those that a save replaces together; empty when there is none.
+static QString FindProtectedFile(const QString& document) {
+    const QString title = CLitIO::RemoveExtension(document) + u'.';
+    QStringList files{document};
+    if (CLitIO::GetExtension(document).toLower() != GetPackageExtension())
+        files << title + GetGeometryExtension(false) << title + GetScenarioExtension(false)
+              << title + GetViewsExtension(false);
+    const auto found = std::ranges::find_if(
+        files, [](const QString& file) { return IsWriteProtected(ToSystemPath(file)); });
+    return found == files.end() ? QString() : *found;
+}
+
 void LitReportNotSaved(CLitVornic* core, const QString& path, const QString& folder, qint64 size) {
     constexpr int noFolderText = 71139, protectedText = 71140, fullText = 71141,
-                  tooLongText = 71148;
+                  tooLongText = 71148, fileText = 70008;
     constexpr qint64 littleRoom = 1 << 20;
     const QString place = ToSystemPath(folder);
     const qint64 room = QStorageInfo(place).bytesAvailable();
+    const QString protectedFile = FindProtectedFile(path);
     const int reason = !QFileInfo(place).isDir()                                ? noFolderText
                        : !QFileInfo(place).isWritable()                         ? protectedText
+                       : !protectedFile.isEmpty()                               ? fileText
                        : room >= 0 && room < std::max(size, qint64(littleRoom)) ? fullText
                        : LitIsNameTooLong(path)                                 ? tooLongText
                                                                                 : 0;
-    LitReportFileError(core, LIT_FILE_NOT_SAVED,
-                       {path, reason ? platform::text(reason, {folder}) : QString()});
+    LitReportFileError(
+        core, LIT_FILE_NOT_SAVED,
+        {path, reason ? platform::text(reason, {reason == fileText ? protectedFile : folder})
+                      : QString()});
 }
 
 LitFileErrorScope::LitFileErrorScope(CLitVornic& core)

@@ -14,6 +14,7 @@ enum LitFileError : int {
     LIT_FILE_INCOMPLETE = 71124,
     LIT_FILE_UNKNOWN_KIND = 71125,
     LIT_FILE_NEEDS_DOCUMENT = 71147,
+    LIT_FILE_OF_OTHER_PARTS = 70013,
     LIT_FILE_NOT_SAVED = 71128,
     /// Document, folder.
     LIT_FILE_NO_WORK_FOLDER = 71130,
@@ -28,6 +29,11 @@ enum LitFileError : int {
     LIT_FILE_LEFT_BEHIND = 71144,
     LIT_FILE_WITHOUT_PICTURES = 71145,
     LIT_FILE_USES_OTHERS = 71146,
+    /// Document, files to which the packages in it lead.
+    LIT_FILE_WITHOUT_CHAPTERS = 70006,
+    LIT_FILE_HOLDS_LOST = 70007,
+    /// Address of a page, or of something else for which no program is found.
+    LIT_ADDRESS_NOT_OPENED = 70011,
     /// Address, reason.
     LIT_FILE_NOT_DOWNLOADED = 77207
 };

@@ -7,7 +7,6 @@
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/storage/io/LitStyleSheets.h"
-#include "engine/storage/io/LitWorkFiles.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitXmlLog.h"
@@ -19,6 +18,7 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <iterator>
 #include <optional>
 
 using platform::PromptAnswer;
@@ -34,12 +34,6 @@ PromptAnswer AskAbout(const std::set<QString>& files, int text, PromptButtons bu
                           .onReturn = onReturn});
 }
 
-/// The address of a downloaded file, else the real path.
-QString GetOrigin(const QString& path) {
-    const QString address = LitRemoteFolders::Instance().FindAddress(path);
-    return address.isEmpty() ? LitGetRealPath(path) : address;
-}
-
 } // namespace
 
 QString LitGetRealPath(const QString& path) {
@@ -48,6 +42,11 @@ QString LitGetRealPath(const QString& path) {
     if (file.exists() || file.isSymLink()) return file.canonicalFilePath();
     const QString folder = file.dir().canonicalPath();
     return folder.isEmpty() ? QString() : QDir(folder).filePath(file.fileName());
+}
+
+QString LitGetOrigin(const QString& path) {
+    const QString address = LitRemoteFolders::Instance().FindAddress(path);
+    return address.isEmpty() ? LitGetRealPath(path) : address;
 }
 
 bool LitIsInFolder(const QString& file, const QString& folder) {
@@ -61,6 +60,16 @@ bool LitIsPassingFile(const QString& path) {
     return !file.isEmpty() &&
            (LitIsInFolder(file, LitGetRealPath(preferences.GetPathFolderWork())) ||
             LitIsInFolder(file, LitGetRealPath(preferences.GetPathFolderCache())));
+}
+
+QStringList LitListOwnStyleSheets(const QString& drawing) {
+    const QString folder = LitGetRealPath(CLitIO::GetFolder(drawing));
+    QStringList sheets = LitListStyleSheets(drawing);
+    sheets.removeIf([&folder](const QString& sheet) {
+        const QString file = LitGetRealPath(sheet);
+        return !file.endsWith(u".css", Qt::CaseInsensitive) || !LitIsInFolder(file, folder);
+    });
+    return sheets;
 }
 
 void LitFileOrigins::AddOpened(const QString& path) {
@@ -84,25 +93,19 @@ void LitFileOrigins::AddOpened(const QString& path) {
 
 void LitFileOrigins::AddChosen(const QString& path) {
     const CLitURI place(path);
-    m_ownFiles.insert(place.GetKind() == LIT_URI_URL ? place.GetEscapedURL() : GetOrigin(path));
-    // Whoever chooses a drawing means the style sheets beside it, too.
-    const QString folder = LitGetRealPath(CLitIO::GetFolder(path));
-    for (const QString& sheet : LitListStyleSheets(path))
-        if (const QString file = LitGetRealPath(sheet);
-            file.endsWith(u".css", Qt::CaseInsensitive) && LitIsInFolder(file, folder))
-            m_ownFiles.insert(GetOrigin(sheet));
+    m_ownFiles.insert(place.GetKind() == LIT_URI_URL ? place.GetEscapedURL() : LitGetOrigin(path));
+    for (const QString& sheet : LitListOwnStyleSheets(path))
+        m_ownFiles.insert(LitGetOrigin(sheet));
 }
 
 void LitFileOrigins::AddContent(const QString& path) {
     m_bHasRead = true;
-    if (const QString file = GetOrigin(path); !file.isEmpty()) m_content.insert(file);
+    if (const QString file = LitGetOrigin(path); !file.isEmpty()) m_content.insert(file);
 }
 
 void LitFileOrigins::AddUnpacked(const QString& package, const QString& folder) {
     AddContent(package);
     m_ownFolders.insert(LitGetRealPath(folder));
-    m_unpacked.push_back({package, folder});
-    LitRememberWorkFiles(folder);
 }
 
 void LitFileOrigins::AddReference(const QString& path, const QString& reference) {
@@ -130,7 +133,8 @@ QStringList LitFileOrigins::ListOwnFolders() const {
 }
 
 bool LitFileOrigins::IsOwn(const QString& file, const QStringList& folders) const {
-    if (m_ownFiles.contains(file) || platform::wasChosen(file)) return true;
+    if (m_ownFiles.contains(file) || m_answers.m_agreed.contains(file) || platform::wasChosen(file))
+        return true;
     const auto holds = [&file](const QString& folder) { return LitIsInFolder(file, folder); };
     // Ten thousand packages may have been unpacked: the file's own folders are fewer.
     for (QString folder = file; folder.size() > 1;) {
@@ -150,7 +154,7 @@ bool LitFileOrigins::ConfirmPacking(std::vector<LitPackageResource>& resources) 
     if (!foreign.empty() &&
         AskAbout(foreign, contentText, PromptButtons::YesNo) != PromptAnswer::Yes)
         return false;
-    m_ownFiles.merge(foreign);
+    m_answers.m_agreed.merge(foreign);
     return ConfirmResources(resources);
 }
 
@@ -163,20 +167,26 @@ bool LitFileOrigins::ConfirmResources(std::vector<LitPackageResource>& resources
     const auto isMade = [&work](const QString& file) {
         return CLitIO::GetFolder(file) == work || CLitIO::FindWorkFolder(file);
     };
-    std::set<QString> foreign;
+    std::set<QString>& leftOut = m_answers.m_leftOut;
+    std::set<QString> foreign, unknown;
     for (const LitPackageResource& resource : resources)
-        if (const QString file = GetOrigin(resource.m_path);
+        if (const QString file = LitGetOrigin(resource.m_path);
             QFileInfo(resource.m_path).isFile() && !IsOwn(file, folders) && !isMade(file))
             foreign.insert(file);
     if (foreign.empty()) return true;
+    std::ranges::set_difference(foreign, leftOut, std::inserter(unknown, unknown.end()));
     const PromptAnswer answer =
-        AskAbout(foreign, resourcesText, PromptButtons::YesNoCancel, PromptAnswer::Yes);
-    if (answer == PromptAnswer::No) m_ownFiles.merge(foreign);
-    if (answer != PromptAnswer::Yes) return answer == PromptAnswer::No;
-    for (const QString& file : foreign)
-        CLitXmlLog::Instance().WriteMessage("*** WARNING *** : file not packed : " + file);
-    std::erase_if(resources, [&foreign](const LitPackageResource& resource) {
-        return foreign.contains(GetOrigin(resource.m_path));
+        unknown.empty()
+            ? PromptAnswer::Yes
+            : AskAbout(unknown, resourcesText, PromptButtons::YesNoCancel, PromptAnswer::Yes);
+    if (answer == PromptAnswer::Cancel) return false;
+    (answer == PromptAnswer::Yes ? leftOut : m_answers.m_agreed).merge(unknown);
+    std::erase_if(resources, [&](const LitPackageResource& resource) {
+        const QString file = LitGetOrigin(resource.m_path);
+        const bool isLeftOut = foreign.contains(file) && leftOut.contains(file);
+        if (isLeftOut)
+            CLitXmlLog::Instance().WriteMessage("*** WARNING *** : file not packed : " + file);
+        return isLeftOut;
     });
     return true;
 }

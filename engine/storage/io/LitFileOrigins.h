@@ -10,11 +10,16 @@ struct LitPackageResource;
 /// The path without links and dots, also of a file that isn't there yet; empty when its folder
 /// isn't there either.
 QString LitGetRealPath(const QString& path);
+/// The address of a downloaded file, else the real path.
+QString LitGetOrigin(const QString& path);
 /// The file lies in the folder or below it, and nothing on the way there is hidden. Both paths are
 /// real ones.
 bool LitIsInFolder(const QString& file, const QString& folder);
 /// The file was downloaded or unpacked: it goes with the program, or with the next download.
 bool LitIsPassingFile(const QString& path);
+
+/// The style sheets of an SVG drawing that lie beside or below it, and go wherever it goes.
+QStringList LitListOwnStyleSheets(const QString& drawing);
 
 /// Which files are a document's own. A stranger's document can name any file of this computer, and
 /// a package would carry it away: so what lies elsewhere is packed only when the user agrees.
@@ -22,6 +27,8 @@ bool LitIsPassingFile(const QString& path);
 /// Its own are: what its packages brought; what lies in the folder of a loose document that the
 /// user has opened; in the data paths and the program's folders; and what the user has chosen in a
 /// dialog. A document that has read no file names nothing but what its maker gave it.
+///
+/// Files are known by their real paths, or by the addresses from which they were downloaded.
 class LitFileOrigins {
 public:
     /// A file that the user, or the program's host, has asked to open.
@@ -31,12 +38,6 @@ public:
     /// Objects or geometry have come into the document from this file.
     void AddContent(const QString& path);
     void AddUnpacked(const QString& package, const QString& folder);
-    struct Unpacked {
-        QString m_package;
-        QString m_folder;
-    };
-    /// In the order of unpacking: packages may lie in the folders of others.
-    const std::vector<Unpacked>& GetUnpacked() const { return m_unpacked; }
 
     /// Other files are named by the way from the document to them, so that both can be moved
     /// together, unless the document that was read names them in full.
@@ -44,6 +45,14 @@ public:
     void AddReference(const QString& path, const QString& reference);
     QString GetReference(const QString& path, const QString& documentPath) const;
     /// @}
+
+    /// What the user has said about other files: he is asked no more, unless he chooses one of
+    /// them. Whoever asks for a single save puts back what was there before.
+    struct Answers {
+        std::set<QString> m_agreed;
+        std::set<QString> m_leftOut;
+    };
+    Answers m_answers;
 
     /// Asks the user about everything that isn't the document's own, and takes out the resources
     /// that are to stay at home. False when there shall be no package.
@@ -55,11 +64,9 @@ private:
     QStringList ListOwnFolders() const;
     bool IsOwn(const QString& file, const QStringList& folders) const;
 
-    // All as real paths, or as addresses of what was downloaded.
     std::set<QString> m_ownFiles;
     std::set<QString> m_ownFolders;
     std::set<QString> m_content;
-    std::vector<Unpacked> m_unpacked;
     bool m_bHasRead = false;
     /// As they were resolved.
     std::set<QString> m_namedInFull;

@@ -1,5 +1,7 @@
 #include "engine/storage/io/LitFileReplace.h"
 
+#include "platform/SafeFile.h"
+
 #include <QFile>
 #include <QFileInfo>
 #include <QSaveFile>
@@ -16,6 +18,12 @@ QString FollowLink(const QString& path) {
     return file.exists() ? file.canonicalFilePath() : file.symLinkTarget();
 }
 
+bool IsWriteProtected(const QString& path) {
+    const QFileInfo file(path);
+    constexpr auto anybody = QFile::WriteOwner | QFile::WriteGroup | QFile::WriteOther;
+    return file.exists() && (!file.isWritable() || !(file.permissions() & anybody));
+}
+
 bool FlushToDisk(QFileDevice& file) {
     return file.flush() && (fsync(file.handle()) == 0 || errno == EINVAL || errno == EROFS);
 }
@@ -24,6 +32,7 @@ void StartFlush(QFileDevice& file) { sync_file_range(file.handle(), 0, 0, SYNC_F
 
 bool CommitFile(QSaveFile& file, const QString& path) {
     if (!FlushToDisk(file)) file.cancelWriting();
+    platform::keepGroup(file, path);
     if (!file.commit()) return false;
     const QString written = file.fileName();
     if (written == path || ReplaceFile(written, path)) return true;
@@ -32,9 +41,11 @@ bool CommitFile(QSaveFile& file, const QString& path) {
 }
 
 bool ReplaceFile(const QString& newFile, const QString& file) {
+    if (IsWriteProtected(file)) return false;
     {
         QFile written(newFile);
         if (!written.open(QIODevice::ReadWrite) || !FlushToDisk(written)) return false;
+        platform::keepGroup(written, file);
         // A private document stays private.
         if (QFile::exists(file)) written.setPermissions(QFile::permissions(file));
     }

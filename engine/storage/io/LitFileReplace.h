@@ -7,6 +7,9 @@ class QSaveFile;
 
 /// The file that a link stands for, also before there is one; other paths stay as they are.
 QString FollowLink(const QString& path);
+/// A file or a folder that isn't to be changed. Whoever may write in the folder could still replace
+/// the file, and the administrator may do anything: both are held to the permissions here.
+bool IsWriteProtected(const QString& path);
 /// Brings what was written to the disk itself. False when the disk has no room for it; a file
 /// system that can't do it is no failure.
 bool FlushToDisk(QFileDevice& file);
@@ -16,5 +19,5 @@ void StartFlush(QFileDevice& file);
 /// the same folder.
 bool CommitFile(QSaveFile& file, const QString& path);
 /// Puts a complete file in the place of another, or where there is none yet: whatever happens, one
-/// of the two stands there whole.
+/// of the two stands there whole. A write-protected file stays.
 bool ReplaceFile(const QString& newFile, const QString& file);

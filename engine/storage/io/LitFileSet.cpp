@@ -96,8 +96,9 @@ LitFileSet::~LitFileSet() {
 }
 
 QString LitFileSet::Add(const QString& fileName) {
-    if (!m_lock.isLocked()) return {};
-    m_names << GetPresentName(m_document, fileName);
+    const QString name = GetPresentName(m_document, fileName);
+    if (!m_lock.isLocked() || IsWriteProtected(GetPlace(m_document, name))) return {};
+    m_names << name;
     return GetPassingPath(GetPlace(m_document, m_names.last()));
 }
 

@@ -19,7 +19,7 @@ public:
     LitFileSet& operator=(const LitFileSet&) = delete;
 
     /// Where the new version of a file is to be written, by its own name beside the document, in
-    /// any case; empty while another program saves it.
+    /// any case; empty while another program saves it, and for a write-protected file.
     QString Add(const QString& fileName);
     /// False when the old files stand as they were.
     bool Commit();

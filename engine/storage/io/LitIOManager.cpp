@@ -2,6 +2,7 @@
 
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -50,6 +51,44 @@ CLitIOManager::CLitIOManager()
 }
 
 CLitIOManager::~CLitIOManager() = default;
+
+LitLosses CLitIOManager::GetLosses(bool withOthers) const {
+    LitLosses losses = m_losses;
+    const auto add = [&](const QString& file) {
+        if (const auto lost = m_lossesOfOthers.find(file); lost != m_lossesOfOthers.end())
+            losses.Add(lost->second);
+    };
+    for (const auto& [group, file] : m_takenIn)
+        if (group->GetAssyRoot()) add(file);
+    // The document may not name all of them any more.
+    std::vector<CLitAssyNode*> nodes;
+    CLitKAssyRoot* const root = m_pVornic->GetSceneManager()->GetAssyRoot();
+    if (withOthers && !m_lossesOfOthers.empty() && root) root->CollectNodes(nodes);
+    for (CLitAssyNode* const node : nodes) {
+        if (const CLitAssyGroup* const group = node->AsGroup())
+            add(group->GetAbsoluteInstanceOfPath());
+        if (const CLitActor* const actor = node->AsActor()) add(actor->GetSourceFile());
+    }
+    return losses;
+}
+
+void CLitIOManager::SetTakenIn(CLitAssyGroup& group, const QString& file) {
+    if (file.isEmpty())
+        m_takenIn.erase(&group);
+    else
+        m_takenIn[&group] = file;
+}
+
+QString CLitIOManager::GetTakenIn(CLitAssyGroup& group) const {
+    const auto known = m_takenIn.find(&group);
+    return known == m_takenIn.end() ? QString() : known->second;
+}
+
+void CLitIOManager::SetComplete(bool withOthers) {
+    m_losses = {};
+    m_takenIn.clear();
+    if (withOthers) m_lossesOfOthers.clear();
+}
 
 bool CLitIOManager::FindModel(const QString& path, CLitURI& place) const {
     // Users name files as seen from where they are.

@@ -5,6 +5,7 @@
 #include "engine/storage/io/LitDocumentRecord.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIObsIOManager.h"
+#include "engine/storage/io/LitPackedFiles.h"
 #include "engine/storage/io/LitVersionHistory.h"
 #include "Fennix/object/LitDispatcher.h"
 #include "Fennix/object/LitManager.h"
@@ -14,8 +15,10 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <utility>
 #include <vector>
 
+class CLitAssyGroup;
 class CLitProgressBar;
 class CLitURI;
 
@@ -35,6 +38,22 @@ struct LitProjectFiles {
     QString m_scenario = {};
     QString m_views = {};
     /// @}
+};
+
+/// What files hold and the program hasn't read: a save in their place loses it.
+struct LitLosses {
+    /// A damaged file was read as far as it went.
+    bool m_bIncomplete = false;
+    /// Objects of classes that this program lacks.
+    bool m_bUnknownContent = false;
+    /// Values of properties that nobody defines any more.
+    bool m_bUndefinedValues = false;
+
+    void Add(const LitLosses& other) {
+        m_bIncomplete |= other.m_bIncomplete;
+        m_bUnknownContent |= other.m_bUnknownContent;
+        m_bUndefinedValues |= other.m_bUndefinedValues;
+    }
 };
 
 /// The document's files: where it lies, where its resources are looked for, its password, rights,
@@ -88,24 +107,39 @@ public:
     /// Of the package; empty for one that isn't encrypted.
     const QString& GetPassword() const { return m_password; }
     void SetPassword(const QString& password) {
+        m_bLocksPackagesAlone &= password == m_password;
         m_password = password;
         AddKnownPassword(password);
     }
+    /// Nobody expects it to protect other files: these never had it, or the user has done without.
+    bool LocksPackagesAlone() const { return m_bLocksPackagesAlone; }
+    void SetLocksPackagesAlone(bool on) { m_bLocksPackagesAlone = on; }
     /// Tried with each package before anybody is asked for its password.
     const QStringList& GetKnownPasswords() const { return m_knownPasswords; }
     void AddKnownPassword(const QString& password) {
         if (!password.isEmpty() && !m_knownPasswords.contains(password))
             m_knownPasswords << password;
     }
-    /// A damaged file was read as far as it went.
-    bool IsIncomplete() const { return m_bIncomplete; }
-    void SetIncomplete(bool on) { m_bIncomplete = on; }
-    /// A file held objects of classes that this program lacks: a save would lose them.
-    bool HasUnknownContent() const { return m_bUnknownContent; }
-    void SetUnknownContent() { m_bUnknownContent = true; }
+    /// What a save of the document loses. Files that it only names keep theirs, unless they are
+    /// packed with it.
+    LitLosses GetLosses(bool withOthers) const;
+    bool IsIncomplete() const { return m_losses.m_bIncomplete; }
+    void SetIncomplete(bool on) { m_losses.m_bIncomplete = on; }
+    bool HasUnknownContent() const { return m_losses.m_bUnknownContent; }
+    void SetUnknownContent() { m_losses.m_bUnknownContent = true; }
+    bool HasUndefinedValues() const { return m_losses.m_bUndefinedValues; }
+    void SetUndefinedValues() { m_losses.m_bUndefinedValues = true; }
+    void SetOtherIncomplete(const QString& file) { m_lossesOfOthers[file].m_bIncomplete = true; }
+    class OtherFilesScope;
+    /// What the group has from a file is saved in the document itself from now on. An empty path:
+    /// it stays in that file after all.
+    void SetTakenIn(CLitAssyGroup& group, const QString& file);
+    /// Empty when there is none, or the document was saved since.
+    QString GetTakenIn(CLitAssyGroup& group) const;
     /// The document was saved in its file, which holds nothing else any more.
-    void SetComplete() { m_bIncomplete = m_bUnknownContent = false; }
+    void SetComplete(bool withOthers);
     LitFileOrigins& GetFileOrigins() { return m_origins; }
+    LitPackedFiles& GetPackedFiles() { return m_packedFiles; }
     /// Rights and signature.
     LitDocumentRecord m_record;
     /// Any line breaks will do. The mark of a modified signature is up to the caller.
@@ -142,8 +176,14 @@ public:
     void AddPath(const QString& folder);
     /// A new folder for what is unpacked and written for the document, with which it goes.
     QString CreateWorkFolder(const QString& file);
-    /// Somebody may have emptied them: they are made anew, with what packages have brought.
-    void RestoreWorkFolders();
+    /// Before a save: what the document means and somebody has taken away comes back from the
+    /// packages that hold it, else as it is shown.
+    void RestoreFiles();
+    /// From a vector drawing that is shown, the file can be written again when it has gone.
+    /// @{
+    void KeepDrawing(const QString& file);
+    void ForgetDrawing(const QString& file) { m_drawings.erase(file); }
+    /// @}
     /// For pictures that are made or pasted.
     QString GetPictureFolder();
     /// Keeps the work folder in which a file lies, if that lies in one, as long as the document.
@@ -162,6 +202,18 @@ public:
     /// The file that the document means from now on.
     void SetResource(const QString& reference, const QString& file) {
         m_resources[reference] = file;
+        m_missingFiles.erase(reference);
+        m_packedFiles.SetContent(reference, file);
+    }
+    /// That file, also while a copy stands in for it; empty when there has been none.
+    QString GetResource(const QString& reference) const {
+        const auto missing = m_missingFiles.find(reference);
+        return missing == m_missingFiles.end() ? FindResourceFile(reference) : missing->second;
+    }
+    /// The document has had a file of its own for the reference, which may be gone.
+    bool HasResource(const QString& reference) const {
+        const auto known = m_resources.find(reference);
+        return known != m_resources.end() && !known->second.isEmpty();
     }
     /// The user has chosen a file: the document means that one, no longer what a package has
     /// brought of it. Returns what it meant before.
@@ -205,22 +257,54 @@ private:
     std::vector<std::shared_ptr<const QString>> m_workFolders;
     QStringList m_pathList;
     std::map<QString, QString> m_resources;
+    /// By their references: copies stand in for them until they are there again.
+    std::map<QString, QString> m_missingFiles;
     /// By the folders of other documents.
     std::map<QString, std::map<QString, QString>> m_resourcesOf;
+    /// By the paths of drawings: their own contents and those of their style sheets, by file name.
+    std::map<QString, std::map<QString, QByteArray>> m_drawings;
     QStringList m_folders;
     QString m_downloadedPath;
     QString m_geometryFile;
     LitProjectFiles m_projectFiles;
     LitFileOrigins m_origins;
+    LitPackedFiles m_packedFiles;
     QString m_cadSourceFile;
     QString m_fileIdent;
     QString m_password;
+    bool m_bLocksPackagesAlone = false;
     QStringList m_knownPasswords;
     LitRef<CLitVersionHistoryList> m_history;
     LitRef<CLitObject> m_attachedObject;
     StatusWindow m_statusWindow;
-    bool m_bIncomplete = false;
-    bool m_bUnknownContent = false;
+    LitLosses m_losses;
+    std::map<QString, LitLosses> m_lossesOfOthers;
+    std::map<LitRef<CLitAssyGroup>, QString> m_takenIn;
+};
+
+/// While it lives, what is read comes from a file that the document only names. One that passes
+/// will be the document's own: every save takes it in.
+class CLitIOManager::OtherFilesScope {
+public:
+    OtherFilesScope(CLitIOManager* manager, const QString& file)
+        : m_pManager(file.isEmpty() || LitIsPassingFile(file) ? nullptr : manager), m_file(file) {
+        if (!m_pManager) return;
+        m_losses = std::exchange(m_pManager->m_losses, {});
+        m_password = m_pManager->m_password;
+    }
+    ~OtherFilesScope() {
+        if (!m_pManager) return;
+        m_pManager->m_lossesOfOthers[m_file].Add(std::exchange(m_pManager->m_losses, m_losses));
+        m_pManager->m_bLocksPackagesAlone |= m_pManager->m_password != m_password;
+    }
+    OtherFilesScope(const OtherFilesScope&) = delete;
+    OtherFilesScope& operator=(const OtherFilesScope&) = delete;
+
+private:
+    CLitIOManager* const m_pManager;
+    const QString m_file;
+    LitLosses m_losses;
+    QString m_password;
 };
 
 /// While it lives, references are relative to a file's folder.

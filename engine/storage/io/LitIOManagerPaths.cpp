@@ -1,3 +1,4 @@
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -20,6 +21,11 @@ QString WithSlashes(QString path) { return path.replace(u'\\', u'/'); }
 
 QString Join(const QString& folder, const QString& path) {
     return QDir::cleanPath(WithSlashes(folder) + u'/' + path);
+}
+
+/// By which a file is looked for that isn't at its place. A page's address is no such name.
+QString GetSoughtName(const QString& path) {
+    return path.startsWith(u"www.", Qt::CaseInsensitive) ? path : CLitIO::GetFileName(path);
 }
 
 /// The file below the folder: by its way there, else by its name alone. Empty when there is none.
@@ -101,7 +107,7 @@ bool CLitIOManager::ResolvePath(const CLitURI& reference, std::int32_t kind, CLi
     if (!isRelative && found(verify ? CLitIO::FindPath(path) : path)) return true;
 
     const QString relativePath = isRelative ? path : QString();
-    const QString name = CLitIO::GetFileName(path);
+    const QString name = GetSoughtName(path);
     const QStringList folders = ListOwnFolders();
     const auto isIn = [&](const QStringList& places) {
         return !name.isEmpty() && std::ranges::any_of(places, [&](const QString& folder) {
@@ -167,7 +173,11 @@ void CLitIOManager::FetchResources(const std::vector<QString>& references) {
 QString CLitIOManager::SetChosenFile(const QString& path) {
     const QString former = FindResourceFile(path);
     const QFileInfo file(path);
-    if (file.isAbsolute() && file.isFile()) SetResource(path, path);
+    if (!file.isAbsolute() || !file.isFile()) return former;
+    // Where the document names it already, no step to undo says that it has changed.
+    CLitCommandManager* const commands = m_pVornic ? m_pVornic->GetCommandManager() : nullptr;
+    if (commands && HasResource(path)) commands->SetModified();
+    SetResource(path, path);
     return former;
 }
 
@@ -177,21 +187,22 @@ QString CLitIOManager::FindResourceFile(const QString& reference, std::int32_t m
     QString path = reference;
     if (path.startsWith(u"file://", Qt::CaseInsensitive)) path.remove(0, 7);
     if (path.isEmpty()) return {};
-    if (const auto unpacked = m_resources.find(path);
-        unpacked != m_resources.end() && CLitIO::PathExists(unpacked->second))
-        return unpacked->second;
+    const bool isKnown = HasResource(path);
+    if (isKnown && CLitIO::PathExists(m_resources.at(path))) return m_resources.at(path);
     // Other addresses lead elsewhere, whatever is called the same here.
     if (path.contains(u"://")) return {};
 
     path = WithSlashes(path);
     const bool isRelative = CLitURI(path).IsRelative();
-    const QString name = CLitIO::GetFileName(path);
+    const QString name = GetSoughtName(path);
     // Files of the same name may have come each with the folder that it lay in.
     const QString relativePath =
         isRelative ? path : CLitIO::GetFileName(CLitIO::GetFolder(path)) + u'/' + name;
-    // What a package brought of it is known above; others of the same name mean nothing.
+    // What a package brought of it is known above.
     if (!isRelative)
         if (const QString found = CLitIO::FindPath(path); !found.isEmpty()) return found;
+    // The document means one that is gone: others of the same name mean nothing.
+    if (isKnown) return {};
     for (const QString& folder : m_pathList)
         if (const QString found =
                 m_resourcesOf.contains(folder) ? QString() : FindBelow(folder, relativePath, name);

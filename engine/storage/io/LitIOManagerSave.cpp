@@ -15,10 +15,12 @@
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitPassingContent.h"
+#include "engine/storage/io/LitPresentState.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/io/LitStyleSheets.h"
+#include "engine/storage/package/LitLinkedPackages.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
@@ -99,6 +101,10 @@ std::vector<CLitView*> ListLooseViews(const CLitViewportManager& viewports) {
 }
 
 bool HaveSameContent(const QString& a, const QString& b) {
+    // What is inside a package may lie beside the other one.
+    if (const QString state = LitGetPackageState(a);
+        !state.isEmpty() && state == LitGetPackageState(b))
+        return true;
     QFile one(a), other(b);
     return one.open(QFile::ReadOnly) && other.open(QFile::ReadOnly) && one.size() == other.size() &&
            one.readAll() == other.readAll();
@@ -117,10 +123,11 @@ public:
     LitFilesAlong(CLitVornic& core, const QString& folder) : m_core(core), m_folder(folder) {
         const bool isMoved = CLitIO::GetFolder(core.GetDocumentPath()) != folder;
         std::vector<QString> references;
-        core.GetSceneManager()->CollectFileReferences(references);
-        core.GetIOManager()->FetchResources(references);
+        core.GetSceneManager()->CollectFileReferences(references, false);
+        CLitIOManager& io = *core.GetIOManager();
+        io.FetchResources(references);
         for (const QString& reference : references) {
-            const QString file = core.GetIOManager()->FindResourceFile(reference);
+            const QString file = LitFindPresentState(io, reference, io.FindResourceFile(reference));
             // Nothing else may be found under the names of missing files.
             if (file.isEmpty())
                 m_names.insert(CLitIO::GetFileName(reference).toLower());
@@ -162,7 +169,8 @@ public:
             if (!name) continue;
             const QString place = m_folder + u'/' + *name;
             if (!CLitIO::PathExists(place)) {
-                if (!CLitIO::CopyFile(file.m_path, place)) {
+                const QString whole = LitMakeWhole(file.m_path);
+                if (whole.isEmpty() || !CLitIO::CopyFile(whole, place)) {
                     failed << file.m_path;
                     continue;
                 }
@@ -252,29 +260,36 @@ private:
 };
 
 /// A copy elsewhere goes without the pictures that the document names but nobody has. In its own
-/// place that is news only of those that were made since it was saved, and taken away.
+/// place that is news only of files that the document has had.
 void TellMissingFiles(CLitVornic& core, const QString& document, bool isCopy) {
-    std::vector<QString> references;
-    core.GetSceneManager()->CollectFileReferences(references);
     const bool isPackage = CLitIO::GetExtension(document).toLower() == GetPackageExtension();
+    std::vector<QString> references;
+    core.GetSceneManager()->CollectFileReferences(references, isPackage);
     // A package needs no server, other documents lead to what is there.
     const auto isOnServer = [isPackage](const QString& reference) {
         return reference.contains(u"://") &&
                !(isPackage &&
                  LitRemoteFolders::Instance().FindPicture(CLitURI(reference)).isEmpty());
     };
-    QStringList missing;
+    QStringList missing, packages;
     for (const QString& reference : references) {
         const QString extension = CLitIO::GetExtension(reference).toLower();
+        if (isPackage && extension == GetPackageExtension())
+            packages << core.GetIOManager()->FindResourceFile(reference);
         const bool isPicture =
             CLitIO::IsImageFileExtension(reference) || extension == u"png" || extension == u"svg";
-        if (isPicture && !reference.contains(u"%QM%") && !isOnServer(reference) &&
-            core.GetIOManager()->FindResourceFile(reference).isEmpty() &&
-            (isCopy || CLitIO::FindWorkFolder(reference)))
+        const CLitIOManager& io = *core.GetIOManager();
+        if ((io.HasResource(reference) || (isCopy && isPicture)) && !reference.contains(u"%QM%") &&
+            !isOnServer(reference) && !QFileInfo(io.FindResourceFile(reference)).isReadable())
             missing << CLitIO::GetFileName(QString(reference).replace(u'\\', u'/'));
     }
     if (!missing.isEmpty())
         LitReportFileError(&core, LIT_FILE_WITHOUT_PICTURES, {document, LitListFiles(missing)});
+    QStringList lost = LitListLostPackages(core.GetDocumentPath(), packages);
+    // What the document itself leads to has been told.
+    lost.removeIf([&](const QString& file) { return std::ranges::count(references, file) > 0; });
+    if (!lost.isEmpty())
+        LitReportFileError(&core, LIT_FILE_WITHOUT_CHAPTERS, {document, LitListFiles(lost)});
 }
 
 /// Documents and geometry to which the parts below a group refer.
@@ -283,7 +298,8 @@ void CollectFiles(CLitAssyGroup& group, std::set<QString>& files) {
         CLitAssyGroup* const below = child.AsGroup();
         if (!below) continue;
         const CLitActor* const actor = child.AsActor();
-        const QString file = actor ? actor->GetSourceFile() : below->GetAbsoluteInstanceOfPath();
+        const QString file = actor ? LitIsTakenIn(*actor) ? QString() : actor->GetSourceFile()
+                                   : below->GetAbsoluteInstanceOfPath();
         if (!file.isEmpty()) files.insert(file);
         // What a document names there belongs to it.
         if (actor || file.isEmpty()) CollectFiles(*below, files);
@@ -443,6 +459,8 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
     if (isSaved && viewports) viewports->SaveViewThumbnails(CLitIO::GetFolder(path));
     if (const QStringList failed = isSaved ? along.Copy() : QStringList(); !failed.isEmpty())
         LitReportFileError(m_pVornic, LIT_FILE_LEFT_BEHIND, {target, LitListFiles(failed)});
+    if (const QStringList lost = isSaved ? passing.ListLost() : QStringList(); !lost.isEmpty())
+        LitReportFileError(m_pVornic, LIT_FILE_HOLDS_LOST, {target, LitListFiles(lost)});
     if (!isSaved) {
         SetVersionHistory(history);
         const QString& unsaved = isProject ? places.m_project : target;

@@ -1,20 +1,25 @@
 #include "engine/storage/io/LitIO.h"
 
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/LitNewId.h"
+#include "engine/render/images/LitBufferColor.h"
+#include "engine/render/images/LitImage.h"
+#include "engine/render/images/LitTextureManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIOManager.h"
-#include "engine/storage/io/LitWorkFiles.h"
-#include "engine/storage/package/LitEntryName.h"
-#include "engine/storage/package/LitVRKPackage.h"
+#include "engine/storage/io/LitRemoteFolders.h"
+#include "engine/storage/io/LitStyleSheets.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/services/LitDigest.h"
 #include "Fennix/services/LitXmlLog.h"
 #include "platform/Folders.h"
 #include "platform/Registry.h"
+#include "platform/SafeFile.h"
+#include "platform/Xml.h"
 
 #include <QCoreApplication>
 #include <QDate>
@@ -29,7 +34,6 @@
 #include <array>
 #include <map>
 #include <optional>
-#include <set>
 #include <utility>
 
 #include <fcntl.h>
@@ -75,7 +79,6 @@ private:
 
 struct WorkFolderEntry {
     std::optional<FolderLock> lock;
-    std::set<QString> knownFiles;
     std::weak_ptr<const QString> users;
 };
 
@@ -153,6 +156,86 @@ std::optional<ProgramVersion> readProgramVersion(const QString& path) {
     const auto high = qFromLittleEndian<quint32>(bytes + at + 8);
     const auto low = qFromLittleEndian<quint32>(bytes + at + 12);
     return ProgramVersion{int(high >> 16), int(high & 0xFFFF), int(low >> 16), int(low & 0xFFFF)};
+}
+
+/// What the document shows, by the paths of the files, which may have gone since.
+class ShownPictures {
+public:
+    /// By the paths of drawings, their files by name.
+    using Drawings = std::map<QString, std::map<QString, QByteArray>>;
+
+    ShownPictures(CLitVornic& core, const Drawings& drawings)
+        : m_core(core), m_drawings(drawings) {}
+
+    bool Has(const QString& path) const { return m_drawings.contains(path) || FindImage(path); }
+
+    /// Writes a picture as it is shown, each once. Returns the new file; empty when there is none.
+    QString Write(const QString& path, const QString& reference) {
+        if (const auto files = m_drawings.find(path); files != m_drawings.end())
+            return WriteOnce(&files->second, path, [&files](const QString& folder) {
+                return std::ranges::all_of(files->second, [&folder](const auto& file) {
+                    return platform::saveFile(folder + u'/' + file.first, file.second);
+                });
+            });
+        LitRef<CLitImage> image = FindImage(path);
+        if (!image) image = FindImage(reference);
+        if (!image) return {};
+        return WriteOnce(image.get(), path, [&](const QString& folder) {
+            const LitRef<CLitBufferColor> pixels = image->CreateColorBuffer();
+            return pixels && pixels->SaveImage(folder + u'/' + CLitIO::GetFileName(path));
+        });
+    }
+
+private:
+    LitRef<CLitImage> FindImage(const QString& path) const {
+        const CLitTextureManager* const textures = m_core.GetTextureManager();
+        return textures ? textures->FindImage(path) : nullptr;
+    }
+
+    template <class Function>
+    QString WriteOnce(const void* picture, const QString& path, Function write) {
+        const auto [file, isNew] = m_written.try_emplace(picture);
+        if (!isNew) return file->second;
+        const QString folder =
+            m_core.GetWorkFolder() + QStringLiteral("/shown_") + CLitIO::NewIdString(8);
+        if (CLitIO::CreateFolder(folder) && write(folder))
+            file->second = folder + u'/' + CLitIO::GetFileName(path);
+        return file->second;
+    }
+
+    CLitVornic& m_core;
+    const Drawings& m_drawings;
+    std::map<const void*, QString> m_written;
+};
+
+/// Pictures that a loose document has found in its folder and still shows, though somebody has
+/// taken them away: where they lay, by their references.
+std::map<QString, QString> ListLostPictures(const CLitVornic& core, const ShownPictures& shown) {
+    const CLitIOManager& io = *core.GetIOManager();
+    const QString& product = io.GetProjectFiles().m_product;
+    const QString document = product.isEmpty() ? io.GetDocumentPath() : product;
+    const QString folder = CLitIO::GetFolder(document);
+    std::map<QString, QString> lost;
+    // Other files aren't the document's own: what lies beside a package, anywhere else, or in the
+    // user's folder, below which everything lies.
+    const QString home = QDir::homePath();
+    if (CLitIO::GetExtension(document).toLower() == GetPackageExtension() || folder == home ||
+        LitIsInFolder(home, folder))
+        return lost;
+    std::vector<QString> references;
+    if (core.GetSceneManager()) core.GetSceneManager()->CollectFileReferences(references);
+    for (const QString& reference : references) {
+        if (reference.isEmpty() || io.HasResource(reference)) continue;
+        const QString path = QString(reference).replace(u'\\', u'/');
+        for (const QString& place : {path, QDir::cleanPath(folder + u'/' + path),
+                                     folder + u'/' + CLitIO::GetFileName(path)}) {
+            if (!LitIsInFolder(place, folder) || !shown.Has(place)) continue;
+            if (!QFileInfo(LitFindPicture(io, reference, LIT_MISSING_IGNORED)).isFile())
+                lost[reference] = place;
+            break;
+        }
+    }
+    return lost;
 }
 
 } // namespace
@@ -335,51 +418,48 @@ QString CLitIOManager::CreateWorkFolder(const QString& file) {
     return *m_workFolders.back();
 }
 
-void LitRememberWorkFiles(const QString& folder) {
-    const auto entry = temporaryItems().workFolders.find(folder);
-    if (entry == temporaryItems().workFolders.end()) return;
-    const QStringList files = QDir(folder).entryList(QDir::Files | QDir::Hidden);
-    entry->second.knownFiles.insert(files.begin(), files.end());
+void CLitIOManager::RestoreFiles() {
+    for (const CLitIO::WorkFolder& folder : m_workFolders)
+        CLitIO::RestoreWorkFolder(*folder);
+    m_packedFiles.RestoreUnpacked(m_knownPasswords);
+    ShownPictures shown(*m_pVornic, m_drawings);
+    for (const auto& [reference, place] : ListLostPictures(*m_pVornic, shown))
+        m_resources[reference] = place;
+    for (auto& [reference, file] : m_resources) {
+        auto missing = m_missingFiles.find(reference);
+        if (missing != m_missingFiles.end() && QFileInfo(missing->second).isReadable()) {
+            file = missing->second;
+            m_missingFiles.erase(missing);
+            missing = m_missingFiles.end();
+        }
+        const bool isThere = QFileInfo(file).isReadable();
+        // A drawing comes back with its style sheets, also when only these are gone.
+        if (file.isEmpty() || (isThere && !LitLacksStyleSheets(file))) continue;
+        QString copy = m_packedFiles.Restore(reference, m_knownPasswords);
+        // What no package holds is written as it is shown.
+        if (copy.isEmpty() && !isThere)
+            copy = shown.Write(missing == m_missingFiles.end() ? file : missing->second, reference);
+        if (copy.isEmpty() ||
+            (isThere && (LitLacksStyleSheets(copy) || !LitIsSameDrawing(file, copy))))
+            continue;
+        m_missingFiles.try_emplace(reference, file);
+        file = copy;
+    }
 }
 
-void CLitIOManager::RestoreWorkFolders() {
-    const bool isPackage =
-        CLitIO::GetExtension(GetDocumentPath()).toLower() == GetPackageExtension();
-    const QString own = isPackage ? GetDocumentPath() : QString();
-    const auto restore = [this](const QString& folder, const QString& package,
-                                const std::set<QString>& foreign = {}) {
-        const auto entry = temporaryItems().workFolders.find(folder);
-        if (entry == temporaryItems().workFolders.end() || !CLitIO::RestoreWorkFolder(folder))
-            return;
-        LitRememberWorkFiles(folder);
-        for (const QString& name : entry->second.knownFiles) {
-            if (QFileInfo::exists(folder + u'/' + name) || foreign.contains(name.toLower()) ||
-                !IsExistingFile(package))
-                continue;
-            QString path;
-            auto result = CLitVRKReader::UnpackEntry(package, name, folder, {}, path);
-            for (const QString& password : m_knownPasswords)
-                if (result != CLitVRKReader::LIT_UNPACKED &&
-                    result != CLitVRKReader::LIT_CANNOT_OPEN)
-                    result = CLitVRKReader::UnpackEntry(package, name, folder, password, path);
-        }
-    };
-    // Packages may lie in the folders of others.
-    std::set<QString> unpacked;
-    for (const auto& [package, folder] : m_origins.GetUnpacked()) {
-        // The document's own may have been saved under another name.
-        restore(folder, isPackage && folder == m_pathList.value(0) ? own : package);
-        unpacked.insert(folder);
-    }
-    // Pictures that were made for the document came into its package when it was saved. Folders
-    // that it shares may hold another document, too.
-    for (const CLitIO::WorkFolder& folder : m_workFolders)
-        if (!unpacked.contains(*folder)) restore(*folder, own, GetReservedEntryNames());
+void CLitIOManager::KeepDrawing(const QString& file) {
+    std::map<QString, QByteArray> files;
+    for (const QString& path : QStringList(file) + LitListOwnStyleSheets(file))
+        if (QFile source(path);
+            std::size_t(source.size()) <= platform::XmlDocument::maxFileSize() &&
+            source.open(QFile::ReadOnly))
+            files[CLitIO::GetFileName(path)] = source.readAll();
+    if (files.contains(CLitIO::GetFileName(file))) m_drawings[file] = std::move(files);
 }
 
 QString CLitIOManager::GetPictureFolder() {
     if (m_pathList.isEmpty()) return m_pVornic->GetWorkFolder();
-    RestoreWorkFolders();
+    CLitIO::RestoreWorkFolder(m_pathList.front());
     return m_pathList.front();
 }
 

@@ -7,9 +7,12 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/storage/io/LitFileOrigins.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "Fennix/net/LitURI.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/nodes/sglGeode.h"
 
+#include <algorithm>
 #include <map>
 #include <set>
 
@@ -22,11 +25,28 @@ CLitUserData* GetGeometryRecord(const CLitActor& actor) {
 
 } // namespace
 
+bool LitIsTakenIn(const CLitActor& actor) {
+    // Without geometry it can only name the file. Documents name other files beside the part.
+    if (actor.GetSourceFile().isEmpty() || !actor.GetGeode() ||
+        !actor.GetExternalReference().isEmpty())
+        return false;
+    const CLitAssyGroup* above = actor.GetParent();
+    while (above && above->GetInstanceOfPath().isEmpty())
+        above = above->GetParent();
+    return !above;
+}
+
 bool LitPassingContent::IsReplaced(const QString& file) const {
     return !file.isEmpty() && m_replaced.contains(LitGetRealPath(file).toLower());
 }
 
-std::vector<CLitKAssyGroup*> LitPassingContent::ListInstances() const {
+bool LitPassingContent::IsLost(const QString& file) {
+    const auto [known, isNew] = m_lost.try_emplace(file, false);
+    if (isNew) known->second = !file.isEmpty() && !IsReplaced(file) && !IsExistingFile(file);
+    return known->second;
+}
+
+std::vector<CLitKAssyGroup*> LitPassingContent::ListInstances() {
     std::vector<CLitAssyNode*> nodes;
     if (CLitKAssyRoot* const root = m_core.GetSceneManager()->GetAssyRoot())
         root->CollectNodes(nodes);
@@ -43,12 +63,26 @@ std::vector<CLitKAssyGroup*> LitPassingContent::ListInstances() const {
         if (LitIsPassingFile(file)) add(group);
         // Nothing was read for a reference of the document to itself, which stays one.
         if (group->IsInstanceLoaded() && !group->HasChildren()) continue;
+        if (group->IsInstanceLoaded() && IsLost(file)) add(group);
         // A document around it would refer to the one that is saved, and that to it.
         for (CLitAssyGroup* above = IsReplaced(file) ? group : nullptr; above;
              above = above->GetParent())
             add(above->AsKGroup());
     }
     return groups;
+}
+
+/// Geometry that is there goes into the saved file. What isn't goes with the one that is replaced.
+void LitPassingContent::SetTakenIn(bool on) {
+    CLitIOManager* const io = m_core.GetIOManager();
+    if (!io) return;
+    for (const Instance& instance : m_instances)
+        if (!instance.m_bPassing)
+            io->SetTakenIn(*instance.m_group, on ? instance.m_path : QString());
+    for (const Geometry& geometry : m_geometry)
+        if (geometry.m_way != Way::PASSES && geometry.m_identifier.empty() &&
+            !geometry.m_reference.isEmpty())
+            io->SetTakenIn(*geometry.m_actor, on ? geometry.m_file : QString());
 }
 
 LitPassingContent::LitPassingContent(CLitVornic& core, const QStringList& replaced) : m_core(core) {
@@ -64,36 +98,43 @@ LitPassingContent::LitPassingContent(CLitVornic& core, const QStringList& replac
         m_instances.push_back({group, group->GetInstanceOfPath(),
                                group->GetAbsoluteInstanceOfPath(), group->IsInstanceResolved(),
                                group->GetInstanceContent(),
-                               LitIsPassingFile(group->GetAbsoluteInstanceOfPath())});
+                               LitIsPassingFile(group->GetAbsoluteInstanceOfPath()),
+                               IsLost(group->GetAbsoluteInstanceOfPath())});
         group->SetInstance(QString(), QString(), false, true);
     }
 
     // Many parts come from few files.
-    enum class Way { STAYS, PASSES, IS_REPLACED };
     std::map<QString, Way> files;
     const auto getWay = [&](const CLitActor* actor) {
         const auto [file, isNew] = files.try_emplace(actor->GetSourceFile(), Way::STAYS);
+        if (isNew && IsLost(file->first)) file->second = Way::IS_LOST;
         if (isNew && IsReplaced(file->first)) file->second = Way::IS_REPLACED;
         if (isNew && LitIsPassingFile(file->first)) file->second = Way::PASSES;
-        return file->second;
+        return file->second == Way::STAYS && LitIsTakenIn(*actor) ? Way::IS_TAKEN_IN : file->second;
     };
-    LitActorList actors = scene.GetActors(LitActorCategory::LIT_ALL);
-    std::erase_if(actors, [&](const CLitActor* actor) { return getWay(actor) == Way::STAYS; });
+    const LitActorList actors = scene.GetActors(LitActorCategory::LIT_ALL);
     if (demand) demand->LoadForActors(actors);
-    for (CLitActor* const actor : actors)
-        if (const CLitUserData* const record = GetGeometryRecord(*actor)) {
-            m_geometry.push_back(
-                {actor, actor->GetSourceFile(), record->GetName(), getWay(actor) == Way::PASSES});
-            actor->SetSourceFile(QString());
-        }
+    for (CLitActor* const actor : actors) {
+        const Way way = getWay(actor);
+        if (way == Way::STAYS || (way == Way::IS_LOST && !actor->GetGeode())) continue;
+        const CLitUserData* const record = GetGeometryRecord(*actor);
+        m_geometry.push_back({actor, actor->GetSourceFile(), record ? record->GetName() : "",
+                              actor->GetExternalReference(), way});
+        actor->SetSourceFile(QString());
+        // Other geometry will stand there under that name.
+        actor->SetExternalReference(QString());
+    }
+    SetTakenIn(true);
 }
 
 bool LitPassingContent::KeepReplaced() {
-    std::erase_if(m_instances, [](const Instance& instance) { return !instance.m_bPassing; });
+    std::erase_if(m_instances, [](const Instance& instance) {
+        return !instance.m_bPassing && !instance.m_bLost;
+    });
     const std::size_t count = m_geometry.size();
     CLitAObjGlobalServer* const server = m_core.GetObjGlobalServer();
     std::erase_if(m_geometry, [server](const Geometry& geometry) {
-        if (geometry.m_bPassing) return false;
+        if (geometry.m_way != Way::IS_REPLACED) return false;
         // Under that file's name there is other geometry now.
         sglGeode* const geode = geometry.m_actor->GetGeometryGeode();
         if (server && geode && server->UnregisterGeode(geode)) server->RegisterGeode(geode);
@@ -102,7 +143,24 @@ bool LitPassingContent::KeepReplaced() {
     return m_geometry.size() != count;
 }
 
+QStringList LitPassingContent::ListLost() const {
+    std::set<QString> files;
+    const auto add = [&files](const CLitAssyGroup& node, const QString& file) {
+        // What lies in another document that is still there stays its affair.
+        const CLitAssyGroup* above = node.GetParent();
+        while (above && above->GetInstanceOfPath().isEmpty())
+            above = above->GetParent();
+        if (!above) files.insert(file);
+    };
+    for (const Instance& instance : m_instances)
+        if (instance.m_bLost) add(*instance.m_group, instance.m_path);
+    for (const Geometry& geometry : m_geometry)
+        if (geometry.m_way == Way::IS_LOST) add(*geometry.m_actor, geometry.m_file);
+    return {files.begin(), files.end()};
+}
+
 LitPassingContent::~LitPassingContent() {
+    SetTakenIn(false);
     for (const Instance& instance : m_instances) {
         instance.m_group->SetInstance(instance.m_reference, instance.m_path, instance.m_bResolved,
                                       true);
@@ -111,6 +169,7 @@ LitPassingContent::~LitPassingContent() {
     CLitAObjGlobalServer* const server = m_core.GetObjGlobalServer();
     for (const Geometry& geometry : m_geometry) {
         geometry.m_actor->SetSourceFile(geometry.m_file);
+        geometry.m_actor->SetExternalReference(geometry.m_reference);
         CLitUserData* const record = GetGeometryRecord(*geometry.m_actor);
         if (!record || record->GetName() == geometry.m_identifier) continue;
         if (server && geometry.m_actor->GetGeometryGeode())

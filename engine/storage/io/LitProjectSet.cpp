@@ -59,6 +59,7 @@ bool CLitProjectSet::SaveFile(const QString& path,
     const QByteArray content = document.toUtf8();
     const QString target = FollowLink(path);
     QSaveFile file(platform::passingPath(target, {}));
-    return file.open(QFile::WriteOnly) && file.write(content) == content.size() &&
-           FlushToDisk(file) && replaceNamed() && CommitFile(file, target);
+    return !IsWriteProtected(target) && file.open(QFile::WriteOnly) &&
+           file.write(content) == content.size() && FlushToDisk(file) && replaceNamed() &&
+           CommitFile(file, target);
 }

@@ -31,9 +31,8 @@ QString FindStyleSheet(const QFileInfo& drawing, QString reference) {
     return {};
 }
 
-} // namespace
-
-QStringList LitListStyleSheets(const QString& drawing) {
+/// As the drawing names them, with an empty text for each that isn't there.
+QStringList FindStyleSheets(const QString& drawing) {
     const QFileInfo info(drawing);
     QFile file(drawing);
     if (info.suffix().compare(u"svg", Qt::CaseInsensitive) != 0 || !info.isFile() ||
@@ -48,16 +47,42 @@ QStringList LitListStyleSheets(const QString& drawing) {
         std::map<QString, QString> attributes =
             ParseInstructionAttributes(xml.processingInstructionData().toString());
         if (attributes["type"] != u"text/css") continue;
-        if (const QString sheet = FindStyleSheet(info, attributes["href"]); !sheet.isEmpty())
-            sheets << sheet;
+        sheets << FindStyleSheet(info, attributes["href"]);
     }
     return sheets;
 }
 
-QByteArray LitRenameStyleSheets(const QString& drawing, const std::map<QString, QString>& names) {
+const QRegularExpression& GetInstruction() {
     static const QRegularExpression instruction(
         QStringLiteral(R"re(<\?xml-stylesheet\s(?:(?!\?>).)*?\bhref="([^"]*)")re"),
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption);
+    return instruction;
+}
+
+/// The text, whatever its style sheets are called.
+QString ReadDrawing(const QString& drawing) {
+    QFile file(drawing);
+    return file.open(QFile::ReadOnly) ? QString::fromLatin1(file.readAll()).remove(GetInstruction())
+                                      : QString();
+}
+
+} // namespace
+
+QStringList LitListStyleSheets(const QString& drawing) {
+    QStringList sheets = FindStyleSheets(drawing);
+    sheets.removeAll(QString());
+    return sheets;
+}
+
+bool LitLacksStyleSheets(const QString& drawing) {
+    return FindStyleSheets(drawing).contains(QString());
+}
+
+bool LitIsSameDrawing(const QString& a, const QString& b) {
+    return ReadDrawing(a) == ReadDrawing(b);
+}
+
+QByteArray LitRenameStyleSheets(const QString& drawing, const std::map<QString, QString>& names) {
     QFile file(drawing);
     if (!file.open(QFile::ReadOnly)) return {};
     const QByteArray text = file.readAll();
@@ -65,7 +90,7 @@ QByteArray LitRenameStyleSheets(const QString& drawing, const std::map<QString, 
     qsizetype done = 0;
     // A character for each byte: the rest stays as it is in any encoding.
     const QString bytes = QString::fromLatin1(text);
-    for (const QRegularExpressionMatch& match : instruction.globalMatch(bytes)) {
+    for (const QRegularExpressionMatch& match : GetInstruction().globalMatch(bytes)) {
         const QByteArray reference = match.captured(1).toLatin1();
         const auto name =
             names.find(FindStyleSheet(QFileInfo(drawing), QString::fromUtf8(reference)));

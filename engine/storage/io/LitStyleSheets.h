@@ -9,6 +9,10 @@
 /// don't exist are left out, and so are those of other files. A drawing that travels with a
 /// document has them beside it, wherever they lay before.
 QStringList LitListStyleSheets(const QString& drawing);
+/// It names one that doesn't exist.
+bool LitLacksStyleSheets(const QString& drawing);
+/// The drawings differ at most in what they call their style sheets.
+bool LitIsSameDrawing(const QString& a, const QString& b);
 
 /// The text of a drawing that calls style sheets by other names: from their paths to names as they
 /// are seen from a copy of the drawing. Empty when it names none of them.

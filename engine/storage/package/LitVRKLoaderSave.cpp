@@ -260,8 +260,8 @@ public:
 
 private:
     void PrepareGrid() {
-        const auto setUp = [&](double millimetres) {
-            m_step = float(millimetres);
+        const auto setUp = [&](double step) {
+            m_step = float(step);
             CLitBBox box = m_content.GetBox();
             box.Inflate(4.0 * m_step);
             m_grid = {};
@@ -269,8 +269,10 @@ private:
             return m_grid.SetCellSize(m_step);
         };
         if (m_content.GetBox().isEmpty()) return;
-        // In any unit: 0.1 m would leave nothing of most parts.
-        constexpr double usualStep = 0.1;
+        // 0.1 mm, whatever the model is in: 0.1 m would leave nothing of most parts.
+        CLitUnit millimetres = m_loader.m_lengthUnit;
+        millimetres.m_nRange = CLitUnit::LIT_UNIT_MILLIMETER;
+        const double usualStep = millimetres.ConvertBack(0.1);
         // With fewer steps from end to end the model is no longer what it was. Small parts get
         // finer ones.
         constexpr double leastSteps = 20;
@@ -286,7 +288,7 @@ private:
             else
                 platform::tell(lines.join('\n'));
             isReady = setUp(usualStep);
-            m_loader.m_dAccuracy = usualStep / m_loader.m_lengthUnit.GetInverseFactor();
+            m_loader.m_dAccuracy = m_loader.m_lengthUnit.ConvertValue(usualStep);
         }
         if (isReady) m_encoding.grid = &m_grid;
     }

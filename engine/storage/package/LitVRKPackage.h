@@ -20,6 +20,14 @@ struct LitPackageResource {
     QString m_path;
 };
 
+/// What tells the content of an entry from another one of the same name.
+struct LitEntryContent {
+    std::uint64_t m_size = 0;
+    /// CRC-32. 0 where encryption replaces it.
+    std::uint32_t m_checkValue = 0;
+    bool operator==(const LitEntryContent&) const = default;
+};
+
 /// Writes a document's package (".vrk"): a zip archive of its files.
 class CLitVRKWriter {
 public:
@@ -27,16 +35,22 @@ public:
     void SetPassword(const QString& password) { m_password = password; }
     /// A picture of the document, left out of encrypted packages; empty for none.
     void SetPicture(const QString& path) { m_picture = path; }
+    /// The file from which the document was read: linked documents may lead back to it.
+    void SetDocument(const QString& path) { m_document = path; }
 
     /// Replaces the package as a whole; after a failure the old one stands as it was. Resources
     /// that don't exist are left out. With `deleteSources` the geometry and XML files go
     /// afterwards.
     bool Write(const QString& package, const QString& geometry, const QString& xml,
                const std::vector<LitPackageResource>& resources, bool deleteSources = false);
+    /// The names of the resources in the package that was written, by their references.
+    const std::map<QString, QString>& GetEntries() const { return m_entries; }
 
 private:
     QString m_password;
     QString m_picture;
+    QString m_document;
+    std::map<QString, QString> m_entries;
 };
 
 /// Unpacks packages. Nothing that a package names leaves the folder that it is unpacked into.
@@ -69,6 +83,11 @@ public:
     /// LIT_CANNOT_OPEN also when there is no such entry.
     static Result UnpackEntry(const QString& package, const QString& entry, const QString& folder,
                               const QString& password, QString& path);
+    /// The first bytes of an entry, `size` at most; empty when it can't be read.
+    static QByteArray ReadStart(const QString& package, const QString& entry,
+                                const QString& password, qsizetype size);
+    /// By the names of the entries in lower case. Needs no password.
+    static std::map<QString, LitEntryContent> ListContents(const QString& package);
     /// An entry can't be read without a password.
     static bool IsEncrypted(const QString& package);
     /// Bytes of all entries as the package names them; 0 for other files.

@@ -223,15 +223,20 @@ std::vector<Entry> listEntries(zip_t* archive, const QString& folder) {
     return entries;
 }
 
-/// Which of the files stand for which references of the document.
-void readResources(const CLitVRKReader::ResourceMap& files, CLitVRKReader::ResourceMap& resources) {
+/// Which of the files stand for which references of the document. One without an entry leads to the
+/// package itself.
+void readResources(const QString& package, const CLitVRKReader::ResourceMap& files,
+                   CLitVRKReader::ResourceMap& resources) {
     const auto list = files.find(LIT_ENTRY_RESOURCES);
     platform::XmlDocument document;
     if (list == files.end() || !document.load(list->second)) return;
     for (const platform::XmlElement& resource : document.documentElement().children("Resource")) {
         const QString reference = resource.attribute("Reference");
-        const auto file = files.find(resource.attribute("Entry").toLower());
-        if (!reference.isEmpty() && file != files.end()) resources[reference] = file->second;
+        const QString entry = resource.attribute("Entry").toLower();
+        const auto file = files.find(entry);
+        if (reference.isEmpty()) continue;
+        if (entry.isEmpty()) resources[reference] = package;
+        if (file != files.end()) resources[reference] = file->second;
     }
 }
 
@@ -255,7 +260,7 @@ bool IsEntryName(const QString& name) {
 }
 
 std::set<QString> GetReservedEntryNames() {
-    std::set<QString> names{"manifest.xml", LIT_ENTRY_RESOURCES};
+    std::set<QString> names{"manifest.xml", LIT_ENTRY_RESOURCES, LIT_ENTRY_LINKED};
     for (const char16_t* name : {LIT_ENTRY_XML, LIT_ENTRY_GEOMETRY, LIT_ENTRY_PICTURE})
         names.insert(QString::fromUtf16(name).toLower());
     return names;
@@ -325,7 +330,7 @@ CLitVRKReader::Result CLitVRKReader::Unpack(const QString& package, const QStrin
     if (isWrongPassword) return LIT_WRONG_PASSWORD;
     if (has(LIT_NO_ROOM)) return LIT_NO_ROOM;
     if (later) *geometry = unpackMeanwhile(package, password, *later);
-    readResources(files, resources);
+    readResources(package, files, resources);
     return has(LIT_DAMAGED) || entries.empty() || (later && !geometry->valid()) ? LIT_DAMAGED
                                                                                 : LIT_UNPACKED;
 }
@@ -347,6 +352,31 @@ CLitVRKReader::Result CLitVRKReader::UnpackEntry(const QString& package, const Q
     CLitIO::CopyDownloadMark(package, entry.path);
     path = entry.path;
     return LIT_UNPACKED;
+}
+
+QByteArray CLitVRKReader::ReadStart(const QString& package, const QString& entry,
+                                    const QString& password, qsizetype size) {
+    const Archive archive(package, password);
+    zip_file_t* const file = archive ? zip_fopen(archive, entry.toUtf8(), ZIP_FL_NOCASE) : nullptr;
+    if (!file) return {};
+    QByteArray text(size, Qt::Uninitialized);
+    qsizetype done = 0;
+    for (zip_int64_t count = 1; count > 0 && done < size; done += std::max<zip_int64_t>(count, 0))
+        count = zip_fread(file, text.data() + done, zip_uint64_t(size - done));
+    zip_fclose(file);
+    text.truncate(done);
+    return text;
+}
+
+std::map<QString, LitEntryContent> CLitVRKReader::ListContents(const QString& package) {
+    std::map<QString, LitEntryContent> contents;
+    const Archive archive(package, {});
+    const zip_int64_t count = archive ? zip_get_num_entries(archive, 0) : 0;
+    for (zip_int64_t index = 0; index < count; ++index)
+        if (zip_stat_t stat;
+            zip_stat_index(archive, zip_uint64_t(index), 0, &stat) == 0 && stat.name)
+            contents[QString::fromUtf8(stat.name).toLower()] = {stat.size, stat.crc};
+    return contents;
 }
 
 bool CLitVRKReader::IsEncrypted(const QString& package) {

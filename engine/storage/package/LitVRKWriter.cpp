@@ -1,11 +1,14 @@
 #include "engine/storage/package/LitVRKPackage.h"
 
+#include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitFileReplace.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitStyleSheets.h"
 #include "engine/storage/package/LitArchiveFile.h"
 #include "engine/storage/package/LitDeflateSource.h"
 #include "engine/storage/package/LitEntryName.h"
+#include "engine/storage/package/LitLinkedPackages.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitXmlLog.h"
 
@@ -29,6 +32,10 @@ bool isGenerated(const QString& package) {
     QFile file(package);
     return file.open(QFile::ReadOnly) && file.seek(file.size() - COMMENT_OF_GENERATED.size()) &&
            file.readAll() == COMMENT_OF_GENERATED;
+}
+
+bool isPackage(const QString& path) {
+    return CLitIO::GetExtension(path).toLower() == GetPackageExtension();
 }
 
 /// Deflating these once more gains nothing.
@@ -81,19 +88,6 @@ private:
     zip_t* m_archive = nullptr;
 };
 
-/// A name that no entry has yet, which readers accept.
-QString makeEntryName(const QString& path, std::set<QString>& used) {
-    QString name = CLitIO::GetFileName(path);
-    if (!IsEntryName(name)) name = "_" + CLitIO::CleanName(name);
-    const QString extension = CLitIO::GetExtension(name);
-    const QString title = CLitIO::RemoveExtension(name);
-    for (int number = 1; !used.insert(name.toLower()).second; ++number) {
-        name = title + '_' + QString::number(number);
-        if (!extension.isEmpty()) name += '.' + extension;
-    }
-    return name;
-}
-
 /// The text of a drawing whose style sheets have other names in the package, where those of several
 /// drawings may have had the same. Empty for other files.
 QByteArray renameStyleSheets(const QString& path, const std::map<QString, QString>& entries) {
@@ -107,6 +101,18 @@ QByteArray renameStyleSheets(const QString& path, const std::map<QString, QStrin
 
 } // namespace
 
+QString MakeEntryName(const QString& path, std::set<QString>& used) {
+    QString name = CLitIO::GetFileName(path);
+    if (!IsEntryName(name)) name = "_" + CLitIO::CleanName(name);
+    const QString extension = CLitIO::GetExtension(name);
+    const QString title = CLitIO::RemoveExtension(name);
+    for (int number = 1; !used.insert(name.toLower()).second; ++number) {
+        name = title + '_' + QString::number(number);
+        if (!extension.isEmpty()) name += '.' + extension;
+    }
+    return name;
+}
+
 bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const QString& xml,
                           const std::vector<LitPackageResource>& resources, bool deleteSources) {
     const QString target = FollowLink(ToSystemPath(package));
@@ -117,8 +123,14 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
                                CLitIO::NewIdString(8);
     // The list of resources is written beside, too, and goes with its package.
     const QString list = newPackage + ".xml";
+    QFile document(ToSystemPath(xml));
+    const QByteArray start =
+        document.open(QFile::ReadOnly) ? document.read(LIT_START_OF_DOCUMENT) : QByteArray();
+    LitLinkedPackages linked(QFileInfo(ToSystemPath(package)).absoluteFilePath(), m_document,
+                             LitReadSaves(start));
     std::vector<std::unique_ptr<QTemporaryFile>> drawings;
     bool isWritten = false;
+    m_entries.clear();
     try {
         WrittenArchive archive(newPackage, m_password);
         isWritten = (xml.isEmpty() ||
@@ -138,22 +150,37 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
                 if (resource.m_path.isEmpty())
                     used.insert(CLitIO::GetFileName(resource.m_reference).toLower());
             std::map<QString, QString> entries;
+            const QString place = LitGetRealPath(target);
             for (const LitPackageResource& resource : resources) {
                 if (resource.m_path.isEmpty()) continue;
+                // A document that leads to itself would grow with each save.
+                if (LitGetRealPath(resource.m_path) == place) {
+                    root.appendElement("Resource").setAttribute("Reference", resource.m_reference);
+                    continue;
+                }
                 const QString file = QFileInfo(ToSystemPath(resource.m_path)).absoluteFilePath();
-                if (!QFileInfo(file).isFile()) {
+                if (!QFileInfo(file).isFile() || !QFileInfo(file).isReadable()) {
                     CLitXmlLog::Instance().WriteMessage(
-                        "*** WARNING *** : Can't find resource file : " + resource.m_reference);
+                        "*** WARNING *** : Can't read resource file : " + resource.m_reference);
                     continue;
                 }
                 // Several references may name one file.
                 QString& entry = entries[file];
-                if (entry.isEmpty()) entry = makeEntryName(file, used);
+                if (entry.isEmpty()) {
+                    entry = MakeEntryName(file, used);
+                    if (isPackage(file)) linked.Add(file, entry, resource.m_reference);
+                }
                 const platform::XmlElement element = root.appendElement("Resource");
                 element.setAttribute("Reference", resource.m_reference);
                 element.setAttribute("Entry", entry);
+                m_entries[resource.m_reference] = entry;
             }
+            const auto packages = linked.Finish(used);
+            isWritten &= packages.has_value();
+            for (const auto& [entry, file] : packages.value_or(LitLinkedPackages::Files()))
+                isWritten &= archive.AddFile(entry, file);
             for (const auto& [file, entry] : entries) {
+                if (isPackage(file)) continue;
                 const QByteArray drawing = renameStyleSheets(file, entries);
                 if (!drawing.isEmpty()) {
                     QTemporaryFile& copy =
@@ -164,7 +191,7 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
                 isWritten &=
                     archive.AddFile(entry, drawing.isEmpty() ? file : drawings.back()->fileName());
             }
-            if (!entries.empty())
+            if (!root.children("Resource").empty())
                 isWritten =
                     isWritten && document.save(list) && archive.AddFile(LIT_ENTRY_RESOURCES, list);
         }

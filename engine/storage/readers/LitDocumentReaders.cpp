@@ -17,6 +17,7 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/io/LitRemoteFolders.h"
+#include "engine/storage/package/LitLinkedPackages.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "engine/views/LitView.h"
@@ -151,7 +152,7 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
         io->m_record = hasGeometry ? geometry.GetRecord() : LitDocumentRecord();
     // A document around this one hasn't taken all of its geometry yet.
     if (errors.IsOutermost()) server->PurgeGeometry();
-    if (context.m_bGeometryMissed) io->SetIncomplete(true);
+    if (context.m_bGeometryMissed && context.m_geometryFile.isEmpty()) io->SetIncomplete(true);
     if (!isRead)
         LitReportFileError(&core, LIT_FILE_UNREADABLE, {files.m_shownPath});
     else if (!hasGeometry && context.m_bGeometryMissed && context.m_missedFile.isEmpty() &&
@@ -160,11 +161,22 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
                            {files.m_shownPath, CLitIO::GetFileName(files.m_geometry)});
     else if (!context.m_missedFile.isEmpty())
         LitReportFileError(&core, LIT_FILE_LACKS_OTHER, {files.m_shownPath, context.m_missedFile});
-    else if (io->IsIncomplete() && errors.IsEmpty())
+    else if ((io->IsIncomplete() || context.m_bGeometryMissed) && errors.IsEmpty())
         LitReportFileError(&core, LIT_FILE_INCOMPLETE, {files.m_shownPath});
     io->SetIncomplete(io->IsIncomplete() || wasIncomplete);
     if (!isRead) return nullptr;
 
+    // In another unit it has got a group, for its parts.
+    CLitAssyGroup* const group = context.m_pParentGroup;
+    const bool isMerged = group != GetTarget(scene, load);
+    if (isMerged && !group->HasChildren()) {
+        context.m_pParentGroup = nullptr;
+        group->GetParent()->RemoveChild(group);
+    } else if (isMerged) {
+        group->SetDisplayName(CLitIO::GetFileTitle(files.m_shownPath));
+        group->AddNeutralProperty(CLitPropIDServer::Instance().GetID(u"Actor.Name"));
+        load.m_pParent = group->AsKGroup();
+    }
     load.m_nodeNames = context.m_nodeNames;
     const CLitAssyGroup* const target =
         context.m_pParentGroup ? context.m_pParentGroup : scene.GetAssyRoot();
@@ -303,7 +315,16 @@ Result ReadPackage(CLitSceneManager& scene, LitModelLoad& load) {
         return nullptr;
     }
     io->GetFileOrigins().AddUnpacked(path, folder);
+    io->GetPackedFiles().AddUnpacked(path, folder);
     io->AddPath(folder);
+    LitSetPackageOfFolder(folder, path);
+    const auto beside = LitListBeside(path);
+    if (!beside.empty()) io->KeepWorkFolder(path);
+    for (const auto& [reference, file] : beside) {
+        if (resources.try_emplace(reference, file).second) io->GetFileOrigins().AddChosen(file);
+        // The document in which it came may have come in another one.
+        if (CLitIO::GetFolder(file) != CLitIO::GetFolder(path)) io->KeepWorkFolder(file);
+    }
     io->AddResources(resources, load.m_bAsDocument);
     if (hasXml)
         return ReadDocument(

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/scene/group/LitProductUnit.h"
 #include "engine/scene/tree/LitObjectMatch.h"
 #include "Fennix/object/LitObject.h"
 #include "Fennix/object/LitRef.h"
@@ -18,6 +19,10 @@ class CLitIModifier;
 class CLitKObjFactory;
 class LitGeometryFile;
 class LitScenarioReader;
+
+/// The identifier with the uppermost node's new name, if there is one. Names may hold points.
+QString LitRenameTopNode(const QString& identifier,
+                         const std::map<QString, QString, std::less<>>& names);
 
 /// An element of the document being read, who read it, and what came of it (null: nothing new).
 struct LitLoadRecord {
@@ -38,6 +43,7 @@ public:
     /// Other geometry files that it names, by the texts that name them.
     struct GeometryFile {
         QString m_path;
+        /// There is nothing more to read.
         bool m_bRead = false;
     };
     std::map<QString, GeometryFile> m_otherGeometryFiles;
@@ -46,7 +52,7 @@ public:
     /// New names of pictures and linked files, by those in the file, which the document has given
     /// to others.
     std::map<QString, QString> m_fileNames;
-    /// An actor's geometry wasn't found.
+    /// An actor's geometry wasn't found, and a save would forget where it was.
     bool m_bGeometryMissed = false;
     /// The first of the other files that lacked some.
     QString m_missedFile;
@@ -59,6 +65,8 @@ public:
     QString m_identifierPrefix;
     /// Where that group stands at rest. What the document has in world coordinates goes there.
     sglMatrixf m_place = sglIdentity<float>;
+    /// From the units of such a document.
+    LitQuantityConversion m_quantities;
     /// What such a document brings beside its assembly tree: the names of its views, groups, hot
     /// spots and cameras, and those that they have in the document itself.
     std::map<QString, QString> m_names;

@@ -36,6 +36,7 @@ void HlrCuts::FindPlanes(const CLitViewport& viewport, const HlrView& view) {
     if (!first) return;
     // The front space is what lies in front of any plane.
     m_bUnionOfPlanes = first->GetSettings().m_nBackAlpha < first->GetSettings().m_nFrontAlpha;
+    m_bShowBothSides = first->GetSettings().m_nBackAlpha == first->GetSettings().m_nFrontAlpha;
 
     const sglMatrixd& toCamera = view.GetWorldToCamera();
     for (const auto& actor : shown) {
@@ -64,9 +65,11 @@ std::vector<HlrRegion> HlrCuts::BuildRegions(unsigned planes) const {
 
 void HlrCuts::BuildSections(const HlrCuttingPlane& plane, const HlrView& view) {
     for (const auto& [object, strips] : plane.m_pPlane->BuildSectionOutlines(false, true)) {
+        const auto* const actor = dynamic_cast<const CLitActor*>(object);
+        const unsigned planes = actor ? FindPlanesOf(*actor) : 0;
         HlrRegion others;
-        for (const HlrCuttingPlane& other : m_planes)
-            if (&other != &plane && other.m_pPlane->AffectsActor(dynamic_cast<CLitActor*>(object)))
+        for (std::size_t i = 0; i < m_planes.size(); ++i)
+            if (const HlrCuttingPlane& other = m_planes[i]; &other != &plane && planes >> i & 1)
                 others.push_back(m_bUnionOfPlanes ? other.m_kept.Mirrored() : other.m_kept);
         HlrSegments segments;
         AppendLineStripSegments(*strips, view.GetWorldToCamera(), segments);
@@ -74,12 +77,17 @@ void HlrCuts::BuildSections(const HlrCuttingPlane& plane, const HlrView& view) {
     }
 }
 
+unsigned HlrCuts::FindPlanesOf(const CLitActor& actor) const {
+    unsigned planes = 0;
+    for (std::size_t i = 0; i < m_planes.size(); ++i)
+        if (!m_bShowBothSides && m_planes[i].m_pPlane->AffectsActor(&actor)) planes |= 1u << i;
+    return planes;
+}
+
 std::span<const HlrRegion> HlrCuts::GetUncut(const CLitActor& actor) const {
     // Ghosts stay whole, as in the 3D view.
     if (actor.GetVisibilityMode() == LIT_MODE_GHOSTED) return {};
-    unsigned planes = 0;
-    for (std::size_t i = 0; i < m_planes.size(); ++i)
-        if (m_planes[i].m_pPlane->AffectsActor(&actor)) planes |= 1u << i;
+    const unsigned planes = FindPlanesOf(actor);
     return planes ? std::span<const HlrRegion>(m_uncut[planes]) : std::span<const HlrRegion>();
 }
 

@@ -32,11 +32,15 @@ private:
     };
 
     void FindPlanes(const CLitViewport& viewport, const HlrView& view);
+    /// Those that take something of the actor away, a bit for each.
+    unsigned FindPlanesOf(const CLitActor& actor) const;
     /// Of what these planes cut, a bit for each.
     std::vector<HlrRegion> BuildRegions(unsigned planes) const;
     void BuildSections(const HlrCuttingPlane& plane, const HlrView& view);
 
     std::vector<HlrCuttingPlane> m_planes;
+    /// Both sides are seen alike: the planes only show where they pass.
+    bool m_bShowBothSides = false;
     /// What any plane keeps stays, instead of what all keep.
     bool m_bUnionOfPlanes = false;
     /// By the planes that cut.

@@ -9,6 +9,7 @@
 #include <charconv>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 namespace {
 
@@ -62,6 +63,28 @@ private:
     const char* m_pNext;
 };
 
+/// The nodes are numbers of points, beginning with the first.
+void AppendNodes(std::vector<sglVec3f> points, std::vector<std::size_t> numbers, bool closed,
+                 std::vector<LitSvgNode>& nodes) {
+    if (closed) {
+        numbers.push_back(points.size());
+        points.push_back(points.front());
+    }
+    // Points that lie upon each other have the direction of the piece before or behind them all.
+    std::vector<sglVec3f> directions(points.size());
+    const auto addWays = [&](auto begin, auto end, auto direction, float sign) {
+        sglVec3f way{0, 0, 0};
+        for (auto point = begin; point != end; ++point, ++direction) {
+            if (point != begin && *point != *(point - 1)) way = (*point - *(point - 1)) * sign;
+            if (const float length = way.length(); length > 0) *direction += way / length;
+        }
+    };
+    addWays(points.begin(), points.end(), directions.begin(), 1.0f);
+    addWays(points.rbegin(), points.rend(), directions.rbegin(), -1.0f);
+    for (const std::size_t number : numbers)
+        nodes.push_back({points[number], std::atan2(directions[number].y, directions[number].x)});
+}
+
 class SvgPathReader {
 public:
     SvgPathReader(QStringView data, CLitVectorElementPath& path) : m_scanner(data), m_path(path) {}
@@ -81,9 +104,19 @@ public:
         }
     }
 
+    std::vector<LitSvgNode> ReadNodes() {
+        ReadCommands();
+        std::vector<LitSvgNode> nodes;
+        for (const Subpath& subpath : m_subpaths)
+            AppendNodes(subpath.m_points, subpath.m_nodes, subpath.m_bClosed, nodes);
+        return nodes;
+    }
+
 private:
     struct Subpath {
         CLitVectorElementPath::Subpath m_points;
+        /// Those between the commands.
+        std::vector<std::size_t> m_nodes = {0};
         bool m_bClosed = false;
     };
 
@@ -100,6 +133,8 @@ private:
             m_origin = relative ? m_current : sglVec3f{0, 0, 0};
             if (!ReadCommand(kind)) return;
             m_nPrevious = kind;
+            if (m_bDrawing && kind != 'M')
+                m_subpaths.back().m_nodes.push_back(m_subpaths.back().m_points.size() - 1);
         }
     }
 
@@ -313,6 +348,23 @@ QSizeF ReadSvgSize(const QXmlStreamAttributes& drawing, const QSizeF& around) {
             ReadSvgNumber(own.value("height"), float(around.height()))};
 }
 
+CLitBBox ReadSvgPage(const QXmlStreamAttributes& drawing) {
+    CLitBBox page(true);
+    SvgScanner box(drawing.value("viewBox"));
+    const std::optional<sglVec3f> corner = box.ReadPoint(), size = box.ReadPoint();
+    if (!corner || !size || !(size->x > 0 && size->y > 0)) return page;
+    const QSizeF stated(size->x, size->y);
+    const QXmlStreamAttributes own = ResolveSvgPercentages(drawing, stated);
+    const QSizeF sides(ReadSvgNumber(own.value("width"), size->x),
+                       ReadSvgNumber(own.value("height"), size->y));
+    const QSizeF seen =
+        sides.isEmpty() ? stated : sides.scaled(stated, Qt::KeepAspectRatioByExpanding);
+    const sglVec3f margin{float(seen.width() - stated.width()) / 2,
+                          float(seen.height() - stated.height()) / 2, 0};
+    page.SetFromCorners(*corner - margin, *corner + *size + margin);
+    return page;
+}
+
 QXmlStreamAttributes ResolveSvgPercentages(const QXmlStreamAttributes& attributes,
                                            const QSizeF& drawing) {
     const auto isPercentage = [](const QXmlStreamAttribute& attribute) {
@@ -388,4 +440,32 @@ LitRef<CLitVectorElementPath> ReadSvgShape(QStringView name,
         return nullptr;
     }
     return path;
+}
+
+std::vector<LitSvgNode> ReadSvgNodes(QStringView name, const QXmlStreamAttributes& attributes) {
+    const auto path = LitMake<CLitVectorElementPath>();
+    if (name == u"path") return SvgPathReader(attributes.value("d"), *path).ReadNodes();
+    std::vector<LitSvgNode> nodes;
+    if (name != u"line" && name != u"polyline" && name != u"polygon") return nodes;
+    const LitRef<CLitVectorElementPath> shape = ReadSvgShape(name, attributes);
+    if (!shape || shape->GetSubpaths().front().empty()) return nodes;
+    std::vector<std::size_t> numbers(shape->GetSubpaths().front().size());
+    std::iota(numbers.begin(), numbers.end(), 0);
+    AppendNodes(shape->GetSubpaths().front(), std::move(numbers), shape->m_bClosed, nodes);
+    return nodes;
+}
+
+sglMatrixf ReadSvgMarkerMatrix(const QXmlStreamAttributes& marker) {
+    const sglMatrixf place = sglMatrixf::translation(
+        {-ReadSvgNumber(marker.value("refX")), -ReadSvgNumber(marker.value("refY")), 0});
+    SvgScanner box(marker.value("viewBox"));
+    box.ReadPoint();
+    const std::optional<sglVec3f> size = box.ReadPoint();
+    if (!size || !(size->x > 0 && size->y > 0)) return place;
+    constexpr float DEFAULT_SIZE = 3;
+    float x = ReadSvgNumber(marker.value("markerWidth"), DEFAULT_SIZE) / size->x;
+    float y = ReadSvgNumber(marker.value("markerHeight"), DEFAULT_SIZE) / size->y;
+    const QStringView fit = marker.value("preserveAspectRatio");
+    if (!fit.contains(u"none")) x = y = fit.contains(u"slice") ? std::max(x, y) : std::min(x, y);
+    return MakeAffine(x, 0, 0, y, 0, 0) * place;
 }

@@ -15,6 +15,9 @@ float ReadSvgLength(QStringView text, float em);
 /// The size of a drawing in its own units, by its "viewBox" or its width and height. What isn't
 /// stated is that of the drawing around it.
 QSizeF ReadSvgSize(const QXmlStreamAttributes& drawing, const QSizeF& around);
+/// What is seen of a drawing, in its own units: all of its page, which has the proportions of its
+/// width and height. Empty unless it has a "viewBox".
+CLitBBox ReadSvgPage(const QXmlStreamAttributes& drawing);
 /// Places and sizes in percent, turned into units of a drawing of that size.
 QXmlStreamAttributes ResolveSvgPercentages(const QXmlStreamAttributes& attributes,
                                            const QSizeF& drawing);
@@ -33,3 +36,16 @@ void ReadSvgPathData(QStringView data, CLitVectorElementPath& path);
 /// empty "d" or "points".
 LitRef<CLitVectorElementPath> ReadSvgShape(QStringView name,
                                            const QXmlStreamAttributes& attributes);
+
+/// Where a marker may stand on a line.
+struct LitSvgNode {
+    sglVec3f m_point;
+    /// Of the line, in the middle of a bend; in radians.
+    float m_fAngle = 0;
+};
+
+/// The ends of a line and of its pieces, in their order. None for shapes that aren't lines.
+std::vector<LitSvgNode> ReadSvgNodes(QStringView name, const QXmlStreamAttributes& attributes);
+
+/// From the content of a "marker" to the node, for a line that is one unit wide and runs along x.
+sglMatrixf ReadSvgMarkerMatrix(const QXmlStreamAttributes& marker);

@@ -25,6 +25,10 @@ std::optional<CLitColor> ParseNamedColor(const QString& name) {
                      std::uint8_t(color.blue()));
 }
 
+bool IsCurrentColor(const QString& text) {
+    return text.compare(u"currentcolor", Qt::CaseInsensitive) == 0;
+}
+
 struct ColorComponent {
     float m_value = 0;
     bool m_bPercent = false;
@@ -102,6 +106,12 @@ QString ChooseFontFamily(const QString& list) {
     return known == families.end() ? families.front() : *known;
 }
 
+/// The id in "url(#id)".
+QString ReadUrlReference(const QString& text) {
+    static const QRegularExpression id(QStringLiteral(R"(#([^)'"]*))"));
+    return id.match(text).captured(1);
+}
+
 QString RemoveComments(const QString& styleSheet) {
     QString rest;
     for (const QString& piece : styleSheet.split(QStringLiteral("*/")))
@@ -122,10 +132,12 @@ CLitSvgStyles::CollectDeclarations(const QString& name,
 }
 
 bool CLitSvgStyles::ReadStyle(const QString& name, const QXmlStreamAttributes& attributes,
-                              CLitVectorStyle& style) const {
+                              CLitVectorStyle& style, LitSvgLinks* links) const {
     Declarations found = CollectDeclarations(name, attributes);
-    for (const auto& [property, value] : found)
+    for (const auto& [property, value] : found) {
         SetProperty(property, value, style);
+        if (links) SetLink(property, value, *links);
+    }
     return found[QStringLiteral("display")] != u"none" &&
            found[QStringLiteral("visibility")] != u"hidden";
 }
@@ -190,7 +202,11 @@ bool CLitSvgStyles::IsInside(const std::vector<Surrounding>& around) const {
 CLitSvgStyles::Declarations CLitSvgStyles::ParseDeclarations(const QString& text) const {
     Declarations declarations;
     std::set<QString> important;
-    for (QString piece : text.toLower().split(u';', Qt::SkipEmptyParts)) {
+    for (QString piece : text.split(u';', Qt::SkipEmptyParts)) {
+        if (const qsizetype link = piece.indexOf(u'#'); piece.contains(u"url(") && link >= 0)
+            piece = piece.left(link).toLower() + piece.mid(link);
+        else
+            piece = piece.toLower();
         const bool isImportant = piece.contains(u"!important");
         piece = piece.replace(u':', u' ').remove(QStringLiteral("!important")).trimmed();
         const qsizetype blank = piece.indexOf(u' ');
@@ -205,7 +221,8 @@ CLitSvgStyles::Declarations CLitSvgStyles::ParseDeclarations(const QString& text
 }
 
 bool CLitSvgStyles::IsUnknownPaint(const QString& name, const QString& value) const {
-    if (name != u"fill" && name != u"stroke" && name != u"stop-color") return false;
+    if (name != u"fill" && name != u"stroke" && name != u"stop-color" && name != u"color")
+        return false;
     const bool isKeyword = !value.contains(u'(') && !value.contains(u'#');
     return !isKeyword && !value.startsWith(u"url") && !ParseColor(value);
 }
@@ -213,12 +230,14 @@ bool CLitSvgStyles::IsUnknownPaint(const QString& name, const QString& value) co
 void CLitSvgStyles::SetProperty(QStringView name, const QString& value,
                                 CLitVectorStyle& style) const {
     if (value.isEmpty()) return;
-    if (name == u"fill") {
-        SetPaint(value, style.m_fillMode, style.m_fillColor, style.m_fillOpacity);
+    if (name == u"color") {
+        if (const auto color = ParseColor(value)) style.m_color = color;
+    } else if (name == u"fill") {
+        SetPaint(value, style.m_fillMode, style.m_fillColor);
     } else if (name == u"fill-rule") {
         style.m_fillRule = value == u"evenodd" ? LitFillRule::LIT_ODD : LitFillRule::LIT_NON_ZERO;
     } else if (name == u"stroke") {
-        SetPaint(value, style.m_strokeMode, style.m_strokeColor, style.m_strokeOpacity);
+        SetPaint(value, style.m_strokeMode, style.m_strokeColor);
     } else if (name == u"stroke-width") {
         style.m_strokeWidth = ReadSvgNumber(value, 1);
     } else if (name == u"stroke-dasharray") {
@@ -247,15 +266,30 @@ void CLitSvgStyles::SetProperty(QStringView name, const QString& value,
     }
 }
 
+void CLitSvgStyles::SetLink(QStringView name, const QString& value, LitSvgLinks& links) {
+    if (value == u"inherit") return;
+    if (name == u"clip-path") links.m_clipPath = ReadUrlReference(value);
+    // The one for all comes first, since declarations are sorted.
+    if (name == u"marker") links.m_markers.fill(ReadUrlReference(value));
+    if (name == u"marker-start") links.m_markers[0] = ReadUrlReference(value);
+    if (name == u"marker-mid") links.m_markers[1] = ReadUrlReference(value);
+    if (name == u"marker-end") links.m_markers[2] = ReadUrlReference(value);
+}
+
 void CLitSvgStyles::SetPaint(const QString& text, std::optional<LitPaintMode>& mode,
-                             std::optional<CLitColor>& color, std::optional<float>& opacity) const {
+                             std::optional<CLitColor>& color) const {
     const std::optional<CLitColor> read = ParseColor(text);
     if (text.contains(u"none") || (read && read->m_nAlpha == 0)) {
         mode = LitPaintMode::LIT_NONE;
+    } else if (IsCurrentColor(text)) {
+        mode = LitPaintMode::LIT_CURRENT;
+    } else if (text == u"context-fill") {
+        mode = LitPaintMode::LIT_LINE_FILL;
+    } else if (text == u"context-stroke") {
+        mode = LitPaintMode::LIT_LINE_STROKE;
     } else if (read) {
         mode = LitPaintMode::LIT_COLOR;
         color = read;
-        if (read->m_nAlpha < 255) opacity = float(read->m_nAlpha) / 255;
     }
 }
 
@@ -267,10 +301,7 @@ std::optional<CLitColor> CLitSvgStyles::ParseColor(const QString& text) const {
     if (const QRegularExpressionMatch match = light.match(lower); match.hasMatch())
         return ParseColor(match.captured(1));
     const qsizetype hash = lower.indexOf(u'#');
-    if (lower.contains(u"url")) {
-        static const QRegularExpression id(QStringLiteral(R"(#([^)'"]*))"));
-        return FindGradient(id.match(lower).captured(1));
-    }
+    if (lower.contains(u"url")) return FindGradient(ReadUrlReference(lower));
     if (const qsizetype place = lower.indexOf(u"rgb"); place >= 0)
         return ParseRgbComponents(lower.mid(place + 3));
     if (const qsizetype place = lower.indexOf(u"hsl"); place >= 0)
@@ -353,7 +384,7 @@ void CLitSvgStyles::AddGradient(const QXmlStreamAttributes& gradient,
         const QString text =
             CollectDeclarations(QStringLiteral("stop"), stop)[QStringLiteral("stop-color")];
         const std::optional<CLitColor> color =
-            text.isEmpty() ? CLitColor(0, 0, 0) : ParseColor(text);
+            text.isEmpty() || IsCurrentColor(text) ? CLitColor(0, 0, 0) : ParseColor(text);
         if (color) colors.push_back(*color);
     }
     Gradient paint{{}, ReadSvgReference(gradient).toLower()};

@@ -8,6 +8,13 @@
 #include <map>
 #include <vector>
 
+/// What an element refers to besides its paint, by ids. Empty without one.
+struct LitSvgLinks {
+    /// At the first, the inner and the last nodes of lines. Elements inside take them over.
+    std::array<QString, 3> m_markers;
+    QString m_clipPath;
+};
+
 /// Turns the styling of SVG elements into styles, with the rules and gradients of the file. They
 /// may stand behind what they style: so they are added before any style is read.
 class CLitSvgStyles {
@@ -16,7 +23,7 @@ public:
     /// come before its presentation attributes. The name is in lower case. False if the element is
     /// hidden, with all that is in it.
     bool ReadStyle(const QString& name, const QXmlStreamAttributes& attributes,
-                   CLitVectorStyle& style) const;
+                   CLitVectorStyle& style, LitSvgLinks* links = nullptr) const;
     /// The styles read from now on, until it is closed, are of elements inside this one.
     void Open(const QString& name, const QXmlStreamAttributes& attributes) {
         m_open.emplace_back(name, attributes);
@@ -71,9 +78,9 @@ private:
     void AddRule(QString selector, const QString& declarations);
     /// Whether the open elements are those that a rule asks for.
     bool IsInside(const std::vector<Surrounding>& around) const;
-    /// In lower case and without quotes. Of several that state the same, the last one counts, but
-    /// the important ones come first. Paints that can't be read leave the place to those that
-    /// are stated elsewhere.
+    /// In lower case, but for references, and without quotes. Of several that state the same, the
+    /// last one counts, but the important ones come first. Paints that can't be read leave the
+    /// place to those that are stated elsewhere.
     Declarations ParseDeclarations(const QString& text) const;
     /// A function or a form of colour that ParseColor doesn't know.
     bool IsUnknownPaint(const QString& name, const QString& value) const;
@@ -82,8 +89,9 @@ private:
                                      const QXmlStreamAttributes& attributes) const;
     QString GetRuleDeclarations(const QString& name, const QXmlStreamAttributes& attributes) const;
     void SetProperty(QStringView name, const QString& value, CLitVectorStyle& style) const;
+    static void SetLink(QStringView name, const QString& value, LitSvgLinks& links);
     void SetPaint(const QString& text, std::optional<LitPaintMode>& mode,
-                  std::optional<CLitColor>& color, std::optional<float>& opacity) const;
+                  std::optional<CLitColor>& color) const;
     void AddPaint(const QString& id, const Gradient& paint);
     std::optional<CLitColor> FindGradient(const QString& id) const;
 

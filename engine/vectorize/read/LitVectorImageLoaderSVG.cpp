@@ -11,8 +11,10 @@
 #include <QFileInfo>
 #include <QScopedValueRollback>
 #include <QScopeGuard>
+#include <QtMath>
 
 #include <algorithm>
+#include <numbers>
 #include <span>
 #include <utility>
 
@@ -67,15 +69,19 @@ LitRef<CLitVectorGroup> CLitVectorImageLoaderSVG::Load(const QString& path) {
     file.seek(0);
     m_xml.setDevice(&file);
     LitRef<CLitVectorGroup> root;
+    CLitBBox page;
     while (!m_xml.atEnd()) {
         m_xml.readNext();
         if (!m_xml.isStartElement()) continue;
         root = LitMake<CLitVectorGroup>();
         m_size = ReadSvgSize(m_xml.attributes(), {});
+        page = ReadSvgPage(m_xml.attributes());
         ReadElement(*root, 0);
     }
     if (!m_xml.hasError()) {
         FillUses();
+        Clip();
+        if (root && !page.isEmpty()) root->RemoveOutside(page);
         return root;
     }
     if (!root && m_xml.error() == QXmlStreamReader::PrematureEndOfDocumentError)
@@ -99,6 +105,8 @@ void CLitVectorImageLoaderSVG::ReadDefinitions() {
             gradients.emplace_back(attributes, ReadStops());
         } else if (name == u"pattern")
             m_styles.AddPattern(m_xml.attributes().value("id").toString());
+        else if (name == u"marker")
+            m_markers.try_emplace(m_xml.attributes().value("id").toString(), m_xml.attributes());
     }
     // The rules for their stops may stand behind them.
     for (const auto& [gradient, stops] : gradients)
@@ -141,15 +149,25 @@ void CLitVectorImageLoaderSVG::FillUse(Use& use, Symbol& symbol) {
     use.m_group->AddChild(symbol.m_element);
 }
 
+void CLitVectorImageLoaderSVG::Clip() {
+    for (const auto& [group, id] : m_clipped)
+        if (const auto path = m_symbols.find(id); path != m_symbols.end())
+            if (const CLitBBox box = path->second.m_element->GetBound(); !box.isEmpty())
+                group->RemoveOutside(box);
+}
+
 void CLitVectorImageLoaderSVG::ReadElement(CLitVectorGroup& group, int depth) {
     if (depth > MAX_DEPTH) return m_xml.skipCurrentElement();
     const QXmlStreamAttributes attributes = m_xml.attributes();
     if (const auto matrix = ReadSvgTransform(attributes.value("transform")))
         group.m_matrix = group.m_matrix * *matrix;
     group.m_style = m_font;
-    if (!m_styles.ReadStyle(GetName(), attributes, group.m_style))
+    LitSvgLinks links{m_lineMarkers, {}};
+    if (!m_styles.ReadStyle(GetName(), attributes, group.m_style, &links))
         return m_xml.skipCurrentElement();
     const QScopedValueRollback font(m_font, GetFontOf(group.m_style));
+    const QScopedValueRollback markers(m_lineMarkers, links.m_markers);
+    ClipLater(group, links.m_clipPath);
     m_styles.Open(GetName(), attributes);
     const auto close = qScopeGuard([this] { m_styles.Close(); });
     // Of the children of a "switch", the first that a program knows is meant.
@@ -181,17 +199,21 @@ void CLitVectorImageLoaderSVG::ReadChild(CLitVectorGroup& parent, int depth) {
 
 LitRef<CLitVectorElement> CLitVectorImageLoaderSVG::ReadKnown(CLitVectorGroup& parent, int depth) {
     const QString name = GetName();
+    // Those in shares of what they clip aren't looked at.
+    const bool isClipPath =
+        name == u"clippath" && m_xml.attributes().value("clipPathUnits") != u"objectBoundingBox";
     if (name == u"g" || name == u"a" || name == u"switch" || name == u"svg") {
         ReadGroup(parent, depth);
-    } else if (name == u"defs" || name == u"symbol") {
-        // Only drawn where others refer to them.
+    } else if (name == u"defs" || name == u"symbol" || name == u"marker" || isClipPath) {
+        // Only drawn, or cut off, where others refer to them.
         const auto hidden = LitMake<CLitVectorGroup>();
+        if (name == u"marker") hidden->m_matrix = ReadSvgMarkerMatrix(m_xml.attributes());
         ReadElement(*hidden, depth);
         return hidden;
     } else if (name == u"use") {
         ReadUse(parent);
     } else if (name == u"text") {
-        ReadText(PlaceByTransform(parent));
+        ReadText(parent);
     } else {
         ReadShape(name, parent);
     }
@@ -201,11 +223,12 @@ LitRef<CLitVectorElement> CLitVectorImageLoaderSVG::ReadKnown(CLitVectorGroup& p
 void CLitVectorImageLoaderSVG::ReadUse(CLitVectorGroup& parent) {
     const QXmlStreamAttributes attributes = GetAttributes();
     const auto group = LitMake<CLitVectorGroup>();
-    if (m_styles.ReadStyle(GetName(), attributes, group->m_style)) {
+    if (LitSvgLinks links; m_styles.ReadStyle(GetName(), attributes, group->m_style, &links)) {
         group->m_matrix = ReadSvgTransform(attributes.value("transform")).value_or(sglMatrixf()) *
                           ReadPlace(attributes);
         parent.AddChild(group);
         m_uses.push_back({group, ReadSvgReference(attributes), m_nElements - 1});
+        ClipLater(*group, links.m_clipPath);
     }
     m_xml.skipCurrentElement();
 }
@@ -226,14 +249,44 @@ QXmlStreamAttributes CLitVectorImageLoaderSVG::GetAttributes() const {
     return ResolveSvgPercentages(m_xml.attributes(), m_size);
 }
 
-CLitVectorGroup& CLitVectorImageLoaderSVG::PlaceByTransform(CLitVectorGroup& group) const {
+CLitVectorGroup& CLitVectorImageLoaderSVG::AddPlace(CLitVectorGroup& group) const {
+    const auto place = LitMake<CLitVectorGroup>();
     const QXmlStreamAttributes attributes = m_xml.attributes();
-    const std::optional<sglMatrixf> matrix = ReadSvgTransform(attributes.value("transform"));
-    if (!matrix) return group;
-    const auto transformed = LitMake<CLitVectorGroup>();
-    transformed->m_matrix = *matrix;
-    group.AddChild(transformed);
-    return *transformed;
+    place->m_matrix = ReadSvgTransform(attributes.value("transform")).value_or(sglMatrixf());
+    group.AddChild(place);
+    return *place;
+}
+
+void CLitVectorImageLoaderSVG::ClipLater(CLitVectorGroup& group, const QString& clipPath) {
+    if (!clipPath.isEmpty()) m_clipped.emplace_back(&group, clipPath);
+}
+
+void CLitVectorImageLoaderSVG::AddMarkers(CLitVectorGroup& group, const CLitVectorStyle& line,
+                                          const std::array<QString, 3>& markers) {
+    if (std::ranges::none_of(markers, [&](const QString& id) { return m_markers.contains(id); }))
+        return;
+    const std::vector<LitSvgNode> nodes = ReadSvgNodes(GetName(), GetAttributes());
+    const auto add = [&](const LitSvgNode& node, const QString& id, bool isStart) {
+        const auto found = m_markers.find(id);
+        if (found == m_markers.end() || m_nElements >= MAX_ELEMENTS) return;
+        const QStringView turn = found->second.value("orient");
+        double angle = turn.startsWith(u"auto") ? double(node.m_fAngle)
+                                                : qDegreesToRadians(double(ReadSvgNumber(turn)));
+        if (isStart && turn == u"auto-start-reverse") angle += std::numbers::pi;
+        const auto marker = LitMake<CLitVectorMarker>();
+        marker->m_style = line;
+        marker->m_matrix =
+            sglMatrixf::translation(node.m_point) * MatrixFromAxisAngle({0, 0, 1}, angle);
+        marker->m_bGrowsWithLine = found->second.value("markerUnits") != u"userSpaceOnUse";
+        group.AddChild(marker);
+        m_uses.push_back({marker, id, m_nElements++});
+    };
+    for (const LitSvgNode& node : nodes) {
+        const bool isFirst = &node == &nodes.front(), isLast = &node == &nodes.back();
+        if (isFirst) add(node, markers[0], true);
+        if (!isFirst && !isLast) add(node, markers[1], false);
+        if (isLast) add(node, markers[2], false);
+    }
 }
 
 void CLitVectorImageLoaderSVG::ReadStyleElement() {
@@ -255,8 +308,14 @@ std::vector<QXmlStreamAttributes> CLitVectorImageLoaderSVG::ReadStops() {
 void CLitVectorImageLoaderSVG::ReadShape(const QString& name, CLitVectorGroup& group) {
     const QXmlStreamAttributes attributes = GetAttributes();
     const LitRef<CLitVectorElementPath> path = ReadSvgShape(name, attributes);
-    if (path && m_styles.ReadStyle(name, attributes, path->m_style))
-        PlaceByTransform(group).AddChild(path);
+    LitSvgLinks links{m_lineMarkers, {}};
+    if (path && m_styles.ReadStyle(name, attributes, path->m_style, &links)) {
+        const bool isPlain = !attributes.hasAttribute("transform") && links.m_clipPath.isEmpty();
+        CLitVectorGroup& place = isPlain ? group : AddPlace(group);
+        place.AddChild(path);
+        AddMarkers(place, path->m_style, links.m_markers);
+        ClipLater(place, links.m_clipPath);
+    }
     m_xml.skipCurrentElement();
 }
 
@@ -271,18 +330,21 @@ QString CLitVectorImageLoaderSVG::ReadCharacters() {
     return text;
 }
 
-void CLitVectorImageLoaderSVG::ReadText(CLitVectorGroup& group) {
+void CLitVectorImageLoaderSVG::ReadText(CLitVectorGroup& parent) {
     struct Span {
         CLitVectorStyle m_style;
         bool m_bKeepsSpace = false, m_bShown = true;
     };
+    CLitVectorGroup& group = AddPlace(parent);
     LitSvgTextSetter setter(m_pFonts, group);
     // The open elements: the text itself, and what lies within each other in it.
     std::vector<Span> spans;
     const auto open = [&] {
         const QXmlStreamAttributes attributes = GetAttributes();
         Span span = spans.empty() ? Span{m_font} : spans.back();
-        span.m_bShown &= m_styles.ReadStyle(GetName(), attributes, span.m_style);
+        LitSvgLinks links;
+        span.m_bShown &= m_styles.ReadStyle(GetName(), attributes, span.m_style, &links);
+        if (spans.empty()) ClipLater(group, links.m_clipPath);
         if (const QStringView space = attributes.value("xml:space"); !space.isEmpty())
             span.m_bKeepsSpace = space == u"preserve";
         m_styles.Open(GetName(), attributes);

@@ -10,8 +10,10 @@
 #include <vector>
 
 /// Reads groups, paths, the basic shapes and texts of an SVG file, with gradients as flat colours,
-/// and what the file uses again. Other elements are skipped with their content. Coordinates stay as
-/// they are written, without their units, unless they are in percent. Only malformed XML fails.
+/// the markers of lines, and what the file uses again. Other elements are skipped with their
+/// content. What lies wholly beside the page, or outside of the box around a clip path, is left
+/// out; what is cut stays whole. Coordinates stay as they are written, without their units, unless
+/// they are in percent. Only malformed XML fails.
 class CLitVectorImageLoaderSVG : public CLitVectorImageLoader {
 public:
     /// Groups, and pieces of a text, that lie deeper are skipped.
@@ -42,10 +44,13 @@ private:
         std::size_t m_nElements = 0;
     };
 
-    /// Gradients, patterns and rules, wherever they stand.
+    /// Gradients, patterns, rules and the attributes of markers, wherever they stand.
     void ReadDefinitions();
     /// Once all elements are known.
+    /// @{
     void FillUses();
+    void Clip();
+    /// @}
     void FillUse(Use& use, Symbol& symbol);
 
     /// Each begins at the start of an element and ends at its end
@@ -61,13 +66,18 @@ private:
     /// Of a gradient.
     std::vector<QXmlStreamAttributes> ReadStops();
     void ReadShape(const QString& name, CLitVectorGroup& group);
-    void ReadText(CLitVectorGroup& group);
+    void ReadText(CLitVectorGroup& parent);
     /// All text inside.
     QString ReadCharacters();
     /// @}
 
-    /// The group, or a new one in it for the transform of the current element.
-    CLitVectorGroup& PlaceByTransform(CLitVectorGroup& group) const;
+    /// A new one in the group, with the transform of the current element.
+    CLitVectorGroup& AddPlace(CLitVectorGroup& group) const;
+    /// Once all elements are known. Does nothing without an id.
+    void ClipLater(CLitVectorGroup& group, const QString& clipPath);
+    /// Those of the current element, which is drawn in that style.
+    void AddMarkers(CLitVectorGroup& group, const CLitVectorStyle& line,
+                    const std::array<QString, 3>& markers);
     /// Of the current element, without percentages.
     QXmlStreamAttributes GetAttributes() const;
     /// Of the current element, in lower case and without prefix.
@@ -80,6 +90,11 @@ private:
     QSizeF m_size;
     /// The font of the current group; the rest is unset.
     CLitVectorStyle m_font;
+    /// Of the lines in the current group.
+    std::array<QString, 3> m_lineMarkers;
+    std::map<QString, QXmlStreamAttributes> m_markers;
+    /// Groups with the ids of what clips their children.
+    std::vector<std::pair<LitRef<CLitVectorGroup>, QString>> m_clipped;
     std::map<QString, Symbol> m_symbols;
     /// By their numbers.
     std::vector<Use> m_uses;

@@ -29,13 +29,16 @@ void WriteRuledBox(CLitVectoWriter& writer, const QRectF& rect, const CLitColor&
     writer.WritePolygon(corners, {fill, MakeRuleStyle()});
 }
 
-/// Null unless the group is a visible callout that points at a shown part with a line of its own.
-const CLitKAssyGroup* FindCalledOutPart(const CLitKAssyGroup& group) {
+bool IsOutOfSight(const CLitDrawText& label) {
+    return label.m_bPlacementHidden && IsAutomaticAlignment(label.m_nAlignment);
+}
+
+/// Null unless the group is a shown callout that points at a shown part with a line of its own.
+const CLitKAssyGroup* FindCalledOutPart(const CLitKAssyGroup& group, bool inSight) {
     const auto* const callout = dynamic_cast<const CLitCallout*>(&group);
     if (!callout || !callout->IsVisible() || callout->GetAnchorCount() == 0) return nullptr;
     const CLitDrawText* const label = callout->GetDrawText();
-    if (!label || (label->m_bPlacementHidden && IsAutomaticAlignment(label->m_nAlignment)))
-        return nullptr;
+    if (!label || (inSight && IsOutOfSight(*label))) return nullptr;
     const auto* const part = dynamic_cast<const CLitKAssyGroup*>(label->GetLinkedObject());
     return part && part->IsVisible() && !part->GetBomId().isEmpty() ? part : nullptr;
 }
@@ -53,10 +56,14 @@ std::set<QString> CLitBomWriter::CollectListedIds(bool visibleCallouts) const {
     if (CLitSceneManager* const scene = m_pVornic->GetSceneManager())
         scene->CollectFlaggedGroups(groups);
     std::set<QString> ids;
-    if (visibleCallouts)
+    const auto addCalledOut = [&](bool inSight) {
         for (const CLitKAssyGroup* group : groups)
-            if (const CLitKAssyGroup* const part = FindCalledOutPart(*group))
+            if (const CLitKAssyGroup* const part = FindCalledOutPart(*group, inSight))
                 ids.insert(part->GetBomId());
+    };
+    if (visibleCallouts) addCalledOut(true);
+    // Who looks closely at one part has left the callouts of the others beside the picture.
+    if (visibleCallouts && ids.empty()) addCalledOut(false);
     if (ids.empty())
         for (const CLitKAssyGroup* group : groups)
             if (group->IsVisible()) ids.insert(group->GetBomId());

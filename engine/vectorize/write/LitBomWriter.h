@@ -34,9 +34,10 @@ public:
 
     explicit CLitBomWriter(CLitVornic* core) { m_pVornic = core; }
 
-    /// Takes the lines of shown parts, or with `visibleCallouts` those that visible callouts point
-    /// at if there are any. With `fit` the font shrinks until the table fits into `room`. Returns
-    /// the table's size, which is empty when there are no lines.
+    /// Takes the lines of shown parts, or with `visibleCallouts` those that callouts in sight point
+    /// at; if all callouts are out of sight, those of all callouts. With `fit` the font shrinks
+    /// until the table fits into `room`. Returns the table's size, which is empty when there are no
+    /// lines.
     QSizeF Layout(const QSizeF& room, bool fit, const CLitLogFont& font, bool visibleCallouts);
     /// Writes the table in its last layout; nothing when it has no lines.
     void WriteTable(CLitVectoWriter& writer) const;

@@ -76,6 +76,12 @@ public:
     LitRef<CLitInterpolator> CreateInterpolator(std::int32_t id) override;
     /// @}
 
+    /// What it sees: radians with perspective, else the height.
+    /// @{
+    float GetFieldOfView() const { return m_fFov; }
+    float GetHeight() const { return m_fHeight; }
+    /// @}
+
     /// Properties
     /// @{
     void SetPerspective(CLitProp<bool>* property) override;

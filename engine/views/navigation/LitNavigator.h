@@ -15,9 +15,11 @@
 #include <optional>
 
 class CLitCamera;
+class CLitCameraActor;
 class CLitPropLocation;
 class CLitPropertySet;
 class CLitViewport;
+class CLitVornic;
 
 /// What a drag does to the view. The numbers of CLitNavigationMap, and those that only navigators
 /// know.
@@ -94,6 +96,18 @@ public:
         const LitRef<CLitNavigator> m_navigator;
         View m_start;
         const bool m_bKeptGliding;
+    };
+    /// While one lives, the user goes through the time step by step: he keeps what he has turned or
+    /// zoomed to. Play, a marker or a view brings the next picture.
+    class Stepping {
+    public:
+        explicit Stepping(const CLitVornic& core);
+        ~Stepping();
+        Stepping(const Stepping&) = delete;
+        Stepping& operator=(const Stepping&) = delete;
+
+    private:
+        LitRef<CLitNavigator> m_navigator;
     };
     /// The user has moved the camera, and more may follow that belongs to the same step.
     bool HasUnrecordedMove() const { return m_start.has_value(); }
@@ -194,6 +208,13 @@ public:
     sglVec3f GetAxisDirection(int code) const;
     /// @}
 
+    /// What is to be seen at the pixel becomes the target until the move is over; where nothing is,
+    /// the middle of what is in sight. A locked zoom keeps the target.
+    void PickPivot(const QPoint& pixel);
+    /// With perspective: how far back the camera has to go until the target is so many times as far
+    /// away. Right before the target it is more, so that the camera can pass.
+    float GetWayBack(double scale) const;
+
     /// Planes between which the scene is seen, and the depth of the target
     /// @{
     void UpdateClipPlanes();
@@ -252,9 +273,17 @@ public:
     void SetHeight(CLitPropNumerical<float>* property) override;
     void SetFov(CLitPropNumerical<float>* property) override;
     void SetCameraLocation(CLitPropLocation* property);
-    /// The same for a camera actor. While an animation plays, a camera that the user has taken
-    /// elsewhere comes back gently.
-    void FollowLocation(CLitPropLocation* property);
+    /// Shows what a camera actor sees from its new place. While an animation plays, a camera that
+    /// the user has taken elsewhere comes back gently.
+    void FollowCamera(const CLitCameraActor& camera, CLitPropLocation* property);
+    /// The kind of projection that comes back with the camera of an animation; empty leaves it as
+    /// the user has it.
+    /// @{
+    const std::optional<bool>& GetProjectionOfAnimation() const { return m_animationPerspective; }
+    void SetProjectionOfAnimation(const std::optional<bool>& perspective) {
+        m_animationPerspective = perspective;
+    }
+    /// @}
     LitRef<CLitIModifier> MakeLocationModifier() override;
     LitRef<CLitIModifier> MakePerspectiveModifier() override;
     LitRef<CLitIModifier> MakeHeightModifier() override;
@@ -269,6 +298,9 @@ public:
 
 private:
     View GetViewOf(const CLitCamera& camera) const;
+    View GetViewOf(const CLitCameraActor& camera, const CLitLocation& location,
+                   bool perspective) const;
+    void SetProjection(const View& view);
     /// `time` goes from 0 to 1; the camera starts and stops gently.
     static View Blend(const View& from, const View& to, float time);
     void Glide(const View& from, const View& to);
@@ -280,7 +312,6 @@ private:
     void BeginDrag(Qt::MouseButton button, std::int32_t mode, const LitMouse& mouse);
     void EndDrag(Qt::MouseButton button, const LitMouse& mouse);
     void LetGo();
-    void PickPivot(const QPoint& point);
     void BeginMove();
     void FinishMove();
     void Record(const View& start);
@@ -323,6 +354,7 @@ private:
 
     // Properties
     bool IsUserBusy() const;
+    bool KeepsLook() const;
     template <class Property>
     LitRef<CLitIModifier> MakeCompassModifier(QStringView key,
                                               const typename Property::ValueType& value,
@@ -353,13 +385,18 @@ private:
 
     // The way back to the camera of an animation.
     struct Return {
-        CLitLocation m_from;
+        View m_from;
         float m_fMilliseconds = 0;
         QElapsedTimer m_sinceStep;
     };
     std::optional<Return> m_return;
-    // Where following has put the camera last.
-    std::optional<CLitFrame> m_followed;
+    // What following has shown last, and when.
+    std::optional<View> m_followed;
+    float m_fFollowedTime = 0;
+    std::optional<bool> m_animationPerspective;
+    // The user has turned or zoomed, and nothing has brought another picture since.
+    bool m_bLook = false;
+    bool m_bStepping = false;
 
     // Of the present drag or turn of the wheel
     Qt::MouseButtons m_buttons;
@@ -379,8 +416,10 @@ private:
     bool m_bWheel = false;
     bool m_bViewZoom = false;
     double m_dWheelDepth = 0;
-    QElapsedTimer m_sincePress;
-    QElapsedTimer m_sinceMove;
+    // Valid if it was turned while an animation played.
+    QElapsedTimer m_sinceWheel;
+    std::uint32_t m_nPressTime = 0;
+    std::optional<std::uint32_t> m_moveTime;
 
     // The last step of a drag goes on when the button is let go in full motion.
     struct Step {

@@ -3,6 +3,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitCamera.h"
@@ -63,7 +64,7 @@ CLitBBox CLitNavigator::GetBoxInSight(const CLitCamera& camera) const {
     if (!manager) return sight;
     const sglWindow& window = camera.GetFrustum();
     for (CLitActor* const actor : manager->GetVisibilitySet(LIT_MODE_SHOWN)) {
-        if (actor->IsSpecialActor() || actor->IsTarget()) continue;
+        if (actor->IsSpecialActor() || actor->IsTarget() || !IsSeen(*actor)) continue;
         CLitBBox box = ToCamera(actor->GetWorldBound(), camera);
         if (box.isEmpty() || box.min.z >= 0) continue;
         if (box.max.z > 0) box.max.z = box.min.z * 0.001f;
@@ -91,7 +92,7 @@ bool CLitNavigator::GetSelectionBox(CLitBBox& box) const {
         if (auto* const group = dynamic_cast<CLitAssyGroup*>(object.get()))
             group->CollectActors(actors);
     for (CLitActor* const actor : actors)
-        if (actor->IsVisible()) box.Merge(actor->GetWorldBound());
+        if (IsSeen(*actor)) box.Merge(actor->GetWorldBound());
     return !box.isEmpty();
 }
 
@@ -421,6 +422,7 @@ void CLitNavigator::SwitchProjection() {
     projection->SetValue(!former.m_bPerspective);
     SetPerspective(projection.get());
     if (IsPerspective() == former.m_bPerspective) return;
+    m_animationPerspective.reset(); // the user's choice holds there, too
     if (former.m_bPerspective) {
         if (former.m_dOrthoSize > 0 && distance > 0)
             m_camera->SetOrthoSize(2 * distance * std::tan(former.m_dFieldOfView / 2));

@@ -43,6 +43,7 @@ void CLitNavigator::Record(const View& start) {
     if (!core || !core->GetCommandManager() || !m_camera) return;
     const View end = GetView();
     if (end.LooksLike(start)) return;
+    m_bLook |= end.m_bPerspective == start.m_bPerspective;
     if (m_bCameraActorLinked)
         return CLitUICommands(m_pViewport, core).StoreCameraInCameraActor(false);
 

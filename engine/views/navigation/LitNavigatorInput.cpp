@@ -30,10 +30,12 @@ enum Timer : int {
 
 /// Milliseconds.
 constexpr int WHEEL_REST = 750, COAST_PERIOD = 10, FLY_PERIOD = 20;
+/// So long an animation's camera leaves those alone who have had a closer look while it plays.
+constexpr int WHEEL_LOOK = 4000;
 /// A button that is let go this soon after the last move throws the view on.
-constexpr int FLICK_REST = 250;
+constexpr std::uint32_t FLICK_REST = 250;
 /// A drag shorter than that keeps the view turning.
-constexpr int SPIN_TIME = 100;
+constexpr std::uint32_t SPIN_TIME = 100;
 
 /// Radians for a pixel of an ordinary screen.
 constexpr float ROTATION_STEP = std::numbers::pi_v<float> / 300;
@@ -102,11 +104,11 @@ void CLitNavigator::BeginDrag(Qt::MouseButton button, std::int32_t mode, const L
         m_pressPoint = mouse.m_point;
         m_bMoved = false;
         m_step = {};
-        m_sincePress.start();
+        m_nPressTime = mouse.m_nTime;
         m_sheet = {m_pViewport->GetZoom(), m_pViewport->GetPan(),
                    CLitPreferences::GetInstance().GetShowPaper()};
         m_pViewport->BeginCapture();
-        if (!IsAreaMode(mode) && !m_bZoomLocked) PickPivot(mouse.m_point);
+        if (!IsAreaMode(mode)) PickPivot(mouse.m_point);
     }
     m_buttons |= button;
     m_nDragMode = mode;
@@ -119,8 +121,10 @@ void CLitNavigator::BeginDrag(Qt::MouseButton button, std::int32_t mode, const L
 }
 
 // The view turns around what the user takes hold of.
-void CLitNavigator::PickPivot(const QPoint& point) {
-    const std::optional<sglVec3f> surface = FindSurface(point);
+void CLitNavigator::PickPivot(const QPoint& pixel) {
+    m_bPivotPicked = false;
+    if (m_bZoomLocked || !m_pViewport || !m_camera) return;
+    const std::optional<sglVec3f> surface = FindSurface(pixel);
     m_bPivotPicked = surface.has_value();
     if (!surface) return UpdateTargetDistance();
     CLitFrame frame = m_camera->GetFrame();
@@ -145,7 +149,7 @@ void CLitNavigator::OnMouseMove(const LitMouse& mouse) {
     const QPoint way = mouse.m_point - std::exchange(m_lastPoint, mouse.m_point);
     if (way.isNull() || IsLocked(mode)) return;
     m_bMoved = true;
-    m_sinceMove.start();
+    m_moveTime = mouse.m_nTime;
     if (IsAreaMode(mode)) return DragArea();
     Drag(mode, float(way.x()), float(way.y()));
 }
@@ -227,12 +231,15 @@ void CLitNavigator::DragZoom(float y) {
         m_camera->SetOrthoSize(m_camera->GetOrthoSize() * LimitScale(std::exp(part), 0));
         return OnCameraMoved();
     }
-    // Quick from afar, fine near what the user looks at, but never so fine that it can't be passed.
+    m_step.m_fDolly = GetWayBack(std::exp(part));
+    Dolly(m_step.m_fDolly);
+}
+
+// Quick from afar, fine near what the user looks at, but never so fine that it can't be passed.
+float CLitNavigator::GetWayBack(double scale) const {
     const float least = GetSceneBox(*m_camera).GetDiagonal() / 2000;
     const float distance = std::max(m_camera->GetTargetDistance(), least);
-    const double scale = std::exp(part);
-    m_step.m_fDolly = distance * float((scale > 1 ? LimitScale(scale, distance) : scale) - 1);
-    Dolly(m_step.m_fDolly);
+    return distance * float((scale > 1 ? LimitScale(scale, distance) : scale) - 1);
 }
 
 void CLitNavigator::DragPaper(float x, float y) {
@@ -262,7 +269,7 @@ void CLitNavigator::OnRightButtonUp(const LitMouse& mouse) {
 }
 
 void CLitNavigator::FollowButtons(const LitMouse& mouse) {
-    if (m_buttons & ~mouse.m_buttons) m_sinceMove.invalidate(); // nothing was thrown
+    if (m_buttons & ~mouse.m_buttons) m_moveTime.reset(); // nothing was thrown
     for (const Qt::MouseButton button : {Qt::LeftButton, Qt::MiddleButton, Qt::RightButton})
         if (!(mouse.m_buttons & button))
             EndDrag(button, {m_lastPoint, mouse.m_buttons, mouse.m_keys});
@@ -327,10 +334,10 @@ void CLitNavigator::EndDrag(Qt::MouseButton button, const LitMouse& mouse) {
             ZoomToRectSmooth(m_pressPoint, mouse.m_point);
         }
         FinishMove();
-    } else if (preferences.GetCameraInertia() && !IsFlyMode(mode) && m_sinceMove.isValid() &&
-               m_sinceMove.elapsed() < FLICK_REST && !IsPlaying(*m_pViewport)) {
+    } else if (preferences.GetCameraInertia() && !IsFlyMode(mode) && m_moveTime &&
+               mouse.m_nTime - *m_moveTime < FLICK_REST && !IsPlaying(*m_pViewport)) {
         // Only a turn can go on for ever and keep the model in sight.
-        StartInertia(m_sincePress.elapsed() >= SPIN_TIME || !IsRotation(m_step.m_nMode));
+        StartInertia(mouse.m_nTime - m_nPressTime >= SPIN_TIME || !IsRotation(m_step.m_nMode));
     } else {
         FinishMove();
     }
@@ -345,6 +352,7 @@ void CLitNavigator::LeaveNavigation() {
 // Before each change that the user makes to the camera.
 void CLitNavigator::BeginMove() {
     if (!m_pViewport) return;
+    m_bLook = true;
     if (!m_start) m_start = GetView();
     if (m_buttons == Qt::NoButton && !m_bCoasting) m_pViewport->SetTimer(TIMER_STEPS, WHEEL_REST);
 }
@@ -373,6 +381,8 @@ void CLitNavigator::OnWheelZoom(const LitMouse& mouse, int delta) {
         m_lastPoint = mouse.m_point;
     }
     if (!std::exchange(m_bWheel, true)) UpdateCursor();
+    m_sinceWheel.invalidate();
+    if (IsPlaying(*m_pViewport)) m_sinceWheel.start();
     BeginMove();
     if (CLitPreferences::GetInstance().GetMouseWheelReverse()) delta = -delta;
     const double scale = std::pow(WHEEL_SCALE, double(delta) / WHEEL_NOTCH);
@@ -414,7 +424,9 @@ void CLitNavigator::OnTimer(int timer) {
     if (!m_pViewport || !m_camera) return;
     switch (timer) {
     case TIMER_STEPS:
-        EndSteps();
+        if (!IsPlaying(*m_pViewport) || !m_sinceWheel.isValid() ||
+            m_sinceWheel.hasExpired(WHEEL_LOOK))
+            EndSteps();
         break;
     case TIMER_COAST:
         InertiaStep();

@@ -125,7 +125,7 @@ CLitNavigator::View CLitNavigator::GetViewOf(const CLitCamera& camera) const {
 
 CLitNavigator::View CLitNavigator::GetView() const { return GetViewOf(*m_camera); }
 
-void CLitNavigator::SetView(const View& view) {
+void CLitNavigator::SetProjection(const View& view) {
     m_fFormerFov = float(view.m_dFieldOfView);
     m_fFormerHeight = float(view.m_dOrthoSize);
     if (view.m_bPerspective != m_camera->IsPerspective())
@@ -134,6 +134,10 @@ void CLitNavigator::SetView(const View& view) {
         SetFieldOfView(*m_camera, view.m_dFieldOfView);
     else
         m_camera->SetOrthoSize(view.m_dOrthoSize);
+}
+
+void CLitNavigator::SetView(const View& view) {
+    SetProjection(view);
     m_camera->SetLocation(view.m_location);
     m_bBoxesValid = false;
     UpdateClipPlanes();
@@ -180,8 +184,8 @@ bool CLitNavigator::CanGlide() const {
     const CLitViewportManager* const manager = m_pViewport ? m_pViewport->GetManager() : nullptr;
     const CLitVornic* const core = manager ? manager->GetVornic() : nullptr;
     const CLitCommandManager* const commands = core ? core->GetCommandManager() : nullptr;
-    return manager && manager->GetCameraSmoothTime() > 0 && m_pViewport->WasPainted() &&
-           !m_pViewport->IsRedrawLocked() && !m_pViewport->IsRedrawing() && !m_bGliding &&
+    return manager && manager->GetCameraSmoothTime() > 0 && manager->CanDrawCurrent() &&
+           !m_pViewport->IsRedrawing() && !m_bGliding &&
            !(commands && (commands->IsUndoing() || commands->IsRedoing()));
 }
 
@@ -208,6 +212,7 @@ void CLitNavigator::Glide(const View& from, const View& to) {
 void CLitNavigator::MoveTo(const CLitCamera& target) {
     if (!m_camera || !m_pViewport) return;
     RecordMove();
+    m_bLook = false;
     Glide(GetView(), GetViewOf(target));
 }
 

@@ -19,6 +19,8 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <utility>
 
 namespace {
 
@@ -43,7 +45,21 @@ CLitICompass* GetCompass(const CLitViewport* viewport) {
 // An animation doesn't take the camera out of the user's hand.
 bool CLitNavigator::IsUserBusy() const {
     const CLitKKeyframer* const keyframer = FindKeyframer(m_pViewport);
-    return keyframer && keyframer->IsRunning() && IsShown() && IsBusy();
+    return KeepsLook() || (keyframer && keyframer->IsRunning() && IsShown() && IsBusy());
+}
+
+bool CLitNavigator::KeepsLook() const { return m_bStepping && m_bLook && IsShown(); }
+
+// Whoever comes from a view sees the animation.
+CLitNavigator::Stepping::Stepping(const CLitVornic& core) {
+    const CLitViewport* const viewport = core.GetCurrentViewport();
+    if (!viewport || !core.IsAnimationMode() || core.IsViewInAnimation()) return;
+    m_navigator = LitRef(viewport->GetNavigator());
+    if (m_navigator) m_navigator->m_bStepping = true;
+}
+
+CLitNavigator::Stepping::~Stepping() {
+    if (m_navigator) m_navigator->m_bStepping = false;
 }
 
 // Projection
@@ -94,33 +110,64 @@ void CLitNavigator::SetCameraLocation(CLitPropLocation* property) {
     UpdateTargetDistance();
 }
 
-void CLitNavigator::FollowLocation(CLitPropLocation* property) {
+// In the other kind of projection, what lies at the target is as large.
+CLitNavigator::View CLitNavigator::GetViewOf(const CLitCameraActor& camera,
+                                             const CLitLocation& location, bool perspective) const {
+    View view = GetView();
+    view.m_bPerspective = perspective;
+    view.m_location = location;
+    const CLitFrame* const target = location.FindAttachedFrame();
+    const double distance =
+        target ? target->GetOrigin().distance(location.GetFrame().GetOrigin()) : 0;
+    if (view.m_bPerspective && camera.IsPerspective())
+        view.m_dFieldOfView = camera.GetFieldOfView();
+    else if (view.m_bPerspective)
+        view.m_dFieldOfView = 2 * std::atan2(camera.GetHeight() / 2, distance);
+    else if (!camera.IsPerspective())
+        view.m_dOrthoSize = camera.GetHeight();
+    else if (distance > 0)
+        view.m_dOrthoSize = 2 * distance * std::tan(camera.GetFieldOfView() / 2);
+    return view;
+}
+
+void CLitNavigator::FollowCamera(const CLitCameraActor& camera, CLitPropLocation* property) {
     // Where the animation's camera rests, no locations come: the way back goes on after that.
     constexpr qint64 LONGEST_STEP = 200;
     if (!property || !m_camera || !m_pViewport) return;
-    if (IsUserBusy()) return m_followed.reset();
     const CLitKKeyframer* const keyframer = FindKeyframer(m_pViewport);
-    if (!keyframer || !keyframer->IsRunning()) {
+    const bool plays = keyframer && keyframer->IsRunning();
+    const float time = keyframer ? keyframer->GetTime() : 0;
+    // A pause goes to a whole frame, and leaves the camera in the user's hand, too.
+    const bool goesOn = plays || std::abs(time - m_fFollowedTime) < 1;
+    m_fFollowedTime = time;
+    if (KeepsLook() || (goesOn && IsShown() && IsBusy())) return m_followed.reset();
+    m_bLook = false;
+    // The kind of projection stays the user's.
+    const CLitVornic* const core = m_pViewport->GetVornic();
+    const bool isAnimation = core && core->IsAnimationMode() && !core->IsChangingView();
+    const std::optional<bool> own =
+        isAnimation ? std::exchange(m_animationPerspective, {}) : std::nullopt;
+    const View to = GetViewOf(camera, property->GetValue(), own.value_or(IsPerspective()));
+    if (!plays) {
         m_return.reset();
-    } else if (m_followed != m_camera->GetFrame()) {
+    } else if (!m_followed || !m_followed->LooksLike(GetView())) {
         CenterTarget();
-        m_return = {m_camera->GetLocation(), 0, {}};
+        m_return = {GetView(), 0, {}};
         m_return->m_sinceStep.start();
     }
     if (m_return) {
         const auto length = float(m_pViewport->GetManager()->GetCameraSmoothTime());
         m_return->m_fMilliseconds += float(std::min(m_return->m_sinceStep.restart(), LONGEST_STEP));
-        if (m_return->m_fMilliseconds < length) {
-            View from = GetView(), to = from;
-            from.m_location = m_return->m_from;
-            to.m_location = property->GetValue();
-            SetView(Blend(from, to, m_return->m_fMilliseconds / length));
-        } else {
+        if (m_return->m_fMilliseconds < length)
+            SetView(Blend(m_return->m_from, to, m_return->m_fMilliseconds / length));
+        else
             m_return.reset();
-        }
     }
-    if (!m_return) SetCameraLocation(property);
-    m_followed = m_camera->GetFrame();
+    if (!m_return) {
+        SetProjection(to);
+        SetCameraLocation(property);
+    }
+    m_followed = GetView();
 }
 
 void CLitNavigator::SetFlySpeed(CLitPropNumerical<float>* property) {

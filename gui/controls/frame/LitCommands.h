@@ -39,8 +39,6 @@ public:
 
     /// Menus say when they close: what was chosen in one runs once the window below it is painted.
     void OnMenuClosed() { m_sinceMenu.start(); }
-    /// Called before a menu of these commands appears; may be empty.
-    std::function<void(QMenu& menu)> m_onMenuOpened;
 
     /// From `resources/accelerators/<number>.txt`: keys and a command a line. They work in the
     /// whole window; or only where somebody asks for them by `FindAccelerator`, when the window

@@ -2,10 +2,10 @@
 
 #include "gui/controls/frame/LitMenu.h"
 #include "gui/controls/frame/LitWidgetDrag.h"
+#include "platform/FullScreen.h"
 #include "platform/WindowHold.h"
 
 #include <QContextMenuEvent>
-#include <QScreen>
 
 #include <memory>
 
@@ -24,32 +24,19 @@ CLitFrameWnd* CLitFrameWnd::FindAbove(const QWidget* widget) {
 }
 
 void CLitFrameWnd::ToggleFullScreen() {
-    m_bFullScreen = !m_bFullScreen;
-    m_bFillsScreen = false;
-    RestorePlacement();
+    if (!AskForFullScreen()) m_bFullScreen = !m_bFullScreen;
 }
 
-// On its way into full screen the window manager may report the former state once more.
-void CLitFrameWnd::resizeEvent(QResizeEvent* event) {
-    QMainWindow::resizeEvent(event);
-    if (m_bFullScreen && isFullScreen() && size() == screen()->size()) m_bFillsScreen = true;
-}
-
-// The window manager has keys and menus of its own that end full screen.
 void CLitFrameWnd::changeEvent(QEvent* event) {
     QMainWindow::changeEvent(event);
-    if (event->type() == QEvent::WindowStateChange && m_bFullScreen && m_bFillsScreen &&
-        isVisible() && !isFullScreen() && !isMinimized())
+    if (event->type() == QEvent::WindowStateChange && isFullScreen() != m_bFullScreen)
         ToggleFullScreen();
 }
 
-void CLitFrameWnd::RestorePlacement() {
-    if (m_bFullScreen) {
-        m_savedState = windowState();
-        showFullScreen();
-    } else {
-        setWindowState(m_savedState & ~Qt::WindowFullScreen);
-    }
+bool CLitFrameWnd::AskForFullScreen() {
+    if (isFullScreen() != m_bFullScreen) return false;
+    platform::askForFullScreen(*this, !m_bFullScreen);
+    return true;
 }
 
 void CLitFrameWnd::SetContextMenu(int menu, int position, int withoutCommand) {

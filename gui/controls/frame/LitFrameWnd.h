@@ -17,7 +17,9 @@ public:
 
     CLitCommands& GetCommands() { return m_commands; }
 
-    /// Full screen is without title bar, and comes back exactly as the window was.
+    /// Full screen is without title bar, and comes back exactly as the window was. The window
+    /// manager begins and ends it, also by keys and menus of its own; bars and panes follow when it
+    /// has.
     /// @{
     bool IsFullScreenMode() const { return m_bFullScreen; }
     virtual void ToggleFullScreen();
@@ -32,9 +34,9 @@ public:
     QMenu* createPopupMenu() override;
 
 protected:
-    /// Gives the window the place that the present mode asks for.
-    virtual void RestorePlacement();
-    void resizeEvent(QResizeEvent* event) override;
+    /// Whether the window manager is asked for the other mode. Once the window has changed,
+    /// ToggleFullScreen comes again, and this is false.
+    virtual bool AskForFullScreen();
     void changeEvent(QEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
 
@@ -42,9 +44,6 @@ protected:
 
 private:
     CLitCommands m_commands;
-    Qt::WindowStates m_savedState;
-    /// Full screen has begun, not only been asked for.
-    bool m_bFillsScreen = false;
     int m_nContextMenu = -1;
     int m_nContextPosition = 0;
     int m_nContextWithout = -1;

@@ -11,10 +11,7 @@
 
 CLitMenu::CLitMenu(CLitCommands& commands, QWidget* parent) : QMenu(parent), m_commands(commands) {
     setToolTipsVisible(false);
-    connect(this, &QMenu::aboutToShow, this, [this] {
-        m_commands.UpdateStates();
-        if (m_commands.m_onMenuOpened) m_commands.m_onMenuOpened(*this);
-    });
+    connect(this, &QMenu::aboutToShow, this, [this] { m_commands.UpdateStates(); });
     connect(this, &QMenu::aboutToHide, this, [this] { m_commands.OnMenuClosed(); });
 }
 

@@ -16,6 +16,8 @@ namespace {
 
 /// A button that is held down this long opens its further buttons: in milliseconds.
 constexpr int HOLD_TIME = 200;
+/// A busy program finds the end of the time and a release that came before it waiting together.
+constexpr int RELEASE_WAY = 20;
 
 } // namespace
 
@@ -25,8 +27,12 @@ CLitToolButton::CLitToolButton(CLitToolBar& bar, int command) : QToolButton(&bar
     setIconSize(bar.iconSize());
     connect(&bar, &QToolBar::iconSizeChanged, this, &QToolButton::setIconSize);
     m_holdTimer.setSingleShot(true);
-    m_holdTimer.setInterval(HOLD_TIME);
-    connect(&m_holdTimer, &QTimer::timeout, this, [this] { OpenFlyout(); });
+    connect(&m_holdTimer, &QTimer::timeout, this, [this] {
+        if (m_holdTimer.interval() == HOLD_TIME)
+            m_holdTimer.start(RELEASE_WAY);
+        else
+            OpenFlyout();
+    });
     connect(this, &QToolButton::clicked, this, [this] {
         // The click has changed the look; the command's state says what it is.
         ShowState();
@@ -112,7 +118,7 @@ bool CLitToolButton::event(QEvent* event) {
 }
 
 void CLitToolButton::mousePressEvent(QMouseEvent* event) {
-    if (m_nFlyout && event->button() == Qt::LeftButton) m_holdTimer.start();
+    if (m_nFlyout && event->button() == Qt::LeftButton) m_holdTimer.start(HOLD_TIME);
     QToolButton::mousePressEvent(event);
 }
 

@@ -1,40 +1,10 @@
 #include "gui/controls/inputs/LitDateTimeCtrl.h"
 
+#include "Fennix/values/LitWrittenDate.h"
+
 #include <QCalendarWidget>
 #include <QKeyEvent>
 #include <QLineEdit>
-#include <QLocale>
-#include <QRegularExpression>
-
-namespace {
-
-/// People write two digits for the years around the present one.
-constexpr int YEARS_AHEAD = 50;
-
-/// With or without the time, leading zeros and the century.
-QDateTime ReadDateTime(const QString& text, const QLocale& locale) {
-    static const QRegularExpression s_years(QStringLiteral("y+"));
-    static const QRegularExpression s_zeros(QStringLiteral("\\b(d|M)\\1\\b"));
-    QString date = locale.dateFormat(QLocale::ShortFormat);
-    date.replace(s_zeros, QStringLiteral("\\1"));
-    const QString times[] = {{},
-                             u' ' + locale.timeFormat(QLocale::ShortFormat),
-                             QStringLiteral(" H:mm"),
-                             QStringLiteral(" H:mm:ss")};
-    for (const QString& years : {QStringLiteral("yyyy"), QStringLiteral("yy")})
-        for (const QString& day : {date.replace(s_years, years), years + QStringLiteral("-M-d")})
-            for (const QString& time : times) {
-                const QDateTime read = locale.toDateTime(text, day + time);
-                if (!read.isValid()) continue;
-                const bool isLastCentury =
-                    years.size() == 2 &&
-                    read.date().year() + 100 <= QDate::currentDate().year() + YEARS_AHEAD;
-                return {read.date().addYears(isLastCentury ? 100 : 0), read.time(), Qt::UTC};
-            }
-    return {};
-}
-
-} // namespace
 
 CLitDateTimeCtrl::CLitDateTimeCtrl(QWidget* parent) : QDateTimeEdit(parent) {
     setTimeSpec(Qt::UTC);
@@ -86,10 +56,10 @@ QValidator::State CLitDateTimeCtrl::validate(QString&, int&) const {
 }
 
 QDateTime CLitDateTimeCtrl::dateTimeFromText(const QString& text) const {
-    QDateTime typed = ReadDateTime(text.trimmed(), locale());
+    QDateTime typed = ReadWrittenDate(text, locale());
     if (!typed.isValid()) return dateTime();
     // The field may leave out the seconds.
-    if (typed.time() == ReadDateTime(textFromDateTime(dateTime()), locale()).time())
+    if (typed.time() == ReadWrittenDate(textFromDateTime(dateTime()), locale()).time())
         typed.setTime(dateTime().time());
     return typed;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "gui/controls/inputs/LitLeavingClick.h"
+#include "gui/controls/inputs/LitLentKeyboard.h"
 
 #include <QDateTimeEdit>
 
@@ -38,4 +39,5 @@ private:
     bool TakeEmptyText();
 
     LitLeavingClick m_leavingClick{*this};
+    LitLentKeyboard m_lentKeyboard{*this};
 };

@@ -1,7 +1,6 @@
 #include "gui/controls/inputs/LitEdit.h"
 
-#include <QApplication>
-#include <QFocusEvent>
+#include "platform/Prompts.h"
 
 #include <algorithm>
 #include <cmath>
@@ -85,10 +84,6 @@ bool CLitEdit::ReadText(QVariant& value) const {
 
 void CLitPropListEdit::focusOutEvent(QFocusEvent* event) {
     CLitEdit::focusOutEvent(event);
-    // A menu is part of the editing, its own as well as one of the bar, which takes the focus when
-    // a key opens it, and gives it back.
-    const bool isInMenu =
-        event->reason() == Qt::PopupFocusReason ||
-        (event->reason() == Qt::MenuBarFocusReason && QApplication::activePopupWidget());
-    if (!isInMenu && m_onFinished) m_onFinished();
+    const platform::TypedWork own;
+    if (m_onFinished) m_onFinished();
 }

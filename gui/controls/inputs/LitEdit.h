@@ -1,6 +1,7 @@
 #pragma once
 
 #include "gui/controls/inputs/LitLeavingClick.h"
+#include "gui/controls/inputs/LitLentKeyboard.h"
 #include "gui/controls/inputs/LitNumberText.h"
 
 #include <QLineEdit>
@@ -48,4 +49,5 @@ protected:
 
 private:
     LitLeavingClick m_leavingClick{*this};
+    LitLentKeyboard m_lentKeyboard{*this};
 };

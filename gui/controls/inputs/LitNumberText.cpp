@@ -26,20 +26,14 @@ bool FitsInto(double value) {
 bool Fits(double value, LitNumberKind kind) {
     return kind == LitNumberKind::Real     ? FitsInto<float>(value)
            : kind == LitNumberKind::Signed ? FitsInto<std::int32_t>(value)
-                                           : FitsInto<std::uint32_t>(value);
+           : kind == LitNumberKind::Unsigned
+               ? FitsInto<std::uint32_t>(value)
+               : FitsInto<std::int32_t>(value) || FitsInto<std::uint32_t>(value);
 }
 
-/// Of a field that counts in this unit.
-std::optional<double> ReadTyped(const QString& text, LitNumberKind kind, const QString& unit) {
-    QString typedUnit;
-    const std::optional<double> number = ScanNumber(text, LitNumberKind::Real, &typedUnit);
-    const std::optional<double> value =
-        number && !typedUnit.isEmpty() ? ConvertTypedUnit(*number, typedUnit, unit) : number;
-    // Whole numbers are read otherwise: 1,250 may be a thousand.
-    if (value == number) return ScanNumber(text, kind);
-    if (!value) return {};
-    const double kept = kind == LitNumberKind::Real ? *value : DropFraction(*value);
-    return Fits(kept, kind) ? std::optional(kept) : std::nullopt;
+std::optional<double> FitToKind(double value, LitNumberKind kind) {
+    if (kind != LitNumberKind::Real) value = std::round(value);
+    return Fits(value, kind) ? std::optional(value) : std::nullopt;
 }
 
 QString GetNumberComplaint(LitNumberKind kind, const std::optional<LitNumberRange>& range) {
@@ -57,9 +51,9 @@ QString GetNumberComplaint(LitNumberKind kind, const std::optional<LitNumberRang
 
 std::optional<double> ScanNumber(const QString& text, LitNumberKind kind, QString* rest) {
     // Digits that go on behind it, as in 1,250.5 or 1 250, belong to another number than that at
-    // the front. A fraction of a whole number is dropped, unless it may be a group of three digits.
+    // the front. What may be a group of three digits is no fraction of a whole number.
     static const QRegularExpression whole(
-        QStringLiteral(R"(^\s*[-+]?\d+(?=([.,](?!\d{3}(?!\d))\d*)?(?!\W*\d|[eE][-+]?\d)))"));
+        QStringLiteral(R"(^\s*[-+]?\d+([.,](?!\d{3}(?!\d))\d*)?(?!\W*\d|[eE][-+]?\d))"));
     static const QRegularExpression real(
         QStringLiteral(R"(^\s*[-+]?(\d+[.,]?\d*|[.,]\d+)([eE][-+]?\d+)?(\s*/\s*\d+)?(?!\W*\d))"));
     QString digits = (kind == LitNumberKind::Real ? real : whole).match(text).captured();
@@ -68,19 +62,27 @@ std::optional<double> ScanNumber(const QString& text, LitNumberKind kind, QStrin
     bool read = false;
     double value = ratio.first().toDouble(&read);
     if (ratio.size() > 1) value /= ratio.last().toDouble();
-    return read && Fits(value, kind) ? std::optional(value) : std::nullopt;
+    return read ? FitToKind(value, kind) : std::nullopt;
 }
 
-double DropFraction(double value) {
-    constexpr double TOLERANCE = 1e-6;
-    const double whole = std::round(value);
-    return std::abs(value - whole) < TOLERANCE ? whole : std::trunc(value);
+std::optional<double>
+ReadTypedNumber(const QString& text, LitNumberKind kind,
+                const std::function<std::optional<double>(double, const QString&)>& convert) {
+    QString unit;
+    const std::optional<double> number = ScanNumber(text, LitNumberKind::Real, &unit);
+    const std::optional<double> value = number && !unit.isEmpty() ? convert(*number, unit) : number;
+    // Whole numbers are read otherwise: 1,250 may be a thousand.
+    if (value == number) return ScanNumber(text, kind);
+    return value ? FitToKind(*value, kind) : std::nullopt;
 }
 
 std::optional<double> ReadNumberField(QLineEdit& field, LitNumberKind kind,
                                       const std::optional<LitNumberRange>& range,
                                       const QString& unit, bool report) {
-    const std::optional<double> value = ReadTyped(field.text(), kind, unit);
+    const std::optional<double> value =
+        ReadTypedNumber(field.text(), kind, [&unit](double typed, const QString& typedUnit) {
+            return ConvertTypedUnit(typed, typedUnit, unit);
+        });
     if (value && (!range || (*value >= range->m_fMin && *value <= range->m_fMax))) return value;
     if (!report) return {};
     platform::ask({.text = GetNumberComplaint(kind, range), .owner = field.window()});

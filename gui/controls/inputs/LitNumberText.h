@@ -2,22 +2,32 @@
 
 #include <QString>
 
+#include <functional>
 #include <optional>
 
 class QLineEdit;
 
 /// Numbers as people type them into fields.
 
-enum class LitNumberKind { Signed, Unsigned, Real };
+enum class LitNumberKind {
+    Signed,
+    Unsigned,
+    /// As one of the two holds it.
+    Whole,
+    Real
+};
 
 /// The number with which the text begins, such as that of "12 mm"; a comma counts as the decimal
-/// point, and a real number may be a ratio, such as 16/9. Nothing when there is none, when more
-/// digits follow it, as in "1,250.5" or "1 250", or when its 32-bit kind can't hold it. `rest` gets
-/// what follows the number, without spaces around.
+/// point, and a real number may be a ratio, such as 16/9. For whole numbers others are rounded.
+/// Nothing when there is none, when more digits follow it, as in "1,250.5" or "1 250", or when its
+/// 32-bit kind can't hold it. `rest` gets what follows the number, without spaces around.
 std::optional<double> ScanNumber(const QString& text, LitNumberKind kind, QString* rest = nullptr);
 
-/// The whole number that is meant: a conversion may end just below it.
-double DropFraction(double value);
+/// Such a number with its unit or without. `convert` gets the value that was typed in a unit, and
+/// returns the one that is meant, or nothing for a unit of another kind.
+std::optional<double>
+ReadTypedNumber(const QString& text, LitNumberKind kind,
+                const std::function<std::optional<double>(double, const QString&)>& convert);
 
 struct LitNumberRange {
     double m_fMin = 0;

@@ -2,11 +2,14 @@
 
 #include <QStyledItemDelegate>
 
-/// Shows the items of a list or tree, and edits their names. Who opens the menu bar by its key in
-/// the middle of that types on when it is left; the item has the name meanwhile.
+/// Shows the items of a list or tree, and edits their names. Who opens a menu in the middle of
+/// that, or goes to another program, types on afterwards.
 class LitNameDelegate : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
+
+    QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem& option,
+                          const QModelIndex& index) const override;
 
     /// Also called when the item changes: what the user has typed stays.
     void setEditorData(QWidget* editor, const QModelIndex& index) const override;
@@ -16,8 +19,4 @@ public:
 
 protected:
     bool eventFilter(QObject* editor, QEvent* event) override;
-
-private:
-    /// Made while the menu bar has the keyboard of the editor.
-    QMetaObject::Connection m_menuBarLeft;
 };

@@ -6,6 +6,7 @@
 #include "gui/controls/frame/LitMenu.h"
 #include "gui/controls/inputs/LitEdit.h"
 #include "gui/controls/lists/LitNameDelegate.h"
+#include "platform/Input.h"
 #include "platform/Timers.h"
 
 #include <QApplication>
@@ -40,6 +41,11 @@ constexpr int MARGIN = 4;
 constexpr int NAME_LINES = 2;
 /// A picture fills its place when at least this much of it is then seen; else it is shown whole.
 constexpr double LEAST_SEEN = 0.7;
+
+bool IsChoosing(const QKeyEvent& key) {
+    return (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) &&
+           !(key.modifiers() & ~Qt::KeypadModifier);
+}
 
 int GetFilmEdge(const CLitThumbnailListCtrl& list) {
     return list.GetFrameStyle() == CLitThumbnailListCtrl::FrameStyle::FilmStrip ? FILM_EDGE : 0;
@@ -184,17 +190,18 @@ CLitThumbnailListCtrl::CLitThumbnailListCtrl(QWidget* parent) : QListWidget(pare
 CLitThumbnailListCtrl::~CLitThumbnailListCtrl() { EndImageDrag(); }
 
 bool CLitThumbnailListCtrl::event(QEvent* event) {
-    if (event->type() == QEvent::ShortcutOverride &&
-        (IsDragging() || static_cast<QKeyEvent*>(event)->matches(QKeySequence::SelectAll))) {
-        event->accept();
-        return true;
+    if (event->type() == QEvent::ShortcutOverride) {
+        const auto& key = static_cast<QKeyEvent&>(*event);
+        // After a click that has chosen the item, Return would only choose it again, unless the
+        // user has walked to another.
+        const bool isDue = currentItem() && (m_bUsedByKeys || !m_bChoosesByClick);
+        if (IsDragging() || key.matches(QKeySequence::SelectAll) || (isDue && IsChoosing(key))) {
+            event->accept();
+            return true;
+        }
     }
     if (event->type() == QEvent::Hide || event->type() == QEvent::WindowDeactivate) EndImageDrag();
-    if (event->type() == QEvent::FocusIn) {
-        const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
-        m_bUsedByKeys |= reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason ||
-                         reason == Qt::ShortcutFocusReason;
-    }
+    m_bUsedByKeys |= platform::isReachedByKeys(*event);
     return QListWidget::event(event);
 }
 
@@ -204,8 +211,7 @@ void CLitThumbnailListCtrl::keyPressEvent(QKeyEvent* event) {
         if (event->key() == Qt::Key_Escape) CancelDrag();
         return;
     }
-    if (currentItem() && state() != EditingState &&
-        (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+    if (currentItem() && state() != EditingState && IsChoosing(*event))
         return OnChosen(currentItem()->data(Qt::UserRole).toInt());
     QListWidget::keyPressEvent(event);
 }

@@ -59,8 +59,6 @@ public:
     void reset() override;
     using QListWidget::edit;
     bool IsDragging() const { return bool(m_dragImage); }
-    /// The user has come here by keys, or walks from item to item with them.
-    bool IsUsedByKeys() const { return m_bUsedByKeys; }
 
 protected:
     virtual void OnChosen(int value) = 0;
@@ -144,6 +142,7 @@ private:
     QTimer m_dragScroll;
     std::function<void()> m_postponedFill, m_postponedMark;
     bool m_bDoubleClick = false;
+    /// The user has come here by keys, or walks from item to item with them.
     bool m_bUsedByKeys = false;
     int m_nContextMenu = -1;
 };

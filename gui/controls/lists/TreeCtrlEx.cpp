@@ -3,6 +3,7 @@
 #include "gui/controls/frame/LitFrameWnd.h"
 #include "gui/controls/frame/LitMenu.h"
 #include "gui/controls/lists/LitTreeDrag.h"
+#include "platform/Input.h"
 
 #include <QAbstractItemDelegate>
 #include <QApplication>
@@ -135,8 +136,14 @@ void CTreeCtrlEx::reset() {
 }
 
 bool CTreeCtrlEx::event(QEvent* event) {
-    // During a drag no shortcut takes the key that cancels it.
-    if (event->type() == QEvent::ShortcutOverride && IsDragging()) event->accept();
+    if (platform::isReachedByKeys(*event)) m_ptAtKeys = QCursor::pos();
+    if (event->type() == QEvent::ShortcutOverride) {
+        const auto& key = static_cast<QKeyEvent&>(*event);
+        const bool isSearching = m_ptAtKeys == QCursor::pos() && key.key() < Qt::Key_Escape &&
+                                 !(key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
+        // During a drag no shortcut takes the key that cancels it.
+        if (IsDragging() || isSearching) event->accept();
+    }
     return QTreeView::event(event);
 }
 
@@ -162,6 +169,7 @@ void CTreeCtrlEx::ShowLabelTip(const QHelpEvent& event) {
 }
 
 void CTreeCtrlEx::mousePressEvent(QMouseEvent* event) {
+    m_ptAtKeys.reset();
     if (!m_bMultiSelect) return QTreeView::mousePressEvent(event);
     if (IsDragging()) return;
     const Hit hit = HitTest(event->pos());
@@ -216,6 +224,7 @@ void CTreeCtrlEx::keyPressEvent(QKeyEvent* event) {
     const QPersistentModelIndex former = currentIndex();
     QTreeView::keyPressEvent(event);
     if (!m_bMultiSelect || currentIndex() == former || !currentIndex().isValid()) return;
+    m_ptAtKeys = QCursor::pos();
     // A capital letter finds an item by its name, and selects no range.
     const bool isRange = event->modifiers() & Qt::ShiftModifier && event->text().isEmpty();
     if (isRange && !m_anchorItem.isValid()) m_anchorItem = former;

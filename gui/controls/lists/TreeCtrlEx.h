@@ -2,6 +2,8 @@
 
 #include <QTreeView>
 
+#include <optional>
+
 class LitTreeDrag;
 
 /// A tree with a context menu and, on demand, multi-selection and dragging of items. A name that is
@@ -77,6 +79,9 @@ private:
     QPoint m_ptButtonDown;
     int m_nContextMenuId = -1;
     bool m_bMultiSelect = false;
+    // Where the pointer lay when the user came here by keys, or walked from item to item with them:
+    // characters find others until it moves.
+    std::optional<QPoint> m_ptAtKeys;
     // A press on a selected item may start a drag of the whole selection, so its click waits.
     bool m_bSelectOnButtonUp = false;
 };

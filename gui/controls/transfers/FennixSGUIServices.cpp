@@ -52,7 +52,7 @@ bool CFennixSGUIServices::DownloadToLocal(const CLitURI& source, CLitURI& destin
     if (isPlaceOurs)
         path = LitGetCachePath(CLitPreferences::GetInstance().GetPathFolderCache(), source);
     const LitRef<CLitDataTransfer> transfer = CreateDownload(source, path, isPlaceOurs);
-    if (path.isEmpty() || !transfer) return false;
+    if (!transfer) return false;
     auto* const ftp = dynamic_cast<CLitFTPTransfer*>(transfer.get());
     if (ftp) ftp->m_bAskBeforeReplacing = isPlaceOurs;
     destination = CLitURI(path);
@@ -80,7 +80,7 @@ void CFennixSGUIServices::FetchLater(const CLitURI& source,
     const QString path =
         LitGetCachePath(CLitPreferences::GetInstance().GetPathFolderCache(), source);
     const LitRef<CLitDataTransfer> transfer = CreateDownload(source, path, true);
-    if (path.isEmpty() || !transfer) return CFennixGUIServices::FetchLater(source, onEnd);
+    if (!transfer) return CFennixGUIServices::FetchLater(source, onEnd);
     transfer->m_bTellsUser = false;
     // Nobody sees it, and others wait for their turn.
     if (auto* const http = dynamic_cast<CLitHttpDownload*>(transfer.get()))

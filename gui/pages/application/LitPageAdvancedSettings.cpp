@@ -37,8 +37,9 @@ constexpr QStringView FOREIGN_PREFERENCES[] = {
     u"HardwareSupport.PBuffer.Static", u"HardwareSupport.PickingBuffer", u"HardwareSupport.SwapDIB",
     u"IOErrorLevel", u"IOSaveVrkGeomAs", u"MergeKeepDraws", u"MiniToolbar", u"PathFolderFilters",
     u"PathFolderImages", u"PathFolderStyles", u"PathFolderThumnails", u"PathFolderVectorization",
-    u"PathFolderWidget", u"PathParasolid", u"SimplificationMethod", u"SmartDocking",
-    u"SplitVideoFiles", u"SpreadViewportMode", u"SvgOutput.ShowPaper", u"VectoShowEllipsesInBlue",
+    u"PathFolderWidget", u"PathParasolid", u"PickingDepth", u"SimplificationMethod",
+    u"SmartDocking", u"SplitVideoFiles", u"SpreadViewportMode", u"SvgOutput.ShowPaper",
+    u"VectoShowEllipsesInBlue",
 };
 /// The place of the program and the administrator of the computer decide these.
 constexpr QStringView FIXED_PREFERENCES[] = {
@@ -47,7 +48,7 @@ constexpr QStringView FIXED_PREFERENCES[] = {
     u"DisableDefaultDocumentPropertiesPages", u"DisableApplicationPreferencesPages",
 };
 constexpr QStringView ADVANCED_PREFERENCES[] = {
-    u"CrossHighlighting", u"PropertiesValueNbOfDecimal", u"CurvesHighLighting", u"PickingDepth",
+    u"CrossHighlighting", u"PropertiesValueNbOfDecimal", u"CurvesHighLighting",
     u"AnnotationRelativePlayer", u"ShowDiggerCP", u"HardwareSupport.Advanced",
     u"HardwareSupport.SilhouetteShader", u"HardwareSupport.HighLightEffect",
     u"HardwareSupport.ShadowBufferSize", u"HardwareSupport.MirrorBufferSize",

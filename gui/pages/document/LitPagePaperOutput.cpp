@@ -77,6 +77,32 @@ void CLitPagePaperOutput::OnFormatChosen() {
     if (format.id == TABLET_FORMAT) SetValue(ID_ORIENTATION, true);
 }
 
+bool CLitPagePaperOutput::SetUpright() {
+    const QVariant width = GetValue(ID_WIDTH), height = GetValue(ID_HEIGHT);
+    if (GetFormat() != CLitPaperServer::CUSTOM || width.toDouble() <= height.toDouble())
+        return false;
+    SetValue(ID_WIDTH, height);
+    SetValue(ID_HEIGHT, width);
+    return true;
+}
+
+void CLitPagePaperOutput::LoadValues() {
+    CLitPagePropertiesBase::LoadValues();
+    TakeRowsAsKnown();
+}
+
+// A document may hold a sheet on its side as an upright one that is wider than high.
+void CLitPagePaperOutput::LoadFromProperties(const CLitVornicPropertiesBase& set) {
+    CLitPagePropertiesBase::LoadFromProperties(set);
+    if (SetUpright()) SetValue(ID_ORIENTATION, !GetValue(ID_ORIENTATION).toBool());
+}
+
+// Whatever is typed first, the orientation says where the longer side lies.
+void CLitPagePaperOutput::SaveToProperties(CLitVornicPropertiesBase& set) {
+    SetUpright();
+    CLitPagePropertiesBase::SaveToProperties(set);
+}
+
 void CLitPagePaperOutput::ReadFromDocument(CLitVornicProperties& set) {
     if (const CLitPaperOutputManager* const paper = GetVornic()->GetPaperOutputManager())
         CopyEditedProperties(*paper, set);

@@ -23,6 +23,9 @@ public:
 
     CLitPagePaperOutput();
 
+    void LoadValues() override;
+    void LoadFromProperties(const CLitVornicPropertiesBase& set) override;
+    void SaveToProperties(CLitVornicPropertiesBase& set) override;
     void ReadFromDocument(CLitVornicProperties& set) override;
     void WriteToDocument(const CLitVornicProperties& set) override;
 
@@ -31,4 +34,6 @@ private:
     /// An id of CLitPaperServer.
     int GetFormat() const { return GetValue(ID_FORMAT).toInt(); }
     void OnFormatChosen();
+    /// Makes the longer side of a paper of one's own its height. False when that is so.
+    bool SetUpright();
 };

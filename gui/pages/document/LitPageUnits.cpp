@@ -58,9 +58,10 @@ CLitPageUnits::CLitPageUnits(const Quantity& quantity)
     setContentsMargins(QUANTITY_MARGIN, QUANTITY_MARGIN, QUANTITY_MARGIN, QUANTITY_MARGIN);
 }
 
-// The step to which saved geometry is rounded counts in the unit shown: it stays as long as it is.
-static void KeepAccuracy(CLitIOManagerPropSet& settings, const CLitUnit& before,
-                         const CLitUnit& unit) {
+// The step to which saved geometry is rounded counts in the unit shown: it stays as long as it is,
+// also when the model turns out to be in another unit.
+static void KeepAccuracy(CLitIOManagerPropSet& settings, CLitUnit before, const CLitUnit& unit) {
+    before.SetRangeLitToSI(unit.GetRangeLitToSI());
     const double step = before.ConvertBack(settings.GetIOReduceAccuracyValue());
     settings.SetIOReduceAccuracyValue(float(unit.ConvertValue(step)));
 }

@@ -27,6 +27,16 @@ CLitPageRegistrar::Page MakeImageOutputPage(const LitPageRequest& request) {
 const CLitPageRegistrar s_imageOutputPage(LitPropertiesPlace::ImageOutput, LitPageKey::ImageOutput,
                                           MakeImageOutputPage);
 
+/// Only where an image is about to be saved.
+CLitPageRegistrar::Page MakeResolutionPage(const LitPageRequest& request) {
+    return request.IsAll()
+               ? nullptr
+               : CLitPageRegistrar::Make<CLitPageOutputResolution, LIT_PAGES_IMAGE>(request);
+}
+
+const CLitPageRegistrar s_resolutionPage(LitPropertiesPlace::ImageResolution,
+                                         LitPageKey::ImageOutput, MakeResolutionPage);
+
 CLitImageProperties* FindImageProfile(const CLitVornic& core) {
     CLitImageManager* const images = core.GetImageManager();
     if (!images) return nullptr;

@@ -15,6 +15,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "gui/panels/trees/LitBranchStates.h"
 #include "gui/panels/trees/LitSelectionGroupsTreeCtrl.h"
 
 #include <QScopedValueRollback>
@@ -54,11 +55,10 @@ bool LitActorSearch::Run(CLitSelectionGroupsTreeCtrl& tree, Way way) {
     CLitVornic* const core = tree.GetVornic();
     if (!core) return false;
     tree.Update(0);
-    const auto copySelection = [core] {
-        return LitMake<CLitSelection>(*core->GetSelectionManager()->GetSelection());
-    };
-    const LitRef<CLitSelection> selection = copySelection();
-    if (!m_match || selection->IsNotEqual(*m_match)) m_searched = selection;
+    const LitRef<CLitSelection> present = CollectScope(*core);
+    if (m_nSearchedScope != m_nScope || !m_left || present->IsNotEqual(*m_left))
+        m_searched = present;
+    m_nSearchedScope = m_nScope;
     const Matches matches = Find(tree, way);
     if (matches.empty()) {
         tree.MoveCaret({});
@@ -69,7 +69,7 @@ bool LitActorSearch::Run(CLitSelectionGroupsTreeCtrl& tree, Way way) {
     step->AddCommand(MakeSelectionChange(*core, matches));
     step->AddCommand(MakeVisibilityChange(*core, matches));
     if (!step->GetCommands().empty()) core->GetCommandManager()->PushCommand(step);
-    m_match = way == Way::ALL ? nullptr : copySelection();
+    m_left = way == Way::ALL ? nullptr : CollectScope(*core);
     // The tree follows the selection first, so that the caret stays on the match.
     tree.Update(0);
     if (way != Way::ALL) tree.MoveCaret(tree.FindFirstItem(matches.front().get()));
@@ -78,14 +78,24 @@ bool LitActorSearch::Run(CLitSelectionGroupsTreeCtrl& tree, Way way) {
     return true;
 }
 
+LitRef<CLitSelection> LitActorSearch::CollectScope(CLitVornic& core) const {
+    if (m_nScope == SELECTION)
+        return LitMake<CLitSelection>(*core.GetSelectionManager()->GetSelection());
+    const auto visible = LitMake<CLitSelection>();
+    if (m_nScope == VISIBLE_ACTORS)
+        for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
+            // Texts that appear under the mouse are in no branch.
+            if (actor->IsVisible() && IsShownInBranch(*actor)) visible->Add(actor);
+    return visible;
+}
+
 bool LitActorSearch::IsCandidate(const CLitSelectionGroupsTreeCtrl& tree,
                                  const QModelIndex& item) const {
     const LitTreeRow& row = *tree.GetRow(item);
     // The other sections list the same objects again.
     if (row.GetSection() != TreeSection::ASSEMBLY) return false;
     if (tree.model()->hasChildren(item) ? m_bIgnoreNodes : m_bIgnoreLeaves) return false;
-    if (m_nScope == VISIBLE_ACTORS) return row.GetActor() && row.GetActor()->IsVisible();
-    return m_nScope != SELECTION || m_searched->Contains(row.GetGroup());
+    return m_nScope == ALL_ACTORS || m_searched->Contains(row.GetGroup());
 }
 
 LitRef<CLitOperatorSet> LitActorSearch::MakeFilter() const {

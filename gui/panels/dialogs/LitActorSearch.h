@@ -52,10 +52,14 @@ private:
     LitRef<CLitCommand> MakeVisibilityChange(CLitVornic& core, const Matches& matches) const;
     /// @}
 
-    /// What was selected when the user began to step through it. It holds as long as the match of
-    /// the last step is what is selected.
+    /// What is selected or visible now, as the scope says; empty for all actors.
+    LitRef<CLitSelection> CollectScope(CLitVornic& core) const;
+
+    /// What was in the scope when the user began to step through it. It holds as long as the last
+    /// step is all that has changed the scope.
     /// @{
     LitRef<CLitSelection> m_searched;
-    LitRef<CLitSelection> m_match;
+    LitRef<CLitSelection> m_left; // by the last step
+    std::int32_t m_nSearchedScope = ALL_ACTORS;
     /// @}
 };

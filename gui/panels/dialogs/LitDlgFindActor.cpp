@@ -3,8 +3,11 @@
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitKUnitManager.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "Fennix/meta/LitMetaPropertyDef.h"
 #include "Fennix/property/LitPropString.h"
+#include "Fennix/property/LitVisitNumber.h"
 #include "gui/controls/frame/LitGUISettings.h"
 #include "gui/controls/frame/LitUIManager.h"
 #include "gui/controls/inputs/LitComboBox.h"
@@ -85,11 +88,32 @@ bool IsSearchableType(const QString& type) {
     return s_types.contains(type, Qt::CaseInsensitive);
 }
 
-/// A typed unit would be taken for the document's.
-std::optional<double> ReadSearchedNumber(const QString& text) {
-    QString rest;
-    const std::optional<double> number = ScanNumber(text, LitNumberKind::Real, &rest);
-    return rest.isEmpty() ? number : std::nullopt;
+/// A number as people type it, in the unit that the document shows.
+struct SearchedNumber {
+    double m_fValue = 0;
+    /// How much one of the unit is that was typed.
+    double m_fUnit = 1;
+    QString m_digits;
+};
+
+std::optional<SearchedNumber> ReadSearchedNumber(const QString& text, const CLitProperty& property,
+                                                 const CLitVornic& core) {
+    QString sign;
+    const std::optional<double> number = ScanNumber(text, LitNumberKind::Real, &sign);
+    const std::optional<double> unit =
+        sign.isEmpty() ? std::optional(1.0) : LitPropNumber::Parse(u'1' + sign, property, &core);
+    if (!number || !unit) return {};
+    return SearchedNumber{*number * *unit, *unit, text.trimmed().chopped(sign.size()).trimmed()};
+}
+
+/// The fewest with which one of the panes shows the property.
+int GetShownDecimals(const CLitProperty& property, const CLitVornic& core) {
+    auto decimals = int(CLitPreferences::GetInstance().GetPropertiesValueNbOfDecimal());
+    LitVisitNumber<CLitPropNumerical>(property, [&](const auto& number, auto) {
+        const CLitUnit unit = core.GetUnitManager()->GetUnit(number.GetUnitType());
+        decimals = std::min(decimals, int(unit.m_nPrecision));
+    });
+    return decimals;
 }
 
 /// Gives the search the value that the text says, in the unit that the document shows.
@@ -101,7 +125,8 @@ void SetSearchedValue(LitActorSearch& search, const CLitProperty& property, cons
         string->SetValue(text);
         return;
     }
-    const double value = ReadSearchedNumber(text).value_or(0);
+    const auto [value, unit, typed] =
+        ReadSearchedNumber(text, property, core).value_or(SearchedNumber());
     const std::optional<LitPropNumber> number = LitPropNumber::Read(property, &core);
     if (!number) return;
     search.m_upper = LitClone(property);
@@ -112,14 +137,16 @@ void SetSearchedValue(LitActorSearch& search, const CLitProperty& property, cons
     // Between two whole numbers there is none: the range is empty.
     if (number->m_bWhole) return setRange(std::ceil(value), std::floor(value));
 
-    // The panes show two decimals or more, very small numbers with a power of ten and fewer.
-    const QString typed = text.trimmed().toLower();
-    const QString digits = typed.section(u'e', 0, 0);
-    const int power = std::min(typed.section(u'e', 1).toInt(), 0);
+    // In the unit that is shown, two decimals say what is meant, or those that the panes show. Very
+    // small numbers have a power of ten there, and one less.
+    const int least = unit == 1 ? std::clamp(GetShownDecimals(property, core), 0, 2) : 2;
+    const QString written = typed.toLower();
+    const QString digits = written.section(u'e', 0, 0);
+    const int power = std::min(written.section(u'e', 1).toInt(), 0);
     const qsizetype mark = std::max(digits.lastIndexOf(u'.'), digits.lastIndexOf(u','));
-    const qsizetype decimals = mark < 0 ? 0 : digits.size() - 1 - mark;
-    const double half =
-        0.5 * std::pow(10, power - double(std::max<qsizetype>(decimals, power < 0 ? 1 : 2)));
+    const auto typedDecimals = int(mark < 0 ? 0 : digits.size() - 1 - mark);
+    const int decimals = std::max(typedDecimals, power < 0 ? least - 1 : least);
+    const double half = 0.5 * unit * std::pow(10, power - decimals);
     setRange(value - half, value + half);
 }
 
@@ -300,7 +327,7 @@ bool CLitDlgFindActor::CanSearch() {
     const QString text = m_pText->currentText();
     const CLitProperty* const property = GetChosenProperty();
     const bool isText = !property || dynamic_cast<const CLitPropString*>(property);
-    return isText ? !text.isEmpty() : ReadSearchedNumber(text).has_value();
+    return isText ? !text.isEmpty() : bool(ReadSearchedNumber(text, *property, *m_pVornic));
 }
 
 void CLitDlgFindActor::Search(LitActorSearch::Way way) {

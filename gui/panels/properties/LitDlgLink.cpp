@@ -12,7 +12,9 @@
 #include "gui/controls/inputs/LitStatic.h"
 #include "platform/DialogTexts.h"
 
+#include <QAbstractItemView>
 #include <QFileDialog>
+#include <QFileSystemModel>
 #include <QGridLayout>
 #include <QLineEdit>
 #include <QPushButton>
@@ -35,6 +37,13 @@ QString GetSteppingTarget(const QString& kind) {
     return QStringLiteral("ref:") + kind.section(u':', 0, 0);
 }
 
+/// A page's address may hold another one.
+bool IsAddress(const QString& text) {
+    static const QRegularExpression address(QStringLiteral("^(mailto:|[a-z][a-z0-9+.-]*://)"),
+                                            QRegularExpression::CaseInsensitiveOption);
+    return address.match(text).hasMatch();
+}
+
 } // namespace
 
 CLitDlgLink::CLitDlgLink(QWidget* owner) : CLitFileDialog({.owner = owner}) {
@@ -54,10 +63,7 @@ void CLitDlgLink::SetLink(const QString& link) {
 }
 
 QString CLitDlgLink::GetLink() const {
-    // A page's address may hold another one.
-    static const QRegularExpression address(QStringLiteral("^[a-z][a-z0-9+.-]*://"),
-                                            QRegularExpression::CaseInsensitiveOption);
-    return address.match(m_strTarget).hasMatch() ? m_strTarget : m_strKind + m_strTarget;
+    return IsAddress(m_strTarget) ? m_strTarget : m_strKind + m_strTarget;
 }
 
 void CLitDlgLink::OnInitDialog(QFileDialog& dialog) {
@@ -69,10 +75,15 @@ void CLitDlgLink::OnInitDialog(QFileDialog& dialog) {
     if (auto* const name = dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit")))
         QObject::connect(name, &QLineEdit::textChanged, &dialog,
                          [this, &dialog](const QString& text) {
-                             const QFileInfo file(dialog.directory(), text);
-                             if (dialog.isVisible() && !text.isEmpty() && !file.isDir())
-                                 OnFileChosen(file.absoluteFilePath());
+                             if (dialog.isVisible()) OnNameTyped(dialog.directory(), text);
                          });
+    // The one whose name is there already may be meant, too.
+    for (const char* const list : {"listView", "treeView"})
+        if (const auto* const files = dialog.findChild<QAbstractItemView*>(list))
+            QObject::connect(files, &QAbstractItemView::clicked, [this](const QModelIndex& index) {
+                const QFileInfo file(index.data(QFileSystemModel::FilePathRole).toString());
+                if (file.isFile()) OnFileChosen(file.absoluteFilePath());
+            });
     ShowLink();
 }
 
@@ -148,7 +159,27 @@ void CLitDlgLink::OnKindChosen(const QString& kind) {
     ShowLink();
 }
 
+void CLitDlgLink::OnNameTyped(const QDir& folder, const QString& text) {
+    if (GetLink() != m_typedLink) {
+        m_linkBeforeTyping = GetLink();
+        m_bChosenBeforeTyping = m_bFileChosen;
+    }
+    const QFileInfo file(folder, text);
+    const QString address = text.trimmed();
+    const bool isAddress =
+        IsAddress(address) || (address.startsWith(u"www.", Qt::CaseInsensitive) && !file.exists());
+    if (isAddress || text.isEmpty() || file.isDir()) {
+        SetLink(isAddress ? address : m_linkBeforeTyping);
+        m_bFileChosen = !isAddress && m_bChosenBeforeTyping;
+        ShowLink();
+    } else {
+        OnFileChosen(file.absoluteFilePath());
+    }
+    m_typedLink = GetLink();
+}
+
 void CLitDlgLink::OnFileChosen(const QString& path) {
+    m_bFileChosen = true;
     m_strKind = FILE_LINK;
     m_strTarget = path;
     ShowLink();

@@ -1,21 +1,26 @@
 #include "gui/panels/properties/LitPropList.h"
 
+#include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/property/LitPropString.h"
 #include "gui/controls/frame/LitGUISettings.h"
 #include "gui/controls/frame/LitIObsPropList.h"
 #include "gui/controls/frame/LitUIManager.h"
 #include "gui/panels/properties/LitInformationRows.h"
 #include "gui/panels/properties/rows/LitPropItem.h"
 
+#include <QLineEdit>
 #include <QScopedValueRollback>
 
 #include <algorithm>
+#include <utility>
 
 CLitPropList::CLitPropList(QWidget* parent) : CLitPropListCtrl(parent) {
     SetAlphabetic(CLitGUISettings::Instance().GetPropertyAlphaMode());
@@ -45,15 +50,30 @@ void CLitPropList::FillPropertySet(CLitPropertySet& target) {
         AddInformationRows(*m_pVornic, target);
 }
 
+void CLitPropList::OnRefreshed() {
+    if (!m_pVornic) return;
+    const std::vector<CLitModifiable*> shown =
+        m_pVornic->GetSelectionManager()->GetSelection()->GetList();
+    if (std::exchange(m_shown, shown) == shown) return;
+    // Whoever types on after the next part was found gives it a value of its own.
+    auto* const line = qobject_cast<QLineEdit*>(window()->focusWidget());
+    if (line && isAncestorOf(line)) line->selectAll();
+}
+
 void CLitPropList::ApplyChanges(const CLitPropertySet& changes, bool intermediate) {
     if (!m_pVornic) return;
     // A setter may ask the user something.
     const QScopedValueRollback applying(m_bRefreshEnabled, false);
+    const LitRef<CLitPropertySet> values = LitClone(changes);
+    // Nobody sees the blank behind a copied number.
+    if (auto* const number = values->Find<CLitPropString>(LIT_BOM_ID))
+        number->SetValue(number->GetValue().trimmed());
     const auto command = LitMake<CLitCmdChangePropertySet>(m_pVornic->GetPropertyManager());
-    command->SetFromPropertySet(changes);
+    command->SetFromPropertySet(*values);
     if (intermediate) return m_drag.Show(*m_pVornic, command);
 
     m_drag.TakeBack();
+    m_pVornic->GetBOMManager()->TakeTextsAlong(command->GetMap());
     if (!command->GetMap().IsEmpty()) {
         CLitCommandManager& history = *m_pVornic->GetCommandManager();
         history.PushCommand(command);

@@ -20,6 +20,7 @@ public:
 
 protected:
     void FillPropertySet(CLitPropertySet& target) override;
+    void OnRefreshed() override;
     void ApplyChanges(const CLitPropertySet& changes, bool intermediate) override;
     bool IsCategoryExpanded(std::int32_t category) const override;
 
@@ -32,4 +33,5 @@ protected:
 
 private:
     LitPropertyPreview m_drag;
+    std::vector<CLitModifiable*> m_shown; // some may have gone
 };

@@ -123,6 +123,7 @@ void CLitPropListCtrl::Refresh(bool rebuild) {
         viewport()->update();
     }
     SetUpdateMask(0);
+    OnRefreshed();
 }
 
 void CLitPropListCtrl::Rebuild(const Properties& properties) {
@@ -152,8 +153,7 @@ void CLitPropListCtrl::Rebuild(const Properties& properties) {
         group->AddSubRow(item);
     }
     SetRows(std::move(rows));
-    RestoreSelection(selected);
-    if (editing && selected.size() == 1) selected.front()->BeginEdit();
+    RestoreSelection(selected, editing);
 }
 
 void CLitPropListCtrl::ClearRows() {

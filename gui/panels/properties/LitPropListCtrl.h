@@ -61,6 +61,8 @@ public:
 protected:
     /// Adds the properties to be shown; the grid copies them.
     virtual void FillPropertySet(CLitPropertySet& target);
+    /// The rows show the present values.
+    virtual void OnRefreshed() {}
     virtual bool ShowsProperty(const CLitProperty& property) const { return property.IsVisible(); }
     virtual void ApplyChanges(const CLitPropertySet& changes, bool intermediate);
     virtual bool IsCategoryExpanded(std::int32_t category) const {

@@ -132,7 +132,7 @@ std::vector<CLitPropRow*> CLitPropRowView::GetSelectedRows() const {
     return rows;
 }
 
-void CLitPropRowView::RestoreSelection(const std::vector<CLitPropRow*>& rows) {
+void CLitPropRowView::RestoreSelection(const std::vector<CLitPropRow*>& rows, bool editing) {
     const QScopedValueRollback restoring(m_bRestoring, true);
     setAutoScroll(false);
     if (rows.size() == 1) SetCurrentRow(rows.front());
@@ -140,6 +140,7 @@ void CLitPropRowView::RestoreSelection(const std::vector<CLitPropRow*>& rows) {
         selectionModel()->select(FindRow(row),
                                  QItemSelectionModel::Select | QItemSelectionModel::Rows);
     setAutoScroll(true);
+    if (editing && rows.size() == 1) rows.front()->BeginEdit();
 }
 
 void CLitPropRowView::selectionChanged(const QItemSelection& selected,

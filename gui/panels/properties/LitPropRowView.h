@@ -32,8 +32,9 @@ public:
     CLitPropRow* GetCurrentRow() const;
     void SetCurrentRow(const CLitPropRow* row);
     std::vector<CLitPropRow*> GetSelectedRows() const;
-    /// A single one becomes current. Neither scrolls nor counts as the user's choice.
-    void RestoreSelection(const std::vector<CLitPropRow*>& rows);
+    /// A single one becomes current, and its control has the keyboard if the user is `editing`.
+    /// Neither scrolls nor counts as the user's choice.
+    void RestoreSelection(const std::vector<CLitPropRow*>& rows, bool editing = false);
     /// @}
 
     /// A flat list sorted by name, without groups.
@@ -86,6 +87,8 @@ private:
     int GetNameWidthAt(const QPoint& point) const;
     bool IsOnColumnBorder(const QPoint& point) const;
     bool HandleRowKey(const QKeyEvent& key);
+    /// Also while the pointer is over something else that knows the key.
+    bool WantsKey(const QKeyEvent& key) const;
     /// Moves the keyboard into the control of the next row that has one to use; false for none.
     bool EditNextRow(const CLitPropRow& row, bool forward);
 
@@ -97,6 +100,9 @@ private:
     bool m_bAlphabetic = false;
     bool m_bTrackingColumn = false;
     bool m_bPositioning = false;
+    /// The user has come to the current row to type there, and hasn't finished that with Return or
+    /// by a choice with the mouse.
+    bool m_bAwaitsTyping = false;
     /// Selection and expansion change without the user.
     bool m_bRestoring = false;
 };

@@ -1,5 +1,6 @@
 #include "gui/panels/properties/LitPropRowModel.h"
 #include "gui/panels/properties/LitPropRowView.h"
+#include "platform/Input.h"
 
 #include <QApplication>
 #include <QHelpEvent>
@@ -71,7 +72,9 @@ bool CLitPropRowView::eventFilter(QObject* object, QEvent* event) {
 
     switch (type) {
     case QEvent::FocusIn:
-        if (!m_bRestoring) SetCurrentRow(row.get());
+        if (m_bRestoring) return false;
+        SetCurrentRow(row.get());
+        m_bAwaitsTyping = platform::isReachedByKeys(*event);
         return false;
     case QEvent::Wheel:
         // Scrolling over a list or a slider must not change its value.
@@ -114,13 +117,41 @@ void CLitPropRowView::currentChanged(const QModelIndex& current, const QModelInd
     QTreeView::currentChanged(current, previous);
     const CLitPropRow* const edited = FindRowOfControl(QApplication::focusWidget());
     if (edited && edited != LitPropRowModel::GetRow(current)) setFocus();
+    if (!m_bRestoring) m_bAwaitsTyping = true;
+}
+
+bool CLitPropRowView::WantsKey(const QKeyEvent& key) const {
+    if (IsDropDownKey(key)) return true;
+    const CLitPropRow* const row = GetCurrentRow();
+    const bool isCommand =
+        key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+    if ((row && row->IsGroup()) || isCommand) return false;
+    switch (key.key()) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        return true;
+    case Qt::Key_Tab:
+    case Qt::Key_Backtab:
+        return m_bAwaitsTyping && IsEditing();
+    case Qt::Key_Delete:
+        return m_bAwaitsTyping;
+    default:
+        return m_bAwaitsTyping && !key.text().isEmpty() && key.text().front().isPrint();
+    }
 }
 
 bool CLitPropRowView::event(QEvent* event) {
-    if (event->type() == QEvent::ShortcutOverride &&
-        IsDropDownKey(static_cast<QKeyEvent&>(*event))) {
+    if (event->type() == QEvent::ShortcutOverride && WantsKey(static_cast<QKeyEvent&>(*event))) {
         event->accept();
         return true;
+    }
+    if (event->type() == QEvent::FocusIn && !m_bRestoring) {
+        m_bAwaitsTyping |= platform::isReachedByKeys(*event);
+        // From a control, whose value has been confirmed or given up; or by the mouse, perhaps on
+        // the scroll bar.
+        const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
+        if (reason == Qt::OtherFocusReason || reason == Qt::MouseFocusReason)
+            m_bAwaitsTyping = false;
     }
     const bool handled = QTreeView::event(event);
     if (event->type() == QEvent::Show) RepositionRows();
@@ -183,9 +214,14 @@ bool CLitPropRowView::IsOnColumnBorder(const QPoint& point) const {
 void CLitPropRowView::mousePressEvent(QMouseEvent* event) {
     m_bTrackingColumn = event->button() == Qt::LeftButton && IsOnColumnBorder(event->pos());
     m_fFormerNameShare = m_fNameShare;
+    m_bAwaitsTyping = false;
     if (m_bTrackingColumn) return;
-    const bool selected = selectionModel()->isSelected(indexAt(event->pos()));
+    const QModelIndex index = indexAt(event->pos());
+    const CLitPropRow* const row = LitPropRowModel::GetRow(index);
+    const bool selected = selectionModel()->isSelected(index);
     QTreeView::mousePressEvent(event);
+    // The arrow of a group and the space below the rows leave another one current.
+    m_bAwaitsTyping = event->button() == Qt::LeftButton && row && row == GetCurrentRow();
     if (selected && event->button() == Qt::LeftButton) OnSelectionChanged();
 }
 

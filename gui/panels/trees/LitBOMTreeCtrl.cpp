@@ -7,6 +7,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitFamily.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "Fennix/object/LitObserve.h"
 #include "gui/controls/lists/LitColumnTreeWnd.h"
 #include "gui/panels/trees/LitDocumentTreeModel.h"
@@ -23,6 +24,15 @@ constexpr int SINGLE_PART_LINE = 1;
 QString GetBomIdOfRow(const LitTreeRow& row) {
     return row.GetGroup() ? row.GetGroup()->GetBomId()
                           : CLitKBOMManager::GetItemBomId(row.As<CLitBOMItem>());
+}
+
+/// The object or the nearest group around it that has an identifier; null if there is none.
+CLitKAssyGroup* FindCounted(CLitModifiable* object) {
+    auto* const group = dynamic_cast<CLitKAssyGroup*>(object);
+    if (!group || group->IsSpecialActor()) return nullptr;
+    for (CLitAssyGroup* above = group; above; above = above->GetParent())
+        if (above->AsKGroup() && !above->AsKGroup()->GetBomId().isEmpty()) return above->AsKGroup();
+    return nullptr;
 }
 
 /// One of several parts of a line, below the row of that line.
@@ -53,6 +63,11 @@ void CLitBOMTreeCtrl::Observe(CLitVornic& core, bool on) {
     }
 }
 
+void CLitBOMTreeCtrl::OnSelectionChanged(CLitObject* sender, CLitSelection* selection) {
+    m_countedSelection.reset();
+    CLitSelectionGroupsTreeCtrl::OnSelectionChanged(sender, selection);
+}
+
 void CLitBOMTreeCtrl::OnVisibilityChanged(CLitObject* sender,
                                           const std::vector<CLitActor*>& actors) {
     CLitSelectionGroupsTreeCtrl::OnVisibilityChanged(sender, actors);
@@ -72,6 +87,7 @@ void CLitBOMTreeCtrl::Update(std::uint32_t hint) {
 }
 
 void CLitBOMTreeCtrl::OnRowsListed() {
+    m_countedSelection.reset();
     CLitKBOMManager* const bom = GetBOM();
     if (!bom) return;
     ShowColumns(*bom);
@@ -134,6 +150,8 @@ bool CLitBOMTreeCtrl::CanEditLabel(const LitTreeRow& row) const {
     return !IsMember(row) || CLitSelectionGroupsTreeCtrl::CanEditLabel(row);
 }
 
+bool CLitBOMTreeCtrl::CanClearLabel(const LitTreeRow& row) const { return !IsMember(row); }
+
 void CLitBOMTreeCtrl::RenameItem(const LitTreeRow& row, const QString& text) {
     if (IsMember(row))
         CLitSelectionGroupsTreeCtrl::RenameItem(row, text);
@@ -141,8 +159,26 @@ void CLitBOMTreeCtrl::RenameItem(const LitTreeRow& row, const QString& text) {
         m_pVornic->RedrawAll();
 }
 
+// Selection
+
+QModelIndex CLitBOMTreeCtrl::FindFirstItem(CLitModifiable* object) const {
+    CLitKAssyGroup* const counted = FindCounted(object);
+    return CLitSelectionGroupsTreeCtrl::FindFirstItem(counted ? counted : object);
+}
+
 bool CLitBOMTreeCtrl::IsWorthScrollingTo(CLitKAssyGroup& group) const {
-    return !group.GetBomId().isEmpty();
+    return FindCounted(&group);
+}
+
+bool CLitBOMTreeCtrl::IsItemMarked(const QModelIndex& item) const {
+    if (IsItemSelected(item)) return true;
+    if (!m_countedSelection) {
+        m_countedSelection.emplace();
+        for (const auto& object : GetSelectionManager()->GetSelection()->GetObjects())
+            m_countedSelection->insert(FindCounted(object.get()));
+    }
+    const CLitKAssyGroup* const group = GetRow(item)->GetGroup();
+    return group && m_countedSelection->contains(group);
 }
 
 // Columns and order

@@ -7,6 +7,9 @@
 #include "Fennix/object/LitIObsVornic.h"
 #include "gui/panels/trees/LitSelectionGroupsTreeCtrl.h"
 
+#include <optional>
+#include <set>
+
 class CLitKBOMManager;
 
 /// The tree of the BOM pane: a row for each line of the bill of materials, with its parts below it
@@ -25,6 +28,9 @@ public:
     void RebuildBOM() { RequestUpdate(PENDING_ROWS); }
     void Update(std::uint32_t hint) override;
 
+    /// A part without a line of its own belongs to that of the nearest group around it.
+    QModelIndex FindFirstItem(CLitModifiable* object) const override;
+
     int GetColumnWidth(int column) const override;
     void OnColumnWidthChanged(int column, int width) override;
     void OnSortChanged(int column, bool ascending) override;
@@ -37,6 +43,7 @@ public:
     QString GetColumnCaption(const QString& key) const override;
     CLitBOMCell GetCell(const LitTreeRow& row, const QString& key) const override;
     bool CanEditLabel(const LitTreeRow& row) const override;
+    bool CanClearLabel(const LitTreeRow& row) const override;
     /// A line gets another description, one of its parts another name.
     void RenameItem(const LitTreeRow& row, const QString& text) override;
 
@@ -45,6 +52,7 @@ public:
                          const std::set<CLitKAssyGroup*>&) override {
         CheckTable();
     }
+    void OnSelectionChanged(CLitObject* sender, CLitSelection* selection) override;
     void OnVisibilityChanged(CLitObject* sender, const std::vector<CLitActor*>& actors) override;
     void OnPropertiesChanged(CLitObject* sender, CLitPropertyMap* changes) override;
     void OnViewApplied(CLitObject*, const CLitView&) override { RebuildBOM(); }
@@ -58,6 +66,7 @@ public:
 protected:
     void Observe(CLitVornic& core, bool on) override;
     void OnRowsListed() override;
+    bool IsItemMarked(const QModelIndex& item) const override;
     bool IsWorthScrollingTo(CLitKAssyGroup& group) const override;
 
 private:
@@ -72,6 +81,8 @@ private:
     void ShowColumns(const CLitKBOMManager& bom);
     void ShowSort(CLitKBOMManager& bom);
 
+    // What the selected objects are counted as; unset until a row is drawn.
+    mutable std::optional<std::set<const CLitKAssyGroup*>> m_countedSelection;
     std::uint32_t m_nListedRevision = 0;
     // Key of the column that last ordered the lines; empty until one has.
     QString m_sortedBy;

@@ -4,10 +4,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/selection/LitKSelectionManager.h"
-
 #include "platform/Texts.h"
-
-#include <QKeyEvent>
 
 static constexpr int COLLABORATION_TREE_MENU = 13031;
 static constexpr int TEXT_CURRENT_CS = 14241;
@@ -36,16 +33,4 @@ bool CLitCollabTreeCtrl::IsItemBold(const LitTreeRow& row) const {
 
 bool CLitCollabTreeCtrl::IsWorthScrollingTo(CLitKAssyGroup& group) const {
     return group.IsSpecialActor();
-}
-
-void CLitCollabTreeCtrl::keyPressEvent(QKeyEvent* event) {
-    CLitKSelectionManager* const manager = IsDragging() ? nullptr : GetSelectionManager();
-    if (manager && event->matches(QKeySequence::Cut) && !manager->IsSelectionLocked())
-        manager->Cut();
-    else if (manager && event->matches(QKeySequence::Copy))
-        manager->Copy();
-    else if (manager && event->matches(QKeySequence::Paste))
-        manager->Paste();
-    else
-        CLitSelectionGroupsTreeCtrl::keyPressEvent(event);
 }

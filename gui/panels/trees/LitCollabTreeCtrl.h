@@ -3,8 +3,7 @@
 #include "gui/panels/trees/LitSelectionGroupsTreeCtrl.h"
 
 /// The tree of the Collaboration pane: annotations, measurements and the other special actors, in
-/// their families and selection sets. It marks the active coordinate system, and cuts, copies and
-/// pastes.
+/// their families and selection sets. It marks the active coordinate system.
 class CLitCollabTreeCtrl : public CLitSelectionGroupsTreeCtrl {
 public:
     explicit CLitCollabTreeCtrl(QWidget* parent = nullptr);
@@ -18,7 +17,6 @@ public:
 protected:
     bool ListsAnnotationGroups() const override { return true; }
     bool IsWorthScrollingTo(CLitKAssyGroup& group) const override;
-    void keyPressEvent(QKeyEvent* event) override;
 
 private:
     bool IsActiveCS(const LitTreeRow& row) const;

@@ -174,7 +174,8 @@ bool LitDocumentTreeModel::setData(const QModelIndex& index, const QVariant& val
     // A copy: the renaming may reset the model.
     const LitTreeRow row = *GetRow(index);
     const QString text = value.toString();
-    if (text.isEmpty() || text == m_pContent->GetEditText(row) || !m_pContent->CanEditLabel(row))
+    if (text == m_pContent->GetEditText(row) || !m_pContent->CanEditLabel(row) ||
+        (text.isEmpty() && !m_pContent->CanClearLabel(row)))
         return false;
     m_pContent->RenameItem(row, text);
     return true;

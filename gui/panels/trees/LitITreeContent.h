@@ -33,7 +33,9 @@ public:
     virtual bool CanEditLabel(const LitTreeRow& row) const = 0;
     /// Initial text of the editor.
     virtual QString GetEditText(const LitTreeRow& row) const { return GetItemText(row); }
-    /// The text is neither empty nor the present one.
+    /// An emptied name gives the row back that of its object.
+    virtual bool CanClearLabel(const LitTreeRow& /*row*/) const { return false; }
+    /// The text isn't the present one, and empty only where CanClearLabel allows it.
     virtual void RenameItem(const LitTreeRow& row, const QString& text) = 0;
 
 protected:

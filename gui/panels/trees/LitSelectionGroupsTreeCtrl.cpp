@@ -35,6 +35,9 @@ CLitSelectionGroupsTreeCtrl::CLitSelectionGroupsTreeCtrl(QWidget* parent)
 
     // Whoever resets the model, the user finds the tree as it was.
     connect(m_pModel, &QAbstractItemModel::modelAboutToBeReset, this, [this] {
+        // States are kept by address, and new rows may get the addresses of the former ones.
+        m_states.ForgetVisibility();
+        m_states.ForgetSelection();
         if (!m_pVornic) return;
         if (!m_viewState) m_viewState = std::make_unique<LitTreeViewState>(*this, *m_pModel, *this);
         m_viewState->Save();
@@ -86,8 +89,7 @@ void CLitSelectionGroupsTreeCtrl::RequestUpdate(std::uint32_t pending) {
     if (IsSuspended() || std::exchange(m_bUpdatePosted, true)) return;
     platform::callLater(this, [this] {
         m_bUpdatePosted = false;
-        // A field goes with its row.
-        if (state() != EditingState) UpdateIfActive();
+        UpdateIfActive();
     });
 }
 
@@ -98,13 +100,11 @@ void CLitSelectionGroupsTreeCtrl::closeEditor(QWidget* editor,
 }
 
 void CLitSelectionGroupsTreeCtrl::Update(std::uint32_t) {
-    if (m_nSceneUpdates > 0) return;
+    // A field goes with its row.
+    if (m_nSceneUpdates > 0 || state() == EditingState) return;
     const std::uint32_t pending = GetUpdateMask();
     SetUpdateMask(0);
     if (pending & PENDING_ROWS) {
-        // States are kept by address, and new rows may get the addresses of the former ones.
-        m_states.ForgetVisibility();
-        m_states.ForgetSelection();
         m_pModel->Reset();
         OnRowsListed();
     }
@@ -141,8 +141,14 @@ void CLitSelectionGroupsTreeCtrl::LoadColumns(const CLitColumnTreeList& list, bo
             if (const QString key = column->GetName();
                 !key.isEmpty() && !GetColumnCaption(key).isEmpty())
                 keys.append(key);
+    const QString sortedBy = GetColumnKey(window->GetSortColumn());
     if (keys != m_pModel->GetColumnKeys()) m_pModel->SetColumnKeys(keys);
     window->SetColumnMode(force || !keys.isEmpty());
+    // An order belongs to its caption.
+    int sort = window->GetSortColumn();
+    if (!sortedBy.isEmpty()) sort = keys.contains(sortedBy) ? int(keys.indexOf(sortedBy)) + 1 : -1;
+    if (!window->IsColumnMode()) sort = -1;
+    if (sort != window->GetSortColumn()) window->SetSort(sort, window->IsSortAscending());
 }
 
 QString CLitSelectionGroupsTreeCtrl::GetColumnKey(int column) const {

@@ -118,6 +118,8 @@ protected:
     virtual bool ListsAnnotationGroups() const { return false; }
     /// Of the section SETS or HOT_SPOTS, by name.
     LitTreeRows ListSelectionGroups(TreeSection section) const;
+    /// Rows in the colour of the selection.
+    virtual bool IsItemMarked(const QModelIndex& item) const { return IsItemSelected(item); }
     /// The tree scrolls to the first selected object for which this holds.
     virtual bool IsWorthScrollingTo(CLitKAssyGroup& group) const;
     /// Selecting in this tree leaves out the special actors that it doesn't list.
@@ -135,6 +137,7 @@ protected:
 
     bool edit(const QModelIndex& item, EditTrigger trigger, QEvent* event) override;
     void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) override;
+    bool event(QEvent* event) override;
     bool viewportEvent(QEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void hideEvent(QHideEvent* event) override;

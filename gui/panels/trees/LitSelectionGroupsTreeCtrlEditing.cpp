@@ -198,7 +198,8 @@ void CLitSelectionGroupsTreeCtrl::DeleteSelection() {
 bool CLitSelectionGroupsTreeCtrl::CanDrag(const QModelIndex& item) const {
     const LitTreeRow& row = *GetRow(item);
     return item.parent().isValid() && row.GetGroup() && row.GetSection() != TreeSection::VIEWS &&
-           !row.GetGroup()->IsCADView() && IsItemSelected(item);
+           row.GetSection() != TreeSection::BOM && !row.GetGroup()->IsCADView() &&
+           IsItemSelected(item);
 }
 
 bool CLitSelectionGroupsTreeCtrl::CanMoveGroup(const CLitKAssyGroup& group) const {
@@ -231,6 +232,8 @@ CLitSelectionGroupsTreeCtrl::CollectMeantGroups(CLitKAssyGroup& pointed) const {
 }
 
 void CLitSelectionGroupsTreeCtrl::OnDrop(const QModelIndex& dragged, const QModelIndex& target) {
+    // Other sections don't show where in the assembly their parts lie.
+    if (GetRow(target)->GetSection() != TreeSection::ASSEMBLY) return;
     CLitKAssyGroup* const source = GetRow(dragged)->GetGroup();
     CLitKAssyGroup* const parent = GetRow(target)->GetGroup();
     if (!m_pVornic || !source || !parent || parent->IsCADView() || parent == source ||

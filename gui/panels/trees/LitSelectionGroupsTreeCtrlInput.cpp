@@ -50,16 +50,44 @@ bool CLitSelectionGroupsTreeCtrl::viewportEvent(QEvent* event) {
     return CLitTreeCtrl::viewportEvent(event);
 }
 
+/// Keys for what is selected in the tree, and the one with which a name ends.
+static bool IsForTree(const QKeyEvent& key) {
+    switch (key.key()) {
+    case Qt::Key_Space:
+    case Qt::Key_Delete:
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        return !(key.modifiers() & ~Qt::KeypadModifier);
+    default:
+        return key.matches(QKeySequence::SelectAll) || key.matches(QKeySequence::Cut) ||
+               key.matches(QKeySequence::Copy) || key.matches(QKeySequence::Paste);
+    }
+}
+
+bool CLitSelectionGroupsTreeCtrl::event(QEvent* event) {
+    if (event->type() != QEvent::ShortcutOverride || !IsForTree(static_cast<QKeyEvent&>(*event)))
+        return CLitTreeCtrl::event(event);
+    event->accept();
+    return true;
+}
+
 void CLitSelectionGroupsTreeCtrl::keyPressEvent(QKeyEvent* event) {
+    if (IsDragging()) return CLitTreeCtrl::keyPressEvent(event);
     CLitKSelectionManager* const manager = GetSelectionManager();
     // What is selected may be far from the row that the user has clicked.
     const bool isLocked = manager && manager->IsSelectionLocked();
-    if (event->key() == Qt::Key_Delete && !IsDragging()) {
+    if (event->key() == Qt::Key_Delete) {
         if (!isLocked) DeleteSelection();
-    } else if (event->key() == Qt::Key_Space && !IsDragging()) {
+    } else if (event->key() == Qt::Key_Space) {
         ToggleVisibility(currentIndex());
     } else if (manager && event->matches(QKeySequence::SelectAll) && !isLocked) {
         manager->SelectAll();
+    } else if (manager && event->matches(QKeySequence::Cut)) {
+        manager->CutWithHidden();
+    } else if (manager && event->matches(QKeySequence::Copy)) {
+        manager->Copy();
+    } else if (manager && event->matches(QKeySequence::Paste)) {
+        manager->Paste();
     } else {
         CLitTreeCtrl::keyPressEvent(event);
     }

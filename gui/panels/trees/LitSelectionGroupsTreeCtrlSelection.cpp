@@ -33,6 +33,13 @@ bool IsHotSpotMember(const LitTreeRow& row) {
     return row.GetSection() == TreeSection::HOT_SPOTS && row.GetGroup();
 }
 
+/// The chosen branch that has brought the group into the selection, or the group itself.
+CLitAssyGroup* FindChosenBranch(CLitKAssyGroup& group, const LitBranchStates::Groups& chosen) {
+    for (CLitAssyGroup* above = &group; above; above = above->GetParent())
+        if (chosen.contains(above)) return above;
+    return &group;
+}
+
 } // namespace
 
 bool CLitSelectionGroupsTreeCtrl::IsItemSelected(const QModelIndex& item) const {
@@ -50,7 +57,7 @@ bool CLitSelectionGroupsTreeCtrl::IsItemSelected(const QModelIndex& item) const 
 
 QColor CLitSelectionGroupsTreeCtrl::GetRowColor(const QModelIndex& item) const {
     const bool isTarget = IsDragging() && item == GetDropTarget();
-    if (!m_pVornic || (!isTarget && !IsItemSelected(item))) return {};
+    if (!m_pVornic || (!isTarget && !IsItemMarked(item))) return {};
     const LitTreeRow& row = *GetRow(item);
     const CLitViewportPropSet& settings = *m_pVornic->GetViewportManager();
     CLitKAssyGroup* const group = row.GetGroup();
@@ -79,7 +86,8 @@ void CLitSelectionGroupsTreeCtrl::SyncCaretFromDocument() {
         auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
         if (group && !group->IsActor()) assembly = group;
         if (!group || !IsWorthScrollingTo(*group)) continue;
-        if (const QModelIndex item = FindFirstItem(group); item.isValid()) MoveCaret(item);
+        CLitAssyGroup* const branch = FindChosenBranch(*group, m_states.GetChosenBranches());
+        if (const QModelIndex item = FindFirstItem(branch); item.isValid()) MoveCaret(item);
         return;
     }
     if (const QModelIndex item = assembly ? FindFirstItem(assembly) : QModelIndex(); item.isValid())

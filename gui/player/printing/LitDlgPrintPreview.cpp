@@ -26,8 +26,8 @@ CLitPrintPreviewCtrl::CLitPrintPreviewCtrl(CLitPrinter& printer, QWidget* parent
 }
 
 void CLitPrintPreviewCtrl::FitToPaper() {
-    m_paper = CLitPrinter::GetPaperSize();
-    m_page = CLitPrinter::GetPageRect();
+    m_paper = m_printer.GetPaperSize();
+    m_page = m_printer.GetPageRect();
     update();
 }
 
@@ -75,7 +75,7 @@ void CLitDlgPrintPreview::OnInitDialog() {
         accept();
     });
     addButton(ID_SETUP, [this, preview] {
-        if (CLitPrinter::PrintSetupCommand(this)) preview->FitToPaper();
+        if (m_printer.PrintSetupCommand(this)) preview->FitToPaper();
     });
     auto* const fit = NewControl<QCheckBox>(ID_FIT, GetText(ID_FIT));
     fit->setChecked(true);

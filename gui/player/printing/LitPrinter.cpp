@@ -87,28 +87,37 @@ CLitPrinter::CLitPrinter(const QString& documentName, QWidget* owner)
                                                : documentName),
       m_pOwner(owner) {}
 
-QPrinter& CLitPrinter::GetPrinter() {
+QPrinter& CLitPrinter::GetPrinter() const {
     static std::unique_ptr<QPrinter> s_printer;
     if (!s_printer) {
         s_printer = std::make_unique<QPrinter>(QPrinter::HighResolution);
         // It must not outlive the toolkit.
         qAddPostRoutine([] { s_printer.reset(); });
     }
+    if (!s_bTurned) s_printer->setPageOrientation(GetOrientation());
     return *s_printer;
 }
 
-QSizeF CLitPrinter::GetPaperSize() {
+bool CLitPrinter::Ask(platform::PrinterTask task, QWidget* owner, int pageCount) const {
+    QPrinter& printer = GetPrinter();
+    const QPageLayout::Orientation proposed = printer.pageLayout().orientation();
+    const bool answer = platform::askForPrinter(printer, task, owner, pageCount);
+    s_bTurned |= printer.pageLayout().orientation() != proposed;
+    return answer;
+}
+
+QSizeF CLitPrinter::GetPaperSize() const {
     return GetPrinter().paperRect(QPrinter::Inch).size() * QPicture().logicalDpiX();
 }
 
-QRectF CLitPrinter::GetPageRect() {
+QRectF CLitPrinter::GetPageRect() const {
     const QRectF inches = GetPrinter().pageRect(QPrinter::Inch);
     const int dots = QPicture().logicalDpiX();
     return {inches.topLeft() * dots, inches.size() * dots};
 }
 
-bool CLitPrinter::PrintSetupCommand(QWidget* owner) {
-    return platform::askForPrinter(GetPrinter(), platform::PrinterTask::SetUp, owner);
+bool CLitPrinter::PrintSetupCommand(QWidget* owner) const {
+    return Ask(platform::PrinterTask::SetUp, owner);
 }
 
 void CLitPrinter::PrintPreview() {
@@ -138,9 +147,7 @@ bool CLitPrinter::Print(bool direct, bool allPages) {
     printer.setDuplex(defaults.defaultDuplexMode());
     const int limit = allPages ? GetPageLimit() : 2;
     const bool asks = !direct || printer.printerName().isEmpty();
-    if (asks &&
-        !platform::askForPrinter(printer, platform::PrinterTask::Print, m_pOwner, limit - 1))
-        return false;
+    if (asks && !Ask(platform::PrinterTask::Print, m_pOwner, limit - 1)) return false;
     // A job can't be taken back once it has begun, so it begins when all pages are there.
     std::vector<int> chosen = ListChosenPages(printer, limit);
     if (!allPages) std::ranges::fill(chosen, CURRENT_PAGE);

@@ -1,10 +1,15 @@
 #pragma once
 
+#include <QPageLayout>
 #include <QRectF>
 #include <QString>
 
 #include <optional>
 #include <vector>
+
+namespace platform {
+enum class PrinterTask;
+}
 
 class QPainter;
 class QPicture;
@@ -26,20 +31,24 @@ public:
     virtual void DrawPage(QPainter& painter, const QRectF& pageRect, bool preview, int page) = 0;
     /// One more than the number of the last page; they count from 1.
     virtual int GetPageLimit() const = 0;
+    /// How the pages lie until the user turns them.
+    virtual QPageLayout::Orientation GetOrientation() const { return QPageLayout::Portrait; }
 
     virtual void PrintPreview();
     /// `direct` doesn't ask, where there is a printer. False when nothing was printed.
     virtual bool Print(bool direct, bool allPages);
 
     /// Lets the user choose the paper; false when they cancelled.
-    static bool PrintSetupCommand(QWidget* owner);
+    bool PrintSetupCommand(QWidget* owner) const;
     /// The chosen paper, and the part of it between the margins, in the units of DrawPage.
-    static QSizeF GetPaperSize();
-    static QRectF GetPageRect();
+    QSizeF GetPaperSize() const;
+    QRectF GetPageRect() const;
 
 private:
     /// Keeps the user's choices while the program runs.
-    static QPrinter& GetPrinter();
+    QPrinter& GetPrinter() const;
+    /// platform::askForPrinter
+    bool Ask(platform::PrinterTask task, QWidget* owner, int pageCount = 1) const;
     /// Pages of another document go into another file.
     void NameJob(QPrinter& printer) const;
     /// Nothing when the user cancelled.
@@ -47,4 +56,6 @@ private:
 
     QString m_strDocumentName;
     QWidget* m_pOwner;
+    /// The user has turned the page of the printer.
+    static inline bool s_bTurned = false;
 };

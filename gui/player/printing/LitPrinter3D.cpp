@@ -1,7 +1,9 @@
 #include "gui/player/printing/LitPrinter3D.h"
 
 #include "engine/document/core/LitVornic.h"
+#include "engine/paper/LitPaperOutputManager.h"
 #include "engine/passes/images/LitImageRequest.h"
+#include "engine/passes/images/LitImageSize.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/settings/profiles/LitImageProperties.h"
@@ -16,9 +18,7 @@
 
 namespace {
 
-/// The picture is drawn for the paper, not enlarged from the screen.
-constexpr double PRINT_DOTS_PER_INCH = 200;
-constexpr int WIDEST_PRINT = 4000, PREVIEW_WIDTH = 1400;
+constexpr int PREVIEW_WIDTH = 1400;
 constexpr int CAPTION_HEIGHT = 12;
 
 std::vector<CLitView*> GetPrintedViews(const CLitVornic* core) {
@@ -49,6 +49,12 @@ CLitPrinter3D::CLitPrinter3D(CLitVornic* core, const QString& documentName, QWid
 
 int CLitPrinter3D::GetPageLimit() const {
     return std::max(int(GetPrintedViews(GetVornic()).size()), 1) + 1;
+}
+
+QPageLayout::Orientation CLitPrinter3D::GetOrientation() const {
+    const CLitPaperOutputManager* const paper =
+        GetVornic() ? GetVornic()->GetPaperOutputManager() : nullptr;
+    return paper && paper->GetPaperAspect() > 1 ? QPageLayout::Landscape : QPageLayout::Portrait;
 }
 
 void CLitPrinter3D::PrintPreview() {
@@ -84,9 +90,7 @@ QImage CLitPrinter3D::Capture(int page, int width) const {
 
 void CLitPrinter3D::DrawPage(QPainter& painter, const QRectF& pageRect, bool preview, int page) {
     const double inches = pageRect.width() / painter.device()->logicalDpiX();
-    const QImage picture =
-        preview ? m_preview
-                : Capture(page, std::min(int(inches * PRINT_DOTS_PER_INCH), WIDEST_PRINT));
+    const QImage picture = preview ? m_preview : Capture(page, LitGetPrintWidth(inches));
     if (picture.isNull()) return;
 
     QRectF place({}, QSizeF(picture.size()).scaled(pageRect.size(), Qt::KeepAspectRatio));

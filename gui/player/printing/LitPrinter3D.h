@@ -15,6 +15,8 @@ public:
     void DrawPage(QPainter& painter, const QRectF& pageRect, bool preview, int page) override;
     /// A document without views has one page, too.
     int GetPageLimit() const override;
+    /// That of the sheet.
+    QPageLayout::Orientation GetOrientation() const override;
     void PrintPreview() override;
 
 private:

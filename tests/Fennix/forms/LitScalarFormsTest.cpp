@@ -80,7 +80,8 @@ TEST(LitScalarFormsTest, NumbersAreReadAsFarAsTheyGo) {
         EXPECT_TRUE(read(property, QString("<V Value=\"%1\"/>").arg(text)));
         return property.GetValue();
     };
-    EXPECT_FALSE(value(CLitProp<bool>(u"V"), "true"));
+    EXPECT_TRUE(value(CLitProp<bool>(u"V"), "True"));
+    EXPECT_FALSE(value(CLitProp<bool>(u"V"), "false"));
     EXPECT_EQ(value(CLitProp<std::int32_t>(u"V"), " +12abc"), 12);
     EXPECT_EQ(value(CLitProp<std::int32_t>(u"V"), ""), 0);
     EXPECT_EQ(value(CLitProp<std::int32_t>(u"V"), "99999999999999999999"), 2147483647);
@@ -90,6 +91,7 @@ TEST(LitScalarFormsTest, NumbersAreReadAsFarAsTheyGo) {
     {
         const QScopedValueRollback document(LoadingDocumentVersion(), 6.9);
         EXPECT_EQ(value(CLitProp<std::uint8_t>(u"V"), "-1"), 255);
+        EXPECT_FALSE(value(CLitProp<bool>(u"V"), "true"));
     }
     EXPECT_EQ(value(CLitProp<float>(u"V"), " 1,5mm"), 1.5f);
     EXPECT_EQ(value(CLitProp<float>(u"V"), "x"), 0.0f);
@@ -132,15 +134,18 @@ TEST(LitScalarFormsTest, WidthsOfOldDocumentsBecomeMillimetres) {
     const struct {
         const char16_t* name;
         float factor;
+        bool marked = true;
     } cases[] = {{u"Line.Width", 0.37125f},
                  {u"ActorCurve.Border.Width", 0.7425f},
                  {u"Digger.Radius", 297},
-                 {u"Actor.Angle", 1}};
-    for (const auto& [name, factor] : cases) {
+                 // Of a wire: pixels then and now.
+                 {u"ActorCurve.Width", 1},
+                 {u"Actor.Angle", 1, false}};
+    for (const auto& [name, factor, marked] : cases) {
         CLitPropNumerical<float> width(name);
         width.SetValue(2);
         const QString xml = written(width);
-        EXPECT_EQ(xml.contains("Unit=\"1\""), factor != 1);
+        EXPECT_EQ(xml.contains("Unit=\"1\""), marked);
         EXPECT_TRUE(read(width, xml));
         EXPECT_EQ(width.GetValue(), 2);
         const QString old = QString(xml).remove(" Unit=\"1\"");

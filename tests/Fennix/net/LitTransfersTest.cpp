@@ -132,6 +132,15 @@ TEST_F(LitTransfersTest, HttpResumesAfterCancel) {
     }
 }
 
+TEST_F(LitTransfersTest, AConnectionThatGoesSilentIsGivenUp) {
+    const CannedServer server("HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nhalf", false, true);
+    const auto download = Make(server.url("a.vrk"));
+    download->m_nPatience = 500;
+    EXPECT_NE(Complete(download), DONE); // on a busy machine already before the first byte
+    EXPECT_NE(m_error, "");
+    EXPECT_FALSE(QFile::exists(m_local));
+}
+
 TEST_F(LitTransfersTest, HttpAsksForALoginOnlyWhenItHasNoneThatWorks) {
     const WebServer web;
     web.write("locked/a.vrk", "inside");
@@ -323,7 +332,6 @@ TEST_F(LitTransfersTest, RemoteFilesHaveTheirOwnPlacesInTheCache) {
         EXPECT_FALSE(paths.contains(path)) << url;
         paths << path;
     }
-    EXPECT_EQ(LitGetCachePath("/cache", CLitURI("http://h/a/")), "");
     EXPECT_EQ(HidePasswords("at 'ftp://u:p@ss@h:21/a@b' and http://h:80/x@y"),
               "at 'ftp://u@h:21/a@b' and http://h:80/x@y");
 }

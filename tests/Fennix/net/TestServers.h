@@ -4,11 +4,13 @@
 #include <QDir>
 #include <QFile>
 #include <QProcess>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 #include <QThread>
 
 #include <semaphore>
 #include <thread>
+#include <vector>
 
 #include <csignal>
 #include <netinet/in.h>
@@ -44,17 +46,23 @@ inline QByteArray readFile(const QString& path) {
     return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-/// Answers every request with the same bytes, and hangs up.
+/// Answers every request with the same bytes, and hangs up unless told to stay on the line.
 class CannedServer {
 public:
-    explicit CannedServer(const QByteArray& answer, bool isSilent = false)
-        : m_thread([this, answer] {
+    explicit CannedServer(const QByteArray& answer, bool isSilent = false, bool stays = false)
+        : m_thread([this, answer, stays] {
               m_mayAnswer.acquire();
-              for (int peer; (peer = accept(m_listener.file, nullptr, nullptr)) >= 0; close(peer)) {
+              std::vector<int> peers;
+              const auto hangUp = qScopeGuard([&peers] { std::ranges::for_each(peers, close); });
+              for (int peer; (peer = accept(m_listener.file, nullptr, nullptr)) >= 0;) {
+                  peers.push_back(peer);
                   char request[4096];
                   requests.append(request,
                                   std::max<ssize_t>(read(peer, request, sizeof request), 0));
                   send(peer, answer.constData(), std::size_t(answer.size()), MSG_NOSIGNAL);
+                  if (stays) continue;
+                  close(peer);
+                  peers.pop_back();
               }
           }) {
         if (!isSilent) Answer();

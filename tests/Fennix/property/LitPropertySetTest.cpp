@@ -120,6 +120,29 @@ TEST(LitPropertySet, compares_the_items_of_lists_that_are_numbered_anew) {
     }
 }
 
+TEST(LitPropertySet, a_number_of_several_units_has_none) {
+    using Number = CLitPropNumerical<float>;
+    const auto measure = [](LitPlainUnit unit) {
+        const auto number = LitMake<Number>(u"Lamp.Left");
+        number->SetPlainUnit(unit);
+        number->SetValue(50);
+        const auto set = LitMake<CLitPropertySet>();
+        set->AddProperty(number);
+        return set;
+    };
+    for (const LitPlainUnit unit : {LitPlainUnit::Pixel, LitPlainUnit::Percent}) {
+        const bool isSame = unit == LitPlainUnit::Pixel;
+        const auto common = measure(LitPlainUnit::Pixel), all = measure(LitPlainUnit::Pixel);
+        common->IntersectWith(*measure(unit));
+        all->CombineWith(*measure(unit));
+        for (const auto& set : {common, all}) {
+            const auto& number = *set->Find<Number>(u"Lamp.Left");
+            EXPECT_EQ(number.IsChanged(), isSame);
+            EXPECT_EQ(number.GetPlainUnit(), isSame ? unit : LitPlainUnit::None);
+        }
+    }
+}
+
 TEST(LitPropertySet, loads_what_the_registry_holds) {
     const platform::RegistryKey key =
         platform::RegistryKey::currentUser().subkey("LitPropertySetTest");

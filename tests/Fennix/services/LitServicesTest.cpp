@@ -6,13 +6,13 @@
 #include "Fennix/services/LitClipboard.h"
 #include "Fennix/services/LitCrc32.h"
 #include "Fennix/services/LitErrorManager.h"
+#include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
 
 #include <gtest/gtest.h>
 
 #include <QApplication>
 #include <QClipboard>
-#include <QElapsedTimer>
 #include <QFile>
 #include <QMimeData>
 #include <QProgressBar>
@@ -42,16 +42,11 @@ TEST(Crc32Test, ChecksBytesAndFiles) {
     QObject::connect(&bar, &QProgressBar::valueChanged, [&](int value) { shown.push_back(value); });
     std::vector<std::uint32_t> crcs;
     const auto done = [&](std::uint32_t crc) { crcs.push_back(crc); };
-    const auto wait = [&](std::size_t count) {
-        QElapsedTimer timer;
-        for (timer.start(); crcs.size() < count && timer.elapsed() < 5000;)
-            QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
-    };
     EXPECT_TRUE(Crc32ComputeLater(data, &bar, done));
-    wait(1);
+    EXPECT_TRUE(waitFor([&] { return crcs.size() == 1; }));
     EXPECT_EQ(shown, (std::vector{0, 40, 81}));
     EXPECT_TRUE(Crc32ComputeFileLater(file.fileName(), &bar, done));
-    wait(2);
+    EXPECT_TRUE(waitFor([&] { return crcs.size() == 2; }));
     EXPECT_EQ(bar.value(), 100);
     EXPECT_EQ(crcs, std::vector(2, Crc32Compute(data.constData(), 250000)));
     EXPECT_FALSE(Crc32ComputeFileLater(folder.path(), &bar, done));

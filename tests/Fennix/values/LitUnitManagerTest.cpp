@@ -29,6 +29,28 @@ TEST_F(UnitManagerTest, StartsAsTheLocaleWritesNumbers) {
     EXPECT_EQ(manager->FormatFloatProperty(nullptr, true).toStdString(), "");
 }
 
+TEST_F(UnitManagerTest, ComputedAreasAndVolumesGoByTheUnitOfLengthsStoredOnesByTheirOwn) {
+    const struct {
+        std::int32_t modelUnit;
+        std::string length, area, volume;
+    } cases[] = {{CLitUnit::LIT_UNIT_MILLIMETER, "10,00 mm", "6,00 cm²", "1,00 cm³"},
+                 {CLitUnit::LIT_UNIT_CENTIMETER, "100,00 mm", "600,00 cm²", "1000,00 cm³"},
+                 {CLitUnit::LIT_UNIT_INCH, "254,00 mm", "3870,96 cm²", "16387,06 cm³"}};
+    for (const auto& c : cases) {
+        const auto manager = LitMake<CLitUnitManager>();
+        CLitUnit length = manager->GetLengthUnit();
+        length.SetRangeLitToSI(c.modelUnit);
+        manager->SetLengthUnit(length);
+        const auto compute = [&manager](CLitUnit::Type type, double value) {
+            return manager->GetComputedUnit(type).FormatValue(value, true).toStdString();
+        };
+        EXPECT_EQ(manager->GetLengthUnit().FormatValue(10, true).toStdString(), c.length);
+        EXPECT_EQ(compute(CLitUnit::LIT_UNIT_AREA, 600), c.area);
+        EXPECT_EQ(compute(CLitUnit::LIT_UNIT_VOLUME, 1000), c.volume);
+        EXPECT_EQ(manager->GetVolumeUnit().FormatValue(1000, true).toStdString(), "1,00 cm³");
+    }
+}
+
 TEST_F(UnitManagerTest, KeepsOnePropertyAUnit) {
     const auto manager = LitMake<CLitUnitManager>();
     const CLitProperty* length = manager->FindPropertyByName(u"Unit.Length");

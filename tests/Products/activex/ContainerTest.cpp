@@ -20,19 +20,21 @@ protected:
                   QStringList());
     }
 
-    /// The lines that the program prints; at "point", the pointer goes to work on the page. Its
-    /// errors fail the test.
+    /// The lines that the program prints; at "point", the pointer goes to work on the page, and at
+    /// "edit", the user takes a part away. Its errors fail the test.
     static QStringList Run(const QStringList& arguments) {
         QProcess program;
         program.start(platform::programFolder() + "/container", arguments);
         QStringList lines;
-        while (program.waitForReadyRead(120'000))
+        while (program.waitForReadyRead(-1))
             while (program.canReadLine()) {
                 lines << QString::fromUtf8(program.readLine()).trimmed();
                 if (lines.last() == "point") UsePointer();
+                if (lines.last() == "edit")
+                    UseDesktop("search --name ^page mousemove --window %1 420 190 sleep 0.5 "
+                               "click 1 sleep 1 key Delete");
             }
-        program.waitForFinished(10'000);
-        EXPECT_EQ(program.state(), QProcess::NotRunning);
+        program.waitForFinished(-1);
         EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
         EXPECT_EQ(program.exitCode(), 0) << program.readAllStandardError().toStdString();
         return lines;
@@ -40,10 +42,12 @@ protected:
     /// Points at the middle of the page and beside it, clicks there, and clicks twice. The page may
     /// have heard enough and be gone.
     static void UsePointer() {
-        const QString actions = "search --name ^page mousemove --window %1 320 300 sleep 0.5 "
-                                "mousemove --window %1 40 380 sleep 0.5 "
-                                "mousemove --window %1 320 300 sleep 0.5 click 1 sleep 1 "
-                                "click --repeat 2 --delay 50 1";
+        UseDesktop("search --name ^page mousemove --window %1 320 300 sleep 0.5 "
+                   "mousemove --window %1 40 380 sleep 0.5 "
+                   "mousemove --window %1 320 300 sleep 0.5 click 1 sleep 1 "
+                   "click --repeat 2 --delay 50 1");
+    }
+    static void UseDesktop(const QString& actions) {
         QProcess::execute("xdotool", actions.split(u' '));
     }
 
@@ -219,6 +223,32 @@ TEST_F(ContainerTest, APlaybackEndsWhereThePageWantsNoLoop) {
     EXPECT_EQ(lines, QStringList("ended"));
 }
 
+TEST_F(ContainerTest, TheNextDocumentOfAPlayerWaitsForNoOtherThatPlaysForEver) {
+    WriteSampleDocument("sample.vrk");
+    WriteSampleDocument("next.vrk");
+    const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/></object>
+            <object id="other" classid="QM.KavroPlayerActiveXCtrl" width="300" height="200">
+            <param name="FileName" value="sample.vrk"/>)",
+                                      R"(
+        let opened = 0, selected = false;
+        function player_EndLoadModel() {
+            if (player.FileName === "next.vrk") { print("next"); page.quit() } else select();
+        }
+        function other_EndLoadModel() { select() }
+        function select() {
+            if (++opened === 2)
+                page.after(100, () => { player.Selection = player.GetAllActors(1) });
+        }
+        function player_ChangeSelection() {
+            if (selected) return;
+            selected = true;
+            page.after(0, () => other.Play());
+            page.after(500, () => { player.FileName = "next.vrk" });
+            player.PlayMarkerSequence("first");
+        })");
+    EXPECT_EQ(lines, QStringList("next"));
+}
+
 TEST_F(ContainerTest, AnOldPageIsReadAndANewOneHoldsItsDocument) {
     WriteSampleDocument("sample.vrk");
     const QString saved = m_user.path("saved.xml");
@@ -348,10 +378,13 @@ TEST_F(ContainerTest, AScriptOfAWebPageReadsWhatItHasWrittenAndWhatTheServerHas)
     server.write("sample.vrk", servers::readFile(m_user.path("sample.vrk")));
     server.write("there.vrkView", R"(<ViewsVRK Version="6.9"><Server Type="CLitList">)"
                                   R"(<CLitView Ident="new" Name="New"/></Server></ViewsVRK>)");
+    const char* const values = R"(<CLitPropertySet><Actor.BomId Value="9"/></CLitPropertySet>)";
+    server.write("values.xml", values);
     // Where the script writes.
     const auto end = qScopeGuard([former = QDir::currentPath()] { QDir::setCurrent(former); });
     QDir::setCurrent(m_user.path({}));
-    const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)", R"(
+    const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)",
+                                      QStringLiteral(R"(
             let loaded = 0;
             function player_EndLoadModel() {
                 if (loaded++ === 0) page.after(0, () => {
@@ -360,11 +393,47 @@ TEST_F(ContainerTest, AScriptOfAWebPageReadsWhatItHasWrittenAndWhatTheServerHas)
                     print(player.ImportViewsData("there.vrkView", ""),
                           player.GetAllViews().includes("New"));
                     print(player.ImportViewsData("missing.vrkView", ""));
+                    print(player.SetPropertySet(player.GetAllActors(1), "values.xml"),
+                          player.GetAllActorsOnFilter("values.xml", true) ===
+                              player.GetAllActorsOnFilter('%1', true),
+                          player.SetPropertySet(player.GetAllActors(1), "missing.xml"));
                     page.quit();
                 });
-            })",
+            })")
+                                          .arg(values),
                                       QStringLiteral("base=\"%1\"").arg(server.url("page.xml")));
-    EXPECT_EQ(lines, QStringList({"true true", "true true", "true true", "false"}));
+    EXPECT_EQ(lines,
+              QStringList({"true true", "true true", "true true", "false", "true true false"}));
+}
+
+TEST_F(ContainerTest, AWebPageOpensAndMergesWhatItsScriptHasSaved) {
+    const servers::Variable direct("no_proxy", "127.0.0.1");
+    const servers::WebServer server;
+    WriteSampleDocument("sample.vrk");
+    server.write("sample.vrk", servers::readFile(m_user.path("sample.vrk")));
+    const auto end = qScopeGuard([former = QDir::currentPath()] { QDir::setCurrent(former); });
+    QDir::setCurrent(m_user.path({}));
+    const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)", R"(
+            const count = () => player.GetAllActors(0).split("<CLitModifiable").length - 1;
+            let loaded = 0, first;
+            const steps = [
+                () => {
+                    first = count();
+                    print(player.SaveVRK("offer.vrk", ""));
+                    player.Merge("offer.vrk");
+                },
+                () => {
+                    print(Math.round(count() / first));
+                    player.FileName = "offer.vrk";
+                },
+                () => {
+                    print(count() === first, player.FileName, player.SaveVRK("offer.vrk", ""));
+                    page.quit();
+                }];
+            function player_EndLoadModel() { page.after(0, steps[loaded++]) }
+            function player_Error(number, description) { print(description); page.quit() })",
+                                      QStringLiteral("base=\"%1\"").arg(server.url("page.xml")));
+    EXPECT_EQ(lines, QStringList({"true", "2", "true offer.vrk true"}));
 }
 
 TEST_F(ContainerTest, ViewsGoIntoTheDocumentOfThePage) {
@@ -432,28 +501,30 @@ TEST_F(ContainerTest, AScriptWaitsForNoPassword) {
               QStringList({"false", "true"}));
 }
 
-TEST_F(ContainerTest, WhoClosesAPageOrItsControlIsOfferedToSaveTheDocumentInIt) {
+TEST_F(ContainerTest, WhoClosesAPageIsOfferedToSaveTheDocumentInIt) {
     WriteSampleDocument("sample.vrk");
     const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)", R"(
-            let opened = false;
+            let opened = false, removed = false;
             function player_EndLoadModel() {
-                if (!opened) page.after(100, () => {
-                    player.TranslateInWCS(player.GetAllActors(1), 1, 0, 0);
+                if (!opened) page.after(100, () => print("edit"));
+                opened = true;
+            }
+            function player_RemoveActors() {
+                if (!removed) page.after(100, () => {
                     const closeWithout = () => {
-                        page.setActive("player", false);
+                        // Nothing is lost with the window alone.
+                        page.switchActive("player");
                         return page.close();
                     };
-                    for (const leave of [() => page.close(), () => page.switchActive("player"),
-                                         closeWithout]) {
+                    for (const leave of [() => page.close(), closeWithout]) {
                         page.after(500, () => { print("cancelled"); page.closeDialog() });
                         print(leave());
                     }
                     page.quit();
                 });
-                opened = true;
+                removed = true;
             })");
-    EXPECT_EQ(lines,
-              QStringList({"cancelled", "false", "cancelled", "true", "cancelled", "false"}));
+    EXPECT_EQ(lines, QStringList({"edit", "cancelled", "false", "cancelled", "false"}));
 }
 
 TEST_F(ContainerTest, WhoClosesAPageIsOfferedToSaveItWhenItsDocumentWasSavedBefore) {

@@ -1,3 +1,4 @@
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
@@ -35,14 +36,17 @@
 
 #include <QApplication>
 #include <QCheckBox>
+#include <QCloseEvent>
 #include <QComboBox>
 #include <QDateTime>
 #include <QDockWidget>
+#include <QEventLoop>
 #include <QFile>
 #include <QFileInfo>
 #include <QPainter>
 #include <QPushButton>
 #include <QScreen>
+#include <QTimer>
 #include <QWindow>
 
 #include <algorithm>
@@ -113,6 +117,7 @@ protected:
 
     QWidget* parentWidget() const override { return const_cast<QWidget*>(&m_page); }
     std::optional<QColor> ambientBackColor() const override { return m_color; }
+    void onPictureChanged() override { m_bPictureDue = true; }
     void onEvent(std::int32_t id, QVariantList& arguments) override {
         m_events.emplace_back(id, arguments);
         if (m_onEvent) m_onEvent(id);
@@ -122,6 +127,7 @@ protected:
     ScriptedPrompts m_prompts;
     QWidget m_page;
     QColor m_color = Qt::cyan;
+    bool m_bPictureDue = false;
     std::shared_ptr<CtrellaneEmbeddedCtrl> m_control;
     CLitPWFrameWnd* m_frame = nullptr;
     std::vector<std::pair<std::int32_t, QVariantList>> m_events;
@@ -173,6 +179,21 @@ TEST_F(ControlTest, WhoeverHasChangedADocumentIsOfferedToSaveItBeforeAScriptOpen
     Put("FileName", former);
     EXPECT_EQ(m_control->GetDocumentPath(), former);
     EXPECT_EQ(m_prompts.texts.size(), 1);
+    ASSERT_TRUE(sendAndHandle(toCommands(m_page, {"at 350,250", "click 2"})));
+    AddGroup();
+    Put("FileName", next);
+    EXPECT_TRUE(waitFor([&] { return m_control->GetDocumentPath() == next; }));
+    EXPECT_EQ(m_prompts.texts.size(), 1) << "he has only clicked";
+    ASSERT_TRUE(sendAndHandle(toCommands(m_page, {"at 350,250", "click 2"})));
+    Put("FileName", "");
+    AddGroup();
+    Put("FileName", next);
+    EXPECT_EQ(m_control->GetDocumentPath(), next);
+    EXPECT_EQ(m_prompts.texts.size(), 1);
+
+    AddGroup();
+    m_control->deactivate();
+    EXPECT_FALSE(m_control->hasWaitingWork());
 }
 
 TEST_F(ControlTest, PanesStepAsideInASmallPage) {
@@ -478,7 +499,7 @@ TEST_F(ControlTest, APageKeepsWhatItHoldsWhenThereIsNothingNewer) {
         preferences.SetPathFolderWork(isFull ? m_user.path("sample.vrk") : usual);
         m_control->load(page);
         preferences.SetPathFolderWork(usual);
-        runEvents();
+        EXPECT_TRUE(waitFor([&] { return isShown || !m_prompts.texts.isEmpty(); }));
         EXPECT_EQ(m_prompts.texts.size(), isShown ? 0 : 1);
         if (isShown) {
             EXPECT_TRUE(QFile::remove(m_control->GetDocumentPath()));
@@ -513,6 +534,16 @@ TEST_F(ControlTest, APageHoldsItsDocumentAsItWasChanged) {
     ASSERT_TRUE(m_control->activate());
     m_control->load(page);
     EXPECT_TRUE(IsThere(first) && IsThere(second));
+
+    // A script's answer to what somebody selects is a change, too.
+    QVariant third;
+    m_onEvent = [&](std::int32_t) {
+        m_onEvent = nullptr;
+        third = AddGroup();
+    };
+    Put("Selection", first);
+    m_control->load(SavePage());
+    EXPECT_TRUE(IsThere(third));
     EXPECT_EQ(m_prompts.texts, QStringList());
 }
 
@@ -546,9 +577,14 @@ TEST_F(ControlTest, AScriptSavesNoDocumentThatIsntThere) {
             .value.toBool();
     };
     const QString next = m_user.path("next.vrk"), broken = m_user.path("broken.vrk");
+    const QString withoutParts = m_user.path("template.vrk");
+    Put("DrawingName", "");
+    ASSERT_TRUE(save(withoutParts));
+    Put("DrawingName", m_user.path("sample.vrk"));
     ASSERT_TRUE(QFile::copy(m_user.path("sample.vrk"), next));
     m_user.write("broken.vrk", "PK");
-    for (const QString& name : {next, QStringLiteral("http://127.0.0.1:1/far.vrk"), broken}) {
+    for (const QString& name :
+         {next, QStringLiteral("http://127.0.0.1:1/far.vrk"), broken, withoutParts}) {
         SCOPED_TRACE(name.toStdString());
         const QByteArray content = servers::readFile(name);
         m_prompts.texts.clear();
@@ -567,7 +603,8 @@ TEST_F(ControlTest, AScriptSavesNoDocumentThatIsntThere) {
                 return m_control->GetDocumentPath() == name || !m_prompts.texts.isEmpty();
             }));
         }
-        EXPECT_EQ(m_control->GetDocumentPath() == name, name == next);
+        EXPECT_EQ(m_control->GetDocumentPath() == name, name == next || name == withoutParts);
+        EXPECT_EQ(m_control->GetVornic(), m_frame->GetVornic()) << "scripts reach what is shown";
     }
 }
 
@@ -617,8 +654,9 @@ TEST_F(ControlTest, APageHoldsADocumentOfSeveralFilesThatNoWindowShows) {
 
 TEST_F(ControlTest, SwitchesOfAScriptHoldForTheNextDocument) {
     Open();
-    for (const char* const name : {"KinematicActivated", "AssySelectionMode"}) {
+    for (const char* const name : {"KinematicActivated", "AssySelectionMode", "AutoKeyMode"}) {
         Put(name, true);
+        m_control->invokeByName("GoToView", InvokeKind::Call, {QStringLiteral("Inside")});
         Put("DrawingName", m_user.path("sample.vrk"));
         EXPECT_TRUE(Get(name).toBool()) << name;
     }
@@ -655,6 +693,37 @@ TEST_F(ControlTest, ALinkLeavesTheDocumentUnlessItLeadsToAnother) {
         EXPECT_EQ(Get("FileName").toString(), opens ? m_user.path(name) : sample);
         EXPECT_TRUE(m_frame->GetView()->isVisible()) << name;
     }
+}
+
+TEST_F(ControlTest, ALinkThatLeadsNowhereLeavesWhatAScriptHasBuilt) {
+    Open();
+    m_user.write("damaged.vrk", "PK");
+    const QString tour = m_user.path("tour.vrkView");
+    ASSERT_TRUE(m_control->ExportAllViews(tour));
+    Put("FileName", "");
+    const QVariant group = AddGroup();
+    const LitRef<CLitVornic> core(m_control->GetVornic());
+    ASSERT_TRUE(sendAndHandle(toCommands(m_page, {"at 350,250", "click 2"})));
+    core->GetCommandManager()->SetModified();
+    m_prompts.answers = {platform::PromptAnswer::Discard, platform::PromptAnswer::Discard};
+    m_control->OnLinkActivated(nullptr, CLitLink(m_user.path("damaged.vrk"), true));
+    EXPECT_TRUE(waitFor([&] { return m_prompts.texts.size() > 1 && !m_frame->IsOpening(); }));
+    EXPECT_EQ(m_control->GetVornic(), core);
+    EXPECT_TRUE(IsThere(group));
+    EXPECT_EQ(Get("FileName"), "");
+
+    const auto countViews = [&core] { return core->GetViewportManager()->GetViews().GetCount(); };
+    const std::size_t views = countViews();
+    Put("FileName", tour);
+    EXPECT_TRUE(waitFor([&] { return countViews() > views; }));
+    EXPECT_EQ(m_control->GetVornic(), core);
+    EXPECT_TRUE(IsThere(group));
+
+    m_prompts.texts.clear();
+    const QString sample = m_user.path("sample.vrk");
+    Put("FileName", sample);
+    EXPECT_TRUE(waitFor([&] { return m_control->GetDocumentPath() == sample; }));
+    EXPECT_EQ(m_prompts.texts.size(), 1) << "the user has work in it";
 }
 
 TEST_F(ControlTest, ALinkTakesNoDocumentOutOfThePage) {
@@ -729,6 +798,11 @@ TEST_F(ControlTest, WithoutAWindowTheControlIsDrawn) {
 
     Open();
     EXPECT_TRUE(waitFor([&] { return m_frame->GetView()->GetViewport()->WasPainted(); }));
+    // A page is printed while it plays.
+    m_frame->GetCommands().Run(COMMAND_PLAY);
+    EXPECT_NE(draw().pixelColor(100, 100), QColor(Qt::magenta));
+    m_control->Stop();
+    EXPECT_TRUE(waitFor([&] { return !m_frame->GetVornic()->GetKeyframer()->HasPlayback(); }));
     m_control->deactivate();
     const QImage picture = draw();
     // Wider than high: fills the width, and lies in the middle.
@@ -736,6 +810,44 @@ TEST_F(ControlTest, WithoutAWindowTheControlIsDrawn) {
     EXPECT_EQ(picture.pixelColor(100, 197), QColor(Qt::magenta));
     EXPECT_NE(picture.pixelColor(1, 100), QColor(Qt::magenta));
     EXPECT_NE(picture.pixelColor(198, 100), QColor(Qt::magenta));
+
+    const auto getSize = [this] { return m_frame->GetView()->GetViewport()->GetSize(); };
+    const QSize size = getSize();
+    const LitRef<CLitVornic> other = MakeDocument();
+    other->GetSceneManager()->CreateScene();
+    AddPart(*other, *other->GetSceneManager()->GetAssyRoot(), "part", "Part", 0);
+    ASSERT_TRUE(other->GetIOManager()->SaveByExtension({}, m_user.path("other.vrk"), {}));
+    Put("FileName", m_user.path("other.vrk"));
+    EXPECT_EQ(getSize(), size);
+    EXPECT_TRUE(m_bPictureDue);
+    const QImage otherPicture = draw();
+    EXPECT_NE(otherPicture, picture);
+    Put("FileName", "");
+    EXPECT_NE(draw(), otherPicture);
+}
+
+TEST_F(ControlTest, AnAgreementIsShownWithItsDocument) {
+    Open();
+    const QString locked = m_user.path("agreement.vrk");
+    m_control->GetVornic()->GetIOManager()->SetSignature(true, {}, "Confidential", 0, 0);
+    ASSERT_TRUE(m_control->SaveVRK(locked, {}));
+    m_control->deactivate();
+    Put("FileName", locked);
+    const auto isShown = [] { return QApplication::activeModalWidget() != nullptr; };
+    for (int i = 0; i < 2; ++i) {
+        runEvents(50);
+        EXPECT_FALSE(isShown());
+        ASSERT_EQ(m_control->activate(), m_frame);
+        EXPECT_TRUE(waitFor(isShown));
+        m_control->deactivate();
+    }
+    ASSERT_EQ(m_control->activate(), m_frame);
+    ASSERT_TRUE(waitFor(isShown));
+    QApplication::activeModalWidget()->close();
+    m_control->deactivate();
+    ASSERT_EQ(m_control->activate(), m_frame);
+    runEvents(50);
+    EXPECT_FALSE(isShown());
 }
 
 TEST_F(ControlTest, UnsavedChangesAreThereAgainWithTheNextWindow) {
@@ -776,20 +888,31 @@ TEST_F(ControlTest, AScriptGoesOnWithTheDocumentWithoutAWindow) {
     EXPECT_TRUE(m_control->SaveVRK(m_user.path("copy.vrk"), {}));
     Put("ShowMarkerBar", false);
     Put("RemoveMeasurementCommands", true);
-    // Nobody could stop them.
+    // Nobody could stop it.
     m_control->Play();
+    // Nor sees it: the page may go on at once.
+    EXPECT_FALSE(m_control->GetVornic()->GetViewportManager()->CanDrawCurrent());
     EXPECT_TRUE(m_control->PlayMarkerSequence("first"));
-    constexpr int playBegin = 117;
-    EXPECT_EQ(
-        std::ranges::count(m_events, playBegin, [](const auto& event) { return event.first; }), 0);
+    constexpr int playBegin = 117, playEnd = 118;
+    const auto count = [this](int id) {
+        return std::ranges::count(m_events, id, [](const auto& event) { return event.first; });
+    };
+    EXPECT_TRUE(waitFor([&] { return count(playEnd) > 0; }));
+    EXPECT_EQ(count(playBegin), 1);
     const auto countParts = [this] {
         LitActorList actors;
         m_control->GetVornic()->GetSceneManager()->GetAllActors(actors);
         return actors.size();
     };
     const auto parts = countParts();
+    const servers::Variable direct("no_proxy", "127.0.0.1");
+    const servers::WebServer server;
+    server.write("copy.vrk", servers::readFile(m_user.path("copy.vrk")));
+    m_control->Merge(server.url("copy.vrk"));
+    EXPECT_TRUE(waitFor([&] { return countParts() > parts; }));
+    const auto more = countParts();
     m_control->Merge(m_user.path("copy.vrk"));
-    EXPECT_GT(countParts(), parts);
+    EXPECT_GT(countParts(), more);
     ASSERT_EQ(m_control->activate(), m_frame);
     EXPECT_TRUE(IsThere(group));
     EXPECT_FALSE(m_frame->IsMarkerBarShown());
@@ -801,19 +924,130 @@ TEST_F(ControlTest, AScriptGoesOnWithTheDocumentWithoutAWindow) {
     EXPECT_TRUE(waitFor([&] { return m_control->GetDocumentPath().isEmpty(); }));
 }
 
+TEST_F(ControlTest, WhatAPageAsksForComesWhileItsDocumentPlays) {
+    // The page plays its show as soon as it is there, and again whenever that ends.
+    bool isNew = true, repeats = true;
+    int playing = 0;
+    m_onEvent = [&](std::int32_t id) {
+        constexpr int endLoadModel = 113, click = 115, playBegin = 117, playEnd = 118;
+        playing += (id == playBegin) - (id == playEnd);
+        if (id == endLoadModel || id == click ? std::exchange(isNew, false)
+                                              : repeats && id == playEnd)
+            m_control->invokeByName("Play", InvokeKind::Call);
+    };
+    Open();
+    const auto isPlaying = [this] { return m_frame->GetVornic()->GetKeyframer()->IsRunning(); };
+    ASSERT_TRUE(isPlaying());
+
+    const QString sample = m_user.path("sample.vrk"), tour = m_user.path("tour.vrkView");
+    const servers::Variable direct("no_proxy", "127.0.0.1");
+    const servers::WebServer server;
+    for (const char* const name : {"part.vrk", "next.vrk", "last.vrk"})
+        server.write(name, servers::readFile(sample));
+    const auto countViews = [this] {
+        return m_control->GetVornic()->GetViewportManager()->GetViews().GetCount();
+    };
+    ASSERT_TRUE(m_control->ExportAllViews(tour) && m_control->RemoveViews("Inside"));
+    const auto views = countViews();
+    Put("FileName", tour);
+    EXPECT_TRUE(waitFor([&] { return countViews() > views; }));
+    const auto countParts = [this] {
+        LitActorList actors;
+        m_control->GetVornic()->GetSceneManager()->GetAllActors(actors);
+        return actors.size();
+    };
+    const auto parts = countParts();
+    m_control->Merge(server.url("part.vrk"));
+    EXPECT_TRUE(waitFor([&] { return countParts() > parts; }));
+    EXPECT_TRUE(isPlaying());
+    repeats = false;
+    m_control->Stop();
+    ASSERT_TRUE(waitFor([&] { return playing == 0; }));
+    repeats = isNew = true; // now by a click
+    const auto twice = countParts();
+    m_control->NotifyClick("part");
+    ASSERT_TRUE(isPlaying());
+    m_control->Merge(server.url("next.vrk"));
+    EXPECT_TRUE(waitFor([&] { return countParts() > twice; }));
+
+    const auto shows = [this](const char* name) {
+        return m_control->GetDocumentPath().endsWith(QLatin1String(name));
+    };
+    const auto play = [this] { m_frame->GetCommands().Run(COMMAND_PLAY); };
+    m_control->Stop();
+    Put("FileName", server.url("next.vrk"));
+    // Scripts are in the next document already, and the visitor still sees the former one.
+    play();
+    ASSERT_TRUE(isPlaying());
+    EXPECT_TRUE(waitFor([&] { return shows("next.vrk"); }));
+    play();
+    m_control->OnLinkActivated(nullptr, CLitLink(server.url("last.vrk"), true));
+    play();
+    EXPECT_TRUE(waitFor([&] { return shows("last.vrk"); }));
+    repeats = false;
+    m_control->Stop();
+    EXPECT_TRUE(waitFor([&] { return playing == 0; })) << playing;
+}
+
+TEST_F(ControlTest, WhatAScriptAddsToADocumentThatItNamesWithoutAWindowStaysThere) {
+    Open();
+    const QString other = m_user.path("other.vrk");
+    ASSERT_TRUE(QFile::copy(m_user.path("sample.vrk"), other));
+    m_control->deactivate();
+    Put("FileName", other);
+    EXPECT_EQ(m_control->GetDocumentPath(), other);
+    const QVariant group = AddGroup();
+    EXPECT_TRUE(m_control->SaveVRK(other, {}));
+    ASSERT_EQ(m_control->activate(), m_frame);
+    // Waits for whatever is opened.
+    const auto countBranches = [this] {
+        return m_control->GetVornic()->GetSceneManager()->GetAssyRoot()->GetChildCount();
+    };
+    const auto branches = countBranches();
+    m_control->Merge(other);
+    EXPECT_TRUE(waitFor([&] { return countBranches() > branches; }));
+    EXPECT_TRUE(IsThere(group));
+}
+
+TEST_F(ControlTest, ADocumentPlaysByItselfOnceAndAViewStaysWithTheNextWindow) {
+    int playbacks = 0;
+    m_onEvent = [&](std::int32_t id) {
+        constexpr int playChangePos = 111, playEnd = 118;
+        if (id == playChangePos) m_control->Pause();
+        if (id == playEnd) ++playbacks;
+    };
+    Put("AutoPlay", true);
+    Open();
+    ASSERT_TRUE(waitFor([&] { return playbacks > 0; }));
+    ASSERT_TRUE(m_control->GoToView("Gear train"));
+    const QVariant look = m_control->invokeByName("GetViewport", InvokeKind::Call).value;
+    m_control->deactivate();
+    ASSERT_EQ(m_control->activate(), m_frame);
+    runEvents(50);
+    EXPECT_EQ(playbacks, 1);
+    EXPECT_FALSE(m_control->GetVornic()->IsAnimationMode());
+    EXPECT_EQ(m_control->invokeByName("GetViewport", InvokeKind::Call).value, look);
+}
+
 TEST_F(ControlTest, ADocumentThatCouldntBeReadIsAskedForAgainUnlessAScriptHasMadeAnother) {
     Open();
     const QString later = m_user.path("later.vrk");
-    for (const std::string_view built : {"group", "product", ""}) {
-        SCOPED_TRACE(built);
+    const struct {
+        std::string_view built;
+        bool isWindowBack;
+    } cases[] = {{"group", false}, {"product", false}, {"group", true}, {"", false}};
+    for (const auto& [built, isWindowBack] : cases) {
+        SCOPED_TRACE(std::string(built) + (isWindowBack ? ", with the next window" : ""));
         m_prompts.texts.clear();
         Put("FileName", later);
         EXPECT_TRUE(waitFor([&] { return !m_prompts.texts.isEmpty(); }));
-        const QVariant group = built == "group" ? AddGroup() : QVariant();
+        QVariant group;
+        if (built == "group" && !isWindowBack) group = AddGroup();
         if (built == "product") m_control->Merge(m_user.path("sample.vrk"));
         m_control->deactivate();
         ASSERT_TRUE(QFile::copy(m_user.path("sample.vrk"), later));
         ASSERT_EQ(m_control->activate(), m_frame);
+        if (isWindowBack) group = AddGroup();
         // Waits for whatever is opened.
         m_control->Merge(m_user.path("sample.vrk"));
         EXPECT_TRUE(waitFor([&] {
@@ -821,7 +1055,75 @@ TEST_F(ControlTest, ADocumentThatCouldntBeReadIsAskedForAgainUnlessAScriptHasMad
         }));
         EXPECT_EQ(m_control->GetDocumentPath(), built.empty() ? later : QString());
         EXPECT_TRUE(built != "group" || IsThere(group));
+        EXPECT_TRUE(m_control->SaveVRK(m_user.path("copy.vrk"), {}));
+        EXPECT_EQ(m_control->SaveVRK(later, {}), built.empty()) << "that file has something else";
         ASSERT_TRUE(QFile::remove(later));
+    }
+    // Nothing is lost where there is no file.
+    Put("FileName", later);
+    AddGroup();
+    for (int i = 0; i < 2; ++i)
+        EXPECT_TRUE(m_control->SaveVRK(later, {}));
+    EXPECT_EQ(m_control->GetDocumentPath(), later);
+}
+
+TEST_F(ControlTest, WhatAScriptBuildsIsPartOfTheDocumentThatItHasNamedLast) {
+    const servers::Variable direct("no_proxy", "127.0.0.1");
+    Open();
+    const QString sample = m_user.path("sample.vrk"), other = m_user.path("other.vrk");
+    ASSERT_TRUE(QFile::copy(sample, other));
+    const auto countBranches = [this] {
+        return m_control->GetVornic()->GetSceneManager()->GetAssyRoot()->GetChildCount();
+    };
+    const auto branches = countBranches();
+    Put("DrawingName", "");
+    const struct {
+        const char* name;
+        bool hasWindow;
+        bool isSaved;
+        QString next = {};
+        bool isInEvent = false;
+    } cases[] = {{"The user saves the document", true, true},
+                 {"The user saves it with the next window", false, true},
+                 {"With a window", true, false},
+                 {"Without a window", false, false},
+                 {"In an event", true, true, {}, true},
+                 {"Another document", true, true, other},
+                 {"Another document, with the next window", false, true, other},
+                 {"Another document, in an event", true, false, other, true},
+                 {"One that can't be had", true, true, "http://127.0.0.1:1/far.vrk"}};
+    for (const auto& [name, hasWindow, isSaved, next, isInEvent] : cases) {
+        SCOPED_TRACE(name);
+        Put("FileName", sample);
+        ASSERT_TRUE(waitFor([&] { return m_control->GetDocumentPath() == sample; }));
+        EXPECT_EQ(countBranches(), branches);
+        if (isSaved) {
+            m_prompts.answers = {platform::PromptAnswer::Save};
+            ASSERT_TRUE(sendAndHandle(toCommands(m_page, {"at 350,250", "click 2"})));
+            m_frame->GetVornic()->GetCommandManager()->SetModified();
+        }
+        if (!hasWindow) m_control->deactivate();
+        QVariant group;
+        const auto build = [&] {
+            Put("FileName", next);
+            group = AddGroup();
+        };
+        m_onEvent = [&](std::int32_t id) {
+            constexpr int click = 115;
+            if (id == click) build();
+        };
+        if (isInEvent)
+            m_control->NotifyClick({});
+        else
+            build();
+        m_onEvent = nullptr;
+        EXPECT_EQ(countBranches(), 1u);
+        ASSERT_EQ(m_control->activate(), m_frame);
+        // Waits for whatever is opened.
+        m_control->Merge(sample);
+        EXPECT_TRUE(waitFor([&] { return countBranches() > (next == other ? branches + 1 : 1); }));
+        EXPECT_TRUE(IsThere(group));
+        EXPECT_EQ(m_control->GetVornic(), m_frame->GetVornic());
     }
 }
 
@@ -846,16 +1148,38 @@ TEST_F(ControlTest, UnsavedChangesStayUntilARemoteDocumentHasAWindow) {
     for (const bool isAskedBefore : {true, false}) {
         SCOPED_TRACE(isAskedBefore ? "asked for before" : "asked for without a window");
         const QString former = m_control->GetDocumentPath();
-        const QVariant group = AddGroup();
+        const LitRef<CLitVornic> core(m_frame->GetVornic());
+        m_prompts.answers = {platform::PromptAnswer::Discard};
+        ASSERT_TRUE(sendAndHandle(toCommands(m_page, {"at 350,250", "click 2"})));
+        m_frame->GetVornic()->GetCommandManager()->SetModified();
         if (isAskedBefore) Put("FileName", server.url("remote.vrk"));
         m_control->deactivate();
         EXPECT_TRUE(m_control->hasWaitingWork());
         if (!isAskedBefore) Put("FileName", server.url("remote.vrk"));
         runEvents(200);
         ASSERT_EQ(m_control->activate(), m_frame);
-        EXPECT_TRUE(IsThere(group));
-        EXPECT_TRUE(waitFor([&] { return m_control->GetDocumentPath() != former; }));
-        EXPECT_FALSE(IsThere(group));
+        EXPECT_EQ(m_frame->GetVornic(), core);
+        EXPECT_TRUE(waitFor([&] { return m_frame->GetVornic() != core; }));
+        EXPECT_NE(m_control->GetDocumentPath(), former);
+    }
+}
+
+TEST_F(ControlTest, APageThatRemovesTheControlLeavesItsUserTheChoiceToSave) {
+    for (const bool isAskedBefore : {false, true}) {
+        Open();
+        ASSERT_TRUE(sendAndHandle(toCommands(m_page, {"at 350,250", "click 2"})));
+        m_frame->GetVornic()->GetCommandManager()->SetModified();
+        m_prompts.texts.clear();
+        QEventLoop loop;
+        QTimer::singleShot(0, &loop, [&] {
+            QCloseEvent close;
+            if (isAskedBefore) QCoreApplication::sendEvent(m_frame, &close);
+            TearDown();
+        });
+        QObject::connect(m_frame, &QObject::destroyed, &loop, &QEventLoop::quit);
+        loop.exec();
+        EXPECT_EQ(m_prompts.texts.size(), 1) << isAskedBefore;
+        SetUp();
     }
 }
 

@@ -1,12 +1,20 @@
 #include "Products/cadhost/BkVrkAddin.h"
 
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/io/LitFileOrigins.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitPresentState.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/property/LitPropLink.h"
+#include "Fennix/values/LitLink.h"
 #include "hosts/cad/CadApplication.h"
 #include "platform/Texts.h"
 #include "platform/Xml.h"
+#include "tests/engine/settings/UserFolder.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/Products/cadhost/conversion/ConvertedModel.h"
 #include "tests/support/ScriptedPrompts.h"
@@ -152,9 +160,38 @@ TEST_F(BkVrkAddinTest, AConverterChoosesTheOptions) {
     constexpr std::size_t FACES = 6;
     EXPECT_EQ(core->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY).size(), FACES);
 
-    m_application.setActiveDocument(nullptr);
-    EXPECT_EQ(Call("WriteVrk", {m_folder.filePath("none.vrk")}), Status::Ok);
+    ModelDocument drawing(DocumentType(3), "/models/Pump.blkdrw");
+    for (ModelDocument* const other : {static_cast<ModelDocument*>(nullptr), &drawing}) {
+        m_application.setActiveDocument(other);
+        EXPECT_EQ(Call("WriteVrk", {m_folder.filePath("none.vrk")}), Status::Failed);
+    }
     EXPECT_EQ(GetFiles(), QStringList());
+}
+
+TEST_F(BkVrkAddinTest, WhatThePlayerHasStoredSinceHoldsForTheNextExportButNotForAConverter) {
+    const UserFolder user;
+    const QString path = m_folder.filePath("Pump.vrk");
+    const auto countActors = [&] {
+        EXPECT_EQ(Call("WriteVrk", {path}), Status::Ok);
+        return OpenDocument(path)
+            ->GetSceneManager()
+            ->GetActors(LitActorCategory::LIT_GEOMETRY)
+            .size();
+    };
+    const auto store = [](bool asBodies) {
+        const auto player = LitMake<CLitVornicPropertiesBase>();
+        player->SetIOImportAsBodies(asBodies);
+        player->SaveToPreferencesKey();
+    };
+    constexpr std::size_t FACES = 6;
+    EXPECT_EQ(countActors(), 1u);
+    store(false);
+    EXPECT_EQ(countActors(), FACES);
+    store(true);
+    EXPECT_EQ(countActors(), 1u);
+    Call("SetFromConverter", {1});
+    Call("SetIOImportAsBodies", {0});
+    EXPECT_EQ(countActors(), FACES);
 }
 
 TEST_F(BkVrkAddinTest, ADocumentNeverLiesBesideTheGeometryOfAnother) {
@@ -184,6 +221,90 @@ TEST_F(BkVrkAddinTest, ADocumentNeverLiesBesideTheGeometryOfAnother) {
     EXPECT_EQ(GetFiles(), QStringList({"Pump.vrkGeom", "Pump.vrkXml"}));
 }
 
+TEST_F(BkVrkAddinTest, WriteProtectedDocumentsStay) {
+    const auto read = [&](const char* name) {
+        QFile file(m_folder.filePath(name));
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        return file.readAll();
+    };
+    for (const auto& [document, released] : {std::pair("Pump.vrk", "Pump.vrk"),
+                                             {"Pump.vrkXml", "Pump.vrkXml"},
+                                             {"Valve.vrkXml", "Valve.vrkGeom"}}) {
+        const QString path = m_folder.filePath(document);
+        ASSERT_EQ(Call("WriteVrk", {path}), Status::Ok);
+        ASSERT_TRUE(QFile::setPermissions(m_folder.filePath(released), QFile::ReadOwner));
+        const QByteArray content = read(document);
+        EXPECT_EQ(Call("WriteVrk", {path}), Status::Failed) << released;
+        EXPECT_EQ(read(document), content) << released;
+    }
+    EXPECT_EQ(GetFiles().size(), 5);
+
+    // The dialog stays open for another name.
+    ScriptedPrompts user;
+    EXPECT_EQ(Call("MenuCallback"), Status::Ok);
+    const auto& confirm = user.filePrompts.at(0).confirm;
+    EXPECT_FALSE(confirm({{m_folder.filePath("Pump.vrk")}}));
+    EXPECT_TRUE(user.texts.value(0).contains("Pump.vrk\" is write-protected"));
+    EXPECT_TRUE(confirm({{m_folder.filePath("Other.vrk")}}));
+}
+
+TEST_F(BkVrkAddinTest, WhoeverReplacesADocumentHearsThatSomebodyHasWorkedInIt) {
+    const QString path = m_folder.filePath("Pump.vrk");
+    ASSERT_EQ(Call("WriteVrk", {path}), Status::Ok);
+    ScriptedPrompts user;
+    EXPECT_EQ(Call("MenuCallback"), Status::Ok);
+    const auto& askToReplace = user.filePrompts.at(0).askToReplace;
+    EXPECT_EQ(askToReplace(path), "Pump.vrk already exists.\nDo you want to replace it?");
+    // The CAD program's own dialog has asked already.
+    EXPECT_EQ(Call("WriteVrk2", {path}), Status::Ok);
+    EXPECT_EQ(user.texts, QStringList());
+
+    for (const char* const password : {"", "secret"}) {
+        ASSERT_TRUE(OpenDocument(path)->GetIOManager()->SaveByExtension(path, path, password));
+        const qint64 size = QFileInfo(path).size();
+        EXPECT_TRUE(askToReplace(path).startsWith("Somebody has worked in Pump.vrk."));
+        user.answers = {platform::PromptAnswer::No, platform::PromptAnswer::Yes};
+        EXPECT_EQ(Call("WriteVrk2", {path}), Status::False);
+        EXPECT_EQ(QFileInfo(path).size(), size);
+        EXPECT_EQ(Call("WriteVrk2", {path}), Status::Ok);
+        EXPECT_TRUE(askToReplace(path).startsWith("Pump.vrk already exists"));
+    }
+}
+
+TEST_F(BkVrkAddinTest, LinkedExportsAreTakenAlongWithWhatIsAddedToThem) {
+    const QString pump = m_folder.filePath("Pump.vrk"),
+                  contents = m_folder.filePath("Contents.vrk");
+    ASSERT_EQ(Call("WriteVrk", {pump}), Status::Ok);
+    {
+        const LitRef<CLitVornic> core = OpenDocument(pump);
+        const auto link = LitMake<CLitProp<CLitLink>>(u"Link");
+        link->SetValue(CLitLink("file://" + pump));
+        core->GetSceneManager()
+            ->GetActors(LitActorCategory::LIT_GEOMETRY)
+            .front()
+            ->SetNeutralValue(link.get());
+        ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, contents, {}));
+    }
+    const auto find = [&] {
+        const LitRef<CLitVornic> core = OpenDocument(contents);
+        CLitIOManager& io = *core->GetIOManager();
+        std::vector<QString> links;
+        core->GetSceneManager()->CollectFileReferences(links);
+        // Pictures that the program has itself come before it.
+        const QString packed = io.FindResourceFile(links.back());
+        EXPECT_TRUE(LitIsPassingFile(packed)) << packed.toStdString();
+        return LitFindPresentState(io, links.back(), packed).toStdString();
+    };
+    EXPECT_EQ(find(), pump.toStdString());
+    ASSERT_TRUE(OpenDocument(pump)->GetIOManager()->SaveByExtension(pump, pump, {}));
+    EXPECT_EQ(find(), pump.toStdString());
+    // Another document of the same name isn't meant.
+    const LitRef<CLitVornic> another = MakeDocument();
+    another->GetSceneManager()->CreateScene();
+    ASSERT_TRUE(another->GetIOManager()->SaveByExtension({}, pump, {}));
+    EXPECT_NE(find(), pump.toStdString());
+}
+
 TEST_F(BkVrkAddinTest, TheSettingsDecideWhetherLightweightComponentsAreLoaded) {
     CLitVornicPreferences& settings = CLitVornicPreferences::GetInstance();
     for (const bool leavesThem : {true, false}) {
@@ -200,6 +321,9 @@ TEST_F(BkVrkAddinTest, TheSettingsDecideWhetherLightweightComponentsAreLoaded) {
 }
 
 TEST_F(BkVrkAddinTest, GeometryIsStoredAsTheUserWantsThatOfNewDocuments) {
+    // Small files differ by no more than what they say of their making.
+    for (int i = 1; i <= 200; ++i)
+        addBlock(m_part, 0.1 + 0.00137 * i, 0.2 + 0.00071 * i, 0.2);
     CLitVornicPreferences& settings = CLitVornicPreferences::GetInstance();
     const CLitUnit unit = settings.GetLengthUnit();
     const auto store = [&] {
@@ -231,7 +355,7 @@ TEST_F(BkVrkAddinTest, GeometryIsStoredAsTheUserWantsThatOfNewDocuments) {
     EXPECT_EQ(smallBits, 8u);
     EXPECT_TRUE(!noNormals && isReduced);
     EXPECT_EQ(smallStep, 2);
-    EXPECT_NE(smallSize, size);
+    EXPECT_LT(smallSize, size);
 }
 
 TEST_F(BkVrkAddinTest, ThePlayerLooksFromWhereTheCadProgramDid) {

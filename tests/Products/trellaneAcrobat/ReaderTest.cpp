@@ -158,6 +158,7 @@ TEST_F(ReaderTest, DeletedAnnotationComesBackWithItsDocument) {
     const QByteArray before = ReadFile(PdfPath());
     Do({"key ctrl+s"});
     ASSERT_TRUE(WaitUntil([&] { return ReadFile(PdfPath()) != before; }));
+    EXPECT_TRUE(ReadFile(PdfPath()).contains("(gear motor, overview)")) << "its identifier";
     EXPECT_EQ(QProcess::execute("qpdf", {"--check", PdfPath()}), 0);
     Do({"key ctrl+q"});
     ASSERT_TRUE(m_reader.waitForFinished());
@@ -221,14 +222,14 @@ TEST_F(ReaderTest, WhatIsSavedInThePlayerStaysWithTheUser) {
     }));
     Do({"key Return"});
     const QDir documents(HomePath() + "/Documents");
-    EXPECT_TRUE(WaitUntil([&] { return !documents.entryList({"*.vrk"}).isEmpty(); }));
+    EXPECT_TRUE(WaitUntil([&] { return documents.exists("Gear_motor.vrk"); }));
 }
 
 TEST_F(ReaderTest, NamesInThePdfFileLeadToNoOtherFolder) {
     QByteArray pdf = ReadFile(PdfPath());
-    const QByteArray name = "(gear motor, overview)";
+    const QByteArray name = "/Gear#20motor";
     ASSERT_EQ(pdf.count(name), 1);
-    WriteFile(PdfPath(), pdf.replace(name, "(../../../../escaped) "));
+    WriteFile(PdfPath(), pdf.replace(name, "/..#2fescaped"));
 
     Start();
     Click(m_frame.center());

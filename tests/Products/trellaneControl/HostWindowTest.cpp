@@ -149,9 +149,9 @@ TEST_F(HostWindowTest, players_lie_side_by_side_and_tell_the_host_what_happens) 
     // Each has its own mouse and keys.
     Send(CORNER, "click 1");
     EXPECT_TRUE(Hears("1: 8 gain"));
-    // The linked document travels with the first, and opens in its place.
+    // The linked document lies beside the first, and opens in its place.
     Send(FIRST, "click 1");
-    EXPECT_TRUE(Hears("1: 0 " + m_user.path(".cache")));
+    EXPECT_TRUE(Hears("1: 0 " + m_linked));
     EXPECT_TRUE(Hears("1: 8 gain"));
     ASSERT_TRUE(WaitForDocument(1));
     Send(BORDER, "");

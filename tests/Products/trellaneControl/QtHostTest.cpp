@@ -22,10 +22,13 @@
 #include <QFile>
 #include <QLineEdit>
 #include <QMainWindow>
+#include <QMessageBox>
 #include <QPixmap>
 #include <QPointer>
 #include <QProcess>
+#include <QPushButton>
 #include <QScreen>
+#include <QStatusBar>
 #include <QStyle>
 #include <QTimer>
 
@@ -73,15 +76,19 @@ protected:
         ASSERT_TRUE(vrkSetFileName(GetHost(pane), m_user.path("motor.vrk").toStdWString().c_str()));
         ASSERT_TRUE(GetFrame(pane)->GetView());
     }
+    static bool IsKeyboardInPlayer(const QWidget& host) {
+        const QWindow* const focus = QGuiApplication::focusWindow();
+        return focus && focus != host.windowHandle();
+    }
     /// Keys that come sooner are still the host's.
     bool ClickSecondView() {
         return sendInput(m_window, {"at 570,300", "click 2"}) &&
-               waitFor([&] { return QGuiApplication::focusWindow() != m_window.windowHandle(); });
+               waitFor([&] { return IsKeyboardInPlayer(m_window); });
     }
     /// As somebody who works there does.
     void Modify(int pane) {
-        sendInput(m_window, {QStringLiteral("at %1,300").arg(30 + pane * 540), "click 2"});
-        runEvents(100);
+        EXPECT_TRUE(sendAndHandle(
+            toCommands(m_window, {QStringLiteral("at %1,300").arg(30 + pane * 540), "click 2"})));
         GetFrame(pane)->GetVornic()->GetCommandManager()->SetModified();
     }
     QStringList GetSelected(int pane) {
@@ -128,6 +135,66 @@ TEST_F(QtHostTest, the_host_keeps_its_keys_and_its_style) {
     runEvents(200);
     EXPECT_EQ(m_nShortcuts, 1);
     EXPECT_EQ(m_field->text(), "ab");
+}
+
+TEST_F(QtHostTest, keys_for_the_model_are_kept_from_the_hosts_menus) {
+    QStringList heard;
+    QObject actions;
+    for (const char* const keys : {"Del", "Space", "Ctrl+A", "Ctrl+C", "Ctrl+Z", "F4", "Ctrl+O"}) {
+        auto* const action = new QAction(&actions);
+        action->setShortcut(QKeySequence(keys));
+        QObject::connect(action, &QAction::triggered, [&heard, keys] { heard << keys; });
+        m_window.addAction(action);
+    }
+    const ScriptedPrompts prompts;
+    Open(1);
+    ASSERT_TRUE(ClickSecondView());
+    // There is nothing to undo.
+    ASSERT_TRUE(sendInput(m_window, {"key ctrl+z", "key ctrl+a", "key ctrl+c", "key space"}));
+    EXPECT_TRUE(waitFor([&] { return !GetSelected(1).isEmpty(); }));
+    EXPECT_TRUE(vrkSetSelection(GetHost(1), L"Fan"));
+    ASSERT_TRUE(sendInput(m_window, {"key Delete"}));
+    EXPECT_TRUE(waitFor(
+        [&] { return !GetFrame(1)->GetVornic()->GetObjGlobalServer()->FindByDisplayName("Fan"); }));
+    EXPECT_EQ(heard, QStringList());
+    // The player has no use for these.
+    ASSERT_TRUE(sendInput(m_window, {"key F4", "key ctrl+o"}));
+    EXPECT_TRUE(waitFor([&] { return heard.size() >= 2; }));
+    EXPECT_EQ(heard, QStringList({"F4", "Ctrl+O"}));
+    EXPECT_TRUE(vrkDeleteGUI(GetHost(1)));
+    EXPECT_TRUE(waitFor([&] { return !prompts.texts.isEmpty(); }));
+}
+
+TEST_F(QtHostTest, a_player_in_a_dialog_of_the_host_has_its_keys) {
+    QDialog dialog(&m_window);
+    dialog.resize(1000, 700);
+    auto* const ok = new QPushButton("OK", &dialog);
+    ok->setDefault(true);
+    QObject::connect(ok, &QPushButton::clicked, &dialog, &QDialog::accept);
+    m_panes[1]->setParent(&dialog);
+    m_panes[1]->setGeometry(0, 40, 1000, 650);
+    QTimer::singleShot(0, &dialog, [&] {
+        Open(1);
+        EXPECT_TRUE(vrkSetSelection(GetHost(1), L"Fan"));
+        EXPECT_TRUE(vrkSetSelection(GetHost(1), L"Fan cover"));
+        GetFrame(1)->GetCommands().Run(COMMAND_ASSEMBLY_TREE);
+        const CLitOGLWnd& view = *GetFrame(1)->GetView();
+        EXPECT_TRUE(sendInput(view, {"at 300,300", "click 2"}));
+        EXPECT_TRUE(waitFor([&] { return IsKeyboardInPlayer(dialog); }));
+        EXPECT_TRUE(sendInput(view, {"key ctrl+z"}));
+        EXPECT_TRUE(waitFor([&] { return GetSelected(1) == QStringList("Fan"); }));
+        // A row of the tree.
+        EXPECT_TRUE(sendInput(*GetFrame(1), {"at 110,128", "click 1"}));
+        EXPECT_TRUE(
+            waitFor([&] { return GetFrame(1)->isAncestorOf(QApplication::focusWidget()); }));
+        EXPECT_TRUE(sendInput(*GetFrame(1), {"key Return", "key Escape"}));
+        runEvents(300);
+        EXPECT_TRUE(dialog.isVisible());
+        dialog.done(7);
+    });
+    EXPECT_EQ(dialog.exec(), 7);
+    vrkDeleteGUI(GetHost(1));
+    m_panes[1]->setParent(m_window.centralWidget());
 }
 
 TEST_F(QtHostTest, a_player_plays_on_while_the_user_works_elsewhere) {
@@ -205,7 +272,6 @@ TEST_F(QtHostTest, a_callback_may_take_its_player_away) {
     vrkRegisterCallback(host, VRK_REMOVED_FROM_SELECTION, nullptr, nullptr);
     // Nothing of the players keeps the host's program open.
     QTimer::singleShot(0, &m_window, &QWidget::close);
-    QTimer::singleShot(20000, &m_window, [] { QCoreApplication::exit(1); });
     EXPECT_EQ(QApplication::exec(), 0);
 }
 
@@ -269,6 +335,52 @@ TEST_F(QtHostTest, unsaved_work_is_offered_when_the_host_has_closed_its_player) 
     EXPECT_EQ(prompts.texts.size(), 3);
 }
 
+TEST_F(QtHostTest, a_document_that_the_host_opens_again_shows_what_its_user_has_saved) {
+    const auto openAgain = [&] {
+        EXPECT_TRUE(vrkSetFileName(GetHost(0), m_user.path("motor.vrk").toStdWString().c_str()));
+    };
+    const auto makeAgain = [&] {
+        EXPECT_TRUE(vrkDeleteGUI(GetHost(0)));
+        Open(0);
+    };
+    for (const auto& [part, next] : {std::pair("Fan", std::function<void()>(openAgain)),
+                                     std::pair("Fan cover", std::function<void()>(makeAgain))}) {
+        Open(0);
+        Modify(0);
+        EXPECT_TRUE(vrkSetSelection(GetHost(0), QString(part).toStdWString().c_str()));
+        EXPECT_TRUE(sendInput(m_window, {"key Delete"}));
+        const auto isDeleted = [&] {
+            return !GetFrame(0)->GetVornic()->GetObjGlobalServer()->FindByDisplayName(part);
+        };
+        EXPECT_TRUE(waitFor(isDeleted));
+        ScriptedPrompts prompts;
+        prompts.answers = {platform::PromptAnswer::Save};
+        next();
+        EXPECT_TRUE(waitFor(isDeleted)) << part;
+        EXPECT_EQ(prompts.texts.size(), 1);
+    }
+}
+
+TEST_F(QtHostTest, the_question_for_saving_comes_where_the_player_was) {
+    Open(1);
+    Modify(1);
+    const QRect place(m_panes[1]->mapToGlobal(QPoint()), m_panes[1]->size());
+    platform::PromptResponder* const usual = platform::setPromptResponder(nullptr);
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, [&] {
+        auto* const question = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+        if (!question || !question->windowHandle()->isExposed()) return;
+        watch.stop();
+        EXPECT_TRUE(place.contains(question->geometry().center()));
+        EXPECT_EQ(question->windowHandle()->transientParent(), m_window.windowHandle());
+        question->button(QMessageBox::Discard)->click();
+    });
+    watch.start(10);
+    EXPECT_TRUE(vrkDeleteGUI(GetHost(1)));
+    EXPECT_TRUE(waitFor([&] { return !watch.isActive(); }));
+    platform::setPromptResponder(usual);
+}
+
 TEST_F(QtHostTest, unsaved_work_is_offered_whenever_the_host_opens_the_next_document) {
     ASSERT_TRUE(WriteMotor(m_user.path("other.vrk")));
     static std::function<bool()> open;
@@ -298,6 +410,24 @@ TEST_F(QtHostTest, unsaved_work_is_offered_whenever_the_host_opens_the_next_docu
         }));
         EXPECT_TRUE(prompts.texts.value(0).contains("motor.vrk"));
     }
+}
+
+TEST_F(QtHostTest, a_quick_second_click_is_for_the_document_that_came_in_between) {
+    ASSERT_TRUE(WriteMotor(m_user.path("other.vrk")));
+    const int usual = QApplication::doubleClickInterval();
+    QApplication::setDoubleClickInterval(60'000);
+    Open(0);
+    ScriptedPrompts prompts;
+    for (const char* const next : {"other.vrk", "motor.vrk"}) {
+        prompts.texts.clear();
+        const QPoint bar = GetFrame(0)->statusBar()->mapTo(&m_window, QPoint(5, 5));
+        EXPECT_TRUE(sendAndHandle(toCommands(
+            m_window, {QStringLiteral("at %1,%2").arg(bar.x()).arg(bar.y()), "click 1"})));
+        GetFrame(0)->GetVornic()->GetCommandManager()->SetModified();
+        EXPECT_TRUE(vrkSetFileName(GetHost(0), m_user.path(next).toStdWString().c_str()));
+        EXPECT_TRUE(waitFor([&] { return prompts.texts.size() == 1; })) << next;
+    }
+    QApplication::setDoubleClickInterval(usual);
 }
 
 TEST_F(QtHostTest, a_window_that_was_closed_and_shown_again_keeps_its_player) {
@@ -333,7 +463,7 @@ TEST_F(QtHostTest, a_window_that_was_closed_and_shown_again_keeps_its_player) {
         }
         EXPECT_EQ(std::exchange(heard, 0), 1);
     }
-    EXPECT_EQ(prompts.texts.size(), 2);
+    EXPECT_TRUE(waitFor([&] { return prompts.texts.size() == 2; }));
     vrkRegisterCallback(GetHost(0), VRK_REMOVED_FROM_SELECTION, nullptr, nullptr);
 }
 

@@ -24,6 +24,7 @@
 #include "gui/controls/lists/LitColumnTreeWnd.h"
 #include "gui/controls/sheets/LitTreePropSheet.h"
 #include "gui/pages/application/LitPageDeviceAcceleratorSettings.h"
+#include "gui/pages/application/LitPageGeneralSettings.h"
 #include "gui/pages/document/LitPageAnimation.h"
 #include "gui/pages/document/LitPageFileHistory.h"
 #include "gui/pages/document/LitPageImageQuality.h"
@@ -57,7 +58,7 @@ namespace {
 QString GetProgramOutput(const QString& program, const QStringList& arguments) {
     QProcess process;
     process.start(program, arguments);
-    process.waitForFinished();
+    process.waitForFinished(-1);
     return process.readAllStandardOutput();
 }
 
@@ -442,6 +443,19 @@ TEST_F(PlayerDialogsTest, a_mouse_button_keeps_its_new_action_over_a_restart) {
               CLitNavigationMap::LIT_NAVIGATE_ZOOM);
 }
 
+TEST_F(PlayerDialogsTest, after_a_message_the_next_number_replaces_the_refused_one) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const auto restore = qScopeGuard([&] { preferences.SetDefaults(); });
+    Use(COMMAND_APPLICATION_PREFERENCES, [](QWidget& dialog) {
+        Enter(dialog, LitPageKey::General, CLitPageGeneralSettings::ID_MAX_UNDO, "1,000");
+        EXPECT_TRUE(
+            useModalDialog([] { pressKeys("Return"); }, [](QWidget&) { pressKeys("Return"); }));
+        ASSERT_TRUE(waitFor([&] { return dialog.isActiveWindow(); }));
+        typeText("500\n");
+    });
+    EXPECT_EQ(preferences.GetMaxUndo(), 500u);
+}
+
 TEST_F(PlayerDialogsTest, save_image_proposes_a_jpeg_and_applies_its_options) {
     Use(COMMAND_SAVE_IMAGE_AS, [](QWidget& dialog) {
         enterInto(*FindControl(dialog, CLitPageImageAA::ID_ON), true);
@@ -450,13 +464,23 @@ TEST_F(PlayerDialogsTest, save_image_proposes_a_jpeg_and_applies_its_options) {
     });
     EXPECT_TRUE(GetCore().GetImageManager()->GetCurrentProfile()->GetHiResolutionAA());
     EXPECT_TRUE(GetCore().GetCommandManager()->IsModified()) << "the document keeps them";
-    m_prompts.files = {{{m_user.path("b.bmp")}}};
-    Run(COMMAND_SAVE_IMAGE_AS);
+    Use(COMMAND_SAVE_IMAGE_AS, [](QWidget& dialog) {
+        auto& options = *FindControl<CLitTreePropSheetCtrl>(dialog, CLitFileDialog::ID_OPTIONS);
+        options.SelectPageAt(1);
+        runEvents();
+        enterInto(*FindControl(dialog, CLitPageOutputResolution::ID_FACTOR), "x2");
+        savePicture(dialog, "SaveImageResolution");
+        auto& name = *dialog.findChild<QLineEdit*>("fileNameEdit");
+        name.setFocus();
+        name.selectAll();
+        typeText("b.png\n");
+    });
     EXPECT_EQ(GetProgramOutput("identify", {"-format", "%m %wx%h,", m_user.path("sample.jpg"),
-                                            m_user.path("b.bmp")})
-                  .remove(QRegularExpression("(?<=BMP)\\d"))
+                                            m_user.path("b.png")})
                   .toStdString(),
-              "JPEG 1280x905,BMP 1280x905,");
+              "JPEG 1280x905,PNG 2560x1810,");
+    Use(COMMAND_SAVE_IMAGE_AS, [](QWidget&) { pressKeys("alt+s"); });
+    EXPECT_TRUE(QFileInfo::exists(m_user.path("sample.png"))) << "the type of the last image";
 }
 
 TEST_F(PlayerDialogsTest, all_views_are_printed_a_page_each_centred_and_unstretched) {

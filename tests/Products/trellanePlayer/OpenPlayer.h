@@ -1,5 +1,9 @@
 #pragma once
 
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/LitCommandIds.h"
+#include "engine/document/core/LitVornic.h"
+#include "gui/controls/frame/LitGUISettings.h"
 #include "gui/player/LitOGLWnd.h"
 #include "Products/trellanePlayer/MainFrame.h"
 #include "Products/trellanePlayer/TrellanePlayerApp.h"
@@ -16,13 +20,22 @@
 class OpenPlayer : public testing::Test {
 protected:
     void SetUp() override {
+        // What panes and dialogs remember, such as an order of rows, outlives the last test's user.
+        CLitGUISettings::Instance().SetDefaults();
         ASSERT_TRUE(m_player.InitInstance({}));
         ASSERT_TRUE(showActive(GetFrame()));
     }
     void TearDown() override { m_player.ExitInstance(); }
 
     CMainFrame& GetFrame() { return *m_player.GetMainFrame(); }
-    bool Run(int command) { return GetFrame().GetCommands().Run(command); }
+    /// To the end of the playback that it begins.
+    bool Run(int command) {
+        const bool runs = GetFrame().GetCommands().Run(command);
+        const CLitVornic* const core = GetFrame().GetVornic();
+        if (core && (command == COMMAND_PLAY || command == COMMAND_PLAY_REVERSE))
+            core->GetKeyframer()->WaitForEnd();
+        return runs;
+    }
 
     void Open(const QString& name) {
         GetFrame().GetVornic()->SetName("before");

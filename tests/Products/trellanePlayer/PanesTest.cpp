@@ -1,6 +1,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/text/LitText.h"
+#include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/interaction/LitAddAnnotation.h"
@@ -33,6 +34,7 @@
 #include <QDockWidget>
 #include <QFileInfo>
 #include <QPlainTextEdit>
+#include <QScrollBar>
 #include <QTimer>
 #include <QToolButton>
 
@@ -168,6 +170,138 @@ TEST_F(PanesTest, a_typed_date_is_kept_by_a_click_into_the_view) {
         EXPECT_TRUE(waitFor([&] { return !Core().GetSelectionManager()->HasSelectedActor(); }));
         EXPECT_EQ(getDate(), QDate(2022, 12, day));
     }
+
+    // Somebody looks into a menu in the middle of it.
+    const QStringList menus[] = {{"key alt+e", "key Escape"},
+                                 {"at 60,15", "click 1", "key Escape"}};
+    int day = 12;
+    for (const QStringList& menu : menus) {
+        Select(part);
+        auto& field = GridUser(Grid()).Reach<QDateTimeEdit>("Meta.Due");
+        Do({At(field, {10, field.height() / 2}), "click 1", "key ctrl+a", "type 2022-12-1"});
+        Do(menu);
+        Do({QStringLiteral("type %1").arg(day - 10), "key Return"});
+        EXPECT_EQ(getDate(), QDate(2022, 12, day++));
+    }
+}
+
+TEST_F(PanesTest, a_half_typed_number_waits_while_the_user_looks_at_another_program) {
+    CLitActor& part = Part("Fan cover");
+    const QString window = QString::number(Frame().winId());
+    Select(part);
+    GridUser(Grid()).Type("Actor.Alpha", "4", 0);
+    Do({"windowminimize " + window});
+    ASSERT_TRUE(waitFor([] { return !QGuiApplication::focusWindow(); }));
+    EXPECT_EQ(part.GetAlpha(), 255);
+    Do({"windowactivate " + window});
+    ASSERT_TRUE(waitFor([] { return QGuiApplication::focusWindow(); }));
+    Do({"type 5", "key Return"});
+    EXPECT_EQ(part.GetAlpha(), 45);
+
+    // The window may be closed from there.
+    GridUser(Grid()).Type("Actor.Alpha", "6", 0);
+    Do({"windowminimize " + window});
+    ASSERT_TRUE(waitFor([] { return !QGuiApplication::focusWindow(); }));
+    History().SetSaved();
+    ScriptedPrompts prompts;
+    prompts.answers = {platform::PromptAnswer::Cancel};
+    Frame().close();
+    EXPECT_TRUE(waitFor([&] { return prompts.texts.size() == 1; }));
+    EXPECT_EQ(part.GetAlpha(), 6);
+}
+
+TEST_F(PanesTest, a_line_of_the_bill_of_materials_keeps_its_name_when_all_its_parts_get_a_number) {
+    CLitKBOMManager& bom = *Core().GetBOMManager();
+    const QString number = Part("Fan cover").GetBomId();
+    bom.RenameItem(number, "Hood");
+    const auto nameOf = [&](const QString& line) {
+        const auto lines = bom.GetSortedItems();
+        const auto item = std::ranges::find(lines, line, [](const LitRef<CLitBOMItem>& candidate) {
+            return CLitKBOMManager::GetItemBomId(candidate.get());
+        });
+        return item == lines.end() ? QString() : bom.GetItemDescription(item->get());
+    };
+    Select(Part("Fan cover"));
+    GridUser(Grid()).Type("Actor.BomId", "70");
+    EXPECT_EQ(nameOf("70"), "Hood");
+    // One that has joined another line is a part of that.
+    GridUser(Grid()).Type("Actor.BomId", Part("Fan").GetBomId());
+    EXPECT_EQ(nameOf(Part("Fan").GetBomId()), "Fan");
+    // Others don't take over the name that it had.
+    bom.RenameItem(Part("Clear cover").GetBomId(), QString());
+    Select(Part("Clear cover"));
+    GridUser(Grid()).Type("Actor.BomId", "70");
+    EXPECT_EQ(nameOf("70"), "Clear cover");
+    Select(Part("Fan cover"));
+    GridUser(Grid()).Type("Actor.BomId", "71");
+    EXPECT_EQ(nameOf("71"), "Hood");
+    for (int step = 0; step < 7; ++step)
+        History().Undo();
+    EXPECT_EQ(nameOf(number), "Hood");
+
+    // Nor is it lost when the number is cleared before the next one is typed.
+    Select(Part("Fan cover"));
+    GridUser(Grid()).Type("Actor.BomId", "7", 0);
+    GridUser::Press(Qt::Key_Backspace);
+    GridUser::Press(Qt::Key_Return);
+    EXPECT_EQ(Part("Fan cover").GetBomId(), "");
+    Select(Part("Clear cover"));
+    GridUser(Grid()).Type("Actor.BomId", number);
+    EXPECT_EQ(nameOf(number), "Clear cover");
+    Select(Part("Fan cover"));
+    GridUser(Grid()).Type("Actor.BomId", "70 ");
+    EXPECT_EQ(nameOf("70"), "Hood");
+
+    // Also when they get it one after another.
+    std::vector<CLitActor*> parts;
+    std::ranges::copy_if(Actors(), std::back_inserter(parts),
+                         [](CLitActor* actor) { return actor->GetDisplayName() == "Inner ring"; });
+    ASSERT_GT(parts.size(), 1U);
+    bom.RenameItem(parts.front()->GetBomId(), "Race");
+    for (CLitActor* const part : parts) {
+        Select(*part);
+        GridUser(Grid()).Type("Actor.BomId", "72");
+        EXPECT_EQ(nameOf("72"), "Race");
+    }
+    // Or are unlike each other.
+    const auto renumber = [&](const QString& line) {
+        for (const char* const name : {"Fan cover", "Clear cover", "Fan"}) {
+            Select(Part(name));
+            GridUser(Grid()).Type("Actor.BomId", line);
+        }
+    };
+    renumber("73");
+    bom.RenameItem("73", "Kit");
+    renumber("74");
+    EXPECT_EQ(nameOf("74"), "Kit");
+    History().Undo();
+    EXPECT_EQ(nameOf("73"), "Kit");
+    EXPECT_EQ(nameOf("74"), "Fan cover");
+    History().Redo();
+    EXPECT_EQ(nameOf("74"), "Kit");
+}
+
+TEST_F(PanesTest, letters_over_the_model_are_for_a_property_only_after_a_click_on_it) {
+    CLitPropListCtrl& grid = Grid();
+    const QWidget& view = *Frame().GetView();
+    Select(Part("Fan cover"));
+    GridUser(grid).Reach("Actor.Name");
+    const QRect name = grid.visualRect(grid.FindRow(grid.FindItem("Actor.Name")));
+    const CLitPropRow* const group =
+        *std::ranges::find_if(grid.GetShownRows(), &CLitPropRow::IsGroup);
+    const QRect title = grid.visualRect(grid.FindRow(group));
+    const QPoint arrow(title.left() - grid.indentation() / 2, title.center().y());
+    const QWidget& bar = *grid.verticalScrollBar();
+    ASSERT_TRUE(bar.isVisible());
+    for (const QString& place :
+         {At(*grid.viewport(), arrow), At(bar, {bar.width() / 2, bar.height() - 30})}) {
+        Do({At(*grid.viewport(), name.center()), "click 1"});
+        Frame().GetView()->TakeFocus();
+        Do({place, "click 1", At(view, view.rect().center()), "key x"});
+        EXPECT_TRUE(Frame().GetView()->GetViewport()->IsInspectorActive()) << qPrintable(place);
+        Do({"key x"});
+    }
+    EXPECT_FALSE(group->m_bExpanded);
 }
 
 TEST_F(PanesTest, a_value_that_is_refused_leaves_nothing_to_undo) {

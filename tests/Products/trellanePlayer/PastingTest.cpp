@@ -54,8 +54,8 @@ TEST_F(PastingTest, MarksAndMeasurementsArriveWithTheirSettingsAndValues) {
              {"CLitRedline", "CLitRLCircle", "CLitTextMultiplePoints", "CLitQuotationGDT",
               "CLitQuotationCoord", "CLitQuotationDiameter", "CLitQuotationBetweenPoints",
               "CLitQuotationAngle", "CLitQuotationLinear", "CLitQuotationPipeLength",
-              "CLitQuotationArc", "CLitQuotationRadius", "CLitQuotationBetweenPlanes",
-              "CLitQuotationPlanePoint", "CLitQuotationLinePoint"}) {
+              "CLitQuotationPipeLengthMultiplePoints", "CLitQuotationArc", "CLitQuotationRadius",
+              "CLitQuotationBetweenPlanes", "CLitQuotationPlanePoint", "CLitQuotationLinePoint"}) {
             SCOPED_TRACE(name);
             CLitActor* const source = user.See([&] { return Find(name); });
             ASSERT_TRUE(source);

@@ -31,6 +31,7 @@
 #include <QListWidget>
 #include <QMenuBar>
 #include <QMimeData>
+#include <QProcess>
 #include <QScreen>
 #include <QSlider>
 #include <QStatusBar>
@@ -234,12 +235,18 @@ TEST_F(PlayerTest, what_cannot_be_opened_leaves_the_window_usable) {
     EXPECT_GT(CountActors(), 50u) << "the open document stays";
 }
 
-TEST_F(PlayerTest, closing_stops_what_plays) {
+TEST_F(PlayerTest, closing_stops_what_plays_unless_the_user_stays) {
     Start({Sample()});
     ASSERT_TRUE(WaitForDocument());
     runEvents(100);
     CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
-    QTimer::singleShot(300, &GetFrame(), [this] { GetFrame().close(); });
+    GetCore().GetCommandManager()->SetModified();
+    m_prompts.answers = {platform::PromptAnswer::Cancel};
+    QTimer::singleShot(300, &GetFrame(), [&] {
+        GetFrame().close();
+        EXPECT_TRUE(keyframer.IsRunning()) << "who stays goes on watching";
+        GetFrame().close();
+    });
     keyframer.Play();
     EXPECT_FALSE(keyframer.IsRunning());
     EXPECT_TRUE(waitFor([this] { return !GetFrame().isVisible(); }));
@@ -379,8 +386,10 @@ TEST_F(PlayerTest, what_the_user_has_closed_stays_closed) {
     auto* const markers = GetFrame().findChild<QDockWidget*>("Markers");
     markers->close();
     GetFrame().GetCommands().Run(COMMAND_STATUS_BAR);
-    GetFrame().GetCommands().Run(COMMAND_FULL_SCREEN);
-    GetFrame().GetCommands().Run(COMMAND_FULL_SCREEN);
+    for (const bool isFull : {true, false}) {
+        GetFrame().GetCommands().Run(COMMAND_FULL_SCREEN);
+        ASSERT_TRUE(waitFor([&] { return GetFrame().IsFullScreenMode() == isFull; }));
+    }
     EXPECT_TRUE(markers->isHidden());
     EXPECT_TRUE(GetFrame().statusBar()->isHidden());
     GetFrame().GetCommands().Run(COMMAND_MARKERS_PANE);
@@ -487,19 +496,34 @@ TEST_F(PlayerTest, escape_leaves_full_screen_and_the_bars_come_back) {
     const QStringList before = getBars();
     EXPECT_TRUE(before.contains("Markers"));
     EXPECT_FALSE(before.contains("Views")) << "the document has none";
+    const auto isFull = [&] {
+        return GetFrame().size() == GetFrame().screen()->size() && getBars().size() < before.size();
+    };
+    const auto isBack = [&] {
+        return GetFrame().size() != GetFrame().screen()->size() && getBars() == before;
+    };
     EXPECT_TRUE(GetFrame().GetCommands().Run(COMMAND_FULL_SCREEN));
-    ASSERT_TRUE(waitFor([this] { return GetFrame().isFullScreen(); }));
-    EXPECT_LT(getBars().size(), before.size());
+    ASSERT_TRUE(waitFor(isFull)) << getBars().join(u' ').toStdString();
     ASSERT_TRUE(sendInput(GetFrame(), {"key Escape"}));
-    // On its way into full screen the window manager may report the former state once more.
-    EXPECT_TRUE(waitFor([&] { return !GetFrame().isFullScreen() && getBars() == before; }))
-        << getBars().join(u' ').toStdString();
+    ASSERT_TRUE(waitFor(isBack)) << getBars().join(u' ').toStdString();
 
-    // The window manager can end it, too.
-    ASSERT_TRUE(waitFor([this] { return GetFrame().size() != GetFrame().screen()->size(); }));
-    EXPECT_TRUE(GetFrame().GetCommands().Run(COMMAND_FULL_SCREEN));
-    ASSERT_TRUE(waitFor([this] { return GetFrame().size() == GetFrame().screen()->size(); }));
+    // The window manager can begin and end it, too.
     ASSERT_TRUE(sendInput(GetFrame(), {"key super+F11"}));
-    EXPECT_TRUE(waitFor([&] { return !GetFrame().IsFullScreenMode() && getBars() == before; }))
-        << getBars().join(u' ').toStdString();
+    ASSERT_TRUE(waitFor(isFull)) << getBars().join(u' ').toStdString();
+    ASSERT_TRUE(sendInput(GetFrame(), {"key super+F11"}));
+    EXPECT_TRUE(waitFor(isBack)) << getBars().join(u' ').toStdString();
+
+    // And end it before the program has heard that it began.
+    GetFrame().GetCommands().Run(COMMAND_FULL_SCREEN);
+    ASSERT_EQ(QProcess::execute("xdotool", {"key", "super+F11", "sleep", "0.2"}), 0);
+    EXPECT_TRUE(waitFor(isBack)) << getBars().join(u' ').toStdString();
+    GetFrame().GetCommands().Run(COMMAND_FULL_SCREEN);
+    EXPECT_TRUE(waitFor(isFull)) << getBars().join(u' ').toStdString();
+
+    // A busy program gets a key that was pressed twice before the window manager's answer.
+    GetFrame().GetCommands().Run(COMMAND_FULL_SCREEN);
+    GetFrame().GetCommands().Run(COMMAND_FULL_SCREEN);
+    ASSERT_EQ(QProcess::execute("xdotool", {"sleep", "0.2"}), 0);
+    runEvents();
+    EXPECT_TRUE(waitFor(isBack)) << getBars().join(u' ').toStdString();
 }

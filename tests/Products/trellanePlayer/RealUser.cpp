@@ -11,6 +11,7 @@
 #include <QProcess>
 #include <QScreen>
 #include <QSemaphore>
+#include <QStyleHints>
 #include <QThread>
 #include <QWindow>
 
@@ -104,16 +105,42 @@ QPoint RealUser::FindPlace(QWidget* widget, QPoint fromCenter) {
     return See([&] { return ToScreen(*widget, widget->rect().center() + fromCenter); });
 }
 
-void RealUser::Click(QPoint place, int button) {
-    Do({Move(place), "sleep 0.05", QStringLiteral("click %1").arg(button)});
+void RealUser::WaitForWindowManager(const QWidget& window) {
+    const QString id = QString::number(See([&] { return window.winId(); }));
+    // What it does first may call for more.
+    for (const QString& name : {QStringLiteral("first"), QStringLiteral("second")}) {
+        Do({QStringLiteral("set_window --icon-name %1 %2").arg(name, id)});
+        const auto isRead = [&] {
+            QProcess look;
+            look.start("xprop", {"-id", id, "_NET_WM_VISIBLE_ICON_NAME"});
+            look.waitForFinished();
+            return look.readAllStandardOutput().contains(name.toUtf8());
+        };
+        for (int i = 0; i < 3000 && !isRead(); ++i)
+            QThread::msleep(5);
+    }
 }
 
-void RealUser::DoubleClick(QPoint place) {
-    Do({Move(place), "sleep 0.05", "click --repeat 2 --delay 60 1"});
+// A quick test would make a double-click of two clicks, or of a click and a drag.
+void RealUser::Press(QPoint place, const QStringList& commands) {
+    constexpr int NEAR = 10;
+    const int pause = QGuiApplication::styleHints()->mouseDoubleClickInterval();
+    const bool isNear = (place - m_pressed).manhattanLength() < NEAR;
+    while (isNear && m_sincePress.isValid() && !m_sincePress.hasExpired(pause))
+        QThread::msleep(10);
+    Do(QStringList{Move(place), "sleep 0.05"} + commands);
+    m_pressed = place;
+    m_sincePress.start();
 }
+
+void RealUser::Click(QPoint place, int button) {
+    Press(place, {QStringLiteral("click %1").arg(button)});
+}
+
+void RealUser::DoubleClick(QPoint place) { Press(place, {"click --repeat 2 --delay 60 1"}); }
 
 void RealUser::Drag(QPoint from, QPoint to, int button, const QString& keys) {
-    QStringList commands{Move(from), "sleep 0.05"};
+    QStringList commands;
     if (!keys.isEmpty()) commands << "keydown " + keys;
     commands << QStringLiteral("mousedown %1").arg(button);
     constexpr int STEPS = 10;
@@ -121,7 +148,7 @@ void RealUser::Drag(QPoint from, QPoint to, int button, const QString& keys) {
         commands << Move(from + (to - from) * i / STEPS) << "sleep 0.02";
     commands << "sleep 0.3" << QStringLiteral("mouseup %1").arg(button);
     if (!keys.isEmpty()) commands << "keyup " + keys;
-    Do(commands);
+    Press(from, commands);
 }
 
 bool RealUser::Choose(const QStringList& captions) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QElapsedTimer>
 #include <QPoint>
 #include <QStringList>
 
@@ -34,6 +35,10 @@ public:
     /// False when it doesn't hold within a minute.
     bool WaitUntil(const std::function<bool()>& condition);
 
+    /// Returns when the window manager has done what it had to do, such as finding another window
+    /// for the keyboard after a dialog. `window` is any that it manages.
+    void WaitForWindowManager(const QWidget& window);
+
     /// Places are pixels of the screen.
     /// @{
     /// In the middle of the widget, or that far from it.
@@ -53,5 +58,10 @@ public:
 private:
     static void RunThere(const std::function<void()>& look);
 
+    /// Commands that begin by pressing a button there.
+    void Press(QPoint place, const QStringList& commands);
+
+    QElapsedTimer m_sincePress;
+    QPoint m_pressed;
     int m_nPictures = 0;
 };

@@ -4,6 +4,9 @@
 #include "engine/document/core/LitProjectPropSet.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -15,6 +18,7 @@
 #include "gui/pages/document/LitPageFileHistory.h"
 #include "gui/pages/document/LitPageProject.h"
 #include "gui/player/LitOGLWnd.h"
+#include "platform/Folders.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 #include "tests/support/Controls.h"
 #include "tests/support/Photograph.h"
@@ -29,6 +33,7 @@
 #include <gtest/gtest.h>
 
 #include <csignal>
+#include <functional>
 #include <sys/resource.h>
 #include <utility>
 
@@ -36,6 +41,15 @@ namespace {
 
 class SavingTest : public OpenPlayer {
 protected:
+    SavingTest() {
+        // The user's documents lie elsewhere.
+        QDir().mkpath(m_user.path("temporary"));
+        qputenv("TMPDIR", QFile::encodeName(m_user.path("temporary")));
+    }
+    ~SavingTest() override {
+        m_temporary.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", m_temporary);
+    }
+
     std::string GetTitleName() { return GetFrame().windowTitle().section(" - ", 1).toStdString(); }
 
     QByteArray Read(const QString& name) {
@@ -68,6 +82,20 @@ protected:
         };
         EXPECT_TRUE(useModalDialog([this] { Run(COMMAND_SAVE_AS); }, use));
         return history;
+    }
+
+private:
+    const QByteArray m_temporary = qgetenv("TMPDIR");
+};
+
+/// Does something while the next message stands open.
+class BusyPrompts : public ScriptedPrompts {
+public:
+    std::function<void()> m_meanwhile;
+
+    platform::PromptAnswer ask(const platform::Prompt& prompt) override {
+        if (m_meanwhile) std::exchange(m_meanwhile, {})();
+        return ScriptedPrompts::ask(prompt);
     }
 };
 
@@ -197,6 +225,37 @@ TEST_F(SavingTest, save_replaces_only_a_writable_file_of_the_same_format) {
     EXPECT_TRUE(m_prompts.texts[0].contains("f.vrk\" is write-protected"));
 }
 
+TEST_F(SavingTest, what_others_have_unpacked_for_a_look_is_saved_among_the_documents) {
+    ASSERT_TRUE(WriteSample(m_user.path("sample.vrk")));
+    const QString cache = QDir::home().relativeFilePath(
+        QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation));
+    const struct {
+        QString m_name;
+        bool m_bInPlace;
+        bool m_bReadOnly = false;
+    } cases[] = {{"temporary/a.vrk", true},
+                 {"temporary/mail/b.vrk", false, true},
+                 {"temporary/.archive/c.vrk", false},
+                 {cache + "/mail/d.vrk", false},
+                 {cache + "/.archive/e.vrk", false}};
+    for (const auto& [name, inPlace, readOnly] : cases) {
+        SCOPED_TRACE(name.toStdString());
+        const QString path = m_user.path(name);
+        ASSERT_TRUE(QDir().mkpath(QFileInfo(path).path()));
+        ASSERT_TRUE(QFile::copy(m_user.path("sample.vrk"), path));
+        Open(name);
+        if (readOnly) QFile::setPermissions(path, QFile::ReadOwner);
+        m_prompts.filePrompts.clear();
+        EXPECT_TRUE(Run(COMMAND_SAVE));
+        ASSERT_EQ(m_prompts.filePrompts.size(), inPlace ? 0u : 1u);
+        if (!inPlace) {
+            EXPECT_EQ(m_prompts.filePrompts[0].path,
+                      platform::documentsFolder() + u'/' + QFileInfo(path).baseName());
+        }
+    }
+    EXPECT_EQ(m_prompts.texts, QStringList());
+}
+
 TEST_F(SavingTest, a_folder_without_permission_leads_to_another_one) {
     const QString folder = m_user.path("disk");
     ASSERT_TRUE(QDir().mkpath(folder));
@@ -231,17 +290,67 @@ TEST_F(SavingTest, what_others_have_saved_meanwhile_is_replaced_only_on_demand) 
     EXPECT_EQ(m_prompts.texts.size(), 3);
     Run(COMMAND_SAVE); // its own
     EXPECT_EQ(m_prompts.texts.size(), 3);
+    // So it is in Save As.
+    const auto askToReplace = [this] {
+        m_prompts.files = {{}};
+        Run(COMMAND_SAVE_AS);
+        return m_prompts.filePrompts.back().askToReplace(m_user.path("other.vrk"));
+    };
+    EXPECT_EQ(askToReplace(), "") << "the usual question";
+    m_user.write("other.vrk", "another player's");
+    EXPECT_TRUE(askToReplace().contains("was changed by another program"));
 
-    WriteAndOpen("a.vrkProj");
-    m_user.write("a.vrkXml", "another player's");
-    m_prompts.answers = {Cancel};
-    Run(COMMAND_SAVE);
-    EXPECT_EQ(Read("a.vrkXml"), "another player's");
-    Run(COMMAND_SAVE);
-    EXPECT_NE(Read("a.vrkXml"), "another player's");
-    EXPECT_EQ(m_prompts.texts.size(), 5);
-    Run(COMMAND_SAVE);
-    EXPECT_EQ(m_prompts.texts.size(), 5);
+    const struct {
+        const char* m_document;
+        const char* m_theirs;
+    } cases[] = {{"a.vrkProj", "a.vrkXml"},
+                 {"b.vrkProj", "b.vrkGeom"},
+                 {"c.vrkXml", "c.vrkGeom"},
+                 {"d.vrkXml", "d.vrkSce"},
+                 {"e.vrkXml", "e.vrkView"}};
+    for (const auto& [document, theirs] : cases) {
+        SCOPED_TRACE(theirs);
+        WriteAndOpen(document);
+        m_prompts.texts.clear();
+        Run(COMMAND_SAVE);
+        EXPECT_EQ(m_prompts.texts, QStringList());
+        m_user.write(theirs, "another player's");
+        m_prompts.answers = {Cancel};
+        Run(COMMAND_SAVE);
+        EXPECT_EQ(Read(theirs), "another player's");
+        Run(COMMAND_SAVE);
+        EXPECT_NE(Read(theirs), "another player's");
+        EXPECT_EQ(m_prompts.texts.size(), 2);
+        Run(COMMAND_SAVE);
+        EXPECT_EQ(m_prompts.texts.size(), 2);
+    }
+}
+
+TEST_F(SavingTest, what_others_save_while_a_message_is_open_is_replaced_only_on_demand) {
+    BusyPrompts prompts;
+    const auto change = [&](const QString& name) {
+        prompts.m_meanwhile = [this, name] { m_user.write(name, Read(name) + "<!-- theirs -->"); };
+    };
+    const auto expectQuestion = [&] {
+        EXPECT_FALSE(prompts.m_meanwhile) << "no message";
+        prompts.texts.clear();
+        prompts.answers = {platform::PromptAnswer::Cancel};
+        Run(COMMAND_SAVE);
+        EXPECT_EQ(prompts.texts.filter("was changed by another program").size(), 1);
+    };
+    ASSERT_TRUE(WriteSample(m_user.path("gear.vrkXml")));
+    m_user.write("a.vrkXml",
+                 R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+                 R"(<CLitAssyRoot Ident="-1"><CLitAssyGroup Ident="g" IsInstanceOf="gear.vrkXml"/>)"
+                 R"(<CLitAssyGroup Ident="h" IsInstanceOf="gone.vrkXml"/>)"
+                 R"(</CLitAssyRoot></Server></DocumentVRK>)");
+    change("a.vrkXml");
+    Open("a.vrkXml");
+    expectQuestion();
+    QDir().mkpath(m_user.path("copy"));
+    change("copy/a.vrkXml");
+    EXPECT_TRUE(GetFrame().GetView()->SaveDocumentAs(m_user.path("copy/a.vrkXml")));
+    expectQuestion();
 }
 
 TEST_F(SavingTest, a_password_is_given_up_only_on_demand) {
@@ -263,6 +372,30 @@ TEST_F(SavingTest, a_password_is_given_up_only_on_demand) {
         EXPECT_EQ(m_prompts.texts.size(), 2);
         EXPECT_NE(QProcess::execute("unzip", {"-tqq", "-P", "", m_user.path("sample.vrk")}), 0);
     }
+}
+
+TEST_F(SavingTest, a_document_needs_no_password_of_a_package_that_it_only_names) {
+    WriteAndOpen("sample.vrk");
+    GetFrame().GetVornic()->GetIOManager()->SetPassword("gear");
+    ASSERT_TRUE(GetFrame().GetView()->SaveDocumentAs(m_user.path("gear.vrk")));
+    m_user.write("machine.vrkXml",
+                 R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+                 R"(<CLitAssyRoot Ident="-1"><CLitAssyGroup Ident="g" IsInstanceOf="gear.vrk"/>)"
+                 R"(</CLitAssyRoot></Server></DocumentVRK>)");
+    CLitVornicPreferences& preferences = CLitVornicPreferences::GetInstance();
+    const auto restore = qScopeGuard([&] { preferences.SetLoadProduct(true); });
+    preferences.SetLoadProduct(false);
+    Open("machine.vrkXml");
+    m_prompts.passwords = {"gear"};
+    CLitVornic& core = *GetFrame().GetVornic();
+    EXPECT_TRUE(core.GetLoadOnDemandManager()->LoadGroups({core.GetSceneManager()->GetAssyRoot()}));
+    EXPECT_TRUE(m_prompts.passwords.empty());
+    m_prompts.texts.clear();
+    EXPECT_TRUE(Run(COMMAND_SAVE));
+    EXPECT_EQ(m_prompts.texts, QStringList());
+    // There it is among the content.
+    EXPECT_TRUE(GetFrame().GetView()->SaveDocumentAs(m_user.path("all.vrk")));
+    EXPECT_NE(QProcess::execute("unzip", {"-tqq", "-P", "", m_user.path("all.vrk")}), 0);
 }
 
 TEST_F(SavingTest, what_a_save_removes_is_asked_about_once) {

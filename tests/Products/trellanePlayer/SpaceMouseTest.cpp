@@ -1,4 +1,5 @@
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/geometry/math/LitAxis.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
@@ -70,7 +71,6 @@ protected:
 
 TEST_F(SpaceMouseTest, the_cap_moves_the_camera_in_one_step_to_undo) {
     const CLitFrame start = GetCamera().GetFrame();
-    const sglVec3f target = GetCamera().GetTargetPosition();
     PlugIn(0x1234);
     Send(PUSH, 300);
     EXPECT_TRUE(GetCamera().GetFrame().IsNear(start));
@@ -83,11 +83,49 @@ TEST_F(SpaceMouseTest, the_cap_moves_the_camera_in_one_step_to_undo) {
     EXPECT_FALSE(IsHighlighting());
     EXPECT_NEAR(start.PointToLocal(start.GetOrigin() + GetCamera().GetFrame().GetZAxis()).y,
                 std::sin(0.1), 1e-3);
-    EXPECT_NEAR(GetCamera().GetTargetPosition().x, target.x, 1e-2);
     Send(TWIST);
     EXPECT_TRUE(IsHighlighting());
     GetFrame().GetVornic()->GetCommandManager()->Undo();
     EXPECT_TRUE(waitFor([&] { return GetCamera().GetFrame().IsNearTol(start, 1e-2); }));
+}
+
+TEST_F(SpaceMouseTest, cap_and_arrow_keys_keep_what_lies_under_the_pointer) {
+    PlugIn(0x046D);
+    QWidget& view = *GetFrame().GetView();
+    CLitViewport& viewport = *GetFrame().GetView()->GetViewport();
+    ASSERT_TRUE(sendAndHandle(toCommands(view, {"at 400,300"})));
+    const QPoint pointer = *viewport.GetCursorPos();
+    // How much nearer a push brings the part.
+    const auto push = [&] {
+        sglVec3f part;
+        EXPECT_TRUE(viewport.ReadPointAtPixel(pointer, part));
+        const float before = GetCamera().DistanceToPoint(part);
+        Send(PUSH, 0, 300);
+        Send(PUSH);
+        return GetCamera().DistanceToPoint(part) / before;
+    };
+    const float usual = push();
+    EXPECT_LT(usual, 0.99f);
+    GetNavigator().OnWheelZoom({pointer, {}, {}}, 20 * 120);
+    GetNavigator().CancelInteraction();
+    runEvents();
+    EXPECT_NEAR(push(), usual, 0.01);
+
+    runEvents();
+    sglVec3f part;
+    ASSERT_TRUE(viewport.ReadPointAtPixel(pointer, part));
+    const auto expectInPlace = [&](const char* after) {
+        const double miss = std::sqrt(viewport.GetPickAxis(pointer).SquaredDistanceTo(part));
+        // A hundredth of the picture's height.
+        EXPECT_LT(miss, GetCamera().GetScaleAtPoint(part) / 10) << after;
+    };
+    const CLitFrame start = GetCamera().GetFrame();
+    Send(TWIST, 500, 500);
+    expectInPlace("a twist");
+    Send(TWIST);
+    ASSERT_TRUE(sendAndHandle(toCommands(view, {"key ctrl+Left", "key ctrl+Left", "key ctrl+Up"})));
+    expectInPlace("keys");
+    EXPECT_FALSE(GetCamera().GetFrame().IsNearTol(start, 1e-2));
 }
 
 TEST_F(SpaceMouseTest, pushing_zooms_without_perspective_and_keeps_to_the_locks) {

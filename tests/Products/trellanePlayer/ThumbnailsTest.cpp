@@ -1,13 +1,16 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitMarker.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -51,7 +54,9 @@ protected:
             std::vector<CLitProperty*> properties;
             values->GetProperties(properties);
             for (const CLitProperty* const property : properties)
-                if (!property->IsEqual(after.at(object)->FindProperty(property->GetID()), 1e-5))
+                // What isn't stored is calculated from the others, and rounded.
+                if (property->ShouldSave() &&
+                    !property->IsEqual(after.at(object)->FindProperty(property->GetID()), 1e-5))
                     differences << object->GetDisplayName() + ' ' + property->GetName();
         }
         return differences.join(u'\n').toStdString();
@@ -109,6 +114,17 @@ TEST_F(ThumbnailsTest, show_other_views_and_times_and_leave_every_value_as_it_is
     ASSERT_TRUE(waitFor([&] {
         return GetCore().GetViewportManager()->m_bThumbnailsValid && keyframer.AreThumbnailsDone();
     }));
+    // Its depth follows from the parts, which are elsewhere at other times.
+    Run(COMMAND_CREATE_CUTTING_PLANE);
+    Do({At(*GetFrame().GetView(), GetFrame().GetView()->rect().center()), "click 1"});
+    ASSERT_FALSE(GetCore().GetViewportManager()->GetCuttingPlanes().empty());
+    const auto depth = LitMake<CLitPropUChar>(u"CuttingPlane.Depth");
+    depth->SetValue(30);
+    depth->SetChanged(true);
+    const auto edit = LitMake<CLitCmdChangePropertyMap>(GetCore().GetPropertyManager());
+    edit->GetMap().SetProperty(GetCore().GetViewportManager()->GetCuttingPlanes().front().get(),
+                               depth);
+    GetCore().GetCommandManager()->PushCommand(edit);
     for (const LitVornicMode mode :
          {LitVornicMode::LIT_ANIMATION_MODE, LitVornicMode::LIT_VIEW_MODE}) {
         SCOPED_TRACE(int(mode));
@@ -140,4 +156,38 @@ TEST_F(ThumbnailsTest, leave_the_animation_paused) {
     ASSERT_TRUE(GetCore().GetKeyframer()->HasStopFrame());
     Run(COMMAND_REDRAW_THUMBNAILS);
     EXPECT_TRUE(GetCore().GetKeyframer()->HasStopFrame());
+}
+
+TEST_F(ThumbnailsTest, stay_when_escape_ends_drawing_them_again) {
+    WriteAndOpen("sample.vrk");
+    CLitViewportManager& viewports = *GetCore().GetViewportManager();
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    ASSERT_TRUE(
+        waitFor([&] { return viewports.m_bThumbnailsValid && keyframer.AreThumbnailsDone(); }));
+    const auto list = [&] {
+        std::vector<LitRef<CLitBufferColor>> pictures;
+        for (const LitRef<CLitView>& view : viewports.GetViews())
+            pictures.emplace_back(view->GetThumbnail());
+        for (const auto& [time, marker] : keyframer.GetMarkers())
+            pictures.emplace_back(marker->GetThumbnail());
+        return pictures;
+    };
+    const auto pictures = list();
+    CLitKSelectionManager& selections = *GetCore().GetSelectionManager();
+    selections.SelectAll();
+    const std::size_t selected = selections.GetSelection()->GetCount();
+
+    // Also where something else was pressed before it.
+    for (const QStringList& input :
+         {QStringList{"key Escape"}, QStringList{"key Shift_L", "key Escape", "key Escape"}}) {
+        SCOPED_TRACE(input.join(u' ').toStdString());
+        ASSERT_TRUE(sendInput(GetFrame(), input));
+        Run(COMMAND_REDRAW_THUMBNAILS);
+        runEvents();
+        EXPECT_EQ(pictures, list());
+        EXPECT_EQ(selected, selections.GetSelection()->GetCount());
+    }
+
+    Run(COMMAND_REDRAW_THUMBNAILS);
+    EXPECT_NE(pictures, list());
 }

@@ -1,6 +1,7 @@
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitKUnitManager.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -198,11 +199,18 @@ TEST_F(TreePanesTest, search_finds_parts_by_name_by_id_and_by_a_number_as_it_is_
     FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_TEXT)->setEditText("9 0");
     ASSERT_TRUE(sendInput(*dialog, {"key End"}));
     EXPECT_TRUE(waitFor([&] { return !dialog->CanSearch(); }));
-    FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_TEXT)->setEditText("1.5 rad");
+    FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_TEXT)->setEditText("1.5 mm");
     EXPECT_FALSE(dialog->CanSearch());
-    FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_TEXT)->setEditText("85.94");
-    ASSERT_TRUE(sendInput(*dialog, {"key Return"}));
-    EXPECT_TRUE(finds(part.GetDisplayName()));
+    CLitKUnitManager& units = *GetCore().GetUnitManager();
+    for (const char* const zenith : {"85.94", "1.5 rad", "85.9"}) {
+        CLitUnit shown = units.GetAngleUnit();
+        shown.m_nPrecision = zenith == std::string("85.9") ? 1 : 2;
+        units.SetAngleUnit(shown);
+        GetCore().GetSelectionManager()->Select(&gear);
+        FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_TEXT)->setEditText(zenith);
+        ASSERT_TRUE(sendInput(*dialog, {"key Return"}));
+        EXPECT_TRUE(finds(part.GetDisplayName())) << zenith;
+    }
 
     auto& properties = *FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_PROPERTY);
     properties.setCurrentIndex(properties.findData(teeth->GetName()));

@@ -1,6 +1,7 @@
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/interaction/editing/LitEditedDrawable.h"
+#include "engine/selection/LitITextEditing.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -33,16 +34,10 @@ protected:
     }
 
     bool IsTyping() { return GetFrame().GetVornic()->GetSelectionManager()->GetTextEditing(); }
-    /// A menu that closes hands it back to the view. The X server may overhear that while it is
-    /// busy.
+    /// A menu that closes hands it back to the view.
     bool HasKeyboard() {
         QWindow* const view = GetFrame().GetVornic()->GetCurrentViewport()->GetWindow();
-        return waitFor([view] {
-            if (QGuiApplication::focusWindow() == view) return true;
-            view->requestActivate();
-            runEvents(20);
-            return false;
-        });
+        return waitFor([view] { return QGuiApplication::focusWindow() == view; });
     }
     QString AtPixel(const QPointF& pixel) {
         const QWidget& view = *GetFrame().GetView();
@@ -73,6 +68,10 @@ TEST_F(TypedLabelTest, goes_on_after_a_menu_until_a_click_into_a_pane) {
     const QPoint selectAll = menu->actionGeometry(menu->actions().last()).center();
     Do({At(GetFrame(), GetFrame().mapFromGlobal(menu->mapToGlobal(selectAll))), "click 1"});
     ASSERT_TRUE(HasKeyboard());
+    ASSERT_TRUE(waitFor([this] {
+        const auto* const text = GetFrame().GetVornic()->GetSelectionManager()->GetTextEditing();
+        return text && text->IsCommandEnabled(LitEditCommand::LIT_COPY);
+    }));
     Do({"type a"});
     EXPECT_EQ(m_label->GetTextString(), "a");
     Do({AtStartOfText(), "click 3", "key Escape"});
@@ -80,7 +79,7 @@ TEST_F(TypedLabelTest, goes_on_after_a_menu_until_a_click_into_a_pane) {
     ASSERT_TRUE(HasKeyboard());
     const QWidget& views = FindPane<CLitViewListCtrl>();
     Do({At(views, views.rect().bottomLeft() + QPoint(20, -20)), "click 1"});
-    EXPECT_FALSE(IsTyping());
+    EXPECT_TRUE(waitFor([this] { return !IsTyping(); }));
 }
 
 TEST_F(TypedLabelTest, ends_when_the_keyboard_goes_to_a_pane_while_the_pointer_is_over_the_view) {

@@ -175,6 +175,24 @@ TEST_F(UnsavedWorkTest, an_animation_and_views_are_read_into_the_open_document) 
     EXPECT_TRUE(Shows<CLitViewListCtrl>());
     EXPECT_TRUE(Shows<CLitMarkerListCtrl>());
 
+    // The next save would write the other one over what is saved.
+    core->GetCommandManager()->SetSaved();
+    m_prompts.answers = {No};
+    GetFrame().OpenDocument(m_user.path("b.vrkSce"), true);
+    EXPECT_TRUE(waitFor([&] { return m_prompts.texts.size() == 1; }));
+    runEvents();
+    EXPECT_TRUE(m_prompts.texts.value(0).contains("gets another animation"));
+    EXPECT_FALSE(core->GetCommandManager()->IsModified());
+    m_user.write("c.vrkSce", R"(<ScenarioVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+                             R"(<CLitActorMesh NetGuid="other"/></Server></ScenarioVRK>)");
+    GetFrame().OpenDocument(m_user.path("c.vrkSce"), true);
+    EXPECT_TRUE(waitFor([&] { return m_prompts.texts.size() == 2; }));
+    runEvents();
+    EXPECT_TRUE(m_prompts.texts.value(1).contains("none of its parts"));
+    EXPECT_FALSE(core->GetCommandManager()->IsModified());
+    EXPECT_FALSE(core->GetKeyframer()->GetMarkers().empty());
+    m_prompts.texts.clear();
+
     core->GetCommandManager()->SetSaved();
     ASSERT_TRUE(QFile::copy(m_user.path("a.vrkXml"), m_user.path("document.vrkSce")));
     GetFrame().OpenDocument(m_user.path("document.vrkSce"), true);

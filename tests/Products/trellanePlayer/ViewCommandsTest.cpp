@@ -7,6 +7,7 @@
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/measurements/tools/LitPlacement.h"
 #include "engine/measurements/tools/LitQueryText1Point.h"
+#include "engine/render/images/LitBufferColor.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -43,6 +44,7 @@
 #include <array>
 #include <map>
 #include <random>
+#include <set>
 
 namespace {
 
@@ -88,7 +90,11 @@ protected:
     CLitViewportManager& GetViewports() { return *GetCore().GetViewportManager(); }
     CLitViewListCtrl& GetList() { return *GetFrame().findChild<CLitViewListCtrl*>(); }
     std::size_t CountSteps() { return GetCore().GetCommandManager()->GetDoneCount(); }
-    void Run(int command) { GetFrame().GetCommands().Run(command); }
+    /// To the end of the playback that it begins.
+    void Run(int command) {
+        GetFrame().GetCommands().Run(command);
+        if (command == COMMAND_PLAY) GetCore().GetKeyframer()->WaitForEnd();
+    }
     void ChooseView(int row) {
         GetList().setCurrentRow(row, QItemSelectionModel::ClearAndSelect);
         QKeyEvent key(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
@@ -485,6 +491,19 @@ TEST_F(ViewCommandsTest, an_updated_view_shows_what_was_seen) {
     ChooseView(0);
     ChooseView(1);
     EXPECT_EQ(Compare(See(), seen), "");
+}
+
+TEST_F(ViewCommandsTest, views_that_are_updated_together_share_one_new_picture) {
+    GetList().selectAll();
+    Run(COMMAND_FRONT_BACK);
+    const LitRef<CLitBufferColor> before(GetViewports().GetFirstUserView()->GetThumbnail());
+    GetList().UpdateSelectedViews();
+    std::set<CLitBufferColor*> pictures;
+    for (const LitRef<CLitView>& view : GetViewports().GetViews())
+        if (view->IsFullView()) pictures.insert(view->GetThumbnail());
+    EXPECT_EQ(pictures.size(), 1);
+    EXPECT_FALSE(pictures.contains(before.get()));
+    EXPECT_FALSE(pictures.contains(nullptr));
 }
 
 TEST_F(ViewCommandsTest, what_is_noted_at_a_moment_is_seen_in_its_view_at_any_time) {

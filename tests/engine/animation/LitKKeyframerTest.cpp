@@ -229,6 +229,7 @@ TEST_F(LitKKeyframerTest, playback_goes_on_after_a_pause_as_it_was) {
         m_keyframer->RemoveObserver(&*pausing);
         EXPECT_TRUE(m_keyframer->HasStopFrame());
         m_keyframer->OnTimer(CLitKKeyframer::s_nAutoPlayTimer);
+        m_keyframer->WaitForEnd();
         EXPECT_EQ(m_keyframer->GetTime(), to);
     }
 }

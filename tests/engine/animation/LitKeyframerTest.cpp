@@ -3,6 +3,7 @@
 #include "tests/engine/animation/Gauge.h"
 #include "tests/support/RealInput.h"
 
+#include <QDialog>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QStringList>
@@ -33,6 +34,14 @@ public:
     void OnPlayMarkerChanged(CLitObject*, const CLitMarker* marker) override {
         m_news << "playing " + (marker ? marker->GetLabel() : "none");
     }
+    void OnPlayBegin(CLitObject*, float) override {
+        ++m_nBegun;
+        if (m_onBegin) m_onBegin();
+    }
+    void OnPlayEnd(CLitObject*, float) override {
+        ++m_nEnded;
+        if (m_onEnd) m_onEnd();
+    }
     void OnFpsChanged(CLitObject*, std::uint32_t rate) override {
         m_news << Text("rate", float(rate));
     }
@@ -41,6 +50,10 @@ public:
 
     std::vector<float> m_played;
     std::function<void(float)> m_onPicture;
+    std::function<void()> m_onBegin;
+    std::function<void()> m_onEnd;
+    int m_nBegun = 0;
+    int m_nEnded = 0;
 
 private:
     static QString Text(const char* what, float number) {
@@ -281,7 +294,7 @@ TEST_F(LitKeyframerTest, ends_when_the_user_interrupts) {
         Qt::KeyboardModifiers modifiers;
         int outcome;
     } cases[] = {{Qt::Key_Escape, Qt::NoModifier, STOPS},
-                 {Qt::Key_F4, Qt::AltModifier, STOPS},
+                 {Qt::Key_F4, Qt::AltModifier, GOES_ON},
                  {Qt::Key_A, Qt::NoModifier, PAUSES},
                  {Qt::Key_Shift, Qt::ControlModifier | Qt::AltModifier, GOES_ON},
                  {Qt::Key_Space, Qt::NoModifier, GOES_ON},
@@ -381,4 +394,85 @@ TEST_F(LitKeyframerTest, playback_can_be_started_again_while_it_stops) {
     m_keyframer->Play();
     EXPECT_EQ(m_keyframer->GetTime(), 20);
     EXPECT_FALSE(m_keyframer->IsRunning());
+}
+
+TEST_F(LitKeyframerTest, what_was_asked_for_last_plays_on_a_page_that_repeats_a_show) {
+    Animate(60);
+    const auto play = [&](float from, int to) {
+        m_keyframer->Stop();
+        SetTime(from);
+        m_keyframer->Start(false, false, -1, to);
+    };
+    int rounds = 0;
+    m_listener->m_onEnd = [&] {
+        if (++rounds == 2) return;
+        EXPECT_EQ(m_keyframer->GetTime(), 50);
+        play(20, 30);
+        play(0, 10);
+    };
+    play(0, 10);
+    play(40, 50);
+    while (m_listener->m_nEnded < m_listener->m_nBegun)
+        m_keyframer->WaitForEnd();
+    EXPECT_EQ(m_keyframer->GetTime(), 10);
+    EXPECT_EQ(m_listener->m_nBegun, 2);
+    EXPECT_EQ(m_listener->m_nEnded, 2);
+}
+
+TEST_F(LitKeyframerTest, playback_can_be_started_while_its_beginning_is_told) {
+    Animate(60);
+    m_listener->m_onBegin = [&] { m_keyframer->Start(false, false, -1, 20); };
+    m_keyframer->Play();
+    EXPECT_EQ(m_keyframer->GetTime(), 20);
+    EXPECT_EQ(m_listener->m_nBegun, 1);
+    EXPECT_EQ(m_listener->m_nEnded, 1);
+}
+
+TEST_F(LitKeyframerTest, nobody_hears_of_its_end_behind_a_dialog) {
+    Animate(60);
+    QTimer::singleShot(0, [&] {
+        m_keyframer->Stop();
+        QDialog dialog;
+        QTimer::singleShot(50, &dialog, [&] {
+            EXPECT_EQ(m_listener->m_nEnded, 0);
+            dialog.reject();
+        });
+        dialog.exec();
+    });
+    m_keyframer->Play();
+    EXPECT_EQ(m_listener->m_nEnded, 1);
+}
+
+TEST_F(LitKeyframerTest, a_show_that_repeats_itself_when_a_picture_comes_goes_no_deeper) {
+    Animate(60);
+    int rounds = 0, depth = 0, deepest = 0;
+    m_listener->m_onPicture = [&](float time) {
+        if (time < 5 || ++rounds > 5) return;
+        deepest = std::max(deepest, ++depth);
+        m_keyframer->Stop();
+        SetTime(0);
+        m_keyframer->Start(false, false, -1, 10);
+        m_keyframer->WaitForEnd();
+        --depth;
+    };
+    m_keyframer->Play();
+    while (m_keyframer->HasPlayback())
+        m_keyframer->WaitForEnd();
+    EXPECT_GT(rounds, 5);
+    EXPECT_EQ(deepest, 1);
+}
+
+TEST_F(LitKeyframerTest, ends_while_another_document_plays_that_was_started_later) {
+    Animate(60);
+    const auto other = LitMake<CLitKeyframer>();
+    const auto gauge = LitMake<Gauge>();
+    other->AddTrack(gauge->MakeTrack({{0, 0}, {200, 1}}));
+    bool endsFirst = false;
+    m_listener->m_onEnd = [&] {
+        endsFirst = other->IsRunning();
+        other->Stop();
+    };
+    QTimer::singleShot(0, [&other] { other->Play(); });
+    m_keyframer->Play();
+    EXPECT_TRUE(endsFirst);
 }

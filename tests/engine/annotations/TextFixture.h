@@ -3,6 +3,8 @@
 #include "engine/annotations/callouts/LitCallout.h"
 #include "engine/annotations/labels/LitDrawTextToCofG.h"
 #include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/drawn/LitPub.h"
@@ -70,6 +72,15 @@ protected:
         auto& property = dynamic_cast<Property&>(*modifier->GetProperty());
         property.SetValue(value);
         modifier->Apply(&property);
+    }
+    /// As the property grid does it.
+    template <class Property, class Value>
+    void Change(CLitModifiable& object, QStringView key, const Value& value) {
+        const auto property = LitMake<Property>(key);
+        property->SetValue(value);
+        const auto command = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
+        command->GetMap().SetProperty(&object, property);
+        GetHistory().PushCommand(command);
     }
 
     /// Goes on with the document as it comes back from a file.

@@ -51,6 +51,21 @@ protected:
         m_commands.PushCommand(command);
     }
 
+    /// As in Properties; the parts have names or identifiers with commas between them.
+    static void Renumber(CLitVornic& core, const char* names, const char* line) {
+        const QStringList parts = QString(names).split(u',');
+        const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
+        for (CLitActor* const part : core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL)) {
+            if (!parts.contains(part->GetDisplayName()) && !parts.contains(part->GetIdent()))
+                continue;
+            const auto id = LitMake<CLitPropString>(LIT_BOM_ID);
+            id->SetValue(line);
+            command->GetMap().SetProperty(part, id);
+        }
+        core.GetBOMManager()->TakeTextsAlong(command->GetMap());
+        core.GetCommandManager()->PushCommand(command);
+    }
+
     /// Cells joined by commas, rows by semicolons.
     static std::string Table(const CLitKBOMManager& bom, bool withHeader = false) {
         QStringList rows;
@@ -340,6 +355,22 @@ TEST_F(LitKBOMManagerTest, renaming_a_line_is_undone_and_redone) {
     EXPECT_EQ(Table(m_bom), "Screw,1,1");
 }
 
+TEST_F(LitKBOMManagerTest, a_line_keeps_its_name_for_parts_that_are_not_loaded) {
+    const auto part = Add("Plate", "5");
+    TakeInEverything(*m_core);
+    m_bom.RenameItem("5", "Cover");
+    const auto branch = LitMake<CLitKAssyGroup>(m_core.get());
+    m_core->GetSceneManager()->GetAssyRoot()->AddChild(branch.get());
+    branch->SetInstance("other.vrk", "/other.vrk", true, false);
+    ASSERT_TRUE(m_bom.AwaitsParts());
+
+    const auto command = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
+    m_bom.RenumberLine(*part, "7", command->GetMap());
+    m_commands.PushCommand(command);
+    EXPECT_EQ(Table(m_bom), "Cover,7,1");
+    EXPECT_EQ(m_bom.GetBOMInfo().GetGroup("5").m_name, "Cover");
+}
+
 TEST_F(LitKBOMManagerTest, names_columns_and_order_survive_saving) {
     m_core->GetKeyframer()->SetAutoKey(true);
     Add("Bolt", "1");
@@ -354,6 +385,124 @@ TEST_F(LitKBOMManagerTest, names_columns_and_order_survive_saving) {
     ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
     EXPECT_EQ(Table(*OpenDocument(path)->GetBOMManager(), true),
               "Description,Item,Qty;Nut,2,1;Screw <M6>,1,1");
+}
+
+TEST_F(LitKBOMManagerTest, a_name_follows_parts_that_are_renumbered_before_and_after_saving) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("saved.vrkXml");
+    for (const char* const name : {"Cover", "Fan", "Ring"})
+        Add(name, "1");
+    Add("Bolt", "2");
+    TakeInEverything(*m_core);
+    m_bom.RenameItem("1", "Kit");
+    Renumber(*m_core, "Cover", "3");
+    EXPECT_EQ(Table(m_bom), "Bolt,2,1;Cover,3,1;Kit,1,2");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+    for (const bool isJoined : {false, true}) {
+        const LitRef<CLitVornic> core = Open(path);
+        if (isJoined) Renumber(*core, "Bolt", "3");
+        Renumber(*core, "Fan", "3");
+        Renumber(*core, "Ring", "3");
+        // With a part that was never there, it is another line.
+        EXPECT_EQ(Table(*core->GetBOMManager()), isJoined ? "Cover,3,4" : "Bolt,2,1;Kit,3,3");
+        core->GetCommandManager()->Undo();
+        EXPECT_EQ(Table(*core->GetBOMManager()),
+                  isJoined ? "Cover,3,3;Kit,1,1" : "Bolt,2,1;Cover,3,2;Kit,1,1");
+    }
+    // Or that are saved without a number.
+    m_bom.RenameItem("2", "Pin");
+    Renumber(*m_core, "Bolt", "");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+    const LitRef<CLitVornic> core = Open(path);
+    Renumber(*core, "Bolt", "4");
+    EXPECT_EQ(Table(*core->GetBOMManager()), "Cover,3,1;Kit,1,2;Pin,4,1");
+}
+
+TEST_F(LitKBOMManagerTest, names_follow_their_parts_through_lines_that_are_taken) {
+    for (const auto& [name, line] : {std::pair("Housing", "5"), {"Cover", "7"}, {"Seal", "8"}})
+        Add(name, line);
+    TakeInEverything(*m_core);
+    m_bom.RenameItem("5", "Pump");
+    m_bom.RenameItem("7", "Lid");
+    const struct {
+        const char* m_part;
+        const char* m_line;
+        const char* m_table;
+    } steps[] = {
+        // By mistake
+        {"Housing", "7", "Lid,7,2;Seal,8,1"},
+        {"Housing", "6", "Lid,7,1;Pump,6,1;Seal,8,1"},
+        // Each line makes room for the one before
+        {"Housing", "7", "Lid,7,2;Seal,8,1"},
+        {"Cover", "8", "Cover,8,2;Pump,7,1"},
+        {"Seal", "9", "Lid,8,1;Pump,7,1;Seal,9,1"},
+        // One without a name
+        {"Seal", "8", "Lid,8,2;Pump,7,1"},
+        {"Cover", "9", "Lid,9,1;Pump,7,1;Seal,8,1"},
+        // Whole lines, with a part that has come to them
+        {"Housing", "9", "Lid,9,2;Seal,8,1"},
+        {"Housing,Cover", "6", "Lid,6,2;Seal,8,1"},
+        {"Housing", "8", "Housing,8,2;Lid,6,1"},
+        {"Housing,Seal", "5", "Housing,5,2;Lid,6,1"},
+        {"Housing", "7", "Lid,6,1;Pump,7,1;Seal,5,1"},
+    };
+    for (const auto& [part, line, table] : steps) {
+        Renumber(*m_core, part, line);
+        EXPECT_EQ(Table(m_bom), table) << part << " to " << line;
+    }
+}
+
+TEST_F(LitKBOMManagerTest, a_part_without_a_number_leaves_the_name_of_a_line_that_it_was_on) {
+    Add("Cover", "7");
+    Add("Housing", "");
+    TakeInEverything(*m_core);
+    m_bom.RenameItem("7", "Lid");
+    for (const auto& [part, line] :
+         {std::pair("Housing", "7"), {"Housing", "9"}, {"Cover", ""}, {"Housing", "11"}})
+        Renumber(*m_core, part, line);
+    EXPECT_EQ(Table(m_bom), "Housing,11,1");
+}
+
+TEST_F(LitKBOMManagerTest, a_line_keeps_its_name_when_the_parts_that_had_it_first_are_deleted) {
+    const auto cover = Add("Cover", "7");
+    Add("Fan", "");
+    Add("Ring", "");
+    TakeInEverything(*m_core);
+    m_bom.RenameItem("7", "Kit");
+    Renumber(*m_core, "Fan,Ring", "7");
+    const auto command = LitMake<CLitCmdChangeActors>(m_core.get());
+    command->RemoveActor(cover.get());
+    m_commands.PushCommand(command);
+    for (const char* const line : {"9", "3"}) {
+        Renumber(*m_core, "Fan,Ring", line);
+        EXPECT_EQ(Table(m_bom), QString("Kit,%1,2").arg(line).toStdString());
+    }
+}
+
+TEST_F(LitKBOMManagerTest, equal_parts_keep_the_name_of_their_line_when_the_first_leaves_it) {
+    for (const char* const line : {"7", "2", "3"})
+        Add("Screw", line);
+    TakeInEverything(*m_core);
+    m_bom.RenameItem("7", "M5 x 20");
+    for (const char* const part : {"P2", "P3"})
+        Renumber(*m_core, part, "7");
+    Renumber(*m_core, "P1", "8");
+    EXPECT_EQ(Table(m_bom), "M5 x 20,7,2;M5 x 20,8,1");
+}
+
+TEST_F(LitKBOMManagerTest, a_part_that_was_taken_out_of_a_line_keeps_its_own_name) {
+    for (const char* const name : {"Cover", "Fan", "Ring"})
+        Add(name, "1");
+    TakeInEverything(*m_core);
+    m_bom.RenameItem("1", "Kit");
+    for (const auto& [part, line] : {std::pair("Cover", "2"), {"Fan", "4"}, {"Ring", "4"}})
+        Renumber(*m_core, part, line);
+    EXPECT_EQ(Table(m_bom), "Cover,2,1;Kit,4,2");
+    Renumber(*m_core, "Cover", "3");
+    EXPECT_EQ(Table(m_bom), "Cover,3,1;Kit,4,2");
+    m_bom.RenameItem("4", "Set");
+    Renumber(*m_core, "Cover", "2");
+    EXPECT_EQ(Table(m_bom), "Cover,2,1;Set,4,2");
 }
 
 TEST_F(LitKBOMManagerTest, lines_keep_the_names_that_the_documents_of_their_parts_give_them) {
@@ -402,6 +551,27 @@ TEST_F(LitKBOMManagerTest, lines_keep_the_names_that_the_documents_of_their_part
             ExpectEverywhere(*Open(at(saved)), table);
         }
     }
+}
+
+TEST_F(LitKBOMManagerTest, a_renamed_line_of_an_inserted_product_keeps_its_description) {
+    const QTemporaryDir folder;
+    const auto at = [&folder](const char* name) { return folder.filePath(name); };
+    Add("Bolt", "1");
+    TakeInEverything(*m_core);
+    CLitBOMInfo& info = m_bom.GetBOMInfo();
+    const auto command = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
+    command->GetMap().SetProperty(&info, info.MakeChangedValue({{"1", {"Zinc-plated", "Screw"}}}));
+    m_core->GetCommandManager()->PushCommand(command);
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, at("inner.vrkXml"), {}));
+
+    WriteDocument(at("outer.vrkXml"), R"(<CLitAssyGroup Ident="own"/>)");
+    const LitRef<CLitVornic> core = Open(at("outer.vrkXml"));
+    core->GetIOManager()->OpenModel(at("inner.vrkXml"));
+    core->GetSceneManager()->UpdateScene();
+    EXPECT_TRUE(core->GetBOMManager()->RenameItem("1", "Hexagon screw"));
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, at("saved.vrkXml"), {}));
+    EXPECT_EQ(Open(at("saved.vrkXml"))->GetBOMManager()->GetBOMInfo().GetGroup("1"),
+              (CLitBOMInfo::Group{"Zinc-plated", "Hexagon screw"}));
 }
 
 TEST_F(LitKBOMManagerTest, a_name_that_was_removed_stays_away_in_views_that_lack_other_lines) {

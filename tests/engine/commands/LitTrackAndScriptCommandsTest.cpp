@@ -5,8 +5,11 @@
 #include "engine/commands/views/LitCmdsOfScripts.h"
 #include "engine/document/managers/LitKCommandInstanceFactory.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -66,7 +69,7 @@ TEST_F(LitTrackAndScriptCommandsTest, TracksAreSetShiftedRemovedAndUndone) {
     EXPECT_EQ(part->GetAlpha(), 255);
 }
 
-TEST_F(LitTrackAndScriptCommandsTest, TheKeysThatNameADeletedCameraGoWithIt) {
+TEST_F(LitTrackAndScriptCommandsTest, KeysAndViewsForgetADeletedCamera) {
     const auto camera = LitMake<CLitCameraActor>(m_core.get());
     camera->SetName(CLitCameraActor::NAME.toString() + '2');
     GetRoot().AddChild(camera.get());
@@ -80,10 +83,26 @@ TEST_F(LitTrackAndScriptCommandsTest, TheKeysThatNameADeletedCameraGoWithIt) {
     }
     m_core->GetKeyframer()->AddTrack(track);
 
+    const auto through = LitMake<CLitPropEnum>(id);
+    through->SetValue(2);
+    const LitRef<CLitView> view = m_core->GetViewManager()->CaptureView(*m_viewport, "View", false);
+    m_core->GetViewportManager()->GetViews().AddUnique(view);
+    m_core->SetMode(LitVornicMode::LIT_VIEW_MODE);
+    const auto getCamera = [&](const CLitView& keeper) {
+        return dynamic_cast<const CLitPropEnum&>(*keeper.GetRecord(*m_viewport, id)).GetValue();
+    };
+    for (CLitView* const keeper : {view.get(), m_core->GetViewOfAnimation()})
+        keeper->SetRecord(*m_viewport, id, through);
+
+    const auto expectCamera = [&](std::uint32_t expected) {
+        EXPECT_EQ(m_viewport->GetTrack(id)->GetKeyMap()->HasKey(20), expected == 2);
+        EXPECT_EQ(getCamera(*view), expected);
+        EXPECT_EQ(getCamera(*m_core->GetViewOfAnimation()), expected);
+    };
     CLitUICommands(nullptr, m_core.get()).DeleteActors({camera.get()});
-    EXPECT_FALSE(m_viewport->GetTrack(id)->GetKeyMap()->HasKey(20));
+    expectCamera(0);
     GetHistory().Undo();
-    EXPECT_TRUE(m_viewport->GetTrack(id)->GetKeyMap()->HasKey(20));
+    expectCamera(2);
 }
 
 TEST_F(LitTrackAndScriptCommandsTest, TheFactoryMakesCommandsThatReadAndWriteTheirXml) {

@@ -42,6 +42,19 @@ TEST_F(LitDraggingTest, SelectedNotesMoveTogetherInOneStepAndPartsStay) {
     EXPECT_EQ(GetSelected().size(), 3u);
 }
 
+TEST_F(LitDraggingTest, WhatHasBeenHiddenSinceIsNotDraggedAlong) {
+    const auto seen = AddPlate<PlainNote>(-1, 0), hidden = AddPlate<PlainNote>(0, 0);
+    Show();
+    GetSelections().SelectAll();
+    hidden->SetVisibilityMode(LIT_MODE_HIDDEN);
+    m_viewport->RedrawNow();
+    Press(Pixel(-1, 0));
+    MoveTo(Pixel(-1, 0.4));
+    Release(Pixel(-1, 0.6));
+    EXPECT_TRUE(IsAt(*seen, {0, 0.6f, 0}));
+    EXPECT_TRUE(IsAt(*hidden, {}));
+}
+
 TEST_F(LitDraggingTest, AnInterruptedDragLeavesNoTrace) {
     const auto note = AddPlate<PlainNote>(0, 0);
     Show();
@@ -257,6 +270,16 @@ TEST_F(LitDraggingTest, AClickedGizmoFollowsThePointerUntilTheNextPressOrEscape)
     MoveTo(Pixel(1, 0));
     EXPECT_EQ(std::exchange(factory->m_log, {}), "B");
     EXPECT_EQ(GetSelected(), Objects{plate.get()});
+
+    // Held for long, it is let go with the button.
+    for (const std::uint32_t held : {100, 900}) {
+        m_viewport->OnLButtonDown({Pixel(0, 0), Qt::LeftButton, {}, 5});
+        ASSERT_TRUE(GetSelections().GetManipulator());
+        m_viewport->OnMouseMove({Pixel(1, 0), Qt::LeftButton, {}, 5 + held});
+        m_viewport->OnLButtonUp({Pixel(1, 0), Qt::NoButton, {}, 5 + held});
+        EXPECT_EQ(GetSelections().GetManipulator() != nullptr, held == 100) << held;
+        if (held == 100) Type(Qt::Key_Escape);
+    }
 
     Press(Pixel(1, 0.02), Qt::AltModifier);
     ASSERT_TRUE(factory->m_axis) << "Alt takes the surface's normal";

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <array>
+#include <mutex>
 
 namespace {
 
@@ -90,6 +91,7 @@ TEST_F(PipeHandlesTest, OtherPartsGetTheirOutlinesDuringADrag) {
     const std::array parts{AddPlate<SlowMesh>(1, -0.5f, -1), AddPlate<SlowMesh>(1, 0, -1)};
     GetScene().UpdateScene();
     Click(Pixel(-1, 0));
+    std::unique_lock gate(SlowMesh::s_gate);
     m_viewport->GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH_OUTLINE);
     ASSERT_TRUE(GetScene().GetOutlineThread());
 
@@ -102,10 +104,15 @@ TEST_F(PipeHandlesTest, OtherPartsGetTheirOutlinesDuringADrag) {
     const auto isOutlined = [](const LitRef<SlowMesh>& part) {
         return part->IsOutlineBuilt() && part->IsOutlineAttached();
     };
+    drag();
+    EXPECT_TRUE(GetScene().GetOutlineThread());
+    gate.unlock();
     EXPECT_TRUE(waitFor([&] {
         drag();
-        return std::ranges::all_of(parts, isOutlined) && m_pipe->IsOutlineBuilt();
+        return std::ranges::all_of(parts, isOutlined);
     }));
+    // Each move takes the pipe's own outline away: it comes when the hand rests.
+    EXPECT_TRUE(waitFor([&] { return m_pipe->IsOutlineBuilt(); }));
     Release(Pixel(0.5, y));
 }
 

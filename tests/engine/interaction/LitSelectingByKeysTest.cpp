@@ -2,6 +2,7 @@
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
+#include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/interaction/SelectingFixture.h"
 
 namespace {
@@ -118,6 +119,16 @@ TEST_F(LitSelectingByKeysTest, DeleteTakesAnAssemblyAsAWhole) {
     EXPECT_EQ(GetSelected(), Objects{group.get()});
     MoveTo(Pixel(0, 0));
     EXPECT_EQ(GetSelections().GetHighlightedActor(), plate.get());
+}
+
+TEST_F(LitSelectingByKeysTest, DeleteTakesASectionWhosePlaneIsTransparent) {
+    AddPlate(0, 0);
+    const auto plane = test::AddPlane(*m_core, {}, {1, 0, 0});
+    Show();
+    GetSelections().Select(plane.get());
+    test::ChangeValue<CLitPropUChar>(*plane, u"Actor.Alpha", 0);
+    Type(Qt::Key_Delete);
+    EXPECT_FALSE(plane->GetParent());
 }
 
 TEST_F(LitSelectingByKeysTest, ArrowsWalkTheTreeByName) {

@@ -224,6 +224,31 @@ TEST_F(LitSelectingByMouseTest, FiltersAndTheLockKeepObjectsOut) {
     EXPECT_EQ(GetSelected(), Objects{part.get()});
 }
 
+TEST_F(LitSelectingByMouseTest, WhatTheFilterKeepsOutLeavesTheMouseToThePartBehind) {
+    const auto part = AddPlate(0, 0);
+    const auto note = AddPlate<PlainNote>(0, 0, 1);
+    Show();
+    GetSelections().SetCollaborationFilter(false);
+    MoveTo(Pixel(0, 0));
+    EXPECT_EQ(GetSelections().GetHighlightedActor(), part.get());
+    Click(Pixel(0, 0));
+    EXPECT_EQ(GetSelected(), Objects{part.get()});
+    Press(Pixel(0, 0));
+    MoveTo(Pixel(0.5, 0));
+    EXPECT_FALSE(GetSelections().HasDraggedObjects());
+    Release(Pixel(0.5, 0));
+
+    CLitLink link;
+    link.m_strValue = "next://";
+    note->SetLink(link);
+    MoveTo(Pixel(0, 0));
+    EXPECT_EQ(GetSelections().GetHighlightedActor(), note.get());
+    Press(Pixel(0, 0));
+    MoveTo(Pixel(0.5, 0));
+    EXPECT_FALSE(GetSelections().HasDraggedObjects());
+    Release(Pixel(0.5, 0));
+}
+
 TEST_F(LitSelectingByMouseTest, AClickFollowsALinkUnlessAKeyIsHeld) {
     struct Linked : PlainPart {
         using PlainPart::PlainPart;
@@ -282,6 +307,23 @@ TEST_F(LitSelectingByMouseTest, ClicksTakeWhatTheCustomModeDrawsInFront) {
     MoveTo(Pixel(1, 0));
     Click(Pixel(0, 0));
     EXPECT_EQ(GetSelected(), Objects{behind.get()});
+}
+
+TEST_F(LitSelectingByMouseTest, ASmallPartIsMeantThoughLargeOnesBehindItReachFurtherToTheFront) {
+    const auto screw = AddPlate<CLitActorMesh>(0, 0, 0.01f);
+    std::vector<LitRef<CLitActorMesh>> panels;
+    for (int i = 0; i < 8; ++i)
+        panels.push_back(AddPart<CLitActorMesh>({MakeRectangle({-4, -4, 8, 8}, -0.1f * float(i))}));
+    Show();
+    const sglVec3f back = sglVec3f{1, 1, 1}.normalized();
+    CLitFrame frame;
+    frame.SetFromXAndZAxes(back * 10, sglVec3f{0, 1, 0}.cross(back), back);
+    m_viewport->GetCamera()->SetFrame(frame);
+    m_viewport->RedrawNow();
+    MoveTo(Pixel(0, 0));
+    EXPECT_EQ(GetSelections().GetHighlightedActor(), screw.get());
+    Type(Qt::Key_Tab);
+    EXPECT_EQ(GetSelections().GetHighlightedActor(), panels[0].get());
 }
 
 TEST_F(LitSelectingByMouseTest, TheCursorHasAPictureForWhatAPressWouldDo) {

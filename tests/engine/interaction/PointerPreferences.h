@@ -14,14 +14,12 @@ private:
     void Exchange() {
         CLitPreferences& all = CLitPreferences::GetInstance();
         all.SetMouseSensitivity(std::exchange(m_nSensitivity, all.GetMouseSensitivity()));
-        all.SetPickingDepth(std::exchange(m_nDepth, all.GetPickingDepth()));
         all.SetHighLighting(std::exchange(m_bHighlighting, all.GetHighLighting()));
         all.SetToolTip(std::exchange(m_bToolTips, all.GetToolTip()));
         all.SetGizmos(std::exchange(m_bGizmos, all.GetGizmos()));
     }
 
     std::uint32_t m_nSensitivity = 4;
-    std::uint32_t m_nDepth = 20;
     bool m_bHighlighting = true;
     bool m_bToolTips = true;
     bool m_bGizmos = true;

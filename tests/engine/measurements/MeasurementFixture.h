@@ -1,7 +1,5 @@
 #pragma once
 
-#include "engine/commands/edit/LitCmdChangePropertyMap.h"
-#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "Fennix/property/LitPropAction.h"
@@ -30,15 +28,6 @@ protected:
     Surveyor::Place OnLeft() { return Surveyor::Point(m_left.get(), LEFT); }
     Surveyor::Place OnRight() { return Surveyor::Point(m_right.get(), RIGHT); }
 
-    /// As the property grid does it.
-    template <class Property, class Value>
-    void Change(CLitModifiable& object, QStringView key, const Value& value) {
-        const auto property = LitMake<Property>(key);
-        property->SetValue(value);
-        const auto command = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
-        command->GetMap().SetProperty(&object, property);
-        GetHistory().PushCommand(command);
-    }
     void Move(CLitActor& part, const sglVec3f& way) {
         CLitLocation location = part.GetLocalLocation();
         location.Translate(way);

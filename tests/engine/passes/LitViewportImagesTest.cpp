@@ -6,12 +6,15 @@
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "platform/Input.h"
 #include "sgl/state/sglDepthMask.h"
 #include "tests/engine/passes/PassesFixture.h"
+#include "tests/engine/scene/SlowMesh.h"
 #include "tests/engine/viewport/EnlargedFrame.h"
 #include "tests/support/ScriptedPrompts.h"
 
 #include <QImageReader>
+#include <QProcess>
 #include <QTemporaryDir>
 
 namespace {
@@ -79,6 +82,12 @@ TEST(LitImageSize, DerivesWhatTheSettingsLeaveOpen) {
         const LitImageSize size(*settings, 2, {297, 210});
         EXPECT_EQ(each.pixels, size.m_pixels) << &each - cases;
         EXPECT_NEAR(each.widthMm, size.m_millimeters.width(), 0.01) << &each - cases;
+
+        // Finer, not larger on paper.
+        const LitImageSize fine(*settings, 2, {297, 210}, 4);
+        EXPECT_NEAR(4 * size.m_pixels.width(), fine.m_pixels.width(), 2) << &each - cases;
+        EXPECT_EQ(1200, fine.m_resolution.width()) << &each - cases;
+        EXPECT_NEAR(each.widthMm, fine.m_millimeters.width(), 0.01) << &each - cases;
     }
 }
 
@@ -149,6 +158,48 @@ TEST_F(LitViewportImagesTest, MotionBlurShowsFramesOfTheWindowAloneAndChangesNoO
     EXPECT_GT(still.pixelColor(between).green(), 250);
     show(solid, false);
     EXPECT_LT(Redraw().pixelColor(onSolid).green(), 200) << "the trail";
+}
+
+TEST_F(LitViewportImagesTest, PartsHaveTheirEdgesAlsoRightAfterTheModeIsChosen) {
+    for (const std::int32_t mode : {LIT_RENDER_SMOOTH_OUTLINE, LIT_RENDER_CUSTOM}) {
+        const float left = mode == LIT_RENDER_CUSTOM ? 0.2f : -1;
+        const auto box = AddBox({left, -0.7f, -1}, {left + 0.8f, 0.2f, 0});
+        box->ApplyRendering(LIT_RENDERING_SMOOTH_OUTLINE);
+        GetScene().UpdateScene();
+        const QImage plain = Capture(WIDTH);
+        GetRenderer().ApplyRenderMode(mode);
+        const QImage image = Capture(WIDTH);
+        EXPECT_NE(plain, image) << mode;
+        EXPECT_TRUE(waitFor([&] { return !GetScene().GetOutlineThread(); }));
+        runEvents(1); // The worker hands them over.
+        EXPECT_EQ(Capture(WIDTH), image) << mode;
+        GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH);
+    }
+}
+
+TEST_F(LitViewportImagesTest, AnImageAwaitsAllEdgesUnlessEscapeIsPressed) {
+    m_window.requestActivate();
+    ASSERT_TRUE(waitFor([this] { return m_window.isActive(); }));
+    const auto slow = LitMake<SlowMesh>(m_core.get());
+    slow->SetGeode(MakeGeode({MakeTriangle()}).get());
+    GetRoot().AddChild(slow.get());
+    GetScene().AddActor(slow.get());
+    GetManager().AddActorToVisibilitySet(slow.get());
+    GetScene().UpdateScene();
+    std::unique_lock gate(SlowMesh::s_gate);
+    GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH_OUTLINE);
+    ASSERT_TRUE(GetScene().GetOutlineThread());
+    QProcess::execute("xdotool", {"key", "Escape"});
+    EXPECT_TRUE(Capture(WIDTH).isNull());
+    platform::discardWaitingInput();
+
+    // Unknown to the worker that is at work.
+    AddBox({-1, -0.7f, -1}, {-0.2f, 0.2f, 0});
+    gate.unlock();
+    const QImage image = Capture(WIDTH);
+    EXPECT_TRUE(waitFor([&] { return !GetScene().GetOutlineThread(); }));
+    runEvents(1);
+    EXPECT_EQ(Capture(WIDTH), image);
 }
 
 TEST_F(LitViewportImagesTest, RegionFillsTheImageWhateverItsSize) {

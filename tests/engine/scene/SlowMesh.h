@@ -2,14 +2,25 @@
 
 #include "engine/scene/drawn/LitActorMesh.h"
 
-#include <chrono>
-#include <thread>
+#include <QCoreApplication>
+#include <QThread>
 
-/// A part whose outlines take long enough for something else to happen meanwhile.
+#include <chrono>
+#include <mutex>
+#include <shared_mutex>
+
+/// A part whose outline the outline worker can't make as long as a test holds the gate.
 struct SlowMesh : CLitActorMesh {
     using CLitActorMesh::CLitActorMesh;
+
+    /// Guards no data. Lock it before the worker starts; the worker can't be stopped meanwhile.
+    static inline std::shared_timed_mutex s_gate;
+
     void BuildRepresentation(std::int32_t mode) override {
-        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        // When a fault has the test wait for the worker, it fails instead of standing still.
+        constexpr std::chrono::minutes LIMIT{1};
+        if (QThread::currentThread() != QCoreApplication::instance()->thread())
+            const std::shared_lock opened(s_gate, LIMIT);
         CLitActorMesh::BuildRepresentation(mode);
     }
 };

@@ -91,6 +91,12 @@ TEST_F(LitKSelectionManagerTest, TheSelectionFollowsARecordedChangeOfMode) {
     EXPECT_FALSE(GetSelections().IsAssemblyLevel());
 }
 
+TEST_F(LitKSelectionManagerTest, SelectingAllLeavesOutWhatNobodySeesSelected) {
+    AddSpecial(LIT_KIND_ANNOTATION | LIT_KIND_LIGHT);
+    GetSelections().SelectAll();
+    EXPECT_TRUE(IsSelected({m_shaft, m_cover, m_note}));
+}
+
 TEST_F(LitKSelectionManagerTest, TheTreeFilterAndTheQueriesLeaveOutWhatTheyMust) {
     const auto command = LitMake<CLitKCmdChangeSelection>(&GetSelections());
     command->SetExact(true);

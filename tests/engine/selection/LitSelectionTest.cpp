@@ -95,13 +95,30 @@ TEST_F(LitSelectionTest, IsReadAsItWasWritten) {
         ASSERT_TRUE(document.parse(selection->ToXmlText(full)));
         LitValue<CLitSelection> read(true);
         read->LoadXml(document.documentElement(), m_server.get(), false);
-        // Two objects are called "part A"; the first is found.
-        EXPECT_EQ(Names(*read), full ? "C.A B" : "A B");
+        EXPECT_EQ(Names(*read), "C.A B");
         EXPECT_EQ(read->GetName(), "Bolts");
-        read->Clear();
-        read->LoadXml(document.documentElement(), m_server.get(), true);
-        EXPECT_EQ(read->GetCount(), full ? 2u : 3u);
     }
+}
+
+TEST_F(LitSelectionTest, ATextMeansOneObjectOrAllOfAName) {
+    const struct {
+        QString members;
+        const char *first, *all;
+    } cases[] = {{R"(<CLitModifiable Name="part A"/>)", "A", "A C.A"},
+                 {R"(<CLitModifiable Name="part A" Ident="C.A"/>)", "C.A", "C.A"},
+                 {R"(<CLitModifiable Name="part A" Ident="Gone"/>)", "A", "A C.A"},
+                 {"A#", "A", "A"},
+                 {"C.A#", "C.A", "C.A"},
+                 {"-1#", "Root", "Root"},
+                 {"#", "", "A B C C.A"}};
+    for (const auto& [members, first, all] : cases)
+        for (const bool isAll : {false, true}) {
+            platform::XmlDocument document;
+            ASSERT_TRUE(document.parse("<CLitSelection>" + members + "</CLitSelection>"));
+            LitValue<CLitSelection> read;
+            read->LoadXml(document.documentElement(), m_server.get(), isAll);
+            EXPECT_EQ(Names(*read), isAll ? all : first) << members.toStdString() << isAll;
+        }
 }
 
 TEST_F(LitSelectionTest, OnlyPersistentOnesAreAlwaysWritten) {

@@ -74,6 +74,14 @@ TEST_F(VectorDrawing, LooksAsAnotherRendererDrawsIt) {
     }
 }
 
+TEST_F(VectorDrawing, WideLinesFillTheirCornersButDontGrowAtTheirEnds) {
+    const auto drawing = m_folder.Read(
+        R"(<g fill='none' stroke='black' stroke-width='10' stroke-linejoin='round'>
+             <path d='M48 10L90 80H6z'/><path d='M30 95h30v-30'/></g>)");
+    Draw(*drawing, true);
+    EXPECT_EQ(CountWrongPixels(), 0);
+}
+
 TEST_F(VectorDrawing, BatchesAreFewAndKeepThePaintingOrder) {
     std::minstd_rand random(7);
     QString content;

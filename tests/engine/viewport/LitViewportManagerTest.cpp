@@ -1,10 +1,12 @@
 #include "engine/viewport/LitViewportManager.h"
 
 #include "engine/actors/cutting/LitCuttingPlane.h"
+#include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitCamera.h"
@@ -108,6 +110,28 @@ TEST_F(LitViewportManagerTest, MeasuresWhatIsShown) {
         far->SetAlpha(opacity.get());
         GetRoot().PublishChanges();
         EXPECT_FLOAT_EQ(manager.ComputeSceneBox().max.x, alpha ? 21 : 1) << alpha;
+    }
+}
+
+// The ground lies under what is seen, not under where a part waits for its turn.
+TEST_F(LitViewportManagerTest, PartsThatAnAnimationHasFadedOutDoNotCount) {
+    AddSpecial<CLitActorMesh>(0);
+    const auto cover = AddSpecial<CLitActorMesh>(10);
+    const auto keys = LitMake<CLitKeyMap>();
+    const auto opacity = LitMake<CLitPropUChar>(u"Actor.Alpha");
+    for (const int time : {0, 1000}) {
+        opacity->SetValue(std::uint8_t(time ? 0 : 255));
+        keys->AddKeyValue(time, LitClone(*opacity));
+    }
+    const auto track = LitMake<CLitTrack>(cover->FindModifier(opacity->GetID(), true));
+    track->SetKeyMap(keys);
+    m_core->GetKeyframer()->AddTrack(track);
+    for (const int alpha : {255, 0, 255}) {
+        opacity->SetValue(std::uint8_t(alpha));
+        cover->SetAlpha(opacity.get());
+        GetRoot().PublishChanges();
+        EXPECT_FLOAT_EQ(GetManager().ComputeMeshBox().max.x, alpha ? 11 : 1) << alpha;
+        EXPECT_FLOAT_EQ(GetManager().ComputeSceneBox().max.x, alpha ? 11 : 1) << alpha;
     }
 }
 

@@ -1,5 +1,6 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/geometry/math/LitAxis.h"
+#include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -359,6 +360,26 @@ TEST_F(LitViewportWindowTest, AClickElsewhereAndEscapeComeBeforeAWholePicture) {
         EXPECT_TRUE(waitFor([&] { return m_viewport->GetFrameCount() > frames; }));
         EXPECT_TRUE(IsRed(WIDTH / 2 + 10, HEIGHT / 2 - 10));
     }
+}
+
+TEST_F(LitViewportWindowTest, EscapeAndTheMouseInTheViewGiveUpHighQuality) {
+    MakePart(MakeGeode({MakeLitTriangle()}));
+    Show();
+    CalledButton button(*m_viewport);
+    button.setGeometry(300, 40, 100, 60);
+    ASSERT_TRUE(showActive(button));
+    ASSERT_TRUE(sendAndHandle({"mousemove", "60", "60"}));
+    for (const QStringList& input : {QStringList{"key", "Escape"}, QStringList{"click", "4"}}) {
+        SCOPED_TRACE(input.join(u' ').toStdString());
+        m_viewport->Redraw(LIT_REDRAW_HIGH_QUALITY);
+        EXPECT_FALSE(IsPictureUnfinished());
+        // The program is at work meanwhile.
+        ASSERT_EQ(QProcess::execute("xdotool", input), 0);
+        m_viewport->Redraw(LIT_REDRAW_HIGH_QUALITY);
+        EXPECT_TRUE(IsPictureUnfinished());
+        EXPECT_TRUE(waitFor([] { return !IsPictureUnfinished(); })) << "an ordinary one follows";
+    }
+    EXPECT_EQ(button.m_nFrames, -1) << "the key does nothing else";
 }
 
 /// Takes a picture of the viewport when it is painted first.

@@ -6,17 +6,22 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/selection/LitSelectionHotSpot.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitFList.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/views/LitLinkTarget.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropLink.h"
+#include "Fennix/services/LitErrorManager.h"
 #include "Fennix/values/LitLink.h"
+#include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 #include "tests/support/ScriptedPrompts.h"
 
 #include <QDesktopServices>
+#include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
 #include <QTextBrowser>
@@ -63,6 +68,11 @@ protected:
         m_core->GetKeyframer()->AddTrack(track);
     }
     CLitLinkManager& GetLinks() { return *m_core->GetLinkManager(); }
+    /// To the end of the playback that it begins.
+    void Follow(const char* link) {
+        GetLinks().Activate(CLitLink(QString::fromLatin1(link)));
+        m_core->GetKeyframer()->WaitForEnd();
+    }
 
     std::vector<LitRef<CLitView>> m_views;
     LitValue<NotedLinks> m_noted;
@@ -118,6 +128,11 @@ TEST_F(LitLinkManagerTest, SaysWhatLeadsNowhere) {
         EXPECT_EQ(user.texts.size(), isDead) << link;
     }
     EXPECT_TRUE(LitHasTarget(*m_core, CLitLink(QStringLiteral("Mailto:service@example.com"))));
+
+    m_core->SetErrorManager(LitMake<CLitSErrorManager>());
+    ScriptedPrompts user;
+    GetLinks().Activate(CLitLink(QStringLiteral("http://a mistyped address")));
+    EXPECT_EQ(user.texts.size(), 1);
 }
 
 TEST_F(LitLinkManagerTest, APartsLinkFindsItsViewUnderAnyName) {
@@ -145,6 +160,20 @@ TEST_F(LitLinkManagerTest, ViewsDoNotRecordWhereAPartsLinkedFileWasFound) {
     const LitRef<CLitView> view =
         m_core->GetViewManager()->CaptureView(*m_viewport, QStringLiteral("Third"), false);
     EXPECT_FALSE(view->GetRecord(*part, id));
+}
+
+TEST_F(LitLinkManagerTest, APartLeadsToTheFileThatWasChosenLast) {
+    const QTemporaryDir folder;
+    const QString packed = folder.filePath(QStringLiteral("packed.vrk")),
+                  corrected = folder.filePath(QStringLiteral("corrected.vrk"));
+    ASSERT_TRUE(QFile::copy(QStringLiteral("/dev/null"), packed));
+    m_core->GetIOManager()->SetResource(corrected, packed);
+    const auto part = MakePart<CLitActorMesh>(MakeGeode({MakeLitTriangle()}));
+    part->SetLink(CLitLink(corrected));
+    ASSERT_TRUE(QFile::copy(QStringLiteral("/dev/null"), corrected));
+    m_core->GetIOManager()->SetChosenFile(corrected);
+    EXPECT_TRUE(part->FollowLink());
+    EXPECT_EQ(m_noted->m_links, QStringList(corrected));
 }
 
 TEST_F(LitLinkManagerTest, HotSpotsFindTheirViewUnderAnyName) {
@@ -232,7 +261,7 @@ TEST_F(LitLinkManagerTest, OnlyMarkersWithoutLinksBecomeNamelessAndPlaybackDoesN
     }
     EXPECT_EQ(part->GetLink().m_strValue, "play://M20");
     keyframer.SetTimePos(12, nullptr, true);
-    GetLinks().Activate(CLitLink(QStringLiteral("playmarkersequence://")));
+    Follow("playmarkersequence://");
     EXPECT_EQ(keyframer.GetTime(), 20);
 }
 
@@ -249,12 +278,12 @@ TEST_F(LitLinkManagerTest, PlaysUpToAMarkerAlsoWherePlaybackLoops) {
     patience.start(5000);
     for (const auto& [link, time] : {std::pair{"next://", 10.0f}, std::pair{"last://", 20.0f}}) {
         keyframer.GoToStart();
-        GetLinks().Activate(CLitLink(QString::fromLatin1(link)));
+        Follow(link);
         EXPECT_EQ(keyframer.GetTime(), time) << link;
     }
     // Behind the end comes the beginning.
     keyframer.GoToEnd();
-    GetLinks().Activate(CLitLink(QStringLiteral("playmarkersequence://")));
+    Follow("playmarkersequence://");
     EXPECT_EQ(keyframer.GetTime(), 10);
     CLitKeyframer::SetLooping(looping);
 }
@@ -283,11 +312,70 @@ TEST_F(LitLinkManagerTest, EachPlaybackEndsBeforeTheNextBegins) {
     clicking->m_pKeyframer = &keyframer;
     keyframer.AddObserver(&*clicking);
     GetLinks().Activate(CLitLink(QStringLiteral("play://M10")));
+    while (clicking->m_nOpen > 0)
+        keyframer.WaitForEnd();
     keyframer.RemoveObserver(&*clicking);
     EXPECT_EQ(m_noted->m_links.size(), 6);
     EXPECT_EQ(clicking->m_nDeepest, 1);
     EXPECT_EQ(clicking->m_nOpen, 0);
     EXPECT_FALSE(keyframer.IsRunning());
+}
+
+TEST_F(LitLinkManagerTest, OtherProgramsCannotSaveInFilesThatGoWithTheDocument) {
+    QTextBrowser browser;
+    QDesktopServices::setUrlHandler(QStringLiteral("file"), &browser, "setSource");
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const QString work = preferences.GetPathFolderWork(), cache = preferences.GetPathFolderCache();
+    const QTemporaryDir folder;
+    preferences.SetPathFolderWork(folder.filePath(QStringLiteral("work")));
+    preferences.SetPathFolderCache(folder.filePath(QStringLiteral("cache")));
+    for (const char* const place : {"work", "cache", "own"}) {
+        const QString pump = folder.filePath(QString(place) + "/pump"),
+                      list = pump + "/checklist.txt";
+        ASSERT_TRUE(QDir().mkpath(pump) && QFile::copy(QStringLiteral("/dev/null"), list));
+        ASSERT_TRUE(QFile::setPermissions(list, QFile::ReadOwner | QFile::WriteOwner));
+        for (const QString& target : {pump, list}) {
+            GetLinks().Activate(CLitLink(target));
+            EXPECT_EQ(browser.source(), QUrl::fromLocalFile(target));
+        }
+        // The administrator may write anything, so only the permissions tell.
+        EXPECT_EQ(QFile::permissions(list).testFlag(QFile::WriteOwner), QString(place) == "own")
+            << place;
+        // A folder still takes files.
+        EXPECT_TRUE(QFile::permissions(pump).testFlag(QFile::WriteOwner));
+    }
+    preferences.SetPathFolderWork(work);
+    preferences.SetPathFolderCache(cache);
+    QDesktopServices::unsetUrlHandler(QStringLiteral("file"));
+}
+
+// In the author's folder to the chapter itself, where he goes on working, else to the packed one.
+TEST_F(LitLinkManagerTest, LeadsToChaptersWhereTheirAuthorHasThem) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("a.vrk"), contents = folder.filePath("contents.vrk");
+    const LitRef<CLitVornic> chapter = MakeDocument(), author = MakeDocument();
+    for (const LitRef<CLitVornic>& core : {chapter, author}) {
+        core->GetSceneManager()->CreateScene();
+        AddPart(*core, *core->GetSceneManager()->GetAssyRoot(), "part", "Part", 1);
+        TakeInEverything(*core);
+    }
+    ASSERT_TRUE(chapter->GetIOManager()->SaveByExtension({}, file, {}));
+    const auto link = LitMake<CLitProp<CLitLink>>(u"Link");
+    link->SetValue(CLitLink("file://" + file));
+    author->GetSceneManager()->FindNodeByPath("part")->AsActor()->SetNeutralValue(link.get());
+    ASSERT_TRUE(author->GetIOManager()->SaveByExtension({}, contents, {}));
+
+    m_core->GetIOManager()->OpenModel(contents);
+    m_core->GetSceneManager()->UpdateScene();
+    const auto follow = [&] {
+        m_core->GetSceneManager()->FindNodeByPath("part")->AsActor()->FollowLink();
+        return m_noted->m_links.value(0) == file;
+    };
+    EXPECT_TRUE(follow());
+    m_noted->m_links.clear();
+    ASSERT_TRUE(QFile::rename(file, folder.filePath("b.vrk")));
+    EXPECT_FALSE(follow());
+    EXPECT_TRUE(QFile::exists(m_noted->m_links.value(0)));
 }
 
 TEST_F(LitLinkManagerTest, LeavesDocumentsToOthersAndProgramsAlone) {
@@ -327,8 +415,12 @@ TEST_F(LitLinkManagerTest, LeavesDocumentsToOthersAndProgramsAlone) {
         GetLinks().Activate(CLitLink(link));
         EXPECT_EQ(browser.source(), QUrl::fromLocalFile(manual)) << link.toStdString();
     }
-    GetLinks().Activate(CLitLink(QStringLiteral("www.example.invalid")));
-    EXPECT_EQ(browser.source(), QUrl("http://www.example.invalid"));
+    // What is called the same beside the document has nothing to do with a page.
+    m_core->SetDocumentPath(document);
+    for (const char* const page : {"www.example.invalid", "www.example.invalid/program.sh"}) {
+        GetLinks().Activate(CLitLink(QString::fromLatin1(page)));
+        EXPECT_EQ(browser.source(), QUrl("http://" + QString::fromLatin1(page)));
+    }
     for (const char* scheme : {"file", "http"})
         QDesktopServices::unsetUrlHandler(scheme);
 }

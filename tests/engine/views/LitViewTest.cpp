@@ -262,6 +262,29 @@ TEST_F(LitViewTest, UndoBringsBackWhereHiddenPartsWere) {
     }
 }
 
+TEST_F(LitViewTest, WhatItHidesIsAtRestWhenItIsShownAgain) {
+    CLitView& whole = *Capture(QStringLiteral("Whole"));
+    SetMode(0, LIT_MODE_HIDDEN);
+    GetManager().GetViews().AddUnique(m_core->GetViewManager()->RecaptureView(whole, *m_viewport));
+    const std::string hidden = Describe();
+    SetMode(0, LIT_MODE_SHOWN);
+    MovePart(0, 3);
+    Capture(QStringLiteral("Apart"));
+    const std::string apart = Describe();
+    for (const std::uint32_t smoothTime : {0u, 60u}) {
+        GetManager().SetCameraSmoothTime(smoothTime);
+        CLitUICommands commands(m_viewport.get(), m_core.get());
+        commands.GoToView(2);
+        ASSERT_EQ(Describe(), apart);
+        commands.GoToView(1);
+        EXPECT_EQ(Describe(), hidden);
+        m_core->GetCommandManager()->Undo();
+        EXPECT_EQ(Describe(), apart);
+        m_core->GetCommandManager()->Redo();
+        EXPECT_EQ(Describe(), hidden);
+    }
+}
+
 TEST_F(LitViewTest, ACameraInTheTreeIsLeftWhereItWasMoved) {
     const auto camera = LitMake<CLitCameraActor>(m_core.get());
     camera->SetName(QStringLiteral("CameraActorId1"));

@@ -1,5 +1,7 @@
 #include "engine/annotations/callouts/LitCalloutManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
+#include "engine/paper/LitPaperOutputManager.h"
+#include "engine/settings/document/LitPaperServer.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/package/LitVRKPackage.h"
@@ -180,6 +182,42 @@ TEST(ProjectPageTest, a_document_that_was_saved_as_a_project_offers_its_options)
     CLitPageData& page = *sheet.GetPageCtrl().FindPage(LitPageKey::Project);
     sheet.GetPageCtrl().SelectPage(page);
     EXPECT_TRUE(FindControl(page, CLitPageProject::ID_LOAD)->isEnabled());
+}
+
+TEST(PaperPageTest, the_longer_side_of_a_paper_of_ones_own_lies_where_the_orientation_says) {
+    const OwnSettings settings;
+    const LitRef<CLitVornic> core = MakeDocument();
+    CLitPaperOutputManager& paper = *core->GetPaperOutputManager();
+    const auto edit = [&](const std::function<void(CLitPagePaperOutput&)>& change) {
+        CLitPagePaperOutput page;
+        page.SetVornic(core.get());
+        page.LoadValues();
+        page.Create();
+        change(page);
+        page.SaveValues();
+        return paper.GetPaperSize();
+    };
+    for (const bool across : {true, false})
+        for (const QSize typed : {QSize(300, 150), QSize(150, 300)})
+            EXPECT_EQ(edit([&](CLitPagePaperOutput& page) {
+                          page.SetValue(CLitPagePaperOutput::ID_FORMAT, CLitPaperServer::CUSTOM);
+                          page.SetValue(CLitPagePaperOutput::ID_WIDTH, typed.width());
+                          page.SetValue(CLitPagePaperOutput::ID_HEIGHT, typed.height());
+                          page.SetValue(CLitPagePaperOutput::ID_ORIENTATION, across);
+                      }),
+                      across ? QSizeF(300, 150) : QSizeF(150, 300));
+
+    // A sheet that was made otherwise stays as it is.
+    paper.SetWidth(300);
+    paper.SetHeight(150);
+    for (const bool across : {true, false}) {
+        paper.SetLandscape(across);
+        const QSizeF sheet = paper.GetPaperSize();
+        EXPECT_EQ(edit([](CLitPagePaperOutput& page) {
+                      page.SetValue(CLitPagePaperOutput::ID_FONT_SIZE, 20);
+                  }),
+                  sheet);
+    }
 }
 
 TEST(BackgroundPageTest, a_picture_that_cannot_be_read_does_not_replace_the_present_one) {

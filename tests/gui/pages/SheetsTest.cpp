@@ -176,7 +176,7 @@ TEST_F(SheetTest, a_dialog_gets_the_pages_that_it_asks_for) {
         {LIT_PAGES_SAVE, LitPageContext::Defaults, "Security,Signature,VRK Output,Animation"},
         {LIT_PAGES_EXPORT, LitPageContext::Document,
          "Product Export,Security,Signature,VRK Output"},
-        {LIT_PAGES_IMAGE, LitPageContext::Document, "Anti-Aliasing"},
+        {LIT_PAGES_IMAGE, LitPageContext::Document, "Anti-Aliasing,Resolution"},
         {LIT_PAGES_ALL, LitPageContext::Document,
          "Security,Signature,Viewport,Viewport Background,Selection,Image Quality,Output,Animation,"
          "Image Output,History,Paper Space,Units,Advanced Properties"}};
@@ -228,9 +228,8 @@ TEST_F(SheetTest, the_wheel_changes_only_the_control_that_was_chosen) {
     presets.setCurrentIndex(0);
     const auto turnWheel = [&] {
         const QPoint place = presets.mapTo(&sheet, presets.rect().center());
-        ASSERT_TRUE(sendInput(
-            sheet, {QStringLiteral("at %1,%2").arg(place.x()).arg(place.y()), "click 5"}));
-        runEvents();
+        const QString move = QStringLiteral("at %1,%2").arg(place.x()).arg(place.y());
+        ASSERT_TRUE(sendAndHandle(toCommands(sheet, {move, "click 5"})));
     };
     turnWheel();
     EXPECT_EQ(presets.currentIndex(), 0);
@@ -341,6 +340,10 @@ TEST_F(SheetTest, another_unit_leaves_the_accuracy_of_saved_geometry_as_it_is) {
         // The page beside it doesn't bring back the former number.
         show(LitPageKey::Security);
         enterInto(*FindControl(security, CLitPageSecurity::ID_REDUCE_ACCURACY), true);
+        ASSERT_TRUE(sheet.Apply());
+        EXPECT_NEAR(settings->GetIOReduceAccuracyValue() * 25.4, 0.1, 1e-5);
+
+        enterInto(*FindControl(show(LitPageKey::Units), CLitPageUnits::ID_MODEL_UNIT), "Meters");
         ASSERT_TRUE(sheet.Apply());
         EXPECT_NEAR(settings->GetIOReduceAccuracyValue() * 25.4, 0.1, 1e-5);
     }

@@ -1,15 +1,18 @@
 #include "gui/player/LitOGLWnd.h"
 
 #include "engine/commands/LitCommandIds.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryManager.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "gui/controls/frame/LitCommands.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/support/RealInput.h"
 
 #include <QImage>
 #include <QKeyEvent>
+#include <QScopeGuard>
 #include <QWindow>
 
 namespace {
@@ -74,6 +77,20 @@ TEST_F(LitOGLWndTest, a_held_key_opens_the_lens_once_on_any_keyboard) {
         send(QEvent::KeyRelease, key, false);
         EXPECT_NE(viewport.IsInspectorActive(), wasOpen) << key;
     }
+}
+
+// However late a busy program hears of it.
+TEST_F(LitOGLWndTest, a_view_that_rested_before_it_was_let_go_stays) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    preferences.SetCameraInertia(true);
+    const auto restore = qScopeGuard([&] { preferences.SetCameraInertia(false); });
+    CLitNavigator& navigator = *m_window->GetViewport()->GetNavigator();
+    const CLitNavigator::View before = navigator.GetView();
+    ASSERT_TRUE(sendInput(*m_window,
+                          {"at 200,150", "mousedown 3", "at 230,150", "sleep 0.4", "mouseup 3"}));
+    ASSERT_TRUE(
+        waitFor([&] { return !navigator.IsDragged() && !navigator.GetView().LooksLike(before); }));
+    EXPECT_FALSE(navigator.IsTimedMove());
 }
 
 TEST_F(LitOGLWndTest, a_tool_that_has_begun_can_be_undone_in_a_fresh_document) {

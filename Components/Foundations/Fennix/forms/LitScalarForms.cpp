@@ -1,7 +1,6 @@
 #include "Fennix/forms/LitScalarForms.h"
 
 #include "Fennix/forms/LitReadingState.h"
-#include "Fennix/forms/LitSheetWidth.h"
 #include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitProperty.h"
@@ -53,7 +52,9 @@ std::uint32_t parseUnsigned(const char* text) {
 template <class T>
 T fromText(const char* text) {
     if constexpr (std::is_same_v<T, bool>)
-        return text[0] == '1' && text[1] == 0;
+        // Documents know only that; scripts say it in words, too.
+        return qstrcmp(text, "1") == 0 ||
+               (LoadingDocumentVersion() < 0 && qstricmp(text, "true") == 0);
     else if constexpr (isReal<T>)
         return std::is_same_v<T, float> ? T(ParseFloatAnyLocale(text))
                                         : T(ParseDoubleAnyLocale(text));
@@ -66,7 +67,7 @@ T fromText(const char* text) {
 }
 
 /// What these widths held before they were millimetres.
-enum class OldWidth { None, Line, DoubleLine, Radius };
+enum class OldWidth { None, Line, DoubleLine, Radius, Pixels };
 
 OldWidth oldWidthOf(std::int32_t id) {
     static const std::vector<OldWidth> widths = [] {
@@ -79,12 +80,13 @@ OldWidth oldWidthOf(std::int32_t id) {
         for (const QStringView name :
              {u"Text.LineWidth", u"Text.Attach.Line.Width", u"Text.Border.Width",
               u"ActorPoint.Width", u"Attach.Border.Width", u"ActorCurve.Extremity.Size",
-              u"ActorCurve.BackLine.Width", u"ActorCurve.Line.Width", u"ActorCurve.Width",
-              u"ActorCurve.Motif.Size", u"ActorCurve.Motif.BackLine.Size",
-              u"ActorArrow.Border.Width", u"Line.Width"})
+              u"ActorCurve.BackLine.Width", u"ActorCurve.Line.Width", u"ActorCurve.Motif.Size",
+              u"ActorCurve.Motif.BackLine.Size", u"ActorArrow.Border.Width", u"Line.Width"})
             add(name, OldWidth::Line);
         add(u"ActorCurve.Border.Width", OldWidth::DoubleLine);
         add(u"Digger.Radius", OldWidth::Radius);
+        // Of wires, which are drawn in pixels to this day.
+        add(u"ActorCurve.Width", OldWidth::Pixels);
         return known;
     }();
     return std::size_t(id) < widths.size() ? widths[std::size_t(id)] : OldWidth::None;
@@ -94,6 +96,7 @@ float inMillimetres(float value, OldWidth width) {
     constexpr float line = 0.37125f;
     switch (width) {
     case OldWidth::None:
+    case OldWidth::Pixels:
         return value;
     case OldWidth::Line:
         return value * line;
@@ -158,8 +161,6 @@ QDateTime dateOf(const std::array<int, 6>& fields) {
 }
 
 } // namespace
-
-bool LitIsSheetWidth(std::int32_t id) { return oldWidthOf(id) != OldWidth::None; }
 
 // Numbers
 

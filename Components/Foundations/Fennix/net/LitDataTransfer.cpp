@@ -84,7 +84,7 @@ QString CLitDataTransfer::GetPartialPath() const {
 bool CLitDataTransfer::OpenForDownload(QFile& file, int seekErrorText) {
     const auto refuse = [this, &file](int textId, const QString& reason) {
         file.close();
-        if (m_bTellsUser) platform::tell(platform::text(textId, {reason}));
+        TellUnlessCancelled(textId, reason);
         return false;
     };
     file.setFileName(GetPartialPath());
@@ -104,8 +104,13 @@ bool CLitDataTransfer::KeepDownload(QFile& file) {
     if (std::rename(name, QFile::encodeName(m_localPath)) == 0) return true;
     const QString reason = qt_error_string(errno);
     file.remove();
-    if (m_bTellsUser) platform::tell(platform::text(TEXT_DOWNLOAD_NOT_OPENED, {reason}));
+    TellUnlessCancelled(TEXT_DOWNLOAD_NOT_OPENED, reason);
     return false;
+}
+
+void CLitDataTransfer::TellUnlessCancelled(int textId, const QString& reason) const {
+    // Whoever gives it up may take the folder away at once.
+    if (m_bTellsUser && !IsCancelled()) platform::tell(platform::text(textId, {reason}));
 }
 
 LitProcessResult CLitDataTransfer::Fail(LitProcessResult result, int textId,

@@ -86,6 +86,7 @@ private:
     void SetPercent(int percent);
     void ShowRate(double bytesPerMs);
     void ShowTimeLeft(std::int64_t seconds, std::int64_t done, std::int64_t total);
+    void TellUnlessCancelled(int textId, const QString& reason) const;
 
     /// What Run waits for.
     std::future<LitProcessResult> m_prepared;

@@ -85,6 +85,9 @@ LitProcessResult CLitFTPTransfer::Copy(QFile& file) {
     else
         request.Set(CURLOPT_APPEND, long(m_nResumeOffset > 0));
 
+    // What was sent may still be on its way.
+    if (m_bDownload) request.m_nLongestSilence = LIT_LONGEST_PAUSE;
+
     request.m_onData = [&](QByteArrayView piece) {
         if (m_nBytes == 0) {
             if (const std::int64_t rest = request.GetContentLength(); rest >= 0)

@@ -123,6 +123,7 @@ std::optional<LitProcessResult> CLitHttpDownload::Fetch() {
     LitRequest request(m_address, m_proxy);
     SetUp(request);
     Watch(request);
+    request.m_nLongestSilence = m_nPatience;
     if (m_nResumeOffset > 0)
         request.SetText(CURLOPT_RANGE, QString::number(m_nResumeOffset) + u'-');
 
@@ -132,6 +133,7 @@ std::optional<LitProcessResult> CLitHttpDownload::Fetch() {
     request.m_onData = [&](QByteArrayView piece) {
         if (IsCancelled() || !LitCarriesResource(request.GetStatus())) return false;
         if (!file.isOpen()) result = BeginBody(request, file);
+        request.m_nLongestSilence = std::min(m_nPatience, LIT_LONGEST_PAUSE);
         if (file.isOpen() && file.write(piece.data(), piece.size()) != piece.size())
             result = Fail(LitProcessResult::FILE_ERROR, TEXT_HTTP_COPY_FAILED, file.errorString());
         AddBytes(piece.size());

@@ -75,13 +75,17 @@ QString LitMakeBareFileName(const QString& name) {
     return bare == u"." || bare == u".." ? QString() : bare;
 }
 
+QString LitGetLocalName(const CLitURI& address) {
+    const QString name = LitMakeBareFileName(address.GetFileName());
+    return name.isEmpty() ? QStringLiteral("vrk") : name;
+}
+
 QString LitGetCachePath(const QString& cacheFolder, const CLitURI& address) {
     constexpr int DIGITS = 24;
-    const QString name = LitMakeBareFileName(address.GetFileName());
-    if (name.isEmpty()) return {};
     // A query may choose among files of one name.
     const QString place = address.GetUserName() + u'@' + LitLogins::GetServerName(address) +
                           address.GetPathFolder(true) + u'?' + address.GetEscapedQuery();
     const QByteArray hash = QCryptographicHash::hash(place.toUtf8(), QCryptographicHash::Sha256);
-    return cacheFolder + u'/' + QString::fromLatin1(hash.toHex().left(DIGITS)) + u'/' + name;
+    return cacheFolder + u'/' + QString::fromLatin1(hash.toHex().left(DIGITS)) + u'/' +
+           LitGetLocalName(address);
 }

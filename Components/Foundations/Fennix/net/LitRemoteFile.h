@@ -28,6 +28,9 @@ bool CheckURLExists(const QString& text);
 /// What is left of a name that a server gives, so that it can't lead out of a folder; may be empty.
 QString LitMakeBareFileName(const QString& name);
 
-/// Where the copy of a remote file lies below the cache folder; empty when the address names no
-/// file. Files of one remote folder share a local one.
+/// Under which its copy is saved, unless the server says another one: the address may have none.
+QString LitGetLocalName(const CLitURI& address);
+
+/// Where the copy of a remote file lies below the cache folder. Files of one remote folder share a
+/// local one.
 QString LitGetCachePath(const QString& cacheFolder, const CLitURI& address);

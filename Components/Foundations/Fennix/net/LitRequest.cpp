@@ -80,7 +80,9 @@ void LitRequest::InstallDataCallbacks() {
     Set<curl_write_callback>(CURLOPT_WRITEFUNCTION,
                              [](char* data, size_t, size_t size, void* request) -> size_t {
                                  const auto& receive = RequestOf(request).m_onData;
-                                 return receive && receive({data, qsizetype(size)}) ? size : 0;
+                                 const bool goesOn = receive && receive({data, qsizetype(size)});
+                                 RequestOf(request).m_silence.start();
+                                 return goesOn ? size : 0;
                              });
     Set<curl_read_callback>(CURLOPT_READFUNCTION,
                             [](char* data, size_t, size_t size, void* request) -> size_t {
@@ -91,14 +93,15 @@ void LitRequest::InstallDataCallbacks() {
     Set<curl_write_callback>(CURLOPT_HEADERFUNCTION,
                              [](char* data, size_t, size_t size, void* request) {
                                  RequestOf(request).OnHeaderLine({data, qsizetype(size)});
+                                 RequestOf(request).m_silence.start();
                                  return size;
                              });
     Set(CURLOPT_NOPROGRESS, 0L);
-    Set<curl_xferinfo_callback>(CURLOPT_XFERINFOFUNCTION,
-                                [](void* request, curl_off_t, curl_off_t, curl_off_t, curl_off_t) {
-                                    const auto& isCancelled = RequestOf(request).m_isCancelled;
-                                    return int(isCancelled && isCancelled());
-                                });
+    Set<curl_xferinfo_callback>(CURLOPT_XFERINFOFUNCTION, [](void* request, curl_off_t, curl_off_t,
+                                                             curl_off_t, curl_off_t) {
+        const auto& isCancelled = RequestOf(request).m_isCancelled;
+        return int((isCancelled && isCancelled()) || RequestOf(request).IsLost());
+    });
 }
 
 void LitRequest::InstallStatusCallbacks() {
@@ -150,7 +153,12 @@ void LitRequest::SetProxyLogin(const platform::Login& login) {
 }
 
 CURLcode LitRequest::Perform() {
-    return m_pHandle ? m_pCurl->perform(m_pHandle) : CURLE_FAILED_INIT;
+    if (!m_pHandle) return CURLE_FAILED_INIT;
+    m_silence.start();
+    const CURLcode code = m_pCurl->perform(m_pHandle);
+    if (code != CURLE_ABORTED_BY_CALLBACK || !IsLost()) return code;
+    m_error[0] = 0;
+    return CURLE_OPERATION_TIMEDOUT;
 }
 
 template <class Value>

@@ -5,11 +5,16 @@
 #include "platform/Prompts.h"
 
 #include <QByteArrayView>
+#include <QElapsedTimer>
 
 #include <functional>
+#include <limits>
 
 /// How long a server may stay silent where nobody can cancel, in milliseconds.
 inline constexpr int LIT_SERVER_PATIENCE = 15000;
+/// How long nothing may come in the middle of a file, in milliseconds. A connection that is lost
+/// isn't always closed.
+inline constexpr int LIT_LONGEST_PAUSE = 60000;
 
 /// Steps of a connection, each told with a host name or an address.
 enum class LitConnectionStatus { RESOLVING, RESOLVED, CONNECTING, CONNECTED, REDIRECTED };
@@ -73,6 +78,9 @@ public:
     /// Asked at least once a second; true ends the request.
     std::function<bool()> m_isCancelled;
     std::function<void(LitConnectionStatus, const QString&)> m_onStatus;
+    /// After how many milliseconds without a byte from the server the request ends with
+    /// CURLE_OPERATION_TIMEDOUT. The callbacks may change it.
+    qint64 m_nLongestSilence = std::numeric_limits<qint64>::max();
 
 private:
     template <class Value>
@@ -81,11 +89,14 @@ private:
     void InstallStatusCallbacks();
     void OnHeaderLine(QByteArrayView line);
     void Report(LitConnectionStatus status, const QString& text) const;
+    bool IsLost() const { return m_silence.hasExpired(m_nLongestSilence); }
 
     // Both null when the library isn't installed.
     const platform::Curl* const m_pCurl;
     CURL* const m_pHandle;
     const CLitURI m_address;
     QString m_lastReply;
+    /// Since the last byte.
+    QElapsedTimer m_silence;
     char m_error[CURL_ERROR_SIZE] = {};
 };

@@ -36,6 +36,13 @@ public:
         traits.m_nUnitType = type;
         this->SetTraits(traits);
     }
+    /// Tells what may be typed behind a plain number.
+    LitPlainUnit GetPlainUnit() const { return this->GetTraits().m_plainUnit; }
+    void SetPlainUnit(LitPlainUnit unit) {
+        LitPropTraits traits = this->GetTraits();
+        traits.m_plainUnit = unit;
+        this->SetTraits(traits);
+    }
 
     /// Like CopyFrom and IsSameValue, with the limits and the kind of quantity.
     void CopyNumerical(const CLitPropNumerical& source) {
@@ -46,18 +53,23 @@ public:
         const LitPropTraits &a = this->GetTraits(), &b = other.GetTraits();
         return this->IsSameValue(other) && a.m_bLimited == b.m_bLimited &&
                a.m_dMinimum == b.m_dMinimum && a.m_dMaximum == b.m_dMaximum &&
-               a.m_nUnitType == b.m_nUnitType;
+               this->HasUnitOf(other);
     }
 };
 
-/// A byte, from 0 to 255 unless its owner says otherwise.
+/// A byte, a share of 255 such as an opacity unless its owner says otherwise.
 class CLitPropUChar : public CLitPropNumerical<std::uint8_t> {
 public:
-    explicit CLitPropUChar(QStringView name) : CLitPropNumerical(name) { SetRange(0, 255, true); }
-    explicit CLitPropUChar(std::int32_t id) : CLitPropNumerical(id) { SetRange(0, 255, true); }
+    explicit CLitPropUChar(QStringView name) : CLitPropNumerical(name) { BeShare(); }
+    explicit CLitPropUChar(std::int32_t id) : CLitPropNumerical(id) { BeShare(); }
 
     std::size_t GetObjectSize() const override { return sizeof(CLitPropUChar); }
     CLitPropUChar* Clone() const override { return new CLitPropUChar(*this); }
+
+private:
+    void BeShare() {
+        SetTraits({.m_bLimited = true, .m_plainUnit = LitPlainUnit::ByteShare, .m_dMaximum = 255});
+    }
 };
 
 extern template class CLitPropNumerical<std::uint8_t>;

@@ -14,7 +14,8 @@ struct Hash {
         };
         mix(std::size_t(t.m_nLabelId));
         mix(std::size_t(t.m_nGroup));
-        mix(t.m_nOrder | std::size_t(t.m_bLimited) << 16 | std::size_t(t.m_nUnitType) << 17);
+        mix(t.m_nOrder | std::size_t(t.m_bLimited) << 16 | std::size_t(t.m_plainUnit) << 17 |
+            std::size_t(t.m_nUnitType) << 21);
         mix(std::hash<double>()(t.m_dMinimum));
         mix(std::hash<double>()(t.m_dMaximum));
         return hash;

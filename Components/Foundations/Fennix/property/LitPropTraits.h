@@ -2,6 +2,24 @@
 
 #include <cstdint>
 
+/// What a number is in that stands for no quantity of the model, and is shown as it is stored.
+enum class LitPlainUnit : std::uint8_t {
+    /// A count, a level, a ratio of lengths.
+    None,
+    /// Of the sheet, whatever the document's unit of length is.
+    Millimetre,
+    Point,
+    /// Of the screen.
+    Pixel,
+    Degree,
+    Radian,
+    Percent,
+    /// 1 is the whole.
+    Share,
+    /// 255 is the whole.
+    ByteShare
+};
+
 /// What many properties say alike: their label, their place in the property grid and the limits of
 /// their number. Equal traits are kept once, for the life of the process, and addressed by index,
 /// so that a property carries four bytes for all of it.
@@ -15,6 +33,8 @@ struct LitPropTraits {
     bool m_bLimited = false;
     /// Kind of quantity, numbered as the units are; 5 is a plain number.
     std::int32_t m_nUnitType = 5;
+    /// Of a plain number.
+    LitPlainUnit m_plainUnit = LitPlainUnit::None;
     double m_dMinimum = 0;
     double m_dMaximum = 0;
 

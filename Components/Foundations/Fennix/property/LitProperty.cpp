@@ -52,6 +52,18 @@ bool CLitProperty::IsSameBase(const CLitProperty& other) const {
            (m_nTraits == other.m_nTraits || GetLabelId() == other.GetLabelId());
 }
 
+bool CLitProperty::HasUnitOf(const CLitProperty& other) const {
+    const LitPropTraits &own = GetTraits(), &theirs = other.GetTraits();
+    return own.m_nUnitType == theirs.m_nUnitType && own.m_plainUnit == theirs.m_plainUnit;
+}
+
+void CLitProperty::DropUnit() {
+    LitPropTraits traits = GetTraits();
+    traits.m_nUnitType = LitPropTraits().m_nUnitType;
+    traits.m_plainUnit = LitPlainUnit::None;
+    SetTraits(traits);
+}
+
 bool CLitProperty::IsEqual(const CLitProperty* other) const { return other && IsSameBase(*other); }
 
 bool CLitProperty::IsEqual(const CLitProperty* other, double) const { return IsEqual(other); }

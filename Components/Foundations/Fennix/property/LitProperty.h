@@ -109,6 +109,13 @@ public:
     virtual void SetMarks(std::uint8_t marks) { m_nMarks = marks; }
     virtual std::uint8_t GetMarks() const { return m_nMarks; }
 
+    /// What their numbers are in, by the kind of quantity and as plain ones.
+    /// @{
+    bool HasUnitOf(const CLitProperty& other) const;
+    /// For a number that stands for several, in different units.
+    void DropUnit();
+    /// @}
+
     /// Only string properties can hold several lines.
     bool IsMultiLine() const { return HasTextKind(TEXT_MULTI_LINE); }
 

@@ -164,13 +164,15 @@ void CLitPropertySet::IntersectWith(const CLitPropertySet& other) {
     std::erase_if(m_members, [&other](const Member& m) { return !other.FindProperty(m.m_nID); });
     for (Member& member : m_members) {
         const CLitProperty& theirs = *other.FindProperty(member.m_nID);
-        const bool differs =
-            member.m_property->IsChanged() && !HaveEqualValues(*member.m_property, theirs);
+        const bool sameUnit = member.m_property->HasUnitOf(theirs);
+        const bool differs = member.m_property->IsChanged() &&
+                             !(sameUnit && HaveEqualValues(*member.m_property, theirs));
         const std::uint8_t marks = MergeMarks(*member.m_property, theirs);
-        if (!differs && marks == member.m_property->GetMarks()) continue;
+        if (!differs && sameUnit && marks == member.m_property->GetMarks()) continue;
         // The owner may still hold the property: it keeps its own.
         member.m_property = LitClone(*member.m_property);
         member.m_property->SetMarks(marks);
+        if (!sameUnit) member.m_property->DropUnit();
         if (differs) member.m_property->ResetChanged();
     }
 }
@@ -179,7 +181,10 @@ CLitPropertySet& CLitPropertySet::CombineWith(const CLitPropertySet& other) {
     for (const Member& member : m_members) {
         const CLitProperty* theirs = other.FindProperty(member.m_nID);
         if (!theirs) continue;
-        if (!HaveEqualValues(*member.m_property, *theirs)) member.m_property->ResetChanged();
+        const bool sameUnit = member.m_property->HasUnitOf(*theirs);
+        if (!sameUnit) member.m_property->DropUnit();
+        if (!sameUnit || !HaveEqualValues(*member.m_property, *theirs))
+            member.m_property->ResetChanged();
         member.m_property->SetMarks(MergeMarks(*member.m_property, *theirs));
     }
     for (const Member& member : other.m_members)

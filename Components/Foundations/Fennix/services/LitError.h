@@ -14,6 +14,8 @@ public:
         LIT_SAVE_FAILED = 2,
         /// It was written, but lacks something.
         LIT_SAVED_IN_PART = 3,
+        /// It was read, but what it says of another file no longer holds.
+        LIT_OUTDATED = 4,
     };
 
     explicit CLitError(std::int32_t code, const QString& text = {})

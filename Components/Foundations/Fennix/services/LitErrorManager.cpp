@@ -21,7 +21,8 @@ void CLitSErrorManager::OnError(CLitObject*, CLitError* error) {
     if (!error) return;
     const bool isXmlFailure = error->GetCode() == CLitError::LIT_XML_FAILED;
     if (!isXmlFailure && error->GetText().isEmpty()) return;
-    if (error->GetCode() == CLitError::LIT_SAVED_IN_PART)
+    if (error->GetCode() == CLitError::LIT_SAVED_IN_PART ||
+        error->GetCode() == CLitError::LIT_OUTDATED)
         return platform::tell(error->GetText(), platform::PromptIcon::Warning);
     platform::ask(
         {.text = isXmlFailure ? platform::text(kXmlFailed) : error->GetText(),

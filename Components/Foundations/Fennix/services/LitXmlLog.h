@@ -23,6 +23,9 @@ public:
     void Open(const QString& path, bool append = false);
     bool IsOpen() const { return m_file.isOpen(); }
     QString GetPath() const { return m_file.fileName(); }
+    /// The descriptor of the open file, else -1. Whoever inherits it keeps the file from being
+    /// started anew.
+    int GetDescriptor() const { return m_file.handle(); }
 
     /// A message, or with `raw` a piece of XML as it stands.
     void WriteMessage(const QString& text, bool raw = false);

@@ -73,6 +73,12 @@ CLitUnit CLitUnitManager::GetUnit(std::int32_t type) const {
     }
 }
 
+CLitUnit CLitUnitManager::GetComputedUnit(std::int32_t type) const {
+    CLitUnit unit = GetUnit(type);
+    unit.SetRangeLitToSI(GetLengthUnit().GetRangeLitToSI());
+    return unit;
+}
+
 QString CLitUnitManager::FormatFloatProperty(const CLitProperty* property, bool withName) const {
     const auto* number = dynamic_cast<const CLitPropNumerical<float>*>(property);
     if (!number) return {};

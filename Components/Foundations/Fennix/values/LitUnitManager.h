@@ -32,6 +32,9 @@ class CLitUnitManager : public CLitDispatcher<CLitIObsUnit>,
 public:
     /// By the kinds of CLitUnit; a plain number for kinds that a document doesn't keep.
     CLitUnit GetUnit(std::int32_t type) const;
+    /// The same for what is computed from coordinates: these are in the model unit of lengths,
+    /// while a document may store its areas and volumes in another one.
+    CLitUnit GetComputedUnit(std::int32_t type) const;
     /// The value of a number property in the unit of its kind; empty without a property.
     QString FormatFloatProperty(const CLitProperty* property, bool withName) const;
 };

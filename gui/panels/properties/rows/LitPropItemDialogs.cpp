@@ -7,6 +7,7 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/vectorize/LitVectorImageManager.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropLogFont.h"
 #include "Fennix/property/LitPropString.h"
@@ -190,6 +191,12 @@ QString CLitPropItemLink::FormatValue() const {
 void CLitPropItemLink::SendText(const QString& text) {
     CLitLink link = As<CLitProp<CLitLink>>().GetValue();
     link.m_strValue = text;
+    if (const CLitVornic* const core = GetVornic()) {
+        CLitIOManager& io = *core->GetIOManager();
+        const QString file = GetLinkedFile(link);
+        io.SetChosenFile(file);
+        io.GetFileOrigins().AddChosen(io.FindResourceFile(file));
+    }
     SendValue<CLitProp<CLitLink>>(link);
 }
 
@@ -197,7 +204,9 @@ void CLitPropItemLink::RunDialog() {
     CLitDlgLink dialog(GetOwnerList());
     dialog.SetVornic(GetVornic());
     dialog.SetLink(FormatValue());
-    if (dialog.DoModal() && dialog.GetLink() != FormatValue()) SendText(dialog.GetLink());
+    // A file that was chosen again may have been corrected.
+    if (dialog.DoModal() && (dialog.IsFileChosen() || dialog.GetLink() != FormatValue()))
+        SendText(dialog.GetLink());
 }
 
 void CLitPropItemMultiString::RunDialog() {

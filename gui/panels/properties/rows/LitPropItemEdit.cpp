@@ -63,7 +63,8 @@ void CLitPropItemEdit::OnTyped(const QString& text) {
     if (!typed) return UpdateControl();
     double value = *typed;
     if (const auto& range = number->m_range)
-        value = std::max(range->m_fMin, std::min(value, range->m_fMax));
+        value =
+            std::max(range->m_fMin, number->m_bLimited ? std::min(value, range->m_fMax) : value);
     if (!IsDefined() || value != number->m_fValue) SendNumber(value, false);
 }
 

@@ -2,7 +2,6 @@
 
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKUnitManager.h"
-#include "Fennix/forms/LitSheetWidth.h"
 #include "Fennix/property/LitVisitNumber.h"
 #include "Fennix/values/LitWrittenNumber.h"
 #include "gui/controls/inputs/LitTypedUnit.h"
@@ -18,28 +17,46 @@ CLitUnit GetShownUnit(std::int32_t type, const CLitVornic* core) {
     return core && core->GetUnitManager() ? core->GetUnitManager()->GetUnit(type) : CLitUnit();
 }
 
-/// Of lengths on the sheet; empty for other numbers that are stored without a unit.
-QString GetSheetUnit(const CLitProperty& property) {
-    if (property.GetName() == u"Text.Height") return QStringLiteral("pt");
-    return LitIsSheetWidth(property.GetNameID()) ? QStringLiteral("mm") : QString();
+/// What stands behind a plain number. So many of it are stored as `m_fStored`.
+struct PlainSign {
+    QStringView m_sign;
+    double m_fTyped = 1, m_fStored = 1;
+};
+
+constexpr PlainSign GetPlainSign(LitPlainUnit unit) {
+    switch (unit) {
+    case LitPlainUnit::None:
+        return {};
+    case LitPlainUnit::Millimetre:
+        return {u"mm"};
+    case LitPlainUnit::Point:
+        return {u"pt"};
+    case LitPlainUnit::Pixel:
+        return {u"px"};
+    case LitPlainUnit::Degree:
+        return {u"deg"};
+    case LitPlainUnit::Radian:
+        return {u"rad"};
+    case LitPlainUnit::Percent:
+        return {u"%"};
+    case LitPlainUnit::Share:
+        return {u"%", 100, 1};
+    case LitPlainUnit::ByteShare:
+        return {u"%", 100, 255};
+    }
+    return {};
 }
 
-/// Numbers that are stored without a unit may stand for angles, shares or dots on the screen.
-/// Nothing when the sign behind such a number says something else than what is stored. The maximum
-/// is 0 where nothing is known about it.
-std::optional<double> ReadPlain(double value, const QString& sign, double maximum) {
-    constexpr double PERCENT = 100, BYTE = 255;
-    constexpr double RIGHT_ANGLE = 90;
-    const auto is = [&sign](QStringView known) {
-        return sign.compare(known, Qt::CaseInsensitive) == 0;
-    };
-    if (is(u"px")) return value;
-    const bool isShare = maximum == 1 || maximum == PERCENT || maximum == BYTE;
-    if (is(u"%")) return isShare ? std::optional(value * maximum / PERCENT) : std::nullopt;
-    const bool isAngle = is(u"°") || is(u"deg") || is(u"degrees");
-    // Radians have a smaller range.
-    return isAngle && (maximum == 0 || maximum >= RIGHT_ANGLE) ? std::optional(value)
-                                                               : std::nullopt;
+std::optional<double> ReadPlain(double value, const QString& typedUnit, LitPlainUnit unit) {
+    const auto [sign, typed, stored] = GetPlainSign(unit);
+    const std::optional<double> read = ConvertTypedUnit(value, typedUnit, sign.toString());
+    return read ? std::optional(*read * stored / typed) : std::nullopt;
+}
+
+std::optional<double> ReadQuantity(double value, const QString& typedUnit, const CLitUnit& shown) {
+    const std::optional<CLitUnit> unit = FindTypedUnit(shown, typedUnit);
+    if (!unit) return {};
+    return unit->m_nRange == shown.m_nRange ? value : shown.ConvertValue(unit->ConvertBack(value));
 }
 
 } // namespace
@@ -59,9 +76,12 @@ std::optional<LitPropNumber> LitPropNumber::Read(const CLitProperty& property,
         };
         const bool isNamed =
             unit.m_nType == CLitUnit::LIT_UNIT_AREA || unit.m_nType == CLitUnit::LIT_UNIT_VOLUME;
-        result = LitPropNumber{
-            show(number.GetValue()), {}, isWhole, isNamed ? unit.GetAbbreviation() : QString()};
-        if (number.IsLimited())
+        result = LitPropNumber{show(number.GetValue()),
+                               {},
+                               isWhole,
+                               isNamed ? unit.GetAbbreviation() : QString(),
+                               number.IsLimited()};
+        if (number.IsLimited() || number.GetMaximum() > number.GetMinimum())
             result->m_range = {show(number.GetMinimum()), show(number.GetMaximum())};
     });
     return result;
@@ -69,26 +89,16 @@ std::optional<LitPropNumber> LitPropNumber::Read(const CLitProperty& property,
 
 std::optional<double> LitPropNumber::Parse(const QString& typed, const CLitProperty& property,
                                            const CLitVornic* core) {
-    QString unitName;
-    std::optional<double> value = ScanNumber(typed, LitNumberKind::Real, &unitName);
-    if (!value) return {};
+    std::optional<double> value;
     LitVisitNumber<CLitPropNumerical>(property, [&]<class Plain>(const auto& number, Plain) {
         const CLitUnit shown = GetShownUnit(number.GetUnitType(), core);
-        if (!unitName.isEmpty() && shown.m_nType == CLitUnit::LIT_UNIT_NONE) {
-            const QString unit = GetSheetUnit(property);
-            const bool isPercent = property.GetLabel().contains(u'%');
-            value = unit.isEmpty()
-                        ? ReadPlain(*value, unitName, isPercent ? 100 : double(number.GetMaximum()))
-                        : ConvertTypedUnit(*value, unitName, unit);
-        } else if (!unitName.isEmpty()) {
-            const std::optional<CLitUnit> unit = FindTypedUnit(shown, unitName);
-            if (!unit)
-                value.reset();
-            else if (unit->m_nRange != shown.m_nRange)
-                value = shown.ConvertValue(unit->ConvertBack(*value));
-        }
-        if (!value || !std::is_integral_v<Plain> || !KeepsWholeNumbers(shown)) return;
-        value = DropFraction(*value);
+        const bool isWhole = std::is_integral_v<Plain> && KeepsWholeNumbers(shown);
+        value = ReadTypedNumber(typed, isWhole ? LitNumberKind::Whole : LitNumberKind::Real,
+                                [&](double typedValue, const QString& unit) {
+                                    return shown.m_nType == CLitUnit::LIT_UNIT_NONE
+                                               ? ReadPlain(typedValue, unit, number.GetPlainUnit())
+                                               : ReadQuantity(typedValue, unit, shown);
+                                });
     });
     return value;
 }

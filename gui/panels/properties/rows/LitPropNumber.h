@@ -26,4 +26,6 @@ struct LitPropNumber {
     bool m_bWhole = false;
     /// Of areas and volumes, whose unit differs from that of the lengths beside them.
     QString m_unit;
+    /// No more can be typed than the slider reaches.
+    bool m_bLimited = false;
 };

@@ -105,10 +105,13 @@ TEST_F(ScriptedEvents, actors_are_named_when_they_come_and_go) {
     command->RemoveActor(part.get());
     GetCore().GetCommandManager()->PushCommand(command);
     ASSERT_EQ(m_api.Heard("RemoveActors").size(), 1);
-    EXPECT_TRUE(m_api.Heard("RemoveActors").last().contains("P2#"));
+    EXPECT_TRUE(m_api.Heard("RemoveActors").last().contains(">G1.P2#<"));
     Call("Undo");
     ASSERT_EQ(m_api.Heard("AddActors").size(), 1);
     EXPECT_TRUE(m_api.Heard("AddActors").last().contains(">G1.P2#<"));
+    Call("Remove", "<CLitSelection>G1#</CLitSelection>");
+    EXPECT_TRUE(m_api.Heard("RemoveActors").last().contains(">G1.P1#G1.P2#<"));
+    Call("Undo");
 
     m_api.SetVornic(nullptr);
     m_api.m_events.clear();

@@ -1,10 +1,19 @@
 #include "engine/annotations/text/LitText.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
+#include "engine/document/core/LitPropertyText.h"
+#include "engine/document/managers/LitKUnitManager.h"
 #include "engine/interaction/clipboard/LitCopyPasteManager.h"
+#include "engine/measurements/values/LitQuotationProperty.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/storage/package/LitVRKPackage.h"
+#include "engine/views/camera/LitCameraActor.h"
+#include "engine/views/LitView.h"
 #include "Fennix/property/LitPropLink.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/values/LitLink.h"
 #include "tests/Products/activex/scripting/ScriptedDocument.h"
 
@@ -15,6 +24,8 @@
 #include <QProcess>
 
 #include <algorithm>
+#include <cmath>
+#include <set>
 #include <string_view>
 
 namespace {
@@ -27,6 +38,30 @@ protected:
         return actors.size();
     }
 };
+
+/// With a part "Wedge" at a height of 2, and a volume of 3 in a unit of its own.
+bool WriteWedge(const QString& path, std::int32_t unit,
+                std::int32_t volumeUnit = CLitUnit::LIT_UNIT_MILLIMETER) {
+    const LitRef<CLitVornic> core = MakeDocument();
+    core->GetSceneManager()->CreateScene();
+    const auto wedge = AddPart(*core, *core->GetSceneManager()->GetAssyRoot(), "Wedge", "Wedge", 2);
+    wedge->StoreVolume(3);
+    wedge->AddNeutralProperty(IdOf(u"Actor.Prop.Volume"));
+    // Of something that is gone.
+    const auto measured = LitMake<CLitQuotationVolume>(core.get());
+    measured->SetName("Measured");
+    core->GetSceneManager()->GetAssyRoot()->AddChild(measured.get());
+    measured->SetNeutralValue(wedge->GetNeutralProperty(IdOf(u"Actor.Prop.Volume")));
+    measured->ResetToNeutral(IdOf(u"Actor.Prop.Volume"));
+    TakeInEverything(*core);
+    CLitUnitManager& units = *core->GetUnitManager();
+    CLitUnit length = units.GetLengthUnit(), volume = units.GetVolumeUnit();
+    length.SetRangeLitToSI(unit);
+    volume.SetRangeLitToSI(volumeUnit);
+    units.SetLengthUnit(length);
+    units.SetVolumeUnit(volume);
+    return core->GetIOManager()->SaveByExtension({}, path, {});
+}
 
 } // namespace
 
@@ -186,6 +221,38 @@ TEST_F(ScriptedFiles, a_document_means_its_own_files_after_a_copy) {
     EXPECT_EQ(findFile(), m_user.path("site/own.txt"));
 }
 
+TEST_F(ScriptedFiles, a_file_that_was_away_counts_again_whatever_was_copied_meanwhile) {
+    OpenSample();
+    ASSERT_TRUE(QDir().mkpath(m_user.path("backup")));
+    const QString note = m_user.path("site/note.txt");
+    m_user.write("site/note.txt", "former");
+    Call("SetPropertySet", Call("GetAllActorsByType", "CLitActorMesh").toString(),
+         QString(R"(<CLitPropertySet><Link Value="file://%1" AutoLink="0" ResourcePack="1"/>
+                    </CLitPropertySet>)")
+             .arg(note));
+    const auto save = [this](const char* name) {
+        EXPECT_TRUE(Call("SaveVRK", m_user.path(name), "").toBool()) << name;
+    };
+    save("sample.vrk");
+    for (const char* const copy : {"copy.vrk", "backup/copy.vrkXml"})
+        for (const bool isAway : {true, false}) {
+            SCOPED_TRACE(testing::Message() << copy << isAway);
+            QFile::remove(note);
+            save("sample.vrk");
+            if (isAway) save(copy);
+            const QByteArray corrected = copy + QByteArray::number(isAway);
+            m_user.write("site/note.txt", corrected);
+            if (!isAway) save(copy);
+            save("sample.vrk");
+            const QTemporaryDir folder;
+            CLitVRKReader::ResourceMap resources;
+            CLitVRKReader::Unpack(m_user.path("sample.vrk"), folder.path(), {}, resources);
+            QFile packed(folder.filePath("note.txt"));
+            ASSERT_TRUE(packed.open(QFile::ReadOnly));
+            EXPECT_EQ(packed.readAll(), corrected);
+        }
+}
+
 TEST_F(ScriptedFiles, a_package_takes_the_files_that_the_script_has_linked) {
     OpenSample();
     const QString part = Call("GetAllActorsByType", "CLitActorMesh").toString();
@@ -258,6 +325,8 @@ TEST_F(ScriptedFiles, what_is_being_typed_is_saved) {
         ASSERT_TRUE(sendAndHandle(toCommands(m_frame, {action})));
     ASSERT_TRUE(GetCore().GetSelectionManager()->GetTextEditing());
     const QString typed = findLabel().GetTextString();
+    EXPECT_TRUE(Call("SaveImage", m_user.path("typed.png")).toBool());
+    EXPECT_FALSE(GetCore().GetCommandManager()->IsModified()) << "a picture takes nothing over";
     EXPECT_TRUE(Call("SaveVRK", m_user.path("typed.vrk"), "").toBool());
     EXPECT_TRUE(GetCore().GetSelectionManager()->GetTextEditing()) << "people type on";
     Open("typed.vrk");
@@ -306,4 +375,185 @@ TEST_F(ScriptedFiles, a_merged_file_joins_the_document) {
     EXPECT_TRUE(m_api.Heard("EndLoadModel").join(u' ').contains("Wedge"));
     EXPECT_TRUE(commands.IsModified());
     EXPECT_TRUE(commands.CanUndo()) << "what was done before";
+}
+
+TEST_F(ScriptedFiles, an_inserted_product_has_its_real_size_whatever_its_unit) {
+    ASSERT_TRUE(WriteWedge(m_user.path("millimetres.vrkXml"), CLitUnit::LIT_UNIT_MILLIMETER));
+    ASSERT_TRUE(WriteWedge(m_user.path("metres.vrk"), CLitUnit::LIT_UNIT_METER));
+    ASSERT_TRUE(WriteWedge(m_user.path("inches.vrkXml"), CLitUnit::LIT_UNIT_INCH));
+    const struct {
+        const char *file, *parent, *name;
+        float height;
+    } cases[] = {{"millimetres.vrkXml", "-1", "Screw", 2},
+                 {"metres.vrk", "-1", "Hall", 2000},
+                 {"metres.vrk", "Hall", "Door", 2000},
+                 {"inches.vrkXml", "Hall.Door", "Handle", 50.8f},
+                 {"millimetres.vrkXml", "Hall.Door", "Lock", 2}};
+    Open("millimetres.vrkXml");
+    for (const auto& c : cases)
+        ASSERT_TRUE(Call("AddProductIn2", m_user.path(c.file), c.parent, c.name).toBool());
+    for (const char* const copy : {"", "copy.vrkXml", "copy.vrk"}) {
+        if (*copy) {
+            ASSERT_TRUE(Call("SaveVRK", m_user.path(copy), "").toBool());
+            Open(copy);
+        }
+        GetCore().GetSceneManager()->GetSceneRoot();
+        for (const auto& [file, parent, name, height] : cases) {
+            SCOPED_TRACE(testing::Message() << copy << ' ' << name);
+            const QString above =
+                parent == std::string_view("-1") ? QString() : parent + QString('.');
+            CLitAssyNode* const part =
+                GetCore().GetSceneManager()->FindNodeByPath(above + name + ".Wedge");
+            ASSERT_TRUE(part);
+            const float z = part->AsKGroup()->GetWorldBound().GetCenter().z;
+            EXPECT_NEAR(z, height, height * 1e-5f);
+        }
+    }
+}
+
+TEST_F(ScriptedFiles, merged_files_and_geometry_keep_their_real_size) {
+    const QString metres = m_user.path("metres.vrkXml");
+    ASSERT_TRUE(WriteWedge(metres, CLitUnit::LIT_UNIT_METER));
+    ASSERT_TRUE(WriteWedge(m_user.path("own.vrk"), CLitUnit::LIT_UNIT_MILLIMETER));
+    const auto heights = [this] {
+        std::multiset<int> list;
+        GetCore().GetSceneManager()->GetSceneRoot();
+        for (CLitActor* const part :
+             GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY))
+            list.insert(int(std::lround(part->GetWorldBound().GetCenter().z)));
+        return list;
+    };
+    Open("own.vrk");
+    Call("Merge", metres);
+    EXPECT_EQ(heights(), (std::multiset{2, 2000}));
+    ASSERT_TRUE(Call("SaveVRK", m_user.path("copy.vrk"), "").toBool());
+    ASSERT_TRUE(QFile::remove(metres));
+    Open("copy.vrk");
+    EXPECT_EQ(heights(), (std::multiset{2, 2000}));
+
+    ASSERT_TRUE(WriteWedge(metres, CLitUnit::LIT_UNIT_METER));
+    Open("own.vrk");
+    m_api.m_bUseGUID = true;
+    EXPECT_TRUE(
+        Call("ReplaceGeometry", metres, "Wedge", "<CLitSelection>Wedge#</CLitSelection>").toBool());
+    EXPECT_EQ(heights(), (std::multiset{2000}));
+}
+
+TEST_F(ScriptedFiles, what_comes_from_a_document_of_another_unit_has_its_real_volume) {
+    const QString other = m_user.path("other.vrkXml");
+    ASSERT_TRUE(WriteWedge(m_user.path("own.vrk"), CLitUnit::LIT_UNIT_MILLIMETER));
+    const auto getVolumes = [this] {
+        std::multiset<float> list;
+        GetCore().GetSceneManager()->GetSceneRoot();
+        for (const CLitActor* const part :
+             GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY)) {
+            const LitRef<CLitProperty> volume =
+                FindShownProperty(*part, IdOf(u"Actor.Prop.Volume"));
+            list.insert(dynamic_cast<CLitPropNumerical<float>&>(*volume).GetValue());
+        }
+        return list;
+    };
+    m_api.m_bUseGUID = true;
+    constexpr std::int32_t MILLIMETRE = CLitUnit::LIT_UNIT_MILLIMETER;
+    constexpr std::int32_t METRE = CLitUnit::LIT_UNIT_METER;
+    const struct {
+        std::int32_t length, volume;
+        float inCubicMillimetres;
+    } cases[] = {{METRE, METRE, 3e9f}, {METRE, MILLIMETRE, 3}, {MILLIMETRE, METRE, 3e9f}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.length << ' ' << c.volume);
+        ASSERT_TRUE(WriteWedge(other, c.length, c.volume));
+        Open("own.vrk");
+        Call("Merge", other);
+        EXPECT_EQ(getVolumes(), (std::multiset{3.0f, c.inCubicMillimetres}));
+        Open("own.vrk");
+        EXPECT_TRUE(Call("AddProductIn2", other, "-1", "Other").toBool());
+        const CLitAssyNode* const measured =
+            GetCore().GetSceneManager()->FindNodeByPath("Other.Measured");
+        ASSERT_TRUE(measured);
+        EXPECT_EQ(dynamic_cast<CLitPropNumerical<float>&>(
+                      *measured->GetPropertyById(IdOf(u"Actor.Prop.Volume")))
+                      .GetValue(),
+                  c.inCubicMillimetres);
+        EXPECT_EQ(getVolumes(), (std::multiset{3.0f, c.inCubicMillimetres}));
+        for (const char* const copy : {"copy.vrkXml", "copy.vrk"}) {
+            ASSERT_TRUE(GetCore().GetIOManager()->SaveByExtension({}, m_user.path(copy), {}));
+            Open(copy);
+            EXPECT_EQ(getVolumes(), (std::multiset{3.0f, c.inCubicMillimetres})) << copy;
+        }
+        Open("own.vrk");
+        EXPECT_TRUE(Call("ReplaceGeometry", other, "Wedge", "<CLitSelection>Wedge#</CLitSelection>")
+                        .toBool());
+        EXPECT_EQ(getVolumes(), (std::multiset{c.inCubicMillimetres}));
+    }
+}
+
+TEST_F(ScriptedFiles, a_merged_file_without_parts_leaves_no_group) {
+    const LitRef<CLitVornic> core = MakeDocument();
+    core->GetSceneManager()->CreateScene();
+    CLitUnit length = core->GetUnitManager()->GetLengthUnit();
+    length.SetRangeLitToSI(CLitUnit::LIT_UNIT_METER);
+    core->GetUnitManager()->SetLengthUnit(length);
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, m_user.path("empty.vrk"), {}));
+    ASSERT_TRUE(WriteWedge(m_user.path("own.vrk"), CLitUnit::LIT_UNIT_MILLIMETER));
+    Open("own.vrk");
+    const auto& root = *GetCore().GetSceneManager()->GetAssyRoot();
+    const auto count = root.GetChildCount();
+    Call("Merge", m_user.path("empty.vrk"));
+    EXPECT_EQ(root.GetChildCount(), count);
+}
+
+TEST_F(ScriptedFiles, what_an_undo_brings_back_beside_a_merged_file_keeps_apart_from_it) {
+    OpenSample();
+    CLitAssyRoot& root = *GetCore().GetSceneManager()->GetAssyRoot();
+    const auto& views = GetCore().GetViewportManager()->GetViews();
+    const LitRef<CLitAssyNode> motor = root.GetFirstChild();
+    const LitRef<CLitView> view = *std::ranges::find_if(
+        views, [](const LitRef<CLitView>& known) { return !known->m_bBuiltIn; });
+    const QString motorName = motor->GetName(), viewName = view->GetName();
+
+    CLitCommandManager& commands = *GetCore().GetCommandManager();
+    const auto remove = LitMake<CLitCmdChangeActors>(&GetCore());
+    remove->RemoveActor(motor.get());
+    commands.PushCommand(remove);
+    EXPECT_TRUE(Call("RemoveViews", view->GetDisplayName()).toBool());
+    Call("Merge", m_user.path("sample.vrk"));
+    const CLitAssyNode* const merged = root.FindChild(motorName);
+    ASSERT_TRUE(merged);
+
+    commands.Undo();
+    commands.Undo();
+    for (int round = 0; round < 2; ++round) {
+        ASSERT_EQ(motor->GetParent(), &root);
+        EXPECT_EQ(root.FindChild(motorName), merged);
+        EXPECT_NE(motor->GetName(), motorName);
+        EXPECT_TRUE(views.Contains(view.get()));
+        EXPECT_EQ(std::ranges::count(views, viewName, &CLitView::GetName), 1);
+        const QString name = motor->GetName();
+        commands.Redo();
+        commands.Undo();
+        EXPECT_EQ(motor->GetName(), name) << "what was done since goes on meaning it";
+    }
+}
+
+TEST_F(ScriptedFiles, what_comes_into_a_template_is_seen_as_if_it_were_opened) {
+    const LitRef<CLitVornic> core = MakeDocument();
+    core->GetSceneManager()->CreateScene();
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, m_user.path("template.vrk"), {}));
+    OpenSample();
+    ASSERT_TRUE(GetCore().GetIOManager()->SaveByExtension({}, m_user.path("parts.vrkGeom"), {}));
+    for (const char* const name : {"sample.vrk", "parts.vrkGeom"}) {
+        SCOPED_TRACE(name);
+        Open(name);
+        const std::string look = GetLook();
+        m_api.SetVornic(nullptr);
+        EXPECT_FALSE(m_frame.Open(m_user.path("template.vrk"))) << "it has no parts";
+        m_api.SetVornic(m_frame.GetVornic());
+        ASSERT_TRUE(waitFor([this] { return GetViewport().WasPainted(); }));
+        CLitCameraActor& camera = *GetCore().GetViewportManager()->GetCameraActor();
+        camera.CaptureFromViewport();
+        camera.CaptureNeutralSet();
+        Call("Merge", m_user.path(name));
+        EXPECT_EQ(GetLook(), look);
+    }
 }

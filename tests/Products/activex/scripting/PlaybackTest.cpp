@@ -137,6 +137,19 @@ TEST_F(ScriptedPlayback, markers_are_found_by_label_and_by_place) {
     EXPECT_FALSE(Call("PlayMarkerSequence", "nowhere").toBool());
 }
 
+TEST_F(ScriptedPlayback, a_sequence_that_nobody_sees_can_be_stopped) {
+    m_frame.hide();
+    for (const char* const command : {"Stop", "Pause"}) {
+        SCOPED_TRACE(command);
+        m_api.m_events.clear();
+        ASSERT_TRUE(Call("PlayMarkerSequence", "first").toBool());
+        Call(command);
+        ASSERT_TRUE(Call("PlayMarkerSequence", "next").toBool());
+        EXPECT_TRUE(waitFor([&] { return !m_api.Heard("PlayEnd").isEmpty(); }));
+        EXPECT_EQ(m_api.Heard("PlayEnd").first(), QStringLiteral("PlayEnd %1").arg(GetPos()));
+    }
+}
+
 TEST_F(ScriptedPlayback, after_an_undo_and_in_place_of_a_view_the_time_is_shown) {
     Call("TranslateInWCS", Call("GetAllActors", 1), 30, 0, 0);
     m_api.m_handler = [this](const QString& event) {

@@ -1,8 +1,11 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/bom/LitKBOMManager.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "Fennix/meta/LitMetaPropertyManager.h"
 #include "tests/Products/activex/scripting/ScriptedParts.h"
 
 #include <QFile>
+#include <QRegularExpression>
 
 namespace {
 
@@ -26,6 +29,10 @@ protected:
         for (const QString& ident : idents)
             names << GetPart(ident).GetDisplayName();
         return names.join(' ').toStdString();
+    }
+    void ChangeByPage(const QString& parts, const QString& values) {
+        const platform::Unattended script([](const QString&) {});
+        EXPECT_TRUE(Call("SetPropertySet", Named(parts), Set(values)).toBool());
     }
 };
 
@@ -76,6 +83,59 @@ TEST_F(ScriptedProperties, a_set_changes_what_it_names_of_all_objects_in_one_ste
     EXPECT_EQ(CountSteps(), steps);
 }
 
+TEST_F(ScriptedProperties, values_that_a_page_changes_all_the_time_take_few_steps) {
+    const auto save = [this] {
+        const QString path = m_user.path("state.vrkXml");
+        EXPECT_TRUE(Call("SaveVRK", path, "").toBool());
+        static const QRegularExpression timeOfSaving("<DateTime [^>]*>");
+        QFile file(path);
+        return file.open(QFile::ReadOnly) ? QString(file.readAll()).remove(timeOfSaving)
+                                          : QString();
+    };
+    const auto measure = [this] {
+        std::size_t bytes = 0;
+        for (const LitRef<CLitCommand>& step : GetCore().GetCommandManager()->GetHistory())
+            bytes += step->GetMemoryUsage();
+        return bytes;
+    };
+    CLitKeyframer& keyframer = *GetCore().GetKeyframer();
+    for (const bool isPlaying : {false, true}) {
+        SCOPED_TRACE(isPlaying);
+        const auto steps = CountSteps();
+        Call("SetPropertySet", Named("P4#"), Set(R"(<Actor.Name Value="Axle"/>)"));
+        const QString before = save();
+        std::size_t bytes = 0;
+        for (int value = 1; value <= 100; ++value) {
+            if (isPlaying) keyframer.SetTimePos(float(value % 10), nullptr, true);
+            for (const char* const part : {"P1#", "P2#", "P3#"})
+                ChangeByPage(part, QStringLiteral(R"(<Actor.Alpha Value="%1"/>)").arg(value));
+            ChangeByPage("P1#", QStringLiteral(R"(<Actor.Name Value="%1"/>)").arg(value % 10));
+            if (value == 50) bytes = measure();
+        }
+        EXPECT_LT(measure(), bytes * 11 / 10);
+        const QString after = save();
+        EXPECT_EQ(CountSteps(), steps + 12);
+        for (const bool isDone : {false, true, false}) {
+            for (int step = 0; step < 11; ++step)
+                Call(isDone ? "Redo" : "Undo");
+            EXPECT_TRUE(save() == (isDone ? after : before)) << isDone;
+        }
+        Call("Undo");
+        EXPECT_EQ(NamesOf({"P4"}), "Shaft");
+    }
+}
+
+TEST_F(ScriptedProperties, the_last_choices_on_a_page_go_back_one_by_one) {
+    for (int choice = 1; choice <= 14; ++choice)
+        ChangeByPage("P1#", QStringLiteral(R"(<Actor.Name Value="%1"/>)").arg(choice));
+    std::string names;
+    for (int step = 0; step < 11; ++step) {
+        Call("Undo");
+        names += NamesOf({"G1.P1"}) + ' ';
+    }
+    EXPECT_EQ(names, "13 12 11 10 9 8 7 6 5 4 Gear ");
+}
+
 TEST_F(ScriptedProperties, a_map_gives_each_object_its_own_values) {
     m_api.m_bUseGUID = false;
     const QString before = Call("GetActorsProperties", Named("P1#P4#")).toString();
@@ -89,6 +149,37 @@ TEST_F(ScriptedProperties, a_map_gives_each_object_its_own_values) {
     EXPECT_TRUE(Call("SetPropertyMap", before).toBool());
     EXPECT_EQ(NamesOf({"G1.P1", "P4"}), "Gear Shaft");
     EXPECT_FALSE(Call("SetPropertyMap", "<CLitPropertyMap").toBool());
+}
+
+TEST_F(ScriptedProperties, lines_keep_their_names_when_a_page_numbers_them_anew) {
+    const auto number = [this](const QString& idents, const QString& id) {
+        Call("SetPropertySet", Named(idents), Set(R"(<Actor.BomId Value="%1"/>)").arg(id));
+    };
+    number("P1#", "1");
+    number("P2#", "2");
+    CLitKBOMManager& bom = *GetCore().GetBOMManager();
+    bom.RenameItem("1", "Gear, complete");
+    bom.RenameItem("2", "Bolt with nut");
+    const auto names = [&] {
+        QStringList lines;
+        for (const LitRef<CLitBOMItem>& item : bom.GetSortedItems())
+            lines << bom.GetItemBomId(item.get()) + ' ' + bom.GetItemDescription(item.get());
+        lines.sort();
+        return lines.join(", ").toStdString();
+    };
+    const std::string before = names();
+    Call("SetPropertyMap", R"(<CLitPropertyMap>
+        <CLitModifiable Ident="P4"><Actor.BomId Value="1"/></CLitModifiable>
+        <CLitModifiable Ident="G1.P1"><Actor.BomId Value="2"/></CLitModifiable>
+        <CLitModifiable Ident="G1.P2"><Actor.BomId Value="3"/></CLitModifiable></CLitPropertyMap>)");
+    EXPECT_EQ(names(), "1 Shaft, 2 Gear, complete, 3 Bolt with nut");
+    Call("Undo");
+    EXPECT_EQ(names(), before);
+    number("P1#P2#", "");
+    number("P4#", "1");
+    number("P1#", "2");
+    number("P2#", "3");
+    EXPECT_EQ(names(), "1 Shaft, 2 Gear, complete, 3 Bolt with nut");
 }
 
 TEST_F(ScriptedProperties, a_document_defines_properties_that_its_objects_have) {

@@ -30,7 +30,7 @@ public:
         PrepareNewDocument();
         GetVornic()->GetIOManager()->OpenModel(path);
         GetVornic()->GetSceneManager()->UpdateScene();
-        if (GetView()) GetView()->SetPath(path);
+        if (GetView()) GetView()->SetPath(path, CLitOGLWnd::GetFileStates(path));
         UpdateAfterLoad();
         return GetVornic()->GetSceneManager()->GetAssyRoot()->HasChildren();
     }

@@ -1,5 +1,6 @@
 #include "engine/actors/lights/LitLight.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/scene/drawn/LitPub.h"
 #include "engine/viewport/LitViewportPropSet.h"
 #include "engine/views/LitViewManager.h"
@@ -37,6 +38,31 @@ TEST_F(ScriptedSelection, texts_with_identifiers_and_with_names_select_alike) {
     EXPECT_EQ(MembersIn(Get("Selection").toString()), "G1.P2 G2.P3");
     m_api.m_bUseGUID = false;
     EXPECT_EQ(MembersIn(Get("Selection").toString()), "Bolt Bolt");
+}
+
+TEST_F(ScriptedSelection, what_an_event_says_of_a_part_means_no_other_of_its_name) {
+    const auto lastOf = [this](const char* event) {
+        return m_api.Heard(event).value(0).section(u' ', 1);
+    };
+    m_api.m_bUseGUID = false;
+    m_api.SetEventsMask(CLitVornicAPI::LIT_EVENT_PROPERTIES);
+    m_api.OnClick(nullptr, &GetPart("G2.P3"));
+    const QString bolt = lastOf("Click");
+    EXPECT_EQ(MembersIn(bolt), "Bolt");
+    const auto namesOfBolts = [this] {
+        return GetPart("G1.P2").GetDisplayName() + ' ' + GetPart("G2.P3").GetDisplayName();
+    };
+    Call("SetPropertySet", bolt, R"(<CLitPropertySet><Actor.Name Value="Nut"/></CLitPropertySet>)");
+    EXPECT_EQ(namesOfBolts(), "Bolt Nut");
+    const QString change = lastOf("ChangeProperties");
+    Call("Undo");
+    Call("SetPropertyMap", change);
+    EXPECT_EQ(namesOfBolts(), "Bolt Nut");
+    Call("Undo");
+
+    EXPECT_TRUE(Call("Remove", bolt).toBool());
+    m_api.m_bUseGUID = true;
+    EXPECT_EQ(MembersIn(Call("GetAllActorsByType", "CLitActorMesh").toString()), "G1.P1 G1.P2 P4");
 }
 
 TEST_F(ScriptedSelection, a_script_moves_the_highlight) {
@@ -103,6 +129,19 @@ TEST_F(ScriptedSelection, visibility_changes_of_the_named_and_of_all_others) {
     for (std::size_t step = 0; step < std::size(cases); ++step)
         Call("Undo");
     EXPECT_EQ(GetModes(parts), "0000");
+}
+
+TEST_F(ScriptedSelection, of_several_parts_that_are_hidden_at_once_only_the_first_fades) {
+    const auto fades = [this](const char* part) {
+        Call("SetVisibility", Named(part), 2, 0);
+        const auto& last = *GetCore().GetCommandManager()->GetHistory().back();
+        return !dynamic_cast<const CLitCmdChangeVisibility&>(last).m_bAtOnce;
+    };
+    Call("SetVisibility", Named(""), 0, 1); // as they are
+    EXPECT_TRUE(fades("G1.P1#"));
+    EXPECT_FALSE(fades("G1.P2#"));
+    EXPECT_FALSE(fades("G2.P3#"));
+    EXPECT_TRUE(waitFor([&] { return fades("P4#"); }));
 }
 
 TEST_F(ScriptedSelection, a_part_that_is_shown_alone_keeps_the_light_of_the_document) {

@@ -1,6 +1,8 @@
 #include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -9,6 +11,10 @@
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "platform/SafeFile.h"
+#include "sgl/state/sglMaterial.h"
 #include "tests/Products/activex/scripting/ScriptedParts.h"
 
 namespace {
@@ -337,6 +343,14 @@ TEST_F(ScriptedTree, products_and_geometry_come_from_files) {
     EXPECT_TRUE(Call("AddProductIn2", file, "G2", "New").toBool());
     EXPECT_EQ(MembersIn(Call("GetAssyChild", Named("G2.New#")).toString()),
               "G2.New.G1 G2.New.G2 G2.New.P4");
+    // Also under the name of a group of the document, which is another one.
+    EXPECT_TRUE(Call("AddProductIn2", file, "G2", "G1").toBool());
+    EXPECT_EQ(MembersIn(Call("GetAssyChild", Named("G2.G1#")).toString()),
+              "G2.G1.G1 G2.G1.G2 G2.G1.P4");
+    // It comes as it was changed here since.
+    Call("Remove", Named("G2.G1.P4#"));
+    EXPECT_TRUE(Call("AddProductIn2", file, "P4", "G1").toBool());
+    EXPECT_EQ(MembersIn(Call("GetAssyChild", Named("P4.G1#")).toString()), "P4.G1.G1 P4.G1.G2");
     EXPECT_TRUE(Call("AddProductIn", file, "-1").toBool());
     EXPECT_FALSE(Call("AddProductIn", m_user.path("none.vrk"), "-1").toBool());
     EXPECT_FALSE(Call("AddProductIn", file, "Nobody").toBool());
@@ -357,6 +371,91 @@ TEST_F(ScriptedTree, products_and_geometry_come_from_files) {
     ASSERT_TRUE(Call("SaveVRK", locked, "gear").toBool());
     EXPECT_TRUE(Call("ReplaceGeometry", locked, "G1.P1", Named("P4#")).toBool());
     EXPECT_EQ(m_prompts.texts, QStringList());
+}
+
+TEST_F(ScriptedTree, products_are_found_by_any_name_that_they_were_given) {
+    const QString file = m_user.path("parts.vrk");
+    for (const char* const name : {"4711", "4711.02"})
+        EXPECT_TRUE(Call("AddProductIn2", file, "-1", name).toBool());
+    EXPECT_FALSE(Call("AddProductIn2", file, "-1", "4711#2").toBool()) << "no list could hold it";
+    EXPECT_EQ(MembersIn(Call("GetAssyChild", Named("4711.02#")).toString()),
+              "4711.02.G1 4711.02.G2 4711.02.P4");
+    Call("SetVisibility", Named("4711.02.P4#"), 2, 0);
+    GetCore().GetViewportManager()->GetViews().AddUnique(
+        GetCore().GetViewManager()->CaptureView(*GetCore().GetCurrentViewport(), "Without", false));
+    ASSERT_TRUE(Call("SaveVRK", m_user.path("other.vrk"), "").toBool());
+
+    EXPECT_TRUE(Call("Remove", Named("4711.02#")).toBool());
+    EXPECT_FALSE(GetCore().GetObjGlobalServer()->FindModifiable("4711.02"));
+    EXPECT_TRUE(GetCore().GetObjGlobalServer()->FindModifiable("4711"));
+    Open("other.vrk");
+    Call("SetVisibility", Named("4711.02.P4#"), 1, 0);
+    EXPECT_EQ(GetModes({"4711.02.P4", "4711.P4"}), "00");
+    EXPECT_TRUE(Call("GoToView", "Without").toBool());
+    EXPECT_EQ(GetModes({"4711.02.P4", "4711.P4"}), "10");
+}
+
+TEST_F(ScriptedTree, geometry_and_products_from_files_bring_their_pictures) {
+    const auto getLayer = [this](const char* part) -> sglMaterial::TextureLayer& {
+        return FindMaterial(*GetPart(part).GetDrawables()[0])->textureLayers[0];
+    };
+    for (const char* const source : {"packed/painted.vrk", "loose/painted.vrkXml"}) {
+        SCOPED_TRACE(source);
+        const QString file = m_user.path(source), picture = m_user.path("skin.png");
+        QDir().mkpath(QFileInfo(file).path());
+        Open("parts.vrk");
+        ASSERT_TRUE(platform::saveFile(picture, "skin"));
+        getLayer("G1.P1").name = picture.toStdString();
+        getLayer("G1.P1").mapping = 2;
+        GetCore().GetIOManager()->GetFileOrigins().AddChosen(picture);
+        ASSERT_TRUE(Call("SaveVRK", file, "").toBool());
+        ASSERT_TRUE(QFile::remove(picture));
+
+        for (const char* const part : {"P4", "new.G1.P1"}) {
+            Open("parts.vrk");
+            EXPECT_TRUE(part == std::string("P4")
+                            ? Call("ReplaceGeometry", file, "G1.P1", Named("P4#")).toBool()
+                            : Call("AddProductIn2", file, "-1", "new").toBool());
+            ASSERT_TRUE(Call("SaveVRK", m_user.path("replaced.vrk"), "").toBool());
+            for (const char* const document : {"", "replaced.vrk"}) {
+                if (*document) Open(document);
+                QFile found(GetCore().GetIOManager()->FindResourceFile(
+                    QString::fromStdString(getLayer(part).name)));
+                EXPECT_TRUE(found.open(QFile::ReadOnly)) << part << ' ' << document;
+                EXPECT_EQ(found.readAll(), "skin") << part << ' ' << document;
+            }
+        }
+    }
+    EXPECT_EQ(m_prompts.texts, QStringList());
+}
+
+TEST_F(ScriptedTree, what_is_known_of_a_shape_goes_with_it) {
+    const auto know = [this](const char* name, float volume) {
+        GetPart(name).StoreVolume(volume);
+        GetPart(name).AddNeutralProperty(CLitPropIDServer::Instance().GetID(u"Actor.Prop.Volume"));
+    };
+    const auto getListed = [this] {
+        return GetCore()
+            .GetPropertyManager()
+            ->GetShownProperties()
+            .Find<CLitPropNumerical<float>>(u"Actor.Prop.Volume")
+            ->GetValue();
+    };
+    know("G1.P1", 8);
+    ASSERT_TRUE(Call("SaveVRK", m_user.path("known.vrk"), "").toBool());
+    Open("parts.vrk");
+    know("P4", 27);
+    for (const auto& [source, volume] : {std::pair("G1.P1", 8), std::pair("G1.P2", -1)}) {
+        m_api.SetSelection(Named("P4#"));
+        getListed();
+        EXPECT_TRUE(
+            Call("ReplaceGeometry", m_user.path("known.vrk"), source, Named("P4#")).toBool());
+        EXPECT_EQ(GetPart("P4").GetVolume(), volume);
+        EXPECT_EQ(getListed(), volume);
+        ASSERT_TRUE(Call("SaveVRK", m_user.path("replaced.vrk"), "").toBool());
+        Open("replaced.vrk");
+        EXPECT_EQ(GetPart("P4").GetVolume(), volume);
+    }
 }
 
 TEST_F(ScriptedTree, replaced_geometry_brings_its_look_and_gets_outlines) {

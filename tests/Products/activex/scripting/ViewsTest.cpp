@@ -1,6 +1,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -187,9 +188,11 @@ TEST_F(ScriptedViews, views_are_exported_and_imported_at_their_place) {
 }
 
 TEST_F(ScriptedViews, the_shown_view_stays_selected_whatever_comes_or_goes_beside_it) {
+    Call("Merge", m_user.path("sample.vrk"));
+    EXPECT_EQ(NamesInList(true), QStringList()) << "the animation is shown";
     Call("GoToView", "Gear train");
     Call("Merge", m_user.path("sample.vrk"));
-    EXPECT_EQ(NamesInList().size(), 2 * VIEWS.size());
+    EXPECT_EQ(NamesInList().size(), 3 * VIEWS.size());
     EXPECT_EQ(NamesInList(true), QStringList("Gear train"));
     Call("RemoveViews", "Inside");
     EXPECT_EQ(NamesInList(true), QStringList("Gear train"));
@@ -228,6 +231,39 @@ TEST_F(ScriptedViews, an_updated_view_keeps_the_edits_of_annotations_that_it_hid
     ASSERT_TRUE(isRecorded());
     EXPECT_TRUE(Call("UpdateView", "Inside").toBool());
     EXPECT_TRUE(isRecorded());
+}
+
+TEST_F(ScriptedViews, what_a_page_does_when_it_hears_of_a_view_belongs_to_that_view) {
+    const QString housing = Selection({"Motor housing"});
+    auto& part = dynamic_cast<CLitActor&>(
+        *GetCore().GetObjGlobalServer()->FindByDisplayName("Motor housing"));
+    const auto getColor = [&part] {
+        CLitMaterial look;
+        part.GetMaterial(look);
+        return look.m_diffuse.GetColorRef();
+    };
+    const auto color = getColor();
+    m_api.m_handler = [&](const QString& event) {
+        if (event == "ChangeConfiguration Whole machine") {
+            Call("SetPropertySet", housing,
+                 R"(<CLitPropertySet><Actor.Color R="250" G="0" B="250"/></CLitPropertySet>)");
+            Call("SetVisibility", housing, 2, 0);
+        } else if (event == "ChangeConfiguration Gear train") {
+            Call("GoToView", "Section");
+        }
+    };
+    Call("GoToView", "Whole machine");
+    EXPECT_NE(getColor(), color);
+    EXPECT_EQ(part.GetVisibilityMode(), LIT_MODE_HIDDEN);
+    Put("Pos", 0);
+    EXPECT_EQ(getColor(), color);
+    EXPECT_EQ(part.GetVisibilityMode(), LIT_MODE_SHOWN);
+
+    Call("GoToView", "Gear train");
+    EXPECT_EQ(GetCore().GetCurrentView()->GetDisplayName(), "Section");
+    EXPECT_EQ(NamesInList(true), QStringList("Section"));
+    Call("Undo");
+    EXPECT_FALSE(GetCore().GetCurrentView());
 }
 
 TEST_F(ScriptedViews, captures_come_once_with_each_document_that_is_added) {

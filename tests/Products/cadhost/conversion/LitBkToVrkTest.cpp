@@ -1,3 +1,4 @@
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/selection/LitPropertyMap.h"
@@ -313,7 +314,8 @@ TEST_F(LitBkToVrkTest, NumbersAndDatesAreReadAsPeopleWriteThem) {
                  {QLocale::German, CustomProperty::Number, "2.5", "2.5"},
                  {QLocale::English, CustomProperty::Date, "9/19/12", "2012-09-19"},
                  {QLocale::English, CustomProperty::Date, "9/19/1998", "1998-09-19"},
-                 {QLocale::German, CustomProperty::Date, "19.09.98", "1998-09-19"}};
+                 {QLocale::German, CustomProperty::Date, "19.09.98", "1998-09-19"},
+                 {QLocale::German, CustomProperty::Date, "29.2.00", "2000-02-29"}};
     for (const auto& [language, type, written, expected] : cases) {
         QLocale::setDefault(language);
         part.m_properties[{}] = {ModelProperty{{"Value", type, written}, {}, {}}};
@@ -438,6 +440,50 @@ TEST_F(LitBkToVrkTest, IdentifiersMadeFromNamesAreTheSameInEveryExport) {
         EXPECT_EQ(found.size(), nodes.size());
     }
     EXPECT_EQ(identifiers[0], identifiers[1]);
+}
+
+// What views and keys are stored for by the identifiers of one export, they find in the next.
+TEST_F(LitBkToVrkTest, PartsKeepTheirIdentifiersWhateverComesAndGoesElsewhere) {
+    ModelDocument& screw = AddPart("Screw");
+    addBlock(screw, 0.01, 0.01, 0.01);
+    addBlock(screw, 0.01, 0.01, 0.02);
+    m_task.m_options.m_nIdentifierType = 1;
+    m_task.m_options.m_bNodeInstanceName = false;
+    const auto convert = [&](const std::map<QString, std::vector<int>>& screws) {
+        ModelDocument model(DocumentType::Assembly, "/cad/Machine.blkasm");
+        std::map<QString, ModelComponent*> groups{{"", &model.top()}};
+        double place = 0;
+        for (const auto& [name, numbers] : screws) {
+            if (!name.isEmpty())
+                groups[name] =
+                    &model.top().add(model.addDocument(DocumentType::Assembly, "/cad/Unit.blkasm"),
+                                     name, translation(0, 0, 0));
+            for (const int number : numbers)
+                groups[name]->add(screw, QStringLiteral("Screw-%1").arg(number),
+                                  translation(number, place, 0));
+            ++place;
+        }
+        EXPECT_TRUE(Convert(model));
+        // By place, which tells the screws apart.
+        std::map<std::pair<float, float>, QString> identifiers;
+        for (const CLitActorMesh* const mesh : GetMeshes(GetRoot())) {
+            const sglVec3f at = mesh->GetWorldFrame().GetOrigin();
+            identifiers[{at.x, at.y}] += mesh->GetIdent() + u' ';
+        }
+        return identifiers;
+    };
+    const auto before = convert({{"", {1, 2}}, {"Drive-1", {1, 2, 3}}, {"Gearbox-1", {1, 2, 3}}});
+    const auto after = convert({{"", {2}}, {"Drive-1", {1, 2, 3, 4}}, {"Gearbox-1", {2, 3}}});
+    EXPECT_EQ(before.size(), 8u);
+    EXPECT_EQ(after.size(), 7u);
+    for (const auto& [place, identifier] : after)
+        if (const auto former = before.find(place); former != before.end()) {
+            EXPECT_EQ(identifier, former->second);
+        }
+    // The one that has gone isn't taken for its namesake in another group.
+    const QString gone = before.begin()->second.section(u'.', 0, 0);
+    EXPECT_EQ(gone, u"IScrew-1");
+    EXPECT_FALSE(m_core->GetObjGlobalServer()->FindNamed(gone, nullptr));
 }
 
 TEST_F(LitBkToVrkTest, NothingToConvertIsAFailure) {

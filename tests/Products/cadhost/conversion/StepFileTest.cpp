@@ -126,4 +126,23 @@ TEST_F(ConversionTest, StepFilesBecomeDocuments) {
     EXPECT_FALSE(readStep(m_folder.filePath(QStringLiteral("missing.step"))));
 }
 
+TEST_F(ConversionTest, SurfacesHaveAnAreaButNoVolume) {
+    const TopoDS_Shape pipe = BRepPrimAPI_MakeCylinder(5, 20).Shape();
+    Handle(TDocStd_Document) document = new TDocStd_Document("XmlXCAF");
+    XCAFDoc_DocumentTool::ShapeTool(document->Main())
+        ->AddShape(TopExp_Explorer(pipe, TopAbs_FACE).Current(), false);
+    const QString path = m_folder.filePath(QStringLiteral("Pipe.step"));
+    STEPCAFControl_Writer writer;
+    ASSERT_TRUE(writer.Transfer(document) && writer.Write(qPrintable(path)) == IFSelect_RetDone);
+    const auto model = readStep(path);
+    ASSERT_TRUE(model);
+    m_task.m_options.m_bImportFreeFaces = true;
+    ASSERT_TRUE(Convert(*model));
+    const auto meshes = GetMeshes(GetRoot());
+    ASSERT_EQ(meshes.size(), 1u);
+    EXPECT_NEAR(meshes[0]->GetArea(), 200 * std::numbers::pi, 1e-2);
+    EXPECT_LE(meshes[0]->GetVolume(), 0);
+    EXPECT_EQ(meshes[0]->GetInertiaAxes().GetOrigin(), sglVec3f());
+}
+
 } // namespace

@@ -7,6 +7,7 @@
 
 #include <QCoreApplication>
 #include <QProcess>
+#include <QScopeGuard>
 #include <QtEndian>
 
 #include <gtest/gtest.h>
@@ -14,6 +15,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 
 #ifndef __SANITIZE_ADDRESS__
@@ -101,6 +103,38 @@ TEST_F(CrashReporterTest, every_kind_of_crash_leaves_a_report_and_ends_by_its_si
     }
 }
 
+TEST_F(CrashReporterTest, the_log_stays_until_the_report_program_has_taken_it) {
+    const QString place = QCoreApplication::applicationDirPath() + "/KavroCrashReport";
+    const auto remove = qScopeGuard([&place] { QFile::remove(place); });
+    // It ends when the test lets it.
+    const QString gate = m_user.path("gate");
+    ASSERT_EQ(mkfifo(QFile::encodeName(gate), 0600), 0);
+    QFile reporter(place);
+    ASSERT_TRUE(reporter.open(QFile::WriteOnly));
+    reporter.write("#!/bin/sh\nread line < \"$2/gate\"\n");
+    reporter.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    reporter.close();
+    CLitXmlLog& log = CLitXmlLog::Instance();
+    const QString path = log.GetPath();
+    const pid_t child = fork();
+    if (child == 0) {
+        AvoidCoreFiles();
+        InstallCrashReporter();
+        std::abort();
+    }
+    waitpid(child, nullptr, 0);
+    log.Open(path);
+    EXPECT_NE(log.GetPath(), path);
+    QFile opened(gate);
+    ASSERT_TRUE(opened.open(QFile::WriteOnly));
+    opened.write("\n");
+    opened.close();
+    EXPECT_TRUE(waitFor([&] {
+        log.Open(path);
+        return log.GetPath() == path;
+    }));
+}
+
 TEST_F(CrashReporterTest, the_player_shows_a_box_after_it_has_gone) {
     const QString program = QCoreApplication::applicationDirPath() + "/KavroPlayer";
     const auto findWindow = [](const char* title) {
@@ -114,7 +148,7 @@ TEST_F(CrashReporterTest, the_player_shows_a_box_after_it_has_gone) {
     player.start(program);
     ASSERT_TRUE(waitFor([&] { return !findWindow("Kavro Vornic Player").isEmpty(); }));
     kill(pid_t(player.processId()), SIGBUS);
-    player.waitForFinished();
+    player.waitForFinished(-1);
     EXPECT_EQ(player.exitStatus(), QProcess::CrashExit);
 
     QString box;

@@ -17,7 +17,8 @@ TEST_F(FrameKeysTest, escape_reaches_the_view_from_the_frames_own_windows_only) 
         window.setFocus();
         viewport.SetInteractionMode(LitViewportMode::LIT_NAVIGATE);
 
-        ASSERT_TRUE(sendInput(window, {"key Escape", "key 1"}));
+        // Over the model, the digit would go there.
+        ASSERT_TRUE(sendInput(window, {"at 20,20", "key Escape", "key 1"}));
         ASSERT_TRUE(waitFor([&] { return window.currentRow() == 1; }));
         EXPECT_EQ(viewport.GetInteractionMode() == LitViewportMode::LIT_SELECT, own);
     }

@@ -1,5 +1,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/text/LitText.h"
+#include "engine/bom/LitBOMInfo.h"
+#include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/interaction/editing/LitEditedDrawable.h"
@@ -12,14 +14,22 @@
 #include "gui/panels/LitViewListCtrl.h"
 #include "gui/panels/trees/LitAssemblyTreeCtrl.h"
 #include "gui/panels/trees/LitBOMTreeCtrl.h"
+#include "gui/player/LitKeyTarget.h"
 #include "gui/player/LitTimelineDlg.h"
+#include "gui/player/LitTypingPause.h"
 #include "tests/gui/panels/properties/GridUser.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
+#include "tests/Products/trellanePlayer/RealUser.h"
+#include "tests/support/Controls.h"
 
+#include <QClipboard>
 #include <QComboBox>
+#include <QDockWidget>
 #include <QFileInfo>
+#include <QHeaderView>
 #include <QMenuBar>
 #include <QPlainTextEdit>
+#include <QProcess>
 #include <QSlider>
 
 namespace {
@@ -65,7 +75,9 @@ protected:
         bool m_bLens, m_bGhosts, m_bBusy, m_bFullScreen;
     };
     Look See() {
-        QString text = dynamic_cast<CLitText&>(GetPart(LABEL)).GetTextString();
+        const auto* const label = dynamic_cast<CLitText*>(
+            GetCore().GetObjGlobalServer()->FindByDisplayName(LABEL)); // may have been cut
+        QString text = label ? label->GetTextString() : QString();
         QWidget* const focus = QApplication::focusWidget();
         if (const auto* const field = qobject_cast<QLineEdit*>(focus)) text = field->text();
         if (const auto* const field = qobject_cast<QComboBox*>(focus)) text = field->currentText();
@@ -130,6 +142,12 @@ protected:
         GridUser(FindPane<CLitPropListCtrl>()).Type("Actor.Name", "H", 0);
         Do({"type oo"});
     }
+    void ClickName(const QString& property) {
+        auto& grid = FindPane<CLitPropListCtrl>();
+        GridUser(grid).Reach(property);
+        const QRect row = grid.visualRect(grid.FindRow(grid.FindItem(property)));
+        Do({OpenPlayer::At(*grid.viewport(), row.center()), "click 1"});
+    }
     void TypeInTextWindow() {
         SelectLabel();
         GetFrame().m_pLinkedTextWnd->show();
@@ -160,6 +178,15 @@ protected:
         views.setFocus();
         Do({"key F2", "type ab"});
     }
+    /// The places of the main window where texts are typed, by name.
+    using Typing = std::vector<std::pair<const char*, std::function<void()>>>;
+    Typing ListTyping() {
+        return {{"label", [this] { TypeLabel(); }},
+                {"property", [this] { TypeProperty(); }},
+                {"name in a tree", [this] { TypePartName(); }},
+                {"line of the bill of materials", [this] { TypeBomLine(); }},
+                {"name of a view", [this] { TypeViewName(); }}};
+    }
     void DragLabel() {
         SelectLabel();
         const auto text = LitEditedDrawable::PlaceTextEditor(GetPart(LABEL), GetViewport());
@@ -167,6 +194,14 @@ protected:
         const double x = text->m_box.center().x() / GetFrame().GetView()->width();
         const double y = text->m_box.center().y() / GetFrame().GetView()->height();
         Do({At(x, y), "mousedown 1", At(x - 0.05, y), At(x - 0.1, y + 0.1)});
+    }
+    /// Undocks the pane of a list.
+    void Float(QWidget& list) {
+        QWidget* pane = &list;
+        while (!qobject_cast<QDockWidget*>(pane))
+            pane = pane->parentWidget();
+        static_cast<QDockWidget*>(pane)->setFloating(true);
+        ASSERT_TRUE(showActive(*pane));
     }
     void Drag(QWidget& window, const QPoint& from) {
         const auto at = [&](const QPoint& place) {
@@ -198,8 +233,8 @@ protected:
         Run(COMMAND_FULL_SCREEN);
         // The window manager takes its time; the pointer's place is a share of the size.
         ASSERT_TRUE(waitFor([this] {
-            return (GetFrame().size() == GetFrame().screen()->size()) ==
-                   GetFrame().IsFullScreenMode();
+            return GetFrame().IsFullScreenMode() == GetParam() &&
+                   (GetFrame().size() == GetFrame().screen()->size()) == GetParam();
         }));
         Run(COMMAND_PROPERTIES_PANE);
         Run(COMMAND_MARKERS_PANE);
@@ -339,8 +374,11 @@ TEST_P(KeysInEveryStateTest, panes) {
          {"bill of materials",
           [&] { show(CLitPWFrameWnd::LIT_TAB_BOM, FindPane<CLitBOMTreeCtrl>()); }, inTree},
          {"properties",
-          [&] { GridUser(FindPane<CLitPropListCtrl>()).Type("Actor.Name", "", 0); },
-          {LEAVES_FULL_SCREEN, "ghosts", "types", "", "saves", "undoes", ""}}});
+          [&] {
+              ClickName("Actor.Name");
+              Do({At(0.5, 0.5)});
+          },
+          {LEAVES_FULL_SCREEN, "ghosts", "types", "", "saves", "undoes", "selects all"}}});
 }
 
 TEST_F(KeyOwnersTest, escape_takes_back_a_drag_of_the_time) {
@@ -357,14 +395,9 @@ TEST_F(KeyOwnersTest, escape_takes_back_a_drag_of_the_time) {
 }
 
 TEST_F(KeyOwnersTest, after_a_save_people_type_on_where_they_were) {
-    const std::pair<const char*, std::function<void()>> texts[] = {
-        {"label", [&] { TypeLabel(); }},
-        {"property", [&] { TypeProperty(); }},
-        {"text window", [&] { TypeInTextWindow(); }},
-        {"search", [&] { OpenSearch(); }},
-        {"name in a tree", [&] { TypePartName(); }},
-        {"line of the bill of materials", [&] { TypeBomLine(); }},
-        {"name of a view", [&] { TypeViewName(); }}};
+    Typing texts = ListTyping();
+    texts.insert(texts.begin(),
+                 {{"text window", [&] { TypeInTextWindow(); }}, {"search", [&] { OpenSearch(); }}});
     for (const auto& [name, type] : texts) {
         Rest();
         type();
@@ -376,6 +409,107 @@ TEST_F(KeyOwnersTest, after_a_save_people_type_on_where_they_were) {
         GetCore().GetViewportManager()->MakeViewThumbnails(false, false);
         Do({"type c"});
         EXPECT_EQ(See().m_text, QString(typed).insert(typed.size() - 1, u'c')) << name;
+    }
+}
+
+TEST_F(KeyOwnersTest, after_a_look_at_another_program_people_type_on_where_they_were) {
+    const QString window = QString::number(GetFrame().winId());
+    for (const auto& [name, type] : ListTyping()) {
+        Rest();
+        type();
+        Do({"key Left"});
+        const QString typed = See().m_text;
+        Do({"windowminimize " + window});
+        ASSERT_TRUE(waitFor([] { return !QGuiApplication::focusWindow(); }));
+        // From there the window can be closed, too.
+        m_prompts.texts.clear();
+        m_prompts.answers = {platform::PromptAnswer::Cancel};
+        GetFrame().close();
+        EXPECT_TRUE(waitFor([this] { return m_prompts.texts.size() == 1; })) << name;
+        Do({"windowactivate " + window});
+        ASSERT_TRUE(waitFor([] { return QGuiApplication::focusWindow(); }));
+        Do({"type c"});
+        EXPECT_EQ(See().m_text, QString(typed).insert(typed.size() - 1, u'c')) << name;
+    }
+}
+
+TEST_F(KeyOwnersTest, after_a_look_at_the_print_preview_people_type_on_where_they_were) {
+    for (const auto& [name, type] : ListTyping()) {
+        Rest();
+        type();
+        Do({"key Left"});
+        const QString typed = See().m_text;
+        EXPECT_TRUE(useModalDialog([this] { Run(COMMAND_PRINT_PREVIEW); },
+                                   [](QWidget& dialog) { dialog.close(); }));
+        EXPECT_FALSE(GetHistory().IsModified()) << name;
+        Do({"type c"});
+        EXPECT_EQ(See().m_text, QString(typed).insert(typed.size() - 1, u'c')) << name;
+    }
+}
+
+TEST_F(KeyOwnersTest, what_is_typed_counts_as_unsaved_also_while_a_dialog_is_open) {
+    for (const auto& [name, type] : ListTyping()) {
+        Rest();
+        type();
+        EXPECT_TRUE(useModalDialog([this] { Run(COMMAND_PRINT_PREVIEW); },
+                                   [&](QWidget& dialog) {
+                                       { const LitTypingPause typing(*GetFrame().GetView()); }
+                                       EXPECT_TRUE(GetHistory().IsModified()) << name;
+                                       dialog.close();
+                                   }));
+    }
+}
+
+TEST_F(KeyOwnersTest, what_is_typed_in_a_floating_pane_is_asked_about_from_the_task_bar) {
+    Rest();
+    Float(FindPane<CLitPropListCtrl>());
+    TypeProperty();
+    ASSERT_NE(QApplication::activeWindow(), &GetFrame());
+    Do({"windowminimize " + QString::number(GetFrame().winId())});
+    ASSERT_TRUE(waitFor([] { return !QGuiApplication::focusWindow(); }));
+    m_prompts.texts.clear();
+    m_prompts.answers = {platform::PromptAnswer::Cancel};
+    GetFrame().close();
+    EXPECT_TRUE(waitFor([this] { return m_prompts.texts.size() == 1; }));
+    EXPECT_EQ(GetPart("Hoo").GetDisplayName(), "Hoo");
+}
+
+TEST_F(KeyOwnersTest, escape_gives_up_what_was_typed_also_after_a_look_at_another_program) {
+    const QString window = QString::number(GetFrame().winId());
+    for (const auto& [name, type] : ListTyping()) {
+        Rest();
+        type();
+        Do({"windowminimize " + window});
+        ASSERT_TRUE(waitFor([] { return !QGuiApplication::focusWindow(); }));
+        Do({"windowactivate " + window});
+        ASSERT_TRUE(waitFor([] { return QGuiApplication::focusWindow(); }));
+        Do({"key Escape"});
+        EXPECT_FALSE(GetHistory().IsModified()) << name;
+    }
+}
+
+TEST_F(KeyOwnersTest, a_click_on_a_caption_keeps_the_name_that_is_typed) {
+    Rest();
+    TypeBomLine();
+    const QString line =
+        CLitKBOMManager::GetItemBomId(GetCore().GetBOMManager()->GetSortedItems().front().get());
+    for (QHeaderView* const captions : GetFrame().findChildren<QHeaderView*>())
+        if (captions->isVisible()) Do({OpenPlayer::At(*captions, {20, 8}), "click 1"});
+    EXPECT_EQ(GetCore().GetBOMManager()->GetBOMInfo().GetGroup(line).m_name, "ab");
+}
+
+TEST_F(KeyOwnersTest, undo_is_for_the_document_where_nothing_is_left_to_take_back) {
+    for (const auto& [name, type] : ListTyping()) {
+        Rest();
+        GetSelections().Select(&GetPart("Fan"));
+        EXPECT_EQ(Press("Delete"), "hides");
+        GetSelections().Select(&GetPart("Fan cover"));
+        type();
+        const auto done = GetHistory().GetDoneCount();
+        EXPECT_EQ(Press("ctrl+z"), "types") << name;
+        EXPECT_EQ(GetHistory().GetDoneCount(), done) << name;
+        Do({"key ctrl+z"});
+        EXPECT_EQ(GetHistory().GetDoneCount(), done - 1) << name;
     }
 }
 
@@ -406,6 +540,126 @@ TEST_F(KeyOwnersTest,
     EXPECT_EQ(Press("Delete"), "hides");
     Do({"key Down"}); // goes on in the list
     EXPECT_GT(views.currentRow(), 0);
+}
+
+TEST_F(KeyOwnersTest, keys_go_where_the_user_works) {
+    const auto show = [&](CLitPWFrameWnd::Tab tab, QWidget& list) {
+        GetFrame().ShowTab(tab, true);
+        list.setFocus();
+    };
+    const QStringList keys{"x", "Delete", "ctrl+x"};
+    const struct {
+        const char* m_name;
+        std::function<void()> m_enter;
+        /// By the keys in turn, with the pointer over the model and beside it.
+        QStringList m_over, m_beside;
+    } owners[] = {
+        {"view",
+         [&] { GetFrame().GetView()->TakeFocus(); },
+         {"lens", "hides", "hides"},
+         {"lens", "hides", "hides"}},
+        {"views",
+         [&] { show(CLitPWFrameWnd::LIT_TAB_VIEWS, FindPane<CLitViewListCtrl>()); },
+         {"lens", "hides", "hides"},
+         {"", "", ""}},
+        {"tree",
+         [&] { show(CLitPWFrameWnd::LIT_TAB_ASSEMBLY, FindPane<CLitAssemblyTreeCtrl>()); },
+         {"lens", "hides", "hides"},
+         {"", "hides", "hides"}},
+        {"tree reached by keys",
+         [&] {
+             GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_ASSEMBLY, true);
+             GetFrame().GetView()->TakeFocus();
+             Do({"key F6"});
+         },
+         {"", "hides", "hides"},
+         {"", "hides", "hides"}},
+        {"tree left by the pointer",
+         [&] {
+             GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_ASSEMBLY, true);
+             GetFrame().GetView()->TakeFocus();
+             Do({At(0.4, 0.5), "key F6"});
+         },
+         {"lens", "hides", "hides"},
+         {"", "hides", "hides"}},
+        {"properties reached by keys",
+         [&] {
+             GetFrame().GetView()->TakeFocus();
+             Do({"key F6", "key F6", "key Down"});
+         },
+         {"types", "", "hides"},
+         {"types", "", ""}},
+        {"row of properties",
+         [&] { ClickName("Actor.Name"); },
+         {"types", "", "hides"},
+         {"types", "", ""}},
+        {"confirmed property",
+         [&] {
+             ClickName("Actor.Name");
+             Do({"type a", "key Return"});
+         },
+         {"lens", "hides", "hides"},
+         {"types", "", ""}},
+        {"next property",
+         [&] {
+             ClickName("Actor.Name");
+             Do({"type a", "key Return", "key Down", "key Up"});
+         },
+         {"types", "", "hides"},
+         {"types", "", ""}}};
+    for (const auto& [name, enter, over, beside] : owners)
+        for (int i = 0; i < keys.size(); ++i)
+            for (const bool isOver : {true, false}) {
+                Rest();
+                SelectLabel();
+                enter();
+                Do({At(0.5, isOver ? 0.5 : 1.1)});
+                EXPECT_EQ(Press(keys[i]), (isOver ? over : beside)[i])
+                    << name << ", " << keys[i].toStdString() << ", over the model: " << isOver;
+            }
+}
+
+TEST_F(KeyOwnersTest, letters_are_for_the_pane_that_floats_over_the_model) {
+    Rest();
+    GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_ASSEMBLY, true);
+    auto& tree = FindPane<CLitAssemblyTreeCtrl>();
+    Float(tree);
+    tree.setFocus();
+    const QPoint point = GetFrame().mapFromGlobal(tree.mapToGlobal(tree.rect().center()));
+    Do({QStringLiteral("at %1,%2").arg(point.x()).arg(point.y())});
+    const QWidget& view = *GetFrame().GetView();
+    ASSERT_TRUE(view.rect().contains(view.mapFromGlobal(QCursor::pos())));
+    EXPECT_EQ(Press("x"), "");
+}
+
+TEST_F(KeyOwnersTest, the_menu_cuts_what_is_hidden_only_from_a_tree) {
+    const auto isThere = [&] {
+        return GetCore().GetObjGlobalServer()->FindByDisplayName(LABEL) != nullptr;
+    };
+    Rest();
+    SelectLabel();
+    Run(COMMAND_FIRST_VIEW + 1);
+    GetFrame().GetView()->TakeFocus();
+    Run(COMMAND_CUT);
+    EXPECT_TRUE(isThere());
+    GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_ASSEMBLY, true);
+    FindPane<CLitAssemblyTreeCtrl>().setFocus();
+    Run(COMMAND_CUT);
+    EXPECT_FALSE(isThere());
+}
+
+TEST_F(KeyOwnersTest, a_text_that_cant_be_changed_can_be_copied) {
+    Rest();
+    GridUser(FindPane<CLitPropListCtrl>()).Reach<QLineEdit>("Actor.Prop.BboxVolume").setFocus();
+    const auto* const field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+    ASSERT_TRUE(field && field->isReadOnly() && !field->text().isEmpty());
+    EXPECT_EQ(Press("ctrl+a"), "");
+    Do({"key ctrl+c"});
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), field->text());
+    QGuiApplication::clipboard()->clear();
+    Run(COMMAND_COPY);
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), field->text());
+    EXPECT_EQ(Press("x"), "lens");
 }
 
 TEST_F(KeyOwnersTest, keys_are_for_the_model_again_once_a_menu_was_left_with_escape) {
@@ -475,6 +729,169 @@ TEST_F(KeyOwnersTest, a_menu_that_a_key_has_opened_is_for_the_text_that_is_being
         ASSERT_EQ(QApplication::focusWidget(), field) << name;
         EXPECT_FALSE(selected.isEmpty()) << name;
         EXPECT_EQ(field->selectedText(), selected) << name;
+    }
+}
+
+TEST_F(KeyOwnersTest, the_menu_pastes_into_the_text_that_is_typed_in_a_floating_pane) {
+    const std::pair<QWidget*, std::function<void()>> panes[] = {
+        {&FindPane<CLitPropListCtrl>(), [&] { TypeProperty(); }},
+        {&FindPane<CLitAssemblyTreeCtrl>(), [&] { TypePartName(); }}};
+    for (const auto& [pane, type] : panes) {
+        Rest();
+        Float(*pane);
+        type();
+        const QString typed = See().m_text;
+        const std::size_t done = GetHistory().GetDoneCount();
+        // People may come to the menu from another program.
+        QProcess other;
+        other.start("xmessage", {"-geometry", "+600+600", "other program"});
+        EXPECT_TRUE(waitFor([] { return !QGuiApplication::focusWindow(); }));
+        QGuiApplication::clipboard()->setText("cd");
+        RealUser::Run([](RealUser& user) { EXPECT_TRUE(user.Choose({"Edit", "Paste"})); });
+        EXPECT_TRUE(waitFor([&] { return pane->window()->isActiveWindow(); }));
+        Do({"type e"});
+        EXPECT_EQ(See().m_text, typed + "cde");
+        EXPECT_EQ(GetHistory().GetDoneCount(), done);
+        other.kill();
+        other.waitForFinished();
+
+        // Who has gone back to the model pastes there.
+        Do({At(0.5, 0.05), "click 1"});
+        const std::size_t left = GetHistory().GetDoneCount();
+        RealUser::Run([](RealUser& user) { EXPECT_TRUE(user.Choose({"Edit", "Paste"})); });
+        EXPECT_TRUE(waitFor([&] { return GetHistory().GetDoneCount() > left; }));
+    }
+}
+
+TEST_F(KeyOwnersTest, whoever_had_the_keyboard_before_a_menu_or_a_dialog_has_it_again) {
+    auto& properties = FindPane<CLitPropListCtrl>();
+    auto& tree = FindPane<CLitAssemblyTreeCtrl>();
+    const auto typeNumber = [&] { GridUser(properties).Type("Actor.Shininess", "1.5", 0); };
+    const std::pair<const char*, std::function<void()>> owners[] = {
+        {"view", [] {}},
+        {"label", [&] { TypeLabel(); }},
+        {"number", typeNumber},
+        {"number in a floating pane",
+         [&] {
+             Float(properties);
+             typeNumber();
+         }},
+        {"name in a floating tree", [&] {
+             Float(tree);
+             TypePartName();
+         }}};
+    const QString bar = toCommands(GetFrame(), {"at 60,15"}).join(u' ');
+    const struct {
+        const char* m_name;
+        std::function<void(RealUser&)> m_begin;
+        /// The document is given what has been typed, so that only a number is still open.
+        bool m_bTakesOver = false;
+    } loans[] = {{"menu",
+                  [&](RealUser& user) {
+                      user.Do({bar, "click 1"});
+                      user.WaitUntil([] { return QApplication::activePopupWidget(); });
+                      user.Do({"key Down"});
+                  }},
+                 {"menu opened by a key", [](RealUser& user) { user.Do({"key alt+e"}); }},
+                 {"file dialog",
+                  [](RealUser& user) {
+                      user.Choose({"File", "Open..."});
+                  }},
+                 {"search", [](RealUser& user) { user.Do({"key ctrl+f"}); }, true},
+                 {"question whether to save",
+                  [this](RealUser&) {
+                      QMetaObject::invokeMethod(&GetFrame(), &QWidget::close, Qt::QueuedConnection);
+                  },
+                  true}};
+    const auto isLent = [this] {
+        return QApplication::activePopupWidget() || IsInDialog(GetFrame()) ||
+               !QApplication::activeWindow();
+    };
+    for (const auto& [owner, enter] : owners)
+        for (const auto& [loan, begin, takesOver] : loans) {
+            const std::string name = owner + std::string(", ") + loan;
+            if (takesOver && !name.starts_with("number")) continue;
+            Rest();
+            enter();
+            const QWidget* const window = QApplication::activeWindow();
+            const QString typed = See().m_text;
+            RealUser::Run([&](RealUser& user) {
+                begin(user);
+                EXPECT_TRUE(user.WaitUntil(isLent)) << name;
+                user.Do({"key Escape"});
+                user.WaitForWindowManager(GetFrame());
+                EXPECT_TRUE(user.WaitUntil([&] {
+                    return !isLent() && QApplication::activeWindow() == window;
+                })) << name;
+            });
+            EXPECT_FALSE(qobject_cast<QMenuBar*>(GetFrame().focusWidget())) << name;
+            if (owner == std::string("view")) {
+                EXPECT_EQ(Press("x"), "lens") << name;
+                continue;
+            }
+            Do({"type 7"});
+            EXPECT_TRUE(See().m_text.startsWith(typed + u'7')) << name;
+        }
+}
+
+TEST_F(KeyOwnersTest, whoever_types_on_when_the_next_part_was_found_gives_it_a_value_of_its_own) {
+    for (const bool inDialog : {false, true}) {
+        Rest();
+        TypeProperty();
+        if (inDialog) OpenSearch();
+        GetSelections().Select(&GetPart("Motor housing"));
+        if (inDialog) Do({"key Escape"});
+        ASSERT_TRUE(waitFor([this] { return GetFrame().isActiveWindow(); }));
+        Do({"type ab"});
+        EXPECT_EQ(See().m_text, "ab") << inDialog;
+    }
+}
+
+TEST_F(KeyOwnersTest, who_opens_another_document_while_typing_a_label_may_stay_or_go) {
+    ASSERT_TRUE(WriteSample(m_user.path("other.vrk")));
+    Rest();
+    TypeLabel();
+    const QString typed = See().m_text;
+    const auto open = [this](platform::PromptAnswer answer) {
+        m_prompts.files = {{{m_user.path("other.vrk")}}};
+        m_prompts.answers = {answer};
+        m_prompts.texts.clear();
+        Do({"key ctrl+o"});
+        EXPECT_TRUE(waitFor([this] { return m_prompts.texts.size() == 1; }));
+    };
+    open(platform::PromptAnswer::Cancel);
+    Do({"type c"});
+    EXPECT_EQ(See().m_text, typed + u'c');
+    open(platform::PromptAnswer::Discard);
+    EXPECT_TRUE(
+        waitFor([this] { return GetFrame().GetView()->GetPath() == m_user.path("other.vrk"); }));
+    EXPECT_FALSE(GetViewport().IsAtWork());
+}
+
+TEST_F(KeyOwnersTest, escape_leaves_full_screen_that_was_chosen_in_a_menu) {
+    const auto chooseByKeys = [this](RealUser& user) {
+        user.Do({toCommands(GetFrame(), {"at 95,15"}).join(u' '), "click 1"});
+        EXPECT_TRUE(user.WaitUntil([] { return QApplication::activePopupWidget(); }));
+        user.Do({"key Up", "key Return"});
+    };
+    const auto click = [](RealUser& user) { user.Choose({"View", "Full Screen"}); };
+    const auto rest = [] {};
+    const auto typeInPane = [this] {
+        Float(FindPane<CLitPropListCtrl>());
+        TypeProperty();
+    };
+    const std::pair<std::function<void()>, std::function<void(RealUser&)>> ways[] = {
+        {rest, chooseByKeys}, {rest, click}, {typeInPane, chooseByKeys}, {typeInPane, click}};
+    for (const auto& [enter, choose] : ways) {
+        Rest();
+        enter();
+        RealUser::Run([&, choose = choose](RealUser& user) {
+            choose(user);
+            EXPECT_TRUE(user.WaitUntil([this] { return GetFrame().IsFullScreenMode(); }));
+            user.WaitForWindowManager(GetFrame());
+        });
+        Do({"key Escape"});
+        EXPECT_TRUE(waitFor([this] { return !GetFrame().IsFullScreenMode(); }));
     }
 }
 
@@ -575,7 +992,7 @@ TEST_F(KeyOwnersTest, escape_leaves_full_screen_when_nothing_is_left_to_end) {
         Do({"mouseup 1"});
     }
     Do({"key Escape"});
-    EXPECT_FALSE(GetFrame().IsFullScreenMode());
+    EXPECT_TRUE(waitFor([this] { return !GetFrame().IsFullScreenMode(); }));
 }
 
 } // namespace

@@ -138,6 +138,18 @@ TEST_F(RemoteDocumentsTest, a_package_opens_from_every_kind_of_server) {
     ExpectPicture(picture);
 }
 
+TEST_F(RemoteDocumentsTest, an_address_needs_no_name_where_the_server_says_one) {
+    const QString sample = m_user.path("sample.vrk");
+    ASSERT_TRUE(WriteSample(sample));
+    const CannedServer server("HTTP/1.1 200 OK\r\nContent-Disposition: attachment; "
+                              "filename=pump.vrk\r\n\r\n" +
+                              readFile(sample));
+    ASSERT_TRUE(Open(server.url("download/?id=42")));
+    EXPECT_EQ(m_prompts.texts, QStringList());
+    EXPECT_TRUE(GetCore().GetDocumentPath().endsWith("/pump.vrk"));
+    ExpectSameAs(sample);
+}
+
 TEST_F(RemoteDocumentsTest, a_server_that_does_not_answer_can_be_given_up) {
     const CannedServer silent({}, true);
     bool cancelled = false;

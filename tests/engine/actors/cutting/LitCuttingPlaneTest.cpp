@@ -1,8 +1,10 @@
 #include "tests/engine/actors/cutting/CuttingTools.h"
 
 #include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/geometry/outline/LitPolylines.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -11,6 +13,7 @@
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "sgl/geosets/sglLineSet.h"
 #include "sgl/geosets/sglLineStripSet.h"
@@ -123,6 +126,41 @@ TEST_F(LitCuttingPlaneTest, DepthAxisAndOffsetPlaceItAndUndoExactly) {
     ChangeValue<CLitPropEnum>(*plane, u"CuttingPlane.Axis", 5u);
     ChangeValue<CLitPropEnum>(*plane, u"CuttingPlane.Axis", 0u);
     EXPECT_TRUE(plane->GetLocalFrame().GetZAxis().equals(slant, 1e-6));
+}
+
+TEST_F(LitCuttingPlaneTest, ThePropertiesPaneHasTheCoordinateWhereAPlaneCutsAcrossAnAxis) {
+    using Number = CLitPropNumerical<float>;
+    AddCube(0);
+    const auto plane = AddPlane(*m_core, {0, 0, 0.5f}, {0, 0, -1});
+    m_core->GetSelectionManager()->Select(plane.get());
+    CLitPropertyManager& manager = *m_core->GetPropertyManager();
+    const auto getShown = [&] {
+        manager.RefreshSelection();
+        return LitRef(manager.GetShownProperties().Find<Number>(u"CuttingPlane.Offset"));
+    };
+    const auto getPlain = [&] {
+        return dynamic_cast<const Number&>(*plane->GetPropertyById(IdOf(u"CuttingPlane.Offset")))
+            .GetValue();
+    };
+    const auto type = [&](float value) {
+        const auto values = LitMake<CLitPropertySet>();
+        values->AddProperty(LitClone(*getShown()));
+        values->Find<Number>(u"CuttingPlane.Offset")->SetValue(value);
+        const auto command = LitMake<CLitCmdChangePropertySet>(&manager);
+        command->SetFromPropertySet(*values);
+        m_core->GetCommandManager()->PushCommand(command);
+    };
+    EXPECT_EQ(getShown()->GetValue(), 0.5f);
+    const float former = getPlain();
+    type(0.25f);
+    EXPECT_TRUE(plane->GetLocalFrame().GetOrigin().equals({0, 0, 0.25f}, 1e-6));
+    EXPECT_TRUE(plane->GetLocalFrame().GetZAxis().equals({0, 0, -1}, 1e-6));
+    EXPECT_EQ(getShown()->GetValue(), 0.25f);
+    EXPECT_NEAR(getPlain(), former + 0.25f, 1e-6);
+    m_core->GetCommandManager()->Undo();
+    EXPECT_EQ(getShown()->GetValue(), 0.5f);
+    m_core->GetCommandManager()->Redo();
+    EXPECT_EQ(getShown()->GetValue(), 0.25f);
 }
 
 TEST_F(LitCuttingPlaneTest, WhatHoldsForAllPlanesIsOfferedWhenAllAreSelected) {

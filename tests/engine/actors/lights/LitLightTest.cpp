@@ -65,6 +65,7 @@ TEST_F(LightTest, SwitchedOnAgainItShinesAlsoAfterSaving) {
     m_light->SetOn(false);
     const auto seen = m_light->FindModifier(IdOf(u"Light.Intensity"), false);
     EXPECT_EQ(0, dynamic_cast<Real&>(*seen->GetProperty()).GetValue());
+    EXPECT_TRUE(seen->GetProperty()->GetMarks() & LIT_PROP_READ_ONLY);
     m_light->CaptureNeutralSet();
     const LitRef<CLitVornic> opened = SaveAndOpen();
     CLitLight* const twin = FindTwin(*opened, *m_light);

@@ -1,7 +1,9 @@
 #include "engine/animation/scenario/LitScenarioManager.h"
 
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
+#include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdChangeTracks.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
@@ -20,6 +22,7 @@
 #include "tests/support/ScriptedPrompts.h"
 
 #include <QDir>
+#include <QScopeGuard>
 
 using namespace scenario;
 
@@ -152,7 +155,13 @@ TEST_F(LitScenarioManagerTest, ChildrenCombineByPriorityModeAndScope) {
     for (const auto& test : cases) {
         OpenWith(test.scenario);
         EXPECT_EQ(Keys(), test.keys) << test.scenario.constData();
-        Manager().ExtendScenario({&Node("Bike.Wheel.Rim")});
+        Save("bike.vrkXml");
+        // The geometry comes later.
+        CLitProjectSet::Pending() = LitMake<CLitProjectSet>();
+        CLitProjectSet::Pending()->SetLoadScenario(true);
+        Open("bike.vrkXml");
+        m_core->GetLoadOnDemandManager()->LoadGroups({&Node("Bike")});
+        EXPECT_EQ(Keys(), test.keys) << test.scenario.constData();
         Save("bike.vrkXml");
         Open("bike.vrkXml");
         EXPECT_EQ(Keys(), test.keys) << test.scenario.constData();
@@ -327,6 +336,15 @@ TEST_F(LitScenarioManagerTest, AFileThatIsNoScenarioLeavesTheAnimation) {
     EXPECT_TRUE(m_core->GetIOManager()->IsIncomplete());
 }
 
+TEST_F(LitScenarioManagerTest, AnotherAnimationIsntPlayedToTheEndOfTheOneBefore) {
+    OpenWith(File({}, Moves("Bike.Wheel.Rim", {{0, 0}, {50, 10}})));
+    Write("other.vrkSce", File({}, Moves("Bike.Wheel.Rim", {{0, 0}, {9, 30}})));
+    m_core->GetKeyframer()->Start();
+    ASSERT_TRUE(m_core->GetKeyframer()->IsRunning());
+    EXPECT_TRUE(Manager().LoadScenario(At("other.vrkSce")));
+    EXPECT_FALSE(m_core->GetKeyframer()->IsRunning());
+}
+
 TEST_F(LitScenarioManagerTest, APartThatComesBackIsStillAnimatedByItsScenario) {
     OpenWith(File(Child(0, "rim.vrkSce")));
     const QString part = "Bike.Wheel.Rim";
@@ -361,7 +379,16 @@ TEST_F(LitScenarioManagerTest, AnimatedTextsOfASubAssemblyReferToItsOwnParts) {
 }
 
 TEST_F(LitScenarioManagerTest, PartsThatAreLoadedLaterGetTheirTracksAndKeepThemUntilThen) {
-    Write("bike.vrkSce", File({}, Moves("Bike.FrontWheel.Rim", {{3, 1}})));
+    // Also while nothing can be written there.
+    const QByteArray temporary = qgetenv("TMPDIR");
+    const auto restore = qScopeGuard(
+        [&temporary] { temporary.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", temporary); });
+    Write("full", {});
+    qputenv("TMPDIR", QFile::encodeName(At("full")));
+    // What the document says of them goes before what their own file says.
+    Write("bike.vrkSce",
+          File({}, Moves("Bike.FrontWheel.Rim", {{3, 1}}) + Moves("Bike.Wheel.Rim", {{4, 1}}) +
+                       Moves("Bike.Spare.Wheel.Rim", {{5, 1}})));
     Write("shop.vrkXml",
           "<DocumentVRK Version='6.9'><Server Type='CLitServerModifiable'><CLitAssyRoot>"
           "<CLitAssyGroup Ident='Shop' IsInstanceOf='bike.vrkXml'/>"
@@ -377,11 +404,81 @@ TEST_F(LitScenarioManagerTest, PartsThatAreLoadedLaterGetTheirTracksAndKeepThemU
     Save("shop.vrkXml");
     openUnloaded();
     m_core->GetLoadOnDemandManager()->LoadGroups({&Node("Shop")});
+    for (const bool isReopened : {false, true}) {
+        SCOPED_TRACE(isReopened);
+        EXPECT_EQ(Node("Shop.Bike.Wheel.Rim").GetLastKeyTime(), 9);
+        EXPECT_EQ(Node("Shop.Bike.Spare.Wheel.Rim").GetLastKeyTime(), 50);
+        EXPECT_EQ(Node("Shop.Bike.FrontWheel.Rim").GetLastKeyTime(), 3);
+        EXPECT_TRUE(Node("Shop.Bike.FrontWheel.Rim").HasOwnTracks());
+        EXPECT_FALSE(Node("Shop.Bike.Spare.Wheel.Rim").HasOwnTracks());
+        Save("shop.vrkXml");
+        Open("shop.vrkXml");
+    }
+}
+
+TEST_F(LitScenarioManagerTest, PartsThatALinkedProductLacksForAWhileKeepTheirTracks) {
+    Write("shop.vrkXml",
+          "<DocumentVRK Version='6.9'><Server Type='CLitServerModifiable'><CLitAssyRoot>"
+          "<CLitAssyGroup Ident='Shop' IsInstanceOf='bike.vrkXml'/>"
+          "</CLitAssyRoot></Server></DocumentVRK>");
+    Write("shop.vrkSce", File({}, Moves("Shop.Bike.Wheel.Rim", {{9, 1}}) +
+                                      Moves("Shop.Bike.FrontWheel.Rim", {{5, 1}})));
+    const QByteArray bike = Read("bike.vrkXml");
+    Write("bike.vrkXml", QByteArray(bike).replace("Ident=\"Wheel\"", "Ident=\"Disc\""));
+    for (int i = 0; i < 2; ++i) {
+        Open("shop.vrkXml");
+        EXPECT_EQ(Node("Shop.Bike.FrontWheel.Rim").GetLastKeyTime(), 5);
+        EXPECT_EQ(Node("Shop.Bike.Disc.Rim").GetTracks().size(), 0u);
+        Save("shop.vrkXml");
+    }
+    Write("bike.vrkXml", bike);
+    Open("shop.vrkXml");
     EXPECT_EQ(Node("Shop.Bike.Wheel.Rim").GetLastKeyTime(), 9);
-    EXPECT_EQ(Node("Shop.Bike.Spare.Wheel.Rim").GetLastKeyTime(), 50);
-    EXPECT_EQ(Node("Shop.Bike.FrontWheel.Rim").GetLastKeyTime(), 3);
-    EXPECT_TRUE(Node("Shop.Bike.FrontWheel.Rim").HasOwnTracks());
-    EXPECT_FALSE(Node("Shop.Bike.Spare.Wheel.Rim").HasOwnTracks());
+    Save("shop.vrkXml");
+    EXPECT_EQ(Read("shop.vrkSce").count("Shop.Bike.Wheel.Rim"), 1);
+
+    // With the product they go.
+    Write("bike.vrkXml", QByteArray(bike).replace("Ident=\"Wheel\"", "Ident=\"Disc\""));
+    Open("shop.vrkXml");
+    const auto command = LitMake<CLitCmdChangeActors>(m_core.get());
+    command->RemoveActor(&Node("Shop"));
+    m_core->GetCommandManager()->PushCommand(command);
+    Save("shop.vrkXml");
+    EXPECT_EQ(Read("shop.vrkSce").count("Rim"), 0);
+}
+
+TEST_F(LitScenarioManagerTest, WhatALinkedProductAnimatesAnewIsSeenUnlessTheDocumentHasItsOwn) {
+    const auto writeBike = [this](int wheel, int front) {
+        Write("bike.vrkSce", File({}, Moves("Bike.Wheel.Rim", {{wheel, 1}}) +
+                                          Moves("Bike.FrontWheel.Rim", {{front, 1}})));
+    };
+    writeBike(3, 3);
+    Write("shop.vrkXml",
+          "<DocumentVRK Version='6.9'><Server Type='CLitServerModifiable'><CLitAssyRoot>"
+          "<CLitAssyGroup Ident='Shop' IsInstanceOf='bike.vrkXml'/>"
+          "</CLitAssyRoot></Server></DocumentVRK>");
+    const auto expectLastKeys = [this](int wheel, int front) {
+        EXPECT_EQ(Node("Shop.Bike.Wheel.Rim").GetLastKeyTime(), wheel);
+        EXPECT_EQ(Node("Shop.Bike.FrontWheel.Rim").GetLastKeyTime(), front);
+    };
+    Open("shop.vrkXml");
+    Save("shop.vrkXml");
+    writeBike(4, 4);
+    Open("shop.vrkXml");
+    expectLastKeys(4, 4);
+
+    Node("Shop.Bike.Wheel.Rim").GetTrack(IdOf(u"Actor.Location"))->EnsureKeyAt(8);
+    Save("shop.vrkXml");
+    writeBike(5, 5);
+    Open("shop.vrkXml");
+    expectLastKeys(8, 5);
+
+    // Stored in full, it is as it was.
+    LitNoteEdited(Node("Shop.Bike.Wheel"));
+    Save("shop.vrkXml");
+    writeBike(6, 6);
+    Open("shop.vrkXml");
+    expectLastKeys(8, 5);
 }
 
 TEST_F(LitScenarioManagerTest, PartsWhoseGeometryComesLaterAreAnimatedThen) {

@@ -1,5 +1,8 @@
 #include "engine/annotations/lines/LitDrawPolyline.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/paper/text/Lit2dWidgetText.h"
+#include "engine/views/LitUICommands.h"
+#include "Fennix/property/LitPropString.h"
 #include "tests/engine/annotations/TextFixture.h"
 
 #include <QCoreApplication>
@@ -42,6 +45,38 @@ protected:
     std::vector<LitRef<CLitCallout>> m_callouts;
 };
 
+TEST_F(LitCalloutManagerTest, CalloutsGoWithTheirPartsAndComeBackWithThem) {
+    const auto group = AddGroup("Pump");
+    const auto plate = AddMesh("Plate", 0, 0, group.get()), lid = AddMesh("Lid", 1, 0);
+    const auto one = AddText<CLitCallout>("1", plate.get(), {});
+    const auto two = AddText<CLitCallout>("2", lid.get(), {});
+    const auto both = AddText<CLitCallout>("3", plate.get(), {});
+    AddTextAnchor(*both, LIT_ANCHOR_TARGET + 1, lid.get(), {});
+    const auto note = AddText("Check", plate.get(), {});
+    const auto shown = [&] {
+        QString texts;
+        for (const CLitActor* const text : GetScene().GetActors(LitActorCategory::LIT_TEXTS))
+            texts += dynamic_cast<const CLitText&>(*text).GetTextString();
+        return texts.toStdString();
+    };
+    const auto remove = [&](CLitKAssyGroup& object) {
+        CLitUICommands(m_viewport.get(), m_core.get()).DeleteActors({&object});
+    };
+    remove(*group);
+    EXPECT_EQ(shown(), "23Check");
+    remove(*lid);
+    EXPECT_EQ(shown(), "Check");
+    GetHistory().Undo();
+    GetHistory().Undo();
+    EXPECT_EQ(shown(), "123Check");
+
+    // The other parts of the line still need their number.
+    for (CLitActor* const part : {plate.get(), lid.get()})
+        Change<CLitPropString>(*part, u"Actor.BomId", QStringLiteral("1"));
+    remove(*group);
+    EXPECT_EQ(shown(), "123Check");
+}
+
 TEST_F(LitCalloutManagerTest, EveryLayoutKeepsClearOfTheModelWithoutCrossings) {
     AddCallouts(40, LIT_ALIGN_CIRCLE);
     const QRectF plate(260, 160, 80, 80);
@@ -67,6 +102,23 @@ TEST_F(LitCalloutManagerTest, EveryLayoutKeepsClearOfTheModelWithoutCrossings) {
     const QImage picture = Look();
     SaveAndReopen();
     EXPECT_LT(CountDifferences(Look(), picture), 50);
+}
+
+TEST_F(LitCalloutManagerTest, EveryLayoutKeepsClearOfLabelsThatStandFree) {
+    AddCallouts(12, LIT_ALIGN_CIRCLE);
+    for (int layout = 0; layout < LIT_ALIGN_LAYOUT_COUNT; ++layout) {
+        SCOPED_TRACE(layout);
+        for (const LitRef<CLitCallout>& callout : m_callouts)
+            callout->SetCalloutAlignment(layout);
+        Look();
+        for (const std::size_t i : {0u, 5u, 6u})
+            m_callouts[i]->SetCalloutAlignment(i ? LIT_ALIGN_FREE_2D : LIT_ALIGN_FREE_3D);
+        Look();
+        for (std::size_t i = 0; i < m_callouts.size(); ++i)
+            for (std::size_t k = 0; k < i; ++k)
+                EXPECT_FALSE(GetBox(*m_callouts[i]).intersects(GetBox(*m_callouts[k])))
+                    << i << " lies on " << k;
+    }
 }
 
 /// What a process of its own says about every layout.

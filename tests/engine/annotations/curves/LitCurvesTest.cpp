@@ -175,12 +175,18 @@ TEST_F(Curves, KeepTheirPointsWhenThePartThatTheyAreAttachedToIsDeleted) {
     const auto curve = AddMark<Polyline>({{-1, 0, 0}, {1, 0, 0}}, part.get());
     const Points points = curve->GetPolyline()->m_vPoints;
     m_core->GetSelectionManager()->Select(curve.get());
+    const auto keepView = [this](const QString& name) {
+        GetManager().GetViews().AddUnique(
+            m_core->GetViewManager()->CaptureView(*m_viewport, name, false));
+    };
+    keepView("At rest");
+    const auto back = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
+    back->GetMap().SetProperty(curve.get(), curve->GetPropertyById(CLitPropAnchor::GetIDOf(1)));
     Drag(Pixel({1, 0, 0}), Pixel({1.5f, -0.4f, 0}));
     const Points moved = curve->GetPolyline()->m_vPoints;
     ASSERT_NE(moved, points);
-    GetManager().GetViews().AddUnique(
-        m_core->GetViewManager()->CaptureView(*m_viewport, QStringLiteral("Moved"), false));
-    GetHistory().Undo();
+    keepView("Moved");
+    GetHistory().PushCommand(back);
 
     CLitUICommands(m_viewport.get(), m_core.get()).DeleteActors({part.get()});
     const LitRef<CLitVornic> without = Reopen();
@@ -196,8 +202,8 @@ TEST_F(Curves, KeepTheirPointsWhenThePartThatTheyAreAttachedToIsDeleted) {
         ASSERT_TRUE(kept);
         EXPECT_EQ(kept->GetValue().GetOwner(), FindTwin(*reopened, *part));
         SwitchTo(reopened);
-        ASSERT_EQ(GetManager().GetViews().GetCount(), 1u);
-        GetManager().ApplyView(*GetManager().GetViews().begin());
+        ASSERT_EQ(GetManager().GetViews().GetCount(), 2u);
+        GetManager().ApplyView(*std::next(GetManager().GetViews().begin()));
         EXPECT_TRUE(AreNear(twin->GetPolyline()->m_vPoints, moved));
     }
 }

@@ -7,6 +7,7 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropString.h"
+#include "platform/SafeFile.h"
 #include "tests/engine/annotations/TextFixture.h"
 
 namespace {
@@ -187,6 +188,79 @@ TEST_F(PartLabels, AreSavedAsTheyAreAtRestWhateverTheyPointAtMeanwhile) {
     ASSERT_TRUE(find(pulledName) && find(freedName));
     EXPECT_EQ(find(pulledName)->GetTextString(), "$(Actor.Name)");
     EXPECT_EQ(Shown(*find(freedName)), "Lid");
+}
+
+TEST_F(PartLabels, GoOnSayingWhatTheySaidOfAPartThatItsProductLacksSince) {
+    const auto plate = AddMesh("Plate", 0, 0);
+    plate->SetName("Plate");
+    AddMesh("Bolt", 0.5f, 0);
+    const QTemporaryDir folder;
+    const auto save = [&](const QString& name) {
+        EXPECT_TRUE(m_core->GetIOManager()->SaveByExtension({}, folder.filePath(name), {}));
+    };
+    save("whole.vrk");
+    GetRoot().RemoveChild(plate.get());
+    save("corrected.vrk");
+    const QString outer = folder.filePath("outer.vrkXml");
+    constexpr char LABEL[] =
+        R"(<CLitText Ident="%1"><Dynamic><Anchor>0#</Anchor></Dynamic><Neutral>)"
+        R"(<Text.String Value="%2"/><Text.LinkedPropertyName Value="%3"/>)"
+        R"(<Anchor.0 AnchorId="0" AttachId="unit.Plate"><Frame/></Anchor.0></Neutral></CLitText>)";
+    const QString label = QString::fromLatin1(LABEL);
+    ASSERT_TRUE(platform::saveFile(
+        outer,
+        (R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+         R"(<CLitAssyRoot Ident="-1"><CLitAssyGroup Ident="unit" IsInstanceOf="unit.vrk"/>)" +
+         label.arg("Linked", "first", "Actor.Name") +
+         label.arg("Typed", "A $(Actor.Name)!", "Text String") +
+         "</CLitAssyRoot></Server></DocumentVRK>")
+            .toUtf8()));
+    const auto find = [this](const char* name) -> CLitText& {
+        return dynamic_cast<CLitText&>(*m_core->GetObjGlobalServer()->FindModifiable(name));
+    };
+    const auto openWith = [&](const char* product) {
+        QFile::remove(folder.filePath("unit.vrk"));
+        QFile::copy(folder.filePath(product), folder.filePath("unit.vrk"));
+        ShowDocument(outer);
+        return Shown(find("Linked")) + ", " + Shown(find("Typed"));
+    };
+    for (const char* const product : {"whole.vrk", "corrected.vrk", "corrected.vrk", "whole.vrk"}) {
+        EXPECT_EQ(openWith(product), "Plate, A Plate!") << product;
+        EXPECT_EQ(find("Typed").GetTextString(), "A $(Actor.Name)!");
+        save("outer.vrkXml");
+    }
+
+    openWith("corrected.vrk");
+    const auto isListed = [&](QStringView key) {
+        return find("Linked").FindModifier(IdOf(key), false) != nullptr;
+    };
+    EXPECT_TRUE(isListed(u"Text.LinkedProperty"));
+    EXPECT_FALSE(isListed(u"Text.String"));
+    Change<CLitPropString>(find("Linked"), u"Text.LinkedPropertyName", "Text String");
+    EXPECT_EQ(Shown(find("Linked")), "first");
+    EXPECT_TRUE(isListed(u"Text.String"));
+    GetHistory().Undo();
+    EXPECT_EQ(Shown(find("Linked")), "Plate");
+    const struct {
+        std::size_t nErased;
+        const char* typed;
+        const char* shown;
+    } edits[] = {{5, "first", "first"}, {0, "s", "Plates"}};
+    for (const auto& [nErased, typed, shown] : edits) {
+        GetSelections().Select(&find("Linked"));
+        Look();
+        Type(Qt::Key_F2);
+        for (std::size_t i = 0; i < nErased; ++i)
+            Type(Qt::Key_Backspace);
+        m_viewport->OnChar(typed);
+        Type(Qt::Key_Return);
+        EXPECT_EQ(Shown(find("Linked")), shown);
+        GetHistory().Undo();
+        EXPECT_EQ(Shown(find("Linked")), "Plate");
+    }
+    GetHistory().Redo();
+    save("outer.vrkXml");
+    EXPECT_EQ(openWith("whole.vrk"), "Plates, A Plate!");
 }
 
 TEST_F(PartLabels, WaitUnseenUntilTheirPartIsLoaded) {

@@ -43,16 +43,22 @@ TEST(LitKCmdChangePropertyMapTest, ChangesSmoothlyWhereAViewportShowsIt) {
         EXPECT_TRUE(command->Apply());
         EXPECT_EQ(viewports->m_gauge->m_fLevel, 8);
     };
-    apply(40, true);
-    ASSERT_GT(viewports->m_frames.size(), 1u);
-    EXPECT_EQ(viewports->m_frames.front(), 4);
-    EXPECT_TRUE(std::ranges::is_sorted(viewports->m_frames));
-    EXPECT_LT(viewports->m_frames.back(), 8.1f);
+    // A busy machine may need more time until it draws something in between.
+    const auto isBetween = [](float level) { return level > 4 && level < 8; };
+    for (std::uint32_t time = 40; std::ranges::none_of(viewports->m_frames, isBetween); time *= 2) {
+        ASSERT_LT(time, 20000u);
+        apply(time, true);
+        ASSERT_FALSE(viewports->m_frames.empty());
+        EXPECT_EQ(viewports->m_frames.front(), 4);
+        EXPECT_TRUE(std::ranges::is_sorted(viewports->m_frames));
+        EXPECT_LT(viewports->m_frames.back(), 8.1f);
+    }
+    viewports->m_nRedrawn = 0;
     apply(1, true);
     EXPECT_TRUE(viewports->m_frames.empty());
     apply(40, false);
     EXPECT_TRUE(viewports->m_frames.empty());
-    EXPECT_EQ(viewports->m_nRedrawn, 3);
+    EXPECT_EQ(viewports->m_nRedrawn, 2);
 }
 
 TEST(LitKCmdChangePropertyMapTest, ReadsItsSwitches) {

@@ -1,5 +1,6 @@
 #include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/actors/cutting/LitCuttingPlane.h"
+#include "engine/actors/ground/LitActorGround.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/annotations/labels/LitDrawTextToCofG.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
@@ -10,11 +11,13 @@
 #include "engine/bom/table/LitVectorImageBOM.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitCmdTransform.h"
+#include "engine/commands/history/LitCmdComposite.h"
 #include "engine/commands/history/LitEditRecord.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/geometry/math/LitFrameTex.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
+#include "engine/measurements/tools/LitPlacement.h"
 #include "engine/scene/drawn/LitPub.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
@@ -31,11 +34,13 @@
 #include "tests/sgl/SceneFixture.h"
 #include "tests/support/ScriptedPrompts.h"
 
+#include <QFile>
 #include <QImage>
 #include <QScopeGuard>
 #include <QTemporaryDir>
 
 #include <algorithm>
+#include <array>
 #include <functional>
 
 namespace {
@@ -63,6 +68,15 @@ protected:
         CLitUICommands(m_document.m_viewport.get(), &GetCore()).ApplyView(view);
     }
 
+    /// As a person makes it, at the present time.
+    LitRef<CLitCuttingPlane> MakeNote() {
+        const LitRef<CLitCuttingPlane> note = CLitCuttingPlane::Create(GetCore());
+        const LitRef<CLitCmdComposite> step = MakeCompositeStep(GetCore());
+        AppendCreation(*step, GetCore(), std::array<CLitActor*, 1>{note.get()});
+        m_document.Push(step);
+        return note;
+    }
+
     template <class Command, class Fill>
     void Push(const Fill& fill) {
         const auto command = [this] {
@@ -73,6 +87,20 @@ protected:
         }();
         fill(*command);
         m_document.Push(command);
+    }
+
+    /// Documents used not to say how annotations rest.
+    LitRef<CLitVornic> SaveAndOpen(bool isOlder) {
+        const QTemporaryDir folder;
+        const QString path = folder.filePath("saved.vrkXml");
+        EXPECT_TRUE(GetCore().GetIOManager()->SaveByExtension({}, path, {}));
+        if (isOlder) {
+            QFile file(path);
+            EXPECT_TRUE(file.open(QFile::ReadWrite));
+            const QByteArray text = file.readAll().replace(" RestsAsLeft=\"1\"", "");
+            EXPECT_TRUE(file.resize(0) && file.seek(0) && file.write(text) == text.size());
+        }
+        return OpenDocument(path);
     }
 
     /// Everything that keeps the value.
@@ -116,15 +144,15 @@ TEST_F(LitKeepEditTest, EveryEditLastsWhereItBelongs) {
         const char *m_inView, *m_atMarker, *m_withoutKeys, *m_withoutView;
     } cases[] = {
         {plane, name, "rest", "rest", "rest", "rest"},
-        {plane, color, "view", "key 50", "", "rest"},
-        {plane, moved, "view", "key 50", "", "rest"},
+        {plane, color, "view", "key 50", "", "rest, key 0"},
+        {plane, moved, "view", "key 50", "", "rest, key 0"},
         {*distance, sign, "rest", "rest", "rest", "rest"},
         {*distance, tolerance, "rest", "rest", "rest", "rest"},
         {*distance, valueShown, "rest", "rest", "rest", "rest"},
         {bolt, name, "rest", "rest", "rest", "rest"},
         {bolt, number, "rest", "rest", "rest", "rest"},
-        {bolt, color, "", "key 50", "", "rest"},
-        {bolt, moved, "", "key 50", "", "rest"},
+        {bolt, color, "", "key 50", "", "key 0"},
+        {bolt, moved, "", "key 50", "", "key 0"},
         {dummy, use, "rest", "rest", "rest", "rest"},
     };
     CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
@@ -176,7 +204,7 @@ TEST_F(LitKeepEditTest, InAViewOfTheCameraAPartIsMovedForGoodUnlessAnotherViewHa
     Show(GetView(1));
     for (const LitRef<CLitProperty>& place : {apart, moved}) {
         m_document.Change(bolt, place);
-        EXPECT_EQ(FindKept(bolt, *place), "rest");
+        EXPECT_EQ(FindKept(bolt, *place), "key 0");
     }
     m_document.Undo();
     m_document.Undo();
@@ -185,6 +213,198 @@ TEST_F(LitKeepEditTest, InAViewOfTheCameraAPartIsMovedForGoodUnlessAnotherViewHa
     Show(GetView(1));
     m_document.Change(bolt, moved);
     EXPECT_EQ(FindKept(bolt, *moved), "");
+}
+
+TEST_F(LitKeepEditTest, AnAnnotationComesBackAsItWasLastMadeWhateverViewWasShownBefore) {
+    constexpr auto ANIMATION = LitVornicMode::LIT_ANIMATION_MODE,
+                   VIEW = LitVornicMode::LIT_VIEW_MODE;
+    const LitRef<CLitProperty> moved = MakePlace({1, 0, 9}), apart = MakePlace({5, 0, 9}),
+                               color = Make<CLitPropColor>(u"Actor.Color", BLUE);
+    const std::int32_t id = moved->GetNameID();
+    const auto capture = [this](const char* name) {
+        const LitRef<CLitView> view =
+            GetCore().GetViewManager()->CaptureView(*m_document.m_viewport, name, false);
+        GetCore().GetViewportManager()->GetViews().AddUnique(view);
+        return view;
+    };
+    const struct {
+        const char* m_made;
+        LitVornicMode m_mode;
+        float m_time;
+        CLitView* m_view;
+    } cases[] = {{"in the animation", ANIMATION, 0, nullptr},
+                 {"at a marker", ANIMATION, 50, nullptr},
+                 {"while no view is shown", VIEW, 50, nullptr},
+                 {"in a view", VIEW, 0, &GetView(0)}};
+    for (const auto& [made, mode, time, view] : cases) {
+        SCOPED_TRACE(made);
+        GetCore().SetMode(ANIMATION);
+        GetCore().GetKeyframer()->SetTimePos(time, nullptr, true);
+        GetCore().SetMode(mode);
+        if (view) Show(*view);
+        const LitRef<CLitCuttingPlane> note = MakeNote();
+        // What hides it may still say something of it.
+        const auto alpha = Make<CLitPropUChar>(u"CuttingPlane.SpaceFrontAlpha", std::uint8_t(77));
+        GetView(1).SetRecord(*note, alpha->GetNameID(), alpha);
+        const QString first = ToText(*note->GetPropertyById(id));
+        const LitRef<CLitView> earlier = capture("Earlier");
+        m_document.Change({note.get()}, {moved, color});
+        for (const LitRef<CLitProperty>& value : {moved, color})
+            EXPECT_EQ(ToText(*note->GetNeutralProperty(value->GetNameID())), ToText(*value));
+        const LitRef<CLitView> other = capture("Other");
+        other->SetRecord(*note, id, apart);
+        for (CLitView* const before : {view, earlier.get(), other.get()}) {
+            if (before) Show(*before);
+            if (before == earlier) {
+                EXPECT_EQ(ToText(*note->GetPropertyById(id)), first);
+            }
+            Show(GetView(1));
+            Push<CLitCmdChangeVisibility>(
+                [&](auto& command) { command.SetActorVisibility(note.get(), LIT_MODE_SHOWN); });
+            EXPECT_EQ(ToText(*note->GetPropertyById(id)), ToText(*moved));
+            EXPECT_EQ(ToText(*note->GetPropertyById(color->GetNameID())), ToText(*color));
+        }
+    }
+}
+
+TEST_F(LitKeepEditTest, AnnotationsOfOlderDocumentsRestAsTheyWereLeft) {
+    Show(GetView(0));
+    const LitRef<CLitCuttingPlane> note = MakeNote();
+    note->SetName("Note");
+    const LitRef<CLitProperty> moved = MakePlace({1, 0, 9});
+    const std::int32_t id = moved->GetNameID();
+    const LitRef<CLitProperty> first(m_plane->GetNeutralProperty(id));
+    m_document.Change(*note, moved);
+    GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    m_document.Change(*m_plane, moved);
+    // They used to rest as they were first made.
+    for (CLitCuttingPlane* const plane : {m_plane.get(), note.get()})
+        plane->SetNeutralValue(first.get());
+    for (const std::size_t view : {0, 1})
+        GetView(view).SetRecord(*m_plane, id, nullptr);
+    const LitRef<CLitVornic> opened = SaveAndOpen(true);
+    for (const char* const name : {"Plane", "Note"}) {
+        CLitModifiable* const plane = opened->GetObjGlobalServer()->FindModifiable(name);
+        ASSERT_TRUE(plane) << name;
+        EXPECT_EQ(ToText(*plane->GetNeutralProperty(id)), ToText(*moved)) << name;
+        if (plane->GetName() == u"Note") continue;
+        for (const LitRef<CLitView>& view : opened->GetViewportManager()->GetViews())
+            EXPECT_EQ(ToText(*view->GetRecord(*plane, id)), ToText(*first));
+    }
+}
+
+TEST_F(LitKeepEditTest, AHiddenAnnotationStaysAsItWasLeftInAViewThatIsGone) {
+    Show(GetView(0));
+    const LitRef<CLitCuttingPlane> note = MakeNote();
+    note->SetName("Note");
+    const LitRef<CLitProperty> apart = MakePlace({5, 0, 9}), moved = MakePlace({1, 0, 9});
+    m_document.Change(*note, apart);
+    Show(GetView(1));
+    Push<CLitCmdChangeVisibility>(
+        [&](auto& command) { command.SetActorVisibility(note.get(), LIT_MODE_SHOWN); });
+    m_document.Change(*note, moved);
+    GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    GetCore().GetViewportManager()->GetViews().Remove(&GetView(1));
+    const LitRef<CLitVornic> opened = SaveAndOpen(false);
+    CLitModifiable* const plane = opened->GetObjGlobalServer()->FindModifiable("Note");
+    ASSERT_TRUE(plane);
+    EXPECT_EQ(ToText(*plane->GetNeutralProperty(moved->GetNameID())), ToText(*moved));
+}
+
+TEST_F(LitKeepEditTest, AHiddenCuttingPlaneStaysAtTheDepthThatItWasGivenInAView) {
+    const auto setVisibility = [this](std::int32_t mode) {
+        Push<CLitCmdChangeVisibility>(
+            [&](auto& command) { command.SetActorVisibility(m_plane.get(), mode); });
+    };
+    setVisibility(LIT_MODE_HIDDEN);
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    const std::int32_t id = MakePlace({})->GetNameID();
+    std::uint8_t depth = 10;
+    for (const float time : {0.0f, 50.0f}) {
+        SCOPED_TRACE(time);
+        keyframer.SetTimePos(time, nullptr, true);
+        Show(GetView(0));
+        m_document.Change(*m_plane, Make<CLitPropUChar>(u"CuttingPlane.Depth", depth += 20));
+        const QString left = ToText(*m_plane->GetPropertyById(id));
+        EXPECT_EQ(m_plane->GetDepth(), depth);
+        EXPECT_EQ(ToText(*m_plane->GetNeutralProperty(id)), left);
+        keyframer.SetTimePos(20, nullptr, true);
+        GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+        keyframer.SetTimePos(30, nullptr, true);
+        setVisibility(LIT_MODE_SHOWN);
+        EXPECT_EQ(ToText(*m_plane->GetPropertyById(id)), left);
+        setVisibility(LIT_MODE_HIDDEN);
+        const LitRef<CLitVornic> opened = SaveAndOpen(false);
+        CLitModifiable* const plane = opened->GetObjGlobalServer()->FindModifiable("Plane");
+        ASSERT_TRUE(plane);
+        EXPECT_EQ(ToText(*plane->GetPropertyById(id)), left);
+    }
+}
+
+TEST_F(LitKeepEditTest, AnAnnotationCorrectedTwiceAtAMarkerBeginsAsItWas) {
+    // Like a pasted one, it has no key.
+    GetCore().SetMode(LitVornicMode::LIT_VIEW_MODE);
+    const LitRef<CLitCuttingPlane> note = MakeNote();
+    GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    const std::int32_t id = MakePlace({})->GetNameID();
+    const QString before = ToText(*note->GetPropertyById(id));
+    GetCore().GetKeyframer()->SetTimePos(50, nullptr, true);
+    for (const float x : {1.0f, 2.0f, 3.0f})
+        m_document.Change(*note, MakePlace({x, 0, 9}));
+    GetCore().GetKeyframer()->SetTimePos(0, nullptr, true);
+    EXPECT_EQ(ToText(*note->GetPropertyById(id)), before);
+}
+
+TEST_F(LitKeepEditTest, AnAnnotationOfALinkedDocumentIsMovedWithoutTakingThatDocumentIn) {
+    const LitRef<CLitCuttingPlane> note = MakeNote();
+    CLitKAssyGroup& linked = *m_document.m_group;
+    linked.AddChild(note.get());
+    linked.SetInstance("unit.vrkXml", "/unit.vrkXml", true, true);
+    for (const LitVornicMode mode :
+         {LitVornicMode::LIT_ANIMATION_MODE, LitVornicMode::LIT_VIEW_MODE}) {
+        GetCore().SetMode(mode);
+        const LitRef<CLitProperty> moved = MakePlace({float(int(mode) + 1), 0, 9});
+        m_document.Change(*note, moved);
+        EXPECT_EQ(FindKept(*note, *moved), "key 0");
+        EXPECT_EQ(linked.GetInstanceOfPath(), "unit.vrkXml");
+    }
+}
+
+TEST_F(LitKeepEditTest, WhatWasMadeAtAMarkerAndMovedInAViewOfTheCameraStaysThereWhenPlayed) {
+    GetView(1).m_applied.m_bObject = false;
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    keyframer.SetTimePos(50, nullptr, true);
+    const LitRef<CLitCuttingPlane> note = MakeNote();
+    keyframer.SetTimePos(0, nullptr, true);
+    Show(GetView(1));
+    const LitRef<CLitProperty> moved = MakePlace({1, 0, 9});
+    m_document.Change(*note, moved);
+    GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    for (const float time : {20, 50, 90}) {
+        keyframer.SetTimePos(time, nullptr, true);
+        EXPECT_EQ(ToText(*note->GetPropertyById(moved->GetNameID())), ToText(*moved)) << time;
+    }
+}
+
+TEST_F(LitKeepEditTest, TheGroundStaysAsItIsMadeInAView) {
+    CLitActorGround& ground = *GetCore().GetSceneManager()->GetEnvironmentActor();
+    CLitLocation height;
+    height.SetFrame(Document::MakeFrame({0, 0, -7}, 0, 1), true);
+    for (const LitVornicMode mode :
+         {LitVornicMode::LIT_VIEW_MODE, LitVornicMode::LIT_ANIMATION_MODE}) {
+        GetCore().SetMode(mode);
+        GetCore().GetViewportManager()->ApplyView(&GetView(0));
+        for (const LitRef<CLitProperty>& value :
+             {Make<CLitPropColor>(u"Ground.Color", BLUE),
+              Make<CLitPropUChar>(u"Viewport.Rennder.GroundAlpha", 51),
+              Make<CLitPropNumerical<float>>(u"Ground.Diameter", 12),
+              Make<CLitPropLocation>(u"Ground.LocalLocation", height)}) {
+            m_document.Change(ground, value);
+            EXPECT_EQ(FindKept(ground, *value), "view, key 0") << value->GetName().toStdString();
+            m_document.Undo();
+            EXPECT_EQ(FindKept(ground, *value), "") << value->GetName().toStdString();
+        }
+    }
 }
 
 TEST_F(LitKeepEditTest, APartThatIsDraggedAgainAndAgainInAViewOfTheCameraStaysThere) {
@@ -237,7 +457,7 @@ TEST_F(LitKeepEditTest, RoundingInALargeMachineIsNoPlaceThatAViewHasGiven) {
     EXPECT_EQ(FindKept(bolt, *moved), "key 0");
 }
 
-TEST_F(LitKeepEditTest, APartThatAViewHasTurnedALittleStaysTurnedInALargeMachine) {
+TEST_F(LitKeepEditTest, APartThatAViewHasTurnedOrMovedALittleStaysThereInALargeMachine) {
     CLitKAssyGroup& bolt = *m_document.m_bolt;
     m_document.Change(*m_document.m_lamp, MakePlace({50000, 0, 0}));
     bolt.AddNeutralProperty(MakePlace({})->GetNameID());
@@ -245,14 +465,93 @@ TEST_F(LitKeepEditTest, APartThatAViewHasTurnedALittleStaysTurnedInALargeMachine
     turned.SetFrame(Document::MakeFrame({}, 0.02f, 1), false);
     Show(GetView(0));
     const auto place = Make<CLitPropLocation>(u"Actor.Location", turned);
-    m_document.Change(bolt, place);
-    GetView(0).CaptureProperties({&bolt}, LIT_VIEW_LOCATION);
-    EXPECT_TRUE(GetView(0).GetRecord(bolt, place->GetNameID()));
+    for (const LitRef<CLitProperty>& different : {MakePlace({0.01f, 0, 0}), LitRef(place)}) {
+        m_document.Change(bolt, different);
+        GetView(0).CaptureProperties({&bolt}, LIT_VIEW_LOCATION);
+        EXPECT_TRUE(GetView(0).GetRecord(bolt, place->GetNameID()));
+    }
     GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     GetCore().GetViewportManager()->ApplyView(&GetView(0));
     const LitRef<CLitProperty> moved = MakePlace({1, 0, 9});
     m_document.Change(bolt, moved);
     EXPECT_EQ(FindKept(bolt, *moved), "") << "a place in the view, not in the animation";
+}
+
+TEST_F(LitKeepEditTest, APartsPlaceAndColorAreKeptByTheAnimationUnlessTheShownViewSaysThem) {
+    constexpr auto ANIMATION = LitVornicMode::LIT_ANIMATION_MODE,
+                   VIEW = LitVornicMode::LIT_VIEW_MODE;
+    const struct {
+        LitVornicMode m_mode;
+        /// Null for none; the second one is about the camera alone.
+        CLitView* m_view;
+        /// Of a part that stands still, also in a view that has it elsewhere; of a moving one
+        const char *m_place, *m_placeOfView, *m_movingPlace, *m_color;
+    } cases[] = {
+        {ANIMATION, nullptr, "key 40", "key 40", "key 40", "key 40"},
+        {ANIMATION, &GetView(0), "key 40", "", "", "key 40"},
+        {ANIMATION, &GetView(1), "key 40", "key 40", "key 40", "key 40"},
+        {VIEW, nullptr, "key 0", "key 0", "key 40", "key 0"},
+        {VIEW, &GetView(0), "", "", "", ""},
+        {VIEW, &GetView(1), "key 0", "key 0", "key 40", "key 0"},
+    };
+    GetView(1).m_applied.m_bObject = false;
+    CLitActor& bolt = *m_document.m_bolt;
+    const auto color = Make<CLitPropColor>(u"Actor.Color", BLUE);
+    const LitRef<CLitProperty> apart = MakePlace({0, 0, 9}), moved = MakePlace({1, 0, 9});
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    for (const bool isAnimated : {false, true}) {
+        for (const float time : {0, 90}) {
+            keyframer.SetTimePos(time, nullptr, true);
+            if (isAnimated) m_document.Change(bolt, MakePlace({0, time, 0}));
+        }
+        for (const auto& [mode, view, place, placeOfView, movingPlace, expectedColor] : cases)
+            for (const bool hasPlace : {false, true}) {
+                SCOPED_TRACE(testing::Message()
+                             << (isAnimated ? "animated, " : "") << "mode " << int(mode)
+                             << (view ? ", view " + view->GetDisplayName().toStdString() : "")
+                             << (hasPlace ? " with a place" : ""));
+                GetView(0).SetRecord(bolt, apart->GetNameID(), hasPlace ? apart : nullptr);
+                keyframer.SetTimePos(40, nullptr, true);
+                GetCore().SetMode(mode);
+                if (view) GetCore().GetViewportManager()->ApplyView(view);
+                m_document.Change(bolt, moved);
+                EXPECT_EQ(FindKept(bolt, *moved), isAnimated ? movingPlace
+                                                  : hasPlace ? placeOfView
+                                                             : place);
+                m_document.Undo();
+                m_document.Change(bolt, color);
+                EXPECT_EQ(FindKept(bolt, *color), expectedColor);
+                m_document.Undo();
+                EXPECT_EQ(FindKept(bolt, *moved) + FindKept(bolt, *color), "");
+                GetCore().SetMode(ANIMATION);
+            }
+    }
+}
+
+TEST_F(LitKeepEditTest, WhatLiesInAMovedGroupIsKeptAsTheGroupIs) {
+    CLitKAssyGroup& bolt = *m_document.m_bolt;
+    const auto group = LitMake<CLitKAssyGroup>(&GetCore());
+    group->SetName("Other");
+    GetCore().GetSceneManager()->GetAssyRoot()->AddChild(group.get());
+    const LitRef<CLitCuttingPlane> note = CLitCuttingPlane::Create(GetCore());
+    Push<CLitCmdChangeActors>([&](auto& add) { add.AddActor(note.get(), group.get()); });
+    note->CaptureNeutralSet();
+    const std::int32_t id = MakePlace({})->GetNameID();
+    for (CLitKAssyGroup* const object : {&bolt, group.get()})
+        object->AddNeutralProperty(id);
+    for (CLitKAssyGroup* const placed : {&bolt, group.get()}) {
+        GetView(0).SetRecord(*placed, id, MakePlace({0, 0, 9}));
+        GetCore().GetViewportManager()->ApplyView(&GetView(0));
+        Push<CLitCmdTransform>([&](auto& move) {
+            move.SetFromWorldMatrix({&bolt, group.get()}, sglMatrixf::translation({5, 0, 0}), {});
+        });
+        const LitRef<CLitProperty> place = note->GetPropertyById(id);
+        EXPECT_NEAR(note->GetWorldFrame().GetOrigin().x, 5, 1e-4);
+        EXPECT_EQ(FindKept(*note, *place), placed == &bolt ? "key 0" : "");
+        m_document.Undo();
+        GetView(0).SetRecord(*placed, id, nullptr);
+        GetCore().GetKeyframer()->SetTimePos(0, nullptr, true);
+    }
 }
 
 TEST_F(LitKeepEditTest, ACameraThatIsMovedWhileNoViewSaysWhereItIsStaysThere) {
@@ -325,7 +624,7 @@ TEST_F(LitKeepEditTest, ALabelThatAViewHasElsewhereIsMovedInThatViewAlone) {
     GetCore().GetViewportManager()->ApplyView(&GetView(0));
     for (const LitRef<CLitProperty>& place : {first, second}) {
         m_document.Change(*label, place);
-        EXPECT_EQ(FindKept(*label, *place), "view, key 0");
+        EXPECT_EQ(FindKept(*label, *place), "rest, view, key 0");
     }
     m_document.Undo();
     m_document.Undo();
@@ -338,7 +637,7 @@ TEST_F(LitKeepEditTest, ALabelThatAViewHasElsewhereIsMovedInThatViewAlone) {
     const auto alignment =
         Make<CLitPropEnum>(u"Text.CalloutAlignment", std::uint32_t(LIT_ALIGN_FREE_2D));
     m_document.Change({label.get()}, {second, alignment});
-    EXPECT_EQ(FindKept(*label, *second), "view, key 0");
+    EXPECT_EQ(FindKept(*label, *second), "rest, view, key 0");
     // On the sheet, its place there counts, from which the other one follows.
     const auto makePaperPlace = [](float x) {
         return Make<CLitPropVect>(u"Text.Callout2D", sglVec3f{x, 0.5f, 0});
@@ -346,7 +645,7 @@ TEST_F(LitKeepEditTest, ALabelThatAViewHasElsewhereIsMovedInThatViewAlone) {
     const LitRef<CLitProperty> common = makePaperPlace(0.3f), own = makePaperPlace(0.5f),
                                dragged = makePaperPlace(0.7f), third = makePlace(3);
     m_document.Change(*label, common);
-    EXPECT_EQ(FindKept(*label, *common), "view, key 0");
+    EXPECT_EQ(FindKept(*label, *common), "rest, view, key 0");
     GetView(0).SetRecord(*label, own->GetNameID(), own);
     GetCore().GetViewportManager()->ApplyView(&GetView(0));
     m_document.Change({label.get()}, {third, dragged});
@@ -377,7 +676,7 @@ TEST_F(LitKeepEditTest, WhatTheShownViewIsNotAboutChangesInTheAnimation) {
         GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
         EXPECT_EQ(bolt.GetVisibilityMode(), LIT_MODE_GHOSTED);
         EXPECT_EQ(bolt.GetVisibilityState(), LIT_GHOSTLY);
-        EXPECT_EQ(FindKept(bolt, *color), "rest");
+        EXPECT_EQ(FindKept(bolt, *color), "key 0");
         EXPECT_EQ(isChanged(*m_document.m_viewport, *background), view == 0);
         for (int step = 0; step < (view == 0 ? 4 : 3); ++step)
             m_document.Undo();
@@ -622,7 +921,7 @@ TEST_F(LitKeepEditTest, TheViewThatADocumentBeginsWithTakesEditsUntilTheAnimatio
     GetCore().GetViewportManager()->ApplyView(&GetView(0));
     const auto color = Make<CLitPropColor>(u"Actor.Color", BLUE);
     m_document.Change(*m_plane, color);
-    EXPECT_EQ(FindKept(*m_plane, *color), "view, key 0");
+    EXPECT_EQ(FindKept(*m_plane, *color), "rest, view, key 0");
     const LitRef<CLitCuttingPlane> note = CLitCuttingPlane::Create(GetCore());
     Push<CLitCmdChangeActors>([&](auto& add) { add.AddActor(note.get()); });
     EXPECT_TRUE(GetView(0).IsReferenced(note.get()));
@@ -657,6 +956,25 @@ TEST_F(LitKeepEditTest, TheViewThatADocumentBeginsWithTakesEditsUntilTheAnimatio
     GetCore().GetKeyframer()->SetTimePos(50, nullptr, true);
     m_document.Change(*m_plane, color);
     EXPECT_EQ(FindKept(*m_plane, *color), "key 50");
+}
+
+TEST_F(LitKeepEditTest, WhatIsHiddenAndMadeInTheFirstViewIsSoInTheAnimationAlsoAfterAnotherView) {
+    CLitActor& bolt = *m_document.m_bolt;
+    GetCore().GetIOManager()->SetLaunchAction(1);
+    for (const bool isOtherShown : {false, true}) {
+        SCOPED_TRACE(isOtherShown);
+        GetCore().GetViewportManager()->ApplyView(&GetView(0));
+        Push<CLitCmdChangeVisibility>(
+            [&](auto& command) { command.SetActorVisibility(&bolt, LIT_MODE_HIDDEN); });
+        const LitRef<CLitCuttingPlane> note = CLitCuttingPlane::Create(GetCore());
+        Push<CLitCmdChangeActors>([&](auto& add) { add.AddActor(note.get()); });
+        if (isOtherShown) Show(GetView(1));
+        GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+        EXPECT_FALSE(bolt.IsVisible());
+        EXPECT_TRUE(note->IsVisible());
+        while (GetCore().GetCommandManager()->CanUndo())
+            m_document.Undo();
+    }
 }
 
 TEST_F(LitKeepEditTest, WhatIsNotedInAViewIsSeenInThatViewAlone) {

@@ -3,6 +3,7 @@
 #include "engine/commands/history/LitCommandInstanceFactory.h"
 #include "engine/commands/history/LitFluxManager.h"
 #include "Fennix/object/LitDispatcher.h"
+#include "platform/Prompts.h"
 #include "platform/Xml.h"
 
 #include <QStringList>
@@ -171,20 +172,38 @@ TEST_F(LitCommandManagerTest, WhatWasOnlyLookedAtDrivesOutNoEdit) {
     EXPECT_EQ(UndoAll(), 2);
 }
 
+TEST_F(LitCommandManagerTest, ScriptsDriveOutNoEditOfTheUser) {
+    m_manager->SetUndoLimit(2);
+    for (const char letter : {'a', 'b', 'c'}) {
+        Push(0, letter);
+        const platform::Unattended script([](const QString&) {});
+        for (int i = 0; i < 3; ++i)
+            Push(1, 's');
+    }
+    EXPECT_EQ(UndoAll(), 8);
+    EXPECT_EQ(m_text, "as..");
+}
+
 TEST_F(LitCommandManagerTest, KnowsWhatIsntSaved) {
-    const auto look = [this](int place) {
+    const auto look = [this](int place, const std::function<void()>& applied) {
         const LitRef<Write> command = Make(place, 'l');
         command->SetEdit(false);
-        // What follows from looking isn't an edit either.
-        command->m_applied = [this] { Push(3, 'k'); };
+        command->m_applied = applied;
         m_manager->PushCommand(command);
+    };
+    const auto editByScript = [this] {
+        const platform::Unattended script([](const QString&) {});
+        Push(3, 'h');
     };
     const std::map<char, std::function<void()>> actions = {
         {'e', [this] { Push(0, 'e'); }},
-        {'l', [&] { look(1); }},
+        // What follows from looking isn't an edit either.
+        {'l', [&] { look(1, [this] { Push(3, 'k'); }); }},
+        {'h', [&] { look(1, editByScript); }},
         {'u', [this] { m_manager->Undo(); }},
         {'r', [this] { m_manager->Redo(); }},
         {'s', [this] { m_manager->SetSaved(); }},
+        {'o', [this] { m_manager->SetOpened(); }},
         {'c', [this] { m_manager->ClearHistory(); }},
         {'x', [this] { m_manager->SetModified(); }},
         {'f',
@@ -204,26 +223,54 @@ TEST_F(LitCommandManagerTest, KnowsWhatIsntSaved) {
                  {"esc", false},    {"esuc", true},   {"euc", false},   {"1eel", true},
                  {"1eels", false},  {"1eeuu", true},  {"x", true},      {"xs", false},
                  {"fu", true},      {"fus", false}};
-    for (const auto& [steps, isModified] : cases) {
+    // Capital letters are a script's.
+    const auto run = [&](const char* steps) {
         m_manager->Reset();
         m_manager->SetSaved();
-        for (const char* step = steps; *step; ++step)
-            actions.at (*step)();
+        for (const QChar step : QLatin1StringView(steps)) {
+            std::optional<platform::Unattended> script;
+            if (step.isUpper()) script.emplace([](const QString&) {});
+            actions.at(step.toLower().toLatin1())();
+        }
+    };
+    for (const auto& [steps, isModified] : cases) {
+        run(steps);
         EXPECT_EQ(m_manager->IsModified(), isModified) << steps;
+        EXPECT_EQ(m_manager->IsModifiedByUser(), isModified) << steps;
+    }
+    for (const auto& [steps, isModified] :
+         {std::pair("h", true), {"H", true}, {"hu", false}, {"hur", true}, {"hs", false}}) {
+        run(steps);
+        EXPECT_EQ(m_manager->IsModified(), isModified) << steps;
+    }
+    for (const char* const steps :
+         {"h", "E", "X", "Fu", "Eeu", "esE", "esEu", "esEur", "1esEE", "ESu", "Esur", "Eou"}) {
+        run(steps);
+        EXPECT_FALSE(m_manager->IsModifiedByUser()) << steps;
+    }
+    for (const char* const steps : {"eE", "EeE", "esEuu", "1eEE", "xE", "Esu", "1EEsu"}) {
+        run(steps);
+        EXPECT_TRUE(m_manager->IsModifiedByUser()) << steps;
     }
 }
 
 TEST_F(LitCommandManagerTest, WhatWasUndoneIsRedoneWhereItWasDoneAfterALookElsewhere) {
+    const auto look = [this](const std::function<void()>& applied) {
+        const LitRef<Write> command = Make(2, 'l');
+        command->m_bLook = true;
+        command->m_applied = applied;
+        m_manager->PushCommand(command);
+    };
+    // A script that hears of it edits.
+    const auto editByScript = [this] {
+        const platform::Unattended script([](const QString&) {});
+        Push(3, 'h');
+    };
     const std::map<char, std::function<void()>> actions = {
         {'a', [this] { Push(0, 'a'); }},
         {'b', [this] { Push(1, 'b'); }},
-        {'l',
-         [this] {
-             const LitRef<Write> command = Make(2, 'l');
-             command->m_bLook = true;
-             command->m_applied = [this] { Push(3, 'k'); };
-             m_manager->PushCommand(command);
-         }},
+        {'l', [&] { look([this] { Push(3, 'k'); }); }},
+        {'h', [&] { look(editByScript); }},
         {'c',
          [this] {
              const LitRef<Write> command = Make(3, 'c');
@@ -246,7 +293,8 @@ TEST_F(LitCommandManagerTest, WhatWasUndoneIsRedoneWhereItWasDoneAfterALookElsew
         {"abucr", "ab.c", false},   {"abulcr", "ab..", false},  {"abuclr", "ab.c", false},
         {"abud", "a.de", true},     {"abudr", "abde", false},   {"abue", "a.de", false},
         {"abuu1r", "a...", true},   {"abuu1rr", "ab..", false}, {"1aulr", "a...", false},
-        {"1aucu", "....", true}};
+        {"1aucu", "....", true},    {"abuhr", "a.lh", false},   {"abuluhr", "a.lh", false},
+        {"abuhur", "a.lh", false}};
     for (const auto& [steps, text, canRedo] : cases) {
         m_manager->Reset();
         m_text = "....";

@@ -109,7 +109,7 @@ TEST(LitVornicTest, ViewModeRestsTheAnimation) {
 
     core->SetMode(LitVornicMode::LIT_VIEW_MODE);
     EXPECT_EQ(views->m_log, "capture ");
-    EXPECT_FALSE(keyframer.IsAutoKey());
+    EXPECT_TRUE(keyframer.IsAutoKey()) << "the animation will record when it returns";
     EXPECT_TRUE(keyframer.IsKeepingPosition());
     core->SetMode(LitVornicMode::LIT_VIEW_MODE);
     core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);

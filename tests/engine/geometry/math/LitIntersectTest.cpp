@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/geometry/math/LitFrame.h"
 #include "engine/geometry/mesh/LitGeoSetKinds.h"
 #include "sgl/geosets/sglLineStripSet.h"
 #include "sgl/geosets/sglMonoIndexedTriangleStripSet.h"
@@ -51,6 +52,20 @@ TEST(LitIntersect, HitGivesVertexSurfaceAndNormalAgainstTheAxis) {
     result.Transform(sglMatrixf::translation({10, 0, 0}));
     EXPECT_EQ(result.m_vSurfacePoint, (sglVec3f{11, 0.5f, 2}));
     EXPECT_EQ(result.m_vNormal, (sglVec3f{0, 0, -1}));
+}
+
+TEST(LitIntersect, ASmallFacetFarFromTheOriginHasTheNormalOfItsFace) {
+    const auto set = triangleAt(0);
+    const std::vector<sglVec3f> corners{{400, 0, 0}, {400.3f, 0, 0}, {400, 0.3f, 0}};
+    set->setVertices(arrayOf(corners));
+    set->setNormals(SGL_PER_VERTEX, arrayOf(std::vector<sglVec3f>(3, {0, 0, 1})));
+    CLitIntersectResult result;
+    ASSERT_TRUE(CLitIntersect::IntersectGeoSet(*set, {{400.1f, 0.1f, 100}, {0, 0, -1}},
+                                               {400.1f, 0.1f, 0}, result, 0));
+    CLitFrame frame;
+    frame.SetFromOriginAndZAxis({3000, 2000, 1000}, sglVec3f(1, 2, 3).normalized());
+    result.Transform(frame.GetMatrix());
+    EXPECT_TRUE(result.m_vNormal.equals(frame.GetZAxis(), 1e-6)) << result.m_vNormal;
 }
 
 TEST(LitIntersect, FartherHitBeatsNearerMiss) {

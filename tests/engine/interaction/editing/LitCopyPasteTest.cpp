@@ -4,12 +4,14 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/interaction/clipboard/LitCopyPasteManager.h"
+#include "engine/paper/images/LitDropFile.h"
 #include "engine/paper/text/LitText2d.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "Fennix/meta/LitMetaPropertyDef.h"
 #include "Fennix/property/LitPropEnumString.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropVect.h"
 #include "Fennix/property/LitVisitNumber.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/services/LitClipboard.h"
@@ -26,6 +28,7 @@
 #include <QTemporaryDir>
 #include <QUrl>
 
+#include <functional>
 #include <limits>
 
 namespace {
@@ -149,6 +152,21 @@ TEST_F(LitCopyPasteTest, APanelIsShiftedAndALabelWithoutItsPartComesIntoSight) {
     EXPECT_EQ(text.GetCalloutAlignment(), LIT_ALIGN_FREE_3D);
     EXPECT_LT((Seen(text.FindAnchor(0)) - QPoint(371, 200)).manhattanLength(), 4);
     EXPECT_TRUE(QRectF(QPointF(), SIZE).contains(GetBox(text)));
+}
+
+TEST_F(LitCopyPasteTest, ALabelThatStoodFurtherAwayThanTheWindowReachesComesIntoSight) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto label = AddSelectedLabel(part.get());
+    label->SetPosition({8, 0, 0});
+    ASSERT_TRUE(GetSelections().Copy());
+    ASSERT_TRUE(GetSelections().Paste());
+    CLitText& text = *GetPasted<CLitText>();
+    Look();
+    EXPECT_TRUE(QRectF(QPointF(), SIZE).contains(GetBox(text)));
+    EXPECT_EQ(text.GetAnchorPart(), part.get());
+    EXPECT_EQ(text.GetCalloutAlignment(), LIT_ALIGN_FREE_3D);
+    EXPECT_EQ(Seen(text.FindAnchor(0)), Seen(label->FindAnchor(0)));
+    EXPECT_EQ(ListUnsaved(text), "");
 }
 
 TEST_F(LitCopyPasteTest, ALabelOfSeveralPartsStaysWithThoseThatAreHere) {
@@ -295,6 +313,61 @@ TEST_F(LitCopyPasteTest, WhatAppearsLaterInTheAnimationIsPastedInSight) {
     EXPECT_EQ(GetPasted()->GetEffectiveAlpha(), 200);
 }
 
+TEST_F(LitCopyPasteTest, WhatIsPastedOrDroppedLaterInTheAnimationLiesStillUntilItIsMovedLater) {
+    const auto label = AddSelectedLabel(AddMesh("Plate", 0, 0).get());
+    Set<CLitPropUChar>(*label, u"Actor.Alpha", std::uint8_t(200));
+    const QString file = WriteImage("photo.bmp", Qt::green, Qt::blue);
+    const std::function<CLitActor*()> makers[] = {
+        [&] {
+            SetClipboardText("Check");
+            GetSelections().Paste();
+            return GetScene().GetActors(LitActorCategory::LIT_TEXTS).back();
+        },
+        [&] {
+            GetSelections().Select(label.get());
+            return GetSelections().Copy() && GetSelections().Paste() ? GetPasted() : nullptr;
+        },
+        [&] {
+            return DropFile(*m_viewport, {200, 100}, file, true);
+        }};
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    for (const auto& make : makers)
+        for (const float moved : {60.0f, 100.0f}) {
+            keyframer.SetTimePos(60, nullptr, true);
+            CLitActor* const actor = make();
+            ASSERT_TRUE(actor);
+            SCOPED_TRACE(actor->GetDisplayName().toStdString());
+            const std::uint8_t opacity = actor->GetAlpha();
+            EXPECT_EQ(opacity, actor->GetDisplayName().startsWith("Copy") ? 200 : 255);
+            const bool isText = actor->IsTextActor();
+            const auto getPlace = [&] {
+                return actor->GetPropertyById(IdOf(isText ? u"Text.Position" : u"Widget.Left"));
+            };
+            const LitRef<CLitProperty> before = getPlace();
+            keyframer.SetTimePos(moved, nullptr, true);
+            for (const float place : {7.0f, 8.0f})
+                if (isText)
+                    Change<CLitPropVect>(*actor, u"Text.Position", sglVec3f{place, 0, 0});
+                else
+                    Change<Real>(*actor, u"Widget.Left", place);
+            const LitRef<CLitProperty> after = getPlace();
+            for (int i = 0; i < 2; ++i) {
+                for (const float time : {0.0f, 30.0f, 60.0f, 100.0f}) {
+                    keyframer.SetTimePos(time, nullptr, true);
+                    const bool isMoved = moved == 60 || time == moved;
+                    EXPECT_TRUE(getPlace()->IsEqual((isMoved ? after : before).get()))
+                        << time << " moved at " << moved;
+                    EXPECT_EQ(actor->GetAlpha(), time < 60 ? 0 : opacity) << time;
+                }
+                for (int step = 0; step < 3; ++step)
+                    GetHistory().Undo();
+                EXPECT_FALSE(actor->GetParent());
+                for (int step = 0; step < 3; ++step)
+                    GetHistory().Redo();
+            }
+        }
+}
+
 TEST_F(LitCopyPasteTest, ALinkLeadsToTheSameFileFromAnotherFolder) {
     const QTemporaryDir folder, other;
     const QString manual = folder.filePath("manual.txt");
@@ -409,6 +482,18 @@ TEST_F(LitCopyPasteTest, WhatCannotBePastedLeavesNoStep) {
                                 "<CLitCallout Ident='a'/></CLitTextMultiplePoints>"));
     ASSERT_TRUE(GetSelections().Paste());
     EXPECT_FALSE(GetPasted()->HasChildren());
+}
+
+TEST_F(LitCopyPasteTest, WhatHasBeenHiddenSinceIsCutAndDeletedOnlyWhereItIsListed) {
+    const auto label = AddSelectedLabel(AddMesh("Plate", 0, 0).get());
+    label->SetVisibilityMode(LIT_MODE_HIDDEN);
+    SetXml("earlier");
+    EXPECT_FALSE(GetSelections().Cut());
+    m_viewport->OnKeyDown(Qt::Key_Delete);
+    EXPECT_TRUE(label->GetParent());
+    EXPECT_EQ(GetXml(), "earlier");
+    EXPECT_TRUE(GetSelections().CutWithHidden());
+    EXPECT_FALSE(label->GetParent());
 }
 
 TEST_F(LitCopyPasteTest, ACutThatRunsOutOfMemoryIsReportedAndLosesNothing) {

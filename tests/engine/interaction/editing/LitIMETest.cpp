@@ -1,6 +1,7 @@
 #include "engine/interaction/editing/LitIME.h"
 
 #include "Fennix/services/LitClipboard.h"
+#include "Fennix/values/LitLogFont.h"
 
 #include <QKeySequence>
 
@@ -29,6 +30,13 @@ void Operate(CLitIME& editor, const QString& script) {
     }
 }
 
+/// Of letters that are so many pixels wide.
+template <int WIDTH>
+std::vector<LitTextStretch> FindLetters(const QString&, int from, int to) {
+    if (from == to) return {};
+    return {{float(from * WIDTH), float(to * WIDTH), false}};
+}
+
 } // namespace
 
 TEST(LitIMETest, KeysMoveSelectAndChange) {
@@ -49,6 +57,7 @@ TEST(LitIMETest, KeysMoveSelectAndChange) {
                  {"abcd", "Shift+Left Ctrl+X Home Ctrl+V Shift+Ins", "dd|abc"},
                  {"abcd", "Shift+Home Shift+Del 'x' Ctrl+V", "xabcd|"},
                  {"abcd", "Shift+Left Ctrl+C Left Ctrl+C Ctrl+X Ctrl+V", "abd|cd"},
+                 {"\u05d0\u05d1\u05d2\u05d3", "Right Shift+Right Del", "\u05d0\u05d1|\u05d3"},
                  {"abcd", "Ctrl+A '\x01' Ctrl+I '\t' Ctrl+K '\v' Ctrl+H '\b'", "^abcd|"}};
     for (const auto& [text, script, result] : cases) {
         CLitIME editor;
@@ -101,8 +110,7 @@ TEST(LitIMETest, ALongTextTakesWhatIsTypedPastedAndComposed) {
 TEST(LitIMETest, ClicksFindTheNearestPlaceInAlignedLines) {
     CLitIME editor;
     editor.SetText("abcd\nef");
-    editor.SetLayout(
-        {{100, 20}, 20, 2, 60, [](const QString& line) { return 10.f * line.size(); }});
+    editor.SetLayout({{100, 20}, 20, 2, 60, FindLetters<10>});
     const std::pair<QPoint, int> cases[] = {{{0, 5}, 0},   {{134, 5}, 1},  {{136, 5}, 2},
                                             {{300, 5}, 4}, {{149, 30}, 6}, {{0, 30}, 5},
                                             {{120, 90}, 7}};
@@ -111,4 +119,34 @@ TEST(LitIMETest, ClicksFindTheNearestPlaceInAlignedLines) {
         EXPECT_EQ(editor.GetCaret(), caret) << pixel.x() << ' ' << pixel.y();
     }
     EXPECT_EQ(editor.GetCaretRect(), QRectF(160, 20, 0, 20));
+}
+
+TEST(LitIMETest, TheSelectionIsMarkedInEachAlignedLine) {
+    CLitIME editor;
+    editor.SetText("abcd\nef\nghij");
+    editor.SetLayout({{10, 15}, 5, 2, 28, FindLetters<4>});
+    const std::vector<QRectF> boxes{{30, 10, 8, 5}, {30, 15, 8, 5}, {22, 20, 4, 5}};
+    EXPECT_EQ(editor.FindBoxes(2, 9), boxes);
+    EXPECT_TRUE(editor.FindBoxes(2, 2).empty());
+}
+
+TEST(LitIMETest, ClicksPlaceTheCaretBesideTheLetterInLinesOfBothDirections) {
+    for (const QString text : {"Pump", "משאבה", "Pump משאבה", "משאבה Pump 12", "مضخة"}) {
+        CLitIME editor;
+        editor.SetText(text);
+        editor.SetLayout({{0, 20}, 20, 0, 0, [](const QString& line, int from, int to) {
+                              return CLitVectorFontServer::FindStretches(line, from, to,
+                                                                         CLitLogFont(), 100);
+                          }});
+        for (int i = 0; i < text.size(); ++i) {
+            // Beside a blank, the other word may go on elsewhere.
+            if (text[i] == u' ') continue;
+            const QRectF letter = editor.FindBoxes(i, i + 1).at(0);
+            for (const double side : {letter.left(), letter.right()}) {
+                editor.OnLButtonDown(((letter.center() + QPointF(side, 10)) / 2).toPoint(), {});
+                EXPECT_NEAR(editor.GetCaretRect().x(), side, 0.01) << text.toStdString() << i;
+                EXPECT_TRUE(editor.GetCaret() == i || editor.GetCaret() == i + 1);
+            }
+        }
+    }
 }

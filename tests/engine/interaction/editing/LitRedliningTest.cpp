@@ -3,7 +3,9 @@
 #include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/annotations/redlines/LitRedline.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/passes/sections/LitCuttingPlaneRenderer.h"
 #include "engine/views/LitUICommands.h"
+#include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/annotations/TextFixture.h"
 
 namespace {
@@ -122,4 +124,18 @@ TEST_F(LitRedliningTest, WithControlAStrokeKeepsToSurfaces) {
         EXPECT_NEAR(redline->GetWorldBound().GetSize().x, 0.1, 0.02);
     }
     EXPECT_EQ(owners, (std::set<CLitDraw*>{left.get(), right.get()}));
+}
+
+TEST_F(LitRedliningTest, InASectionAStrokeIsSeenWhereItWasDrawn) {
+    AddMesh("Plate", 0, 0);
+    const auto plane = test::AddPlane(*m_core, {0.2f, 0, 0}, {1, 0, 0});
+    Look();
+    GetSelections().SetRedlineMode(true);
+    Drag(At(0.5f, 0.5f), At(1, 0.5f));
+    ASSERT_EQ(GetRedlines().size(), 1u);
+    EXPECT_FALSE(IsHiddenByCuttingPlanes(*GetRedlines()[0], *m_viewport));
+    CLitFrame other;
+    other.SetFromOriginAndZAxis({0.2f, 0, 0}, {-1, 0, 0});
+    plane->SetLocalFrame(other);
+    EXPECT_TRUE(IsHiddenByCuttingPlanes(*GetRedlines()[0], *m_viewport));
 }

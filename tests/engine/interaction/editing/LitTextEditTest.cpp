@@ -160,6 +160,18 @@ TEST_F(LitTextEditTest, TheDocumentHasTheTextWhileTheEditPauses) {
     EXPECT_EQ(text->GetTextString(), "Plates");
     GetHistory().Undo();
     EXPECT_EQ(text->GetTextString(), "$(Actor.Name)");
+
+    // What was typed before the pause is taken back in the editor.
+    GetHistory().ClearHistory();
+    Edit(text.get());
+    m_viewport->OnChar("s");
+    GetEdit()->PauseTextEdit();
+    GetEdit()->ResumeTextEdit();
+    GetEdit()->OnCommand(LitEditCommand::LIT_UNDO);
+    EXPECT_FALSE(GetEdit()->IsCommandEnabled(LitEditCommand::LIT_UNDO));
+    GetEdit()->ValidateTextEdit();
+    EXPECT_EQ(text->GetTextString(), "$(Actor.Name)");
+    EXPECT_FALSE(GetHistory().CanUndo());
 }
 
 TEST_F(LitTextEditTest, TheMouseBeginsSelectsAndEnds) {
@@ -296,8 +308,7 @@ TEST_F(LitTextEditTest, ACalloutEditsItsPartsIdAndAPanelItsText) {
     callout->SetLinkedPropertyName("Actor.BomId");
     Edit(callout.get());
     m_viewport->OnChar("a");
-    QFocusEvent lost(QEvent::FocusOut);
-    QCoreApplication::sendEvent(&m_window, &lost);
+    GetEdit()->ValidateTextEdit();
     EXPECT_EQ(part->GetBomId(), "7a");
     GetHistory().Undo();
     EXPECT_EQ(part->GetBomId(), "7");
@@ -322,6 +333,7 @@ TEST_F(LitTextEditTest, ACalloutNumbersTheWholeLineOfItsPart) {
     }
     CLitKBOMManager& bom = *m_core->GetBOMManager();
     bom.RenameItem("3", "Screw");
+    bom.RenameItem("9", "Seal"); // its parts are gone
     const auto state = [&] {
         QStringList ids;
         for (const auto& part : parts)
@@ -335,8 +347,11 @@ TEST_F(LitTextEditTest, ACalloutNumbersTheWholeLineOfItsPart) {
         std::size_t m_part;
         const char* m_typed;
         const char* m_after;
-    } cases[] = {
-        {1, "9", "9,9,5,,,,,Screw"}, {1, "5", "5,5,3,,,,Screw,"}, {3, "5", "3,3,5,5,,Screw,,"}};
+    } cases[] = {{1, "9", "9,9,5,,,,,Screw"},
+                 {1, "5", "5,5,3,,,,Screw,Seal"},
+                 {1, "5 ", "5,5,3,,,,Screw,Seal"},
+                 {3, "5", "3,3,5,5,,Screw,,Seal"},
+                 {3, "9", "3,3,5,9,,Screw,,"}};
     for (const auto& [part, typed, after] : cases) {
         const auto callout = AddText<CLitCallout>("", parts[part].get(), {});
         callout->SetLinkedPropertyName("Actor.BomId");
@@ -361,6 +376,26 @@ TEST_F(LitTextEditTest, ACalloutNumbersTheWholeLineOfItsPart) {
         EXPECT_EQ(state(), after);
         GetHistory().Undo();
     }
+}
+
+TEST_F(LitTextEditTest, ACalloutOnAPartNumbersTheGroupThatHasTheNumber) {
+    const auto group = AddGroup("Pump");
+    const auto part = AddMesh("Housing", 0, 0, group.get()), other = AddMesh("Plate", 1, 0);
+    Set<CLitPropString>(*group, u"Actor.BomId", "7");
+    Set<CLitPropString>(*other, u"Actor.BomId", "8");
+    const auto callout = AddText<CLitCallout>("", part.get(), {});
+    callout->SetLinkedPropertyName("Actor.BomId");
+    callout->SetLinkedParentLevel(1);
+    Edit(callout.get());
+    TypeKey(Qt::Key_Backspace, "\b");
+    m_viewport->OnChar("8");
+    Type(Qt::Key_Return);
+    const auto numbers = [&] { return group->GetBomId() + part->GetBomId() + other->GetBomId(); };
+    EXPECT_EQ(numbers(), "87");
+    EXPECT_EQ(Shown(*callout), "8");
+    GetHistory().Undo();
+    EXPECT_EQ(numbers(), "78");
+    EXPECT_EQ(Shown(*callout), "7");
 }
 
 TEST_F(LitTextEditTest, LinesKeepTheirNumbersUntilAllPartsAreLoaded) {
@@ -418,7 +453,6 @@ TEST_F(LitTextEditTest, SavingAHalfTypedNumberMixesUpNoLines) {
         m_viewport->OnChar("2");
         Type(Qt::Key_Return);
         EXPECT_EQ(numbers(), after);
-        GetHistory().Undo();
         GetHistory().Undo();
         EXPECT_EQ(numbers(), "5,1,12,");
     }

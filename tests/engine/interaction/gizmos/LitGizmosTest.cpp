@@ -147,6 +147,21 @@ TEST_F(LitGizmosTest, SeveralObjectsKeepTheirPivot) {
     EXPECT_TRUE(GetPivot().equals({}, 1e-4));
 }
 
+TEST_F(LitGizmosTest, WhatHasBeenHiddenSinceStaysUnlessItsAssemblyIsMoved) {
+    const auto unit = AddGroup("Unit");
+    const auto lid = AddMesh("Lid", -0.5f, 0, unit.get()), seal = AddMesh("Seal", 0, 0, unit.get()),
+               other = AddMesh("Other", 0.5f, 0);
+    Install({}, {unit.get(), other.get()});
+    seal->SetVisibilityMode(LIT_MODE_HIDDEN);
+    other->SetVisibilityMode(LIT_MODE_HIDDEN);
+    Look();
+    EXPECT_TRUE(GetPivot().equals({}, 1e-4)) << "that of the assembly alone";
+    Pull(CENTER + ARROW_X, CENTER + ARROW_X + QPoint(100, 0));
+    for (const auto& moved : {lid, seal})
+        EXPECT_TRUE(Place(*moved).GetOrigin().equals({0.5f, 0, 0}, 1e-4));
+    EXPECT_TRUE(Place(*other).IsIdentity());
+}
+
 TEST_F(LitGizmosTest, WithLocalAxesEachObjectGoesItsOwnWay) {
     const auto plain = AddMesh("Plain", 0, 0), turned = AddMesh("Turned", 0, 0);
     turned->SetLocalFrame({{0, -0.6f, 0}, {0, 1, 0}, {-1, 0, 0}});

@@ -13,12 +13,16 @@
 #include "engine/measurements/distances/LitQuotationLines.h"
 #include "engine/measurements/distances/LitQuotationPlanes.h"
 #include "engine/measurements/values/LitQuotationCoord.h"
+#include "engine/measurements/values/LitQuotationGDT.h"
 #include "engine/measurements/values/LitQuotationMultiplePoints.h"
 #include "engine/measurements/values/LitQuotationProperty.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/measurements/MeasurementFixture.h"
 
@@ -124,6 +128,29 @@ TEST_F(LitQuotationTest, AToleranceStaysAsItIsFromFileToFile) {
         SaveAndReopen();
         EXPECT_EQ(Find("Distance")->GetTextString(), label);
     }
+}
+
+TEST_F(LitQuotationTest, AToleranceShowsItsUnitLikeItsValueAndKeepsIt) {
+    CLitQuotation& distance = AddDistance();
+    CLitQuotation& frame = *m_surveyor->Add<CLitQuotationGDT>("Frame", {OnLeft()}, Y);
+    CLitUnit unit = m_core->GetUnitManager()->GetLengthUnit();
+    const auto expectEnds = [&](std::int32_t shownName, const QString& end) {
+        unit.m_nShowName = shownName;
+        m_core->GetUnitManager()->SetLengthUnit(unit);
+        GetScene().RefreshUnitAnnotations();
+        for (const CLitText* const text : {&distance, &frame})
+            EXPECT_TRUE(text->GetTextString().endsWith(end)) << text->GetTextString().toStdString();
+    };
+    expectEnds(CLitUnit::LIT_UNIT_NO_NAME, {});
+    for (CLitQuotation* const text : {&distance, &frame}) {
+        Change<CLitPropEnum>(*text, u"Actor.PostSymbol", LIT_SYMBOL_PLUS_MINUS);
+        Change<CLitPropString>(*text, u"Text.PostString", "0.1");
+    }
+    expectEnds(CLitUnit::LIT_UNIT_NO_NAME, " 0.1");
+    expectEnds(CLitUnit::LIT_UNIT_SHORT_NAME, " 0.1 mm");
+    expectEnds(CLitUnit::LIT_UNIT_NO_NAME, " 0.1");
+    unit.m_nRange = CLitUnit::LIT_UNIT_INCH;
+    expectEnds(CLitUnit::LIT_UNIT_NO_NAME, " 0.1 mm");
 }
 
 TEST_F(LitQuotationTest, AToleranceHasTheUnitOfItsValue) {
@@ -522,6 +549,64 @@ TEST_F(LitQuotationTest, TheLabelSlidesAlongItsLineAndIsCentredOnIt) {
     EXPECT_EQ(gap.GetCalloutAlignment(), LIT_ALIGN_FREE_3D);
 }
 
+TEST_F(LitQuotationTest, TheLabelOfAnUprightDistanceStaysOnItsSideWhereverThePartsGo) {
+    constexpr sglVec3f LOWER{12.4f, 5.9f, 0.1f}, UPPER{12.4f, 5.9f, 11.2f}, ASIDE{3, -2, 5};
+    m_left->SetLocalFrame(CLitFrame({12.3f, 5.7f, 0}, X, Y));
+    m_right->SetLocalFrame(CLitFrame({12.35f, 0.65f, 11}, X, Y));
+    Look();
+    const QStringList kinds{"Points", "Planes", "Plane and point", "Objects"};
+    const std::vector points{Surveyor::Point(m_left.get(), LOWER),
+                             Surveyor::Point(m_right.get(), UPPER)};
+    const std::vector faces{Surveyor::Face(m_left.get(), LOWER, Z),
+                            Surveyor::Face(m_right.get(), UPPER, Z)};
+    m_surveyor->Add<CLitQuotationBetweenPoints>(kinds[0], points, LOWER + ASIDE);
+    m_surveyor->Add<CLitQuotationBetweenPlanes>(kinds[1], faces, LOWER + ASIDE);
+    m_surveyor->Add<CLitQuotationPlanePoint>(kinds[2], faces, LOWER + ASIDE);
+    m_surveyor->Add<CLitQuotationBetweenObjects>(kinds[3], points, LOWER + ASIDE);
+    const auto findLabels = [&] {
+        Look();
+        std::vector<sglVec3f> labels;
+        for (const QString& kind : kinds) {
+            const CLitText& text = *Find(kind);
+            labels.push_back(
+                text.GetWorldFrame().VectorToGlobal(text.GetDrawText()->GetTextPosition()));
+        }
+        return labels;
+    };
+    const auto expectLabels = [&](const std::vector<sglVec3f>& expected) {
+        const std::vector<sglVec3f> labels = findLabels();
+        for (std::size_t i = 0; i < labels.size(); ++i)
+            EXPECT_TRUE(labels[i].equals(expected[i], 0.01f))
+                << kinds[qsizetype(i)].toStdString() << ' ' << labels[i].x << ' ' << labels[i].y;
+    };
+    const auto moveParts = [&](const std::vector<sglVec3f>& expected) {
+        for (int i = 0; i < 10; ++i) {
+            for (const char* const part : {"Left", "Right"})
+                Move(*Find<CLitActor>(part), {7.3f, -0.9f, 0});
+            expectLabels(expected);
+        }
+    };
+
+    const std::vector<sglVec3f> placed = findLabels();
+    moveParts(placed);
+    SaveAndReopen();
+    expectLabels(placed);
+
+    // Older documents don't tell the side: their labels stand where rounding has put them.
+    for (const QString& kind : kinds)
+        Find<CLitQuotation>(kind)->GetNeutralSet()->RemoveProperty(IdOf(u"Quotation.Side"));
+    std::vector<sglVec3f> former = placed;
+    for (int i = 0; i < 20 && former[0].equals(placed[0], 1); ++i) {
+        for (const char* const part : {"Left", "Right"})
+            Move(*Find<CLitActor>(part), {0.9f, 4.7f, 0});
+        former = findLabels();
+    }
+    EXPECT_FALSE(former[0].equals(placed[0], 1));
+    SaveAtRestAndReopen();
+    expectLabels(former);
+    moveParts(former);
+}
+
 TEST_F(LitQuotationTest, ADraggedAnchorChangesTheValueInOneStep) {
     CLitQuotation& distance = AddDistance();
     distance.FindAnchor(1)->m_bDraggable = true;
@@ -627,6 +712,34 @@ TEST_F(LitQuotationTest, TheComplementIsMeasuredAtAllTimes) {
         EXPECT_EQ(arc.GetTextString(), "471.24 mm") << time;
         EXPECT_TRUE(getLabel().equals(label, 0.01f)) << time;
         ExpectArcThrough({-70.711f, -70.711f, 0});
+    }
+}
+
+TEST_F(LitQuotationTest, TheLabelOfAnArcStaysInEachViewWhenTheRestOfTheCircleIsMeasured) {
+    CLitQuotationArc& arc = AddArc();
+    const auto getLabel = [&arc] {
+        return arc.GetWorldFrame().PointToGlobal(arc.GetDrawText()->GetTextPosition());
+    };
+    const auto own = LitMake<CLitPropVect>(u"Text.Position");
+    own->SetValue({3, 20, 7});
+    const LitRef<CLitView> view = m_core->GetViewManager()->CaptureView(*m_viewport, "Own", false);
+    view->SetRecord(arc, own->GetNameID(), own);
+    m_core->GetViewportManager()->GetViews().AddUnique(view);
+    const auto look = [&] {
+        CLitUICommands(m_viewport.get(), m_core.get()).ApplyView(*view);
+        const sglVec3f inView = getLabel();
+        m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+        return std::pair(inView, getLabel());
+    };
+    const auto before = look();
+    EXPECT_FALSE(before.first.equals(before.second, 1));
+    for (const bool isInView : {false, true}) {
+        SCOPED_TRACE(isInView);
+        if (isInView) CLitUICommands(m_viewport.get(), m_core.get()).ApplyView(*view);
+        Change<CLitPropAction>(arc, u"Unknown", true);
+        const auto after = look();
+        EXPECT_TRUE(after.first.equals(before.first, 0.01f));
+        EXPECT_TRUE(after.second.equals(before.second, 0.01f));
     }
 }
 

@@ -1,7 +1,10 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/annotations/callouts/LitCallout.h"
 #include "engine/commands/edit/LitCmdTransform.h"
+#include "engine/measurements/arcs/LitQuotationDiameter.h"
 #include "engine/measurements/distances/LitActorBBox.h"
 #include "engine/measurements/distances/LitDrawActorBBox.h"
+#include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/measurements/distances/LitQuotationProjected.h"
 #include "engine/measurements/values/LitQuotationCoord.h"
 #include "engine/passes/images/LitImageRequest.h"
@@ -146,8 +149,11 @@ TEST_F(LitChainAndBoxTest, LabelsGoWithThePointsThatAPlaneCutsAway) {
         Set<CLitPropEnum>(*text, u"Text.DrawAnchor", LIT_ATTACH_USER);
         return text.get();
     };
-    const std::initializer_list<std::function<CLitActor*()>> cases{chain, coordinates,
-                                                                   shapedLeader};
+    const auto callout = [this] {
+        return AddText<CLitCallout>("Callout", m_left.get(), {}, Z).get();
+    };
+    const std::initializer_list<std::function<CLitActor*()>> cases{chain, coordinates, shapedLeader,
+                                                                   callout};
     const auto plane = test::AddPlane(*m_core, Z * 0.5f, Z);
     for (const auto& add : cases) {
         const CLitActor& label = *add();
@@ -158,6 +164,45 @@ TEST_F(LitChainAndBoxTest, LabelsGoWithThePointsThatAPlaneCutsAway) {
             << label.GetDisplayName().toStdString();
         plane->SetLocalFrame({Z * 0.5f, X, Y});
     }
+}
+
+TEST_F(LitChainAndBoxTest, ACalloutStaysWhileAnyOfItsPartDoes) {
+    const LitRef<CLitCallout> callout = AddText<CLitCallout>("1", m_left.get(), LEFT - X * 0.1f);
+    const LitRef<CLitText> label = AddText("Edge", m_left.get(), LEFT - X * 0.1f);
+    const auto plane = test::AddPlane(*m_core, LEFT, X);
+    EXPECT_FALSE(IsHiddenByCuttingPlanes(*callout, *m_viewport));
+    EXPECT_TRUE(IsHiddenByCuttingPlanes(*label, *m_viewport));
+    plane->SetLocalFrame({LEFT + X, Y, Z});
+    EXPECT_TRUE(IsHiddenByCuttingPlanes(*callout, *m_viewport));
+}
+
+TEST_F(LitChainAndBoxTest, ACalloutGoesWithASlimPartThatLiesAskew) {
+    const LitRef<CLitCallout> callout = AddText<CLitCallout>("1", m_left.get(), LEFT);
+    const sglVec3f normal = (X + Z).normalized(), along = (X - Z).normalized();
+    m_left->SetLocalFrame({{}, along, Y});
+    const sglVec3f middle = m_left->GetWorldBound().GetCenter();
+    const auto plane = test::AddPlane(*m_core, middle + normal * 0.05f, normal);
+    EXPECT_TRUE(IsHiddenByCuttingPlanes(*callout, *m_viewport));
+    plane->SetLocalFrame({middle - normal * 0.05f, along, Y});
+    EXPECT_FALSE(IsHiddenByCuttingPlanes(*callout, *m_viewport));
+}
+
+TEST_F(LitChainAndBoxTest, AMeasuredEdgeCountsAsFarAsItReaches) {
+    const std::initializer_list<CLitActor*> measurements{
+        m_surveyor->Add<CLitQuotationLinear>(
+            "Length", {Surveyor::Line(nullptr, {}, X)}, Y,
+            [](CLitQuotationLinear& length) { length.SetLength(0.5f); }),
+        m_surveyor->Add<CLitQuotationDiameter>(
+            "Diameter", {Surveyor::Face(nullptr, {}, Z)}, Y,
+            [](CLitQuotationDiameter& diameter) { diameter.SetRadius(0.5f); })};
+    const auto plane = test::AddPlane(*m_core, X * 0.3f, X);
+    for (const CLitActor* const measurement : measurements)
+        EXPECT_FALSE(IsHiddenByCuttingPlanes(*measurement, *m_viewport))
+            << measurement->GetDisplayName().toStdString();
+    plane->SetLocalFrame({X * 0.7f, Y, Z});
+    for (const CLitActor* const measurement : measurements)
+        EXPECT_TRUE(IsHiddenByCuttingPlanes(*measurement, *m_viewport))
+            << measurement->GetDisplayName().toStdString();
 }
 
 TEST_F(LitChainAndBoxTest, ADimensionOfAChainIsDraggedInOneStep) {

@@ -1,10 +1,13 @@
 #include "engine/annotations/redlines/LitRLCircle.h"
 #include "engine/document/managers/LitKUnitManager.h"
+#include "engine/measurements/base/LitFormerSizes.h"
 #include "engine/measurements/tools/LitQueryEdges.h"
 #include "engine/measurements/tools/LitQueryPoints.h"
 #include "engine/measurements/tools/LitQueryRLCircle.h"
 #include "engine/measurements/tools/LitQueryText1Point.h"
 #include "engine/measurements/tools/LitUIQueryCommands.h"
+#include "engine/passes/sections/LitCuttingPlaneRenderer.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/annotations/TextFixture.h"
 
@@ -87,6 +90,76 @@ TEST_F(LitMeasuringSolidsTest, PointsOfAnEdgeLieUnderThePointerThoughAFaceIsSeen
         for (const int x : {190, 245, 330, 410})
             ExpectNear(ReadCoordinates({x, 139}), {(float(x) - 299.5f) / 200, height, 1}, 0.005);
         GetManager().SetActorVisibilityMode(block.get(), LIT_MODE_HIDDEN);
+    }
+}
+
+TEST_F(LitMeasuringSolidsTest, OfBothEdgesOfAChamferTheOneUnderThePointerIsMeasured) {
+    test::Corners corners;
+    test::AddQuad(corners, {-0.3f, -0.3f, 0.3f}, {0.3f, -0.3f, 0.3f}, {0.3f, 0.3f, 0.3f},
+                  {-0.3f, 0.3f, 0.3f});
+    test::AddQuad(corners, {-0.3f, 0.3f, 0.3f}, {0.3f, 0.3f, 0.3f}, {0.4f, 0.315f, 0.25f},
+                  {-0.4f, 0.315f, 0.25f});
+    test::AddSolid(*m_core, corners);
+    for (const auto& [row, size] : {std::pair(140, "0.6000 mm"), {137, "0.8000 mm"}}) {
+        EXPECT_TRUE(Use<CLitQueryQuotationLinear>({{300, row}, LABEL_PLACE}));
+        EXPECT_EQ(ListSizes(), QStringList(size)) << row;
+        GetHistory().Undo();
+    }
+}
+
+TEST_F(LitMeasuringSolidsTest, AnEdgeInFrontIsMeasuredNotOneThatItsFaceHides) {
+    // Behind the front face, a wider one ends three pixels lower.
+    test::Corners corners;
+    test::AddQuad(corners, {-0.3f, -0.3f, 0.3f}, {0.3f, -0.3f, 0.3f}, {0.3f, 0.3f, 0.3f},
+                  {-0.3f, 0.3f, 0.3f});
+    test::AddQuad(corners, {-0.25f, 0.285f, -0.3f}, {0.25f, 0.285f, -0.3f}, {0.25f, -0.2f, -0.3f},
+                  {-0.25f, -0.2f, -0.3f});
+    test::AddSolid(*m_core, corners);
+    const auto ghost = AddBlock({0, 0, 1}, {1, 0.8f, 0.1f});
+    for (const std::int32_t mode : {LIT_MODE_HIDDEN, LIT_MODE_GHOSTED}) {
+        GetManager().SetActorVisibilityMode(ghost.get(), mode);
+        for (const int row : {140, 141, 142, 143}) {
+            EXPECT_TRUE(Use<CLitQueryQuotationLinear>({{300, row}, LABEL_PLACE}));
+            EXPECT_EQ(ListSizes(), QStringList("0.6000 mm")) << row << ", " << mode;
+            GetHistory().Undo();
+        }
+    }
+}
+
+TEST_F(LitMeasuringSolidsTest, AHiddenEdgeIsMeasuredOnlyWhereItIsDrawn) {
+    // A bore that widens behind the front face
+    test::Corners corners = test::MakeTubeCorners(0.9f, 0.2f, 0.2f);
+    for (const sglVec3f& corner : test::MakeTubeCorners(0.9f, 0.23f, 0.2f))
+        corners.push_back(corner - sglVec3f{0, 0, 0.2f});
+    const auto part = test::AddSolid(*m_core, corners);
+    const auto measure = [&](const QPoint& pixel) {
+        const QString size =
+            Use<CLitQueryQuotationDiameter>({pixel, LABEL_PLACE}) ? ListSizes().join("") : "";
+        if (!size.isEmpty()) GetHistory().Undo();
+        return size.section(' ', -2).toStdString();
+    };
+    const QPoint rim(340, 200), beside(347, 200);
+    EXPECT_EQ(measure(rim), "0.4000 mm");
+    EXPECT_EQ(measure(beside), "");
+    m_viewport->GetRenderer().ApplyRenderMode(LIT_RENDER_WIREFRAME);
+    EXPECT_EQ(measure(beside), "0.4600 mm");
+    m_viewport->GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH);
+    test::ChangeValue<CLitPropUChar>(*part, u"Actor.Alpha", std::uint8_t(100));
+    EXPECT_EQ(measure(beside), "0.4600 mm") << "through glass";
+}
+
+TEST_F(LitMeasuringSolidsTest, TheEdgeOfAHoleIsMeasuredAlsoWhereTheAxisOfTheRimCrossesIt) {
+    test::Corners corners = test::MakeTubeCorners(0.9f, 0, 0.05f);
+    for (const sglVec3f& corner : test::MakeTubeCorners(0.1f, 0, 0.1f))
+        corners.push_back(corner + sglVec3f{0, 0.7f, 0});
+    CLitFrame turned;
+    turned.SetFromOriginAndZAxis({}, sglVec3f(0, 1, 1).normalized());
+    test::AddSolid(*m_core, corners, turned);
+    for (const float y : {0.6f, 0.8f}) {
+        const QPoint edge = Project(turned.PointToGlobal({0, y, 0.05f})).toPoint();
+        EXPECT_TRUE(Use<CLitQueryQuotationDiameter>({edge, LABEL_PLACE}));
+        EXPECT_TRUE(ListSizes().join("").contains("0.2000 mm")) << y;
+        GetHistory().Undo();
     }
 }
 
@@ -184,15 +257,37 @@ TEST_F(LitMeasuringSolidsTest, TheOverallDimensionsOfAPartGrowWithIt) {
     EXPECT_EQ(ListSizes(), QStringList({"0.2000 mm", "0.4000 mm", "0.8000 mm"}));
 }
 
-TEST_F(LitMeasuringSolidsTest, TheOverallDimensionsOfAnAssemblyLeaveOutWhatIsHidden) {
+TEST_F(LitMeasuringSolidsTest, OverallDimensionsLeaveOutWhatIsNotSeen) {
     const auto group = AddGroup("Assembly");
-    const auto seen = AddBlock({}, {0.2f, 0.1f, 0.05f}), hidden = AddBlock({}, {0.4f, 0.4f, 0.4f});
-    group->AddChild(seen.get());
-    group->AddChild(hidden.get());
+    const auto seen = AddBlock({}, {0.2f, 0.1f, 0.05f}), hidden = AddBlock({}, {0.4f, 0.4f, 0.4f}),
+               clear = AddBlock({}, {0.5f, 0.5f, 0.5f});
+    for (const auto& part : {seen, hidden, clear})
+        group->AddChild(part.get());
     GetManager().SetActorVisibilityMode(hidden.get(), LIT_MODE_HIDDEN);
-    GetSelections().Select(group.get(), true);
-    CLitUIQueryCommands(m_viewport.get(), m_core.get()).AddDimensions();
-    EXPECT_EQ(ListSizes(), QStringList({"0.1000 mm", "0.2000 mm", "0.4000 mm"}));
+    test::ChangeValue<CLitPropUChar>(*clear, u"Actor.Alpha", std::uint8_t(0));
+    for (const bool selected : {false, true}) {
+        if (selected) GetSelections().Select(group.get(), true);
+        CLitUIQueryCommands(m_viewport.get(), m_core.get()).AddDimensions();
+        EXPECT_EQ(ListSizes(), QStringList({"0.1000 mm", "0.2000 mm", "0.4000 mm"})) << selected;
+        GetHistory().Undo();
+    }
+}
+
+TEST_F(LitMeasuringSolidsTest, OverallDimensionsAreAllSeenInASection) {
+    AddBlock({}, {0.4f, 0.2f, 0.1f});
+    const auto plane = test::AddPlane(*m_core, {}, {1, 0, 0});
+    for (const sglVec3f& kept :
+         {sglVec3f{1, 0, 0}, {-1, 0, 0}, {0, -1, 0}, {0, 0, 1}, {-1, -1, 1}}) {
+        CLitFrame place;
+        place.SetFromOriginAndZAxis({}, kept);
+        plane->SetLocalFrame(place);
+        CLitUIQueryCommands(m_viewport.get(), m_core.get()).AddDimensions();
+        int seen = 0;
+        for (const CLitActor* const actor : GetScene().GetActors(LitActorCategory::LIT_ALL))
+            seen += actor->IsMeasurement() && !IsHiddenByCuttingPlanes(*actor, *m_viewport);
+        EXPECT_EQ(seen, 3) << kept.x << ' ' << kept.y << ' ' << kept.z;
+        GetHistory().Undo();
+    }
 }
 
 TEST_F(LitMeasuringSolidsTest, ARoundEdgeIsAsLongAsItRuns) {
@@ -221,6 +316,64 @@ TEST_F(LitMeasuringSolidsTest, ARoundEdgeIsAsLongAsItRuns) {
     auto* const arc = dynamic_cast<CLitText*>(GetSelections().GetSingleSelectedGroup());
     ASSERT_TRUE(arc);
     EXPECT_NEAR(arc->GetTextString().section(' ', -2, -2).toDouble(), RADIUS * quarter, 0.002);
+}
+
+TEST_F(LitMeasuringSolidsTest, ReadingsOfEdgesThatHaveAnotherSizeNowAreTold) {
+    const auto makePart = [](float bore, float width) {
+        test::Corners corners = test::MakeTubeCorners(0.3f, bore, 0.4f, 64);
+        for (const sglVec3f& corner : test::MakeCubeCorners())
+            corners.push_back(
+                {0.6f + (corner.x + 1) * width / 2, corner.y * 0.2f, corner.z * 0.2f});
+        return corners;
+    };
+    const auto part =
+        test::AddSolid(*m_core, makePart(0.1f, 0.4f), test::MakeScaled({2, 2, 2}, {}));
+    const auto name = [](CLitActor* measurement) { return measurement->GetDisplayName(); };
+    const QString rim = name(Use<CLitQueryQuotationDiameter>({{300, 80}, {300, 20}}));
+    const QString bore = name(Use<CLitQueryQuotationRadius>({{300, 160}, {300, 20}}));
+    const QString edge = name(Use<CLitQueryQuotationLinear>({{580, 120}, {560, 20}}));
+    const struct {
+        float bore, width;
+        QStringList told;
+    } cases[] = {{0.1f, 0.4f, {}}, {0.12f, 0.4f, {bore}}, {0.1f, 0.5f, {edge}}};
+    for (const auto& [radius, width, told] : cases) {
+        const auto other = test::AddSolid(*m_core, makePart(radius, width));
+        ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(part.get(), other.get()));
+        m_core->GetErrorManager()->RemoveAllErrors();
+        TellOfFormerSizes(*m_core);
+        const std::string message = ErrorsOf(*m_core);
+        for (const QString& reading : {rim, bore, edge})
+            EXPECT_EQ(message.find(reading.toStdString() + ":") != message.npos,
+                      told.contains(reading))
+                << message;
+        ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(part.get(), other.get()));
+        GetManager().SetActorVisibilityMode(other.get(), LIT_MODE_HIDDEN);
+    }
+}
+
+TEST_F(LitMeasuringSolidsTest, ReadingsOutliveCoarseFiles) {
+    for (const auto& [bits, reduced] :
+         {std::pair(32u, false), {32u, true}, {16u, false}, {8u, false}}) {
+        SCOPED_TRACE(bits);
+        const CLitFrame turned = test::MakeScaled({100, 100, 100}, {});
+        test::AddSolid(*m_core, test::MakeTubeCorners(0.3f, 0.1f, 0.4f, 64), turned);
+        m_viewport->GetNavigator()->ZoomAll(*m_viewport->GetCamera());
+        m_viewport->RedrawNow();
+        for (const float radius : {0.3f, 0.1f}) {
+            const QPoint edge = Project(turned.PointToGlobal({0, radius, 0.2f})).toPoint();
+            EXPECT_TRUE(Use<CLitQueryQuotationDiameter>({edge, LABEL_PLACE}));
+        }
+        m_core->GetIOManager()->SetIOCompressionBits(bits);
+        m_core->GetIOManager()->SetIOReduceAccuracy(reduced);
+        SaveAtRestAndReopen();
+        LitActorList actors;
+        GetScene().GetAllActors(actors);
+        TellOfFormerSizes(*m_core);
+        EXPECT_EQ(ErrorsOf(*m_core), "");
+        ASSERT_EQ(ListSizes().size(), 2);
+        for (CLitActor* const actor : actors)
+            if (actor->IsMesh() || actor->IsMeasurement()) GetRoot().RemoveChild(actor);
+    }
 }
 
 TEST_F(LitMeasuringSolidsTest, EdgesOfStretchedPartsAreAsLongAsTheyAreSeen) {

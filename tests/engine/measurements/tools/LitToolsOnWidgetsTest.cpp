@@ -64,6 +64,23 @@ TEST_F(LitToolsOnWidgetsTest, AnUndoTakesBackTheClicksOfTheToolBeforeWhatIsFinis
     EXPECT_LT(GetHistory().GetDoneCount(), finished);
 }
 
+TEST_F(LitToolsOnWidgetsTest, ADistanceFromAPointThatTheEyeHasPassedIsSeenAtThePointer) {
+    AddMesh("Plate", 0, 0);
+    CLitCamera& camera = *m_viewport->GetCamera();
+    camera.SetOrthographic(false);
+    camera.SetFrame(At(0, 0, 3));
+    camera.SetTargetPosition({});
+    Look();
+    const LitReference references[] = {LitReference::MakePoint({0, 0, 9}, nullptr),
+                                       LitReference::MakePoint({}, nullptr)};
+    const LitRef<CLitQuotation> distance = CLitQueryQuotationBetweenPoints::BuildQuotation(
+        {*m_viewport, {450, 100}, LitPlacement::PREVIEW}, references);
+    const CLitDrawText& label = *distance->GetDrawText();
+    const sglVec3f place = label.GetWorldFrame().PointToGlobal(label.GetTextPosition());
+    EXPECT_TRUE(LitViewProjection::Of(m_viewport.get())->IsInFront(place));
+    EXPECT_TRUE(IsNear({Project(place), QSizeF()}, {450, 100, 0, 0}));
+}
+
 TEST_F(LitToolsOnWidgetsTest, AChainGoesOnFromTheLastDistanceThatIsStillThere) {
     AddMesh("Plate", 0, 0);
     Look();

@@ -88,6 +88,19 @@ TEST_F(SheetBomTable, ListsWhatCalloutsPointAt) {
     EXPECT_EQ(ShownIds(), "10");
 }
 
+TEST_F(SheetBomTable, KeepsItsLinesWhenTheLastCalloutLeavesThePicture) {
+    SetVisibility(Table(), LIT_MODE_SHOWN);
+    Bom().SetSort("Actor.BomId", true);
+    for (const int part : {0, 1})
+        Set<CLitPropEnum>(*AddText<CLitCallout>("", m_parts[part].get(), {float(part - 1), 0, 0}),
+                          u"Text.CalloutAlignment", std::uint32_t(LIT_ALIGN_PERIMETRIC));
+    for (const auto& [x, ids] : {std::pair(0.0f, "2 10"), {1.3f, "10"}, {20.0f, "2 10"}}) {
+        m_viewport->GetCamera()->SetFrame(At(x, 0, 10));
+        m_viewport->GetCamera()->SetTargetPosition({x, 0, 0});
+        EXPECT_EQ(ShownIds(), ids) << x;
+    }
+}
+
 TEST_F(SheetBomTable, ShowsNewColorsAtOnceAndComesBackWithAllTheRest) {
     SetVisibility(Table(), LIT_MODE_SHOWN);
     const QRectF first = Table().GetRows().front().m_rect;

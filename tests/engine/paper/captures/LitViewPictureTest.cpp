@@ -1,4 +1,6 @@
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/paper/captures/Lit2dWidgetImagePaperSpaceFromCropArea.h"
 #include "engine/paper/lens/Lit2dWidgetImageFromDigger.h"
@@ -8,6 +10,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "engine/views/LitViewProperties.h"
+#include "Fennix/values/LitLink.h"
 #include "platform/SafeFile.h"
 #include "tests/engine/paper/WidgetFixture.h"
 #include "tests/support/ScriptedPrompts.h"
@@ -62,7 +65,8 @@ TEST_F(ViewPictureTest, ShowsItsViewSurvivesAFileAndLeadsThere) {
     const Picture* const picture = CreateViewImagePanel(*m_viewport, {120, 100}, *m_view);
     ASSERT_TRUE(picture);
     EXPECT_TRUE(IsNear(picture->GetScreenRect(), {70, 66.7, 100, 66.7}));
-    EXPECT_EQ(QImage(picture->BuildFilePath()).size(), QSize(300, 200));
+    // 50 mm at 200 dots per inch.
+    EXPECT_EQ(QImage(picture->BuildFilePath()).size(), QSize(393, 262));
     EXPECT_FALSE(m_plate->IsVisible());
     const QRect plate = FindPlate(Look());
     EXPECT_LE((plate.center() - QPoint(120, 100)).manhattanLength(), 3);
@@ -87,12 +91,17 @@ TEST_F(ViewPictureTest, PicturesOfTheAnimationLeadOnFromWhereTheyLead) {
     const auto add = LitMake<CLitCmdChangeListViews>(&GetManager());
     add->AddView(other.get());
     add->Apply();
-    const Picture* const first = CreateViewImagePanel(*m_viewport, {120, 100}, *m_view);
+    Picture* const first = CreateViewImagePanel(*m_viewport, {120, 100}, *m_view);
     const Picture* const second = CreateViewImagePanel(*m_viewport, {400, 100}, *other);
     ASSERT_TRUE(first && second);
     EXPECT_FALSE(FindPlate(QImage(second->BuildFilePath())).isValid());
+    const QRectF before = first->GetScreenRect();
+    Change<Real>(*first, u"Widget.Top", 100.0f);
+    const QRectF place = first->GetScreenRect();
+    EXPECT_NE(place, before);
     for (const bool toPlate : {true, false, true}) {
-        Click(toPlate ? QPoint(120, 100) : QPoint(400, 100));
+        Click(toPlate ? place.center().toPoint() : QPoint(400, 100));
+        EXPECT_EQ(first->GetScreenRect(), place);
         EXPECT_EQ(m_core->GetCurrentView(), toPlate ? m_view.get() : other.get());
         EXPECT_EQ(m_plate->IsVisible(), toPlate);
         EXPECT_TRUE(first->IsVisible());
@@ -103,6 +112,12 @@ TEST_F(ViewPictureTest, PicturesOfTheAnimationLeadOnFromWhereTheyLead) {
 TEST_F(ViewPictureTest, IsTakenAgainOnDemandAndComesBack) {
     Picture* const picture = CreateViewImagePanel(*m_viewport, {120, 100}, *m_view);
     ASSERT_TRUE(picture);
+    // As documents may have it.
+    const auto path = LitMake<CLitPropertyMap>();
+    path->SetProperty(picture, picture->GetPropertyById(picture->GetImagePathPropertyId()));
+    const auto key = LitMake<CLitKCmdMoveKeys>(m_core->GetKeyframer());
+    key->SetKeys(0, *path);
+    key->Apply();
     m_view->ClearState(LIT_MODE_SHOWN);
     m_core->GetSelectionManager()->Select(picture);
     CLitUICommands(m_viewport.get(), m_core.get()).RefreshCaptures();
@@ -112,6 +127,61 @@ TEST_F(ViewPictureTest, IsTakenAgainOnDemandAndComesBack) {
         m_core->GetCommandManager()->Undo();
         EXPECT_TRUE(FindPlate(Look().copy(INSIDE)).isValid());
         m_core->GetCommandManager()->Redo();
+    }
+}
+
+TEST_F(ViewPictureTest, WhoseViewIsGoneItTakesTheOneOfItsNameOrStaysAndSaysSo) {
+    ASSERT_TRUE(CreateViewImagePanel(*m_viewport, {120, 100}, *m_view));
+    const auto getPicture = [&] { return dynamic_cast<Picture*>(GetScene().Get2dWidgets().at(0)); };
+    const auto refresh = [&] {
+        ScriptedPrompts prompts;
+        m_core->GetSelectionManager()->Select(getPicture());
+        CLitUICommands(m_viewport.get(), m_core.get()).RefreshCaptures();
+        return prompts.texts.join('|');
+    };
+    const auto changeViews = [&](CLitView& view, bool isAdded) {
+        const auto change = LitMake<CLitCmdChangeListViews>(&GetManager());
+        isAdded ? change->AddView(&view) : change->RemoveView(&view);
+        GetHistory().PushCommand(change);
+    };
+    SaveAndReopen();
+    LitRef<CLitView> former(getPicture()->FindView());
+    ASSERT_TRUE(former);
+    changeViews(*former, false);
+    EXPECT_TRUE(refresh().contains(getPicture()->GetDisplayName()));
+    EXPECT_FALSE(getPicture()->FindView());
+
+    const auto make = [&] {
+        const auto view =
+            m_core->GetViewManager()->CaptureView(*m_viewport, former->GetDisplayName(), false);
+        changeViews(*view, true);
+        return view;
+    };
+    const LitRef<CLitView> first = make(), second = make();
+    EXPECT_FALSE(refresh().isEmpty());
+    changeViews(*second, false);
+    const QString file = getPicture()->GetTexture(0)->GetImagePath();
+    EXPECT_EQ(refresh(), "");
+    EXPECT_EQ(getPicture()->FindView(), first.get());
+    EXPECT_EQ(getPicture()->GetLink().m_strValue, "view://" + first->GetName());
+    EXPECT_NE(getPicture()->GetTexture(0)->GetImagePath(), file);
+    GetHistory().Undo();
+    EXPECT_FALSE(getPicture()->FindView());
+    EXPECT_EQ(getPicture()->GetTexture(0)->GetImagePath(), file);
+}
+
+TEST_F(ViewPictureTest, IsTakenAgainAsFineAsItsSizeOnPaperAsksFor) {
+    Picture* const picture = CreateViewImagePanel(*m_viewport, {120, 100}, *m_view);
+    ASSERT_TRUE(picture);
+    m_core->GetSelectionManager()->Select(picture);
+    for (const auto& [width, pixels] : {std::pair{150, 1181}, {20, 300}}) {
+        // Its view keeps the former size.
+        CLitUICommands(m_viewport.get(), m_core.get()).ApplyView(*m_view);
+        const auto size = LitMake<Real>(u"Widget.Width");
+        size->SetValue(float(width));
+        picture->ChangeProperty(size, true);
+        CLitUICommands(m_viewport.get(), m_core.get()).RefreshCaptures();
+        EXPECT_EQ(QImage(picture->GetTexture(0)->GetImagePath()).width(), pixels);
     }
 }
 
@@ -165,7 +235,7 @@ TEST_F(ViewPictureTest, IsRetakenOnItsOwnPaperAndInsideItsFolder) {
     paper.SetHeight(200);
     paper.RefreshAll();
     ASSERT_TRUE(picture->Update());
-    EXPECT_EQ(QImage(picture->BuildFilePath()).size(), QSize(300, 200));
+    EXPECT_EQ(QImage(picture->BuildFilePath()).size(), QSize(393, 262));
     EXPECT_EQ(paper.GetPaperSize(), QSizeF(200, 200));
     EXPECT_TRUE(picture->IsVisible());
 }
@@ -175,11 +245,25 @@ TEST_F(ViewPictureTest, AViewOfSelectedObjectsShowsNothingElse) {
     m_view->m_applied.m_bSelection = true;
     const Picture* const picture = CreateViewImagePanel(*m_viewport, {120, 100}, *m_view);
     ASSERT_TRUE(picture);
-    const QImage file(picture->BuildFilePath());
+    const QImage file = QImage(picture->BuildFilePath()).scaled(300, 200);
     const auto isRed = [&file](int x, int y) { return FindPlate(file.copy(x, y, 5, 5)).isValid(); };
     EXPECT_TRUE(isRed(140, 85));
     EXPECT_FALSE(isRed(50, 95));
     EXPECT_TRUE(other->IsVisible());
+}
+
+TEST_F(ViewPictureTest, AViewThatRestoresOnlyPlacesHasACleanPicture) {
+    GetManager().SetActorVisibilityMode(m_plate.get(), LIT_MODE_SHOWN);
+    QImage files[2];
+    for (const bool isFull : {true, false}) {
+        m_view->m_applied.m_bVisibility = isFull;
+        const Picture* const picture = CreateViewImagePanel(*m_viewport, {120, 100}, *m_view);
+        ASSERT_TRUE(picture);
+        files[isFull] = QImage(picture->BuildFilePath());
+        GetHistory().Undo();
+    }
+    EXPECT_TRUE(FindPlate(files[true]).isValid());
+    EXPECT_EQ(files[false], files[true]);
 }
 
 TEST_F(ViewPictureTest, InListsViewsShowTheWholeSheetWhateverIsZoomedTo) {

@@ -331,6 +331,20 @@ TEST_F(Text2d, LabelsAndLeadersKeepTheirProportionsInATiledImage) {
         IsNear(QTransform::fromScale(scale, scale).mapRect(QRectF(FindInk(image))), seen, 2));
 }
 
+TEST_F(Text2d, TheLeaderOfALabelOnTheSheetGrowsWithIt) {
+    const auto label = AddLabel(*AddPanel({250, 150, 100, 100}), {300, 180});
+    Set<CLitPropEnum>(*label, u"Text.DrawAnchor", std::uint32_t(LIT_ATTACH_USER));
+    // 24 and 12 millimetres.
+    Set<CLitPropVect>(*label, u"Text.Position.Center", sglVec3f(-90.7f, -45.35f, 0));
+    for (const float zoom : {0.5f, 1.0f, 2.0f}) {
+        m_viewport->SetZoom(zoom, false);
+        Look();
+        const QPointF way = Seen(label->FindAnchor(LIT_ANCHOR_ATTACH_CENTER)) -
+                            Seen(label->FindAnchor(LIT_ANCHOR_ATTACH_MIDDLE));
+        EXPECT_LT((way * zoom - QPointF(-48, -24)).manhattanLength(), 3) << zoom;
+    }
+}
+
 TEST_F(Text2d, BothKindsSurviveAFile) {
     const auto onPaper = AddPanel({20, 100, 100, 100});
     const auto onScreen = AddPanel<CLit2dWidgetText, CLitDraw2dWidgetText>({150, 100, 100, 100});

@@ -417,6 +417,32 @@ TEST_F(WidgetPanel, TheLeaderIsDroppedOnAPartAndFollowsIt) {
     EXPECT_NEAR(outline[0][0][0].y, 0.1, 1e-3);
 }
 
+TEST_F(WidgetPanel, AUserShapedLeaderStaysAtItsPictureHoweverLargeTheSheetIsSeen) {
+    const auto part = AddMesh("Part", 1, 0);
+    const auto image = AddImage({250, 150, 80, 40});
+    Set<CLitPropEnum>(*image, u"Text.DrawAnchor", std::uint32_t(LIT_ATTACH_USER));
+    image->SetTarget(part.get(), {1, 0, 0});
+    GetSelections().Select(image.get());
+    m_viewport->SetZoom(0.5f, false);
+    Look();
+    const auto getStart = [&] {
+        return ToPoint(image->FindAnchor(LIT_HANDLE_LEADER_CENTER)->GetOrigin());
+    };
+    Drag(getStart().toPoint(), image->GetScreenRect().center().toPoint() + QPoint(0, 80));
+    const auto check = [&](const char* when) {
+        Look();
+        const QRectF rect = image->GetScreenRect();
+        const QPointF below = rect.center() + QPointF(0, rect.height());
+        EXPECT_LT((getStart() - below).manhattanLength(), 3) << when;
+    };
+    check("enlarged");
+    m_viewport->SetZoom(1, false);
+    check("whole");
+    m_window.resize(900, 600);
+    ASSERT_TRUE(waitFor([&] { return m_viewport->GetSize() == QSize(900, 600); }));
+    check("in a larger window");
+}
+
 TEST_F(WidgetPanel, TheCurveHandleFollowsThePointer) {
     const auto panel = AddPanel({60, 180, 80, 40});
     Set<CLitPropEnum>(*panel, u"Text.DrawAnchor", std::uint32_t(LIT_ATTACH_ARC_TOOLTIP));
@@ -741,6 +767,18 @@ TEST_F(WidgetPanel, ADroppedImageAppearsAroundThePointer) {
     EXPECT_TRUE(FindGreen(Look()).isEmpty());
 }
 
+TEST_F(WidgetPanel, ADroppedPhotoKeepsItsProportionsWhenItIsEnlarged) {
+    auto* const photo = dynamic_cast<CLit2dWidgetPanel*>(
+        DropFile(*m_viewport, {300, 200}, WriteImage("photo.bmp", Qt::green, Qt::blue), true));
+    ASSERT_TRUE(photo);
+    GetSelections().Select(photo);
+    Look();
+    Drag({350, 225}, {450, 225});
+    EXPECT_TRUE(IsNear(photo->GetScreenRect(), {250, 175, 180, 90}));
+    GetHistory().Undo();
+    EXPECT_TRUE(IsNear(photo->GetScreenRect(), {250, 175, 100, 50}));
+}
+
 TEST_F(WidgetPanel, ADroppedDrawingThatWasCorrectedIsSeenSoWhereItWasBefore) {
     const QTemporaryDir folder;
     const QString path = folder.filePath("plan.svg");
@@ -754,6 +792,49 @@ TEST_F(WidgetPanel, ADroppedDrawingThatWasCorrectedIsSeenSoWhereItWasBefore) {
     }
     GetHistory().Undo();
     EXPECT_FALSE(FindGreen(Look()).isEmpty());
+}
+
+TEST_F(WidgetPanel, LinesOfADrawingThatWasCorrectedAreAsThickAsInANewCopy) {
+    const QTemporaryDir folder;
+    for (const bool onSheet : {true, false}) {
+        SCOPED_TRACE(onSheet);
+        const QString path = folder.filePath(onSheet ? "sheet.svg" : "scene.svg");
+        const auto drop = [&](int width, int day) {
+            platform::saveFile(
+                path,
+                QStringLiteral("<svg><rect width='%1' height='30'/></svg>").arg(width).toUtf8());
+            QFile file(path);
+            EXPECT_TRUE(file.open(QFile::ReadWrite));
+            file.setFileTime(QDateTime(QDate(2020, 1, day), QTime()), QFile::FileModificationTime);
+            return DropFile(*m_viewport, {300, 200}, path, onSheet);
+        };
+        CLitActor* const before = drop(60, 1);
+        CLitActor* const after = drop(120, 2);
+        ASSERT_TRUE(before && after);
+        const std::int32_t id = IdOf(u"VectorImage.Scale.Line");
+        const auto valueOf = [](const CLitProperty* scale) {
+            return dynamic_cast<const Real&>(*scale).GetValue();
+        };
+        const float expected = valueOf(after->GetPropertyById(id).get());
+        EXPECT_NEAR(valueOf(before->GetPropertyById(id).get()), expected, expected / 100);
+        before->ResetToNeutral(id);
+        EXPECT_NEAR(valueOf(before->GetPropertyById(id).get()), expected, expected / 100);
+
+        // So it is when that happened while the document was closed.
+        const QString document = folder.filePath("loose.vrkXml");
+        ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, document, {}));
+        const QString name = after->GetName();
+        drop(30, 3);
+        ShowDocument(document);
+        auto* const opened =
+            dynamic_cast<CLitActor*>(m_core->GetObjGlobalServer()->FindModifiable(name));
+        ASSERT_TRUE(opened);
+        const float twice = valueOf(drop(30, 3)->GetPropertyById(id).get());
+        EXPECT_NEAR(valueOf(opened->GetPropertyById(id).get()), twice, twice / 100);
+        EXPECT_GT(twice, expected * 1.9f);
+        opened->ResetToNeutral(id);
+        EXPECT_NEAR(valueOf(opened->GetPropertyById(id).get()), twice, twice / 100);
+    }
 }
 
 TEST_F(WidgetPanel, DroppedPhotosStandAsTheCameraWasHeld) {

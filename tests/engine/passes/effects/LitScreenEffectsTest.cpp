@@ -290,6 +290,18 @@ TEST_F(ScreenEffectsTest, ShadowsLieWhereTheGeometrySaysAndFollowTheParts) {
     EXPECT_EQ("...", shadeAlong({0, 0.5f, 1}));
 }
 
+TEST_F(ScreenEffectsTest, ShadowsStayFineWhileAFadedOutPartWaitsFarAway) {
+    AddBlock({-2, -1, -0.1f}, {2, 1, 0}, GREY);
+    AddBlock({-1.2f, -0.2f, 0.98f}, {-0.8f, 0.2f, 1}, GREY);
+    const auto waiting = AddBlock({3000, 0, 0}, {3001, 1, 1}, GREY);
+    test::ChangeValue<CLitPropUChar>(*waiting, u"Actor.Alpha", std::uint8_t(0));
+    GetRenderer().m_effects.m_bPerPixelLighting = GetRenderer().m_effects.m_bShadowMap = true;
+    AddLight(LIT_LIGHT_DIRECTIONAL, {-2, 0, 2});
+    Photograph();
+    EXPECT_LT(LightAt({}), 0.6 * LightAt({0, 0.8f, 0}));
+    EXPECT_GT(LightAt({0.3f, 0, 0}), 0.9 * LightAt({0, 0.8f, 0}));
+}
+
 TEST_F(ScreenEffectsTest, WhatCanBeSeenThroughThrowsNoSolidShadow) {
     AddBlock({-2, -1, -0.1f}, {2, 1, 0}, GREY);
     const auto roof = AddBlock({-1.2f, -0.2f, 0.98f}, {-0.8f, 0.2f, 1}, GREY);

@@ -452,6 +452,30 @@ TEST_P(SectionPictureTest, AnAnnotationGoesWhenAllItsAnchorsAreCutAway) {
     }
 }
 
+TEST_P(SectionPictureTest, AnAnnotationGoesWithTheCutPartsWheneverItWasMade) {
+    const auto cut = AddBlock(0), whole = AddBlock(0, 0.7f);
+    const auto plane = AddPlainPlane({}, {1, 0, 0});
+    const struct {
+        std::vector<CLitActor*> parts;
+        bool isListed, hidden;
+    } cases[] = {{{cut.get()}, false, true},   {{cut.get()}, true, true},
+                 {{whole.get()}, true, false}, {{cut.get(), whole.get()}, true, false},
+                 {{nullptr}, true, true},      {{nullptr}, false, false}};
+    for (const auto& c : cases) {
+        const auto note = LitMake<SectionNote>(m_core.get());
+        for (CLitActor* const part : c.parts) {
+            const auto anchor = LitMake<CLitAnchor3D>();
+            anchor->m_nId = std::int32_t(note->GetAnchorCount());
+            anchor->SetOwner(part);
+            anchor->SetOrigin({-0.5f, 0, 0});
+            note->AddAnchor(anchor.get());
+        }
+        plane->SetActors({cut.get()});
+        if (c.isListed) plane->AddActor(note.get());
+        EXPECT_EQ(IsHiddenByCuttingPlanes(*note, *m_viewport), c.hidden) << &c - cases;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(WithAndWithoutFrameBuffers, SectionPictureTest, testing::Bool());
 
 } // namespace

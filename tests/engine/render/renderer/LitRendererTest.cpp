@@ -25,6 +25,7 @@
 #include <QTimer>
 
 #include <chrono>
+#include <mutex>
 #include <set>
 #include <thread>
 
@@ -267,10 +268,14 @@ TEST_F(LitRendererTest, ManyPartsBehindAWallChangeNothingUntilItGoes) {
     AddBox(0.2f, -0.4f, 0.9f, 0.4f, CLitColor(0, 200, 0), -0.5f);
     const auto drawModes = [&] {
         std::vector<std::vector<std::uint8_t>> pictures;
-        for (const std::int32_t mode :
-             {LIT_RENDER_SMOOTH_OUTLINE, LIT_RENDER_TECHNICAL, LIT_RENDER_ILLUSTRATION}) {
+        for (const auto& [mode, redraw] : {std::pair{LIT_RENDER_SMOOTH_OUTLINE, LIT_REDRAW_FULL},
+                                           {LIT_RENDER_TECHNICAL, LIT_REDRAW_FULL},
+                                           {LIT_RENDER_ILLUSTRATION, LIT_REDRAW_FULL},
+                                           {LIT_RENDER_SILHOUETTE, LIT_REDRAW_FULL},
+                                           {LIT_RENDER_SMOOTH, LIT_REDRAW_HIGH_QUALITY},
+                                           {LIT_RENDER_TECHNICAL, LIT_REDRAW_HIGH_QUALITY}}) {
             GetRenderer().ApplyRenderMode(mode);
-            Draw(0, 0);
+            m_viewport->RedrawNow(redraw);
             const LitCurrentRC current(m_viewport->GetRenderContext());
             pictures.push_back(m_viewport->GetRenderContext()
                                    ->GetFrameBuffer(LIT_BUFFER_SCENE)
@@ -286,6 +291,9 @@ TEST_F(LitRendererTest, ManyPartsBehindAWallChangeNothingUntilItGoes) {
     EXPECT_EQ(alone, drawModes());
     GetManager().SetActorVisibilityMode(wall.get(), LIT_MODE_HIDDEN);
     GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH);
+    // The picture before it still has the wall.
+    m_viewport->RedrawNow(LIT_REDRAW_HIGH_QUALITY);
+    EXPECT_TRUE(IsGreen(Read(-0.59f, -0.29f)));
     EXPECT_TRUE(IsGreen(Draw(-0.59f, -0.29f)));
 }
 
@@ -356,20 +364,13 @@ TEST_F(LitRendererTest, TheMirrorShowsWhatShinesThrough) {
 }
 
 TEST_F(LitRendererTest, EdgesAreFoundWhileOutlinesAreMade) {
-    const auto box = AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
-    // Keeps the outline worker busy.
-    std::vector<sglVec3f> points;
-    for (int i = 0; i < 1'200'000; ++i)
-        points.push_back({float(i % 547), float(i % 1009), float(i % 3)});
-    const auto heavy = sglMake<sglTriangleSet>();
-    heavy->setNumPrimitives(unsigned(points.size() / 3));
-    heavy->setVertices(MakeArray(points));
-    AddPart(heavy);
+    const auto part = AddPart<SlowMesh>(MakeTriangle());
     GetScene().UpdateScene();
+    const std::unique_lock gate(SlowMesh::s_gate);
     GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH_OUTLINE);
     ASSERT_TRUE(GetScene().GetOutlineThread());
     std::vector<LitRef<CLitObject>> edges;
-    box->GetRecognizedFeatures(edges);
+    part->GetRecognizedFeatures(edges);
     EXPECT_FALSE(edges.empty());
 }
 
@@ -384,12 +385,15 @@ TEST_F(LitRendererTest, OutlinesGoOnBeingMadeAfterAnEditOfSharedGeometry) {
     const std::vector<LitRef<CLitActorMesh>> parts{box, AddPart<SlowMesh>(MakeTriangle()),
                                                    AddPart<SlowMesh>(MakeTriangle(1))};
     GetScene().UpdateScene();
+    std::unique_lock gate(SlowMesh::s_gate);
     GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH_OUTLINE);
+    ASSERT_TRUE(GetScene().GetOutlineThread());
 
     const auto projection = LitMake<CLitPropEnum>(u"Texture.Projection.Mode");
     projection->SetValue(LIT_PROJECTION_PLANAR);
     box->SetTextureProjectionMode(projection.get());
     m_viewport->RedrawNow(LIT_REDRAW_FULL);
+    gate.unlock();
     EXPECT_TRUE(waitFor([&] { return !GetScene().GetOutlineThread(); }));
     for (const LitRef<CLitActorMesh>& part : parts)
         EXPECT_TRUE(waitFor([&] { return part->IsOutlineAttached(); }));

@@ -3,7 +3,6 @@
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/render/renderer/LitMatRender.h"
 #include "engine/render/renderer/LitRenderer.h"
-#include "engine/scene/drawn/LitIEditedText.h"
 #include "Fennix/property/LitModifier.h"
 #include "platform/Xml.h"
 #include "sgl/geosets/sglTexCoordPtr.h"
@@ -33,8 +32,6 @@ public:
         PopTransform();
     }
 
-    using CLitDrawComponent::DrawEditSelection;
-    using CLitDrawComponent::m_editSelection;
     using CLitDrawComponent::m_referencePoint;
 
     CLitFrame m_view;
@@ -43,18 +40,6 @@ public:
 };
 
 namespace {
-
-/// Every character is 4 pixels wide, every line 5 high.
-struct EditedText : CLitIEditedText {
-    const QString& GetText() const override { return m_text; }
-    QString GetSelectedText() const override { return m_text.mid(m_nStart, m_nEnd - m_nStart); }
-    int GetSelectionEnd() const override { return m_nEnd; }
-    float GetLineHeight() const override { return 5; }
-    int GetTextWidth(const QString& line) const override { return int(line.size()) * 4; }
-    int GetLeft() const override { return 10; }
-    QString m_text;
-    int m_nStart = 0, m_nEnd = 0;
-};
 
 class LitDrawComponentTest : public GlFixture {
 protected:
@@ -132,31 +117,6 @@ TEST_F(LitDrawComponentTest, knows_how_large_a_pixel_is) {
     CLitRenderer::SetSceneView(nullptr);
     bar->draw({});
     EXPECT_EQ(bar->m_fPixel, 1);
-}
-
-TEST_F(LitDrawComponentTest, inverts_the_selected_text) {
-    const auto bar = LitMake<Bar>();
-    EditedText text;
-    text.m_text = "abcd\nef\nghij";
-    text.m_nStart = 2;
-    text.m_nEnd = 9; // "cd", "ef", "g"
-    // The anchor's lower left corner, the caret's upper left one; the block is right aligned.
-    bar->m_editSelection = {QPoint(30, 15), QPoint(26, 20)};
-    CLitRenderer::Begin2DInViewport(true);
-    bar->DrawEditSelection(text, 2, 28);
-    CLitRenderer::End2D();
-    const auto isInverted = [&](int x, int y) { return pixel(x, kSize - 1 - y).red == 255; };
-    EXPECT_TRUE(isInverted(31, 12) && isInverted(37, 12));
-    EXPECT_FALSE(isInverted(29, 12) || isInverted(38, 12));
-    EXPECT_TRUE(isInverted(31, 17) && isInverted(37, 17));
-    EXPECT_FALSE(isInverted(29, 17) || isInverted(38, 17));
-    EXPECT_TRUE(isInverted(23, 22) && isInverted(25, 22));
-    EXPECT_FALSE(isInverted(21, 22) || isInverted(27, 22));
-
-    clear();
-    bar->m_editSelection = {QPoint(30, 15), QPoint(30, 10)};
-    bar->DrawEditSelection(text, 0, 28);
-    EXPECT_EQ(drawnPixels(), 0);
 }
 
 TEST(LitDrawComponent, copies_and_writes_what_makes_it) {

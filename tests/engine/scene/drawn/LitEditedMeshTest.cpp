@@ -236,12 +236,12 @@ TEST_F(LitEditedMeshTest, AnotherPictureOnOneOfEqualPartsIsOnThatAlone) {
 TEST_F(LitEditedMeshTest, AnotherPictureStaysOnGeometryThatAnotherFileHolds) {
     const QString unit = m_folder.filePath("unit.vrkXml"), path = m_folder.filePath("outer.vrkXml");
     ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, unit, {}));
-    LitRef<CLitVornic> core = Reopen();
-    ASSERT_TRUE(core->GetSceneManager()->InsertProduct(unit, nullptr, "Unit", true));
-    const auto find = [&]() -> CLitActor& {
-        const QString sign = "Unit." + m_sign->GetIdent();
-        return dynamic_cast<CLitActor&>(*core->GetObjGlobalServer()->FindModifiable(sign));
-    };
+    QFile source(unit), outer(path);
+    ASSERT_TRUE(source.open(QFile::ReadOnly) && outer.open(QFile::WriteOnly));
+    outer.write(source.readAll().replace("IdentGeom=\"", "IdentGeom=\"Ref:Ext:unit.vrkGeom#"));
+    outer.close();
+    LitRef<CLitVornic> core = OpenDocument(path);
+    const auto find = [&]() -> CLitActor& { return Find(*core, *m_sign); };
     const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
     const auto picture =
         Make<CLitPropPath>(u"Texture.Map.Path", CLitTextureManager::GetMapPath("Gold.jpg"));

@@ -17,6 +17,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 namespace {
 
@@ -113,6 +115,71 @@ TEST_F(LitDragTest, the_drag_of_a_mechanism_is_one_step_of_the_history) {
     manager.RebuildKinematics();
     manager.ResetToBuildPose();
     EXPECT_TRUE(IsAt(*door, {7, 3, 0}));
+}
+
+TEST_F(LitDragTest, the_animation_turns_a_crank_as_far_as_it_was_dragged) {
+    const auto base = Add("Base", {}), crank = Add("Crank", {10, 0, 0});
+    base->AddChild(crank.get());
+    crank->SetLocalAttachedFrame({});
+    m_core->GetSceneManager()->GetAssyRoot()->PublishChanges();
+    crank->CaptureNeutralSet();
+    Set<CLitPropEnum>(crank->MakeLinkTypeModifier(), 1u);
+    LitValue<CLitSelection> selection;
+    selection->Add(crank.get());
+    m_core->GetSelectionManager()->SetSelection(*selection);
+    const auto at = [](double degrees) {
+        const double angle = degrees * std::numbers::pi / 180;
+        return sglVec3f{float(10 * std::cos(angle)), float(10 * std::sin(angle)), 0};
+    };
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    CLitKinematicManager& manager = *m_core->GetKinematicManager();
+    const struct {
+        // In one drag after the other, at the same frame.
+        std::vector<int> drags;
+        int half;
+    } cases[] = {{{90}, 45},
+                 {{270}, 135},
+                 {{-270}, -135},
+                 {{360}, 180},
+                 {{90, 270}, 180},
+                 {{270, 270}, 270},
+                 {{90, 90, 90, 90, 90, 90}, 270},
+                 {{400, 400, 400, 400}, 800},
+                 {{270, -180}, 45},
+                 {{270, -90, 540}, 360},
+                 {{360, -720}, -180}};
+    for (const auto& [drags, half] : cases) {
+        keyframer.SetTimePos(60, nullptr, true);
+        int end = 0;
+        for (const int drag : drags) {
+            m_core->GetSceneManager()->GetAssyRoot()->PublishChanges();
+            ASSERT_TRUE(manager.StartFreeDragging());
+            for (int step = 1; step <= 9; ++step) {
+                const sglVec3f way = at(end + drag * step / 9) - at(end);
+                manager.DragLinkedGroup(crank.get(), sglMatrixf::translation(way));
+                manager.Step();
+            }
+            manager.CommitDrag();
+            manager.StopFreeDragging();
+            History().Undo();
+            EXPECT_TRUE(IsAt(*crank, at(end)));
+            History().Redo();
+            end += drag;
+        }
+        for (int i = 0; i < 2; ++i) {
+            for (const auto& [time, angle] : {std::pair{0, 0}, {30, half}, {60, end}}) {
+                keyframer.SetTimePos(float(time), nullptr, true);
+                EXPECT_TRUE(IsAt(*crank, at(angle))) << time << ' ' << end;
+            }
+            for (std::size_t step = 0; step < drags.size(); ++step)
+                History().Undo();
+            EXPECT_FALSE(crank->HasTracks());
+            EXPECT_TRUE(IsAt(*crank, at(0)));
+            if (i == 0)
+                for (std::size_t step = 0; step < drags.size(); ++step)
+                    History().Redo();
+        }
+    }
 }
 
 TEST_F(LitDragTest, a_free_annotation_keeps_its_place_in_the_inner_group_of_a_mechanism) {

@@ -204,6 +204,11 @@ TEST(LitModifiable, writes_and_reads_neutral_values_and_tracks) {
     lamp->SaveXML(document.root(), nullptr);
     const platform::XmlElement element = document.documentElement();
     EXPECT_FALSE(XmlSelectNode(XmlSelectNode(element, "Neutral"), "Lamp.Secret"));
+    platform::XmlDocument file;
+    CLitSaveContext saving;
+    saving.m_path = "lamp.vrkXml";
+    lamp->SaveXML(file.root(), &saving);
+    EXPECT_EQ(file.toUtf8(), document.toUtf8());
 
     const auto read = LitMake<Lamp>();
     read->LoadNeutral(element, {});

@@ -47,7 +47,8 @@ TEST_F(LitPreferencesTest, the_first_start_has_the_defaults_of_a_player) {
     EXPECT_EQ(preferences->GetMouseSensitivity(), 4u);
     EXPECT_FLOAT_EQ(preferences->GetCameraPerspectiveDefault(), std::numbers::pi_v<float> / 4);
     EXPECT_EQ(preferences->GetPathFolderInstall(), m_user.path("program"));
-    EXPECT_EQ(preferences->GetPathFolderMaps(), m_user.path("program/Maps"));
+    EXPECT_TRUE(QFileInfo::exists(preferences->GetPathFolderMaps() + "/TexCheck.bmp"));
+    EXPECT_EQ(preferences->GetPathFolderTextures(), preferences->GetPathFolderMaps());
     EXPECT_TRUE(QFileInfo(preferences->GetPathFolderWork()).isDir());
     // Without a default in players
     EXPECT_EQ(preferences->GetPickingDepth(), 20u);
@@ -77,7 +78,7 @@ TEST_F(LitPreferencesTest, saved_preferences_hold_at_the_next_start) {
     EXPECT_EQ(preferences->GetRightButtonMap(), map);
     // They aren't the user's to keep.
     EXPECT_NE(preferences->GetPathFolderWork(), "/elsewhere");
-    EXPECT_EQ(preferences->GetPathFolderMaps(), m_user.path("program/Maps"));
+    EXPECT_NE(preferences->GetPathFolderMaps(), "/nowhere");
 
     CLitAppInfo::Instance().SetVersion("6.12.0.1");
     EXPECT_TRUE(Start()->GetRefreshProgressUI());

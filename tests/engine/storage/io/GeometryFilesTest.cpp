@@ -1,5 +1,6 @@
 #include "engine/actors/pmi/LitActorCompositeKinds.h"
 #include "engine/document/core/LitProjectPropSet.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/geometry/math/LitCurve.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
@@ -213,6 +214,56 @@ TEST_F(GeometryFilesTest, missing_geometry_isnt_replaced_by_the_documents_own) {
     const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
     EXPECT_EQ(ListHeights(*core), (std::vector<float>{3, -1}));
     EXPECT_NE(ErrorsOf(*core).find("lost.vrkGeom"), std::string::npos) << ErrorsOf(*core);
+}
+
+TEST_F(GeometryFilesTest, parts_whose_file_is_away_wait_for_it_and_take_no_others_shape) {
+    QDir(m_folder.path()).mkpath("lib/parts");
+    WriteGeometry("a.vrkGeom", MakePart(3).get());
+    WriteGeometry("lib/gear.vrkGeom", MakePart(5).get());
+    WriteGeometry("lib/parts/nut.vrkGeom", MakePart(7).get());
+    WriteDocument("lib/gear.vrkXml",
+                  R"(<CLitActorMesh Ident="a" IdentGeom="1"/>)"
+                  R"(<CLitActorMesh Ident="b" IdentGeom="Ref:Ext:parts/nut.vrkGeom#1"/>)");
+    WriteDocument("a.vrkXml", R"(<CLitActorMesh Ident="a" IdentGeom="1"/>)"
+                              R"(<CLitAssyGroup Ident="b" IsInstanceOf="lib/gear.vrkXml"/>)");
+    const std::vector<float> all{3, 5, 7};
+    const struct {
+        QStringList files;
+        std::vector<float> heights;
+    } cases[] = {{{"lib/gear.vrkGeom", "lib/parts/nut.vrkGeom"}, {3, -1, -1}},
+                 {{"a.vrkGeom"}, {-1, 5, 7}}};
+    const auto move = [this](const QStringList& files, const QString& from, const QString& to) {
+        for (const QString& file : files)
+            ASSERT_TRUE(QFile::rename(At(file + from), At(file + to)));
+    };
+    for (const auto& [files, heights] : cases) {
+        SCOPED_TRACE(files[0].toStdString());
+        ScriptedPrompts user;
+        move(files, "", ".away");
+        const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+        const auto load = [&core] {
+            core->GetLoadOnDemandManager()->LoadForActors(
+                core->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL));
+        };
+        load();
+        EXPECT_EQ(ListHeights(*core), heights);
+        Save(*core, At("b.vrk"));
+        EXPECT_EQ(ListHeights(*OpenDocument(At("b.vrk"))), heights);
+        move(files, ".away", "");
+        load();
+        EXPECT_EQ(ListHeights(*core), all);
+    }
+}
+
+TEST_F(GeometryFilesTest, a_whole_file_comes_back_after_it_was_unloaded) {
+    WriteGeometry("parts.vrkGeom", MakePart(5).get());
+    WriteDocument("a.vrkXml", R"(<CLitActorMesh Ident="a" IdentGeom="Ref:Ext:parts.vrkGeom#"/>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+    const std::vector<CLitKAssyGroup*> all{core->GetSceneManager()->GetAssyRoot()};
+    core->GetLoadOnDemandManager()->UnloadGroups(all, true);
+    EXPECT_EQ(ListHeights(*core), std::vector<float>{-1});
+    core->GetLoadOnDemandManager()->LoadGroups(all);
+    EXPECT_EQ(ListHeights(*core), std::vector<float>{5});
 }
 
 TEST_F(GeometryFilesTest, faces_of_an_annotation_dont_take_the_place_of_a_part) {

@@ -9,6 +9,8 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/render/images/LitImage.h"
+#include "engine/render/images/LitTextureManager.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -17,6 +19,7 @@
 #include "engine/storage/io/LitFileSet.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/io/LitStyleSheets.h"
+#include "engine/storage/package/LitLinkedPackages.h"
 #include "engine/storage/package/LitVRKLoader.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -37,6 +40,7 @@
 #include <QImage>
 #include <QScopeGuard>
 
+#include <array>
 #include <random>
 #include <tuple>
 
@@ -115,6 +119,29 @@ protected:
         part.SetNeutralValue(value.get());
     }
 
+    /// Two drawings, each with a style sheet of its own, which are called the same.
+    void LinkDrawings(const CLitVornic& core) const {
+        for (const auto& [part, color] : DRAWINGS) {
+            QDir(m_folder.path()).mkpath(QString::fromLatin1(color) + "/looks");
+            const QString plan = QStringLiteral("%1/%1.svg").arg(color);
+            Write(plan, R"(<?xml-stylesheet type="text/css" href="looks/own.css"?><svg/>)");
+            Write(QStringLiteral("%1/looks/own.css").arg(color), color);
+            Link(*Part(core, part), At(plan));
+        }
+    }
+    void ExpectLooks(const char* document) const {
+        const LitRef<CLitVornic> saved = OpenDocument(At(document));
+        for (const auto& [part, color] : DRAWINGS) {
+            const QString plan =
+                saved->GetIOManager()->FindResourceFile(Part(*saved, part)->GetLink().m_strValue);
+            const QStringList sheets = LitListStyleSheets(plan);
+            ASSERT_EQ(sheets.size(), 1) << document;
+            QFile sheet(sheets[0]);
+            ASSERT_TRUE(sheet.open(QFile::ReadOnly));
+            EXPECT_EQ(sheet.readAll(), color) << document;
+        }
+    }
+
     /// Gives it geometry with a texture.
     static void Paint(CLitActor& part, const QString& picture) {
         const auto set = test::MakeTriangles({{0, 0, 3}, {1, 0, 3}, {0, 1, 3}});
@@ -131,6 +158,8 @@ protected:
         EXPECT_NE(ErrorsOf(core).find(text), std::string::npos) << ErrorsOf(core);
     }
 
+    static constexpr std::pair<const char*, const char*> DRAWINGS[] = {{"rod", "red"},
+                                                                       {"plate", "blue"}};
     QTemporaryDir m_folder;
 };
 
@@ -362,6 +391,26 @@ TEST_F(LitDocumentTest, geometry_that_waits_is_saved_all_the_same) {
     const LitRef<CLitVornic> again = OpenDocument(At("b.vrk"));
     EXPECT_EQ(ErrorsOf(*again), "");
     EXPECT_EQ(HeightOf(*again, "copy"), 1);
+}
+
+TEST_F(LitDocumentTest, a_part_that_is_deleted_before_its_geometry_has_come_is_whole_after_undo) {
+    const LitRef<CLitVornic> made = MakeParts();
+    Part(*made, "rod")->SetVisibilityState(LIT_INVISIBLE, true);
+    for (const char* name : {"a.vrkXml", "a.vrkProj", "a.vrk"}) {
+        Save(*made, name);
+        CLitProjectSet::Pending() = LitMake<CLitProjectSet>();
+        CLitProjectSet::Pending()->SetLoadVisibleActorsOnly(true);
+        const LitRef<CLitVornic> core = OpenDocument(At(name));
+        ASSERT_EQ(HeightOf(*core, "rod"), -1) << name;
+        const auto removal = LitMake<CLitCmdChangeActors>(core.get());
+        removal->RemoveActors({Part(*core, "rod")});
+        core->GetCommandManager()->PushCommand(removal);
+        Save(*core, name);
+        core->GetCommandManager()->Undo();
+        core->GetLoadOnDemandManager()->LoadForActors({Part(*core, "rod")});
+        EXPECT_EQ(HeightOf(*core, "rod"), 3) << name;
+        EXPECT_FALSE(Part(*core, "rod")->IsVisible()) << name;
+    }
 }
 
 TEST_F(LitDocumentTest, an_agreement_holds_though_geometry_comes_late) {
@@ -907,6 +956,23 @@ TEST_F(LitDocumentTest, a_package_takes_along_only_what_is_the_documents_own) {
     }
 }
 
+TEST_F(LitDocumentTest, a_picture_that_the_user_leaves_out_stays_out_when_its_file_is_gone) {
+    Save(*MakeParts(), "a.vrk");
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrk"));
+    const QTemporaryDir elsewhere;
+    const QString photo = elsewhere.filePath("photo.png");
+    ASSERT_TRUE(QImage(2, 2, QImage::Format_RGB32).save(photo));
+    Paint(*Part(*core, "rod"), photo);
+    ASSERT_TRUE(core->GetTextureManager()->GetImage(photo));
+    ScriptedPrompts user; // leaves it out
+    for (const char* const name : {"b.vrk", "c.vrk"}) {
+        Save(*core, name);
+        EXPECT_FALSE(CLitVRKReader::ListContents(At(name)).contains("photo.png")) << name;
+        QFile::remove(photo);
+    }
+    EXPECT_EQ(user.texts.size(), 1);
+}
+
 TEST_F(LitDocumentTest, a_package_takes_along_what_lies_in_data_paths) {
     QDir(m_folder.path()).mkpath("library");
     Write("library/own.txt", "text");
@@ -1088,6 +1154,424 @@ TEST_F(LitDocumentTest, a_copy_elsewhere_says_what_it_lacks_and_shows_nothing_el
     }
 }
 
+TEST_F(LitDocumentTest, a_package_that_leads_to_itself_is_not_packed_into_itself) {
+    Save(*MakeParts(), "a.vrk");
+    LitRef<CLitVornic> core = OpenDocument(At("a.vrk"));
+    Link(*Part(*core, "rod"), At("a.vrk"));
+    Save(*core, "a.vrk");
+    // A mail program gives it another name.
+    ASSERT_TRUE(QFile::rename(At("a.vrk"), At("a (1).vrk")));
+    for (int i = 0; i < 2; ++i) {
+        core = OpenDocument(At("a (1).vrk"));
+        EXPECT_FALSE(CLitVRKReader::ListContents(At("a (1).vrk")).contains("a.vrk"));
+        EXPECT_EQ(core->GetIOManager()->FindResourceFile(At("a.vrk")), At("a (1).vrk"));
+        Save(*core, "a (1).vrk");
+    }
+}
+
+/// The chapters of a handbook and its contents, each with a part for each, which leads there.
+class LitHandbookTest : public LitDocumentTest {
+protected:
+    static constexpr std::array NAMES{"contents", "a", "b", "c", "d"};
+
+    /// The user saves one once more, and chooses the others as they are now.
+    void SaveChapter(const QString& name, const std::vector<QString>& others) {
+        const QString file = name + ".vrk";
+        const bool isThere = QFileInfo::exists(At(file));
+        const LitRef<CLitVornic> core = isThere ? OpenDocument(At(file)) : MakeDocument();
+        if (!isThere) {
+            core->GetSceneManager()->CreateScene();
+            for (const char* const part : NAMES)
+                AddPart(*core, *core->GetSceneManager()->GetAssyRoot(), part, part, 1);
+            TakeInEverything(*core);
+        }
+        const QString state = QStringLiteral("%1%2").arg(name).arg(++m_nSaves);
+        AddGroup(*core, *core->GetSceneManager()->GetAssyRoot(), state, state);
+        m_states[name] = state;
+        for (const QString& other : others)
+            if (other != name && QFileInfo::exists(At(other + ".vrk")))
+                Choose(*core, other, At(other + ".vrk"));
+        Save(*core, file.toUtf8());
+    }
+    static void Choose(const CLitVornic& core, const QString& part, const QString& file) {
+        Link(*Part(core, part.toUtf8()), file);
+        core.GetIOManager()->SetChosenFile(file);
+        core.GetIOManager()->GetFileOrigins().AddChosen(file);
+    }
+    void SaveAll(int rounds) {
+        for (int i = 0; i < rounds; ++i)
+            for (const char* const name : NAMES)
+                SaveChapter(name, {NAMES.begin(), NAMES.end()});
+    }
+    /// To somebody who has nothing else of it.
+    void Send(const QString& name, const QString& target) {
+        QDir(m_folder.path()).mkdir("mail");
+        ASSERT_TRUE(QFile::rename(At(name + ".vrk"), At(target)));
+        for (const char* const other : NAMES)
+            QFile::remove(At(other + QStringLiteral(".vrk")));
+    }
+    static QString Follow(const CLitVornic& core, const QString& name) {
+        return core.GetIOManager()->FindResourceFile(
+            Part(core, name.toUtf8())->GetLink().m_strValue);
+    }
+    static bool HasState(const CLitVornic& core, const QString& state) {
+        return core.GetSceneManager()->FindNodeByPath(state);
+    }
+    /// Each leads to the states that were packed last, and these do so, too.
+    void ExpectLinks(const QString& path, const QString& name, int depth = 2) {
+        const LitRef<CLitVornic> core = OpenDocument(path);
+        ASSERT_TRUE(HasState(*core, m_states[name]))
+            << name.toStdString() << ' ' << depth << ' ' << path.toStdString();
+        for (const char* const other : NAMES)
+            if (depth > 0 && other != name) ExpectLinks(Follow(*core, other), other, depth - 1);
+    }
+
+    std::map<QString, QString> m_states;
+    int m_nSaves = 0;
+};
+
+TEST_F(LitHandbookTest, chapters_that_lead_to_each_other_are_in_each_package_once) {
+    SaveAll(2);
+    const qint64 size = QFileInfo(At("d.vrk")).size();
+    SaveAll(2);
+    EXPECT_LT(QFileInfo(At("d.vrk")).size(), size + size / 4);
+    Save(*OpenDocument(At("d.vrk")), "d.vrkXml");
+    EXPECT_EQ(QDir(m_folder.path()).entryList({"*_1.*"}).join(u' ').toStdString(), "");
+
+    Send("d", "mail/d (1).vrk");
+    ExpectLinks(At("mail/d (1).vrk"), "d", 3);
+    const LitRef<CLitVornic> sent = OpenDocument(At("mail/d (1).vrk"));
+    for (const char* const folder : {"loose", "sent"})
+        QDir(m_folder.path()).mkdir(folder);
+    Save(*OpenDocument(Follow(*sent, "a")), "sent/a.vrk");
+    ExpectLinks(At("sent/a.vrk"), "a");
+    EXPECT_LT(QFileInfo(At("sent/a.vrk")).size(), size + size / 4);
+    Save(*sent, "mail/d (1).vrk");
+    ExpectLinks(At("mail/d (1).vrk"), "d");
+    EXPECT_LT(QFileInfo(At("mail/d (1).vrk")).size(), size + size / 4);
+    Save(*sent, "loose/d.vrkXml");
+    ExpectLinks(At("loose/d.vrkXml"), "d");
+}
+
+TEST_F(LitHandbookTest, chapters_come_back_from_the_package_when_their_files_are_gone) {
+    SaveAll(2);
+    Send("d", "mail/d.vrk");
+    const LitRef<CLitVornic> core = OpenDocument(At("mail/d.vrk"));
+    const QString chapter = Follow(*core, "a");
+    ASSERT_TRUE(LitIsPassingFile(chapter));
+    for (int i = 0; i < 2; ++i) {
+        QDir(QFileInfo(chapter).path()).removeRecursively();
+        Save(*core, "mail/d.vrk");
+        EXPECT_EQ(ErrorsOf(*core), "");
+        ExpectLinks(At("mail/d.vrk"), "d");
+    }
+}
+
+TEST_F(LitHandbookTest, a_chapter_that_is_changed_where_it_was_unpacked_keeps_its_new_links) {
+    SaveAll(2);
+    SaveChapter("b", {});
+    const LitRef<CLitVornic> core = OpenDocument(At("d.vrk"));
+    const QString chapter = Follow(*core, "a");
+    const LitRef<CLitVornic> changed = OpenDocument(chapter);
+    Choose(*changed, "b", At("b.vrk"));
+    ASSERT_TRUE(changed->GetIOManager()->SaveByExtension({}, chapter, {}));
+    Save(*core, "d.vrk");
+    QFile::remove(At("b.vrk"));
+    const LitRef<CLitVornic> sent = OpenDocument(Follow(*OpenDocument(At("d.vrk")), "a"));
+    EXPECT_TRUE(HasState(*OpenDocument(Follow(*sent, "b")), m_states["b"]));
+    EXPECT_TRUE(HasState(*OpenDocument(Follow(*sent, "c")), m_states["c"]));
+    EXPECT_EQ(Follow(*sent, "d"), At("d.vrk"));
+}
+
+TEST_F(LitHandbookTest, a_package_stays_when_the_new_one_would_lack_a_chapter) {
+    SaveAll(2);
+    const LitRef<CLitVornic> core = OpenDocument(At("d.vrk"));
+    const QByteArray former = Read("d.vrk");
+    Write("file", "in the way");
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const QString folder = preferences.GetPathFolderWork();
+    preferences.SetPathFolderWork(At("file"));
+    const bool isSaved = core->GetIOManager()->SaveByExtension({}, At("d.vrk"), {});
+    preferences.SetPathFolderWork(folder);
+    EXPECT_FALSE(isSaved);
+    EXPECT_EQ(Read("d.vrk"), former);
+}
+
+TEST_F(LitHandbookTest, a_link_to_an_earlier_edition_leads_there) {
+    SaveChapter("b", {});
+    SaveChapter("contents", {"b"});
+    const QString edition = m_states["contents"], formerChapter = m_states["b"];
+    QDir(m_folder.path()).mkdir("2023");
+    Save(*OpenDocument(At("contents.vrk")), "2023/contents.vrk");
+    SaveChapter("a", {"contents"});
+    const LitRef<CLitVornic> chapter = OpenDocument(At("a.vrk"));
+    Choose(*chapter, "d", At("2023/contents.vrk"));
+    Save(*chapter, "a.vrk");
+    SaveChapter("b", {"contents"});
+    SaveChapter("contents", {"a", "b"});
+    QDir(At("2023")).removeRecursively();
+    Send("contents", "mail/contents.vrk");
+
+    const LitRef<CLitVornic> core = OpenDocument(At("mail/contents.vrk"));
+    const LitRef<CLitVornic> sent = OpenDocument(Follow(*core, "a"));
+    EXPECT_EQ(Follow(*sent, "contents"), At("mail/contents.vrk"));
+    const LitRef<CLitVornic> former = OpenDocument(Follow(*sent, "d"));
+    EXPECT_TRUE(HasState(*former, edition));
+    EXPECT_FALSE(HasState(*former, m_states["contents"]));
+    EXPECT_TRUE(HasState(*OpenDocument(Follow(*former, "b")), formerChapter));
+    EXPECT_TRUE(HasState(*OpenDocument(Follow(*core, "b")), m_states["b"]));
+}
+
+TEST_F(LitHandbookTest, an_edition_keeps_chapters_that_lead_back) {
+    // Without its former place, these lead to the state that they were made with.
+    for (const bool isPlaceKnown : {true, false}) {
+        SCOPED_TRACE(isPlaceKnown);
+        SaveChapter("contents", {});
+        SaveChapter("a", {"contents"});
+        // Stays the same, and is in both.
+        SaveChapter("b", {});
+        QDir(m_folder.path()).mkdir("2023");
+        LitRef<CLitVornic> core = OpenDocument(At("contents.vrk"));
+        if (!isPlaceKnown) core->SetDocumentPath({});
+        for (const char* const chapter : {"a", "b"})
+            Choose(*core, chapter, At(chapter + QString(".vrk")));
+        Save(*core, "2023/contents.vrk");
+        SaveChapter("a", {"contents"});
+        SaveChapter("contents", {"a", "b"});
+        core = OpenDocument(At("contents.vrk"));
+        Choose(*core, "d", At("2023/contents.vrk"));
+        Save(*core, "contents.vrk");
+        SaveChapter("contents", {});
+        QDir(At("2023")).removeRecursively();
+        QDir(At("mail")).removeRecursively();
+        Send("contents", "mail/contents.vrk");
+        core = OpenDocument(At("mail/contents.vrk"));
+        EXPECT_TRUE(HasState(*OpenDocument(Follow(*core, "a")), m_states["a"]));
+
+        // As the player does, which has one document at a time.
+        for (const auto& [link, name] :
+             {std::pair{"d", "contents"}, {"a", "a"}, {"contents", "contents"}}) {
+            const QString file = Follow(*core, link);
+            ASSERT_TRUE(QFileInfo::exists(file)) << link;
+            const LitRef<CLitVornic> next = MakeDocument();
+            next->GetIOManager()->KeepWorkFolder(file);
+            next->GetIOManager()->OpenModel(file);
+            next->GetSceneManager()->UpdateScene();
+            EXPECT_FALSE(HasState(*next, m_states[name])) << link;
+            core = next;
+        }
+    }
+}
+
+TEST_F(LitHandbookTest, what_several_chapters_lead_to_is_packed_once) {
+    SaveChapter("d", {});
+    SaveChapter("c", {"d"});
+    SaveChapter("b", {"c", "d"});
+    SaveChapter("a", {"b", "c", "d"});
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrk"));
+    for (const char* const chapter : {"b", "c"}) {
+        const QString file = Follow(*core, chapter);
+        EXPECT_FALSE(CLitVRKReader::ListContents(file).contains("d.vrk")) << chapter;
+        EXPECT_TRUE(HasState(*OpenDocument(Follow(*OpenDocument(file), "d")), m_states["d"]));
+    }
+}
+
+TEST_F(LitHandbookTest, a_handbook_that_several_documents_name_is_packed_once) {
+    SaveChapter("contents", {});
+    SaveChapter("a", {"contents"});
+    SaveChapter("contents", {"a"});
+    SaveChapter("b", {"contents"});
+    SaveChapter("c", {"b", "contents"});
+    SaveChapter("d", {"b", "c", "contents"});
+    const LitRef<CLitVornic> core = OpenDocument(At("d.vrk"));
+    for (const char* const chapter : {"b", "c"})
+        EXPECT_FALSE(CLitVRKReader::ListContents(Follow(*core, chapter)).contains("contents.vrk"))
+            << chapter;
+    const QString file = Follow(*OpenDocument(Follow(*core, "contents")), "a");
+    EXPECT_EQ(LitGetDocumentName(file), "a.vrk") << file.toStdString();
+}
+
+TEST_F(LitHandbookTest, chapters_lead_to_the_present_state_of_what_is_packed_beside_them) {
+    SaveChapter("d", {});
+    SaveChapter("a", {"d"});
+    SaveChapter("d", {});
+    SaveChapter("contents", {"a", "d"});
+    const LitRef<CLitVornic> core = OpenDocument(At("contents.vrk"));
+    EXPECT_TRUE(
+        HasState(*OpenDocument(Follow(*OpenDocument(Follow(*core, "a")), "d")), m_states["d"]));
+}
+
+TEST_F(LitHandbookTest, chapters_that_lead_only_to_each_other_are_packed_once) {
+    for (int i = 0; i < 3; ++i) {
+        SaveChapter("a", {"b"});
+        SaveChapter("b", {"a"});
+    }
+    SaveChapter("contents", {"a", "b"});
+    const LitRef<CLitVornic> core = OpenDocument(At("contents.vrk"));
+    for (const auto& [chapter, next] : {std::pair{"a", "b"}, {"b", "a"}}) {
+        const QString file = Follow(*core, chapter);
+        EXPECT_FALSE(CLitVRKReader::ListContents(file).contains(next + QString(".vrk")));
+        EXPECT_TRUE(HasState(*OpenDocument(Follow(*OpenDocument(file), next)), m_states[next]));
+    }
+}
+
+TEST_F(LitHandbookTest, chapters_that_were_made_from_each_other_lead_back) {
+    SaveChapter("contents", {});
+    SaveChapter("a", {"contents"});
+    QDir(m_folder.path()).mkdir("more");
+    Save(*OpenDocument(At("a.vrk")), "b.vrk");
+    Save(*OpenDocument(At("a.vrk")), "more/c.vrk");
+    SaveChapter("contents", {"a", "b"});
+    LitRef<CLitVornic> core = OpenDocument(At("contents.vrk"));
+    Choose(*core, "c", At("more/c.vrk"));
+    Save(*core, "contents.vrk");
+    Send("contents", "mail/contents.vrk");
+    core = OpenDocument(At("mail/contents.vrk"));
+    for (const char* const chapter : {"a", "b", "c"})
+        EXPECT_EQ(Follow(*OpenDocument(Follow(*core, chapter)), "contents"),
+                  At("mail/contents.vrk"))
+            << chapter;
+}
+
+TEST_F(LitHandbookTest, a_cleaned_history_changes_nothing) {
+    SaveAll(3);
+    const LitRef<CLitVornic> core = OpenDocument(At("d.vrk"));
+    auto& saves = core->GetIOManager()->GetVersionHistory()->m_entries;
+    saves.erase(saves.begin() + 1, saves.end() - 1);
+    Save(*core, "d.vrk");
+    SaveChapter("d", {NAMES.begin(), NAMES.end()});
+    Send("d", "mail/d.vrk");
+    ExpectLinks(At("mail/d.vrk"), "d");
+}
+
+TEST_F(LitHandbookTest, a_save_takes_along_chapters_as_they_are_now) {
+    SaveChapter("a", {});
+    const QByteArray former = Read("a.vrk");
+    SaveChapter("b", {});
+    SaveChapter("contents", {"a"});
+    const auto save = [&] {
+        const LitRef<CLitVornic> core = OpenDocument(At("contents.vrk"));
+        Save(*core, "contents.vrk");
+        EXPECT_EQ(ErrorsOf(*core), "");
+        return OpenDocument(Follow(*OpenDocument(At("contents.vrk")), "a"));
+    };
+    SaveChapter("a", {});
+    EXPECT_TRUE(HasState(*save(), m_states["a"]));
+    // Neither an older state nor another document replaces it.
+    for (const QByteArray& other : {former, Read("b.vrk"), QByteArray("text")}) {
+        Write("a.vrk", other);
+        EXPECT_TRUE(HasState(*save(), m_states["a"]));
+    }
+    QFile::remove(At("a.vrk"));
+    EXPECT_TRUE(HasState(*save(), m_states["a"]));
+}
+
+TEST_F(LitHandbookTest, a_copied_folder_has_its_own_chapters_which_lead_back) {
+    SaveChapter("contents", {});
+    SaveChapter("a", {"contents"});
+    SaveChapter("contents", {"a"});
+    QDir(m_folder.path()).mkdir("2025");
+    for (const char* const file : {"a.vrk", "contents.vrk"})
+        ASSERT_TRUE(QFile::copy(At(file), At(QString("2025/") + file)));
+    SaveChapter("a", {});
+    const QString contents = At("2025/contents.vrk");
+    for (const char* const file : {"2025/a.vrk", "2025/contents.vrk"}) {
+        const LitRef<CLitVornic> core = OpenDocument(At(file));
+        AddGroup(*core, *core->GetSceneManager()->GetAssyRoot(), "later", "later");
+        Save(*core, file);
+    }
+    const LitRef<CLitVornic> core = OpenDocument(contents);
+    const LitRef<CLitVornic> chapter = OpenDocument(Follow(*core, "a"));
+    EXPECT_TRUE(HasState(*chapter, "later"));
+    EXPECT_EQ(Follow(*chapter, "contents"), contents);
+}
+
+TEST_F(LitHandbookTest, locked_chapters_stay_up_to_date_where_the_password_is_known) {
+    const LitRef<CLitVornic> chapter = MakeParts(), contents = MakeParts();
+    Save(*chapter, "a.vrk", "secret");
+    Choose(*contents, "rod", At("a.vrk"));
+    Save(*contents, "contents.vrk", "secret");
+    Save(*chapter, "a.vrk", "secret");
+    const LitRef<CLitVornic> core = MakeDocument();
+    core->GetIOManager()->AddKnownPassword("secret");
+    core->GetIOManager()->OpenModel(At("contents.vrk"));
+    core->GetSceneManager()->UpdateScene();
+    Save(*core, "contents.vrk");
+    const LitRef<CLitVornic> saved = OpenDocument(At("contents.vrk"));
+    QFile packed(Follow(*saved, "rod"));
+    ASSERT_TRUE(packed.open(QFile::ReadOnly));
+    EXPECT_EQ(packed.readAll(), Read("a.vrk"));
+}
+
+TEST_F(LitHandbookTest, chapters_that_lead_to_each_other_stay_up_to_date) {
+    SaveAll(2);
+    const qint64 size = QFileInfo(At("d.vrk")).size();
+    for (int i = 0; i < 3; ++i)
+        for (const char* const name : NAMES)
+            SaveChapter(name, {});
+    EXPECT_LT(QFileInfo(At("d.vrk")).size(), size + size / 4);
+    Send("d", "mail/d.vrk");
+    ExpectLinks(At("mail/d.vrk"), "d", 3);
+}
+
+TEST_F(LitHandbookTest, loose_documents_lead_to_chapters_as_they_are_now) {
+    QDir(m_folder.path()).mkdir("sent");
+    SaveChapter("a", {});
+    SaveChapter("contents", {"a"});
+    SaveChapter("a", {});
+    const ScriptedPrompts user;
+    for (const char* const folder : {"", "sent/"}) {
+        const QString loose = folder + QString("contents.vrkXml");
+        Save(*OpenDocument(At("contents.vrk")), loose.toUtf8());
+        const QString chapter = Follow(*OpenDocument(At(loose)), "a");
+        EXPECT_EQ(chapter, At(folder + QString("a.vrk")));
+        EXPECT_TRUE(HasState(*OpenDocument(chapter), m_states["a"]));
+    }
+    EXPECT_EQ(user.texts, QStringList());
+}
+
+TEST_F(LitHandbookTest, an_edition_that_is_saved_again_keeps_the_chapters_of_its_time) {
+    SaveChapter("a", {});
+    SaveChapter("contents", {"a"});
+    QDir(m_folder.path()).mkdir("2023");
+    Save(*OpenDocument(At("contents.vrk")), "2023/contents.vrk");
+    SaveChapter("a", {});
+    for (const auto& [contents, isPresent] :
+         {std::pair{"2023/contents.vrk", false}, {"contents.vrk", true}}) {
+        Save(*OpenDocument(At(contents)), contents);
+        const LitRef<CLitVornic> core = OpenDocument(At(contents));
+        EXPECT_EQ(HasState(*OpenDocument(Follow(*core, "a")), m_states["a"]), isPresent)
+            << contents;
+    }
+}
+
+TEST_F(LitHandbookTest, the_user_is_told_what_the_chapters_of_a_merged_document_lack) {
+    SaveAll(2);
+    Send("d", "mail/d.vrk");
+    const LitRef<CLitVornic> core = MakeParts();
+    Save(*core, "own.vrk");
+    core->GetIOManager()->OpenModel(At("mail/d.vrk"));
+    core->GetSceneManager()->UpdateScene();
+    Save(*core, "own.vrk");
+    EXPECT_EQ(ErrorsOf(*core), "");
+    QFile::remove(At("mail/d.vrk"));
+    Save(*core, "own.vrk");
+    ExpectError(*core, "/d.vrk");
+}
+
+TEST_F(LitHandbookTest, a_chapter_that_has_nothing_in_common_with_others_is_packed_as_it_is) {
+    SaveChapter("c", {});
+    SaveChapter("b", {"c"});
+    SaveChapter("a", {"b"});
+    SaveChapter("contents", {"a"});
+    const QTemporaryDir folder;
+    CLitVRKReader::ResourceMap resources;
+    CLitVRKReader::Unpack(At("contents.vrk"), folder.path(), {}, resources);
+    QFile packed(folder.filePath("a.vrk"));
+    ASSERT_TRUE(packed.open(QFile::ReadOnly));
+    EXPECT_EQ(packed.readAll(), Read("a.vrk"));
+}
+
 TEST_F(LitDocumentTest, the_user_decides_about_files_from_elsewhere) {
     for (const char* name : {"brought.txt", "beside.txt", "chosen.txt"})
         Write(name, "text");
@@ -1095,23 +1579,73 @@ TEST_F(LitDocumentTest, the_user_decides_about_files_from_elsewhere) {
     Link(*Part(*made, "plate"), At("brought.txt"));
     Save(*made, "a.vrk");
 
-    const LitRef<CLitVornic> core = OpenDocument(At("a.vrk"));
-    ScriptedPrompts user;
-    user.files = {{{At("chosen.txt")}}};
-    Link(*Part(*core, "copy"), platform::askForFile({}).path());
-    Link(*Part(*core, "rod"), At("beside.txt"));
-    user.answers = {PromptAnswer::Cancel, PromptAnswer::Yes, PromptAnswer::No};
-    EXPECT_FALSE(core->GetIOManager()->SaveByExtension({}, At("b.vrk"), {}));
-    EXPECT_FALSE(QFile::exists(At("b.vrk")));
-    Save(*core, "b.vrk");
-    EXPECT_EQ(ListResources("b.vrk"), "brought.txt chosen.txt");
-    for (int i = 0; i < 2; ++i) {
+    for (const auto& [answer, packed] : {std::pair{PromptAnswer::Yes, "brought.txt chosen.txt"},
+                                         {PromptAnswer::No, "beside.txt brought.txt chosen.txt"}}) {
+        SCOPED_TRACE(packed);
+        const LitRef<CLitVornic> core = OpenDocument(At("a.vrk"));
+        ScriptedPrompts user;
+        user.files = {{{At("chosen.txt")}}};
+        Link(*Part(*core, "copy"), platform::askForFile({}).path());
+        Link(*Part(*core, "rod"), At("beside.txt"));
+        user.answers = {PromptAnswer::Cancel, answer};
+        QFile::remove(At("b.vrk"));
+        EXPECT_FALSE(core->GetIOManager()->SaveByExtension({}, At("b.vrk"), {}));
+        EXPECT_FALSE(QFile::exists(At("b.vrk")));
+        for (int i = 0; i < 2; ++i) {
+            Save(*core, "b.vrk");
+            EXPECT_EQ(ListResources("b.vrk"), packed);
+        }
+        // Whoever wants it after all chooses it.
+        core->GetIOManager()->GetFileOrigins().AddChosen(At("beside.txt"));
         Save(*core, "b.vrk");
         EXPECT_EQ(ListResources("b.vrk"), "beside.txt brought.txt chosen.txt");
+        ASSERT_EQ(user.texts.size(), 2);
+        EXPECT_TRUE(user.texts[0].contains("beside.txt"));
+        EXPECT_EQ(ErrorsOf(*core), "");
     }
-    ASSERT_EQ(user.texts.size(), 3);
-    EXPECT_TRUE(user.texts[0].contains("beside.txt"));
-    EXPECT_EQ(ErrorsOf(*core), "");
+}
+
+TEST_F(LitDocumentTest, files_of_a_document_that_is_only_named_go_into_packages_alone) {
+    for (const char* const folder : {"mine", "bought", "sent"})
+        QDir(m_folder.path()).mkdir(folder);
+    Write("bought/manual.txt", "text");
+    const LitRef<CLitVornic> gear = MakeParts();
+    Link(*Part(*gear, "rod"), At("bought/manual.txt"));
+    Save(*gear, "bought/gear.vrkXml");
+    WriteObjects("mine/a.vrkXml",
+                 R"(<CLitAssyGroup Ident="g" IsInstanceOf="../bought/gear.vrkXml"/>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
+    ScriptedPrompts user;
+    Save(*core, "sent/a.vrkXml");
+    EXPECT_EQ(user.texts, QStringList());
+    user.answers = {PromptAnswer::Yes, PromptAnswer::No};
+    Save(*core, "a.vrk");
+    EXPECT_EQ(user.texts.filter("manual.txt").size(), 1);
+    EXPECT_EQ(ListResources("a.vrk"), "manual.txt");
+}
+
+TEST_F(LitDocumentTest, a_picture_given_to_a_part_of_another_document_goes_with_this_one) {
+    for (const char* const folder : {"bought", "sent"})
+        QDir(m_folder.path()).mkdir(folder);
+    const auto give = [this](const CLitVornic& core, const char* part, const QString& name) {
+        QImage(4, 4, QImage::Format_RGB32).save(At(name));
+        const auto change = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
+        const auto picture = LitMake<CLitPropPath>(u"Texture.Map.Path");
+        picture->SetValue(At(name));
+        change->GetMap().SetProperty(Part(core, part), picture);
+        core.GetCommandManager()->PushCommand(change);
+    };
+    const LitRef<CLitVornic> gear = MakeParts();
+    give(*gear, "rod", "bought/own.png");
+    Save(*gear, "bought/gear.vrkXml");
+    WriteObjects("a.vrkXml", R"(<CLitAssyGroup Ident="g" IsInstanceOf="bought/gear.vrkXml"/>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+    core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    give(*core, "g.rod", "given.png");
+    EXPECT_NE(Part(*core, "g.rod")->GetParent()->GetInstanceOfPath(), "");
+    Save(*core, "sent/a.vrkXml");
+    EXPECT_TRUE(QFile::exists(At("sent/given.png")));
+    EXPECT_FALSE(QFile::exists(At("sent/own.png")));
 }
 
 TEST_F(LitDocumentTest, a_linked_file_counts_also_when_the_package_holds_another_of_its_name) {
@@ -1134,6 +1668,94 @@ TEST_F(LitDocumentTest, a_linked_file_counts_also_when_the_package_holds_another
             saved->GetIOManager()->FindResourceFile(Part(*saved, part)->GetLink().m_strValue));
         ASSERT_TRUE(file.open(QFile::ReadOnly)) << part;
         EXPECT_EQ(file.readAll(), text);
+    }
+}
+
+TEST_F(LitDocumentTest, a_package_keeps_what_it_holds_when_the_files_are_gone) {
+    for (const char* folder : {"one", "two"}) {
+        QDir(m_folder.path()).mkdir(folder);
+        Write(QStringLiteral("%1/manual.txt").arg(folder), folder);
+    }
+    const LitRef<CLitVornic> made = MakeParts();
+    Link(*Part(*made, "rod"), At("two/manual.txt"));
+    Save(*made, "a.vrk", "secret");
+    const LitRef<CLitVornic> core = MakeDocument();
+    core->GetIOManager()->AddKnownPassword("secret");
+    core->GetIOManager()->OpenModel(At("a.vrk"));
+    core->GetSceneManager()->UpdateScene();
+    Link(*Part(*core, "plate"), At("one/manual.txt"));
+    core->GetIOManager()->GetFileOrigins().AddChosen(At("one/manual.txt"));
+    // In the new package the files have changed their names.
+    Save(*core, "b.vrk");
+    QDir(At("one")).removeRecursively();
+    QDir(At("two")).removeRecursively();
+    for (const char* const name : {"b.vrk", "b.vrk", "c.vrk", "b.vrk"}) {
+        SCOPED_TRACE(name);
+        QDir(core->GetIOManager()->CopyPathList().value(0)).removeRecursively();
+        Save(*core, name);
+        const LitRef<CLitVornic> saved = OpenDocument(At(name));
+        for (const auto& [part, text] : {std::pair{"rod", "two"}, {"plate", "one"}}) {
+            QFile file(
+                saved->GetIOManager()->FindResourceFile(Part(*saved, part)->GetLink().m_strValue));
+            ASSERT_TRUE(file.open(QFile::ReadOnly)) << part;
+            EXPECT_EQ(file.readAll(), text);
+        }
+    }
+    // It was saved with copies beside it, and their folder was moved.
+    QDir(m_folder.path()).mkdir("far");
+    Save(*core, "far/d.vrkXml");
+    ASSERT_TRUE(QDir(m_folder.path()).rename("far", "farther"));
+    Save(*core, "d.vrk");
+    EXPECT_EQ(ListResources("d.vrk"), "manual.txt manual_1.txt");
+    // Nobody has it any more.
+    for (const char* const name : {"a.vrk", "b.vrk", "c.vrk", "d.vrk"})
+        QFile::remove(At(name));
+    QDir(core->GetWorkFolder()).removeRecursively();
+    QDir(core->GetIOManager()->CopyPathList().value(0)).removeRecursively();
+    EXPECT_TRUE(core->GetIOManager()->SaveByExtension(At("b.vrk"), At("b.vrk"), {}));
+    ExpectError(*core, "manual.txt");
+}
+
+TEST_F(LitDocumentTest, a_package_takes_a_file_again_that_was_away_for_a_while) {
+    const LitRef<CLitVornic> core = MakeParts();
+    Link(*Part(*core, "rod"), At("manual.txt"));
+    Write("manual.txt", "former");
+    Save(*core, "a.vrk");
+    for (const char* const text : {"corrected", "once more"}) {
+        QFile::remove(At("manual.txt"));
+        Save(*core, "a.vrk");
+        EXPECT_EQ(ListResources("a.vrk"), "manual.txt");
+        Write("manual.txt", text);
+        Save(*core, "a.vrk");
+        const LitRef<CLitVornic> saved = OpenDocument(At("a.vrk"));
+        QFile packed(saved->GetIOManager()->FindResourceFile(At("manual.txt")));
+        ASSERT_TRUE(packed.open(QFile::ReadOnly));
+        EXPECT_EQ(packed.readAll(), text);
+    }
+}
+
+TEST_F(LitDocumentTest, copies_of_anything_else_never_stand_for_a_file_that_is_gone) {
+    const auto save = [this](const CLitVornic& core, const char* text, const char* name) {
+        Write("stick/manual.txt", text);
+        Save(core, name);
+    };
+    for (const bool isOwn : {true, false}) {
+        SCOPED_TRACE(isOwn ? "corrected since" : "package of another document");
+        QDir(m_folder.path()).mkdir("stick");
+        const LitRef<CLitVornic> core = MakeParts(), other = MakeParts();
+        for (const CLitVornic* document : {core.get(), other.get()})
+            Link(*Part(*document, "rod"), At("stick/manual.txt"));
+        save(*core, "old", "a.vrk");
+        if (isOwn) {
+            save(*core, "new", "b.vrkXml");
+            QFile::remove(At("manual.txt"));
+        } else {
+            save(*other, "others", "a.vrk");
+        }
+        QDir(At("stick")).removeRecursively();
+        Save(*core, "c.vrk");
+        EXPECT_EQ(ListResources("c.vrk"), "");
+        ExpectError(*core, "manual.txt");
     }
 }
 
@@ -1165,15 +1787,8 @@ TEST_F(LitDocumentTest, drawings_take_their_style_sheets_along) {
 
 TEST_F(LitDocumentTest,
        drawings_keep_their_looks_beside_others_whose_style_sheets_are_called_the_same) {
-    const std::pair<const char*, const char*> drawings[] = {{"rod", "red"}, {"plate", "blue"}};
     const LitRef<CLitVornic> made = MakeParts();
-    for (const auto& [part, color] : drawings) {
-        QDir(m_folder.path()).mkpath(QString::fromLatin1(color) + "/looks");
-        const QString plan = QStringLiteral("%1/%1.svg").arg(color);
-        Write(plan, R"(<?xml-stylesheet type="text/css" href="looks/own.css"?><svg/>)");
-        Write(QStringLiteral("%1/looks/own.css").arg(color), color);
-        Link(*Part(*made, part), At(plan));
-    }
+    LinkDrawings(*made);
     for (const char* folder : {"far", "farther"})
         QDir(m_folder.path()).mkdir(folder);
     Save(*made, "a.vrk");
@@ -1184,15 +1799,27 @@ TEST_F(LitDocumentTest,
                                    {"far/c.vrkXml", "farther/e.vrkXml"},
                                    {"b.vrk", "farther/f.vrkXml"}}) {
         Save(*OpenDocument(At(from)), to);
-        const LitRef<CLitVornic> saved = OpenDocument(At(to));
-        for (const auto& [part, color] : drawings) {
-            const QString plan =
-                saved->GetIOManager()->FindResourceFile(Part(*saved, part)->GetLink().m_strValue);
-            const QStringList sheets = LitListStyleSheets(plan);
-            ASSERT_EQ(sheets.size(), 1) << to;
-            QFile sheet(sheets[0]);
-            ASSERT_TRUE(sheet.open(QFile::ReadOnly));
-            EXPECT_EQ(sheet.readAll(), color) << to;
+        ExpectLooks(to);
+    }
+}
+
+TEST_F(LitDocumentTest, drawings_come_back_together_with_their_style_sheets) {
+    for (const std::vector<QString>& lost : {std::vector<QString>{"red/red.svg", "blue/blue.svg"},
+                                             {"red/looks/own.css", "blue/looks/own.css"},
+                                             {"red/red.svg", "blue/looks/own.css"}}) {
+        SCOPED_TRACE(lost[0].toStdString());
+        const LitRef<CLitVornic> core = MakeParts();
+        LinkDrawings(*core);
+        // Encrypted, short entries have no check value.
+        Save(*core, "a.vrk", "secret");
+        for (const char* const file :
+             {"red/red.svg", "blue/blue.svg", "red/looks/own.css", "blue/looks/own.css"})
+            core->GetIOManager()->SetChosenFile(At(file));
+        for (const QString& file : lost)
+            QFile::remove(At(file));
+        for (int i = 0; i < 2; ++i) {
+            Save(*core, "a.vrk");
+            ExpectLooks("a.vrk");
         }
     }
 }

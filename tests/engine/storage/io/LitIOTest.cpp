@@ -1,15 +1,23 @@
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitDocumentRecord.h"
+#include "engine/storage/io/LitFileReplace.h"
 #include "engine/storage/readers/LitInteropPlugins.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitAppInfo.h"
+#include "platform/SafeFile.h"
 #include "sgl/io/sglPluginRegistry.h"
 
 #include <gtest/gtest.h>
 
 #include <QFile>
 #include <QFileInfo>
+#include <QSaveFile>
 #include <QTemporaryDir>
+
+#include <functional>
+#include <tuple>
+
+#include <unistd.h>
 
 namespace {
 
@@ -152,6 +160,33 @@ TEST(LitIOTest, hands_the_mark_of_a_download_on) {
     QFile::setPermissions(b, all);
     CLitIO::CopyDownloadMark(folder.path(), b);
     EXPECT_TRUE(QFileInfo(b).isExecutable()) << "an unmarked file hands nothing on";
+}
+
+TEST(LitIOTest, a_replaced_file_stays_that_of_its_group) {
+    const QTemporaryDir folder;
+    const auto commit = [](const QString& path) {
+        QSaveFile file(path);
+        return file.open(QFile::WriteOnly) && CommitFile(file, path);
+    };
+    const auto replace = [&](const QString& path) {
+        WriteFile(folder.filePath("new"), "new");
+        return ReplaceFile(folder.filePath("new"), path);
+    };
+    const auto save = [](const QString& path) { return platform::saveFile(path, "new"); };
+    const struct {
+        QString m_name;
+        std::function<bool(const QString&)> m_write;
+    } cases[] = {
+        {"project", commit}, {"package", replace}, {"text", save}, {QString(250, u'a'), save}};
+    for (const auto& [name, write] : cases) {
+        const QString path = folder.filePath(name);
+        WriteFile(path, "old");
+        // Who isn't the administrator may not choose this one, and tests less.
+        std::ignore = chown(QFile::encodeName(path), uid_t(-1), 1);
+        const uint group = QFileInfo(path).groupId();
+        EXPECT_TRUE(write(path));
+        EXPECT_EQ(QFileInfo(path).groupId(), group) << name.left(10).toStdString();
+    }
 }
 
 TEST(LitInteropPluginsTest, registers_libraries_beside_the_program) {

@@ -326,6 +326,31 @@ TEST_F(LitVRKLoaderTest, joins_vertices_at_reduced_accuracy) {
     }
 }
 
+TEST_F(LitVRKLoaderTest, an_accuracy_that_is_refused_becomes_a_tenth_of_a_millimetre) {
+    m_loader.m_bReduceAccuracy = true;
+    for (const auto& [unit, millimetre] :
+         {std::pair{CLitUnit::LIT_UNIT_MILLIMETER, 1.0f}, {CLitUnit::LIT_UNIT_METER, 0.001f}}) {
+        const float size = 100 * millimetre;
+        const auto set = sglMake<sglTriangleSet>();
+        set->setNumPrimitives(1);
+        set->setVertices(hold(Points{{0, 0, 0}, {size, 0, 0}, {size, size, 0}}));
+        set->setNormals(SGL_OVERALL, hold(Points{{0, 0, 1}}));
+        const auto scene = sglMake<sglGroup>();
+        scene->addChild(makeGeode("a", set).get());
+        m_loader.m_lengthUnit =
+            CLitUnit(CLitUnit::LIT_UNIT_LENGTH, CLitUnit::LIT_UNIT_CENTIMETER, 2, '.', 0, unit);
+        m_loader.m_dAccuracy = 5;
+        QStringList log;
+        m_loader.m_pSaveLog = &log;
+        const auto root = SaveAndLoad(scene.get());
+        ASSERT_TRUE(root);
+        EXPECT_EQ(log.size(), 3);
+        EXPECT_NEAR(m_loader.m_dAccuracy, 0.01, 1e-6);
+        const sglVec3f corner = cornersOf(FirstSet(*root->getChild(0)))[2].position;
+        EXPECT_TRUE(corner.equals(sglVec3f{size, size, 0}, 0.2 * millimetre)) << corner;
+    }
+}
+
 TEST_F(LitVRKLoaderTest, reduced_accuracy_leaves_something_of_the_smallest_parts) {
     const auto scene = sglMake<sglGroup>();
     for (const float size : {0.1f, 10.0f, 200.0f}) {

@@ -17,6 +17,6 @@ inline std::string RunDocumentWriter(const char* command, const QString& folder)
     program.setProcessChannelMode(QProcess::MergedChannels);
     program.start("python3", {"-B", checkout.filePath("tests/engine/storage/written/documents.py"),
                               command, folder});
-    if (!program.waitForFinished()) return program.errorString().toStdString();
+    if (!program.waitForFinished(-1)) return program.errorString().toStdString();
     return program.readAll().toStdString();
 }

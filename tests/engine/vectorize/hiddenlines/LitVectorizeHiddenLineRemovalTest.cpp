@@ -132,6 +132,13 @@ TEST_F(HiddenLines, ACuttingPlaneRemovesLinesAndFacesAndAddsItsSection) {
     Remove();
     EXPECT_LT(GetDistance(GetVisible(housing.get()), ToPixel({-0.5f, -0.5f, 0.5f})), 0.02);
     EXPECT_TRUE(GetLines(inner.get(), {HLR_EDGES, HLR_SILHOUETTES, HLR_HIDDEN}).empty());
+
+    test::ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceBackAlpha", std::uint8_t(255));
+    Remove();
+    for (const float z : {-0.5f, 0.5f})
+        EXPECT_LT(GetDistance(GetVisible(housing.get()), ToPixel({0.5f, 0.5f, z})), 0.02);
+    EXPECT_FALSE(GetLines(housing.get(), {HLR_SECTIONS}).empty());
+    EXPECT_TRUE(GetVisible(inner.get()).empty());
 }
 
 TEST_F(HiddenLines, TwoCuttingPlanesLeaveWhatBothKeepOrWhatEitherCutsAway) {

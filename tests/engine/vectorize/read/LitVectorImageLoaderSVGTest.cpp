@@ -31,7 +31,10 @@ struct PaintRecorder : CLitVectoWriter {
         return QString::asprintf("%02x%02x%02x%02x", color->m_nRed, color->m_nGreen, color->m_nBlue,
                                  color->m_nAlpha);
     }
-    void WritePolygon(std::span<const sglVec3f>, const LitVectoPaint& paint) override {
+    void WritePolygon(std::span<const sglVec3f> points, const LitVectoPaint& paint) override {
+        m_last = CLitBBox();
+        for (const sglVec3f& point : points)
+            m_last.ExtendBy(point);
         QString text = Describe(paint.m_fill);
         if (paint.m_stroke) {
             text += QString(" %1 %2")
@@ -48,6 +51,8 @@ struct PaintRecorder : CLitVectoWriter {
     void WriteText(const LitVectoText& text) override { m_texts.push_back(text); }
 
     QStringList m_paints;
+    /// Of the last shape.
+    CLitBBox m_last;
     std::vector<LitVectoText> m_texts;
 };
 
@@ -170,6 +175,14 @@ TEST(SvgReader, PaintComesFromStylesClassesAttributesAndGroups) {
         {"<rect style='fill:#ececff !important'/><rect style='fill: url(&quot;#Sky&quot;)'/>"
          "<rect fill='url(&quot;#Sky&quot;)'/>",
          "ececffff|123456ff|123456ff"},
+        // Line icons have the colour of the text around them.
+        {"<g fill='none' stroke='currentColor'><rect/></g>", "- 000000ff 1"},
+        {"<g color='red' fill='currentColor'><rect/><g style='color:blue'><rect/></g>"
+         "<g color='rgba(0,0,255,.5)'><rect fill-opacity='.5'/><rect fill='lime'/></g></g>",
+         "ff0000ff|0000ffff|0000ff40|00ff00ff"},
+        {"<g color='red' fill='white'><rect color='currentColor' style='fill:currentColor'/></g>",
+         "ff0000ff"},
+        {"<g fill='rgba(1,2,3,.5)'><rect fill='red'/></g>", "ff0000ff"},
         {"<g opacity='0.5'><g><rect fill-opacity='.5'/></g></g>", "0000003f"},
         {"<g opacity='50%'><rect style='fill-opacity:50%'/></g>", "0000003f"},
         {"<g opacity='.5'><rect style='opacity:1'/><g opacity='.5'><rect/></g></g>",
@@ -316,6 +329,72 @@ TEST(SvgReader, WhatIsUsedAgainIsDrawnThereAndNeverEndlessly) {
                     .arg(level)
                     .arg(QString("<use href='#%1'/>").arg(level - 1).repeated(10));
     EXPECT_LT(PaintRecorder(*SvgFolder().Read(bomb)).m_paints.size(), 1'000'000);
+}
+
+TEST(SvgReader, LinesHaveTheirHeads) {
+    const QString heads = R"(<defs>
+        <marker id='Tip' orient='auto'><path d='M0 0L-4 2V-2z'/></marker>
+        <marker id='Both' orient='auto-start-reverse' viewBox='0 0 10 10' refX='10' refY='5'
+            markerWidth='4' markerHeight='8'><path style='fill:context-stroke' d='M0 0L10 5 0 10z'/>
+        </marker>
+        <marker id='dot' markerUnits='userSpaceOnUse'><rect x='-1' y='-1' width='2' height='2'
+            fill='context-fill' stroke='context-fill'/></marker>
+        <marker id='loop'><path d='M0 0H1' marker-end='url(#loop)' stroke='red'/></marker></defs>)";
+    // The paints, and the box of the last shape.
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"<path d='M0 0H9' stroke='red' marker-end='url(#Tip)'/>", "- ff0000ff 1|000000ff",
+         "5,-2 9,2"},
+        {"<g stroke-width='2' style='marker-end:url(#Tip)'><line y1='9' stroke='red'/></g>",
+         "- ff0000ff 2|000000ff", "-4,0 4,8"},
+        {"<polyline points='0,0 9,0 9,9' fill='none' stroke='red' "
+         "style='marker-start:url(#Both)'/>",
+         "- ff0000ff 1|ff0000ff", "0,-2 4,2"},
+        {"<path d='M0 0C3 0 6 0 9 0L9 9' fill='lime' stroke='red' marker-mid='url(#dot)'/>",
+         "00ff00ff|- ff0000ff 1|00ff00ff 00ff00ff 1", "8,-1 10,1"},
+        {"<path d='M5 5h5v5z' fill='blue' style='marker:url(#dot);marker-mid:none'/>",
+         "0000ffff|0000ffff 0000ffff 1|0000ffff 0000ffff 1", "4,4 6,6"},
+        {"<path d='M0 0H9' stroke='blue' marker-end='url(#loop)'/>", "- 0000ffff 1|- ff0000ff 1",
+         "9,0 10,0"},
+        {"<rect width='9' height='9' marker-end='url(#Tip)'/>"
+         "<path d='M0 0V9' stroke='red' marker-start='url(#none)'/>",
+         "000000ff|- ff0000ff 1", "0,0 0,9"}};
+    for (const auto& [content, paints, box] : cases) {
+        const PaintRecorder recorder(*SvgFolder().Read(heads + content));
+        EXPECT_EQ(recorder.m_paints.join('|').toStdString(), paints) << content;
+        EXPECT_EQ(
+            DescribePoints(std::array{recorder.m_last.min, recorder.m_last.max}).toStdString(), box)
+            << content;
+    }
+}
+
+TEST(SvgReader, WhatLiesBesideThePageOrItsClipPathIsLeftOut) {
+    const QString shapes = "<defs><clipPath id='Window'><rect width='5' height='5'/></clipPath>"
+                           "<clipPath id='share' clipPathUnits='objectBoundingBox'>"
+                           "<rect width='1' height='1'/></clipPath>"
+                           "<g id='two'><rect fill='red' width='1' height='1'/>"
+                           "<rect fill='blue' x='20' width='1' height='1'/></g></defs>";
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"viewBox='0 0 10 10'", "<use href='#two'/>", "ff0000ff"},
+        {"viewBox='0 0 10 10'", "<use href='#two'/><use href='#two' x='-20'/>",
+         "ff0000ff|0000ffff"},
+        {"viewBox='0 0 10 10'", "<g transform='scale(.1)'><use href='#two'/></g>",
+         "ff0000ff|0000ffff"},
+        // The page is wider than the box.
+        {"viewBox='0 0 10 10' width='60mm' height='10mm'", "<use href='#two'/>",
+         "ff0000ff|0000ffff"},
+        {"width='10' height='10'", "<use href='#two'/>", "ff0000ff|0000ffff"},
+        {"", "<g clip-path='url(#Window)'><use href='#two'/></g><rect x='7'/>",
+         "ff0000ff|000000ff"},
+        {"", "<rect x='7' style='clip-path:url(#Window)'/><rect x='7'/>", "000000ff"},
+        {"", "<g transform='translate(-20)'><use clip-path='url(#Window)' href='#two'/></g>",
+         "ff0000ff"},
+        {"", "<g clip-path='url(#share)'><use href='#two'/></g>", "ff0000ff|0000ffff"}};
+    for (const auto& [page, content, paints] : cases) {
+        const SvgFolder folder;
+        folder.Save(QString("<svg %1>").arg(page) + shapes + content + "</svg>");
+        EXPECT_EQ(PaintRecorder(*folder.Load()).m_paints.join('|').toStdString(), paints)
+            << page << content;
+    }
 }
 
 TEST(VectorImageManager, ADrawingIsReadAgainWhenItsStyleSheetWasCorrected) {

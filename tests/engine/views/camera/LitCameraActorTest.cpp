@@ -10,6 +10,7 @@
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitCADView.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
@@ -221,6 +222,127 @@ TEST_F(LitCameraActorTest, CirclesAroundItsTargetBetweenKeys) {
     m_core->GetKeyframer()->Play();
     EXPECT_TRUE(std::ranges::any_of(distances, [](float x) { return x > 10 && x < 90; }));
     EXPECT_LT(distances.back(), 1e-3);
+}
+
+TEST_F(LitCameraActorTest, ShowsItsWholePictureHoweverFarTheUserHasZoomedIn) {
+    AddKeys(CLitCameraActor::LIT_EYE, {{0, {0, 0, 10}}, {10, {0, 0, 20}}});
+    AddKeys(CLitCameraActor::LIT_TARGET, {{0, {}}, {10, {}}});
+    Set<CLitPropNumerical<float>>(u"Navigator.Camera.Fov", 0.8f);
+    GetManager().SetCameraSmoothTime(0);
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    CLitNavigator& navigator = *m_viewport->GetNavigator();
+    const auto zoomIn = [&](bool perspective) {
+        CLitNavigator::View view = navigator.GetView();
+        view.m_bPerspective = perspective;
+        view.m_dFieldOfView = view.m_dOrthoSize = 0.01;
+        navigator.SetView(view);
+    };
+    const auto getHeight = [&] { // of what is seen at the target
+        const CLitNavigator::View view = navigator.GetView();
+        const double distance = view.m_location.GetFrame().GetOrigin().z;
+        return view.m_bPerspective ? 2 * distance * std::tan(view.m_dFieldOfView / 2)
+                                   : view.m_dOrthoSize;
+    };
+    const double near = 2 * 10 * std::tan(0.4), far = 2 * near;
+    for (const bool perspective : {true, false}) {
+        keyframer.SetTimePos(0, nullptr, true);
+        zoomIn(perspective);
+        keyframer.SetTimePos(10, nullptr, true);
+        EXPECT_NEAR(far, getHeight(), 1e-3) << perspective;
+        keyframer.SetTimePos(0, nullptr, true);
+        zoomIn(perspective);
+        keyframer.Start();
+        EXPECT_NEAR(near, getHeight(), 1e-3) << perspective;
+
+        // While it plays, the wheel gives a closer look, also at where it is paused then.
+        navigator.OnWheelZoom({}, 120);
+        zoomIn(perspective);
+        keyframer.SetTimePos(5, nullptr, true);
+        keyframer.Stop();
+        EXPECT_LT(getHeight(), 1) << perspective;
+        navigator.CancelInteraction();
+        keyframer.Start();
+        EXPECT_NEAR(1.5 * near, getHeight(), 1e-3) << perspective;
+        keyframer.Finish();
+    }
+}
+
+TEST_F(LitCameraActorTest, LeavesTheProjectionToTheUserAfterAView) {
+    AddKeys(CLitCameraActor::LIT_EYE, {{0, {0, 0, 10}}, {10, {0, 0, 20}}});
+    AddKeys(CLitCameraActor::LIT_TARGET, {{0, {}}, {10, {}}});
+    GetManager().SetCameraSmoothTime(0);
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    const auto setPerspective = [&](bool on) {
+        if (commands.IsPerspective() != on) commands.TogglePerspective();
+    };
+    for (const bool isViewPerspective : {true, false}) {
+        setPerspective(isViewPerspective);
+        const LitRef<CLitView> view =
+            m_core->GetViewManager()->CaptureView(*m_viewport, QStringLiteral("View"), false);
+        GetManager().GetViews().AddUnique(view);
+        for (const bool perspective : {true, false})
+            for (const bool overAnimation : {true, false}) {
+                SCOPED_TRACE(testing::Message()
+                             << isViewPerspective << perspective << overAnimation);
+                setPerspective(perspective);
+                for (const float time : {0.0f, 10.0f})
+                    m_core->GetKeyframer()->SetTimePos(time, nullptr, true);
+                const CLitNavigator::View before = m_viewport->GetNavigator()->GetView();
+                if (!overAnimation) m_core->SetMode(LitVornicMode::LIT_VIEW_MODE);
+                GetManager().ApplyView(view);
+                EXPECT_EQ(commands.IsPerspective(), isViewPerspective);
+                m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+                const CLitNavigator::View after = m_viewport->GetNavigator()->GetView();
+                EXPECT_EQ(after.m_bPerspective, perspective);
+                EXPECT_TRUE(after.LooksLike(before));
+            }
+    }
+}
+
+TEST_F(LitCameraActorTest, BringsItsProjectionBackAfterAViewFromCadData) {
+    AddKeys(CLitCameraActor::LIT_EYE, {{0, {0, 0, 10}}, {10, {0, 0, 20}}});
+    AddKeys(CLitCameraActor::LIT_TARGET, {{0, {}}, {10, {}}});
+    GetManager().SetCameraSmoothTime(0);
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    commands.TogglePerspective();
+    const auto fromCad = LitMake<CLitCADView>(m_core.get(), CLitView::LIT_CAD_VIEW);
+    fromCad->CaptureNavigator(*m_viewport->GetNavigator());
+    GetManager().GetViews(CLitView::LIT_CAD_VIEW).AddUnique(fromCad);
+    commands.TogglePerspective();
+    for (const bool isUserAsked : {false, true}) {
+        m_core->GetKeyframer()->SetTimePos(0, nullptr, true);
+        ASSERT_TRUE(commands.IsPerspective());
+        GetManager().ApplyView(fromCad);
+        EXPECT_FALSE(commands.IsPerspective());
+        if (isUserAsked)
+            for (int i = 0; i < 2; ++i)
+                commands.TogglePerspective();
+        m_core->GetKeyframer()->SetTimePos(10, nullptr, true);
+        EXPECT_EQ(commands.IsPerspective(), !isUserAsked);
+    }
+}
+
+TEST_F(LitCameraActorTest, LeavesACloserLookAloneWhileTheUserStepsThroughTheTime) {
+    AddKeys(CLitCameraActor::LIT_EYE, {{0, {0, 0, 10}}, {10, {0, 0, 20}}});
+    AddKeys(CLitCameraActor::LIT_TARGET, {{0, {}}, {10, {}}});
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    const auto getHeight = [&] { return m_viewport->GetCamera()->GetFrame().GetOrigin().z; };
+    const auto step = [&](float time) {
+        const CLitNavigator::Stepping stepping(*m_core);
+        keyframer.SetTimePos(time, nullptr, true);
+    };
+    step(10);
+    EXPECT_NEAR(getHeight(), 20, 1e-3);
+    m_viewport->GetNavigator()->Dolly(-15);
+    for (const float time : {5.0f, 0.0f}) {
+        step(time);
+        EXPECT_NEAR(getHeight(), 5, 1e-3) << time;
+    }
+    // Whoever goes to a marker wants to see its picture.
+    keyframer.SetTimePos(10, nullptr, true);
+    EXPECT_NEAR(getHeight(), 20, 1e-3);
+    step(0);
+    EXPECT_NEAR(getHeight(), 10, 1e-3);
 }
 
 TEST_F(LitCameraActorTest, LooksAtItsTargetAlsoWhenBothHaveMoved) {

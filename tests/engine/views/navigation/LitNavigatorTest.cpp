@@ -22,8 +22,9 @@
 
 namespace {
 
-constexpr LitMouse Mouse(int x, int y, Qt::MouseButtons buttons = Qt::NoButton) {
-    return {{x, y}, buttons, Qt::NoModifier};
+constexpr LitMouse Mouse(int x, int y, Qt::MouseButtons buttons = Qt::NoButton,
+                         std::uint32_t time = 0) {
+    return {{x, y}, buttons, Qt::NoModifier, time};
 }
 
 struct FlatNote : PlainPart {
@@ -226,6 +227,20 @@ TEST_F(LitNavigatorTest, NoKeyMovesALockedCamera) {
     EXPECT_TRUE(GetNavigator().GetView().LooksLike(before));
 }
 
+TEST_F(LitNavigatorTest, AModelThatAKeyTurnsCanBeClicked) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const bool inertia = preferences.GetCameraInertia();
+    const auto restore = qScopeGuard([&] { preferences.SetCameraInertia(inertia); });
+    preferences.SetCameraInertia(false);
+    m_viewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
+    m_viewport->OnKeyDown(Qt::Key_I);
+    m_viewport->OnKeyUp(Qt::Key_I);
+    EXPECT_TRUE(GetNavigator().IsTimedMove());
+    EXPECT_EQ(m_viewport->GetInteractionMode(), LitViewportMode::LIT_SELECT);
+    m_viewport->OnLButtonDown(Mouse(150, 40));
+    EXPECT_FALSE(GetNavigator().IsTimedMove());
+}
+
 TEST_F(LitNavigatorTest, AClickIsNoRectangle) {
     GetNavigator().SetMode(LIT_NAVIGATION_AREA);
     const CLitNavigator::View before = GetNavigator().GetView();
@@ -368,6 +383,21 @@ TEST_F(LitNavigatorTest, StandardViewsShowWhatIsVisibleOfTheSelection) {
     EXPECT_LT(GetCamera().GetTargetPosition().distance(all), 1e-3);
 }
 
+TEST_F(LitNavigatorTest, ZoomSelectionMakesNoRoomForHiddenPartsUnlessAllAreHidden) {
+    const std::vector<CLitActor*> parts = GetManager().GetVisibilitySet(LIT_MODE_SHOWN);
+    LitValue<CLitSelection> selection;
+    for (const int part : {0, 1})
+        selection->Add(parts.at(part));
+    m_core->GetSelectionManager()->Select(*selection);
+    const sglVec3f first = parts[0]->GetWorldBound().GetCenter(),
+                   second = parts[1]->GetWorldBound().GetCenter();
+    for (const auto& [hidden, middle] : {std::pair(0, second), {1, (first + second) / 2}}) {
+        GetManager().SetActorVisibilityMode(parts[hidden], LIT_MODE_HIDDEN);
+        CLitUICommands(m_viewport.get(), m_core.get()).ZoomSelection();
+        EXPECT_LT(GetCamera().GetTargetPosition().distance(middle), 1e-3) << hidden;
+    }
+}
+
 TEST_F(LitNavigatorTest, ARectangleFillsTheView) {
     GetNavigator().SetMode(LIT_NAVIGATION_AREA);
     const CLitFrame before = GetCamera().GetFrame();
@@ -474,9 +504,8 @@ TEST_F(LitNavigatorTest, AThrownViewComesToRest) {
         preferences.SetCameraModeVolatile(selectsAfterwards);
         const std::size_t steps = GetSteps();
         m_viewport->OnLButtonDown(Mouse(100, 50, Qt::LeftButton));
-        runEvents(120);
-        m_viewport->OnMouseMove(Mouse(110, 50, Qt::LeftButton));
-        m_viewport->OnLButtonUp(Mouse(110, 50));
+        m_viewport->OnMouseMove(Mouse(110, 50, Qt::LeftButton, 120));
+        m_viewport->OnLButtonUp(Mouse(110, 50, Qt::NoButton, 120));
         EXPECT_EQ(m_viewport->GetInteractionMode() == LitViewportMode::LIT_SELECT,
                   selectsAfterwards);
         EXPECT_TRUE(GetNavigator().IsTimedMove());

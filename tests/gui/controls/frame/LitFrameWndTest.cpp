@@ -85,7 +85,7 @@ TEST_F(LitFrameWndTest, a_command_is_shown_as_its_target_says) {
     m_frame.m_bEnabled = false;
     m_frame.m_bChecked = true;
     QEventLoop loop;
-    QTimer::singleShot(200, &loop, &QEventLoop::quit);
+    QObject::connect(&play, &QAction::changed, &loop, &QEventLoop::quit);
     loop.exec();
     EXPECT_FALSE(play.isEnabled());
     EXPECT_TRUE(play.isChecked());
@@ -104,7 +104,7 @@ TEST_F(LitFrameWndTest, what_is_chosen_in_a_buttons_menu_takes_its_place) {
             if (GetCommandOfAction(action) == WIREFRAME) menu.setActiveAction(action);
         sendInput(menu, {"key Return"});
     });
-    EXPECT_EQ(m_frame.m_done, std::vector{WIREFRAME});
+    EXPECT_TRUE(waitFor([&] { return m_frame.m_done == std::vector{WIREFRAME}; }));
     EXPECT_EQ(button.GetCommand(), WIREFRAME);
     button.click();
     EXPECT_EQ(m_frame.m_done, (std::vector{WIREFRAME, WIREFRAME}));
@@ -127,6 +127,13 @@ TEST_F(LitFrameWndTest, a_button_that_is_held_down_opens_more) {
     EXPECT_EQ(m_frame.m_done, std::vector{SMOOTH}) << "a quick click is a click";
 
     const QStringList press{At(m_frame, button, {8, 8}), "mousedown 1"};
+    ASSERT_TRUE(sendInput(m_frame, press));
+    ASSERT_TRUE(waitFor([&] { return button.isDown(); }));
+    // Busy until long after the release.
+    ASSERT_TRUE(sendInput(m_frame, {"mouseup 1", "sleep 0.4"}));
+    ASSERT_TRUE(waitFor([&] { return m_frame.m_done.size() == 2; }));
+    m_frame.m_done.pop_back();
+
     UseInPopup(press, [](QWidget& flyout) {
         for (const QToolButton* const choice : flyout.findChildren<QToolButton*>())
             if (GetCommandOfAction(choice->defaultAction()) == WIREFRAME)

@@ -1,5 +1,6 @@
 #include "gui/controls/inputs/LitColorButton.h"
 #include "gui/controls/inputs/LitComboBox.h"
+#include "gui/controls/inputs/LitDateTimeCtrl.h"
 #include "gui/controls/inputs/LitEdit.h"
 #include "gui/controls/inputs/LitNumberText.h"
 #include "gui/controls/inputs/LitSliderCtrl.h"
@@ -21,7 +22,10 @@ TEST(NumberTextTest, reads_the_number_at_the_front) {
         LitNumberKind m_kind;
         std::optional<double> m_value;
     } cases[] = {{" 12 mm", Signed, 12},
-                 {"-3.9", Signed, -3},
+                 {"-3.9", Signed, -4},
+                 {"2.7", Unsigned, 3},
+                 {"4000000000", Whole, 4e9},
+                 {"-3", Whole, -3},
                  {"-3", Unsigned, {}},
                  {"", Signed, {}},
                  {"x1", Real, {}},
@@ -65,8 +69,8 @@ TEST(NumberTextTest, a_field_takes_units_of_the_kind_in_which_it_counts) {
                  {"254 mm", Real, "\"", 10},
                  {"25.4 mm", Real, "pt", 72},
                  {"36 pt", Real, "\"", 0.5},
-                 {"0.5 rad", Unsigned, "Degrees", 28},
-                 {"60,9°", Unsigned, "Degrees", 60},
+                 {"0.5 rad", Unsigned, "Degrees", 29},
+                 {"60,9°", Unsigned, "Degrees", 61},
                  {"-1 rad", Unsigned, "Degrees", {}},
                  {"20 px", Signed, "Pixels", 20},
                  {"12 pixel", Signed, "Pixels", 12},
@@ -231,4 +235,19 @@ TEST(LitColorButtonTest, shows_what_was_chosen_and_reports_only_changes) {
     EXPECT_FALSE(button.GetColour().isValid());
     EXPECT_EQ(shown(), QColor(Qt::blue));
     EXPECT_EQ(changes, 1);
+}
+
+TEST(DateTimeControlTest, takes_a_year_of_two_digits_in_all_digits) {
+    const QDate leapDay(2000, 2, 29);
+    for (const char* const name : {"en_GB", "en_US", "de_DE", "fa_IR", "mr_IN"}) {
+        const QLocale locale(QString::fromLatin1(name));
+        CLitDateTimeCtrl field;
+        field.setLocale(locale);
+        QString format = locale.dateFormat(QLocale::ShortFormat);
+        format.replace(QStringLiteral("yyyy"), QStringLiteral("yy"));
+        if (!format.contains(QStringLiteral("yy"))) format.replace(u'y', QStringLiteral("yy"));
+        field.findChild<QLineEdit*>()->setText(locale.toString(leapDay, format));
+        field.interpretText();
+        EXPECT_EQ(field.date(), leapDay) << name << ' ' << qPrintable(field.text());
+    }
 }

@@ -126,8 +126,7 @@ TEST(LitThumbnailListCtrlTest, a_drag_drops_only_outside_and_chooses_nothing) {
             if (action == "fill")
                 fill();
             else
-                ASSERT_TRUE(sendInput(window, {action}));
-            runEvents();
+                ASSERT_TRUE(sendAndHandle(toCommands(window, {action})));
         }
         EXPECT_EQ(events.join(u',').toStdString(), expected);
         EXPECT_FALSE(list->IsDragging() || QApplication::overrideCursor());
@@ -139,10 +138,8 @@ TEST(LitThumbnailListCtrlTest, a_drag_drops_only_outside_and_chooses_nothing) {
         events.clear();
         list->setCurrentRow(selected);
         for (const char* action : {"at 170,40", "keydown ctrl", "mousedown 1", "at 170,80",
-                                   "at 450,100", "mouseup 1", "keyup ctrl"}) {
-            ASSERT_TRUE(sendInput(window, {action}));
-            runEvents();
-        }
+                                   "at 450,100", "mouseup 1", "keyup ctrl"})
+            ASSERT_TRUE(sendAndHandle(toCommands(window, {action})));
         EXPECT_EQ(events.join(u',').toStdString(), "over,left,dropped 1") << selected;
     }
 }

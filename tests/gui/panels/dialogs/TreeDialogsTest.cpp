@@ -89,6 +89,25 @@ TEST_F(LitActorSearchTest, steps_through_what_was_selected_before_the_first) {
     EXPECT_FALSE(Search("Part", Way::NEXT));
 }
 
+TEST_F(LitActorSearchTest, steps_through_what_was_visible_before_the_first_hid_the_others) {
+    m_search.m_nScope = LitActorSearch::VISIBLE_ACTORS;
+    m_search.m_bHideOthers = true;
+    m_tree.ExpandAll(true);
+    Click(Find("Shaft"), {}, Part::CHECK_BOX);
+    for (const auto& [way, found] : {std::pair(Way::NEXT, "Part10"),
+                                     {Way::NEXT, "Part2"},
+                                     {Way::NEXT, "Tooth"},
+                                     {Way::NEXT, "Part10"},
+                                     {Way::PREVIOUS, "Tooth"}}) {
+        ASSERT_TRUE(Search("t", way));
+        Settle();
+        EXPECT_EQ(Selected(), found);
+    }
+    // The user shows something else.
+    Click(Find("Lid"), {}, Part::CHECK_BOX);
+    EXPECT_FALSE(Search("Part", Way::NEXT));
+}
+
 TEST_F(LitActorSearchTest, hiding_spares_the_matches_and_is_one_step) {
     m_search.m_bShow = false;
     m_search.m_bHideOthers = true;

@@ -1,7 +1,10 @@
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/package/LitVRKPackage.h"
 #include "Fennix/forms/LitScalarForms.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropDateTime.h"
@@ -17,6 +20,7 @@
 #include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
 
+#include <QAbstractItemView>
 #include <QCalendarWidget>
 #include <QCheckBox>
 #include <QClipboard>
@@ -29,6 +33,8 @@
 #include <QScrollBar>
 #include <QTimer>
 #include <QToolButton>
+
+#include <numbers>
 
 namespace {
 
@@ -132,36 +138,51 @@ TEST_F(LitPropListCtrlTest, typed_numbers_are_converted_limited_and_sent_only_wh
                  {"length", "2 mm2", Qt::Key_Return, 12.3456, "1.235"},
                  {"length", "2 Deg", Qt::Key_Return, 12.3456, "1.235"},
                  {"plain", "5 mm", Qt::Key_Return, 1, "1.000"},
-                 {"plain", "45 deg", Qt::Key_Return, 45, "45.000"},
                  {"plain", "40%", Qt::Key_Return, 1, "1.000"},
+                 {"turn", "45 deg", Qt::Key_Return, 45, "45.000"},
+                 {"turn", "50 %", Qt::Key_Return, 1, "1.000"},
+                 {"cone", "180°", Qt::Key_Return, std::numbers::pi, "3.142"},
                  {"scale", "150 %", Qt::Key_Return, 1.5, "1.500"},
                  {"filled", "40%", Qt::Key_Return, 40, "40.000"},
-                 {"Line.Width", "0.2 cm", Qt::Key_Return, 2, "2.000"},
-                 {"Line.Width", "3 px", Qt::Key_Return, 1, "1.000"},
-                 {"Text.Height", "36 pt", Qt::Key_Return, 36, "36.000"},
+                 {"opacity", "40%", Qt::Key_Return, 102, "102.000"},
+                 {"sheet", "0.2 cm", Qt::Key_Return, 2, "2.000"},
+                 {"sheet", "3 px", Qt::Key_Return, 1, "1.000"},
+                 {"wire", "3 px", Qt::Key_Return, 3, "3.000"},
+                 {"wire", "3 mm", Qt::Key_Return, 1, "1.000"},
+                 {"font", "0.5 in", Qt::Key_Return, 36, "36.000"},
                  {"area", "500 mm2", Qt::Key_Return, 500, "5.000 cm²"},
                  {"area", "2,5", Qt::Key_Return, 250, "2.500 cm²"},
                  {"area", "1.000 cm²", Qt::Key_Return, 100, "1.000 cm²"},
                  {"ranged", "5 deg", Qt::Key_Return, 1, "1.00"},
                  {"share", "50 %", Qt::Key_Return, 0.5, "0.50"},
+                 {"slid", "99", Qt::Key_Return, 99, "99.00"},
+                 {"slid", "-9", Qt::Key_Return, 0, "0.00"},
                  {"ranged", "99", Qt::Key_Return, 10, "10.00"}};
     for (const auto& [key, typed, lastKey, stored, shown] : cases) {
         Add<Real>("length", 12.3456).SetUnitType(CLitUnit::LIT_UNIT_LENGTH);
         Add<Real>("area", 100).SetUnitType(CLitUnit::LIT_UNIT_AREA);
         Add<Real>("plain", 1);
         Add<Real>("ranged", 1).SetRange(0, 10, true);
-        Add<Real>("share", 1).SetRange(0, 1, true);
-        Add<Real>("scale", 1).SetRange(0, 1, false);
-        Add<Real>("filled", 1).SetLabel("Filled (%)");
-        Add<Real>("Line.Width", 1);
-        Add<Real>("Text.Height", 1);
+        Add<Real>("slid", 1).SetRange(0, 10, false);
+        auto& share = Add<Real>("share", 1);
+        share.SetRange(0, 1, true);
+        share.SetPlainUnit(LitPlainUnit::Share);
+        for (const auto& [plain, unit] : {std::pair("scale", LitPlainUnit::Share),
+                                          {"turn", LitPlainUnit::Degree},
+                                          {"cone", LitPlainUnit::Radian},
+                                          {"filled", LitPlainUnit::Percent},
+                                          {"opacity", LitPlainUnit::ByteShare},
+                                          {"sheet", LitPlainUnit::Millimetre},
+                                          {"wire", LitPlainUnit::Pixel},
+                                          {"font", LitPlainUnit::Point}})
+            Add<Real>(plain, 1).SetPlainUnit(unit);
         m_grid.Refresh();
         m_user.Type(key, typed, lastKey);
         EXPECT_NEAR(Get<Real>(key), stored, 1e-13) << typed;
         EXPECT_EQ(m_user.Reach<QLineEdit>(key).text(), shown) << typed;
         EXPECT_TRUE(m_grid.hasFocus()) << typed;
     }
-    EXPECT_EQ(m_nEdits, 18);
+    EXPECT_EQ(m_nEdits, 23);
 
     m_user.Drag("ranged", {0.5, 0.3}, [this] { EXPECT_EQ(Get<Real>("ranged"), 10); });
     EXPECT_NEAR(Get<Real>("ranged"), 3, 0.02);
@@ -192,11 +213,15 @@ TEST_F(LitPropListCtrlTest, small_user_numbers_keep_their_digits) {
     }
 }
 
-TEST_F(LitPropListCtrlTest, large_whole_numbers_are_kept_as_typed) {
-    Add<Whole>("count", 1);
+TEST_F(LitPropListCtrlTest, whole_numbers_are_kept_as_typed_or_rounded) {
     Show();
-    m_user.Type("count", "2000000000");
-    EXPECT_EQ(Get<Whole>("count"), 2000000000);
+    for (const auto& [typed, stored] :
+         {std::pair("2000000000", 2000000000), {"2.7", 3}, {"-2.7", -3}, {"1,250", 1}}) {
+        Add<Whole>("count", 1);
+        m_grid.Refresh();
+        m_user.Type("count", typed);
+        EXPECT_EQ(Get<Whole>("count"), stored) << typed;
+    }
 }
 
 TEST_F(LitPropListCtrlTest, tab_keeps_what_was_typed_and_goes_to_the_next_value) {
@@ -393,6 +418,7 @@ TEST_F(LitPropListCtrlTest, dates_are_typed_as_people_write_them) {
     } cases[] = {{"29 feb 2024", {QDate(2024, 2, 29), QTime(0, 0), Qt::UTC}},
                  {"2003-03-31", {QDate(2003, 3, 31), QTime(0, 0), Qt::UTC}},
                  {"1 Jan 1999 10:30", {QDate(1999, 1, 1), QTime(10, 30), Qt::UTC}},
+                 {"29 feb 00", {QDate(2000, 2, 29), QTime(0, 0), Qt::UTC}},
                  {"soon", {}}};
     for (const auto& [typed, stored] : cases)
         for (const QDateTime& former : {QDateTime(), noon}) {
@@ -479,6 +505,8 @@ TEST_F(LitPropListCtrlTest, the_wheel_scrolls_over_sliders_and_rows_get_controls
 TEST_F(LitPropListCtrlTest, the_link_dialog_composes_kind_and_target) {
     const QString file = m_folder.path("manual.txt");
     ASSERT_TRUE(QFile(file).open(QIODevice::WriteOnly));
+    const QString folder = m_folder.path("manuals");
+    ASSERT_TRUE(QDir().mkpath(folder));
     const struct {
         QString link;
         QStringList kinds;
@@ -491,6 +519,9 @@ TEST_F(LitPropListCtrlTest, the_link_dialog_composes_kind_and_target) {
                  {"http://a.b", {"next://", "view://"}, {}, "view://"},
                  {"view://Front", {}, file, "file://" + file},
                  {"file://" + file, {}, {}, "file://" + file},
+                 {"view://Front", {}, "https://a.b/c", "https://a.b/c"},
+                 {"", {}, " www.a.b", "www.a.b"},
+                 {"view://Front", {}, folder, "view://Front"},
                  {"", {"http://"}, {}, "http://a.b/c", "a.b/c"},
                  {"", {"http://"}, {}, "https://a.b/c", "https://a.b/c"},
                  {"http://a.b/in?to=https://c.d", {}, {}, "http://a.b/in?to=https://c.d"}};
@@ -504,8 +535,10 @@ TEST_F(LitPropListCtrlTest, the_link_dialog_composes_kind_and_target) {
             QWidget& dialog = *QApplication::activeModalWidget();
             for (const QString& kind : step.kinds)
                 emit FindControl<QComboBox>(dialog, CLitDlgLink::ID_KIND)->textActivated(kind);
-            if (!step.typedFile.isEmpty())
-                dialog.findChild<QLineEdit*>("fileNameEdit")->setText(step.typedFile);
+            // The first letters of a name may be another's.
+            auto* const name = dialog.findChild<QLineEdit*>("fileNameEdit");
+            for (const QChar letter : step.typedFile)
+                name->insert(letter);
             if (!step.typedTarget.isEmpty())
                 FindControl<QComboBox>(dialog, CLitDlgLink::ID_TARGET)
                     ->setEditText(step.typedTarget);
@@ -513,6 +546,59 @@ TEST_F(LitPropListCtrlTest, the_link_dialog_composes_kind_and_target) {
         });
         button.click();
         EXPECT_EQ(Get<CLitProp<CLitLink>>("Link").m_strValue, step.expected);
+    }
+    platform::setPromptResponder(responder);
+}
+
+TEST_F(LitPropListCtrlTest, a_package_takes_a_file_that_was_typed_as_a_link) {
+    m_folder.write("elsewhere/manual.txt", "text");
+    const QString file = m_folder.path("elsewhere/manual.txt");
+    LitFileOrigins& origins = m_core->GetIOManager()->GetFileOrigins();
+    origins.AddOpened(m_folder.path("a.vrk"));
+    m_grid.SetVornic(m_core.get());
+    Add<CLitProp<CLitLink>>("Link", CLitLink());
+    Show();
+    m_user.Type("Link", file);
+    EXPECT_EQ(Get<CLitProp<CLitLink>>("Link").m_strValue, file);
+    // A question would fail the test.
+    std::vector<LitPackageResource> resources{{file, file}};
+    EXPECT_TRUE(origins.ConfirmResources(resources));
+}
+
+TEST_F(LitPropListCtrlTest, a_corrected_file_replaces_what_came_with_it_once_it_is_chosen_again) {
+    m_folder.write("former/prices.txt", "old");
+    m_folder.write("prices.txt", "new");
+    const QString file = m_folder.path("prices.txt"), packed = m_folder.path("former/prices.txt");
+    CLitIOManager& io = *m_core->GetIOManager();
+    io.SetResource(file, packed);
+    m_core->GetCommandManager()->SetSaved();
+    m_grid.SetVornic(m_core.get());
+    Add<CLitProp<CLitLink>>("Link", CLitLink("file://" + file));
+    Show();
+    platform::PromptResponder* const responder = platform::setPromptResponder(nullptr);
+    for (const bool isChosen : {false, true}) {
+        auto& button = m_user.Reach<QToolButton>("Link");
+        QTimer::singleShot(0, [&] {
+            QWidget& dialog = *QApplication::activeModalWidget();
+            // A click on what isn't on the screen yet goes to the window below.
+            EXPECT_TRUE(showActive(dialog));
+            const auto& files = *dialog.findChild<QAbstractItemView*>("treeView");
+            const auto getPlace = [&files] {
+                for (int row = 0; row < files.model()->rowCount(files.rootIndex()); ++row)
+                    if (const QModelIndex index = files.model()->index(row, 0, files.rootIndex());
+                        index.data() == "prices.txt")
+                        return files.visualRect(index).center();
+                return QPoint();
+            };
+            EXPECT_TRUE(waitFor([&] { return !getPlace().isNull(); }));
+            const QPoint place = files.viewport()->mapTo(&dialog, getPlace());
+            const QString click = QStringLiteral("at %1,%2").arg(place.x()).arg(place.y());
+            EXPECT_TRUE(!isChosen || sendAndHandle(toCommands(dialog, {click, "click 1"})));
+            FindControl<QPushButton>(dialog, LIT_ID_OK)->click();
+        });
+        button.click();
+        EXPECT_EQ(io.FindResourceFile(file), isChosen ? file : packed);
+        EXPECT_EQ(m_core->GetCommandManager()->IsModified(), isChosen);
     }
     platform::setPromptResponder(responder);
 }

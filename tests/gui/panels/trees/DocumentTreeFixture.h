@@ -114,6 +114,13 @@ protected:
         SendMouse(QEvent::MouseButtonPress, point, keys, button);
         SendMouse(QEvent::MouseButtonRelease, point, keys, button);
     }
+    void Drag(const QString& from, const QString& to, int keyBeforeDrop = 0) {
+        const QPoint end = Place(Find(to));
+        SendMouse(QEvent::MouseButtonPress, Place(Find(from)));
+        SendMouse(QEvent::MouseMove, end + QPoint(30, 0));
+        if (keyBeforeDrop) Press(keyBeforeDrop);
+        SendMouse(QEvent::MouseButtonRelease, end);
+    }
     void Press(int key, Qt::KeyboardModifiers keys = {}) {
         QKeyEvent event(QEvent::KeyPress, key, keys);
         QApplication::sendEvent(m_window.focusWidget(), &event);

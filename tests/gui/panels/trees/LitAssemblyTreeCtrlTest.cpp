@@ -58,14 +58,6 @@ protected:
         layout.Send(&CLitIObsTreePropSet::OnTreeColumnsChanged, &layout, &layout);
         runEvents();
     }
-
-    void Drag(const QString& from, const QString& to, int keyBeforeDrop = 0) {
-        const QPoint end = Place(Find(to));
-        SendMouse(QEvent::MouseButtonPress, Place(Find(from)));
-        SendMouse(QEvent::MouseMove, end + QPoint(30, 0));
-        if (keyBeforeDrop) Press(keyBeforeDrop);
-        SendMouse(QEvent::MouseButtonRelease, end);
-    }
 };
 
 TEST_F(LitAssemblyTreeCtrlTest, opens_with_the_root_and_sorts_on_demand_keeping_what_is_open) {
@@ -478,6 +470,14 @@ TEST_F(LitAssemblyTreeCtrlTest, dropping_moves_the_selection_into_an_assembly) {
     EXPECT_EQ(Below("Root"), "Frame(Part10) Drive(Gear(Tooth) Shaft Part2* Lid*)");
 }
 
+TEST_F(LitAssemblyTreeCtrlTest, dropping_between_the_members_of_a_set_moves_nothing) {
+    AddSet("Some", {"Tooth", "Lid"});
+    m_tree.ExpandAll(true);
+    m_tree.collapse(Find("Root"));
+    Drag("Tooth", "Lid");
+    EXPECT_EQ(Node("Tooth").GetParent(), &Node("Gear"));
+}
+
 TEST_F(LitAssemblyTreeCtrlTest, deleted_parts_leave_all_sections_and_come_back) {
     AddSet("Some", {"Part2", "Lid"});
     m_tree.ExpandAll(true);
@@ -488,6 +488,14 @@ TEST_F(LitAssemblyTreeCtrlTest, deleted_parts_leave_all_sections_and_come_back) 
     History().Undo();
     EXPECT_EQ(Below("Frame"), "Part10 Part2*");
     EXPECT_EQ(Below("Some"), "Lid Part2*");
+
+    // Keys go on with the whole assembly.
+    Click(Find("Frame"));
+    Press(Qt::Key_Delete);
+    History().Undo();
+    Settle();
+    Press(Qt::Key_Space);
+    EXPECT_EQ(Below("Frame"), "Part10*- Part2*-");
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, selection_sets_are_deleted_without_their_parts) {
@@ -676,6 +684,38 @@ TEST_F(LitAssemblyTreeCtrlTest, columns_show_properties_sort_and_scroll_apart_fr
 
     ShowColumns({});
     EXPECT_FALSE(m_window.IsColumnMode());
+}
+
+TEST_F(LitAssemblyTreeCtrlTest, stays_sorted_by_the_same_property_when_columns_change) {
+    const auto give = [this](const char* node, const QString& id) {
+        const auto value = LitMake<CLitPropString>(u"Actor.BomId");
+        value->SetValue(id);
+        Node(node).SetBomId(value.get());
+    };
+    give("Frame", "3");
+    give("Drive", "2");
+    give("Lid", "1");
+    const auto isSortedBy = [this](int column, const char* rows) {
+        EXPECT_EQ(m_window.GetSortColumn(), column);
+        EXPECT_EQ(Below("Root"), rows);
+    };
+    ShowColumns({"Actor.Name", "Actor.Color", "Actor.BomId"});
+    emit m_window.GetHeader(3).sectionClicked(3);
+    isSortedBy(3, "Lid Drive Frame");
+    ShowColumns({"Actor.BomId", "Actor.Name", "Actor.Color"});
+    isSortedBy(1, "Lid Drive Frame");
+    ShowColumns({"Actor.Name"});
+    isSortedBy(-1, "Frame Drive Lid");
+    ShowColumns({"Actor.Name", "Actor.BomId"});
+    isSortedBy(-1, "Frame Drive Lid");
+
+    emit m_window.GetHeader(0).sectionClicked(0);
+    isSortedBy(0, "Drive Frame Lid");
+    ShowColumns({"Actor.Name"});
+    isSortedBy(0, "Drive Frame Lid");
+    // No caption shows or changes it any more.
+    ShowColumns({});
+    isSortedBy(-1, "Frame Drive Lid");
 }
 
 } // namespace

@@ -22,13 +22,16 @@ protected:
     void SetUp() override {
         DocumentTreeTest::SetUp();
         for (const auto& [part, id] :
-             {std::pair("Part10", "10"), {"Part2", "2"}, {"Tooth", "3"}, {"Shaft", "3"}}) {
-            const auto value = LitMake<CLitPropString>(u"Actor.BomId");
-            value->SetValue(id);
-            Node(part).SetBomId(value.get());
-        }
+             {std::pair("Part10", "10"), {"Part2", "2"}, {"Tooth", "3"}, {"Shaft", "3"}})
+            Give(part, id);
         m_tree.RebuildBOM();
         History().ClearHistory();
+    }
+
+    void Give(const char* part, const QString& id) {
+        const auto value = LitMake<CLitPropString>(u"Actor.BomId");
+        value->SetValue(id);
+        Node(part).SetBomId(value.get());
     }
 
     CLitKBOMManager& Bom() { return *m_core->GetBOMManager(); }
@@ -80,6 +83,52 @@ TEST_F(LitBOMTreeCtrlTest, quantities_follow_deleting_and_hiding) {
     while (History().CanUndo())
         History().Undo();
     EXPECT_EQ(Listed(), (std::map<QString, int>{{"2", 1}, {"3", 2}, {"10", 1}}));
+}
+
+TEST_F(LitBOMTreeCtrlTest, a_part_without_a_number_is_on_the_line_of_the_group_around_it) {
+    Give("Tooth", "");
+    Give("Drive", "5");
+    m_tree.RebuildBOM();
+    const std::pair<const char*, const char*> cases[] = {{"Tooth", "Drive* Part2 Part10 Shaft"},
+                                                         {"Shaft", "Drive Part2 Part10 Shaft*"},
+                                                         {"Lid", "Drive Part2 Part10 Shaft"}};
+    for (const auto& [part, rows] : cases) {
+        Selecting().Select(&Node(part));
+        EXPECT_EQ(Rows(), rows) << part;
+    }
+    Selecting().Select(&Node("Tooth"));
+    Settle();
+    EXPECT_EQ(m_tree.currentIndex().data(), "Drive");
+}
+
+TEST_F(LitBOMTreeCtrlTest, lines_keep_their_marks_when_a_caption_sorts_them) {
+    Give("Part10", "2");
+    Click(Find("Part10"), {}, Part::CHECK_BOX);
+    Click(Find("Tooth"));
+    for (const int column : {0, 1, 2, 1, 0, 0}) {
+        emit m_window.GetHeader(column).sectionClicked(column);
+        const std::string rows = Rows();
+        EXPECT_TRUE(rows == "Part10- Tooth*" || rows == "Tooth* Part10-") << rows;
+    }
+}
+
+TEST_F(LitBOMTreeCtrlTest, an_emptied_name_gives_a_line_back_that_of_its_part) {
+    for (const auto& [line, rows] :
+         {std::pair("Tooth", "Part2 Part10 Tooth*"), {"Part2", "Part2* Part10 Tooth"}}) {
+        ASSERT_TRUE(Rename(line, "Hood"));
+        ASSERT_TRUE(Rename("Hood", ""));
+        EXPECT_EQ(Rows(), rows);
+    }
+    // A part has nothing else to be called by.
+    m_tree.expand(Find("Tooth"));
+    ASSERT_TRUE(Rename("Shaft", ""));
+    EXPECT_EQ(Node("Shaft").GetDisplayName(), "Shaft");
+}
+
+TEST_F(LitBOMTreeCtrlTest, dragging_leaves_the_assembly_alone) {
+    m_tree.expand(Find("Tooth"));
+    Drag("Shaft", "Part2");
+    EXPECT_EQ(Node("Shaft").GetParent(), &Node("Drive"));
 }
 
 TEST_F(LitBOMTreeCtrlTest, descriptions_order_and_widths_are_the_managers) {

@@ -23,6 +23,9 @@ public:
     void DrawPage(QPainter& painter, const QRectF& pageRect, bool, int page) override {
         painter.drawText(pageRect, Qt::AlignCenter, QString::number(page));
     }
+    QPageLayout::Orientation GetOrientation() const override { return m_orientation; }
+
+    QPageLayout::Orientation m_orientation = QPageLayout::Portrait;
 };
 
 struct ChosenSettings : ScriptedPrompts, platform::PrintResponder {
@@ -71,7 +74,7 @@ TEST(LitPrinterTest, files_hold_what_the_print_dialog_asks_for) {
         ASSERT_TRUE(NumberedPages().Print(false, true)) << pages;
         QProcess reader;
         reader.start("pdftotext", {settings.m_path, "-"});
-        ASSERT_TRUE(reader.waitForFinished());
+        ASSERT_TRUE(reader.waitForFinished(-1));
         EXPECT_EQ(QString(reader.readAllStandardOutput()).simplified().toStdString(), pages);
     }
 }
@@ -92,4 +95,34 @@ TEST(LitPrinterTest, the_paper_lasts_but_not_what_was_chosen_for_one_job) {
         EXPECT_EQ(printer.duplex(), QPrinter::DuplexNone);
     };
     ASSERT_TRUE(NumberedPages().Print(false, false));
+}
+
+TEST(LitPrinterTest, pages_lie_as_their_sheet_until_the_user_turns_them) {
+    constexpr auto UPRIGHT = QPageLayout::Portrait, ACROSS = QPageLayout::Landscape;
+    const QTemporaryDir folder;
+    ChosenSettings settings;
+    settings.m_path = folder.filePath("numbers.pdf");
+    std::optional<QPageLayout::Orientation> chosen;
+    settings.m_choose = [&](QPrinter& printer) {
+        if (chosen) printer.setPageOrientation(*chosen);
+    };
+    NumberedPages pages;
+    const auto isAcross = [&] {
+        return pages.GetPaperSize().width() > pages.GetPaperSize().height();
+    };
+    for (const auto sheet : {ACROSS, UPRIGHT, ACROSS}) {
+        pages.m_orientation = sheet;
+        EXPECT_EQ(isAcross(), sheet == ACROSS);
+        ASSERT_TRUE(pages.Print(false, false));
+        EXPECT_EQ(isAcross(), sheet == ACROSS);
+    }
+    for (const auto turned : {UPRIGHT, ACROSS}) {
+        pages.m_orientation = turned == UPRIGHT ? ACROSS : UPRIGHT;
+        chosen = turned;
+        ASSERT_TRUE(pages.PrintSetupCommand(nullptr));
+        for (const auto sheet : {ACROSS, UPRIGHT}) {
+            pages.m_orientation = sheet;
+            EXPECT_EQ(isAcross(), turned == ACROSS);
+        }
+    }
 }

@@ -1,12 +1,12 @@
-#include "gui/controls/dialogs/LitFocusReturn.h"
+#include "platform/KeyboardOwner.h"
 #include "tests/support/RealInput.h"
 
 #include <QMessageBox>
 
 #include <gtest/gtest.h>
 
-TEST(LitFocusReturnTest, two_dialogs_that_close_at_once_leave_the_keyboard_to_the_window_below) {
-    LitReturnFocusFromDialogs();
+TEST(KeyboardOwnerTest, two_dialogs_that_close_at_once_leave_the_keyboard_to_the_window_below) {
+    platform::returnKeyboard();
     QWidget window;
     ASSERT_TRUE(showActive(window));
     for (int round = 0; round < 4; ++round) {

@@ -1,0 +1,88 @@
+#include "engine/commands/edit/LitCmdKeepValues.h"
+
+#include "engine/commands/edit/LitNoteEdited.h"
+#include "engine/scene/tree/LitModifiable.h"
+#include "engine/selection/LitPropertyManager.h"
+#include "engine/views/LitView.h"
+#include "Fennix/property/LitPropertySet.h"
+
+#include <map>
+#include <tuple>
+
+struct CLitCmdKeepValues::Entry {
+    void Set(const LitRef<CLitProperty>& value) const {
+        if (m_view)
+            m_view->SetRecord(*m_object, m_nId, value);
+        else if (value)
+            m_object->SetNeutralValue(value.get());
+        else if (m_object->GetNeutralSet())
+            m_object->GetNeutralSet()->RemoveProperty(m_nId);
+    }
+
+    LitRef<CLitModifiable> m_object;
+    /// Null for the value at rest.
+    LitRef<CLitView> m_view;
+    std::int32_t m_nId;
+    LitRef<CLitProperty> m_value;
+    LitRef<CLitProperty> m_before;
+};
+
+CLitCmdKeepValues::CLitCmdKeepValues(const CLitPropertyManager* manager) : m_manager(manager) {}
+
+CLitCmdKeepValues::~CLitCmdKeepValues() = default;
+
+std::size_t CLitCmdKeepValues::GetMemoryUsage() const {
+    return m_entries.capacity() * sizeof(Entry);
+}
+
+void CLitCmdKeepValues::SetAtRest(CLitModifiable& object, const LitRef<CLitProperty>& value) {
+    m_entries.push_back({&object, nullptr, value->GetNameID(), value, nullptr});
+}
+
+void CLitCmdKeepValues::SetInView(CLitView& view, CLitModifiable& object,
+                                  const LitRef<CLitProperty>& value) {
+    m_entries.push_back({&object, &view, value->GetNameID(), value, nullptr});
+}
+
+bool CLitCmdKeepValues::Apply() {
+    for (const Entry& entry : m_entries) {
+        if (entry.m_view)
+            LitNoteEdited(entry.m_view->GetVornic(), entry.m_view->GetName());
+        else
+            LitNoteEdited(*entry.m_object);
+        entry.Set(m_bSwapped ? entry.m_before : entry.m_value);
+        // Compared in between, only the first of many objects are looked at closely.
+        if (CLitModifiable::Watcher* const watcher = CLitModifiable::GetWatcher();
+            watcher && m_manager && !m_manager->IsApplying())
+            watcher->OnChanged();
+    }
+    return true;
+}
+
+bool CLitCmdKeepValues::Swap() {
+    m_bSwapped = !m_bSwapped;
+    return true;
+}
+
+void CLitCmdKeepValues::Capture() {
+    for (Entry& entry : m_entries)
+        entry.m_before = entry.m_view ? entry.m_view->GetRecord(*entry.m_object, entry.m_nId)
+                                      : entry.m_object->GetNeutralProperty(entry.m_nId);
+}
+
+bool CLitCmdKeepValues::Absorb(CLitCommand& later) {
+    const auto* const other = dynamic_cast<const CLitCmdKeepValues*>(&later);
+    if (!other) return false;
+    const auto keyOf = [](const Entry& entry) {
+        return std::tuple(entry.m_object.get(), entry.m_view.get(), entry.m_nId);
+    };
+    std::map<std::tuple<CLitModifiable*, CLitView*, std::int32_t>, std::size_t> places;
+    for (std::size_t place = 0; place < m_entries.size(); ++place)
+        places[keyOf(m_entries[place])] = place;
+    for (const Entry& entry : other->m_entries)
+        if (const auto own = places.find(keyOf(entry)); own != places.end())
+            m_entries[own->second].m_value = entry.m_value;
+        else
+            m_entries.push_back(entry);
+    return true;
+}

@@ -1,0 +1,75 @@
+#include "engine/scene/group/LitProductUnit.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKUnitManager.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
+
+#include <cmath>
+
+/// Of two factors between units, which are rounded.
+static constexpr double SAME = 1e-9;
+
+static std::int32_t GetLengthUnitId() {
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Assy.LengthUnit");
+    return s_nId;
+}
+
+double LitGetLengthUnit(const CLitAssyNode& parent) {
+    const CLitAssyNode* top = &parent;
+    for (const CLitAssyNode* node = top; node; node = node->GetParent()) {
+        const auto* const unit = dynamic_cast<const CLitPropNumerical<double>*>(
+            node->GetNeutralProperty(GetLengthUnitId()));
+        if (unit && unit->GetValue() > 0) return unit->GetValue();
+        top = node;
+    }
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(top);
+    const CLitVornic* const core = group ? group->GetVornic() : nullptr;
+    return core ? core->GetUnitManager()->GetLengthUnit().GetFactorToSI() : 1;
+}
+
+void LitSetLengthUnit(CLitKAssyGroup& group, double metres) {
+    const double scale =
+        metres / (group.GetParent() ? LitGetLengthUnit(*group.GetParent()) : metres);
+    if (!std::isfinite(scale) || std::abs(scale - 1) < SAME) return;
+    sglMatrixf matrix;
+    matrix[0] = matrix[5] = matrix[10] = float(scale);
+    CLitFrame frame;
+    frame.SetMatrix(matrix);
+    CLitLocation location;
+    location.SetFrame(frame, false);
+    const auto place = LitMake<CLitPropLocation>(u"Actor.Location");
+    place->SetValue(location);
+    group.SetNeutralValue(place.get());
+    group.ResetToNeutral(place->GetID());
+    const auto unit = LitMake<CLitPropNumerical<double>>(GetLengthUnitId());
+    unit->SetValue(metres);
+    group.SetNeutralValue(unit.get());
+}
+
+LitQuantityConversion::LitQuantityConversion(const CLitUnitManagerPropSet& from,
+                                             const CLitUnitManagerPropSet& to)
+    : m_dLength(from.GetLengthUnit().GetFactorToSI() / to.GetLengthUnit().GetFactorToSI()),
+      m_dArea(from.GetAreaUnit().GetFactorToSI() / to.GetAreaUnit().GetFactorToSI()),
+      m_dVolume(from.GetVolumeUnit().GetFactorToSI() / to.GetVolumeUnit().GetFactorToSI()) {}
+
+void LitQuantityConversion::Convert(CLitProperty& value, double scale) const {
+    if (m_dLength == 1 && m_dArea == 1 && m_dVolume == 1 && scale == 1) return;
+    const auto convert = [&]<class Number>(CLitPropNumerical<Number>* number) {
+        if (!number) return;
+        const std::int32_t type = number->GetUnitType();
+        const double factor = type == CLitUnit::LIT_UNIT_LENGTH ? m_dLength * scale
+                              : type == CLitUnit::LIT_UNIT_AREA ? m_dArea * scale * scale
+                              : type == CLitUnit::LIT_UNIT_VOLUME
+                                  ? m_dVolume * scale * scale * scale
+                                  : 1;
+        // A negative area or volume says that nobody knows it.
+        const bool isKnown = type == CLitUnit::LIT_UNIT_LENGTH || number->GetValue() > 0;
+        if (isKnown && std::abs(factor - 1) > SAME)
+            number->SetValue(Number(double(number->GetValue()) * factor));
+    };
+    convert(dynamic_cast<CLitPropNumerical<float>*>(&value));
+    convert(dynamic_cast<CLitPropNumerical<double>*>(&value));
+}

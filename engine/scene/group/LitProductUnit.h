@@ -1,0 +1,35 @@
+#pragma once
+
+class CLitAssyNode;
+class CLitKAssyGroup;
+class CLitProperty;
+class CLitUnitManagerPropSet;
+
+/// Documents measure in units of their own. One that comes into another keeps its real size: its
+/// group has the scale between the units, and remembers its own for what comes into it later.
+
+/// In which the node's children are measured, in metres.
+double LitGetLengthUnit(const CLitAssyNode& parent);
+/// For a new group, before anything comes into it.
+void LitSetLengthUnit(CLitKAssyGroup& group, double metres);
+
+/// Numbers with a unit are in those of their document, which has one each for lengths, areas and
+/// volumes. This turns numbers of one document into those of another.
+class LitQuantityConversion {
+public:
+    LitQuantityConversion() = default;
+    LitQuantityConversion(const CLitUnitManagerPropSet& from, const CLitUnitManagerPropSet& to);
+
+    /// One that says how large something is in the end, such as a measurement's.
+    void ConvertSeen(CLitProperty& value) const { Convert(value, 1); }
+    /// One in the coordinates of a part, whose shape was scaled by that factor. The place of the
+    /// part makes up for the rest of what is between the units of length.
+    void ConvertStored(CLitProperty& value, double scale = 1) const {
+        Convert(value, scale / m_dLength);
+    }
+
+private:
+    void Convert(CLitProperty& value, double scale) const;
+
+    double m_dLength = 1, m_dArea = 1, m_dVolume = 1;
+};

@@ -1,0 +1,467 @@
+#include "engine/storage/package/LitLinkedPackages.h"
+
+#include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitFileOrigins.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/package/LitEntryName.h"
+#include "engine/storage/package/LitVRKPackage.h"
+#include "Fennix/net/LitURI.h"
+#include "Fennix/services/LitXmlLog.h"
+#include "platform/Xml.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QXmlStreamReader>
+
+#include <algorithm>
+
+#include <zip.h>
+
+namespace {
+
+using Files = LitLinkedPackages::Files;
+
+/// Begins the names of packages to which only others lead: under their own ones they would be taken
+/// for missing files of the document.
+constexpr QChar HIDDEN = u'~';
+/// Leads from a folder to the package that was unpacked there.
+const QString PACKAGE_OF_FOLDER = QStringLiteral("~package");
+
+bool IsPackage(const QString& name) {
+    return CLitIO::GetExtension(name).toLower() == GetPackageExtension();
+}
+
+QString GetKey(const QString& file) {
+    const QString path = LitGetRealPath(file);
+    return path.isEmpty() ? QDir::cleanPath(file) : path;
+}
+
+/// Where the author had the file that a document names.
+QString GetPlace(const QString& document, const QString& reference) {
+    return QDir::cleanPath(
+        CLitURI(document).Combine(CLitURI(QString(reference).replace(u'\\', u'/'))));
+}
+
+/// Its first bytes at most.
+QByteArray ReadEntry(zip_t* archive, const char* name, qsizetype size) {
+    zip_file_t* const file = zip_fopen(archive, name, ZIP_FL_NOCASE);
+    if (!file) return {};
+    QByteArray text(size, 0);
+    qsizetype done = 0;
+    for (zip_int64_t count = 1; count > 0 && done < size; done += count)
+        count = std::max<zip_int64_t>(
+            zip_fread(file, text.data() + done, zip_uint64_t(size - done)), 0);
+    zip_fclose(file);
+    text.truncate(done);
+    return text;
+}
+
+struct Summary {
+    QString m_state;
+    LitLinkedPackages::Saves m_saves;
+    /// All that have the package's extension, and their sizes together.
+    QStringList m_packages;
+    std::uint64_t m_size = 0;
+    bool m_hasList = false;
+    /// From references to entries in lower case.
+    Files m_resources;
+};
+
+/// Nothing of a package that is locked: nothing leaves it.
+Summary Summarise(const QString& package) {
+    zip_t* const archive = zip_open(QFile::encodeName(ToSystemPath(package)), ZIP_RDONLY, nullptr);
+    if (!archive) return {};
+    const std::unique_ptr<zip_t, decltype(&zip_discard)> owner(archive, &zip_discard);
+    Summary summary;
+    QStringList own;
+    const zip_int64_t count = zip_get_num_entries(archive, 0);
+    qsizetype resources = 0;
+    for (zip_int64_t index = 0; index < count; ++index) {
+        zip_stat_t stat;
+        if (zip_stat_index(archive, zip_uint64_t(index), 0, &stat) != 0 || !stat.name ||
+            stat.encryption_method != ZIP_EM_NONE)
+            return {};
+        const QString name = QString::fromUtf8(stat.name);
+        if (IsPackage(name)) {
+            summary.m_packages << name;
+            summary.m_size += stat.size;
+        } else if (name == QLatin1String(LIT_ENTRY_LINKED)) {
+            summary.m_hasList = true;
+            summary.m_size += stat.size;
+        } else {
+            own << QStringLiteral("%1/%2/%3").arg(name.toLower()).arg(stat.size).arg(stat.crc);
+        }
+        constexpr zip_uint64_t ENOUGH = 16 << 20;
+        if (name == QLatin1String(LIT_ENTRY_RESOURCES))
+            resources = qsizetype(std::min(stat.size, ENOUGH));
+    }
+    own.sort();
+    summary.m_state = own.join(u'\n');
+    summary.m_saves = LitReadSaves(
+        ReadEntry(archive, QString::fromUtf16(LIT_ENTRY_XML).toUtf8(), LIT_START_OF_DOCUMENT));
+    platform::XmlDocument document;
+    if (document.parse(ReadEntry(archive, LIT_ENTRY_RESOURCES, resources)))
+        for (const platform::XmlElement& resource : document.documentElement().children("Resource"))
+            summary.m_resources[resource.attribute("Reference")] =
+                resource.attribute("Entry").toLower();
+    return summary;
+}
+
+/// Of the packages in a folder, by their names: the files to which they lead, by their references.
+std::map<QString, Files> ReadList(const QString& folder) {
+    const QString list = folder + u'/' + LIT_ENTRY_LINKED;
+    platform::XmlDocument document;
+    std::map<QString, Files> links;
+    // Elsewhere it is anybody's file.
+    if (!QFileInfo::exists(list) || !CLitIO::FindWorkFolder(list) || !document.load(list))
+        return links;
+    const QString package = QFileInfo(folder + u'/' + PACKAGE_OF_FOLDER).symLinkTarget();
+    for (const platform::XmlElement& holder : document.documentElement().children("Package"))
+        for (const platform::XmlElement& resource : holder.children("Resource"))
+            if (const QString entry = resource.attribute("Entry");
+                entry.isEmpty() || IsEntryName(entry))
+                links[holder.attribute("Entry")][resource.attribute("Reference")] =
+                    entry.isEmpty() ? package : folder + u'/' + entry;
+    return links;
+}
+
+const Files& ListBeside(LitLinkedPackages::Lists& lists, const QString& package) {
+    const auto [list, isNew] = lists.try_emplace(CLitIO::GetFolder(package));
+    if (isNew) list->second = ReadList(list->first);
+    return list->second[CLitIO::GetFileName(package)];
+}
+
+/// Writes a copy that lacks some entries and has others in addition.
+bool WriteChanged(const QString& target, const QString& package, const QStringList& lacking,
+                  const Files& added) {
+    zip_t* const archive = CLitIO::CopyFile(package, target)
+                               ? zip_open(QFile::encodeName(target), 0, nullptr)
+                               : nullptr;
+    bool isWritten = archive;
+    for (const QString& name : lacking) {
+        const zip_int64_t index = isWritten ? zip_name_locate(archive, name.toUtf8(), 0) : -1;
+        isWritten = index >= 0 && zip_delete(archive, zip_uint64_t(index)) == 0;
+    }
+    for (const auto& [name, file] : added) {
+        zip_source_t* const source =
+            isWritten ? zip_source_file(archive, QFile::encodeName(file), 0, -1) : nullptr;
+        const zip_int64_t index =
+            source ? zip_file_add(archive, name.toUtf8(), source, ZIP_FL_ENC_UTF_8) : -1;
+        if (source && index < 0) zip_source_free(source);
+        isWritten = index >= 0 &&
+                    zip_set_file_compression(archive, zip_uint64_t(index), ZIP_CM_STORE, 0) == 0;
+    }
+    if (isWritten && zip_close(archive) == 0) return true;
+    if (archive) zip_discard(archive);
+    QFile::remove(target);
+    return false;
+}
+
+} // namespace
+
+LitLinkedPackages::LitLinkedPackages(const QString& place, const QString& former,
+                                     const Saves& saves, const QString& state)
+    : m_documents{{{}, QDir::cleanPath(place)}} {
+    // Linked packages that came with the document lead back to what it has become.
+    for (const QString& file : {place, former})
+        if (!file.isEmpty()) m_known[GetKey(file)] = 0;
+    if (!state.isEmpty()) m_states[state] = 0;
+    m_documents[0].m_saves = saves;
+    m_present[{m_documents[0].m_place, saves.m_ident}] = 0;
+}
+
+void LitLinkedPackages::Add(const QString& package, const QString& entry,
+                            const QString& reference) {
+    const std::size_t index = m_documents.size();
+    const QString place = GetPlace(m_documents[0].m_place, reference);
+    m_documents.push_back({package, place, entry, index});
+    m_nLinked = index;
+    m_known[GetKey(package)] = index;
+    const Summary summary = Summarise(package);
+    if (!summary.m_state.isEmpty()) m_states[summary.m_state] = index;
+    m_present[{place, summary.m_saves.m_ident}] = index;
+    m_documents[index].m_saves = summary.m_saves;
+    // Documents that were copied or moved together go on naming each other in their former folder.
+    const QString& document = m_documents[0].m_place;
+    if (CLitIO::GetFolder(package) == CLitIO::GetFolder(document))
+        m_present.try_emplace({CLitIO::GetFolder(place) + u'/' + CLitIO::GetFileName(document),
+                               m_documents[0].m_saves.m_ident},
+                              0);
+    // Packages are compressed already, and few are in others that are in others.
+    constexpr std::uint64_t LEVELS = 20, SMALL = 1 << 20;
+    m_room += SMALL + LEVELS * std::uint64_t(QFileInfo(package).size());
+}
+
+std::size_t LitLinkedPackages::Find(const QString& package, const QString& place,
+                                    std::size_t bundle) {
+    const auto [known, isNew] = m_known.try_emplace(GetKey(package), m_documents.size());
+    if (!isNew) return known->second;
+    const Summary summary = Summarise(package);
+    auto present = m_present.find({place, summary.m_saves.m_ident});
+    // A later state than the one that is being packed would be lost.
+    if (present != m_present.end() &&
+        !m_documents[present->second].m_saves.HasState(summary.m_saves))
+        present = m_present.end();
+    const auto same = m_states.find(summary.m_state);
+    if (present == m_present.end() && same == m_states.end()) {
+        if (!summary.m_state.isEmpty()) m_states[summary.m_state] = m_documents.size();
+        m_documents.push_back({package, place, {}, bundle});
+        m_documents.back().m_saves = summary.m_saves;
+        return known->second;
+    }
+    known->second = present == m_present.end() ? same->second : present->second;
+    m_opened.insert(bundle);
+    if (known->second > m_nLinked) m_opened.insert(m_documents[known->second].m_bundle);
+    return known->second;
+}
+
+bool LitLinkedPackages::Saves::HasState(const Saves& other) const {
+    if (m_ident != other.m_ident || m_all.empty() || other.m_all.empty()) return false;
+    const auto& [number, save] = *other.m_all.rbegin();
+    const auto own = m_all.find(number);
+    return own == m_all.end() ? number < m_all.rbegin()->first : own->second == save;
+}
+
+bool LitLinkedPackages::IsEdition(std::size_t index) const {
+    const Document& document = m_documents[index];
+    if (document.m_saves.m_all.empty()) return false;
+    // Saving it there may have been a save of its own.
+    Saves before = document.m_saves;
+    before.m_all.erase(std::prev(before.m_all.end()));
+    const auto isFormer = [&](const Document& other) {
+        // Chapters that were made from each other have names of their own.
+        return other.m_place != document.m_place &&
+               CLitIO::GetFileName(other.m_place) == CLitIO::GetFileName(document.m_place) &&
+               other.m_saves.m_all != document.m_saves.m_all &&
+               (other.m_saves.HasState(document.m_saves) || other.m_saves.HasState(before));
+    };
+    return std::any_of(m_documents.begin(), m_documents.begin() + std::ptrdiff_t(m_nLinked) + 1,
+                       isFormer);
+}
+
+void LitLinkedPackages::Explore(std::size_t index) {
+    // The list grows meanwhile.
+    const Document document = m_documents[index];
+    const Summary summary = Summarise(document.m_file);
+    const Files& beside = ListBeside(m_lists, document.m_file);
+    if (IsEdition(index) && beside.empty()) return;
+    Files inside;
+    for (const QString& name : summary.m_packages)
+        inside[name.toLower()] = name;
+    std::set<QString> named;
+    for (const auto& [reference, entry] : summary.m_resources)
+        named.insert(entry);
+    // Others may have been put there by other programs, and mean something to these.
+    const bool isKnown = std::ranges::all_of(summary.m_packages, [&](const QString& name) {
+        return named.contains(name.toLower()) || (summary.m_hasList && name.startsWith(HIDDEN));
+    });
+    QStringList entries = summary.m_packages;
+    if (summary.m_hasList) entries << LIT_ENTRY_LINKED;
+    const QString folder =
+        isKnown && !inside.empty() ? Unpack(document.m_file, entries, summary.m_size) : QString();
+    if (!folder.isEmpty()) m_documents[index].m_separated = entries;
+
+    for (const auto& [reference, entry] : summary.m_resources) {
+        QString file;
+        if (const auto name = inside.find(entry); name != inside.end()) {
+            if (!folder.isEmpty()) file = folder + u'/' + name->second;
+        } else if (const auto other = beside.find(reference);
+                   other != beside.end() && IsPackage(entry)) {
+            file = other->second;
+            if (index <= m_nLinked) m_opened.insert(index);
+        }
+        if (file.isEmpty()) continue;
+        if (!m_known.contains(GetKey(file)) && !QFileInfo(file).isFile()) {
+            CLitXmlLog::Instance().WriteMessage("*** WARNING *** : Can't read resource file : " +
+                                                reference);
+            continue;
+        }
+        m_documents[index].m_links[reference] =
+            Find(file, GetPlace(document.m_place, reference), document.m_bundle);
+    }
+}
+
+QString LitLinkedPackages::Unpack(const QString& package, const QStringList& entries,
+                                  std::uint64_t size) {
+    const QString folder = size <= m_room ? MakeFolder() : QString();
+    if (folder.isEmpty()) return {};
+    m_room -= size;
+    QString file;
+    const auto unpack = [&](const QString& entry) {
+        return CLitVRKReader::UnpackEntry(package, entry, folder, {}, file) ==
+               CLitVRKReader::LIT_UNPACKED;
+    };
+    if (!std::ranges::all_of(entries, unpack)) return {};
+    LitSetPackageOfFolder(folder, package);
+    return folder;
+}
+
+std::optional<QString> LitLinkedPackages::Separate(const Document& document) {
+    if (document.m_separated.isEmpty()) return document.m_file;
+    const QString folder = MakeFolder();
+    const QString file = folder + u'/' + CLitIO::GetFileName(document.m_file);
+    if (folder.isEmpty() || !WriteChanged(file, document.m_file, document.m_separated, {}))
+        return {};
+    return file;
+}
+
+std::optional<Files> LitLinkedPackages::Finish(std::set<QString>& names) {
+    for (std::size_t i = 1; i < m_documents.size(); ++i)
+        Explore(i);
+    platform::XmlDocument list;
+    const platform::XmlElement root = list.root().appendElement("LinkedPackages");
+    Files files;
+    std::vector<std::size_t> packed;
+    for (std::size_t i = 1; i <= m_nLinked; ++i)
+        packed.push_back(i);
+    for (std::size_t i = 0; i < packed.size(); ++i) {
+        const Document& document = m_documents[packed[i]];
+        if (!m_opened.contains(document.m_bundle)) {
+            files[document.m_entry] = document.m_file;
+            continue;
+        }
+        const std::optional<QString> file = Separate(document);
+        if (!file) return {};
+        files[document.m_entry] = *file;
+        if (document.m_links.empty()) continue;
+        const platform::XmlElement holder = root.appendElement("Package");
+        holder.setAttribute("Entry", document.m_entry);
+        for (const auto& [reference, index] : document.m_links) {
+            QString& entry = m_documents[index].m_entry;
+            if (index != 0 && entry.isEmpty()) {
+                entry =
+                    MakeEntryName(HIDDEN + CLitIO::GetFileName(m_documents[index].m_place), names);
+                packed.push_back(index);
+            }
+            const platform::XmlElement resource = holder.appendElement("Resource");
+            resource.setAttribute("Reference", reference);
+            if (index != 0) resource.setAttribute("Entry", entry);
+        }
+    }
+    if (!root.firstChild()) return files;
+    const QString folder = MakeFolder(), path = folder + u'/' + LIT_ENTRY_LINKED;
+    if (folder.isEmpty() || !list.save(path)) return {};
+    files[LIT_ENTRY_LINKED] = path;
+    return files;
+}
+
+QString LitLinkedPackages::MakeFolder() {
+    if (!m_folder) m_folder = CLitIO::CreateWorkFolder(QStringLiteral("linked"));
+    const QString folder = m_folder ? *m_folder + u'/' + QString::number(++m_nFolders) : QString();
+    return !folder.isEmpty() && CLitIO::CreateFolder(folder) ? folder : QString();
+}
+
+LitLinkedPackages::Saves LitReadSaves(const QByteArray& xml) {
+    QXmlStreamReader reader(xml);
+    LitLinkedPackages::Saves saves;
+    if (!reader.readNextStartElement()) return saves;
+    saves.m_ident = reader.attributes().value(QLatin1String("FileIdent")).toString();
+    bool isHistory = false;
+    int number = 0;
+    QString save;
+    while (!reader.atEnd()) {
+        reader.readNext();
+        const QStringView name = reader.name();
+        const bool isSave = isHistory && name == u"CLitVersionHistory";
+        if (reader.isEndElement() && name == u"VersionHistory") return saves;
+        // The note that a history was cleaned has the number of the save before it.
+        if (reader.isEndElement() && isSave) saves.m_all.emplace(number, save);
+        if (!reader.isStartElement()) continue;
+        isHistory |= name == u"VersionHistory";
+        if (isSave) save.clear();
+        if (isHistory && name == u"AutoSaveNumber")
+            number = reader.attributes().value(QLatin1String("Value")).toInt();
+        for (const QXmlStreamAttribute& attribute : reader.attributes())
+            if (isHistory) save += attribute.value().toString() + u'\n';
+    }
+    // What is cut off tells nothing.
+    saves.m_all.clear();
+    return saves;
+}
+
+QString LitGetPackageState(const QString& package) {
+    return IsPackage(package) ? Summarise(package).m_state : QString();
+}
+
+QString LitGetDocumentName(const QString& path) {
+    const QString name = CLitIO::GetFileName(path);
+    return name.startsWith(HIDDEN) && CLitIO::FindWorkFolder(path) ? name.mid(1) : name;
+}
+
+void LitSetPackageOfFolder(const QString& folder, const QString& package) {
+    if (QFileInfo::exists(folder + u'/' + LIT_ENTRY_LINKED))
+        QFile::link(GetKey(package), folder + u'/' + PACKAGE_OF_FOLDER);
+}
+
+Files LitListBeside(const QString& package) {
+    LitLinkedPackages::Lists lists;
+    return ListBeside(lists, package);
+}
+
+QStringList LitListLostPackages(const QString& document, QStringList packages) {
+    LitLinkedPackages::Lists lists;
+    std::set<QString> known(packages.begin(), packages.end());
+    // They lead back to what it has become.
+    known.insert(GetKey(document));
+    QStringList lost;
+    for (qsizetype i = 0; i < packages.size(); ++i) {
+        for (const auto& [reference, file] : ListBeside(lists, packages[i])) {
+            if (!known.insert(file).second) continue;
+            if (QFileInfo(file).isFile())
+                packages << file;
+            else
+                lost << reference;
+        }
+    }
+    return lost;
+}
+
+bool LitUnpackBeside(const QString& package, const QString& folder, const QString& password) {
+    if (!CLitVRKReader::ListContents(package).contains(LIT_ENTRY_LINKED)) return true;
+    const auto unpack = [&](const QString& entry) {
+        QString path = folder + u'/' + entry;
+        return QFileInfo::exists(path) ||
+               CLitVRKReader::UnpackEntry(package, entry, folder, password, path) ==
+                   CLitVRKReader::LIT_UNPACKED;
+    };
+    platform::XmlDocument document;
+    if (!unpack(LIT_ENTRY_LINKED) || !document.load(folder + u'/' + LIT_ENTRY_LINKED)) return false;
+    LitSetPackageOfFolder(folder, package);
+    std::set<QString> entries;
+    for (const platform::XmlElement& holder : document.documentElement().children("Package"))
+        for (const platform::XmlElement& resource : holder.children("Resource"))
+            entries.insert(resource.attribute("Entry"));
+    entries.erase(QString());
+    return std::ranges::all_of(entries, unpack);
+}
+
+QString LitMakeWhole(const QString& package) {
+    const Files beside = LitListBeside(package);
+    if (beside.empty()) return package;
+    const Summary summary = Summarise(package);
+    LitLinkedPackages linked(package, package, summary.m_saves, summary.m_state);
+    std::set<QString> names = GetReservedEntryNames(), added;
+    for (const QString& name : summary.m_packages)
+        names.insert(name.toLower());
+    for (const auto& [reference, file] : beside) {
+        const auto entry = summary.m_resources.find(reference);
+        // Several references may name one file.
+        if (entry == summary.m_resources.end() || !IsPackage(entry->second) ||
+            names.contains(entry->second) || !added.insert(entry->second).second)
+            continue;
+        if (!QFileInfo(file).isFile()) return {};
+        linked.Add(file, entry->second, reference);
+    }
+    if (added.empty()) return package;
+    names.merge(added);
+    const std::optional<Files> files = linked.Finish(names);
+    const QString folder = CLitIO::GetFolder(package) + u'/' + CLitIO::NewIdString(8);
+    const QString target = folder + u'/' + CLitIO::GetFileName(package);
+    if (!files || !CLitIO::CreateFolder(folder) || !WriteChanged(target, package, {}, *files)) {
+        CLitXmlLog::Instance().WriteMessage("*** ERROR *** completing " + package);
+        return {};
+    }
+    CLitIO::CopyDownloadMark(package, target);
+    return target;
+}

@@ -1,0 +1,119 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+#include <cstddef>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <optional>
+#include <set>
+#include <utility>
+#include <vector>
+
+/// Documents take along the packages to which they lead, each with those to which it leads itself.
+/// Where chapters lead to each other, that would double with each of them. So a package that has
+/// others inside it, of which the new package holds one anyway, is separated from them: they lie
+/// side by side, each document once, and a list, LIT_ENTRY_LINKED, tells which of them leads to
+/// which. A package that has nothing in common with the others stays as it is.
+///
+/// A link to an earlier state of a document that is being packed leads to the present one, when
+/// both lie at one place. An edition that is kept elsewhere stays as it is, with the documents of
+/// its time.
+///
+/// What is unpacked has the list beside it.
+class LitLinkedPackages {
+public:
+    /// By the names of their entries, or by references.
+    using Files = std::map<QString, QString>;
+    /// What the lists in folders say, by the folders and the names of the packages there.
+    using Lists = std::map<QString, std::map<QString, Files>>;
+
+    /// What tells which document it is, and in which state.
+    struct Saves {
+        /// Documents keep it when they are saved under another name.
+        QString m_ident;
+        /// When and by whom it was saved, by the numbers of the saves. People may clean the
+        /// history: then only the first ones and the last ones are there.
+        std::map<int, QString> m_all;
+
+        /// The document has been in the state of the other one.
+        bool HasState(const Saves& other) const;
+    };
+
+    /// Of the document that is being written to `place`. It was read from the package `former`.
+    /// `state` is that of a document which stays as it is.
+    LitLinkedPackages(const QString& place, const QString& former, const Saves& saves,
+                      const QString& state = {});
+
+    /// Linked by the document itself, and to be called `entry`.
+    void Add(const QString& package, const QString& entry, const QString& reference);
+    /// All that the new package is to hold, with the list. `names` has those that are taken, in
+    /// lower case. Nothing when one of them can't be written.
+    std::optional<Files> Finish(std::set<QString>& names);
+
+private:
+    struct Document {
+        QString m_file;
+        QString m_place;
+        /// In the new package. Empty for the document itself, and for what has none yet.
+        QString m_entry = {};
+        /// The linked package in which it came.
+        std::size_t m_bundle = 0;
+        /// From its references.
+        std::map<QString, std::size_t> m_links = {};
+        Saves m_saves = {};
+        /// Entries that are there beside it.
+        QStringList m_separated = {};
+    };
+    void Explore(std::size_t index);
+    /// An earlier state of one of these documents that was kept in a folder of its own.
+    bool IsEdition(std::size_t index) const;
+    QString Unpack(const QString& package, const QStringList& entries, std::uint64_t size);
+    std::size_t Find(const QString& package, const QString& place, std::size_t bundle);
+    std::optional<QString> Separate(const Document& document);
+    QString MakeFolder();
+
+    /// The document itself is the first, followed by those that it links.
+    std::vector<Document> m_documents;
+    /// By their files, by what they hold, and by their places and identifiers.
+    /// @{
+    std::map<QString, std::size_t> m_known;
+    std::map<QString, std::size_t> m_states;
+    std::map<std::pair<QString, QString>, std::size_t> m_present;
+    /// @}
+    /// Linked packages that have something in common with others.
+    std::set<std::size_t> m_opened;
+    std::size_t m_nLinked = 0;
+    Lists m_lists;
+    /// Bytes that may still be unpacked. What a stranger has made may grow without end.
+    std::uint64_t m_room = 0;
+    std::shared_ptr<const QString> m_folder;
+    int m_nFolders = 0;
+};
+
+/// From the beginning of a document.
+LitLinkedPackages::Saves LitReadSaves(const QByteArray& xml);
+/// So much of it is enough.
+inline constexpr qsizetype LIT_START_OF_DOCUMENT = 1 << 20;
+
+/// What tells the saved states of documents apart, whichever packages lie inside theirs. Empty for
+/// locked packages and other files.
+QString LitGetPackageState(const QString& package);
+
+/// The name of the file as its author knows it, also when it came in another document's package.
+QString LitGetDocumentName(const QString& path);
+
+/// The package was unpacked into the folder: those inside it may lead to it.
+void LitSetPackageOfFolder(const QString& folder, const QString& package);
+/// The files to which an unpacked package leads without having them inside it, by its references.
+LitLinkedPackages::Files LitListBeside(const QString& package);
+/// What a document that links these packages would lack: files to which they, or others that came
+/// with them, lead, and which are gone.
+QStringList LitListLostPackages(const QString& document, QStringList packages);
+/// Unpacks what belongs to a linked package beside it. False when something is missing.
+bool LitUnpackBeside(const QString& package, const QString& folder, const QString& password);
+/// For whoever gives the file away: a copy that has everything inside it, or the file itself when
+/// it has already. Empty when that can't be made.
+QString LitMakeWhole(const QString& package);

@@ -1,0 +1,17 @@
+#include "engine/views/LitSamePlace.h"
+
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "Fennix/property/LitProperty.h"
+
+#include <algorithm>
+
+bool LitIsSamePlace(const CLitModifiable& object, const CLitProperty& place,
+                    const CLitProperty* other) {
+    if (place.IsEqual(other)) return true;
+    constexpr float SMALLEST = 1e-5f, PART_OF_DISTANCE = 1e-6f;
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
+    const float distance = group ? std::max(group->GetLocalFrame().GetOrigin().length(),
+                                            group->GetWorldFrame().GetOrigin().length())
+                                 : 0;
+    return place.IsEqual(other, std::max(SMALLEST, distance * PART_OF_DISTANCE));
+}

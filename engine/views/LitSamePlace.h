@@ -1,0 +1,9 @@
+#pragma once
+
+class CLitModifiable;
+class CLitProperty;
+
+/// The two places of the object are the same but for rounding, which grows with its distance from
+/// the origins of the world and of its group. False when the other one is null.
+bool LitIsSamePlace(const CLitModifiable& object, const CLitProperty& place,
+                    const CLitProperty* other);

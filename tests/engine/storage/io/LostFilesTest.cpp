@@ -1,0 +1,163 @@
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/render/images/LitTexture.h"
+#include "engine/storage/io/LitStyleSheets.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropString.h"
+#include "platform/SafeFile.h"
+#include "sgl/nodes/sglGeode.h"
+#include "tests/engine/storage/DocumentFixture.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <QDir>
+#include <QImage>
+
+namespace {
+
+/// A document on this computer, and the folder of a share that goes while it is open.
+class LostFilesTest : public testing::Test {
+protected:
+    void SetUp() override {
+        QDir(m_folder.path()).mkdir("mine");
+        QDir(m_folder.path()).mkdir("share");
+        const LitRef<CLitVornic> gear = MakeDocument();
+        gear->GetSceneManager()->CreateScene();
+        const auto part =
+            AddPart(*gear, *gear->GetSceneManager()->GetAssyRoot(), "gear", "Gear", 5);
+        TakeInEverything(*gear);
+        QImage picture(4, 2, QImage::Format_RGB888);
+        picture.fill(Qt::red);
+        ASSERT_TRUE(picture.save(At("share/wood.png")));
+        const auto path = LitMake<CLitPropPath>(u"Texture.Map.Path");
+        path->SetValue(At("share/wood.png"));
+        part->FindModifier(IdOf(u"Texture.Map.Path"), true)->Apply(path.get());
+        part->AddNeutralProperty(IdOf(u"Texture.Map.Path"));
+        ASSERT_TRUE(Save(*gear, "share/gear.vrkXml"));
+    }
+    void Write(const char* name, const QByteArray& content) const {
+        QFile file(At(name));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+                   R"(<CLitAssyRoot Ident="-1">)" +
+                   content + "</CLitAssyRoot></Server></DocumentVRK>");
+    }
+    QString At(const QString& name) const { return m_folder.filePath(name); }
+    bool Save(const CLitVornic& core, const char* name) const {
+        return core.GetIOManager()->SaveByExtension(core.GetDocumentPath(), At(name), {});
+    }
+    void SetShareThere(bool on) const {
+        ASSERT_TRUE(QDir(m_folder.path()).rename(on ? "away" : "share", on ? "share" : "away"));
+    }
+
+    QTemporaryDir m_folder;
+    ScriptedPrompts m_user;
+};
+
+constexpr char DRAWING[] =
+    R"(<?xml-stylesheet type="text/css" href="own.css"?><svg><path d="M0 0H9"/></svg>)";
+
+CLitActor* FindPart(const CLitVornic& core, const QString& path) {
+    return dynamic_cast<CLitActor*>(core.GetSceneManager()->FindNodeByPath(path));
+}
+
+} // namespace
+
+TEST_F(LostFilesTest, what_was_read_from_them_goes_into_the_saved_document) {
+    Write("mine/a.vrkXml", R"(<CLitAssyGroup Ident="g" IsInstanceOf="../share/gear.vrkXml"/>)");
+    QFile::copy(At("share/gear.vrkGeom"), At("share/shape.vrkGeom"));
+    const LitRef<CLitVornic> gear = OpenDocument(At("mine/a.vrkXml"));
+    const QString ident = QString::fromStdString(
+        dynamic_cast<CLitUserData&>(*FindPart(*gear, "g.gear")->GetGeode()->getUserData())
+            .m_strIdent);
+    Write("mine/b.vrkXml",
+          QStringLiteral(
+              R"(<CLitActorMesh Ident="p" IdentGeom="Ref:Ext:../share/shape.vrkGeom#%1"/>)")
+              .arg(ident)
+              .toUtf8());
+    for (const auto& [name, path] : {std::pair("a", "g.gear"), std::pair("b", "p")}) {
+        SCOPED_TRACE(name);
+        const LitRef<CLitVornic> core = OpenDocument(At("mine/%1.vrkXml").arg(name));
+        ASSERT_TRUE(FindPart(*core, path));
+        for (const bool isThere : {false, true}) {
+            if (!isThere) SetShareThere(false);
+            ASSERT_TRUE(Save(*core, "mine/saved.vrkXml"));
+            EXPECT_NE(ErrorsOf(*core).find("/share/"), std::string::npos);
+            if (isThere) SetShareThere(false);
+            const LitRef<CLitVornic> saved = OpenDocument(At("mine/saved.vrkXml"));
+            const CLitActor* const part = FindPart(*saved, path);
+            EXPECT_EQ(part && !part->GetDrawables().empty(), !isThere);
+            SetShareThere(true);
+        }
+    }
+}
+
+TEST_F(LostFilesTest, pictures_are_saved_as_they_are_shown) {
+    for (const char* const name : {"mine/a.vrkXml", "mine/b.vrk"}) {
+        SCOPED_TRACE(name);
+        const LitRef<CLitVornic> core = OpenDocument(At("share/gear.vrkXml"));
+        SetShareThere(false);
+        EXPECT_TRUE(Save(*core, name));
+        EXPECT_EQ(ErrorsOf(*core), "");
+        const LitRef<CLitVornic> saved = OpenDocument(At(name));
+        CLitActor* const part = FindPart(*saved, "gear");
+        ASSERT_TRUE(part && part->GetShownTexture());
+        const QImage picture(part->GetShownTexture()->GetImagePath());
+        EXPECT_EQ(picture.size(), QSize(4, 2));
+        SetShareThere(true);
+    }
+    // Of a document whose share was away for a moment they are the same files again.
+    const LitRef<CLitVornic> core = OpenDocument(At("share/gear.vrkXml"));
+    SetShareThere(false);
+    EXPECT_FALSE(Save(*core, "share/gear.vrkXml"));
+    SetShareThere(true);
+    EXPECT_TRUE(Save(*core, "share/gear.vrkXml"));
+    EXPECT_EQ(QDir(At("share")).entryList({"*.png"}).join(u' ').toStdString(), "wood.png");
+}
+
+TEST_F(LostFilesTest, drawings_are_saved_with_their_style_sheets) {
+    Write("share/a.vrkXml",
+          R"(<CLitVectorImage Ident="v"><Neutral>)"
+          R"(<VectorImage.Filepath Value="plan.svg"/></Neutral></CLitVectorImage>)");
+    ASSERT_TRUE(platform::saveFile(At("share/plan.svg"), DRAWING));
+    ASSERT_TRUE(platform::saveFile(At("share/own.css"), ".a{fill:red}"));
+    for (const char* const name : {"mine/a.vrkXml", "mine/b.vrk"}) {
+        SCOPED_TRACE(name);
+        const LitRef<CLitVornic> core = OpenDocument(At("share/a.vrkXml"));
+        SetShareThere(false);
+        EXPECT_TRUE(Save(*core, name));
+        EXPECT_EQ(ErrorsOf(*core), "");
+        const LitRef<CLitVornic> saved = OpenDocument(At(name));
+        const CLitModifiable* const drawing = saved->GetObjGlobalServer()->FindModifiable("v");
+        ASSERT_TRUE(drawing);
+        const auto path = drawing->GetPropertyById(IdOf(u"VectorImage.Filepath"));
+        const QStringList sheets = LitListStyleSheets(saved->GetIOManager()->FindResourceFile(
+            dynamic_cast<const CLitPropPath&>(*path).GetValue()));
+        ASSERT_EQ(sheets.size(), 1);
+        QFile sheet(sheets[0]);
+        EXPECT_TRUE(sheet.open(QFile::ReadOnly));
+        EXPECT_EQ(sheet.readAll(), ".a{fill:red}");
+        SetShareThere(true);
+    }
+}
+
+TEST_F(LostFilesTest, a_drawing_shown_in_another_document_takes_its_style_sheet_along) {
+    Write("share/sign.vrkXml", R"(<CLitVectorImage3D Ident="v"/>)");
+    Write("mine/a.vrkXml", R"(<CLitAssyGroup Ident="g" IsInstanceOf="../share/sign.vrkXml"/>)");
+    QDir(m_folder.path()).mkdir("sent");
+    ASSERT_TRUE(platform::saveFile(At("mine/plan.svg"), DRAWING));
+    ASSERT_TRUE(platform::saveFile(At("mine/own.css"), ".a{fill:red}"));
+    const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
+    core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    CLitActor* const sign = FindPart(*core, "g.v");
+    ASSERT_TRUE(sign);
+    const auto change = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+    const auto path = LitMake<CLitPropPath>(u"VectorImage.Filepath");
+    path->SetValue(At("mine/plan.svg"));
+    change->GetMap().SetProperty(sign, path);
+    core->GetCommandManager()->PushCommand(change);
+    EXPECT_NE(sign->GetParent()->GetInstanceOfPath(), "");
+    EXPECT_TRUE(Save(*core, "sent/a.vrkXml"));
+    for (const char* const name : {"sent/plan.svg", "sent/own.css"})
+        EXPECT_TRUE(QFile::exists(At(name))) << name;
+}

@@ -1,0 +1,344 @@
+#include "engine/actors/lights/LitLight.h"
+#include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
+#include "engine/annotations/arrows/LitRLArrowLinear.h"
+#include "engine/annotations/lines/LitDrawPolyline.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/edit/LitKCmdChangeAssy.h"
+#include "engine/commands/edit/LitNoteEdited.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
+#include "sgl/nodes/sglGeode.h"
+#include "sgl/nodes/sglLight.h"
+#include "tests/engine/storage/DocumentFixture.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <QDir>
+#include <QScopeGuard>
+
+using platform::PromptAnswer;
+
+namespace {
+
+/// A document, and another one in a folder beside it, which it only names.
+class SubAssemblyFilesTest : public testing::Test {
+protected:
+    void SetUp() override {
+        QDir(m_folder.path()).mkdir("mine");
+        QDir(m_folder.path()).mkdir("lib");
+        const LitRef<CLitVornic> gear = MakeDocument();
+        gear->GetSceneManager()->CreateScene();
+        AddPart(*gear, *gear->GetSceneManager()->GetAssyRoot(), "gear", "Gear", 5);
+        TakeInEverything(*gear);
+        ASSERT_TRUE(Save(*gear, "lib/gear.vrkXml"));
+        QFile file(At("mine/a.vrkXml"));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+                   R"(<CLitAssyRoot Ident="-1"><CLitAssyGroup Ident="g" )"
+                   R"(IsInstanceOf="../lib/gear.vrkXml"/></CLitAssyRoot></Server></DocumentVRK>)");
+    }
+    QString At(const QString& name) const { return m_folder.filePath(name); }
+    void Replace(const char* name, const char* former, const char* text) const {
+        QFile file(At(name));
+        ASSERT_TRUE(file.open(QFile::ReadWrite));
+        const QByteArray content = file.readAll();
+        ASSERT_TRUE(content.contains(former)) << content.toStdString();
+        file.resize(0);
+        file.write(QByteArray(content).replace(former, text));
+    }
+    bool Save(const CLitVornic& core, const char* name) const {
+        return core.GetIOManager()->SaveByExtension(core.GetDocumentPath(), At(name), {});
+    }
+
+    QTemporaryDir m_folder;
+    ScriptedPrompts m_user;
+};
+
+} // namespace
+
+TEST_F(SubAssemblyFilesTest, what_a_copy_has_loaded_is_not_packed_unasked_afterwards) {
+    CLitVornicPreferences& preferences = CLitVornicPreferences::GetInstance();
+    const auto restore = qScopeGuard([&] { preferences.SetLoadProduct(true); });
+    preferences.SetLoadProduct(false);
+    const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
+    for (const char* const text : {"copy", "package"}) {
+        m_user.texts.clear();
+        EXPECT_TRUE(text == std::string("copy") ? core->GetSceneManager()->SaveCopy(At("b.vrk"))
+                                                : Save(*core, "c.vrk"));
+        EXPECT_EQ(m_user.texts.filter("gear.vrkXml").size(), 1) << text;
+    }
+}
+
+TEST_F(SubAssemblyFilesTest, what_a_linked_document_lacks_is_lost_when_it_is_stored_in_full) {
+    for (const QString extension : {"vrkXml", "vrkGeom"})
+        ASSERT_TRUE(QFile::copy(At("lib/gear." + extension), At("lib/other." + extension)));
+    Replace("lib/gear.vrkXml", "</CLitAssyRoot>", "<CLitNew/></CLitAssyRoot>");
+    Replace("mine/a.vrkXml", "</CLitAssyRoot>",
+            R"(<CLitAssyGroup Ident="o" IsInstanceOf="../lib/other.vrkXml"/></CLitAssyRoot>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
+    CLitCommandManager& commands = *core->GetCommandManager();
+    const auto removePart = [&](const char* path) {
+        const auto command = LitMake<CLitCmdChangeActors>(core.get());
+        command->RemoveActor(core->GetSceneManager()->FindNodeByPath(QString(path)));
+        ASSERT_TRUE(command->HasMoves());
+        commands.PushCommand(command);
+    };
+    const auto expectQuestions = [&](const char* name, int count) {
+        m_user.texts.clear();
+        m_user.answers = {PromptAnswer::No};
+        EXPECT_EQ(Save(*core, name), count == 0);
+        EXPECT_EQ(m_user.texts.size(), count);
+    };
+    expectQuestions("lib/gear.vrkXml", 1);
+    expectQuestions("mine/a.vrkXml", 0);
+    removePart("o.gear");
+    expectQuestions("mine/a.vrkXml", 0);
+    removePart("g.gear");
+    expectQuestions("mine/a.vrkXml", 1);
+    commands.Undo();
+    expectQuestions("mine/a.vrkXml", 0);
+    commands.Redo();
+    expectQuestions("mine/a.vrkXml", 1);
+    commands.Undo();
+    expectQuestions("mine/a.vrkXml", 0);
+    removePart("g.gear");
+    removePart("g");
+    expectQuestions("mine/a.vrkXml", 0);
+}
+
+TEST_F(SubAssemblyFilesTest, what_the_geometry_file_of_a_part_lacks_is_lost_when_it_is_replaced) {
+    Replace(
+        "mine/a.vrkXml", "</CLitAssyRoot>",
+        R"(<CLitActorMesh Ident="p" IdentGeom="Ref:Ext:../lib/away.vrkGeom#1"/></CLitAssyRoot>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
+    for (const char* const name : {"mine/a.vrkXml", "lib/away.vrkXml", "mine/a.vrkXml"}) {
+        SCOPED_TRACE(name);
+        m_user.texts.clear();
+        m_user.answers = {PromptAnswer::No};
+        const bool isReplaced = name == std::string("lib/away.vrkXml");
+        EXPECT_EQ(Save(*core, name), !isReplaced);
+        EXPECT_EQ(m_user.texts.size(), isReplaced);
+    }
+}
+
+TEST_F(SubAssemblyFilesTest, geometry_that_is_away_isnt_looked_for_in_a_file_that_replaces_it) {
+    QFile::remove(At("lib/gear.vrkGeom"));
+    const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
+    AddPart(*core, *core->GetSceneManager()->GetAssyRoot(), "own", "Own", 3);
+    TakeInEverything(*core);
+    const auto* const gear =
+        dynamic_cast<CLitActor*>(core->GetSceneManager()->FindNodeByPath("g.gear"));
+    ASSERT_TRUE(gear);
+    auto* const own = dynamic_cast<CLitActor*>(core->GetSceneManager()->FindNodeByPath("own"));
+    dynamic_cast<CLitUserData&>(*own->GetGeode()->getUserData()).m_strIdent =
+        gear->GetExternalReference().toStdString();
+    ASSERT_TRUE(Save(*core, "lib/gear.vrkXml"));
+    const LitRef<CLitVornic> saved = OpenDocument(At("lib/gear.vrkXml"));
+    const auto isShown = [&saved](const char* path) {
+        const auto* const part = dynamic_cast<CLitActor*>(
+            saved->GetSceneManager()->FindNodeByPath(QString::fromLatin1(path)));
+        return part && !part->GetDrawables().empty();
+    };
+    EXPECT_TRUE(isShown("own"));
+    EXPECT_FALSE(isShown("g.gear"));
+}
+
+TEST_F(SubAssemblyFilesTest, every_save_loses_what_downloaded_files_lack) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const QString former = preferences.GetPathFolderCache();
+    const auto restore = qScopeGuard([&] { preferences.SetPathFolderCache(former); });
+    preferences.SetPathFolderCache(m_folder.path());
+    QFile::remove(At("lib/gear.vrkGeom"));
+    const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
+    m_user.answers = {PromptAnswer::No};
+    EXPECT_FALSE(Save(*core, "b.vrkXml"));
+    EXPECT_EQ(m_user.texts.size(), 1);
+}
+
+TEST_F(SubAssemblyFilesTest, only_a_package_loses_what_the_files_of_others_lack) {
+    QFile::remove(At("lib/gear.vrkGeom"));
+    const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
+    EXPECT_NE(ErrorsOf(*core).find("gear.vrkGeom"), std::string::npos) << ErrorsOf(*core);
+    EXPECT_TRUE(Save(*core, "mine/a.vrkXml"));
+    // Also when that is stored with the document, its parts go on naming their file.
+    LitNoteEdited(*core->GetSceneManager()->FindNodeByPath("g.gear"));
+    EXPECT_TRUE(Save(*core, "mine/a.vrkXml"));
+    EXPECT_EQ(m_user.texts, QStringList());
+    core->GetIOManager()->SetComplete(false);
+    m_user.answers = {PromptAnswer::No};
+    EXPECT_FALSE(Save(*core, "b.vrk"));
+    EXPECT_EQ(m_user.texts.size(), 1);
+}
+
+TEST_F(SubAssemblyFilesTest,
+       what_is_edited_in_a_linked_document_keeps_its_shapes_when_that_changes) {
+    const auto writeGear = [this](float height) {
+        const LitRef<CLitVornic> gear = MakeDocument();
+        gear->GetSceneManager()->CreateScene();
+        for (const char* const name : {"gear", "pin"})
+            AddPart(*gear, *gear->GetSceneManager()->GetAssyRoot(), name, name, height);
+        TakeInEverything(*gear);
+        ASSERT_TRUE(Save(*gear, "lib/gear.vrkXml"));
+    };
+    using Edit = void (*)(CLitVornic & core, CLitActor & part);
+    const struct {
+        const char* name;
+        Edit edit;
+        const char* part;
+    } cases[] = {
+        {"hidden",
+         [](CLitVornic& core, CLitActor& part) {
+             const auto command = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
+             command->SetActorVisibility(&part, LIT_INVISIBLE);
+             core.GetCommandManager()->PushCommand(command);
+         },
+         "g.gear"},
+        {"moved out",
+         [](CLitVornic& core, CLitActor& part) {
+             const auto command = LitMake<CLitKCmdChangeAssy>(&core);
+             command->SetParent(&part, core.GetSceneManager()->GetAssyRoot());
+             core.GetCommandManager()->PushCommand(command);
+         },
+         "gear"},
+    };
+    for (const auto& [name, edit, path] : cases) {
+        SCOPED_TRACE(name);
+        writeGear(5);
+        ASSERT_TRUE(QFile::copy(At("mine/a.vrkXml"), At("mine/b.vrkXml")));
+        const LitRef<CLitVornic> core = OpenDocument(At("mine/b.vrkXml"));
+        edit(*core, dynamic_cast<CLitActor&>(*core->GetSceneManager()->FindNodeByPath("g.gear")));
+        for (int i = 0; i < 2; ++i)
+            ASSERT_TRUE(Save(*core, "mine/b.vrkXml"));
+        writeGear(7);
+        const LitRef<CLitVornic> saved = OpenDocument(At("mine/b.vrkXml"));
+        EXPECT_EQ(ErrorsOf(*saved), "");
+        for (const char* const part : {path, "g.pin"}) {
+            const auto* const actor =
+                dynamic_cast<CLitActor*>(saved->GetSceneManager()->FindNodeByPath(part));
+            ASSERT_TRUE(actor) << part;
+            ASSERT_FALSE(actor->GetDrawables().empty()) << part;
+            EXPECT_NEAR(actor->GetDrawablesBound().max.z, 5, 0.01) << part;
+        }
+        // As long as the document refers to the other one, it shows what that has now.
+        core->GetCommandManager()->Undo();
+        ASSERT_TRUE(Save(*core, "mine/b.vrkXml"));
+        const LitRef<CLitVornic> undone = OpenDocument(At("mine/b.vrkXml"));
+        const auto& gear =
+            dynamic_cast<CLitActor&>(*undone->GetSceneManager()->FindNodeByPath("g.gear"));
+        EXPECT_NEAR(gear.GetDrawablesBound().max.z, 7, 0.01);
+        for (const char* const extension : {"vrkXml", "vrkGeom", "vrkSce", "vrkView"})
+            QFile::remove(At(QStringLiteral("mine/b.") + extension));
+    }
+}
+
+TEST_F(SubAssemblyFilesTest, marks_and_lights_stay_in_their_place_while_their_part_is_lacking) {
+    LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
+    CLitSceneManager& scene = *core->GetSceneManager();
+    CLitFrame moved;
+    moved.SetOrigin({3, 0, 0});
+    auto& group = dynamic_cast<CLitKAssyGroup&>(*scene.FindNodeByPath("g"));
+    group.SetLocalFrame(moved);
+    group.AddNeutralProperty(IdOf(u"Actor.Location"));
+    scene.GetSceneRoot();
+    const auto add = [&](const char* name, const LitRef<CLitActor>& mark, sglDrawable* drawable) {
+        mark->CLitObject::SetName(name);
+        mark->SetGeode(MakeAnnotationGeode(drawable).get());
+        scene.GetAssyRoot()->AddChild(mark.get());
+        for (const std::int32_t id : mark->IsLight() ? std::array{1000, 1001} : std::array{0, 1}) {
+            const auto anchor = LitMake<CLitAnchor3D>();
+            anchor->m_nId = id;
+            anchor->SetOwner(scene.FindNodeByPath("g.gear"));
+            anchor->SetOrigin({0.5f, float(id % 2), 0});
+            mark->RemoveAnchor(mark->FindAnchor(id));
+            mark->AddAnchor(anchor.get());
+        }
+        mark->UpdateFromAnchors();
+        mark->CaptureNeutralSet();
+    };
+    add("stroke", LitMake<CLitRedline>(core.get()), sglMake<CLitDrawPolyline>().get());
+    add("arrow", LitMake<CLitRLArrowLinear>(core.get()), sglMake<CLitDrawRLArrowLinear>().get());
+    add("light", LitMake<CLitLight>(core.get()), sglMake<CLitDrawLight>().get());
+    const auto find = [&core](const char* name) -> CLitActor& {
+        core->GetSceneManager()->GetSceneRoot();
+        return dynamic_cast<CLitActor&>(*core->GetSceneManager()->FindNodeByPath(name));
+    };
+    const char* const names[] = {"stroke", "arrow", "light"};
+    const auto open = [&](bool isPartThere) {
+        core = OpenDocument(At("mine/a.vrkXml"));
+        for (const char* const name : names) {
+            const CLitActor& mark = find(name);
+            EXPECT_TRUE(mark.GetWorldFrame().GetOrigin().equals({3.5f, 0, 0}, 1e-4f)) << name;
+            EXPECT_EQ(bool(mark.GetAnchorMap().begin()->second->GetOwner()), isPartThere);
+        }
+        EXPECT_FALSE(find("arrow").GetWorldBound().isEmpty());
+    };
+    ASSERT_TRUE(Save(*core, "mine/a.vrkXml"));
+    Replace("lib/gear.vrkXml", "Ident=\"gear\"", "Ident=\"wheel\"");
+    for (int i = 0; i < 2; ++i) {
+        open(false);
+        ASSERT_TRUE(Save(*core, "mine/a.vrkXml"));
+    }
+    Replace("lib/gear.vrkXml", "Ident=\"wheel\"", "Ident=\"gear\"");
+    open(true);
+
+    // Older documents don't say where it was.
+    Replace("lib/gear.vrkXml", "Ident=\"gear\"", "Ident=\"wheel\"");
+    Replace("mine/a.vrkXml", "GlobalFrame", "Unknown");
+    core = OpenDocument(At("mine/a.vrkXml"));
+    EXPECT_TRUE(find("arrow").GetWorldBound().isEmpty());
+    EXPECT_FALSE(dynamic_cast<CLitLight&>(find("light")).GetSceneLight()->isOn());
+}
+
+TEST_F(SubAssemblyFilesTest, products_that_are_inserted_from_its_folder_move_with_the_document) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const auto restore = qScopeGuard([&] { preferences.SetDataPathResolveRelativePath(false); });
+    preferences.SetDataPathResolveRelativePath(true);
+    const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
+    QDir(At("mine")).mkdir("parts");
+    for (const char* const extension : {".vrkXml", ".vrkGeom"})
+        ASSERT_TRUE(QFile::copy(At(QString("lib/gear") + extension),
+                                At(QString("mine/parts/new") + extension)));
+    for (const char* const file : {"mine/parts/new.vrkXml", "lib/gear.vrkXml"})
+        ASSERT_TRUE(core->GetSceneManager()->InsertProduct(At(file), nullptr,
+                                                           QFileInfo(file).baseName(), true));
+    ASSERT_TRUE(Save(*core, "mine/a.vrkXml"));
+    ASSERT_TRUE(QDir(m_folder.path()).rename("mine", "yours"));
+    const LitRef<CLitVornic> moved = OpenDocument(At("yours/a.vrkXml"));
+    EXPECT_EQ(ErrorsOf(*moved), "");
+    for (const char* const part : {"new.gear", "gear.gear"})
+        EXPECT_TRUE(moved->GetSceneManager()->GetAssyRoot()->FindByPath(QString(part))) << part;
+}
+
+TEST_F(SubAssemblyFilesTest, what_a_replaced_file_lacked_is_asked_about_once) {
+    Replace("lib/gear.vrkXml", "</CLitAssyRoot>", "<CLitNew/></CLitAssyRoot>");
+    const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
+    m_user.answers = {PromptAnswer::Yes};
+    EXPECT_TRUE(Save(*core, "lib/gear.vrkXml"));
+    ASSERT_EQ(m_user.texts.size(), 1);
+    core->GetIOManager()->SetComplete(false);
+    EXPECT_TRUE(Save(*core, "b.vrk"));
+    EXPECT_EQ(m_user.texts.count(m_user.texts.first()), 1);
+}
+
+TEST_F(SubAssemblyFilesTest, what_a_linked_document_lacks_is_lost_when_a_part_of_it_is_reshaped) {
+    for (const bool isLacking : {false, true}) {
+        SCOPED_TRACE(isLacking);
+        if (isLacking) Replace("lib/gear.vrkXml", "</CLitAssyRoot>", "<CLitNew/></CLitAssyRoot>");
+        const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
+        AddPart(*core, *core->GetSceneManager()->GetAssyRoot(), "own", "Own", 3);
+        TakeInEverything(*core);
+        const auto find = [&core](const char* path) {
+            return dynamic_cast<CLitActor*>(
+                core->GetSceneManager()->FindNodeByPath(QString::fromLatin1(path)));
+        };
+        ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(find("g.gear"), find("own")));
+        for (const char* const name : {"b.vrkXml", "b.vrk"}) {
+            m_user.texts.clear();
+            m_user.answers = {PromptAnswer::No};
+            Save(*core, name);
+            EXPECT_EQ(m_user.texts.filter("Parts of the document").size(), isLacking) << name;
+        }
+    }
+}
