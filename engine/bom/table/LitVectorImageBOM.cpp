@@ -96,7 +96,7 @@ void CLitVectorImageBOM::Rebuild() {
     if (changed) {
         if (size.isEmpty())
             DeleteImageFile();
-        else if (!WriteAndLoad())
+        else if (!WriteAndLoad(size))
             return;
         m_shownTable = m_writer;
         m_row.reset();
@@ -105,12 +105,11 @@ void CLitVectorImageBOM::Rebuild() {
     m_builtFor = inputs;
 }
 
-bool CLitVectorImageBOM::WriteAndLoad() {
-    constexpr QSizeF PAGE(210, 297);
+bool CLitVectorImageBOM::WriteAndLoad(const QSizeF& size) {
     const QString path =
         m_pVornic->GetWorkFolder() + QStringLiteral("/BOM_%1.svg").arg(CLitIO::NewIdString());
     CLitVectoWriterSVG svg;
-    if (!svg.Begin(path, PAGE, nullptr)) return false;
+    if (!svg.Begin(path, size, nullptr)) return false;
     m_writer.WriteTable(svg);
     if (!svg.End()) return false;
 

@@ -126,8 +126,8 @@ private:
     void OnPositionChanged(std::uint32_t position);
     void OnPercentageChanged(std::int32_t percentage);
     void OnTextHeightChanged(std::uint32_t points);
-    /// Writes the table that was laid out last to a new file, and shows that.
-    bool WriteAndLoad();
+    /// Writes the table that was laid out last, in that size, to a new file, and shows that.
+    bool WriteAndLoad(const QSizeF& size);
     void DeleteImageFile();
 
     /// Lays out; `m_shownTable` is its state when the drawing was written.

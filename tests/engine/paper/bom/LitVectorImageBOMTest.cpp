@@ -7,6 +7,7 @@
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/selection/LitSelectionHotSpot.h"
 #include "engine/vectorize/export/LitVectorizeManager.h"
+#include "engine/vectorize/write/LitVectoWriter.h"
 #include "engine/views/LitUICommands.h"
 #include "tests/engine/paper/WidgetFixture.h"
 
@@ -14,6 +15,7 @@
 #include <QTemporaryDir>
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -218,6 +220,24 @@ TEST_F(SheetBomTable, DocksToEachSideOfTheSheet) {
         EXPECT_TRUE(rect.adjusted(-1, -1, 1, 1).contains(Table().GetRows().back().m_rect));
         EXPECT_FALSE(Table().OnMouseDown(m_viewport.get(), RowPixel(0)));
     }
+}
+
+TEST_F(SheetBomTable, IsWholeHoweverWideItIs) {
+    struct : CLitVectoWriter {
+        void WriteText(const LitVectoText& text) override { m_texts.insert(text.m_text); }
+        std::set<QString> m_texts;
+    } writer;
+    std::set<QString> ids;
+    for (int i = 0; i < 40; ++i) {
+        const QString id = QStringLiteral("Bearing housing %1").arg(i);
+        Set<CLitPropString>(*AddMesh(id, 0, 0.4f), u"Actor.BomId", id);
+        ids.insert(id);
+    }
+    Bom().NotifyColumnsAndSort();
+    SetVisibility(Table(), LIT_MODE_SHOWN);
+    ASSERT_GT(Table().GetImageSize().width(), 220);
+    Table().GetImage()->Export({writer}, {});
+    EXPECT_TRUE(std::ranges::includes(writer.m_texts, ids));
 }
 
 TEST_F(SheetBomTable, IsMadeAnewWithItsSettingsFromAFile) {
