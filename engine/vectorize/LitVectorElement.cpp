@@ -8,6 +8,7 @@
 #include "Fennix/values/LitLogFont.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -102,8 +103,13 @@ LitVectorPlace CLitVectorGroup::GetChildPlace(const LitVectorPlace& place) const
             place.m_fLineScale * m_matrix.column(1).length()};
 }
 
-void CLitVectorGroup::RemoveOutside(const CLitBBox& box) {
-    m_children = FindInside(box, {m_style});
+// Other groups may share the children, so these are copied where something goes. Their own windows
+// have to come before, since the copies have none.
+void CLitVectorGroup::Clip() {
+    for (const LitRef<CLitVectorElement>& child : m_children)
+        child->Clip();
+    for (const CLitBBox& window : std::exchange(m_windows, {}))
+        m_children = FindInside(window, {m_style});
 }
 
 std::vector<LitRef<CLitVectorElement>>

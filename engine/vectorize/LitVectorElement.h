@@ -52,6 +52,8 @@ public:
     /// The element itself, if it reaches into the box, to whose coordinates the place leads. Of a
     /// group only what does so; null if nothing does.
     virtual LitRef<CLitVectorElement> Trim(const CLitBBox& box, const LitVectorPlace& place);
+    /// Takes out what lies wholly outside of the windows of groups, the innermost first.
+    virtual void Clip() {}
 
     CLitVectorStyle m_style;
 
@@ -68,9 +70,6 @@ public:
     /// Later children are drawn over earlier ones. Null is ignored.
     void AddChild(const LitRef<CLitVectorElement>& element);
     const std::vector<LitRef<CLitVectorElement>>& GetChildren() const { return m_children; }
-    /// Takes out what lies wholly outside of the box, which is in the children's coordinates. What
-    /// other groups share stays there.
-    void RemoveOutside(const CLitBBox& box);
 
     /// Draws the finished tree in the current coordinates, with blending as the caller has set it.
     /// A line of width 1 is `pixelScale` pixels wide. `smooth` is for targets without
@@ -84,9 +83,13 @@ public:
                            const LitVectorPlace& place) const override;
     void AddToMesh(CLitVectorMeshBuilder& builder, const LitVectorPlace& place) const override;
     LitRef<CLitVectorElement> Trim(const CLitBBox& box, const LitVectorPlace& place) override;
+    void Clip() override;
 
     /// From the children's coordinates to the parent's.
     sglMatrixf m_matrix;
+    /// Where the children are seen, in their coordinates: in all of them. For Clip, which takes
+    /// them away.
+    std::vector<CLitBBox> m_windows;
     QString m_id;
 
 protected:

@@ -296,6 +296,14 @@ std::optional<sglMatrixf> ReadTransformStep(QStringView text) {
     return n.size() < 3 ? turn : translate(n[1], n[2]) * turn * translate(-n[1], -n[2]);
 }
 
+/// By which a drawing of that size fills a place, as "preserveAspectRatio" says.
+sglVec3f GetFillingScale(const sglVec3f& size, const sglVec3f& place, QStringView fit) {
+    const float x = place.x / size.x, y = place.y / size.y;
+    if (fit.contains(u"none")) return {x, y, 1};
+    const float both = fit.contains(u"slice") ? std::max(x, y) : std::min(x, y);
+    return {both, both, 1};
+}
+
 CLitVectorElementPath::Subpath MakeEllipsePoints(const sglVec3f& center, float radiusX,
                                                  float radiusY) {
     CLitVectorElementPath::Subpath points;
@@ -348,21 +356,42 @@ QSizeF ReadSvgSize(const QXmlStreamAttributes& drawing, const QSizeF& around) {
             ReadSvgNumber(own.value("height"), float(around.height()))};
 }
 
-CLitBBox ReadSvgPage(const QXmlStreamAttributes& drawing) {
-    CLitBBox page(true);
+float ReadSvgSide(QStringView text, float em, float unreadable) {
+    const std::optional<float> number = SvgScanner(text).ReadNumber();
+    const QStringView trimmed = text.trimmed();
+    if (!number || trimmed.endsWith(u'%')) return unreadable;
+    constexpr float INCH = 96;
+    const std::pair<QStringView, float> units[] = {
+        {u"mm", INCH / 25.4f}, {u"cm", INCH / 2.54f}, {u"in", INCH},  {u"pt", INCH / 72},
+        {u"pc", INCH / 6},     {u"em", em},           {u"ex", em / 2}};
+    const auto unit = std::ranges::find_if(
+        units, [&](const auto& each) { return trimmed.endsWith(each.first, Qt::CaseInsensitive); });
+    return *number * (unit == std::end(units) ? 1 : unit->second);
+}
+
+QSizeF ReadSvgPlace(const QXmlStreamAttributes& attributes, float em, const QSizeF& otherwise) {
+    return {ReadSvgSide(attributes.value("width"), em, float(otherwise.width())),
+            ReadSvgSide(attributes.value("height"), em, float(otherwise.height()))};
+}
+
+LitSvgFit FitSvgDrawing(const QXmlStreamAttributes& drawing, const QSizeF& place) {
     SvgScanner box(drawing.value("viewBox"));
     const std::optional<sglVec3f> corner = box.ReadPoint(), size = box.ReadPoint();
-    if (!corner || !size || !(size->x > 0 && size->y > 0)) return page;
-    const QSizeF stated(size->x, size->y);
-    const QXmlStreamAttributes own = ResolveSvgPercentages(drawing, stated);
-    const QSizeF sides(ReadSvgNumber(own.value("width"), size->x),
-                       ReadSvgNumber(own.value("height"), size->y));
-    const QSizeF seen =
-        sides.isEmpty() ? stated : sides.scaled(stated, Qt::KeepAspectRatioByExpanding);
-    const sglVec3f margin{float(seen.width() - stated.width()) / 2,
-                          float(seen.height() - stated.height()) / 2, 0};
-    page.SetFromCorners(*corner - margin, *corner + *size + margin);
-    return page;
+    if (!corner || !size || !(size->x > 0 && size->y > 0)) return {};
+    const sglVec3f room =
+        place.isEmpty() ? *size : sglVec3f{float(place.width()), float(place.height()), 0};
+    const QStringView fit = drawing.value("preserveAspectRatio");
+    const sglVec3f scale = GetFillingScale(*size, room, fit);
+    const auto getShare = [&](QStringView least, QStringView most) {
+        return fit.contains(least) ? 0 : fit.contains(most) ? 1 : 0.5f;
+    };
+    // In the drawing's units.
+    const sglVec3f seen{room.x / scale.x, room.y / scale.y, 0};
+    const sglVec3f start = *corner - sglVec3f{(seen.x - size->x) * getShare(u"xMin", u"xMax"),
+                                              (seen.y - size->y) * getShare(u"YMin", u"YMax"), 0};
+    LitSvgFit result{MakeAffine(scale.x, 0, 0, scale.y, -start.x * scale.x, -start.y * scale.y)};
+    result.m_page.SetFromCorners(start, start + seen);
+    return result;
 }
 
 QXmlStreamAttributes ResolveSvgPercentages(const QXmlStreamAttributes& attributes,
@@ -463,9 +492,8 @@ sglMatrixf ReadSvgMarkerMatrix(const QXmlStreamAttributes& marker) {
     const std::optional<sglVec3f> size = box.ReadPoint();
     if (!size || !(size->x > 0 && size->y > 0)) return place;
     constexpr float DEFAULT_SIZE = 3;
-    float x = ReadSvgNumber(marker.value("markerWidth"), DEFAULT_SIZE) / size->x;
-    float y = ReadSvgNumber(marker.value("markerHeight"), DEFAULT_SIZE) / size->y;
-    const QStringView fit = marker.value("preserveAspectRatio");
-    if (!fit.contains(u"none")) x = y = fit.contains(u"slice") ? std::max(x, y) : std::min(x, y);
-    return MakeAffine(x, 0, 0, y, 0, 0) * place;
+    const sglVec3f room{ReadSvgNumber(marker.value("markerWidth"), DEFAULT_SIZE),
+                        ReadSvgNumber(marker.value("markerHeight"), DEFAULT_SIZE), 0};
+    const sglVec3f scale = GetFillingScale(*size, room, marker.value("preserveAspectRatio"));
+    return MakeAffine(scale.x, 0, 0, scale.y, 0, 0) * place;
 }

@@ -15,9 +15,21 @@ float ReadSvgLength(QStringView text, float em);
 /// The size of a drawing in its own units, by its "viewBox" or its width and height. What isn't
 /// stated is that of the drawing around it.
 QSizeF ReadSvgSize(const QXmlStreamAttributes& drawing, const QSizeF& around);
-/// What is seen of a drawing, in its own units: all of its page, which has the proportions of its
-/// width and height. Empty unless it has a "viewBox".
-CLitBBox ReadSvgPage(const QXmlStreamAttributes& drawing);
+/// A length beside or around a drawing, in any unit but percent: 96 are an inch.
+float ReadSvgSide(QStringView text, float em, float unreadable = 0);
+/// The width and height that the attributes state. Each that they don't is that of the other size.
+QSizeF ReadSvgPlace(const QXmlStreamAttributes& attributes, float em, const QSizeF& otherwise);
+
+/// How a drawing with a "viewBox" fills its place.
+struct LitSvgFit {
+    /// From the drawing's units to those around it, measured from the corner of the place.
+    sglMatrixf m_matrix;
+    /// What is seen, in the drawing's units: the whole place. Empty without a "viewBox".
+    CLitBBox m_page{true};
+};
+
+/// A place of unknown size is that of the "viewBox".
+LitSvgFit FitSvgDrawing(const QXmlStreamAttributes& drawing, const QSizeF& place);
 /// Places and sizes in percent, turned into units of a drawing of that size.
 QXmlStreamAttributes ResolveSvgPercentages(const QXmlStreamAttributes& attributes,
                                            const QSizeF& drawing);

@@ -269,6 +269,7 @@ void CLitSvgStyles::SetProperty(QStringView name, const QString& value,
 void CLitSvgStyles::SetLink(QStringView name, const QString& value, LitSvgLinks& links) {
     if (value == u"inherit") return;
     if (name == u"clip-path") links.m_clipPath = ReadUrlReference(value);
+    if (name == u"overflow") links.m_bOverflows = value == u"visible" || value == u"auto";
     // The one for all comes first, since declarations are sorted.
     if (name == u"marker") links.m_markers.fill(ReadUrlReference(value));
     if (name == u"marker-start") links.m_markers[0] = ReadUrlReference(value);

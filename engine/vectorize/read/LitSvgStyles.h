@@ -13,6 +13,8 @@ struct LitSvgLinks {
     /// At the first, the inner and the last nodes of lines. Elements inside take them over.
     std::array<QString, 3> m_markers;
     QString m_clipPath;
+    /// What a drawing inside another one has beside its page is seen.
+    bool m_bOverflows = false;
 };
 
 /// Turns the styling of SVG elements into styles, with the rules and gradients of the file. They

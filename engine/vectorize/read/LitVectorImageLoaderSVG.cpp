@@ -48,9 +48,9 @@ CLitVectorStyle GetFontOf(const CLitVectorStyle& style) {
     return font;
 }
 
-sglMatrixf ReadPlace(const QXmlStreamAttributes& attributes) {
+sglMatrixf ReadCorner(const QXmlStreamAttributes& attributes, float em) {
     return sglMatrixf::translation(
-        {ReadSvgNumber(attributes.value("x")), ReadSvgNumber(attributes.value("y")), 0});
+        {ReadSvgSide(attributes.value("x"), em), ReadSvgSide(attributes.value("y"), em), 0});
 }
 
 } // namespace
@@ -75,13 +75,14 @@ LitRef<CLitVectorGroup> CLitVectorImageLoaderSVG::Load(const QString& path) {
         if (!m_xml.isStartElement()) continue;
         root = LitMake<CLitVectorGroup>();
         m_size = ReadSvgSize(m_xml.attributes(), {});
-        page = ReadSvgPage(m_xml.attributes());
+        page = FitSvgDrawing(m_xml.attributes(),
+                             ReadSvgPlace(m_xml.attributes(), m_font.GetFontSize(), {}))
+                   .m_page;
         ReadElement(*root, 0);
     }
     if (!m_xml.hasError()) {
         FillUses();
-        Clip();
-        if (root && !page.isEmpty()) root->RemoveOutside(page);
+        if (root) Clip(*root, page);
         return root;
     }
     if (!root && m_xml.error() == QXmlStreamReader::PrematureEndOfDocumentError)
@@ -146,21 +147,30 @@ void CLitVectorImageLoaderSVG::FillUse(Use& use, Symbol& symbol) {
     }
     if (m_nElements + symbol.m_nElements > MAX_ELEMENTS) return;
     m_nElements += use.m_nElements = symbol.m_nElements;
-    use.m_group->AddChild(symbol.m_element);
+    CLitVectorGroup* place = use.m_group.get();
+    if (!symbol.m_drawing.empty()) {
+        const auto view = LitMake<CLitVectorGroup>();
+        Fit(*view, QStringLiteral("symbol"), symbol.m_drawing, use.m_place);
+        place->AddChild(view);
+        place = view.get();
+    }
+    place->AddChild(symbol.m_element);
 }
 
-void CLitVectorImageLoaderSVG::Clip() {
+void CLitVectorImageLoaderSVG::Clip(CLitVectorGroup& root, const CLitBBox& page) {
     for (const auto& [group, id] : m_clipped)
         if (const auto path = m_symbols.find(id); path != m_symbols.end())
             if (const CLitBBox box = path->second.m_element->GetBound(); !box.isEmpty())
-                group->RemoveOutside(box);
+                group->m_windows.push_back(box);
+    if (!page.isEmpty()) root.m_windows.push_back(page);
+    root.Clip();
 }
 
 void CLitVectorImageLoaderSVG::ReadElement(CLitVectorGroup& group, int depth) {
     if (depth > MAX_DEPTH) return m_xml.skipCurrentElement();
     const QXmlStreamAttributes attributes = m_xml.attributes();
     if (const auto matrix = ReadSvgTransform(attributes.value("transform")))
-        group.m_matrix = group.m_matrix * *matrix;
+        group.m_matrix = *matrix * group.m_matrix;
     group.m_style = m_font;
     LitSvgLinks links{m_lineMarkers, {}};
     if (!m_styles.ReadStyle(GetName(), attributes, group.m_style, &links))
@@ -184,7 +194,9 @@ void CLitVectorImageLoaderSVG::ReadElement(CLitVectorGroup& group, int depth) {
 }
 
 void CLitVectorImageLoaderSVG::ReadChild(CLitVectorGroup& parent, int depth) {
-    const QString id = m_xml.attributes().value("id").toString();
+    const QXmlStreamAttributes attributes = m_xml.attributes();
+    const QString id = attributes.value("id").toString();
+    const bool isFitted = GetName() == u"symbol" && attributes.hasAttribute("viewBox");
     const std::size_t count = parent.GetChildren().size(), number = m_nElements++;
     LitRef<CLitVectorElement> element = ReadKnown(parent, depth);
     const auto drawn = std::span(parent.GetChildren()).subspan(count);
@@ -194,7 +206,9 @@ void CLitVectorImageLoaderSVG::ReadChild(CLitVectorGroup& parent, int depth) {
             all->AddChild(each);
         element = all;
     }
-    if (!id.isEmpty() && element) m_symbols.try_emplace(id, Symbol{element, number, m_nElements});
+    if (!id.isEmpty() && element)
+        m_symbols.try_emplace(id, Symbol{element, number, m_nElements,
+                                         isFitted ? attributes : QXmlStreamAttributes()});
 }
 
 LitRef<CLitVectorElement> CLitVectorImageLoaderSVG::ReadKnown(CLitVectorGroup& parent, int depth) {
@@ -207,6 +221,8 @@ LitRef<CLitVectorElement> CLitVectorImageLoaderSVG::ReadKnown(CLitVectorGroup& p
     } else if (name == u"defs" || name == u"symbol" || name == u"marker" || isClipPath) {
         // Only drawn, or cut off, where others refer to them.
         const auto hidden = LitMake<CLitVectorGroup>();
+        const QScopedValueRollback size(m_size);
+        if (name == u"symbol") m_size = ReadSvgSize(m_xml.attributes(), m_size);
         if (name == u"marker") hidden->m_matrix = ReadSvgMarkerMatrix(m_xml.attributes());
         ReadElement(*hidden, depth);
         return hidden;
@@ -222,12 +238,14 @@ LitRef<CLitVectorElement> CLitVectorImageLoaderSVG::ReadKnown(CLitVectorGroup& p
 
 void CLitVectorImageLoaderSVG::ReadUse(CLitVectorGroup& parent) {
     const QXmlStreamAttributes attributes = GetAttributes();
+    const float em = m_font.GetFontSize();
     const auto group = LitMake<CLitVectorGroup>();
     if (LitSvgLinks links; m_styles.ReadStyle(GetName(), attributes, group->m_style, &links)) {
         group->m_matrix = ReadSvgTransform(attributes.value("transform")).value_or(sglMatrixf()) *
-                          ReadPlace(attributes);
+                          ReadCorner(attributes, em);
         parent.AddChild(group);
-        m_uses.push_back({group, ReadSvgReference(attributes), m_nElements - 1});
+        m_uses.push_back({group, ReadSvgReference(attributes), m_nElements - 1,
+                          ReadSvgPlace(attributes, em, m_size)});
         ClipLater(*group, links.m_clipPath);
     }
     m_xml.skipCurrentElement();
@@ -238,7 +256,10 @@ void CLitVectorImageLoaderSVG::ReadGroup(CLitVectorGroup& parent, int depth) {
     group->m_id = m_xml.attributes().value("id").toString();
     const QScopedValueRollback size(m_size);
     if (GetName() == u"svg") {
-        group->m_matrix = ReadPlace(GetAttributes());
+        const QXmlStreamAttributes attributes = GetAttributes();
+        const float em = m_font.GetFontSize();
+        group->m_matrix = ReadCorner(attributes, em);
+        Fit(*group, GetName(), attributes, ReadSvgPlace(attributes, em, m_size));
         m_size = ReadSvgSize(m_xml.attributes(), m_size);
     }
     parent.AddChild(group);
@@ -255,6 +276,16 @@ CLitVectorGroup& CLitVectorImageLoaderSVG::AddPlace(CLitVectorGroup& group) cons
     place->m_matrix = ReadSvgTransform(attributes.value("transform")).value_or(sglMatrixf());
     group.AddChild(place);
     return *place;
+}
+
+void CLitVectorImageLoaderSVG::Fit(CLitVectorGroup& group, const QString& name,
+                                   const QXmlStreamAttributes& drawing, const QSizeF& place) const {
+    const LitSvgFit fit = FitSvgDrawing(drawing, place);
+    group.m_matrix = group.m_matrix * fit.m_matrix;
+    CLitVectorStyle style;
+    LitSvgLinks links;
+    m_styles.ReadStyle(name, drawing, style, &links);
+    if (!fit.m_page.isEmpty() && !links.m_bOverflows) group.m_windows.push_back(fit.m_page);
 }
 
 void CLitVectorImageLoaderSVG::ClipLater(CLitVectorGroup& group, const QString& clipPath) {

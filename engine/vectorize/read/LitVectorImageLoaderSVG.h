@@ -10,10 +10,11 @@
 #include <vector>
 
 /// Reads groups, paths, the basic shapes and texts of an SVG file, with gradients as flat colours,
-/// the markers of lines, and what the file uses again. Other elements are skipped with their
-/// content. What lies wholly beside the page, or outside of the box around a clip path, is left
-/// out; what is cut stays whole. Coordinates stay as they are written, without their units, unless
-/// they are in percent. Only malformed XML fails.
+/// the markers of lines, drawings inside others, and what the file uses again. Other elements are
+/// skipped with their content. What lies wholly beside the page of its drawing, or outside of the
+/// box around a clip path, is left out; what is cut stays whole. Coordinates stay as they are
+/// written, without their units, unless they are in percent or place a drawing inside another one.
+/// Only malformed XML fails.
 class CLitVectorImageLoaderSVG : public CLitVectorImageLoader {
 public:
     /// Groups, and pieces of a text, that lie deeper are skipped.
@@ -32,6 +33,8 @@ private:
     struct Symbol {
         LitRef<CLitVectorElement> m_element;
         std::size_t m_nFirst = 0, m_nEnd = 0;
+        /// Of a "symbol" with a "viewBox", which fills the place of each use.
+        QXmlStreamAttributes m_drawing = {};
         /// With what it uses itself; 0 as long as nobody has counted.
         std::size_t m_nElements = 0;
     };
@@ -40,6 +43,8 @@ private:
         LitRef<CLitVectorGroup> m_group;
         QString m_id;
         std::size_t m_nNumber = 0;
+        /// What such a "symbol" fills.
+        QSizeF m_place = {};
         /// What it has been filled with.
         std::size_t m_nElements = 0;
     };
@@ -49,7 +54,7 @@ private:
     /// Once all elements are known.
     /// @{
     void FillUses();
-    void Clip();
+    void Clip(CLitVectorGroup& root, const CLitBBox& page);
     /// @}
     void FillUse(Use& use, Symbol& symbol);
 
@@ -73,6 +78,10 @@ private:
 
     /// A new one in the group, with the transform of the current element.
     CLitVectorGroup& AddPlace(CLitVectorGroup& group) const;
+    /// Gives the group, at the corner of the place, the scale and the page of a drawing that fills
+    /// it: an "svg" or a "symbol".
+    void Fit(CLitVectorGroup& group, const QString& name, const QXmlStreamAttributes& drawing,
+             const QSizeF& place) const;
     /// Once all elements are known. Does nothing without an id.
     void ClipLater(CLitVectorGroup& group, const QString& clipPath);
     /// Those of the current element, which is drawn in that style.

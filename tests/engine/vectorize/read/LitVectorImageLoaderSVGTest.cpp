@@ -371,8 +371,11 @@ TEST(SvgReader, WhatLiesBesideThePageOrItsClipPathIsLeftOut) {
     const QString shapes = "<defs><clipPath id='Window'><rect width='5' height='5'/></clipPath>"
                            "<clipPath id='share' clipPathUnits='objectBoundingBox'>"
                            "<rect width='1' height='1'/></clipPath>"
+                           "<clipPath id='strip'><rect x='3' width='30' height='5'/></clipPath>"
                            "<g id='two'><rect fill='red' width='1' height='1'/>"
-                           "<rect fill='blue' x='20' width='1' height='1'/></g></defs>";
+                           "<rect fill='blue' x='20' width='1' height='1'/></g>"
+                           "<g id='cut' clip-path='url(#strip)'><use href='#two'/>"
+                           "<rect x='4' width='1' height='1'/></g></defs>";
     const std::tuple<const char*, const char*, const char*> cases[] = {
         {"viewBox='0 0 10 10'", "<use href='#two'/>", "ff0000ff"},
         {"viewBox='0 0 10 10'", "<use href='#two'/><use href='#two' x='-20'/>",
@@ -388,12 +391,43 @@ TEST(SvgReader, WhatLiesBesideThePageOrItsClipPathIsLeftOut) {
         {"", "<rect x='7' style='clip-path:url(#Window)'/><rect x='7'/>", "000000ff"},
         {"", "<g transform='translate(-20)'><use clip-path='url(#Window)' href='#two'/></g>",
          "ff0000ff"},
+        // One within the other.
+        {"", "<g clip-path='url(#Window)'><g clip-path='url(#strip)'><use href='#two'/></g></g>",
+         ""},
+        {"", "<use href='#cut' clip-path='url(#Window)'/><use href='#cut'/>",
+         "000000ff|0000ffff|000000ff"},
         {"", "<g clip-path='url(#share)'><use href='#two'/></g>", "ff0000ff|0000ffff"}};
     for (const auto& [page, content, paints] : cases) {
         const SvgFolder folder;
         folder.Save(QString("<svg %1>").arg(page) + shapes + content + "</svg>");
         EXPECT_EQ(PaintRecorder(*folder.Load()).m_paints.join('|').toStdString(), paints)
             << page << content;
+    }
+}
+
+TEST(SvgReader, DrawingsInsideOthersFillTheirPlaces) {
+    const QString shapes = "<rect width='200' height='100'/><rect x='300' width='9' height='9'/>";
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"<svg x='10' width='20' height='10' viewBox='0 0 200 100'>", "</svg>", "10,0 30,10"},
+        {"<svg height='50%' viewBox='0 0 200 100'>", "</svg>", "0,0 100,50"},
+        {"<svg y='1in' width='72pt' height='2in' viewBox='0 0 200 100'>", "</svg>", "0,168 96,216"},
+        {"<svg width='20' height='20' viewBox='0 0 200 100' preserveAspectRatio='none'>", "</svg>",
+         "0,0 20,20"},
+        {"<svg width='20' height='20' viewBox='0 0 200 100' preserveAspectRatio='xMinYMax'>",
+         "</svg>", "0,10 20,20"},
+        {"<svg width='20' height='10' viewBox='0 0 200 100' overflow='visible'>", "</svg>",
+         "0,0 30.9,10"},
+        {"<symbol id='s' viewBox='0 0 200 100'>",
+         "</symbol><use href='#s' transform='scale(2)' x='5' y='5' width='20' height='10'/>",
+         "10,10 50,30"},
+        {"<symbol id='s' viewBox='-100 -50 200 100'><g transform='translate(-100 -50)'>",
+         "</g></symbol><use href='#s'/>", "0,25 100,75"}};
+    for (const auto& [start, end, wanted] : cases) {
+        const CLitBBox box = SvgFolder()
+                                 .Read("<svg width='100' height='100' overflow='visible'>" +
+                                       (start + shapes + end) + "</svg>")
+                                 ->GetBound();
+        EXPECT_EQ(DescribePoints(std::array{box.min, box.max}).toStdString(), wanted) << start;
     }
 }
 
