@@ -4,13 +4,29 @@
 #include "engine/animation/LitKeyInterval.h"
 #include "engine/scene/anchors/LitDraw.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/scene/group/LitKAssyGroup.h"
 
+#include <algorithm>
 #include <array>
+#include <optional>
 
 namespace {
 
 const CLitPropAnchor* valueOf(const CLitKey& key) {
     return dynamic_cast<const CLitPropAnchor*>(key.GetValue());
+}
+
+std::optional<bool> IsOnScreen(const CLitPropAnchor& value) {
+    const auto* const owner = dynamic_cast<const CLitKAssyGroup*>(value.GetValue().GetOwner());
+    return owner ? owner->Is2dOverlay() : value.IsOnScreen();
+}
+
+/// Whether there is a way from one to the other. Places on the screen are fractions of a panel, or
+/// of the view: they have nothing to do with the world, nor with those of another panel.
+bool IsWayBetween(const CLitPropAnchor& a, const CLitPropAnchor& b) {
+    const std::optional<bool> first = IsOnScreen(a), second = IsOnScreen(b);
+    if (!first || !second) return true;
+    return first == second && (!*first || a.GetValue().GetOwner() == b.GetValue().GetOwner());
 }
 
 } // namespace
@@ -37,6 +53,7 @@ LitRef<CLitProperty> CLitInterpolLinearAnchor::Interpolate(float time) {
     const CLitKey &earlier = interval.GetFrom(), &later = interval.GetTo();
     const CLitPropAnchor *from = valueOf(earlier), *to = valueOf(later);
     if (!from || !to) return nullptr;
+    if (!IsWayBetween(*from, *to)) return LitClone(*from);
     const auto start = float(earlier.GetTime()), end = float(later.GetTime());
     const float u = (time - start) / (end - start);
     const CLitAnchor3D &first = from->GetValue(), &last = to->GetValue();
@@ -59,6 +76,7 @@ LitRef<CLitProperty> CLitInterpolBezierAnchor::Interpolate(float time) {
     const CLitKey &earlier = interval.GetFrom(), &later = interval.GetTo();
     const CLitPropAnchor *from = valueOf(earlier), *to = valueOf(later);
     if (!from || !to) return nullptr;
+    if (!IsWayBetween(*from, *to)) return LitClone(*from);
     return MakeValue(*from,
                      BezierFrame(from->GetValue().GetWorldFrame(), to->GetValue().GetWorldFrame(),
                                  GetParam(time, float(earlier.GetTime()), float(later.GetTime()))));
@@ -71,13 +89,16 @@ CLitInterpolCubicAnchor* CLitInterpolCubicAnchor::Clone() const {
 LitRef<CLitProperty> CLitInterpolCubicAnchor::Interpolate(float time) {
     const LitKeyInterval interval(GetKeyMap(), time);
     if (!interval.IsBetween()) return interval.GetSingleValue();
-    const std::array<const CLitPropAnchor*, 4> values{
+    std::array<const CLitPropAnchor*, 4> values{
         valueOf(interval.GetBefore()), valueOf(interval.GetFrom()), valueOf(interval.GetTo()),
         valueOf(interval.GetAfter())};
+    if (std::ranges::find(values, nullptr) != values.end()) return nullptr;
+    if (!IsWayBetween(*values[1], *values[2])) return LitClone(*values[1]);
+    for (const auto& [outer, nearer] : {std::pair(0, 1), {3, 2}})
+        if (!IsWayBetween(*values[outer], *values[nearer])) values[outer] = values[nearer];
     std::array<CLitFrame, 4> frames;
     LitFramePath path{{}, interval.GetTimes()};
     for (int i = 0; i < 4; ++i) {
-        if (!values[i]) return nullptr;
         frames[i] = values[i]->GetValue().GetWorldFrame();
         path.m_frames[i] = &frames[i];
     }

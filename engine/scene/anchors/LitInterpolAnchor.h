@@ -8,7 +8,8 @@ class CLitPropAnchor;
 
 /// Interpolators of anchors (CLitPropAnchor). The way between two keys goes through the world, also
 /// when their anchors belong to different objects; the result is attached to the owner of the
-/// earlier key's anchor. Copies share the keys alone.
+/// earlier key's anchor. Where one of them lies on the screen and the other one elsewhere, the
+/// earlier value stays until the later key. Copies share the keys alone.
 class CLitInterpolAnchor : public CLitInterpolator {
 protected:
     /// The earlier key's value with another frame, given in the world.

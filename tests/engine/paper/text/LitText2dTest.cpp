@@ -1,4 +1,5 @@
 #include "engine/paper/text/LitText2d.h"
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/lines/LitLineEnd.h"
 #include "engine/annotations/text/LitScreenAnchors.h"
 #include "engine/passes/images/LitImageRequest.h"
@@ -117,6 +118,34 @@ TEST_F(Text2d, AnEndThatIsDraggedFromSpaceToTheScreenAndOnGoesBackByUndo) {
         GetHistory().Undo();
         EXPECT_LE((getEnd() - places[i]).manhattanLength(), 2) << i;
     }
+}
+
+TEST_F(Text2d, AnEndThatGoesBetweenThePanelAndAPartLaterStaysOnEachUntilThen) {
+    const auto panel = AddPanel({350, 250, 200, 100});
+    const auto text = AddText<CLitTextMultiplePoints>("Both", AddMesh("Plate", -0.6f, 0).get(), {});
+    AddTextAnchor(*text, 1, panel.get(), {0.25f, 0.5f, 0});
+    text->CaptureNeutralSet();
+    GetSelections().Select(text.get());
+    const auto getEnd = [&](int time) {
+        m_core->GetKeyframer()->SetTimePos(float(time), nullptr, true);
+        Look();
+        return Project(text->GetWorldFrame().PointToGlobal(
+                           text->GetPointsDrawable()->GetLeaderEnds().back()))
+            .toPoint();
+    };
+    // The panel, the part, empty space, the panel and the empty screen.
+    const QPoint places[] = {{400, 300}, {190, 210}, {300, 60}, {500, 300}, {560, 120}};
+    for (int i = 1; i < int(std::size(places)); ++i) {
+        getEnd(10 * i);
+        Drag(places[i - 1], places[i]);
+    }
+    for (const auto& [time, place] : {std::pair(5, places[0]),
+                                      {10, places[1]},
+                                      {25, places[2]},
+                                      {30, places[3]},
+                                      {35, places[3]},
+                                      {40, places[4]}})
+        EXPECT_LE((getEnd(time) - place).manhattanLength(), 2) << time;
 }
 
 TEST_F(Text2d, AnEndThatAViewPutsOnAPanelIsInSpaceInTheFile) {
