@@ -7,6 +7,7 @@
 #include "engine/geometry/math/LitCurve.h"
 #include "engine/geometry/measure/LitMeasure.h"
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
+#include "engine/measurements/arcs/LitQuotationArc.h"
 #include "engine/measurements/arcs/LitQuotationDiameter.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/scene/anchors/LitAnchor.h"
@@ -20,8 +21,12 @@
 #include <QStringList>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <limits>
+#include <numbers>
 #include <optional>
+#include <vector>
 
 namespace {
 
@@ -32,9 +37,30 @@ struct MeasuredEdge {
     CLitAxis m_axis;
     /// Radius or length.
     float m_fSize;
+    /// Of an arc, in radians, and where it begins and ends.
+    /// @{
+    float m_fSweep = 0;
+    std::vector<sglVec3f> m_ends = {};
+    /// @}
 };
 
+std::optional<MeasuredEdge> FindMeasuredArc(const CLitAnchor& start, const LitMeasuredArc& arc) {
+    const std::optional<float> unit = GetScaleOfCircle(start);
+    if (!unit || !(arc.m_fRadius * *unit > 0)) return {};
+    MeasuredEdge edge{
+        true,
+        {start.PointToGlobal({arc.m_fRadius, 0, 0}), start.GetXAxis().cross(start.GetYAxis())},
+        arc.m_fRadius * *unit};
+    if (arc.m_bWholeCircle) return edge;
+    edge.m_fSweep = arc.m_fSweep;
+    edge.m_ends = {start.GetOrigin(), start.PointToGlobal(arc.GetPoint(arc.m_fSweep))};
+    return edge;
+}
+
 std::optional<MeasuredEdge> FindMeasuredEdge(const CLitQuotation& measurement) {
+    if (const auto* const arc = measurement.GetDrawableAs<CLitDrawQuotationArc>();
+        arc && arc->GetArc() && measurement.FindAnchor(0))
+        return FindMeasuredArc(*measurement.FindAnchor(0), *arc->GetArc());
     const auto* const circle = measurement.GetDrawableAs<CLitDrawQuotationCircle>();
     const auto* const line = measurement.GetDrawableAs<CLitDrawQuotationLinear>();
     const CLitAnchor* const anchor = measurement.FindAnchor(0);
@@ -71,14 +97,17 @@ public:
           m_fApart(std::max(2 * rounding, edge.m_fSize / 100)) {}
 
     void Add(const sglVec3f& point) {
-        if (!IsComplete() && LiesOnEdge(point) &&
+        std::erase_if(m_missingEnds,
+                      [&](const sglVec3f& end) { return end.distance(point) <= m_fRounding; });
+        if (m_points.size() < GetNeededCount() && LiesOnEdge(point) &&
             std::ranges::none_of(
                 m_points, [&](const sglVec3f& known) { return known.distance(point) <= m_fApart; }))
             m_points.push_back(point);
     }
-    bool IsComplete() const { return m_points.size() == (m_edge.m_bCircle ? 3 : 2); }
+    bool IsComplete() const { return m_points.size() == GetNeededCount() && m_missingEnds.empty(); }
 
 private:
+    std::size_t GetNeededCount() const { return m_edge.m_bCircle ? 3 : 2; }
     bool LiesOnEdge(const sglVec3f& point) const {
         const sglVec3f way = point - m_edge.m_axis.GetOrigin();
         const float along = way.dot(m_edge.m_axis.GetDirection());
@@ -93,11 +122,12 @@ private:
     const MeasuredEdge& m_edge;
     const float m_fRounding, m_fApart;
     std::vector<sglVec3f> m_points;
+    std::vector<sglVec3f> m_missingEnds = m_edge.m_ends;
 };
 
-/// The size of the curve if it lies where the edge was.
-std::optional<float> FindSizeInPlace(const MeasuredEdge& edge, const CLitCurve& curve,
-                                     float rounding) {
+/// Whether the curve has the size of the edge; nothing if it lies elsewhere.
+std::optional<bool> HasSameSizeInPlace(const MeasuredEdge& edge, const CLitCurve& curve,
+                                       float rounding) {
     constexpr float PARALLEL = 0.999f;
     const CLitFrame& frame = curve.GetFrame();
     const sglVec3f& direction = edge.m_axis.GetDirection();
@@ -107,7 +137,12 @@ std::optional<float> FindSizeInPlace(const MeasuredEdge& edge, const CLitCurve& 
         const float reach = std::max(rounding, edge.m_fSize / 100);
         const bool isThere = frame.GetOrigin().distance(edge.m_axis.GetOrigin()) <= reach &&
                              std::abs(frame.GetZAxis().dot(direction)) >= PARALLEL;
-        return isThere ? std::optional(float(arc->GetRadius())) : std::nullopt;
+        if (!isThere) return {};
+        const double radius = arc->GetRadius(), tolerance = 2 * rounding / radius;
+        // Of a whole circle, any piece may have been measured.
+        return std::abs(radius - edge.m_fSize) <= rounding &&
+               (edge.m_ends.empty() || std::abs(arc->GetAngle() - edge.m_fSweep) <= tolerance ||
+                arc->GetAngle() >= 2 * std::numbers::pi - tolerance);
     }
     if (edge.m_bCircle || !line) return {};
     const auto length = float(line->GetLength());
@@ -117,7 +152,7 @@ std::optional<float> FindSizeInPlace(const MeasuredEdge& edge, const CLitCurve& 
     const double aside =
         std::max(edge.m_axis.SquaredDistanceTo(start), edge.m_axis.SquaredDistanceTo(end));
     const bool isThere = std::sqrt(aside) <= rounding && from < edge.m_fSize && to > 0;
-    return isThere ? std::optional(length) : std::nullopt;
+    return isThere ? std::optional(std::abs(length - edge.m_fSize) <= rounding) : std::nullopt;
 }
 
 bool HasAnotherSize(CLitActor& part, const MeasuredEdge& edge, float rounding) {
@@ -137,12 +172,88 @@ bool HasAnotherSize(CLitActor& part, const MeasuredEdge& edge, float rounding) {
         if (!curve) continue;
         // Circles are also measured through the middles of bores.
         if (dynamic_cast<const CLitArc*>(curve)) points.Add(curve->GetFrame().GetOrigin());
-        const std::optional<float> size = FindSizeInPlace(edge, *curve, rounding);
-        if (points.IsComplete() || (size && std::abs(*size - edge.m_fSize) <= rounding))
-            return false;
-        isAnother |= size.has_value();
+        const std::optional<bool> isSame = HasSameSizeInPlace(edge, *curve, rounding);
+        if (points.IsComplete() || isSame.value_or(false)) return false;
+        isAnother |= isSame.has_value();
     }
     return isAnother;
+}
+
+bool HasVertex(CLitActor& part, const sglVec3f& point, float rounding) {
+    for (const auto& drawable : part.GetDrawables()) {
+        const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
+        if (!set || !set->getVertices().isUsable()) continue;
+        for (std::size_t i = 0, count = geoset::CountVertices(*set); i < count; ++i)
+            if (set->getVertices().getPoint<float>(i).distance(point) <= rounding) return true;
+    }
+    return false;
+}
+
+/// Overall dimensions reach from corner to corner of a box, where a round part has nothing.
+bool IsBoxCorner(const CLitBBox& box, const sglVec3f& point, float rounding) {
+    const auto isEnd = [rounding](float value, float low, float high) {
+        return std::min(std::abs(value - low), std::abs(value - high)) <= rounding;
+    };
+    return isEnd(point.x, box.min.x, box.max.x) && isEnd(point.y, box.min.y, box.max.y) &&
+           isEnd(point.z, box.min.z, box.max.z);
+}
+
+/// Where the corner is now that was at the point, if the edge that ended there has become longer or
+/// shorter; else the point itself, which may have been any on a face.
+sglVec3f FindPresentCorner(CLitActor& part, const sglVec3f& point, float rounding) {
+    if (IsBoxCorner(part.GetDrawablesBound(), point, rounding) || HasVertex(part, point, rounding))
+        return point;
+    std::vector<LitRef<CLitObject>> features;
+    part.GetRecognizedFeatures(features);
+    sglVec3f corner = point;
+    float nearest = std::numeric_limits<float>::max();
+    for (const LitRef<CLitObject>& feature : features) {
+        const auto* const curve = dynamic_cast<const CLitCurve*>(feature.get());
+        const auto* const line = dynamic_cast<const CLitLine*>(curve);
+        if (curve && !line && curve->GetFrame().GetOrigin().distance(point) <= rounding)
+            return point;
+        if (!line) continue;
+        const CLitFrame& frame = line->GetFrame();
+        if (CLitAxis(frame.GetOrigin(), frame.GetXAxis()).SquaredDistanceTo(point) >
+            rounding * rounding)
+            continue;
+        for (const float end : {0.0f, float(line->GetLength())}) {
+            const sglVec3f place = frame.GetOrigin() + frame.GetXAxis() * end;
+            const float distance = place.distance(point);
+            if (distance >= nearest) continue;
+            nearest = distance;
+            corner = place;
+        }
+    }
+    return corner;
+}
+
+/// Points on parts stay where they were measured, also when the corners there have moved.
+bool AreCornersElsewhere(const CLitVornic& core, const CLitQuotation& distance) {
+    std::array<sglVec3f, 2> former, present;
+    float tolerance = 0;
+    for (const int i : {0, 1}) {
+        const CLitAnchor* const anchor = distance.FindAnchor(i);
+        auto* const part = anchor ? dynamic_cast<CLitActor*>(anchor->GetOwner()) : nullptr;
+        if (!part) return false;
+        const sglVec3f point = anchor->GetOrigin();
+        const float rounding = GetRounding(core, *part);
+        const CLitFrame& place = part->GetWorldFrame();
+        former[i] = place.PointToGlobal(point);
+        present[i] = part->IsMesh() ? place.PointToGlobal(FindPresentCorner(*part, point, rounding))
+                                    : former[i];
+        tolerance += 2 * rounding * place.GetXAxis().length();
+    }
+    return std::abs(former[0].distance(former[1]) - present[0].distance(present[1])) > tolerance;
+}
+
+bool ShowsFormerSize(const CLitVornic& core, const CLitQuotation& measurement) {
+    if (dynamic_cast<const CLitQuotationBetweenPoints*>(&measurement))
+        return AreCornersElsewhere(core, measurement);
+    const std::optional<MeasuredEdge> edge = FindMeasuredEdge(measurement);
+    auto* const part =
+        edge ? dynamic_cast<CLitActor*>(measurement.FindAnchor(0)->GetOwner()) : nullptr;
+    return part && part->IsMesh() && HasAnotherSize(*part, *edge, GetRounding(core, *part));
 }
 
 } // namespace
@@ -153,11 +264,7 @@ void TellOfFormerSizes(CLitVornic& core) {
     QStringList readings;
     for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_TEXTS)) {
         const auto* const measurement = dynamic_cast<const CLitQuotation*>(actor);
-        const std::optional<MeasuredEdge> edge =
-            measurement ? FindMeasuredEdge(*measurement) : std::nullopt;
-        if (!edge) continue;
-        auto* const part = dynamic_cast<CLitActor*>(measurement->FindAnchor(0)->GetOwner());
-        if (part && part->IsMesh() && HasAnotherSize(*part, *edge, GetRounding(core, *part)))
+        if (measurement && ShowsFormerSize(core, *measurement))
             readings << measurement->GetDisplayName() + QStringLiteral(": ") +
                             measurement->GetStudioValue()->GetValue();
     }

@@ -1,0 +1,94 @@
+#include "engine/measurements/base/LitFormerSizes.h"
+
+#include "engine/measurements/tools/LitCmdAddDimensions.h"
+#include "engine/measurements/tools/LitQueryPoints.h"
+#include "engine/measurements/tools/LitUIQueryCommands.h"
+#include "tests/engine/actors/cutting/CuttingTools.h"
+#include "tests/engine/annotations/TextFixture.h"
+
+#include <cmath>
+
+namespace {
+
+/// On a part with a block and a piece of a disc.
+class LitFormerSizesTest : public TextFixture {
+protected:
+    static constexpr float FRONT = 0.2f;
+    struct Sizes {
+        float width = 0.6f, height = 0.4f, radius = 0.8f, angle = 1.5f;
+    };
+
+    static sglVec3f GetRim(const Sizes& sizes, float share, float z = FRONT) {
+        const float angle = sizes.angle * share;
+        return {sizes.radius * std::cos(angle) - 1, sizes.radius * std::sin(angle) - 0.6f, z};
+    }
+    static test::Corners MakePart(const Sizes& sizes) {
+        test::Corners corners;
+        for (const sglVec3f& corner : test::MakeCubeCorners())
+            corners.push_back({0.3f + (corner.x + 1) * sizes.width / 2, corner.y * sizes.height / 2,
+                               corner.z * FRONT});
+        constexpr int SIDES = 16;
+        const sglVec3f above{-1, -0.6f, FRONT}, below{-1, -0.6f, -FRONT};
+        const auto at = [&](int side, float z) { return GetRim(sizes, float(side) / SIDES, z); };
+        for (int i = 0; i < SIDES; ++i) {
+            corners.insert(corners.end(), {above, at(i, FRONT), at(i + 1, FRONT)});
+            corners.insert(corners.end(), {below, at(i + 1, -FRONT), at(i, -FRONT)});
+            test::AddQuad(corners, at(i, -FRONT), at(i + 1, -FRONT), at(i + 1, FRONT),
+                          at(i, FRONT));
+        }
+        test::AddQuad(corners, below, at(0, -FRONT), at(0, FRONT), above);
+        test::AddQuad(corners, at(SIDES, -FRONT), below, above, at(SIDES, FRONT));
+        return corners;
+    }
+
+    template <class Tool>
+    QString Measure(const std::vector<sglVec3f>& points, Qt::KeyboardModifiers keys = {}) {
+        m_viewport->RedrawNow();
+        CLitUIQueryCommands(m_viewport.get(), m_core.get()).StartTool(LitMake<Tool>());
+        for (const sglVec3f& point : points)
+            Click(Project(point).toPoint(), keys);
+        Click({590, 10});
+        auto* const measurement =
+            dynamic_cast<CLitActor*>(GetSelections().GetSingleSelectedGroup());
+        return measurement ? measurement->GetDisplayName() : QString();
+    }
+};
+
+} // namespace
+
+TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
+    const Sizes sizes;
+    const auto part = test::AddSolid(*m_core, MakePart(sizes), test::MakeScaled({1, 1, 1}, {}));
+    const sglVec3f left{0.3f, 0.2f, FRONT}, right{0.9f, 0.2f, FRONT}, face{0.62f, 0.03f, FRONT};
+    using Distance = CLitQueryQuotationBetweenPoints;
+    const QString width = Measure<Distance>({left, right});
+    const QString toFace = Measure<Distance>({left, face});
+    const QString arc = Measure<CLitQueryQuotationArc>({GetRim(sizes, 0.5f)}, Qt::AltModifier);
+    const auto overall = LitMake<CLitCmdAddDimensions>(*m_core);
+    overall->SetObjects({part.get()});
+    GetHistory().PushCommand(overall);
+    TellOfFormerSizes(*m_core);
+    EXPECT_EQ(ErrorsOf(*m_core), "");
+    const struct {
+        const char* change;
+        Sizes sizes;
+        QStringList told;
+    } cases[] = {{"wider", {.width = 0.7f}, {width}},
+                 {"narrower", {.width = 0.5f}, {width}},
+                 {"higher", {.height = 0.5f}, {toFace}},
+                 {"larger arc", {.radius = 0.9f}, {arc}},
+                 {"longer arc", {.angle = 1.7f}, {arc}}};
+    for (const auto& [change, present, told] : cases) {
+        SCOPED_TRACE(change);
+        const auto other = test::AddSolid(*m_core, MakePart(present));
+        ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(part.get(), other.get()));
+        m_core->GetErrorManager()->RemoveAllErrors();
+        TellOfFormerSizes(*m_core);
+        const QString message = QString::fromStdString(ErrorsOf(*m_core));
+        for (const QString& reading : {width, toFace, arc})
+            EXPECT_EQ(message.contains(reading + u':'), told.contains(reading))
+                << reading.toStdString() << " in " << message.toStdString();
+        ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(part.get(), other.get()));
+        GetManager().SetActorVisibilityMode(other.get(), LIT_MODE_HIDDEN);
+    }
+}
