@@ -267,10 +267,11 @@ void CLitScenarioManager::ExtendScenario(const Groups& loaded) {
     const AnimationUpdate update(*m_pVornic);
     LitScenarioTracks tracks;
     ReadChildren(document, *m_root, tracks);
-    const std::vector<platform::XmlElement> kept(m_unloaded.root().begin(),
-                                                 m_unloaded.root().end());
-    for (const platform::XmlElement& element : kept)
-        if (isLoaded(element.attribute("NetGuid"))) element.remove();
+    std::erase_if(m_unloaded, [&](const Unloaded& object) {
+        const bool hasCome = isLoaded(object.GetIdentifier());
+        if (hasCome) object.m_element.remove();
+        return hasCome;
+    });
     const std::set<const CLitModifiable*> wanted(loaded.begin(), loaded.end());
     std::erase_if(tracks, [&](const auto& entry) { return !wanted.contains(entry.first.get()); });
     ApplyTracks(tracks);
@@ -375,6 +376,7 @@ void CLitScenarioManager::ResetAnimation(bool applyTime) {
     if (applyTime) ShowPresentTime();
     const auto root = LitMake<CLitScenario>();
     root->m_strRelativeFilename = root->m_strAbsoluteFilename = m_root->m_strAbsoluteFilename;
-    m_unloaded = {};
+    m_unloaded.clear();
+    m_elementsOfUnloaded = {};
     SetRoot(root);
 }

@@ -117,17 +117,29 @@ private:
     /// Adds what was kept of the objects that `wants` accepts by identifier.
     void AddUnloaded(const platform::XmlDocument& document,
                      const std::function<bool(const QString&)>& wants) const;
-    bool IsUnloaded(const QString& identifier) const;
-    /// Nothing has the identifier, but the next version of a linked product may have it again.
-    bool IsLackedByProduct(const QString& identifier) const;
+    /// The object while it lacks its content, or the group with whose content it will come.
+    CLitModifiable* FindUnloaded(const QString& identifier) const;
+    /// The linked product that has nothing of this identifier, though its next version may.
+    CLitModifiable* FindLackingProduct(const QString& identifier) const;
 
     LitRef<CLitScenario> m_root;
     // They may outlive the manager, and their place in the tree.
     std::vector<LitRef<CLitScenario>> m_observed;
     // Of the observed ones, as they were loaded.
     std::map<const CLitScenario*, Arrangement> m_loaded;
-    // What the root's file says of objects that haven't come since.
-    platform::XmlDocument m_unloaded;
+    // What the root's file says of an object that hasn't come since.
+    struct Unloaded {
+        /// Empty for what has left the tree together with the group in which it is missing.
+        QString GetIdentifier() const;
+
+        /// The object itself, or a group above it.
+        LitRef<CLitModifiable> m_known;
+        /// The rest of its identifier. The group may get another place.
+        QString m_path;
+        platform::XmlElement m_element;
+    };
+    std::vector<Unloaded> m_unloaded;
+    platform::XmlDocument m_elementsOfUnloaded;
     // By identifier and property, what linked products have brought.
     std::map<std::pair<QString, std::int32_t>, LitRef<CLitKeyMap>> m_keysOfProducts;
     // Tracks that change come from the files, not from the user.

@@ -67,17 +67,18 @@ bool HaveSameKeys(const CLitKeyMap& a, const CLitKeyMap& b) {
     });
 }
 
-/// On the way down from the group to the path, names of which may hold points, there is one that
+/// On the way down from the group to the path, names of which may hold points, the first one that
 /// stands for another document.
-bool LeadsIntoProduct(const CLitAssyGroup& top, QStringView path) {
+CLitAssyGroup* FindProductAbove(const CLitAssyGroup& top, QStringView path) {
     for (qsizetype end = path.indexOf(u'.'); end >= 0; end = path.indexOf(u'.', end + 1)) {
         CLitAssyNode* const child = top.FindChild(path.first(end));
-        const CLitAssyGroup* const group = child ? child->AsGroup() : nullptr;
-        if (group && (!group->GetInstanceOfPath().isEmpty() ||
-                      LeadsIntoProduct(*group, path.sliced(end + 1))))
-            return true;
+        CLitAssyGroup* const group = child ? child->AsGroup() : nullptr;
+        if (!group) continue;
+        if (!group->GetInstanceOfPath().isEmpty()) return group;
+        if (CLitAssyGroup* const below = FindProductAbove(*group, path.sliced(end + 1)))
+            return below;
     }
-    return false;
+    return nullptr;
 }
 
 } // namespace
@@ -128,41 +129,48 @@ platform::XmlDocument CLitScenarioManager::WriteScenario(const QString& path,
     return document;
 }
 
+QString CLitScenarioManager::Unloaded::GetIdentifier() const {
+    auto* const node = dynamic_cast<CLitAssyNode*>(m_known.get());
+    return node && !node->GetAssyRoot() ? QString() : m_known->GetIdent() + m_path;
+}
+
 void CLitScenarioManager::KeepUnloaded(const LitScenarioReader& reader) {
-    m_unloaded = {};
-    for (const platform::XmlElement& element : FindObjectSection(reader.GetDocument()))
-        if (const QString identifier = element.attribute("NetGuid");
-            IsUnloaded(identifier) ||
-            (reader.HasMissed(identifier) && IsLackedByProduct(identifier)))
-            m_unloaded.root().appendCopy(element);
+    m_unloaded.clear();
+    m_elementsOfUnloaded = {};
+    for (const platform::XmlElement& element : FindObjectSection(reader.GetDocument())) {
+        const QString identifier = element.attribute("NetGuid");
+        CLitModifiable* known = FindUnloaded(identifier);
+        if (!known && reader.HasMissed(identifier)) known = FindLackingProduct(identifier);
+        if (known)
+            m_unloaded.push_back({known, identifier.mid(known->GetIdent().size()),
+                                  m_elementsOfUnloaded.root().appendCopy(element)});
+    }
 }
 
 void CLitScenarioManager::AddUnloaded(const platform::XmlDocument& document,
                                       const std::function<bool(const QString&)>& wants) const {
-    if (!m_unloaded.root().firstChild()) return;
+    if (m_unloaded.empty()) return;
     const platform::XmlElement section = FindObjectSection(document);
     std::set<QString> written;
     for (const platform::XmlElement& element : section)
         written.insert(element.attribute("NetGuid"));
-    for (const platform::XmlElement& element : m_unloaded.root())
-        if (const QString identifier = element.attribute("NetGuid");
-            !written.contains(identifier) && wants(identifier))
-            section.appendCopy(element);
+    for (const Unloaded& object : m_unloaded)
+        if (const QString identifier = object.GetIdentifier();
+            !identifier.isEmpty() && !written.contains(identifier) && wants(identifier))
+            section.appendCopy(object.m_element).setAttribute("NetGuid", identifier);
 }
 
-// The object is there without its content, or belongs to a sub-assembly that hasn't been read.
-bool CLitScenarioManager::IsUnloaded(const QString& identifier) const {
-    if (const CLitModifiable* const object =
-            m_pVornic->GetObjGlobalServer()->FindModifiable(identifier))
-        return !object->IsUpdateEnabled();
+CLitModifiable* CLitScenarioManager::FindUnloaded(const QString& identifier) const {
+    if (CLitModifiable* const object = m_pVornic->GetObjGlobalServer()->FindModifiable(identifier))
+        return object->IsUpdateEnabled() ? nullptr : object;
     const CLitKAssyRoot* const root = m_pVornic->GetSceneManager()->GetAssyRoot();
-    return root && root->FindOrAwait(identifier);
+    return root ? root->FindOrAwait(identifier) : nullptr;
 }
 
-bool CLitScenarioManager::IsLackedByProduct(const QString& identifier) const {
+CLitModifiable* CLitScenarioManager::FindLackingProduct(const QString& identifier) const {
     const CLitKAssyRoot* const root = m_pVornic->GetSceneManager()->GetAssyRoot();
-    return root && !m_pVornic->GetObjGlobalServer()->FindModifiable(identifier) &&
-           LeadsIntoProduct(*root, identifier);
+    const bool isThere = m_pVornic->GetObjGlobalServer()->FindModifiable(identifier);
+    return root && !isThere ? FindProductAbove(*root, identifier) : nullptr;
 }
 
 void CLitScenarioManager::TakeInPassingChildren(const Groups& groups, const QString& savedFile) {
@@ -215,7 +223,7 @@ bool CLitScenarioManager::SaveScenario(const QString& path, const QString& file)
     TakeInPassingChildren(groups, path);
     const platform::XmlDocument document = WriteScenario(path, groups);
     AddUnloaded(document, [this](const QString& name) {
-        return IsUnloaded(name) || IsLackedByProduct(name);
+        return FindUnloaded(name) || FindLackingProduct(name);
     });
 
     CLitIO::CreateFolder(CLitIO::GetFolder(file));

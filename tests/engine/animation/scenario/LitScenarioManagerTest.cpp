@@ -419,7 +419,7 @@ TEST_F(LitScenarioManagerTest, PartsThatAreLoadedLaterGetTheirTracksAndKeepThemU
 TEST_F(LitScenarioManagerTest, PartsThatALinkedProductLacksForAWhileKeepTheirTracks) {
     Write("shop.vrkXml",
           "<DocumentVRK Version='6.9'><Server Type='CLitServerModifiable'><CLitAssyRoot>"
-          "<CLitAssyGroup Ident='Shop' IsInstanceOf='bike.vrkXml'/>"
+          "<CLitAssyGroup Ident='Shop' IsInstanceOf='bike.vrkXml'/><CLitAssyGroup Ident='Street'/>"
           "</CLitAssyRoot></Server></DocumentVRK>");
     Write("shop.vrkSce", File({}, Moves("Shop.Bike.Wheel.Rim", {{9, 1}}) +
                                       Moves("Shop.Bike.FrontWheel.Rim", {{5, 1}})));
@@ -437,9 +437,17 @@ TEST_F(LitScenarioManagerTest, PartsThatALinkedProductLacksForAWhileKeepTheirTra
     Save("shop.vrkXml");
     EXPECT_EQ(Read("shop.vrkSce").count("Shop.Bike.Wheel.Rim"), 1);
 
-    // With the product they go.
+    // They move with the product, and go with it.
     Write("bike.vrkXml", QByteArray(bike).replace("Ident=\"Wheel\"", "Ident=\"Disc\""));
     Open("shop.vrkXml");
+    const auto move = LitMake<CLitKCmdChangeAssy>(m_core.get());
+    move->SetParent(&Node("Shop"), &Node("Street"));
+    m_core->GetCommandManager()->PushCommand(move);
+    Save("shop.vrkXml");
+    EXPECT_EQ(Read("shop.vrkSce").count("\"Street.Shop.Bike.Wheel.Rim"), 1);
+    m_core->GetCommandManager()->Undo();
+    Save("shop.vrkXml");
+    EXPECT_EQ(Read("shop.vrkSce").count("\"Shop.Bike.Wheel.Rim"), 1);
     const auto command = LitMake<CLitCmdChangeActors>(m_core.get());
     command->RemoveActor(&Node("Shop"));
     m_core->GetCommandManager()->PushCommand(command);
