@@ -56,9 +56,10 @@ CLitModifiable* FindEntryObject(const CLitVornic& core, const platform::XmlEleme
 
 /// With its value at rest, which documents would go on storing.
 void RemoveValue(CLitModifiable& object, std::int32_t id) {
-    const bool isRemoved = object.RemoveMetaProperty(id);
-    const bool isForgotten = object.GetNeutralSet() && object.GetNeutralSet()->RemoveProperty(id);
-    if (isRemoved || isForgotten) LitNoteEdited(object);
+    if (object.GetMetaProperties().contains(id) || object.GetNeutralProperty(id))
+        LitNoteEdited(object);
+    object.RemoveMetaProperty(id);
+    if (object.GetNeutralSet()) object.GetNeutralSet()->RemoveProperty(id);
 }
 
 } // namespace
@@ -120,11 +121,11 @@ bool CLitVornicAPI::AddMetaProperties(const QString& selection, const QString& p
     values->GetProperties(properties);
     for (CLitModifiable* const object : SelectionFromText(selection, false)->GetList())
         for (const CLitProperty* const property : properties) {
+            LitNoteEdited(*object);
             // Each object gets a value of its own, and keeps one that it has.
             if (!object->GetMetaProperties().contains(property->GetID()))
                 object->AddMetaProperty(LitClone(*property));
             object->AddNeutralProperty(property->GetID());
-            LitNoteEdited(*object);
         }
     RefreshPropertyViews(*m_pVornic);
     OnDocumentChanged();

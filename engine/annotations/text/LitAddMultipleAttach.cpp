@@ -28,8 +28,8 @@ public:
         : m_text(&text), m_anchor(anchor), m_bPresent(present) {}
 
     bool Apply() override {
-        m_bPresent ? Add() : Remove();
         LitNoteEdited(*m_text);
+        m_bPresent ? Add() : Remove();
         m_text->RefreshMarked();
         m_text->GetVornic()->RedrawAll();
         return true;

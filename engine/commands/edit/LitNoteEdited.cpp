@@ -3,6 +3,8 @@
 #include "engine/commands/edit/LitCmdChangeSelectionGroups.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitEditedProducts.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/group/LitKAssyRoot.h"
@@ -10,76 +12,117 @@
 
 namespace {
 
-/// Undone together with the edit that has made the difference.
-class CLitCmdStoreInFull : public CLitCommand {
+/// How groups that stand for another document are stored. Undone together with the edit that has
+/// made the difference.
+class CLitCmdStoreProducts : public CLitCommand {
 public:
-    CLitCmdStoreInFull(CLitVornic* core, const std::vector<CLitAssyGroup*>& groups)
-        : m_pVornic(core) {
-        for (CLitAssyGroup* const group : groups)
-            m_references.push_back({group, group->GetInstanceOfPath(),
-                                    group->GetAbsoluteInstanceOfPath(), group->IsInstanceResolved(),
-                                    group->GetInstanceContent()});
+    enum class Way {
+        BY_REFERENCE,
+        /// In full, unless the objects in it get their former values again.
+        WHILE_EDITED,
+        IN_FULL
+    };
+
+    CLitCmdStoreProducts(CLitVornic& core, LitEditedProducts& products,
+                         const std::vector<CLitAssyGroup*>& groups, Way way)
+        : m_core(core), m_products(products) {
+        for (CLitAssyGroup* const group : groups) {
+            const LitInstanceReference* const former = products.FindReference(*group);
+            m_entries.push_back({group, former ? *former : LitInstanceReference(*group), way,
+                                 former ? Way::WHILE_EDITED : Way::BY_REFERENCE});
+        }
     }
 
-    std::size_t GetObjectSize() const override { return sizeof(CLitCmdStoreInFull); }
+    std::size_t GetObjectSize() const override { return sizeof(CLitCmdStoreProducts); }
 
     bool Apply() override {
-        for (const Reference& reference : m_references) {
-            if (m_bSwapped) {
-                reference.m_group->SetInstance(reference.m_reference, reference.m_resolvedPath,
-                                               reference.m_bResolved, true);
-                reference.m_group->SetInstanceContent(reference.m_content);
-            } else {
-                reference.m_group->SetInstance(QString(), QString(), false, true);
-            }
-            if (CLitIOManager* const io = m_pVornic->GetIOManager())
-                io->SetTakenIn(*reference.m_group,
-                               m_bSwapped ? QString() : reference.m_resolvedPath);
+        CLitIOManager* const io = m_core.GetIOManager();
+        for (const auto& [group, reference, way, former] : m_entries) {
+            m_products.SetReference(*group, way == Way::WHILE_EDITED ? &reference : nullptr);
+            const bool refers = way == Way::BY_REFERENCE;
+            if (!refers && former != Way::BY_REFERENCE) continue;
+            if (refers)
+                reference.Apply(*group);
+            else
+                group->SetInstance(QString(), QString(), false, true);
+            if (io) io->SetTakenIn(*group, refers ? QString() : reference.m_resolvedPath);
         }
         return true;
     }
     bool Swap() override {
-        m_bSwapped = !m_bSwapped;
+        for (Entry& entry : m_entries)
+            std::swap(entry.m_way, entry.m_former);
         return true;
     }
     void Capture() override {}
 
 private:
-    struct Reference {
+    struct Entry {
         LitRef<CLitAssyGroup> m_group;
-        QString m_reference;
-        QString m_resolvedPath;
-        bool m_bResolved;
-        QSet<QString> m_content;
+        LitInstanceReference m_reference;
+        Way m_way;
+        Way m_former;
     };
 
-    CLitVornic* m_pVornic; // not owned
-    std::vector<Reference> m_references;
-    bool m_bSwapped = false;
+    CLitVornic& m_core;
+    LitEditedProducts& m_products;
+    std::vector<Entry> m_entries;
 };
+
+using Way = CLitCmdStoreProducts::Way;
+
+LitEditedProducts* FindEditedProducts(const CLitVornic* core) {
+    // An undo changes by itself how they are stored.
+    const CLitCommandManager* const history = core ? core->GetCommandManager() : nullptr;
+    CLitLoadOnDemandManager* const demand = core ? core->GetLoadOnDemandManager() : nullptr;
+    return demand && history && !history->IsUndoing() ? &demand->GetEditedProducts() : nullptr;
+}
+
+/// Null when the group lies in no other document, or that is stored in full anyway.
+LitEditedProducts* StoreInFull(CLitAssyGroup& group, Way way) {
+    const CLitKAssyGroup* const owner = group.AsKGroup();
+    CLitVornic* const core = owner ? owner->GetVornic() : nullptr;
+    LitEditedProducts* const products = FindEditedProducts(core);
+    if (!products) return nullptr;
+    std::vector<CLitAssyGroup*> changed;
+    bool isEdited = false;
+    for (CLitAssyGroup* above = &group; above; above = above->GetParent()) {
+        const bool wasEdited = products->FindReference(*above);
+        isEdited |= wasEdited;
+        if (above->GetInstanceOfPath().isEmpty() && !(wasEdited && way == Way::IN_FULL)) continue;
+        // Its content is just coming.
+        if (!above->IsInstanceLoaded()) return nullptr;
+        changed.push_back(above);
+    }
+    if (!changed.empty())
+        LitChainOrApply(*core, LitMake<CLitCmdStoreProducts>(*core, *products, changed, way));
+    return isEdited || !changed.empty() ? products : nullptr;
+}
 
 } // namespace
 
-void LitNoteEditedContent(CLitAssyGroup& group) {
-    std::vector<CLitAssyGroup*> changed;
-    for (CLitAssyGroup* above = &group; above; above = above->GetParent()) {
-        if (above->GetInstanceOfPath().isEmpty()) continue;
-        // Its content is just coming.
-        if (!above->IsInstanceLoaded()) return;
-        changed.push_back(above);
-    }
-    const CLitKAssyGroup* const document = changed.empty() ? nullptr : changed.back()->AsKGroup();
-    CLitVornic* const core = document ? document->GetVornic() : nullptr;
-    // An undo brings the references back, too.
-    if (!core || !core->GetCommandManager() || core->GetCommandManager()->IsUndoing()) return;
-    LitChainOrApply(*core, LitMake<CLitCmdStoreInFull>(core, changed));
-}
+void LitNoteEditedContent(CLitAssyGroup& group) { StoreInFull(group, Way::IN_FULL); }
 
-void LitNoteEdited(const CLitModifiable& object) {
-    const auto* const node = dynamic_cast<const CLitAssyNode*>(&object);
-    if (node && node->GetParent()) LitNoteEditedContent(*node->GetParent());
+void LitNoteEdited(CLitModifiable& object) {
+    auto* const node = dynamic_cast<CLitAssyNode*>(&object);
     const auto* const owned = dynamic_cast<const CLitVornicHandler*>(&object);
     if (!node && owned) LitNoteEdited(owned->GetVornic(), object.CLitObject::GetName());
+    if (!node || !node->GetParent()) return;
+    if (LitEditedProducts* const products = StoreInFull(*node->GetParent(), Way::WHILE_EDITED))
+        products->KeepFormer(*node);
+}
+
+void LitNoteRestored(CLitVornic* core) {
+    LitEditedProducts* const products = FindEditedProducts(core);
+    if (!products) return;
+    if (const std::vector<CLitAssyGroup*> groups = products->ListUnchanged(); !groups.empty())
+        LitChainOrApply(*core,
+                        LitMake<CLitCmdStoreProducts>(*core, *products, groups, Way::BY_REFERENCE));
+}
+
+void LitNoteRestored(const CLitModifiable& object) {
+    if (const auto* const owned = dynamic_cast<const CLitVornicHandler*>(&object))
+        LitNoteRestored(owned->GetVornic());
 }
 
 void LitNoteEdited(const CLitVornic* core, const QString& name) {

@@ -66,6 +66,8 @@ bool CLitCmdChangeNeutralProperties::Apply() {
         LitNoteEdited(*object);
         object->SetNeutralSet(Share(*set));
     }
+    const auto& changed = m_target->GetObjectSets();
+    if (!changed.empty()) LitNoteRestored(*changed.begin()->first);
     return true;
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/document/core/LitProjectPropSet.h"
 #include "engine/document/core/LitVornicHandler.h"
+#include "engine/document/managers/LitEditedProducts.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "Fennix/object/LitDispatcher.h"
 #include "Fennix/object/LitManager.h"
@@ -40,6 +41,7 @@ public:
     /// For a document that is opened.
     void ForgetFailures() { m_failed.clear(); }
     /// @}
+    LitEditedProducts& GetEditedProducts() { return m_editedProducts; }
     /// The node or a group above it stands for a document that can still be loaded.
     bool IsBranchAwaited(CLitAssyNode& node) const;
     /// `isExplicit` stands for the user's own wish: parts that go then go for good from what names
@@ -98,6 +100,7 @@ private:
 
     // Paths of documents, and references to geometry.
     std::set<QString> m_failed;
+    LitEditedProducts m_editedProducts;
     std::vector<std::int32_t> m_modes;
     bool m_bLoading = false;
     bool m_bUnloading = false;

@@ -3,13 +3,17 @@
 #include "engine/annotations/arrows/LitRLArrowLinear.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
 #include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "Fennix/property/LitPropString.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/nodes/sglLight.h"
 #include "tests/engine/storage/DocumentFixture.h"
@@ -17,6 +21,8 @@
 
 #include <QDir>
 #include <QScopeGuard>
+
+#include <functional>
 
 using platform::PromptAnswer;
 
@@ -230,6 +236,62 @@ TEST_F(SubAssemblyFilesTest,
         EXPECT_NEAR(gear.GetDrawablesBound().max.z, 7, 0.01);
         for (const char* const extension : {"vrkXml", "vrkGeom", "vrkSce", "vrkView"})
             QFile::remove(At(QStringLiteral("mine/b.") + extension));
+    }
+}
+
+TEST_F(SubAssemblyFilesTest,
+       a_linked_document_is_stored_by_reference_once_its_parts_are_as_before) {
+    const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
+    CLitCommandManager& commands = *core->GetCommandManager();
+    CLitAssyGroup& group = *core->GetSceneManager()->FindNodeByPath("g")->AsGroup();
+    CLitActor& gear = *core->GetSceneManager()->FindNodeByPath("g.gear")->AsActor();
+    const auto show = [&](int mode) {
+        const auto command = LitMake<CLitCmdChangeVisibility>(core->GetViewportManager());
+        command->SetActorVisibility(&gear, mode);
+        commands.PushCommand(command);
+    };
+    const auto rename = [&](const char* name) {
+        const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+        const auto value = LitMake<CLitPropString>(IdOf(u"Actor.Name"));
+        value->SetValue(name);
+        command->GetMap().SetProperty(&gear, value);
+        commands.PushCommand(command);
+    };
+    const auto remove = [&] {
+        const auto command = LitMake<CLitCmdChangeActors>(core.get());
+        command->RemoveActor(&gear);
+        commands.PushCommand(command);
+    };
+    const struct {
+        const char* step;
+        std::function<void()> take;
+        bool isReference;
+    } steps[] = {
+        {"hidden", [&] { show(LIT_MODE_HIDDEN); }, false},
+        {"shown again", [&] { show(LIT_MODE_SHOWN); }, true},
+        {"undone", [&] { commands.Undo(); }, false},
+        {"redone", [&] { commands.Redo(); }, true},
+        {"renamed", [&] { rename("Wheel"); }, false},
+        {"hidden, too", [&] { show(LIT_MODE_HIDDEN); }, false},
+        {"has its name again", [&] { rename("Gear"); }, false},
+        {"is shown again, too", [&] { show(LIT_MODE_SHOWN); }, true},
+        {"hidden before it is deleted", [&] { show(LIT_MODE_HIDDEN); }, false},
+        {"deleted", remove, false},
+        {"back", [&] { commands.Undo(); }, false},
+        {"back and shown", [&] { show(LIT_MODE_SHOWN); }, true},
+    };
+    for (const auto& [step, take, isReference] : steps) {
+        SCOPED_TRACE(step);
+        take();
+        EXPECT_EQ(!group.GetInstanceOfPath().isEmpty(), isReference);
+        ASSERT_TRUE(Save(*core, "mine/a.vrkXml"));
+        const LitRef<CLitVornic> saved = OpenDocument(At("mine/a.vrkXml"));
+        EXPECT_EQ(!saved->GetSceneManager()
+                       ->FindNodeByPath("g")
+                       ->AsGroup()
+                       ->GetInstanceOfPath()
+                       .isEmpty(),
+                  isReference);
     }
 }
 

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "Fennix/object/LitRef.h"
+
+#include <QSet>
+#include <QString>
+
+#include <cstdint>
+#include <map>
+#include <utility>
+#include <vector>
+
+class CLitAssyGroup;
+class CLitAssyNode;
+class CLitProperty;
+
+/// How a group refers to the document that it is an instance of.
+struct LitInstanceReference {
+    explicit LitInstanceReference(const CLitAssyGroup& group);
+    void Apply(CLitAssyGroup& group) const;
+
+    QString m_reference;
+    QString m_resolvedPath;
+    bool m_bResolved;
+    QSet<QString> m_content;
+};
+
+/// Groups that were instances of other documents until somebody gave objects in them other values.
+/// Once these have their former values again, the groups can go back to being instances.
+class LitEditedProducts {
+public:
+    LitEditedProducts();
+    ~LitEditedProducts();
+
+    /// Null: the group is an instance, or has changed in a way that no values take back.
+    void SetReference(CLitAssyGroup& group, const LitInstanceReference* reference);
+    const LitInstanceReference* FindReference(const CLitAssyGroup& group) const;
+    /// To be called before each change of what rests: the first one counts.
+    void KeepFormer(CLitAssyNode& object);
+    /// Groups in which everything rests as it did.
+    std::vector<CLitAssyGroup*> ListUnchanged() const;
+
+private:
+    struct Resting {
+        explicit Resting(CLitAssyNode& object);
+        bool IsPresent(CLitAssyNode& object) const;
+
+        std::int32_t m_nVisibility = 0;
+        bool m_bVisibilityAlone = false;
+        /// By their ids.
+        std::vector<std::pair<std::int32_t, LitRef<CLitProperty>>> m_values;
+    };
+
+    struct Edited {
+        LitRef<CLitAssyGroup> m_group;
+        LitInstanceReference m_reference;
+    };
+
+    /// By plain pointers: nobody may count a group that is still being made, and looked for here.
+    std::map<const CLitAssyGroup*, Edited> m_edited;
+    std::map<LitRef<CLitAssyNode>, Resting> m_former;
+};
