@@ -79,14 +79,20 @@ CLitVectorStyle CLitVectorElement::Inherit(const CLitVectorStyle& inherited) con
     return style;
 }
 
-LitRef<CLitVectorElement> CLitVectorElement::Trim(const CLitBBox& box,
-                                                  const LitVectorPlace& place) {
-    CLitBBox bound = GetBound(place.m_style);
-    bound.Transform(place.m_matrix);
-    // Lines that frame the box lie on its border, but for the rounding of numbers.
-    const double margin = 0.001 * box.GetDiagonal();
-    const bool isSeen = bound.isEmpty() || bound.IntersectsFlat(box, margin);
+LitRef<CLitVectorElement> CLitVectorElement::Trim(const CLitVectorWindow& window,
+                                                  const CLitVectorStyle& inherited) {
+    const bool isSeen =
+        window.GetShare(GetBound(inherited)) != CLitVectorWindow::Share::LIT_NOTHING;
     return LitRef<CLitVectorElement>(isSeen ? this : nullptr);
+}
+
+void CLitVectorElement::CollectPoints(std::vector<sglVec3f>& points,
+                                      const LitVectorPlace& place) const {
+    const CLitBBox bound = GetBound(place.m_style);
+    if (bound.isEmpty()) return;
+    for (const float x : {bound.min.x, bound.max.x})
+        for (const float y : {bound.min.y, bound.max.y})
+            points.push_back(place.Transform({x, y, 0}));
 }
 
 // Groups
@@ -108,20 +114,24 @@ LitVectorPlace CLitVectorGroup::GetChildPlace(const LitVectorPlace& place) const
 void CLitVectorGroup::Clip() {
     for (const LitRef<CLitVectorElement>& child : m_children)
         child->Clip();
-    for (const CLitBBox& window : std::exchange(m_windows, {}))
-        m_children = FindInside(window, {m_style});
+    for (const CLitVectorWindow& window : std::exchange(m_windows, {}))
+        m_children = FindInside(window, m_style);
 }
 
 std::vector<LitRef<CLitVectorElement>>
-CLitVectorGroup::FindInside(const CLitBBox& box, const LitVectorPlace& place) const {
+CLitVectorGroup::FindInside(const CLitVectorWindow& window, const CLitVectorStyle& style) const {
     std::vector<LitRef<CLitVectorElement>> inside;
     for (const LitRef<CLitVectorElement>& child : m_children)
-        if (const LitRef<CLitVectorElement> rest = child->Trim(box, place)) inside.push_back(rest);
+        if (const LitRef<CLitVectorElement> rest = child->Trim(window, style))
+            inside.push_back(rest);
     return inside;
 }
 
-LitRef<CLitVectorElement> CLitVectorGroup::Trim(const CLitBBox& box, const LitVectorPlace& place) {
-    std::vector<LitRef<CLitVectorElement>> inside = FindInside(box, GetChildPlace(place));
+LitRef<CLitVectorElement> CLitVectorGroup::Trim(const CLitVectorWindow& window,
+                                                const CLitVectorStyle& inherited) {
+    const LitVectorPlace place = GetChildPlace({inherited});
+    std::vector<LitRef<CLitVectorElement>> inside =
+        FindInside(window.MovedInto(place.m_matrix), place.m_style);
     if (inside == m_children) return LitRef<CLitVectorElement>(this);
     if (inside.empty()) return nullptr;
     const auto rest = LitMake<CLitVectorGroup>();
@@ -130,6 +140,13 @@ LitRef<CLitVectorElement> CLitVectorGroup::Trim(const CLitBBox& box, const LitVe
     rest->m_id = m_id;
     rest->m_children = std::move(inside);
     return rest;
+}
+
+void CLitVectorGroup::CollectPoints(std::vector<sglVec3f>& points,
+                                    const LitVectorPlace& place) const {
+    const LitVectorPlace inside = GetChildPlace(place);
+    for (const LitRef<CLitVectorElement>& child : m_children)
+        child->CollectPoints(points, inside);
 }
 
 CLitBBox CLitVectorGroup::GetBound(const CLitVectorStyle& inherited) const {
@@ -265,6 +282,44 @@ void CLitVectorElementPath::AddToMesh(CLitVectorMeshBuilder& builder,
                          ScaleDashes(style, place.m_fLineScale));
     else if (paint.m_fill && builder.IsSmooth())
         builder.AddEdges(contours, true, *paint.m_fill);
+}
+
+// What is cut has no stroke along the border, but its fill reaches that far: so these go apart.
+LitRef<CLitVectorElement> CLitVectorElementPath::Trim(const CLitVectorWindow& window,
+                                                      const CLitVectorStyle& inherited) {
+    using enum CLitVectorWindow::Share;
+    const CLitVectorWindow::Share share = window.GetShare(GetBound());
+    if (share == LIT_ALL) return LitRef<CLitVectorElement>(this);
+    if (share == LIT_NOTHING) return nullptr;
+
+    const CLitVectorStyle style = Inherit(inherited);
+    const auto fill = LitMake<CLitVectorElementPath>(), stroke = LitMake<CLitVectorElementPath>();
+    fill->m_style = stroke->m_style = m_style;
+    fill->m_style.m_strokeMode = stroke->m_style.m_fillMode = LitPaintMode::LIT_NONE;
+    fill->m_bClosed = true;
+    for (const Subpath& subpath : m_subpaths) {
+        if (style.m_fillMode != LitPaintMode::LIT_NONE)
+            if (Subpath rest = window.CutShape(subpath); rest.size() > 2)
+                fill->m_subpaths.push_back(std::move(rest));
+        if (style.m_strokeMode == LitPaintMode::LIT_NONE || subpath.empty()) continue;
+        Subpath line = subpath;
+        if (m_bClosed) line.push_back(line.front());
+        std::ranges::move(window.CutLine(line), std::back_inserter(stroke->m_subpaths));
+    }
+    if (stroke->m_subpaths.empty() && fill->m_subpaths.empty()) return nullptr;
+    if (stroke->m_subpaths.empty()) return fill;
+    if (fill->m_subpaths.empty()) return stroke;
+    const auto both = LitMake<CLitVectorGroup>();
+    both->AddChild(fill);
+    both->AddChild(stroke);
+    return both;
+}
+
+void CLitVectorElementPath::CollectPoints(std::vector<sglVec3f>& points,
+                                          const LitVectorPlace& place) const {
+    for (const Subpath& subpath : m_subpaths)
+        for (const sglVec3f& point : subpath)
+            points.push_back(place.Transform(point));
 }
 
 // Texts

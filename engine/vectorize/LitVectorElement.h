@@ -2,6 +2,7 @@
 
 #include "engine/geometry/math/LitBBox.h"
 #include "engine/vectorize/LitVectorStyle.h"
+#include "engine/vectorize/LitVectorWindow.h"
 #include "sgl/sglMatrix.h"
 
 #include <array>
@@ -49,11 +50,14 @@ public:
     virtual void CollectDashArrays(std::vector<std::vector<float>>& /*arrays*/,
                                    const LitVectorPlace& /*place*/) const {}
     virtual void AddToMesh(CLitVectorMeshBuilder& builder, const LitVectorPlace& place) const = 0;
-    /// The element itself, if it reaches into the box, to whose coordinates the place leads. Of a
-    /// group only what does so; null if nothing does.
-    virtual LitRef<CLitVectorElement> Trim(const CLitBBox& box, const LitVectorPlace& place);
-    /// Takes out what lies wholly outside of the windows of groups, the innermost first.
+    /// What is seen of the element in the window, which is in the coordinates of the parent:
+    /// itself, if it lies inside, or null. Shapes and groups are cut, texts and markers stay whole.
+    virtual LitRef<CLitVectorElement> Trim(const CLitVectorWindow& window,
+                                           const CLitVectorStyle& inherited);
+    /// Takes out what isn't seen in the windows of groups, the innermost first.
     virtual void Clip() {}
+    /// Points that the element lies between, also where it isn't painted.
+    virtual void CollectPoints(std::vector<sglVec3f>& points, const LitVectorPlace& place) const;
 
     CLitVectorStyle m_style;
 
@@ -82,22 +86,25 @@ public:
     void CollectDashArrays(std::vector<std::vector<float>>& arrays,
                            const LitVectorPlace& place) const override;
     void AddToMesh(CLitVectorMeshBuilder& builder, const LitVectorPlace& place) const override;
-    LitRef<CLitVectorElement> Trim(const CLitBBox& box, const LitVectorPlace& place) override;
+    LitRef<CLitVectorElement> Trim(const CLitVectorWindow& window,
+                                   const CLitVectorStyle& inherited) override;
     void Clip() override;
+    void CollectPoints(std::vector<sglVec3f>& points, const LitVectorPlace& place) const override;
 
     /// From the children's coordinates to the parent's.
     sglMatrixf m_matrix;
     /// Where the children are seen, in their coordinates: in all of them. For Clip, which takes
     /// them away.
-    std::vector<CLitBBox> m_windows;
+    std::vector<CLitVectorWindow> m_windows;
     QString m_id;
 
 protected:
     virtual LitVectorPlace GetChildPlace(const LitVectorPlace& place) const;
 
 private:
-    std::vector<LitRef<CLitVectorElement>> FindInside(const CLitBBox& box,
-                                                      const LitVectorPlace& place) const;
+    /// The window is in the children's coordinates, the style is that of the group, completed.
+    std::vector<LitRef<CLitVectorElement>> FindInside(const CLitVectorWindow& window,
+                                                      const CLitVectorStyle& style) const;
 
     std::vector<LitRef<CLitVectorElement>> m_children;
     /// By `smooth`.
@@ -109,8 +116,9 @@ private:
 class CLitVectorMarker : public CLitVectorGroup {
 public:
     /// It stays or goes as a whole.
-    LitRef<CLitVectorElement> Trim(const CLitBBox& box, const LitVectorPlace& place) override {
-        return CLitVectorElement::Trim(box, place);
+    LitRef<CLitVectorElement> Trim(const CLitVectorWindow& window,
+                                   const CLitVectorStyle& inherited) override {
+        return CLitVectorElement::Trim(window, inherited);
     }
 
     /// By the width of the line's stroke.
@@ -135,6 +143,9 @@ public:
     void CollectDashArrays(std::vector<std::vector<float>>& arrays,
                            const LitVectorPlace& place) const override;
     void AddToMesh(CLitVectorMeshBuilder& builder, const LitVectorPlace& place) const override;
+    LitRef<CLitVectorElement> Trim(const CLitVectorWindow& window,
+                                   const CLitVectorStyle& inherited) override;
+    void CollectPoints(std::vector<sglVec3f>& points, const LitVectorPlace& place) const override;
 
     /// All subpaths are. Where only some are, these end at their first points.
     bool m_bClosed = false;

@@ -158,11 +158,14 @@ void CLitVectorImageLoaderSVG::FillUse(Use& use, Symbol& symbol) {
 }
 
 void CLitVectorImageLoaderSVG::Clip(CLitVectorGroup& root, const CLitBBox& page) {
-    for (const auto& [group, id] : m_clipped)
-        if (const auto path = m_symbols.find(id); path != m_symbols.end())
-            if (const CLitBBox box = path->second.m_element->GetBound(); !box.isEmpty())
-                group->m_windows.push_back(box);
-    if (!page.isEmpty()) root.m_windows.push_back(page);
+    for (const auto& [group, id] : m_clipped) {
+        const auto path = m_symbols.find(id);
+        if (path == m_symbols.end()) continue;
+        std::vector<sglVec3f> points;
+        path->second.m_element->CollectPoints(points, {});
+        if (!points.empty()) group->m_windows.emplace_back(points);
+    }
+    if (!page.isEmpty()) root.m_windows.emplace_back(page);
     root.Clip();
 }
 
@@ -285,7 +288,7 @@ void CLitVectorImageLoaderSVG::Fit(CLitVectorGroup& group, const QString& name,
     CLitVectorStyle style;
     LitSvgLinks links;
     m_styles.ReadStyle(name, drawing, style, &links);
-    if (!fit.m_page.isEmpty() && !links.m_bOverflows) group.m_windows.push_back(fit.m_page);
+    if (!fit.m_page.isEmpty() && !links.m_bOverflows) group.m_windows.emplace_back(fit.m_page);
 }
 
 void CLitVectorImageLoaderSVG::ClipLater(CLitVectorGroup& group, const QString& clipPath) {

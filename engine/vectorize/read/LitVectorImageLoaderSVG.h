@@ -11,8 +11,8 @@
 
 /// Reads groups, paths, the basic shapes and texts of an SVG file, with gradients as flat colours,
 /// the markers of lines, drawings inside others, and what the file uses again. Other elements are
-/// skipped with their content. What lies wholly beside the page of its drawing, or outside of the
-/// box around a clip path, is left out; what is cut stays whole. Coordinates stay as they are
+/// skipped with their content. What lies beside the page of its drawing, or outside of the convex
+/// outline of a clip path, is cut off; texts and markers stay whole. Coordinates stay as they are
 /// written, without their units, unless they are in percent or place a drawing inside another one.
 /// Only malformed XML fails.
 class CLitVectorImageLoaderSVG : public CLitVectorImageLoader {

@@ -130,9 +130,9 @@ TEST(SvgReader, PercentagesAreOfTheDrawingAround) {
         {"<svg viewBox='0 0 24 12'><rect width='100%' height='50%'/></svg>", "0,0 24,6"},
         {"<svg width='40' height='20mm'><rect x='25%' y='5' width='50%' height='50%'/></svg>",
          "10,5 30,15"},
-        {"<svg viewBox='0,0,200,100'><svg x='10%' height='50%'><line x2='100%' y2='100%'/></svg>"
+        {"<svg viewBox='0,0,200,100'><svg x='10%' height='50%'><line x2='90%' y2='100%'/></svg>"
          "</svg>",
-         "20,0 220,50"},
+         "20,0 200,50"},
     };
     for (const auto& [content, wanted] : cases) {
         const CLitBBox box = SvgFolder().Read(content)->GetBound();
@@ -402,6 +402,51 @@ TEST(SvgReader, WhatLiesBesideThePageOrItsClipPathIsLeftOut) {
         folder.Save(QString("<svg %1>").arg(page) + shapes + content + "</svg>");
         EXPECT_EQ(PaintRecorder(*folder.Load()).m_paints.join('|').toStdString(), paints)
             << page << content;
+    }
+}
+
+TEST(SvgReader, ShapesAreCutAtTheBorderOfTheirClipPaths) {
+    const QString paths = "<clipPath id='square'><rect width='10' height='10'/></clipPath>"
+                          "<clipPath id='round'><circle r='10'/></clipPath>"
+                          "<clipPath id='line'><path d='M0 0H9'/></clipPath>";
+    // The paints, and the corners of the last shape.
+    const struct {
+        const char* content;
+        const char* paints;
+        sglVec3f min, max;
+    } cases[] = {
+        {"<g clip-path='url(#square)'><path d='M-9 2H5V20' fill='none' stroke='red'/></g>",
+         "- ff0000ff 1",
+         {0, 2, 0},
+         {5, 10, 0}},
+        // No stroke runs along the border.
+        {"<rect clip-path='url(#square)' x='4' y='3' width='9' height='4' stroke='red'/>",
+         "000000ff|- ff0000ff 1",
+         {4, 3, 0},
+         {10, 7, 0}},
+        {"<g clip-path='url(#square)' stroke='red' fill='none'><rect x='-1' y='-1' width='20' "
+         "height='20'/><path d='M2 -5V3H4V-5'/></g>",
+         "- ff0000ff 1",
+         {2, 0, 0},
+         {4, 3, 0}},
+        {"<g clip-path='url(#square)'><path transform='rotate(90)' d='M2 -20H4V20H2'/></g>",
+         "000000ff",
+         {0, 2, 0},
+         {10, 4, 0}},
+        {"<g clip-path='url(#round)'><rect width='1' height='99'/><rect x='8' y='8' width='1' "
+         "height='1'/></g>",
+         "000000ff",
+         {0, 0, 0},
+         {1, 10, 0}},
+        {"<rect width='3' height='3'/><g clip-path='url(#line)'><rect width='9' height='9'/></g>",
+         "000000ff",
+         {0, 0, 0},
+         {3, 3, 0}}};
+    for (const auto& [content, paints, min, max] : cases) {
+        const PaintRecorder recorder(*SvgFolder().Read(paths + content));
+        EXPECT_EQ(recorder.m_paints.join('|').toStdString(), paints) << content;
+        EXPECT_TRUE(recorder.m_last.min.equals(min, 0.1) && recorder.m_last.max.equals(max, 0.1))
+            << content << recorder.m_last.min << recorder.m_last.max;
     }
 }
 
