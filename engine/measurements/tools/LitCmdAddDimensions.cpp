@@ -95,7 +95,7 @@ std::vector<LitRef<CLitActor>> CLitCmdAddDimensions::MakeBoxDimensions(const CLi
                  {{0, across.y, 0}, {0, 0, -away(across.z)}}};
     std::vector<LitRef<CLitActor>> dimensions;
     for (const auto& [edge, side] : edges) {
-        if (edge.length() <= flat) continue;
+        if (frame.VectorToGlobal(edge).length() <= flat) continue;
         const sglVec3f end = corner + edge;
         dimensions.push_back(MakeOverallDimension(
             m_core, part, {frame.PointToGlobal(corner), frame.PointToGlobal(end)},

@@ -2,6 +2,7 @@
 
 #include "engine/commands/history/LitCmdComposite.h"
 #include "engine/geometry/math/LitAxis.h"
+#include "engine/geometry/optimize/LitOptimizer.h"
 #include "engine/measurements/distances/LitActorBBox.h"
 #include "engine/measurements/distances/LitDrawActorBBox.h"
 #include "engine/measurements/tools/LitPlacement.h"
@@ -28,6 +29,13 @@ LitRef<CLitActorBBox> MakeBox(CLitVornic& core, const CLitQueryActorBBox::Corner
 CLitActor* FindBoxedPart(const LitPick& pick) {
     return IsAltHeld(pick) && pick.m_pActor && !pick.m_pActor->IsSpecialActor() ? pick.m_pActor
                                                                                 : nullptr;
+}
+
+/// The part's own bound, once turned, would be larger than the part.
+CLitBBox MeasureInWorld(CLitActor& part) {
+    CLitBBox box;
+    box.Merge(CLitOptimizer::GetListBound(part.GetDrawables(), part.GetWorldFrame().GetMatrix()));
+    return box.isEmpty() ? part.GetWorldBound() : box;
 }
 
 /// Where the view ray meets the plane through the point across that axis of the world.
@@ -76,7 +84,7 @@ void CLitQueryActorBBox::Aim(const LitPick& pick) {
     switch (m_nStep) {
     case FIRST_CORNER:
         if (CLitActor* const part = FindBoxedPart(pick)) {
-            const CLitBBox& bound = part->GetWorldBound();
+            const CLitBBox bound = MeasureInWorld(*part);
             m_corners = {bound.min, bound.max};
         } else {
             constexpr sglVec3f SIZE{10, 10, 10};

@@ -1,6 +1,10 @@
 #include "engine/annotations/redlines/LitRLCircle.h"
 #include "engine/document/managers/LitKUnitManager.h"
+#include "engine/geometry/optimize/LitOptimizer.h"
 #include "engine/measurements/base/LitFormerSizes.h"
+#include "engine/measurements/distances/LitActorBBox.h"
+#include "engine/measurements/distances/LitDrawActorBBox.h"
+#include "engine/measurements/tools/LitQueryActorBBox.h"
 #include "engine/measurements/tools/LitQueryEdges.h"
 #include "engine/measurements/tools/LitQueryPoints.h"
 #include "engine/measurements/tools/LitQueryRLCircle.h"
@@ -255,6 +259,37 @@ TEST_F(LitMeasuringSolidsTest, TheOverallDimensionsOfAPartGrowWithIt) {
     block->SetLocalFrame(test::MakeScaled({0.4f, 0.2f, 0.1f}));
     Look();
     EXPECT_EQ(ListSizes(), QStringList({"0.2000 mm", "0.4000 mm", "0.8000 mm"}));
+}
+
+TEST_F(LitMeasuringSolidsTest, AThinPlateOfAProductInMetresHasAThickness) {
+    const auto product = AddGroup("In metres");
+    product->SetLocalFrame(test::MakeScaled({1000, 1000, 1000}));
+    const auto plate = test::AddSolid(*m_core, test::MakeCubeCorners(),
+                                      test::MakeScaled({5e-4f, 1e-4f, 2e-4f}), product.get());
+    // As its vertices have it.
+    ASSERT_TRUE(plate->GetGeometryGeode());
+    CLitOptimizer::TransformGeode(plate->GetGeometryGeode(), plate->GetLocalFrame().GetMatrix(),
+                                  true);
+    plate->SetLocalFrame({});
+    GetSelections().Select(plate.get());
+    CLitUIQueryCommands(m_viewport.get(), m_core.get()).AddDimensions();
+    EXPECT_EQ(ListSizes(), QStringList({"0.2000 mm", "0.4000 mm", "1.0000 mm"}));
+}
+
+TEST_F(LitMeasuringSolidsTest, ABoxAroundATurnedPartIsAsLargeAsThePart) {
+    const auto group = AddGroup("Turned");
+    CLitFrame turned({}, sglVec3f{1, 1, 0}.normalized(), sglVec3f{-1, 1, 0}.normalized());
+    turned.ApplyMatrix(test::MakeScaled({2, 2, 2}).GetMatrix());
+    group->SetLocalFrame(turned);
+    test::AddSolid(*m_core, test::MakeTubeCorners(0.3f, 0, 0.4f, 64), {}, group.get());
+    Use<CLitQueryActorBBox>({});
+    MoveTo({300, 200}, Qt::AltModifier);
+    Click({300, 200}, Qt::AltModifier);
+    const auto* const box =
+        dynamic_cast<CLitActorBBox*>(GetScene().GetActors(LitActorCategory::LIT_ALL).back());
+    ASSERT_TRUE(box);
+    const auto& corners = box->GetDrawable()->m_corners;
+    ExpectNear(corners[1] - corners[0], {1.2f, 1.2f, 0.8f}, 1e-3);
 }
 
 TEST_F(LitMeasuringSolidsTest, OverallDimensionsLeaveOutWhatIsNotSeen) {
