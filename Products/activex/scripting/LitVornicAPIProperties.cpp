@@ -3,6 +3,7 @@
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitTakeAlong.h"
+#include "engine/document/core/LitPropertyText.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -12,11 +13,14 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "platform/DispatchTable.h"
 #include "Products/activex/scripting/LitScriptObjects.h"
 #include "Products/activex/scripting/LitScriptTexts.h"
 #include "Products/activex/scripting/LitScriptValues.h"
 
+#include <algorithm>
+#include <array>
 #include <utility>
 
 static const platform::MemberRegistrar<CLitVornicAPI> s_propertyMembers([](auto& table) {
@@ -32,12 +36,52 @@ static const platform::MemberRegistrar<CLitVornicAPI> s_propertyMembers([](auto&
 
 namespace {
 
+/// Of a part in a scaled group, the document keeps them as they are without the scale.
+const std::array<std::int32_t, 2>& GetSizeIds() {
+    static const std::array s_ids{CLitPropIDServer::Instance().GetID(u"Actor.Prop.Area"),
+                                  CLitPropIDServer::Instance().GetID(u"Actor.Prop.Volume")};
+    return s_ids;
+}
+
+/// As people read it.
+LitRef<CLitProperty> FindSeenProperty(const CLitModifiable& object, std::int32_t id) {
+    if (std::ranges::find(GetSizeIds(), id) == GetSizeIds().end())
+        return object.GetPropertyById(id);
+    const LitRef<CLitProperty> shown = FindShownProperty(object, id);
+    constexpr float UNKNOWN = -1;
+    auto* const size = dynamic_cast<CLitPropNumerical<float>*>(shown.get());
+    if (size && !size->IsChanged()) size->SetValue(UNKNOWN);
+    return shown;
+}
+
+void AddSeenProperties(const CLitModifiable& object, CLitPropertySet& set) {
+    for (const std::int32_t id : GetSizeIds())
+        set.AddProperty(FindSeenProperty(object, id));
+    object.AddPropertiesTo(&set);
+}
+
+/// Sizes that people can only read, scripts can't change either: a script may hand back all that it
+/// has been told of a part.
+void DropReadSizes(CLitPropertyMap& map) {
+    std::vector<CLitModifiable*> objects;
+    map.CollectObjects(objects);
+    for (CLitModifiable* const object : objects)
+        for (const std::int32_t id : GetSizeIds()) {
+            const CLitPropertySet* const set = map.FindObjectSet(object);
+            const CLitProperty* const value = set ? set->FindProperty(id) : nullptr;
+            const LitRef<CLitProperty> seen = value ? FindShownProperty(*object, id) : nullptr;
+            if (seen && seen->GetMarks() & LIT_PROP_READ_ONLY) map.RemoveProperty(object, value);
+        }
+}
+
 /// Leaves out what the object lacks. Where its value differs, the property isn't marked changed.
 void IntersectWithObject(CLitPropertySet& common, CLitModifiable& object) {
     std::vector<std::int32_t> ids;
     common.GetIDs(ids, 0xff);
     std::ranges::sort(ids);
     const auto own = LitMake<CLitPropertySet>();
+    for (const std::int32_t id : GetSizeIds())
+        if (common.HasProperty(id)) own->AddProperty(FindSeenProperty(object, id));
     LitVisitModifiers(object, ids, true, [&own](const CLitIModifier& modifier) {
         own->AddProperty(modifier.GetProperty());
     });
@@ -82,12 +126,13 @@ QString CLitVornicAPI::GetProperties(const QString& selection, bool intersect,
                                      bool matchValue) const {
     const CLitSelection::ObjectList objects = GetUpToDate(selection);
     if (objects.empty()) return {};
-    const LitRef<CLitPropertySet> properties = objects.front()->CreatePropertySet();
+    const auto properties = LitMake<CLitPropertySet>();
+    AddSeenProperties(*objects.front(), *properties);
     for (auto next = objects.begin() + 1; next != objects.end(); ++next)
         if (intersect)
             IntersectWithObject(*properties, **next);
         else
-            (*next)->AddPropertiesTo(properties.get());
+            AddSeenProperties(**next, *properties);
     if (matchValue) properties->KeepFlagged(LIT_PROP_CHANGED);
     return WritePropertyText(*properties);
 }
@@ -97,8 +142,11 @@ QString CLitVornicAPI::GetActorsProperties(const QString& selection) const {
     if (objects.empty()) return {};
     const CLitProperty::SaveSwitch all(CLitProperty::SaveSwitch::ALL);
     const auto map = LitMake<CLitPropertyMap>();
-    for (CLitModifiable* const object : objects)
-        map->SetObjectSet(object, object->CreatePropertySet());
+    for (CLitModifiable* const object : objects) {
+        const auto values = LitMake<CLitPropertySet>();
+        AddSeenProperties(*object, *values);
+        map->SetObjectSet(object, values);
+    }
     return map->ToXmlText(true);
 }
 
@@ -106,7 +154,7 @@ QString CLitVornicAPI::GetPropertyValue(const QString& selection, const QString&
     const CLitSelection::ObjectList objects = GetUpToDate(selection);
     if (objects.size() != 1) return {};
     const auto set = LitMake<CLitPropertySet>();
-    set->AddProperty(objects.front()->GetPropertyById(CLitPropIDServer::Instance().GetID(name)));
+    set->AddProperty(FindSeenProperty(*objects.front(), CLitPropIDServer::Instance().GetID(name)));
     return WritePropertyText(*set)
         .remove(QStringLiteral("<CLitPropertySet>"))
         .remove(QStringLiteral("</CLitPropertySet>"));
@@ -118,6 +166,7 @@ bool CLitVornicAPI::SetPropertyMap(const QString& propertyMap) {
     if (!document.documentElement()) return false;
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
     command->GetMap().ReadXml(document.documentElement(), m_pVornic->GetObjGlobalServer());
+    DropReadSizes(command->GetMap());
     ChooseNamedFiles(*m_pVornic, command->GetMap(), m_sortedFiles);
     PublishMoves(*m_pVornic);
     LitTakeAlong(command->GetMap());
@@ -133,6 +182,7 @@ bool CLitVornicAPI::SetPropertySet(const QString& selection, const QString& prop
     for (CLitModifiable* const object : SelectionFromText(selection, true)->GetList())
         if (const LitRef<CLitPropertySet> own = values.ReadFor(*object); own->GetCount() > 0)
             command->GetMap().SetObjectSet(object, own);
+    DropReadSizes(command->GetMap());
     if (command->GetMap().IsEmpty()) return false;
     ChooseNamedFiles(*m_pVornic, command->GetMap(), m_sortedFiles);
     PublishMoves(*m_pVornic);

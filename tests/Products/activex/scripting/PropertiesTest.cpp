@@ -69,6 +69,38 @@ TEST_F(ScriptedProperties, a_size_follows_its_scale_at_once) {
     EXPECT_NE(ValueOf("P1#", "Actor.Prop.BboxVolume"), before);
 }
 
+TEST_F(ScriptedProperties, areas_and_volumes_are_told_as_people_read_them) {
+    CLitActor& gear = GetPart("G1.P1");
+    gear.StoreArea(600);
+    gear.StoreVolume(1000);
+    Call("SetPropertySet", Named("G1#"),
+         Set(R"(<Scale.X Value="2"/><Scale.Y Value="2"/><Scale.Z Value="2"/>)"));
+    const auto getSizes = [this] {
+        const QString one = Call("GetPropertyValue", Named("P1#"), "Actor.Prop.Volume").toString();
+        return ValueOf("P1#", "Actor.Prop.Area") + ' ' + ValueOf("P1#", "Actor.Prop.Volume") + ' ' +
+               ValueIn(Set(one), "Actor.Prop.Volume");
+    };
+    EXPECT_EQ(getSizes(), "2400 8000 8000");
+    EXPECT_EQ(ValueIn(Call("GetProperties", Named("P1#P2#"), true, false).toString(),
+                      "Actor.Prop.Volume"),
+              "8000");
+
+    // A page hands back what it has read.
+    const auto steps = CountSteps();
+    EXPECT_FALSE(
+        Call("SetPropertySet", Named("P1#"), Set(R"(<Actor.Prop.Volume Value="8000"/>)")).toBool());
+    EXPECT_EQ(CountSteps(), steps);
+    EXPECT_TRUE(Call("SetPropertySet", Named("P1#"),
+                     Call("GetProperties", Named("P1#"), false, false).toString())
+                    .toBool());
+    EXPECT_TRUE(
+        Call("SetPropertyMap", Call("GetActorsProperties", Named("P1#")).toString()).toBool());
+    EXPECT_EQ(getSizes(), "2400 8000 8000");
+
+    Call("SetPropertySet", Named("P4#"), Set(R"(<Actor.Prop.Volume Value="27"/>)"));
+    EXPECT_EQ(ValueOf("P4#", "Actor.Prop.Volume"), "27");
+}
+
 TEST_F(ScriptedProperties, a_set_changes_what_it_names_of_all_objects_in_one_step) {
     const auto steps = CountSteps();
     EXPECT_TRUE(
