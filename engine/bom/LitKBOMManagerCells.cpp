@@ -7,11 +7,14 @@
 #include "engine/factories/LitPropertyCatalogue.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
 
 #include "platform/Texts.h"
 
 #include <algorithm>
+#include <cmath>
+#include <optional>
 
 namespace {
 
@@ -23,8 +26,21 @@ const CLitKAssyGroup* GetFirstPart(const CLitBOMItem* item) {
     return dynamic_cast<CLitKAssyGroup*>(item->GetList().front());
 }
 
+/// A length, area or volume as a part is seen is computed from the scale of its groups.
+std::optional<double> FindSize(const CLitProperty& property) {
+    const auto* const number = dynamic_cast<const CLitPropNumerical<float>*>(&property);
+    const std::int32_t unit = number ? number->GetUnitType() : CLitUnit::LIT_UNIT_NONE;
+    const bool isSize = unit == CLitUnit::LIT_UNIT_LENGTH || unit == CLitUnit::LIT_UNIT_AREA ||
+                        unit == CLitUnit::LIT_UNIT_VOLUME;
+    return isSize ? std::optional(double(number->GetValue())) : std::nullopt;
+}
+
 /// Flags and marks don't count: a copied part has the value of its source.
 bool HasSameValue(const CLitProperty& first, const CLitProperty& other) {
+    constexpr double ROUNDING = 1e-5;
+    const std::optional<double> size = FindSize(first), otherSize = FindSize(other);
+    if (size && otherSize && first.IsChanged() == other.IsChanged() && first.HasUnitOf(other))
+        return std::abs(*size - *otherSize) <= ROUNDING * std::abs(*size);
     const LitRef<CLitProperty> value = LitClone(other);
     value->CopyBase(first);
     return first.IsEqual(value.get());
