@@ -16,6 +16,8 @@
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropString.h"
 
+#include <cmath>
+
 namespace {
 
 /// Texts of the string table.
@@ -275,9 +277,15 @@ LitRef<CLitIModifier> CLitActor::MakeVolumeModifier() {
 QString CLitActor::GetBboxVolumeText() {
     const sglVec3f size = GetBound().GetSize();
     const CLitFrame& frame = GetWorldFrame();
-    const double x = frame.VectorToGlobal({size.x, 0, 0}).length();
-    const double y = frame.VectorToGlobal({0, size.y, 0}).length();
-    const double z = frame.VectorToGlobal({0, 0, size.z}).length();
+    // Equal parts read the same however they are turned.
+    const auto getStretch = [](const sglVec3f& axis) {
+        constexpr double ROUNDING = 1e-5;
+        const double length = axis.length();
+        return std::abs(length - 1) < ROUNDING ? 1 : length;
+    };
+    const double x = size.x * getStretch(frame.GetXAxis());
+    const double y = size.y * getStretch(frame.GetYAxis());
+    const double z = size.z * getStretch(frame.GetZAxis());
 
     const CLitUnitManager* const units = m_pVornic ? m_pVornic->GetUnitManager() : nullptr;
     const auto plain = [](CLitUnit::Type type) {

@@ -4,6 +4,7 @@
 #include "platform/Texts.h"
 
 #include <algorithm>
+#include <cmath>
 #include <span>
 
 namespace {
@@ -106,11 +107,29 @@ QString noName(std::int32_t type) {
     return type == CLitUnit::LIT_UNIT_ACCELERATION ? error : error + CLitUnit::GetPowerSuffix(type);
 }
 
+bool isZero(const QString& text) {
+    return std::ranges::none_of(text, [](QChar c) { return c >= u'1' && c <= u'9'; });
+}
+
 /// What is rounded to zero has no sign.
 QString formatFixed(double value, int decimals) {
     const QString text = QString::asprintf("%.*f", decimals, value);
-    const bool isZero = std::ranges::none_of(text, [](QChar c) { return c >= u'1' && c <= u'9'; });
-    return isZero && text.startsWith(u'-') ? text.mid(1) : text;
+    return isZero(text) && text.startsWith(u'-') ? text.mid(1) : text;
+}
+
+/// In metres or inches, two decimals would leave nothing of a thin plate: a hundredth of a
+/// millimetre is still told, with as many digits as there are decimals.
+int findDecimals(const CLitUnit& unit, double value) {
+    const Unit* const shown = find(unit.m_nType, unit.m_nRange);
+    const Unit* const millimetre = find(unit.m_nType, CLitUnit::LIT_UNIT_MILLIMETER);
+    const bool isSize = unit.m_nType == CLitUnit::LIT_UNIT_LENGTH ||
+                        unit.m_nType == CLitUnit::LIT_UNIT_AREA ||
+                        unit.m_nType == CLitUnit::LIT_UNIT_VOLUME;
+    if (!isSize || !shown || shown->toSI <= millimetre->toSI || !std::isfinite(value) ||
+        std::abs(value) * shown->toSI < 0.01 * millimetre->toSI)
+        return unit.m_nPrecision;
+    const int zeros = -1 - int(std::floor(std::log10(std::abs(value))));
+    return zeros + std::max(unit.m_nPrecision, 1);
 }
 
 } // namespace
@@ -183,6 +202,12 @@ QString CLitUnit::FormatValue(double value, bool withName) const {
 QString CLitUnit::FormatConverted(double value, bool withName) const {
     // A document may ask for any number of decimals; no double has more that say something.
     QString text = formatFixed(value, std::min(m_nPrecision, 60));
+    if (const int decimals = isZero(text) ? findDecimals(*this, value) : 0;
+        decimals > m_nPrecision) {
+        text = formatFixed(value, decimals);
+        while (text.endsWith(u'0'))
+            text.chop(1);
+    }
     text.replace(u'.', QLatin1Char(m_cSeparator));
     if (withName && m_nShowName == LIT_UNIT_SHORT_NAME) text += u' ' + GetAbbreviation();
     if (withName && m_nShowName == LIT_UNIT_LONG_NAME) text += u' ' + GetFullName();

@@ -27,11 +27,12 @@ QString CLitPropItemEdit::GetText() const {
     if (!IsDefined()) return {};
     const auto number = LitPropNumber::Read(GetProperty(), GetVornic());
     if (!number) return As<CLitPropString>().GetValue();
-    CLitUnit plain;
-    plain.m_nPrecision = number->m_bWhole ? 0 : GetDecimals();
+    CLitUnit shown = number->m_quantity;
+    shown.m_nPrecision = number->m_bWhole ? 0 : GetDecimals();
+    shown.m_cSeparator = '.';
     const QString digits = IsMetaPropertyName(GetProperty().GetName())
-                               ? FormatWrittenNumber(number->m_fValue, plain.m_nPrecision)
-                               : plain.FormatConverted(number->m_fValue, false);
+                               ? FormatWrittenNumber(number->m_fValue, shown.m_nPrecision)
+                               : shown.FormatConverted(number->m_fValue, false);
     return number->m_unit.isEmpty() ? digits : digits + u' ' + number->m_unit;
 }
 

@@ -76,11 +76,9 @@ std::optional<LitPropNumber> LitPropNumber::Read(const CLitProperty& property,
         };
         const bool isNamed =
             unit.m_nType == CLitUnit::LIT_UNIT_AREA || unit.m_nType == CLitUnit::LIT_UNIT_VOLUME;
-        result = LitPropNumber{show(number.GetValue()),
-                               {},
-                               isWhole,
-                               isNamed ? unit.GetAbbreviation() : QString(),
-                               number.IsLimited()};
+        result = LitPropNumber{
+            show(number.GetValue()), {},  isWhole, isNamed ? unit.GetAbbreviation() : QString(),
+            number.IsLimited(),      unit};
         if (number.IsLimited() || number.GetMaximum() > number.GetMinimum())
             result->m_range = {show(number.GetMinimum()), show(number.GetMaximum())};
     });

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Fennix/values/LitUnit.h"
 #include "gui/controls/inputs/LitNumberText.h"
 
 #include <optional>
@@ -28,4 +29,6 @@ struct LitPropNumber {
     QString m_unit;
     /// No more can be typed than the slider reaches.
     bool m_bLimited = false;
+    /// In which it is shown; a plain number without one.
+    CLitUnit m_quantity{};
 };
