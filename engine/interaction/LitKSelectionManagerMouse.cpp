@@ -130,11 +130,15 @@ void CLitKSelectionManager::OnLButtonUp(const LitMouse& mouse) {
 
     if (isClick) {
         UpdateHover(mouse.m_point, true);
-        // An end that lies on a part is there to be dragged: a click is meant for the part.
+        // An end that lies on a part is there to be dragged: a click is meant for the part. So is
+        // one on a handle of what is still selected, but can't be any more.
         const CLitAnchor* const anchor = GetHoveredAnchor();
-        if (anchor && anchor->GetOwner() && anchor->m_pSensor != anchor->GetOwner())
+        const CLitActor* const held = GetHighlightedActor();
+        const bool isPassedOver = held && IsPassedOver(*held);
+        if (anchor &&
+            (isPassedOver || (anchor->GetOwner() && anchor->m_pSensor != anchor->GetOwner())))
             if (const Sensors picks = PickSensors(GetPickArea(mouse.m_point), false, false);
-                !picks.empty())
+                isPassedOver || !picks.empty())
                 SetHoveredSensors(picks);
         const LitRef<CLitActor> actor = GetHighlightedActor();
         if (actor && !(mouse.m_keys & COMBINING_KEYS) && FollowClickedLink(*actor)) return;

@@ -114,9 +114,10 @@ CLitKSelectionManager::Sensors CLitKSelectionManager::PickSensors(const QRect& a
     // Candidates are chosen by the depth of the picture.
     viewport->CatchUp();
     const QPoint half(area.width() / 2, area.height() / 2);
+    const bool followsLinks = !(GetKeys() & (Qt::ControlModifier | Qt::ShiftModifier));
     const auto isPassedOver = [&](const CLitSensor* sensor) {
         const auto* const actor = forTools ? nullptr : dynamic_cast<const CLitActor*>(sensor);
-        return actor && IsPassedOver(*actor) && !HasLink(*actor);
+        return actor && IsPassedOver(*actor) && !(followsLinks && HasLink(*actor));
     };
     if (viewport->GetRenderer().CanRenderPickingBuffer()) {
         CLitSensor* const sensor = RenderPickAt(*viewport, area.topLeft() + half);

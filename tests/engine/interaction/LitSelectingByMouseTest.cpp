@@ -247,6 +247,9 @@ TEST_F(LitSelectingByMouseTest, WhatTheFilterKeepsOutLeavesTheMouseToThePartBehi
     MoveTo(Pixel(0.5, 0));
     EXPECT_FALSE(GetSelections().HasDraggedObjects());
     Release(Pixel(0.5, 0));
+    GetSelections().Select(nullptr);
+    Click(Pixel(0, 0), Qt::ControlModifier);
+    EXPECT_EQ(GetSelected(), Objects{part.get()});
 }
 
 TEST_F(LitSelectingByMouseTest, AClickFollowsALinkUnlessAKeyIsHeld) {

@@ -253,6 +253,19 @@ TEST_F(LitChainAndBoxTest, ACornerLandsOnAPartOrSlidesAlongAnEdge) {
     EXPECT_FALSE(box.GetDrawable()->m_axisMark);
 }
 
+TEST_F(LitChainAndBoxTest, AClickOnTheHandleOfABoxThatIsKeptOutOfTheSelectionGoesToThePartBehind) {
+    CLitActorBBox& box = AddBox();
+    box.SetCorners(LEFT + Z * 0.1f, RIGHT + Z * 0.1f);
+    Look();
+    GetSelections().Select(&box);
+    const QPoint corner = Project(RIGHT).toPoint();
+    Click(corner);
+    EXPECT_EQ(GetSelected(), Objects{&box});
+    GetSelections().SetCollaborationFilter(false);
+    Click(corner);
+    EXPECT_EQ(GetSelected(), Objects{m_right.get()});
+}
+
 TEST_F(LitChainAndBoxTest, ABoxInATurnedGroupHoldsWhatItHeld) {
     const auto group = AddGroup("Group");
     CLitActorBBox& box = AddBox();
