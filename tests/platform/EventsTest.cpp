@@ -183,6 +183,19 @@ TEST_F(InputTest, LaterCallsWaitForTheEndOfWork) {
     EXPECT_TRUE(waitFor([this] { return log.contains("called"); }));
 }
 
+TEST_F(InputTest, ThatWaitsFindsAPaneRefreshed) {
+    input({"at 10,20"});
+    runEvents();
+    for (const char* const action : {"click 1", "key a"}) {
+        log.clear();
+        input({action});
+        EXPECT_TRUE(isInputWaitingSoon());
+        refreshLater(&window, [this] { log += "refresh"; });
+        EXPECT_TRUE(waitFor([this] { return log.size() > 1; }));
+        EXPECT_EQ(log.join("; ").toStdString().find("refresh"), 0U) << action;
+    }
+}
+
 TEST_F(InputTest, TheProgramClosesItsWindowBehindADialogInTheMiddleOfWork) {
     QDialog dialog(&window);
     dialog.setModal(true);

@@ -104,7 +104,7 @@ void CLitDlgInputLinkedText::OnVornicSwitch(bool after, CLitVornic* core) {
 void CLitDlgInputLinkedText::OnShownPropertiesChanged(CLitObject*) {
     if (IsSuspended() || IsUpdateWanted()) return;
     SetUpdateMask(1);
-    platform::callLater(this, [this] { UpdateIfActive(); });
+    platform::refreshLater(this, [this] { UpdateIfActive(); });
 }
 
 void CLitDlgInputLinkedText::Update(std::uint32_t) {

@@ -214,7 +214,7 @@ void CLitPropListCtrl::ApplyChanges(const CLitPropertySet& changes, bool interme
 void CLitPropListCtrl::RequestRefresh() {
     ModifyUpdateMask(PENDING_VALUES, 0);
     if (IsSuspended() || std::exchange(m_bRefreshRequested, true)) return;
-    platform::callLater(this, [this] {
+    platform::refreshLater(this, [this] {
         m_bRefreshRequested = false;
         UpdateIfActive();
     });

@@ -2,6 +2,7 @@
 
 #include "gui/panels/properties/LitPropListCtrl.h"
 #include "gui/panels/properties/rows/LitPropItem.h"
+#include "tests/support/RealInput.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -18,9 +19,11 @@ public:
     /// The row's control or a part of it, after the row has been scrolled into view.
     template <class Control = QWidget>
     Control& Reach(const QString& key) {
-        QApplication::processEvents();
+        // What is to be shown comes a little later.
+        const bool isShown =
+            waitFor([&] { return !m_grid.IsUpdateWanted() && m_grid.FindItem(key); });
+        if (!isShown) throw std::runtime_error("no row for " + key.toStdString());
         CLitPropItem* const item = m_grid.FindItem(key);
-        if (!item) throw std::runtime_error("no row for " + key.toStdString());
         m_grid.ExpandAll(true);
         m_grid.scrollTo(m_grid.FindRow(item));
         auto* const whole = dynamic_cast<Control*>(item->GetControl());
