@@ -14,6 +14,7 @@ bool LitIsSeen(CLitModifiable& object) {
 
 void CLitKSelectionManager::SetRedlineMode(bool on) {
     if (std::exchange(m_bRedlineMode, on) == on) return;
+    if (CLitITextEditing* const text = on ? GetTextEditing() : nullptr) text->ValidateTextEdit();
     CancelInteraction();
     DropHover();
     UpdateCursor();

@@ -117,6 +117,8 @@ void CLitKSelectionManager::OnTimeChanged(CLitObject*, float time) {
 }
 
 void CLitKSelectionManager::OnPlayBegin(CLitObject*, float) {
+    // Who watches has the keys for that.
+    if (m_interaction->m_textEdit) m_interaction->m_textEdit->ValidateTextEdit();
     m_pulsingActors.Clear();
     ClearGhosts();
 }

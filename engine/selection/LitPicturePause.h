@@ -6,7 +6,7 @@ class CLitITextEditing;
 class CLitVornic;
 
 /// While it lives, the document shows its own text where one is being typed into the view: for
-/// pictures of the document. Nothing is taken over, and people type on afterwards.
+/// pictures and commands. Nothing is taken over, and people type on afterwards.
 class LitPicturePause {
 public:
     explicit LitPicturePause(CLitVornic& core);

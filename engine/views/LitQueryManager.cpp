@@ -12,6 +12,7 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/kinematics/LitKinematicManager.h"
+#include "engine/selection/LitITextEditing.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitSelection.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -39,8 +40,10 @@ bool CLitQueryManager::PushQuery(const LitForwardRef<CLitQuery>& query) {
     HoldPlayback();
     CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
     if (CLitKSelectionManager* const selections =
-            viewport ? viewport->GetSelectionManager() : nullptr)
+            viewport ? viewport->GetSelectionManager() : nullptr) {
+        if (CLitITextEditing* const text = selections->GetTextEditing()) text->ValidateTextEdit();
         selections->SetRedlineMode(false);
+    }
     m_query = next;
     m_pStepBefore = GetNewestStep();
     ShowPrompt();

@@ -1,6 +1,7 @@
 #include "engine/commands/LitCommandIds.h"
 #include "engine/selection/LitITextEditing.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/selection/LitPicturePause.h"
 #include "engine/viewport/LitViewport.h"
 #include "gui/controls/frame/LitMenu.h"
 #include "gui/player/LitKeyTarget.h"
@@ -43,9 +44,9 @@ bool IsForTyping(LitEditCommand command, const IsEnabled& isEnabled) {
            isEnabled(LitEditCommand::LIT_UNDO) || (isRedo && isEnabled(command));
 }
 
-/// People type on after a save, after a picture of the document, which has no part in it, and when
-/// they stay in the document after all.
-bool KeepsTyping(int command) {
+/// What is typed has no part in pictures of the document; the others take it over themselves where
+/// it matters.
+bool LeavesTypingAlone(int command) {
     constexpr int COMMANDS[] = {COMMAND_SAVE,
                                 COMMAND_SAVE_AS,
                                 COMMAND_SAVE_IMAGE_AS,
@@ -114,7 +115,8 @@ std::optional<LitEditCommand> ToEditCommand(int command) {
 } // namespace
 
 bool CLitOGLWnd::OnCmdMsg(int command, CLitUICommand* state) {
-    CLitITextEditing* const text = FindTextEditing(m_viewport.get());
+    const bool isInDialog = IsInDialog(*this);
+    CLitITextEditing* const text = isInDialog ? nullptr : FindTextEditing(m_viewport.get());
     const std::optional<LitEditCommand> edit = ToEditCommand(command);
     if (text && edit &&
         IsForTyping(*edit, [text](LitEditCommand step) { return text->IsCommandEnabled(step); })) {
@@ -138,12 +140,14 @@ bool CLitOGLWnd::OnCmdMsg(int command, CLitUICommand* state) {
         return true;
     }
     // From there nobody sees what would change in the document.
-    if (edit && !state && IsInDialog(*this)) return true;
-    if (!state && !KeepsTyping(command)) {
-        if (text) text->ValidateTextEdit();
-        // What was typed in a pane is meant for what the command finds selected.
+    if (edit && !state && isInDialog) return true;
+    if (state || !GetVornic() || LeavesTypingAlone(command))
+        return CLitCommandTarget::OnCmdMsg(command, state);
+    {
+        // What was typed is meant for what the command finds selected.
         const LitTypingPause typing(*this);
     }
+    const LitPicturePause typing(*GetVornic());
     return CLitCommandTarget::OnCmdMsg(command, state);
 }
 
@@ -156,6 +160,12 @@ void CLitOGLWnd::FollowKeyboard() {
     const QWidget* const focus = QApplication::focusWidget();
     const auto* const menus = qobject_cast<const QMenuBar*>(focus);
     if (IsBehindDialog(*this) || (menus && menus->activeAction())) return;
+    if (IsInDialog(*this)) {
+        // It stays open beside the view, and may need the text. People come back to type on.
+        text->PauseTextEdit();
+        text->ResumeTextEdit();
+        return m_keyboardWatch.stop();
+    }
     if (window->isAncestorOf(surface) &&
         (!focus || menus || focus == this || focus == m_pContainer)) {
         // Closed menus, and clicks that are for no field, leave it to the window. The window system

@@ -8,6 +8,7 @@
 #include "engine/render/renderer/LitFlatDrawing.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/views/LitQueryManager.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
@@ -269,6 +270,7 @@ void LitTextEdit::Draw() {
         QMetaObject::invokeMethod(this, &LitTextEdit::ValidateTextEdit, Qt::QueuedConnection);
         return;
     }
+    if (!m_actor->IsEditing()) return; // a pause
     FollowDocument();
     if (!UpdateLayout()) return;
     const LitFlatDrawing flat(true);
@@ -325,8 +327,13 @@ bool LitTextEdit::OnKeyDown(int key) {
 }
 
 bool LitTextEdit::OnKeyUp(int key) {
-    if (m_nEndKey && key == m_nEndKey) ValidateTextEdit();
-    return true;
+    if (!m_nEndKey || key != m_nEndKey) return true;
+    // A new label is open for typing while its tool goes on: without a new text, Escape ends both.
+    const CLitQueryManager* const tools = m_actor->GetVornic()->GetQueryManager();
+    const bool isForTool = m_actor->IsCancelKey(key) && !m_pushed &&
+                           m_editor.GetText() == m_firstText && tools && tools->HasActiveQuery();
+    ValidateTextEdit();
+    return !isForTool;
 }
 
 bool LitTextEdit::OnChar(const QString& text) {

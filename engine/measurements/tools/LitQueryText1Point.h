@@ -25,6 +25,8 @@ private:
     std::optional<LitReference> FindCandidate(const LitPick& pick) const override;
     bool TakesWidgets() const override { return m_nMode == LitLabelMode::LABEL; }
     LitRef<CLitActor> Build(const LitPlacement& placement, LitReferences references) const override;
+    /// The text of a new label is only proposed: it is open for typing.
+    void OnCommitted(const LitPick& pick, LitReferences references, CLitActor& label) override;
 
     LitLabelMode m_nMode;
 };

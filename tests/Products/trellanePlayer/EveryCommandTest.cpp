@@ -382,8 +382,12 @@ protected:
     void EditLabel() {
         SelectLabel();
         GetSelections().BeginTextEdit();
-        GetSelections().GetTextEditing()->OnChar("A");
-        GetSelections().GetTextEditing()->OnKeyDown(Qt::Key_Home);
+        CLitITextEditing& text = *GetSelections().GetTextEditing();
+        text.OnChar("A");
+        text.OnKeyDown(Qt::Key_Home);
+        // Any command would take it over.
+        text.PauseTextEdit();
+        text.ResumeTextEdit();
     }
     bool StopsAnimation(const Choice& choice) {
         Reset();
@@ -445,17 +449,13 @@ TEST_F(EveryCommandTest, can_be_chosen_and_does_something) {
         [&](const Choice& choice) { return StopsAnimation(choice); },
         [&](const Choice& choice) { return StopsViews(choice); },
         [&](const Choice& choice) { return DoesSomething([this] { UnloadPart(); }, choice); },
-        // Commands for anything but the text end its edit.
-        [&](const Choice& choice) {
-            return DoesSomething([this] { EditLabel(); }, choice) &&
-                   GetSelections().GetTextEditing();
-        },
+        [&](const Choice& choice) { return DoesSomething([this] { EditLabel(); }, choice); },
         [&](const Choice& choice) {
             const auto selectText = [this] {
                 EditLabel();
                 GetSelections().GetTextEditing()->OnCommand(LitEditCommand::LIT_SELECT_ALL);
             };
-            return DoesSomething(selectText, choice) && GetSelections().GetTextEditing();
+            return DoesSomething(selectText, choice);
         },
         [&](const Choice& choice) { return MovesKeyboard(choice); }};
     for (const Situation& doesSomething : situations)

@@ -5,11 +5,16 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitQueryManager.h"
+#include "gui/controls/dialogs/LitControlIds.h"
+#include "gui/controls/frame/LitCommands.h"
 #include "gui/panels/LitViewListCtrl.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
+#include "tests/support/Controls.h"
 
 #include <QApplication>
 #include <QMenu>
+#include <QMenuBar>
 #include <QSlider>
 #include <QWindow>
 
@@ -38,6 +43,20 @@ protected:
     bool HasKeyboard() {
         QWindow* const view = GetFrame().GetVornic()->GetCurrentViewport()->GetWindow();
         return waitFor([view] { return QGuiApplication::focusWindow() == view; });
+    }
+    /// In the menu bar.
+    void Choose(int command) {
+        const QMenuBar& bar = *GetFrame().findChild<QMenuBar*>();
+        for (QAction* const title : bar.actions())
+            for (QAction* const action : title->menu()->actions()) {
+                if (GetCommandOfAction(action) != command) continue;
+                const QMenu& menu = *title->menu();
+                Do({At(bar, bar.actionGeometry(title).center()), "click 1"});
+                ASSERT_TRUE(menu.isVisible());
+                const QPoint place = menu.mapToGlobal(menu.actionGeometry(action).center());
+                return Do({At(GetFrame(), GetFrame().mapFromGlobal(place)), "click 1"});
+            }
+        FAIL() << command;
     }
     QString AtPixel(const QPointF& pixel) {
         const QWidget& view = *GetFrame().GetView();
@@ -80,6 +99,51 @@ TEST_F(TypedLabelTest, goes_on_after_a_menu_until_a_click_into_a_pane) {
     const QWidget& views = FindPane<CLitViewListCtrl>();
     Do({At(views, views.rect().bottomLeft() + QPoint(20, -20)), "click 1"});
     EXPECT_TRUE(waitFor([this] { return !IsTyping(); }));
+}
+
+TEST_F(TypedLabelTest, goes_on_after_dialogs_and_other_commands_of_the_menu_bar) {
+    platform::setPromptResponder(nullptr);
+    const auto close = [](QWidget& dialog) { clickOn(*FindControl(dialog, LIT_ID_CANCEL)); };
+    QString text = m_label->GetTextString();
+    for (const int command : {COMMAND_STATUS_BAR, COMMAND_SEARCH_ACTORS,
+                              COMMAND_DOCUMENT_PROPERTIES, COMMAND_ZOOM_FIT_ALL}) {
+        const bool isModal = command == COMMAND_DOCUMENT_PROPERTIES;
+        if (isModal)
+            EXPECT_TRUE(useModalDialog([&] { Choose(command); }, close));
+        else
+            Choose(command);
+        if (command == COMMAND_SEARCH_ACTORS) {
+            ASSERT_TRUE(waitFor([this] { return QApplication::activeWindow() != &GetFrame(); }));
+            pressKeys("h ctrl+z Escape");
+        }
+        ASSERT_TRUE(HasKeyboard()) << command;
+        Do({"type h"});
+        text.insert(text.size(), 'h');
+        EXPECT_EQ(m_label->GetTextString(), text) << command;
+    }
+    platform::setPromptResponder(&m_prompts);
+}
+
+TEST_F(TypedLabelTest, a_new_label_is_open_for_typing_and_its_tool_goes_on) {
+    CLitVornic& core = *GetFrame().GetVornic();
+    const QString part = At(*GetFrame().GetView(), GetFrame().GetView()->rect().center());
+    Run(COMMAND_LABEL);
+    EXPECT_FALSE(IsTyping());
+    Do({part, "click 1", AtPixel({200, 200}), "click 1", "type hi"});
+    const CLitKAssyGroup* const made = core.GetSelectionManager()->GetSingleSelectedGroup();
+    const auto* const label = dynamic_cast<const CLitText*>(made);
+    ASSERT_TRUE(label);
+    Do({part, "click 1"});
+    EXPECT_EQ(label->GetTextString(), "hi");
+    EXPECT_EQ(core.GetQueryManager()->GetActiveQuery()->m_strPrompt, "Position your text");
+    Do({AtPixel({200, 300}), "click 1", "key Escape"});
+    EXPECT_FALSE(IsTyping());
+    EXPECT_FALSE(core.GetQueryManager()->HasActiveQuery());
+    Run(COMMAND_UNDO);
+    Run(COMMAND_UNDO);
+    EXPECT_NE(label->GetTextString(), "hi");
+    Run(COMMAND_UNDO);
+    EXPECT_FALSE(label->GetParent());
 }
 
 TEST_F(TypedLabelTest, ends_when_the_keyboard_goes_to_a_pane_while_the_pointer_is_over_the_view) {
