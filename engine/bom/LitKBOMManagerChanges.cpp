@@ -32,13 +32,40 @@ bool IsNavigatorTrack(const CLitTrack* track) {
     return modifier && dynamic_cast<CLitNavigator*>(modifier->GetOwner());
 }
 
+/// Kinds of parts. Equal ones have the same name or, where their names are numbered, the same
+/// geometry.
+class PartKinds {
+public:
+    void Insert(CLitKAssyGroup& part) {
+        m_names.insert(part.GetDisplayName());
+        if (const QString geometry = GetGeometry(part); !geometry.isEmpty())
+            m_geometries.insert(geometry);
+    }
+    bool Contains(CLitKAssyGroup& part) const {
+        return m_names.contains(part.GetDisplayName()) || m_geometries.contains(GetGeometry(part));
+    }
+
+private:
+    /// Of an assembly, that of all its parts. Empty when one has none that can be recognised.
+    static QString GetGeometry(CLitKAssyGroup& part) {
+        LitActorList actors;
+        part.CollectActors(actors);
+        QStringList identifiers;
+        for (const CLitActor* const actor : actors)
+            if (!actor->IsSpecialActor()) identifiers << actor->GetGeometryId();
+        return identifiers.contains(u"-1") ? QString() : identifiers.join(u'#');
+    }
+
+    std::set<QString> m_names, m_geometries;
+};
+
 /// A line of the bill of materials while parts get other identifiers.
 struct BomLine {
     CLitBOMInfo::Group m_texts;
-    /// The names of the parts that have these texts, by the line on which they will be.
-    std::map<QString, std::set<QString>> m_owners;
+    /// The parts that have these texts, by the line on which they will be.
+    std::map<QString, PartKinds> m_owners;
     /// Likewise, of those that remember others.
-    std::map<QString, std::set<QString>> m_others;
+    std::map<QString, PartKinds> m_others;
     /// Those that will be on it, but come from another line or remember one.
     std::vector<CLitKAssyGroup*> m_guests;
     bool m_bChanges = false;
@@ -78,7 +105,7 @@ BomLines FindBomLines(const CLitPropertyMap& map, const CLitBOMInfo& info,
         BomLine& line = lines[present];
         if (!present.isEmpty()) {
             if (!isGuest && line.m_owners.empty()) line.m_texts = info.GetGroupOfLine(*part);
-            (isGuest ? line.m_others : line.m_owners)[next].insert(part->GetDisplayName());
+            (isGuest ? line.m_others : line.m_owners)[next].Insert(*part);
         }
         if (id || isGuest) lines[next].m_guests.push_back(part);
         if (id) line.m_bChanges = lines[next].m_bChanges = true;
@@ -203,15 +230,14 @@ void CLitKBOMManager::TakeTextsAlong(CLitPropertyMap& map) {
         return texts;
     };
     // By parts unlike this one.
-    const auto areKept = [&lines](const CLitBOMInfo::Group& texts, const CLitKAssyGroup& part,
+    const auto areKept = [&lines](const CLitBOMInfo::Group& texts, CLitKAssyGroup& part,
                                   const QString& next) {
         const auto former = lines.find(texts.m_formerId);
         if (former == lines.end() || former->second.m_texts != WithoutLine(texts)) return false;
         const auto& owners = former->second.m_owners;
-        const QString name = part.GetDisplayName();
         return std::ranges::any_of(owners, [&](const auto& own) { return own.first != next; }) &&
                std::ranges::none_of(owners, [&](const auto& own) {
-                   return own.first != next && own.second.contains(name);
+                   return own.first != next && own.second.Contains(part);
                });
     };
     const bool awaitsParts = AwaitsParts();
@@ -225,7 +251,7 @@ void CLitKBOMManager::TakeTextsAlong(CLitPropertyMap& map) {
         } else if (awaitsParts && groups.contains(id)) {
             texts = info.GetGroup(id);
         } else if (!id.isEmpty()) {
-            for (const CLitKAssyGroup* const part : line.m_guests) {
+            for (CLitKAssyGroup* const part : line.m_guests) {
                 const CLitBOMInfo::Group own = bring(*part, id);
                 if (WithoutLine(own) == CLitBOMInfo::Group() || areKept(own, *part, id)) continue;
                 texts = WithoutLine(own);
@@ -235,12 +261,11 @@ void CLitKBOMManager::TakeTextsAlong(CLitPropertyMap& map) {
             SetBomTexts(groups, id, texts);
         }
         const auto owners = line.m_owners.find(id);
-        for (const CLitKAssyGroup* const part : line.m_guests) {
+        for (CLitKAssyGroup* const part : line.m_guests) {
             const CLitBOMInfo::Group own = recall(*part);
             // One without texts of its own belongs to its like from now on.
             const bool isAlike = WithoutLine(own) == CLitBOMInfo::Group() &&
-                                 owners != line.m_owners.end() &&
-                                 owners->second.contains(part->GetDisplayName());
+                                 owners != line.m_owners.end() && owners->second.Contains(*part);
             SetBomTexts(groups, CLitBOMInfo::GetMemoryId(*part),
                         isAlike || WithoutLine(own) == texts ? CLitBOMInfo::Group() : own);
         }

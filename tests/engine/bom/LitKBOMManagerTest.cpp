@@ -490,6 +490,20 @@ TEST_F(LitKBOMManagerTest, equal_parts_keep_the_name_of_their_line_when_the_firs
     EXPECT_EQ(Table(m_bom), "M5 x 20,7,2;M5 x 20,8,1");
 }
 
+TEST_F(LitKBOMManagerTest, equal_parts_are_known_by_their_geometry_where_their_names_are_numbered) {
+    for (const char* const name : {"Screw", "Screw-1", "Screw_2", "Lid 1", "Lid 2"}) {
+        const LitRef<CLitActorMesh> part = Add(name, QString(name).startsWith("Lid") ? "2" : "7");
+        auto& record = dynamic_cast<CLitUserData&>(*part->GetGeode()->getUserData());
+        record.m_strIdent = name[0] == 'S' ? "Screw" : name;
+    }
+    TakeInEverything(*m_core);
+    m_bom.RenameItem("7", "M5 x 20");
+    m_bom.RenameItem("2", "Lids");
+    Renumber(*m_core, "Screw-1", "8");
+    Renumber(*m_core, "Lid 2", "3");
+    EXPECT_EQ(Table(m_bom), "Lid 2,3,1;Lids,2,1;M5 x 20,7,2;M5 x 20,8,1");
+}
+
 TEST_F(LitKBOMManagerTest, a_part_that_was_taken_out_of_a_line_keeps_its_own_name) {
     for (const char* const name : {"Cover", "Fan", "Ring"})
         Add(name, "1");
