@@ -260,6 +260,8 @@ private:
             addBody(solid.Current(), Body::Solid, colors, part);
         for (TopExp_Explorer sheet(shape, TopAbs_SHELL, TopAbs_SOLID); sheet.More(); sheet.Next())
             addBody(sheet.Current(), Body::Sheet, colors, part);
+        // Several would need numbers.
+        if (part.m_bodies.size() == 1) part.m_bodies.front()->m_name = getName(label);
     }
 
     static void addBody(const TopoDS_Shape& shape, Body::Kind kind, const Colors& colors,

@@ -10,6 +10,7 @@
 #include "Fennix/services/LitDigest.h"
 #include "platform/Texts.h"
 #include "Products/cadhost/conversion/LitBodyConverter.h"
+#include "Products/cadhost/conversion/LitFormerExport.h"
 #include "Products/cadhost/conversion/LitMassProperties.h"
 #include "Products/cadhost/conversion/LitNodeProperties.h"
 #include "Products/cadhost/conversion/LitTrellanePart.h"
@@ -105,13 +106,13 @@ bool CLitBkToVrk::ExportAssembly(const QString& path, const Configuration* confi
 }
 
 bool CLitBkToVrk::Write(const QString& path, CLitKAssyRoot& root) {
-    FinishTree(root);
+    FinishTree(root, path);
     CLitBkDocumentWriter writer(*m_core, m_task);
     const std::unique_ptr<CLitDBRoot> document = writer.WriteDocument(root);
     return document && writer.WriteFiles(path, *document);
 }
 
-void CLitBkToVrk::IdentifyByNames(CLitKAssyRoot& root) {
+void CLitBkToVrk::IdentifyByNames(CLitKAssyRoot& root, const QString& path) {
     std::vector<CLitAssyNode*> nodes;
     root.CollectNodes(nodes);
     for (CLitAssyNode* const node : nodes)
@@ -120,6 +121,7 @@ void CLitBkToVrk::IdentifyByNames(CLitKAssyRoot& root) {
     for (const auto& [component, node] : m_converted)
         node->SetName(component->ownName());
 
+    const LitFormerExport former(path);
     CLitIO::IdentifierTable used;
     for (CLitAssyNode* const node : nodes) {
         // A view finds what stood at the top by its name alone: no other node may have that. Of
@@ -130,13 +132,14 @@ void CLitBkToVrk::IdentifyByNames(CLitKAssyRoot& root) {
             node->SetName(node->GetName() + u'_' +
                           MD5HexString(group->GetIdent()).left(MARK_LENGTH));
         CLitSceneManager::AssignIdents(node, false, used);
+        if (node->AsGroup()) former.KeepNumbers(*node->AsGroup());
     }
 }
 
-void CLitBkToVrk::FinishTree(CLitKAssyRoot& root) {
+void CLitBkToVrk::FinishTree(CLitKAssyRoot& root, const QString& path) {
     if (const std::int32_t type = m_task.m_options.m_nIdentifierType) {
         const QScopedValueRollback mode(CLitIO::IdentifierMode(), type);
-        IdentifyByNames(root);
+        IdentifyByNames(root, path);
     }
     m_converted.clear();
     root.SetDirty(LIT_NODE_ALL);

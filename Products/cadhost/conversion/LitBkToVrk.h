@@ -59,10 +59,11 @@ private:
     /// @{
     bool BuildPartTree(const platform::cad::Part& part, CLitKAssyRoot& root);
     bool BuildAssemblyTree(const platform::cad::Configuration& configuration, CLitKAssyRoot& root);
-    void FinishTree(CLitKAssyRoot& root);
+    /// The path is that of the document that will be written.
+    void FinishTree(CLitKAssyRoot& root, const QString& path);
     /// As in every other export of the model, so that what was stored for one of them finds its
     /// objects in the next.
-    void IdentifyByNames(CLitKAssyRoot& root);
+    void IdentifyByNames(CLitKAssyRoot& root, const QString& path);
     bool Write(const QString& path, CLitKAssyRoot& root);
     void UseBox(const std::optional<platform::cad::Box>& box);
     void TraverseComponent(const platform::cad::Component& component, CLitAssyGroup& parent,

@@ -77,6 +77,10 @@ TEST_F(HostProgram, AssembliesAndInstancesKeepTheirNames) {
         names << object->GetDisplayName();
     for (const char* const name : {"Gearbox 3\u22154", "Left bearing", "Bearing 1/4-20", "Bearing"})
         EXPECT_TRUE(names.contains(name)) << name << " of " << names.join(", ").toStdString();
+    // Labels show the name of the body that they point at.
+    for (const CLitActor* const part :
+         core->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY))
+        EXPECT_EQ(part->GetDisplayName(), "Bearing");
 }
 
 } // namespace

@@ -51,6 +51,15 @@ protected:
     ModelDocument& AddPart(const QString& name) {
         return m_model.addDocument(DocumentType::Part, QStringLiteral("/cad/%1.blkprt").arg(name));
     }
+    /// The identifiers of the parts. Equal ones are told apart by their places.
+    std::map<std::pair<float, float>, QString> ListByPlace() {
+        std::map<std::pair<float, float>, QString> identifiers;
+        for (const CLitActorMesh* const mesh : GetMeshes(GetRoot())) {
+            const sglVec3f at = mesh->GetWorldFrame().GetOrigin();
+            identifiers[{at.x, at.y}] += mesh->GetIdent() + u' ';
+        }
+        return identifiers;
+    }
 
     ModelDocument m_model{DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm")};
 };
@@ -464,13 +473,7 @@ TEST_F(LitBkToVrkTest, PartsKeepTheirIdentifiersWhateverComesAndGoesElsewhere) {
             ++place;
         }
         EXPECT_TRUE(Convert(model));
-        // By place, which tells the screws apart.
-        std::map<std::pair<float, float>, QString> identifiers;
-        for (const CLitActorMesh* const mesh : GetMeshes(GetRoot())) {
-            const sglVec3f at = mesh->GetWorldFrame().GetOrigin();
-            identifiers[{at.x, at.y}] += mesh->GetIdent() + u' ';
-        }
-        return identifiers;
+        return ListByPlace();
     };
     const auto before = convert({{"", {1, 2}}, {"Drive-1", {1, 2, 3}}, {"Gearbox-1", {1, 2, 3}}});
     const auto after = convert({{"", {2}}, {"Drive-1", {1, 2, 3, 4}}, {"Gearbox-1", {2, 3}}});
@@ -484,6 +487,38 @@ TEST_F(LitBkToVrkTest, PartsKeepTheirIdentifiersWhateverComesAndGoesElsewhere) {
     const QString gone = before.begin()->second.section(u'.', 0, 0);
     EXPECT_EQ(gone, u"IScrew-1");
     EXPECT_FALSE(m_core->GetObjGlobalServer()->FindNamed(gone, nullptr));
+}
+
+TEST_F(LitBkToVrkTest, EqualPartsKeepTheirIdentifiersWhenTheCadProgramCountsThemAnew) {
+    ModelDocument& screw = AddPart("Screw");
+    addBlock(screw, 0.01, 0.01, 0.01);
+    m_task.m_options.m_nIdentifierType = 1;
+    const auto convert = [&](const std::vector<int>& screws) {
+        ModelDocument model(DocumentType::Assembly, "/cad/Machine.blkasm");
+        ModelComponent& unit =
+            model.top().add(model.addDocument(DocumentType::Assembly, "/cad/Unit.blkasm"), "Unit-1",
+                            translation(0, 1, 0));
+        for (ModelComponent* const group : {&model.top(), &unit}) {
+            int number = 0;
+            for (const int place : screws)
+                group->add(screw, QStringLiteral("Screw-%1").arg(++number),
+                           translation(place, 0, 0));
+        }
+        EXPECT_TRUE(Convert(model));
+        return ListByPlace();
+    };
+    auto before = convert({1, 2, 3, 4});
+    EXPECT_EQ(before.size(), 8u);
+    for (const std::vector<int>& screws : {std::vector{2, 3, 4}, {5, 2, 3, 4}, {4, 2}}) {
+        const auto after = convert(screws);
+        EXPECT_EQ(after.size(), 2 * screws.size());
+        for (const auto& [place, identifier] : after)
+            EXPECT_EQ(before.try_emplace(place, identifier).first->second, identifier);
+    }
+    std::set<QString> identifiers;
+    for (const auto& [place, identifier] : before)
+        identifiers.insert(identifier);
+    EXPECT_EQ(identifiers.size(), 10u);
 }
 
 TEST_F(LitBkToVrkTest, NothingToConvertIsAFailure) {
