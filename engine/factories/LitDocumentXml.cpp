@@ -6,6 +6,7 @@
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/factories/LitOtherUserValues.h"
 #include "engine/geometry/LitNewId.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
@@ -162,8 +163,11 @@ void CLitKObjGlobalServer::LoadSections(const XmlElement& root, LitCreatedObject
     for (const XmlElement& section : XmlSelectNodes(root, "Server"))
         sections.emplace_back(GetRank(section), section);
     std::ranges::stable_sort(sections, {}, [](const auto& section) { return section.first; });
-    for (const auto& [rank, section] : sections)
+    for (const auto& [rank, section] : sections) {
+        if (!context.m_otherDefinitions.empty())
+            LitTranslateUserValues(section, *m_pVornic, context);
         CreateObject(section, created, true, context);
+    }
     ResolveObjects(context);
 }
 

@@ -45,8 +45,9 @@ public:
             LitReportMissedFile(*m_pVornic, document.isEmpty() ? context.m_path : document,
                                 reference);
         }
-        return context.m_bAsDocument ? definitions->ReadDefinitionsXml(element, path)
-                                     : definitions->AddDefinitionsXml(element);
+        return context.m_bAsDocument
+                   ? definitions->ReadDefinitionsXml(element, path)
+                   : definitions->AddDefinitionsXml(element, context.m_otherDefinitions);
     }
 };
 

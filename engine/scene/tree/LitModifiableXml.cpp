@@ -16,6 +16,7 @@
 #include "engine/storage/readers/LitLoadContext.h"
 #include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/forms/LitXml.h"
+#include "Fennix/meta/LitMetaPropertyDef.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -97,14 +98,21 @@ void FindOwnObjects(CLitProperty& value, const CLitPropertyContext& context) {
     text->SetValue(LitMoveTextReferences(text->GetValue(), find, expect));
 }
 
+/// What the document means by the name counts nothing.
+bool IsPlainNumber(const CLitLoadContext& load, const QString& name) {
+    const auto other = load.m_otherDefinitions.find(name);
+    return other != load.m_otherDefinitions.end() && other->second->GetUnit() == u"None";
+}
+
 // Such a document may have other units. What users or measurements say is meant as it is seen.
 void TakeUnit(CLitProperty& value, const CLitPropertyContext& context) {
     if (!context.m_pLoad || context.m_pLoad->m_bAsDocument) return;
     const LitQuantityConversion& units = context.m_pLoad->m_quantities;
     const auto* const owner = dynamic_cast<const CLitAssyGroup*>(context.m_pOwner);
     const QString& name = value.GetName();
-    if (CLitModifiable::IsMetaPropertyName(name) ||
-        (owner && owner->IsSpecialActor() && name.startsWith(u"Actor.Prop.")))
+    const bool isUsers = CLitModifiable::IsMetaPropertyName(name);
+    if (isUsers && IsPlainNumber(*context.m_pLoad, name)) return;
+    if (isUsers || (owner && owner->IsSpecialActor() && name.startsWith(u"Actor.Prop.")))
         units.ConvertSeen(value);
     else
         units.ConvertStored(value);
@@ -191,8 +199,9 @@ CLitModifiable::ReadNeutralValues(const platform::XmlElement& neutralElement,
         CLitIModifier* const modifier = modifiers.Find(id);
         if (!modifier || !modifier->GetProperty()) continue;
         // The modifier was made for this: its property belongs to nobody else.
-        if (const LitRef<CLitProperty> value =
-                ReadValue(LitRef(modifier->GetProperty()), neutralElement, own)) {
+        LitRef<CLitProperty> property(modifier->GetProperty());
+        if (element.rawName().starts_with("Meta.")) property = LitFitToValue(property, element);
+        if (const LitRef<CLitProperty> value = ReadValue(property, neutralElement, own)) {
             set->SetProperty(value);
         } else if (IsMetaPropertyName(name)) {
             CLitXmlLog::Instance().WriteMessage(
@@ -254,8 +263,11 @@ void CLitModifiable::LoadTracks(const platform::XmlElement& element,
         if (name.isEmpty() || (excludedNames && excludedNames->count(name))) continue;
         const std::int32_t id = CLitPropIDServer::Instance().GetID(name);
         CLitIModifier* const modifier = modifiers.Find(id);
-        CLitProperty* const property = modifier ? modifier->GetProperty() : nullptr;
+        LitRef<CLitProperty> property(modifier ? modifier->GetProperty() : nullptr);
         if (!property || !property->ShouldSave()) continue;
+        if (IsMetaPropertyName(name))
+            for (const platform::XmlElement& keyElement : keyElements)
+                property = LitFitToValue(property, keyElement.firstChild());
 
         const auto keys = LitMake<CLitKeyMap>();
         for (const platform::XmlElement& keyElement : keyElements)

@@ -2,6 +2,7 @@
 
 #include "engine/scene/group/LitProductUnit.h"
 #include "engine/scene/tree/LitObjectMatch.h"
+#include "Fennix/meta/LitMetaPropertyDef.h"
 #include "Fennix/object/LitObject.h"
 #include "Fennix/object/LitRef.h"
 #include "platform/Xml.h"
@@ -67,6 +68,8 @@ public:
     sglMatrixf m_place = sglIdentity<float>;
     /// From the units of such a document.
     LitQuantityConversion m_quantities;
+    /// By these names of user properties it means something else than the document that it joins.
+    std::map<QString, LitRef<CLitMetaPropertyDef>> m_otherDefinitions;
     /// What such a document brings beside its assembly tree: the names of its views, groups, hot
     /// spots and cameras, and those that they have in the document itself.
     std::map<QString, QString> m_names;

@@ -117,10 +117,16 @@ TEST(LitMetaPropertyDefTest, KeepsWhatItsTypeCannotHoldAsText) {
                  {"long", "1,000", true},       {"float", "1e99", true},
                  {"double", "1e99", false},     {"float", "3,7", false},
                  {"double", "n/a", true},       {"string", "3.7", true},
-                 {"float", "", true},           {"int", "", true}};
+                 {"float", "", true},           {"int", "", true},
+                 {"int", "0815", true},         {"float", "0.5", false},
+                 {"bool", "M8", true},          {"bool", "1", false},
+                 {"date", "soon", true},        {"color", "red", true}};
     for (const auto& [type, value, isText] : cases) {
-        const auto property =
-            parsed(QString("<Meta Name='Meta.T' Type='%1'/>").arg(type))->CreateProperty(value);
+        XmlDocument object;
+        ASSERT_TRUE(object.parse(QString("<Actor><Meta.T Value='%1'/></Actor>").arg(value)));
+        const auto property = LitFitToValue(
+            parsed(QString("<Meta Name='Meta.T' Type='%1'/>").arg(type))->CreateProperty(),
+            object.documentElement().firstChild());
         EXPECT_EQ(bool(dynamic_cast<CLitPropString*>(property.get())), isText)
             << type << ' ' << value;
     }
@@ -209,7 +215,9 @@ TEST_F(LitMetaPropertyManagerTest, OnlyEditsChangeAFileThatOthersUse) {
     EXPECT_TRUE(read(section(cost, "defs.xml"), file));
     XmlDocument subAssembly;
     EXPECT_TRUE(subAssembly.parse(section(price + grade, "others.xml")));
-    EXPECT_TRUE(m_manager->AddDefinitionsXml(subAssembly.documentElement()));
+    CLitMetaPropertyManager::Definitions others;
+    EXPECT_TRUE(m_manager->AddDefinitionsXml(subAssembly.documentElement(), others));
+    EXPECT_TRUE(others.empty()) << "only the label differs";
     share(cost + size); // somebody else
     const QString named = R"(<Server Type="PropertyDefinitions" FileName="./defs.xml"/>)";
     EXPECT_EQ(write(document), named + section(grade));

@@ -61,6 +61,11 @@ bool CLitMetaPropertyDef::HasLimits() const {
            m_type.compare(u"float", Qt::CaseInsensitive) == 0;
 }
 
+bool CLitMetaPropertyDef::IsSameKind(const CLitMetaPropertyDef& other) const {
+    return m_type.compare(other.m_type, Qt::CaseInsensitive) == 0 && m_unit == other.m_unit &&
+           m_entries == other.m_entries;
+}
+
 void CLitMetaPropertyDef::WriteXml(const XmlElement& parent) const {
     const XmlElement meta = XmlAppendElement(parent, "Meta");
     meta.setAttribute("Name", GetName());

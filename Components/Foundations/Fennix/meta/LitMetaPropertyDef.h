@@ -61,10 +61,10 @@ public:
                  const CLitPropertyContext& context = {}) override;
 
     /// A new property for a value of this definition, changed and labelled in the language shown;
-    /// null for an unknown type. Given a text that is no number, one for texts takes the place of
-    /// one for numbers: documents inside others may mean something else by the name. An empty text
-    /// is no number either, a null one says nothing.
-    LitRef<CLitProperty> CreateProperty(const QString& value = {}) const;
+    /// null for an unknown type.
+    LitRef<CLitProperty> CreateProperty() const;
+    /// Their values mean the same: type, unit and choices are equal.
+    bool IsSameKind(const CLitMetaPropertyDef& other) const;
 
 private:
     /// Whether the definition keeps a unit and limits.
@@ -80,3 +80,9 @@ private:
     std::map<QString, QString> m_labels;
     std::map<QString, Entry> m_entries;
 };
+
+/// A user property for what the element says of it: the given one, or one of another type if that
+/// can't hold the value. By the same name, another product or an earlier edition may mean something
+/// else. An empty text is no number; an element without a value says nothing.
+LitRef<CLitProperty> LitFitToValue(const LitRef<CLitProperty>& property,
+                                   const platform::XmlElement& element);

@@ -145,11 +145,16 @@ bool CLitMetaPropertyManager::ReadDefinitionsXml(const XmlElement& section,
     return true;
 }
 
-bool CLitMetaPropertyManager::AddDefinitionsXml(const XmlElement& section) {
+bool CLitMetaPropertyManager::AddDefinitionsXml(const XmlElement& section, Definitions& others) {
     if (!m_bEnabled) return false;
     for (const LitRef<CLitMetaPropertyDef>& definition :
-         readDefinitions(XmlSelectNode(section, rootName)))
-        if (!m_definitions.contains(definition->GetName())) Store(definition);
+         readDefinitions(XmlSelectNode(section, rootName))) {
+        const CLitMetaPropertyDef* const known = FindDefinition(definition->GetName());
+        if (!known)
+            Store(definition);
+        else if (!known->IsSameKind(*definition))
+            others[definition->GetName()] = definition;
+    }
     return true;
 }
 
@@ -163,7 +168,6 @@ void CLitMetaPropertyManager::CollectObjectMetaProperties(const XmlElement& obje
         // From here on the values of this property are stored scrambled.
         const bool isCrypted = XmlGetAttribute(child, "Crypted") == u"1";
         if (isCrypted) definition->SetFlag(LIT_PROP_ENCRYPTED, true);
-        properties.AddProperty(
-            definition->CreateProperty(isCrypted ? QString() : XmlGetAttribute(child, "Value")));
+        properties.AddProperty(LitFitToValue(definition->CreateProperty(), child));
     }
 }

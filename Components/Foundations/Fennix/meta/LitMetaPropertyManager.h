@@ -45,7 +45,8 @@ public:
     /// this file. False when the manager isn't enabled.
     bool ReadDefinitionsXml(const platform::XmlElement& section, const QString& filePath = {});
     /// The same of a document inside this one: only names that are new here get its definitions.
-    bool AddDefinitionsXml(const platform::XmlElement& section);
+    /// `others` receives those by whose names something else is meant here.
+    bool AddDefinitionsXml(const platform::XmlElement& section, Definitions& others);
 
     /// Adds a property for every value of a defined user property that an object's element holds.
     void CollectObjectMetaProperties(const platform::XmlElement& object,

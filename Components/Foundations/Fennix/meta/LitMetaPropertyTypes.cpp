@@ -4,14 +4,16 @@
 #include "Fennix/property/LitPropEnumString.h"
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitVisitNumber.h"
 #include "platform/Texts.h"
+#include "platform/Xml.h"
 
 #include <QRegularExpression>
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <set>
+#include <type_traits>
 
 namespace {
 
@@ -68,30 +70,59 @@ const std::map<QString, Make>& getTypes() {
     return types;
 }
 
-/// False for a text that a number of that type can't hold.
-bool fitsInto(const QString& type, QString text) {
-    static const std::set<QString> wholes{"int", "uint", "long", "ulong"};
+/// Whether documents write such a text for a number of that type.
+template <class Number>
+bool isWritten(QString text) {
+    // As in part numbers.
+    static const QRegularExpression leadingZero(QStringLiteral("^\\s*[-+]?0\\d"));
+    if (text.contains(leadingZero)) return false;
     bool isRead = false;
-    if (wholes.contains(type)) {
+    if constexpr (std::is_integral_v<Number>) {
         static const QRegularExpression noFraction(QStringLiteral("\\.0*\\s*$"));
         const qlonglong number = text.remove(noFraction).toLongLong(&isRead);
         // Unsigned ones are also written as the signed ones of the same bits.
-        const qlonglong highest = type.startsWith(u'u') ? std::numeric_limits<std::uint32_t>::max()
-                                                        : std::numeric_limits<std::int32_t>::max();
-        return isRead && number >= std::numeric_limits<std::int32_t>::min() && number <= highest;
+        return isRead && number >= std::numeric_limits<std::int32_t>::min() &&
+               number <= qlonglong(std::numeric_limits<Number>::max());
+    } else {
+        const double number = text.replace(u',', u'.').toDouble(&isRead);
+        return isRead && std::abs(number) <= double(std::numeric_limits<Number>::max());
     }
-    if (type != u"float" && type != u"double") return true;
-    const double number = text.replace(u',', u'.').toDouble(&isRead);
-    return isRead &&
-           (type == u"double" || std::abs(number) <= double(std::numeric_limits<float>::max()));
+}
+
+/// As only texts and floating-point numbers are.
+QString readProtected(const CLitProperty& property, const platform::XmlElement& element) {
+    const auto text = LitMake<CLitPropString>(property.GetID());
+    text->SetFlag(LIT_PROP_OWN_ELEMENT, true);
+    text->ReadXml(element);
+    return text->GetValue();
+}
+
+bool canHold(const CLitProperty& property, const platform::XmlElement& element) {
+    const auto is = [&property]<class Value>(Value) {
+        return dynamic_cast<const CLitProp<Value>*>(&property) != nullptr;
+    };
+    if (element.hasAttribute("Year")) return is(QDateTime());
+    if (element.hasAttribute("R")) return is(CLitColor());
+    if (element.hasAttribute("AutoLink")) return is(CLitLink());
+    if (!element.hasAttribute("Value") || is(QString()) || is(CLitLink())) return true;
+
+    const bool isProtected = element.attribute("Crypted") == u"1";
+    const QString text =
+        isProtected ? readProtected(property, element) : element.attribute("Value");
+    if (is(bool()))
+        return !isProtected &&
+               QStringList{"0", "1", "true", "false"}.contains(text, Qt::CaseInsensitive);
+    bool fits = false;
+    LitVisitNumber<CLitProp>(property, [&]<class Plain>(const auto&, Plain) {
+        fits = isWritten<Plain>(text) && (!isProtected || std::is_same_v<Plain, float>);
+    });
+    return fits;
 }
 
 } // namespace
 
-LitRef<CLitProperty> CLitMetaPropertyDef::CreateProperty(const QString& value) const {
-    const QString wanted = m_type.toLower();
-    const bool isText = !value.isNull() && !fitsInto(wanted, value);
-    const auto type = getTypes().find(isText ? QStringLiteral("string") : wanted);
+LitRef<CLitProperty> CLitMetaPropertyDef::CreateProperty() const {
+    const auto type = getTypes().find(m_type.toLower());
     if (type == getTypes().end()) return nullptr;
     const LitRef<CLitProperty> property = type->second(*this);
     property->SetLabel(GetLabel(platform::textLanguage()));
@@ -104,4 +135,21 @@ LitRef<CLitProperty> CLitMetaPropertyDef::CreateProperty(const QString& value) c
     property->SetFlag(LIT_PROP_ENCRYPTED, GetFlags() & LIT_PROP_ENCRYPTED);
     property->SetChanged(true);
     return property;
+}
+
+LitRef<CLitProperty> LitFitToValue(const LitRef<CLitProperty>& property,
+                                   const platform::XmlElement& element) {
+    if (!property || canHold(*property, element)) return property;
+    const std::int32_t id = property->GetID();
+    LitRef<CLitProperty> fitting;
+    if (element.hasAttribute("Year"))
+        fitting = LitMake<CLitProp<QDateTime>>(id);
+    else if (element.hasAttribute("R"))
+        fitting = LitMake<CLitPropColor>(id);
+    else if (element.hasAttribute("AutoLink"))
+        fitting = LitMake<CLitProp<CLitLink>>(id);
+    else
+        fitting = LitMake<CLitPropString>(id);
+    fitting->CopyBase(*property);
+    return fitting;
 }

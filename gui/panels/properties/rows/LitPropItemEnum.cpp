@@ -91,8 +91,14 @@ void CLitPropItemEnum::FillItems(CLitComboBox& list) {
 }
 
 void CLitPropItemEnumString::FillItems(CLitComboBox& list) {
-    if (m_listed == As<CLitPropEnumString>().GetItems()) return;
-    m_listed = As<CLitPropEnumString>().GetItems();
+    const auto& choice = As<CLitPropEnumString>();
+    CLitPropEnumString::Items items = choice.GetItems();
+    // A value may be older than the list, or come from another product.
+    if (const QString key = choice.GetValue();
+        IsDefined() && !key.isEmpty() && !items.contains(key))
+        items.insert(key, {key});
+    if (m_listed == items) return;
+    m_listed = items;
     std::multimap<QString, QString> keyByText;
     for (auto item = m_listed.cbegin(); item != m_listed.cend(); ++item)
         keyByText.emplace(item->text, item.key());

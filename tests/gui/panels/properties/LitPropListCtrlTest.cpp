@@ -326,6 +326,19 @@ TEST_F(LitPropListCtrlTest, other_kinds_of_rows_show_and_send_their_values) {
     EXPECT_EQ(Get<CLitProp<QDateTime>>("time"), noon.addDays(1));
 }
 
+TEST_F(LitPropListCtrlTest, a_choice_that_is_not_in_the_list_is_shown_until_another_is_made) {
+    auto& metal = Add<CLitPropEnumString>("metal", "Bronze");
+    metal.AddItem("1", "Steel");
+    metal.AddItem("2", "Brass");
+    Show();
+    const auto& list = m_user.Reach<QComboBox>("metal");
+    EXPECT_EQ(list.currentText(), "Bronze");
+    m_user.Type("metal", "S", 0);
+    EXPECT_EQ(Get<CLitPropString>("metal"), "1");
+    EXPECT_EQ(list.currentText(), "Steel");
+    EXPECT_EQ(list.count(), 2);
+}
+
 TEST_F(LitPropListCtrlTest, a_pasted_cell_leaves_its_line_break_behind) {
     Add<CLitPropString>("id", "");
     Show();
