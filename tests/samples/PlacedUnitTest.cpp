@@ -7,6 +7,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/geometry/math/LitFrameForm.h"
 #include "engine/measurements/distances/LitActorBBox.h"
@@ -145,6 +146,68 @@ TEST(PlacedUnitTest, everything_in_it_stands_where_its_group_stands) {
         late->GetLoadOnDemandManager()->LoadGroups({late->GetSceneManager()->GetAssyRoot()});
         late->GetSceneManager()->GetSceneRoot();
         ExpectPlaced(*late, actors, place);
+    }
+}
+
+TEST(PlacedUnitTest, what_comes_in_another_unit_keeps_its_real_size) {
+    const QTemporaryDir folder;
+    const LitRef<CLitVornic> core = MakeDocument();
+    MakeShowcase(*core, folder.path());
+    const auto slide = LitMake<CLitKAssyGroup>(core.get());
+    slide->SetName("slide");
+    core->GetSceneManager()->GetAssyRoot()->AddChild(slide.get());
+    const auto set = [&slide](const auto& property, auto value) {
+        property->SetValue(value);
+        slide->SetNeutralValue(property.get());
+        slide->ResetToNeutral(property->GetID());
+    };
+    constexpr std::uint32_t LINEAR = 3;
+    set(LitMake<CLitPropEnum>(u"KinematicLink.Type"), LINEAR);
+    set(LitMake<CLitProp<bool>>(u"KinematicLink.BoundariesActivation"), true);
+    set(LitMake<CLitPropNumerical<float>>(u"KinematicLink.DOF0MaxValue"), 20.0f);
+    CLitUnit centimetres = core->GetUnitManager()->GetLengthUnit();
+    centimetres.SetRangeLitToSI(CLitUnit::LIT_UNIT_CENTIMETER);
+    core->GetUnitManager()->SetLengthUnit(centimetres);
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, folder.filePath("unit.vrk"), {}));
+    const LitRef<CLitVornic> alone = OpenDocument(folder.filePath("unit.vrk"));
+    LitActorList actors;
+    alone->GetSceneManager()->GetAllActors(actors);
+    // The others are as large as the screen or the sheet wants them.
+    std::erase_if(actors, [](CLitActor* actor) {
+        return actor->HasKind(LIT_KIND_GROUND | LIT_KIND_COMPASS | LIT_KIND_2D_OVERLAY |
+                              LIT_KIND_LIGHT | LIT_KIND_POINT | LIT_KIND_CUTTING_PLANE) ||
+               actor->GetWorldBound().isEmpty();
+    });
+
+    const LitRef<CLitVornic> outer = MakeDocument();
+    outer->GetSceneManager()->CreateScene();
+    ASSERT_TRUE(outer->GetSceneManager()->InsertProduct(folder.filePath("unit.vrk"), nullptr,
+                                                        "unit", true));
+    ASSERT_TRUE(outer->GetIOManager()->SaveByExtension({}, folder.filePath("copy.vrkXml"), {}));
+    ASSERT_TRUE(OpenDocument(folder.filePath("copy.vrkXml"))
+                    ->GetIOManager()
+                    ->SaveByExtension({}, folder.filePath("copy.vrk"), {}));
+    for (const char* const name : {"", "copy.vrkXml", "copy.vrk"}) {
+        SCOPED_TRACE(name);
+        const LitRef<CLitVornic> opened = *name ? OpenDocument(folder.filePath(name)) : outer;
+        opened->GetSceneManager()->GetSceneRoot();
+        const auto find = [&opened](const QString& ident) {
+            return dynamic_cast<CLitKAssyGroup*>(
+                opened->GetObjGlobalServer()->FindModifiable("unit." + ident));
+        };
+        for (CLitActor* const actor : actors) {
+            CLitKAssyGroup* const placed = find(actor->GetIdent());
+            ASSERT_TRUE(placed);
+            const float size = actor->GetWorldBound().GetSize().length() * 10;
+            EXPECT_NEAR(placed->GetWorldBound().GetSize().length(), size, size * 1e-3f)
+                << qPrintable(actor->GetIdent() + ' ' + actor->GetClassName());
+        }
+        for (const auto& [key, limit] : {std::pair(u"KinematicLink.DOF0MaxValue", 200),
+                                         std::pair(u"KinematicLink.DOF0MinValue", -1500)})
+            EXPECT_FLOAT_EQ(
+                dynamic_cast<CLitPropNumerical<float>&>(*find("slide")->GetPropertyById(IdOf(key)))
+                    .GetValue(),
+                limit);
     }
 }
 

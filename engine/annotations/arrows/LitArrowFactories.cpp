@@ -1,3 +1,4 @@
+#include "engine/animation/LitTrack.h"
 #include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
 #include "engine/annotations/arrows/LitRLArrowCircular.h"
 #include "engine/annotations/arrows/LitRLArrowCorner.h"
@@ -15,6 +16,23 @@
 #include <cmath>
 
 namespace {
+
+/// Straight arrows lie between their ends, whatever scale a product has that comes in another unit.
+/// Their widths are lengths in the world.
+void TakeWidths(CLitRLArrowLinear& arrow, const LitQuantityConversion& units) {
+    CLitDrawRLArrow& drawable = *arrow.GetArrowDrawable();
+    if (units.GetLengthFactor() == 1 || drawable.m_nAspectRatio == LIT_SIZING_ABSOLUTE) return;
+    drawable.ScaleSizes(float(units.GetLengthFactor()));
+    for (const QStringView key :
+         {u"Actor.Thickness2", u"ActorArrow.Extremity.y", u"ActorArrow.Extremity.Head"}) {
+        const std::int32_t id = CLitPropIDServer::Instance().GetID(key);
+        if (CLitProperty* const rest = arrow.GetNeutralProperty(id)) units.ConvertSeen(*rest);
+        const CLitTrack* const track = arrow.GetTrack(id);
+        if (!track || !track->GetKeyMap()) continue;
+        for (const auto& [time, value] : track->GetKeyMap()->GetKeys())
+            units.ConvertSeen(*value->GetValue());
+    }
+}
 
 /// Before it, the heads of arrows followed their thickness.
 constexpr double VERSION_OF_ARROW_HEADS = 6.8;
@@ -47,7 +65,8 @@ protected:
                 value.remove();
     }
 
-    void Complete(CLitActor& actor, const platform::XmlElement&, CLitLoadContext&) override {
+    void Complete(CLitActor& actor, const platform::XmlElement&,
+                  CLitLoadContext& context) override {
         // An arrow that isn't measured in the world refuses edits, not what it was before.
         const auto* const thickness = dynamic_cast<const CLitPropNumerical<double>*>(
             actor.GetNeutralProperty(CLitPropIDServer::Instance().GetID(u"Actor.Thickness2")));
@@ -64,6 +83,8 @@ protected:
             if (isStored(u"ActorArrow.Extremity.y")) drawable.m_fHeadHalfWidth = halfWidth;
             if (isStored(u"ActorArrow.Extremity.Head")) drawable.m_fHeadLength = length;
         }
+        if (auto* const straight = dynamic_cast<CLitRLArrowLinear*>(&actor))
+            TakeWidths(*straight, context.m_quantities);
         if (CLitKSelectionManager* const selections = this->m_pVornic->GetSelectionManager())
             selections->NoteArrowName(actor.GetDisplayName());
     }

@@ -8,6 +8,7 @@
 #include "Fennix/property/LitPropNumerical.h"
 
 #include <cmath>
+#include <utility>
 
 /// Of two factors between units, which are rounded.
 static constexpr double SAME = 1e-9;
@@ -17,17 +18,34 @@ static std::int32_t GetLengthUnitId() {
     return s_nId;
 }
 
-double LitGetLengthUnit(const CLitAssyNode& parent) {
+static double GetDocumentUnit(const CLitAssyNode& top) {
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&top);
+    const CLitVornic* const core = group ? group->GetVornic() : nullptr;
+    return core ? core->GetUnitManager()->GetLengthUnit().GetFactorToSI() : 1;
+}
+
+/// What a group above remembers, or null, and the uppermost node.
+static std::pair<const CLitPropNumerical<double>*, const CLitAssyNode*>
+FindLengthUnit(const CLitAssyNode& parent) {
     const CLitAssyNode* top = &parent;
     for (const CLitAssyNode* node = top; node; node = node->GetParent()) {
         const auto* const unit = dynamic_cast<const CLitPropNumerical<double>*>(
             node->GetNeutralProperty(GetLengthUnitId()));
-        if (unit && unit->GetValue() > 0) return unit->GetValue();
+        if (unit && unit->GetValue() > 0) return {unit, node};
         top = node;
     }
-    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(top);
-    const CLitVornic* const core = group ? group->GetVornic() : nullptr;
-    return core ? core->GetUnitManager()->GetLengthUnit().GetFactorToSI() : 1;
+    return {nullptr, top};
+}
+
+double LitGetLengthUnit(const CLitAssyNode& parent) {
+    const auto [unit, node] = FindLengthUnit(parent);
+    return unit ? unit->GetValue() : GetDocumentUnit(*node);
+}
+
+double LitGetUnitScale(const CLitAssyNode& parent) {
+    const auto [unit, node] = FindLengthUnit(parent);
+    const double document = unit ? GetDocumentUnit(*node) : 0;
+    return document > 0 ? unit->GetValue() / document : 1;
 }
 
 void LitSetLengthUnit(CLitKAssyGroup& group, double metres) {

@@ -10,6 +10,8 @@ class CLitUnitManagerPropSet;
 
 /// In which the node's children are measured, in metres.
 double LitGetLengthUnit(const CLitAssyNode& parent);
+/// The length of that unit in the one of the document.
+double LitGetUnitScale(const CLitAssyNode& parent);
 /// For a new group, before anything comes into it.
 void LitSetLengthUnit(CLitKAssyGroup& group, double metres);
 
@@ -20,6 +22,7 @@ public:
     LitQuantityConversion() = default;
     LitQuantityConversion(const CLitUnitManagerPropSet& from, const CLitUnitManagerPropSet& to);
 
+    double GetLengthFactor() const { return m_dLength; }
     /// One that says how large something is in the end, such as a measurement's.
     void ConvertSeen(CLitProperty& value) const { Convert(value, 1); }
     /// One in the coordinates of a part, whose shape was scaled by that factor. The place of the

@@ -1,6 +1,7 @@
 #include "engine/scene/kinematics/LitKineNode.h"
 
 #include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/group/LitProductUnit.h"
 #include "engine/scene/kinematics/LitKineLink.h"
 
 CLitFrame GetJointPivot(CLitAssyGroup* group, const CLitLocation& place, bool leftHanded) {
@@ -62,7 +63,15 @@ CLitLocation CLitKineNode::GetRestLocation() const {
     return InParent(m_rest, m_pParent ? &m_pParent->m_rest : nullptr);
 }
 
-CLitKineLink::CLitKineLink(CLitAssyGroup* group) : CLitKineNode(group, false) {}
+CLitKineLink::CLitKineLink(CLitAssyGroup* group) : CLitKineNode(group, false) {
+    // Until somebody says more, the joint moves as far as it did in the product's own document.
+    const CLitAssyGroup* const parent = group ? group->GetParent() : nullptr;
+    const double scale = parent ? LitGetUnitScale(*parent) : 1;
+    for (int axis = 0; axis < 3; ++axis) {
+        m_fMin[std::size_t(axis)] *= scale;
+        m_fMax[std::size_t(axis)] *= scale;
+    }
+}
 
 CLitKineLink::~CLitKineLink() = default;
 

@@ -104,7 +104,8 @@ bool IsPlainNumber(const CLitLoadContext& load, const QString& name) {
     return other != load.m_otherDefinitions.end() && other->second->GetUnit() == u"None";
 }
 
-// Such a document may have other units. What users or measurements say is meant as it is seen.
+// Such a document may have other units. What users or measurements say is meant as it is seen, and
+// the limits of joints are lengths in the world.
 void TakeUnit(CLitProperty& value, const CLitPropertyContext& context) {
     if (!context.m_pLoad || context.m_pLoad->m_bAsDocument) return;
     const LitQuantityConversion& units = context.m_pLoad->m_quantities;
@@ -112,7 +113,8 @@ void TakeUnit(CLitProperty& value, const CLitPropertyContext& context) {
     const QString& name = value.GetName();
     const bool isUsers = CLitModifiable::IsMetaPropertyName(name);
     if (isUsers && IsPlainNumber(*context.m_pLoad, name)) return;
-    if (isUsers || (owner && owner->IsSpecialActor() && name.startsWith(u"Actor.Prop.")))
+    if (isUsers || name.startsWith(u"KinematicLink.") ||
+        (owner && owner->IsSpecialActor() && name.startsWith(u"Actor.Prop.")))
         units.ConvertSeen(value);
     else
         units.ConvertStored(value);
