@@ -66,6 +66,8 @@ struct Summary {
     bool m_hasList = false;
     /// From references to entries in lower case.
     Files m_resources;
+    /// By such entries, the references with which packages inside it lead back to it.
+    std::multimap<QString, QString> m_waysBack;
 };
 
 /// Nothing of a package that is locked: nothing leaves it.
@@ -76,7 +78,7 @@ Summary Summarise(const QString& package) {
     Summary summary;
     QStringList own;
     const zip_int64_t count = zip_get_num_entries(archive, 0);
-    qsizetype resources = 0;
+    qsizetype resources = 0, list = 0;
     for (zip_int64_t index = 0; index < count; ++index) {
         zip_stat_t stat;
         if (zip_stat_index(archive, zip_uint64_t(index), 0, &stat) != 0 || !stat.name ||
@@ -95,6 +97,7 @@ Summary Summarise(const QString& package) {
         constexpr zip_uint64_t ENOUGH = 16 << 20;
         if (name == QLatin1String(LIT_ENTRY_RESOURCES))
             resources = qsizetype(std::min(stat.size, ENOUGH));
+        if (name == QLatin1String(LIT_ENTRY_LINKED)) list = qsizetype(std::min(stat.size, ENOUGH));
     }
     own.sort();
     summary.m_state = own.join(u'\n');
@@ -105,6 +108,12 @@ Summary Summarise(const QString& package) {
         for (const platform::XmlElement& resource : document.documentElement().children("Resource"))
             summary.m_resources[resource.attribute("Reference")] =
                 resource.attribute("Entry").toLower();
+    if (summary.m_hasList && document.parse(ReadEntry(archive, LIT_ENTRY_LINKED, list)))
+        for (const platform::XmlElement& holder : document.documentElement().children("Package"))
+            for (const platform::XmlElement& resource : holder.children("Resource"))
+                if (resource.attribute("Entry").isEmpty())
+                    summary.m_waysBack.emplace(holder.attribute("Entry").toLower(),
+                                               resource.attribute("Reference"));
     return summary;
 }
 
@@ -162,13 +171,14 @@ bool WriteChanged(const QString& target, const QString& package, const QStringLi
 
 LitLinkedPackages::LitLinkedPackages(const QString& place, const QString& former,
                                      const Saves& saves, const QString& state)
-    : m_documents{{{}, QDir::cleanPath(place)}} {
+    : m_documents{{{}, QDir::cleanPath(place)}}, m_former(former) {
     // Linked packages that came with the document lead back to what it has become.
     for (const QString& file : {place, former})
         if (!file.isEmpty()) m_known[GetKey(file)] = 0;
     if (!state.isEmpty()) m_states[state] = 0;
     m_documents[0].m_saves = saves;
     m_present[{m_documents[0].m_place, saves.m_ident}] = 0;
+    if (!former.isEmpty()) m_present[{QDir::cleanPath(former), saves.m_ident}] = 0;
 }
 
 void LitLinkedPackages::Add(const QString& package, const QString& entry,
@@ -306,7 +316,21 @@ std::optional<QString> LitLinkedPackages::Separate(const Document& document) {
     return file;
 }
 
+/// Chapters that lie beside it, and are packed as they are now, go on naming it as it was called
+/// when they were linked.
+void LitLinkedPackages::AddFormerPlaces() {
+    const Summary former = Summarise(m_former);
+    for (const auto& [reference, entry] : former.m_resources) {
+        const auto [first, last] = former.m_waysBack.equal_range(entry);
+        for (auto way = first; way != last; ++way)
+            m_present.try_emplace({GetPlace(GetPlace(m_former, reference), way->second),
+                                   m_documents[0].m_saves.m_ident},
+                                  0);
+    }
+}
+
 std::optional<Files> LitLinkedPackages::Finish(std::set<QString>& names) {
+    if (m_nLinked > 0 && !m_former.isEmpty()) AddFormerPlaces();
     for (std::size_t i = 1; i < m_documents.size(); ++i)
         Explore(i);
     platform::XmlDocument list;

@@ -19,8 +19,8 @@
 /// which. A package that has nothing in common with the others stays as it is.
 ///
 /// A link to an earlier state of a document that is being packed leads to the present one, when
-/// both lie at one place. An edition that is kept elsewhere stays as it is, with the documents of
-/// its time.
+/// both lie at one place, or did so until that one got another name or folder. An edition that is
+/// kept elsewhere stays as it is, with the documents of its time.
 ///
 /// What is unpacked has the list beside it.
 class LitLinkedPackages {
@@ -67,6 +67,7 @@ private:
         /// Entries that are there beside it.
         QStringList m_separated = {};
     };
+    void AddFormerPlaces();
     void Explore(std::size_t index);
     /// An earlier state of one of these documents that was kept in a folder of its own.
     bool IsEdition(std::size_t index) const;
@@ -77,6 +78,8 @@ private:
 
     /// The document itself is the first, followed by those that it links.
     std::vector<Document> m_documents;
+    /// The package from which the document itself was read.
+    const QString m_former;
     /// By their files, by what they hold, and by their places and identifiers.
     /// @{
     std::map<QString, std::size_t> m_known;

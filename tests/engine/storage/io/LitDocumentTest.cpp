@@ -1466,6 +1466,31 @@ TEST_F(LitHandbookTest, a_save_takes_along_chapters_as_they_are_now) {
     EXPECT_TRUE(HasState(*save(), m_states["a"]));
 }
 
+TEST_F(LitHandbookTest, chapters_lead_back_to_a_document_that_is_saved_under_another_name) {
+    for (const char* const place : {"book.vrk", "sent/contents.vrk", "sent/book.vrk"})
+        for (const bool isNew : {false, true}) {
+            SCOPED_TRACE(place + std::string(isNew ? " new" : " packed"));
+            QDir(m_folder.path()).mkdir("sent");
+            SaveChapter("contents", {});
+            SaveChapter("a", {"contents"});
+            SaveChapter("contents", {"a"});
+            SaveChapter("a", {"contents"});
+            LitRef<CLitVornic> core = OpenDocument(At("contents.vrk"));
+            if (isNew) Choose(*core, "a", At("a.vrk"));
+            Save(*core, place);
+            for (int i = 0; i < 2; ++i) {
+                SCOPED_TRACE(i);
+                core = OpenDocument(At(place));
+                const LitRef<CLitVornic> chapter = OpenDocument(Follow(*core, "a"));
+                EXPECT_TRUE(HasState(*chapter, m_states["a"]));
+                EXPECT_EQ(Follow(*chapter, "contents").toStdString(), At(place).toStdString());
+                Save(*core, place);
+            }
+            for (const char* const file : {"contents.vrk", "a.vrk", place})
+                QFile::remove(At(file));
+        }
+}
+
 TEST_F(LitHandbookTest, a_copied_folder_has_its_own_chapters_which_lead_back) {
     SaveChapter("contents", {});
     SaveChapter("a", {"contents"});
