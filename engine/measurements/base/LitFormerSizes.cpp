@@ -189,20 +189,10 @@ bool HasVertex(CLitActor& part, const sglVec3f& point, float rounding) {
     return false;
 }
 
-/// Overall dimensions reach from corner to corner of a box, where a round part has nothing.
-bool IsBoxCorner(const CLitBBox& box, const sglVec3f& point, float rounding) {
-    const auto isEnd = [rounding](float value, float low, float high) {
-        return std::min(std::abs(value - low), std::abs(value - high)) <= rounding;
-    };
-    return isEnd(point.x, box.min.x, box.max.x) && isEnd(point.y, box.min.y, box.max.y) &&
-           isEnd(point.z, box.min.z, box.max.z);
-}
-
-/// Where the corner is now that was at the point, if the edge that ended there has become longer or
-/// shorter; else the point itself, which may have been any on a face.
+/// Where the corner is now that was at the point: at the next end of the edge that ended there. The
+/// point itself if there is no such edge.
 sglVec3f FindPresentCorner(CLitActor& part, const sglVec3f& point, float rounding) {
-    if (IsBoxCorner(part.GetDrawablesBound(), point, rounding) || HasVertex(part, point, rounding))
-        return point;
+    if (HasVertex(part, point, rounding)) return point;
     std::vector<LitRef<CLitObject>> features;
     part.GetRecognizedFeatures(features);
     sglVec3f corner = point;
@@ -248,7 +238,8 @@ bool AreCornersElsewhere(const CLitVornic& core, const CLitQuotation& distance) 
 }
 
 bool ShowsFormerSize(const CLitVornic& core, const CLitQuotation& measurement) {
-    if (dynamic_cast<const CLitQuotationBetweenPoints*>(&measurement))
+    if (const auto* const line = measurement.GetDrawableAs<CLitDrawQuotationLinear>();
+        line && line->m_bBetweenCorners)
         return AreCornersElsewhere(core, measurement);
     const std::optional<MeasuredEdge> edge = FindMeasuredEdge(measurement);
     auto* const part =

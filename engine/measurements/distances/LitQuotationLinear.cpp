@@ -16,6 +16,7 @@ void CLitDrawQuotationLinear::CopyFrom(const CLitModifiable& source) {
     if (const auto* const other = dynamic_cast<const CLitDrawQuotationLinear*>(&source)) {
         m_fLength = other->m_fLength;
         m_bConstructionLine = other->m_bConstructionLine;
+        m_bBetweenCorners = other->m_bBetweenCorners;
     }
 }
 
@@ -72,6 +73,11 @@ const CLitQuotation::Table& CLitQuotationBetweenPoints::GetMeasureProperties() c
         LitQuotationRows::AddDimensionLine(table);
         LitQuotationRows::AddCenterValue(table);
         LitQuotationRows::AddSide(table);
+        LitQuotationRows::AddGeometry<Drawable>(
+            table,
+            MakePropertyPrototype<CLitProp<bool>>(
+                u"Quotation.Corners", {.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE}),
+            &Drawable::m_bBetweenCorners);
         return table;
     }();
     return s_table;

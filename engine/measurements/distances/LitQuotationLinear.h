@@ -21,6 +21,8 @@ public:
     float m_fLength = 0;
     /// What is measured is an edge, which "Text.ShowConstruction" shows in red.
     bool m_bConstructionLine = false;
+    /// It was measured from corner to corner, or between centres, not from any point of a face.
+    bool m_bBetweenCorners = false;
 };
 
 /// A given length, laid from anchor 0 along the anchor's x axis.

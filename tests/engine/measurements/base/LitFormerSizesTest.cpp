@@ -58,24 +58,32 @@ protected:
 
 TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
     const Sizes sizes;
-    const auto part = test::AddSolid(*m_core, MakePart(sizes), test::MakeScaled({1, 1, 1}, {}));
+    LitRef<CLitActor> part = test::AddSolid(*m_core, MakePart(sizes));
     const sglVec3f left{0.3f, 0.2f, FRONT}, right{0.9f, 0.2f, FRONT}, face{0.62f, 0.03f, FRONT};
     using Distance = CLitQueryQuotationBetweenPoints;
     const QString width = Measure<Distance>({left, right});
     const QString toFace = Measure<Distance>({left, face});
     const QString arc = Measure<CLitQueryQuotationArc>({GetRim(sizes, 0.5f)}, Qt::AltModifier);
+    // On edges, where no corner ever was.
+    const sglVec3f onEdges[] = {{0.5f, 0.2f, FRONT}, {0.91f, 0.05f, FRONT}, {-0.7f, -0.6f, FRONT}};
+    for (const sglVec3f& point : onEdges)
+        EXPECT_NE(Measure<Distance>({left, point}), "");
     const auto overall = LitMake<CLitCmdAddDimensions>(*m_core);
     overall->SetObjects({part.get()});
     GetHistory().PushCommand(overall);
+    SaveAtRestAndReopen();
     TellOfFormerSizes(*m_core);
     EXPECT_EQ(ErrorsOf(*m_core), "");
+    LitActorList actors;
+    GetScene().GetAllActors(actors);
+    part = *std::ranges::find_if(actors, &CLitActor::IsMesh);
     const struct {
         const char* change;
         Sizes sizes;
         QStringList told;
     } cases[] = {{"wider", {.width = 0.7f}, {width}},
                  {"narrower", {.width = 0.5f}, {width}},
-                 {"higher", {.height = 0.5f}, {toFace}},
+                 {"higher", {.height = 0.5f}, {}},
                  {"larger arc", {.radius = 0.9f}, {arc}},
                  {"longer arc", {.angle = 1.7f}, {arc}}};
     for (const auto& [change, present, told] : cases) {
