@@ -79,12 +79,14 @@ TEST(UnitTest, FormatsValuesOfTheEngine) {
         {{CLitUnit::LIT_UNIT_LENGTH, CLitUnit::LIT_UNIT_METER, 3, ',', 2, mm}, 1234, "1,234"},
         {{CLitUnit::LIT_UNIT_LENGTH, CLitUnit::LIT_UNIT_METER, 0, ',', 0, mm}, 1234, "1 m"},
         {{CLitUnit::LIT_UNIT_LENGTH, CLitUnit::LIT_UNIT_INCH, 2, '.', 0, mm}, 25.4, "1.00 \""},
-        // A thin plate isn't flat.
+        // Of thin plates and small parts, too
         {{CLitUnit::LIT_UNIT_LENGTH, CLitUnit::LIT_UNIT_METER, 2, ',', 0, mm}, -3, "-0,003 m"},
-        {{CLitUnit::LIT_UNIT_LENGTH, CLitUnit::LIT_UNIT_METER, 2, '.', 0, mm}, 0.812, "0.00081 m"},
+        {{CLitUnit::LIT_UNIT_LENGTH, CLitUnit::LIT_UNIT_METER, 2, '.', 0, mm}, 5.83, "0.0058 m"},
+        {{CLitUnit::LIT_UNIT_LENGTH, CLitUnit::LIT_UNIT_METER, 2, '.', 0, mm}, 50, "0.05 m"},
+        {{CLitUnit::LIT_UNIT_LENGTH, CLitUnit::LIT_UNIT_METER, 3, '.', 0, mm}, 50.83, "0.051 m"},
         {{CLitUnit::LIT_UNIT_LENGTH, CLitUnit::LIT_UNIT_METER, 2, '.', 0, mm}, 0.001, "0.00 m"},
-        {{CLitUnit::LIT_UNIT_LENGTH, CLitUnit::LIT_UNIT_INCH, 0, '.', 0, mm}, 0.254, "0.01 \""},
-        {{CLitUnit::LIT_UNIT_LENGTH, mm, 0, '.', 0, mm}, 0.3, "0 mm"},
+        {{CLitUnit::LIT_UNIT_LENGTH, CLitUnit::LIT_UNIT_METER, 0, '.', 0, mm}, 3, "0 m"},
+        {{CLitUnit::LIT_UNIT_LENGTH, mm, 1, '.', 0, mm}, 0.03, "0.0 mm"},
         {{CLitUnit::LIT_UNIT_VOLUME, CLitUnit::LIT_UNIT_CENTIMETER, 2, '.', 0, mm},
          3.14,
          "0.0031 cm³"},

@@ -11,6 +11,8 @@ namespace {
 
 constexpr int kSquare = 10017;
 constexpr int kCube = 10018;
+/// A document may ask for any number of decimals; no double has more that say something.
+constexpr int kMostDecimals = 60;
 
 /// One unit of a kind. A name without a number in the string table isn't translated.
 struct Unit {
@@ -107,29 +109,27 @@ QString noName(std::int32_t type) {
     return type == CLitUnit::LIT_UNIT_ACCELERATION ? error : error + CLitUnit::GetPowerSuffix(type);
 }
 
-bool isZero(const QString& text) {
-    return std::ranges::none_of(text, [](QChar c) { return c >= u'1' && c <= u'9'; });
-}
-
 /// What is rounded to zero has no sign.
 QString formatFixed(double value, int decimals) {
     const QString text = QString::asprintf("%.*f", decimals, value);
-    return isZero(text) && text.startsWith(u'-') ? text.mid(1) : text;
+    const bool isZero = std::ranges::none_of(text, [](QChar c) { return c >= u'1' && c <= u'9'; });
+    return isZero && text.startsWith(u'-') ? text.mid(1) : text;
 }
 
-/// In metres or inches, two decimals would leave nothing of a thin plate: a hundredth of a
-/// millimetre is still told, with as many digits as there are decimals.
+/// Two decimals of a millimetre say much, two of a metre or an inch nothing of a thin plate: a
+/// small size has two digits, or one with a single decimal, down to a hundredth of a millimetre.
 int findDecimals(const CLitUnit& unit, double value) {
     const Unit* const shown = find(unit.m_nType, unit.m_nRange);
     const Unit* const millimetre = find(unit.m_nType, CLitUnit::LIT_UNIT_MILLIMETER);
     const bool isSize = unit.m_nType == CLitUnit::LIT_UNIT_LENGTH ||
                         unit.m_nType == CLitUnit::LIT_UNIT_AREA ||
                         unit.m_nType == CLitUnit::LIT_UNIT_VOLUME;
-    if (!isSize || !shown || shown->toSI <= millimetre->toSI || !std::isfinite(value) ||
-        std::abs(value) * shown->toSI < 0.01 * millimetre->toSI)
+    const double size = std::abs(value);
+    if (!isSize || !shown || shown->toSI <= millimetre->toSI || unit.m_nPrecision <= 0 ||
+        !(size < 1) || size * shown->toSI < 0.01 * millimetre->toSI)
         return unit.m_nPrecision;
-    const int zeros = -1 - int(std::floor(std::log10(std::abs(value))));
-    return zeros + std::max(unit.m_nPrecision, 1);
+    const int zeros = -1 - int(std::floor(std::log10(size)));
+    return std::max(unit.m_nPrecision, zeros + std::min(unit.m_nPrecision, 2));
 }
 
 } // namespace
@@ -200,14 +200,10 @@ QString CLitUnit::FormatValue(double value, bool withName) const {
 }
 
 QString CLitUnit::FormatConverted(double value, bool withName) const {
-    // A document may ask for any number of decimals; no double has more that say something.
-    QString text = formatFixed(value, std::min(m_nPrecision, 60));
-    if (const int decimals = isZero(text) ? findDecimals(*this, value) : 0;
-        decimals > m_nPrecision) {
-        text = formatFixed(value, decimals);
-        while (text.endsWith(u'0'))
-            text.chop(1);
-    }
+    const int decimals = std::min(findDecimals(*this, value), kMostDecimals);
+    QString text = formatFixed(value, decimals);
+    for (int further = decimals - m_nPrecision; further > 0 && text.endsWith(u'0'); --further)
+        text.chop(1);
     text.replace(u'.', QLatin1Char(m_cSeparator));
     if (withName && m_nShowName == LIT_UNIT_SHORT_NAME) text += u' ' + GetAbbreviation();
     if (withName && m_nShowName == LIT_UNIT_LONG_NAME) text += u' ' + GetFullName();
