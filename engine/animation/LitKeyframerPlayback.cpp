@@ -181,11 +181,10 @@ private:
     /// False when the animation has reached its end.
     bool ShowNext(Clock::time_point now) {
         CLitKeyframer& keyframer = m_keyframer;
-        if (keyframer.m_bRebaseClock) {
-            StandStill(now);
-            keyframer.m_fPlayStart = m_fBase;
-            keyframer.m_bRebaseClock = false;
-        }
+        const bool isMoved = std::exchange(keyframer.m_bRebaseClock, false);
+        if (std::exchange(m_bBeginsAgain, false) || isMoved) StandStill(now);
+        // Who stops it later returns to where it was moved to, whatever was played since.
+        if (isMoved) keyframer.m_fPlayStart = m_fBase;
         const float present = keyframer.m_fTime;
         const bool reverse = keyframer.m_bReverse;
         float next = LimitStep(present, GetTimeAt(now));
@@ -203,7 +202,7 @@ private:
             // A pulse may pause at the first frame.
             goesOn = s_bLooping && keyframer.m_nPauseFrame == -1;
             if (goesOn) next = float(m_nEnd);
-            keyframer.m_bRebaseClock |= goesOn;
+            m_bBeginsAgain |= goesOn;
         }
 
         keyframer.m_bInPlayStep = true;
@@ -219,7 +218,7 @@ private:
             m_keyframer.m_bReverse ? m_fBase - passed : std::max(m_fBase + passed, 0.0);
         const auto next = float(std::fmod(time, m_nEnd + 1.0));
         if (next >= float(m_nStart)) return next;
-        m_keyframer.m_bRebaseClock = true;
+        m_bBeginsAgain = true;
         return float(m_nStart);
     }
 
@@ -255,6 +254,8 @@ private:
     // The clock: this frame was shown at that moment.
     float m_fBase = 0.0f;
     Clock::time_point m_began;
+    // The next picture is the first of another round.
+    bool m_bBeginsAgain = false;
 
     const Seconds m_period = GetPicturePeriod();
     Clock::time_point m_due;

@@ -276,6 +276,7 @@ TEST_F(LitKeyframerTest, begins_again_when_looping) {
         };
         m_keyframer->Play(false, reverse, 10, 30);
         EXPECT_EQ(turns, 2);
+        EXPECT_EQ(m_keyframer->GetTime(), 15);
     }
 }
 
