@@ -64,6 +64,15 @@ void CLitKeyframer::SetTimePos(float time, CLitObject* source, bool apply) {
     if (!m_bInPlayStep) m_bRebaseClock = true;
 }
 
+std::int32_t CLitKeyframer::GetEnd() const {
+    const std::int32_t last = GetLastKeyTime();
+    return last == 0 ? 0 : std::max(last, GetLastMarkerTime());
+}
+
+void CLitKeyframer::StayWithinAnimation() {
+    if (const auto end = float(GetEnd()); m_fTime > end) SetTimePos(end, this, false);
+}
+
 void CLitKeyframer::ApplyTimeChange(float oldTime, float newTime) {
     ApplyTimeChangeToSet(m_animated, oldTime, newTime);
 }

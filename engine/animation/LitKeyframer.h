@@ -36,6 +36,11 @@ public:
     void SetTimePos(float time, CLitObject* source, bool apply);
     void GoToStart() { SetTimePos(0.0f, this, true); }
     void GoToEnd() { SetTimePos(float(GetLastKeyTime()), this, true); }
+    /// The last frame with a key or a marker; 0 when nothing is animated.
+    std::int32_t GetEnd() const;
+    /// For an animation that has become shorter: a time behind its end, where nothing differs from
+    /// that, becomes the end. What is made then doesn't come later than all else.
+    void StayWithinAnimation();
 
     /// Gives the animated objects, or those of a list, their values at another time. An old time
     /// of -1 spares nothing.

@@ -2,6 +2,7 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -22,12 +23,14 @@ void LitRemovedObjects::Remove(CLitVornic& core, const std::vector<CLitActor*>& 
     m_stilled.clear();
     for (CLitActor* const actor : actors)
         if (actor->GetPulseMode() && !LitIsPulsing(*actor)) m_stilled.emplace_back(actor);
+    const CLitKKeyframer* const keyframer = core.GetKeyframer();
+    const std::int32_t end = keyframer ? keyframer->GetEnd() : 0;
     // What isn't in the tree, such as a texture, may go with a group.
     const auto mayGo = [&groups](const CLitModifiable& object, bool others) {
         auto* const node = dynamic_cast<CLitAssyNode*>(const_cast<CLitModifiable*>(&object));
         return node ? groups.contains(node->AsKGroup()) : others;
     };
-    if (const CLitKKeyframer* const keyframer = core.GetKeyframer())
+    if (keyframer)
         for (const LitRef<CLitModifiable>& object : keyframer->GetAnimatedObjects())
             if (mayGo(*object, true))
                 for (const auto& [id, track] : object->GetTracks())
@@ -45,6 +48,18 @@ void LitRemovedObjects::Remove(CLitVornic& core, const std::vector<CLitActor*>& 
     std::erase_if(m_tracks, [](const auto& entry) {
         return entry.first->GetTrack(entry.second->GetPropertyId()) == entry.second.get();
     });
+    if (!m_tracks.empty()) ShortenAnimation(core, end);
+}
+
+void LitRemovedObjects::ShortenAnimation(CLitVornic& core, std::int32_t formerEnd) {
+    CLitKKeyframer& keyframer = *core.GetKeyframer();
+    const float time = keyframer.GetTime();
+    const CLitCommandManager* const commands = core.GetCommandManager();
+    // Who was behind the end before wants to be there, and an undo leads to where it was.
+    if (time <= float(formerEnd) && !keyframer.IsRunning() && !(commands && commands->IsUndoing()))
+        keyframer.StayWithinAnimation();
+    m_times = {time, keyframer.GetTime()};
+    keyframer.Send(&CLitIObsKeyframer::OnTracksChanged, &keyframer, std::vector<CLitTrack*>());
 }
 
 void LitRemovedObjects::LeaveCuttingPlanes(CLitVornic& core,
@@ -64,6 +79,8 @@ void LitRemovedObjects::Return(CLitVornic& core, CLitObject* sender) {
         dynamic_cast<LitIClipPlane&>(*plane).AddActor(actor.get());
     CLitKKeyframer* const keyframer = core.GetKeyframer();
     if (keyframer && !m_tracks.empty()) {
+        if (keyframer->GetTime() == m_times.second)
+            keyframer->SetTimePos(m_times.first, sender, false);
         std::vector<LitRef<CLitTrack>> tracks;
         std::vector<CLitTrack*> changed;
         for (const auto& [object, track] : m_tracks) {

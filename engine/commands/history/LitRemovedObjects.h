@@ -2,6 +2,7 @@
 
 #include "Fennix/object/LitRef.h"
 
+#include <cstdint>
 #include <set>
 #include <utility>
 #include <vector>
@@ -29,8 +30,11 @@ public:
 
 private:
     void LeaveCuttingPlanes(CLitVornic& core, const std::vector<CLitActor*>& actors);
+    void ShortenAnimation(CLitVornic& core, std::int32_t formerEnd);
 
     std::vector<std::pair<LitRef<CLitModifiable>, LitRef<CLitTrack>>> m_tracks;
+    // Where the animation was, and where it went since it ended earlier without them.
+    std::pair<float, float> m_times;
     std::vector<LitRef<CLitModifiable>> m_selected;
     std::vector<LitRef<CLitActor>> m_stilled;
     // Planes, each with an actor that it was limited to.

@@ -528,6 +528,25 @@ TEST_F(LitKeepEditTest, APartsPlaceAndColorAreKeptByTheAnimationUnlessTheShownVi
     }
 }
 
+TEST_F(LitKeepEditTest, WithoutAnythingThatMovesWhatIsAddedIsThereFromTheStart) {
+    CLitActor &cover = *m_document.m_lamp, &bolt = *m_document.m_bolt;
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    const auto color = Make<CLitPropColor>(u"Actor.Color", BLUE);
+    for (const float time : {0, 250}) {
+        keyframer.SetTimePos(time, nullptr, true);
+        m_document.Change(cover, MakePlace({0, time, 0}));
+    }
+    CLitUICommands(m_document.m_viewport.get(), &GetCore()).DeleteActors({&cover});
+    const LitRef<CLitCuttingPlane> note = MakeNote();
+    m_document.Change(bolt, color);
+    EXPECT_EQ(keyframer.GetLastKeyTime(), 0);
+    EXPECT_EQ(FindKept(bolt, *color), "key 0");
+    for (int step = 0; step < 3; ++step)
+        m_document.Undo();
+    EXPECT_EQ(keyframer.GetTime(), 250);
+    EXPECT_NEAR(cover.GetWorldFrame().GetOrigin().y, 250, 1e-4);
+}
+
 TEST_F(LitKeepEditTest, WhatLiesInAMovedGroupIsKeptAsTheGroupIs) {
     CLitKAssyGroup& bolt = *m_document.m_bolt;
     const auto group = LitMake<CLitKAssyGroup>(&GetCore());
