@@ -82,8 +82,16 @@ public:
     /// The view: some settings turn the camera.
     void AppendUntold(std::vector<std::unique_ptr<LitUntold>>& list) override;
 
+    /// How the viewport shows its sheet.
+    struct Sheet {
+        float m_fZoom = 1;
+        std::array<float, 2> m_pan{};
+        bool operator==(const Sheet&) const = default;
+    };
+
     /// Whatever is done to the camera while one lives is one step to undo. Escape during a
     /// transition takes it back. With Ctrl or Shift held, nothing else cuts its transitions short.
+    /// Where something is fitted into the view, the whole sheet comes into the window, too.
     class Move {
     public:
         /// The navigator must have a camera.
@@ -95,6 +103,7 @@ public:
     private:
         const LitRef<CLitNavigator> m_navigator;
         View m_start;
+        const Sheet m_sheet;
         const bool m_bKeptGliding;
     };
     /// While one lives, the user goes through the time step by step: he keeps what he has turned or
@@ -315,6 +324,7 @@ private:
     void BeginMove();
     void FinishMove();
     void Record(const View& start);
+    void RecordSheet(const Sheet& start, bool chained);
     void LeaveNavigation();
     bool IsLocked(std::int32_t mode) const;
     void Drag(std::int32_t mode, float x, float y);
@@ -334,6 +344,7 @@ private:
     void LookAround(float horizontal, float vertical, bool constrained);
 
     // Framing
+    void FitSheet();
     /// Scales what a camera shows, so that what lay under one pixel, at that depth, then lies under
     /// another.
     void Rescale(CLitCamera& camera, double scale, const QPointF& before, const QPointF& after,
@@ -382,6 +393,8 @@ private:
     bool m_bBoxesValid = false;
     bool m_bGliding = false;
     bool m_bKeepGliding = false;
+    // A Move lives.
+    bool m_bMoving = false;
 
     // The way back to the camera of an animation.
     struct Return {

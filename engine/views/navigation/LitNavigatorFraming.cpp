@@ -8,6 +8,7 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitDC.h"
+#include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -309,6 +310,16 @@ void CLitNavigator::DrawZoomAreaFrame() const {
 
 // Zoom to fit
 
+// What is fitted into the sheet is seen where the sheet is.
+void CLitNavigator::FitSheet() {
+    if (!m_bMoving || !LitShowsPaper(*m_pViewport)) return;
+    const QRectF window({}, m_pViewport->GetSize());
+    const QRectF sheet = m_pViewport->GetPaper()->GetPaperExtent(*m_pViewport);
+    if (window.adjusted(-1, -1, 1, 1).contains(sheet)) return;
+    EndViewZoom();
+    m_pViewport->ResetZoom();
+}
+
 void CLitNavigator::ZoomToSphere(CLitCamera& camera, const sglVec3f& center, float radius,
                                  const QSize& size, bool defaultFieldOfView, bool fitPlanes,
                                  bool alongAxis) {
@@ -401,6 +412,7 @@ void CLitNavigator::ZoomToBoxSmooth(const CLitBBox& box, bool redraw, bool defau
 void CLitNavigator::ZoomToSphereSmooth(const sglVec3f& center, float radius, bool redraw,
                                        bool defaultFieldOfView, bool fitPlanes) {
     if (!m_camera || !m_pViewport) return;
+    FitSheet();
     const View from = GetView();
     ZoomToSphere(*m_camera, center, radius, m_pViewport->GetSize(), defaultFieldOfView, fitPlanes);
     Glide(from, GetView());
@@ -448,6 +460,7 @@ void CLitNavigator::SwitchProjection() {
 void CLitNavigator::OrientCamera(const sglVec3f& eye, const sglVec3f& direction, const sglVec3f& up,
                                  int fit) {
     if (!m_camera || !m_pViewport) return;
+    if (fit) FitSheet();
     const View from = GetView();
     CLitFrame frame;
     frame.SetFromYAndZAxes(eye, up, -direction);

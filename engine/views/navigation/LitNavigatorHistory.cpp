@@ -4,6 +4,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -15,9 +16,52 @@
 
 // Camera moves as steps to undo.
 
+namespace {
+
+CLitNavigator::Sheet GetSheet(const CLitViewport* viewport) {
+    if (!viewport) return {};
+    return {viewport->GetZoom(), viewport->GetPan()};
+}
+
+// Hidden meanwhile, it stays so.
+void SetSheet(CLitViewport& viewport, const CLitNavigator::Sheet& sheet) {
+    if (GetSheet(&viewport) == sheet || !LitShowsPaper(viewport)) return;
+    viewport.SetZoom(sheet.m_fZoom, false);
+    viewport.SetPan(sheet.m_pan);
+}
+
+class ChangeSheet : public CLitCommand {
+public:
+    ChangeSheet(CLitViewport& viewport, const CLitNavigator::Sheet& sheet)
+        : m_viewport(&viewport), m_sheet(sheet) {}
+
+    std::size_t GetObjectSize() const override { return sizeof(ChangeSheet); }
+    bool IsEdit() const override { return false; }
+    bool KeepsRedo() const override { return true; }
+    bool Apply() override {
+        SetSheet(*m_viewport, m_sheet);
+        return true;
+    }
+    bool Swap() override {
+        std::swap(m_sheet, m_before);
+        return true;
+    }
+    void Capture() override { m_before = GetSheet(m_viewport.get()); }
+
+private:
+    const LitRef<CLitViewport> m_viewport;
+    CLitNavigator::Sheet m_sheet;
+    CLitNavigator::Sheet m_before;
+};
+
+} // namespace
+
 CLitNavigator::Move::Move(CLitNavigator& navigator)
-    : m_navigator(&navigator), m_bKeptGliding(navigator.m_bKeepGliding) {
+    : m_navigator(&navigator),
+      m_sheet(GetSheet(navigator.m_pViewport)),
+      m_bKeptGliding(navigator.m_bKeepGliding) {
     navigator.RecordMove();
+    navigator.m_bMoving = true;
     m_start = navigator.GetView();
     if (QGuiApplication::keyboardModifiers() & (Qt::ControlModifier | Qt::ShiftModifier))
         navigator.m_bKeepGliding = true;
@@ -25,12 +69,18 @@ CLitNavigator::Move::Move(CLitNavigator& navigator)
 
 CLitNavigator::Move::~Move() {
     m_navigator->m_bKeepGliding = m_bKeptGliding;
+    m_navigator->m_bMoving = false;
     m_navigator->m_start.reset();
-    if (m_navigator->m_pViewport && platform::takeEscape()) {
+    CLitViewport* const viewport = m_navigator->m_pViewport;
+    if (!viewport || !m_navigator->m_camera) return;
+    if (platform::takeEscape()) {
+        SetSheet(*viewport, m_sheet);
         m_navigator->SetView(m_start);
-        m_navigator->m_pViewport->Redraw();
+        viewport->Redraw();
     }
+    const bool moves = !m_navigator->GetView().LooksLike(m_start);
     m_navigator->Record(m_start);
+    m_navigator->RecordSheet(m_sheet, moves);
 }
 
 void CLitNavigator::RecordMove() {
@@ -69,4 +119,14 @@ void CLitNavigator::Record(const View& start) {
     core->GetCommandManager()->PushCommand(command);
     if (keyframer) keyframer->SetAutoKey(recording);
     SetView(end); // with the pivot of a drag that goes on
+}
+
+void CLitNavigator::RecordSheet(const Sheet& start, bool chained) {
+    const CLitVornic* const core = m_pViewport->GetVornic();
+    const Sheet end = GetSheet(m_pViewport);
+    if (!core || !core->GetCommandManager() || end == start) return;
+    const auto command = LitMake<ChangeSheet>(*m_pViewport, end);
+    command->SetChained(chained);
+    SetSheet(*m_pViewport, start); // as above
+    core->GetCommandManager()->PushCommand(command);
 }

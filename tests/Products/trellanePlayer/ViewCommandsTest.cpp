@@ -133,6 +133,8 @@ protected:
         Look look = See();
         look["time"] = {GetCore().GetKeyframer()->GetTime()};
         look["marked view"] = {double(GetList().currentRow())};
+        const CLitViewport& viewport = *GetCore().GetCurrentViewport();
+        look["sheet"] = {viewport.GetZoom(), viewport.GetPan()[0], viewport.GetPan()[1]};
         return look;
     }
 
@@ -250,6 +252,31 @@ TEST_F(ViewCommandsTest, every_command_is_one_step_that_comes_back_exactly) {
     ExpectSingleSteps(commands, 100);
     GetViewports().SetCameraSmoothTime(2);
     ExpectSingleSteps(commands, 15);
+}
+
+TEST_F(ViewCommandsTest, the_sheet_comes_into_the_window_with_what_is_fitted_and_goes_with_undo) {
+    CLitViewport& viewport = *GetCore().GetCurrentViewport();
+    SelectSomeParts();
+    const std::vector<double> whole{1, 0, 0};
+    // So that parts of it are out of the window, and so that it is all there.
+    for (const auto& [zoom, pan] : {std::pair{0.5f, 0.0f}, {1.0f, 250.0f}, {2.0f, 0.0f}})
+        for (const int command : {COMMAND_ZOOM_FIT_ALL, COMMAND_ZOOM_SELECTION, COMMAND_FRONT_BACK,
+                                  COMMAND_CUSTOM_VIEW_1, COMMAND_ISOLATE_SELECTION}) {
+            SCOPED_TRACE(std::to_string(command) + " at " + std::to_string(zoom));
+            viewport.SetZoom(zoom, false);
+            viewport.SetPan({pan, 0});
+            const Look before = SeeAll();
+            const std::size_t steps = CountSteps();
+            Run(command);
+            const Look after = SeeAll();
+            EXPECT_EQ(after.at("sheet"), zoom > 1 ? before.at("sheet") : whole);
+            Run(COMMAND_UNDO);
+            EXPECT_EQ(CountSteps(), steps);
+            EXPECT_EQ(Compare(SeeAll(), before), "");
+            Run(COMMAND_REDO);
+            EXPECT_EQ(Compare(SeeAll(), after), "");
+            Run(COMMAND_UNDO);
+        }
 }
 
 TEST_F(ViewCommandsTest, a_look_at_something_takes_no_undo_away) {
