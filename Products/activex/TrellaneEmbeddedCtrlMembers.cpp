@@ -409,6 +409,7 @@ void Ctrl::ShowBar(int command, bool shown) {
     OnBarShown(command, shown);
     if (!GetWindow()) return;
     m_frame->WantBar(command, shown);
+    if (shown) m_frame->SelectTab(command);
     SetModified(true);
 }
 

@@ -259,6 +259,11 @@ void CLitPWFrameWnd::WantBar(int command, bool wanted) {
     ReshowBars();
 }
 
+void CLitPWFrameWnd::SelectTab(int command) {
+    for (int tab = 0; tab < LIT_TAB_COUNT; ++tab)
+        if (s_tabCommands[tab] == command) m_pDiapoBar->ActivateTab(tab);
+}
+
 void CLitPWFrameWnd::ShowBarsLike(const CLitPWFrameWnd& other) {
     for (const Bar& bar : other.m_bars)
         SetBarWanted(bar.m_nCommand, bar.m_bWanted);

@@ -83,6 +83,8 @@ public:
     /// What a host program wants to see, by the command that switches it: a bar, a pane or a tab.
     /// What needs a right of the document appears while that is granted.
     void WantBar(int command, bool wanted);
+    /// The tab that the command switches lies in front of the others, if it is there.
+    void SelectTab(int command);
     /// For a frame that takes the place of the other one.
     void ShowBarsLike(const CLitPWFrameWnd& other);
     /// While locked, there are no tools for measuring.
@@ -215,6 +217,8 @@ private:
     bool IsBarAllowed(const Bar& bar) const;
     void ToggleBar(Bar& bar);
     void ToggleTab(Tab tab);
+    /// Its page can be seen: no other tab lies in front of it.
+    bool IsTabInFront(Tab tab) const;
     /// The document has something for it, and allows it.
     bool IsTabAllowed(Tab tab) const;
     void ReportTabs();

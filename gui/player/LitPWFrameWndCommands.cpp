@@ -27,10 +27,28 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QDockWidget>
 #include <QKeyEvent>
 #include <QWindow>
 
 // The way of commands, and those of the frame itself.
+
+namespace {
+
+/// A docked pane that lies behind another one's tab is open, but out of the window.
+bool IsSeen(const QWidget& bar) {
+    const auto* const pane = qobject_cast<const QDockWidget*>(&bar);
+    const QPoint corner = bar.geometry().bottomRight();
+    const bool isBehind = pane && !pane->isFloating() && (corner.x() < 0 || corner.y() < 0);
+    return !bar.isHidden() && !isBehind;
+}
+
+void ShowInFront(QWidget& bar, bool shown) {
+    bar.setVisible(shown);
+    if (shown && qobject_cast<QDockWidget*>(&bar)) bar.raise();
+}
+
+} // namespace
 
 bool CLitPWFrameWnd::OnCmdMsg(int command, CLitUICommand* state) {
     // Whoever goes back doesn't want to be taken to the next view.
@@ -41,8 +59,8 @@ bool CLitPWFrameWnd::OnCmdMsg(int command, CLitUICommand* state) {
 }
 
 void CLitPWFrameWnd::ToggleBar(Bar& bar) {
-    const bool shown = bar.m_pBar->isHidden();
-    bar.m_pBar->setVisible(shown);
+    const bool shown = !IsSeen(*bar.m_pBar);
+    ShowInFront(*bar.m_pBar, shown);
     bar.m_bWanted = shown;
     OnBarShown(bar.m_nCommand, shown);
 }
@@ -55,26 +73,26 @@ void CLitPWFrameWnd::AddBarCommands() {
             [this, command](CLitUICommand& state) {
                 const Bar& own = *FindBar(command);
                 state.Enable(IsBarAllowed(own));
-                state.SetCheck(!own.m_pBar->isHidden());
+                state.SetCheck(IsSeen(*own.m_pBar));
             });
     }
     AddCommand(
         COMMAND_MARKERS_PANE,
         [this] {
-            m_bMarkersWanted = m_pMarkerBar->isHidden();
-            m_pMarkerBar->setVisible(IsMarkerBarShown());
+            m_bMarkersWanted = !IsSeen(*m_pMarkerBar);
+            ShowInFront(*m_pMarkerBar, IsMarkerBarShown());
             OnBarShown(COMMAND_MARKERS_PANE, m_bMarkersWanted);
         },
         [this](CLitUICommand& state) {
             state.Enable(m_pMarkerBar->GetMarkerList()->count() > 0);
-            state.SetCheck(!m_pMarkerBar->isHidden());
+            state.SetCheck(IsSeen(*m_pMarkerBar));
         });
     for (int tab = 0; tab < LIT_TAB_COUNT; ++tab) {
         AddCommand(
             s_tabCommands[tab], [this, tab] { ToggleTab(Tab(tab)); },
             [this, tab](CLitUICommand& state) {
                 state.Enable(IsTabAllowed(Tab(tab)));
-                state.SetCheck(IsTabShown(Tab(tab)) && !m_pDiapoBar->isHidden());
+                state.SetCheck(IsTabInFront(Tab(tab)));
             });
     }
     AddCommand(COMMAND_NEXT_PANE, [this] { GoToPane(+1); });
@@ -84,9 +102,14 @@ void CLitPWFrameWnd::AddBarCommands() {
         [this](CLitUICommand& state) { state.SetCheck(IsFullScreenMode()); });
 }
 
+bool CLitPWFrameWnd::IsTabInFront(Tab tab) const {
+    return IsSeen(*m_pDiapoBar) && IsTabShown(tab) && m_pDiapoBar->GetCurrentId() == tab;
+}
+
 void CLitPWFrameWnd::ToggleTab(Tab tab) {
-    m_tabWanted[tab] = m_pDiapoBar->isHidden() || !m_tabWanted[tab];
+    m_tabWanted[tab] = !IsTabInFront(tab);
     ShowTab(tab, IsTabShown(tab));
+    if (IsTabShown(tab)) m_pDiapoBar->raise();
     OnBarShown(s_tabCommands[tab], IsTabShown(tab));
 }
 
@@ -102,6 +125,8 @@ void CLitPWFrameWnd::GoToPane(int way) {
         place = (place + way + count) % count;
     while (place && (!panes[place] || !panes[place]->isVisible()));
     if (place) {
+        for (QDockWidget* const pane : findChildren<QDockWidget*>())
+            if (pane->isAncestorOf(panes[place])) pane->raise();
         panes[place]->activateWindow();
         panes[place]->setFocus(Qt::ShortcutFocusReason);
     } else if (m_pView) {

@@ -112,6 +112,42 @@ TEST_F(PanesTest, the_properties_come_back_on_the_side_to_which_they_were_moved)
     EXPECT_EQ(Frame().dockWidgetArea(findPane()), Qt::LeftDockWidgetArea);
 }
 
+TEST_F(PanesTest, the_command_of_a_pane_behind_a_tab_brings_it_to_the_front) {
+    auto& properties = *Frame().findChild<QDockWidget*>("Properties");
+    auto& views = *Frame().findChild<QDockWidget*>("Views");
+    Frame().tabifyDockWidget(&views, &properties);
+    CLitCommands& commands = Frame().GetCommands();
+    const std::pair<int, const QWidget*> panes[] = {
+        {COMMAND_PROPERTIES_PANE, Frame().m_pPropertiesPanel},
+        {COMMAND_VIEWS_PANE, &FindList<CLitViewListCtrl>()},
+        {COMMAND_ASSEMBLY_TREE, Frame().m_pAssemblyTree}};
+    const auto isSeen = [this](const QWidget& pane) {
+        return pane.isVisible() && Frame().rect().contains(pane.mapTo(&Frame(), QPoint(5, 5)));
+    };
+    // Whatever is in front, and whether or not the pane was open before.
+    for (const bool closed : {false, true})
+        for (const auto& [other, inFront] : panes)
+            for (const auto& [command, pane] : panes) {
+                SCOPED_TRACE(std::to_string(other) + " before " + std::to_string(command));
+                if (closed && isSeen(*pane)) commands.Run(command);
+                if (!isSeen(*inFront)) commands.Run(other);
+                ASSERT_TRUE(waitFor([&] { return isSeen(*inFront); }));
+                EXPECT_TRUE(commands.GetAction(other)->isChecked());
+                EXPECT_EQ(commands.GetAction(command)->isChecked(), command == other);
+                commands.Run(command);
+                EXPECT_TRUE(waitFor([&] { return isSeen(*pane) == (command != other); }));
+                EXPECT_EQ(commands.GetAction(command)->isChecked(), command != other);
+            }
+
+    // The keyboard goes to no pane that can't be seen, either.
+    Frame().GetView()->TakeFocus();
+    for (int i = 0; i < 3; ++i) {
+        commands.Run(COMMAND_NEXT_PANE);
+        ASSERT_TRUE(QApplication::focusWidget());
+        EXPECT_TRUE(waitFor([&] { return isSeen(*QApplication::focusWidget()); })) << i;
+    }
+}
+
 TEST_F(PanesTest, a_slider_shows_every_step_and_is_undone_as_one) {
     CLitActor& part = Part("Fan cover");
     for (const LitVornicMode mode :
