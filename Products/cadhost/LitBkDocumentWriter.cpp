@@ -77,6 +77,9 @@ CLitUnit GetMillimetres() {
     return millimetres;
 }
 
+/// Two files instead of a package.
+bool IsPlain(const QString& path) { return CLitIO::GetExtension(path).toLower() == u"vrkxml"; }
+
 /// The geometry is stored as the user wants that of new documents.
 void TakeStorageSettings(const CLitVornic& core) {
     const CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
@@ -111,8 +114,9 @@ std::unique_ptr<CLitDBRoot> CLitBkDocumentWriter::WriteDocument(CLitKAssyRoot& r
     CLitSaveContext context(std::uint32_t(options.m_nIdentifierType), {}, true,
                             !options.m_bFullyShattered, false, false);
     AddHistory();
+    element.setAttribute("FileIdent", m_core.GetIOManager()->GetFileIdent());
     TakeStorageSettings(m_core);
-    if (!options.m_bFromConverter) WriteSettings(element, context);
+    WriteSettings(element, context);
     m_core.GetPropertyManager()->WriteDefinitionsXml(element);
     const XmlElement objects = AddSection(element, "CLitServerModifiable");
     root.SaveXML(objects, &context);
@@ -138,8 +142,14 @@ void CLitBkDocumentWriter::AddHistory() {
 
 void CLitBkDocumentWriter::WriteSettings(const XmlElement& document, CLitSaveContext& context) {
     CLitIOManager& io = *m_core.GetIOManager();
-    m_task.m_options.Store(io);
-    io.WriteXml(AddSection(document, "CLitIOManager"), &context);
+    const XmlElement storage = AddSection(document, "CLitIOManager");
+    if (m_task.m_options.m_bFromConverter) {
+        // What it has been told holds for its conversions, not for the document.
+        io.GetVersionHistory()->WriteXml(storage);
+    } else {
+        m_task.m_options.Store(io);
+        io.WriteXml(storage, &context);
+    }
 
     const auto units = LitMake<CLitUnitManager>();
     units->SetLengthUnit(GetMillimetres());
@@ -208,13 +218,16 @@ void CLitBkDocumentWriter::OptimizeGeometry() {
     }
 }
 
+QString CLitBkDocumentWriter::GetTarget(const QString& path) {
+    const bool isNamed = IsPlain(path) || CLitIO::GetExtension(path).toLower() == u"vrk";
+    return isNamed ? path : path + QStringLiteral(".vrk");
+}
+
 bool CLitBkDocumentWriter::WriteFiles(const QString& path, const CLitDBRoot& document) {
     CLitSceneManager& scene = *m_core.GetSceneManager();
-    const QString extension = CLitIO::GetExtension(path).toLower();
-    const bool isPackage = extension != u"vrkxml";
-    const QString target = isPackage && extension != u"vrk" ? path + QStringLiteral(".vrk") : path;
+    const QString target = GetTarget(path);
     if (!CLitIO::CreateFolder(CLitIO::GetFolder(target), true)) return false;
-    if (!isPackage) {
+    if (IsPlain(target)) {
         LitFileSet files(target);
         const QString geometry = CLitIO::GetFileTitle(target) + QStringLiteral(".vrkGeom");
         return document.m_pDocument->save(files.Add(CLitIO::GetFileName(target))) &&

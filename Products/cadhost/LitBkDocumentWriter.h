@@ -49,6 +49,9 @@ public:
     CLitBkDocumentWriter(CLitSmartVornic& core, const LitBkExport& task)
         : m_core(core), m_task(task) {}
 
+    /// The document that is written for the path. Other extensions are followed by "vrk".
+    static QString GetTarget(const QString& path);
+
     /// Finishes the tree and makes the document of it, in memory. Never null.
     std::unique_ptr<CLitDBRoot> WriteDocument(CLitKAssyRoot& root);
     /// A package; or with the extension "vrkXml" two files, the document and its geometry. False,

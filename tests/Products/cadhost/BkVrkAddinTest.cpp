@@ -1,5 +1,6 @@
 #include "Products/cadhost/BkVrkAddin.h"
 
+#include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
@@ -135,17 +136,7 @@ TEST_F(BkVrkAddinTest, TheSaveDialogOfTheCadProgramNamesTheFile) {
 
 TEST_F(BkVrkAddinTest, AConverterChoosesTheOptions) {
     const QString path = m_folder.filePath("new folder/Pump.VrkXml");
-    const auto getSections = [&] {
-        platform::XmlDocument document;
-        EXPECT_TRUE(document.load(path));
-        QStringList types;
-        for (const platform::XmlElement& section : document.documentElement().children("Server"))
-            types.append(section.attribute("Type"));
-        return types;
-    };
     EXPECT_EQ(Call("WriteVrk", {path}), Status::Ok);
-    EXPECT_TRUE(getSections().contains("CLitIOManager"));
-    EXPECT_TRUE(getSections().contains("CLitUnitManager"));
     QFile document(path);
     ASSERT_TRUE(document.open(QIODevice::ReadOnly));
     EXPECT_TRUE(document.readAll().contains("Exported from Blockara 18.0.0"));
@@ -154,8 +145,6 @@ TEST_F(BkVrkAddinTest, AConverterChoosesTheOptions) {
     Call("SetFromConverter", {1});
     Call("SetIOImportAsBodies", {0});
     EXPECT_EQ(Call("WriteVrk", {path}), Status::Ok);
-    EXPECT_FALSE(getSections().contains("CLitIOManager"));
-    EXPECT_FALSE(getSections().contains("CLitUnitManager"));
     const LitRef<CLitVornic> core = OpenDocument(path);
     constexpr std::size_t FACES = 6;
     EXPECT_EQ(core->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY).size(), FACES);
@@ -356,6 +345,27 @@ TEST_F(BkVrkAddinTest, GeometryIsStoredAsTheUserWantsThatOfNewDocuments) {
     EXPECT_TRUE(!noNormals && isReduced);
     EXPECT_EQ(smallStep, 2);
     EXPECT_LT(smallSize, size);
+}
+
+TEST_F(BkVrkAddinTest, ModelsKeepTheirSizeWhateverUnitThePlayerPrefers) {
+    const QString path = m_folder.filePath("Pump.vrk");
+    CLitVornicPreferences& settings = CLitVornicPreferences::GetInstance();
+    const CLitUnit unit = settings.GetLengthUnit();
+    CLitUnit metres = unit;
+    metres.m_nRange = CLitUnit::LIT_UNIT_METER;
+    metres.SetRangeLitToSI(CLitUnit::LIT_UNIT_METER);
+    for (const int isConverter : {0, 1}) {
+        Call("SetFromConverter", {isConverter});
+        ASSERT_EQ(Call("WriteVrk", {path}), Status::Ok);
+        settings.SetLengthUnit(metres);
+        const LitRef<CLitVornic> core = OpenDocument(path);
+        settings.SetLengthUnit(unit);
+        const LitActorList& parts =
+            core->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY);
+        ASSERT_EQ(parts.size(), 1u);
+        const double metre = 1 / core->GetUnitManager()->GetLengthUnit().GetFactorToSI();
+        EXPECT_NEAR(parts[0]->GetWorldBound().GetSize().y / metre, 0.2, 1e-4);
+    }
 }
 
 TEST_F(BkVrkAddinTest, ThePlayerLooksFromWhereTheCadProgramDid) {
