@@ -1,13 +1,18 @@
+#include "engine/annotations/leaders/LitDrawModifierAttach.h"
+#include "engine/annotations/lines/LitLineEnd.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "gui/controls/frame/LitTabWnd.h"
 #include "gui/controls/sheets/LitPageData.h"
 #include "gui/controls/sheets/LitTreePropSheet.h"
@@ -250,8 +255,18 @@ protected:
         };
         const LitRef<CLitCommand> former = getNewest();
         Run(COMMAND_LABEL);
-        Do({At({0, 0}), "click 1", At({-60, -60}), "click 1", "type a", AtSky(), "click 1"});
+        Do({At({0, 0}), "click 1", At({-60, -60}), "click 1", "type a"});
         Run(COMMAND_SELECT);
+        // An arrow shows its size.
+        CLitKAssyGroup& label = *GetCore().GetSelectionManager()->GetSingleSelectedGroup();
+        for (const auto& [key, value] : std::initializer_list<std::pair<const char16_t*, int>>{
+                 {u"Text.DrawAnchor", LIT_ATTACH_SIMPLE},
+                 {u"ActorCurve.Extremity.End", LIT_END_BOLD_ARROW}}) {
+            const LitRef<CLitIModifier> modifier = label.FindModifier(IdOf(key), true);
+            dynamic_cast<CLitPropEnum&>(*modifier->GetProperty()).SetValue(std::uint32_t(value));
+            modifier->Apply(modifier->GetProperty());
+        }
+        Do({AtSky(), "click 1"});
         const QByteArray seen = Photograph();
         // What the dialog has changed before stays.
         while (history.CanUndo() && getNewest() != former)
