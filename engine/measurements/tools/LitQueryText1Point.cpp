@@ -10,6 +10,8 @@
 #include "engine/paper/text/LitText2d.h"
 #include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/scene/anchors/LitAnchor.h"
+#include "engine/selection/LitITextEditing.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/LitLinkManager.h"
 #include "Fennix/values/LitLink.h"
@@ -94,6 +96,18 @@ LitRef<CLitActor> CLitQueryText1Point::Build(const LitPlacement& placement,
     if (panel && m_nMode == LitLabelMode::LABEL)
         return BuildPanelLabel(placement, *panel, target.GetPixel(placement.GetViewport()));
     return BuildLabel(placement, target, m_nMode);
+}
+
+void CLitQueryText1Point::OnCommitted(const LitPick& pick, LitReferences /*references*/,
+                                      CLitActor& label) {
+    CLitKSelectionManager* const selections = pick.m_viewport.GetSelectionManager();
+    // The selection may be locked.
+    if (m_nMode != LitLabelMode::LABEL || !selections ||
+        selections->GetSingleSelectedGroup() != &label)
+        return;
+    selections->BeginTextEdit();
+    if (CLitITextEditing* const text = selections->GetTextEditing())
+        text->OnCommand(LitEditCommand::LIT_SELECT_ALL);
 }
 
 LitRef<CLitText> CLitQueryText1Point::BuildPanelLabel(const LitPlacement& placement,
