@@ -2,6 +2,7 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdKeepValues.h"
 #include "engine/commands/edit/LitRestAsLeft.h"
 #include "engine/commands/edit/LitTakeAlong.h"
@@ -411,8 +412,8 @@ void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes) {
 }
 
 bool LitStoresEdit(const CLitCommand& command) {
-    return dynamic_cast<const CLitCmdKeepValues*>(&command) ||
-           dynamic_cast<const CLitKCmdMoveKeys*>(&command);
+    return dynamic_cast<const LitIRepeatable*>(&command) &&
+           !dynamic_cast<const CLitCmdChangePropertyMap*>(&command);
 }
 
 LitEditsSettings::LitEditsSettings() : m_bFormer(std::exchange(s_bEditsSettings, true)) {}

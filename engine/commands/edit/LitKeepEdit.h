@@ -42,7 +42,7 @@ protected:
     ~LitIChangesInPart() = default;
 };
 
-/// The command is of the kinds that LitKeepEdit adds to a step.
+/// The command is of the kinds that follow from LitKeepEdit in a step.
 bool LitStoresEdit(const CLitCommand& command);
 
 /// While one lives, edits change settings of the document, not of what is shown of it: all are kept

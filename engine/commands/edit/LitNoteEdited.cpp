@@ -2,6 +2,7 @@
 
 #include "engine/commands/edit/LitCmdChangeSelectionGroups.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/history/LitIRepeatable.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitEditedProducts.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
@@ -10,11 +11,13 @@
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/storage/io/LitIOManager.h"
 
+#include <algorithm>
+
 namespace {
 
 /// How groups that stand for another document are stored. Undone together with the edit that has
 /// made the difference.
-class CLitCmdStoreProducts : public CLitCommand {
+class CLitCmdStoreProducts : public CLitCommand, public LitIRepeatable {
 public:
     enum class Way {
         BY_REFERENCE,
@@ -55,6 +58,18 @@ public:
         return true;
     }
     void Capture() override {}
+    bool Absorb(CLitCommand& later) override {
+        const auto* const other = dynamic_cast<const CLitCmdStoreProducts*>(&later);
+        if (!other) return false;
+        for (const Entry& entry : other->m_entries) {
+            const auto own = std::ranges::find(m_entries, entry.m_group, &Entry::m_group);
+            if (own == m_entries.end())
+                m_entries.push_back(entry);
+            else
+                own->m_way = entry.m_way;
+        }
+        return true;
+    }
 
 private:
     struct Entry {
@@ -78,28 +93,38 @@ LitEditedProducts* FindEditedProducts(const CLitVornic* core) {
     return demand && history && !history->IsUndoing() ? &demand->GetEditedProducts() : nullptr;
 }
 
-/// Null when the group lies in no other document, or that is stored in full anyway.
-LitEditedProducts* StoreInFull(CLitAssyGroup& group, Way way) {
+void StoreInFull(CLitAssyGroup& group, Way way) {
     const CLitKAssyGroup* const owner = group.AsKGroup();
     CLitVornic* const core = owner ? owner->GetVornic() : nullptr;
     LitEditedProducts* const products = FindEditedProducts(core);
-    if (!products) return nullptr;
+    if (!products) return;
     std::vector<CLitAssyGroup*> changed;
-    bool isEdited = false;
     for (CLitAssyGroup* above = &group; above; above = above->GetParent()) {
-        const bool wasEdited = products->FindReference(*above);
-        isEdited |= wasEdited;
-        if (above->GetInstanceOfPath().isEmpty() && !(wasEdited && way == Way::IN_FULL)) continue;
+        const bool isMoreEdited = way == Way::IN_FULL && products->FindReference(*above);
+        if (above->GetInstanceOfPath().isEmpty() && !isMoreEdited) continue;
         // Its content is just coming.
-        if (!above->IsInstanceLoaded()) return nullptr;
+        if (!above->IsInstanceLoaded()) return;
         changed.push_back(above);
     }
     if (!changed.empty())
         LitChainOrApply(*core, LitMake<CLitCmdStoreProducts>(*core, *products, changed, way));
-    return isEdited || !changed.empty() ? products : nullptr;
 }
 
 } // namespace
+
+void LitNoteEditing(CLitModifiable& object, const std::vector<std::int32_t>& ids) {
+    auto* const node = dynamic_cast<CLitAssyNode*>(&object);
+    const auto* const owned = dynamic_cast<const CLitVornicHandler*>(&object);
+    LitEditedProducts* const products =
+        node && owned ? FindEditedProducts(owned->GetVornic()) : nullptr;
+    if (!products) return;
+    bool isInProduct = false;
+    for (CLitAssyGroup* above = node->GetParent(); above; above = above->GetParent()) {
+        if (!above->IsInstanceLoaded()) return;
+        isInProduct |= !above->GetInstanceOfPath().isEmpty() || products->FindReference(*above);
+    }
+    if (isInProduct) products->KeepFormer(*node, ids);
+}
 
 void LitNoteEditedContent(CLitAssyGroup& group) { StoreInFull(group, Way::IN_FULL); }
 
@@ -108,8 +133,10 @@ void LitNoteEdited(CLitModifiable& object) {
     const auto* const owned = dynamic_cast<const CLitVornicHandler*>(&object);
     if (!node && owned) LitNoteEdited(owned->GetVornic(), object.CLitObject::GetName());
     if (!node || !node->GetParent()) return;
-    if (LitEditedProducts* const products = StoreInFull(*node->GetParent(), Way::WHILE_EDITED))
-        products->KeepFormer(*node);
+    const LitEditedProducts* const products =
+        owned ? FindEditedProducts(owned->GetVornic()) : nullptr;
+    const bool canComeBack = products && products->HasFormer(*node);
+    StoreInFull(*node->GetParent(), canComeBack ? Way::WHILE_EDITED : Way::IN_FULL);
 }
 
 void LitNoteRestored(CLitVornic* core) {

@@ -1,5 +1,6 @@
 #include "engine/commands/history/LitEditRecord.h"
 
+#include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/group/LitKAssyGroup.h"
@@ -81,6 +82,7 @@ void LitEditRecord::OnChanging(CLitModifiable& object) {
     object.ReleaseRef();
     constexpr auto notYetOpen = std::size_t(-1);
     if (isNew || !m_changing.emplace(&object, notYetOpen).second) return;
+    LitNoteEditing(object);
     const Effect& effect = m_effects[typeid(object)];
     LitObjectState state = effect.m_nSeen < MANY
                                ? LitObjectState(object)
@@ -91,6 +93,7 @@ void LitEditRecord::OnChanging(CLitModifiable& object) {
 
 // Choosing a reflection takes the picture from those few parts that have one.
 void LitEditRecord::OnSetting(CLitModifiable& object, const std::vector<std::int32_t>& ids) {
+    LitNoteEditing(object, ids);
     OnChanging(object);
     const auto place = m_changing.find(&object);
     if (place != m_changing.end() && place->second < m_open.size())

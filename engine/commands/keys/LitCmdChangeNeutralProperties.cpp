@@ -63,6 +63,7 @@ void CLitCmdChangeNeutralProperties::SetPresentValues(const std::vector<CLitModi
 
 bool CLitCmdChangeNeutralProperties::Apply() {
     for (const auto& [object, set] : m_target->GetObjectSets()) {
+        LitNoteEditing(*object);
         LitNoteEdited(*object);
         object->SetNeutralSet(Share(*set));
     }

@@ -26,18 +26,23 @@ LitEditedProducts::Resting::Resting(CLitAssyNode& object) {
     std::vector<CLitProperty*> values;
     if (const CLitPropertySet* const rest = object.GetNeutralSet()) rest->GetProperties(values);
     for (CLitProperty* const value : values)
-        m_values.emplace_back(value->GetNameID(), value);
+        m_values.emplace(value->GetNameID(), Value{value, true});
 }
 
 bool LitEditedProducts::Resting::IsPresent(CLitAssyNode& object) const {
     const Resting present(object);
+    const auto isKnown = [this](const auto& entry) {
+        const auto former = m_values.find(entry.first);
+        return former != m_values.end() &&
+               (former->second.m_value == entry.second.m_value ||
+                LitObjectState::HaveSameValue(*former->second.m_value, *entry.second.m_value));
+    };
+    const auto isThere = [&present](const auto& entry) {
+        return !entry.second.m_bIsStored || present.m_values.contains(entry.first);
+    };
     return m_nVisibility == present.m_nVisibility &&
            m_bVisibilityAlone == present.m_bVisibilityAlone &&
-           std::ranges::equal(m_values, present.m_values, [](const auto& one, const auto& other) {
-               return one.first == other.first &&
-                      (one.second == other.second ||
-                       LitObjectState::HaveSameValue(*one.second, *other.second));
-           });
+           std::ranges::all_of(present.m_values, isKnown) && std::ranges::all_of(m_values, isThere);
 }
 
 LitEditedProducts::LitEditedProducts() = default;
@@ -56,9 +61,17 @@ const LitInstanceReference* LitEditedProducts::FindReference(const CLitAssyGroup
     return known == m_edited.end() ? nullptr : &known->second.m_reference;
 }
 
-void LitEditedProducts::KeepFormer(CLitAssyNode& object) {
-    if (!m_former.contains(&object)) m_former.emplace(&object, Resting(object));
+void LitEditedProducts::KeepFormer(CLitAssyNode& object, const std::vector<std::int32_t>& ids) {
+    auto former = m_former.find(&object);
+    if (former == m_former.end()) former = m_former.emplace(&object, Resting(object)).first;
+    for (const std::int32_t id : ids)
+        if (!former->second.m_values.contains(id) && !object.HasNeutralProperty(id) &&
+            !object.GetTrack(id))
+            if (const LitRef<CLitProperty> value = object.GetPropertyById(id))
+                former->second.m_values.emplace(id, Resting::Value{value, false});
 }
+
+bool LitEditedProducts::HasFormer(CLitAssyNode& object) const { return m_former.contains(&object); }
 
 std::vector<CLitAssyGroup*> LitEditedProducts::ListUnchanged() const {
     std::set<const CLitAssyGroup*> changed;

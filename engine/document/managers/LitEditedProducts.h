@@ -7,7 +7,6 @@
 
 #include <cstdint>
 #include <map>
-#include <utility>
 #include <vector>
 
 class CLitAssyGroup;
@@ -35,8 +34,10 @@ public:
     /// Null: the group is an instance, or has changed in a way that no values take back.
     void SetReference(CLitAssyGroup& group, const LitInstanceReference* reference);
     const LitInstanceReference* FindReference(const CLitAssyGroup& group) const;
-    /// To be called before each change of what rests: the first one counts.
-    void KeepFormer(CLitAssyNode& object);
+    /// Before the object changes: how it rests now counts, unless that is known already. What it
+    /// will get as a value at rest for these ids is what it has there now.
+    void KeepFormer(CLitAssyNode& object, const std::vector<std::int32_t>& ids = {});
+    bool HasFormer(CLitAssyNode& object) const;
     /// Groups in which everything rests as it did.
     std::vector<CLitAssyGroup*> ListUnchanged() const;
 
@@ -45,10 +46,14 @@ private:
         explicit Resting(CLitAssyNode& object);
         bool IsPresent(CLitAssyNode& object) const;
 
+        struct Value {
+            LitRef<CLitProperty> m_value;
+            /// Objects have no value at rest where nobody has ever set one.
+            bool m_bIsStored;
+        };
         std::int32_t m_nVisibility = 0;
         bool m_bVisibilityAlone = false;
-        /// By their ids.
-        std::vector<std::pair<std::int32_t, LitRef<CLitProperty>>> m_values;
+        std::map<std::int32_t, Value> m_values;
     };
 
     struct Edited {

@@ -314,8 +314,10 @@ std::uint8_t CLitAssyGroup::GetParentAlpha() const {
 }
 
 void CLitAssyGroup::SetVisibilityState(LitVisibility state, bool apply, bool alone) {
-    if ((state != m_nVisibilityState || alone != m_bVisibilityAlone) && GetParent())
+    if ((state != m_nVisibilityState || alone != m_bVisibilityAlone) && GetParent()) {
+        LitNoteEditing(*this);
         LitNoteEdited(*this);
+    }
     m_nVisibilityState = state;
     m_bVisibilityAlone = alone;
     if (apply) PropagateVisibility(GetVisibilityAtRest());

@@ -267,6 +267,8 @@ TEST_F(SubAssemblyFilesTest,
         std::function<void()> take;
         bool isReference;
     } steps[] = {
+        {"first renamed", [&] { rename("Wheel"); }, false},
+        {"has its first name", [&] { rename("Gear"); }, true},
         {"hidden", [&] { show(LIT_MODE_HIDDEN); }, false},
         {"shown again", [&] { show(LIT_MODE_SHOWN); }, true},
         {"undone", [&] { commands.Undo(); }, false},
@@ -280,6 +282,16 @@ TEST_F(SubAssemblyFilesTest,
         {"back", [&] { commands.Undo(); }, false},
         {"back and shown", [&] { show(LIT_MODE_SHOWN); }, true},
     };
+    {
+        // A page that shows something there all the time leaves few steps.
+        const platform::Unattended script([](const QString&) {});
+        for (int i = 0; i < 50; ++i)
+            rename(i % 2 ? "Gear" : "Wheel");
+    }
+    EXPECT_LT(commands.GetHistory().size(), 50u);
+    while (commands.CanUndo())
+        commands.Undo();
+    EXPECT_EQ(gear.GetDisplayName(), "Gear");
     for (const auto& [step, take, isReference] : steps) {
         SCOPED_TRACE(step);
         take();
