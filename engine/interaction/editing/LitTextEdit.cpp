@@ -5,6 +5,7 @@
 #include "engine/commands/edit/LitKCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/measurements/tools/LitPlacement.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/viewport/LitViewport.h"
@@ -195,6 +196,12 @@ bool LitTextEdit::PushText() {
         core->GetBOMManager()->RenumberLine(*part, text, m_pushed->GetMap());
     else
         m_pushed->GetMap().SetProperty(m_modifier->GetOwner(), MakeValue(text));
+    // The tool has named the label after its first text.
+    if (m_actor->GetDisplayName() == MakeAnnotationName(LIT_WORD_LABEL, m_textBeforePushed)) {
+        const auto name = LitMake<CLitPropString>(u"Actor.Name");
+        name->SetValue(MakeAnnotationName(LIT_WORD_LABEL, text));
+        m_pushed->GetMap().SetProperty(m_actor.get(), name);
+    }
     m_pushed->SetRefreshing(true);
     const platform::TypedWork own;
     core->GetCommandManager()->PushCommand(m_pushed);

@@ -135,6 +135,7 @@ TEST_F(TypedLabelTest, a_new_label_is_open_for_typing_and_its_tool_goes_on) {
     ASSERT_TRUE(label);
     Do({part, "click 1"});
     EXPECT_EQ(label->GetTextString(), "hi");
+    EXPECT_EQ(label->GetDisplayName(), "Label hi");
     EXPECT_EQ(core.GetQueryManager()->GetActiveQuery()->m_strPrompt, "Position your text");
     Do({AtPixel({200, 300}), "click 1", "key Escape"});
     EXPECT_FALSE(IsTyping());
@@ -142,6 +143,7 @@ TEST_F(TypedLabelTest, a_new_label_is_open_for_typing_and_its_tool_goes_on) {
     Run(COMMAND_UNDO);
     Run(COMMAND_UNDO);
     EXPECT_NE(label->GetTextString(), "hi");
+    EXPECT_NE(label->GetDisplayName(), "Label hi");
     Run(COMMAND_UNDO);
     EXPECT_FALSE(label->GetParent());
 }
