@@ -25,6 +25,7 @@
 #include <QMenuBar>
 #include <QSessionManager>
 
+#include <functional>
 #include <set>
 #include <utility>
 
@@ -35,6 +36,10 @@ constexpr int ACCELERATORS = 128;
 
 constexpr int TEXT_PICTURE_NOT_SUPPORTED = 10543;
 constexpr int TEXT_REPLACE_ANIMATION = 75113;
+
+bool IsPicture(const QString& path) {
+    return CLitIO::IsImageFileExtension(path) || CLitVectorImageManager::IsVectorImageFile(path);
+}
 
 } // namespace
 
@@ -73,11 +78,11 @@ void CMainFrame::OnLinkActivated(CLitObject*, const CLitLink& link) {
 
 CLitOGLWnd* CMainFrame::CreateView() {
     auto* const view = new CChildView(this);
-    view->SetDropHandler([this](const QString& path) {
-        if (CLitIO::IsImageFileExtension(path) || CLitVectorImageManager::IsVectorImageFile(path))
-            InsertPicture(path);
-        else
-            OnFileDropped(path);
+    view->SetDropHandler([this](QStringList paths) {
+        // A document takes the place of the open one, and only one can.
+        if (!IsPicture(paths.first())) return OnFileDropped(paths.first());
+        paths.removeIf(std::not_fn(IsPicture));
+        InsertPictures(paths);
     });
     return view;
 }
@@ -150,14 +155,14 @@ bool CMainFrame::eventFilter(QObject* object, QEvent* event) {
 }
 
 void CMainFrame::dragEnterEvent(QDragEnterEvent* event) {
-    if (!GetDraggedFile(event->mimeData()).isEmpty()) event->acceptProposedAction();
+    if (!GetDraggedFiles(event->mimeData()).isEmpty()) event->acceptProposedAction();
 }
 
 void CMainFrame::dropEvent(QDropEvent* event) {
-    const QString path = GetDraggedFile(event->mimeData());
-    if (path.isEmpty()) return;
+    const QStringList paths = GetDraggedFiles(event->mimeData());
+    if (paths.isEmpty()) return;
     event->acceptProposedAction();
-    OnFileDropped(path);
+    OnFileDropped(paths.first());
 }
 
 void CMainFrame::OnFileDropped(const QString& path) {
@@ -165,13 +170,13 @@ void CMainFrame::OnFileDropped(const QString& path) {
     OpenDocument(path, true);
 }
 
-void CMainFrame::InsertPicture(const QString& path) {
+void CMainFrame::InsertPictures(const QStringList& paths) {
     activateWindow();
     GetView()->TakeFocus();
     if (!(GetRights() & LIT_RIGHT_ANNOTATIONS)) return;
     const QPoint pixel = GetView()->ScreenToPixel(QCursor::pos());
+    QStringList failed = DropFiles(*GetView()->GetViewport(), pixel, paths);
     // What is wrong with a drawing has been said when it was read.
-    if (!DropFile(*GetView()->GetViewport(), pixel, path, true) &&
-        !CLitVectorImageManager::IsVectorImageFile(path))
-        platform::tell(platform::text(TEXT_PICTURE_NOT_SUPPORTED));
+    failed.removeIf(CLitVectorImageManager::IsVectorImageFile);
+    if (!failed.isEmpty()) platform::tell(platform::text(TEXT_PICTURE_NOT_SUPPORTED));
 }

@@ -40,7 +40,7 @@ protected:
 private:
     void OnFileDropped(const QString& path);
     /// Where the pointer is in the view.
-    void InsertPicture(const QString& path);
+    void InsertPictures(const QStringList& paths);
     void UpdateTitle();
 
     std::function<void(const QString&)> m_addRecent;

@@ -7,11 +7,14 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/scene/actor/LitActor.h"
 
+#include <algorithm>
 #include <array>
+#include <cmath>
 
-void AddAnnotationWithFade(CLitActor& actor) {
+void AddAnnotationWithFade(CLitActor& actor, bool joinsLastStep) {
     CLitVornic& core = *actor.GetVornic();
     const auto step = LitMake<CLitCmdComposite>();
+    step->SetChained(joinsLastStep);
     const auto add = LitMake<CLitCmdChangeActors>(&core);
     add->AddActors({&actor});
     step->AddCommand(add);
@@ -19,4 +22,35 @@ void AddAnnotationWithFade(CLitActor& actor) {
     AppendFadeIn(*step, core, std::array{&actor}, false);
     core.GetCommandManager()->PushCommand(step);
     core.RedrawAll();
+}
+
+namespace {
+
+/// Places along one axis.
+struct Line {
+    double m_start, m_step;
+};
+
+Line Arrange(std::size_t count, double place, double length, double room, double roomLength) {
+    constexpr double STEP = 1.1; // of the length
+    const double gaps = count > 1 ? double(count - 1) : 0;
+    const double free = std::max(roomLength - length, 0.0);
+    const double step = gaps > 0 ? std::min(STEP * length, free / gaps) : 0;
+    const double end = room + free - gaps * step;
+    return {std::max(std::min(place - gaps * step / 2, end), room), step};
+}
+
+} // namespace
+
+std::vector<QRectF> LitPlaceSideBySide(const QRectF& place, std::size_t count, const QRectF& room) {
+    const auto columns = std::size_t(std::ceil(std::sqrt(double(count))));
+    const std::size_t rows = count > 0 ? (count + columns - 1) / columns : 0;
+    const Line across = Arrange(columns, place.left(), place.width(), room.left(), room.width());
+    const Line down = Arrange(rows, place.top(), place.height(), room.top(), room.height());
+    std::vector<QRectF> places;
+    for (std::size_t i = 0; i < count; ++i)
+        places.emplace_back(QPointF(across.m_start + double(i % columns) * across.m_step,
+                                    down.m_start + double(i / columns) * down.m_step),
+                            place.size());
+    return places;
 }

@@ -53,15 +53,15 @@ protected:
         case QEvent::DragEnter:
         case QEvent::DragMove:
             if (auto* const drag = static_cast<QDropEvent*>(event);
-                !GetDraggedFile(drag->mimeData()).isEmpty())
+                !GetDraggedFiles(drag->mimeData()).isEmpty())
                 drag->acceptProposedAction();
             return true;
         case QEvent::Drop: {
             auto* const drop = static_cast<QDropEvent*>(event);
-            const QString path = GetDraggedFile(drop->mimeData());
-            if (path.isEmpty() || !m_owner.m_onDrop) return true;
+            const QStringList paths = GetDraggedFiles(drop->mimeData());
+            if (paths.isEmpty() || !m_owner.m_onDrop) return true;
             drop->acceptProposedAction();
-            m_owner.m_onDrop(path);
+            m_owner.m_onDrop(paths);
             return true;
         }
         case QEvent::Enter:
@@ -203,11 +203,12 @@ private:
     quint32 m_nReleasedKey = 0;
 };
 
-QString GetDraggedFile(const QMimeData* data) {
-    if (!data) return {};
+QStringList GetDraggedFiles(const QMimeData* data) {
+    QStringList files;
+    if (!data) return files;
     for (const QUrl& url : data->urls())
-        if (url.isLocalFile()) return url.toLocalFile();
-    return {};
+        if (url.isLocalFile()) files << url.toLocalFile();
+    return files;
 }
 
 CLitOGLWnd::CLitOGLWnd(QWidget* parent)

@@ -77,7 +77,7 @@ public:
     bool FillViewsMenu(CLitMenu& menu) const;
 
     /// Gets files that are dropped on the view.
-    void SetDropHandler(std::function<void(const QString& path)> handler) {
+    void SetDropHandler(std::function<void(const QStringList& paths)> handler) {
         m_onDrop = std::move(handler);
     }
 
@@ -135,7 +135,7 @@ private:
     std::unique_ptr<CLitSpaceMouse> m_spaceMouse;
     Surface* m_pSurface = nullptr;   // owned by its container
     QWidget* m_pContainer = nullptr; // a child
-    std::function<void(const QString&)> m_onDrop;
+    std::function<void(const QStringList&)> m_onDrop;
     QString m_path;
     FileStates m_fileStates;
     /// Runs while the keyboard of an edited text is elsewhere.
@@ -148,5 +148,5 @@ private:
     bool m_bReverse = false;
 };
 
-/// The first local file of what is dragged; empty when there is none.
-QString GetDraggedFile(const QMimeData* data);
+/// The local files among what is dragged.
+QStringList GetDraggedFiles(const QMimeData* data);

@@ -31,6 +31,8 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -128,12 +130,8 @@ bool CLitCopyPasteManager::Paste(CLitViewport* viewport) {
     if (!IsPastingRestricted()) {
         if (const std::optional<QImage> picture = GetClipboardImage())
             return PastePicture(*viewport, *picture);
-        if (const std::optional<QStringList> files = GetClipboardFileList()) {
-            bool any = false;
-            for (const QString& path : *files)
-                any |= CLitIO::IsImageFileExtension(path) && PasteImageFile(*viewport, path);
-            return any;
-        }
+        if (const std::optional<QStringList> files = GetClipboardFileList())
+            return PasteImageFiles(*viewport, *files);
     }
     return PasteText(*viewport, GetClipboardText().value_or(QString()));
 }
@@ -157,25 +155,36 @@ bool CLitCopyPasteManager::PastePicture(CLitViewport& viewport, const QImage& pi
         name = platform::text(TEXT_PASTED_IMAGE).arg(number++) + QStringLiteral(".bmp");
     while (QFileInfo::exists(folder + u'/' + name) || besideDocument.exists(name));
     const QString path = folder + u'/' + name;
-    return WriteClipboardImage(picture, path) && PasteImageFile(viewport, path);
+    return WriteClipboardImage(picture, path) && PasteImageFiles(viewport, {path});
 }
 
-bool CLitCopyPasteManager::PasteImageFile(CLitViewport& viewport, const QString& path) {
-    const LitRef<CLitImage> image = LitTakesPicture(*m_pVornic, path)
-                                        ? m_pVornic->GetTextureManager()->GetImage(path)
-                                        : nullptr;
-    if (!image) return false;
+bool CLitCopyPasteManager::PasteImageFiles(CLitViewport& viewport, const QStringList& paths) {
     const double height = viewport.GetPaper() ? viewport.GetPaperSizeInPixels().height() / 4.0
                                               : 100 * viewport.GetPixelRatio();
-    QRectF rect(0, 0, height * image->GetWidth() / image->GetHeight(), height);
-    rect.moveCenter(GetPastePoint(viewport));
-    const QSizeF room = QSizeF(viewport.GetSize()) - rect.size();
-    rect.moveTo(std::max(std::min(rect.left(), room.width()), 0.0),
-                std::max(std::min(rect.top(), room.height()), 0.0));
-    const auto widget = CLit2dWidgetImagePaperSpace::Create(viewport, rect, nullptr, path);
-    widget->SetDisplayName(platform::text(TEXT_PASTED_IMAGE).arg(m_nPasted++));
-    AddAnnotationWithFade(*widget);
-    return true;
+    std::vector<std::pair<QString, double>> pictures; // with their widths
+    double widest = 0;
+    for (const QString& path : paths) {
+        const LitRef<CLitImage> image =
+            CLitIO::IsImageFileExtension(path) && LitTakesPicture(*m_pVornic, path)
+                ? m_pVornic->GetTextureManager()->GetImage(path)
+                : nullptr;
+        if (!image) continue;
+        pictures.emplace_back(path, height * image->GetWidth() / image->GetHeight());
+        widest = std::max(widest, pictures.back().second);
+    }
+    QRectF place(0, 0, widest, height);
+    place.moveCenter(GetPastePoint(viewport));
+    const std::vector<QRectF> places =
+        LitPlaceSideBySide(place, pictures.size(), QRectF({}, viewport.GetSize()));
+    for (std::size_t i = 0; i < pictures.size(); ++i) {
+        QRectF rect(0, 0, pictures[i].second, height);
+        rect.moveCenter(places[i].center());
+        const auto widget =
+            CLit2dWidgetImagePaperSpace::Create(viewport, rect, nullptr, pictures[i].first);
+        widget->SetDisplayName(platform::text(TEXT_PASTED_IMAGE).arg(m_nPasted++));
+        AddAnnotationWithFade(*widget, i > 0);
+    }
+    return !pictures.empty();
 }
 
 bool CLitCopyPasteManager::PasteText(CLitViewport& viewport, const QString& text) {

@@ -29,7 +29,8 @@ private:
     bool MayAnnotate() const;
     bool PasteObjects(CLitViewport& viewport, const QString& xml);
     bool PastePicture(CLitViewport& viewport, const QImage& picture);
-    bool PasteImageFile(CLitViewport& viewport, const QString& path);
+    /// One step; files that are no images are passed over.
+    bool PasteImageFiles(CLitViewport& viewport, const QStringList& paths);
     bool PasteText(CLitViewport& viewport, const QString& text);
 
     /// Numbers what is pasted; a copy begins anew.

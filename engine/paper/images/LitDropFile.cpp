@@ -68,24 +68,55 @@ LitRef<CLitActor> MakeDroppedActor(CLitViewport& viewport, const QRectF& rect, c
     return CLit2dWidgetImagePaperSpace::Create(viewport, shown, nullptr, path);
 }
 
-} // namespace
-
-CLitActor* DropFile(CLitViewport& viewport, const QPoint& point, const QString& path,
-                    bool toPaperSpace) {
+/// The place is where the picture goes, in pixels.
+CLitActor* DropInto(CLitViewport& viewport, const QRectF& place, const QString& path,
+                    bool toPaperSpace, bool joinsLastStep) {
     CLitVornic* const core = viewport.GetVornic();
-    if (!core || !core->GetCommandManager()) return nullptr;
     const QString former = LitSetChosenPicture(*core->GetIOManager(), path);
     core->GetTextureManager()->RefreshImage(path);
-    QRectF rect(QPointF(), QSizeF(100, 80) * viewport.GetPixelRatio());
-    rect.moveCenter(point);
-    if (toPaperSpace) rect = core->GetPaperOutputManager()->MoveOntoPaper(rect, viewport);
-    const LitRef<CLitActor> actor = MakeDroppedActor(viewport, rect, path, toPaperSpace);
+    const LitRef<CLitActor> actor = MakeDroppedActor(viewport, place, path, toPaperSpace);
     if (!actor) {
         core->GetIOManager()->SetResource(path, former);
         return nullptr;
     }
     // The document may take it along.
     core->GetIOManager()->GetFileOrigins().AddChosen(path);
-    AddAnnotationWithFade(*actor);
+    AddAnnotationWithFade(*actor, joinsLastStep);
     return actor.get();
+}
+
+QRectF GetDropPlace(const CLitViewport& viewport, const QPoint& point) {
+    QRectF place(QPointF(), QSizeF(100, 80) * viewport.GetPixelRatio());
+    place.moveCenter(point);
+    return place;
+}
+
+bool HasHistory(const CLitViewport& viewport) {
+    return viewport.GetVornic() && viewport.GetVornic()->GetCommandManager();
+}
+
+} // namespace
+
+CLitActor* DropFile(CLitViewport& viewport, const QPoint& point, const QString& path,
+                    bool toPaperSpace) {
+    if (!HasHistory(viewport)) return nullptr;
+    const QRectF place = GetDropPlace(viewport, point);
+    const CLitPaperOutputManager& paper = *viewport.GetVornic()->GetPaperOutputManager();
+    return DropInto(viewport, toPaperSpace ? paper.MoveOntoPaper(place, viewport) : place, path,
+                    toPaperSpace, false);
+}
+
+QStringList DropFiles(CLitViewport& viewport, const QPoint& point, const QStringList& paths) {
+    if (!HasHistory(viewport)) return paths;
+    const CLitPaperOutputManager& paper = *viewport.GetVornic()->GetPaperOutputManager();
+    const std::vector<QRectF> places = LitPlaceSideBySide(
+        GetDropPlace(viewport, point), std::size_t(paths.size()), paper.GetPaperExtent(viewport));
+    QStringList failed;
+    std::size_t done = 0;
+    for (const QString& path : paths)
+        if (DropInto(viewport, places[done], path, true, done > 0))
+            ++done;
+        else
+            failed << path;
+    return failed;
 }

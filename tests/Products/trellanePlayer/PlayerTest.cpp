@@ -132,7 +132,6 @@ TEST_F(PlayerTest, opens_documents_from_everywhere) {
     // Dropped on the 3D view: only the first one.
     QMimeData files;
     files.setUrls({QUrl::fromLocalFile(Locked()), QUrl::fromLocalFile(Sample())});
-    EXPECT_EQ(GetDraggedFile(&files), Locked());
     m_prompts.passwords.push_back("gear");
     QDropEvent drop({10, 10}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
     QCoreApplication::sendEvent(QGuiApplication::focusWindow(), &drop);
@@ -151,7 +150,7 @@ TEST_F(PlayerTest, opens_documents_from_everywhere) {
     EXPECT_EQ(GetRecentFiles().join(u' ').toStdString(), recent.toStdString());
 }
 
-TEST_F(PlayerTest, a_picture_that_is_dropped_on_the_view_is_put_there) {
+TEST_F(PlayerTest, pictures_that_are_dropped_on_the_view_are_put_there) {
     Start({Sample()});
     ASSERT_TRUE(WaitForDocument());
     QWindow* surface = nullptr;
@@ -160,27 +159,33 @@ TEST_F(PlayerTest, a_picture_that_is_dropped_on_the_view_is_put_there) {
             surface = window;
     ASSERT_TRUE(surface);
     const std::size_t present = CountActors();
-    const auto drop = [&](const QString& name, const QByteArray& content) {
-        QFile file(s_folder->filePath(name));
-        EXPECT_TRUE(file.open(QFile::WriteOnly));
-        file.write(content);
-        file.close();
+    const auto drop = [&](const QStringList& names, const QByteArray& content) {
+        QList<QUrl> urls;
+        for (const QString& name : names) {
+            QFile file(s_folder->filePath(name));
+            EXPECT_TRUE(file.open(QFile::WriteOnly));
+            file.write(content);
+            urls << QUrl::fromLocalFile(file.fileName());
+        }
         QMimeData files;
-        files.setUrls({QUrl::fromLocalFile(file.fileName())});
+        files.setUrls(urls);
         QDropEvent event({100, 100}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
         QCoreApplication::sendEvent(surface, &event);
     };
-    drop("drawing.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9">)"
-                        R"(<path d="M0 0h9v9h-9z" fill="#0f0"/></svg>)");
-    EXPECT_EQ(CountActors(), present + 1);
-    EXPECT_EQ(GetFrame().GetView()->GetPath(), Sample());
-    GetCore().GetCommandManager()->Undo();
-    EXPECT_EQ(CountActors(), present);
+    for (const QStringList& names :
+         {QStringList{"drawing.svg"}, QStringList{"a.svg", "notes.txt", "b.svg", "c.svg"}}) {
+        drop(names, R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9">)"
+                    R"(<path d="M0 0h9v9h-9z" fill="#0f0"/></svg>)");
+        EXPECT_EQ(CountActors(), present + std::size_t(names.filter(".svg").size()));
+        EXPECT_EQ(GetFrame().GetView()->GetPath(), Sample());
+        GetCore().GetCommandManager()->Undo();
+        EXPECT_EQ(CountActors(), present);
+    }
     EXPECT_TRUE(m_prompts.texts.isEmpty());
-    drop("damaged.svg", "<svg><path");
+    drop({"damaged.svg"}, "<svg><path");
     EXPECT_EQ(m_prompts.texts.size(), 1) << qPrintable(m_prompts.texts.join(u'\n'));
     m_prompts.texts.clear();
-    drop("text.png", "no picture");
+    drop({"text.png"}, "no picture");
     EXPECT_EQ(m_prompts.texts, QStringList("This file type is not supported!"));
     EXPECT_EQ(CountActors(), present);
 }

@@ -544,7 +544,7 @@ TEST_F(LitCopyPasteTest, TextBecomesALabelAndAPictureAWidgetInsideOfTheView) {
     EXPECT_EQ(files.size(), 2);
 
     // A copied file, too, keeps its proportions.
-    auto* const copied = new QMimeData;
+    auto* copied = new QMimeData;
     copied->setUrls({QUrl::fromLocalFile(*files.begin())});
     QGuiApplication::clipboard()->setMimeData(copied);
     ASSERT_TRUE(GetSelections().Paste());
@@ -553,6 +553,23 @@ TEST_F(LitCopyPasteTest, TextBecomesALabelAndAPictureAWidgetInsideOfTheView) {
     EXPECT_EQ(image->GetDrawable2d()->GetPixelRect(m_viewport.get()).size().toSize(),
               QSize(200, 100));
     GetHistory().Undo();
+
+    // Several lie side by side, and go together.
+    copied = new QMimeData;
+    copied->setUrls({QUrl::fromLocalFile(*files.begin()), QUrl::fromLocalFile(*files.begin())});
+    QGuiApplication::clipboard()->setMimeData(copied);
+    ASSERT_TRUE(GetSelections().Paste());
+    QRectF last;
+    for (const char* const name : {"Pasted Image 2", "Pasted Image 3"}) {
+        auto* const one = Find<CLit2dWidgetPanel>(name);
+        ASSERT_TRUE(one);
+        const QRectF rect = one->GetDrawable2d()->GetPixelRect(m_viewport.get());
+        EXPECT_TRUE(view.adjusted(-1, -1, 1, 1).contains(rect));
+        EXPECT_FALSE(rect.intersects(last));
+        last = rect;
+    }
+    GetHistory().Undo();
+    EXPECT_FALSE(Find<CLit2dWidgetPanel>("Pasted Image 2"));
 
     // A document that is no package takes the picture with it.
     GetHistory().Redo();
