@@ -21,6 +21,9 @@ class CLitUICommands;
 class CLitViewport;
 class QKeyEvent;
 class QMimeData;
+namespace platform {
+enum class PromptAnswer;
+}
 
 /// The window in which the player shows a document: hands its input to a viewport, which draws in
 /// it, and carries out the commands of the view. What a fixed aspect ratio leaves free has the
@@ -56,11 +59,12 @@ public:
     /// Saving. These return false when the user cancelled or the file couldn't be written.
     /// @{
     /// Asks for a name unless the document lies in a local, writable file of its own formats, and
-    /// before it replaces what another program has written there since.
+    /// before it begins to replace what another program has written there since.
     bool OnFileSave();
     bool OnFileSaveAsDialog();
     /// Saves document XML or a project if the extension asks for it, else a package. The written
-    /// file becomes the document's file, unless `keepPath` is set.
+    /// file becomes the document's file, unless `keepPath` is set. Asks before it replaces what
+    /// another program has written there in the meantime.
     bool SaveDocumentAs(const QString& path, bool keepPath = false);
     /// @}
     /// The document has been saved in this file, which is its own from now on.
@@ -122,6 +126,9 @@ private:
     void OnSaveImageAs();
     /// The path leads to the document's own file, in which another program has written since.
     bool HaveOthersSaved(const QString& path) const;
+    /// Whether a file that another program has written is to be replaced, as the text puts it. No:
+    /// the document goes into another one.
+    platform::PromptAnswer AskToReplace(int text, const QString& path);
     /// False unless the pixel lies on a text that is being edited.
     bool ShowTextMenu(const QPoint& pixel);
     /// Who edits a text in the view goes on after a menu, a message or a look at another program.

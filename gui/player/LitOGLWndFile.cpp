@@ -33,8 +33,11 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QScopedValueRollback>
 #include <QScopeGuard>
 #include <QStandardPaths>
+
+#include <algorithm>
 
 // The commands of the File menu that act on the open document.
 
@@ -42,7 +45,8 @@ namespace {
 
 constexpr int TEXT_SAVE_AS = 76002, TEXT_PACKAGE_FILTER = 76003;
 constexpr int TEXT_FILE_PROTECTED = 75110, TEXT_FOLDER_PROTECTED = 75111;
-constexpr int TEXT_CHANGED_MEANWHILE = 75112, TEXT_WITHOUT_PASSWORD = 75114;
+constexpr int TEXT_CHANGED_SINCE_OPENING = 75112, TEXT_CHANGED_WHILE_SAVING = 70014;
+constexpr int TEXT_WITHOUT_PASSWORD = 75114;
 
 QString GetLowerExtension(const QString& path) { return CLitIO::GetExtension(path).toLower(); }
 
@@ -236,17 +240,20 @@ bool CLitOGLWnd::HaveOthersSaved(const QString& path) const {
            GetFileStates(m_path) != m_fileStates;
 }
 
+platform::PromptAnswer CLitOGLWnd::AskToReplace(int text, const QString& path) {
+    return platform::ask({.text = platform::text(text, {path}),
+                          .buttons = platform::PromptButtons::YesNoCancel,
+                          .onReturn = platform::PromptAnswer::No,
+                          .owner = this});
+}
+
 bool CLitOGLWnd::OnFileSave() {
     const LitTypingPause typing(*this);
     if (GetFrame() && GetFrame()->SaveInHost()) return true;
     if (!IsOwnFile(m_path) || IsPassingCopy(*GetVornic(), m_path) || !MayReplace(m_path))
         return OnFileSaveAsDialog();
     if (HaveOthersSaved(m_path)) {
-        const platform::PromptAnswer answer =
-            platform::ask({.text = platform::text(TEXT_CHANGED_MEANWHILE, {m_path}),
-                           .buttons = platform::PromptButtons::YesNoCancel,
-                           .onReturn = platform::PromptAnswer::No,
-                           .owner = this});
+        const platform::PromptAnswer answer = AskToReplace(TEXT_CHANGED_SINCE_OPENING, m_path);
         if (answer == platform::PromptAnswer::No) return OnFileSaveAsDialog();
         if (answer != platform::PromptAnswer::Yes) return false;
     }
@@ -263,7 +270,7 @@ bool CLitOGLWnd::OnFileSaveAsDialog() {
                         .owner = this,
                         .askToReplace = [this](const QString& path) {
                             return HaveOthersSaved(path)
-                                       ? platform::text(TEXT_CHANGED_MEANWHILE, {path})
+                                       ? platform::text(TEXT_CHANGED_SINCE_OPENING, {path})
                                        : QString();
                         }});
     dialog.SetVornic(GetVornic());
@@ -280,6 +287,8 @@ bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {
     const bool isGeometry =
         extension == GetGeometryExtension() || extension == GetShortGeometryExtension();
     const QString target = isGeometry ? GetPackagePath(path) : path;
+    // What stands there now may be replaced. Writing takes a while.
+    const FileStates replaced = GetFileStates(target);
     CLitIOManager& io = *GetVornic()->GetIOManager();
     const QString password = io.GetPassword();
     const bool losesPassword = !password.isEmpty() && !io.LocksPackagesAlone() &&
@@ -289,8 +298,22 @@ bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {
                                         .onReturn = platform::PromptAnswer::No,
                                         .owner = this}) != platform::PromptAnswer::Yes)
         return false;
-    const LitErrorsLater errors(*GetVornic());
-    if (!io.SaveByExtension(m_path, target, password)) return false;
-    if (!keepPath) OnSaved(target);
-    return true;
+    platform::PromptAnswer answer = platform::PromptAnswer::Yes;
+    {
+        const LitErrorsLater errors(*GetVornic());
+        const QScopedValueRollback<std::function<bool()>> lastWord(io.m_mayReplace, [&] {
+            // What is gone can't be lost.
+            const FileStates present = GetFileStates(target);
+            if (std::ranges::any_of(present, [&replaced](const auto& state) {
+                    return state.first.isValid() && !std::ranges::count(replaced, state);
+                }))
+                answer = AskToReplace(TEXT_CHANGED_WHILE_SAVING, target);
+            return answer == platform::PromptAnswer::Yes;
+        });
+        if (io.SaveByExtension(m_path, target, password)) {
+            if (!keepPath) OnSaved(target);
+            return true;
+        }
+    }
+    return answer == platform::PromptAnswer::No && OnFileSaveAsDialog();
 }

@@ -334,6 +334,11 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     CLitVRKWriter writer;
     writer.SetPassword(password);
     writer.SetDocument(m_pVornic->GetDocumentPath());
+    bool isRefused = false;
+    writer.SetMayReplace([&] {
+        isRefused = !io->MayReplace();
+        return !isRefused;
+    });
     isSaved = isSaved && WriteGeometry(*this, package, geometry, true,
                                        [&] { return server->Save(xml, context); });
     if (isSaved && viewports && viewports->SaveDocumentPicture(picture)) writer.SetPicture(picture);
@@ -347,7 +352,7 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
         io->GetPackedFiles().SetWritten(package, copies, own);
         io->AddKnownPassword(password);
     }
-    if (!isSaved)
+    if (!isSaved && !isRefused)
         LitReportNotSaved(m_pVornic, package,
                           isPrepared ? CLitIO::GetFolder(package)
                                      : CLitPreferences::GetInstance().GetPathFolderWork(),

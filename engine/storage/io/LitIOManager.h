@@ -136,6 +136,14 @@ public:
     void SetTakenIn(CLitAssyGroup& group, const QString& file);
     /// Empty when there is none, or the document was saved since.
     QString GetTakenIn(CLitAssyGroup& group) const;
+    /// Asked once by a save that has written everything, right before it replaces the document's
+    /// files. False leaves them as they were, and the user knows why.
+    std::function<bool()> m_mayReplace;
+    bool MayReplace() {
+        // Whoever saves while the question is open isn't asked.
+        const auto ask = std::exchange(m_mayReplace, nullptr);
+        return !ask || ask();
+    }
     /// The document was saved in its file, which holds nothing else any more.
     void SetComplete(bool withOthers);
     LitFileOrigins& GetFileOrigins() { return m_origins; }

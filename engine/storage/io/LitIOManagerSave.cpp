@@ -451,7 +451,11 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
     const CLitProjectSet* const open = m_pVornic->GetProjectSet();
     const LitRef<CLitProjectSet> former = isProject && open ? LitClone(*open) : nullptr;
     const LitRef<CLitProjectSet> project = isProject ? PrepareProject(*m_pVornic, places) : nullptr;
-    const auto replace = [&files] { return files.Commit(); };
+    bool isRefused = false;
+    const auto replace = [&] {
+        isRefused = !MayReplace();
+        return !isRefused && files.Commit();
+    };
     isSaved = isSaved && (project ? project->SaveFile(places.m_project, replace) : replace());
     if (isProject) m_pVornic->SetProjectSet(isSaved ? project : former);
     if (isSaved && passing.KeepReplaced()) m_geometryFile = geometry;
@@ -461,8 +465,8 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
         LitReportFileError(m_pVornic, LIT_FILE_LEFT_BEHIND, {target, LitListFiles(failed)});
     if (const QStringList lost = isSaved ? passing.ListLost() : QStringList(); !lost.isEmpty())
         LitReportFileError(m_pVornic, LIT_FILE_HOLDS_LOST, {target, LitListFiles(lost)});
-    if (!isSaved) {
-        SetVersionHistory(history);
+    if (!isSaved) SetVersionHistory(history);
+    if (!isSaved && !isRefused) {
         const QString& unsaved = isProject ? places.m_project : target;
         const QString place = FollowLink(unsaved);
         LitReportNotSaved(m_pVornic, unsaved, CLitIO::GetFolder(place), QFileInfo(place).size());

@@ -4,8 +4,10 @@
 #include <QStringList>
 
 #include <cstdint>
+#include <functional>
 #include <future>
 #include <map>
+#include <utility>
 #include <vector>
 
 /// Names of a package's entries.
@@ -37,6 +39,8 @@ public:
     void SetPicture(const QString& path) { m_picture = path; }
     /// The file from which the document was read: linked documents may lead back to it.
     void SetDocument(const QString& path) { m_document = path; }
+    /// Has the last word when everything is written: false keeps the old package.
+    void SetMayReplace(std::function<bool()> mayReplace) { m_mayReplace = std::move(mayReplace); }
 
     /// Replaces the package as a whole; after a failure the old one stands as it was. Resources
     /// that don't exist are left out. With `deleteSources` the geometry and XML files go
@@ -50,6 +54,7 @@ private:
     QString m_password;
     QString m_picture;
     QString m_document;
+    std::function<bool()> m_mayReplace;
     std::map<QString, QString> m_entries;
 };
 

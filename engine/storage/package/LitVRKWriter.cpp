@@ -199,7 +199,7 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
     } catch (const std::bad_alloc&) {
         isWritten = false;
     }
-    isWritten = isWritten && ReplaceFile(newPackage, target);
+    isWritten = isWritten && (!m_mayReplace || m_mayReplace()) && ReplaceFile(newPackage, target);
 
     QFile::remove(list);
     if (!isWritten) {

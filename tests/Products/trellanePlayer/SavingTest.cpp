@@ -353,6 +353,34 @@ TEST_F(SavingTest, what_others_save_while_a_message_is_open_is_replaced_only_on_
     expectQuestion();
 }
 
+TEST_F(SavingTest, what_others_save_during_a_save_is_replaced_only_on_demand) {
+    using enum platform::PromptAnswer;
+    BusyPrompts prompts;
+    ASSERT_TRUE(WriteSample(m_user.path("a.vrkXml")));
+    m_user.write("a.vrkXml", Read("a.vrkXml")
+                                 .replace("</DocumentVRK>", R"(<Server Type="Foo"><x/></Server>)"
+                                                            "</DocumentVRK>"));
+    Open("a.vrkXml");
+    for (const QString name : {"b.vrk", "b.vrkXml", "b.vrkProj"}) {
+        SCOPED_TRACE(name.toStdString());
+        const auto save = [&](platform::PromptAnswer answer) {
+            // While the user is told what the save will remove.
+            prompts.m_meanwhile = [this, name] { m_user.write(name, "another player's"); };
+            prompts.texts.clear();
+            prompts.answers = {Yes, answer};
+            const bool isSaved = GetFrame().GetView()->SaveDocumentAs(m_user.path(name), true);
+            EXPECT_EQ(prompts.texts.size(), 2);
+            EXPECT_TRUE(prompts.texts.back().contains("was changed by another program"));
+            return isSaved;
+        };
+        EXPECT_FALSE(save(Cancel));
+        EXPECT_EQ(Read(name), "another player's");
+        EXPECT_TRUE(save(Yes));
+        EXPECT_NE(Read(name), "another player's");
+        QFile::remove(m_user.path(name));
+    }
+}
+
 TEST_F(SavingTest, a_password_is_given_up_only_on_demand) {
     using enum platform::PromptAnswer;
     WriteAndOpen("sample.vrk");
