@@ -147,6 +147,9 @@ void CLitViewport::OnPaint() {
         PushRedrawLock(false);
         RedrawUnlessPressed(*this, LIT_REDRAW_REPAINT);
         PopRedrawLock();
+    } else {
+        // There is nothing to show before the lock is gone.
+        m_requestedRedraw = LIT_REDRAW_FULL;
     }
     if (LacksThumbnails()) SetTimer(LIT_TIMER_THUMBNAILS, THUMBNAILS_DELAY);
 }

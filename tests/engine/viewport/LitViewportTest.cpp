@@ -173,6 +173,15 @@ TEST_F(LitViewportWindowTest, DrawsOnceForAllWhoAsk) {
     m_viewport->PopRedrawLock();
     runEvents();
     EXPECT_EQ(3, m_viewport->GetFrameCount());
+    // What comes to light meanwhile, as behind a dialog that closes, is painted then.
+    m_viewport->ReadPicture();
+    const int frames = m_viewport->GetFrameCount();
+    m_viewport->PushRedrawLock(true);
+    m_viewport->OnPaint();
+    EXPECT_EQ(frames, m_viewport->GetFrameCount());
+    m_viewport->PopRedrawLock();
+    runEvents();
+    EXPECT_EQ(frames + 1, m_viewport->GetFrameCount());
     GetManager().CLitDispatcher<CLitIObsViewportManager>::RemoveObserver(paints.get());
 }
 
