@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/document/core/LitForwardRef.h"
 #include "engine/settings/profiles/LitKProfileManager.h"
 #include "engine/views/LitViewProperties.h"
 
@@ -56,6 +57,9 @@ public:
     /// comes.
     using MissingContent = std::map<QString, std::int32_t>;
     MissingContent m_missingContent;
+    /// The shown view as it would have been updated when the user last preferred to save it as it
+    /// was. Null before.
+    LitForwardRef<CLitView> m_leftOut;
     /// In bytes
     static std::size_t GetSizeOf(const MissingContent& content) {
         return content.size() * (sizeof(MissingContent::value_type) + 4 * sizeof(void*));

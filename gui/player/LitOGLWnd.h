@@ -124,6 +124,9 @@ private:
     void AddRadio(int command, const Run& run, const std::function<bool()>& isOn);
     CLitUICommands GetUICommands() const;
     void OnSaveImageAs();
+    /// Before a save by the user: asks whether the shown view is to keep what he has changed since.
+    /// False when he would rather not save.
+    bool TakeIntoView();
     /// The path leads to the document's own file, in which another program has written since.
     bool HaveOthersSaved(const QString& path) const;
     /// Whether a file that another program has written is to be replaced, as the text puts it. No:

@@ -2,6 +2,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/storage/io/LitFileKinds.h"
@@ -14,6 +15,9 @@
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/package/LitLinkedPackages.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitUntakenChanges.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
 #include "gui/controls/frame/LitGUISettings.h"
@@ -46,7 +50,7 @@ namespace {
 constexpr int TEXT_SAVE_AS = 76002, TEXT_PACKAGE_FILTER = 76003;
 constexpr int TEXT_FILE_PROTECTED = 75110, TEXT_FOLDER_PROTECTED = 75111;
 constexpr int TEXT_CHANGED_SINCE_OPENING = 75112, TEXT_CHANGED_WHILE_SAVING = 70014;
-constexpr int TEXT_WITHOUT_PASSWORD = 75114;
+constexpr int TEXT_WITHOUT_PASSWORD = 75114, TEXT_UPDATE_VIEW = 70015;
 
 QString GetLowerExtension(const QString& path) { return CLitIO::GetExtension(path).toLower(); }
 
@@ -247,8 +251,29 @@ platform::PromptAnswer CLitOGLWnd::AskToReplace(int text, const QString& path) {
                           .owner = this});
 }
 
+bool CLitOGLWnd::TakeIntoView() {
+    const LitRef<CLitVornic> core = GetVornic();
+    // What a script saves is as the script has left it.
+    if (platform::Unattended::isScriptAtWork()) return true;
+    const LitRef<CLitView> updated = LitFindUntakenChanges(*core);
+    if (!updated) return true;
+    const platform::PromptAnswer answer =
+        platform::ask({.text = platform::text(TEXT_UPDATE_VIEW, {updated->GetDisplayName()}),
+                       .buttons = platform::PromptButtons::YesNoCancel,
+                       .owner = this});
+    if (answer == platform::PromptAnswer::Yes) {
+        const auto command = LitMake<CLitCmdChangeListViews>(core->GetViewportManager());
+        command->ReplaceView(core->GetCurrentView(), updated.get());
+        core->GetCommandManager()->PushCommand(command);
+    } else if (answer == platform::PromptAnswer::No) {
+        core->GetViewManager()->m_leftOut = updated;
+    }
+    return answer != platform::PromptAnswer::Cancel;
+}
+
 bool CLitOGLWnd::OnFileSave() {
     const LitTypingPause typing(*this);
+    if (!TakeIntoView()) return false;
     if (GetFrame() && GetFrame()->SaveInHost()) return true;
     if (!IsOwnFile(m_path) || IsPassingCopy(*GetVornic(), m_path) || !MayReplace(m_path))
         return OnFileSaveAsDialog();
@@ -262,6 +287,7 @@ bool CLitOGLWnd::OnFileSave() {
 
 bool CLitOGLWnd::OnFileSaveAsDialog() {
     const LitTypingPause typing(*this);
+    if (!TakeIntoView()) return false;
     CLitDlgSave dialog({.filter = platform::text(TEXT_PACKAGE_FILTER) +
                                   QStringLiteral("|*.%1|").arg(GetPackageExtension()),
                         .title = platform::text(TEXT_SAVE_AS),

@@ -1,8 +1,12 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitCmdTransform.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitFList.h"
@@ -12,6 +16,7 @@
 #include "engine/views/LitLinkManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
+#include "Fennix/property/LitPropColor.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/panels/LitMarkerListCtrl.h"
 #include "gui/panels/LitViewListCtrl.h"
@@ -114,6 +119,57 @@ TEST_F(UnsavedWorkTest, the_player_asks_after_edits_alone) {
         runEvents();
         EXPECT_EQ(AsksOnClosing(), asks) << name;
     }
+}
+
+TEST_F(UnsavedWorkTest, a_view_takes_what_was_changed_in_it_when_the_user_saves_and_wants_that) {
+    WriteAndOpen("sample.vrk");
+    GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+    const auto save = [this](const std::deque<platform::PromptAnswer>& answers) {
+        m_prompts.texts.clear();
+        m_prompts.answers = answers;
+        EXPECT_EQ(GetFrame().GetView()->OnFileSave(), answers != std::deque{Cancel});
+        EXPECT_EQ(m_prompts.texts.size(), answers.size());
+    };
+    const QString part = "Cable gland";
+    const auto show = [this](CLitView& view) {
+        CLitUICommands(GetCore().GetCurrentViewport(), &GetCore()).ApplyView(view);
+    };
+    const auto move = [&](float distance) {
+        const auto command = LitMake<CLitCmdTransform>(&GetCore());
+        command->SetFromWorldMatrix({Find(part)}, sglMatrixf::translation({distance, 0, 0}), {});
+        GetCore().GetCommandManager()->PushCommand(command);
+    };
+    const auto getPlace = [&] { return Find(part)->GetWorldFrame().GetOrigin().x; };
+    std::vector<CLitView*> views;
+    GetCore().GetViewportManager()->CollectUserViews(views);
+    for (CLitView* const view : views) {
+        SCOPED_TRACE(view->GetDisplayName().toStdString());
+        show(*view);
+        const auto color = LitMake<CLitPropColor>(u"Viewport.Bk.Color");
+        color->SetValue({1, 2, 3});
+        const auto command = LitMake<CLitCmdChangePropertyMap>(GetCore().GetPropertyManager());
+        command->GetMap().SetProperty(GetCore().GetCurrentViewport(), color);
+        GetCore().GetCommandManager()->PushCommand(command);
+        Run(COMMAND_ZOOM_FIT_ALL);
+        save({});
+    }
+
+    CLitView& first = *GetCore().GetViewportManager()->GetFirstUserView();
+    show(first);
+    Run(COMMAND_SHOW_ALL);
+    const float before = getPlace();
+    move(3);
+    save({Cancel});
+    save({No});
+    save({});
+    Select(part);
+    Run(COMMAND_HIDE_SELECTION);
+    save({Yes});
+    save({});
+    Open("sample.vrk");
+    show(*GetCore().GetViewportManager()->GetFirstUserView());
+    EXPECT_FALSE(Find(part)->IsVisible());
+    EXPECT_NEAR(getPlace(), before + 3, 1e-3);
 }
 
 TEST_F(UnsavedWorkTest, the_answer_decides) {
