@@ -2,6 +2,7 @@
 
 #include "engine/document/core/LitPropertyText.h"
 #include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/group/LitRealLength.h"
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitCommonProperties.h"
 #include "engine/selection/LitPropertyMap.h"
@@ -62,7 +63,8 @@ void GatherShared(const std::set<LitRef<CLitModifiable>>& objects, std::vector<s
             CLitProperty* const property = modifier.GetProperty();
             if (!property || (first && !isOffered(*property))) return;
             found.push_back(modifier.GetPropertyID());
-            if (property->IsVisible()) visible->AddProperty(property);
+            if (property->IsVisible())
+                visible->AddProperty(LitToRealLength(*object, LitRef(property)));
         };
         found.clear();
         // A label would list all of its properties to find out whether it offers one.

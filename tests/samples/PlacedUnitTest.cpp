@@ -211,6 +211,59 @@ TEST(PlacedUnitTest, what_comes_in_another_unit_keeps_its_real_size) {
     }
 }
 
+TEST(PlacedUnitTest, lengths_are_read_and_typed_as_they_are_seen_in_another_unit) {
+    const QTemporaryDir folder;
+    const LitRef<CLitVornic> core = MakeDocument();
+    MakeShowcase(*core, folder.path());
+    CLitUnit centimetres = core->GetUnitManager()->GetLengthUnit();
+    centimetres.SetRangeLitToSI(CLitUnit::LIT_UNIT_CENTIMETER);
+    core->GetUnitManager()->SetLengthUnit(centimetres);
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, folder.filePath("unit.vrk"), {}));
+    const LitRef<CLitVornic> outer = MakeDocument();
+    outer->GetSceneManager()->CreateScene();
+    ASSERT_TRUE(outer->GetSceneManager()->InsertProduct(folder.filePath("unit.vrk"), nullptr,
+                                                        "unit", true));
+    outer->GetSceneManager()->GetSceneRoot();
+    const struct {
+        QStringView kind, key;
+        float shown;
+    } cases[] = {{u"CLitRLCircle", u"Actor.Radius", 100},
+                 {u"CLitRLArrowLinear", u"Actor.Thickness2", 50},
+                 {u"CLitRLArrowCorner", u"Actor.Length2", 450},
+                 {u"CLitGrid", u"Grid.PntMaxX", 200},
+                 {u"CLitPanel", u"Panel.Width", 240},
+                 {u"CLitActorPrim", u"Cube.Depth", 500}};
+    LitActorList actors;
+    outer->GetSceneManager()->GetAllActors(actors);
+    CLitPropertyManager& properties = *outer->GetPropertyManager();
+    for (const auto& [kind, key, shown] : cases) {
+        SCOPED_TRACE(testing::Message() << qPrintable(kind.toString()));
+        const auto actor = std::ranges::find(actors, kind, &CLitActor::GetClassName);
+        ASSERT_TRUE(actor != actors.end());
+        LitValue<CLitSelection> selection;
+        selection->Add(*actor);
+        properties.OnSelectionChanged(nullptr, &*selection);
+        const auto read = [&] {
+            const CLitProperty* const value =
+                properties.GetShownProperties().FindProperty(IdOf(key));
+            const auto* const exact = dynamic_cast<const CLitPropNumerical<double>*>(value);
+            return exact ? float(exact->GetValue())
+                         : dynamic_cast<const CLitPropNumerical<float>&>(*value).GetValue();
+        };
+        EXPECT_FLOAT_EQ(read(), shown);
+        // What was read and is typed again changes nothing.
+        const float size = (*actor)->GetWorldBound().GetSize().length();
+        const auto values = LitMake<CLitPropertySet>();
+        values->AddProperty(LitClone(*properties.GetShownProperties().FindProperty(IdOf(key))));
+        const auto command = LitMake<CLitCmdChangePropertySet>(&properties);
+        command->SetFromPropertySet(*values);
+        outer->GetCommandManager()->PushCommand(command);
+        outer->GetSceneManager()->GetSceneRoot();
+        EXPECT_FLOAT_EQ(read(), shown);
+        EXPECT_FLOAT_EQ((*actor)->GetWorldBound().GetSize().length(), size);
+    }
+}
+
 TEST(PlacedUnitTest, a_label_whose_part_has_gone_stands_where_its_group_stands) {
     const QTemporaryDir folder;
     const QString path = folder.filePath("unit.vrkXml");

@@ -26,7 +26,9 @@ void DrawGridText(const sglVec3f& point, const QString& text, const CLitColor& c
     DrawTextAt(CLitDC::GetCurrent().GetViewport(), point, text, color, HEIGHT, false, true);
 }
 
-QString FormatGridLength(double length) {
+/// Of a length in the grid's coordinates, which have the scale of the product that it stands in.
+QString FormatGridLength(const CLitFrame& grid, double length) {
+    length *= grid.GetXAxis().length();
     const CLitKUnitManager* const units =
         CLitDC::GetCurrent().GetViewport()->GetVornic()->GetUnitManager();
     return units ? units->GetLengthUnit().FormatValue(length, true) : QString::number(length);
@@ -110,7 +112,7 @@ void CLitDrawGrid::DrawDragLabels() const {
     const sglVec2f middle = (low + high) / 2;
     const auto label = [&](const char* name, float value, float x, float y) {
         if (m_bDisplayAxisName)
-            DrawGridText({x, y, 0}, QLatin1String(name) + FormatGridLength(value),
+            DrawGridText({x, y, 0}, QLatin1String(name) + FormatGridLength(m_frame, value),
                          Darken(210, 210, 172, 255));
     };
     label("x min = ", low.x, low.x, middle.y);
@@ -134,7 +136,8 @@ void CLitDrawGrid::DrawScaleBar(const CLitMatRender& view, double step) const {
     const sglVec3f right = view.GetUnProjected(corner, false);
     const sglVec3f left = right - view.GetModelViewFrame().GetXAxis().normalized() * float(step);
     const sglVec3f lift = view.UnProjectVector(corner, {0, 4 * pixel, 0}, false);
-    DrawGridText((left + right) / 2 + lift, FormatGridLength(step), Darken(210, 210, 172, 255));
+    DrawGridText((left + right) / 2 + lift, FormatGridLength(m_frame, step),
+                 Darken(210, 210, 172, 255));
     SetGLColor(m_color);
     glLineWidth(3 * pixel);
     DrawVertices(GL_LINES, {right, left});
@@ -169,7 +172,7 @@ void CLitDrawGrid::DrawCrosshair(const CLitMatRender& view, const LitGridRect& a
         place = m_bNoClip ? place + offset : KeepLabelInWindow(view, place + offset);
         DrawGridText(m_bSingleAxis ? place / 2 : place,
                      (axis ? m_labelY : m_labelX).toLower() + QStringLiteral(" = ") +
-                         FormatGridLength(point[axis]),
+                         FormatGridLength(m_frame, point[axis]),
                      MakeOpaque(Darken(150, 150, 100, 255)));
     }
 }

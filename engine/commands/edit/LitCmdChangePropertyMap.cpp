@@ -4,6 +4,7 @@
 #include "engine/commands/history/LitEditRecord.h"
 #include "engine/commands/history/LitObjectState.h"
 #include "engine/scene/group/LitHandleT.h"
+#include "engine/scene/group/LitRealLength.h"
 #include "engine/scene/tree/LitModifiable.h"
 #include "engine/selection/LitSelection.h"
 #include "Fennix/property/LitPropAction.h"
@@ -173,8 +174,11 @@ void CLitCmdChangePropertySet::SetFromPropertySet(const CLitPropertySet& values)
     if (!manager) return;
     for (const std::int32_t id : manager->GetShownIds())
         if (const CLitProperty* const value = values.FindProperty(id))
-            for (const LitRef<CLitModifiable>& object : manager->GetObjectsOf(id))
-                GetMap().SetProperty(object.get(), LitClone(*value));
+            for (const LitRef<CLitModifiable>& object : manager->GetObjectsOf(id)) {
+                const LitRef<CLitProperty> own = LitClone(*value);
+                LitFromRealLength(*object, *own);
+                GetMap().SetProperty(object.get(), own);
+            }
     LitTakeAlong(GetMap());
 }
 

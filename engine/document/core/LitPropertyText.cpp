@@ -1,5 +1,6 @@
 #include "engine/document/core/LitPropertyText.h"
 
+#include "engine/scene/group/LitRealLength.h"
 #include "engine/scene/tree/LitModifiable.h"
 #include "Fennix/meta/LitMetaPropertyDef.h"
 #include "Fennix/property/LitModifier.h"
@@ -24,7 +25,7 @@ LitRef<CLitProperty> FindShownProperty(const CLitModifiable& object, std::int32_
     // Modifiers can change their owner; here only their values are taken.
     const LitRef<CLitIModifier> modifier =
         const_cast<CLitModifiable&>(object).FindModifier(id, false);
-    return modifier ? modifier->GetProperty() : object.GetPropertyById(id);
+    return LitToRealLength(object, modifier ? modifier->GetProperty() : object.GetPropertyById(id));
 }
 
 QString GetNumberDisplayText(const CLitProperty& property, const CLitUnitManager* units) {

@@ -1,0 +1,67 @@
+#include "engine/scene/group/LitRealLength.h"
+
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/values/LitUnit.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+bool IsLength(const CLitProperty& value) {
+    static const auto s_length = [] {
+        const auto length = LitMake<CLitPropNumerical<float>>(0);
+        length->SetUnitType(CLitUnit::LIT_UNIT_LENGTH);
+        return length;
+    }();
+    return value.HasUnitOf(*s_length);
+}
+
+/// What a kept length is multiplied by. Nobody can say it with one number for what is stretched
+/// more in one direction than in another.
+double GetScale(const CLitModifiable& object, const CLitProperty& value) {
+    constexpr float ROUNDING = 1e-5f;
+    if (!IsLength(value)) return 1;
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
+    // These are real ones already.
+    if (!group || CLitModifiable::IsMetaPropertyName(value.GetName()) ||
+        value.GetName().startsWith(u"KinematicLink."))
+        return 1;
+    // A part's own scale is offered beside its sizes.
+    const CLitKAssyGroup* const scaled = group->IsSpecialActor() ? group : group->GetFrameParent();
+    if (!scaled) return 1;
+    const CLitFrame& frame = scaled->GetWorldFrame();
+    const auto [least, most] = std::minmax(
+        {frame.GetXAxis().length(), frame.GetYAxis().length(), frame.GetZAxis().length()});
+    const bool isUniform = least > 0 && most - least < ROUNDING * most;
+    return isUniform && std::abs(most - 1) > ROUNDING ? double(most) : 1;
+}
+
+void Multiply(CLitProperty& value, double factor) {
+    const auto multiply = [factor]<class Number>(CLitPropNumerical<Number>* number) {
+        if (!number) return;
+        const bool wasChanged = number->IsChanged();
+        number->SetValue(Number(double(number->GetValue()) * factor));
+        number->SetChanged(wasChanged);
+        number->SetRange(Number(double(number->GetMinimum()) * factor),
+                         Number(double(number->GetMaximum()) * factor), number->IsLimited());
+    };
+    multiply(dynamic_cast<CLitPropNumerical<float>*>(&value));
+    multiply(dynamic_cast<CLitPropNumerical<double>*>(&value));
+}
+
+} // namespace
+
+LitRef<CLitProperty> LitToRealLength(const CLitModifiable& object,
+                                     const LitRef<CLitProperty>& value) {
+    const double scale = value ? GetScale(object, *value) : 1;
+    if (scale == 1) return value;
+    const LitRef<CLitProperty> real = LitClone(*value);
+    Multiply(*real, scale);
+    return real;
+}
+
+void LitFromRealLength(const CLitModifiable& object, CLitProperty& value) {
+    if (const double scale = GetScale(object, value); scale != 1) Multiply(value, 1 / scale);
+}
