@@ -1,4 +1,5 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/scenario/LitOpenAnimation.h"
 #include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/animation/scenario/LitScenarioReader.h"
 #include "engine/commands/history/LitCommandManager.h"
@@ -253,12 +254,8 @@ std::optional<bool> CLitPWFrameWnd::ReadIntoDocument(const QString& path) {
             return false;
         }
         if (isRead && !MayReplaceAnimation()) return false;
-        isRead = isRead && scenarios.LoadScenario(file.ToString());
-        if (isRead) {
-            // Former steps mean keys that are gone.
-            core.GetCommandManager()->ClearHistory();
-            core.GetCommandManager()->SetModified();
-        }
+        isRead = isRead && LitOpenAnimation(core, file.ToString());
+        if (isRead) core.GetCommandManager()->SetModified();
     } else if (isRead) {
         CLitViewportManager& viewports = *core.GetViewportManager();
         const CLitView* last = nullptr;

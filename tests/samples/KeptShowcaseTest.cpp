@@ -1,10 +1,12 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/scenario/LitOpenAnimation.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "Fennix/meta/LitMetaPropertyDef.h"
 #include "gui/player/LitOGLWnd.h"
 #include "samples/showcase/Showcase.h"
+#include "tests/engine/animation/scenario/ScenarioFiles.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/storage/SameDocument.h"
 #include "tests/samples/ChangedValues.h"
@@ -231,6 +233,30 @@ TEST_F(KeptShowcaseTest, everything_that_was_changed_is_there_again) {
         for (const char* const name : {"edited.vrk", "edited.vrkXml", "edited.vrkProj"})
             EXPECT_EQ(ListLost(*changes, edited, mode, name, true), "")
                 << name << ", mode " << mode;
+    }
+}
+
+TEST_F(KeptShowcaseTest, everything_that_was_changed_stays_when_another_animation_is_opened) {
+    const ShownDocument edited(GetPath(AT_REST), AT_REST);
+    const LitRef<CLitPropertyMap> changes = MakeChanges(edited);
+    ChangedValues::Edit(edited.GetCore(), *changes);
+    changes->CaptureValues();
+    const QString path = m_folder.filePath("other.vrkSce");
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write(scenario::File({}));
+    file.close();
+    ASSERT_TRUE(LitOpenAnimation(edited.GetCore(), path));
+    edited.GetCore().GetSceneManager()->GetSceneRoot();
+    std::vector<CLitProperty*> values;
+    for (const auto& [object, set] : changes->GetObjectSets()) {
+        values.clear();
+        set->GetProperties(values);
+        for (const CLitProperty* const value : values) {
+            const LitRef<CLitProperty> found = object->GetPropertyById(value->GetID());
+            EXPECT_EQ(ToText(found.get()), ToText(value))
+                << object->GetClassName().toStdString() << ' ' << value->GetName().toStdString();
+        }
     }
 }
 

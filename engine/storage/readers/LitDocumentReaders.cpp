@@ -1,5 +1,5 @@
+#include "engine/animation/scenario/LitOpenAnimation.h"
 #include "engine/animation/scenario/LitScenarioManager.h"
-#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitModelReaders.h"
 #include "engine/factories/LitActorFactory.h"
@@ -417,13 +417,9 @@ bool HasDocument(CLitVornic& core, const LitModelLoad& load) {
 Result ReadScenario(CLitSceneManager& scene, LitModelLoad& load) {
     CLitVornic& core = *scene.GetVornic();
     if (!HasDocument(core, load)) return nullptr;
-    CLitScenarioManager* const scenarios = core.GetScenarioManager();
-    if (scenarios && scenarios->LoadScenario(load.m_model.m_path)) {
-        // Former steps mean keys that are gone.
-        if (CLitCommandManager* const commands = core.GetCommandManager()) commands->ClearHistory();
-        return MakeResult(load.m_model.m_path);
-    }
-    LitReportFileError(&core, scenarios ? LIT_FILE_UNREADABLE : LIT_FILE_UNKNOWN_KIND,
+    if (LitOpenAnimation(core, load.m_model.m_path)) return MakeResult(load.m_model.m_path);
+    LitReportFileError(&core,
+                       core.GetScenarioManager() ? LIT_FILE_UNREADABLE : LIT_FILE_UNKNOWN_KIND,
                        {load.m_model.m_path});
     return nullptr;
 }
