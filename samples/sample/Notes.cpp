@@ -4,6 +4,8 @@
 #include "engine/annotations/callouts/LitCalloutManager.h"
 #include "engine/annotations/labels/LitDrawTextToCofG.h"
 #include "engine/annotations/text/LitTextMultiplePoints.h"
+#include "engine/bom/LitBOMInfo.h"
+#include "engine/bom/LitKBOMManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
@@ -71,6 +73,7 @@ void Notes::Enter(CLitText& text) {
 std::vector<CLitActor*> Notes::AddCallouts(const std::vector<CLitActor*>& parts,
                                            const sglVec3f& side) {
     m_core.GetCalloutManager()->SetCalloutAutoSize(true);
+    const CLitBOMInfo& lines = m_core.GetBOMManager()->GetBOMInfo();
     std::vector<CLitActor*> callouts;
     std::set<QString> numbered;
     for (CLitActor* const part : parts) {
@@ -78,6 +81,11 @@ std::vector<CLitActor*> Notes::AddCallouts(const std::vector<CLitActor*>& parts,
         const auto callout = LitMake<CLitCallout>(&m_core);
         callout->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawText>().get()).get());
         Attach(*callout, *part, side, QStringLiteral("Callout %1").arg(part->GetBomId()));
+        // People read under the pointer what the number stands for.
+        SetValue<CLitPropString>(*callout, u"Actor.LinkedToolTipPropertyName",
+                                 QStringLiteral("Label String"));
+        SetValue<CLitPropString>(*callout, u"Actor.ToolTip",
+                                 lines.GetGroup(part->GetBomId()).m_name);
         callout->SetLinkedPropertyName(QStringLiteral("Actor.BomId"));
         callout->SetCalloutAlignment(LIT_ALIGN_BOTTOM_TOP);
         SetValue<CLitPropEnum>(*callout, u"Text.Bk", LIT_BACKGROUND_CIRCLE);
