@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/scene/tree/LitModifiable.h"
+#include "sgl/sglMatrix.h"
 
 #include <QPointF>
 
@@ -90,6 +91,9 @@ public:
     /// @}
 
     void GetModifiers(CLitModifierList& list, bool all) override;
+    /// Moves what a view, or a picture that was captured through the lens, keeps of where it looks
+    /// in the model. False for other values.
+    static bool MoveStoredValue(CLitProperty& value, const sglMatrixf& place);
 
 private:
     void ApplyEnabled(CLitProp<bool>* property);

@@ -329,12 +329,13 @@ void MoveValues(const CLitView& view, const sglMatrixf& place) {
             const bool wasChanged = value->IsChanged();
             if (placed)
                 placed->MoveStoredValue(*value, place);
-            else if (!object)
+            else if (!object && !CLitInspector::MoveStoredValue(*value, place))
                 CLitCameraActor::MoveCameraValue(*value, place);
             value->SetChanged(wasChanged);
         }
     };
-    move(view.GetSet(CLitView::LIT_NAVIGATOR), nullptr);
+    for (const CLitView::Part part : {CLitView::LIT_NAVIGATOR, CLitView::LIT_DIGGER})
+        move(view.GetSet(part), nullptr);
     for (const CLitPropertyMap* const map : {&view.GetCameraMap(), &view.GetPropertyMap()})
         for (const auto& [object, set] : map->GetObjectSets())
             move(set.get(), object.get());

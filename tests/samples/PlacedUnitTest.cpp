@@ -12,6 +12,7 @@
 #include "engine/geometry/math/LitFrameForm.h"
 #include "engine/measurements/distances/LitActorBBox.h"
 #include "engine/measurements/distances/LitQuotationProjected.h"
+#include "engine/paper/lens/Lit2dWidgetImageFromDigger.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/selection/LitSelection.h"
@@ -147,6 +148,34 @@ TEST(PlacedUnitTest, everything_in_it_stands_where_its_group_stands) {
         late->GetSceneManager()->GetSceneRoot();
         ExpectPlaced(*late, actors, place);
     }
+}
+
+TEST(PlacedUnitTest, a_lens_opens_over_its_picture_where_its_group_stands) {
+    const QTemporaryDir folder;
+    const LitRef<CLitVornic> core = MakeDocument();
+    MakeShowcase(*core, folder.path());
+    const auto findPicture = [](const CLitVornic& document) {
+        const auto widgets = document.GetSceneManager()->Get2dWidgets();
+        return *std::ranges::find_if(
+            widgets, [](CLitActor* widget) { return dynamic_cast<LitCapturedLens*>(widget); });
+    };
+    CLitActor* const picture = findPicture(*core);
+    LitDiggerState& own = dynamic_cast<LitCapturedLens&>(*picture).m_lens;
+    own.m_interest = {10, 20, 30};
+    own.m_cameraFrame.SetOrigin({0, 0, 200});
+    own.m_dFar = 150;
+    picture->CaptureNeutralSet();
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, folder.filePath("unit.vrk"), {}));
+    const CLitFrame place = GetPlaceOfUnit();
+    ASSERT_TRUE(WriteOuterDocument(folder.filePath("outer.vrkXml"), "unit.vrk", &place));
+
+    const LitRef<CLitVornic> outer = OpenDocument(folder.filePath("outer.vrkXml"));
+    const LitDiggerState& lens = dynamic_cast<LitCapturedLens&>(*findPicture(*outer)).m_lens;
+    const auto getFarPoint = [](const LitDiggerState& state) {
+        return state.m_cameraFrame.PointToGlobal({0, 0, -float(state.m_dFar)});
+    };
+    EXPECT_TRUE(lens.m_interest.equals(place.PointToGlobal(own.m_interest), 0.01f));
+    EXPECT_TRUE(getFarPoint(lens).equals(place.PointToGlobal(getFarPoint(own)), 0.01f));
 }
 
 TEST(PlacedUnitTest, what_comes_in_another_unit_keeps_its_real_size) {

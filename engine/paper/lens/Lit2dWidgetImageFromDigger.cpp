@@ -88,6 +88,12 @@ void CLit2dWidgetImagePaperSpaceFromDigger::GetModifiers(CLitModifierList& list,
     AppendCapturedLensModifiers(*this, list, all);
 }
 
+bool CLit2dWidgetImagePaperSpaceFromDigger::MoveStoredValue(CLitProperty& value,
+                                                            const sglMatrixf& place) const {
+    return CLitInspector::MoveStoredValue(value, place) ||
+           CLit2dWidgetImagePaperSpace::MoveStoredValue(value, place);
+}
+
 bool CLit2dWidgetImagePaperSpaceFromDigger::IsReplaced() const {
     const CLitViewport* const viewport = GetViewport();
     const auto* const lens =
@@ -103,4 +109,10 @@ void CLit2dWidgetImageFromDigger::CopyFrom(const CLitModifiable& source) {
 void CLit2dWidgetImageFromDigger::GetModifiers(CLitModifierList& list, bool all) {
     CLit2dWidgetImage::GetModifiers(list, all);
     AppendCapturedLensModifiers(*this, list, all);
+}
+
+bool CLit2dWidgetImageFromDigger::MoveStoredValue(CLitProperty& value,
+                                                  const sglMatrixf& place) const {
+    return CLitInspector::MoveStoredValue(value, place) ||
+           CLit2dWidgetImage::MoveStoredValue(value, place);
 }

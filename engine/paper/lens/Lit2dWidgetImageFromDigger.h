@@ -21,6 +21,7 @@ public:
     }
     void CopyFrom(const CLitModifiable& source) override;
     void GetModifiers(CLitModifierList& list, bool all) override;
+    bool MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const override;
     /// By the lens, while that is open over it.
     bool IsReplaced() const override;
 };
@@ -36,4 +37,5 @@ public:
     }
     void CopyFrom(const CLitModifiable& source) override;
     void GetModifiers(CLitModifierList& list, bool all) override;
+    bool MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const override;
 };
