@@ -2,6 +2,7 @@
 #include "engine/commands/views/LitCmdChangeActorView.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/commands/views/LitCmdRememberToggled.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
@@ -251,6 +252,7 @@ void CLitViewportManager::SetActorsVisibilityMode(const std::vector<CLitActor*>&
         changed.push_back(actor);
     }
     if (changed.empty()) return;
+    if (mode != LIT_MODE_HIDDEN) CLitCmdRememberToggled::Forget(*m_pVornic, changed);
     AddActorsToVisibilitySets(changed);
     if (m_pCurrent) m_pCurrent->GetRenderer().UpdateMeshOutlines(changed);
     InvalidateCachedImages();

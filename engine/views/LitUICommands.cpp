@@ -7,6 +7,7 @@
 #include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/commands/views/LitCmdChangeView.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/commands/views/LitCmdRememberToggled.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -58,40 +59,6 @@ bool IsNear(const sglVec3f& a, const sglVec3f& b, float tolerance) {
     return std::abs(a.x - b.x) < tolerance && std::abs(a.y - b.y) < tolerance &&
            std::abs(a.z - b.z) < tolerance;
 }
-
-/// Changes which actors the next toggling of a category shows again.
-class RememberToggled : public CLitCommand {
-public:
-    using Actors = std::vector<LitForwardRef<CLitActor>>;
-
-    RememberToggled(CLitVornic& core, Actors actors) : m_core(core), m_actors(std::move(actors)) {}
-
-    std::size_t GetObjectSize() const override { return sizeof(RememberToggled); }
-    bool IsEdit() const override { return false; }
-    bool IsLook() const override { return true; }
-    bool Apply() override {
-        m_core.m_toggledActors = m_actors;
-        return true;
-    }
-    bool Swap() override {
-        std::swap(m_actors, m_before);
-        return true;
-    }
-    void Capture() override { m_before = m_core.m_toggledActors; }
-
-    /// Undone with the command that was pushed before.
-    static void Push(CLitVornic& core, Actors actors) {
-        if (actors.empty() && core.m_toggledActors.empty()) return;
-        const auto command = LitMake<RememberToggled>(core, std::move(actors));
-        command->SetChained(true);
-        core.GetCommandManager()->PushCommand(command);
-    }
-
-private:
-    CLitVornic& m_core;
-    Actors m_actors;
-    Actors m_before;
-};
 
 } // namespace
 
@@ -527,7 +494,7 @@ void CLitUICommands::Unghost() {
 
 void CLitUICommands::ToggleCategory(const std::vector<CLitActor*>& category) {
     const auto visibility = BeginVisibility(*m_pCore);
-    RememberToggled::Actors shown;
+    CLitCmdRememberToggled::Actors shown;
     for (CLitActor* const actor : category)
         if (actor->IsVisible()) shown.emplace_back(actor);
     // Those that were deleted meanwhile stay away.
@@ -543,7 +510,8 @@ void CLitUICommands::ToggleCategory(const std::vector<CLitActor*>& category) {
             visibility->SetActorVisibility(actor.get(), LIT_MODE_HIDDEN);
     if (!visibility->ChangesAnything()) return;
     PushVisibility(visibility);
-    RememberToggled::Push(*m_pCore, hidden.empty() ? shown : RememberToggled::Actors());
+    CLitCmdRememberToggled::Push(*m_pCore,
+                                 hidden.empty() ? shown : CLitCmdRememberToggled::Actors());
 }
 
 void CLitUICommands::ToggleCollaboration() {
@@ -637,7 +605,6 @@ static bool PushView(CLitVornic& core, CLitView& view, bool drive) {
     if (drive || view.GetType() == CLitView::LIT_VIEW) command->MakeCurrent();
     if (drive) command->SetMode(LitVornicMode::LIT_VIEW_MODE);
     if (!PushFlight(core, command)) return false;
-    RememberToggled::Push(core, {}); // they were of another view
     if (view.GetType() != CLitView::LIT_VIEW) ReapplyAnimation(core);
     return true;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/document/core/LitForwardRef.h"
 #include "engine/scene/group/LitHandleT.h"
 
 #include <QString>
@@ -144,6 +145,10 @@ public:
     /// It restores everything.
     bool IsFullView() const;
     bool IsEmpty() const;
+
+    /// Of a state that was taken down for later: what the switches for annotations and for product
+    /// information had hidden in it. Neither saved nor copied.
+    std::vector<LitForwardRef<CLitActor>> m_toggledActors;
 
     /// Settings of what there is one of. Sets hold saved properties only; none is as good as an
     /// empty one.

@@ -149,6 +149,7 @@ LitRef<CLitView> CLitViewManager::NewLayerView(CLitViewport& viewport, const QSt
     for (const std::int32_t mode : {LIT_MODE_GHOSTED, LIT_MODE_SHOWN})
         view->AddAllToState(mode, viewport.GetManager()->GetVisibilitySet(mode));
     if (viewport.GetNavigator()) view->CaptureCompass(*viewport.GetNavigator());
+    if (name.isEmpty()) view->m_toggledActors = core->m_toggledActors;
     return view;
 }
 

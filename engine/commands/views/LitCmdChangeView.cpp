@@ -218,6 +218,7 @@ private:
         } else if (IsOrdinary() && applied.m_bSelection) {
             show(LIT_MODE_HIDDEN);
         } else {
+            m_core.m_toggledActors = m_view.m_toggledActors;
             scene.GetAllActors(actors);
             if (m_view.GetType() == CLitView::LIT_CAD_PMI_VIEW) m_manager.HideAllCuttingPlanes();
         }

@@ -398,6 +398,77 @@ TEST_F(ViewCommandsTest, hidden_labels_come_back_with_the_same_key_after_an_undo
     }
 }
 
+TEST_F(ViewCommandsTest, labels_that_the_key_brings_back_are_those_that_it_has_hidden) {
+    const auto toggle = [&] { Run(COMMAND_TOGGLE_COLLABORATION); };
+    const auto hideOne = [&] {
+        LitActorList actors;
+        GetCore().GetSceneManager()->GetAllActors(actors);
+        const auto label = std::ranges::find_if(actors, [](const CLitActor* actor) {
+            return actor->IsAnnotationKind() && actor->IsVisible();
+        });
+        ASSERT_NE(label, actors.end());
+        GetCore().GetSelectionManager()->Select(*label);
+        Run(COMMAND_HIDE_SELECTION);
+    };
+    const auto showAllButOne = [&] {
+        Run(COMMAND_SHOW_ALL);
+        hideOne();
+    };
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"one hidden", hideOne},
+        {"off, all but one shown", [&] { toggle(), showAllButOne(); }},
+        {"the same after an undo",
+         [&] {
+             toggle();
+             showAllButOne();
+             Run(COMMAND_UNDO);
+             Run(COMMAND_UNDO);
+             showAllButOne();
+         }},
+        {"off in the view, then the animation",
+         [&] {
+             Run(COMMAND_REWIND);
+             showAllButOne();
+             ChooseView(2);
+             toggle();
+             Run(COMMAND_REWIND);
+         }},
+        {"off in the view, then another one",
+         [&] {
+             toggle();
+             ChooseView(7);
+         }},
+    };
+    for (const auto& [name, way] : ways) {
+        SCOPED_TRACE(name);
+        Run(COMMAND_REWIND);
+        Run(COMMAND_SHOW_ALL);
+        ChooseView(2);
+        way();
+        const Look seen = See();
+        toggle();
+        EXPECT_NE(Compare(See(), seen), "");
+        toggle();
+        EXPECT_EQ(Compare(See(), seen), "");
+    }
+
+    // Of the animation they are still the key's after a look at a view, and those that it hides in
+    // a view that leaves them to the animation.
+    for (const bool shows : {true, false}) {
+        Run(COMMAND_REWIND);
+        Run(COMMAND_SHOW_ALL);
+        const Look seen = See();
+        GetViewports().GetViews()[2]->m_applied.m_bVisibility = shows;
+        if (shows) toggle();
+        ChooseView(2);
+        if (!shows) toggle();
+        Run(COMMAND_REWIND);
+        EXPECT_NE(Compare(See(), seen), "") << shows;
+        toggle();
+        EXPECT_EQ(Compare(See(), seen), "") << shows;
+    }
+}
+
 TEST_F(ViewCommandsTest, a_label_deleted_while_it_was_hidden_stays_away) {
     Run(COMMAND_FIRST_VIEW + 2);
     LitActorList actors;

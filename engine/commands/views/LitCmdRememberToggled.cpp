@@ -1,0 +1,53 @@
+#include "engine/commands/views/LitCmdRememberToggled.h"
+
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/views/LitView.h"
+
+#include <algorithm>
+#include <utility>
+
+CLitCmdRememberToggled::CLitCmdRememberToggled(CLitVornic& core, Actors actors)
+    : m_core(core), m_actors(std::move(actors)) {}
+
+CLitCmdRememberToggled::~CLitCmdRememberToggled() = default;
+
+bool CLitCmdRememberToggled::Apply() {
+    m_core.m_toggledActors = m_actors;
+    // The animation has the same ones hidden where the view that is seen leaves that to it.
+    const CLitView* const view = m_core.GetCurrentView();
+    CLitView* const animation = m_core.GetViewOfAnimation();
+    if (view && animation && !(view->m_applied.m_bObject && view->m_applied.m_bVisibility))
+        animation->m_toggledActors = m_actors;
+    return true;
+}
+
+bool CLitCmdRememberToggled::Swap() {
+    std::swap(m_actors, m_before);
+    return true;
+}
+
+void CLitCmdRememberToggled::Capture() { m_before = m_core.m_toggledActors; }
+
+void CLitCmdRememberToggled::Push(CLitVornic& core, Actors actors) {
+    if (actors.empty() && core.m_toggledActors.empty()) return;
+    const auto command = LitMake<CLitCmdRememberToggled>(core, std::move(actors));
+    command->SetChained(true);
+    core.GetCommandManager()->PushCommand(command);
+}
+
+void CLitCmdRememberToggled::Forget(CLitVornic& core, const std::vector<CLitActor*>& shown) {
+    const CLitCommandManager* const history = core.GetCommandManager();
+    // What is shown for a moment, or by a view, returns to where it was.
+    if (core.m_toggledActors.empty() || !history || !history->IsExecuting() ||
+        core.IsChangingView())
+        return;
+    std::vector<CLitActor*> sorted = shown;
+    std::ranges::sort(sorted);
+    Actors left = core.m_toggledActors;
+    if (std::erase_if(left, [&sorted](const auto& actor) {
+            return std::ranges::binary_search(sorted, actor.get());
+        }))
+        Push(core, std::move(left));
+}
