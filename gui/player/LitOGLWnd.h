@@ -67,6 +67,8 @@ public:
     /// another program has written there in the meantime.
     bool SaveDocumentAs(const QString& path, bool keepPath = false);
     /// @}
+    /// The path leads to the document's own file, in which another program has written since.
+    bool HaveOthersSaved(const QString& path) const;
     /// The document has been saved in this file, which is its own from now on.
     void OnSaved(const QString& path);
 
@@ -127,8 +129,6 @@ private:
     /// Before a save by the user: asks whether the shown view is to keep what he has changed since.
     /// False when he would rather not save.
     bool TakeIntoView();
-    /// The path leads to the document's own file, in which another program has written since.
-    bool HaveOthersSaved(const QString& path) const;
     /// Whether a file that another program has written is to be replaced, as the text puts it. No:
     /// the document goes into another one.
     platform::PromptAnswer AskToReplace(int text, const QString& path);

@@ -19,6 +19,7 @@
 
 #include <QScopedValueRollback>
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <vector>
@@ -141,6 +142,11 @@ bool CLitVornicAPI::SaveVRK(const QString& name, const QString& password) {
         isXml ? password.isEmpty() : !isOwn || extension == GetPackageExtension();
     if (!isPossible) return false;
     CLitOGLWnd* const view = GetViewWindow();
+    // Nobody answers a script whether what others have saved there may go, before or while it
+    // writes.
+    const auto mayReplace = [&] { return !isOwn || !view || !view->HaveOthersSaved(path); };
+    if (!mayReplace()) return false;
+    const QScopedValueRollback<std::function<bool()>> lastWord(io->m_mayReplace, mayReplace);
     std::optional<LitTypingPause> typing;
     if (view) typing.emplace(*view);
     const LitErrorsLater errors(*m_pVornic);

@@ -123,6 +123,24 @@ TEST_F(ScriptedFiles, a_document_saved_in_its_own_file_has_nothing_more_to_save)
     EXPECT_EQ(m_prompts.texts, QStringList());
 }
 
+TEST_F(ScriptedFiles, what_others_have_saved_in_the_document_since_isnt_replaced) {
+    OpenSample();
+    const QString path = m_user.path("sample.vrk");
+    ASSERT_TRUE(OpenDocument(path)->GetIOManager()->SaveByExtension(path, path, {}));
+    const auto read = [&] {
+        QFile file(path);
+        EXPECT_TRUE(file.open(QFile::ReadOnly));
+        return file.readAll();
+    };
+    const QByteArray others = read();
+    m_api.m_bModified = true;
+    EXPECT_FALSE(Call("SaveVRK", path, "").toBool());
+    EXPECT_TRUE(read() == others);
+    EXPECT_TRUE(m_api.m_bModified);
+    EXPECT_EQ(m_prompts.texts, QStringList());
+    EXPECT_TRUE(Call("SaveVRK", m_user.path("copy.vrk"), "").toBool());
+}
+
 TEST_F(ScriptedFiles, a_copy_leaves_the_document_its_files_and_versions) {
     OpenSample();
     ASSERT_TRUE(Call("SaveVRK", m_user.path("gear.vrkProj"), "").toBool());
