@@ -177,6 +177,8 @@ TEST(MenuResourcesTest, every_command_has_its_texts_and_every_button_its_picture
             if (item.m_nId == 0) continue;
             EXPECT_TRUE(platform::hasText(item.m_nId)) << resource << ", " << item.m_nId;
             EXPECT_TRUE(!bar || !GetCommandIcon(item.m_nId).isNull()) << item.m_nId;
+            // Buttons add the keys that the command really has.
+            EXPECT_FALSE(platform::textLine(item.m_nId, 1).contains("Ctrl+")) << item.m_nId;
             check(item.m_items, bar, resource);
         }
     };
