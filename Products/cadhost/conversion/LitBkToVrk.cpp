@@ -1,6 +1,7 @@
 #include "Products/cadhost/conversion/LitBkToVrk.h"
 
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/LitNewId.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitPropertyMap.h"
@@ -112,35 +113,46 @@ bool CLitBkToVrk::Write(const QString& path, CLitKAssyRoot& root) {
     return document && writer.WriteFiles(path, *document);
 }
 
-void CLitBkToVrk::IdentifyByNames(CLitKAssyRoot& root, const QString& path) {
+void CLitBkToVrk::Identify(CLitKAssyRoot& root, const LitFormerExport& former) {
     std::vector<CLitAssyNode*> nodes;
     root.CollectNodes(nodes);
+    nodes.erase(nodes.begin()); // the root itself
     for (CLitAssyNode* const node : nodes)
         node->SetName(node->GetDisplayName());
     // The number of an instance stays with it, whatever else comes and goes in the assembly.
     for (const auto& [component, node] : m_converted)
         node->SetName(component->ownName());
 
-    const LitFormerExport former(path);
+    const std::int32_t type = m_task.m_options.m_nIdentifierType;
+    const QScopedValueRollback mode(CLitIO::IdentifierMode(), type);
+    const LitFormerExport::Identifiers known = former.FindIdentifiers(root);
     CLitIO::IdentifierTable used;
+    for (const auto& [node, identifier] : known)
+        used.try_emplace(identifier, 1);
     for (CLitAssyNode* const node : nodes) {
+        if (const auto same = known.find(node); same != known.end()) {
+            node->SetName(same->second);
+            continue;
+        }
+        if (type == 0) {
+            node->SetName(NewIdString());
+            continue;
+        }
         // A view finds what stood at the top by its name alone: no other node may have that. Of
         // equal names in several groups each has a mark of its group, which no other part changes.
         constexpr qsizetype MARK_LENGTH = 8;
         const CLitAssyGroup* const group = node->GetParent();
-        if (group && group != &root)
+        if (group != &root)
             node->SetName(node->GetName() + u'_' +
                           MD5HexString(group->GetIdent()).left(MARK_LENGTH));
         CLitSceneManager::AssignIdents(node, false, used);
-        if (node->AsGroup()) former.KeepNumbers(*node->AsGroup());
     }
 }
 
 void CLitBkToVrk::FinishTree(CLitKAssyRoot& root, const QString& path) {
-    if (const std::int32_t type = m_task.m_options.m_nIdentifierType) {
-        const QScopedValueRollback mode(CLitIO::IdentifierMode(), type);
-        IdentifyByNames(root, path);
-    }
+    const LitFormerExport former(CLitBkDocumentWriter::GetTarget(path));
+    former.TakeHistory(*m_core->GetIOManager());
+    Identify(root, former);
     m_converted.clear();
     root.SetDirty(LIT_NODE_ALL);
     root.PublishChanges();

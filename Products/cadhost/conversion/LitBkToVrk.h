@@ -11,6 +11,7 @@ class CLitAssyGroup;
 class CLitKAssyGroup;
 class CLitKAssyRoot;
 class LitBodyConverter;
+class LitFormerExport;
 class LitSharedGeometry;
 
 /// Converts a part or assembly of the CAD program into a document, once, in a document core of its
@@ -61,9 +62,9 @@ private:
     bool BuildAssemblyTree(const platform::cad::Configuration& configuration, CLitKAssyRoot& root);
     /// The path is that of the document that will be written.
     void FinishTree(CLitKAssyRoot& root, const QString& path);
-    /// As in every other export of the model, so that what was stored for one of them finds its
-    /// objects in the next.
-    void IdentifyByNames(CLitKAssyRoot& root, const QString& path);
+    /// As in the document that is replaced, and by the names in the CAD program as in every other
+    /// export of the model: what was stored for one of them finds its objects in the next.
+    void Identify(CLitKAssyRoot& root, const LitFormerExport& former);
     bool Write(const QString& path, CLitKAssyRoot& root);
     void UseBox(const std::optional<platform::cad::Box>& box);
     void TraverseComponent(const platform::cad::Component& component, CLitAssyGroup& parent,

@@ -1,44 +1,80 @@
 #include "Products/cadhost/conversion/LitFormerExport.h"
 
-#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitVersionHistory.h"
 #include "engine/storage/package/LitVRKPackage.h"
-#include "platform/Xml.h"
 
 #include <QRegularExpression>
 #include <QTemporaryDir>
 
 #include <algorithm>
-#include <optional>
+#include <map>
 #include <set>
+#include <vector>
 
 using platform::XmlElement;
 
 namespace {
 
-struct Instance {
-    CLitKAssyGroup* m_pNode;
-    int m_nNumber;
+/// "Screw-2" is the second instance of "Screw".
+struct InstanceName {
+    QString m_part;
+    /// 0 for none.
+    int m_nNumber = 0;
 };
 
-/// An identifier up to its number, and that. Nothing for those that aren't numbered.
-std::optional<std::pair<QString, int>> SplitIdentifier(const QString& identifier) {
-    // The mark of the group may follow.
-    static const QRegularExpression s_numbered(QStringLiteral("^(.*-)(\\d{1,9})(_[0-9a-f]{8})?$"));
-    const QRegularExpressionMatch match = s_numbered.match(identifier);
-    if (!match.hasMatch()) return {};
-    return std::pair(match.captured(1), match.captured(2).toInt());
+/// One of the equal nodes of a group.
+struct Present {
+    CLitAssyNode* m_pNode;
+    int m_nNumber;
+    CLitFrame m_place;
+};
+struct Former {
+    XmlElement m_node;
+    CLitFrame m_place;
+};
+struct EqualNodes {
+    std::vector<Present> m_present;
+    /// By the numbers that the CAD program gave them.
+    std::multimap<int, Former> m_former;
+};
+/// What they were, and what they are.
+using Groups = std::vector<std::pair<XmlElement, CLitAssyGroup*>>;
+
+InstanceName SplitName(QString name) {
+    // The first body is called after its part when there is no other.
+    static const QRegularExpression s_firstBody(QStringLiteral("-body-1(?=$|_\\d+$)"));
+    static const QRegularExpression s_numbered(QStringLiteral("^(.*)-(\\d{1,9})$"));
+    name.remove(s_firstBody);
+    const QRegularExpressionMatch match = s_numbered.match(name);
+    if (!match.hasMatch()) return {name};
+    return {match.captured(1), match.captured(2).toInt()};
 }
 
-QString MakeIdentifier(CLitAssyNode& node) {
-    const QString name = node.GetName();
-    CLitIO::IdentifierTable none;
-    CLitSceneManager::AssignIdents(&node, false, none);
-    const QString identifier = node.GetName();
-    node.SetName(name);
-    return identifier;
+/// 0 for an identifier that wasn't made from a numbered name.
+int GetNumber(const XmlElement& node) {
+    // The mark of the group may follow.
+    static const QRegularExpression s_numbered(QStringLiteral("-(\\d{1,9})(_[0-9a-f]{8})?$"));
+    return s_numbered.match(node.attribute("Ident")).captured(1).toInt();
+}
+
+InstanceName GetName(const XmlElement& node) {
+    const XmlElement values = node.child("Neutral");
+    // The user may have given it another name, or the export one without a number.
+    QString text = values.child("Meta.BKInstanceName").attribute("Value");
+    if (text.isEmpty()) text = values.child("Actor.Name").attribute("Value");
+    InstanceName name = SplitName(text);
+    if (name.m_nNumber == 0 && name.m_part == text) name.m_nNumber = GetNumber(node);
+    return name;
+}
+
+CLitFrame GetPlace(const XmlElement& node) {
+    CLitPropLocation place(u"Actor.Location");
+    place.ReadXml(node.child("Neutral"), {});
+    return place.GetValue().GetFrame();
 }
 
 /// But for what is lost when a document is written.
@@ -51,13 +87,85 @@ bool IsSamePlace(const CLitFrame& a, const CLitFrame& b) {
 }
 
 /// Where numbers stay with their instances, those that have gone leave gaps.
-bool AreCountedAnew(const std::vector<Instance>& instances,
-                    const std::map<int, CLitFrame>& former) {
-    std::set<int> numbers;
-    for (const Instance& instance : instances)
-        numbers.insert(instance.m_nNumber);
-    return *numbers.begin() == 1 && *numbers.rbegin() == int(instances.size()) &&
-           !std::ranges::equal(numbers, former, {}, {}, &std::pair<const int, CLitFrame>::first);
+bool AreCountedThrough(const std::set<int>& numbers) {
+    return !numbers.empty() && *numbers.begin() == 1 && *numbers.rbegin() == int(numbers.size());
+}
+
+/// Some programs count the instances of a part anew each time: there the places tell which is
+/// which.
+void MatchNodes(EqualNodes& nodes, LitFormerExport::Identifiers& identifiers, Groups& groups) {
+    auto& [present, former] = nodes;
+    if (former.empty()) return;
+    std::set<int> numbers, formerNumbers;
+    for (const Present& node : present)
+        numbers.insert(node.m_nNumber);
+    int lastFormer = 0;
+    for (const auto& [number, node] : former) {
+        formerNumbers.insert(number);
+        lastFormer = std::max({lastFormer, number, GetNumber(node.m_node)});
+    }
+    const bool mayBeCountedAnew = AreCountedThrough(numbers);
+
+    const auto take = [&](const auto& find) {
+        std::erase_if(present, [&](const Present& node) {
+            const auto found = find(node);
+            if (found == former.end()) return false;
+            const XmlElement element = found->second.m_node;
+            identifiers.emplace(node.m_pNode, element.attribute("Ident"));
+            if (CLitAssyGroup* const group = node.m_pNode->AsGroup())
+                groups.emplace_back(element, group);
+            former.erase(found);
+            return true;
+        });
+    };
+    const auto isThere = [](const Present& node, const Former& other) {
+        return IsSamePlace(other.m_place, node.m_place);
+    };
+    take([&](const Present& node) {
+        auto [next, end] = former.equal_range(node.m_nNumber);
+        while (next != end && !isThere(node, next->second))
+            ++next;
+        return next == end ? former.end() : next;
+    });
+    if (mayBeCountedAnew)
+        take([&](const Present& node) {
+            return std::ranges::find_if(
+                former, [&](const auto& other) { return isThere(node, other.second); });
+        });
+    take([&](const Present& node) { return former.find(node.m_nNumber); });
+
+    // What is left is new, though its number may be that of a part that has gone.
+    if (!mayBeCountedAnew || !AreCountedThrough(formerNumbers)) return;
+    int last = std::max(lastFormer, *numbers.rbegin());
+    for (const Present& node : present) {
+        const QString name = node.m_pNode->GetName(), number = QString::number(node.m_nNumber);
+        if (node.m_nNumber <= lastFormer && name.endsWith(u'-' + number))
+            node.m_pNode->SetName(name.chopped(number.size()) + QString::number(++last));
+    }
+}
+
+/// The nodes of both groups, by the names of their parts.
+std::unordered_map<QString, EqualNodes> CollectNodes(const XmlElement& former,
+                                                     const CLitAssyGroup& group) {
+    std::unordered_map<QString, EqualNodes> parts;
+    for (CLitAssyNode& child : group.GetChildren()) {
+        const InstanceName name = SplitName(child.GetName());
+        std::vector<Present>& present = parts[name.m_part].m_present;
+        const CLitKAssyGroup* const placed = child.AsKGroup();
+        present.push_back({&child, name.m_nNumber ? name.m_nNumber : int(present.size()) + 1,
+                           placed ? placed->GetLocalFrame() : CLitFrame()});
+    }
+    for (const XmlElement& child : former) {
+        // Labels and the like may have the name of a part.
+        if (child.rawName() != "CLitAssyGroup" && child.rawName() != "CLitActorMesh") continue;
+        const InstanceName name = GetName(child);
+        const auto part = parts.find(name.m_part);
+        if (part == parts.end()) continue;
+        auto& nodes = part->second.m_former;
+        nodes.emplace(name.m_nNumber ? name.m_nNumber : int(nodes.size()) + 1,
+                      Former{child, GetPlace(child)});
+    }
+    return parts;
 }
 
 } // namespace
@@ -69,70 +177,26 @@ LitFormerExport::LitFormerExport(const QString& path) {
         CLitVRKReader::UnpackEntry(path, QString::fromUtf16(LIT_ENTRY_XML), folder.path(), {},
                                    file) != CLitVRKReader::LIT_UNPACKED)
         return;
-    platform::XmlDocument document;
-    if (!document.load(file)) return;
-    for (const XmlElement& section : document.documentElement())
-        if (const XmlElement root = section.child("CLitAssyRoot")) Read(root, {});
+    m_document.load(file);
 }
 
-void LitFormerExport::Read(const XmlElement& group, const QString& identifier) {
-    for (const XmlElement& child : group) {
-        const QString name = child.attribute("Ident");
-        if (name.isEmpty()) continue;
-        if (const auto numbered = SplitIdentifier(name)) {
-            CLitPropLocation place(u"Actor.Location");
-            place.ReadXml(child.child("Neutral"), {});
-            m_instances[identifier][numbered->first][numbered->second] =
-                place.GetValue().GetFrame();
-        }
-        Read(child, identifier.isEmpty() ? name : identifier + u'.' + name);
-    }
+void LitFormerExport::TakeHistory(CLitIOManager& io) const {
+    const XmlElement root = m_document.documentElement();
+    io.SetFileIdent(root.attribute("FileIdent"));
+    for (const XmlElement& section : root.children("Server"))
+        if (section.attribute("Type") == u"CLitIOManager") io.GetVersionHistory()->ReadXml(section);
 }
 
-void LitFormerExport::KeepNumbers(CLitAssyGroup& group) const {
-    const auto former = m_instances.find(group.AsRoot() ? QString() : group.GetIdent());
-    if (former == m_instances.end()) return;
-    std::map<QString, std::vector<Instance>> present;
-    for (CLitAssyNode& child : group.GetChildren())
-        if (const auto numbered = SplitIdentifier(MakeIdentifier(child));
-            numbered && child.AsKGroup() &&
-            child.GetName().endsWith(u'-' + QString::number(numbered->second)))
-            present[numbered->first].push_back({child.AsKGroup(), numbered->second});
-
-    for (auto& [part, instances] : present) {
-        const auto known = former->second.find(part);
-        if (known == former->second.end()) continue;
-        const Places& places = known->second;
-        if (!AreCountedAnew(instances, places)) continue;
-        std::set<int> taken;
-        int next = std::max(places.rbegin()->first, int(instances.size())) + 1;
-        const auto take = [&](const Instance& instance, int number) {
-            taken.insert(number);
-            const QString name = instance.m_pNode->GetName();
-            instance.m_pNode->SetName(name.left(name.lastIndexOf(u'-') + 1) +
-                                      QString::number(number));
-            return true;
-        };
-        const auto isThere = [&](const Instance& instance, const Places::value_type& place) {
-            return !taken.contains(place.first) &&
-                   IsSamePlace(place.second, instance.m_pNode->GetLocalFrame());
-        };
-        // Several may stand at one place.
-        std::erase_if(instances, [&](const Instance& instance) {
-            const auto own = places.find(instance.m_nNumber);
-            return own != places.end() && isThere(instance, *own) && take(instance, own->first);
-        });
-        std::erase_if(instances, [&](const Instance& instance) {
-            const auto place = std::ranges::find_if(
-                places, [&](const auto& other) { return isThere(instance, other); });
-            return place != places.end() && take(instance, place->first);
-        });
-        // Those that were moved or added. No number of a part that has gone comes back.
-        for (const Instance& instance : instances) {
-            const int own = instance.m_nNumber;
-            const bool isFree =
-                !taken.contains(own) && (places.contains(own) || own > places.rbegin()->first);
-            take(instance, isFree ? own : next++);
-        }
+LitFormerExport::Identifiers LitFormerExport::FindIdentifiers(CLitAssyGroup& root) const {
+    Identifiers identifiers;
+    Groups groups;
+    for (const XmlElement& section : m_document.documentElement())
+        if (const XmlElement tree = section.child("CLitAssyRoot")) groups.emplace_back(tree, &root);
+    while (!groups.empty()) {
+        const auto [former, group] = groups.back();
+        groups.pop_back();
+        for (auto& [name, nodes] : CollectNodes(former, *group))
+            MatchNodes(nodes, identifiers, groups);
     }
+    return identifiers;
 }

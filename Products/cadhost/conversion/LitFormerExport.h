@@ -1,35 +1,30 @@
 #pragma once
 
-#include "engine/geometry/math/LitFrame.h"
+#include "platform/Xml.h"
 
 #include <QString>
 
-#include <map>
 #include <unordered_map>
 
 class CLitAssyGroup;
+class CLitAssyNode;
+class CLitIOManager;
 
-namespace platform {
-class XmlElement;
-}
-
-/// The document that an export replaces. Some programs count the instances of a part anew each
-/// time: here those that stand where they stood keep their numbers, and with them their
-/// identifiers.
+/// The document that an export replaces. The new one is a later state of it, whose parts have the
+/// same identifiers: what others have made of it finds them again.
 class LitFormerExport {
 public:
     /// Holds nothing when there is no document at the path, or one that can't be read.
     explicit LitFormerExport(const QString& path);
 
-    /// The group has its identifier; its children still have names such as "Screw-2".
-    void KeepNumbers(CLitAssyGroup& group) const;
+    /// Gives the new document the identifier and the history of this one.
+    void TakeHistory(CLitIOManager& io) const;
+
+    using Identifiers = std::unordered_map<const CLitAssyNode*, QString>;
+    /// Those of the nodes below the root that were there before. The nodes still have names such as
+    /// "Screw-2"; new ones may get another number, so that they aren't taken for one that has gone.
+    Identifiers FindIdentifiers(CLitAssyGroup& root) const;
 
 private:
-    /// The places of the instances of one part, by their numbers.
-    using Places = std::map<int, CLitFrame>;
-
-    void Read(const platform::XmlElement& group, const QString& identifier);
-
-    /// By the identifier of the group, empty for the root, and the beginning of theirs.
-    std::unordered_map<QString, std::map<QString, Places>> m_instances;
+    platform::XmlDocument m_document;
 };

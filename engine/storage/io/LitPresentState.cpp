@@ -30,8 +30,8 @@ Saves ReadSaves(const QString& package, const QStringList& passwords) {
     return {};
 }
 
-/// The document has been in the state of the packed one. What is exported from CAD gets its
-/// identifier with the first save in the player, which keeps the note of the export.
+/// The document has been in the state of the packed one. What former versions have exported from
+/// CAD gets its identifier with the next save or export, which keeps the note of the first.
 bool HasState(const Saves& present, const Saves& packed) {
     if (!packed.m_ident.isEmpty()) return present.HasState(packed);
     if (packed.m_all.empty()) return false;

@@ -287,6 +287,12 @@ TEST_F(BkVrkAddinTest, LinkedExportsAreTakenAlongWithWhatIsAddedToThem) {
     EXPECT_EQ(find(), pump.toStdString());
     ASSERT_TRUE(OpenDocument(pump)->GetIOManager()->SaveByExtension(pump, pump, {}));
     EXPECT_EQ(find(), pump.toStdString());
+    // Corrected in the CAD program, it is still the same document.
+    for (const int isConverter : {0, 1}) {
+        Call("SetFromConverter", {isConverter});
+        ASSERT_EQ(Call("WriteVrk", {pump}), Status::Ok);
+        EXPECT_EQ(find(), pump.toStdString()) << isConverter;
+    }
     // Another document of the same name isn't meant.
     const LitRef<CLitVornic> another = MakeDocument();
     another->GetSceneManager()->CreateScene();

@@ -1,0 +1,99 @@
+#include "platform/Xml.h"
+#include "tests/Products/cadhost/conversion/ConvertedModel.h"
+
+#include <functional>
+#include <set>
+
+namespace {
+
+/// Exports an assembly of screws over the document that it has written before.
+class LitFormerExportTest : public ConversionTest {
+protected:
+    /// Screws at these places, counted through in the order of the places, in the assembly itself
+    /// and in a unit. Returns the identifiers of what stands at each place there.
+    std::map<std::pair<float, float>, QString> Export(const std::vector<int>& places) {
+        ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
+        ModelDocument& screw = model.addDocument(DocumentType::Part, "/cad/Screw.blkprt");
+        addBlock(screw, 0.01, 0.01, 0.01).m_name = m_bodyName;
+        ModelComponent& unit =
+            model.top().add(model.addDocument(DocumentType::Assembly, "/cad/Unit.blkasm"), "Unit-1",
+                            translation(0, 1, 0));
+        for (ModelComponent* const group : {&model.top(), &unit}) {
+            int number = 0;
+            for (const int place : places)
+                group->add(screw, QStringLiteral("Screw-%1").arg(++number),
+                           translation(place, 0, 0));
+        }
+        const auto converter = LitMake<CLitBkToVrk>(QStringLiteral("Pump"));
+        converter->m_task = m_task;
+        converter->m_task.m_pDocument = &model;
+        EXPECT_TRUE(converter->ExportAssembly(m_path, &model));
+
+        m_core = LitMake<CLitSmartVornic>();
+        m_core->PrepareHeadless();
+        m_core->GetSceneManager()->QueueModel(m_path);
+        m_core->GetSceneManager()->UpdateScene();
+        std::map<std::pair<float, float>, QString> identifiers;
+        for (const CLitActorMesh* const mesh : GetMeshes(GetRoot())) {
+            const sglVec3f at = mesh->GetWorldFrame().GetOrigin();
+            identifiers[{at.x, at.y}] += mesh->GetIdent();
+        }
+        return identifiers;
+    }
+    /// Gives the nodes of the document other identifiers, as former versions did.
+    void Rename() {
+        platform::XmlDocument document;
+        ASSERT_TRUE(document.load(m_path));
+        int count = 0;
+        const std::function<void(const platform::XmlElement&)> rename =
+            [&](const platform::XmlElement& group) {
+                for (const platform::XmlElement& child : group) {
+                    if (!child.hasAttribute("Ident")) continue;
+                    child.setAttribute("Ident", QStringLiteral("Former%1").arg(++count));
+                    rename(child);
+                }
+            };
+        for (const platform::XmlElement& section : document.documentElement())
+            rename(section.child("CLitAssyRoot"));
+        EXPECT_GT(count, 0);
+        ASSERT_TRUE(document.save(m_path));
+    }
+
+    const QString m_path = m_folder.filePath(QStringLiteral("Pump.vrkXml"));
+    QString m_bodyName;
+};
+
+TEST_F(LitFormerExportTest, PartsKeepWhateverIdentifiersTheyHad) {
+    for (const int type : {0, 1})
+        for (const bool isNumbered : {true, false}) {
+            m_task.m_options.m_nIdentifierType = type;
+            m_task.m_options.m_bNodeInstanceName = isNumbered;
+            m_bodyName.clear();
+            const std::size_t count = Export({1, 2, 3}).size();
+            Rename();
+            // The only body of a part may be called after it since.
+            m_bodyName = QStringLiteral("Screw");
+            std::set<QString> identifiers;
+            for (const auto& [place, identifier] : Export({1, 2, 3, 4}))
+                if (place.first < 4000) {
+                    EXPECT_TRUE(identifier.count("Former") >= 2) << qPrintable(identifier);
+                    identifiers.insert(identifier);
+                }
+            EXPECT_EQ(identifiers.size(), count);
+            ASSERT_TRUE(QFile::remove(m_path));
+        }
+}
+
+// Some programs count the instances of a part anew each time.
+TEST_F(LitFormerExportTest, APartThatIsAddedForAnotherDoesntTakeItsIdentifier) {
+    m_task.m_options.m_nIdentifierType = 1;
+    auto known = Export({1, 2, 3, 4});
+    for (const auto& [place, identifier] : Export({2, 3, 4, 5}))
+        EXPECT_EQ(known.try_emplace(place, identifier).first->second, identifier);
+    std::set<QString> identifiers;
+    for (const auto& [place, identifier] : known)
+        identifiers.insert(identifier);
+    EXPECT_EQ(identifiers.size(), 10u);
+}
+
+} // namespace
