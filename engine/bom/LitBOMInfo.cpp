@@ -2,6 +2,7 @@
 
 #include "engine/bom/LitGroupInfoList.h"
 #include "engine/bom/LitKBOMManager.h"
+#include "engine/commands/edit/LitTreeReferences.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -19,7 +20,7 @@
 namespace {
 
 /// "GroupInfoPropSet". Copies share their list, so reading fills a new one.
-class GroupInfoProperty final : public CLitPropPropertySet {
+class GroupInfoProperty final : public CLitPropPropertySet, public LitINamesObjects {
 public:
     GroupInfoProperty() : CLitPropPropertySet(u"GroupInfoPropSet") {
         SetFlag(LIT_PROP_OWN_ELEMENT, true);
@@ -43,6 +44,40 @@ public:
         if (!parent.child(GetXmlName())) return false;
         SetSet(LitMake<CLitGroupInfoList>());
         return CLitPropPropertySet::ReadXml(parent, context);
+    }
+
+    LitRef<CLitProperty> MakeMoved(const LitFindTarget& find) const override {
+        const auto* const list = dynamic_cast<const CLitGroupInfoList*>(GetSet());
+        if (!list) return {};
+        const auto name = [&find](const QString& id) {
+            const auto* const part = dynamic_cast<const CLitKAssyGroup*>(
+                CLitBOMInfo::IsMemoryId(id) ? find(id.sliced(1)) : nullptr);
+            return part ? CLitBOMInfo::GetMemoryId(*part) : id;
+        };
+        CLitGroupInfoList::List entries;
+        bool isMoved = false;
+        for (const LitRef<CLitGroupInfoPropPropertySet>& entry : list->GetList()) {
+            const CLitGroupInfoPropSet* const texts = entry->GetGroupInfo();
+            const QString id = texts ? name(texts->GetId()) : QString();
+            const QString formerId = texts ? name(texts->GetFormerId()) : QString();
+            if (!texts || (id == texts->GetId() && formerId == texts->GetFormerId())) {
+                entries.AddUnique(entry);
+                continue;
+            }
+            isMoved = true;
+            const LitRef<CLitGroupInfoPropSet> moved = LitClone(*texts);
+            moved->SetId(id);
+            moved->SetFormerId(formerId);
+            const LitRef<CLitGroupInfoPropPropertySet> line = LitClone(*entry);
+            line->SetSet(moved);
+            entries.AddUnique(line);
+        }
+        if (!isMoved) return {};
+        const auto values = LitMake<CLitGroupInfoList>();
+        values->SetList(entries);
+        const LitRef<GroupInfoProperty> property = LitClone(*this);
+        property->SetSet(values);
+        return property;
     }
 };
 

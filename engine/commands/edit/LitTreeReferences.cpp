@@ -6,7 +6,6 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
-#include "engine/scene/tree/LitTextReference.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewport.h"
@@ -39,16 +38,20 @@ std::int32_t GetLensPartsId() {
     return s_id;
 }
 
-const std::array<std::int32_t, 4>& GetReferringIds() {
+/// The names of the lines in the bill of materials, and what single parts remember of them.
+std::int32_t GetBomTextsId() {
+    static const std::int32_t s_id = GetId(u"GroupInfoPropSet");
+    return s_id;
+}
+
+const std::array<std::int32_t, 5>& GetReferringIds() {
     static const std::array s_ids{GetId(u"Text.String"), GetToolTipId(), GetCoordinateSystemId(),
-                                  GetLensPartsId()};
+                                  GetLensPartsId(), GetBomTextsId()};
     return s_ids;
 }
 
-using FindTarget = std::function<CLitModifiable*(const QString& identifier)>;
-
 /// The value with the present identifiers of the objects that are found.
-QString NameTargets(const CLitPropString& value, const FindTarget& find) {
+QString NameTargets(const CLitPropString& value, const LitFindTarget& find) {
     const QString& text = value.GetValue();
     const auto name = [&find](const QString& identifier) {
         const CLitModifiable* const target = find(identifier);
@@ -81,9 +84,9 @@ LitRef<CLitProperty> GetPresentValue(CLitModifiable& object, std::int32_t id) {
     return value;
 }
 
-void SetPresentValue(CLitModifiable& object, std::int32_t id, CLitPropString& value) {
+void SetPresentValue(CLitModifiable& object, std::int32_t id, CLitProperty& value) {
     if (CLitActor* const owner = FindToolTipOwner(object, id))
-        owner->SetToolTipText(value.GetValue());
+        owner->SetToolTipText(static_cast<CLitPropString&>(value).GetValue());
     else if (const LitRef<CLitIModifier> modifier = object.FindModifier(id, true))
         modifier->Apply(&value);
 }
@@ -112,17 +115,16 @@ void LitTreeReferences::AddObject(CLitModifiable& object) {
     for (const std::int32_t id : GetReferringIds()) {
         // Most objects are parts, and have nothing else.
         if (isProduct && id != GetToolTipId()) continue;
-        Add(GetPresentValue(object, id).get(), [&object, id](const LitRef<CLitPropString>& value) {
+        Add(GetPresentValue(object, id).get(), [&object, id](const LitRef<CLitProperty>& value) {
             SetPresentValue(object, id, *value);
         });
-        Add(object.GetNeutralProperty(id), [&object](const LitRef<CLitPropString>& value) {
-            object.SetNeutralValue(value.get());
-        });
+        Add(object.GetNeutralProperty(id),
+            [&object](const LitRef<CLitProperty>& value) { object.SetNeutralValue(value.get()); });
         const CLitTrack* const track = object.GetTrack(id);
         if (!track || !track->GetKeyMap()) continue;
         for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
             Add(key->GetValue(),
-                [key](const LitRef<CLitPropString>& value) { key->SetValue(value); });
+                [key](const LitRef<CLitProperty>& value) { key->SetValue(value); });
     }
 }
 
@@ -135,38 +137,63 @@ void LitTreeReferences::AddView(CLitView& view) {
 
 void LitTreeReferences::AddRecords(CLitView& view, CLitModifiable& object,
                                    const CLitPropertySet* records) {
+    if (!records) return;
     for (const std::int32_t id : GetReferringIds())
-        Add(records ? records->FindProperty(id) : nullptr,
-            [&view, &object, id](const LitRef<CLitPropString>& value) {
+        if (const CLitProperty* const record = records->FindProperty(id))
+            Add(record, [&view, &object, id](const LitRef<CLitProperty>& value) {
                 view.SetRecord(object, id, value);
             });
 }
 
 void LitTreeReferences::Add(const CLitProperty* value, const Setter& set) {
+    if (value && value->GetID() == GetBomTextsId()) return AddNames(*value, set);
     const auto* const text = dynamic_cast<const CLitPropString*>(value);
     if (!text || text->GetValue().isEmpty()) return;
     bool hasTarget = false;
     const QString present = NameTargets(*text, [&](const QString& identifier) {
-        CLitModifiable* const target = m_core.GetObjGlobalServer()->FindModifiable(identifier);
-        if (target) m_targets.emplace(identifier, target);
+        CLitModifiable* const target = AddTarget(identifier);
         hasTarget |= target != nullptr;
         return target;
     });
     if (hasTarget) m_references.push_back({LitClone(*text), present, set});
 }
 
+void LitTreeReferences::AddNames(const CLitProperty& value, const Setter& set) {
+    const auto* const names = dynamic_cast<const LitINamesObjects*>(&value);
+    if (!names) return;
+    // Most views have the same as the document.
+    if (m_names.empty() || !m_names.back().m_value->IsEqual(&value)) {
+        names->MakeMoved([this](const QString& identifier) { return AddTarget(identifier); });
+        m_names.push_back({LitClone(value), {}});
+    }
+    m_names.back().m_setters.push_back(set);
+}
+
+CLitModifiable* LitTreeReferences::AddTarget(const QString& identifier) {
+    CLitModifiable* const target = m_core.GetObjGlobalServer()->FindModifiable(identifier);
+    if (target) m_targets.emplace(identifier, target);
+    return target;
+}
+
+CLitModifiable* LitTreeReferences::FindTarget(const QString& identifier) const {
+    const auto found = m_targets.find(identifier);
+    CLitModifiable* const target = found == m_targets.end() ? nullptr : found->second.get();
+    auto* const node = dynamic_cast<CLitAssyNode*>(target);
+    return node && !node->GetAssyRoot() ? nullptr : target;
+}
+
 void LitTreeReferences::Update() const {
+    const auto find = [this](const QString& identifier) { return FindTarget(identifier); };
     for (const auto& [value, former, set] : m_references) {
-        const QString text = NameTargets(*value, [this](const QString& identifier) {
-            const auto found = m_targets.find(identifier);
-            CLitModifiable* const target = found == m_targets.end() ? nullptr : found->second.get();
-            // What has left the tree comes back to its place.
-            auto* const node = dynamic_cast<CLitAssyNode*>(target);
-            return node && !node->GetAssyRoot() ? nullptr : target;
-        });
+        const QString text = NameTargets(*value, find);
         if (text == former) continue;
         const LitRef<CLitPropString> moved = LitClone(*value);
         moved->SetValue(text);
         set(moved);
     }
+    for (const auto& [value, setters] : m_names)
+        if (const LitRef<CLitProperty> moved =
+                dynamic_cast<const LitINamesObjects&>(*value).MakeMoved(find))
+            for (const Setter& set : setters)
+                set(LitClone(*moved));
 }

@@ -1,8 +1,7 @@
 #pragma once
 
+#include "engine/scene/tree/LitTextReference.h"
 #include "Fennix/object/LitRef.h"
-
-#include <QString>
 
 #include <functional>
 #include <unordered_map>
@@ -14,6 +13,16 @@ class CLitPropertySet;
 class CLitPropString;
 class CLitView;
 class CLitVornic;
+
+/// A value that names objects among other things.
+class LitINamesObjects {
+public:
+    /// The value with the present identifiers of the objects that are found. Null when it has them.
+    virtual LitRef<CLitProperty> MakeMoved(const LitFindTarget& find) const = 0;
+
+protected:
+    ~LitINamesObjects() = default;
+};
 
 /// Values that name objects by their place in the assembly tree, such as a text that shows a
 /// property of another part. They name the same objects once these stand elsewhere.
@@ -29,20 +38,30 @@ public:
     void Update() const;
 
 private:
-    using Setter = std::function<void(const LitRef<CLitPropString>& value)>;
+    using Setter = std::function<void(const LitRef<CLitProperty>& value)>;
     struct Reference {
         LitRef<CLitPropString> m_value;
         /// The value with the identifiers that its targets had.
         QString m_former;
         Setter m_set;
     };
+    /// One that implements LitINamesObjects, and all who have it.
+    struct Names {
+        LitRef<CLitProperty> m_value;
+        std::vector<Setter> m_setters;
+    };
 
     void AddObject(CLitModifiable& object);
     void AddView(CLitView& view);
     void AddRecords(CLitView& view, CLitModifiable& object, const CLitPropertySet* records);
     void Add(const CLitProperty* value, const Setter& set);
+    void AddNames(const CLitProperty& value, const Setter& set);
+    CLitModifiable* AddTarget(const QString& identifier);
+    /// Null for what has left the tree: it comes back to its place.
+    CLitModifiable* FindTarget(const QString& identifier) const;
 
     const CLitVornic& m_core;
     std::unordered_map<QString, LitRef<CLitModifiable>> m_targets;
     std::vector<Reference> m_references;
+    std::vector<Names> m_names;
 };

@@ -452,6 +452,42 @@ TEST_F(LitKBOMManagerTest, names_follow_their_parts_through_lines_that_are_taken
     }
 }
 
+TEST_F(LitKBOMManagerTest, parts_have_their_names_again_after_a_move_in_the_tree) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    group->SetName("Kit");
+    m_core->GetSceneManager()->GetAssyRoot()->AddChild(group.get());
+    for (const auto& [name, line] : {std::pair("Bolt", "3"), {"Gasket", "5"}, {"Ring", "6"}})
+        Add(name, line);
+    TakeInEverything(*m_core);
+    m_core->GetViewportManager()->AddViewport(LitMake<CLitViewport>().get());
+    m_bom.RenameItem("5", "Seal");
+    m_bom.RenameItem("6", "Washer");
+    Renumber(*m_core, "Ring", "");
+    Renumber(*m_core, "Gasket,Ring", "3");
+    const LitRef<CLitView> view(m_core->GetViewportManager()->CaptureView().get());
+    m_core->GetViewportManager()->GetViews().AddUnique(view);
+
+    const auto move = LitMake<CLitKCmdChangeAssy>(m_core.get());
+    for (const QStringView part : {u"P2", u"P3"})
+        move->SetParent(m_core->GetSceneManager()->GetAssyRoot()->FindByName(part), group.get());
+    m_commands.PushCommand(move);
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("saved.vrkXml");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+    const auto expectNames = [](CLitVornic& core, const char* when) {
+        SCOPED_TRACE(when);
+        Renumber(core, "Gasket", "5");
+        Renumber(core, "Ring", "6");
+        ExpectEverywhere(core, "Bolt,3,1;Seal,5,1;Washer,6,1");
+        core.GetCommandManager()->Undo();
+        core.GetCommandManager()->Undo();
+    };
+    expectNames(*m_core, "moved");
+    expectNames(*Open(path), "saved");
+    m_commands.Undo();
+    expectNames(*m_core, "undone");
+}
+
 TEST_F(LitKBOMManagerTest, a_part_without_a_number_leaves_the_name_of_a_line_that_it_was_on) {
     Add("Cover", "7");
     Add("Housing", "");
