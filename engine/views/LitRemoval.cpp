@@ -89,9 +89,24 @@ private:
     std::set<std::uint32_t> m_cameras;
 };
 
+/// How far above the part that it points at the group stands whose number the callout shows.
+std::uint32_t GetNumberedLevel(CLitActor& callout) {
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Text.LinkedParentLevel");
+    const LitRef<CLitProperty> level = callout.GetPropertyById(s_nId);
+    const auto* const value = dynamic_cast<const CLitPropEnum*>(level.get());
+    return value ? value->GetValue() : 0;
+}
+
+/// The top of the tree for all levels beyond it.
+const CLitKAssyGroup* FindGroupAbove(const CLitAssyNode* node, std::uint32_t levels) {
+    for (; levels > 0 && node->GetParent(); --levels)
+        node = node->GetParent();
+    return dynamic_cast<const CLitKAssyGroup*>(node);
+}
+
 /// All that the callout points at leaves the document, if it hasn't left before, and none of its
 /// lines in the bill of materials stays: in the views its number would be that of nothing.
-bool LosesItsParts(const CLitActor& callout, const CLitCmdChangeActors& removal,
+bool LosesItsParts(CLitActor& callout, const CLitCmdChangeActors& removal,
                    const QSet<QString>& stayingLines) {
     std::vector<const CLitAnchor*> points;
     for (const auto& [id, anchor] : callout.GetAnchorMap()) {
@@ -104,17 +119,29 @@ bool LosesItsParts(const CLitActor& callout, const CLitCmdChangeActors& removal,
     std::erase_if(points, [&callout](const CLitAnchor* point) {
         return IsFree(*point) || dynamic_cast<const CLitActor*>(point->GetOwner()) == &callout;
     });
-    return !points.empty() && std::ranges::all_of(points, [&](const CLitAnchor* point) {
-        const auto* const part = dynamic_cast<const CLitKAssyGroup*>(point->GetOwner());
-        return part && removal.IsTakenOut(part) && !stayingLines.contains(part->GetBomId());
+    const auto getPart = [](const CLitAnchor* point) {
+        return dynamic_cast<const CLitKAssyGroup*>(point->GetOwner());
+    };
+    const auto isGone = [&](const CLitAnchor* point) {
+        return getPart(point) && removal.IsTakenOut(getPart(point));
+    };
+    if (points.empty() || !std::ranges::all_of(points, isGone)) return false;
+    const std::uint32_t level = GetNumberedLevel(callout);
+    return std::ranges::none_of(points, [&](const CLitAnchor* point) {
+        const CLitKAssyGroup* const numbered = FindGroupAbove(getPart(point), level);
+        return numbered && stayingLines.contains(numbered->GetBomId());
     });
 }
 
 std::vector<CLitAssyNode*> FindCalloutsOf(CLitVornic& core, const CLitCmdChangeActors& removal) {
     CLitSceneManager& scene = *core.GetSceneManager();
+    // Sub-assemblies have lines, too.
+    std::vector<CLitKAssyGroup*> groups;
+    scene.ListAssyGroups(groups);
     QSet<QString> stayingLines;
-    for (const CLitActor* const part : scene.GetActors(LitActorCategory::LIT_GEOMETRY))
-        if (!removal.IsTakenOut(part)) stayingLines.insert(part->GetBomId());
+    for (const CLitKAssyGroup* const group : groups)
+        if (!group->IsSpecialActor() && !removal.IsTakenOut(group))
+            stayingLines.insert(group->GetBomId());
     stayingLines.remove({});
     std::vector<CLitAssyNode*> callouts;
     for (CLitActor* const text : scene.GetActors(LitActorCategory::LIT_TEXTS))

@@ -77,6 +77,28 @@ TEST_F(LitCalloutManagerTest, CalloutsGoWithTheirPartsAndComeBackWithThem) {
     EXPECT_EQ(shown(), "123Check");
 }
 
+TEST_F(LitCalloutManagerTest, CalloutsOfSubAssembliesStayAsLongAsTheirLine) {
+    const auto first = AddGroup("Pump 1"), second = AddGroup("Pump 2");
+    const auto housing = AddMesh("Housing", 0, 0, first.get());
+    AddMesh("Cover", 0.5f, 0, first.get());
+    AddMesh("Housing", 1, 0, second.get());
+    for (const auto& pump : {first, second})
+        Change<CLitPropString>(*pump, u"Actor.BomId", QStringLiteral("7"));
+    const auto callout = AddText<CLitCallout>("", housing.get(), {});
+    callout->SetLinkedPropertyName("Actor.BomId");
+    callout->SetLinkedParentLevel(1);
+    const auto remove = [&](const std::vector<CLitKAssyGroup*>& objects) {
+        CLitUICommands(m_viewport.get(), m_core.get()).DeleteActors(objects);
+        return callout->GetParent() ? callout->GetDrawText()->GetDisplayedText().toStdString()
+                                    : "gone";
+    };
+    EXPECT_EQ(remove({housing.get()}), "7");
+    GetHistory().Undo();
+    EXPECT_EQ(remove({first.get()}), "7");
+    GetHistory().Undo();
+    EXPECT_EQ(remove({first.get(), second.get()}), "gone");
+}
+
 TEST_F(LitCalloutManagerTest, EveryLayoutKeepsClearOfTheModelWithoutCrossings) {
     AddCallouts(40, LIT_ALIGN_CIRCLE);
     const QRectF plate(260, 160, 80, 80);
