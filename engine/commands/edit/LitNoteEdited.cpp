@@ -155,10 +155,15 @@ void LitNoteRestored(const CLitModifiable& object) {
 void LitNoteEdited(const CLitVornic* core, const QString& name) {
     const CLitAObjGlobalServer* const server = core ? core->GetObjGlobalServer() : nullptr;
     if (!server || !server->IsNameOfInstance(name) || !core->GetSceneManager()) return;
+    const LitEditedProducts* const products = FindEditedProducts(core);
+    if (!products) return;
+    const auto hasBrought = [&](const CLitAssyGroup& group) {
+        const LitInstanceReference* const former = products->FindReference(group);
+        return (former ? former->m_content : group.GetInstanceContent()).contains(name);
+    };
     std::vector<CLitAssyNode*> nodes;
     core->GetSceneManager()->GetAssyRoot()->CollectNodes(nodes);
     for (CLitAssyNode* const node : nodes)
-        if (CLitAssyGroup* const group = node->AsGroup();
-            group && group->GetInstanceContent().contains(name))
+        if (CLitAssyGroup* const group = node->AsGroup(); group && hasBrought(*group))
             return LitNoteEditedContent(*group);
 }

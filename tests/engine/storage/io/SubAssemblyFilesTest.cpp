@@ -7,12 +7,15 @@
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
 #include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
 #include "Fennix/property/LitPropString.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/nodes/sglLight.h"
@@ -241,6 +244,13 @@ TEST_F(SubAssemblyFilesTest,
 
 TEST_F(SubAssemblyFilesTest,
        a_linked_document_is_stored_by_reference_once_its_parts_are_as_before) {
+    {
+        const LitRef<CLitVornic> linked = OpenDocument(At("lib/gear.vrkXml"));
+        const auto view = LitMake<CLitView>(linked.get(), CLitView::LIT_VIEW);
+        view->SetDisplayName("Front");
+        linked->GetViewportManager()->GetViews().AddUnique(view);
+        ASSERT_TRUE(Save(*linked, "lib/gear.vrkXml"));
+    }
     const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
     CLitCommandManager& commands = *core->GetCommandManager();
     CLitAssyGroup& group = *core->GetSceneManager()->FindNodeByPath("g")->AsGroup();
@@ -262,6 +272,16 @@ TEST_F(SubAssemblyFilesTest,
         command->RemoveActor(&gear);
         commands.PushCommand(command);
     };
+    const auto findView = [](const CLitVornic& document, const char* name) -> CLitView* {
+        for (const LitRef<CLitView>& view : document.GetViewportManager()->GetViews())
+            if (view->GetDisplayName() == QLatin1String(name)) return view.get();
+        return nullptr;
+    };
+    const auto renameView = [&] {
+        const auto command = LitMake<CLitCmdChangeListViews>(core->GetViewportManager());
+        command->RenameView(findView(*core, "Front"), "Rear");
+        commands.PushCommand(command);
+    };
     const struct {
         const char* step;
         std::function<void()> take;
@@ -281,6 +301,9 @@ TEST_F(SubAssemblyFilesTest,
         {"deleted", remove, false},
         {"back", [&] { commands.Undo(); }, false},
         {"back and shown", [&] { show(LIT_MODE_SHOWN); }, true},
+        {"hidden before a view is renamed", [&] { show(LIT_MODE_HIDDEN); }, false},
+        {"has another view", renameView, false},
+        {"shown, but has another view", [&] { show(LIT_MODE_SHOWN); }, false},
     };
     {
         // A page that shows something there all the time leaves few steps.
@@ -305,6 +328,7 @@ TEST_F(SubAssemblyFilesTest,
                        .isEmpty(),
                   isReference);
     }
+    EXPECT_TRUE(findView(*OpenDocument(At("mine/a.vrkXml")), "Rear"));
 }
 
 TEST_F(SubAssemblyFilesTest, marks_and_lights_stay_in_their_place_while_their_part_is_lacking) {
