@@ -192,6 +192,7 @@ bool CLitKObjGlobalServer::Load(const QString& path, CLitLoadContext& context,
         version.Keep();
         if (io) io->SetFileIdent(XmlGetAttribute(root, "FileIdent"));
     }
+    const bool isLinked = context.m_pParentGroup;
     KeepRealSize(root, *m_pVornic, context);
     const CLitIOManager::FolderScope folder(io, CLitURI(path));
     const bool isOlder = XmlGetAttribute(root, RESTS_AS_LEFT) != u"1";
@@ -207,7 +208,7 @@ bool CLitKObjGlobalServer::Load(const QString& path, CLitLoadContext& context,
         LoadSections(root, objects, context);
     }
     // What rests in a linked document is that document's.
-    if (isOlder && !context.m_pParentGroup)
+    if (isOlder && !isLinked)
         for (const LitRef<CLitObject>& object : objects)
             if (const auto* const actor = dynamic_cast<const CLitActor*>(object.get());
                 actor && actor->IsSpecialActor())

@@ -10,12 +10,14 @@
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitKUnitManager.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
+#include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropString.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/nodes/sglLight.h"
@@ -329,6 +331,46 @@ TEST_F(SubAssemblyFilesTest,
                   isReference);
     }
     EXPECT_TRUE(findView(*OpenDocument(At("mine/a.vrkXml")), "Rear"));
+}
+
+TEST_F(SubAssemblyFilesTest, marks_of_older_documents_are_merged_as_they_were_left) {
+    const std::int32_t id = IdOf(u"Actor.Color");
+    for (const std::int32_t unit : {CLitUnit::LIT_UNIT_MILLIMETER, CLitUnit::LIT_UNIT_INCH}) {
+        SCOPED_TRACE(unit);
+        const LitRef<CLitVornic> made = MakeDocument();
+        made->GetSceneManager()->CreateScene();
+        CLitUnit length = made->GetUnitManager()->GetLengthUnit();
+        length.SetRangeLitToSI(unit);
+        made->GetUnitManager()->SetLengthUnit(length);
+        const auto mark = LitMake<CLitRedline>(made.get());
+        mark->CLitObject::SetName("mark");
+        mark->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawPolyline>().get()).get());
+        made->GetSceneManager()->GetAssyRoot()->AddChild(mark.get());
+        mark->CaptureNeutralSet();
+        const LitRef<CLitProperty> first(mark->GetNeutralProperty(id));
+        ASSERT_TRUE(first);
+        const auto recolor = LitMake<CLitCmdChangePropertyMap>(made->GetPropertyManager());
+        const auto color = LitMake<CLitPropColor>(id);
+        color->SetValue(CLitColor(1, 2, 3));
+        recolor->GetMap().SetProperty(mark.get(), color);
+        made->GetCommandManager()->PushCommand(recolor);
+        // They used to rest as they were first made.
+        mark->SetNeutralValue(first.get());
+        ASSERT_TRUE(Save(*made, "older.vrkXml"));
+        Replace("older.vrkXml", " RestsAsLeft=\"1\"", "");
+
+        const LitRef<CLitVornic> core = OpenDocument(At("lib/gear.vrkXml"));
+        core->GetIOManager()->OpenModel(At("older.vrkXml"));
+        core->GetSceneManager()->UpdateScene();
+        const CLitActor* merged = nullptr;
+        for (const CLitActor* const actor :
+             core->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
+            if (actor->GetName() == u"mark") merged = actor;
+        ASSERT_TRUE(merged);
+        const auto* const rest = dynamic_cast<CLitPropColor*>(merged->GetNeutralProperty(id));
+        ASSERT_TRUE(rest);
+        EXPECT_EQ(rest->GetValue(), CLitColor(1, 2, 3));
+    }
 }
 
 TEST_F(SubAssemblyFilesTest, marks_and_lights_stay_in_their_place_while_their_part_is_lacking) {
