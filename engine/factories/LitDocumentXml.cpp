@@ -42,6 +42,8 @@ constexpr const char* VIEWS_ROOT = "ViewsVRK";
 /// Documents of the same format version differ in how their annotations rest: "1" if as they were
 /// left, nothing if as they were first made.
 constexpr const char* RESTS_AS_LEFT = "RestsAsLeft";
+/// "1" if each product that was inserted says from which file it came.
+constexpr const char* KNOWS_PRODUCTS = "KnowsProducts";
 
 /// What a section needs stands before it: user properties before the objects that have them, paper
 /// size and units before the objects that are measured in them, objects before the views that list
@@ -191,6 +193,8 @@ bool CLitKObjGlobalServer::Load(const QString& path, CLitLoadContext& context,
     if (context.m_bAsDocument) {
         version.Keep();
         if (io) io->SetFileIdent(XmlGetAttribute(root, "FileIdent"));
+        if (CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager())
+            loader->m_bKnowsProducts = XmlGetAttribute(root, KNOWS_PRODUCTS) == u"1";
     }
     const bool isLinked = context.m_pParentGroup;
     KeepRealSize(root, *m_pVornic, context);
@@ -244,6 +248,9 @@ bool CLitKObjGlobalServer::Save(const QString& path, CLitSaveContext& context) {
     const XmlElement root = LitMakeDocumentRoot(document, DOCUMENT_ROOT);
     if (io) root.setAttribute("FileIdent", io->GetFileIdent());
     root.setAttribute(RESTS_AS_LEFT, "1");
+    if (const CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager();
+        loader && loader->m_bKnowsProducts)
+        root.setAttribute(KNOWS_PRODUCTS, "1");
     m_pVornic->WriteManagers(root, &context);
     if (const CLitKPropertyManager* definitions = m_pVornic->GetPropertyManager()) {
         const bool isAlone =

@@ -9,6 +9,7 @@
 #include "engine/document/core/LitProjectPropSet.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/managers/LitSelectionHotSpotManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
@@ -193,6 +194,8 @@ void CLitVornic::EmptyDocument() {
     if (keyframer) keyframer->Interrupt();
     if (CLitCommandManager* commands = GetCommandManager()) commands->ClearHistory();
     if (CLitIOManager* const io = GetIOManager()) io->SetComplete(true);
+    if (CLitLoadOnDemandManager* const loader = GetLoadOnDemandManager())
+        loader->m_bKnowsProducts = true;
     m_capturedView = nullptr;
     m_currentView = nullptr;
     m_toggledActors.clear();

@@ -84,6 +84,8 @@ public:
     /// The new group of a product that is being inserted; not owned. What the document names
     /// already has its place and size.
     CLitKAssyGroup* m_pInserted = nullptr;
+    /// Products that were inserted say from which file they came. Those of older documents don't.
+    bool m_bKnowsProducts = true;
 
     /// While there are any, only these paths are read: the groups on the way, and everything at and
     /// below the needed ones.

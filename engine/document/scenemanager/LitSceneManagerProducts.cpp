@@ -9,7 +9,6 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/storage/io/LitFileKinds.h"
-#include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -18,6 +17,7 @@
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropString.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 
@@ -108,16 +108,41 @@ void BeginAnimation(CLitAssyGroup& top, CLitKeyframer& keyframer) {
     command->Apply();
 }
 
+/// The name of a product's file is such a value, too. Its folder would tell strangers where it lay,
+/// and is another one where the document has been moved.
+/// @{
+std::int32_t GetFileId() {
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Assy.File");
+    return s_nId;
+}
+
+/// Empty when nobody knows it.
+QString GetFile(CLitAssyGroup& group, const CLitIOManager& io) {
+    const auto* const file =
+        dynamic_cast<const CLitPropString*>(group.GetNeutralProperty(GetFileId()));
+    return file ? file->GetValue() : CLitIO::GetFileName(io.GetTakenIn(group));
+}
+
+void SetFile(CLitModifiable& group, const QString& path) {
+    const auto value = LitMake<CLitPropString>(GetFileId());
+    value->SetValue(CLitIO::GetFileName(path));
+    group.SetNeutralValue(value.get());
+}
+/// @}
+
 /// One that came from this file and was changed since: any other is what the file holds.
-const CLitKAssyGroup* FindChangedProduct(CLitAssyRoot& root, const CLitIOManager& io,
-                                         const QString& identity, const QString& path) {
-    const QString origin = LitGetOrigin(path);
+const CLitKAssyGroup* FindChangedProduct(const CLitVornic& core, const QString& identity,
+                                         const QString& path) {
+    const QString name = CLitIO::GetFileName(path);
+    const bool isKnown = core.GetLoadOnDemandManager()->m_bKnowsProducts;
+    CLitAssyRoot& root = *core.GetSceneManager()->GetAssyRoot();
     for (CLitAssyNode* node = identity.isEmpty() ? nullptr : root.FindByName(identity); node;
-         node = node->GetNextNamesake())
-        if (CLitKAssyGroup* const group = node->AsKGroup(); group && group->HasChildren())
-            if (const QString file = io.GetTakenIn(*group);
-                !file.isEmpty() && LitGetOrigin(file) == origin)
-                return group;
+         node = node->GetNextNamesake()) {
+        CLitKAssyGroup* const group = node->AsKGroup();
+        if (!group || !group->HasChildren() || !group->GetInstanceOfPath().isEmpty()) continue;
+        const QString file = GetFile(*group, *core.GetIOManager());
+        if (file == name || (file.isEmpty() && !isKnown)) return group;
+    }
     return nullptr;
 }
 
@@ -140,7 +165,7 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
     const auto restoreCursor = qScopeGuard([] { QGuiApplication::restoreOverrideCursor(); });
 
     LitRef<CLitKAssyGroup> group;
-    const CLitKAssyGroup* const known = FindChangedProduct(*m_root, *io, identity, path);
+    const CLitKAssyGroup* const known = FindChangedProduct(*m_pVornic, identity, path);
     BeginClone();
     if (known)
         group = LitClone(*known);
@@ -156,6 +181,7 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
         return nullptr;
     insertion->Capture();
     insertion->Apply();
+    SetFile(*group, path);
     if (known) {
         io->SetTakenIn(*group, path);
     } else {

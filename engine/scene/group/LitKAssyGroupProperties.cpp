@@ -21,14 +21,14 @@ QString Caption(int label, QStringView name) {
     return QStringLiteral("%1 (%2)").arg(platform::text(label), name);
 }
 
-/// Of an inserted product, its animation and its unit: documents have it, and nothing else here
-/// follows it.
-template <class Number>
+/// Of an inserted product, its animation, its unit and its file: documents have it, and nothing
+/// else here follows it.
+template <class Property>
 LitRef<CLitIModifier> MakeProductModifier(CLitKAssyGroup& group, QStringView name) {
-    const auto property = LitMake<CLitPropNumerical<Number>>(Id(name));
+    const auto property = LitMake<Property>(Id(name));
     property->SetVisible(false);
     property->SetAnimatable(false);
-    return LitBind<[](CLitKAssyGroup&, CLitPropNumerical<Number>*) {}>(&group, property);
+    return LitBind<[](CLitKAssyGroup&, Property*) {}>(&group, property);
 }
 
 using Maker = LitRef<CLitIModifier> (*)(CLitKAssyGroup& group);
@@ -55,10 +55,14 @@ const std::unordered_map<std::int32_t, Maker>& Makers() {
         {Id(u"Group.Pvs"), [](CLitKAssyGroup& g) { return g.MakePvsModifier(); }},
         {Id(u"Assy.FirstFrame"),
          [](CLitKAssyGroup& g) {
-             return MakeProductModifier<std::uint32_t>(g, u"Assy.FirstFrame");
+             return MakeProductModifier<CLitPropNumerical<std::uint32_t>>(g, u"Assy.FirstFrame");
          }},
         {Id(u"Assy.LengthUnit"),
-         [](CLitKAssyGroup& g) { return MakeProductModifier<double>(g, u"Assy.LengthUnit"); }},
+         [](CLitKAssyGroup& g) {
+             return MakeProductModifier<CLitPropNumerical<double>>(g, u"Assy.LengthUnit");
+         }},
+        {Id(u"Assy.File"),
+         [](CLitKAssyGroup& g) { return MakeProductModifier<CLitPropString>(g, u"Assy.File"); }},
     };
     return s_makers;
 }

@@ -451,6 +451,43 @@ TEST_F(SubAssemblyFilesTest, products_that_are_inserted_from_its_folder_move_wit
         EXPECT_TRUE(moved->GetSceneManager()->GetAssyRoot()->FindByPath(QString(part))) << part;
 }
 
+TEST_F(SubAssemblyFilesTest, a_changed_product_is_inserted_again_with_its_changes_after_a_save) {
+    ASSERT_TRUE(Save(*OpenDocument(At("lib/gear.vrkXml")), "lib/wheel.vrk"));
+    LitRef<CLitVornic> core = OpenDocument(At("lib/gear.vrkXml"));
+    const auto insert = [&](const char* file) -> CLitAssyNode* {
+        CLitKAssyGroup* const product =
+            core->GetSceneManager()->InsertProduct(At(file), nullptr, "motor", true);
+        return product ? product->GetFirstChild() : nullptr;
+    };
+    CLitAssyNode* const part = insert("lib/wheel.vrk");
+    ASSERT_TRUE(part);
+    const auto rename = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+    const auto name = LitMake<CLitPropString>(IdOf(u"Actor.Name"));
+    name->SetValue("Changed");
+    rename->GetMap().SetProperty(part->AsActor(), name);
+    core->GetCommandManager()->PushCommand(rename);
+    for (const char* const document : {"", "b.vrkXml", "c.vrk", "b.vrkXml"}) {
+        SCOPED_TRACE(document);
+        if (*document) {
+            ASSERT_TRUE(Save(*core, document));
+            core->GetIOManager()->SetComplete(false);
+            EXPECT_EQ(insert("lib/wheel.vrk")->GetDisplayName(), "Changed");
+            core = OpenDocument(At(document));
+        }
+        EXPECT_EQ(insert("lib/wheel.vrk")->GetDisplayName(), "Changed");
+        EXPECT_EQ(insert("lib/gear.vrkXml")->GetDisplayName(), "Gear");
+    }
+
+    // Older documents don't say from which file it came.
+    Replace("b.vrkXml", "Assy.File", "Unknown");
+    Replace("b.vrkXml", " KnowsProducts=\"1\"", "");
+    for (int i = 0; i < 2; ++i) {
+        core = OpenDocument(At("b.vrkXml"));
+        EXPECT_EQ(insert("lib/wheel.vrk")->GetDisplayName(), "Changed");
+        ASSERT_TRUE(Save(*core, "b.vrkXml"));
+    }
+}
+
 TEST_F(SubAssemblyFilesTest, what_a_replaced_file_lacked_is_asked_about_once) {
     Replace("lib/gear.vrkXml", "</CLitAssyRoot>", "<CLitNew/></CLitAssyRoot>");
     const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
