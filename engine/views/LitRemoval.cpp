@@ -18,8 +18,10 @@
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitIUpdatableCapture.h"
 #include "engine/views/LitView.h"
+#include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropString.h"
 
 #include <QSet>
 
@@ -104,10 +106,27 @@ const CLitKAssyGroup* FindGroupAbove(const CLitAssyNode* node, std::uint32_t lev
     return dynamic_cast<const CLitKAssyGroup*>(node);
 }
 
+/// The number of what the callout is linked to, also once that was deleted. Empty when the callout
+/// shows something else.
+QString GetShownNumber(CLitActor& callout) {
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Actor.BomId");
+    CLitModifierList texts;
+    callout.AppendTextModifiers(texts);
+    const auto* const number =
+        dynamic_cast<const CLitPropString*>(texts.empty() ? nullptr : texts.front()->GetProperty());
+    return number && number->GetID() == s_nId ? number->GetValue() : QString();
+}
+
+/// Lines of the bill of materials, by their numbers.
+struct Lines {
+    QSet<QString> m_staying;
+    /// Their last parts are deleted now.
+    QSet<QString> m_leaving;
+};
+
 /// All that the callout points at leaves the document, if it hasn't left before, and none of its
 /// lines in the bill of materials stays: in the views its number would be that of nothing.
-bool LosesItsParts(CLitActor& callout, const CLitCmdChangeActors& removal,
-                   const QSet<QString>& stayingLines) {
+bool LosesItsParts(CLitActor& callout, const CLitCmdChangeActors& removal, const Lines& lines) {
     std::vector<const CLitAnchor*> points;
     for (const auto& [id, anchor] : callout.GetAnchorMap()) {
         points.push_back(anchor.get());
@@ -125,11 +144,13 @@ bool LosesItsParts(CLitActor& callout, const CLitCmdChangeActors& removal,
     const auto isGone = [&](const CLitAnchor* point) {
         return getPart(point) && removal.IsTakenOut(getPart(point));
     };
-    if (points.empty() || !std::ranges::all_of(points, isGone)) return false;
+    // The other parts of the line still needed it.
+    if (points.empty()) return lines.m_leaving.contains(GetShownNumber(callout));
+    if (!std::ranges::all_of(points, isGone)) return false;
     const std::uint32_t level = GetNumberedLevel(callout);
     return std::ranges::none_of(points, [&](const CLitAnchor* point) {
         const CLitKAssyGroup* const numbered = FindGroupAbove(getPart(point), level);
-        return numbered && stayingLines.contains(numbered->GetBomId());
+        return numbered && lines.m_staying.contains(numbered->GetBomId());
     });
 }
 
@@ -138,15 +159,15 @@ std::vector<CLitAssyNode*> FindCalloutsOf(CLitVornic& core, const CLitCmdChangeA
     // Sub-assemblies have lines, too.
     std::vector<CLitKAssyGroup*> groups;
     scene.ListAssyGroups(groups);
-    QSet<QString> stayingLines;
+    Lines lines;
     for (const CLitKAssyGroup* const group : groups)
-        if (!group->IsSpecialActor() && !removal.IsTakenOut(group))
-            stayingLines.insert(group->GetBomId());
-    stayingLines.remove({});
+        if (!group->IsSpecialActor() && !group->GetBomId().isEmpty())
+            (removal.IsTakenOut(group) ? lines.m_leaving : lines.m_staying)
+                .insert(group->GetBomId());
+    lines.m_leaving -= lines.m_staying;
     std::vector<CLitAssyNode*> callouts;
     for (CLitActor* const text : scene.GetActors(LitActorCategory::LIT_TEXTS))
-        if (text->IsCallout() && LosesItsParts(*text, removal, stayingLines))
-            callouts.push_back(text);
+        if (text->IsCallout() && LosesItsParts(*text, removal, lines)) callouts.push_back(text);
     return callouts;
 }
 

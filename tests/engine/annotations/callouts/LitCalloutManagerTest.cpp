@@ -82,6 +82,7 @@ TEST_F(LitCalloutManagerTest, CalloutsOfSubAssembliesStayAsLongAsTheirLine) {
     const auto housing = AddMesh("Housing", 0, 0, first.get());
     AddMesh("Cover", 0.5f, 0, first.get());
     AddMesh("Housing", 1, 0, second.get());
+    const auto lid = AddMesh("Lid", -0.5f, 0);
     for (const auto& pump : {first, second})
         Change<CLitPropString>(*pump, u"Actor.BomId", QStringLiteral("7"));
     const auto callout = AddText<CLitCallout>("", housing.get(), {});
@@ -97,6 +98,14 @@ TEST_F(LitCalloutManagerTest, CalloutsOfSubAssembliesStayAsLongAsTheirLine) {
     EXPECT_EQ(remove({first.get()}), "7");
     GetHistory().Undo();
     EXPECT_EQ(remove({first.get(), second.get()}), "gone");
+    GetHistory().Undo();
+    // One after another
+    EXPECT_EQ(remove({housing.get()}), "7");
+    EXPECT_EQ(remove({first.get()}), "7");
+    EXPECT_EQ(remove({lid.get()}), "7");
+    EXPECT_EQ(remove({second.get()}), "gone");
+    GetHistory().Undo();
+    EXPECT_EQ(callout->GetParent(), &GetRoot());
 }
 
 TEST_F(LitCalloutManagerTest, EveryLayoutKeepsClearOfTheModelWithoutCrossings) {
