@@ -25,6 +25,13 @@ public:
     bool m_bBetweenCorners = false;
 };
 
+/// The points may lie on different parts, so each anchor stands for its own.
+class CLitDrawQuotationBetweenPoints : public CLitDrawQuotationLinear {
+public:
+    CLitDrawQuotationBetweenPoints* Clone() const override { return CloneLabel(*this); }
+    std::vector<sglVec3f> GetEdgePoints() const override { return {}; }
+};
+
 /// A given length, laid from anchor 0 along the anchor's x axis.
 class CLitQuotationLinear : public CLitQuotation {
 public:
@@ -46,6 +53,7 @@ protected:
 /// The distance between anchors 0 and 1.
 class CLitQuotationBetweenPoints : public CLitQuotationLinear {
 public:
+    using Drawable = CLitDrawQuotationBetweenPoints;
     using CLitQuotationLinear::CLitQuotationLinear;
 
     CLitQuotationBetweenPoints* Clone() const override { return CloneMeasurement(*this); }

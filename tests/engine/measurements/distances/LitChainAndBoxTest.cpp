@@ -166,6 +166,20 @@ TEST_F(LitChainAndBoxTest, LabelsGoWithThePointsThatAPlaneCutsAway) {
     }
 }
 
+TEST_F(LitChainAndBoxTest, ADistanceStaysWhileEitherOfItsPartsDoes) {
+    const auto plane = test::AddPlane(*m_core, Z, Z);
+    for (const auto& ends : {std::vector{OnLeft(), OnRight()}, {OnRight(), OnLeft()}}) {
+        const CLitActor* const distance =
+            m_surveyor->Add<CLitQuotationBetweenPoints>("Distance", ends, Y);
+        for (const auto& [parts, hidden] : {std::pair(std::vector<CLitActor*>{m_left.get()}, false),
+                                            {{m_right.get()}, false},
+                                            {{m_left.get(), m_right.get()}, true}}) {
+            plane->SetActors(parts);
+            EXPECT_EQ(IsHiddenByCuttingPlanes(*distance, *m_viewport), hidden);
+        }
+    }
+}
+
 TEST_F(LitChainAndBoxTest, ACalloutStaysWhileAnyOfItsPartDoes) {
     const LitRef<CLitCallout> callout = AddText<CLitCallout>("1", m_left.get(), LEFT - X * 0.1f);
     const LitRef<CLitText> label = AddText("Edge", m_left.get(), LEFT - X * 0.1f);
