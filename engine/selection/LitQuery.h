@@ -29,6 +29,8 @@ struct LitPick {
     sglVec3f m_point{};
     /// Surface, normal and triangle of the actor there, in the world.
     CLitIntersectResult m_hit{};
+    /// The nearest vertex isn't one of the actor's own: a cutting plane or a grid has put it there.
+    bool m_bForeignVertex = false;
     /// A recognised line or arc of the actor, in the actor's coordinates; null when none is near.
     LitForwardRef<CLitCurve> m_curve{};
 };

@@ -134,23 +134,24 @@ void FindCloserVertex(LitPick& pick, const LitSeenArea& seen, int reach) {
         nearest = std::min(getDistance(frame.PointToLocal(chosen)), nearest);
     else
         chosen = CLitIntersectResult().m_vNearestVertex;
-    const auto consider = [&](const sglVec3f& vertex) {
+    const auto consider = [&](const sglVec3f& vertex, bool isForeign) {
         const float distance = getDistance(vertex);
         if (distance >= nearest) return;
         const sglVec3f inWorld = frame.PointToGlobal(vertex);
         if (!isSeen(inWorld)) return;
         nearest = distance;
         chosen = inWorld;
+        pick.m_bForeignVertex = isForeign;
     };
     for (const auto& drawable : pick.m_pActor->GetDrawables()) {
         const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
         if (!set || !set->getVertices().isUsable()) continue;
         for (std::size_t i = 0, count = geoset::CountVertices(*set); i < count; ++i)
-            consider(set->getVertices().getPoint<float>(i));
+            consider(set->getVertices().getPoint<float>(i), false);
     }
     if (isCut)
         for (const sglVec3f& corner : cut.ListCorners(*pick.m_pActor))
-            consider(frame.PointToLocal(corner));
+            consider(frame.PointToLocal(corner), true);
 }
 
 /// The axes of a coordinate system are its features.

@@ -56,7 +56,9 @@ LitReference LitReference::AtSurface(const LitPick& pick) {
 
 LitReference LitReference::AtVertex(const LitPick& pick) {
     if (pick.m_hit.m_vNearestVertex.x == CLitIntersectResult::NOTHING) return AtSurface(pick);
-    return MakePoint(pick.m_hit.m_vNearestVertex, pick.m_pActor, LIT_ATTACH_VERTEX);
+    LitReference vertex = MakePoint(pick.m_hit.m_vNearestVertex, pick.m_pActor, LIT_ATTACH_VERTEX);
+    vertex.m_bCorner = !pick.m_bForeignVertex;
+    return vertex;
 }
 
 LitReference LitReference::AtSnappedPoint(const LitPick& pick) {
@@ -97,8 +99,11 @@ std::optional<LitReference> LitReference::FindArc(const LitPick& pick) {
 std::optional<LitReference> LitReference::FindArcCenter(const LitPick& pick) {
     const auto* const arc = dynamic_cast<const CLitArc*>(pick.m_curve.get());
     if (!arc) return {};
-    return MakePoint(pick.m_pActor->GetWorldFrame().PointToGlobal(arc->GetFrame().GetOrigin()),
-                     pick.m_pActor, LIT_ATTACH_VERTEX);
+    LitReference center =
+        MakePoint(pick.m_pActor->GetWorldFrame().PointToGlobal(arc->GetFrame().GetOrigin()),
+                  pick.m_pActor, LIT_ATTACH_VERTEX);
+    center.m_bCorner = true;
+    return center;
 }
 
 std::optional<LitReference> LitReference::FindArcCenterOr(const LitPick& pick, LitReference point) {

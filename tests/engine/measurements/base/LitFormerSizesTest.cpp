@@ -100,3 +100,18 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
         GetManager().SetActorVisibilityMode(other.get(), LIT_MODE_HIDDEN);
     }
 }
+
+TEST_F(LitFormerSizesTest, CornersOfACutWereNeverCornersOfThePart) {
+    test::Corners corners = MakePart({});
+    // The block's upper edges end before the lower ones.
+    for (sglVec3f& corner : corners)
+        if (corner.x > 0 && corner.y > 0 && corner.z > 0) corner.z = 0;
+    test::AddSolid(*m_core, corners);
+    constexpr float CUT = -0.1f;
+    test::AddPlane(*m_core, {0, 0, CUT}, {0, 0, -1});
+    EXPECT_NE(Measure<CLitQueryQuotationBetweenPoints>({{0.3f, 0.2f, CUT}, {0.3f, -0.2f, CUT}}),
+              "");
+    SaveAtRestAndReopen();
+    TellOfFormerSizes(*m_core);
+    EXPECT_EQ(ErrorsOf(*m_core), "");
+}
