@@ -67,7 +67,7 @@ void CLitFileNamePath::Open(const QString& address) {
     m_folder = CLitIO::CreateWorkFolder(name);
     const QString path = m_folder ? *m_folder + u'/' + name : QString();
     m_download->m_transfer = LitMake<CLitHttpDownload>(source, path);
-    m_download->m_transfer->m_bTakesName = true;
+    m_download->m_transfer->m_isReadable = &CLitIO::IsReadableExtension;
     GetDownloadThreads().start([download = m_download] { download->Run(); });
     m_timer.start();
 }

@@ -1,6 +1,7 @@
 #include "gui/controls/transfers/FennixSGUIServices.h"
 
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitIO.h"
 #include "Fennix/net/LitFTPTransfer.h"
 #include "Fennix/net/LitHttpDownload.h"
 #include "Fennix/net/LitRemoteFile.h"
@@ -23,7 +24,7 @@ LitRef<CLitDataTransfer> CreateDownload(const CLitURI& source, const QString& pa
     case LIT_SCHEME_HTTP:
     case LIT_SCHEME_HTTPS: {
         const auto download = LitMake<CLitHttpDownload>(source, path);
-        download->m_bTakesName = takesName;
+        if (takesName) download->m_isReadable = &CLitIO::IsReadableExtension;
         return download;
     }
     default:

@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/file.h>
+
 #include <future>
 #include <random>
 
@@ -220,10 +222,15 @@ TEST_F(LitTransfersTest, AServerMayWantItsCookieBack) {
 
 TEST_F(LitTransfersTest, HttpDoesNotTrustAnAnswer) {
     const QByteArray dated = "HTTP/1.1 200 OK\r\nLast-Modified: Sun, 09 Sep 2001 01:46:40 GMT\r\n";
-    for (const auto& [given, taken] : {std::pair("../../x", "x"),
-                                       {"\"/etc/b c.vrk\"; size=1", "b c.vrk"},
-                                       {"..\\\\y", "y"},
-                                       {"..", "a.vrk"}}) {
+    for (const auto& [given, taken] :
+         {std::pair("../../x", "x"),
+          {"\"/etc/b c.vrk\"; size=1", "b c.vrk"},
+          {"..\\\\y", "y"},
+          {"..", "a.vrk"},
+          {"P.vrk; filename*=UTF-8''P%C3%BCmpe%201.vrk", "Pümpe 1.vrk"},
+          {"\"=?UTF-8?Q?P=C3=BCmpe.vrk?=\"; FileName*=iso-8859-1'de'P%FCmpe.vrk", "Pümpe.vrk"},
+          {"\"=?UTF-8?Q?P=C3=BCmpe.vrk?=\"", "a.vrk"},
+          {"\"z; filename*=''q\"; filename*=UTF-8''%2E%2E%2Fz", "z"}}) {
         const CannedServer server(dated + "Content-Disposition: attachment; filename=" + given +
                                   "\r\n\r\nbody");
         const auto download = Make(server.url("a.vrk"));
@@ -247,6 +254,40 @@ TEST_F(LitTransfersTest, HttpDoesNotTrustAnAnswer) {
                                "\r\n\r\n");
     EXPECT_EQ(Fetch(toOther.url("a.vrk").replace("//", "//u:secret@")), CANCELLED);
     EXPECT_FALSE(other.requests.contains("Authorization"));
+}
+
+TEST_F(LitTransfersTest, WhoeverWantsTheSameFileAsAnotherPlayerWaitsForItsCopy) {
+    /// Ends the other one's download as soon as somebody waits for it.
+    struct Other : Watcher {
+        Other(const QString& path, bool completes) : m_path(path), m_bCompletes(completes) {
+            EXPECT_TRUE(m_file.open(QFile::WriteOnly | QFile::Unbuffered));
+            m_file.write("theirs");
+            EXPECT_EQ(flock(m_file.handle(), LOCK_EX), 0);
+        }
+        void SetLine1(const QString& text) override {
+            if (!text.startsWith("Waiting for another player")) return;
+            EXPECT_TRUE(!m_bCompletes || QFile::rename(m_file.fileName(), m_path));
+            m_file.close();
+        }
+        const QString m_path;
+        const bool m_bCompletes;
+        QFile m_file{m_path + ".part"};
+    };
+    const CannedServer web("HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\nours");
+    const FtpServer ftp;
+    ftp.write("a.vrk", "ours");
+    for (const bool completes : {true, false}) {
+        for (const LitRef<CLitDataTransfer>& transfer :
+             {LitRef<CLitDataTransfer>(Make(web.url("a.vrk"))),
+              LitRef<CLitDataTransfer>(Make<CLitFTPTransfer>(ftp.url("a.vrk")))}) {
+            QFile::remove(m_local);
+            transfer->SetProgressHandler(LitMake<Other>(m_local, completes));
+            EXPECT_EQ(transfer->Prepare(), DONE);
+            EXPECT_EQ(transfer->Run(), completes ? UP_TO_DATE : DONE);
+            EXPECT_EQ(readFile(m_local), completes ? "theirs" : "ours");
+            EXPECT_EQ(m_prompts.texts, QStringList());
+        }
+    }
 }
 
 TEST_F(LitTransfersTest, FtpDownloadsResumesAndUploads) {

@@ -5,11 +5,13 @@
 #include "platform/Texts.h"
 
 #include <sys/file.h>
+#include <sys/stat.h>
 
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <thread>
+#include <utility>
 
 namespace {
 
@@ -26,6 +28,7 @@ enum TransferText {
     TEXT_KB = 10063,
     TEXT_MB = 10064,
     TEXT_TIME_AND_AMOUNT = 10065,
+    TEXT_FETCHED_BY_OTHER = 70016,
     TEXT_PRESENT_RATE = 77200
 };
 
@@ -44,6 +47,15 @@ QString FormatDuration(std::int64_t total) {
     if (total < 60) return platform::text(TEXT_SECONDS, {seconds});
     if (total % 60 == 0) return platform::text(TEXT_MINUTES, {minutes});
     return platform::text(TEXT_MINUTES_AND_SECONDS, {minutes, seconds});
+}
+
+/// Whether the open file lies at the path.
+bool IsFileAt(const QFile& file, const QString& path) {
+    struct stat opened = {};
+    struct stat found = {};
+    return fstat(file.handle(), &opened) == 0 &&
+           stat(QFile::encodeName(path).constData(), &found) == 0 &&
+           opened.st_dev == found.st_dev && opened.st_ino == found.st_ino;
 }
 
 } // namespace
@@ -81,29 +93,40 @@ QString CLitDataTransfer::GetPartialPath() const {
     return platform::passingPath(m_localPath, QStringLiteral(".part"));
 }
 
-bool CLitDataTransfer::OpenForDownload(QFile& file, int seekErrorText) {
+std::optional<LitProcessResult> CLitDataTransfer::OpenForDownload(QFile& file, int seekErrorText) {
+    constexpr std::chrono::milliseconds PAUSE(100);
     const auto refuse = [this, &file](int textId, const QString& reason) {
         file.close();
         TellUnlessCancelled(textId, reason);
-        return false;
+        return LitProcessResult::FILE_ERROR;
     };
     file.setFileName(GetPartialPath());
     if (!file.open(QFile::ReadWrite | QFile::Unbuffered))
         return refuse(TEXT_DOWNLOAD_NOT_OPENED, file.errorString());
-    // Another player may be fetching the same file.
-    if (flock(file.handle(), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK)
-        return refuse(TEXT_DOWNLOAD_NOT_OPENED, qt_error_string(EBUSY));
+    bool hasWaited = false;
+    while (flock(file.handle(), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {
+        if (!std::exchange(hasWaited, true)) SetStatusText(TEXT_FETCHED_BY_OTHER);
+        if (IsCancelled()) break;
+        std::this_thread::sleep_for(PAUSE);
+    }
+    // The other one has renamed what is open here, or removed it.
+    const bool isComplete = IsFileAt(file, m_localPath);
+    if (IsCancelled() || isComplete || hasWaited || !IsFileAt(file, file.fileName())) {
+        file.close();
+        if (IsCancelled()) return LitProcessResult::CANCELLED;
+        return isComplete ? std::optional(LitProcessResult::UP_TO_DATE) : std::nullopt;
+    }
     if (file.size() < m_nResumeOffset) return refuse(seekErrorText, qt_error_string(EINVAL));
     if (!file.resize(m_nResumeOffset) || !file.seek(m_nResumeOffset))
         return refuse(seekErrorText, file.errorString());
-    return true;
+    return LitProcessResult::DONE;
 }
 
 bool CLitDataTransfer::KeepDownload(QFile& file) {
     const QByteArray name = QFile::encodeName(file.fileName());
     if (std::rename(name, QFile::encodeName(m_localPath)) == 0) return true;
     const QString reason = qt_error_string(errno);
-    file.remove();
+    QFile::remove(file.fileName()); // before others may write there
     TellUnlessCancelled(TEXT_DOWNLOAD_NOT_OPENED, reason);
     return false;
 }

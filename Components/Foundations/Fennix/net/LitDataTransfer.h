@@ -51,8 +51,9 @@ protected:
     /// file for the file.
     QString GetPartialPath() const;
     /// Opens that place, against other writers, and cuts it at the resume offset. Tells the user
-    /// when it can't.
-    bool OpenForDownload(QFile& file, int seekErrorText);
+    /// when it can't. Waits while another player fetches the same file, whose copy is then up to
+    /// date; nothing when that one has given up, and it is to be tried again.
+    std::optional<LitProcessResult> OpenForDownload(QFile& file, int seekErrorText);
     /// Gives a complete download its own name, in place of a former copy. Tells the user when it
     /// can't.
     bool KeepDownload(QFile& file);

@@ -51,8 +51,10 @@ LitProcessResult CLitFTPTransfer::Transfer() {
     // What is to be resumed isn't the whole file.
     if (m_bDownload && m_nResumeOffset > 0)
         std::rename(QFile::encodeName(m_localPath), QFile::encodeName(GetPartialPath()));
-    if (!(m_bDownload ? OpenForDownload(file, TEXT_FTP_SEEK_FAILED) : OpenForUpload(file)))
-        return LitProcessResult::FILE_ERROR;
+    std::optional<LitProcessResult> opened;
+    while (!opened)
+        opened = m_bDownload ? OpenForDownload(file, TEXT_FTP_SEEK_FAILED) : OpenForUpload(file);
+    if (opened != LitProcessResult::DONE) return *opened;
     Show(&CLitProgressHandler::SetLine2,
          platform::text(m_bDownload ? TEXT_FTP_FROM : TEXT_FTP_TO,
                         {m_address.GetPath(), m_address.GetServer()}));
@@ -60,18 +62,18 @@ LitProcessResult CLitFTPTransfer::Transfer() {
     if (!m_bDownload) return result;
     if (result == LitProcessResult::DONE && !IsCancelled())
         return KeepDownload(file) ? result : LitProcessResult::FILE_ERROR;
-    file.remove();
+    QFile::remove(file.fileName()); // before others may write there
     return result;
 }
 
-bool CLitFTPTransfer::OpenForUpload(QFile& file) {
+LitProcessResult CLitFTPTransfer::OpenForUpload(QFile& file) {
     file.setFileName(m_localPath);
     if (!file.open(QFile::ReadOnly) || !file.seek(m_nResumeOffset)) {
         platform::tell(platform::text(TEXT_FTP_UPLOAD_NOT_OPENED, {file.errorString()}));
-        return false;
+        return LitProcessResult::FILE_ERROR;
     }
     m_nTotalSize = file.size();
-    return true;
+    return LitProcessResult::DONE;
 }
 
 LitProcessResult CLitFTPTransfer::Copy(QFile& file) {

@@ -24,7 +24,7 @@ protected:
     void OnStatus(LitConnectionStatus status, const QString& text) override;
 
 private:
-    bool OpenForUpload(QFile& file);
+    LitProcessResult OpenForUpload(QFile& file);
     LitProcessResult Copy(QFile& file);
     LitProcessResult SetError(const LitRequest& request, CURLcode code);
 

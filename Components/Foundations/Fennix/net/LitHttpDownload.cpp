@@ -28,11 +28,28 @@ enum HttpText {
 /// The end of a partial file is fetched again.
 constexpr std::int64_t RESUME_OVERLAP = 1024;
 
+/// A value with its character set and its language: UTF-8'en'a%20b.vrk
+QString DecodeExtendedValue(const QString& value) {
+    const QByteArray bytes = QByteArray::fromPercentEncoding(value.section(u'\'', 2).toUtf8());
+    return value.startsWith(u"iso-8859-1'", Qt::CaseInsensitive) ? QString::fromLatin1(bytes)
+                                                                 : QString::fromUtf8(bytes);
+}
+
 QString GetDispositionName(const QByteArray& header) {
     static const QRegularExpression parameter(
-        QStringLiteral(R"re(;\s*filename\s*=\s*("[^"]*"|[^;]*))re"),
-        QRegularExpression::CaseInsensitiveOption);
-    return LitMakeBareFileName(parameter.match(QString::fromUtf8(header)).captured(1));
+        QStringLiteral(R"re(;\s*([^\s=;]+)\s*=\s*("[^"]*"|[^;]*))re"));
+    QString name;
+    for (const QRegularExpressionMatch& match : parameter.globalMatch(QString::fromUtf8(header))) {
+        const QString key = match.captured(1).toLower();
+        const QString value = match.captured(2).remove(u'"').trimmed();
+        if (key == u"filename*")
+            if (const QString full = LitMakeBareFileName(DecodeExtendedValue(value));
+                !full.isEmpty())
+                return full;
+        // Some servers encode it as in the header of a mail, for old browsers.
+        if (key == u"filename" && !value.startsWith(u"=?")) name = LitMakeBareFileName(value);
+    }
+    return name;
 }
 
 CLitURI WithHttpScheme(const CLitURI& address) {
@@ -78,12 +95,18 @@ LitProcessResult CLitHttpDownload::Prepare() {
 void CLitHttpDownload::ReadDescription(const LitRequest& request) {
     m_place = request.GetFinalAddress();
     QString name = GetDispositionName(request.GetHeader("Content-Disposition"));
-    // Behind a document's address there may be a store that names its files by numbers.
-    if (name.isEmpty() && m_bTakesName && m_place.GetExtension() == m_address.GetExtension())
-        name = LitMakeBareFileName(m_place.GetFileName());
+    if (name.isEmpty() && IsNameElsewhere()) name = LitMakeBareFileName(m_place.GetFileName());
     if (!name.isEmpty()) m_localPath = QFileInfo(m_localPath).path() + u'/' + name;
     m_nTotalSize = request.GetContentLength();
     m_nRemoteTime = request.GetFileTime();
+}
+
+bool CLitHttpDownload::IsNameElsewhere() const {
+    if (!m_isReadable) return false;
+    const QString here = m_address.GetExtension().toLower();
+    const QString there = m_place.GetExtension().toLower();
+    // One of them may be a number in a store.
+    return here == there || (!m_isReadable(here) && m_isReadable(there));
 }
 
 LitProcessResult CLitHttpDownload::CompareWithLocalFile() {
@@ -129,12 +152,13 @@ std::optional<LitProcessResult> CLitHttpDownload::Fetch() {
 
     // The local file stays as it is until the resource really comes.
     QFile file;
-    LitProcessResult result = LitProcessResult::DONE;
+    std::optional<LitProcessResult> result = LitProcessResult::DONE;
     request.m_onData = [&](QByteArrayView piece) {
         if (IsCancelled() || !LitCarriesResource(request.GetStatus())) return false;
         if (!file.isOpen()) result = BeginBody(request, file);
+        if (!file.isOpen()) return false;
         request.m_nLongestSilence = std::min(m_nPatience, LIT_LONGEST_PAUSE);
-        if (file.isOpen() && file.write(piece.data(), piece.size()) != piece.size())
+        if (file.write(piece.data(), piece.size()) != piece.size())
             result = Fail(LitProcessResult::FILE_ERROR, TEXT_HTTP_COPY_FAILED, file.errorString());
         AddBytes(piece.size());
         return result == LitProcessResult::DONE;
@@ -183,7 +207,8 @@ std::optional<LitProcessResult> CLitHttpDownload::OnRefused(const LitRequest& re
     return prepared == LitProcessResult::DONE ? std::nullopt : std::optional(prepared);
 }
 
-LitProcessResult CLitHttpDownload::BeginBody(const LitRequest& request, QFile& file) {
+std::optional<LitProcessResult> CLitHttpDownload::BeginBody(const LitRequest& request,
+                                                            QFile& file) {
     if (request.GetStatus() == LIT_HTTP_OK) {
         // A server that knows no ranges sends everything.
         m_nResumeOffset = 0;
@@ -196,9 +221,12 @@ LitProcessResult CLitHttpDownload::BeginBody(const LitRequest& request, QFile& f
         return Fail(LitProcessResult::NETWORK_ERROR, TEXT_HTTP_NO_RESPONSE,
                     QString::fromLatin1(range));
     }
-    if (!OpenForDownload(file, TEXT_HTTP_SEEK_FAILED)) return LitProcessResult::FILE_ERROR;
-    BeginCopy(TEXT_HTTP_RETRIEVING);
-    return LitProcessResult::DONE;
+    const std::optional<LitProcessResult> opened = OpenForDownload(file, TEXT_HTTP_SEEK_FAILED);
+    if (opened == LitProcessResult::DONE) BeginCopy(TEXT_HTTP_RETRIEVING);
+    if (opened) return opened;
+    // The server has lost its patience meanwhile, and another part of the file may be here.
+    const LitProcessResult compared = CompareWithLocalFile();
+    return compared == LitProcessResult::DONE ? std::nullopt : std::optional(compared);
 }
 
 LitProcessResult CLitHttpDownload::EndBody(const LitRequest& request, CURLcode code, QFile& file) {

@@ -2,6 +2,8 @@
 
 #include "Fennix/net/LitDataTransfer.h"
 
+#include <functional>
+
 /// Copies an HTTP or HTTPS resource into a local file. The file gets the resource's time, by which
 /// a later download knows that it is up to date. After a cancelled one that time is on the part
 /// that came, which is then resumed.
@@ -23,8 +25,10 @@ public:
     /// How long the server may take to say anything of the resource, which it may have to make
     /// first, in milliseconds. Not everybody who waits can cancel.
     int m_nPatience = 5 * 60 * 1000;
-    /// The local file gets the name that the resource has where redirects lead.
-    bool m_bTakesName = false;
+    /// Which extensions its user can read, in lower case. With it, the local file gets the name
+    /// that the resource has where redirects lead, unless that one hides of which kind it is.
+    /// Called from any thread.
+    std::function<bool(const QString& extension)> m_isReadable;
 
 protected:
     LitProcessResult Transfer() override;
@@ -34,11 +38,13 @@ private:
     void SetUp(LitRequest& request);
     /// Takes name, size and time from an answer that carries the whole resource.
     void ReadDescription(const LitRequest& request);
+    /// Whether the resource has its name where redirects have led.
+    bool IsNameElsewhere() const;
     LitProcessResult CompareWithLocalFile();
     /// One request; nothing when it is to be sent again.
     std::optional<LitProcessResult> Fetch();
     std::optional<LitProcessResult> OnRefused(const LitRequest& request);
-    LitProcessResult BeginBody(const LitRequest& request, QFile& file);
+    std::optional<LitProcessResult> BeginBody(const LitRequest& request, QFile& file);
     LitProcessResult EndBody(const LitRequest& request, CURLcode code, QFile& file);
 
     LitProcessResult m_ePrepared = LitProcessResult::DONE;

@@ -148,6 +148,14 @@ TEST_F(RemoteDocumentsTest, an_address_needs_no_name_where_the_server_says_one) 
     EXPECT_EQ(m_prompts.texts, QStringList());
     EXPECT_TRUE(GetCore().GetDocumentPath().endsWith("/pump.vrk"));
     ExpectSameAs(sample);
+
+    m_web.write("store/valve.vrk", readFile(sample));
+    const CannedServer numbers(
+        "HTTP/1.1 302 Found\r\nLocation: " + m_web.url("store/valve.vrk").toUtf8() + "\r\n\r\n");
+    for (const char* number : {"document/4711", "document.php?id=42"}) {
+        ASSERT_TRUE(Open(numbers.url(number))) << number;
+        EXPECT_TRUE(GetCore().GetDocumentPath().endsWith("/valve.vrk"));
+    }
 }
 
 TEST_F(RemoteDocumentsTest, a_server_that_does_not_answer_can_be_given_up) {
