@@ -78,17 +78,20 @@ void CLitGUISettings::SetGroupExpanded(int group, bool expanded) {
 }
 
 bool CLitGUISettings::Load() {
-    return !m_strRegistryPath.isEmpty() &&
-           LoadFromRegistry(platform::RegistryKey::currentUser().subkey(m_strRegistryPath));
+    const bool isComplete =
+        !m_strRegistryPath.isEmpty() &&
+        LoadFromRegistry(platform::RegistryKey::currentUser().subkey(m_strRegistryPath));
+    m_storedValues.Assign(*this);
+    return isComplete;
 }
 
-void CLitGUISettings::Save() const {
+void CLitGUISettings::Save() {
     if (m_strRegistryPath.isEmpty()) return;
     const platform::RegistryBatch batch;
     const auto target = platform::RegistryKey::currentUser().subkey(m_strRegistryPath);
     const auto save = [&](QStringView key) {
         if (const CLitProperty* const property = FindPropertyByName(key))
-            property->SaveToRegistry(target);
+            m_storedValues.Save(*property, target);
     };
 #define LIT_GUI_SETTING(Value, name, key, initial, saved)                                          \
     if (saved) save(u"" key);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/settings/preferences/LitStoredValues.h"
 #include "Fennix/property/LitPropertySet.h"
 
 /// What dialogs, pages and panes remember beside the preferences. The frame loads all keys when it
@@ -13,7 +14,8 @@ public:
     void SetRegistryPath(const QString& path) { m_strRegistryPath = path; }
     /// True when every key was stored; the others keep their values.
     bool Load();
-    void Save() const;
+    /// What was changed here: other programs save theirs, too.
+    void Save();
     void SetDefaults();
 
 #define LIT_GUI_SETTING(Value, name, ...)                                                          \
@@ -32,4 +34,5 @@ private:
     void InitGroupStates();
 
     QString m_strRegistryPath;
+    LitStoredValues m_storedValues;
 };

@@ -159,6 +159,26 @@ TEST(LitGUISettingsTest, all_keys_are_loaded_and_some_are_saved) {
     EXPECT_FALSE(second->IsGroupExpanded(3));
 }
 
+TEST(LitGUISettingsTest, the_program_that_ends_last_keeps_what_others_have_changed) {
+    const UserFolder user;
+    const auto first = LitMake<CLitGUISettings>(), second = LitMake<CLitGUISettings>(),
+               next = LitMake<CLitGUISettings>();
+    for (CLitGUISettings* const settings : {first.get(), second.get()}) {
+        settings->SetRegistryPath("Gui");
+        settings->Load();
+    }
+    first->SetPropertyBarDockedToLeft(true);
+    first->SetGroupExpanded(2, true);
+    first->Save();
+    second->SetImageExtension("png");
+    second->Save();
+
+    next->SetRegistryPath("Gui");
+    next->Load();
+    EXPECT_TRUE(next->GetPropertyBarDockedToLeft() && next->IsGroupExpanded(2));
+    EXPECT_EQ(next->GetImageExtension(), "png");
+}
+
 TEST_F(FileDialogTest, a_name_gets_the_extension_of_the_type) {
     const std::pair<const char*, const char*> cases[] = {
         {"a", "a.vrk"}, {"a.b", "a.b.vrk"}, {"a.v", "a.v.vrk"}, {"a.JPEG", "a.JPEG"}};
