@@ -71,6 +71,13 @@ void SaveRecentFiles(const QStringList& files) {
     }
 }
 
+/// Where the user has opened a document last.
+QString FindUsedFolder() {
+    for (const QString& path : ListRecentFiles())
+        if (const QString folder = QFileInfo(path).path(); QFileInfo(folder).isDir()) return folder;
+    return platform::documentsFolder();
+}
+
 void AddToRecentFiles(const QString& path) {
     const QString listed = HidePasswords(path);
     QStringList files = ListRecentFiles();
@@ -217,6 +224,9 @@ void CtrellanePlayerApp::OnFileOpen() {
     platform::FilePrompt prompt;
     CLitIO::GetOpenFilter(prompt.filter, 1);
     prompt.path = m_frame->GetDocumentPath();
+    // A document from a server, or one that was unpacked with another, lies among no others.
+    if (CLitURI(prompt.path).GetKind() == LIT_URI_URL || CLitIO::FindWorkFolder(prompt.path))
+        prompt.path = FindUsedFolder();
     prompt.owner = m_frame.get();
     CLitDlgOpenPreview dialog(prompt);
     if (dialog.DoModal()) OpenIfExists(dialog.GetPathName());

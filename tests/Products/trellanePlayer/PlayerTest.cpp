@@ -148,6 +148,8 @@ TEST_F(PlayerTest, opens_documents_from_everywhere) {
     GetFrame().OpenDocument(packed, true);
     ASSERT_TRUE(waitFor([&] { return GetFrame().GetView()->GetPath() == packed; }));
     EXPECT_EQ(GetRecentFiles().join(u' ').toStdString(), recent.toStdString());
+    GetFrame().GetCommands().Run(COMMAND_OPEN);
+    EXPECT_EQ(m_prompts.filePrompts.back().path, s_folder->path());
 }
 
 TEST_F(PlayerTest, pictures_that_are_dropped_on_the_view_are_put_there) {
