@@ -187,6 +187,32 @@ TEST_F(ScriptedViews, views_are_exported_and_imported_at_their_place) {
     EXPECT_TRUE(Call("GoToView", "Section").toBool());
 }
 
+TEST_F(ScriptedViews, changed_views_of_a_file_take_the_places_of_the_former_ones) {
+    const QString file = m_user.path("views.xml");
+    const LitRef<CLitView> former(GetViewports().GetViews()[1]);
+    EXPECT_TRUE(Call("ExportAllViews", file).toBool());
+    EXPECT_TRUE(Call("ImportViewsData", file, "").toBool());
+    EXPECT_FALSE(GetCore().GetCommandManager()->CanUndo()) << "nothing is new";
+
+    Call("GoToView", "Section");
+    Call("ZoomOut");
+    const std::string look = GetLook();
+    Call("UpdateView", "Inside");
+    EXPECT_TRUE(Call("ExportAllViews", file).toBool());
+    Call("Undo");
+    Call("GoToView", "Inside");
+    const std::string formerLook = GetLook();
+
+    EXPECT_TRUE(Call("ImportViewsData", file, "").toBool());
+    EXPECT_EQ(NamesInList(), VIEWS);
+    EXPECT_EQ(NamesInList(true), QStringList("Inside"));
+    EXPECT_EQ(GetLook(), look);
+    EXPECT_TRUE(GetViewports().GetViews()[1]->GetThumbnail());
+    Call("Undo");
+    EXPECT_EQ(GetViewports().GetViews()[1], former);
+    EXPECT_EQ(GetLook(), formerLook);
+}
+
 TEST_F(ScriptedViews, the_shown_view_stays_selected_whatever_comes_or_goes_beside_it) {
     Call("Merge", m_user.path("sample.vrk"));
     EXPECT_EQ(NamesInList(true), QStringList()) << "the animation is shown";
