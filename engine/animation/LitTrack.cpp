@@ -55,7 +55,8 @@ CLitTrack::CLitTrack(const CLitTrack& other)
     : CLitObject(other),
       m_modifier(other.m_modifier),
       m_keys(other.m_keys ? LitClone(*other.m_keys) : nullptr),
-      m_interpolator(other.m_interpolator) {}
+      m_interpolator(other.m_interpolator),
+      m_opened(other.m_opened) {}
 
 CLitTrack::~CLitTrack() = default;
 
@@ -131,6 +132,23 @@ void CLitTrack::AppendChanges(std::vector<std::pair<std::int32_t, std::int32_t>>
         spans.emplace_back(values[i - 1 - std::min(margin, i - 1)].first,
                            values[std::min(i + margin, values.size() - 1)].first);
     }
+}
+
+CLitProperty* CLitTrack::GetOnlyValue() {
+    if (IsEmpty() || GetFirstKeyTime() > 0) return nullptr;
+    std::vector<std::pair<std::int32_t, std::int32_t>> changes;
+    AppendChanges(changes);
+    return changes.empty() ? m_keys->GetValueAt(0) : nullptr;
+}
+
+bool CLitTrack::IsOfOpenedAnimation() {
+    const CLitProperty* const value = m_opened ? GetOnlyValue() : nullptr;
+    return value && HaveSameValue(*value, *m_opened);
+}
+
+void CLitTrack::SetOfOpenedAnimation() {
+    const CLitProperty* const value = GetOnlyValue();
+    m_opened = value ? LitClone(*value) : nullptr;
 }
 
 bool CLitTrack::StaysSame(float oldTime, float newTime) {

@@ -46,6 +46,15 @@ public:
     CLitScenario* GetOrigin() const { return m_pOrigin; }
     void SetOrigin(CLitScenario* scenario) { m_pOrigin = scenario; }
 
+    /// What the owner has from it at all times; null if that changes or is the value at rest.
+    CLitProperty* GetOnlyValue();
+    /// An animation that was opened in place of another one has brought that value, which goes with
+    /// it. One that people have set since is their own.
+    /// @{
+    bool IsOfOpenedAnimation();
+    void SetOfOpenedAnimation();
+    /// @}
+
     /// Appends the spans of frames in which the value doesn't stay the same.
     void AppendChanges(std::vector<std::pair<std::int32_t, std::int32_t>>& spans);
     /// Null without keys.
@@ -68,4 +77,5 @@ private:
     LitRef<CLitKeyMap> m_keys;
     LitRef<CLitInterpolator> m_interpolator;
     CLitScenario* m_pOrigin = nullptr;
+    LitRef<CLitProperty> m_opened;
 };

@@ -1,5 +1,4 @@
 #include "engine/animation/LitKKeyframer.h"
-#include "engine/animation/scenario/LitOpenAnimation.h"
 #include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/animation/scenario/LitScenarioReader.h"
 #include "engine/commands/history/LitCommandManager.h"
@@ -254,7 +253,7 @@ std::optional<bool> CLitPWFrameWnd::ReadIntoDocument(const QString& path) {
             return false;
         }
         if (isRead && !MayReplaceAnimation()) return false;
-        isRead = isRead && LitOpenAnimation(core, file.ToString());
+        isRead = isRead && scenarios.LoadScenario(file.ToString());
         if (isRead) core.GetCommandManager()->SetModified();
     } else if (isRead) {
         CLitViewportManager& viewports = *core.GetViewportManager();

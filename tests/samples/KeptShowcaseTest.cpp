@@ -1,5 +1,5 @@
 #include "engine/animation/LitKKeyframer.h"
-#include "engine/animation/scenario/LitOpenAnimation.h"
+#include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
@@ -246,7 +246,7 @@ TEST_F(KeptShowcaseTest, everything_that_was_changed_stays_when_another_animatio
     ASSERT_TRUE(file.open(QFile::WriteOnly));
     file.write(scenario::File({}));
     file.close();
-    ASSERT_TRUE(LitOpenAnimation(edited.GetCore(), path));
+    ASSERT_TRUE(edited.GetCore().GetScenarioManager()->LoadScenario(path));
     edited.GetCore().GetSceneManager()->GetSceneRoot();
     std::vector<CLitProperty*> values;
     for (const auto& [object, set] : changes->GetObjectSets()) {

@@ -4,9 +4,6 @@
 #include "engine/scene/tree/LitModifiable.h"
 #include "Fennix/object/LitDispatcher.h"
 
-#include <map>
-#include <utility>
-
 /// How the tracks of a scenario combine with those of the scenarios before it.
 enum LitApplyMode : std::uint32_t { LIT_APPLY_REPLACE, LIT_APPLY_MERGE };
 
@@ -57,9 +54,6 @@ public:
     /// Identifiers that match nothing are tried without their leading names.
     bool m_bForceResolution = false;
     bool m_bFoundInDataPath = false;
-    /// Of an animation that was opened in place of another one: what it gives objects at all times,
-    /// by object, which is only compared, and property.
-    std::map<std::pair<const CLitModifiable*, std::int32_t>, LitRef<CLitProperty>> m_stillValues;
 
 private:
     template <class Value>

@@ -2,9 +2,11 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/animation/scenario/LitOwnLook.h"
 #include "engine/animation/scenario/LitScenarioReader.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdChangeSelection.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -219,10 +221,23 @@ bool CLitScenarioManager::LoadScenario(const QString& path) {
         TellMessages(reader);
         return false;
     }
+    CLitKKeyframer& keyframer = *m_pVornic->GetKeyframer();
+    CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
+    if (viewports) viewports->PushRedrawLockAll(true);
+    std::vector<LitRef<CLitTrack>> look = LitListOwnLook(keyframer);
+    // The new animation has all its keys from the file.
+    auto keysOfProducts = std::exchange(m_keysOfProducts, {});
     ClearAnimation();
     LoadRoot(reader, path);
+    LitReturnOwnLook(keyframer, std::move(look));
+    m_keysOfProducts = std::move(keysOfProducts);
+    keyframer.StayWithinAnimation();
     // The markers are new.
-    m_pVornic->GetKeyframer()->SetThumbnailsDone(false);
+    keyframer.SetThumbnailsDone(false);
+    // Former steps mean keys that are gone.
+    if (CLitCommandManager* const commands = m_pVornic->GetCommandManager())
+        commands->ClearHistory();
+    if (viewports) viewports->PopRedrawLockAll();
     m_pVornic->RedrawAll();
     return true;
 }
@@ -342,11 +357,9 @@ void CLitScenarioManager::ClearAnimation() {
     Groups groups;
     m_pVornic->GetSceneManager()->ListAssyGroups(groups);
     const auto toNeutral = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
-    for (CLitKAssyGroup* const group : groups) {
+    toNeutral->SetFromObjects({groups.begin(), groups.end()});
+    for (CLitKAssyGroup* const group : groups)
         keyframer.RemoveObject(group);
-        if (CLitPropertySet* const neutral = group->GetNeutralSet())
-            toNeutral->GetMap().AddObjectSet(group, neutral);
-    }
     keyframer.ClearTracksExceptGroups(true);
     keyframer.ClearMarkers();
     m_keysOfProducts.clear();

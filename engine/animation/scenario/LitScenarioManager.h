@@ -41,7 +41,8 @@ public:
     bool LoadWithDocument(const QString& path);
     /// Whether the file is there and is a scenario. The document doesn't change.
     bool CanLoadScenario(const QString& path) const;
-    /// Replaces the animation; this can't be undone. A file that can't be read leaves it alone.
+    /// Replaces the animation for good: nothing can be undone after that. What people have made of
+    /// objects that don't move stays. A file that can't be read changes nothing.
     bool LoadScenario(const QString& path);
     /// Parts that were loaded on demand get their share of the scenario; all else stays.
     void ExtendScenario(const Groups& loaded);

@@ -30,6 +30,9 @@
 
 namespace {
 
+/// Of tracks.
+constexpr char OF_OPENED_ANIMATION[] = "OfOpenedAnimation";
+
 // Cameras used to have a location of their own kind.
 QString PropertyName(const platform::XmlElement& element) {
     const QString name = element.baseName();
@@ -175,6 +178,7 @@ void CLitModifiable::SaveTracks(const platform::XmlElement& parent, CLitSaveCont
         const platform::XmlElement trackElement = XmlAppendElement(tracks, "Track");
         const CLitKeyMap* const keys = track->GetKeyMap();
         if (!keys) continue;
+        if (track->IsOfOpenedAnimation()) trackElement.setAttribute(OF_OPENED_ANIMATION, "1");
         for (const auto& [time, key] : keys->GetKeys()) {
             const platform::XmlElement keyElement =
                 XmlAppendElement(isFile ? passing.root() : trackElement, "Key");
@@ -277,6 +281,7 @@ void CLitModifiable::LoadTracks(const platform::XmlElement& element,
                 keys->AddKeyValue(XmlGetIntAttribute(keyElement, "Time"), value);
         const auto track = LitMake<CLitTrack>(modifier);
         track->SetKeyMap(keys);
+        if (trackElement.attribute(OF_OPENED_ANIMATION) == u"1") track->SetOfOpenedAnimation();
         if (target)
             target->try_emplace(id, track);
         else

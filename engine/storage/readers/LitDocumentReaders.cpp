@@ -1,4 +1,3 @@
-#include "engine/animation/scenario/LitOpenAnimation.h"
 #include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitModelReaders.h"
@@ -417,9 +416,10 @@ bool HasDocument(CLitVornic& core, const LitModelLoad& load) {
 Result ReadScenario(CLitSceneManager& scene, LitModelLoad& load) {
     CLitVornic& core = *scene.GetVornic();
     if (!HasDocument(core, load)) return nullptr;
-    if (LitOpenAnimation(core, load.m_model.m_path)) return MakeResult(load.m_model.m_path);
-    LitReportFileError(&core,
-                       core.GetScenarioManager() ? LIT_FILE_UNREADABLE : LIT_FILE_UNKNOWN_KIND,
+    CLitScenarioManager* const scenarios = core.GetScenarioManager();
+    if (scenarios && scenarios->LoadScenario(load.m_model.m_path))
+        return MakeResult(load.m_model.m_path);
+    LitReportFileError(&core, scenarios ? LIT_FILE_UNREADABLE : LIT_FILE_UNKNOWN_KIND,
                        {load.m_model.m_path});
     return nullptr;
 }

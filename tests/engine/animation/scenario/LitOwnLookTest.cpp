@@ -1,5 +1,6 @@
-#include "engine/animation/scenario/LitOpenAnimation.h"
+#include "engine/animation/scenario/LitOwnLook.h"
 
+#include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "tests/engine/animation/scenario/ScenarioFiles.h"
 #include "tests/engine/scene/drawn/EditedDocument.h"
@@ -10,18 +11,17 @@ using namespace edited;
 
 namespace {
 
-class LitOpenAnimationTest : public testing::Test {
+class LitOwnLookTest : public testing::Test {
 protected:
-    using Keys = std::vector<std::pair<int, float>>;
-
     CLitVornic& GetCore() { return *m_document.m_core; }
-    void Open(const QByteArray& objects) {
-        const QString path = m_folder.filePath("other.vrkSce");
-        QFile file(path);
+    void Write(const QByteArray& objects) {
+        QFile file(m_file);
         ASSERT_TRUE(file.open(QFile::WriteOnly));
         file.write(scenario::File({}, objects));
-        file.close();
-        EXPECT_TRUE(LitOpenAnimation(GetCore(), path));
+    }
+    void Open(const QByteArray& objects) {
+        Write(objects);
+        EXPECT_TRUE(GetCore().GetScenarioManager()->LoadScenario(m_file));
         GetCore().GetSceneManager()->GetSceneRoot();
     }
     static LitRef<CLitProperty> MakePlace(float x) {
@@ -35,12 +35,13 @@ protected:
     }
 
     QTemporaryDir m_folder;
+    const QString m_file = m_folder.filePath("other.vrkSce");
     Document m_document;
 };
 
 } // namespace
 
-TEST_F(LitOpenAnimationTest, WhatDoesNotMoveStaysAsItsUserHasMadeIt) {
+TEST_F(LitOwnLookTest, WhatDoesNotMoveStaysAsItsUserHasMadeIt) {
     CLitActor &bolt = *m_document.m_bolt, &lamp = *m_document.m_lamp;
     const auto color = Make<CLitPropColor>(u"Actor.Color", BLUE);
     const auto alpha = Make<CLitPropUChar>(u"Actor.Alpha", std::uint8_t(100));
@@ -64,17 +65,28 @@ TEST_F(LitOpenAnimationTest, WhatDoesNotMoveStaysAsItsUserHasMadeIt) {
     }
 }
 
-TEST_F(LitOpenAnimationTest, WhatAnAnimationHasBroughtGoesWithIt) {
-    CLitActor &bolt = *m_document.m_bolt, &twin = *m_document.m_twin;
+TEST_F(LitOwnLookTest, WhatAnAnimationHasBroughtGoesWithItAlsoAfterASave) {
     Open(scenario::Moves("Group.Bolt", {{0, 3}}) + scenario::Moves("Group.Twin", {{0, 3}}));
-    EXPECT_EQ(GetPlace(twin), 3);
-    m_document.Change(bolt, MakePlace(4));
-    Open(scenario::Moves("Group.Lamp", {{0, 0}, {50, 10}}));
-    EXPECT_EQ(GetPlace(twin), 0);
-    EXPECT_EQ(GetPlace(bolt), 4);
+    EXPECT_EQ(GetPlace(*m_document.m_twin), 3);
+    m_document.Change(*m_document.m_bolt, MakePlace(4));
+    std::vector<LitRef<CLitVornic>> documents;
+    for (const char* const name : {"saved.vrk", "saved.vrkXml"}) {
+        const QString path = m_folder.filePath(name);
+        ASSERT_TRUE(GetCore().GetIOManager()->SaveByExtension({}, path, {}));
+        documents.push_back(OpenDocument(path));
+    }
+    documents.emplace_back(&GetCore());
+    Write(scenario::Moves("Group.Lamp", {{0, 0}, {50, 10}}));
+    for (const LitRef<CLitVornic>& core : documents) {
+        EXPECT_TRUE(core->GetScenarioManager()->LoadScenario(m_file));
+        CLitSceneManager& scene = *core->GetSceneManager();
+        scene.GetSceneRoot();
+        EXPECT_EQ(GetPlace(*scene.FindNodeByPath("Group.Twin")->AsKGroup()), 0);
+        EXPECT_EQ(GetPlace(*scene.FindNodeByPath("Group.Bolt")->AsKGroup()), 4);
+    }
 }
 
-TEST_F(LitOpenAnimationTest, EditsAreKeptWithinTheNewAnimation) {
+TEST_F(LitOwnLookTest, EditsAreKeptWithinTheNewAnimation) {
     CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
     Open(scenario::Moves("Group.Lamp", {{0, 0}, {250, 10}}));
     for (const auto& [before, after] : {std::pair(250, 100), std::pair(40, 40)}) {
@@ -83,5 +95,28 @@ TEST_F(LitOpenAnimationTest, EditsAreKeptWithinTheNewAnimation) {
         m_document.Change(*m_document.m_bolt, MakePlace(4));
         EXPECT_EQ(m_document.m_bolt->GetLastKeyTime(), after);
         EXPECT_EQ(keyframer.GetLastKeyTime(), 100);
+    }
+}
+
+TEST_F(LitOwnLookTest, WhatALinkedProductHasBroughtStaysItsOwn) {
+    const QString product = m_folder.filePath("product.vrkXml"),
+                  path = m_folder.filePath("shop.vrkXml");
+    QFile shop(path);
+    ASSERT_TRUE(shop.open(QFile::WriteOnly));
+    shop.write("<DocumentVRK Version='6.9'><Server Type='CLitServerModifiable'><CLitAssyRoot>"
+               "<CLitAssyGroup Ident='Shop' IsInstanceOf='product.vrkXml'/>"
+               "</CLitAssyRoot></Server></DocumentVRK>");
+    shop.close();
+    Open(scenario::Moves("Shop.Group.Lamp", {{0, 0}, {50, 10}}));
+    for (const float place : {4, 5}) {
+        m_document.Change(*m_document.m_bolt, MakePlace(place));
+        ASSERT_TRUE(GetCore().GetIOManager()->SaveByExtension({}, product, {}));
+        const LitRef<CLitVornic> core = OpenDocument(path);
+        const auto& bolt = *core->GetSceneManager()->FindNodeByPath("Shop.Group.Bolt")->AsKGroup();
+        EXPECT_EQ(GetPlace(bolt), place);
+        EXPECT_TRUE(core->GetScenarioManager()->LoadScenario(m_file));
+        core->GetSceneManager()->GetSceneRoot();
+        EXPECT_EQ(GetPlace(bolt), place);
+        EXPECT_TRUE(core->GetIOManager()->SaveByExtension({}, path, {}));
     }
 }

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "Fennix/object/LitRef.h"
+
+#include <vector>
+
+class CLitKeyframer;
+class CLitTrack;
+
+/// Colours, opacity and places that people have given to what doesn't move. Documents keep them as
+/// keys, but they belong to no animation, and stay when another one is opened.
+/// @{
+std::vector<LitRef<CLitTrack>> LitListOwnLook(const CLitKeyframer& keyframer);
+/// What the new animation says itself of an object holds, and will go with it.
+void LitReturnOwnLook(CLitKeyframer& keyframer, std::vector<LitRef<CLitTrack>> look);
+/// @}
