@@ -44,15 +44,10 @@ bool IsForTyping(LitEditCommand command, const IsEnabled& isEnabled) {
            isEnabled(LitEditCommand::LIT_UNDO) || (isRedo && isEnabled(command));
 }
 
-/// What is typed has no part in pictures of the document; the others take it over themselves where
-/// it matters.
+/// These make nothing of the document, or take over themselves what is typed.
 bool LeavesTypingAlone(int command) {
     constexpr int COMMANDS[] = {COMMAND_SAVE,
                                 COMMAND_SAVE_AS,
-                                COMMAND_SAVE_IMAGE_AS,
-                                COMMAND_PRINT_PREVIEW,
-                                COMMAND_PRINT,
-                                COMMAND_PRINT_ALL_VIEWS,
                                 COMMAND_PRINT_SETUP,
                                 COMMAND_OPEN,
                                 COMMAND_ABOUT,

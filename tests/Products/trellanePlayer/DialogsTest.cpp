@@ -8,6 +8,7 @@
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitITextEditing.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/profiles/LitImageManager.h"
@@ -538,6 +539,30 @@ TEST_F(PlayerDialogsTest, the_preview_follows_the_paper_and_prints_the_view_with
               GetCore().GetImageManager()->GetInlayText());
     if (const QString folder = qEnvironmentVariable("LIT_TEST_PICTURES"); !folder.isEmpty())
         QFile::copy(prompts.m_path, folder + "/one.pdf");
+}
+
+TEST_F(PlayerDialogsTest, a_label_is_printed_with_what_is_being_typed_into_it) {
+    GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+    Run(COMMAND_FIRST_VIEW + 2);
+    PdfPrompts prompts({});
+    const auto print = [&](const QString& name) {
+        prompts.m_path = m_user.path(name + ".pdf");
+        Run(COMMAND_PRINT);
+        GetProgramOutput("pdftoppm",
+                         {"-r", "60", "-png", "-singlefile", prompts.m_path, m_user.path(name)});
+        return QImage(m_user.path(name + ".png"));
+    };
+    const QImage before = print("before");
+    GetCore().GetSelectionManager()->Select(
+        GetCore().GetObjGlobalServer()->FindByDisplayName("Label Planet gear z18"));
+    GetFrame().GetView()->TakeFocus();
+    Do({"key F2", "type b"});
+    const QImage typed = print("typed");
+    CLitITextEditing* const text = GetCore().GetSelectionManager()->GetTextEditing();
+    ASSERT_TRUE(text);
+    text->ValidateTextEdit();
+    EXPECT_NE(typed, before);
+    EXPECT_EQ(typed, print("after"));
 }
 
 TEST_F(PlayerDialogsTest, another_document_is_proposed_for_another_file) {

@@ -433,7 +433,7 @@ TEST_F(KeyOwnersTest, after_a_look_at_another_program_people_type_on_where_they_
     }
 }
 
-TEST_F(KeyOwnersTest, after_a_look_at_the_print_preview_people_type_on_where_they_were) {
+TEST_F(KeyOwnersTest, the_print_preview_has_what_is_typed_and_people_type_on_where_they_were) {
     for (const auto& [name, type] : ListTyping()) {
         Rest();
         type();
@@ -441,7 +441,7 @@ TEST_F(KeyOwnersTest, after_a_look_at_the_print_preview_people_type_on_where_the
         const QString typed = See().m_text;
         EXPECT_TRUE(useModalDialog([this] { Run(COMMAND_PRINT_PREVIEW); },
                                    [](QWidget& dialog) { dialog.close(); }));
-        EXPECT_FALSE(GetHistory().IsModified()) << name;
+        EXPECT_TRUE(GetHistory().IsModified()) << name;
         Do({"type c"});
         EXPECT_EQ(See().m_text, QString(typed).insert(typed.size() - 1, u'c')) << name;
     }
@@ -451,7 +451,7 @@ TEST_F(KeyOwnersTest, what_is_typed_counts_as_unsaved_also_while_a_dialog_is_ope
     for (const auto& [name, type] : ListTyping()) {
         Rest();
         type();
-        EXPECT_TRUE(useModalDialog([this] { Run(COMMAND_PRINT_PREVIEW); },
+        EXPECT_TRUE(useModalDialog([this] { Run(COMMAND_APPLICATION_PREFERENCES); },
                                    [&](QWidget& dialog) {
                                        { const LitTypingPause typing(*GetFrame().GetView()); }
                                        EXPECT_TRUE(GetHistory().IsModified()) << name;
