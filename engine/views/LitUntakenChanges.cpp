@@ -38,13 +38,15 @@ bool HasUserChangedAnything(const CLitCommandManager& history) {
     return false;
 }
 
-bool IsInTree(CLitKAssyGroup& object) { return object.GetAssyRoot() && !object.IsCameraActor(); }
+/// Annotations are edited in the view itself, are often hidden only for a look at the parts, and
+/// some move by themselves.
+bool IsPart(CLitKAssyGroup& object) { return object.GetAssyRoot() && !object.IsSpecialActor(); }
 
 /// The first one shows something that the second one doesn't show so.
 bool ShowsMore(const CLitView& view, const CLitView& other) {
     for (const std::int32_t state : {LIT_MODE_SHOWN, LIT_MODE_GHOSTED})
         for (const auto& object : view.GetActorState(state).m_objects.GetAll())
-            if (IsInTree(*object) && !other.GetActorState(state).m_objects.Contains(object.get()))
+            if (IsPart(*object) && !other.GetActorState(state).m_objects.Contains(object.get()))
                 return true;
     return false;
 }
@@ -54,10 +56,7 @@ bool SaysMore(const CLitView& view, const CLitView& other) {
     std::vector<CLitProperty*> values;
     for (const auto& [object, set] : view.GetPropertyMap().GetObjectSets()) {
         auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
-        // Annotations are edited in the view itself, and some move by themselves.
-        if (!set || !group || group->IsSpecialActor() || !IsInTree(*group) ||
-            (group->AsActor() && !group->IsShown()))
-            continue;
+        if (!set || !group || !IsPart(*group) || (group->AsActor() && !group->IsShown())) continue;
         values.clear();
         set->GetProperties(values);
         for (const CLitProperty* const value : values) {
@@ -77,6 +76,33 @@ bool AreDifferent(const CLitView& a, const CLitView& b) {
     return ShowsMore(a, b) || ShowsMore(b, a) || SaysMore(a, b) || SaysMore(b, a);
 }
 
+/// The view with what the other one has of parts: the rest is as the author has set it.
+LitRef<CLitView> TakeParts(const CLitView& view, const CLitView& other) {
+    const LitRef<CLitView> updated = LitClone(view);
+    updated->SetName(view.GetName());
+    for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state) {
+        CLitView::State taken;
+        taken.m_handles = other.GetActorState(state).m_handles;
+        for (const auto& object : view.GetActorState(state).m_objects.GetAll())
+            if (!IsPart(*object)) taken.m_objects.Insert(object.get());
+        for (const auto& object : other.GetActorState(state).m_objects.GetAll())
+            if (IsPart(*object)) taken.m_objects.Insert(object.get());
+        updated->GetActorState(state) = taken;
+    }
+    CLitPropertyMap& values = updated->GetPropertyMap();
+    for (const auto& [object, set] : view.GetPropertyMap().GetObjectSets()) {
+        auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
+        // The other one may lack what is hidden.
+        if (group && IsPart(*group) && (!group->AsActor() || group->IsShown()))
+            values.RebindByName(group);
+    }
+    for (const auto& [object, set] : other.GetPropertyMap().GetObjectSets()) {
+        auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
+        if (group && IsPart(*group)) values.SetObjectSet(group, set);
+    }
+    return updated;
+}
+
 } // namespace
 
 LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core) {
@@ -84,8 +110,8 @@ LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core) {
     if (!shown || !core.GetCurrentViewport() || !HasUserChangedAnything(*core.GetCommandManager()))
         return nullptr;
     const CLitViewManager& views = *core.GetViewManager();
-    const LitRef<CLitView> updated = views.RecaptureView(*shown, *core.GetCurrentViewport());
-    const bool isNews = updated && AreDifferent(*updated, *shown) &&
-                        !(views.m_leftOut && !AreDifferent(*updated, *views.m_leftOut));
-    return isNews ? updated : nullptr;
+    const LitRef<CLitView> present = views.RecaptureView(*shown, *core.GetCurrentViewport());
+    const bool isNews = present && AreDifferent(*present, *shown) &&
+                        !(views.m_leftOut && !AreDifferent(*present, *views.m_leftOut));
+    return isNews ? TakeParts(*shown, *present) : nullptr;
 }

@@ -5,6 +5,7 @@
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/render/images/LitBufferColor.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitFileReplace.h"
@@ -264,6 +265,9 @@ bool CLitOGLWnd::TakeIntoView() {
     if (answer == platform::PromptAnswer::Yes) {
         const auto command = LitMake<CLitCmdChangeListViews>(core->GetViewportManager());
         command->ReplaceView(core->GetCurrentView(), updated.get());
+        // Its camera isn't that of the moment.
+        updated->SetThumbnail(nullptr, false);
+        command->m_bMakeThumbnails = true;
         core->GetCommandManager()->PushCommand(command);
     } else if (answer == platform::PromptAnswer::No) {
         core->GetViewManager()->m_leftOut = updated;

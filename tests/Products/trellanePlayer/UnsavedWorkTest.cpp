@@ -16,6 +16,7 @@
 #include "engine/views/LitLinkManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/panels/LitMarkerListCtrl.h"
@@ -170,6 +171,41 @@ TEST_F(UnsavedWorkTest, a_view_takes_what_was_changed_in_it_when_the_user_saves_
     show(*GetCore().GetViewportManager()->GetFirstUserView());
     EXPECT_FALSE(Find(part)->IsVisible());
     EXPECT_NEAR(getPlace(), before + 3, 1e-3);
+}
+
+TEST_F(UnsavedWorkTest, a_view_that_takes_parts_keeps_its_camera_and_annotations) {
+    WriteAndOpen("sample.vrk");
+    GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+    const auto show = [this] {
+        CLitUICommands(GetCore().GetCurrentViewport(), &GetCore())
+            .ApplyView(*GetCore().GetViewportManager()->GetViews()[2]);
+    };
+    show();
+    const QString label = "Label Planet gear z18", part = "Ring gear z54";
+    const auto getCamera = [this] {
+        return GetCore().GetCurrentViewport()->GetNavigator()->GetView();
+    };
+    const CLitNavigator::View camera = getCamera();
+    const auto save = [this](const std::deque<platform::PromptAnswer>& answers) {
+        m_prompts.texts.clear();
+        m_prompts.answers = answers;
+        EXPECT_TRUE(GetFrame().GetView()->OnFileSave());
+        EXPECT_EQ(m_prompts.texts.size(), answers.size());
+    };
+    ASSERT_TRUE(Find(label)->IsVisible());
+    Run(COMMAND_TOGGLE_COLLABORATION);
+    ASSERT_FALSE(Find(label)->IsVisible());
+    save({});
+    Run(COMMAND_ZOOM_FIT_ALL);
+    Select(part);
+    Run(COMMAND_HIDE_SELECTION);
+    save({Yes});
+    Open("sample.vrk");
+    GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+    show();
+    EXPECT_FALSE(Find(part)->IsVisible());
+    EXPECT_TRUE(Find(label)->IsVisible());
+    EXPECT_TRUE(getCamera().LooksLike(camera));
 }
 
 TEST_F(UnsavedWorkTest, the_answer_decides) {
