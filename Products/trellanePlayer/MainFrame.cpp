@@ -26,7 +26,7 @@
 #include <QSessionManager>
 
 #include <functional>
-#include <set>
+#include <map>
 #include <utility>
 
 namespace {
@@ -107,11 +107,11 @@ void CMainFrame::OnDocumentOpened() {
         view->Add(GetView()->GetViewport());
         selections.SetSelection(*view);
     }
-    // Once, and only whoever can measure again.
-    static std::set<QString> s_checked;
-    if (IsDocumentRead() && GetRights() & LIT_RIGHT_SAVE &&
-        s_checked.insert(GetDocumentPath()).second)
-        TellOfFormerSizes(*GetVornic());
+    // Each reading once, and only whoever can measure again.
+    static std::map<QString, QStringList> s_told;
+    if (!IsDocumentRead() || !(GetRights() & LIT_RIGHT_SAVE)) return;
+    const QString path = GetDocumentPath();
+    s_told[path] = TellOfFormerSizes(*GetVornic(), s_told[path]);
 }
 
 bool CMainFrame::MayReplaceAnimation() {

@@ -18,8 +18,6 @@
 #include "platform/Texts.h"
 #include "sgl/geosets/sglGeoSet.h"
 
-#include <QStringList>
-
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -249,9 +247,9 @@ bool ShowsFormerSize(const CLitVornic& core, const CLitQuotation& measurement) {
 
 } // namespace
 
-void TellOfFormerSizes(CLitVornic& core) {
+QStringList TellOfFormerSizes(CLitVornic& core, const QStringList& told) {
     constexpr int TEXT_FORMER_SIZES = 70010;
-    if (!core.GetSceneManager()) return;
+    if (!core.GetSceneManager()) return {};
     QStringList readings;
     for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_TEXTS)) {
         const auto* const measurement = dynamic_cast<const CLitQuotation*>(actor);
@@ -259,8 +257,10 @@ void TellOfFormerSizes(CLitVornic& core) {
             readings << measurement->GetDisplayName() + QStringLiteral(": ") +
                             measurement->GetStudioValue()->GetValue();
     }
-    if (readings.isEmpty()) return;
+    if (std::ranges::all_of(readings, [&told](const auto& each) { return told.contains(each); }))
+        return readings;
     const auto message = LitMake<CLitError>(
         CLitError::LIT_OUTDATED, platform::text(TEXT_FORMER_SIZES, {LitListFiles(readings)}));
     core.Send(&CLitIObsError::OnError, &core, message.get());
+    return readings;
 }
