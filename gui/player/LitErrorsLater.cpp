@@ -3,34 +3,40 @@
 #include "engine/document/core/LitVornic.h"
 #include "Fennix/services/LitErrorManager.h"
 
-namespace {
+#include <algorithm>
 
 /// Questions before the save may follow from other errors.
-class WaitingErrors : public CLitErrorManager {
+class LitErrorsLater::Waiting : public CLitIObsError {
 public:
-    explicit WaitingErrors(const LitRef<CLitErrorManager>& usual) : m_usual(usual) {}
+    explicit Waiting(const LitRef<CLitIObsError>& usual) : m_usual(usual) {}
 
     void OnError(CLitObject* sender, CLitError* error) override {
         if (error && error->GetCode() == CLitError::LIT_SAVED_IN_PART)
-            AddError(error);
-        else if (m_usual)
+            m_errors.emplace_back(error);
+        else
             m_usual->OnError(sender, error);
     }
 
+    std::vector<LitRef<CLitError>> m_errors;
+
 private:
-    const LitRef<CLitErrorManager> m_usual;
+    const LitRef<CLitIObsError> m_usual;
 };
 
-} // namespace
-
+// The document keeps its error manager: it writes a section for each manager.
 LitErrorsLater::LitErrorsLater(CLitVornic& core) : m_core(&core), m_usual(core.GetErrorManager()) {
-    m_core->SetErrorManager(LitMake<WaitingErrors>(m_usual));
+    // Within another one they wait already.
+    if (!std::ranges::count(core.CLitDispatcher<CLitIObsError>::GetObservers(), m_usual.get()))
+        return;
+    m_waiting = LitMake<Waiting>(m_usual);
+    core.RemoveObserver(m_usual.get());
+    core.AddObserver(m_waiting.get());
 }
 
 LitErrorsLater::~LitErrorsLater() {
-    const LitRef<CLitErrorManager> waiting = m_core->GetErrorManager();
-    m_core->SetErrorManager(m_usual);
-    if (!m_usual || !waiting) return;
-    for (const LitRef<CLitError>& error : waiting->GetErrors())
+    if (!m_waiting) return;
+    m_core->RemoveObserver(m_waiting.get());
+    m_core->AddObserver(m_usual.get());
+    for (const LitRef<CLitError>& error : m_waiting->m_errors)
         m_usual->OnError(m_core.get(), error.get());
 }

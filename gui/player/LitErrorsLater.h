@@ -2,7 +2,7 @@
 
 #include "Fennix/object/LitRef.h"
 
-class CLitErrorManager;
+class CLitIObsError;
 class CLitVornic;
 
 /// Around a save: what a saved file lacks is told at the end, when the window knows that file. Such
@@ -15,6 +15,10 @@ public:
     LitErrorsLater& operator=(const LitErrorsLater&) = delete;
 
 private:
+    class Waiting;
+
     const LitRef<CLitVornic> m_core;
-    const LitRef<CLitErrorManager> m_usual;
+    const LitRef<CLitIObsError> m_usual;
+    /// Takes its place.
+    LitRef<Waiting> m_waiting;
 };

@@ -22,6 +22,7 @@
 #include <QGuiApplication>
 #include <QImage>
 #include <QProcess>
+#include <QRegularExpression>
 
 #include <algorithm>
 #include <cmath>
@@ -93,6 +94,11 @@ TEST_F(ScriptedFiles, a_saved_document_is_of_the_kind_that_its_name_says) {
         Open(name);
         EXPECT_EQ(CountActors(), actors);
     }
+    QFile copy(m_user.path("copy.vrkXml"));
+    ASSERT_TRUE(copy.open(QFile::ReadOnly));
+    // Other programs know a section by its class.
+    const QRegularExpression strange(R"(<Server Type="\w*[^\w"])");
+    EXPECT_FALSE(QString::fromUtf8(copy.readAll()).contains(strange));
     // Only packages are encrypted.
     EXPECT_FALSE(Call("SaveVRK", m_user.path("locked.vrkXml"), "gear").toBool());
     EXPECT_FALSE(QFile::exists(m_user.path("locked.vrkXml")));
