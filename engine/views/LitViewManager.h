@@ -58,7 +58,7 @@ public:
     using MissingContent = std::map<QString, std::int32_t>;
     MissingContent m_missingContent;
     /// The shown view as it would have been updated when the user last preferred to save it as it
-    /// was. Null before.
+    /// was. Null before, and whenever a view is shown anew.
     LitForwardRef<CLitView> m_leftOut;
     /// In bytes
     static std::size_t GetSizeOf(const MissingContent& content) {

@@ -418,6 +418,7 @@ bool CLitCmdChangeView::Apply() {
     const bool isRecorded = state.m_bCaptured || m_before.m_bCaptured;
     if (isRecorded && (state.m_bCaptured || state.m_view->IsFullView()))
         core->GetViewManager()->m_missingContent = state.m_missingContent;
+    if (isRecorded && !layer) core->GetViewManager()->m_leftOut = nullptr;
     CLitNavigator* const navigator = m_pViewport->GetNavigator();
     if (state.m_camera && navigator && navigator->GetCamera()) navigator->SetView(*state.m_camera);
     m_pViewport->UpdateCursor();

@@ -163,6 +163,12 @@ TEST_F(UnsavedWorkTest, a_view_takes_what_was_changed_in_it_when_the_user_saves_
     save({Cancel});
     save({No});
     save({});
+    // The answer was for what was shown then.
+    show(first);
+    Run(COMMAND_SHOW_ALL);
+    move(3);
+    save({No});
+    save({});
     Select(part);
     Run(COMMAND_HIDE_SELECTION);
     save({Yes});
