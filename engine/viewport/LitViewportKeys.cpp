@@ -4,6 +4,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/selection/LitITextEditing.h"
+#include "engine/selection/LitITextPlacing.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitInspector.h"
@@ -36,6 +37,24 @@ bool IsSpeedKey(int key) {
            key == Qt::Key_Equal || key == Qt::Key_Minus;
 }
 
+/// Letters, digits, signs and the space bar.
+bool IsTyped(int key, Qt::KeyboardModifiers keys) {
+    return key < Qt::Key_Escape && !(keys & (Qt::ControlModifier | Qt::AltModifier));
+}
+
+/// Puts a text that hangs on the pointer where it is seen, and opens it for typing. False when none
+/// does.
+bool PlaceText(const CLitViewport& viewport, CLitQueryManager& queries) {
+    const auto* const tool = dynamic_cast<const LitITextPlacing*>(queries.GetActiveQuery());
+    if (!tool || !tool->IsPlacingText()) return false;
+    if (const std::optional<QPoint> point = viewport.GetCursorPos();
+        point && QRect({}, viewport.GetSize()).contains(*point)) {
+        queries.OnLButtonDown({*point, Qt::LeftButton});
+        queries.OnLButtonUp({*point});
+    }
+    return true;
+}
+
 } // namespace
 
 // Presses
@@ -54,6 +73,9 @@ void CLitViewport::OnKeyDown(int key) {
         m_navigator->IsDragged() || (selections && selections->IsInteracting()) || isLensDragged;
     if (isDragging && key != Qt::Key_Escape && !IsModifier(key) &&
         !(m_navigator->IsFlying() && IsSpeedKey(key)) && !(IsPlaying() && IsPlayKey(key)))
+        return;
+    if (m_nMode == LitViewportMode::LIT_QUERY && GetQueries() && IsTyped(key, GetKeys()) &&
+        PlaceText(*this, *GetQueries()))
         return;
     if (!m_bCtrlDown) m_plainKeys.insert(key);
     if (key == Qt::Key_Escape) m_navigator->CancelDrag();

@@ -10,6 +10,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/LitQueryManager.h"
+#include "engine/views/LitUICommands.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
@@ -150,7 +151,10 @@ void LitTextEdit::ValidateTextEdit() {
     if (!m_onEnd) return;
     CompleteComposition();
     EndEdit();
-    if (!m_actor->IsCancelKey(m_nEndKey) && !PushText())
+    if (m_actor->IsCancelKey(m_nEndKey)) return;
+    if (IsLeftEmpty())
+        RemoveLabel();
+    else if (!PushText())
         LitWarnNotLoaded("BranchNotFullyLoadedRenumber");
 }
 
@@ -158,12 +162,36 @@ void LitTextEdit::PauseTextEdit() {
     const auto held = shared_from_this();
     CompleteComposition();
     Rest();
-    PushText();
+    if (!IsLeftEmpty()) PushText();
 }
 
 void LitTextEdit::ResumeTextEdit() {
     m_actor->EnterEditing();
     ShowEditor();
+}
+
+void LitTextEdit::ProposeText() {
+    m_bNewLabel = true;
+    OnCommand(LitEditCommand::LIT_SELECT_ALL);
+}
+
+bool LitTextEdit::DeleteProposal() {
+    if (!m_bNewLabel || m_pushed || m_editor.GetText() != m_firstText ||
+        m_editor.GetSelectedText() != m_firstText)
+        return false;
+    m_editor.OnCommand(LitEditCommand::LIT_DELETE);
+    ValidateTextEdit();
+    return true;
+}
+
+bool LitTextEdit::IsLeftEmpty() const {
+    return m_bNewLabel && m_editor.GetText().trimmed().isEmpty();
+}
+
+void LitTextEdit::RemoveLabel() {
+    if (!m_actor->GetParent()) return;
+    const platform::TypedWork own;
+    CLitUICommands(nullptr, m_actor->GetVornic()).DeleteActors({m_actor.get()});
 }
 
 void LitTextEdit::TakeBackPushed() {
@@ -328,6 +356,7 @@ bool LitTextEdit::OnKeyDown(int key) {
         m_nEndKey = key;
         return true;
     }
+    if (key == Qt::Key_Delete && !keys && DeleteProposal()) return true;
     m_editor.OnKeyDown(key, keys);
     ShowEditor();
     return true;
@@ -355,6 +384,7 @@ bool LitTextEdit::IsCommandEnabled(LitEditCommand command) const {
 }
 
 void LitTextEdit::OnCommand(LitEditCommand command) {
+    if (command == LitEditCommand::LIT_DELETE && DeleteProposal()) return;
     m_editor.OnCommand(command);
     ShowEditor();
 }

@@ -55,6 +55,7 @@ public:
     bool OnChar(const QString& text) override;
     bool IsCommandEnabled(LitEditCommand command) const override;
     void OnCommand(LitEditCommand command) override;
+    void ProposeText() override;
     bool IsOverText(const QPoint& pixel) const override;
 
     /// Selection, composition and caret, over the finished picture.
@@ -86,6 +87,11 @@ private:
     /// for a number that can't change before all parts are loaded.
     bool PushText();
     void TakeBackPushed();
+    /// With its label. False when something was typed, or the text isn't selected any more.
+    bool DeleteProposal();
+    /// A new label has no text that could be seen.
+    bool IsLeftEmpty() const;
+    void RemoveLabel();
 
     const LitRef<CLitActor> m_actor;
     const LitRef<CLitViewport> m_viewport;
@@ -112,6 +118,7 @@ private:
 
     QTimer m_blinkTimer;
     bool m_bCaretOn = true;
+    bool m_bNewLabel = false;
     bool m_bSelecting = false;
     /// Return or Escape is down. The edit ends with its release, which nobody else must get.
     int m_nEndKey = 0;

@@ -106,8 +106,11 @@ void CLitQueryText1Point::OnCommitted(const LitPick& pick, LitReferences /*refer
         selections->GetSingleSelectedGroup() != &label)
         return;
     selections->BeginTextEdit();
-    if (CLitITextEditing* const text = selections->GetTextEditing())
-        text->OnCommand(LitEditCommand::LIT_SELECT_ALL);
+    if (CLitITextEditing* const text = selections->GetTextEditing()) text->ProposeText();
+}
+
+bool CLitQueryText1Point::IsPlacingText() const {
+    return m_nMode == LitLabelMode::LABEL && IsComplete(m_references);
 }
 
 LitRef<CLitText> CLitQueryText1Point::BuildPanelLabel(const LitPlacement& placement,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/measurements/tools/LitQueryCreation.h"
+#include "engine/selection/LitITextPlacing.h"
 
 class CLit2dWidgetPanel;
 class CLitLink;
@@ -9,11 +10,12 @@ class CLitLink;
 enum class LitLabelMode : std::int32_t { COORDINATES = 0, CURVE_LENGTH = 4, LABEL = 5, GDT = 6 };
 
 /// Makes a label with two clicks: on what it points at, and where its text goes.
-class CLitQueryText1Point : public CLitQueryCreation {
+class CLitQueryText1Point : public CLitQueryCreation, public LitITextPlacing {
 public:
     explicit CLitQueryText1Point(LitLabelMode mode);
 
     LitLabelMode GetMode() const { return m_nMode; }
+    bool IsPlacingText() const override;
     static LitRef<CLitText> BuildLabel(const LitPlacement& placement, const LitReference& target,
                                        LitLabelMode mode);
 

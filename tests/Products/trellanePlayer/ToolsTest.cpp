@@ -456,7 +456,7 @@ TEST_P(ToolsTest, AToolEndsWhenClicksSelectInstead) {
         EXPECT_EQ(GetViewport().GetInteractionMode(), LitViewportMode::LIT_SELECT) << command;
     }
     // The lens leaves the tool at work, and what it has begun.
-    Run(COMMAND_LABEL);
+    Run(COMMAND_COORDINATES); // a label would take the key for its text
     Press(block::TOP);
     GetViewport().OnKeyDown(Qt::Key_X);
     GetViewport().OnKeyUp(Qt::Key_X);

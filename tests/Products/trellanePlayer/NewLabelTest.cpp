@@ -1,0 +1,76 @@
+#include "engine/annotations/text/LitText.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitQueryManager.h"
+#include "tests/Products/trellanePlayer/OpenPlayer.h"
+
+namespace {
+
+/// The label tool has its first click, on a part, while another part is selected.
+class NewLabelTest : public OpenPlayer {
+protected:
+    void SetUp() override {
+        OpenPlayer::SetUp();
+        WriteAndOpen("sample.vrk");
+        GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+        GetFrame().GetView()->TakeFocus();
+        m_selected = GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY).front();
+        GetCore().GetSelectionManager()->Select(m_selected.get());
+        m_nActors = CountActors();
+        Run(COMMAND_LABEL);
+        const QWidget& view = *GetFrame().GetView();
+        Do({At(view, view.rect().center()), "click 1", At(view, {200, 200})});
+    }
+
+    CLitVornic& GetCore() { return *GetFrame().GetVornic(); }
+    std::size_t CountActors() {
+        return GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_ALL).size();
+    }
+    bool IsTyping() { return GetCore().GetSelectionManager()->GetTextEditing(); }
+    /// Null unless it is selected.
+    LitRef<CLitText> GetLabel() {
+        return dynamic_cast<CLitText*>(GetCore().GetSelectionManager()->GetSingleSelectedGroup());
+    }
+
+    LitRef<CLitActor> m_selected;
+    std::size_t m_nActors = 0;
+};
+
+TEST_F(NewLabelTest, without_a_text_of_its_own_goes) {
+    const QWidget& view = *GetFrame().GetView();
+    const QString elsewhere = At(view, {100, 20});
+    // The tool takes the click for its next label, which undo takes back first.
+    for (const QStringList& actions :
+         {QStringList{"key Delete"},
+          QStringList{"key BackSpace", elsewhere, "click 1", "key ctrl+z"},
+          QStringList{"type a", "key BackSpace", "key space", "key Return"}}) {
+        SCOPED_TRACE(actions.join(u' ').toStdString());
+        Do({"click 1"});
+        ASSERT_TRUE(IsTyping());
+        const LitRef<CLitText> label = GetLabel();
+        const QString proposed = label->GetTextString();
+        Do(actions);
+        EXPECT_FALSE(IsTyping());
+        EXPECT_FALSE(label->GetParent());
+        EXPECT_EQ(CountActors(), m_nActors);
+        EXPECT_TRUE(GetCore().GetQueryManager()->HasActiveQuery());
+        Run(COMMAND_UNDO);
+        EXPECT_TRUE(label->GetParent());
+        EXPECT_EQ(label->GetTextString(), proposed);
+        Run(COMMAND_UNDO);
+        EXPECT_EQ(CountActors(), m_nActors);
+        Do({At(view, view.rect().center()), "click 1", At(view, {200, 200})});
+    }
+}
+
+TEST_F(NewLabelTest, that_hangs_on_the_pointer_is_placed_by_what_is_typed) {
+    Do({"type hx", "key space", "type t"});
+    ASSERT_TRUE(IsTyping());
+    const LitRef<CLitText> label = GetLabel();
+    EXPECT_EQ(label->GetTextString(), "hx t");
+    EXPECT_TRUE(m_selected->IsVisible());
+    EXPECT_EQ(CountActors(), m_nActors + 1);
+}
+
+} // namespace
