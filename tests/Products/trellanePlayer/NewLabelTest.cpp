@@ -5,6 +5,10 @@
 #include "engine/views/LitQueryManager.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 
+#include <QDropEvent>
+#include <QMimeData>
+#include <QWindow>
+
 namespace {
 
 /// The label tool has its first click, on a part, while another part is selected.
@@ -71,6 +75,31 @@ TEST_F(NewLabelTest, that_hangs_on_the_pointer_is_placed_by_what_is_typed) {
     EXPECT_EQ(label->GetTextString(), "hx t");
     EXPECT_TRUE(m_selected->IsVisible());
     EXPECT_EQ(CountActors(), m_nActors + 1);
+}
+
+TEST_F(NewLabelTest, keeps_its_text_when_pictures_that_were_dropped_meanwhile_are_undone) {
+    Do({"click 1", "type hi"});
+    const LitRef<CLitText> label = GetLabel();
+    QMimeData files;
+    QList<QUrl> urls;
+    for (const char* const name : {"a.svg", "b.svg"}) {
+        QFile file(m_user.path(name));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9">)"
+                   R"(<path d="M0 0h9v9h-9z" fill="#0f0"/></svg>)");
+        urls << QUrl::fromLocalFile(file.fileName());
+    }
+    files.setUrls(urls);
+    QDropEvent drop({400, 100}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(GetCore().GetCurrentViewport()->GetWindow(), &drop);
+    EXPECT_EQ(CountActors(), m_nActors + 3);
+    Run(COMMAND_UNDO);
+    EXPECT_EQ(CountActors(), m_nActors + 1);
+    EXPECT_EQ(label->GetTextString(), "hi");
+    EXPECT_EQ(GetLabel(), label);
+    Run(COMMAND_UNDO);
+    EXPECT_NE(label->GetTextString(), "hi");
+    EXPECT_TRUE(label->GetParent());
 }
 
 } // namespace
