@@ -16,7 +16,8 @@ class CLitVornic;
 
 // Annotations as the XML that travels on the clipboard.
 
-/// The player pastes no pictures, and of objects only the marks and measurements that it can make.
+/// The player pastes pictures only as files, as they are dropped, and of objects only the marks and
+/// measurements that it can make.
 bool IsPastingRestricted();
 bool IsPasteableClass(const QString& className);
 

@@ -127,12 +127,11 @@ bool CLitCopyPasteManager::Paste(CLitViewport* viewport) {
     if (!viewport || !m_pVornic || !MayAnnotate()) return false;
     if (const std::optional<QString> xml = GetClipboardPrivateText(GetFormatName()))
         return PasteObjects(*viewport, *xml);
-    if (!IsPastingRestricted()) {
+    if (!IsPastingRestricted())
         if (const std::optional<QImage> picture = GetClipboardImage())
             return PastePicture(*viewport, *picture);
-        if (const std::optional<QStringList> files = GetClipboardFileList())
-            return PasteImageFiles(*viewport, *files);
-    }
+    if (const std::optional<QStringList> files = GetClipboardFileList())
+        return PasteImageFiles(*viewport, *files);
     return PasteText(*viewport, GetClipboardText().value_or(QString()));
 }
 

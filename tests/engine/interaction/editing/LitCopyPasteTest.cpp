@@ -577,6 +577,18 @@ TEST_F(LitCopyPasteTest, TextBecomesALabelAndAPictureAWidgetInsideOfTheView) {
     const QString document = folder.filePath("a.vrkXml");
     ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, document, {}));
     EXPECT_EQ(QDir(folder.path()).entryList({"Pasted*.bmp"}).size(), 1);
+
+    // In the player, too, copied files are pictures or nothing, and never a text.
+    BecomePlayer(LIT_RIGHTS_DEFAULT);
+    const std::size_t steps = GetHistory().GetDoneCount();
+    for (const QString& path : {folder.filePath("notes.txt"), *files.begin()}) {
+        copied = new QMimeData;
+        copied->setUrls({QUrl::fromLocalFile(path)});
+        QGuiApplication::clipboard()->setMimeData(copied);
+        EXPECT_EQ(GetSelections().Paste(), path == *files.begin());
+    }
+    EXPECT_EQ(GetHistory().GetDoneCount(), steps + 1);
+    EXPECT_TRUE(Find<CLit2dWidgetPanel>("Pasted Image 4"));
 }
 
 TEST_F(LitCopyPasteTest, UserPropertiesAreCopiedAsPlainText) {
