@@ -79,10 +79,11 @@ void CMainFrame::OnLinkActivated(CLitObject*, const CLitLink& link) {
 CLitOGLWnd* CMainFrame::CreateView() {
     auto* const view = new CChildView(this);
     view->SetDropHandler([this](QStringList paths) {
-        // A document takes the place of the open one, and only one can.
-        if (!IsPicture(paths.first())) return OnFileDropped(paths.first());
+        const QString first = paths.first();
         paths.removeIf(std::not_fn(IsPicture));
-        InsertPictures(paths);
+        if (!paths.isEmpty()) return InsertPictures(paths);
+        // A document takes the place of the open one, and only one can.
+        OnFileDropped(first);
     });
     return view;
 }

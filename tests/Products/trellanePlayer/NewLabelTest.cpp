@@ -82,7 +82,8 @@ TEST_F(NewLabelTest, keeps_its_text_when_pictures_that_were_dropped_meanwhile_ar
     const LitRef<CLitText> label = GetLabel();
     QMimeData files;
     QList<QUrl> urls;
-    for (const char* const name : {"a.svg", "b.svg"}) {
+    // What else was dropped with them keeps none away, also when it comes first.
+    for (const char* const name : {"notes.txt", "a.svg", "b.svg"}) {
         QFile file(m_user.path(name));
         ASSERT_TRUE(file.open(QFile::WriteOnly));
         file.write(R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9">)"
