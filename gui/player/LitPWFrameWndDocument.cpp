@@ -55,6 +55,9 @@ void CLitPWFrameWnd::AnnounceCore() {
 }
 
 void CLitPWFrameWnd::CreateVornic() {
+    // The chapters of a handbook often have the same one.
+    const QStringList passwords =
+        m_core ? m_core->GetIOManager()->GetKnownPasswords() : QStringList();
     TakeLeaveOfCore();
     ReleaseVornic();
 
@@ -63,6 +66,8 @@ void CLitPWFrameWnd::CreateVornic() {
     SetCore(m_core.get());
     m_core->SetErrorManager(LitMake<CLitSErrorManager>());
     m_core->SetProgressBar(m_progressBar);
+    for (const QString& password : passwords)
+        m_core->GetIOManager()->AddKnownPassword(password);
     if (CLitKKeyframer* const keyframer = m_core->GetKeyframer()) {
         keyframer->SetAutoKey(true);
         keyframer->SetInputTest([this](const QObject& receiver, const QEvent& event) {

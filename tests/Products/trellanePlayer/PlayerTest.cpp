@@ -150,6 +150,10 @@ TEST_F(PlayerTest, opens_documents_from_everywhere) {
     EXPECT_EQ(GetRecentFiles().join(u' ').toStdString(), recent.toStdString());
     GetFrame().GetCommands().Run(COMMAND_OPEN);
     EXPECT_EQ(m_prompts.filePrompts.back().path, s_folder->path());
+
+    // The password was typed before.
+    GetFrame().OpenDocument(Locked(), true);
+    EXPECT_TRUE(waitFor([&] { return GetFrame().GetView()->GetPath() == Locked(); }));
 }
 
 TEST_F(PlayerTest, pictures_that_are_dropped_on_the_view_are_put_there) {

@@ -414,10 +414,8 @@ TEST_F(SavingTest, a_document_needs_no_password_of_a_package_that_it_only_names)
     const auto restore = qScopeGuard([&] { preferences.SetLoadProduct(true); });
     preferences.SetLoadProduct(false);
     Open("machine.vrkXml");
-    m_prompts.passwords = {"gear"};
     CLitVornic& core = *GetFrame().GetVornic();
     EXPECT_TRUE(core.GetLoadOnDemandManager()->LoadGroups({core.GetSceneManager()->GetAssyRoot()}));
-    EXPECT_TRUE(m_prompts.passwords.empty());
     m_prompts.texts.clear();
     EXPECT_TRUE(Run(COMMAND_SAVE));
     EXPECT_EQ(m_prompts.texts, QStringList());
