@@ -230,18 +230,21 @@ void CLitCmdChangeActors::PutIntoScene(CLitSceneManager& scene) {
     }
     if (m_activeCS) scene.SetActiveCS(std::exchange(m_activeCS, nullptr));
     if (IsNotifying()) scene.Send(&CLitIObsSceneManager::OnActorsAdded, &scene, actors);
-    m_forgotten.Return(*m_pVornic, this);
 
-    // The tool goes on with what it has made.
     const CLitQueryManager* const queries = m_pVornic->GetManager<CLitQueryManager>();
     const CLitCommandManager* const commands = m_pVornic->GetCommandManager();
-    if (!queries || !queries->HasActiveQuery() || (commands && commands->IsUndoing())) return;
     CLitKSelectionManager* const manager = m_pVornic->GetSelectionManager();
-    if (manager && manager->IsSelectionLocked()) return;
+    const bool isForTool = queries && queries->HasActiveQuery() &&
+                           !(commands && commands->IsUndoing()) &&
+                           !(manager && manager->IsSelectionLocked());
+    // Actors that come back may select themselves again.
+    if (isForTool && manager) m_selectedBefore = LitMake<CLitSelection>(*manager->GetSelection());
+    m_forgotten.Return(*m_pVornic, this);
+    if (!isForTool) return;
+    // The tool goes on with what it has made.
     LitValue<CLitSelection> selection;
     for (CLitActor* const actor : actors)
         selection->Add(actor);
-    if (manager) m_selectedBefore = LitMake<CLitSelection>(*manager->GetSelection());
     const auto select = LitMake<CLitCmdChangeSelection>(manager, server);
     select->SetSelection(*selection);
     select->Apply();

@@ -95,6 +95,10 @@ TEST_F(NewLabelTest, keeps_its_text_when_pictures_that_were_dropped_meanwhile_ar
     QCoreApplication::sendEvent(GetCore().GetCurrentViewport()->GetWindow(), &drop);
     EXPECT_EQ(CountActors(), m_nActors + 3);
     Run(COMMAND_UNDO);
+    EXPECT_EQ(GetLabel(), label);
+    Run(COMMAND_REDO);
+    EXPECT_EQ(CountActors(), m_nActors + 3);
+    Run(COMMAND_UNDO);
     EXPECT_EQ(CountActors(), m_nActors + 1);
     EXPECT_EQ(label->GetTextString(), "hi");
     EXPECT_EQ(GetLabel(), label);
