@@ -32,7 +32,6 @@
 #include "Fennix/values/LitLink.h"
 #include "platform/Input.h"
 #include "platform/Texts.h"
-#include "platform/Xml.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -40,7 +39,6 @@
 #include <QScopeGuard>
 
 #include <algorithm>
-#include <map>
 #include <optional>
 #include <set>
 
@@ -204,55 +202,6 @@ bool CLitViewportManager::ImportPublications(const QString& path) {
     return m_pVornic && LitReadPublications(*m_pVornic, path);
 }
 
-/// As files have them.
-static bool AreSame(const CLitViewportManager& manager, CLitView& view, CLitView& other) {
-    const auto write = [&manager](CLitView& written) {
-        const platform::XmlDocument document;
-        const std::vector<CLitView*> views{&written};
-        manager.SaveViews(document.root().appendElement("Views"), nullptr, &views);
-        return document.toText();
-    };
-    return write(view) == write(other);
-}
-
-/// Those of the document's views that the file has otherwise, each with that of the file. What came
-/// with other documents is theirs, and views from CAD data stand in the tree, too.
-static std::vector<std::pair<LitRef<CLitView>, LitRef<CLitView>>>
-ReadChangedViews(const CLitViewportManager& manager, CLitAObjGlobalServer& server,
-                 const QString& path, const std::set<LitRef<CLitView>>& known) {
-    constexpr CLitView::Type KINDS[] = {CLitView::LIT_VIEW, CLitView::LIT_LAYER};
-    std::map<CLitView::Type, LitViewList> present;
-    for (const CLitView::Type kind : KINDS) {
-        CLitFList<CLitView>& list = manager.GetViews(kind);
-        present[kind].assign(list.begin(), list.end());
-        // Otherwise those of the file wouldn't be read.
-        for (const LitRef<CLitView>& view : present[kind])
-            if (known.contains(view) && !view->m_bBuiltIn && view->GetName() != u"-1" &&
-                !server.IsNameOfInstance(view->GetName()))
-                list.Remove(view.get());
-    }
-    // Their objects are found as when the document was opened.
-    CLitLoadContext context;
-    if (server.IsResolutionForced()) context.m_nMatches |= LIT_MATCH_UNIQUE_SUFFIX;
-    server.LoadViews(path, context);
-
-    std::vector<std::pair<LitRef<CLitView>, LitRef<CLitView>>> changed;
-    for (const auto& [kind, views] : present) {
-        CLitFList<CLitView>& list = manager.GetViews(kind);
-        const LitViewList read(list.begin(), list.end());
-        list.Clear();
-        for (const LitRef<CLitView>& view : views)
-            list.AddUnique(view);
-        for (const LitRef<CLitView>& view : read) {
-            const auto former = std::ranges::find_if(
-                views, [&view](const auto& other) { return other->GetName() == view->GetName(); });
-            if (former != views.end() && *former != view && !AreSame(manager, **former, *view))
-                changed.emplace_back(*former, view);
-        }
-    }
-    return changed;
-}
-
 bool CLitViewportManager::ImportViews(const QString& path, const CLitView* after,
                                       bool forceResolution, bool allInstances) {
     CLitAObjGlobalServer* const server = m_pVornic ? m_pVornic->GetObjGlobalServer() : nullptr;
@@ -266,9 +215,8 @@ bool CLitViewportManager::ImportViews(const QString& path, const CLitView* after
     if (forceResolution) context.m_nMatches |= LIT_MATCH_UNIQUE_SUFFIX;
     if (server->LoadViews(path, context) < 0) return false;
 
-    const auto changed = ReadChangedViews(*this, *server, path, before);
     // What came is taken out again: the history brings it back.
-    const auto change = LitMake<CLitCmdChangeListViews>(this);
+    const auto added = LitMake<CLitCmdChangeListViews>(this);
     auto place = order.begin();
     if (after) place = std::next(std::ranges::find(order, after, &LitRef<CLitView>::get));
     const std::size_t count = order.size();
@@ -278,37 +226,19 @@ bool CLitViewportManager::ImportViews(const QString& path, const CLitView* after
         for (const LitRef<CLitView>& view : LitViewList(list.begin(), list.end())) {
             if (before.contains(view) || view->m_bBuiltIn) continue;
             hasCome = true;
-            change->AddView(view.get());
+            added->AddView(view.get());
             if (kind == CLitView::LIT_VIEW) place = std::next(order.insert(place, view));
             list.Remove(view.get());
         }
     }
-    LitRef<CLitView> shown;
-    for (const auto& [former, view] : changed) {
-        change->Replace(former.get(), view.get());
-        std::ranges::replace(order, former, view);
-        if (m_pVornic->GetCurrentView() == former) shown = view;
-    }
-    if (!hasCome && changed.empty()) return true;
-
-    CLitCommandManager& commands = *m_pVornic->GetCommandManager();
+    if (!hasCome) return true;
     m_bThumbnailsValid = m_bThumbnailsValid && order.size() == count;
-    commands.PushCommand(change);
-    if (order.size() != count) {
-        const auto sorted = LitMake<CLitCmdChangeViewsOrder>(this);
-        sorted->SetOrder(order);
-        sorted->SetChained(true);
-        commands.PushCommand(sorted);
-    }
-    if (shown && m_pCurrent) {
-        const auto show = LitMake<CLitCmdChangeView>(m_pCurrent);
-        show->SetView(shown);
-        show->SetSmooth(false);
-        show->SetChained(true);
-        commands.PushCommand(show);
-    }
-    // The pictures beside the document show what was replaced.
-    if (!changed.empty()) MakeViewThumbnails(false, true);
+    m_pVornic->GetCommandManager()->PushCommand(added);
+    if (order.size() == count) return true;
+    const auto sorted = LitMake<CLitCmdChangeViewsOrder>(this);
+    sorted->SetOrder(order);
+    sorted->SetChained(true);
+    m_pVornic->GetCommandManager()->PushCommand(sorted);
     return true;
 }
 

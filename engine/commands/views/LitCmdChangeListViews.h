@@ -28,8 +28,6 @@ public:
     void RemoveView(CLitView* view);
     /// In the same place. Without a picture the view gets one of what is shown now.
     void ReplaceView(CLitView* former, CLitView* view);
-    /// The same for a view that isn't what is shown now: it gets no picture.
-    void Replace(CLitView* former, CLitView* view);
     void RenameView(CLitView* view, const QString& name);
     /// The new views get theirs.
     bool m_bMakeThumbnails = false;
@@ -41,6 +39,8 @@ public:
     void LoadXml(const platform::XmlElement& element, CLitObjGlobalServer* server) override;
 
 private:
+    void Replace(CLitView* former, CLitView* view);
+
     CLitViewportManager* m_pManager; // not owned
     LitViewList m_added;
     LitViewList m_removed;

@@ -1,3 +1,5 @@
+#include "engine/annotations/text/LitText.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -187,30 +189,31 @@ TEST_F(ScriptedViews, views_are_exported_and_imported_at_their_place) {
     EXPECT_TRUE(Call("GoToView", "Section").toBool());
 }
 
-TEST_F(ScriptedViews, changed_views_of_a_file_take_the_places_of_the_former_ones) {
+TEST_F(ScriptedViews, a_file_of_views_leaves_alone_what_was_noted_and_corrected_in_known_ones) {
     const QString file = m_user.path("views.xml");
-    const LitRef<CLitView> former(GetViewports().GetViews()[1]);
     EXPECT_TRUE(Call("ExportAllViews", file).toBool());
     EXPECT_TRUE(Call("ImportViewsData", file, "").toBool());
     EXPECT_FALSE(GetCore().GetCommandManager()->CanUndo()) << "nothing is new";
 
+    const auto note = LitMake<CLitText>(&GetCore());
+    Call("GoToView", "Inside");
+    const auto command = LitMake<CLitCmdChangeActors>(&GetCore());
+    command->AddActor(note.get());
+    GetCore().GetCommandManager()->PushCommand(command);
     Call("GoToView", "Section");
     Call("ZoomOut");
     const std::string look = GetLook();
-    Call("UpdateView", "Inside");
-    EXPECT_TRUE(Call("ExportAllViews", file).toBool());
-    Call("Undo");
-    Call("GoToView", "Inside");
-    const std::string formerLook = GetLook();
+    Call("UpdateView", "Section");
+    Call("RemoveViews", "Dimensions");
 
-    EXPECT_TRUE(Call("ImportViewsData", file, "").toBool());
+    EXPECT_TRUE(Call("ImportViewsData", file, "Section").toBool());
     EXPECT_EQ(NamesInList(), VIEWS);
-    EXPECT_EQ(NamesInList(true), QStringList("Inside"));
+    for (const QString& name : VIEWS) {
+        Call("GoToView", name);
+        EXPECT_EQ(note->IsVisible(), name == "Inside") << name.toStdString();
+    }
+    Call("GoToView", "Section");
     EXPECT_EQ(GetLook(), look);
-    EXPECT_TRUE(GetViewports().GetViews()[1]->GetThumbnail());
-    Call("Undo");
-    EXPECT_EQ(GetViewports().GetViews()[1], former);
-    EXPECT_EQ(GetLook(), formerLook);
 }
 
 TEST_F(ScriptedViews, the_shown_view_stays_selected_whatever_comes_or_goes_beside_it) {
