@@ -29,8 +29,8 @@ struct LitPick {
     sglVec3f m_point{};
     /// Surface, normal and triangle of the actor there, in the world.
     CLitIntersectResult m_hit{};
-    /// The nearest vertex isn't one of the actor's own: a cutting plane or a grid has put it there.
-    bool m_bForeignVertex = false;
+    /// The nearest vertex is a corner of a cut face, not one of the actor's own.
+    bool m_bVertexOfCut = false;
     /// A recognised line or arc of the actor, in the actor's coordinates; null when none is near.
     LitForwardRef<CLitCurve> m_curve{};
 };

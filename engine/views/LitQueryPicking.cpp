@@ -134,14 +134,14 @@ void FindCloserVertex(LitPick& pick, const LitSeenArea& seen, int reach) {
         nearest = std::min(getDistance(frame.PointToLocal(chosen)), nearest);
     else
         chosen = CLitIntersectResult().m_vNearestVertex;
-    const auto consider = [&](const sglVec3f& vertex, bool isForeign) {
+    const auto consider = [&](const sglVec3f& vertex, bool isOfCut) {
         const float distance = getDistance(vertex);
         if (distance >= nearest) return;
         const sglVec3f inWorld = frame.PointToGlobal(vertex);
         if (!isSeen(inWorld)) return;
         nearest = distance;
         chosen = inWorld;
-        pick.m_bForeignVertex = isForeign;
+        pick.m_bVertexOfCut = isOfCut;
     };
     for (const auto& drawable : pick.m_pActor->GetDrawables()) {
         const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());

@@ -230,6 +230,7 @@ const CLitQuotation::Table& CLitQuotationArc::GetMeasureProperties() const {
             .Adjust(&LitQuotationRows::HideWhileScaled);
         for (const LitArcPoint which : {LIT_ARC_START, LIT_ARC_END, LIT_ARC_MIDDLE})
             AddArcPoint(table, which);
+        LitQuotationRows::AddBetweenCorners(table);
         return table;
     }();
     return s_table;

@@ -154,6 +154,7 @@ CLitQuotation::Table CLitQuotationCircle::MakeCircleTable(const LitPropertyLook&
             circle->m_fSweep = share * LitCircleMarks::TURN;
             owner.OnGeometryChanged();
         });
+    LitQuotationRows::AddBetweenCorners(table);
     return table;
 }
 

@@ -42,8 +42,10 @@ public:
 
 void CLitDrawQuotation::CopyFrom(const CLitModifiable& source) {
     CLitDrawText::CopyFrom(source);
-    if (const auto* const other = dynamic_cast<const CLitDrawQuotation*>(&source))
+    if (const auto* const other = dynamic_cast<const CLitDrawQuotation*>(&source)) {
         m_scale = other->m_scale;
+        m_bBetweenCorners = other->m_bBetweenCorners;
+    }
 }
 
 CLitBBox CLitDrawQuotation::GetExtent(const sglVec3f& labelCorner) const {

@@ -236,8 +236,9 @@ bool AreCornersElsewhere(const CLitVornic& core, const CLitQuotation& distance) 
 }
 
 bool ShowsFormerSize(const CLitVornic& core, const CLitQuotation& measurement) {
-    if (const auto* const line = measurement.GetDrawableAs<CLitDrawQuotationLinear>();
-        line && line->m_bBetweenCorners)
+    const auto* const drawable = measurement.GetDrawableAs<CLitDrawQuotation>();
+    if (!drawable || !drawable->m_bBetweenCorners) return false;
+    if (dynamic_cast<const CLitDrawQuotationBetweenPoints*>(drawable))
         return AreCornersElsewhere(core, measurement);
     const std::optional<MeasuredEdge> edge = FindMeasuredEdge(measurement);
     auto* const part =

@@ -152,6 +152,14 @@ void LitQuotationRows::AddShowRedline(Table& table) {
         .Then(&CLitQuotation::OnGeometryChanged);
 }
 
+void LitQuotationRows::AddBetweenCorners(Table& table) {
+    AddGeometry<CLitDrawQuotation>(
+        table,
+        MakePropertyPrototype<CLitProp<bool>>(u"Quotation.Corners",
+                                              {.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE}),
+        &CLitDrawQuotation::m_bBetweenCorners);
+}
+
 void LitQuotationRows::AddCenterValue(Table& table) {
     AddAction(table, u"Quotation.CenterValue",
               {.m_nLabel = ROW_CENTER_VALUE, .m_nOff = LIT_PROP_SAVE},

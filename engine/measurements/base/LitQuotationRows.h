@@ -33,6 +33,8 @@ struct LitQuotationRows {
     static void AddCenterValue(Table& table);
     /// "Quotation.Side", of a kind that only takes its x axis from the anchors.
     static void AddSide(Table& table);
+    /// "Quotation.Corners", of a kind that can also be measured between other points.
+    static void AddBetweenCorners(Table& table);
 
     /// A member of the drawable's geometry; `get(drawable)` returns a reference to it. Numbers that
     /// aren't finite are ignored.

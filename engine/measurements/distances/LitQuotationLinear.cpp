@@ -16,7 +16,6 @@ void CLitDrawQuotationLinear::CopyFrom(const CLitModifiable& source) {
     if (const auto* const other = dynamic_cast<const CLitDrawQuotationLinear*>(&source)) {
         m_fLength = other->m_fLength;
         m_bConstructionLine = other->m_bConstructionLine;
-        m_bBetweenCorners = other->m_bBetweenCorners;
     }
 }
 
@@ -73,11 +72,7 @@ const CLitQuotation::Table& CLitQuotationBetweenPoints::GetMeasureProperties() c
         LitQuotationRows::AddDimensionLine(table);
         LitQuotationRows::AddCenterValue(table);
         LitQuotationRows::AddSide(table);
-        LitQuotationRows::AddGeometry<Drawable>(
-            table,
-            MakePropertyPrototype<CLitProp<bool>>(
-                u"Quotation.Corners", {.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE}),
-            &Drawable::m_bBetweenCorners);
+        LitQuotationRows::AddBetweenCorners(table);
         return table;
     }();
     return s_table;

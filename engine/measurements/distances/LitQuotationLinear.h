@@ -21,13 +21,14 @@ public:
     float m_fLength = 0;
     /// What is measured is an edge, which "Text.ShowConstruction" shows in red.
     bool m_bConstructionLine = false;
-    /// It was measured from corner to corner, or between centres, not from any point of a face.
-    bool m_bBetweenCorners = false;
 };
 
 /// The points may lie on different parts, so each anchor stands for its own.
 class CLitDrawQuotationBetweenPoints : public CLitDrawQuotationLinear {
 public:
+    /// Documents that don't tell what it was measured between may have any points.
+    CLitDrawQuotationBetweenPoints() { m_bBetweenCorners = false; }
+
     CLitDrawQuotationBetweenPoints* Clone() const override { return CloneLabel(*this); }
     std::vector<sglVec3f> GetEdgePoints() const override { return {}; }
 };

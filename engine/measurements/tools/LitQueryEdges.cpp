@@ -9,7 +9,9 @@ namespace {
 template <class Measurement>
 LitRef<Measurement> StartCircleMeasurement(const LitPlacement& placement, const LitReference& arc) {
     const auto circle = placement.StartMeasurement<Measurement>({&arc, 1}, LIT_ATTACH_MODEL);
-    circle->template GetDrawableAs<CLitDrawQuotationCircle>()->m_fSweep = arc.m_fSweep;
+    auto& drawable = *circle->template GetDrawableAs<CLitDrawQuotationCircle>();
+    drawable.m_fSweep = arc.m_fSweep;
+    drawable.m_bBetweenCorners = arc.m_bOfShape;
     circle->SetRadius(arc.m_fSize);
     return circle;
 }

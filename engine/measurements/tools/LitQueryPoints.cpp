@@ -79,7 +79,7 @@ LitRef<CLitQuotation> CLitQueryQuotationBetweenPoints::BuildQuotation(const LitP
     const auto distance = placement.StartMeasurement<CLitQuotationBetweenPoints>(
         points, GetDotKind(placement, points));
     distance->GetDrawableAs<CLitDrawQuotationLinear>()->m_bBetweenCorners =
-        std::ranges::all_of(points, &LitReference::m_bCorner);
+        std::ranges::all_of(points, &LitReference::m_bOfShape);
     placement.Finish(*distance, GetMiddle(points), LIT_WORD_LINEAR);
     return distance;
 }
@@ -148,6 +148,8 @@ LitRef<CLitQuotation> CLitQueryQuotationArc::BuildQuotation(const LitPlacement& 
     const LitReference start(LitReference::POINT, fitted->m_frame,
                              (isEdge ? references.back() : references.front()).GetActor());
     const auto arc = placement.StartMeasurement<CLitQuotationArc>({&start, 1}, LIT_ATTACH_MODEL);
+    arc->GetDrawableAs<CLitDrawQuotationArc>()->m_bBetweenCorners =
+        isEdge || std::ranges::all_of(references, &LitReference::m_bOfShape);
     arc->FitArc(points);
     arc->SetPreString(platform::text(LIT_WORD_LENGTH) + QStringLiteral(" ="));
     placement.Finish(*arc, points[LIT_ARC_MIDDLE], LIT_WORD_LENGTH);
@@ -190,6 +192,7 @@ LitRef<CLitActor> CLitQueryQuotationRadius3Points::Build(const LitPlacement& pla
     LitReference arc(LitReference::ARC, circle->GetFrame(), points[0].GetActor());
     arc.m_fSize = float(circle->GetRadius());
     arc.m_fSweep = float(circle->GetAngle());
+    arc.m_bOfShape = std::ranges::all_of(points, &LitReference::m_bOfShape);
     return m_bRadiusMode ? CLitQueryQuotationRadius::BuildQuotation(placement, arc)
                          : CLitQueryQuotationDiameter::BuildQuotation(placement, arc);
 }

@@ -20,6 +20,7 @@ LitReference MakeCurveReference(const LitPick& pick, LitReference::Shape shape, 
     LitReference curve(shape, {world.GetOrigin(), world.GetXAxis(), world.GetYAxis()},
                        pick.m_pActor);
     curve.m_fSize = float(size * world.GetXAxis().length());
+    curve.m_bOfShape = true;
     return curve;
 }
 
@@ -57,7 +58,7 @@ LitReference LitReference::AtSurface(const LitPick& pick) {
 LitReference LitReference::AtVertex(const LitPick& pick) {
     if (pick.m_hit.m_vNearestVertex.x == CLitIntersectResult::NOTHING) return AtSurface(pick);
     LitReference vertex = MakePoint(pick.m_hit.m_vNearestVertex, pick.m_pActor, LIT_ATTACH_VERTEX);
-    vertex.m_bCorner = !pick.m_bForeignVertex;
+    vertex.m_bOfShape = !pick.m_bVertexOfCut;
     return vertex;
 }
 
@@ -102,7 +103,7 @@ std::optional<LitReference> LitReference::FindArcCenter(const LitPick& pick) {
     LitReference center =
         MakePoint(pick.m_pActor->GetWorldFrame().PointToGlobal(arc->GetFrame().GetOrigin()),
                   pick.m_pActor, LIT_ATTACH_VERTEX);
-    center.m_bCorner = true;
+    center.m_bOfShape = true;
     return center;
 }
 

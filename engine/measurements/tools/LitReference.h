@@ -54,8 +54,8 @@ public:
 
     /// LIT_ATTACH_VERTEX for a vertex or the centre of an arc.
     LitAttachKind m_nKind = LIT_ATTACH_MODEL;
-    /// Such a point that belongs to the actor's shape, and moves when that is changed.
-    bool m_bCorner = false;
+    /// A corner, centre or edge of the actor's own shape, which can change.
+    bool m_bOfShape = false;
     /// The length of a line or the radius of an arc, in the world.
     float m_fSize = 0;
     /// Of an arc, in radians.

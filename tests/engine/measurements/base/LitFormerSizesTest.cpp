@@ -41,10 +41,11 @@ protected:
         return corners;
     }
 
-    template <class Tool>
-    QString Measure(const std::vector<sglVec3f>& points, Qt::KeyboardModifiers keys = {}) {
+    template <class Tool, class... Arguments>
+    QString Measure(const std::vector<sglVec3f>& points, Qt::KeyboardModifiers keys = {},
+                    Arguments... arguments) {
         m_viewport->RedrawNow();
-        CLitUIQueryCommands(m_viewport.get(), m_core.get()).StartTool(LitMake<Tool>());
+        CLitUIQueryCommands(m_viewport.get(), m_core.get()).StartTool(LitMake<Tool>(arguments...));
         for (const sglVec3f& point : points)
             Click(Project(point).toPoint(), keys);
         Click({590, 10});
@@ -102,15 +103,23 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
 }
 
 TEST_F(LitFormerSizesTest, CornersOfACutWereNeverCornersOfThePart) {
-    test::Corners corners = MakePart({});
+    const Sizes sizes;
+    test::Corners corners = MakePart(sizes);
     // The block's upper edges end before the lower ones.
     for (sglVec3f& corner : corners)
         if (corner.x > 0 && corner.y > 0 && corner.z > 0) corner.z = 0;
     test::AddSolid(*m_core, corners);
-    constexpr float CUT = -0.1f;
-    test::AddPlane(*m_core, {0, 0, CUT}, {0, 0, -1});
+    constexpr float CUT = -0.1f, SHARE = 0.66f;
+    const auto across = test::AddPlane(*m_core, {0, 0, CUT}, {0, 0, -1});
     EXPECT_NE(Measure<CLitQueryQuotationBetweenPoints>({{0.3f, 0.2f, CUT}, {0.3f, -0.2f, CUT}}),
               "");
+    GetManager().SetActorVisibilityMode(across.get(), LIT_MODE_HIDDEN);
+    // Through the axis of the disc.
+    const sglVec3f end = GetRim(sizes, SHARE), way = end - sglVec3f{-1, -0.6f, FRONT};
+    test::AddPlane(*m_core, end, {way.y, -way.x, 0});
+    const std::vector<sglVec3f> rim{GetRim(sizes, 0), end, GetRim(sizes, 0.25f)};
+    EXPECT_NE(Measure<CLitQueryQuotationArc>(rim), "");
+    EXPECT_NE(Measure<CLitQueryQuotationRadius3Points>(rim, {}, true), "");
     SaveAtRestAndReopen();
     TellOfFormerSizes(*m_core);
     EXPECT_EQ(ErrorsOf(*m_core), "");
