@@ -1,5 +1,7 @@
 #include "engine/views/LitUntakenChanges.h"
 
+#include "engine/commands/edit/LitCmdChangeAssy.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCmdComposite.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeView.h"
@@ -19,11 +21,23 @@
 
 namespace {
 
-bool MayConcernView(const CLitCommand& step) {
+/// Annotations are edited in the view itself, are often hidden only for a look at the parts, and
+/// some move by themselves.
+bool IsPart(CLitKAssyGroup& object) { return object.GetAssyRoot() && !object.IsSpecialActor(); }
+
+bool MayConcernParts(const CLitCommand& step) {
     if (const auto* const several = dynamic_cast<const CLitCmdComposite*>(&step))
         return std::ranges::any_of(several->GetCommands(),
-                                   [](const auto& part) { return MayConcernView(*part); });
-    return step.IsEdit() || dynamic_cast<const CLitCmdChangeVisibility*>(&step);
+                                   [](const auto& part) { return MayConcernParts(*part); });
+    if (const auto* const values = dynamic_cast<const CLitCmdChangePropertyMap*>(&step))
+        return std::ranges::any_of(values->GetMap().GetObjectSets(), [](const auto& entry) {
+            auto* const group = dynamic_cast<CLitKAssyGroup*>(entry.first.get());
+            return group && IsPart(*group);
+        });
+    if (const auto* const tree = dynamic_cast<const CLitCmdChangeAssy*>(&step))
+        return tree->ConcernsParts();
+    const auto* const visibility = dynamic_cast<const CLitCmdChangeVisibility*>(&step);
+    return visibility && visibility->ConcernsParts();
 }
 
 /// Pages may change what they show all the time, and say themselves what is kept.
@@ -33,14 +47,10 @@ bool HasUserChangedAnything(const CLitCommandManager& history) {
         const auto* const change = dynamic_cast<const CLitCmdChangeView*>(&step);
         if (change && change->GetView() && change->GetView()->GetType() == CLitView::LIT_VIEW)
             return false;
-        if (!step.IsOfScript() && MayConcernView(step)) return true;
+        if (!step.IsByScript() && MayConcernParts(step)) return true;
     }
     return false;
 }
-
-/// Annotations are edited in the view itself, are often hidden only for a look at the parts, and
-/// some move by themselves.
-bool IsPart(CLitKAssyGroup& object) { return object.GetAssyRoot() && !object.IsSpecialActor(); }
 
 /// The first one shows something that the second one doesn't show so.
 bool ShowsMore(const CLitView& view, const CLitView& other) {

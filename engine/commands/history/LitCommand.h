@@ -55,12 +55,18 @@ public:
     std::uint64_t GetEditNumber() const { return m_nEditNumber; }
     void SetEditNumber(std::uint64_t number) { m_nEditNumber = number; }
     /// A script did it, not the user.
-    bool IsOfScript() const { return m_bOfScript; }
-    void SetOfScript(bool on) { m_bOfScript = on; }
+    /// @{
+    bool IsByScript() const { return m_bByScript; }
+    void SetByScript(bool on) { m_bByScript = on, m_bSavedByUser = false; }
+    /// Until the user saves it: from then on it counts as his.
+    bool IsOfScript() const { return m_bByScript && !m_bSavedByUser; }
+    void SetSavedByUser() { m_bSavedByUser = true; }
+    /// @}
 
 private:
     std::uint64_t m_nEditNumber = 0;
-    bool m_bOfScript = false;
+    bool m_bByScript = false;
+    bool m_bSavedByUser = false;
     bool m_bEdit = true;
     bool m_bChained = false;
     bool m_bNotify = true;

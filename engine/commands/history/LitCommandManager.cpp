@@ -179,7 +179,7 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
     else if (!held->KeepsRedo())
         Drop(m_nDone, m_history.size());
     held->SetEditNumber(isOwnEdit ? ++m_nNewestEdit : 0);
-    held->SetOfScript(script);
+    held->SetByScript(script);
     const QScopedValueRollback call(m_pScript, script);
     held->Capture();
     const auto place = std::ptrdiff_t(m_nDone++);
@@ -275,7 +275,7 @@ void CLitCommandManager::SetSaved() {
     // What the user has saved is his from then on, whoever did it.
     if (!platform::Unattended::isScriptAtWork()) {
         for (std::size_t place = 0; place < m_nDone; ++place)
-            m_history[place]->SetOfScript(false);
+            m_history[place]->SetSavedByUser();
         m_userEdits.m_nDropped = m_edits.m_nDropped;
     }
     SetOpened();

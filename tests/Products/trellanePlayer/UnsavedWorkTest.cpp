@@ -1,4 +1,6 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/annotations/text/LitText.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdTransform.h"
 #include "engine/commands/history/LitCommandManager.h"
@@ -212,6 +214,39 @@ TEST_F(UnsavedWorkTest, a_view_that_takes_parts_keeps_its_camera_and_annotations
     EXPECT_FALSE(Find(part)->IsVisible());
     EXPECT_TRUE(Find(label)->IsVisible());
     EXPECT_TRUE(getCamera().LooksLike(camera));
+}
+
+TEST_F(UnsavedWorkTest, nobody_is_asked_whether_a_view_takes_what_a_script_has_changed) {
+    WriteAndOpen("sample.vrk");
+    CLitCommandManager& history = *GetCore().GetCommandManager();
+    CLitUICommands(GetCore().GetCurrentViewport(), &GetCore())
+        .ApplyView(*GetCore().GetViewportManager()->GetFirstUserView());
+    const auto save = [this](const char* when) {
+        EXPECT_TRUE(GetFrame().GetView()->OnFileSave());
+        EXPECT_EQ(m_prompts.texts, QStringList()) << when;
+        m_prompts.texts.clear();
+    };
+    const auto addLabel = [&] {
+        const auto label = LitMake<CLitCmdChangeActors>(&GetCore());
+        label->AddActor(LitMake<CLitText>(&GetCore()).get());
+        history.PushCommand(label);
+    };
+    const auto changeAsScript = [&](const QString& hidden, float distance) {
+        const platform::Unattended script([](const QString&) {});
+        Select(hidden);
+        Run(COMMAND_HIDE_SELECTION);
+        const auto move = LitMake<CLitCmdTransform>(&GetCore());
+        move->SetFromWorldMatrix({Find("Terminal lid")}, sglMatrixf::translation({distance, 0, 0}),
+                                 {});
+        history.PushCommand(move);
+    };
+    changeAsScript("Cable gland", 3);
+    save("after the script");
+    addLabel();
+    save("after a label");
+    changeAsScript("Ring gear z54", 5);
+    addLabel();
+    save("after both");
 }
 
 TEST_F(UnsavedWorkTest, the_answer_decides) {
