@@ -20,6 +20,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropDateTime.h"
@@ -60,8 +61,20 @@ QString FormatMetaValue(const CLitProperty& property, const CLitUnitManager& uni
     return GetNumberDisplayText(property, &units);
 }
 
+/// Where the pointer is. After a menu or in a pane it may be anywhere.
 QPoint GetPastePoint(const CLitViewport& viewport) {
-    return viewport.GetCursorPos().value_or(QRect({}, viewport.GetSize()).center());
+    const QRect window({}, viewport.GetSize());
+    const QPoint point = viewport.GetCursorPos().value_or(window.center());
+    return window.contains(point) ? point : window.center();
+}
+
+/// For things of this size: what lies beside the sheet isn't printed, and smaller windows cut it
+/// off.
+QRectF GetPasteRoom(const CLitViewport& viewport, const QSizeF& size) {
+    const QRectF window({}, viewport.GetSize());
+    if (!viewport.GetPaper()) return window;
+    const QRectF sheet = viewport.GetPaper()->GetPaperExtent(viewport), seen = sheet & window;
+    return seen.width() < size.width() || seen.height() < size.height() ? sheet : seen;
 }
 
 } // namespace
@@ -174,7 +187,7 @@ bool CLitCopyPasteManager::PasteImageFiles(CLitViewport& viewport, const QString
     QRectF place(0, 0, widest, height);
     place.moveCenter(GetPastePoint(viewport));
     const std::vector<QRectF> places =
-        LitPlaceSideBySide(place, pictures.size(), QRectF({}, viewport.GetSize()));
+        LitPlaceSideBySide(place, pictures.size(), GetPasteRoom(viewport, place.size()));
     for (std::size_t i = 0; i < pictures.size(); ++i) {
         QRectF rect(0, 0, pictures[i].second, height);
         rect.moveCenter(places[i].center());
@@ -189,13 +202,13 @@ bool CLitCopyPasteManager::PasteImageFiles(CLitViewport& viewport, const QString
 bool CLitCopyPasteManager::PasteText(CLitViewport& viewport, const QString& text) {
     if (text.isEmpty()) return false;
     // The label extends to the right of the point and above it.
-    const QPoint room = QPoint(100, 50) * viewport.GetPixelRatio(),
-                 cursor = GetPastePoint(viewport);
-    const QSize size = viewport.GetSize();
-    const QPoint point(std::max(std::min(cursor.x(), size.width() - room.x()), 0),
-                       std::min(std::max(cursor.y(), room.y()), size.height()));
+    const QSizeF size = QSizeF(100, 50) * viewport.GetPixelRatio();
+    const QRectF room = GetPasteRoom(viewport, size);
+    const QPointF cursor = GetPastePoint(viewport);
+    const QPointF point(std::max(std::min(cursor.x(), room.right() - size.width()), room.left()),
+                        std::min(std::max(cursor.y(), room.top() + size.height()), room.bottom()));
     const auto label = CLitTextMultiplePoints::CreatePastedLabel(
-        &viewport, point, text, platform::text(TEXT_PASTED_LABEL).arg(m_nPasted));
+        &viewport, point.toPoint(), text, platform::text(TEXT_PASTED_LABEL).arg(m_nPasted));
     if (!label) return false;
     label->SetLinkedPropertyName(LIT_OWN_TEXT.toString());
     m_pVornic->GetPropertyManager()->ApplyCurrentStyle(label.get(), 0);

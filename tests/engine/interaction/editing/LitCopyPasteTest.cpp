@@ -20,6 +20,7 @@
 #include "tests/support/ScriptedPrompts.h"
 
 #include <QClipboard>
+#include <QCursor>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -589,6 +590,46 @@ TEST_F(LitCopyPasteTest, TextBecomesALabelAndAPictureAWidgetInsideOfTheView) {
     }
     EXPECT_EQ(GetHistory().GetDoneCount(), steps + 1);
     EXPECT_TRUE(Find<CLit2dWidgetPanel>("Pasted Image 4"));
+}
+
+TEST_F(LitCopyPasteTest, WhatIsPastedBesideTheSheetComesOntoIt) {
+    CLitPaperOutputManager& paper = *m_core->GetPaperOutputManager();
+    paper.SetHeight(200);
+    paper.RefreshAll();
+    AddMesh("Plate", 0, 0);
+    Look();
+    const QRectF sheet = paper.GetPaperExtent(*m_viewport);
+    ASSERT_GT(sheet.left(), 90);
+    const QString path = WriteImage("photo.bmp", Qt::green, Qt::blue);
+    int number = 0;
+    for (const QPoint& pointer :
+         {m_window.mapToGlobal(QPoint(5, 200)), m_window.mapToGlobal(QPoint(SIZE.width() - 5, 200)),
+          m_window.screen()->geometry().bottomRight()}) {
+        SCOPED_TRACE(pointer.x());
+        QCursor::setPos(pointer);
+        auto* const copied = new QMimeData;
+        copied->setUrls({QUrl::fromLocalFile(path)});
+        QGuiApplication::clipboard()->setMimeData(copied);
+        ASSERT_TRUE(GetSelections().Paste());
+        const auto* const image =
+            Find<CLit2dWidgetPanel>(QStringLiteral("Pasted Image %1").arg(number++));
+        ASSERT_TRUE(image);
+        const QRectF rect = image->GetDrawable2d()->GetPixelRect(m_viewport.get());
+        EXPECT_TRUE(sheet.adjusted(-1, -1, 1, 1).contains(rect)) << rect.left();
+        if (!m_window.geometry().contains(pointer)) {
+            EXPECT_NEAR(rect.center().x(), sheet.center().x(), 2);
+        }
+        GetHistory().Undo();
+
+        SetClipboardText("Check");
+        ASSERT_TRUE(GetSelections().Paste());
+        const auto* const label = Find<CLitText>(QStringLiteral("Pasted Label %1").arg(number++));
+        ASSERT_TRUE(label);
+        Look();
+        // Its frame reaches a little beyond its place.
+        EXPECT_TRUE(sheet.adjusted(-5, 0, 0, 0).contains(GetBox(*label))) << GetBox(*label).left();
+        GetHistory().Undo();
+    }
 }
 
 TEST_F(LitCopyPasteTest, UserPropertiesAreCopiedAsPlainText) {
