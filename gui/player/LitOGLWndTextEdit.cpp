@@ -158,7 +158,8 @@ void CLitOGLWnd::FollowKeyboard() {
     if (IsInDialog(*this)) {
         // It stays open beside the view, and may need the text. People come back to type on.
         text->PauseTextEdit();
-        text->ResumeTextEdit();
+        if (CLitITextEditing* const open = FindTextEditing(m_viewport.get()))
+            open->ResumeTextEdit();
         return m_keyboardWatch.stop();
     }
     if (window->isAncestorOf(surface) &&

@@ -161,8 +161,10 @@ void LitTextEdit::ValidateTextEdit() {
 void LitTextEdit::PauseTextEdit() {
     const auto held = shared_from_this();
     CompleteComposition();
+    // Neither a file nor a picture gets a label that says nothing.
+    if (IsLeftEmpty()) return ValidateTextEdit();
     Rest();
-    if (!IsLeftEmpty()) PushText();
+    PushText();
 }
 
 void LitTextEdit::ResumeTextEdit() {

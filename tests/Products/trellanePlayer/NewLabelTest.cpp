@@ -1,4 +1,5 @@
 #include "engine/annotations/text/LitText.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -66,6 +67,19 @@ TEST_F(NewLabelTest, without_a_text_of_its_own_goes) {
         EXPECT_EQ(CountActors(), m_nActors);
         Do({At(view, view.rect().center()), "click 1", At(view, {200, 200})});
     }
+}
+
+TEST_F(NewLabelTest, without_a_text_is_not_saved) {
+    Do({"click 1"});
+    const LitRef<CLitText> label = GetLabel();
+    const QString name = label->GetName();
+    Do({"type a", "key BackSpace", "key ctrl+s"});
+    EXPECT_FALSE(IsTyping());
+    EXPECT_FALSE(label->GetParent());
+    EXPECT_FALSE(GetCore().GetCommandManager()->IsModified());
+    Open("sample.vrk");
+    EXPECT_EQ(CountActors(), m_nActors);
+    EXPECT_FALSE(GetCore().GetObjGlobalServer()->FindObject(name));
 }
 
 TEST_F(NewLabelTest, that_hangs_on_the_pointer_is_placed_by_what_is_typed) {
