@@ -12,6 +12,15 @@
 #include "engine/selection/LitIsPulsing.h"
 #include "engine/selection/LitKSelectionManager.h"
 
+namespace {
+
+bool IsPart(const CLitModifiable& object) {
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
+    return group && !group->IsSpecialActor();
+}
+
+} // namespace
+
 LitRemovedObjects::LitRemovedObjects() = default;
 
 LitRemovedObjects::~LitRemovedObjects() = default;
@@ -55,8 +64,13 @@ void LitRemovedObjects::ShortenAnimation(CLitVornic& core, std::int32_t formerEn
     CLitKKeyframer& keyframer = *core.GetKeyframer();
     const float time = keyframer.GetTime();
     const CLitCommandManager* const commands = core.GetCommandManager();
+    // Annotations are made for a step, which is still there without them.
+    const bool isAtStep =
+        time <= float(keyframer.GetLastMarkerTime()) &&
+        std::ranges::none_of(m_tracks, [](const auto& entry) { return IsPart(*entry.first); });
     // Who was behind the end before wants to be there, and an undo leads to where it was.
-    if (time <= float(formerEnd) && !keyframer.IsRunning() && !(commands && commands->IsUndoing()))
+    if (time <= float(formerEnd) && !isAtStep && !keyframer.IsRunning() &&
+        !(commands && commands->IsUndoing()))
         keyframer.StayWithinAnimation();
     m_times = {time, keyframer.GetTime()};
     keyframer.Send(&CLitIObsKeyframer::OnTracksChanged, &keyframer, std::vector<CLitTrack*>());

@@ -547,6 +547,14 @@ TEST_F(LitKeepEditTest, WithoutAnythingThatMovesWhatIsAddedIsThereFromTheStart) 
     EXPECT_NEAR(cover.GetWorldFrame().GetOrigin().y, 250, 1e-4);
 }
 
+TEST_F(LitKeepEditTest, WhoDeletesAnAnnotationStaysAtTheChosenStep) {
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    keyframer.AddMarker(LitMake<CLitMarker>(200, "Step"));
+    keyframer.SetTimePos(200, nullptr, true);
+    CLitUICommands(m_document.m_viewport.get(), &GetCore()).DeleteActors({MakeNote().get()});
+    EXPECT_EQ(keyframer.GetTime(), 200);
+}
+
 TEST_F(LitKeepEditTest, WhatLiesInAMovedGroupIsKeptAsTheGroupIs) {
     CLitKAssyGroup& bolt = *m_document.m_bolt;
     const auto group = LitMake<CLitKAssyGroup>(&GetCore());
