@@ -56,7 +56,7 @@ CLitTrack::CLitTrack(const CLitTrack& other)
       m_modifier(other.m_modifier),
       m_keys(other.m_keys ? LitClone(*other.m_keys) : nullptr),
       m_interpolator(other.m_interpolator),
-      m_opened(other.m_opened) {}
+      m_brought(other.m_brought) {}
 
 CLitTrack::~CLitTrack() = default;
 
@@ -135,21 +135,20 @@ void CLitTrack::AppendChanges(std::vector<std::pair<std::int32_t, std::int32_t>>
 }
 
 CLitProperty* CLitTrack::GetOnlyValue() {
-    if (IsEmpty() || GetFirstKeyTime() > 0) return nullptr;
-    std::vector<std::pair<std::int32_t, std::int32_t>> changes;
-    AppendChanges(changes);
-    return changes.empty() ? m_keys->GetValueAt(0) : nullptr;
+    CLitProperty* const first = m_keys ? m_keys->GetValueAt(0) : nullptr;
+    const auto isFirst = [first](const auto& entry) {
+        return HaveSameValue(*first, *entry.second->GetValue());
+    };
+    return first && std::ranges::all_of(m_keys->GetKeys(), isFirst) ? first : nullptr;
 }
 
-bool CLitTrack::IsOfOpenedAnimation() {
-    const CLitProperty* const value = m_opened ? GetOnlyValue() : nullptr;
-    return value && HaveSameValue(*value, *m_opened);
+bool CLitTrack::IsOfAnimation() {
+    const CLitProperty* const value = m_brought ? GetOnlyValue() : nullptr;
+    return value && HaveSameValue(*value, *m_brought);
 }
 
-void CLitTrack::SetOfOpenedAnimation() {
-    const CLitProperty* const value = GetOnlyValue();
-    m_opened = value ? LitClone(*value) : nullptr;
-}
+// What moves the value to another place or unit moves this one along; an edit replaces it.
+void CLitTrack::SetOfAnimation() { m_brought = GetOnlyValue(); }
 
 bool CLitTrack::StaysSame(float oldTime, float newTime) {
     const CLitKeyMap::Keys& keys = m_keys->GetKeys();

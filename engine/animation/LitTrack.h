@@ -48,11 +48,11 @@ public:
 
     /// What the owner has from it at all times; null if that changes or is the value at rest.
     CLitProperty* GetOnlyValue();
-    /// An animation that was opened in place of another one has brought that value, which goes with
-    /// it. One that people have set since is their own.
+    /// The animation has brought that value, which goes with it. One that people have set since is
+    /// their own.
     /// @{
-    bool IsOfOpenedAnimation();
-    void SetOfOpenedAnimation();
+    bool IsOfAnimation();
+    void SetOfAnimation();
     /// @}
 
     /// Appends the spans of frames in which the value doesn't stay the same.
@@ -77,5 +77,5 @@ private:
     LitRef<CLitKeyMap> m_keys;
     LitRef<CLitInterpolator> m_interpolator;
     CLitScenario* m_pOrigin = nullptr;
-    LitRef<CLitProperty> m_opened;
+    LitRef<CLitProperty> m_brought;
 };

@@ -14,7 +14,7 @@ std::vector<LitRef<CLitTrack>> LitListOwnLook(const CLitKeyframer& keyframer) {
         if (owner && owner->GetKeyOwnerKind() == LIT_KEYS_OF_NAVIGATORS) continue;
         for (const auto& [id, track] : object->GetTracks())
             // What comes from another scenario isn't the document's.
-            if (!track->GetOrigin() && track->GetOnlyValue() && !track->IsOfOpenedAnimation())
+            if (!track->GetOrigin() && track->GetOnlyValue() && !track->IsOfAnimation())
                 look.push_back(track);
     }
     return look;
@@ -23,7 +23,7 @@ std::vector<LitRef<CLitTrack>> LitListOwnLook(const CLitKeyframer& keyframer) {
 void LitReturnOwnLook(CLitKeyframer& keyframer, std::vector<LitRef<CLitTrack>> look) {
     for (const LitRef<CLitModifiable>& object : keyframer.GetAnimatedObjects())
         for (const auto& [id, track] : object->GetTracks())
-            track->SetOfOpenedAnimation();
+            track->SetOfAnimation();
     std::erase_if(look, [](const LitRef<CLitTrack>& track) {
         const CLitModifiable* const owner = track->GetOwner();
         return !owner || owner->GetTrack(track->GetPropertyId());

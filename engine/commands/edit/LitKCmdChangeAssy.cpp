@@ -230,8 +230,11 @@ void CLitKCmdChangeAssy::SetPlacement(CLitKAssyGroup& group, const Placement& pl
         group.SetNeutralValue(placement.m_neutral.get());
     else if (neutral && neutral->RemoveProperty(GetLocationId()) && neutral->GetCount() == 0)
         group.SetNeutralSet(nullptr);
-    if (CLitTrack* const track = group.GetTrack(GetLocationId()); track && placement.m_keys)
+    if (CLitTrack* const track = group.GetTrack(GetLocationId()); track && placement.m_keys) {
+        const bool isOfAnimation = track->IsOfAnimation();
         track->SetKeyMap(placement.m_keys);
+        if (isOfAnimation) track->SetOfAnimation();
+    }
     group.SetLocalLocation(placement.m_location);
 }
 

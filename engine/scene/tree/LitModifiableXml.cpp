@@ -30,8 +30,9 @@
 
 namespace {
 
-/// Of tracks.
-constexpr char OF_OPENED_ANIMATION[] = "OfOpenedAnimation";
+/// Of tracks with a value that people have given. Documents that don't tell have all from their
+/// animation.
+constexpr char OWN_LOOK[] = "OwnLook";
 
 // Cameras used to have a location of their own kind.
 QString PropertyName(const platform::XmlElement& element) {
@@ -178,7 +179,8 @@ void CLitModifiable::SaveTracks(const platform::XmlElement& parent, CLitSaveCont
         const platform::XmlElement trackElement = XmlAppendElement(tracks, "Track");
         const CLitKeyMap* const keys = track->GetKeyMap();
         if (!keys) continue;
-        if (track->IsOfOpenedAnimation()) trackElement.setAttribute(OF_OPENED_ANIMATION, "1");
+        if (track->GetOnlyValue() && !track->IsOfAnimation())
+            trackElement.setAttribute(OWN_LOOK, "1");
         for (const auto& [time, key] : keys->GetKeys()) {
             const platform::XmlElement keyElement =
                 XmlAppendElement(isFile ? passing.root() : trackElement, "Key");
@@ -281,7 +283,7 @@ void CLitModifiable::LoadTracks(const platform::XmlElement& element,
                 keys->AddKeyValue(XmlGetIntAttribute(keyElement, "Time"), value);
         const auto track = LitMake<CLitTrack>(modifier);
         track->SetKeyMap(keys);
-        if (trackElement.attribute(OF_OPENED_ANIMATION) == u"1") track->SetOfOpenedAnimation();
+        if (trackElement.attribute(OWN_LOOK) != u"1") track->SetOfAnimation();
         if (target)
             target->try_emplace(id, track);
         else

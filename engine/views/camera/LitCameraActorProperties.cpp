@@ -260,6 +260,7 @@ void CLitCameraActor::ConvertLocationTrack(CLitTrackMap& tracks) {
     for (const auto& [id, map] : keys) {
         const auto track = LitMake<CLitTrack>(FindModifier(id, true));
         track->SetKeyMap(map);
+        track->SetOfAnimation();
         tracks[id] = track;
     }
 }

@@ -1,6 +1,7 @@
 #include "engine/animation/scenario/LitOwnLook.h"
 
 #include "engine/animation/scenario/LitScenarioManager.h"
+#include "engine/commands/edit/LitKCmdChangeAssy.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "tests/engine/animation/scenario/ScenarioFiles.h"
 #include "tests/engine/scene/drawn/EditedDocument.h"
@@ -84,6 +85,21 @@ TEST_F(LitOwnLookTest, WhatAnAnimationHasBroughtGoesWithItAlsoAfterASave) {
         EXPECT_EQ(GetPlace(*scene.FindNodeByPath("Group.Twin")->AsKGroup()), 0);
         EXPECT_EQ(GetPlace(*scene.FindNodeByPath("Group.Bolt")->AsKGroup()), 4);
     }
+}
+
+TEST_F(LitOwnLookTest, WhatADocumentsOwnAnimationHasBroughtGoesWithItUnlessItWasEdited) {
+    CLitActor &bolt = *m_document.m_bolt, &twin = *m_document.m_twin;
+    Write(scenario::Moves("Group.Bolt", {{0, 3}}) + scenario::Moves("Group.Twin", {{0, 3}}));
+    ASSERT_TRUE(GetCore().GetScenarioManager()->LoadWithDocument(m_file));
+    m_document.Change(bolt, MakePlace(4));
+    // Whatever group it lies in.
+    const auto move = LitMake<CLitKCmdChangeAssy>(&GetCore());
+    move->SetParent(&twin, m_document.m_arm.get());
+    m_document.Push(move);
+    EXPECT_NEAR(GetPlace(twin), 3, 1e-4);
+    Open(scenario::Moves("Group.Lamp", {{0, 0}, {50, 10}}));
+    EXPECT_EQ(GetPlace(bolt), 4);
+    EXPECT_NEAR(GetPlace(twin), 0, 1e-4);
 }
 
 TEST_F(LitOwnLookTest, EditsAreKeptWithinTheNewAnimation) {
