@@ -2,6 +2,7 @@
 
 #include "platform/Prompts.h"
 #include "platform/Timers.h"
+#include "tests/support/RealInput.h"
 
 #include <QApplication>
 #include <QMainWindow>
@@ -88,7 +89,7 @@ void RealUser::Do(const QStringList& commands) {
     QStringList arguments;
     for (const QString& command : commands)
         arguments += command.split(' ');
-    QProcess::execute("xdotool", arguments);
+    sendCommands(arguments);
 }
 
 void RealUser::Type(const QString& text) { QProcess::execute("xdotool", {"type", text}); }
