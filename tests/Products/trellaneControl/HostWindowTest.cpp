@@ -50,12 +50,12 @@ protected:
     }
 
     /// A part of the document can be selected, so it can leave the selection.
-    bool WaitForDocument(int player) {
+    bool WaitForDocument(int player, const QString& part = "Fan") {
         const QString select = QStringLiteral("select %1 ").arg(player);
         return waitForLong([&] {
-            Run(select + "Fan");
+            Run(select + part);
             Run(select + "Nothing");
-            return Heard(QStringLiteral("%1: 5 Fan").arg(player));
+            return Heard(QStringLiteral("%1: 5 ").arg(player) + part);
         });
     }
 
@@ -153,7 +153,7 @@ TEST_F(HostWindowTest, players_lie_side_by_side_and_tell_the_host_what_happens) 
     Send(FIRST, "click 1");
     EXPECT_TRUE(Hears("1: 0 " + m_linked));
     EXPECT_TRUE(Hears("1: 8 gain"));
-    ASSERT_TRUE(WaitForDocument(1));
+    ASSERT_TRUE(WaitForDocument(1, "Clear cover"));
     Send(BORDER, "");
     const QImage first = Photograph(FIRST), second = Photograph(SECOND);
     Send(FIRST, "mousedown 3 sleep 0.1 mousemove_relative 40 20 sleep 0.1 "
