@@ -4,8 +4,8 @@
 #include "samples/sample/HotSpots.h"
 #include "tests/engine/storage/DocumentFixture.h"
 
-/// The gear motor with its animation. A click on its housing follows the link, if there is one; only
-/// a motor without a link has a "Clear cover".
+/// The gear motor with its animation. A click on its housing follows the link, if there is one;
+/// only a motor without a link has a "Clear cover".
 inline bool WriteMotor(const QString& path, const QString& link = {}) {
     const LitRef<CLitVornic> core = MakeDocument();
     core->GetSceneManager()->CreateScene();

@@ -261,14 +261,16 @@ TEST_F(HostWindowTest, whoever_has_changed_a_document_may_save_it_when_the_host_
     Send(SECOND, "key Delete");
     EXPECT_TRUE(Hears("2: 5 Fan"));
     m_host.write("leave\n");
-    const auto findQuestion = [] {
+    QString question;
+    const auto findQuestion = [&question] {
         QProcess search;
         search.start("xdotool", {"search", "--onlyvisible", "--name", "^KavroPlayer$"});
         search.waitForFinished();
-        return !search.readAllStandardOutput().isEmpty();
+        question = search.readLine().trimmed();
+        return !question.isEmpty();
     };
-    EXPECT_TRUE(waitForLong(findQuestion));
-    QProcess::execute("xdotool", {"key", "Return"});
+    ASSERT_TRUE(waitForLong(findQuestion));
+    QProcess::execute("xdotool", {"windowactivate", "--sync", question, "key", "Return"});
     EXPECT_TRUE(waitForLong([&] { return m_host.state() == QProcess::NotRunning; }));
     EXPECT_EQ(m_host.exitStatus(), QProcess::NormalExit);
     EXPECT_NE(QFileInfo(m_linked).lastModified(), former);
