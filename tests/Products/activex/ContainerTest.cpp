@@ -2,6 +2,7 @@
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/Fennix/net/TestServers.h"
 #include "tests/samples/SampleDocument.h"
+#include "tests/support/RealInput.h"
 
 #include <gtest/gtest.h>
 
@@ -21,7 +22,7 @@ protected:
     }
 
     /// The lines that the program prints; at "point", the pointer goes to work on the page, and at
-    /// "edit", the user takes a part away. Its errors fail the test.
+    /// "select" and "delete", the user takes a part away. Its errors fail the test.
     static QStringList Run(const QStringList& arguments) {
         QProcess program;
         program.start(platform::programFolder() + "/container", arguments);
@@ -30,9 +31,10 @@ protected:
             while (program.canReadLine()) {
                 lines << QString::fromUtf8(program.readLine()).trimmed();
                 if (lines.last() == "point") UsePointer();
-                if (lines.last() == "edit")
+                if (lines.last() == "select")
                     UseDesktop("search --name ^page mousemove --window %1 420 190 sleep 0.5 "
-                               "click 1 sleep 1 key Delete");
+                               "click 1");
+                if (lines.last() == "delete") UseDesktop("key Delete");
             }
         program.waitForFinished(-1);
         EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
@@ -48,6 +50,8 @@ protected:
                    "click --repeat 2 --delay 50 1");
     }
     static void UseDesktop(const QString& actions) {
+        // Until then the page may move, and not have the keyboard.
+        waitForWindowManager(3);
         QProcess::execute("xdotool", actions.split(u' '));
     }
 
@@ -504,10 +508,14 @@ TEST_F(ContainerTest, AScriptWaitsForNoPassword) {
 TEST_F(ContainerTest, WhoClosesAPageIsOfferedToSaveTheDocumentInIt) {
     WriteSampleDocument("sample.vrk");
     const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)", R"(
-            let opened = false, removed = false;
+            let opened = false, selected = false, removed = false;
             function player_EndLoadModel() {
-                if (!opened) page.after(100, () => print("edit"));
+                if (!opened) page.after(100, () => print("select"));
                 opened = true;
+            }
+            function player_ChangeSelection() {
+                if (opened && !selected) page.after(100, () => print("delete"));
+                selected = opened;
             }
             function player_RemoveActors() {
                 if (!removed) page.after(100, () => {
@@ -524,7 +532,7 @@ TEST_F(ContainerTest, WhoClosesAPageIsOfferedToSaveTheDocumentInIt) {
                 });
                 removed = true;
             })");
-    EXPECT_EQ(lines, QStringList({"edit", "cancelled", "false", "cancelled", "false"}));
+    EXPECT_EQ(lines, QStringList({"select", "delete", "cancelled", "false", "cancelled", "false"}));
 }
 
 TEST_F(ContainerTest, WhoClosesAPageIsOfferedToSaveItWhenItsDocumentWasSavedBefore) {

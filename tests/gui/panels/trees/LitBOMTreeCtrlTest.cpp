@@ -203,6 +203,11 @@ TEST_F(LitBOMTreeCtrlTest, trees_and_grid_agree_after_any_edits_and_undo_restore
     };
     const std::string original = describeDocument();
 
+    const auto settle = [&] {
+        Settle();
+        return waitFor([&] { return !grid.IsUpdateWanted() && !assembly.IsUpdateWanted(); });
+    };
+    ASSERT_TRUE(settle());
     std::mt19937 random(11);
     CLitUICommands view(nullptr, m_core.get());
     for (int step = 0; step < 150; ++step) {
@@ -230,7 +235,7 @@ TEST_F(LitBOMTreeCtrlTest, trees_and_grid_agree_after_any_edits_and_undo_restore
             },
             [&] { History().Undo(); }};
         edits[random() % std::size(edits)]();
-        ASSERT_TRUE(waitFor([&] { return !grid.IsUpdateWanted() && !assembly.IsUpdateWanted(); }));
+        ASSERT_TRUE(settle());
 
         ASSERT_EQ(Listed(), Counted()) << step;
         CLitSelection& selection = *Selecting().GetSelection();
