@@ -266,6 +266,11 @@ protected:
             if (button->GetCommand() == command && action.isEnabled()) return button->click();
         action.trigger();
     }
+    void GiveKeyboardToView() {
+        GetFrame().GetView()->TakeFocus();
+        EXPECT_TRUE(waitFor(
+            [this] { return QGuiApplication::focusWindow() == GetViewport().GetWindow(); }));
+    }
     void Press(const QKeySequence& key) {
         QStringList names = key.toString().toLower().split(u'+');
         // Letters and modifiers have small names, other keys begin with a capital.
@@ -273,7 +278,7 @@ protected:
             last = "KP_Enter";
         else if (last.size() > 1)
             last[0] = last[0].toUpper();
-        GetFrame().GetView()->TakeFocus();
+        GiveKeyboardToView();
         EXPECT_TRUE(sendAndHandle({"key", names.join(u'+')}));
     }
     void Trigger(int command) {
@@ -412,8 +417,7 @@ protected:
     }
     bool MovesKeyboard(const Choice& choice) {
         Reset();
-        GetFrame().GetView()->TakeFocus();
-        runEvents();
+        GiveKeyboardToView();
         const QWidget* const former = QApplication::focusWidget();
         choice.m_choose();
         return QApplication::focusWidget() != former;

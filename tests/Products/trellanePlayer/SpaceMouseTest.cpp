@@ -98,6 +98,7 @@ TEST_F(SpaceMouseTest, cap_and_arrow_keys_keep_what_lies_under_the_pointer) {
     // How much nearer a push brings the part.
     const auto push = [&] {
         sglVec3f part;
+        viewport.RedrawNow();
         EXPECT_TRUE(viewport.ReadPointAtPixel(pointer, part));
         const float before = GetCamera().DistanceToPoint(part);
         Send(PUSH, 0, 300);
@@ -108,10 +109,9 @@ TEST_F(SpaceMouseTest, cap_and_arrow_keys_keep_what_lies_under_the_pointer) {
     EXPECT_LT(usual, 0.99f);
     GetNavigator().OnWheelZoom({pointer, {}, {}}, 20 * 120);
     GetNavigator().CancelInteraction();
-    runEvents();
     EXPECT_NEAR(push(), usual, 0.01);
 
-    runEvents();
+    viewport.RedrawNow();
     sglVec3f part;
     ASSERT_TRUE(viewport.ReadPointAtPixel(pointer, part));
     const auto expectInPlace = [&](const char* after) {
