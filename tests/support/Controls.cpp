@@ -188,10 +188,12 @@ void savePicture(QWidget& window, const QString& name) {
 
 bool useModalDialog(const std::function<void()>& open, const std::function<void(QWidget&)>& use) {
     const QWidget* const before = QApplication::activeModalWidget();
+    const QPointer front = QApplication::activeWindow();
+    QPointer<QDialog> dialog;
     bool used = false, closed = false;
     QTimer watch;
     watch.callOnTimeout([&] {
-        const QPointer dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
         if (!dialog || dialog == before) return;
         watch.stop();
         used = showActive(*dialog);
@@ -203,5 +205,10 @@ bool useModalDialog(const std::function<void()>& open, const std::function<void(
     watch.start(5);
     open();
     EXPECT_TRUE(used) << "no dialog came";
+    // Another window gets the keyboard only then.
+    EXPECT_TRUE(waitFor([&] {
+        const QWidget* const next = QApplication::activeWindow();
+        return !front || !front->isVisible() || (next && next->isVisible() && next != dialog);
+    }));
     return closed;
 }

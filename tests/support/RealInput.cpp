@@ -41,12 +41,17 @@ void runEvents(int milliseconds) {
 
 bool showActive(QWidget& window) {
     window.show();
-    return waitFor([&] {
-        if (window.isActiveWindow()) return true;
+    const auto isActive = [&window] { return window.isActiveWindow(); };
+    const bool wasActive = waitFor([&] {
+        if (isActive()) return true;
         window.activateWindow(); // a window manager that is busy placing it may overhear the first
         runEvents(20);
         return false;
     });
+    // It may take the keyboard away and give it back for each time that it was asked.
+    if (!wasActive || !waitForWindowManager(2)) return false;
+    runEvents();
+    return waitFor(isActive);
 }
 
 namespace {

@@ -17,6 +17,7 @@
 #include <QWindow>
 
 #include <atomic>
+#include <memory>
 #include <thread>
 
 namespace {
@@ -53,7 +54,13 @@ void RealUser::Run(const std::function<void(RealUser&)>& act) {
     // Else the program ends with its first window.
     QApplication::setQuitOnLastWindowClosed(false);
     platform::PromptResponder* const responder = platform::setPromptResponder(nullptr);
-    std::atomic<bool> done = false, left = false;
+    std::atomic<bool> done = false;
+    const auto left = std::make_shared<std::atomic<bool>>(false);
+    const int level = QThread::currentThread()->loopLevel();
+    const auto leaveLoop = [left, level] {
+        // Else the program is only busy, and will notice by itself.
+        if (!*left && QThread::currentThread()->loopLevel() > level) CloseWindow();
+    };
     std::thread thread([&] {
         RealUser user;
         act(user);
@@ -61,14 +68,14 @@ void RealUser::Run(const std::function<void(RealUser&)>& act) {
         // After a failure dialogs may be open and animations play, each with a loop of its own.
         QMetaObject::invokeMethod(
             qApp, [] {}, Qt::QueuedConnection);
-        for (int i = 0; !left; ++i) {
+        for (int i = 0; !*left; ++i) {
             QThread::msleep(20);
-            if (i % 50 == 49) QMetaObject::invokeMethod(qApp, &CloseWindow, Qt::QueuedConnection);
+            if (i % 50 == 49) QMetaObject::invokeMethod(qApp, leaveLoop, Qt::QueuedConnection);
         }
     });
     while (!done)
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-    left = true;
+    *left = true;
     thread.join();
     platform::setPromptResponder(responder);
 }
