@@ -168,10 +168,13 @@ bool sendCommands(const QStringList& commands) {
 
 bool sendAndHandle(const QStringList& commands) {
     if (!sendCommands(commands)) return false;
-    const Mark mark;
-    const bool handled = waitFor([&] { return mark.isSeen(); });
-    runEvents(30); // what follows from it
-    return handled;
+    // What follows from it may be for the window manager, whose answer comes with the second mark.
+    for (int answers = 0; answers < 2; ++answers) {
+        const Mark mark;
+        if (!waitFor([&] { return mark.isSeen(); })) return false;
+        runEvents(15);
+    }
+    return true;
 }
 
 QStringList toCommands(const QWidget& window, const QStringList& actions) {

@@ -225,6 +225,14 @@ protected:
     static constexpr const char* LEAVES_FULL_SCREEN = "leaves full screen";
 };
 
+/// What a key has paused goes on after a while: on a busy machine before anybody looks.
+class PausedForGood : public CLitIObsKeyframer {
+public:
+    void OnPlayEnd(CLitObject* sender, float) override {
+        dynamic_cast<CLitKKeyframer&>(*sender).DisarmAutoPlay();
+    }
+};
+
 /// In a window, and in full screen with the same panes.
 class KeysInEveryStateTest : public KeyOwnersTest, public testing::WithParamInterface<bool> {
 protected:
@@ -245,12 +253,15 @@ protected:
     /// Presses the key while the animation plays.
     QString PressInPlayback(const QString& key) {
         QString done;
+        LitValue<PausedForGood> paused;
+        GetCore().GetKeyframer()->AddObserver(&*paused);
         QTimer::singleShot(100, [&] {
             done = Press(key);
             if (GetCore().GetKeyframer()->IsRunning()) done += " and plays on";
             GetCore().GetKeyframer()->Stop();
         });
         Run(COMMAND_PLAY); // returns when the playback is over
+        GetCore().GetKeyframer()->RemoveObserver(&*paused);
         return done;
     }
 
