@@ -465,13 +465,14 @@ TEST_F(EveryCommandTest, can_be_chosen_and_does_something) {
     for (const Situation& doesSomething : situations)
         std::erase_if(waiting, [&](const Found& found) {
             QAction& action = *found.m_action;
-            if (!doesSomething({action, [&] { Choose(action); }})) return false;
-            for (const QKeySequence& key : action.shortcuts())
-                if (!doesSomething({action, [&] { Press(key); }}))
-                    m_faults << found.m_place + " does nothing by " + key.toString();
-            return true;
+            // A picture that is only now finished looks as if the command had done something. Its
+            // keys then don't, and the next situation decides.
+            return doesSomething({action, [&] { Choose(action); }}) &&
+                   std::ranges::all_of(action.shortcuts(), [&](const QKeySequence& key) {
+                       return doesSomething({action, [&] { Press(key); }});
+                   });
         });
     for (const Found& found : waiting)
-        m_faults << found.m_place + " does nothing";
+        m_faults << found.m_place + " does nothing, or not by its keys";
     EXPECT_EQ(m_faults.join(u'\n').toStdString(), "");
 }
