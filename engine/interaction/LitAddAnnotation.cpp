@@ -48,9 +48,11 @@ std::vector<QRectF> LitPlaceSideBySide(const QRectF& place, std::size_t count, c
     const Line across = Arrange(columns, place.left(), place.width(), room.left(), room.width());
     const Line down = Arrange(rows, place.top(), place.height(), room.top(), room.height());
     std::vector<QRectF> places;
-    for (std::size_t i = 0; i < count; ++i)
-        places.emplace_back(QPointF(across.m_start + double(i % columns) * across.m_step,
-                                    down.m_start + double(i / columns) * down.m_step),
+    for (std::size_t i = 0; i < count; ++i) {
+        const std::size_t row = i / columns, column = i % columns;
+        places.emplace_back(QPointF(across.m_start + double(column) * across.m_step,
+                                    down.m_start + double(row) * down.m_step),
                             place.size());
+    }
     return places;
 }
