@@ -88,6 +88,8 @@ void CLitDrawActorBBox::drawImpl(const sglTexCoordList&) {
     if (dc.m_nPass == LIT_PASS_ORDINARY || mode == GL_SELECT) DrawFaces();
     DrawEdges(*viewport);
     if (m_axisMark) DrawAxisGuides(*m_axisMark, 200 * scale);
+    // Half of a number would read as another one.
+    CLitRenderer::DisableClipPlanes();
     if (viewport->GetVornic()) DrawValues(*viewport->GetVornic(), 20 * scale);
     glPopAttrib();
 }

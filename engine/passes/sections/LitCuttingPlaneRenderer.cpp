@@ -4,7 +4,10 @@
 #include "engine/annotations/text/LitText.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/math/LitCurve.h"
 #include "engine/measurements/base/LitDrawQuotation.h"
+#include "engine/measurements/base/LitMeasurePainter.h"
+#include "engine/measurements/base/LitQuotation.h"
 #include "engine/passes/sections/LitSectionCaps.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/gl/LitShaderManager.h"
@@ -27,7 +30,9 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <map>
+#include <span>
 
 #include <GL/gl.h>
 
@@ -50,7 +55,8 @@ sglVec3f GetKeptNormal(const CLitCuttingPlane& plane, const CLitCamera* camera) 
     return flips ? -normal : normal;
 }
 
-/// A point, or a box that may lie askew, with the ways from its middle to its sides.
+/// A point, a piece of a line, or a box that may lie askew, with the ways from its middle to its
+/// sides.
 struct Place {
     sglVec3f m_middle;
     std::array<sglVec3f, 3> m_ways{};
@@ -76,17 +82,21 @@ Place GetPlace(CLitDraw& part) {
              frame.VectorToGlobal({0, 0, half.z})}};
 }
 
+/// In pieces: a line may cross a slice that none of its points lies in.
+void AddLine(std::vector<Place>& places, std::span<const sglVec3f> points, const CLitFrame& frame,
+             const CLitActor* part) {
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const sglVec3f from = frame.PointToGlobal(points[i ? i - 1 : 0]),
+                       to = frame.PointToGlobal(points[i]);
+        places.push_back({(from + to) / 2, {(to - from) / 2}, part});
+    }
+}
+
 /// What an annotation is about, in the world: the line that it draws, the edge that it measures,
 /// the parts that a callout numbers, or else its anchors.
 std::vector<Place> GetJudgedPlaces(const CLitActor& actor) {
     const auto* const text = dynamic_cast<const CLitText*>(&actor);
-    std::vector<sglVec3f> points;
     std::vector<Place> places;
-    if (const auto* const line = actor.IsPolylineKind() ? GetPolylineDrawable(actor) : nullptr)
-        points = line->m_vPoints;
-    else if (const auto* const measurement =
-                 text ? dynamic_cast<const CLitDrawQuotation*>(text->GetDrawText()) : nullptr)
-        points = measurement->GetEdgePoints();
     const CLitActor* firstPart = nullptr;
     for (const auto& [id, anchor] : actor.GetAnchorMap()) {
         if (dynamic_cast<const CLitAnchor2D*>(anchor.get()) || (text && !text->IsPointAnchor(id)))
@@ -98,11 +108,38 @@ std::vector<Place> GetJudgedPlaces(const CLitActor& actor) {
         places.back().m_pPart = GetPart(*anchor);
         if (!firstPart) firstPart = places.back().m_pPart;
     }
-    if (points.empty()) return places;
-    places.clear();
-    for (const sglVec3f& point : points)
-        places.push_back({actor.GetWorldFrame().PointToGlobal(point), {}, firstPart});
-    return places;
+    std::vector<Place> line;
+    if (const auto* const drawn = actor.IsPolylineKind() ? GetPolylineDrawable(actor) : nullptr)
+        for (const std::span<const sglVec3f> strip : drawn->SplitStrips())
+            AddLine(line, strip, actor.GetWorldFrame(), firstPart);
+    else if (const auto* const measurement =
+                 text ? dynamic_cast<const CLitDrawQuotation*>(text->GetDrawText()) : nullptr)
+        AddLine(line, measurement->GetEdgePoints(), actor.GetWorldFrame(), firstPart);
+    return line.empty() ? places : line;
+}
+
+/// The rims of bores whose middles are measured: these lie in the air, and are seen with the rims.
+std::vector<Place> GetRimsOfCentres(const CLitQuotation& measurement,
+                                    const std::function<bool(const Place&)>& isSeen) {
+    std::vector<Place> rims;
+    for (const auto& [id, anchor] : measurement.GetAnchorMap()) {
+        auto* const part = dynamic_cast<CLitActor*>(anchor->GetOwner());
+        if (!part || part->IsSpecialActor() || !measurement.IsPointAnchor(id) ||
+            !isSeen(GetPlace(*part)))
+            continue;
+        std::vector<LitRef<CLitObject>> features;
+        part->GetRecognizedFeatures(features);
+        for (const LitRef<CLitObject>& feature : features) {
+            const auto* const arc = dynamic_cast<const CLitArc*>(feature.get());
+            if (!arc) continue;
+            // Files round the points of a part.
+            const float radius = float(arc->GetRadius()), tolerance = radius / 50;
+            if (arc->GetFrame().GetOrigin().distance(anchor->GetOrigin()) > tolerance) continue;
+            AddLine(rims, SampleArc<64>(arc->GetFrame(), radius, 0, float(arc->GetAngle())),
+                    part->GetWorldFrame(), part);
+        }
+    }
+    return rims;
 }
 
 } // namespace
@@ -407,20 +444,31 @@ bool IsHiddenByCuttingPlanes(const CLitActor& actor, const CLitViewport& viewpor
     const float tolerance =
         (actor.IsPolylineKind() ? 0.006f : 0.001f) * manager->ComputeSceneBox().GetDiagonal();
     const float border = settings.m_nFrontAlpha == 255 ? tolerance : -tolerance;
-    return !places.empty() && std::ranges::none_of(places, [&](const Place& place) {
-        bool isCut = false, reachesFront = false, reachesBack = true;
+    const auto isSeen = [&](const Place& place) {
+        bool isCut = false, reachesFront = false;
+        // What all planes leave of the first way, to both sides of the middle.
+        float from = -1, to = 1;
         for (const CLitCuttingPlane* const plane : planes) {
             if (!plane->AffectsActor(place.m_pPart ? place.m_pPart : &actor)) continue;
             isCut = true;
             const sglVec3f normal = GetKeptNormal(*plane, viewport.GetCamera());
             const float height = normal.dot(place.m_middle - plane->GetLocalFrame().GetOrigin());
-            float reach = 0;
-            for (const sglVec3f& way : place.m_ways)
-                reach += std::fabs(normal.dot(way));
-            reachesFront |= height - reach < border;
-            reachesBack &= height + reach >= border;
+            const float along = normal.dot(place.m_ways[0]);
+            const float aside =
+                std::fabs(normal.dot(place.m_ways[1])) + std::fabs(normal.dot(place.m_ways[2]));
+            reachesFront |= height - std::fabs(along) - aside < border;
+            const float missing = border - height - aside;
+            if (along > 0)
+                from = std::max(from, missing / along);
+            else if (along < 0)
+                to = std::min(to, missing / along);
+            else if (missing > 0)
+                to = -2;
         }
         return !isCut || (reachesFront && settings.m_nFrontAlpha) ||
-               (reachesBack && settings.m_nBackAlpha);
-    });
+               (from <= to && settings.m_nBackAlpha);
+    };
+    if (places.empty() || std::ranges::any_of(places, isSeen)) return false;
+    const auto* const measurement = dynamic_cast<const CLitQuotation*>(&actor);
+    return !measurement || std::ranges::none_of(GetRimsOfCentres(*measurement, isSeen), isSeen);
 }

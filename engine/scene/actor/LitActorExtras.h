@@ -7,7 +7,9 @@
 #include "Fennix/values/LitLink.h"
 #include "sgl/geosets/sglDataPtr.h"
 
+#include <memory>
 #include <optional>
+#include <utility>
 
 /// Rarely used data of an actor, allocated when first set.
 struct CLitActor::Extras {
@@ -32,6 +34,8 @@ struct CLitActor::Extras {
     // Recognised on the outline.
     std::vector<LitRef<CLitObject>> m_arcs;
     std::vector<LitRef<CLitObject>> m_lines;
+    // Where neither were found, and whether they were sought with "AdvancedCurvesDetection".
+    std::pair<std::shared_ptr<Outline>, bool> m_soughtInVain;
 };
 
 /// The outline of an actor. Built once, on any thread, and never changed but for the look of its

@@ -266,7 +266,17 @@ void CLitActor::RecognizeStraightLines(sglLineStripSet& strips) {
 
 void CLitActor::GetRecognizedFeatures(std::vector<LitRef<CLitObject>>& list) {
     if (!IsOutlineBuilt()) BuildRepresentation(m_nOutlineMode);
-    if (!m_extras || (m_extras->m_arcs.empty() && m_extras->m_lines.empty())) RecognizeFeatures();
+    const auto isEmpty = [this] {
+        return !m_extras || (m_extras->m_arcs.empty() && m_extras->m_lines.empty());
+    };
+    const auto getSearch = [this] {
+        return std::pair(m_outline.load(),
+                         CLitPreferences::GetInstance().GetAdvancedCurvesDetection());
+    };
+    if (isEmpty() && (!IsOutlineBuilt() || !m_extras || m_extras->m_soughtInVain != getSearch())) {
+        RecognizeFeatures();
+        if (isEmpty() && IsOutlineBuilt()) NeedExtras().m_soughtInVain = getSearch();
+    }
     if (!m_extras) return;
     list.insert(list.end(), m_extras->m_arcs.begin(), m_extras->m_arcs.end());
     list.insert(list.end(), m_extras->m_lines.begin(), m_extras->m_lines.end());
@@ -276,4 +286,5 @@ void CLitActor::ReleaseRecognizedFeatures() {
     if (!m_extras) return;
     m_extras->m_arcs.clear();
     m_extras->m_lines.clear();
+    m_extras->m_soughtInVain = {};
 }

@@ -217,6 +217,28 @@ TEST_F(LitChainAndBoxTest, AMeasuredEdgeCountsAsFarAsItReaches) {
     for (const CLitActor* const measurement : measurements)
         EXPECT_TRUE(IsHiddenByCuttingPlanes(*measurement, *m_viewport))
             << measurement->GetDisplayName().toStdString();
+
+    // Of a slice, also where neither end of the edge lies in it.
+    const auto opposite = test::AddPlane(*m_core, X * 0.3f, -X);
+    for (const auto& [from, hidden] : {std::pair(0.2f, false), {0.29f, false}, {0.31f, true}}) {
+        plane->SetLocalFrame({X * from, Y, Z});
+        for (const CLitActor* const measurement : measurements)
+            EXPECT_EQ(IsHiddenByCuttingPlanes(*measurement, *m_viewport), hidden)
+                << measurement->GetDisplayName().toStdString() << ' ' << from;
+    }
+}
+
+TEST_F(LitChainAndBoxTest, ASectionLeavesTheNumbersOfABoxWhole) {
+    CLitActorBBox& box = AddBox();
+    box.GetDrawable()->m_bShowQuotation = false;
+    const sglVec3f middle = box.GetWorldBound().GetCenter();
+    test::AddPlane(*m_core, middle, X);
+    const auto lookAtCutHalf = [&](bool hasNumber) {
+        box.GetDrawable()->m_bShowVolume = hasNumber;
+        const QPoint cut = Project(middle).toPoint() - QPoint(4, 0);
+        return Look().copy(QRect(cut - QPoint(20, 10), cut + QPoint(0, 10)));
+    };
+    EXPECT_GT(CountDifferences(lookAtCutHalf(true), lookAtCutHalf(false)), 20);
 }
 
 TEST_F(LitChainAndBoxTest, ADimensionOfAChainIsDraggedInOneStep) {

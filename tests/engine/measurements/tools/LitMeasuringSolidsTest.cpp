@@ -325,6 +325,37 @@ TEST_F(LitMeasuringSolidsTest, OverallDimensionsAreAllSeenInASection) {
     }
 }
 
+TEST_F(LitMeasuringSolidsTest, WhatIsMeasuredFromTheMiddleOfABoreIsSeenWithItsRim) {
+    constexpr float MIDDLES[] = {-0.6f, 0.6f};
+    for (const float x : MIDDLES) {
+        test::Corners corners = test::MakeTubeCorners(0.3f, 0.2f, 0.1f);
+        for (const sglVec3f& corner : test::MakeCubeCorners())
+            corners.push_back(corner * 0.05f + sglVec3f{0, 0.8f, 0});
+        test::AddSolid(*m_core, corners, {{x, 0, 0}, {1, 0, 0}, {0, 1, 0}});
+    }
+    // A little beyond the axes
+    const auto plane = test::AddPlane(*m_core, {0, 0.02f, 0}, {0, 1, 0});
+    const auto clickOnRims = [&](std::initializer_list<float> middles) {
+        for (const float x : middles)
+            Click(Project({x, 0.2f, 0.05f}).toPoint(), Qt::AltModifier);
+        Click(LABEL_PLACE);
+        return dynamic_cast<CLitActor*>(GetSelections().GetSingleSelectedGroup());
+    };
+    Use<CLitQueryQuotationBetweenPoints>({});
+    const CLitActor* const distance = clickOnRims({MIDDLES[0], MIDDLES[1]});
+    EXPECT_EQ(ListSizes(), QStringList("1.2000 mm"));
+    Use<CLitQueryText1Point>({}, LitLabelMode::COORDINATES);
+    const CLitActor* const coordinates = clickOnRims({MIDDLES[0]});
+    for (const auto& [y, hidden] : {std::pair(0.02f, false), {0.5f, true}}) {
+        plane->SetLocalFrame({{0, y, 0}, {0, 0, 1}, {1, 0, 0}});
+        for (const CLitActor* const measurement : {distance, coordinates}) {
+            ASSERT_TRUE(measurement && measurement->IsMeasurement());
+            EXPECT_EQ(IsHiddenByCuttingPlanes(*measurement, *m_viewport), hidden)
+                << measurement->GetDisplayName().toStdString() << ' ' << y;
+        }
+    }
+}
+
 TEST_F(LitMeasuringSolidsTest, ARoundEdgeIsAsLongAsItRuns) {
     constexpr int SIDES = 16;
     constexpr float RADIUS = 0.8f, TOP = 0.1f;
