@@ -45,14 +45,18 @@ bool SnapFrameToPart(CLitFrame& frame, const LitDraggedHandle& pointer) {
     const sglVec3f y = hit.m_vNormal.cross(frame.GetXAxis().normalized());
     constexpr float DEGENERATE = 1e-6f;
     if ((pointer.Project(hit.m_vNearestVertex) - pointer.Project(pointer.m_point)).length() <=
-        reach)
+        reach) {
         frame.SetOrigin(hit.m_vNearestVertex);
-    else if (hit.m_vNormal.length() <= DEGENERATE)
+    } else if (hit.m_vNormal.length() <= DEGENERATE) {
         frame.SetOrigin(hit.m_vSurfacePoint);
-    else if (y.length() > DEGENERATE)
-        frame.SetFromYAndZAxes(hit.m_vSurfacePoint, y, hit.m_vNormal);
-    else
-        frame.SetFromOriginAndZAxis(hit.m_vSurfacePoint, hit.m_vNormal);
+    } else {
+        const CLitFrame former(frame);
+        if (y.length() > DEGENERATE)
+            frame.SetFromYAndZAxes(hit.m_vSurfacePoint, y, hit.m_vNormal);
+        else
+            frame.SetFromOriginAndZAxis(hit.m_vSurfacePoint, hit.m_vNormal);
+        KeepScale(frame, former);
+    }
     return true;
 }
 

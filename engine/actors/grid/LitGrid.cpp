@@ -165,6 +165,7 @@ void CLitGrid::SetAxis(std::uint32_t axis) {
     if (IsSameDirection(normal, present)) return;
     CLitFrame frame;
     frame.SetFromOriginAndZAxis(GetLocalFrame().GetOrigin(), normal);
+    KeepScale(frame, GetLocalFrame());
     ChangeFrame(frame);
 }
 

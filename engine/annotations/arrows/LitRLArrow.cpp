@@ -203,6 +203,7 @@ void CLitRLArrow::PickAnchorTarget(CLitAnchor& anchor, const QPoint& pixel, bool
     CLitFrame place = anchor.GetWorldFrame();
     if (const auto edge = target && snap ? SnapAnchorToEdge(*target, pixel) : std::nullopt) {
         place = *edge;
+        KeepScale(place, anchor.GetWorldFrame());
     } else if (target && target->IsPointKind()) {
         place.SetOrigin(target->GetWorldFrame().GetOrigin());
     } else if (target) {

@@ -33,6 +33,14 @@ QPoint LitDraggedHandle::GetPixel() const {
     return QPointF(window.x, window.y).toPoint();
 }
 
+void KeepScale(CLitFrame& frame, const CLitFrame& former) {
+    const sglVec3f scale = former.GetScale();
+    sglMatrixf matrix = frame.GetMatrix();
+    for (int axis = 0; axis < 3; ++axis)
+        matrix.setColumn(axis, matrix.column(axis) * scale[axis]);
+    frame.SetMatrix(matrix);
+}
+
 CLitActor* PickDropTarget(CLitActor& dragged, const QPoint& pixel) {
     constexpr int REACH = 2;
     const CLitVornic* const core = dragged.GetVornic();

@@ -27,6 +27,10 @@ struct LitDraggedHandle {
     CLitAxis m_ray;
 };
 
+/// Gives the axes of a frame, which have length 1, the lengths of the former ones. Those are the
+/// scale of the product that the object stands in.
+void KeepScale(CLitFrame& frame, const CLitFrame& former);
+
 /// What lies under a pixel, apart from the actor itself: what its handle is dropped on. Redlines
 /// only mark the part behind them; they are meant where there is none. May return null, as it does
 /// for cutting planes, whose rectangles reach far beyond the parts.

@@ -28,8 +28,11 @@ double GetScale(const CLitModifiable& object, const CLitProperty& value) {
     if (!group || CLitModifiable::IsMetaPropertyName(value.GetName()) ||
         value.GetName().startsWith(u"KinematicLink."))
         return 1;
-    // A part's own scale is offered beside its sizes.
-    const CLitKAssyGroup* const scaled = group->IsSpecialActor() ? group : group->GetFrameParent();
+    // A part's own scale is offered beside its sizes; the origin of a coordinate system lies in the
+    // group around it.
+    const bool isOwnLength =
+        group->IsSpecialActor() && !value.GetName().startsWith(u"CoordinateSystem.");
+    const CLitKAssyGroup* const scaled = isOwnLength ? group : group->GetFrameParent();
     if (!scaled) return 1;
     const CLitFrame& frame = scaled->GetWorldFrame();
     const auto [least, most] = std::minmax(

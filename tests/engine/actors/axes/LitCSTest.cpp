@@ -2,6 +2,7 @@
 
 #include "engine/actors/axes/LitDrawCS.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
+#include "engine/document/core/LitPropertyText.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
@@ -191,6 +192,30 @@ TEST_F(CoordinateSystemTest, ADraggedOriginSnapsToPartsAndOneUndoBringsItBack) {
         GetHistory().Undo();
         EXPECT_EQ(before, Photograph());
     }
+}
+
+TEST_F(CoordinateSystemTest, InAProductOfAnotherUnitItsOriginReadsTheSameOnceItIsDropped) {
+    test::AddSolid(*m_core, {{0.5f, -0.8f, 1}, {1.9f, -0.8f, 1}, {0.5f, 0.8f, 2.6f}});
+    const auto product = AddGroup("In another unit");
+    product->SetLocalFrame(test::MakeScaled({2, 2, 2}));
+    const auto system = LitMake<CLitCS>(m_core.get());
+    system->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawCS>().get()).get());
+    test::AddToScene(*system, product.get());
+    const auto readX = [&] {
+        return dynamic_cast<Real&>(*FindShownProperty(*system, IdOf(u"CoordinateSystem.Ox")))
+            .GetValue();
+    };
+    Photograph();
+    GetSelections().Select(system.get());
+    Press(Pixel(0, 0));
+    MoveTo(Pixel(1, -0.2));
+    Release(Pixel(1, -0.2));
+    EXPECT_TRUE(IsNearPoint({0, -0.7071f, 0.7071f}, system->GetLocalFrame().GetZAxis(), 0.001f));
+    EXPECT_NEAR(readX(), 1, 0.03);
+
+    // Former versions have left axes of length 1.
+    system->SetWorldFrame({{1, 0, 0}, {1, 0, 0}, {0, 1, 0}});
+    EXPECT_NEAR(readX(), 1, 1e-5);
 }
 
 } // namespace

@@ -253,6 +253,23 @@ TEST_F(Arrows, ACornerTurnsWithAnEdgeThatIsSeenAndLiesFlatOverOneThatThePartHide
     EXPECT_FALSE(isFlat());
 }
 
+TEST_F(Arrows, ACornerOfAProductInAnotherUnitKeepsItsSizeWhenItTurnsWithAnEdge) {
+    AddPart(0);
+    const auto corner = AddCorner();
+    const sglVec3f bend{-0.5f, -0.6f, 0}, leg{0.3f, 0, 0}, overEdge{0.01f, 0.3f, 0};
+    CLitFrame place;
+    sglMatrixf half;
+    half[0] = half[5] = half[10] = 0.5f;
+    place.SetMatrix(half);
+    place.SetOrigin(bend);
+    corner->FindAnchor(0)->SetWorldFrame(place);
+    corner->UpdateFromAnchors();
+    m_core->GetSelectionManager()->Select(corner.get());
+    Drag(Pixel(bend + leg), Pixel(overEdge + leg));
+    EXPECT_LT(std::abs(corner->GetWorldFrame().GetZAxis().z), 0.1f);
+    EXPECT_TRUE(AreNear({corner->GetWorldFrame().GetScale()}, {{0.5f, 0.5f, 0.5f}}));
+}
+
 TEST_F(Arrows, TheHeadIsAsWideAsTheBandButKeepsTheSizeThatItWasGiven) {
     const auto arrow = AddStraight();
     const std::string before = Describe(*arrow);
