@@ -2,6 +2,7 @@
 
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/group/LitRealLength.h"
 #include "engine/selection/LitVisitModifiers.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -13,6 +14,21 @@ LitScriptValues::LitScriptValues(const CLitVornic& core, const platform::XmlDocu
             m_ids.push_back(CLitPropIDServer::Instance().GetID(child.baseName()));
     std::ranges::sort(m_ids);
     m_ids.erase(std::ranges::unique(m_ids).begin(), m_ids.end());
+}
+
+void AddRealLengths(const CLitModifiable& object, const CLitPropertySet& kept,
+                    CLitPropertySet& target) {
+    std::vector<CLitProperty*> properties;
+    kept.GetProperties(properties);
+    for (CLitProperty* const property : properties)
+        target.AddProperty(LitToRealLength(object, LitRef(property)));
+}
+
+void TakeRealLengths(const CLitModifiable& object, const CLitPropertySet& values) {
+    std::vector<CLitProperty*> properties;
+    values.GetProperties(properties);
+    for (CLitProperty* const property : properties)
+        LitFromRealLength(object, *property);
 }
 
 LitRef<CLitPropertySet> LitScriptValues::MakeEmptySet() { return LitMake<CLitPropertySet>(); }
@@ -35,5 +51,6 @@ LitRef<CLitPropertySet> LitScriptValues::ReadFor(CLitModifiable& object) const {
     const LitRef<CLitPropertySet> values = MakeEmptySet();
     std::vector<std::int32_t> ids = m_ids;
     AddValues(object, ids, *values);
+    TakeRealLengths(object, *values);
     return values;
 }

@@ -10,15 +10,24 @@ class CLitModifiable;
 class CLitPropertySet;
 class CLitVornic;
 
+/// Scripts read and give lengths as people do, also of what stands in a scaled group
+/// @{
+/// Those that the target has already stay.
+void AddRealLengths(const CLitModifiable& object, const CLitPropertySet& kept,
+                    CLitPropertySet& target);
+/// Turns what a script has given into what the object keeps.
+void TakeRealLengths(const CLitModifiable& object, const CLitPropertySet& values);
+/// @}
+
 /// The values in a property set that a script has passed, for any number of objects. Of each object
 /// only the properties that it names are looked at.
 class LitScriptValues {
 public:
     LitScriptValues(const CLitVornic& core, const platform::XmlDocument& document);
 
-    /// For the properties that the object has; may be empty.
+    /// As the object keeps them, for the properties that it has; may be empty.
     LitRef<CLitPropertySet> ReadFor(CLitModifiable& object) const;
-    /// The same for the properties that at least one of the objects has.
+    /// As the script has them, for the properties that at least one of the objects has.
     template <class T>
     LitRef<CLitPropertySet> ReadForAny(const std::vector<T*>& objects) const {
         const LitRef<CLitPropertySet> values = MakeEmptySet();

@@ -23,6 +23,7 @@
 #include "gui/player/LitPWFrameWnd.h"
 #include "Products/activex/scripting/LitScriptObjects.h"
 #include "Products/activex/scripting/LitScriptTexts.h"
+#include "Products/activex/scripting/LitScriptValues.h"
 
 #include <utility>
 
@@ -185,8 +186,16 @@ void CLitVornicAPI::OnLinkActivated(CLitObject*, const CLitLink& link) {
 
 void CLitVornicAPI::OnPropertiesChanged(CLitObject*, CLitPropertyMap* changes) {
     // What is put in order while a document is read was never seen otherwise.
-    if (changes && m_nEventsMask & LIT_EVENT_PROPERTIES && !m_bLoading && !IsDeaf())
-        NotifyChangeProperties(changes->ToXmlText(GetUseGUID()));
+    if (!changes || !(m_nEventsMask & LIT_EVENT_PROPERTIES) || m_bLoading || IsDeaf()) return;
+    const auto told = LitMake<CLitPropertyMap>();
+    for (const auto& [object, values] : changes->GetObjectSets()) {
+        const auto seen = LitMake<CLitPropertySet>();
+        if (values) AddRealLengths(*object, *values, *seen);
+        told->SetObjectSet(object.get(), seen);
+    }
+    for (const auto& [handle, values] : changes->GetNamedSets())
+        told->SetNamedObjectSet(handle.get(), values);
+    NotifyChangeProperties(told->ToXmlText(GetUseGUID()));
 }
 
 void CLitVornicAPI::OnTimeChanged(CLitObject*, float time) { NotifyChangePos(time); }

@@ -155,12 +155,13 @@ bool CLitVornicAPI::SetNeutralProperties(const QString& selection, const QString
     const CLitSelection::ObjectList objects = named->GetList();
     if (!m_pVornic || objects.empty()) return false;
     const auto command = LitMake<CLitCmdChangeNeutralProperties>();
-    if (propertySet.isEmpty())
+    if (propertySet.isEmpty()) {
         command->SetPresentValues(objects);
-    else
-        command->SetValues(objects, LitScriptValues(*m_pVornic, ReadScriptText(*this, propertySet))
-                                        .ReadForAny(objects)
-                                        .get());
+    } else {
+        const LitScriptValues values(*m_pVornic, ReadScriptText(*this, propertySet));
+        for (CLitModifiable* const object : objects)
+            command->SetValues({object}, values.ReadFor(*object).get());
+    }
     m_pVornic->GetCommandManager()->PushCommand(command);
     return true;
 }

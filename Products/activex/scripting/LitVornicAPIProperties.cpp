@@ -8,6 +8,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/group/LitRealLength.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/selection/LitVisitModifiers.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -46,7 +47,7 @@ const std::array<std::int32_t, 2>& GetSizeIds() {
 /// As people read it.
 LitRef<CLitProperty> FindSeenProperty(const CLitModifiable& object, std::int32_t id) {
     if (std::ranges::find(GetSizeIds(), id) == GetSizeIds().end())
-        return object.GetPropertyById(id);
+        return LitToRealLength(object, object.GetPropertyById(id));
     const LitRef<CLitProperty> shown = FindShownProperty(object, id);
     constexpr float UNKNOWN = -1;
     auto* const size = dynamic_cast<CLitPropNumerical<float>*>(shown.get());
@@ -57,7 +58,7 @@ LitRef<CLitProperty> FindSeenProperty(const CLitModifiable& object, std::int32_t
 void AddSeenProperties(const CLitModifiable& object, CLitPropertySet& set) {
     for (const std::int32_t id : GetSizeIds())
         set.AddProperty(FindSeenProperty(object, id));
-    object.AddPropertiesTo(&set);
+    AddRealLengths(object, *object.CreatePropertySet(), set);
 }
 
 /// Sizes that people can only read, scripts can't change either: a script may hand back all that it
@@ -82,8 +83,8 @@ void IntersectWithObject(CLitPropertySet& common, CLitModifiable& object) {
     const auto own = LitMake<CLitPropertySet>();
     for (const std::int32_t id : GetSizeIds())
         if (common.HasProperty(id)) own->AddProperty(FindSeenProperty(object, id));
-    LitVisitModifiers(object, ids, true, [&own](const CLitIModifier& modifier) {
-        own->AddProperty(modifier.GetProperty());
+    LitVisitModifiers(object, ids, true, [&](const CLitIModifier& modifier) {
+        own->AddProperty(LitToRealLength(object, LitRef(modifier.GetProperty())));
     });
     common.IntersectWith(*own);
 }
@@ -166,6 +167,8 @@ bool CLitVornicAPI::SetPropertyMap(const QString& propertyMap) {
     if (!document.documentElement()) return false;
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
     command->GetMap().ReadXml(document.documentElement(), m_pVornic->GetObjGlobalServer());
+    for (const auto& [object, values] : command->GetMap().GetObjectSets())
+        TakeRealLengths(*object, *values);
     DropReadSizes(command->GetMap());
     ChooseNamedFiles(*m_pVornic, command->GetMap(), m_sortedFiles);
     PublishMoves(*m_pVornic);

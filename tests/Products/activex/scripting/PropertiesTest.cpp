@@ -1,7 +1,11 @@
+#include "engine/actors/axes/LitCS.h"
+#include "engine/actors/axes/LitDrawCS.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/scene/drawn/LitPub.h"
 #include "Fennix/meta/LitMetaPropertyManager.h"
+#include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/Products/activex/scripting/ScriptedParts.h"
 
 #include <QFile>
@@ -99,6 +103,28 @@ TEST_F(ScriptedProperties, areas_and_volumes_are_told_as_people_read_them) {
 
     Call("SetPropertySet", Named("P4#"), Set(R"(<Actor.Prop.Volume Value="27"/>)"));
     EXPECT_EQ(ValueOf("P4#", "Actor.Prop.Volume"), "27");
+}
+
+TEST_F(ScriptedProperties, lengths_in_a_scaled_group_are_told_and_taken_as_people_read_them) {
+    CLitKAssyGroup& gearbox = *GetPart("G1.P1").GetParent()->AsKGroup();
+    gearbox.SetLocalFrame(test::MakeScaled({2, 2, 2}));
+    const auto system = LitMake<CLitCS>(&GetCore());
+    system->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawCS>().get()).get());
+    test::AddToScene(*system, &gearbox);
+    const QString name = system->GetName() + '#', key = "CoordinateSystem.Ox";
+    const auto expectOrigin = [&](float x) {
+        EXPECT_EQ(ValueOf(name, key), std::to_string(int(x)));
+        EXPECT_FLOAT_EQ(system->GetWorldFrame().GetOrigin().x, x);
+    };
+    Call("SetPropertySet", Named(name), Set(R"(<CoordinateSystem.Ox Value="50"/>)"));
+    expectOrigin(50);
+    const QString one = Call("GetPropertyValue", Named(name), key).toString(),
+                  all = Call("GetActorsProperties", Named(name)).toString();
+    EXPECT_EQ(ValueIn(Set(one), key), "50");
+    Call("SetPropertySet", Named(name), Set(R"(<CoordinateSystem.Ox Value="30"/>)"));
+    expectOrigin(30);
+    Call("SetPropertyMap", all);
+    expectOrigin(50);
 }
 
 TEST_F(ScriptedProperties, a_set_changes_what_it_names_of_all_objects_in_one_step) {
