@@ -14,6 +14,7 @@
 #include "engine/commands/views/LitCmdFade.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/LitNewId.h"
@@ -61,6 +62,7 @@ constexpr int COPY_DIGITS = 6;
 constexpr char CLIPBOARD_SERVER[] = "CLitServerModifiable";
 constexpr char CLIPBOARD_FILES[] = "Files";
 constexpr char CLIPBOARD_QUOTES[] = "Quotes";
+constexpr char CLIPBOARD_UNITS[] = "Units";
 
 LitRef<CLitActor> CloneForClipboard(const CLitActor& actor) {
     const QScopedValueRollback geometry(CLitActor::s_bCloneAttachesGeometry, false);
@@ -237,6 +239,9 @@ QString WriteClipboardObjects(const std::vector<CLitActor*>& actors) {
         XmlAppendElement(document.documentElement(), CLIPBOARD_FILES);
     const platform::XmlElement quotes =
         XmlAppendElement(document.documentElement(), CLIPBOARD_QUOTES);
+    if (const CLitVornic* const core = actors.empty() ? nullptr : actors.front()->GetVornic())
+        core->GetUnitManager()->WriteXml(
+            XmlAppendElement(document.documentElement(), CLIPBOARD_UNITS));
     for (const CLitActor* const actor : actors) {
         CloneForClipboard(*actor)->SaveXML(root, &context);
         WriteMeantFiles(*actor, files);
@@ -265,6 +270,7 @@ bool LitPastedObjects::Load(const QString& xml) {
     const LitDocumentVersionScope version(m_document.documentElement());
     const LitUntrackedChange untracked(m_core.GetKeyframer(), false);
     TakeMeantFiles(m_document.documentElement().child(CLIPBOARD_FILES));
+    KeepRealSizes(m_document.documentElement().child(CLIPBOARD_UNITS));
     std::vector<platform::XmlElement> elements;
     for (const platform::XmlElement& element : server.child("CLitAssyRoot"))
         if (element.isElement() && IsPasteableClass(element.name())) elements.push_back(element);
@@ -272,6 +278,18 @@ bool LitPastedObjects::Load(const QString& xml) {
     for (const platform::XmlElement& element : elements)
         LoadPastedObject(element);
     return !m_objects.empty();
+}
+
+// The other document may measure in another unit.
+void LitPastedObjects::KeepRealSizes(const platform::XmlElement& units) {
+    if (!units) return;
+    CLitUnitManagerPropSet source(*m_core.GetUnitManager());
+    source.ReadXml(units);
+    const LitQuantityConversion quantities(source, *m_core.GetUnitManager());
+    const auto scale = float(quantities.GetLengthFactor());
+    if (!std::isfinite(scale) || scale <= 0) return;
+    m_context.m_quantities = quantities;
+    m_context.m_place[0] = m_context.m_place[5] = m_context.m_place[10] = scale;
 }
 
 // The other document may be closed soon, and the files that were made for it go with it.
@@ -326,13 +344,16 @@ void LitPastedObjects::LoadPastedObject(const platform::XmlElement& element) {
 }
 
 LitPastedObjects::OwnerFrames
-LitPastedObjects::CollectAnchorFrames(const platform::XmlElement& element) {
+LitPastedObjects::CollectAnchorFrames(const platform::XmlElement& element) const {
     OwnerFrames frames;
     for (const platform::XmlElement& value : element.child("Neutral")) {
         const platform::XmlElement frame = value.child("GlobalFrame");
-        if (frame && value.name().contains(u"Anchor") &&
-            !XmlGetAttribute(value, "AttachId").isEmpty())
-            ReadXmlFrame(frame, frames[XmlGetIntAttribute(value, "AnchorId")]);
+        if (!frame || !value.name().contains(u"Anchor") ||
+            XmlGetAttribute(value, "AttachId").isEmpty())
+            continue;
+        CLitFrame& place = frames[XmlGetIntAttribute(value, "AnchorId")];
+        ReadXmlFrame(frame, place);
+        place.ApplyMatrix(m_context.m_place);
     }
     return frames;
 }
@@ -378,6 +399,13 @@ void LitPastedObjects::Insert(int number) {
     std::set<CLitActor*> unchanged;
     for (const Pasted& pasted : m_objects) {
         CLitActor& actor = *pasted.m_actor;
+        // What stands in world coordinates has been moved.
+        if (actor.GetFrameParent() && m_context.m_place != sglIdentity<float>) {
+            const auto location = LitMake<CLitPropLocation>(u"Actor.Location");
+            location->SetValue(actor.GetLocalLocation());
+            MovePlace(*location, m_context.m_place);
+            SetPastedValue(actor, location);
+        }
         auto* const text = actor.IsTextActor() ? dynamic_cast<CLitText*>(&actor) : nullptr;
         auto* const panel = dynamic_cast<CLit2dWidgetPanel*>(&actor);
         const bool lostAnchors = FreeLostAnchors(pasted);

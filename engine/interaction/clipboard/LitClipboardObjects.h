@@ -48,10 +48,11 @@ private:
         QString m_shownText;
     };
 
+    void KeepRealSizes(const platform::XmlElement& units);
     /// The files that the objects name are those that their document meant.
     void TakeMeantFiles(const platform::XmlElement& list);
     void LoadPastedObject(const platform::XmlElement& element);
-    static OwnerFrames CollectAnchorFrames(const platform::XmlElement& element);
+    OwnerFrames CollectAnchorFrames(const platform::XmlElement& element) const;
     void GiveNames(const std::vector<platform::XmlElement>& elements);
     /// Anchors whose owners this document lacks stay where they were. False when there are none.
     static bool FreeLostAnchors(const Pasted& pasted);

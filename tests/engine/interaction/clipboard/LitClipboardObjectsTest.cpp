@@ -1,5 +1,14 @@
+#include "engine/actors/pmi/LitActorCompositeKinds.h"
+#include "engine/actors/pmi/LitDrawText3DTexture.h"
+#include "engine/annotations/redlines/LitDrawRLCircle.h"
+#include "engine/annotations/redlines/LitRLCircle.h"
 #include "engine/annotations/text/LitTextMultiplePoints.h"
+#include "engine/document/managers/LitKUnitManager.h"
+#include "engine/interaction/clipboard/LitCopyPasteManager.h"
+#include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "Fennix/services/LitClipboard.h"
+#include "samples/sample/Surveyor.h"
 #include "tests/engine/paper/WidgetFixture.h"
 
 namespace {
@@ -50,5 +59,50 @@ TEST_F(LitClipboardObjectsTest, LabelsWhosePartsLieOutsideTheWindowDontGatherInI
         const auto pasted = GetSelections().GetSelection()->GetList();
         EXPECT_EQ(pasted.size(), count);
         EXPECT_EQ(std::ranges::count_if(pasted, isSeen), 1) << count;
+    }
+}
+
+TEST_F(LitClipboardObjectsTest, WhatComesFromADocumentInAnotherUnitKeepsItsRealSize) {
+    const auto part = AddMesh("Plate", 0, 0);
+    Surveyor surveyor(*m_core);
+    auto* const distance = surveyor.Add<CLitQuotationBetweenPoints>(
+        "Distance",
+        {Surveyor::Point(nullptr, {-0.4f, 0, 0}), Surveyor::Point(part.get(), {0.1f, 0, 0})},
+        {0, 0.3f, 0});
+    const auto circle = AddWidget<CLitRLCircle, CLitDrawRLCircle>();
+    circle->SetRadius(0.5f);
+    const auto middle = LitMake<CLitAnchor3D>();
+    middle->m_nId = 0;
+    middle->SetOrigin({0.6f, 0.2f, 0});
+    circle->AddAnchor(middle.get());
+    circle->UpdateFromAnchors();
+    circle->CaptureNeutralSet();
+    const auto note = AddWidget<CLitActorCompositePmi, CLitDrawText3DTexture>();
+    note->SetLocalFrame(At(0.3f, 0.1f));
+    note->CaptureNeutralSet();
+
+    const CLitUnit millimetres = m_core->GetUnitManager()->GetLengthUnit();
+    CLitUnit centimetres = millimetres;
+    centimetres.SetRangeLitToSI(CLitUnit::LIT_UNIT_CENTIMETER);
+    for (CLitActor* const source :
+         std::initializer_list<CLitActor*>{distance, circle.get(), note.get()}) {
+        SCOPED_TRACE(source->GetClassName().toStdString());
+        GetSelections().Select(source);
+        ASSERT_TRUE(GetSelections().Copy());
+        const QString format = CLitCopyPasteManager::GetFormatName();
+        SetClipboardPrivateText(
+            GetClipboardPrivateText(format)->replace(part->GetName(), "Elsewhere"), format);
+        m_core->GetUnitManager()->SetLengthUnit(centimetres);
+        ASSERT_TRUE(GetSelections().Paste());
+        auto* const pasted = dynamic_cast<CLitActor*>(GetSelections().GetSingleSelectedGroup());
+        ASSERT_TRUE(pasted);
+        GetScene().GetSceneRoot();
+        const CLitFrame &before = source->GetWorldFrame(), &after = pasted->GetWorldFrame();
+        EXPECT_TRUE(after.GetOrigin().equals(before.GetOrigin() / 10, 1e-4)) << after.GetOrigin();
+        EXPECT_NEAR(pasted->GetWorldBound().GetSize().x, source->GetWorldBound().GetSize().x / 10,
+                    1e-3);
+        const auto* const text = dynamic_cast<const CLitQuotation*>(pasted);
+        EXPECT_EQ(text ? text->GetValueText() : "0.50 mm", "0.50 mm");
+        m_core->GetUnitManager()->SetLengthUnit(millimetres);
     }
 }
