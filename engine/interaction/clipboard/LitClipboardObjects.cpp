@@ -21,6 +21,8 @@
 #include "engine/geometry/math/LitFrameForm.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/interaction/clipboard/LitClipboardQuotes.h"
+#include "engine/measurements/base/LitDrawQuotation.h"
+#include "engine/measurements/base/LitQuotation.h"
 #include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
@@ -39,6 +41,7 @@
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
+#include "Fennix/property/LitPropVect.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "platform/Texts.h"
 
@@ -147,6 +150,17 @@ bool KeepLostQuotes(CLitText& text, const platform::XmlElement& quotes) {
     if (string == text.GetTextString()) return false;
     SetPastedValue<CLitPropString>(text, u"Text.String", string);
     return true;
+}
+
+/// Once it is free, a dimension has axes of length 1.
+void ScaleLabelPlace(CLitActor& actor, float scale) {
+    const auto* const measurement = dynamic_cast<const CLitQuotation*>(&actor);
+    if (scale == 1 || !measurement || !measurement->GetDrawableAs<CLitDrawQuotation>()) return;
+    const QStringView key = u"Text.Position";
+    const LitRef<CLitProperty> present =
+        actor.GetPropertyById(CLitPropIDServer::Instance().GetID(key));
+    if (const auto* const position = dynamic_cast<const CLitPropVect*>(present.get()))
+        SetPastedValue<CLitPropVect>(actor, key, position->GetValue() * scale);
 }
 
 /// A label stands by what is here, also when other leaders of it have lost their parts.
@@ -399,8 +413,8 @@ void LitPastedObjects::Insert(int number) {
     std::set<CLitActor*> unchanged;
     for (const Pasted& pasted : m_objects) {
         CLitActor& actor = *pasted.m_actor;
-        // What stands in world coordinates has been moved.
-        if (actor.GetFrameParent() && m_context.m_place != sglIdentity<float>) {
+        // Other annotations have been moved as they were read: these go with their group.
+        if (actor.IsPmi() && m_context.m_place != sglIdentity<float>) {
             const auto location = LitMake<CLitPropLocation>(u"Actor.Location");
             location->SetValue(actor.GetLocalLocation());
             MovePlace(*location, m_context.m_place);
@@ -454,7 +468,7 @@ void LitPastedObjects::Insert(int number) {
     m_core.RedrawAll();
 }
 
-bool LitPastedObjects::FreeLostAnchors(const Pasted& pasted) {
+bool LitPastedObjects::FreeLostAnchors(const Pasted& pasted) const {
     bool any = false;
     for (const auto& [id, ownerFrame] : pasted.m_ownerFrames) {
         const CLitAnchor* const anchor = pasted.m_actor->FindAnchor(id);
@@ -463,6 +477,7 @@ bool LitPastedObjects::FreeLostAnchors(const Pasted& pasted) {
         frame.ApplyMatrix(ownerFrame.GetMatrix());
         SetFreeAnchor(*pasted.m_actor, *anchor, frame);
         any = true;
+        if (id == LIT_ANCHOR_TARGET) ScaleLabelPlace(*pasted.m_actor, m_context.m_place[0]);
     }
     return any;
 }

@@ -55,7 +55,7 @@ private:
     OwnerFrames CollectAnchorFrames(const platform::XmlElement& element) const;
     void GiveNames(const std::vector<platform::XmlElement>& elements);
     /// Anchors whose owners this document lacks stay where they were. False when there are none.
-    static bool FreeLostAnchors(const Pasted& pasted);
+    bool FreeLostAnchors(const Pasted& pasted) const;
     void PlaceAroundCenter(const std::vector<CLitText*>& texts) const;
     /// The whole label lies in the window.
     bool IsInSight(CLitText& text) const;

@@ -67,7 +67,7 @@ TEST_F(LitClipboardObjectsTest, WhatComesFromADocumentInAnotherUnitKeepsItsRealS
     Surveyor surveyor(*m_core);
     auto* const distance = surveyor.Add<CLitQuotationBetweenPoints>(
         "Distance",
-        {Surveyor::Point(nullptr, {-0.4f, 0, 0}), Surveyor::Point(part.get(), {0.1f, 0, 0})},
+        {Surveyor::Point(part.get(), {-0.4f, 0, 0}), Surveyor::Point(nullptr, {0.1f, 0, 0})},
         {0, 0.3f, 0});
     const auto circle = AddWidget<CLitRLCircle, CLitDrawRLCircle>();
     circle->SetRadius(0.5f);
@@ -78,6 +78,11 @@ TEST_F(LitClipboardObjectsTest, WhatComesFromADocumentInAnotherUnitKeepsItsRealS
     circle->UpdateFromAnchors();
     circle->CaptureNeutralSet();
     const auto note = AddWidget<CLitActorCompositePmi, CLitDrawText3DTexture>();
+    auto& words = dynamic_cast<CLitDrawText3DTexture&>(*note->GetDrawables().front());
+    words.SetText("Note");
+    words.m_bEnabled = true;
+    words.CaptureNeutralSet();
+    note->AddComponent(&words);
     note->SetLocalFrame(At(0.3f, 0.1f));
     note->CaptureNeutralSet();
 
@@ -96,11 +101,11 @@ TEST_F(LitClipboardObjectsTest, WhatComesFromADocumentInAnotherUnitKeepsItsRealS
         ASSERT_TRUE(GetSelections().Paste());
         auto* const pasted = dynamic_cast<CLitActor*>(GetSelections().GetSingleSelectedGroup());
         ASSERT_TRUE(pasted);
-        GetScene().GetSceneRoot();
+        Look();
         const CLitFrame &before = source->GetWorldFrame(), &after = pasted->GetWorldFrame();
         EXPECT_TRUE(after.GetOrigin().equals(before.GetOrigin() / 10, 1e-4)) << after.GetOrigin();
-        EXPECT_NEAR(pasted->GetWorldBound().GetSize().x, source->GetWorldBound().GetSize().x / 10,
-                    1e-3);
+        EXPECT_NEAR(pasted->GetWorldBound().GetSize().length(),
+                    source->GetWorldBound().GetSize().length() / 10, 1e-3);
         const auto* const text = dynamic_cast<const CLitQuotation*>(pasted);
         EXPECT_EQ(text ? text->GetValueText() : "0.50 mm", "0.50 mm");
         m_core->GetUnitManager()->SetLengthUnit(millimetres);
