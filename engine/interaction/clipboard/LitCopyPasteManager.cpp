@@ -14,12 +14,14 @@
 #include "engine/interaction/clipboard/LitCopyFailure.h"
 #include "engine/interaction/LitAddAnnotation.h"
 #include "engine/paper/images/Lit2dWidgetImage.h"
+#include "engine/paper/images/LitDropFile.h"
 #include "engine/render/images/LitChosenPicture.h"
 #include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/vectorize/LitVectorImageManager.h"
 #include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitPropColor.h"
@@ -176,6 +178,11 @@ bool CLitCopyPasteManager::PasteImageFiles(CLitViewport& viewport, const QString
     std::vector<std::pair<QString, double>> pictures; // with their widths
     double widest = 0;
     for (const QString& path : paths) {
+        if (CLitVectorImageManager::IsVectorImageFile(path)) {
+            pictures.emplace_back(path, height);
+            widest = std::max(widest, height);
+            continue;
+        }
         const LitRef<CLitImage> image =
             CLitIO::IsImageFileExtension(path) && LitTakesPicture(*m_pVornic, path)
                 ? m_pVornic->GetTextureManager()->GetImage(path)
@@ -188,15 +195,20 @@ bool CLitCopyPasteManager::PasteImageFiles(CLitViewport& viewport, const QString
     place.moveCenter(GetPastePoint(viewport));
     const std::vector<QRectF> places =
         LitPlaceSideBySide(place, pictures.size(), GetPasteRoom(viewport, place.size()));
-    for (std::size_t i = 0; i < pictures.size(); ++i) {
-        QRectF rect(0, 0, pictures[i].second, height);
-        rect.moveCenter(places[i].center());
-        const auto widget =
-            CLit2dWidgetImagePaperSpace::Create(viewport, rect, nullptr, pictures[i].first);
+    std::size_t done = 0;
+    for (const auto& [path, width] : pictures) {
+        QRectF rect(0, 0, width, height);
+        rect.moveCenter(places[done].center());
+        LitRef<CLitActor> widget;
+        if (CLitVectorImageManager::IsVectorImageFile(path))
+            widget = LitMakePicture(viewport, rect, path, true);
+        else
+            widget = CLit2dWidgetImagePaperSpace::Create(viewport, rect, nullptr, path);
+        if (!widget) continue;
         widget->SetDisplayName(platform::text(TEXT_PASTED_IMAGE).arg(m_nPasted++));
-        AddAnnotationWithFade(*widget, i > 0);
+        AddAnnotationWithFade(*widget, done++ > 0);
     }
-    return !pictures.empty();
+    return done > 0;
 }
 
 bool CLitCopyPasteManager::PasteText(CLitViewport& viewport, const QString& text) {

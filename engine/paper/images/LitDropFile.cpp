@@ -68,20 +68,10 @@ LitRef<CLitActor> MakeDroppedActor(CLitViewport& viewport, const QRectF& rect, c
     return CLit2dWidgetImagePaperSpace::Create(viewport, shown, nullptr, path);
 }
 
-/// The place is where the picture goes, in pixels.
 CLitActor* DropInto(CLitViewport& viewport, const QRectF& place, const QString& path,
                     bool toPaperSpace, bool joinsLastStep) {
-    CLitVornic* const core = viewport.GetVornic();
-    const QString former = LitSetChosenPicture(*core->GetIOManager(), path);
-    core->GetTextureManager()->RefreshImage(path);
-    const LitRef<CLitActor> actor = MakeDroppedActor(viewport, place, path, toPaperSpace);
-    if (!actor) {
-        core->GetIOManager()->SetResource(path, former);
-        return nullptr;
-    }
-    // The document may take it along.
-    core->GetIOManager()->GetFileOrigins().AddChosen(path);
-    AddAnnotationWithFade(*actor, joinsLastStep);
+    const LitRef<CLitActor> actor = LitMakePicture(viewport, place, path, toPaperSpace);
+    if (actor) AddAnnotationWithFade(*actor, joinsLastStep);
     return actor.get();
 }
 
@@ -96,6 +86,20 @@ bool HasHistory(const CLitViewport& viewport) {
 }
 
 } // namespace
+
+LitRef<CLitActor> LitMakePicture(CLitViewport& viewport, const QRectF& place, const QString& path,
+                                 bool toPaperSpace) {
+    const CLitVornic& core = *viewport.GetVornic();
+    const QString former = LitSetChosenPicture(*core.GetIOManager(), path);
+    core.GetTextureManager()->RefreshImage(path);
+    LitRef<CLitActor> actor = MakeDroppedActor(viewport, place, path, toPaperSpace);
+    if (actor)
+        // The document may take it along.
+        core.GetIOManager()->GetFileOrigins().AddChosen(path);
+    else
+        core.GetIOManager()->SetResource(path, former);
+    return actor;
+}
 
 CLitActor* DropFile(CLitViewport& viewport, const QPoint& point, const QString& path,
                     bool toPaperSpace) {

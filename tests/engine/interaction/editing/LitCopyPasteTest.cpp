@@ -6,6 +6,7 @@
 #include "engine/interaction/clipboard/LitCopyPasteManager.h"
 #include "engine/paper/images/LitDropFile.h"
 #include "engine/paper/text/LitText2d.h"
+#include "engine/paper/vectorimage/LitVectorImage.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "Fennix/meta/LitMetaPropertyDef.h"
 #include "Fennix/property/LitPropEnumString.h"
@@ -16,6 +17,7 @@
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/services/LitClipboard.h"
 #include "Fennix/values/LitLink.h"
+#include "platform/SafeFile.h"
 #include "tests/engine/paper/WidgetFixture.h"
 #include "tests/support/ScriptedPrompts.h"
 
@@ -590,6 +592,33 @@ TEST_F(LitCopyPasteTest, TextBecomesALabelAndAPictureAWidgetInsideOfTheView) {
     }
     EXPECT_EQ(GetHistory().GetDoneCount(), steps + 1);
     EXPECT_TRUE(Find<CLit2dWidgetPanel>("Pasted Image 4"));
+}
+
+TEST_F(LitCopyPasteTest, CopiedDrawingsArePastedBesidePhotos) {
+    AddMesh("Plate", 0, 0);
+    Look();
+    const QTemporaryDir folder;
+    const QString drawing = folder.filePath("plan.svg"), damaged = folder.filePath("damaged.svg");
+    platform::saveFile(damaged, "<svg><g");
+    platform::saveFile(drawing, R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 200 100">
+<path d="M0 0h200v100h-200z"/></svg>)");
+    auto* const copied = new QMimeData;
+    QList<QUrl> files;
+    for (const QString& path : {damaged, drawing, WriteImage("photo.bmp", Qt::green, Qt::blue)})
+        files << QUrl::fromLocalFile(path);
+    copied->setUrls(files);
+    QGuiApplication::clipboard()->setMimeData(copied);
+    ScriptedPrompts user;
+    ASSERT_TRUE(GetSelections().Paste());
+    EXPECT_TRUE(user.texts.join(u' ').contains(damaged));
+    auto* const plan = Find<CLitVectorImage>("Pasted Image 0");
+    auto* const photo = Find<CLit2dWidgetPanel>("Pasted Image 1");
+    ASSERT_TRUE(plan && photo);
+    const QRectF place = plan->GetDrawable2d()->GetPixelRect(m_viewport.get());
+    EXPECT_EQ(place.size().toSize(), QSize(100, 50));
+    EXPECT_FALSE(place.intersects(photo->GetDrawable2d()->GetPixelRect(m_viewport.get())));
+    GetHistory().Undo();
+    EXPECT_FALSE(plan->GetParent() || photo->GetParent());
 }
 
 TEST_F(LitCopyPasteTest, WhatIsPastedBesideTheSheetComesOntoIt) {
