@@ -126,7 +126,8 @@ void CadApplication::removeMenu(DocumentType type, const QString& title) {
     m_menus.erase({type, title});
 }
 
-void CadApplication::StatusBar::setText(const QString& text) {
+void CadApplication::StatusBar::setText(const QString& shown) {
+    text = shown;
     if (!window) return;
     window->statusBar()->showMessage(text);
     // The program is busy until the add-in is done.

@@ -28,6 +28,8 @@ public:
     void setActiveDocument(platform::cad::Document* document);
     /// Asks for a file and its type, and has the type's add-in write it. Tells when that fails.
     void saveAs();
+    /// What the status bar shows, also without a window.
+    QString statusText() const { return m_statusBar.text; }
 
     QString revision() const override { return QStringLiteral("18.0.0"); }
     QString programFolder() const override;
@@ -50,8 +52,9 @@ public:
 private:
     struct StatusBar : platform::cad::StatusBar {
         explicit StatusBar(QMainWindow* window) : window(window) {}
-        void setText(const QString& text) override;
+        void setText(const QString& shown) override;
         QMainWindow* window;
+        QString text;
     };
     struct SaveAsType {
         std::int32_t cookie;

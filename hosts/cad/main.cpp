@@ -3,20 +3,30 @@
 
 #include "hosts/cad/CadWindow.h"
 #include "hosts/cad/StepReader.h"
+#include "platform/Prompts.h"
 
 #include <QApplication>
+#include <QFileInfo>
+#include <QLibrary>
 #include <QStandardPaths>
 
 #include <cmath>
 #include <cstdio>
 
 /// Registering needs a place for what is common to all users, which only administrators can write
-/// to: this program has one of its own.
-static void registerAddIn(const QString& library) {
+/// to: this program has one of its own. Returns what is missing; empty when nothing is.
+static QString registerAddIn(const QString& library) {
     if (!qEnvironmentVariableIsSet("XDG_CONFIG_DIRS"))
         qputenv("XDG_CONFIG_DIRS",
                 QStandardPaths::writableLocation(QStandardPaths::AppDataLocation).toLocal8Bit());
-    platform::registerLibrary(library);
+    const QFileInfo file(library);
+    if (!file.exists()) return QStringLiteral("The add-in %1 is missing").arg(library);
+    // It may need another one.
+    QLibrary addIn(file.absoluteFilePath());
+    if (!addIn.load()) return addIn.errorString();
+    return platform::succeeded(platform::registerLibrary(library))
+               ? QString()
+               : library + QStringLiteral(" can't be registered");
 }
 
 /// From the front, the right and above, with z up.
@@ -36,7 +46,10 @@ static int convert(platform::cad::Document& document, const QString& output) {
     application.connectAddIns();
     application.call(QStringLiteral("SetFromConverter"), {1});
     const platform::Status status = application.call(QStringLiteral("WriteVrk"), {output}).status;
-    return status == platform::Status::Ok ? 0 : fail(output + QStringLiteral(" wasn't written"));
+    if (status == platform::Status::Ok) return 0;
+    const QString reason = application.statusText();
+    return fail(output + QStringLiteral(" wasn't written") +
+                (reason.isEmpty() ? reason : QStringLiteral(": ") + reason));
 }
 
 int main(int argc, char** argv) {
@@ -55,11 +68,13 @@ int main(int argc, char** argv) {
     const auto document = readStep(arguments[0]);
     if (!document) return fail(arguments[0] + QStringLiteral(" can't be read"));
     document->m_view.m_orientation = isometricView();
-    registerAddIn(library);
-    if (arguments.size() > 1) return convert(*document, arguments[1]);
+    const QString missing = registerAddIn(library);
+    if (arguments.size() > 1)
+        return missing.isEmpty() ? convert(*document, arguments[1]) : fail(missing);
 
     CadWindow window;
     window.application().connectAddIns();
     window.show(*document);
+    if (!missing.isEmpty()) platform::tell(missing);
     return QApplication::exec();
 }

@@ -17,7 +17,7 @@ namespace {
 /// The program converts a model without a display.
 class HostProgram : public testing::Test {
 protected:
-    int Convert(const QString& model, const QString& target) const {
+    int Convert(const QString& model, const QString& target, const QStringList& options = {}) {
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.remove("DISPLAY");
         environment.insert("QT_QPA_PLATFORM", "offscreen");
@@ -25,12 +25,15 @@ protected:
             environment.insert(place, folder.filePath(place));
         QProcess program;
         program.setProcessEnvironment(environment);
-        program.start(QApplication::applicationDirPath() + "/cad", {model, target});
+        program.start(QApplication::applicationDirPath() + "/cad",
+                      options + QStringList{model, target});
         program.waitForFinished(-1);
+        errors = program.readAllStandardError();
         return program.exitStatus() == QProcess::NormalExit ? program.exitCode() : -1;
     }
 
     const QTemporaryDir folder;
+    QByteArray errors;
 };
 
 TEST_F(HostProgram, ConvertsWithoutADisplay) {
@@ -41,6 +44,9 @@ TEST_F(HostProgram, ConvertsWithoutADisplay) {
 
     ASSERT_EQ(Convert(model, document), 0);
     EXPECT_EQ(Convert(model, model + "/below a file.vrk"), 1);
+    const QString missing = folder.filePath("missing.so");
+    EXPECT_EQ(Convert(model, document, {"--add-in", missing}), 1);
+    EXPECT_TRUE(errors.contains(missing.toUtf8())) << errors.toStdString();
 
     const LitRef<CLitVornic> core = OpenDocument(document);
     const LitActorList& parts = core->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY);
