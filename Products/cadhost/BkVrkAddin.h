@@ -45,8 +45,10 @@ private:
     void RemoveMenus();
     bool Subscribe();
     bool Unsubscribe();
-    /// Asks for the path when it is empty. Fails when there is one, and nothing was written.
-    platform::Status ExportActiveDocument(QString& path);
+    /// Asks the user for the path when it is empty, and for the password of a document that has
+    /// one. Fails when there is a path, and nothing was written; False when the user doesn't know
+    /// the password.
+    platform::Status ExportActiveDocument(QString& path, bool hasUser);
     void ResolveLightweight(platform::cad::Document& document);
 
     // Null while the add-in isn't connected.

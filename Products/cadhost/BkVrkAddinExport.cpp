@@ -16,6 +16,7 @@
 #include <QWidget>
 
 #include <new>
+#include <optional>
 
 using platform::Status;
 using platform::cad::DocumentType;
@@ -29,6 +30,8 @@ constexpr int TEXT_DIALOG_FILTER = 83304;
 constexpr int TEXT_RESOLVING = 83305;
 constexpr int TEXT_EXPORTING = 83306;
 constexpr int TEXT_REPLACE_WORK = 70009;
+constexpr int TEXT_PASSWORD = 71126;
+constexpr int TEXT_WRONG_PASSWORD = 71129;
 
 /// The document's title, without the extension that the CAD program may show.
 QString GetName(const platform::cad::Document& document) {
@@ -38,8 +41,7 @@ QString GetName(const platform::cad::Document& document) {
                                                             : title;
 }
 
-/// It was last saved by another program than this one, or with a password, which this one never
-/// sets.
+/// It was last saved by another program than this one, or can't be read without its password.
 bool HasOthersWork(const QString& document) {
     if (CLitVRKReader::IsEncrypted(document)) return true;
     const QTemporaryDir folder;
@@ -52,6 +54,24 @@ bool HasOthersWork(const QString& document) {
     const auto saves = LitReadSaves(xml.read(LIT_START_OF_DOCUMENT)).m_all;
     return !saves.empty() &&
            !saves.rbegin()->second.contains(platform::text(TEXT_EXPORTED, {QString()}));
+}
+
+/// Of the document that will be replaced: empty when there is none, nothing when nobody knows it.
+std::optional<QString> FindPassword(const QString& document, bool hasUser) {
+    const QTemporaryDir folder;
+    QString password, xml;
+    int text = TEXT_PASSWORD;
+    while (CLitVRKReader::UnpackEntry(document, QString::fromUtf16(LIT_ENTRY_XML), folder.path(),
+                                      password, xml) == CLitVRKReader::LIT_WRONG_PASSWORD) {
+        const std::optional<QString> answer =
+            hasUser
+                ? platform::askForPassword(platform::text(text, {CLitIO::GetFileName(document)}))
+                : std::nullopt;
+        if (!answer) return {};
+        password = *answer;
+        text = TEXT_WRONG_PASSWORD;
+    }
+    return password;
 }
 
 QString GetReplaceQuestion(const QString& path, bool hasOthersWork) {
@@ -88,14 +108,14 @@ QString AskForPath(const platform::cad::Document& document, QWidget* owner) {
 Status CBkVrkAddin::MenuCallback() {
     m_options.m_bFromConverter = false;
     QString path;
-    const Status status = ExportActiveDocument(path);
+    const Status status = ExportActiveDocument(path, true);
     if (!succeeded(status)) platform::tell(platform::text(LIT_FILE_NOT_SAVED, {path}));
     return status;
 }
 
 Status CBkVrkAddin::WriteVrk(const QString& fileName) {
     QString path = fileName;
-    return ExportActiveDocument(path);
+    return ExportActiveDocument(path, false);
 }
 
 Status CBkVrkAddin::WriteVrk2(const QString& fileName) {
@@ -103,7 +123,7 @@ Status CBkVrkAddin::WriteVrk2(const QString& fileName) {
     const QString extension = QStringLiteral(".vrk");
     const qsizetype end = fileName.lastIndexOf(extension, -1, Qt::CaseInsensitive);
     if (end < 0) return Status::False;
-    const QString path = fileName.left(end) + extension;
+    QString path = fileName.left(end) + extension;
     // The CAD program has asked about the file of the name that was typed, but can't know what is
     // in it.
     const bool hasOthersWork = HasOthersWork(path);
@@ -112,16 +132,25 @@ Status CBkVrkAddin::WriteVrk2(const QString& fileName) {
                        .buttons = platform::PromptButtons::YesNo,
                        .onReturn = platform::PromptAnswer::No}) != platform::PromptAnswer::Yes)
         return Status::False;
-    return WriteVrk(path);
+    return ExportActiveDocument(path, true);
 }
 
-Status CBkVrkAddin::ExportActiveDocument(QString& path) try {
+Status CBkVrkAddin::ExportActiveDocument(QString& path, bool hasUser) try {
     platform::cad::Document* const document =
         m_pApplication ? m_pApplication->activeDocument() : nullptr;
     const platform::cad::View* const view = document ? document->activeView() : nullptr;
     if (!view) return path.isEmpty() ? Status::Ok : Status::Failed;
     if (path.isEmpty()) path = AskForPath(*document, view->window());
     if (path.isEmpty()) return Status::Ok;
+    const QString target = CLitBkDocumentWriter::GetTarget(path);
+    const std::optional<QString> password = FindPassword(target, hasUser);
+    if (!password && hasUser) return Status::False;
+    if (!password) {
+        // The program may tell whoever has called.
+        if (platform::cad::StatusBar* const statusBar = m_pApplication->statusBar())
+            statusBar->setText(platform::text(LIT_FILE_WRONG_PASSWORD, {target}));
+        return Status::Failed;
+    }
 
     CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
     // The player may have changed them since.
@@ -135,6 +164,7 @@ Status CBkVrkAddin::ExportActiveDocument(QString& path) try {
     task.m_pStatusBar = m_pApplication->statusBar();
     task.m_hostRevision = m_pApplication->revision();
     task.m_nHostMajorRevision = task.m_hostRevision.section(u'.', 0, 0).toInt();
+    task.m_password = *password;
     task.m_location = document->path().value_or(document->title().value_or(QString()));
 
     bool isWritten = false;

@@ -237,7 +237,9 @@ bool CLitBkDocumentWriter::WriteFiles(const QString& path, const CLitDBRoot& doc
     const QTemporaryDir folder;
     const QString xml = folder.filePath(QString::fromUtf16(LIT_ENTRY_XML));
     const QString geometry = folder.filePath(QString::fromUtf16(LIT_ENTRY_GEOMETRY));
+    CLitVRKWriter writer;
+    writer.SetPassword(m_task.m_password);
     return folder.isValid() && document.m_pDocument->save(xml) &&
            scene.SaveGeometryFile(target, geometry, true) &&
-           CLitVRKWriter().Write(target, geometry, xml, {});
+           writer.Write(target, geometry, xml, {});
 }

@@ -32,6 +32,8 @@ struct LitBkExport {
     std::int32_t m_nHostMajorRevision = 0;
     /// Path of the model, or its title.
     QString m_location;
+    /// Of the document that is replaced, which the new one keeps.
+    QString m_password;
 
     /// Of the whole model, in metres; all 0 until it is known.
     platform::cad::Box m_box{};

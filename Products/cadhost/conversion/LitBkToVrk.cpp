@@ -150,7 +150,7 @@ void CLitBkToVrk::Identify(CLitKAssyRoot& root, const LitFormerExport& former) {
 }
 
 void CLitBkToVrk::FinishTree(CLitKAssyRoot& root, const QString& path) {
-    const LitFormerExport former(CLitBkDocumentWriter::GetTarget(path));
+    const LitFormerExport former(CLitBkDocumentWriter::GetTarget(path), m_task.m_password);
     former.TakeHistory(*m_core->GetIOManager());
     Identify(root, former);
     m_converted.clear();

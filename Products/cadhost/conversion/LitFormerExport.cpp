@@ -2,6 +2,7 @@
 
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/group/LitNamesakes.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitVersionHistory.h"
@@ -11,8 +12,11 @@
 #include <QTemporaryDir>
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <set>
+#include <unordered_set>
+#include <utility>
 #include <vector>
 
 using platform::XmlElement;
@@ -34,6 +38,7 @@ struct Present {
 };
 struct Former {
     XmlElement m_node;
+    QString m_identifier;
     CLitFrame m_place;
 };
 struct EqualNodes {
@@ -41,8 +46,21 @@ struct EqualNodes {
     /// By the numbers that the CAD program gave them.
     std::multimap<int, Former> m_former;
 };
-/// What they were, and what they are.
-using Groups = std::vector<std::pair<XmlElement, CLitAssyGroup*>>;
+/// By the names of their parts.
+using Parts = std::unordered_map<QString, EqualNodes>;
+
+/// The nodes that were there before.
+struct KnownNodes {
+    void Add(const Present& node, const Former& former) {
+        m_identifiers.emplace(node.m_pNode, former.m_identifier);
+        if (CLitAssyGroup* const group = node.m_pNode->AsGroup())
+            m_groups.emplace_back(former.m_node, group);
+    }
+
+    LitFormerExport::Identifiers m_identifiers;
+    /// What they were, and what they are: to be looked through.
+    std::vector<std::pair<XmlElement, CLitAssyGroup*>> m_groups;
+};
 
 InstanceName SplitName(QString name) {
     // The first body is called after its part when there is no other.
@@ -93,7 +111,7 @@ bool AreCountedThrough(const std::set<int>& numbers) {
 
 /// Some programs count the instances of a part anew each time: there the places tell which is
 /// which.
-void MatchNodes(EqualNodes& nodes, LitFormerExport::Identifiers& identifiers, Groups& groups) {
+void MatchNodes(EqualNodes& nodes, KnownNodes& known) {
     auto& [present, former] = nodes;
     if (former.empty()) return;
     std::set<int> numbers, formerNumbers;
@@ -110,10 +128,7 @@ void MatchNodes(EqualNodes& nodes, LitFormerExport::Identifiers& identifiers, Gr
         std::erase_if(present, [&](const Present& node) {
             const auto found = find(node);
             if (found == former.end()) return false;
-            const XmlElement element = found->second.m_node;
-            identifiers.emplace(node.m_pNode, element.attribute("Ident"));
-            if (CLitAssyGroup* const group = node.m_pNode->AsGroup())
-                groups.emplace_back(element, group);
+            known.Add(node, found->second);
             former.erase(found);
             return true;
         });
@@ -144,10 +159,68 @@ void MatchNodes(EqualNodes& nodes, LitFormerExport::Identifiers& identifiers, Gr
     }
 }
 
-/// The nodes of both groups, by the names of their parts.
-std::unordered_map<QString, EqualNodes> CollectNodes(const XmlElement& former,
-                                                     const CLitAssyGroup& group) {
-    std::unordered_map<QString, EqualNodes> parts;
+/// Labels and the like may have the name of a part.
+bool IsGeometry(const XmlElement& node) {
+    return node.rawName() == "CLitAssyGroup" || node.rawName() == "CLitActorMesh";
+}
+
+/// Of all that a node holds, whatever it is called.
+struct Size {
+    double m_fVolume = 0;
+    double m_fArea = 0;
+
+    void Add(const Size& other) {
+        m_fVolume += std::max(other.m_fVolume, 0.0);
+        m_fArea += std::max(other.m_fArea, 0.0);
+    }
+    bool IsSame(const Size& other) const {
+        const auto isSame = [](double a, double b) { return std::abs(a - b) <= 1e-4 * a; };
+        return m_fArea > 0 && isSame(m_fArea, other.m_fArea) && isSame(m_fVolume, other.m_fVolume);
+    }
+};
+
+Size GetSize(const XmlElement& node) {
+    const XmlElement values = node.child("Neutral");
+    Size size;
+    size.Add({values.child("Actor.Prop.Volume").attribute("Value").toDouble(),
+              values.child("Actor.Prop.Area").attribute("Value").toDouble()});
+    for (const XmlElement& child : node)
+        if (IsGeometry(child)) size.Add(GetSize(child));
+    return size;
+}
+
+Size GetSize(CLitAssyNode& node) {
+    Size size;
+    const CLitAssyGroup* const group = node.AsGroup();
+    if (!group) return size;
+    size.Add({group->GetVolume(), group->GetArea()});
+    for (CLitAssyNode& child : group->GetChildren())
+        size.Add(GetSize(child));
+    return size;
+}
+
+/// A part that has another name since stands where it stood, and is as large.
+void MatchRenamed(const Parts& parts, KnownNodes& known) {
+    std::vector<std::pair<Size, const Former*>> gone;
+    for (const auto& [name, nodes] : parts)
+        for (const auto& [number, former] : nodes.m_former)
+            gone.emplace_back(GetSize(former.m_node), &former);
+    if (gone.empty()) return;
+    for (const auto& [name, nodes] : parts)
+        for (const Present& node : nodes.m_present) {
+            const Size size = GetSize(*node.m_pNode);
+            const auto same = std::ranges::find_if(gone, [&](const auto& other) {
+                return size.IsSame(other.first) && IsSamePlace(other.second->m_place, node.m_place);
+            });
+            if (same == gone.end()) continue;
+            known.Add(node, *same->second);
+            gone.erase(same);
+        }
+}
+
+/// The nodes of both groups.
+Parts CollectNodes(const XmlElement& former, const CLitAssyGroup& group) {
+    Parts parts;
     for (CLitAssyNode& child : group.GetChildren()) {
         const InstanceName name = SplitName(child.GetName());
         std::vector<Present>& present = parts[name.m_part].m_present;
@@ -155,26 +228,31 @@ std::unordered_map<QString, EqualNodes> CollectNodes(const XmlElement& former,
         present.push_back({&child, name.m_nNumber ? name.m_nNumber : int(present.size()) + 1,
                            placed ? placed->GetLocalFrame() : CLitFrame()});
     }
+    std::unordered_set<QString> identifiers;
+    int count = 0;
     for (const XmlElement& child : former) {
-        // Labels and the like may have the name of a part.
-        if (child.rawName() != "CLitAssyGroup" && child.rawName() != "CLitActorMesh") continue;
+        if (!child.hasAttribute("Ident")) continue;
+        // Older documents have equal ones, which get numbers when they are read.
+        const QString own = child.attribute("Ident");
+        QString identifier = own;
+        for (int number = ++count; !identifiers.insert(identifier).second; ++number)
+            identifier = LitAppendNumber(own, number);
+        if (!IsGeometry(child)) continue;
         const InstanceName name = GetName(child);
-        const auto part = parts.find(name.m_part);
-        if (part == parts.end()) continue;
-        auto& nodes = part->second.m_former;
+        auto& nodes = parts[name.m_part].m_former;
         nodes.emplace(name.m_nNumber ? name.m_nNumber : int(nodes.size()) + 1,
-                      Former{child, GetPlace(child)});
+                      Former{child, identifier, GetPlace(child)});
     }
     return parts;
 }
 
 } // namespace
 
-LitFormerExport::LitFormerExport(const QString& path) {
+LitFormerExport::LitFormerExport(const QString& path, const QString& password) {
     const QTemporaryDir folder;
     QString file = path;
     if (CLitIO::GetExtension(path).toLower() != u"vrkxml" &&
-        CLitVRKReader::UnpackEntry(path, QString::fromUtf16(LIT_ENTRY_XML), folder.path(), {},
+        CLitVRKReader::UnpackEntry(path, QString::fromUtf16(LIT_ENTRY_XML), folder.path(), password,
                                    file) != CLitVRKReader::LIT_UNPACKED)
         return;
     m_document.load(file);
@@ -188,15 +266,17 @@ void LitFormerExport::TakeHistory(CLitIOManager& io) const {
 }
 
 LitFormerExport::Identifiers LitFormerExport::FindIdentifiers(CLitAssyGroup& root) const {
-    Identifiers identifiers;
-    Groups groups;
+    KnownNodes known;
     for (const XmlElement& section : m_document.documentElement())
-        if (const XmlElement tree = section.child("CLitAssyRoot")) groups.emplace_back(tree, &root);
-    while (!groups.empty()) {
-        const auto [former, group] = groups.back();
-        groups.pop_back();
-        for (auto& [name, nodes] : CollectNodes(former, *group))
-            MatchNodes(nodes, identifiers, groups);
+        if (const XmlElement tree = section.child("CLitAssyRoot"))
+            known.m_groups.emplace_back(tree, &root);
+    while (!known.m_groups.empty()) {
+        const auto [former, group] = known.m_groups.back();
+        known.m_groups.pop_back();
+        Parts parts = CollectNodes(former, *group);
+        for (auto& [name, nodes] : parts)
+            MatchNodes(nodes, known);
+        MatchRenamed(parts, known);
     }
-    return identifiers;
+    return std::move(known.m_identifiers);
 }

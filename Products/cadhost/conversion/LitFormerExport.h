@@ -15,7 +15,7 @@ class CLitIOManager;
 class LitFormerExport {
 public:
     /// Holds nothing when there is no document at the path, or one that can't be read.
-    explicit LitFormerExport(const QString& path);
+    LitFormerExport(const QString& path, const QString& password);
 
     /// Gives the new document the identifier and the history of this one.
     void TakeHistory(CLitIOManager& io) const;

@@ -7,6 +7,7 @@
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitPresentState.h"
+#include "engine/storage/package/LitVRKPackage.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -248,16 +249,45 @@ TEST_F(BkVrkAddinTest, WhoeverReplacesADocumentHearsThatSomebodyHasWorkedInIt) {
     EXPECT_EQ(Call("WriteVrk2", {path}), Status::Ok);
     EXPECT_EQ(user.texts, QStringList());
 
-    for (const char* const password : {"", "secret"}) {
-        ASSERT_TRUE(OpenDocument(path)->GetIOManager()->SaveByExtension(path, path, password));
-        const qint64 size = QFileInfo(path).size();
-        EXPECT_TRUE(askToReplace(path).startsWith("Somebody has worked in Pump.vrk."));
-        user.answers = {platform::PromptAnswer::No, platform::PromptAnswer::Yes};
-        EXPECT_EQ(Call("WriteVrk2", {path}), Status::False);
-        EXPECT_EQ(QFileInfo(path).size(), size);
-        EXPECT_EQ(Call("WriteVrk2", {path}), Status::Ok);
-        EXPECT_TRUE(askToReplace(path).startsWith("Pump.vrk already exists"));
+    ASSERT_TRUE(OpenDocument(path)->GetIOManager()->SaveByExtension(path, path, {}));
+    const qint64 size = QFileInfo(path).size();
+    EXPECT_TRUE(askToReplace(path).startsWith("Somebody has worked in Pump.vrk."));
+    user.answers = {platform::PromptAnswer::No, platform::PromptAnswer::Yes};
+    EXPECT_EQ(Call("WriteVrk2", {path}), Status::False);
+    EXPECT_EQ(QFileInfo(path).size(), size);
+    EXPECT_EQ(Call("WriteVrk2", {path}), Status::Ok);
+    EXPECT_TRUE(askToReplace(path).startsWith("Pump.vrk already exists"));
+}
+
+TEST_F(BkVrkAddinTest, OnlyWhoKnowsThePasswordReplacesADocumentThatHasOne) {
+    const QString path = m_folder.filePath("Pump.vrk");
+    ASSERT_EQ(Call("WriteVrk", {path}), Status::Ok);
+    QString identifier;
+    {
+        const LitRef<CLitVornic> core = OpenDocument(path);
+        ASSERT_TRUE(core->GetIOManager()->SaveByExtension(path, path, "secret"));
+        identifier = core->GetIOManager()->GetFileIdent();
     }
+    const auto read = [&] {
+        QFile file(path);
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        return file.readAll();
+    };
+    const QByteArray former = read();
+    ScriptedPrompts user;
+    EXPECT_EQ(Call("WriteVrk", {path}), Status::Failed);
+    EXPECT_TRUE(m_application.statusText().contains("without its password"));
+    EXPECT_EQ(user.texts, QStringList()) << "nobody is there to be asked";
+    user.passwords = {"wrong"};
+    EXPECT_EQ(Call("WriteVrk2", {path}), Status::False);
+    EXPECT_EQ(read(), former);
+
+    user.passwords = {"wrong", "secret"};
+    EXPECT_EQ(Call("WriteVrk2", {path}), Status::Ok);
+    EXPECT_NE(read(), former);
+    EXPECT_TRUE(CLitVRKReader::IsEncrypted(path));
+    user.passwords = {"secret"};
+    EXPECT_EQ(OpenDocument(path)->GetIOManager()->GetFileIdent(), identifier);
 }
 
 TEST_F(BkVrkAddinTest, LinkedExportsAreTakenAlongWithWhatIsAddedToThem) {

@@ -9,39 +9,45 @@ namespace {
 /// Exports an assembly of screws over the document that it has written before.
 class LitFormerExportTest : public ConversionTest {
 protected:
+    /// By the places of the parts.
+    using Identifiers = std::map<std::pair<float, float>, QString>;
+
     /// Screws at these places, counted through in the order of the places, in the assembly itself
-    /// and in a unit. Returns the identifiers of what stands at each place there.
-    std::map<std::pair<float, float>, QString> Export(const std::vector<int>& places) {
+    /// and in a unit. Returns their identifiers.
+    Identifiers Export(const std::vector<int>& places) {
         ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
         ModelDocument& screw = model.addDocument(DocumentType::Part, "/cad/Screw.blkprt");
-        addBlock(screw, 0.01, 0.01, 0.01).m_name = m_bodyName;
+        addBlock(screw, 0.01, 0.01, m_length).m_name = m_bodyName;
         ModelComponent& unit =
             model.top().add(model.addDocument(DocumentType::Assembly, "/cad/Unit.blkasm"), "Unit-1",
                             translation(0, 1, 0));
         for (ModelComponent* const group : {&model.top(), &unit}) {
             int number = 0;
             for (const int place : places)
-                group->add(screw, QStringLiteral("Screw-%1").arg(++number),
+                group->add(screw, m_part + QStringLiteral("-%1").arg(++number),
                            translation(place, 0, 0));
         }
         const auto converter = LitMake<CLitBkToVrk>(QStringLiteral("Pump"));
         converter->m_task = m_task;
         converter->m_task.m_pDocument = &model;
         EXPECT_TRUE(converter->ExportAssembly(m_path, &model));
-
+        return Link();
+    }
+    /// As handbooks do.
+    Identifiers Link() {
         m_core = LitMake<CLitSmartVornic>();
         m_core->PrepareHeadless();
-        m_core->GetSceneManager()->QueueModel(m_path);
-        m_core->GetSceneManager()->UpdateScene();
-        std::map<std::pair<float, float>, QString> identifiers;
+        EXPECT_TRUE(m_core->GetSceneManager()->InsertProduct(m_path, nullptr, "Product", true));
+        Identifiers identifiers;
         for (const CLitActorMesh* const mesh : GetMeshes(GetRoot())) {
             const sglVec3f at = mesh->GetWorldFrame().GetOrigin();
             identifiers[{at.x, at.y}] += mesh->GetIdent();
         }
         return identifiers;
     }
-    /// Gives the nodes of the document other identifiers, as former versions did.
-    void Rename() {
+    /// Gives the nodes of the document other identifiers, as former versions did. They may have had
+    /// one for all.
+    void Rename(bool isAlike = false) {
         platform::XmlDocument document;
         ASSERT_TRUE(document.load(m_path));
         int count = 0;
@@ -49,7 +55,9 @@ protected:
             [&](const platform::XmlElement& group) {
                 for (const platform::XmlElement& child : group) {
                     if (!child.hasAttribute("Ident")) continue;
-                    child.setAttribute("Ident", QStringLiteral("Former%1").arg(++count));
+                    ++count;
+                    child.setAttribute("Ident",
+                                       "Former" + (isAlike ? QString() : QString::number(count)));
                     rename(child);
                 }
             };
@@ -60,7 +68,9 @@ protected:
     }
 
     const QString m_path = m_folder.filePath(QStringLiteral("Pump.vrkXml"));
+    QString m_part = QStringLiteral("Screw");
     QString m_bodyName;
+    double m_length = 0.01;
 };
 
 TEST_F(LitFormerExportTest, PartsKeepWhateverIdentifiersTheyHad) {
@@ -84,10 +94,29 @@ TEST_F(LitFormerExportTest, PartsKeepWhateverIdentifiersTheyHad) {
         }
 }
 
+TEST_F(LitFormerExportTest, PartsThatHadOneIdentifierAreStillToldApartAsBefore) {
+    Export({1, 2, 3});
+    Rename(true);
+    const Identifiers former = Link(), present = Export({0, 1, 2, 3});
+    EXPECT_EQ(present.size(), former.size() + 2);
+    for (const auto& [place, identifier] : former)
+        EXPECT_EQ(present.at(place), identifier);
+}
+
+TEST_F(LitFormerExportTest, APartWithAnotherNameIsTheSameWhileItKeepsItsPlaceAndSize) {
+    const Identifiers former = Export({1, 2});
+    m_part = "Bolt";
+    EXPECT_EQ(Export({1, 2}), former);
+    m_part = "Nut";
+    m_length = 0.005;
+    for (const auto& [place, identifier] : Export({1, 2}))
+        EXPECT_NE(former.at(place), identifier);
+}
+
 // Some programs count the instances of a part anew each time.
 TEST_F(LitFormerExportTest, APartThatIsAddedForAnotherDoesntTakeItsIdentifier) {
     m_task.m_options.m_nIdentifierType = 1;
-    auto known = Export({1, 2, 3, 4});
+    Identifiers known = Export({1, 2, 3, 4});
     for (const auto& [place, identifier] : Export({2, 3, 4, 5}))
         EXPECT_EQ(known.try_emplace(place, identifier).first->second, identifier);
     std::set<QString> identifiers;
