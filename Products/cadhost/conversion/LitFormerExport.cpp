@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <ranges>
 #include <set>
 #include <unordered_set>
 #include <utility>
@@ -46,8 +47,6 @@ struct EqualNodes {
     /// By the numbers that the CAD program gave them.
     std::multimap<int, Former> m_former;
 };
-/// By the names of their parts.
-using Parts = std::unordered_map<QString, EqualNodes>;
 
 /// The nodes that were there before.
 struct KnownNodes {
@@ -95,14 +94,43 @@ CLitFrame GetPlace(const XmlElement& node) {
     return place.GetValue().GetFrame();
 }
 
-/// But for what is lost when a document is written.
+/// How far the origin may be off for what is lost when a document is written.
+float GetRounding(const CLitFrame& place) {
+    constexpr float MILLIMETRES = 0.01f;
+    return std::max(MILLIMETRES, place.GetOrigin().length() * 1e-5f);
+}
+
 bool IsSamePlace(const CLitFrame& a, const CLitFrame& b) {
-    constexpr float MILLIMETRES = 0.01f, ANGLE = 0.001f;
-    return a.GetOrigin().distance(b.GetOrigin()) <=
-               std::max(MILLIMETRES, a.GetOrigin().length() * 1e-5f) &&
+    constexpr float ANGLE = 0.001f;
+    return a.GetOrigin().distance(b.GetOrigin()) <= GetRounding(a) &&
            a.GetXAxis().distance(b.GetXAxis()) <= ANGLE &&
            a.GetYAxis().distance(b.GetYAxis()) <= ANGLE;
 }
+
+/// By the first coordinates of their places.
+template <class Value>
+using Placed = std::multimap<float, Value>;
+
+/// Those that may stand there.
+template <class Value>
+auto GetNear(const Placed<Value>& all, const CLitFrame& place) {
+    const float x = place.GetOrigin().x, rounding = GetRounding(place);
+    return std::ranges::subrange(all.lower_bound(x - rounding), all.upper_bound(x + rounding));
+}
+
+bool HasSeveral(const Placed<CLitFrame>& places, const CLitFrame& place) {
+    int count = 0;
+    for (const auto& [x, other] : GetNear(places, place))
+        if (IsSamePlace(place, other) && ++count > 1) return true;
+    return false;
+}
+
+/// What stands in a group now, and what stood there.
+struct GroupNodes {
+    /// By the names of their parts.
+    std::unordered_map<QString, EqualNodes> m_parts;
+    Placed<CLitFrame> m_present, m_former;
+};
 
 /// Where numbers stay with their instances, those that have gone leave gaps.
 bool AreCountedThrough(const std::set<int>& numbers) {
@@ -199,34 +227,40 @@ Size GetSize(CLitAssyNode& node) {
     return size;
 }
 
-/// A part that has another name since stands where it stood, and is as large.
-void MatchRenamed(const Parts& parts, KnownNodes& known) {
-    std::vector<std::pair<Size, const Former*>> gone;
-    for (const auto& [name, nodes] : parts)
+/// A part that has another name since, or that another one has replaced, stands where it stood. In
+/// some models all parts have one place: there it is also as large.
+void MatchRenamed(const GroupNodes& all, KnownNodes& known) {
+    Placed<std::pair<Size, const Former*>> gone;
+    for (const auto& [name, nodes] : all.m_parts)
         for (const auto& [number, former] : nodes.m_former)
-            gone.emplace_back(GetSize(former.m_node), &former);
+            gone.emplace(former.m_place.GetOrigin().x, std::pair(GetSize(former.m_node), &former));
     if (gone.empty()) return;
-    for (const auto& [name, nodes] : parts)
+    for (const auto& [name, nodes] : all.m_parts)
         for (const Present& node : nodes.m_present) {
             const Size size = GetSize(*node.m_pNode);
-            const auto same = std::ranges::find_if(gone, [&](const auto& other) {
-                return size.IsSame(other.first) && IsSamePlace(other.second->m_place, node.m_place);
+            const bool isAlone =
+                !HasSeveral(all.m_present, node.m_place) && !HasSeveral(all.m_former, node.m_place);
+            const auto near = GetNear(gone, node.m_place);
+            const auto same = std::ranges::find_if(near, [&](const auto& placed) {
+                const auto& [formerSize, former] = placed.second;
+                return (isAlone || size.IsSame(formerSize)) &&
+                       IsSamePlace(former->m_place, node.m_place);
             });
-            if (same == gone.end()) continue;
-            known.Add(node, *same->second);
+            if (same == near.end()) continue;
+            known.Add(node, *same->second.second);
             gone.erase(same);
         }
 }
 
-/// The nodes of both groups.
-Parts CollectNodes(const XmlElement& former, const CLitAssyGroup& group) {
-    Parts parts;
+GroupNodes CollectNodes(const XmlElement& former, const CLitAssyGroup& group) {
+    GroupNodes all;
     for (CLitAssyNode& child : group.GetChildren()) {
         const InstanceName name = SplitName(child.GetName());
-        std::vector<Present>& present = parts[name.m_part].m_present;
+        std::vector<Present>& present = all.m_parts[name.m_part].m_present;
         const CLitKAssyGroup* const placed = child.AsKGroup();
         present.push_back({&child, name.m_nNumber ? name.m_nNumber : int(present.size()) + 1,
                            placed ? placed->GetLocalFrame() : CLitFrame()});
+        all.m_present.emplace(present.back().m_place.GetOrigin().x, present.back().m_place);
     }
     std::unordered_set<QString> identifiers;
     int count = 0;
@@ -239,11 +273,12 @@ Parts CollectNodes(const XmlElement& former, const CLitAssyGroup& group) {
             identifier = LitAppendNumber(own, number);
         if (!IsGeometry(child)) continue;
         const InstanceName name = GetName(child);
-        auto& nodes = parts[name.m_part].m_former;
-        nodes.emplace(name.m_nNumber ? name.m_nNumber : int(nodes.size()) + 1,
-                      Former{child, identifier, GetPlace(child)});
+        auto& nodes = all.m_parts[name.m_part].m_former;
+        const auto added = nodes.emplace(name.m_nNumber ? name.m_nNumber : int(nodes.size()) + 1,
+                                         Former{child, identifier, GetPlace(child)});
+        all.m_former.emplace(added->second.m_place.GetOrigin().x, added->second.m_place);
     }
-    return parts;
+    return all;
 }
 
 } // namespace
@@ -273,10 +308,10 @@ LitFormerExport::Identifiers LitFormerExport::FindIdentifiers(CLitAssyGroup& roo
     while (!known.m_groups.empty()) {
         const auto [former, group] = known.m_groups.back();
         known.m_groups.pop_back();
-        Parts parts = CollectNodes(former, *group);
-        for (auto& [name, nodes] : parts)
+        GroupNodes all = CollectNodes(former, *group);
+        for (auto& [name, nodes] : all.m_parts)
             MatchNodes(nodes, known);
-        MatchRenamed(parts, known);
+        MatchRenamed(all, known);
     }
     return std::move(known.m_identifiers);
 }

@@ -103,14 +103,23 @@ TEST_F(LitFormerExportTest, PartsThatHadOneIdentifierAreStillToldApartAsBefore) 
         EXPECT_EQ(present.at(place), identifier);
 }
 
-TEST_F(LitFormerExportTest, APartWithAnotherNameIsTheSameWhileItKeepsItsPlaceAndSize) {
-    const Identifiers former = Export({1, 2});
-    m_part = "Bolt";
-    EXPECT_EQ(Export({1, 2}), former);
-    m_part = "Nut";
-    m_length = 0.005;
-    for (const auto& [place, identifier] : Export({1, 2}))
-        EXPECT_NE(former.at(place), identifier);
+TEST_F(LitFormerExportTest, APartWithAnotherNameIsTheSameWhereItStood) {
+    // Where several have one place, their sizes tell.
+    const struct {
+        std::vector<int> places;
+        double length;
+        bool isSame;
+    } cases[] = {
+        {{1, 2}, 0.01, true}, {{1, 2}, 0.02, true}, {{1, 1}, 0.01, true}, {{1, 1}, 0.02, false}};
+    for (const auto& [places, length, isSame] : cases) {
+        m_part = "Screw";
+        m_length = 0.01;
+        const Identifiers former = Export(places);
+        m_part = "Bolt";
+        m_length = length;
+        EXPECT_EQ(Export(places) == former, isSame) << places[1] << ' ' << length;
+        ASSERT_TRUE(QFile::remove(m_path));
+    }
 }
 
 // Some programs count the instances of a part anew each time.
