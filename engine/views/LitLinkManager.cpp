@@ -171,7 +171,7 @@ bool CLitLinkManager::Follow(CLitLink& link) {
     QString target = GetRest(link.m_strValue, QStringLiteral("file://"));
     if (CLitIOManager* const io = m_pVornic->GetIOManager())
         if (const QString file = io->FindResourceFile(target); !file.isEmpty())
-            target = LitFindPresentState(*io, target, file);
+            target = LitFindLinkedFile(*io, target, file);
     const QString scheme = GetScheme(target);
     const QString rest = GetRest(target, scheme);
     const LitRef<CLitVornic> core(m_pVornic);

@@ -72,7 +72,7 @@ bool CLitActor::FollowLink() {
     if (CLitIOManager* const files = m_pVornic->GetIOManager();
         files && m_extras->m_link.m_strValue != given.m_strValue)
         m_extras->m_link.m_strValue =
-            LitFindPresentState(*files, GetLinkedFile(given), m_extras->m_link.m_strValue);
+            LitFindLinkedFile(*files, GetLinkedFile(given), m_extras->m_link.m_strValue);
     if (CLitLinkManager* const links = GetLinks(m_pVornic)) links->Activate(CLitLink(GetLink()));
     return true;
 }

@@ -10,67 +10,109 @@
 #include "Fennix/net/LitURI.h"
 
 #include <QDir>
+#include <QFile>
 #include <QFileInfo>
+
+#include <algorithm>
 
 namespace {
 
 using Saves = LitLinkedPackages::Saves;
 
-/// Empty for a package that none of the passwords opens.
-Saves ReadSaves(const QString& package, const QStringList& passwords) {
+/// Empty for what isn't a document, and for a package that none of the passwords opens.
+Saves ReadSaves(const QString& document, const QStringList& passwords) {
+    if (CLitIO::GetExtension(document).toLower() != GetPackageExtension()) {
+        QFile xml(document);
+        return LitReadSaves(xml.open(QFile::ReadOnly) ? xml.read(LIT_START_OF_DOCUMENT)
+                                                      : QByteArray());
+    }
     // Most have few saves, and a handbook has many chapters.
     constexpr qsizetype MOSTLY_ENOUGH = 1 << 16;
     const QString entry = QString::fromUtf16(LIT_ENTRY_XML);
     for (const QString& password : QStringList(QString()) + passwords)
         for (const qsizetype size : {MOSTLY_ENOUGH, LIT_START_OF_DOCUMENT})
             if (const Saves saves =
-                    LitReadSaves(CLitVRKReader::ReadStart(package, entry, password, size));
+                    LitReadSaves(CLitVRKReader::ReadStart(document, entry, password, size));
                 !saves.m_all.empty())
                 return saves;
     return {};
 }
 
-/// The document has been in the state of the packed one. What former versions have exported from
-/// CAD gets its identifier with the next save or export, which keeps the note of the first.
+/// The document has been in the state of the packed one, and both know of the same save. A stranger
+/// can name any file of this computer, but not tell when it was saved.
 bool HasState(const Saves& present, const Saves& packed) {
-    if (!packed.m_ident.isEmpty()) return present.HasState(packed);
+    const auto isShared = [&present](const auto& save) {
+        const auto same = present.m_all.find(save.first);
+        return same != present.m_all.end() && same->second == save.second;
+    };
     if (packed.m_all.empty()) return false;
-    const auto& [number, save] = *packed.m_all.rbegin();
-    const auto same = present.m_all.find(number);
-    return same != present.m_all.end() && same->second == save;
+    // What former versions have exported from CAD gets its identifier with the next save or export,
+    // which keeps the note of the first.
+    if (packed.m_ident.isEmpty()) return isShared(*packed.m_all.rbegin());
+    return present.HasState(packed) && std::ranges::any_of(packed.m_all, isShared);
 }
 
-/// Where the file lies, seen from the document, also after both were moved or copied together.
-/// Empty for what isn't in the document's folder.
-QString FindBelow(const QString& document, const QString& reference) {
+/// The document that leads to the chapter is an edition of one that has gone on since, near the
+/// chapter, and has it, too.
+bool IsEdition(const QString& document, const QString& chapter, const QStringList& passwords) {
+    const QString entry = CLitIO::GetFileName(chapter).toLower();
+    for (QString folder = CLitIO::GetFolder(chapter); folder.size() > 1;
+         folder = CLitIO::GetFolder(folder)) {
+        const QString other = folder + u'/' + CLitIO::GetFileName(document);
+        if (other == document) return false;
+        if (CLitVRKReader::ListContents(other).contains(entry)) {
+            const Saves own = ReadSaves(document, passwords), saves = ReadSaves(other, passwords);
+            return !own.m_ident.isEmpty() && own.m_ident == saves.m_ident && !own.HasState(saves);
+        }
+        if (document.startsWith(folder + u'/')) break;
+    }
+    return false;
+}
+
+/// Where the file may lie, seen from the document: in its folder, also after both were moved or
+/// copied together, or else where its author has chosen it. The document may lie there as loose
+/// files, too.
+QStringList ListPlaces(const QString& document, const QString& reference, bool withLoose) {
     const QString folder = CLitIO::GetFolder(document) + u'/';
-    const QString path = QDir::cleanPath(QString(reference).replace(u'\\', u'/'));
-    const QString way = CLitURI(path).IsRelative() ? folder + path
-                        : path.startsWith(folder)  ? path
-                                                   : folder + CLitIO::GetFileName(path);
-    const QString place = CLitIO::FindPath(QDir::cleanPath(way));
-    return LitGetRealPath(place) != LitGetRealPath(document) &&
-                   LitIsInFolder(LitGetRealPath(place), LitGetRealPath(folder))
-               ? place
-               : QString();
+    const QString path = QString(reference).replace(u'\\', u'/');
+    const QString chosen = QDir::cleanPath(CLitURI(path).IsRelative() ? folder + path : path);
+    QStringList places{chosen.startsWith(folder) ? chosen : folder + CLitIO::GetFileName(path)};
+    if (withLoose)
+        places << CLitIO::RemoveExtension(places[0]) + u'.' + GetDocumentXmlExtension(false);
+    places << chosen;
+    places.removeDuplicates();
+    return places;
+}
+
+QString FindPresentState(CLitIOManager& io, const QString& reference, const QString& file,
+                         bool withLoose) {
+    const QString document = io.GetDocumentPath();
+    if (CLitIO::GetExtension(file).toLower() != GetPackageExtension() || !LitIsPassingFile(file) ||
+        document.isEmpty() || LitIsPassingFile(document))
+        return file;
+    const QStringList passwords = io.GetKnownPasswords();
+    const Saves packed = ReadSaves(file, passwords);
+    for (const QString& sought : ListPlaces(document, reference, withLoose)) {
+        const QString place = CLitIO::FindPath(sought);
+        if (!IsExistingFile(place) || LitGetRealPath(place) == LitGetRealPath(document)) continue;
+        const Saves present = ReadSaves(place, passwords);
+        if (!HasState(present, packed) || IsEdition(document, place, passwords)) continue;
+        // Unpacked there by hand, it lacks what it has in common with others.
+        if (packed.HasState(present) &&
+            QFileInfo::exists(CLitIO::GetFolder(place) + u'/' + LIT_ENTRY_LINKED))
+            continue;
+        io.GetFileOrigins().AddChosen(place);
+        return place;
+    }
+    return file;
 }
 
 } // namespace
 
 QString LitFindPresentState(CLitIOManager& io, const QString& reference, const QString& file) {
-    const QString document = io.GetDocumentPath();
-    if (CLitIO::GetExtension(file).toLower() != GetPackageExtension() || !LitIsPassingFile(file) ||
-        document.isEmpty() || LitIsPassingFile(document))
-        return file;
-    const QString place = FindBelow(document, reference);
-    if (place.isEmpty()) return file;
-    const Saves packed = ReadSaves(file, io.GetKnownPasswords()),
-                present = ReadSaves(place, io.GetKnownPasswords());
-    if (!HasState(present, packed)) return file;
-    // Unpacked there by hand, it lacks what it has in common with others.
-    if (packed.HasState(present) &&
-        QFileInfo::exists(CLitIO::GetFolder(place) + u'/' + LIT_ENTRY_LINKED))
-        return file;
-    io.GetFileOrigins().AddChosen(place);
-    return place;
+    return FindPresentState(io, reference, file, false);
+}
+
+QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QString& file) {
+    return FindPresentState(io, reference, file, true);
 }

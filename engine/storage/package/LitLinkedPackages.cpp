@@ -209,6 +209,13 @@ std::size_t LitLinkedPackages::Find(const QString& package, const QString& place
     if (!isNew) return known->second;
     const Summary summary = Summarise(package);
     auto present = m_present.find({place, summary.m_saves.m_ident});
+    // Chapters may name it as it was called before: one that was linked only afterwards names a
+    // file beside itself, or beside the document.
+    const QString &ident = summary.m_saves.m_ident, folder = CLitIO::GetFolder(place);
+    if (present == m_present.end() && !ident.isEmpty() &&
+        (folder == CLitIO::GetFolder(m_documents[0].m_place) ||
+         folder == CLitIO::GetFolder(m_documents[bundle].m_place)))
+        present = m_present.find({m_documents[0].m_place, ident});
     // A later state than the one that is being packed would be lost.
     if (present != m_present.end() &&
         !m_documents[present->second].m_saves.HasState(summary.m_saves))

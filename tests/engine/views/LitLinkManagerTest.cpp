@@ -378,6 +378,35 @@ TEST_F(LitLinkManagerTest, LeadsToChaptersWhereTheirAuthorHasThem) {
     EXPECT_TRUE(QFile::exists(m_noted->m_links.value(0)));
 }
 
+// Saved as loose files with its chapters beside it.
+TEST_F(LitLinkManagerTest, LeadsFromChaptersBackToTheLooseDocumentBesideThem) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("a.vrk"), contents = folder.filePath("contents.vrk"),
+                  loose = folder.filePath("sent/contents.vrkXml");
+    ASSERT_TRUE(QDir(folder.path()).mkdir("sent"));
+    const LitRef<CLitVornic> chapter = MakeDocument(), author = MakeDocument();
+    const auto save = [](const CLitVornic& core, const QString& place, const QString& linked) {
+        const auto link = LitMake<CLitProp<CLitLink>>(u"Link");
+        link->SetValue(CLitLink("file://" + linked));
+        core.GetSceneManager()->FindNodeByPath("part")->AsActor()->SetNeutralValue(link.get());
+        ASSERT_TRUE(core.GetIOManager()->SaveByExtension({}, place, {}));
+    };
+    for (const LitRef<CLitVornic>& core : {chapter, author}) {
+        core->GetSceneManager()->CreateScene();
+        AddPart(*core, *core->GetSceneManager()->GetAssyRoot(), "part", "Part", 1);
+        TakeInEverything(*core);
+    }
+    ASSERT_TRUE(author->GetIOManager()->SaveByExtension({}, contents, {}));
+    save(*chapter, file, contents);
+    save(*author, contents, file);
+    save(*OpenDocument(contents), loose, file);
+
+    m_core->GetIOManager()->OpenModel(folder.filePath("sent/a.vrk"));
+    m_core->GetSceneManager()->UpdateScene();
+    m_core->GetSceneManager()->FindNodeByPath("part")->AsActor()->FollowLink();
+    EXPECT_EQ(m_noted->m_links.value(0), loose);
+}
+
 TEST_F(LitLinkManagerTest, LeavesDocumentsToOthersAndProgramsAlone) {
     const QTemporaryDir folder;
     const QString document = folder.filePath(QStringLiteral("other.vrk"));

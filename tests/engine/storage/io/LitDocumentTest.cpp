@@ -1445,39 +1445,51 @@ TEST_F(LitHandbookTest, a_cleaned_history_changes_nothing) {
 }
 
 TEST_F(LitHandbookTest, a_save_takes_along_chapters_as_they_are_now) {
-    SaveChapter("a", {});
-    const QByteArray former = Read("a.vrk");
-    SaveChapter("b", {});
-    SaveChapter("contents", {"a"});
-    const auto save = [&] {
-        const LitRef<CLitVornic> core = OpenDocument(At("contents.vrk"));
-        Save(*core, "contents.vrk");
-        EXPECT_EQ(ErrorsOf(*core), "");
-        return OpenDocument(Follow(*OpenDocument(At("contents.vrk")), "a"));
-    };
-    SaveChapter("a", {});
-    EXPECT_TRUE(HasState(*save(), m_states["a"]));
-    // Neither an older state nor another document replaces it.
-    for (const QByteArray& other : {former, Read("b.vrk"), QByteArray("text")}) {
-        Write("a.vrk", other);
+    QDir(m_folder.path()).mkdir("out");
+    for (const char* const contents : {"contents.vrk", "out/contents.vrk", "out/book.vrk"}) {
+        SCOPED_TRACE(contents);
+        SaveChapter("a", {});
+        const QByteArray former = Read("a.vrk");
+        SaveChapter("b", {});
+        SaveChapter("contents", {"a"});
+        // The author goes on there.
+        Save(*OpenDocument(At("contents.vrk")), contents);
+        const auto save = [&] {
+            const LitRef<CLitVornic> core = OpenDocument(At(contents));
+            Save(*core, contents);
+            EXPECT_EQ(ErrorsOf(*core), "");
+            return OpenDocument(Follow(*OpenDocument(At(contents)), "a"));
+        };
+        SaveChapter("a", {});
+        EXPECT_TRUE(HasState(*save(), m_states["a"]));
+        // Neither an older state nor another document replaces it.
+        for (const QByteArray& other : {former, Read("b.vrk"), QByteArray("text")}) {
+            Write("a.vrk", other);
+            EXPECT_TRUE(HasState(*save(), m_states["a"]));
+        }
+        QFile::remove(At("a.vrk"));
         EXPECT_TRUE(HasState(*save(), m_states["a"]));
     }
-    QFile::remove(At("a.vrk"));
-    EXPECT_TRUE(HasState(*save(), m_states["a"]));
 }
 
 TEST_F(LitHandbookTest, chapters_lead_back_to_a_document_that_is_saved_under_another_name) {
+    enum Linked { BEFORE, AGAIN, AFTERWARDS };
     for (const char* const place : {"book.vrk", "sent/contents.vrk", "sent/book.vrk"})
-        for (const bool isNew : {false, true}) {
-            SCOPED_TRACE(place + std::string(isNew ? " new" : " packed"));
+        for (const Linked linked : {BEFORE, AGAIN, AFTERWARDS}) {
+            SCOPED_TRACE(place + std::to_string(linked));
             QDir(m_folder.path()).mkdir("sent");
             SaveChapter("contents", {});
             SaveChapter("a", {"contents"});
-            SaveChapter("contents", {"a"});
+            if (linked != AFTERWARDS) SaveChapter("contents", {"a"});
             SaveChapter("a", {"contents"});
             LitRef<CLitVornic> core = OpenDocument(At("contents.vrk"));
-            if (isNew) Choose(*core, "a", At("a.vrk"));
+            if (linked == AGAIN) Choose(*core, "a", At("a.vrk"));
             Save(*core, place);
+            if (linked == AFTERWARDS) {
+                core = OpenDocument(At(place));
+                Choose(*core, "a", At("a.vrk"));
+                Save(*core, place);
+            }
             for (int i = 0; i < 2; ++i) {
                 SCOPED_TRACE(i);
                 core = OpenDocument(At(place));
@@ -1561,6 +1573,8 @@ TEST_F(LitHandbookTest, an_edition_that_is_saved_again_keeps_the_chapters_of_its
     QDir(m_folder.path()).mkdir("2023");
     Save(*OpenDocument(At("contents.vrk")), "2023/contents.vrk");
     SaveChapter("a", {});
+    for (int i = 0; i < 2; ++i)
+        SaveChapter("contents", {});
     for (const auto& [contents, isPresent] :
          {std::pair{"2023/contents.vrk", false}, {"contents.vrk", true}}) {
         Save(*OpenDocument(At(contents)), contents);
