@@ -236,7 +236,8 @@ void CLitDrawText::DrawBackground(const CLitTextBackgroundStyle& style) const {
 }
 
 void CLitDrawText::DrawIcons(const LitLabelLayout& layout) {
-    if (!GetLinkIcon()) return;
+    // Nobody can click it on paper.
+    if (!GetLinkIcon() || CLitDC::GetCurrent().GetMode() != LitDrawMode::LIT_SCREEN) return;
     LitPrimitiveBatch::Flush();
     const QRectF area = m_linkIcon.GetArea(layout, layout.m_bIconLeft,
                                            GetIconSize(layout, CLitDC::GetCurrent().GetViewport()));

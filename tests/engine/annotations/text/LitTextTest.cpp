@@ -15,6 +15,7 @@
 #include "Fennix/property/LitPropEnumString.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropVect.h"
+#include "Fennix/values/LitLink.h"
 #include "tests/engine/annotations/TextFixture.h"
 
 namespace {
@@ -35,6 +36,14 @@ protected:
         return m_viewport->CaptureImage({settings.get(), 24})->ToImage();
     }
 };
+
+TEST_F(LitTextTest, TheSignOfALinkIsOnTheScreenAlone) {
+    const auto text = AddText("Manual", nullptr, {});
+    const QImage screen = Look(), picture = TakeLargeImage();
+    text->SetLink(CLitLink("view://Top"));
+    EXPECT_GT(CountDifferences(screen, Look()), 50);
+    EXPECT_EQ(CountDifferences(picture, TakeLargeImage()), 0);
+}
 
 TEST_F(LitTextTest, AGhostGetsItsOwnOpacityBack) {
     const auto text = AddText("Hinge", nullptr, {});
