@@ -229,7 +229,8 @@ TEST_F(LitTransfersTest, HttpDoesNotTrustAnAnswer) {
           {"..", "a.vrk"},
           {"P.vrk; filename*=UTF-8''P%C3%BCmpe%201.vrk", "Pümpe 1.vrk"},
           {"\"=?UTF-8?Q?P=C3=BCmpe.vrk?=\"; FileName*=iso-8859-1'de'P%FCmpe.vrk", "Pümpe.vrk"},
-          {"\"=?UTF-8?Q?P=C3=BCmpe.vrk?=\"", "a.vrk"},
+          {"\"=?UTF-8?Q?P=C3=BCmpe_1?=  =?utf-8?B?LnZyaw==?=\"", "Pümpe 1.vrk"},
+          {"=?unknown?B?LnZyaw==?=", "a.vrk"},
           {"\"z; filename*=''q\"; filename*=UTF-8''%2E%2E%2Fz", "z"}}) {
         const CannedServer server(dated + "Content-Disposition: attachment; filename=" + given +
                                   "\r\n\r\nbody");

@@ -8,6 +8,7 @@
 #include <QDateTime>
 #include <QFileInfo>
 #include <QRegularExpression>
+#include <QStringDecoder>
 
 namespace {
 
@@ -35,6 +36,29 @@ QString DecodeExtendedValue(const QString& value) {
                                                                  : QString::fromUtf8(bytes);
 }
 
+/// As in the header of a mail, which some servers send for old browsers: =?utf-8?Q?a=20b.vrk?=
+/// Empty for what can't be read.
+QString DecodeMailWords(const QString& value) {
+    static const QRegularExpression encoded(
+        QStringLiteral(R"re(=\?([^?*]+)[^?]*\?([BQ])\?([^?]*)\?=(\s+(?==\?))?)re"),
+        QRegularExpression::CaseInsensitiveOption);
+    QString text;
+    qsizetype end = 0;
+    for (const QRegularExpressionMatch& word : encoded.globalMatch(value)) {
+        const QByteArray content = word.captured(3).toLatin1();
+        QStringDecoder decoder(word.captured(1).toLatin1().constData());
+        if (!decoder.isValid()) return {};
+        text += value.sliced(end, word.capturedStart() - end);
+        text += decoder.decode(
+            word.captured(2).toLower() == u"b"
+                ? QByteArray::fromBase64(content)
+                : QByteArray::fromPercentEncoding(QByteArray(content).replace('_', ' '), '='));
+        end = word.capturedEnd();
+    }
+    text += value.sliced(end);
+    return text.startsWith(u"=?") ? QString() : text;
+}
+
 QString GetDispositionName(const QByteArray& header) {
     static const QRegularExpression parameter(
         QStringLiteral(R"re(;\s*([^\s=;]+)\s*=\s*("[^"]*"|[^;]*))re"));
@@ -46,8 +70,7 @@ QString GetDispositionName(const QByteArray& header) {
             if (const QString full = LitMakeBareFileName(DecodeExtendedValue(value));
                 !full.isEmpty())
                 return full;
-        // Some servers encode it as in the header of a mail, for old browsers.
-        if (key == u"filename" && !value.startsWith(u"=?")) name = LitMakeBareFileName(value);
+        if (key == u"filename") name = LitMakeBareFileName(DecodeMailWords(value));
     }
     return name;
 }
