@@ -153,6 +153,9 @@ void CLitBkToVrk::FinishTree(CLitKAssyRoot& root, const QString& path) {
     const LitFormerExport former(CLitBkDocumentWriter::GetTarget(path), m_task.m_password);
     former.TakeHistory(*m_core->GetIOManager());
     Identify(root, former);
+    if (CLitView* const exploded = m_task.m_explodedView.get())
+        if (const QString known = former.FindView(exploded->GetDisplayName()); !known.isEmpty())
+            exploded->SetName(known);
     m_converted.clear();
     root.SetDirty(LIT_NODE_ALL);
     root.PublishChanges();

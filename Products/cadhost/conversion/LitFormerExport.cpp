@@ -300,6 +300,13 @@ void LitFormerExport::TakeHistory(CLitIOManager& io) const {
         if (section.attribute("Type") == u"CLitIOManager") io.GetVersionHistory()->ReadXml(section);
 }
 
+QString LitFormerExport::FindView(const QString& name) const {
+    for (const XmlElement& section : m_document.documentElement())
+        for (const XmlElement& view : section.children("CLitView"))
+            if (view.attribute("Name") == name) return view.attribute("Ident");
+    return {};
+}
+
 LitFormerExport::Identifiers LitFormerExport::FindIdentifiers(CLitAssyGroup& root) const {
     KnownNodes known;
     for (const XmlElement& section : m_document.documentElement())

@@ -19,6 +19,8 @@ public:
 
     /// Gives the new document the identifier and the history of this one.
     void TakeHistory(CLitIOManager& io) const;
+    /// The identifier of the view with this name; empty when there was none.
+    QString FindView(const QString& name) const;
 
     using Identifiers = std::unordered_map<const CLitAssyNode*, QString>;
     /// Those of the nodes below the root that were there before. The nodes still have names such as

@@ -1,3 +1,5 @@
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
 #include "platform/Xml.h"
 #include "tests/Products/cadhost/conversion/ConvertedModel.h"
 
@@ -21,6 +23,7 @@ protected:
         ModelComponent& unit =
             model.top().add(model.addDocument(DocumentType::Assembly, "/cad/Unit.blkasm"), "Unit-1",
                             translation(0, 1, 0));
+        unit.m_explodedPlace = translation(0, 2, 0);
         for (ModelComponent* const group : {&model.top(), &unit}) {
             int number = 0;
             for (const int place : places)
@@ -120,6 +123,19 @@ TEST_F(LitFormerExportTest, APartWithAnotherNameIsTheSameWhereItStood) {
         EXPECT_EQ(Export(places) == former, isSame) << places[1] << ' ' << length;
         ASSERT_TRUE(QFile::remove(m_path));
     }
+}
+
+TEST_F(LitFormerExportTest, LinksToTheExplodedViewGoOn) {
+    const auto findView = [this] {
+        const CLitView* const view =
+            m_core->GetViewportManager()->FindViewByReference("name:Exploded view");
+        return view ? view->GetName().toStdString() : "none";
+    };
+    Export({1});
+    const std::string former = findView();
+    EXPECT_NE(former, "none");
+    Export({1, 2});
+    EXPECT_EQ(findView(), former);
 }
 
 // Some programs count the instances of a part anew each time.
