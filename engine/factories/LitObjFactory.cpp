@@ -6,10 +6,11 @@
 #include "engine/animation/scenario/LitScenarioReader.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitFactoryRegistrar.h"
 #include "engine/scene/anchors/LitAnchor.h"
-#include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/group/LitNamesakes.h"
 #include "engine/selection/LitVisitModifiers.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -146,6 +147,15 @@ std::vector<std::int32_t> CLitKObjFactory::AddUserProperties(const XmlElement& e
     return outside;
 }
 
+/// What stands outside the tree would be seen, but not saved.
+static CLitAssyGroup* FindParent(const CLitAssyNode& node, const CLitVornic& core,
+                                 const CLitLoadContext& context) {
+    if (context.m_pParentGroup || node.IsServerObject()) return context.m_pParentGroup;
+    const CLitSceneManager* const scene = core.GetSceneManager();
+    CLitKAssyRoot* const root = scene ? scene->GetAssyRoot() : nullptr;
+    return root == &node ? nullptr : root;
+}
+
 void CLitKObjFactory::LoadObject(const XmlElement& element, CLitModifiable& object,
                                  LitCreatedObjects& created, bool attach,
                                  CLitLoadContext& context) {
@@ -163,9 +173,9 @@ void CLitKObjFactory::LoadObject(const XmlElement& element, CLitModifiable& obje
     created.emplace_back(&object);
     if (attach) {
         QString formerName;
-        if (node && context.m_pParentGroup) {
-            formerName = NameApart(*node, *context.m_pParentGroup, context);
-            context.m_pParentGroup->AddChild(node);
+        if (CLitAssyGroup* const parent = node ? FindParent(*node, *m_pVornic, context) : nullptr) {
+            formerName = NameApart(*node, *parent, context);
+            parent->AddChild(node);
         }
         if (object.IsServerObject()) formerName.clear();
         if (server) server->RegisterObject(formerName, &object);

@@ -32,7 +32,26 @@ protected:
         CLitVRKReader::Unpack(package, m_folder.path(), {}, resources);
         QFile file(m_path);
         ASSERT_TRUE(file.open(QFile::ReadOnly));
-        m_xml = file.readAll();
+        m_xml = Sort(file.readAll());
+    }
+
+    /// Objects are written in the order of their identifiers, of which some are new each time: a
+    /// seed is to do the same in each run.
+    static QByteArray Sort(const QByteArray& xml) {
+        platform::XmlDocument document;
+        document.parse(xml);
+        for (const platform::XmlElement& section : document.documentElement()) {
+            if (!section.child("CLitViewport")) continue;
+            std::vector<platform::XmlElement> objects(section.begin(), section.end());
+            std::ranges::stable_sort(objects, {}, [](const platform::XmlElement& object) {
+                return std::pair{object.name(), object.attribute("Name")};
+            });
+            for (const platform::XmlElement& object : objects) {
+                section.appendCopy(object);
+                object.remove();
+            }
+        }
+        return document.toUtf8();
     }
 
     void Open(const QString& path) {

@@ -243,6 +243,16 @@ TEST_F(LitDocumentTest, an_assembly_of_groups_comes_back) {
     EXPECT_EQ(pinion->GetDisplayName(), QStringLiteral("Ritzel \u00e4 <1>"));
 }
 
+TEST_F(LitDocumentTest, an_annotation_beside_the_tree_is_taken_into_it) {
+    Write("beside.vrkXml",
+          R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+          R"(<CLitAssyRoot Ident="-1"/><CLitRLCircle Ident="mark"/></Server></DocumentVRK>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("beside.vrkXml"));
+    ASSERT_TRUE(Part(*core, "mark"));
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, At("saved.vrkXml"), {}, false));
+    EXPECT_TRUE(Part(*OpenDocument(At("saved.vrkXml")), "mark"));
+}
+
 TEST_F(LitDocumentTest, hidden_parts_and_shared_geometry_come_back) {
     Save(*MakeParts(), "a.vrk");
     const LitRef<CLitVornic> again = OpenDocument(At("a.vrk"));
