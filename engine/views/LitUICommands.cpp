@@ -467,9 +467,14 @@ void CLitUICommands::IsolateSelection(bool ghost) {
     PushVisibility(command);
     ZoomFitAll();
     // Both are one step.
-    const auto& history = m_pCore->GetCommandManager()->GetHistory();
-    const auto own = std::ranges::find(history, command.get(), &LitRef<CLitCommand>::get);
-    if (own != history.end() && own + 1 != history.end()) own[1]->SetChained(true);
+    const CLitCommandManager& history = *m_pCore->GetCommandManager();
+    const auto end = history.GetHistory().begin() + std::ptrdiff_t(history.GetDoneCount());
+    const auto own = std::find(history.GetHistory().begin(), end, command);
+    // What follows from the first one goes with it already.
+    const auto next = own == end ? end : std::find_if_not(own + 1, end, [](const auto& step) {
+        return step->IsChained();
+    });
+    if (next != end) (*next)->SetChained(true);
 }
 
 void CLitUICommands::Unghost() {

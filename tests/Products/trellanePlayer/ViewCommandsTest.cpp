@@ -398,6 +398,21 @@ TEST_F(ViewCommandsTest, hidden_labels_come_back_with_the_same_key_after_an_undo
     }
 }
 
+TEST_F(ViewCommandsTest, parts_are_isolated_with_labels_that_the_key_has_hidden_in_one_step) {
+    Run(COMMAND_FIRST_VIEW + 2);
+    Run(COMMAND_TOGGLE_COLLABORATION);
+    SelectSomeParts();
+    const auto selection = LitMake<CLitSelection>(*GetCore().GetSelectionManager()->GetSelection());
+    for (const auto& label : GetCore().m_toggledActors)
+        selection->Add(label.get());
+    GetCore().GetSelectionManager()->SetSelection(*selection);
+    const Look before = SeeAll();
+    Run(COMMAND_ISOLATE_SELECTION);
+    EXPECT_NE(SeeAll().at("camera"), before.at("camera"));
+    Run(COMMAND_UNDO);
+    EXPECT_EQ(Compare(SeeAll(), before), "");
+}
+
 TEST_F(ViewCommandsTest, labels_that_the_key_brings_back_are_those_that_it_has_hidden) {
     const auto toggle = [&] { Run(COMMAND_TOGGLE_COLLABORATION); };
     const auto hideOne = [&] {
