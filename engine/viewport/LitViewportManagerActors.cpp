@@ -14,6 +14,7 @@
 #include "engine/viewport/LitGhostOpacity.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManagerData.h"
+#include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -141,6 +142,7 @@ static void JoinShownView(CLitViewportManager& manager, const std::vector<CLitAc
     const auto command = LitMake<CLitCmdChangeActorView>(&manager);
     for (CLitActor* const actor : actors) {
         if (!actor->IsVisible()) continue;
+        LitNoteUserChange(core, *actor);
         if (view && actor->IsSpecialActor()) {
             command->AddActorToView(*actor, *view);
             for (const LitIClipPlane::Replaced& plane : GetReplacedPlanes(*actor))
@@ -253,6 +255,8 @@ void CLitViewportManager::SetActorsVisibilityMode(const std::vector<CLitActor*>&
     }
     if (changed.empty()) return;
     if (mode != LIT_MODE_HIDDEN) CLitCmdRememberToggled::Forget(*m_pVornic, changed);
+    for (const CLitActor* const actor : changed)
+        LitNoteUserChange(*m_pVornic, *actor);
     AddActorsToVisibilitySets(changed);
     if (m_pCurrent) m_pCurrent->GetRenderer().UpdateMeshOutlines(changed);
     InvalidateCachedImages();

@@ -1,3 +1,4 @@
+#include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitSelectionHotSpotManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -205,6 +206,8 @@ LitRef<CLitView> CLitViewManager::RecaptureView(CLitView& former, CLitViewport& 
     view->m_bAlwaysSave = former.m_bAlwaysSave;
     view->m_bUsedByUpdatableCapture = former.m_bUsedByUpdatableCapture;
     KeepHiddenAnnotations(former, *view);
+    if (!view->GetVornic()->IsAnimationMode() && view->GetVornic()->GetCurrentView() == &former)
+        LitKeepTakenAlong(former, *view);
     KeepMissingObjects(former, *view);
     return view;
 }

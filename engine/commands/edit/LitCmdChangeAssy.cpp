@@ -2,11 +2,8 @@
 
 #include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 #include "engine/storage/io/LitIO.h"
-
-#include <algorithm>
 
 CLitCmdChangeAssy::CLitCmdChangeAssy() = default;
 
@@ -33,13 +30,6 @@ bool CLitCmdChangeAssy::SetParent(CLitAssyNode* node, CLitAssyGroup* parent) {
         target.m_bHasDisplayName = true;
     }
     return true;
-}
-
-bool CLitCmdChangeAssy::ConcernsParts() const {
-    return std::ranges::any_of(m_moves, [](const Move& move) {
-        const CLitKAssyGroup* const group = move.m_node->AsKGroup();
-        return !group || !group->IsSpecialActor();
-    });
 }
 
 void CLitCmdChangeAssy::ClearMoves() {

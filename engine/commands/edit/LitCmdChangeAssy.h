@@ -24,8 +24,6 @@ public:
     /// is noted, for a node that is there already, and for a group that would stand in itself.
     bool SetParent(CLitAssyNode* node, CLitAssyGroup* parent);
     bool HasMoves() const { return !m_moves.empty(); }
-    /// Not only annotations and the like.
-    bool ConcernsParts() const;
 
     bool Apply() override;
     bool Swap() override;

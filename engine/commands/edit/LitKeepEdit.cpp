@@ -20,6 +20,7 @@
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitSamePlace.h"
+#include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -406,8 +407,11 @@ void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes) {
     const bool isPaused = core.IsAnimationMode() && !core.GetKeyframer()->IsRunning();
     if (!isPaused && !history->IsExecuting()) return;
     EditKeeper keeper(core, changes);
-    for (const auto& [object, set] : changes.GetObjectSets())
-        if (set) keeper.Add(*object, *set);
+    for (const auto& [object, set] : changes.GetObjectSets()) {
+        if (!set) continue;
+        keeper.Add(*object, *set);
+        LitNoteUserChange(core, *object);
+    }
     keeper.Push(*history);
 }
 

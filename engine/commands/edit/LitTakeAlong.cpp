@@ -7,6 +7,8 @@
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitPub.h"
 #include "engine/selection/LitPropertyMap.h"
+#include "engine/views/LitSamePlace.h"
+#include "engine/views/LitView.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 
@@ -79,13 +81,24 @@ CLitKAssyGroup* FindMovedCarrier(const CLitPropertyMap& map, const CLitActor& an
     return nullptr;
 }
 
-/// What the map says about the actor's anchors holds.
-void MoveAlong(CLitPropertyMap& map, CLitActor& actor, const sglMatrixf& movement, bool withPlace) {
+/// The location of a camera follows from its eye and its target, that of a redline from its anchor,
+/// which it would enter into the shown view as the user's own edit.
+bool HasOwnPlace(const CLitActor& actor) {
+    return !actor.IsCameraActor() && !(IsPlacedByAnchors(actor) && actor.FindAnchor(0));
+}
+
+/// The properties that say where the actor is.
+std::vector<std::int32_t> ListPlaceIds(const CLitActor& actor, bool withPlace) {
     std::vector<std::int32_t> ids;
     if (withPlace) ids.push_back(GetPlaceId());
     for (const auto& [id, anchor] : actor.GetAnchorMap())
         ids.push_back(CLitPropAnchor::GetIDOf(id));
-    for (const std::int32_t id : ids) {
+    return ids;
+}
+
+/// What the map says about the actor's anchors holds.
+void MoveAlong(CLitPropertyMap& map, CLitActor& actor, const sglMatrixf& movement, bool withPlace) {
+    for (const std::int32_t id : ListPlaceIds(actor, withPlace)) {
         const CLitPropertySet* const given = map.FindObjectSet(&actor);
         if (given && given->FindProperty(id)) continue;
         const LitRef<CLitProperty> value = actor.GetPropertyById(id);
@@ -112,6 +125,26 @@ void LeaveToCarriers(CLitPropertyMap& map, const std::vector<CLitModifiable*>& o
     }
 }
 
+/// Where the view has the group.
+LitRef<CLitProperty> GetPlaceIn(const CLitView& view, CLitKAssyGroup& group) {
+    const LitRef<CLitProperty> record = view.GetRecord(group, GetPlaceId());
+    return record ? record : LitRef<CLitProperty>(group.GetNeutralProperty(GetPlaceId()));
+}
+
+/// Of groups that stand elsewhere in the second view.
+LitRef<CLitPropertyMap> GetMovedGroups(const CLitView& former, const CLitView& view) {
+    const auto moved = LitMake<CLitPropertyMap>();
+    for (const CLitPropertyMap* const map : {&former.GetPropertyMap(), &view.GetPropertyMap()})
+        for (const auto& [object, set] : map->GetObjectSets()) {
+            auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
+            if (!group || group->IsSpecialActor() || !FindPlace(*map, *group)) continue;
+            const LitRef<CLitProperty> place = GetPlaceIn(view, *group);
+            if (place && !LitIsSamePlace(*group, *place, GetPlaceIn(former, *group).get()))
+                moved->SetProperty(group, place);
+        }
+    return moved;
+}
+
 } // namespace
 
 void LitTakeAlong(CLitPropertyMap& map) {
@@ -128,11 +161,7 @@ void LitTakeAlong(CLitPropertyMap& map) {
         for (CLitActor* const actor : actors) {
             if (!IsFreeAnnotation(*actor) || map.FindObjectSet(actor)) continue;
             const sglMatrixf movement = GetMovement(map, FindProductGroup(*actor));
-            // The location of a camera follows from its eye and its target, that of a redline from
-            // its anchor, which it would enter into the shown view as the user's own edit.
-            const bool hasPlace =
-                !actor->IsCameraActor() && !(IsPlacedByAnchors(*actor) && actor->FindAnchor(0));
-            if (movement != sglMatrixf()) MoveAlong(map, *actor, movement, hasPlace);
+            if (movement != sglMatrixf()) MoveAlong(map, *actor, movement, HasOwnPlace(*actor));
         }
     }
 }
@@ -140,4 +169,23 @@ void LitTakeAlong(CLitPropertyMap& map) {
 CLitKAssyGroup* LitFindMovedGroup(const CLitPropertyMap& map, const CLitModifiable& object) {
     const auto* const actor = dynamic_cast<const CLitActor*>(&object);
     return actor && IsFreeAnnotation(*actor) ? FindMovedAbove(map, *actor) : nullptr;
+}
+
+void LitKeepTakenAlong(const CLitView& former, CLitView& view) {
+    const LitRef<CLitPropertyMap> moved = GetMovedGroups(former, view);
+    std::vector<CLitActor*> actors;
+    for (const auto& [object, set] : moved->GetObjectSets())
+        dynamic_cast<CLitKAssyGroup&>(*object).CollectActors(actors);
+    for (CLitActor* const actor : actors) {
+        // A view says itself where cameras stand.
+        if (!IsFreeAnnotation(*actor) || actor->IsCameraActor()) continue;
+        for (const std::int32_t id : ListPlaceIds(*actor, HasOwnPlace(*actor))) {
+            const LitRef<CLitProperty> value = actor->GetPropertyById(id);
+            if (!value || !value->ShouldSave() || !view.IsRecording(*actor, id)) continue;
+            const CLitProperty* const rest = actor->GetNeutralProperty(id);
+            // While it is hidden, it can't be changed.
+            if (rest) value->SetMarks(rest->GetMarks());
+            view.SetRecord(*actor, id, LitIsSamePlace(*actor, *value, rest) ? nullptr : value);
+        }
+    }
 }

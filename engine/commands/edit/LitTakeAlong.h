@@ -3,6 +3,7 @@
 class CLitKAssyGroup;
 class CLitModifiable;
 class CLitPropertyMap;
+class CLitView;
 
 /// Annotations stand in the coordinates of the world. Those that lie in a group, such as one that
 /// stands for another document, belong to it and go where it goes; what they are attached to takes
@@ -13,4 +14,7 @@ class CLitPropertyMap;
 void LitTakeAlong(CLitPropertyMap& map);
 /// The group that the map moves and in which such an annotation lies; null for all else.
 CLitKAssyGroup* LitFindMovedGroup(const CLitPropertyMap& map, const CLitModifiable& object);
+/// The view has groups at other places than its former state: it gets the present places of what
+/// has gone along with them.
+void LitKeepTakenAlong(const CLitView& former, CLitView& view);
 /// @}

@@ -1,0 +1,133 @@
+#include "engine/views/LitUntakenChanges.h"
+#include "engine/actors/cutting/LitCuttingPlane.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/edit/LitCmdTransform.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/measurements/distances/LitQuotationLinear.h"
+#include "engine/measurements/tools/LitPlacement.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
+#include "platform/Prompts.h"
+#include "tests/engine/scene/drawn/EditedDocument.h"
+#include "tests/sgl/SceneFixture.h"
+
+#include <functional>
+
+namespace {
+
+using namespace edited;
+
+/// Two views: one with a section and a measurement, the other with neither.
+class LitUntakenChangesTest : public SceneFixture {
+protected:
+    LitUntakenChangesTest() {
+        Push<CLitCmdChangeActors>([this](auto& add) {
+            for (CLitActor* const actor : {m_plane.get(), m_distance.get()})
+                add.AddActor(actor, m_document.m_group.get());
+        });
+        for (CLitActor* const actor : {m_plane.get(), m_distance.get()})
+            actor->CaptureNeutralSet();
+        Capture();
+        SetMode(*m_plane, LIT_MODE_HIDDEN);
+        SetMode(*m_distance, LIT_MODE_HIDDEN);
+        Capture();
+    }
+
+    CLitVornic& GetCore() { return *m_document.m_core; }
+    CLitUICommands GetCommands() { return {m_document.m_viewport.get(), &GetCore()}; }
+    void Capture() {
+        GetCore().GetViewportManager()->GetViews().AddUnique(
+            GetCore().GetViewManager()->CaptureView(*m_document.m_viewport, "View", false));
+    }
+    void Show(std::size_t place) {
+        GetCommands().ApplyView(*GetCore().GetViewportManager()->GetViews()[place]);
+    }
+    template <class Command, class Fill>
+    void Push(const Fill& fill) {
+        const auto command = [this] {
+            if constexpr (std::is_constructible_v<Command, CLitVornic*>)
+                return LitMake<Command>(&GetCore());
+            else
+                return LitMake<Command>(GetCore().GetViewportManager());
+        }();
+        fill(*command);
+        m_document.Push(command);
+    }
+    void SetMode(CLitActor& actor, std::int32_t mode) {
+        Push<CLitCmdChangeVisibility>([&](auto& show) { show.SetActorVisibility(&actor, mode); });
+    }
+    void Move(CLitKAssyGroup& object) {
+        Push<CLitCmdTransform>([&](auto& move) {
+            move.SetFromWorldMatrix({&object}, sglMatrixf::translation({5, 0, 0}), {});
+        });
+    }
+
+    Document m_document;
+    const LitRef<CLitActor> m_plane = CLitCuttingPlane::Create(GetCore());
+    const LitRef<CLitActor> m_distance = CreateMeasurement<CLitQuotationBetweenPoints>(&GetCore());
+};
+
+} // namespace
+
+TEST_F(LitUntakenChangesTest, AreThoseThatTheUserHasMadeAndNothingElseKeeps) {
+    CLitActor &bolt = *m_document.m_bolt, &lamp = *m_document.m_lamp;
+    const auto work = [&](bool moves) {
+        const platform::Unattended script([](const QString&) {});
+        moves ? Move(lamp) : SetMode(lamp, LIT_MODE_HIDDEN);
+    };
+    const auto correctMuch = [&] {
+        GetCore().GetCommandManager()->SetUndoLimit(3);
+        for (const int red : {1, 2, 3, 4, 5})
+            m_document.Change(*m_distance,
+                              Make<CLitPropColor>(u"Actor.Color", CLitColor(red, 0, 0)));
+    };
+    const struct {
+        const char* m_name;
+        std::size_t m_view;
+        std::function<void()> m_act;
+        bool m_isFound;
+    } cases[] = {
+        {"nothing", 0, [] {}, false},
+        {"hidden part", 0, [&] { SetMode(bolt, LIT_MODE_HIDDEN); }, true},
+        {"moved part", 0, [&] { Move(bolt); }, true},
+        {"moved and undone", 0, [&] { Move(bolt), m_document.Undo(), work(true); }, false},
+        {"before many edits", 0, [&] { Move(bolt), correctMuch(); }, true},
+        {"returned to", 0, [&] { Move(bolt), Show(1), m_document.Undo(); }, true},
+        {"left", 0, [&] { Move(bolt), Show(1); }, false},
+        {"hidden section", 0, [&] { SetMode(*m_plane, LIT_MODE_HIDDEN); }, true},
+        {"shown section", 1, [&] { SetMode(*m_plane, LIT_MODE_SHOWN); }, true},
+        {"hidden measurement", 0, [&] { SetMode(*m_distance, LIT_MODE_HIDDEN); }, false},
+        {"shown measurement", 1, [&] { SetMode(*m_distance, LIT_MODE_SHOWN); }, true},
+        {"all annotations hidden", 0, [&] { GetCommands().ToggleCollaboration(); }, false},
+        {"hidden by a script", 0, [&] { work(false), correctMuch(); }, false},
+        {"moved by a script", 0, [&] { work(true), correctMuch(); }, false},
+    };
+    for (const auto& [name, view, act, isFound] : cases) {
+        Show(view);
+        act();
+        EXPECT_EQ(LitFindUntakenChanges(GetCore()) != nullptr, isFound) << name;
+        Show(1 - view);
+    }
+}
+
+TEST_F(LitUntakenChangesTest, TakeAlongWhatLiesInAMovedGroup) {
+    for (const bool isHidden : {false, true}) {
+        SCOPED_TRACE(isHidden);
+        Show(0);
+        if (isHidden) GetCommands().ToggleCollaboration();
+        const float before = m_plane->GetWorldFrame().GetOrigin().x;
+        Move(*m_document.m_group);
+        const LitRef<CLitView> updated = LitFindUntakenChanges(GetCore());
+        ASSERT_TRUE(updated);
+        Push<CLitCmdChangeListViews>(
+            [&](auto& replace) { replace.ReplaceView(GetCore().GetCurrentView(), updated.get()); });
+        Show(1);
+        EXPECT_NEAR(m_document.m_group->GetWorldFrame().GetOrigin().x, 0, 1e-4);
+        Show(0);
+        EXPECT_TRUE(m_plane->IsVisible());
+        EXPECT_NEAR(m_plane->GetWorldFrame().GetOrigin().x, before + 5, 1e-4);
+    }
+}
