@@ -1482,6 +1482,23 @@ TEST_F(LitHandbookTest, a_save_takes_along_chapters_as_they_are_now) {
     }
 }
 
+TEST_F(LitHandbookTest, who_names_a_file_of_this_computer_doesnt_get_it) {
+    SaveChapter("a", {});
+    SaveChapter("a", {});
+    const QByteArray own = Read("a.vrk");
+    // A stranger may know its identifier, too, but none of its saves.
+    const LitRef<CLitVornic> forged = OpenDocument(At("a.vrk"));
+    forged->GetIOManager()->GetVersionHistory()->Clear();
+    forged->GetIOManager()->GetVersionHistory()->m_nSaveCounter = -1;
+    AddGroup(*forged, *forged->GetSceneManager()->GetAssyRoot(), "forged", "forged");
+    Save(*forged, "a.vrk");
+    SaveChapter("contents", {"a"});
+    Write("a.vrk", own);
+    Save(*OpenDocument(At("contents.vrk")), "contents.vrk");
+    const LitRef<CLitVornic> core = OpenDocument(At("contents.vrk"));
+    EXPECT_TRUE(HasState(*OpenDocument(Follow(*core, "a")), "forged"));
+}
+
 TEST_F(LitHandbookTest, chapters_lead_back_to_a_document_that_is_saved_under_another_name) {
     enum Linked { BEFORE, AGAIN, AFTERWARDS };
     for (const char* const place : {"book.vrk", "sent/contents.vrk", "sent/book.vrk"})
