@@ -10,7 +10,6 @@
 #include "Products/cadhost/conversion/LitBkToVrk.h"
 #include "Products/cadhost/LitBkDocumentWriter.h"
 
-#include <QFile>
 #include <QFileInfo>
 #include <QTemporaryDir>
 #include <QWidget>
@@ -44,14 +43,10 @@ QString GetName(const platform::cad::Document& document) {
 /// It was last saved by another program than this one, or can't be read without its password.
 bool HasOthersWork(const QString& document) {
     if (CLitVRKReader::IsEncrypted(document)) return true;
-    const QTemporaryDir folder;
-    QString path;
-    if (CLitVRKReader::UnpackEntry(document, QString::fromUtf16(LIT_ENTRY_XML), folder.path(), {},
-                                   path) != CLitVRKReader::LIT_UNPACKED)
-        return false;
-    QFile xml(path);
-    if (!xml.open(QFile::ReadOnly)) return false;
-    const auto saves = LitReadSaves(xml.read(LIT_START_OF_DOCUMENT)).m_all;
+    const auto saves =
+        LitReadSaves(CLitVRKReader::ReadStart(document, QString::fromUtf16(LIT_ENTRY_XML), {},
+                                              LIT_START_OF_DOCUMENT))
+            .m_all;
     return !saves.empty() &&
            !saves.rbegin()->second.contains(platform::text(TEXT_EXPORTED, {QString()}));
 }
