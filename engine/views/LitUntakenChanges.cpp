@@ -3,6 +3,7 @@
 #include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitStartView.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitPropertyMap.h"
@@ -111,18 +112,25 @@ LitRef<CLitView> TakeParts(const CLitView& view, const CLitView& other) {
     return updated;
 }
 
+/// In animation mode the time may have moved since a view was shown.
+CLitView* GetShownView(const CLitVornic& core) {
+    return core.IsAnimationMode() && !core.IsViewInAnimation() ? nullptr : core.GetCurrentView();
+}
+
 } // namespace
 
 void LitNoteUserChange(const CLitVornic& core, const CLitModifiable& object) {
-    CLitView* const shown = core.IsAnimationMode() ? nullptr : core.GetCurrentView();
+    CLitView* const shown = GetShownView(core);
     if (shown && !core.IsChangingView() && LitIsEditing(core) &&
         !platform::Unattended::isScriptAtWork())
         shown->m_changedByUser.insert(&object);
 }
 
 LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core) {
-    CLitView* const shown = core.IsAnimationMode() ? nullptr : core.GetCurrentView();
+    CLitView* const shown = GetShownView(core);
     if (!shown || !core.GetCurrentViewport() || shown->m_changedByUser.empty()) return nullptr;
+    // This one takes all edits at once.
+    if (core.IsAnimationMode() && LitIsStartView(*shown)) return nullptr;
     const CLitViewManager& views = *core.GetViewManager();
     const LitRef<CLitView> present = views.RecaptureView(*shown, *core.GetCurrentViewport());
     const Comparison changes(*shown);

@@ -6,12 +6,13 @@ class CLitModifiable;
 class CLitView;
 class CLitVornic;
 
-/// Everything that an edit changes is told here. What people change in view mode is lost unless the
-/// view is updated; pages may change what they show all the time, and say themselves what is kept.
+/// Everything that an edit changes is told here. What people change in a shown view is lost unless
+/// the view is updated; pages may change what they show all the time, and say themselves what is
+/// kept.
 void LitNoteUserChange(const CLitVornic& core, const CLitModifiable& object);
 
-/// In view mode, the user has moved parts, given them another look, or shown and hidden some since
-/// the view was shown, or what cuts and lights them. Returns the view with this and nothing else
+/// The user has moved parts, given them another look, or shown and hidden some since the present
+/// view was shown, or what cuts and lights them. Returns the view with this and nothing else
 /// changed, to take the place of the present one; null when nothing would be lost but what the user
 /// has left out of the view before (CLitViewManager::m_leftOut).
 LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core);

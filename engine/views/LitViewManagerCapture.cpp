@@ -206,8 +206,9 @@ LitRef<CLitView> CLitViewManager::RecaptureView(CLitView& former, CLitViewport& 
     view->m_bAlwaysSave = former.m_bAlwaysSave;
     view->m_bUsedByUpdatableCapture = former.m_bUsedByUpdatableCapture;
     KeepHiddenAnnotations(former, *view);
-    if (!view->GetVornic()->IsAnimationMode() && view->GetVornic()->GetCurrentView() == &former)
-        LitKeepTakenAlong(former, *view);
+    const CLitVornic& core = *view->GetVornic();
+    const bool isSeen = !core.IsAnimationMode() || core.IsViewInAnimation();
+    if (isSeen && core.GetCurrentView() == &former) LitKeepTakenAlong(former, *view);
     KeepMissingObjects(former, *view);
     return view;
 }

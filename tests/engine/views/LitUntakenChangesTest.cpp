@@ -84,6 +84,7 @@ TEST_F(LitUntakenChangesTest, AreThoseThatTheUserHasMadeAndNothingElseKeeps) {
             m_document.Change(*m_distance,
                               Make<CLitPropColor>(u"Actor.Color", CLitColor(red, 0, 0)));
     };
+    const auto animate = [&] { GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE); };
     const struct {
         const char* m_name;
         std::size_t m_view;
@@ -96,6 +97,9 @@ TEST_F(LitUntakenChangesTest, AreThoseThatTheUserHasMadeAndNothingElseKeeps) {
         {"moved and undone", 0, [&] { Move(bolt), m_document.Undo(), work(true); }, false},
         {"before many edits", 0, [&] { Move(bolt), correctMuch(); }, true},
         {"returned to", 0, [&] { Move(bolt), Show(1), m_document.Undo(); }, true},
+        {"moved in the animation", 0, [&] { animate(), Move(bolt); }, false},
+        {"moved in a view over it", 0, [&] { animate(), GetCommands().GoToView(0), Move(bolt); },
+         true},
         {"left", 0, [&] { Move(bolt), Show(1); }, false},
         {"hidden section", 0, [&] { SetMode(*m_plane, LIT_MODE_HIDDEN); }, true},
         {"shown section", 1, [&] { SetMode(*m_plane, LIT_MODE_SHOWN); }, true},
