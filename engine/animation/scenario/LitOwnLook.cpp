@@ -3,15 +3,24 @@
 #include "engine/animation/LitKeyframer.h"
 #include "engine/animation/LitKeyOwner.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/scene/group/LitKAssyGroup.h"
 
 #include <algorithm>
+
+/// The animation leads navigators, and cameras that move: these go on looking at the same point, or
+/// from the same one.
+static bool IsLed(const CLitModifiable& object) {
+    const auto* const owner = dynamic_cast<const CLitIKeyOwner*>(&object);
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
+    const auto isMoving = [](const auto& entry) { return !entry.second->GetOnlyValue(); };
+    return (owner && owner->GetKeyOwnerKind() == LIT_KEYS_OF_NAVIGATORS) ||
+           (group && group->IsCameraActor() && std::ranges::any_of(object.GetTracks(), isMoving));
+}
 
 std::vector<LitRef<CLitTrack>> LitListOwnLook(const CLitKeyframer& keyframer) {
     std::vector<LitRef<CLitTrack>> look;
     for (const LitRef<CLitModifiable>& object : keyframer.GetAnimatedObjects()) {
-        const auto* const owner = dynamic_cast<const CLitIKeyOwner*>(object.get());
-        // The animation leads the camera.
-        if (owner && owner->GetKeyOwnerKind() == LIT_KEYS_OF_NAVIGATORS) continue;
+        if (IsLed(*object)) continue;
         for (const auto& [id, track] : object->GetTracks())
             // What comes from another scenario isn't the document's.
             if (!track->GetOrigin() && track->GetOnlyValue() && !track->IsOfAnimation())

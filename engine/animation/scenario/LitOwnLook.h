@@ -10,6 +10,9 @@ class CLitTrack;
 /// Colours, opacity and places that people have given to what doesn't move. Documents keep them as
 /// keys, but they belong to no animation, and stay when another one is opened.
 /// @{
+/// Attribute of the elements of such tracks: "1". Documents that don't tell have all from their
+/// animation.
+inline constexpr char LIT_OWN_LOOK[] = "OwnLook";
 std::vector<LitRef<CLitTrack>> LitListOwnLook(const CLitKeyframer& keyframer);
 /// What the new animation says itself of an object holds, and will go with it.
 void LitReturnOwnLook(CLitKeyframer& keyframer, std::vector<LitRef<CLitTrack>> look);

@@ -5,15 +5,16 @@
 #include "engine/animation/scenario/LitOwnLook.h"
 #include "engine/animation/scenario/LitScenarioReader.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
-#include "engine/commands/edit/LitCmdChangeSelection.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/selection/LitSelection.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "platform/Prompts.h"
@@ -225,11 +226,14 @@ bool CLitScenarioManager::LoadScenario(const QString& path) {
     CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
     if (viewports) viewports->PushRedrawLockAll(true);
     std::vector<LitRef<CLitTrack>> look = LitListOwnLook(keyframer);
+    const std::vector<Unloaded> unloaded = std::exchange(m_unloaded, {});
+    const platform::XmlDocument held = m_elementsOfUnloaded;
     // The new animation has all its keys from the file.
     auto keysOfProducts = std::exchange(m_keysOfProducts, {});
     ClearAnimation();
     LoadRoot(reader, path);
     LitReturnOwnLook(keyframer, std::move(look));
+    ReturnOwnLookOf(unloaded);
     m_keysOfProducts = std::move(keysOfProducts);
     keyframer.StayWithinAnimation();
     // The markers are new.
@@ -351,16 +355,21 @@ void CLitScenarioManager::ClearAnimation() {
     CLitKKeyframer& keyframer = *m_pVornic->GetKeyframer();
     keyframer.Stop();
     const AnimationUpdate update(*m_pVornic);
-    if (CLitKSelectionManager* const selection = m_pVornic->GetSelectionManager())
-        LitMake<CLitCmdChangeSelection>(selection)->Apply();
+    if (CLitKSelectionManager* const selections = m_pVornic->GetSelectionManager()) {
+        // As after a click beside the parts.
+        LitValue<CLitSelection> view;
+        if (CLitViewport* const viewport = m_pVornic->GetCurrentViewport()) view->Add(viewport);
+        selections->SetSelection(*view);
+    }
 
+    // Cameras stand beside the tree, and a part that isn't animated may have been moved.
+    CLitModifiableSet objects = keyframer.GetAnimatedObjects();
     Groups groups;
     m_pVornic->GetSceneManager()->ListAssyGroups(groups);
+    objects.insert(groups.begin(), groups.end());
     const auto toNeutral = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
-    toNeutral->SetFromObjects({groups.begin(), groups.end()});
-    for (CLitKAssyGroup* const group : groups)
-        keyframer.RemoveObject(group);
-    keyframer.ClearTracksExceptGroups(true);
+    toNeutral->SetFromObjects(objects);
+    keyframer.ClearAllTracks(false);
     keyframer.ClearMarkers();
     m_keysOfProducts.clear();
     keyframer.Send(&CLitIObsKeyframer::OnMarkersChanged, this, keyframer.GetMarkers());

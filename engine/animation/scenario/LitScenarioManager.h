@@ -114,7 +114,6 @@ private:
     /// Scenarios whose files go with the program, such as those of a web server, or are replaced by
     /// the saved one, become the document's own tracks.
     void TakeInPassingChildren(const Groups& groups, const QString& savedFile);
-    void KeepUnloaded(const LitScenarioReader& reader);
     /// Adds what was kept of the objects that `wants` accepts by identifier.
     void AddUnloaded(const platform::XmlDocument& document,
                      const std::function<bool(const QString&)>& wants) const;
@@ -139,6 +138,9 @@ private:
         QString m_path;
         platform::XmlElement m_element;
     };
+    void KeepUnloaded(const LitScenarioReader& reader);
+    /// After another animation was opened, for what the former one's file said.
+    void ReturnOwnLookOf(const std::vector<Unloaded>& objects);
     std::vector<Unloaded> m_unloaded;
     platform::XmlDocument m_elementsOfUnloaded;
     // By identifier and property, what linked products have brought.

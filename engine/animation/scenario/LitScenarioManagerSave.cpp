@@ -1,5 +1,6 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/animation/scenario/LitOwnLook.h"
 #include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/animation/scenario/LitScenarioReader.h"
 #include "engine/document/core/LitVornic.h"
@@ -16,6 +17,7 @@
 #include "Fennix/services/LitXmlLog.h"
 
 #include <algorithm>
+#include <functional>
 
 namespace {
 
@@ -58,6 +60,15 @@ platform::XmlElement WriteOwnTracks(const platform::XmlElement& section, CLitKAs
     element.setAttribute("NetGuid", group.GetIdent());
     group.SaveTracks(element, &context, true);
     return element;
+}
+
+/// By the names of what they animate.
+std::map<QString, platform::XmlElement> ListTracks(const platform::XmlElement& object) {
+    std::map<QString, platform::XmlElement> tracks;
+    for (const platform::XmlElement& track : object.child("Tracks").children("Track"))
+        if (const platform::XmlElement key = track.child("Key"))
+            tracks.emplace(key.firstChild().name(), track);
+    return tracks;
 }
 
 bool HaveSameKeys(const CLitKeyMap& a, const CLitKeyMap& b) {
@@ -144,6 +155,35 @@ void CLitScenarioManager::KeepUnloaded(const LitScenarioReader& reader) {
         if (known)
             m_unloaded.push_back({known, identifier.mid(known->GetIdent().size()),
                                   m_elementsOfUnloaded.root().appendCopy(element)});
+    }
+}
+
+void CLitScenarioManager::ReturnOwnLookOf(const std::vector<Unloaded>& objects) {
+    std::map<QString, platform::XmlElement> present;
+    for (const Unloaded& object : m_unloaded) {
+        for (const auto& [name, track] : ListTracks(object.m_element))
+            track.removeAttribute(LIT_OWN_LOOK);
+        present.emplace(object.GetIdentifier(), object.m_element);
+    }
+    for (const Unloaded& object : objects) {
+        const QStringList ofProduct =
+            object.m_element.attribute(LitScenarioReader::OF_PRODUCT).split(u' ');
+        for (const auto& [name, track] : ListTracks(object.m_element)) {
+            if (track.attribute(LIT_OWN_LOOK) != u"1" || ofProduct.contains(name)) continue;
+            platform::XmlElement& element = present[object.GetIdentifier()];
+            if (!element) {
+                element = m_elementsOfUnloaded.root().appendElement(object.m_element.name());
+                element.setAttribute("Name", object.m_element.attribute("Name"));
+                m_unloaded.push_back({object.m_known, object.m_path, element});
+            }
+            if (ListTracks(element).contains(name)) continue;
+            const platform::XmlElement tracks = element.child("Tracks");
+            const platform::XmlElement look =
+                (tracks ? tracks : element.appendElement("Tracks")).appendCopy(track);
+            // Later keys would make the animation longer.
+            const std::vector<platform::XmlElement> keys = look.children("Key");
+            std::for_each(keys.begin() + 1, keys.end(), std::mem_fn(&platform::XmlElement::remove));
+        }
     }
 }
 

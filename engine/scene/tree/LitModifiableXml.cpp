@@ -2,6 +2,7 @@
 #include "engine/animation/LitKeyframer.h"
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/animation/scenario/LitOwnLook.h"
 #include "engine/animation/scenario/LitScenarioReader.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/core/LitVornicHandler.h"
@@ -29,10 +30,6 @@
 #include <array>
 
 namespace {
-
-/// Of tracks with a value that people have given. Documents that don't tell have all from their
-/// animation.
-constexpr char OWN_LOOK[] = "OwnLook";
 
 // Cameras used to have a location of their own kind.
 QString PropertyName(const platform::XmlElement& element) {
@@ -180,7 +177,7 @@ void CLitModifiable::SaveTracks(const platform::XmlElement& parent, CLitSaveCont
         const CLitKeyMap* const keys = track->GetKeyMap();
         if (!keys) continue;
         if (track->GetOnlyValue() && !track->IsOfAnimation())
-            trackElement.setAttribute(OWN_LOOK, "1");
+            trackElement.setAttribute(LIT_OWN_LOOK, "1");
         for (const auto& [time, key] : keys->GetKeys()) {
             const platform::XmlElement keyElement =
                 XmlAppendElement(isFile ? passing.root() : trackElement, "Key");
@@ -283,7 +280,7 @@ void CLitModifiable::LoadTracks(const platform::XmlElement& element,
                 keys->AddKeyValue(XmlGetIntAttribute(keyElement, "Time"), value);
         const auto track = LitMake<CLitTrack>(modifier);
         track->SetKeyMap(keys);
-        if (trackElement.attribute(OWN_LOOK) != u"1") track->SetOfAnimation();
+        if (trackElement.attribute(LIT_OWN_LOOK) != u"1") track->SetOfAnimation();
         if (target)
             target->try_emplace(id, track);
         else

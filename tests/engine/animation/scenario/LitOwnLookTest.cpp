@@ -2,7 +2,11 @@
 
 #include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/storage/io/LitProjectSet.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "tests/engine/animation/scenario/ScenarioFiles.h"
 #include "tests/engine/scene/drawn/EditedDocument.h"
 
@@ -24,6 +28,16 @@ protected:
         Write(objects);
         EXPECT_TRUE(GetCore().GetScenarioManager()->LoadScenario(m_file));
         GetCore().GetSceneManager()->GetSceneRoot();
+    }
+    /// A document that links "product.vrkXml".
+    QString WriteShop() {
+        const QString path = m_folder.filePath("shop.vrkXml");
+        QFile shop(path);
+        EXPECT_TRUE(shop.open(QFile::WriteOnly));
+        shop.write("<DocumentVRK Version='6.9'><Server Type='CLitServerModifiable'><CLitAssyRoot>"
+                   "<CLitAssyGroup Ident='Shop' IsInstanceOf='product.vrkXml'/>"
+                   "</CLitAssyRoot></Server></DocumentVRK>");
+        return path;
     }
     static LitRef<CLitProperty> MakePlace(float x) {
         CLitLocation place;
@@ -114,15 +128,57 @@ TEST_F(LitOwnLookTest, EditsAreKeptWithinTheNewAnimation) {
     }
 }
 
+TEST_F(LitOwnLookTest, TheCameraOfTheFormerAnimationGoesWithIt) {
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    CLitNavigator& navigator = *m_document.m_viewport->GetNavigator();
+    for (const float time : {0, 200}) {
+        keyframer.SetTimePos(time, nullptr, true);
+        // Around what stays in the middle.
+        CLitNavigator::View view = navigator.GetView();
+        CLitFrame eye = view.m_location.GetFrame();
+        eye.SetOrigin({time, 9, 9});
+        view.m_location.SetFrame(eye, false);
+        navigator.SetView(view);
+        CLitUICommands(m_document.m_viewport.get(), &GetCore()).StoreCameraInCameraActor(true);
+    }
+    ASSERT_EQ(keyframer.GetLastKeyTime(), 200);
+    Open(scenario::Moves("Group.Lamp", {{0, 0}, {50, 10}}));
+    EXPECT_EQ(keyframer.GetLastKeyTime(), 50);
+    EXPECT_FALSE(m_document.m_camera->HasTracks());
+}
+
+TEST_F(LitOwnLookTest, PartsThatAreLoadedLaterAreAsTheirUserHasMadeThem) {
+    const QString path = WriteShop();
+    ASSERT_TRUE(
+        GetCore().GetIOManager()->SaveByExtension({}, m_folder.filePath("product.vrkXml"), {}));
+    const QByteArray user = scenario::Moves("Shop.Group.Bolt", {{0, 4}, {90, 4}}) +
+                            scenario::Moves("Shop.Group.Lamp", {{0, 4}});
+    Write(QByteArray(user).replace("<Track>", "<Track OwnLook='1'>") +
+          scenario::Moves("Shop.Group.Twin", {{0, 4}}));
+    ASSERT_TRUE(QFile::rename(m_file, m_folder.filePath("shop.vrkSce")));
+    Write(scenario::Moves("Shop.Group.Lamp", {{0, 5}}));
+    for (const bool isSaved : {false, true}) {
+        SCOPED_TRACE(isSaved);
+        CLitProjectSet::Pending() = LitMake<CLitProjectSet>();
+        CLitProjectSet::Pending()->SetLoadProduct(false);
+        const LitRef<CLitVornic> core = OpenDocument(path);
+        CLitSceneManager& scene = *core->GetSceneManager();
+        ASSERT_FALSE(scene.FindNodeByPath("Shop.Group"));
+        if (!isSaved) {
+            EXPECT_TRUE(core->GetScenarioManager()->LoadScenario(m_file));
+            ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, path, {}));
+        }
+        core->GetLoadOnDemandManager()->LoadGroups({scene.FindNodeByPath("Shop")->AsKGroup()});
+        scene.GetSceneRoot();
+        EXPECT_EQ(GetPlace(*scene.FindNodeByPath("Shop.Group.Bolt")->AsKGroup()), 4);
+        EXPECT_EQ(GetPlace(*scene.FindNodeByPath("Shop.Group.Lamp")->AsKGroup()), 5);
+        EXPECT_EQ(GetPlace(*scene.FindNodeByPath("Shop.Group.Twin")->AsKGroup()), 0);
+        EXPECT_EQ(core->GetKeyframer()->GetLastKeyTime(), 0);
+    }
+}
+
 TEST_F(LitOwnLookTest, WhatALinkedProductHasBroughtStaysItsOwn) {
-    const QString product = m_folder.filePath("product.vrkXml"),
-                  path = m_folder.filePath("shop.vrkXml");
-    QFile shop(path);
-    ASSERT_TRUE(shop.open(QFile::WriteOnly));
-    shop.write("<DocumentVRK Version='6.9'><Server Type='CLitServerModifiable'><CLitAssyRoot>"
-               "<CLitAssyGroup Ident='Shop' IsInstanceOf='product.vrkXml'/>"
-               "</CLitAssyRoot></Server></DocumentVRK>");
-    shop.close();
+    const QString product = m_folder.filePath("product.vrkXml"), path = WriteShop();
     Open(scenario::Moves("Shop.Group.Lamp", {{0, 0}, {50, 10}}));
     for (const float place : {4, 5}) {
         m_document.Change(*m_document.m_bolt, MakePlace(place));
