@@ -12,15 +12,19 @@
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/group/LitProductUnit.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitFileProgress.h"
+#include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/readers/LitDocumentVersion.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropUnit.h"
 #include "Fennix/services/LitProgressBar.h"
 #include "Fennix/services/LitXmlLog.h"
@@ -103,6 +107,61 @@ void KeepRealSize(const XmlElement& root, CLitVornic& core, CLitLoadContext& con
         context.m_place = group->GetWorldFrameAtRest().GetMatrix();
         return;
     }
+}
+
+/// Frames a second, as the document or the scenario beside it has them; 0 when none says it.
+int FindFrameRate(const XmlElement& root, const QString& path) {
+    for (const XmlElement& section : XmlSelectNodes(root, "Server"))
+        if (XmlGetAttribute(section, "Type").endsWith(u"Keyframer"))
+            return XmlGetIntAttribute(section.child("Play"), "FPS");
+    XmlDocument scenario;
+    const QString beside =
+        path.isEmpty()
+            ? path
+            : LitFindBeside(CLitIO::RemoveExtension(path) + u'.' + GetScenarioExtension(false));
+    return !beside.isEmpty() && scenario.load(ToSystemPath(beside))
+               ? FindFrameRate(scenario.documentElement(), {})
+               : 0;
+}
+
+/// The groups that stand for other documents play them as fast as before.
+void ScaleLinkedAnimations(const XmlElement& root, double scale) {
+    std::vector<XmlElement> elements{root};
+    while (!elements.empty()) {
+        const XmlElement element = elements.back();
+        elements.pop_back();
+        for (const XmlElement& child : element)
+            if (child.rawName().starts_with("CLit") || child.rawName() == "Server")
+                elements.push_back(child);
+        if (!element.hasAttribute("IsInstanceOf")) continue;
+        const auto value = LitMake<CLitPropNumerical<double>>(u"Assy.FrameScale");
+        value->SetValue(1);
+        const XmlElement known = element.child("Neutral");
+        const XmlElement neutral = known ? known : element.appendElement("Neutral");
+        value->ReadXml(neutral);
+        value->SetValue(value->GetValue() * scale);
+        neutral.child(value->GetName()).remove();
+        value->WriteXml(neutral);
+    }
+}
+
+/// Nor does its animation become slower or faster. What the document names already plays as it has
+/// been seen since it came. Frames of the present document in one of the other.
+double KeepRealSpeed(const XmlElement& root, CLitVornic& core, const CLitLoadContext& context) {
+    if (context.m_bAsDocument) return 1;
+    const CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager();
+    CLitKAssyGroup* const inserted = loader ? loader->m_pInserted : nullptr;
+    const double known = context.m_pParentGroup ? LitGetFrameScale(*context.m_pParentGroup) : 1;
+    const CLitKKeyframer* const keyframer = core.GetKeyframer();
+    const int rate =
+        keyframer && inserted == context.m_pParentGroup ? FindFrameRate(root, context.m_path) : 0;
+    if (rate <= 0) return known;
+    const double scale = double(keyframer->GetFPS()) / rate;
+    if (inserted)
+        LitSetFrameScale(*inserted, scale / known);
+    else if (scale != 1)
+        ScaleLinkedAnimations(root, scale);
+    return scale;
 }
 
 /// The names of the views, groups, hot spots and cameras.
@@ -197,7 +256,9 @@ bool CLitKObjGlobalServer::Load(const QString& path, CLitLoadContext& context,
             loader->m_bKnowsProducts = XmlGetAttribute(root, KNOWS_PRODUCTS) == u"1";
     }
     const bool isLinked = context.m_pParentGroup;
+    const double frameScale = KeepRealSpeed(root, *m_pVornic, context);
     KeepRealSize(root, *m_pVornic, context);
+    context.m_quantities.SetFrameScale(frameScale);
     const CLitIOManager::FolderScope folder(io, CLitURI(path));
     const bool isOlder = XmlGetAttribute(root, RESTS_AS_LEFT) != u"1";
     LitCreatedObjects own;

@@ -43,6 +43,10 @@ public:
     /// when it has tracks of the object already.
     bool LoadScenarioTracks(const platform::XmlElement& element, CLitLoadContext& context,
                             CLitModifiable& object);
+    /// For tracks that scenarios of other documents bring: what their values alone don't tell of
+    /// the units.
+    virtual void CompleteTracks(CLitModifiable& /*object*/, const CLitTrackMap& /*tracks*/,
+                                const CLitLoadContext& /*context*/) {}
 
 protected:
     /// The element comes from a document before that version, and needs its conversions. Never so

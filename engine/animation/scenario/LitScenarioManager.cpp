@@ -299,29 +299,30 @@ void CLitScenarioManager::ExtendScenario(const Groups& loaded) {
 }
 
 bool CLitScenarioManager::ImportScenarioIntoGroup(const QString& path, CLitKAssyGroup* group,
-                                                  bool forceResolution) {
+                                                  const LitDocumentTerms& terms) {
     if (!group || !CanAnimate(m_pVornic)) return false;
     LitScenarioReader reader(*m_pVornic, LitScenarioReader::PRODUCT, ListGroupsBelow({group}));
     reader.SetPlace(group->GetWorldFrameAtRest().GetMatrix());
-    return Import(reader, path, forceResolution);
+    return Import(reader, path, terms);
 }
 
-bool CLitScenarioManager::ImportMergedScenario(
-    const QString& path, const std::vector<CLitAssyNode*>& nodes,
-    const std::map<QString, QString, std::less<>>& names) {
+bool CLitScenarioManager::ImportMergedScenario(const QString& path,
+                                               const std::vector<CLitAssyNode*>& nodes,
+                                               const std::map<QString, QString, std::less<>>& names,
+                                               const LitDocumentTerms& terms) {
     if (!CanAnimate(m_pVornic)) return false;
     LitNameScopes::Names namesInFile;
     for (const auto& [inFile, present] : names)
         namesInFile.emplace(present, inFile);
     LitScenarioReader reader(*m_pVornic, LitScenarioReader::MERGED, ListGroupsBelow(nodes),
                              std::move(namesInFile));
-    return Import(reader, path, false);
+    return Import(reader, path, terms);
 }
 
 bool CLitScenarioManager::Import(LitScenarioReader& reader, const QString& path,
-                                 bool forceResolution) {
+                                 const LitDocumentTerms& terms) {
+    reader.SetTerms(terms);
     const auto scenario = LitMake<CLitScenario>();
-    scenario->m_bForceResolution = forceResolution;
     LitScenarioTracks tracks;
     const bool isRead = Read(reader, path, *scenario, tracks);
     ApplyTracks(tracks);

@@ -18,6 +18,7 @@
 class CLitAssyNode;
 class CLitKAssyGroup;
 class LitScenarioReader;
+struct LitDocumentTerms;
 
 /// Keeps a document's animation in scenario files: loads and saves them, and knows whether the
 /// animation still is what they say.
@@ -47,11 +48,13 @@ public:
     /// Parts that were loaded on demand get their share of the scenario; all else stays.
     void ExtendScenario(const Groups& loaded);
     /// The animation of a product that was read into the group becomes the document's own.
-    bool ImportScenarioIntoGroup(const QString& path, CLitKAssyGroup* group, bool forceResolution);
+    bool ImportScenarioIntoGroup(const QString& path, CLitKAssyGroup* group,
+                                 const LitDocumentTerms& terms);
     /// The same, of a document whose uppermost nodes were merged with this one. Those that have got
     /// other names are given by the names that they have in the file.
     bool ImportMergedScenario(const QString& path, const std::vector<CLitAssyNode*>& nodes,
-                              const std::map<QString, QString, std::less<>>& names);
+                              const std::map<QString, QString, std::less<>>& names,
+                              const LitDocumentTerms& terms);
     /// Another document has just been read into the group, with its animation. What stays as it is
     /// now remains the affair of that document, as long as this one refers to it.
     void NoteProduct(CLitKAssyGroup& group);
@@ -93,7 +96,7 @@ private:
     /// The groups whose content is loaded.
     Groups ListLoadedGroups() const;
     bool LoadRoot(LitScenarioReader& reader, const QString& path);
-    bool Import(LitScenarioReader& reader, const QString& path, bool forceResolution);
+    bool Import(LitScenarioReader& reader, const QString& path, const LitDocumentTerms& terms);
     bool Read(LitScenarioReader& reader, const QString& path, CLitScenario& scenario,
               LitScenarioTracks& tracks);
     void ReadChildren(const platform::XmlDocument& document, CLitScenario& root,

@@ -5,6 +5,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/factories/LitOtherUserValues.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/storage/io/LitIO.h"
@@ -124,7 +125,10 @@ bool LitScenarioReader::ReadScenarioFile(const QString& path, CLitScenario& scen
     scenario.m_strRelativeFilename = path;
     scenario.m_strAbsoluteFilename = file->m_location;
     scenario.m_bFoundInDataPath = file->m_bInDataPath;
-    Read(*file, scenario, tracks, file->m_localPath);
+    LitScenarioTracks own;
+    Read(*file, scenario, own, file->m_localPath);
+    MergeTracks(std::move(own), tracks, {.m_dScale = m_terms.m_quantities.GetFrameScale()},
+                LIT_APPLY_REPLACE);
     return true;
 }
 
@@ -243,10 +247,22 @@ std::int32_t LitScenarioReader::ReadObjects(const platform::XmlElement& root,
     context.m_path = m_chain.back().m_pFile->m_localPath;
     context.m_pScenario = this;
     context.m_place = m_place;
-    for (const platform::XmlElement& section : root)
-        if (CLitKObjFactory* const factory =
-                m_core.GetObjGlobalServer()->FindFactory(section.attribute("Type")))
-            factory->LoadScenario(section, context);
+    context.m_quantities = m_terms.m_quantities;
+    // The keys are moved when those of all files are together.
+    context.m_quantities.SetFrameScale(1);
+    context.m_otherDefinitions = m_terms.m_otherDefinitions;
+    // The file may be read again.
+    const platform::XmlDocument translated;
+    for (platform::XmlElement section : root) {
+        CLitKObjFactory* const factory =
+            m_core.GetObjGlobalServer()->FindFactory(section.attribute("Type"));
+        if (!factory) continue;
+        if (!context.m_otherDefinitions.empty()) {
+            section = translated.root().appendCopy(section);
+            LitTranslateUserValues(section, m_core, context);
+        }
+        factory->LoadScenario(section, context);
+    }
     return MergeTracks(std::move(m_chain.back().m_ownTracks), tracks, {}, LIT_APPLY_REPLACE);
 }
 
@@ -307,7 +323,9 @@ void LitScenarioReader::LoadServerObject(const QString& identifier, CLitKObjFact
     if (objects.empty() && m_chain.size() == 1) m_missed.insert(identifier);
     for (CLitModifiable* const object : objects) {
         CLitModifiable& meant = ChooseNamesake(*object, element.attribute("Name"));
-        if (factory.LoadScenarioTracks(element, context, meant)) LeaveToProduct(element, meant);
+        if (!factory.LoadScenarioTracks(element, context, meant)) continue;
+        factory.CompleteTracks(meant, m_chain.back().m_ownTracks[LitRef(&meant)], context);
+        LeaveToProduct(element, meant);
     }
 }
 

@@ -3,6 +3,7 @@
 #include "engine/animation/scenario/LitNameScopes.h"
 #include "engine/animation/scenario/LitScenarioTracks.h"
 #include "engine/scene/group/LitNamesakes.h"
+#include "engine/scene/group/LitProductUnit.h"
 #include "platform/Xml.h"
 #include "sgl/sglMatrix.h"
 
@@ -57,6 +58,8 @@ public:
                       CLitScenario& scenario, LitScenarioTracks& tracks);
     /// Where the group stands whose product the scenario belongs to.
     void SetPlace(const sglMatrixf& place) { m_place = place; }
+    /// What the other document means whose scenario it is.
+    void SetTerms(const LitDocumentTerms& terms) { m_terms = terms; }
     /// The content of the file that was read first.
     const platform::XmlDocument& GetDocument() const { return m_document; }
     /// No object has this identifier of the file that was read first.
@@ -128,6 +131,7 @@ private:
     LitNameScopes m_scopes;
     LitNamesakes m_namesakes;
     sglMatrixf m_place = sglIdentity<float>;
+    LitDocumentTerms m_terms;
     // By the file that refers to them and the reference: a component's file is parsed once.
     std::map<std::pair<QString, QString>, std::optional<File>> m_files;
     // Without links, by the path that leads there.

@@ -3,24 +3,26 @@
 #include "engine/animation/LitTrack.h"
 
 #include <algorithm>
+#include <cmath>
 
-namespace {
+std::int32_t LitRetiming::GetFrame(std::int32_t frame) const {
+    // Of those that a float can hold.
+    constexpr double LAST_FRAME = 2147483520;
+    return std::int32_t(
+        std::clamp(std::floor(frame * m_dScale + m_nOffset + 0.5), -1.0, LAST_FRAME));
+}
 
-void AddRetimedKeys(const CLitKeyMap& source, CLitKeyMap& target, const LitRetiming& retiming) {
-    // The largest float that is a frame.
-    constexpr float LAST_FRAME = 2147483520.0f;
+static void AddRetimedKeys(const CLitKeyMap& source, CLitKeyMap& target,
+                           const LitRetiming& retiming) {
     for (const auto& [time, key] : source.GetKeys()) {
-        const float frame = float(time) * retiming.m_fScale + float(retiming.m_nOffset) + 0.5f;
-        key->SetTime(std::int32_t(std::clamp(frame, -1.0f, LAST_FRAME)));
+        key->SetTime(retiming.GetFrame(time));
         target.AddKey(key);
     }
 }
 
-} // namespace
-
 std::int32_t MergeTracks(LitScenarioTracks&& source, LitScenarioTracks& target,
                          const LitRetiming& retiming, LitApplyMode mode) {
-    const bool movesKeys = retiming.m_nOffset != 0 || retiming.m_fScale != 1;
+    const bool movesKeys = retiming.m_nOffset != 0 || retiming.m_dScale != 1;
     std::int32_t lastFrame = 0;
     for (const auto& [object, tracks] : source)
         for (const auto& [id, track] : tracks) {

@@ -10,7 +10,9 @@ using LitScenarioTracks = std::map<LitRef<CLitModifiable>, CLitTrackMap>;
 /// lie before frame 0 are dropped.
 struct LitRetiming {
     std::int32_t m_nOffset = 0;
-    float m_fScale = 1;
+    double m_dScale = 1;
+
+    std::int32_t GetFrame(std::int32_t frame) const;
 };
 
 /// Moves the tracks into the target, where they replace those of the same object and property or

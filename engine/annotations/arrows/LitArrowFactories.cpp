@@ -19,20 +19,32 @@ namespace {
 
 /// Straight arrows lie between their ends, whatever scale a product has that comes in another unit.
 /// Their widths are lengths in the world.
+/// @{
+constexpr QStringView WIDTHS[] = {u"Actor.Thickness2", u"ActorArrow.Extremity.y",
+                                  u"ActorArrow.Extremity.Head"};
+
+void TakeAnimatedWidths(const CLitRLArrowLinear& arrow, const CLitTrackMap& tracks,
+                        const LitQuantityConversion& units) {
+    if (arrow.GetArrowDrawable()->m_nAspectRatio == LIT_SIZING_ABSOLUTE) return;
+    for (const QStringView key : WIDTHS) {
+        const auto track = tracks.find(CLitPropIDServer::Instance().GetID(key));
+        if (track == tracks.end() || !track->second->GetKeyMap()) continue;
+        for (const auto& [time, value] : track->second->GetKeyMap()->GetKeys())
+            units.ConvertSeen(*value->GetValue());
+    }
+}
+
 void TakeWidths(CLitRLArrowLinear& arrow, const LitQuantityConversion& units) {
     CLitDrawRLArrow& drawable = *arrow.GetArrowDrawable();
     if (units.GetLengthFactor() == 1 || drawable.m_nAspectRatio == LIT_SIZING_ABSOLUTE) return;
     drawable.ScaleSizes(float(units.GetLengthFactor()));
-    for (const QStringView key :
-         {u"Actor.Thickness2", u"ActorArrow.Extremity.y", u"ActorArrow.Extremity.Head"}) {
-        const std::int32_t id = CLitPropIDServer::Instance().GetID(key);
-        if (CLitProperty* const rest = arrow.GetNeutralProperty(id)) units.ConvertSeen(*rest);
-        const CLitTrack* const track = arrow.GetTrack(id);
-        if (!track || !track->GetKeyMap()) continue;
-        for (const auto& [time, value] : track->GetKeyMap()->GetKeys())
-            units.ConvertSeen(*value->GetValue());
-    }
+    for (const QStringView key : WIDTHS)
+        if (CLitProperty* const rest =
+                arrow.GetNeutralProperty(CLitPropIDServer::Instance().GetID(key)))
+            units.ConvertSeen(*rest);
+    TakeAnimatedWidths(arrow, arrow.GetTracks(), units);
 }
+/// @}
 
 /// Before it, the heads of arrows followed their thickness.
 constexpr double VERSION_OF_ARROW_HEADS = 6.8;
@@ -87,6 +99,12 @@ protected:
             TakeWidths(*straight, context.m_quantities);
         if (CLitKSelectionManager* const selections = this->m_pVornic->GetSelectionManager())
             selections->NoteArrowName(actor.GetDisplayName());
+    }
+
+    void CompleteTracks(CLitModifiable& object, const CLitTrackMap& tracks,
+                        const CLitLoadContext& context) override {
+        if (const auto* const straight = dynamic_cast<const CLitRLArrowLinear*>(&object))
+            TakeAnimatedWidths(*straight, tracks, context.m_quantities);
     }
 
 private:

@@ -2,6 +2,7 @@
 
 #include "engine/document/scenemanager/LitModelAttributes.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/group/LitProductUnit.h"
 #include "sgl/io/LitDBRoot.h"
 
 #include <QStringList>
@@ -24,6 +25,7 @@ struct LitModelLoad {
     std::vector<CLitAssyNode*> m_branches;
     /// Those that have got another name beside others, by the names in the model's files.
     std::map<QString, QString, std::less<>> m_nodeNames;
+    LitDocumentTerms m_terms;
     /// The document got selection groups.
     bool m_bSelectionGroups = false;
     /// The format is no format of ours.

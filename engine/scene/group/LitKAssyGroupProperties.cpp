@@ -61,6 +61,10 @@ const std::unordered_map<std::int32_t, Maker>& Makers() {
          [](CLitKAssyGroup& g) {
              return MakeProductModifier<CLitPropNumerical<double>>(g, u"Assy.LengthUnit");
          }},
+        {Id(u"Assy.FrameScale"),
+         [](CLitKAssyGroup& g) {
+             return MakeProductModifier<CLitPropNumerical<double>>(g, u"Assy.FrameScale");
+         }},
         {Id(u"Assy.File"),
          [](CLitKAssyGroup& g) { return MakeProductModifier<CLitPropString>(g, u"Assy.File"); }},
     };

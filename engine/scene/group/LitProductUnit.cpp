@@ -67,6 +67,28 @@ void LitSetLengthUnit(CLitKAssyGroup& group, double metres) {
     group.SetNeutralValue(unit.get());
 }
 
+static std::int32_t GetFrameScaleId() {
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Assy.FrameScale");
+    return s_nId;
+}
+
+double LitGetFrameScale(const CLitAssyNode& group) {
+    double scale = 1;
+    for (const CLitAssyNode* node = &group; node; node = node->GetParent())
+        if (const auto* const own = dynamic_cast<const CLitPropNumerical<double>*>(
+                node->GetNeutralProperty(GetFrameScaleId()));
+            own && own->GetValue() > 0)
+            scale *= own->GetValue();
+    return scale;
+}
+
+void LitSetFrameScale(CLitKAssyGroup& group, double scale) {
+    if (!std::isfinite(scale) || std::abs(scale - 1) < SAME) return;
+    const auto value = LitMake<CLitPropNumerical<double>>(GetFrameScaleId());
+    value->SetValue(scale);
+    group.SetNeutralValue(value.get());
+}
+
 LitQuantityConversion::LitQuantityConversion(const CLitUnitManagerPropSet& from,
                                              const CLitUnitManagerPropSet& to)
     : m_dLength(from.GetLengthUnit().GetFactorToSI() / to.GetLengthUnit().GetFactorToSI()),

@@ -1,5 +1,10 @@
 #pragma once
 
+#include "Fennix/meta/LitMetaPropertyDef.h"
+#include "Fennix/object/LitRef.h"
+
+#include <map>
+
 class CLitAssyNode;
 class CLitKAssyGroup;
 class CLitProperty;
@@ -15,6 +20,13 @@ double LitGetUnitScale(const CLitAssyNode& parent);
 /// For a new group, before anything comes into it.
 void LitSetLengthUnit(CLitKAssyGroup& group, double metres);
 
+/// The same of the animation, which keeps its speed.
+
+/// Frames of the document in one of the product that comes into the group.
+double LitGetFrameScale(const CLitAssyNode& group);
+/// For a new group, too.
+void LitSetFrameScale(CLitKAssyGroup& group, double scale);
+
 /// Numbers with a unit are in those of their document, which has one each for lengths, areas and
 /// volumes. This turns numbers of one document into those of another.
 class LitQuantityConversion {
@@ -23,6 +35,11 @@ public:
     LitQuantityConversion(const CLitUnitManagerPropSet& from, const CLitUnitManagerPropSet& to);
 
     double GetLengthFactor() const { return m_dLength; }
+    /// Times are frames.
+    /// @{
+    double GetFrameScale() const { return m_dFrame; }
+    void SetFrameScale(double scale) { m_dFrame = scale; }
+    /// @}
     /// One that says how large something is in the end, such as a measurement's.
     void ConvertSeen(CLitProperty& value) const { Convert(value, 1); }
     /// One in the coordinates of a part, whose shape was scaled by that factor. The place of the
@@ -34,5 +51,12 @@ public:
 private:
     void Convert(CLitProperty& value, double scale) const;
 
-    double m_dLength = 1, m_dArea = 1, m_dVolume = 1;
+    double m_dLength = 1, m_dArea = 1, m_dVolume = 1, m_dFrame = 1;
+};
+
+/// What a document that joins another one means by its numbers, and by those names of user
+/// properties that mean something else there.
+struct LitDocumentTerms {
+    LitQuantityConversion m_quantities;
+    std::map<QString, LitRef<CLitMetaPropertyDef>> m_otherDefinitions;
 };

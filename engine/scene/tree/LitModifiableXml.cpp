@@ -258,6 +258,8 @@ void CLitModifiable::LoadTracks(const platform::XmlElement& element,
                                 const std::set<QString>* excludedNames, CLitTrackMap* target) {
     CLitPropertyContext own = context;
     own.m_pOwner = this;
+    const LitRetiming retiming{
+        .m_dScale = context.m_pLoad ? context.m_pLoad->m_quantities.GetFrameScale() : 1};
     ModifierFinder modifiers(*this);
     std::vector<LitRef<CLitTrack>> tracks;
     for (const platform::XmlElement& trackElement :
@@ -277,7 +279,7 @@ void CLitModifiable::LoadTracks(const platform::XmlElement& element,
         const auto keys = LitMake<CLitKeyMap>();
         for (const platform::XmlElement& keyElement : keyElements)
             if (const LitRef<CLitProperty> value = ReadValue(LitClone(*property), keyElement, own))
-                keys->AddKeyValue(XmlGetIntAttribute(keyElement, "Time"), value);
+                keys->AddKeyValue(retiming.GetFrame(XmlGetIntAttribute(keyElement, "Time")), value);
         const auto track = LitMake<CLitTrack>(modifier);
         track->SetKeyMap(keys);
         if (trackElement.attribute(LIT_OWN_LOOK) != u"1") track->SetOfAnimation();

@@ -177,6 +177,7 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
         load.m_pParent = group->AsKGroup();
     }
     load.m_nodeNames = context.m_nodeNames;
+    load.m_terms = {context.m_quantities, context.m_otherDefinitions};
     const CLitAssyGroup* const target =
         context.m_pParentGroup ? context.m_pParentGroup : scene.GetAssyRoot();
     for (const LitRef<CLitObject>& object : created) {
@@ -210,8 +211,9 @@ QString FindScenario(const CLitIOManager& io, const QString& path) {
 /// For what has come with the document that the scenario belongs to.
 bool TakeInScenario(CLitScenarioManager& scenarios, const LitModelLoad& load, const QString& path) {
     if (load.m_bAsDocument) return scenarios.LoadWithDocument(path);
-    if (load.m_pParent) return scenarios.ImportScenarioIntoGroup(path, load.m_pParent, false);
-    return scenarios.ImportMergedScenario(path, load.m_branches, load.m_nodeNames);
+    if (load.m_pParent)
+        return scenarios.ImportScenarioIntoGroup(path, load.m_pParent, load.m_terms);
+    return scenarios.ImportMergedScenario(path, load.m_branches, load.m_nodeNames, load.m_terms);
 }
 
 void ReadScenarioBeside(CLitSceneManager& scene, const LitModelLoad& load, const QString& path) {

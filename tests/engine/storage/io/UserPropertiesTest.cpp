@@ -25,6 +25,17 @@ void Write(const QString& path, const QString& group, const QString& definition,
                    .toUtf8());
 }
 
+/// The animation beside the document, which gives the group that value.
+void WriteScenario(const QString& path, const QString& group, const QString& value) {
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write(QStringLiteral(R"(<ScenarioVRK Version="6.11"><Server Type="CLitServerModifiable">
+        <CLitAssyGroup NetGuid="%1"><Tracks><Track><Key Time="0"><Meta.X %2/></Key></Track></Tracks>
+        </CLitAssyGroup></Server></ScenarioVRK>)")
+                   .arg(group, value)
+                   .toUtf8());
+}
+
 QString ReadShown(const CLitVornic& core, const QString& group) {
     return CLitPropertyManager::GetLinkedPropertyText(core.GetSceneManager()->FindNodeByPath(group),
                                                       "Meta.X", core.GetUnitManager());
@@ -63,17 +74,20 @@ TEST(UserPropertiesTest, products_that_mean_different_things_by_a_name_keep_thei
         {plastics, metals, R"(Value="1")", "Steel"},
         {plastics, metals, R"(Value="2")", "Brass"},
     };
-    for (const auto& c : cases) {
-        SCOPED_TRACE((c.here + ' ' + c.there + ' ' + c.value).toStdString());
-        Write(folder.filePath("own.vrkXml"), "Own", c.here, "");
-        Write(folder.filePath("other.vrkXml"), "Other", c.there, c.value);
-        const LitRef<CLitVornic> core = OpenDocument(folder.filePath("own.vrkXml"));
-        core->GetIOManager()->OpenModel(folder.filePath("other.vrkXml"));
-        core->GetSceneManager()->UpdateScene();
-        EXPECT_EQ(ReadShown(*core, "Other"), c.shown);
-        ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, folder.filePath("copy.vrk"), {}));
-        EXPECT_EQ(ReadShown(*OpenDocument(folder.filePath("copy.vrk")), "Other"), c.shown);
-    }
+    for (const auto& c : cases)
+        for (const bool isAnimated : {false, true}) {
+            SCOPED_TRACE((c.here + ' ' + c.there + ' ' + c.value).toStdString());
+            Write(folder.filePath("own.vrkXml"), "Own", c.here, "");
+            Write(folder.filePath("other.vrkXml"), "Other", c.there, c.value);
+            WriteScenario(folder.filePath("other.vrkSce"), isAnimated ? "Other" : "", c.value);
+            const LitRef<CLitVornic> core = OpenDocument(folder.filePath("own.vrkXml"));
+            core->GetIOManager()->OpenModel(folder.filePath("other.vrkXml"));
+            core->GetSceneManager()->UpdateScene();
+            EXPECT_EQ(ReadShown(*core, "Other"), c.shown) << isAnimated;
+            ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, folder.filePath("copy.vrk"), {}));
+            EXPECT_EQ(ReadShown(*OpenDocument(folder.filePath("copy.vrk")), "Other"), c.shown)
+                << isAnimated;
+        }
 }
 
 TEST(UserPropertiesTest, views_and_animations_keep_what_an_earlier_definition_allowed) {

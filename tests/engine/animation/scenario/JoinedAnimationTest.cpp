@@ -1,0 +1,110 @@
+#include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
+#include "engine/annotations/arrows/LitRLArrowLinear.h"
+#include "engine/document/managers/LitKUnitManager.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
+#include "tests/engine/scene/drawn/EditedDocument.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <QScopeGuard>
+
+using namespace edited;
+
+namespace {
+
+/// A machine in centimetres, with 15 frames a second. Within two seconds its bolt moves, and an
+/// arrow becomes 3 cm thick.
+class JoinedAnimationTest : public testing::Test {
+protected:
+    void SetUp() override {
+        Document machine;
+        CLitVornic& core = *machine.m_core;
+        core.GetKeyframer()->SetFPS(15);
+        CLitUnit length = core.GetUnitManager()->GetLengthUnit();
+        length.SetRangeLitToSI(CLitUnit::LIT_UNIT_CENTIMETER);
+        core.GetUnitManager()->SetLengthUnit(length);
+        const auto arrow = LitMake<CLitRLArrowLinear>(&core);
+        arrow->SetName("Arrow");
+        arrow->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawRLArrowLinear>().get()).get());
+        arrow->GetArrowDrawable()->m_nAspectRatio = LIT_SIZING_WORLD;
+        machine.m_group->AddChild(arrow.get());
+        arrow->CaptureNeutralSet();
+        core.GetKeyframer()->SetTimePos(30, nullptr, true);
+        CLitLocation place;
+        place.SetFrame(Document::MakeFrame({4, 0, 0}, 0, 1), false);
+        machine.Change(*machine.m_bolt, Make<CLitPropLocation>(u"Actor.Location", place));
+        machine.Change(*arrow, Make<CLitPropNumerical<double>>(u"Actor.Thickness2", 3.0));
+        for (const char* const file : {"machine.vrk", "machine.vrkXml"})
+            ASSERT_TRUE(core.GetIOManager()->SaveByExtension({}, At(file), {}));
+        // It stands in a line, which other documents take in.
+        const LitRef<CLitVornic> line = MakeHall();
+        ASSERT_TRUE(
+            line->GetSceneManager()->InsertProduct(At("machine.vrkXml"), nullptr, "Line", true));
+        line->GetKeyframer()->SetFPS(10);
+        ASSERT_TRUE(line->GetIOManager()->SaveByExtension({}, At("line.vrkXml"), {}));
+    }
+    QString At(const QString& name) const { return m_folder.filePath(name); }
+    /// At 30 frames a second.
+    static LitRef<CLitVornic> MakeHall() {
+        const LitRef<CLitVornic> core = MakeDocument();
+        core->GetSceneManager()->CreateScene();
+        AddPart(*core, *core->GetSceneManager()->GetAssyRoot(), "Floor", "Floor", 0);
+        TakeInEverything(*core);
+        core->GetKeyframer()->SetFPS(30);
+        return core;
+    }
+    static CLitModifiable* Find(const CLitVornic& core, const char* name) {
+        std::vector<CLitAssyNode*> nodes;
+        core.GetSceneManager()->GetAssyRoot()->CollectNodes(nodes);
+        const auto node = std::ranges::find(nodes, QString(name), &CLitAssyNode::GetName);
+        return node == nodes.end() ? nullptr : *node;
+    }
+
+    QTemporaryDir m_folder;
+    ScriptedPrompts m_user;
+};
+
+} // namespace
+
+TEST_F(JoinedAnimationTest, LastsAsLongAndIsAsLargeAsBefore) {
+    CLitVornicPreferences& preferences = CLitVornicPreferences::GetInstance();
+    const auto restore = qScopeGuard([&] { preferences.SetLoadProduct(true); });
+    for (const auto& [file, end] : {std::pair("machine.vrk", 60), std::pair("machine.vrkXml", 60),
+                                    std::pair("line.vrkXml", 180)})
+        for (const bool isInserted : {false, true}) {
+            SCOPED_TRACE(testing::Message() << file << ' ' << isInserted);
+            const LitRef<CLitVornic> hall = MakeHall();
+            if (isInserted) {
+                ASSERT_TRUE(hall->GetSceneManager()->InsertProduct(At(file), nullptr, "In", true));
+            } else {
+                hall->GetIOManager()->OpenModel(At(file));
+                hall->GetSceneManager()->UpdateScene();
+            }
+            const auto expectAnimation = [end](const CLitVornic& core) {
+                const CLitModifiable *const bolt = Find(core, "Bolt"), *const arrow =
+                                                                           Find(core, "Arrow");
+                ASSERT_TRUE(bolt && arrow);
+                EXPECT_EQ(bolt->GetLastKeyTime(), end);
+                CLitTrack* const track = arrow->GetTrack(IdOf(u"Actor.Thickness2"));
+                ASSERT_TRUE(track);
+                const LitRef<CLitProperty> width = track->GetValueAt(float(end));
+                EXPECT_NEAR(dynamic_cast<CLitPropNumerical<double>&>(*width).GetValue(), 30, 1e-3);
+            };
+            expectAnimation(*hall);
+            // Whoever changes the speed of the document changes it for all.
+            hall->GetKeyframer()->SetFPS(20);
+            for (const char* const copy : {"hall.vrkXml", "hall.vrk"}) {
+                SCOPED_TRACE(copy);
+                ASSERT_TRUE(hall->GetIOManager()->SaveByExtension({}, At(copy), {}));
+                for (const bool isLoaded : {true, false}) {
+                    preferences.SetLoadProduct(isLoaded);
+                    const LitRef<CLitVornic> opened = OpenDocument(At(copy));
+                    opened->GetLoadOnDemandManager()->LoadGroups(
+                        {opened->GetSceneManager()->GetAssyRoot()});
+                    expectAnimation(*opened);
+                }
+                preferences.SetLoadProduct(true);
+            }
+        }
+}
