@@ -60,6 +60,9 @@ public:
     /// The shown view as it would have been updated when the user last preferred to save it as it
     /// was. Null before, and whenever a view is shown anew.
     LitForwardRef<CLitView> m_leftOut;
+    /// Name of the view that was left last, if the user had changed parts in it, which are as
+    /// before since. Whoever tells him empties it.
+    QString m_leftWithChanges;
     /// In bytes
     static std::size_t GetSizeOf(const MissingContent& content) {
         return content.size() * (sizeof(MissingContent::value_type) + 4 * sizeof(void*));

@@ -13,16 +13,18 @@
 #include "engine/views/LitViewManager.h"
 #include "gui/controls/frame/LitFrameWnd.h"
 #include "platform/Input.h"
+#include "platform/Texts.h"
 
 #include <QCoreApplication>
 #include <QKeyEvent>
 #include <QScrollBar>
+#include <QStatusBar>
 
 #include <algorithm>
 
 namespace {
 
-constexpr int VIEWS_MENU = 13040;
+constexpr int VIEWS_MENU = 13040, TEXT_LEFT_CHANGES = 70017;
 /// Of an item: the identifier of its view, which stays when the view is renamed or updated.
 constexpr int VIEW_IDENT_ROLE = Qt::UserRole + 1;
 
@@ -241,6 +243,18 @@ void CLitViewListCtrl::OnViewApplied(CLitObject*, const CLitView&) {
     // Whoever heard of it before may have shown another one already.
     const CLitView* const shown = GetVornic()->GetCurrentView();
     MarkView(shown ? shown->GetName() : QString());
+    TellOfLeftChanges();
+}
+
+void CLitViewListCtrl::TellOfLeftChanges() const {
+    constexpr int DURATION = 15'000;
+    const CLitFrameWnd* const frame = CLitFrameWnd::FindAbove(this);
+    const QString left = std::exchange(GetVornic()->GetViewManager()->m_leftWithChanges, {});
+    if (!frame) return;
+    if (!left.isEmpty())
+        frame->statusBar()->showMessage(platform::text(TEXT_LEFT_CHANGES, {left}), DURATION);
+    else if (GetVornic()->GetCommandManager()->IsUndoing())
+        frame->statusBar()->clearMessage();
 }
 
 void CLitViewListCtrl::OnSelectViews(CLitObject*, const CLitFList<CLitView>& views) {

@@ -70,6 +70,8 @@ private:
     /// -1 when the list doesn't show the view with that identifier.
     int FindRow(const QString& ident) const;
     void MarkView(const QString& ident);
+    /// In the status bar: which view the parts were changed in that are as before now.
+    void TellOfLeftChanges() const;
     /// -1 when none is selected.
     int GetFirstSelectedRow() const;
     /// Makes the actor at the pixel a link to the view; if it is selected, all selected ones.

@@ -25,6 +25,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
+#include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -456,11 +457,13 @@ bool CLitCmdChangeView::Swap() {
 
 void CLitCmdChangeView::Capture() {
     const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
-    const CLitViewManager* const views = core ? core->GetViewManager() : nullptr;
+    CLitViewManager* const views = core ? core->GetViewManager() : nullptr;
     if (!views || !(m_target.m_view || m_target.m_mode)) return;
     if (m_target.m_view && m_target.m_view->GetType() == CLitView::LIT_LAYER) {
         m_before.m_view = views->NewLayerView(*m_pViewport, QString());
     } else {
+        const LitRef<CLitView> changed = LitFindUntakenChanges(*core);
+        views->m_leftWithChanges = changed ? changed->GetDisplayName() : QString();
         // What is captured doesn't know the picture over which the lens lies.
         if (const CLitInspector* const lens = m_pViewport->GetInspector();
             lens && lens->HasTarget())

@@ -20,6 +20,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/panels/LitMarkerListCtrl.h"
 #include "gui/panels/LitViewListCtrl.h"
@@ -27,6 +28,7 @@
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 
 #include <QFileInfo>
+#include <QStatusBar>
 
 #include <gtest/gtest.h>
 
@@ -214,6 +216,46 @@ TEST_F(UnsavedWorkTest, a_view_that_takes_parts_keeps_its_camera_and_annotations
     EXPECT_FALSE(Find(part)->IsVisible());
     EXPECT_TRUE(Find(label)->IsVisible());
     EXPECT_TRUE(getCamera().LooksLike(camera));
+}
+
+TEST_F(UnsavedWorkTest,
+       who_leaves_a_view_with_changed_parts_is_told_and_gets_them_back_with_one_undo) {
+    WriteAndOpen("sample.vrk");
+    GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+    const CLitView& view = *GetCore().GetViewportManager()->GetFirstUserView();
+    const QString part = "Cable gland";
+    const auto describe = [&] {
+        return QStringLiteral("%1 %2 %3")
+            .arg(Find(part)->GetWorldFrame().GetOrigin().x)
+            .arg(Find(part)->GetAlpha())
+            .arg(GetCore().GetCurrentView() == &view);
+    };
+    const auto getMessage = [this] { return GetFrame().statusBar()->currentMessage(); };
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"next view", [this] { Run(COMMAND_GO_TO_NEXT_VIEW); }},
+        {"start of the animation", [this] { Run(COMMAND_REWIND); }},
+        {"animation", [this] { GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE); }}};
+    for (const auto& [name, leave] : ways) {
+        SCOPED_TRACE(name);
+        CLitUICommands(GetCore().GetCurrentViewport(), &GetCore())
+            .ApplyView(*GetCore().GetViewportManager()->GetFirstUserView());
+        GetFrame().statusBar()->clearMessage();
+        const auto move = LitMake<CLitCmdTransform>(&GetCore());
+        move->SetFromWorldMatrix({Find(part)}, sglMatrixf::translation({3, 0, 0}), {});
+        GetCore().GetCommandManager()->PushCommand(move);
+        const auto alpha = LitMake<CLitPropUChar>(u"Actor.Alpha");
+        alpha->SetValue(120);
+        const auto look = LitMake<CLitCmdChangePropertyMap>(GetCore().GetPropertyManager());
+        look->GetMap().SetProperty(Find(part), alpha);
+        GetCore().GetCommandManager()->PushCommand(look);
+        const QString changed = describe();
+        leave();
+        EXPECT_NE(describe(), changed);
+        EXPECT_TRUE(getMessage().contains(view.GetDisplayName())) << getMessage().toStdString();
+        Run(COMMAND_UNDO);
+        EXPECT_EQ(describe(), changed);
+        EXPECT_EQ(getMessage(), "");
+    }
 }
 
 TEST_F(UnsavedWorkTest, nobody_is_asked_whether_a_view_takes_what_a_script_has_changed) {
