@@ -102,6 +102,65 @@ std::vector<QString> GetIdents(const Objects& objects) {
     return idents;
 }
 
+/// What hides all that it doesn't name hides parts, too, that nobody had when it was written,
+/// unless it says which ones it has hidden: "HiddenParts" lists these, each branch by its uppermost
+/// node.
+constexpr const char* HIDDEN_PARTS = "HiddenParts";
+
+class HiddenLister {
+public:
+    explicit HiddenLister(const CLitView& view) : m_view(view) {
+        for (const std::int32_t state : SEEN)
+            for (const LitRef<CLitHandle>& handle : view.GetActorState(state).m_handles)
+                m_awaited.insert(handle->GetTarget());
+    }
+
+    std::vector<QString> List(CLitAssyGroup& root) {
+        Add(root);
+        return std::move(m_idents);
+    }
+
+private:
+    static constexpr std::int32_t SEEN[] = {LIT_MODE_SHOWN, LIT_MODE_GHOSTED};
+    enum class Branch { WITHOUT_PARTS, HIDDEN, SEEN_IN_PART };
+
+    bool IsSeen(CLitAssyGroup& group) const {
+        return m_awaited.contains(&group) || std::ranges::any_of(SEEN, [&](std::int32_t state) {
+                   return m_view.GetActorState(state).m_objects.Contains(group.AsKGroup());
+               });
+    }
+
+    Branch Add(CLitAssyGroup& group) {
+        if (group.IsSpecialActor()) return Branch::WITHOUT_PARTS;
+        const std::size_t begin = m_idents.size();
+        // Nobody knows which parts are missing: all of them count as known.
+        const bool isPart = group.IsActor() || LitLacksContent(group);
+        const bool isHidden = isPart && !IsSeen(group);
+        bool hasParts = isPart, isSeen = isPart && !isHidden;
+        for (CLitAssyNode& child : group.GetChildren()) {
+            if (!child.AsGroup()) continue;
+            const Branch below = Add(*child.AsGroup());
+            hasParts |= below != Branch::WITHOUT_PARTS;
+            isSeen |= below == Branch::SEEN_IN_PART;
+        }
+        if (!hasParts) return Branch::WITHOUT_PARTS;
+        if (!isSeen) m_idents.resize(begin);
+        if (!isSeen || isHidden) m_idents.push_back(group.GetIdent());
+        return isSeen ? Branch::SEEN_IN_PART : Branch::HIDDEN;
+    }
+
+    const CLitView& m_view;
+    std::set<const CLitModifiable*> m_awaited;
+    std::vector<QString> m_idents;
+};
+
+/// It says of every part whether it is shown.
+bool ConcernsAllParts(const CLitView& view) {
+    const CLitView::Applied& applied = view.m_applied;
+    return (view.GetType() == CLitView::LIT_VIEW || view.GetType() == CLitView::LIT_LAYER) &&
+           applied.m_bObject && applied.m_bVisibility && !applied.m_bSelection;
+}
+
 } // namespace
 
 // Writing
@@ -137,6 +196,10 @@ XmlElement CLitView::SaveXML(const XmlElement& parent, CLitSaveContext* context)
                 writePart(digger, part);
     }
     WriteStates(element);
+    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (scene && scene->GetAssyRoot() && ConcernsAllParts(*this) &&
+        XmlSelectNode(element, STATE_NAMES[LIT_MODE_SHOWN]))
+        WriteList(element, HIDDEN_PARTS, HiddenLister(*this).List(*scene->GetAssyRoot()), {});
     if (m_nType != LIT_VIEW) return element;
 
     writePart(element, LIT_BOM_INFO);
@@ -294,6 +357,25 @@ void ReadShortLists(const XmlElement& element, CLitVornic& core, const ListReade
             shown.m_handles.insert(LitMakeContentHandle(*group));
 }
 
+/// Collects the parts of a branch that the view names nowhere: they came after it was written, and
+/// are seen unless it has hidden what they lie in.
+void CollectNewParts(CLitKAssyGroup& group, const CLitView& view,
+                     const std::unordered_set<const CLitKAssyGroup*>& hidden,
+                     std::vector<CLitActor*>& parts) {
+    if (group.IsSpecialActor() || hidden.contains(&group)) return;
+    const auto isNamed = [&] {
+        for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state)
+            if (view.GetActorState(state).m_objects.Contains(&group)) return true;
+        return false;
+    };
+    // Its own document may have hidden it.
+    if (group.AsActor() && group.GetVisibilityState() != LIT_INVISIBLE && !isNamed())
+        parts.push_back(group.AsActor());
+    for (CLitAssyNode& child : group.GetChildren())
+        if (CLitKAssyGroup* const below = child.AsKGroup())
+            CollectNewParts(*below, view, hidden, parts);
+}
+
 /// Documents before 6.1 kept the ground with the viewport.
 void MoveGround(CLitVornic& core, CLitPropertySet& viewport, CLitView& view) {
     constexpr double OWN_GROUND = 6.1;
@@ -368,6 +450,8 @@ private:
                      bool attach);
     void ReadSettings(const XmlElement& element, CLitLoadContext& context, CLitView& view);
     void ReadObjects(const XmlElement& element, CLitLoadContext& context, CLitView& view);
+    std::vector<CLitActor*> ListNewParts(const XmlElement& element, const CLitLoadContext& context,
+                                         const CLitView& view) const;
     /// Present values, and those of the element over them.
     LitRef<CLitPropertySet> ReadSet(const XmlElement& element, CLitModifiable* present,
                                     CLitLoadContext& context);
@@ -483,6 +567,24 @@ void CLitViewFactory::ReadObjects(const XmlElement& element, CLitLoadContext& co
     }
 }
 
+std::vector<CLitActor*> CLitViewFactory::ListNewParts(const XmlElement& element,
+                                                      const CLitLoadContext& context,
+                                                      const CLitView& view) const {
+    std::vector<CLitActor*> parts;
+    const XmlElement list = XmlSelectNode(element, HIDDEN_PARTS);
+    CLitAObjGlobalServer* const server = m_pVornic->GetObjGlobalServer();
+    if (!list || !server || !m_pVornic->GetSceneManager()) return parts;
+    // A document that joins this one knows nothing of its parts.
+    const bool isOwn = context.m_bAsDocument || context.m_path.isEmpty();
+    CLitKAssyGroup* const top = context.m_pParentGroup ? context.m_pParentGroup->AsKGroup()
+                                : isOwn                ? m_pVornic->GetSceneManager()->GetAssyRoot()
+                                                       : nullptr;
+    CLitHandleSet gone;
+    const std::vector<CLitKAssyGroup*> named = ListReader(*server, context).Read(list, gone);
+    if (top) CollectNewParts(*top, view, {named.begin(), named.end()}, parts);
+    return parts;
+}
+
 bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& created, bool attach,
                              CLitLoadContext& context) {
     CLitViewportManager* const manager = m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
@@ -537,6 +639,7 @@ bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& creat
 
     if (view->GetType() != CLitView::LIT_LAYER) ReadSettings(element, context, *view);
     ReadObjects(element, context, *view);
+    view->AddAllToState(LIT_MODE_SHOWN, ListNewParts(element, context, *view));
     created.emplace_back(view);
     if (attach) {
         // The document's own come first, since it opens with one of them, unless they were placed

@@ -360,6 +360,52 @@ TEST_F(LitViewTest, KeepsWhatIsHiddenWhenItNamesObjectsThatAreGone) {
     EXPECT_TRUE(read.StateContains(LIT_MODE_SHOWN, m_parts[1].get()));
 }
 
+TEST_F(LitViewTest, AViewThatHidesAPartShowsWhatALinkedProductGetsLater) {
+    const QTemporaryDir folder;
+    const auto save = [&folder](const CLitVornic& core, const QString& name) {
+        EXPECT_TRUE(core.GetIOManager()->SaveByExtension({}, folder.filePath(name), {}));
+    };
+    const auto savePump = [&](const QStringList& parts, const QStringList& kit) {
+        const LitRef<CLitVornic> core = MakeDocument();
+        core->GetSceneManager()->CreateScene();
+        CLitKAssyRoot& root = *core->GetSceneManager()->GetAssyRoot();
+        const auto group = LitMake<CLitKAssyGroup>(core.get());
+        group->SetName("kit");
+        root.AddChild(group.get());
+        for (const QString& name : parts)
+            AddPart(*core, root, name, name, 1);
+        for (const QString& name : kit)
+            AddPart(*core, *group, name, name, 1);
+        TakeInEverything(*core);
+        save(*core, "pump.vrkXml");
+    };
+    const auto listShown = [&folder](const QString& name) {
+        const LitRef<CLitVornic> core = OpenDocument(folder.filePath(name));
+        QStringList names;
+        for (const LitRef<CLitView>& view : core->GetViewportManager()->GetViews())
+            for (const auto& part : view->GetActorState(LIT_MODE_SHOWN).m_objects.GetAll())
+                if (!view->m_bBuiltIn && !part->IsSpecialActor()) names << part->GetIdent();
+        names.sort();
+        return names.join(u' ').toStdString();
+    };
+
+    savePump({"cover", "housing"}, {"key", "oil"});
+    QFile file(folder.filePath("older.vrkXml"));
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write(R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+               R"(<CLitAssyRoot Ident="-1"><CLitAssyGroup Ident="pump" )"
+               R"(IsInstanceOf="pump.vrkXml"/></CLitAssyRoot></Server><Server Type="CLitList">)"
+               R"(<CLitView Ident="v" Name="Inside"><Living>pump.housing#</Living></CLitView>)"
+               R"(</Server></DocumentVRK>)");
+    file.close();
+    save(*OpenDocument(folder.filePath("older.vrkXml")), "present.vrkXml");
+    EXPECT_EQ(listShown("present.vrkXml"), "pump.housing");
+
+    savePump({"cover", "casing", "ring"}, {"key", "oil", "rag"});
+    EXPECT_EQ(listShown("older.vrkXml"), "") << "nobody knows what it has hidden";
+    EXPECT_EQ(listShown("present.vrkXml"), "pump.casing pump.ring");
+}
+
 TEST_F(LitViewTest, KeepsTheNameOfABackgroundThatIsMissing) {
     m_viewport->GetRenderer().LoadBackgroundImage("pics/sky.jpg");
     const auto view = Capture(QStringLiteral("Outside"));
