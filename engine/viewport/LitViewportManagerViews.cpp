@@ -213,6 +213,8 @@ bool CLitViewportManager::ImportViews(const QString& path, const CLitView* after
     CLitLoadContext context;
     if (allInstances) context.m_nMatches |= LIT_MATCH_SUFFIX;
     if (forceResolution) context.m_nMatches |= LIT_MATCH_UNIQUE_SUFFIX;
+    std::vector<std::pair<LitForwardRef<CLitView>, LitForwardRef<CLitView>>> changed;
+    context.m_pChangedViews = &changed;
     if (server->LoadViews(path, context) < 0) return false;
 
     // What came is taken out again: the history brings it back.
@@ -230,6 +232,21 @@ bool CLitViewportManager::ImportViews(const QString& path, const CLitView* after
             if (kind == CLitView::LIT_VIEW) place = std::next(order.insert(place, view));
             list.Remove(view.get());
         }
+    }
+    // Nobody knows whose state is the better one: that of the file comes beside the other.
+    const auto isTaken = [&](const QString& name) {
+        const auto hasName = [&name](const auto& view) { return view->GetDisplayName() == name; };
+        return std::ranges::any_of(order, hasName) ||
+               std::ranges::any_of(GetViews(CLitView::LIT_LAYER), hasName);
+    };
+    for (const auto& [former, view] : changed) {
+        const QString name = view->GetDisplayName();
+        for (int number = 2; isTaken(view->GetDisplayName()); ++number)
+            view->SetDisplayName(name + u' ' + QString::number(number));
+        hasCome = true;
+        added->AddView(view.get());
+        const auto known = std::ranges::find(order, former.get(), &LitRef<CLitView>::get);
+        if (known != order.end()) order.insert(std::next(known), view.get());
     }
     if (!hasCome) return true;
     m_bThumbnailsValid = m_bThumbnailsValid && order.size() == count;

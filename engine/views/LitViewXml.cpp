@@ -25,6 +25,9 @@
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitProp.h"
 #include "Fennix/property/LitPropertySet.h"
+#include "Fennix/services/LitDigest.h"
+
+#include <QScopedValueRollback>
 
 #include <algorithm>
 #include <unordered_set>
@@ -433,6 +436,13 @@ bool HasNamesakeBefore(const XmlElement& element) {
     return false;
 }
 
+/// As files have it.
+QString WriteText(CLitView& view) {
+    const platform::XmlDocument document;
+    view.SaveXML(document.root(), nullptr);
+    return document.toText();
+}
+
 class CLitViewFactory : public CLitKObjFactory {
 public:
     bool Create(const XmlElement& element, LitCreatedObjects& created, bool attach,
@@ -610,13 +620,29 @@ bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& creat
     const QString known = chosen != context.m_names.end()   ? chosen->second
                           : isInside || isMerged || isTaken ? QString()
                                                             : ident;
+    // Views from CAD data stand in the tree, too, and what came with other documents is theirs.
+    const bool mayBeChanged = context.m_pChangedViews && view->GetType() <= CLitView::LIT_LAYER &&
+                              known != u"-1" &&
+                              !m_pVornic->GetObjGlobalServer()->IsNameOfInstance(known);
+    LitRef<CLitView> own;
     if (isKnown(known)) {
-        if (!HasNamesakeBefore(element)) return false;
-        ident.clear();
+        if (HasNamesakeBefore(element))
+            ident.clear();
+        else if (mayBeChanged)
+            own = *std::ranges::find(list, known, [](const auto& v) { return v->GetName(); });
+        else
+            return false;
     }
+    // What the document has is found as when it was opened.
+    const QScopedValueRollback matches(context.m_nMatches);
+    if (own)
+        context.m_nMatches =
+            LIT_MATCH_PLAIN_NAME | (m_pVornic->GetObjGlobalServer()->IsResolutionForced()
+                                        ? std::uint32_t(LIT_MATCH_UNIQUE_SUFFIX)
+                                        : 0);
     const QString name =
-        m_pVornic->GetObjGlobalServer()->ChooseName(ident, isKnown(ident), context);
-    if (isKnown(name)) return false;
+        own ? known : m_pVornic->GetObjGlobalServer()->ChooseName(ident, isKnown(ident), context);
+    if (isKnown(name) && !own) return false;
     if (isMerged && !ident.isEmpty() && ident != u"-1") context.m_names[ident] = name;
     view->SetName(name);
     view->SetDisplayName(XmlGetAttribute(element, "Name"));
@@ -639,7 +665,19 @@ bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& creat
 
     if (view->GetType() != CLitView::LIT_LAYER) ReadSettings(element, context, *view);
     ReadObjects(element, context, *view);
-    view->AddAllToState(LIT_MODE_SHOWN, ListNewParts(element, context, *view));
+    const std::vector<CLitActor*> newParts = ListNewParts(element, context, *view);
+    // The document may have got parts since that its own view doesn't show.
+    const QString present = own ? WriteText(*own) : QString();
+    const bool isSame = own && WriteText(*view) == present;
+    view->AddAllToState(LIT_MODE_SHOWN, newParts);
+    if (own) {
+        const QString text = WriteText(*view);
+        // The same file may come again.
+        view->SetName(MD5HexString(text));
+        if (!isSame && text != present && !isKnown(view->GetName()))
+            context.m_pChangedViews->emplace_back(own, view);
+        return false;
+    }
     created.emplace_back(view);
     if (attach) {
         // The document's own come first, since it opens with one of them, unless they were placed

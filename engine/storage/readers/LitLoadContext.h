@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/document/core/LitForwardRef.h"
 #include "engine/scene/group/LitProductUnit.h"
 #include "engine/scene/tree/LitObjectMatch.h"
 #include "Fennix/meta/LitMetaPropertyDef.h"
@@ -13,11 +14,13 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <utility>
 #include <vector>
 
 class CLitAssyGroup;
 class CLitIModifier;
 class CLitKObjFactory;
+class CLitView;
 class LitGeometryFile;
 class LitScenarioReader;
 
@@ -91,6 +94,10 @@ public:
     /// Mark of the views.
     bool m_bAlwaysSave = true;
     bool m_bCADViewsOnly = false;
+    /// Receives the document's views that the file has otherwise, each with that of the file. Null
+    /// when those of the file are passed over.
+    std::vector<std::pair<LitForwardRef<CLitView>, LitForwardRef<CLitView>>>* m_pChangedViews =
+        nullptr;
     /// Takes the tracks, and knows the scope of identifiers; null unless the file is a scenario.
     LitScenarioReader* m_pScenario = nullptr;
     /// The file becomes the document itself: its settings, its identity and its timeline hold.

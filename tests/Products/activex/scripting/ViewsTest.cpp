@@ -189,31 +189,48 @@ TEST_F(ScriptedViews, views_are_exported_and_imported_at_their_place) {
     EXPECT_TRUE(Call("GoToView", "Section").toBool());
 }
 
-TEST_F(ScriptedViews, a_file_of_views_leaves_alone_what_was_noted_and_corrected_in_known_ones) {
+TEST_F(ScriptedViews, views_that_a_file_has_otherwise_come_beside_those_of_the_document) {
     const QString file = m_user.path("views.xml");
     EXPECT_TRUE(Call("ExportAllViews", file).toBool());
-    EXPECT_TRUE(Call("ImportViewsData", file, "").toBool());
-    EXPECT_FALSE(GetCore().GetCommandManager()->CanUndo()) << "nothing is new";
-
     const auto note = LitMake<CLitText>(&GetCore());
     Call("GoToView", "Inside");
     const auto command = LitMake<CLitCmdChangeActors>(&GetCore());
     command->AddActor(note.get());
     GetCore().GetCommandManager()->PushCommand(command);
     Call("GoToView", "Section");
+    const std::string former = GetLook();
     Call("ZoomOut");
     const std::string look = GetLook();
     Call("UpdateView", "Section");
     Call("RemoveViews", "Dimensions");
 
-    EXPECT_TRUE(Call("ImportViewsData", file, "Section").toBool());
-    EXPECT_EQ(NamesInList(), VIEWS);
-    for (const QString& name : VIEWS) {
+    QStringList expected = VIEWS;
+    expected.insert(expected.indexOf("Inside") + 1, "Inside 2");
+    expected.insert(expected.indexOf("Section") + 1, "Section 2");
+    for (const char* const when : {"first", "again"}) {
+        EXPECT_TRUE(Call("ImportViewsData", file, "Section").toBool());
+        EXPECT_EQ(NamesInList(), expected) << when;
+    }
+    for (const QString& name : expected) {
         Call("GoToView", name);
         EXPECT_EQ(note->IsVisible(), name == "Inside") << name.toStdString();
     }
     Call("GoToView", "Section");
     EXPECT_EQ(GetLook(), look);
+    Call("GoToView", "Section 2");
+    EXPECT_EQ(GetLook(), former);
+}
+
+TEST_F(ScriptedViews, a_file_brings_no_view_again_that_nobody_has_changed) {
+    const QString file = m_user.path("views.xml");
+    EXPECT_TRUE(Call("ExportAllViews", file).toBool());
+    EXPECT_TRUE(Call("ImportViewsData", file, "").toBool());
+    EXPECT_FALSE(GetCore().GetCommandManager()->CanUndo());
+    // Nor when the document has got parts, labels and lines of its bill of materials since.
+    Call("Merge", m_user.path("sample.vrk"));
+    const QStringList names = NamesInList();
+    EXPECT_TRUE(Call("ImportViewsData", file, "").toBool());
+    EXPECT_EQ(NamesInList(), names);
 }
 
 TEST_F(ScriptedViews, the_shown_view_stays_selected_whatever_comes_or_goes_beside_it) {
