@@ -42,7 +42,8 @@ public:
     virtual void PauseTextEdit() = 0;
     virtual void ResumeTextEdit() = 0;
     /// @}
-    /// The document shows its own text until then. False when the edit pauses already.
+    /// Shows the text as it would be at the end, until the edit goes on. The document doesn't get
+    /// it. False when the edit pauses already.
     virtual bool RestTextEdit() = 0;
 
 protected:

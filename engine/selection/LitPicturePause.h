@@ -5,7 +5,7 @@
 class CLitITextEditing;
 class CLitVornic;
 
-/// While it lives, the document shows its own text where one is being typed into the view: for
+/// While it lives, a text that is being typed into the view looks as it would at the end: for
 /// pictures and commands. Nothing is taken over, and people type on afterwards.
 class LitPicturePause {
 public:

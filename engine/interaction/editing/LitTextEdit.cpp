@@ -172,6 +172,16 @@ void LitTextEdit::ResumeTextEdit() {
     ShowEditor();
 }
 
+bool LitTextEdit::RestTextEdit() {
+    if (!m_actor->IsEditing()) return false;
+    Rest();
+    // A number changes on all parts of its line, or not at all.
+    if (const QString& text = m_editor.GetText();
+        text != m_firstText && !FindNumberedPart(*m_modifier))
+        ApplyEditedText(text);
+    return true;
+}
+
 void LitTextEdit::ProposeText() {
     m_bNewLabel = true;
     OnCommand(LitEditCommand::LIT_SELECT_ALL);

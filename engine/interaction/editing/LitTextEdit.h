@@ -40,11 +40,7 @@ public:
     void ValidateTextEdit() override;
     void PauseTextEdit() override;
     void ResumeTextEdit() override;
-    bool RestTextEdit() override {
-        if (!m_actor->IsEditing()) return false;
-        Rest();
-        return true;
-    }
+    bool RestTextEdit() override;
     void CancelTextEdit();
 
     bool OnLButtonDown(const LitMouse& mouse) override;

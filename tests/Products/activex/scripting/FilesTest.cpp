@@ -7,6 +7,7 @@
 #include "engine/interaction/clipboard/LitCopyPasteManager.h"
 #include "engine/measurements/values/LitQuotationProperty.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/selection/LitITextEditing.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/package/LitVRKPackage.h"
@@ -348,10 +349,16 @@ TEST_F(ScriptedFiles, what_is_being_typed_is_saved) {
         ASSERT_TRUE(sendAndHandle(toCommands(m_frame, {action})));
     ASSERT_TRUE(GetCore().GetSelectionManager()->GetTextEditing());
     const QString typed = findLabel().GetTextString();
-    EXPECT_TRUE(Call("SaveImage", m_user.path("typed.png")).toBool());
+    const auto takePicture = [this] {
+        EXPECT_TRUE(Call("SaveImage", m_user.path("typed.png")).toBool());
+        return QImage(m_user.path("typed.png"));
+    };
+    const QImage picture = takePicture();
     EXPECT_FALSE(GetCore().GetCommandManager()->IsModified()) << "a picture takes nothing over";
     EXPECT_TRUE(Call("SaveVRK", m_user.path("typed.vrk"), "").toBool());
-    EXPECT_TRUE(GetCore().GetSelectionManager()->GetTextEditing()) << "people type on";
+    ASSERT_TRUE(GetCore().GetSelectionManager()->GetTextEditing()) << "people type on";
+    GetCore().GetSelectionManager()->GetTextEditing()->ValidateTextEdit();
+    EXPECT_EQ(picture, takePicture());
     Open("typed.vrk");
     EXPECT_EQ(findLabel().GetTextString(), typed);
 }
