@@ -44,7 +44,8 @@ bool vrkCreateGUIRect(uintptr_t host, int32_t left, int32_t top, int32_t right, 
 /* Before the host destroys its window. The callbacks stay, for the window's next player. Whoever
  * has unsaved work in this one is offered to save it: the call doesn't wait for the answer, but the
  * process only ends after it. So do players that are left when the host ends, unless the host is a
- * program of the same toolkit. Nobody is asked where nobody has clicked or typed. */
+ * program of the same toolkit: there such work is kept in a file beside the document. Nobody is
+ * asked where nobody has clicked or typed. */
 bool vrkDeleteGUI(uintptr_t host);
 
 bool vrkMoveWindow(uintptr_t host, int32_t left, int32_t top, int32_t right, int32_t bottom);

@@ -67,6 +67,9 @@ public:
     /// another program has written there in the meantime.
     bool SaveDocumentAs(const QString& path, bool keepPath = false);
     /// @}
+    /// Saves a copy beside the document, or where one would be proposed, and asks nobody: for a
+    /// window that is about to go.
+    void KeepUnsavedWork();
     /// The path leads to the document's own file, in which another program has written since.
     bool HaveOthersSaved(const QString& path) const;
     /// The document has been saved in this file, which is its own from now on.

@@ -21,6 +21,8 @@
 #include "engine/views/LitViewManager.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
+#include "Fennix/services/LitAppInfo.h"
+#include "Fennix/services/LitXmlLog.h"
 #include "gui/controls/frame/LitGUISettings.h"
 #include "gui/pages/document/LitSettingsStep.h"
 #include "gui/pages/LitDlgSave.h"
@@ -51,7 +53,7 @@ namespace {
 constexpr int TEXT_SAVE_AS = 76002, TEXT_PACKAGE_FILTER = 76003;
 constexpr int TEXT_FILE_PROTECTED = 75110, TEXT_FOLDER_PROTECTED = 75111;
 constexpr int TEXT_CHANGED_SINCE_OPENING = 75112, TEXT_CHANGED_WHILE_SAVING = 70014;
-constexpr int TEXT_WITHOUT_PASSWORD = 75114, TEXT_UPDATE_VIEW = 70015;
+constexpr int TEXT_WITHOUT_PASSWORD = 75114, TEXT_UPDATE_VIEW = 70015, TEXT_NOT_SAVED = 70017;
 
 QString GetLowerExtension(const QString& path) { return CLitIO::GetExtension(path).toLower(); }
 
@@ -346,4 +348,19 @@ bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {
         }
     }
     return answer == platform::PromptAnswer::No && OnFileSaveAsDialog();
+}
+
+void CLitOGLWnd::KeepUnsavedWork() {
+    const platform::Unattended unasked([](const QString& text) {
+        CLitXmlLog::Instance().WriteMessage("*** WARNING *** : not asked at the end : " + text);
+    });
+    const QString document =
+        m_path.isEmpty()
+            ? platform::documentsFolder() + u'/' + CLitAppInfo::Instance().GetProductName()
+            : GetProposedPath(*GetVornic(), m_path, GetPackageExtension());
+    const QString title = platform::text(TEXT_NOT_SAVED, {document});
+    QString path = title + u'.' + GetPackageExtension();
+    for (int number = 2; QFileInfo::exists(path); ++number)
+        path = title + QStringLiteral(" %1.").arg(number) + GetPackageExtension();
+    SaveDocumentAs(path, true);
 }

@@ -59,7 +59,11 @@ CLitPWEmbedFrameWnd::CLitPWEmbedFrameWnd() {
     layout()->setSizeConstraint(QLayout::SetNoConstraint);
 }
 
-CLitPWEmbedFrameWnd::~CLitPWEmbedFrameWnd() { std::erase(GetRetired(), this); }
+CLitPWEmbedFrameWnd::~CLitPWEmbedFrameWnd() {
+    // The host has ended, or has taken its window away, before anybody could be asked.
+    if (!IsOpening() && HasUserWork()) GetView()->KeepUnsavedWork();
+    std::erase(GetRetired(), this);
+}
 
 void CLitPWEmbedFrameWnd::Create() {
     CLitPWFrameWnd::Create();

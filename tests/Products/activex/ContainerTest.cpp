@@ -533,6 +533,7 @@ TEST_F(ContainerTest, WhoClosesAPageIsOfferedToSaveTheDocumentInIt) {
                 removed = true;
             })");
     EXPECT_EQ(lines, QStringList({"select", "delete", "cancelled", "false", "cancelled", "false"}));
+    EXPECT_TRUE(QFile::exists(m_user.path("sample (not saved).vrk"))) << "the page ended unasked";
 }
 
 TEST_F(ContainerTest, WhoClosesAPageIsOfferedToSaveItWhenItsDocumentWasSavedBefore) {

@@ -19,6 +19,7 @@
 #include <QAction>
 #include <QApplication>
 #include <QDialog>
+#include <QDir>
 #include <QFile>
 #include <QLineEdit>
 #include <QMainWindow>
@@ -333,6 +334,34 @@ TEST_F(QtHostTest, unsaved_work_is_offered_when_the_host_has_closed_its_player) 
     Modify(1);
     EXPECT_TRUE(vrkDeleteGUI(GetHost(1)));
     EXPECT_EQ(prompts.texts.size(), 3);
+}
+
+TEST_F(QtHostTest, unsaved_work_is_kept_when_the_host_destroys_its_window) {
+    const ScriptedPrompts prompts;
+    const QDir folder(QFileInfo(m_user.path("motor.vrk")).path());
+    const auto destroy = [&] {
+        delete std::exchange(m_panes[0], new QWidget(m_window.centralWidget()));
+        m_panes[0]->setGeometry(10, 40, 530, 640);
+        m_panes[0]->show();
+        return folder.entryList({"motor*.vrk"});
+    };
+    Open(0);
+    EXPECT_EQ(destroy(), QStringList("motor.vrk"));
+    const QStringList kept{"motor (not saved).vrk", "motor (not saved) 2.vrk"};
+    for (const QString& name : kept) {
+        Open(0);
+        Modify(0);
+        EXPECT_TRUE(vrkSetSelection(GetHost(0), L"Fan"));
+        EXPECT_TRUE(sendAndHandle(toCommands(m_window, {"key Delete"})));
+        EXPECT_TRUE(destroy().contains(name));
+        ASSERT_TRUE(vrkCreateGUI(GetHost(0), WAITING));
+        ASSERT_TRUE(vrkSetFileName(GetHost(0), folder.filePath(name).toStdWString().c_str()));
+        const CLitObjGlobalServer& objects = *GetFrame(0)->GetVornic()->GetObjGlobalServer();
+        EXPECT_FALSE(objects.FindByDisplayName("Fan"));
+        EXPECT_TRUE(objects.FindByDisplayName("Fan cover"));
+        EXPECT_TRUE(vrkDeleteGUI(GetHost(0)));
+    }
+    EXPECT_EQ(prompts.texts, QStringList());
 }
 
 TEST_F(QtHostTest, a_document_that_the_host_opens_again_shows_what_its_user_has_saved) {
