@@ -118,7 +118,11 @@ public:
         group->SetUpdateEnabled(context.m_bModifiable);
         LoadObject(element, *group, created, attach, context);
         const QString reference = XmlGetAttribute(element, "IsInstanceOf");
-        if (!reference.isEmpty()) LoadInstance(*group, reference, context);
+        if (reference.isEmpty()) return true;
+        CLitLoadOnDemandManager* const demand = m_pVornic->GetLoadOnDemandManager();
+        if (demand) demand->GetEditedProducts().ReadXml(*group, element, context);
+        LoadInstance(*group, reference, context);
+        if (demand) demand->GetEditedProducts().ApplyTo(*group);
         return true;
     }
 

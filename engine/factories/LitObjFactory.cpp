@@ -5,6 +5,7 @@
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/animation/scenario/LitScenarioReader.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitEditedProducts.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -34,7 +35,8 @@ bool IsOwnContent(std::string_view name) {
         "Neutral",      "Tracks",       "Dynamic",           "MeshAttributes",
         "ListActors",   "ListIdAnchor", "Generic1",          "Generic2",
         "WidgetAreaId", "ListReplaced", "ListReplacedAtRest"};
-    return name.starts_with("CLitDraw") || std::ranges::find(NAMES, name) != NAMES.end();
+    return name.starts_with("CLitDraw") || name == LitEditedProducts::LIST ||
+           std::ranges::find(NAMES, name) != NAMES.end();
 }
 
 /// Many documents may share one file of definitions, and another one may have removed some there.

@@ -236,6 +236,32 @@ TEST_F(KeptShowcaseTest, everything_that_was_changed_is_there_again) {
     }
 }
 
+TEST_F(KeptShowcaseTest, what_was_changed_in_a_linked_document_is_there_again) {
+    const QString path = m_folder.filePath("around.vrkXml");
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    // In another unit, and moved.
+    file.write(
+        R"(<DocumentVRK Version="6.9"><Server Type="CLitUnitManager"><Unit.Length Type="0" )"
+        R"(Range="5" RangeLitToSI="5"/></Server><Server Type="CLitServerModifiable">)"
+        R"(<CLitAssyRoot Ident="-1"><CLitAssyGroup Ident="unit" IsInstanceOf="without.vrk">)"
+        R"(<Neutral><Actor.Location><Frame><Origin X="5" Y="6" Z="7"/><VX X="0" Y="1" Z="0"/>)"
+        R"(<VY X="-1" Y="0" Z="0"/></Frame></Actor.Location></Neutral></CLitAssyGroup>)"
+        R"(</CLitAssyRoot></Server></DocumentVRK>)");
+    file.close();
+    for (const Mode mode : {AT_REST, AT_MARKER}) {
+        const ShownDocument edited(path, mode);
+        const LitRef<CLitPropertyMap> all = MakeChanges(edited);
+        const auto changes = LitMake<CLitPropertyMap>();
+        for (const auto& [object, set] : all->GetObjectSets())
+            if (object->GetIdent().startsWith(u"unit.")) changes->SetObjectSet(object.get(), set);
+        ChangedValues::Edit(edited.GetCore(), *changes);
+        EXPECT_EQ(ListLost(*changes, edited, mode, "edited.vrkXml", true), "") << "mode " << mode;
+        const CLitAssyNode* const unit = edited.GetCore().GetSceneManager()->FindNodeByPath("unit");
+        EXPECT_NE(dynamic_cast<const CLitAssyGroup*>(unit)->GetInstanceOfPath(), "");
+    }
+}
+
 TEST_F(KeptShowcaseTest, everything_that_was_changed_stays_when_another_animation_is_opened) {
     const ShownDocument edited(GetPath(AT_REST), AT_REST);
     const LitRef<CLitPropertyMap> changes = MakeChanges(edited);

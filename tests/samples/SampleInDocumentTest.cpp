@@ -174,7 +174,8 @@ TEST_F(SampleInDocumentTest, comes_back_from_every_format) {
     CLitActor* const part = FindPart(*outer, "left");
     ASSERT_TRUE(part);
     Edit(*outer, part);
-    EXPECT_FALSE(IsReference(*outer, "left"));
+    EXPECT_TRUE(IsReference(*outer, "left"));
+    ExpectSameDocument(*outer, *SaveAndOpen(*outer, "changed.vrkXml"), ROUNDING);
     const auto removal = LitMake<CLitCmdChangeActors>(outer.get());
     removal->RemoveActor(Find(*outer, "left.Text1"));
     outer->GetCommandManager()->PushCommand(removal);

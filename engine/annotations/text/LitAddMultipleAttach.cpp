@@ -28,7 +28,7 @@ public:
         : m_text(&text), m_anchor(anchor), m_bPresent(present) {}
 
     bool Apply() override {
-        LitNoteEdited(*m_text);
+        LitNoteEditedContent(*m_text);
         m_bPresent ? Add() : Remove();
         m_text->RefreshMarked();
         m_text->GetVornic()->RedrawAll();

@@ -56,7 +56,6 @@ bool CLitCmdKeepValues::Apply() {
             watcher && m_manager && !m_manager->IsApplying())
             watcher->OnChanged();
     }
-    if (!m_entries.empty()) LitNoteRestored(*m_entries.front().m_object);
     return true;
 }
 

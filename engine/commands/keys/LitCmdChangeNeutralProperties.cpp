@@ -63,12 +63,9 @@ void CLitCmdChangeNeutralProperties::SetPresentValues(const std::vector<CLitModi
 
 bool CLitCmdChangeNeutralProperties::Apply() {
     for (const auto& [object, set] : m_target->GetObjectSets()) {
-        LitNoteEditing(*object);
         LitNoteEdited(*object);
         object->SetNeutralSet(Share(*set));
     }
-    const auto& changed = m_target->GetObjectSets();
-    if (!changed.empty()) LitNoteRestored(*changed.begin()->first);
     return true;
 }
 

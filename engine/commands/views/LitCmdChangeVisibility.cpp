@@ -3,7 +3,6 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitKeepEdit.h"
-#include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/document/core/LitIMagnetAligner.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKCommandInstanceFactory.h"
@@ -433,7 +432,6 @@ bool CLitCmdChangeVisibility::Apply() {
     if (m_missing) core->GetViewManager()->m_missingContent = *m_missing;
     m_resting.Restore();
     if (m_bRests && !m_bSwapped) Keep(*core);
-    LitNoteRestored(core);
     if (auto* const magnets = core->GetInterface<CLitIMagnetAligner>()) magnets->Invalidate();
 
     // Planes and targets are fitted to where the actors are now.

@@ -1,90 +1,289 @@
 #include "engine/document/managers/LitEditedProducts.h"
 
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitUntrackedChange.h"
 #include "engine/commands/history/LitObjectState.h"
-#include "engine/scene/tree/LitAssyGroup.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/group/LitHandleT.h"
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/storage/readers/LitLoadContext.h"
+#include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
 
-#include <algorithm>
-#include <set>
+#include <unordered_map>
+#include <utility>
 
-LitInstanceReference::LitInstanceReference(const CLitAssyGroup& group)
-    : m_reference(group.GetInstanceOfPath()),
-      m_resolvedPath(group.GetAbsoluteInstanceOfPath()),
-      m_bResolved(group.IsInstanceResolved()),
-      m_content(group.GetInstanceContent()) {}
+using platform::XmlElement;
 
-void LitInstanceReference::Apply(CLitAssyGroup& group) const {
-    group.SetInstance(m_reference, m_resolvedPath, m_bResolved, true);
-    group.SetInstanceContent(m_content);
+namespace {
+
+/// Properties that the object has at rest in its document, and not here.
+constexpr char REMOVED[] = "Removed";
+constexpr char VISIBILITY[] = "NeutralVisibility";
+
+/// Of what is read into another document, all that says what the values mean there.
+CLitLoadContext CopyMeaning(const CLitLoadContext& context) {
+    CLitLoadContext copy;
+    copy.m_bAsDocument = context.m_bAsDocument;
+    copy.m_path = context.m_path;
+    copy.m_fileNames = context.m_fileNames;
+    copy.m_identifierPrefix = context.m_identifierPrefix;
+    copy.m_place = context.m_place;
+    copy.m_quantities = context.m_quantities;
+    copy.m_otherDefinitions = context.m_otherDefinitions;
+    copy.m_names = context.m_names;
+    copy.m_nodeNames = context.m_nodeNames;
+    return copy;
 }
 
-LitEditedProducts::Resting::Resting(CLitAssyNode& object) {
-    if (const CLitAssyGroup* const group = object.AsGroup()) {
-        m_nVisibility = group->GetVisibilityState();
-        m_bVisibilityAlone = group->IsVisibilityAlone();
+} // namespace
+
+/// How an object rests in its document.
+struct LitEditedProducts::Resting {
+    explicit Resting(CLitAssyNode& object) {
+        if (const CLitAssyGroup* const group = object.AsGroup()) {
+            m_nVisibility = group->GetVisibilityState();
+            m_bVisibilityAlone = group->IsVisibilityAlone();
+        }
+        std::vector<CLitProperty*> values;
+        if (const CLitPropertySet* const rest = object.GetNeutralSet()) rest->GetProperties(values);
+        for (CLitProperty* const value : values)
+            m_values.emplace(value->GetNameID(), Value{value, true});
     }
-    std::vector<CLitProperty*> values;
-    if (const CLitPropertySet* const rest = object.GetNeutralSet()) rest->GetProperties(values);
-    for (CLitProperty* const value : values)
-        m_values.emplace(value->GetNameID(), Value{value, true});
-}
 
-bool LitEditedProducts::Resting::IsPresent(CLitAssyNode& object) const {
-    const Resting present(object);
-    const auto isKnown = [this](const auto& entry) {
-        const auto former = m_values.find(entry.first);
-        return former != m_values.end() &&
-               (former->second.m_value == entry.second.m_value ||
-                LitObjectState::HaveSameValue(*former->second.m_value, *entry.second.m_value));
+    void Add(CLitAssyNode& object, const std::vector<std::int32_t>& ids) {
+        for (const std::int32_t id : ids)
+            if (!m_values.contains(id) && !object.HasNeutralProperty(id) && !object.GetTrack(id))
+                if (const LitRef<CLitProperty> value = object.GetPropertyById(id))
+                    m_values.emplace(id, Value{value, false});
+    }
+
+    bool HasVisibilityOf(CLitAssyNode& object) const {
+        const CLitAssyGroup* const group = object.AsGroup();
+        return !group || (group->GetVisibilityState() == m_nVisibility &&
+                          group->IsVisibilityAlone() == m_bVisibilityAlone);
+    }
+
+    std::vector<CLitProperty*> ListChanged(const CLitAssyNode& object) const {
+        std::vector<CLitProperty*> values;
+        if (const CLitPropertySet* const rest = object.GetNeutralSet()) rest->GetProperties(values);
+        std::erase_if(values, [this](CLitProperty* value) {
+            const auto former = m_values.find(value->GetNameID());
+            return former != m_values.end() &&
+                   (former->second.m_value == value ||
+                    LitObjectState::HaveSameValue(*former->second.m_value, *value));
+        });
+        return values;
+    }
+
+    QStringList ListRemoved(const CLitAssyNode& object) const {
+        QStringList names;
+        for (const auto& [id, former] : m_values)
+            if (former.m_bIsStored && !object.HasNeutralProperty(id))
+                names << CLitPropIDServer::Instance().GetString(id);
+        return names;
+    }
+
+    bool IsPresent(CLitAssyNode& object) const {
+        return HasVisibilityOf(object) && ListChanged(object).empty() &&
+               ListRemoved(object).isEmpty();
+    }
+
+    struct Value {
+        LitRef<CLitProperty> m_value;
+        /// Objects have no value at rest where nobody has ever set one.
+        bool m_bIsStored;
     };
-    const auto isThere = [&present](const auto& entry) {
-        return !entry.second.m_bIsStored || present.m_values.contains(entry.first);
+    std::int32_t m_nVisibility = 0;
+    bool m_bVisibilityAlone = false;
+    std::map<std::int32_t, Value> m_values;
+};
+
+struct LitEditedProducts::Product {
+    struct Changed {
+        CLitAssyNode* m_object;
+        const Resting* m_former;
     };
-    return m_nVisibility == present.m_nVisibility &&
-           m_bVisibilityAlone == present.m_bVisibilityAlone &&
-           std::ranges::all_of(present.m_values, isKnown) && std::ranges::all_of(m_values, isThere);
-}
+    /// By their names, so that the same document gives the same file.
+    std::map<QString, Changed> ListChanged(const CLitAssyGroup& group) const {
+        std::map<QString, Changed> objects;
+        for (const auto& [path, former] : m_former)
+            if (CLitAssyNode* const object = group.FindByPath(path);
+                object && !former.IsPresent(*object))
+                objects.emplace(path, Changed{object, &former});
+        return objects;
+    }
+
+    /// Without a target the group is gone, and another one may be in its place.
+    LitRef<CLitHandle> m_group;
+    std::unordered_map<QString, Resting> m_former;
+    /// Elements of objects that aren't there.
+    platform::XmlDocument m_waiting;
+    CLitLoadContext m_context;
+    bool m_bTold = false;
+};
 
 LitEditedProducts::LitEditedProducts() = default;
 
 LitEditedProducts::~LitEditedProducts() = default;
 
-void LitEditedProducts::SetReference(CLitAssyGroup& group, const LitInstanceReference* reference) {
-    if (reference)
-        m_edited.insert_or_assign(&group, Edited{&group, *reference});
-    else
-        m_edited.erase(&group);
+LitEditedProducts::Product* LitEditedProducts::Find(const CLitAssyGroup& group) const {
+    const auto known = m_products.find(&group);
+    return known != m_products.end() && known->second->m_group->GetTarget() ? known->second.get()
+                                                                            : nullptr;
 }
 
-const LitInstanceReference* LitEditedProducts::FindReference(const CLitAssyGroup& group) const {
-    const auto known = m_edited.find(&group);
-    return known == m_edited.end() ? nullptr : &known->second.m_reference;
+LitEditedProducts::Product& LitEditedProducts::Need(CLitAssyGroup& group) {
+    if (Product* const known = Find(group)) return *known;
+    auto product = std::make_unique<Product>();
+    product->m_group = LitMake<CLitHandle>(&group);
+    return *(m_products[&group] = std::move(product));
 }
 
 void LitEditedProducts::KeepFormer(CLitAssyNode& object, const std::vector<std::int32_t>& ids) {
-    auto former = m_former.find(&object);
-    if (former == m_former.end()) former = m_former.emplace(&object, Resting(object)).first;
-    for (const std::int32_t id : ids)
-        if (!former->second.m_values.contains(id) && !object.HasNeutralProperty(id) &&
-            !object.GetTrack(id))
-            if (const LitRef<CLitProperty> value = object.GetPropertyById(id))
-                former->second.m_values.emplace(id, Resting::Value{value, false});
+    KeepFormer(object, ids, nullptr);
 }
 
-bool LitEditedProducts::HasFormer(CLitAssyNode& object) const { return m_former.contains(&object); }
-
-std::vector<CLitAssyGroup*> LitEditedProducts::ListUnchanged() const {
-    std::set<const CLitAssyGroup*> changed;
-    const auto isChanged = [&](const auto& entry) { return changed.contains(entry.first); };
-    for (const auto& [object, former] : m_former) {
-        // Most often, what was edited stays so.
-        if (std::ranges::all_of(m_edited, isChanged)) return {};
-        if (former.IsPresent(*object)) continue;
-        for (const CLitAssyGroup* above = object->GetParent(); above; above = above->GetParent())
-            changed.insert(above);
+void LitEditedProducts::KeepFormer(CLitAssyNode& object, const std::vector<std::int32_t>& ids,
+                                   const CLitAssyGroup* last) {
+    const QString ident = object.GetIdent();
+    for (CLitAssyGroup* above = object.GetParent(); above; above = above->GetParent()) {
+        if (!above->GetInstanceOfPath().isEmpty()) {
+            auto& known = Need(*above).m_former;
+            const QString path = ident.mid(above->GetIdent().size() + 1);
+            auto former = known.find(path);
+            if (former == known.end()) former = known.emplace(path, Resting(object)).first;
+            former->second.Add(object, ids);
+        }
+        if (above == last) return;
     }
-    std::vector<CLitAssyGroup*> groups;
-    for (const auto& entry : m_edited)
-        if (!isChanged(entry)) groups.push_back(entry.second.m_group.get());
-    return groups;
+}
+
+bool LitEditedProducts::HasChanges(const CLitAssyGroup& group) const {
+    const Product* const product = Find(group);
+    return product && !product->ListChanged(group).empty();
+}
+
+void LitEditedProducts::CollectFileReferences(std::set<QString>& files) const {
+    for (const auto& [group, product] : m_products) {
+        if (!product->m_group->GetTarget() || group->GetInstanceOfPath().isEmpty()) continue;
+        for (const auto& [path, changed] : product->ListChanged(*group))
+            for (const CLitProperty* const value : changed.m_former->ListChanged(*changed.m_object))
+                changed.m_object->CollectFileReference(files, value);
+    }
+}
+
+void LitEditedProducts::Copy(const CLitAssyGroup& source, CLitAssyGroup& copy) {
+    const Product* const product = Find(source);
+    if (!product) return;
+    Product& own = Need(copy);
+    own.m_former = product->m_former;
+    own.m_context = product->m_context;
+    own.m_waiting = platform::XmlDocument();
+    for (const XmlElement& element : product->m_waiting.root())
+        own.m_waiting.root().appendCopy(element);
+}
+
+// XML
+
+void LitEditedProducts::WriteXml(const CLitAssyGroup& group, const XmlElement& element) const {
+    const Product* const product = Find(group);
+    if (!product) return;
+    const XmlElement list = element.appendElement(LIST);
+    for (const auto& [path, changed] : product->ListChanged(group)) {
+        const auto [object, former] = changed;
+        const XmlElement entry = list.appendElement("CLitModifiable");
+        entry.setAttribute("Ident", path);
+        if (!former->HasVisibilityOf(*object)) {
+            // Also an object that is hidden in its document alone says so.
+            entry.setAttribute(VISIBILITY, "1");
+            object->AsGroup()->WriteNeutralVisibility(entry);
+        }
+        if (const QStringList removed = former->ListRemoved(*object); !removed.isEmpty())
+            entry.setAttribute(REMOVED, removed.join(u' '));
+        const auto values = LitMake<CLitPropertySet>();
+        for (CLitProperty* const value : former->ListChanged(*object)) {
+            object->ResolveLinkProperty(value);
+            values->SetProperty(value);
+        }
+        values->WriteXml(entry);
+    }
+    for (const XmlElement& waiting : product->m_waiting.root())
+        list.appendCopy(waiting);
+    if (!list.firstChild()) list.remove();
+}
+
+void LitEditedProducts::ReadXml(CLitAssyGroup& group, const XmlElement& element,
+                                const CLitLoadContext& context) {
+    const XmlElement list = element.child(LIST);
+    if (!list) return;
+    Product& product = Need(group);
+    product.m_context = CopyMeaning(context);
+    for (const XmlElement& changed : list)
+        product.m_waiting.root().appendCopy(changed);
+}
+
+void LitEditedProducts::ApplyTo(CLitAssyGroup& loaded) {
+    // Documents around that one may say something of its objects, too. While one of them is being
+    // read, they wait for its end.
+    for (CLitAssyGroup* above = &loaded; above && above->IsInstanceLoaded();
+         above = above->GetParent()) {
+        Product* const product = Find(*above);
+        if (!product) continue;
+        for (XmlElement element = product->m_waiting.root().firstChild(), next; element;
+             element = next) {
+            next = element.nextSibling();
+            CLitAssyNode* const object = above->FindByPath(element.attribute("Ident"));
+            if (!object) continue;
+            Change(*object, element, *above, product->m_context);
+            element.remove();
+        }
+    }
+}
+
+void LitEditedProducts::Change(CLitAssyNode& object, const XmlElement& element,
+                               CLitAssyGroup& group, CLitLoadContext& context) {
+    const CLitKAssyGroup* const owner = group.AsKGroup();
+    CLitVornic* const core = owner ? owner->GetVornic() : nullptr;
+    if (!core) return;
+    CLitPropIDServer& ids = CLitPropIDServer::Instance();
+    std::vector<std::int32_t> changed;
+    for (const XmlElement& value : element)
+        changed.push_back(ids.GetID(value.baseName()));
+    KeepFormer(object, changed, &group);
+
+    CLitAssyGroup* const node = object.AsGroup();
+    if (node && element.hasAttribute(VISIBILITY)) node->ReadNeutralVisibility(element);
+    for (const QString& name : element.attribute(REMOVED).split(u' ', Qt::SkipEmptyParts)) {
+        object.RemoveMetaProperty(ids.GetID(name));
+        if (object.GetNeutralSet()) object.GetNeutralSet()->RemoveProperty(ids.GetID(name));
+    }
+    const auto users = LitMake<CLitPropertySet>();
+    if (CLitKPropertyManager* const definitions = core->GetPropertyManager())
+        definitions->CollectObjectMetaProperties(element, *users);
+    std::vector<CLitProperty*> values;
+    users->GetProperties(values);
+    for (CLitProperty* const value : values)
+        if (!object.GetMetaProperties().contains(value->GetID())) object.AddMetaProperty(value);
+
+    const LitRef<CLitPropertySet> set =
+        object.ReadNeutralValues(element, {core->GetObjGlobalServer(), &object, &context});
+    values.clear();
+    if (set) set->GetProperties(values);
+    const LitUntrackedChange noKeys(core->GetKeyframer(), false);
+    for (CLitProperty* const value : values) {
+        if (const CLitKAssyGroup* const placed = object.AsKGroup();
+            placed && context.m_place != sglIdentity<float>)
+            placed->MoveStoredValue(*value, context.m_place);
+        object.SetNeutralValue(value);
+        // The animation shows its own.
+        if (!object.GetTrack(value->GetNameID())) object.ResetToNeutral(value->GetNameID());
+    }
+}
+
+bool LitEditedProducts::IsNews(CLitAssyGroup& group) {
+    return !std::exchange(Need(group).m_bTold, true);
 }

@@ -1,67 +1,64 @@
 #pragma once
 
-#include "Fennix/object/LitRef.h"
-
-#include <QSet>
 #include <QString>
 
 #include <cstdint>
 #include <map>
+#include <memory>
+#include <set>
 #include <vector>
 
 class CLitAssyGroup;
 class CLitAssyNode;
-class CLitProperty;
+class CLitLoadContext;
+namespace platform {
+class XmlElement;
+}
 
-/// How a group refers to the document that it is an instance of.
-struct LitInstanceReference {
-    explicit LitInstanceReference(const CLitAssyGroup& group);
-    void Apply(CLitAssyGroup& group) const;
-
-    QString m_reference;
-    QString m_resolvedPath;
-    bool m_bResolved;
-    QSet<QString> m_content;
-};
-
-/// Groups that were instances of other documents until somebody gave objects in them other values.
-/// Once these have their former values again, the groups can go back to being instances.
+/// Groups that stand for other documents are stored by reference. What objects in them have at rest
+/// otherwise than those documents is stored beside the reference, and holds for whatever the other
+/// document has become meanwhile. Objects are known by the names on the way from the group to them.
 class LitEditedProducts {
 public:
     LitEditedProducts();
     ~LitEditedProducts();
 
-    /// Null: the group is an instance, or has changed in a way that no values take back.
-    void SetReference(CLitAssyGroup& group, const LitInstanceReference* reference);
-    const LitInstanceReference* FindReference(const CLitAssyGroup& group) const;
-    /// Before the object changes: how it rests now counts, unless that is known already. What it
-    /// will get as a value at rest for these ids is what it has there now.
+    /// Before the object changes: how it rests now is what the documents say in which it lies,
+    /// unless that is known already. What it will get as a value at rest for these ids is what it
+    /// has there now.
     void KeepFormer(CLitAssyNode& object, const std::vector<std::int32_t>& ids = {});
-    bool HasFormer(CLitAssyNode& object) const;
-    /// Groups in which everything rests as it did.
-    std::vector<CLitAssyGroup*> ListUnchanged() const;
+    /// Something in the group rests otherwise than its document says.
+    bool HasChanges(const CLitAssyGroup& group) const;
+    /// Those that the changed values name.
+    void CollectFileReferences(std::set<QString>& files) const;
+    /// The copy differs from the document as the source does.
+    void Copy(const CLitAssyGroup& source, CLitAssyGroup& copy);
+
+    /// In the element of a group that stands for another document, this one has a "CLitModifiable"
+    /// element an object, with an element a property.
+    static constexpr char LIST[] = "ListChanged";
+    void WriteXml(const CLitAssyGroup& group, const platform::XmlElement& element) const;
+    /// Changes nothing before the group's document has been read.
+    void ReadXml(CLitAssyGroup& group, const platform::XmlElement& element,
+                 const CLitLoadContext& context);
+    /// That has happened. What it doesn't hold may be in its next version.
+    void ApplyTo(CLitAssyGroup& loaded);
+
+    /// The user hasn't been told of this group yet, and is now.
+    bool IsNews(CLitAssyGroup& group);
 
 private:
-    struct Resting {
-        explicit Resting(CLitAssyNode& object);
-        bool IsPresent(CLitAssyNode& object) const;
+    struct Resting;
+    struct Product;
 
-        struct Value {
-            LitRef<CLitProperty> m_value;
-            /// Objects have no value at rest where nobody has ever set one.
-            bool m_bIsStored;
-        };
-        std::int32_t m_nVisibility = 0;
-        bool m_bVisibilityAlone = false;
-        std::map<std::int32_t, Value> m_values;
-    };
+    Product* Find(const CLitAssyGroup& group) const;
+    Product& Need(CLitAssyGroup& group);
+    /// For the groups from the object up to the last one.
+    void KeepFormer(CLitAssyNode& object, const std::vector<std::int32_t>& ids,
+                    const CLitAssyGroup* last);
+    void Change(CLitAssyNode& object, const platform::XmlElement& element, CLitAssyGroup& group,
+                CLitLoadContext& context);
 
-    struct Edited {
-        LitRef<CLitAssyGroup> m_group;
-        LitInstanceReference m_reference;
-    };
-
-    /// By plain pointers: nobody may count a group that is still being made, and looked for here.
-    std::map<const CLitAssyGroup*, Edited> m_edited;
-    std::map<LitRef<CLitAssyNode>, Resting> m_former;
+    /// By plain pointers: nobody may count a group that is still being made.
+    std::map<const CLitAssyGroup*, std::unique_ptr<Product>> m_products;
 };

@@ -202,6 +202,7 @@ bool CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
         const CLitIOManager::OtherFilesScope others(m_pVornic->GetIOManager(), load.m_model.m_path);
         if (!scene.OpenFileByType(load)) continue;
         group->SetInstanceLoaded(true);
+        m_editedProducts.ApplyTo(*group);
         operation.m_bDocumentsRead = true;
         branches.insert(branches.end(), load.m_branches.begin(), load.m_branches.end());
     }

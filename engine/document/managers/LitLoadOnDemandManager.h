@@ -42,6 +42,7 @@ public:
     void ForgetFailures() { m_failed.clear(); }
     /// @}
     LitEditedProducts& GetEditedProducts() { return m_editedProducts; }
+    const LitEditedProducts& GetEditedProducts() const { return m_editedProducts; }
     /// The node or a group above it stands for a document that can still be loaded.
     bool IsBranchAwaited(CLitAssyNode& node) const;
     /// `isExplicit` stands for the user's own wish: parts that go then go for good from what names

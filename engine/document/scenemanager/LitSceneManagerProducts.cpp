@@ -120,7 +120,9 @@ std::int32_t GetFileId() {
 QString GetFile(CLitAssyGroup& group, const CLitIOManager& io) {
     const auto* const file =
         dynamic_cast<const CLitPropString*>(group.GetNeutralProperty(GetFileId()));
-    return file ? file->GetValue() : CLitIO::GetFileName(io.GetTakenIn(group));
+    if (file) return file->GetValue();
+    const QString path = group.GetAbsoluteInstanceOfPath();
+    return CLitIO::GetFileName(path.isEmpty() ? io.GetTakenIn(group) : path);
 }
 
 void SetFile(CLitModifiable& group, const QString& path) {
@@ -134,12 +136,15 @@ void SetFile(CLitModifiable& group, const QString& path) {
 const CLitKAssyGroup* FindChangedProduct(const CLitVornic& core, const QString& identity,
                                          const QString& path) {
     const QString name = CLitIO::GetFileName(path);
-    const bool isKnown = core.GetLoadOnDemandManager()->m_bKnowsProducts;
+    const CLitLoadOnDemandManager& demand = *core.GetLoadOnDemandManager();
+    const bool isKnown = demand.m_bKnowsProducts;
     CLitAssyRoot& root = *core.GetSceneManager()->GetAssyRoot();
     for (CLitAssyNode* node = identity.isEmpty() ? nullptr : root.FindByName(identity); node;
          node = node->GetNextNamesake()) {
         CLitKAssyGroup* const group = node->AsKGroup();
-        if (!group || !group->HasChildren() || !group->GetInstanceOfPath().isEmpty()) continue;
+        if (!group || !group->HasChildren()) continue;
+        if (!group->GetInstanceOfPath().isEmpty() && !demand.GetEditedProducts().HasChanges(*group))
+            continue;
         const QString file = GetFile(*group, *core.GetIOManager());
         if (file == name || (file.isEmpty() && !isKnown)) return group;
     }
@@ -183,7 +188,7 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
     insertion->Apply();
     SetFile(*group, path);
     if (known) {
-        io->SetTakenIn(*group, path);
+        if (group->GetInstanceOfPath().isEmpty()) io->SetTakenIn(*group, path);
     } else {
         group->SetInstance(path, path, true, false);
         group->SetDisplayName(QString()); // for the product to give

@@ -1,5 +1,6 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneActors.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -107,6 +108,9 @@ void CLitSceneManager::CollectFileReferences(std::vector<QString>& paths, bool w
             node->CollectFileReferences(files);
         }
     }
+    const CLitLoadOnDemandManager* const demand =
+        m_pVornic ? m_pVornic->GetLoadOnDemandManager() : nullptr;
+    if (demand && !withInstances) demand->GetEditedProducts().CollectFileReferences(files);
     if (const auto* const compass = dynamic_cast<CLitModifiable*>(GetCompassObject()))
         compass->CollectFileReferences(files);
     CLitObject* const server = m_pVornic ? m_pVornic->GetObject<CLitAObjGlobalServer>() : nullptr;

@@ -47,7 +47,7 @@ public:
                 LitNoteEdited(view->GetVornic(), view->GetName());
                 view->SetRecord(*widget, id, target);
             } else if (const LitRef<CLitIModifier> path = widget->FindModifier(id, true)) {
-                LitNoteEdited(*widget);
+                LitNoteEditedContent(*widget);
                 path->Apply(LitClone(*target).get());
                 widget->KeepImagePath();
             }

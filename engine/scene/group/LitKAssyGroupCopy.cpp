@@ -1,5 +1,6 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitAnchor.h"
@@ -17,6 +18,10 @@ void CLitKAssyGroup::CopyFrom(const CLitModifiable& source) {
     m_bUpdateEnabled = group->m_bUpdateEnabled;
     SetVisibilityMode(group->GetVisibilityMode());
     m_nNodeType = group->m_nNodeType;
+    CLitLoadOnDemandManager* const demand = m_pVornic && m_pVornic == group->GetVornic()
+                                                ? m_pVornic->GetLoadOnDemandManager()
+                                                : nullptr;
+    if (demand) demand->GetEditedProducts().Copy(*group, *this);
     CopyAnchoredAnnotations(*group);
 }
 

@@ -1,3 +1,5 @@
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
@@ -53,7 +55,11 @@ void CLitKAssyGroup::WriteGroupElement(const platform::XmlElement& parent, CLitS
     XmlSetAttribute(element, "NodeType", m_nNodeType);
     SaveNeutral(element, context);
     SaveTracks(element, context);
-    if (isReference) return;
+    if (isReference) {
+        if (const CLitLoadOnDemandManager* const demand = m_pVornic->GetLoadOnDemandManager())
+            demand->GetEditedProducts().WriteXml(*this, element);
+        return;
+    }
     for (CLitAssyNode& child : GetChildren())
         child.SaveXML(element, context);
 }

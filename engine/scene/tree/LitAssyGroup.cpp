@@ -314,10 +314,7 @@ std::uint8_t CLitAssyGroup::GetParentAlpha() const {
 }
 
 void CLitAssyGroup::SetVisibilityState(LitVisibility state, bool apply, bool alone) {
-    if ((state != m_nVisibilityState || alone != m_bVisibilityAlone) && GetParent()) {
-        LitNoteEditing(*this);
-        LitNoteEdited(*this);
-    }
+    if (state != m_nVisibilityState || alone != m_bVisibilityAlone) LitNoteEdited(*this);
     m_nVisibilityState = state;
     m_bVisibilityAlone = alone;
     if (apply) PropagateVisibility(GetVisibilityAtRest());

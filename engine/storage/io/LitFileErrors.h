@@ -32,6 +32,7 @@ enum LitFileError : int {
     /// Document, files to which the packages in it lead.
     LIT_FILE_WITHOUT_CHAPTERS = 70006,
     LIT_FILE_HOLDS_LOST = 70007,
+    LIT_FILE_HOLDS_COPIES = 70017,
     /// Address of a page, or of something else for which no program is found.
     LIT_ADDRESS_NOT_OPENED = 70011,
     /// Address, reason.

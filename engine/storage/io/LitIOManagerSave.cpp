@@ -1,6 +1,7 @@
 #include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/actor/LitActor.h"
@@ -325,6 +326,30 @@ void TellOtherFiles(CLitVornic& core, const QString& document) {
                            {document, LitListFiles(QStringList(files.begin(), files.end()))});
 }
 
+/// Their next versions won't arrive in the document any more, which isn't what people expect.
+void TellCopiedProducts(CLitVornic& core, const QString& document) {
+    CLitIOManager& io = *core.GetIOManager();
+    CLitLoadOnDemandManager* const demand = core.GetLoadOnDemandManager();
+    if (!demand) return;
+    std::vector<CLitAssyNode*> nodes;
+    core.GetSceneManager()->GetAssyRoot()->CollectNodes(nodes);
+    // The save has replaced these.
+    const QSet<QString> own{LitGetRealPath(document),
+                            LitGetRealPath(io.GetProjectFiles().m_product)};
+    std::set<QString> files;
+    for (CLitAssyNode* const node : nodes) {
+        CLitAssyGroup* const group = node->IsActor() ? nullptr : node->AsGroup();
+        if (!group || !group->GetInstanceOfPath().isEmpty()) continue;
+        const QString file = io.GetTakenIn(*group);
+        if (!file.isEmpty() && !own.contains(LitGetRealPath(file)) &&
+            demand->GetEditedProducts().IsNews(*group))
+            files.insert(file);
+    }
+    if (!files.empty())
+        LitReportFileError(&core, LIT_FILE_HOLDS_COPIES,
+                           {document, LitListFiles(QStringList(files.begin(), files.end()))});
+}
+
 } // namespace
 
 /// What the clock showed, which is all that files keep of it.
@@ -555,6 +580,7 @@ bool CLitIOManager::SaveByExtension(const QString& currentPath, const QString& t
         if (project && m_history) AddDocumentSaves(project->GetVersionHistory(), *m_history);
         if (!isSaved) return false;
         TellMissingFiles(*m_pVornic, target, target != currentPath);
+        if (extension != GetPackageExtension()) TellCopiedProducts(*m_pVornic, target);
         if (target == currentPath) return true;
         if (extension != GetPackageExtension() &&
             CLitIO::GetFolder(target) != CLitIO::GetFolder(currentPath))

@@ -482,7 +482,7 @@ TEST_F(LitScenarioManagerTest, WhatALinkedProductAnimatesAnewIsSeenUnlessTheDocu
     expectLastKeys(8, 5);
 
     // Stored in full, it is as it was.
-    LitNoteEdited(Node("Shop.Bike.Wheel"));
+    LitNoteEditedContent(Node("Shop.Bike.Wheel"));
     Save("shop.vrkXml");
     writeBike(6, 6);
     Open("shop.vrkXml");

@@ -174,7 +174,7 @@ TEST_F(SubAssemblyFilesTest, only_a_package_loses_what_the_files_of_others_lack)
     EXPECT_NE(ErrorsOf(*core).find("gear.vrkGeom"), std::string::npos) << ErrorsOf(*core);
     EXPECT_TRUE(Save(*core, "mine/a.vrkXml"));
     // Also when that is stored with the document, its parts go on naming their file.
-    LitNoteEdited(*core->GetSceneManager()->FindNodeByPath("g.gear"));
+    LitNoteEditedContent(*core->GetSceneManager()->FindNodeByPath("g")->AsGroup());
     EXPECT_TRUE(Save(*core, "mine/a.vrkXml"));
     EXPECT_EQ(m_user.texts, QStringList());
     core->GetIOManager()->SetComplete(false);
@@ -193,59 +193,37 @@ TEST_F(SubAssemblyFilesTest,
         TakeInEverything(*gear);
         ASSERT_TRUE(Save(*gear, "lib/gear.vrkXml"));
     };
-    using Edit = void (*)(CLitVornic & core, CLitActor & part);
-    const struct {
-        const char* name;
-        Edit edit;
-        const char* part;
-    } cases[] = {
-        {"hidden",
-         [](CLitVornic& core, CLitActor& part) {
-             const auto command = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
-             command->SetActorVisibility(&part, LIT_INVISIBLE);
-             core.GetCommandManager()->PushCommand(command);
-         },
-         "g.gear"},
-        {"moved out",
-         [](CLitVornic& core, CLitActor& part) {
-             const auto command = LitMake<CLitKCmdChangeAssy>(&core);
-             command->SetParent(&part, core.GetSceneManager()->GetAssyRoot());
-             core.GetCommandManager()->PushCommand(command);
-         },
-         "gear"},
-    };
-    for (const auto& [name, edit, path] : cases) {
-        SCOPED_TRACE(name);
-        writeGear(5);
-        ASSERT_TRUE(QFile::copy(At("mine/a.vrkXml"), At("mine/b.vrkXml")));
-        const LitRef<CLitVornic> core = OpenDocument(At("mine/b.vrkXml"));
-        edit(*core, dynamic_cast<CLitActor&>(*core->GetSceneManager()->FindNodeByPath("g.gear")));
-        for (int i = 0; i < 2; ++i)
-            ASSERT_TRUE(Save(*core, "mine/b.vrkXml"));
-        writeGear(7);
-        const LitRef<CLitVornic> saved = OpenDocument(At("mine/b.vrkXml"));
-        EXPECT_EQ(ErrorsOf(*saved), "");
-        for (const char* const part : {path, "g.pin"}) {
-            const auto* const actor =
-                dynamic_cast<CLitActor*>(saved->GetSceneManager()->FindNodeByPath(part));
-            ASSERT_TRUE(actor) << part;
-            ASSERT_FALSE(actor->GetDrawables().empty()) << part;
-            EXPECT_NEAR(actor->GetDrawablesBound().max.z, 5, 0.01) << part;
-        }
-        // As long as the document refers to the other one, it shows what that has now.
-        core->GetCommandManager()->Undo();
-        ASSERT_TRUE(Save(*core, "mine/b.vrkXml"));
-        const LitRef<CLitVornic> undone = OpenDocument(At("mine/b.vrkXml"));
-        const auto& gear =
-            dynamic_cast<CLitActor&>(*undone->GetSceneManager()->FindNodeByPath("g.gear"));
-        EXPECT_NEAR(gear.GetDrawablesBound().max.z, 7, 0.01);
-        for (const char* const extension : {"vrkXml", "vrkGeom", "vrkSce", "vrkView"})
-            QFile::remove(At(QStringLiteral("mine/b.") + extension));
+    writeGear(5);
+    const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
+    const auto command = LitMake<CLitKCmdChangeAssy>(core.get());
+    command->SetParent(core->GetSceneManager()->FindNodeByPath("g.gear")->AsActor(),
+                       core->GetSceneManager()->GetAssyRoot());
+    core->GetCommandManager()->PushCommand(command);
+    for (int i = 0; i < 2; ++i)
+        ASSERT_TRUE(Save(*core, "mine/a.vrkXml"));
+    EXPECT_EQ(core->GetErrorManager()->GetErrors().size(), 1u) << "told of the copy";
+    EXPECT_NE(ErrorsOf(*core).find("gear.vrkXml"), std::string::npos) << ErrorsOf(*core);
+    writeGear(7);
+    const LitRef<CLitVornic> saved = OpenDocument(At("mine/a.vrkXml"));
+    EXPECT_EQ(ErrorsOf(*saved), "");
+    for (const char* const part : {"gear", "g.pin"}) {
+        const auto* const actor =
+            dynamic_cast<CLitActor*>(saved->GetSceneManager()->FindNodeByPath(part));
+        ASSERT_TRUE(actor) << part;
+        ASSERT_FALSE(actor->GetDrawables().empty()) << part;
+        EXPECT_NEAR(actor->GetDrawablesBound().max.z, 5, 0.01) << part;
     }
+    // As long as the document refers to the other one, it shows what that has now.
+    core->GetCommandManager()->Undo();
+    ASSERT_TRUE(Save(*core, "mine/a.vrkXml"));
+    const LitRef<CLitVornic> undone = OpenDocument(At("mine/a.vrkXml"));
+    const auto& gear =
+        dynamic_cast<CLitActor&>(*undone->GetSceneManager()->FindNodeByPath("g.gear"));
+    EXPECT_NEAR(gear.GetDrawablesBound().max.z, 7, 0.01);
 }
 
 TEST_F(SubAssemblyFilesTest,
-       a_linked_document_is_stored_by_reference_once_its_parts_are_as_before) {
+       a_linked_document_is_stored_by_reference_unless_more_changes_than_how_its_parts_rest) {
     {
         const LitRef<CLitVornic> linked = OpenDocument(At("lib/gear.vrkXml"));
         const auto view = LitMake<CLitView>(linked.get(), CLitView::LIT_VIEW);
@@ -289,21 +267,15 @@ TEST_F(SubAssemblyFilesTest,
         std::function<void()> take;
         bool isReference;
     } steps[] = {
-        {"first renamed", [&] { rename("Wheel"); }, false},
-        {"has its first name", [&] { rename("Gear"); }, true},
-        {"hidden", [&] { show(LIT_MODE_HIDDEN); }, false},
-        {"shown again", [&] { show(LIT_MODE_SHOWN); }, true},
-        {"undone", [&] { commands.Undo(); }, false},
-        {"redone", [&] { commands.Redo(); }, true},
-        {"renamed", [&] { rename("Wheel"); }, false},
-        {"hidden, too", [&] { show(LIT_MODE_HIDDEN); }, false},
-        {"has its name again", [&] { rename("Gear"); }, false},
+        {"renamed", [&] { rename("Wheel"); }, true},
+        {"hidden, too", [&] { show(LIT_MODE_HIDDEN); }, true},
+        {"has its name again", [&] { rename("Gear"); }, true},
         {"is shown again, too", [&] { show(LIT_MODE_SHOWN); }, true},
-        {"hidden before it is deleted", [&] { show(LIT_MODE_HIDDEN); }, false},
+        {"undone", [&] { commands.Undo(); }, true},
+        {"redone", [&] { commands.Redo(); }, true},
+        {"hidden before it is deleted", [&] { show(LIT_MODE_HIDDEN); }, true},
         {"deleted", remove, false},
-        {"back", [&] { commands.Undo(); }, false},
-        {"back and shown", [&] { show(LIT_MODE_SHOWN); }, true},
-        {"hidden before a view is renamed", [&] { show(LIT_MODE_HIDDEN); }, false},
+        {"back", [&] { commands.Undo(); }, true},
         {"has another view", renameView, false},
         {"shown, but has another view", [&] { show(LIT_MODE_SHOWN); }, false},
     };
@@ -323,12 +295,13 @@ TEST_F(SubAssemblyFilesTest,
         EXPECT_EQ(!group.GetInstanceOfPath().isEmpty(), isReference);
         ASSERT_TRUE(Save(*core, "mine/a.vrkXml"));
         const LitRef<CLitVornic> saved = OpenDocument(At("mine/a.vrkXml"));
-        EXPECT_EQ(!saved->GetSceneManager()
-                       ->FindNodeByPath("g")
-                       ->AsGroup()
-                       ->GetInstanceOfPath()
-                       .isEmpty(),
-                  isReference);
+        const CLitAssyGroup& product = *saved->GetSceneManager()->FindNodeByPath("g")->AsGroup();
+        EXPECT_EQ(!product.GetInstanceOfPath().isEmpty(), isReference);
+        const CLitAssyNode* const part = product.GetFirstChild();
+        ASSERT_EQ(bool(part), gear.GetParent() != nullptr);
+        if (!part) continue;
+        EXPECT_EQ(part->GetDisplayName(), gear.GetDisplayName());
+        EXPECT_EQ(product.GetFirstChild()->AsActor()->IsVisible(), gear.IsVisible());
     }
     EXPECT_TRUE(findView(*OpenDocument(At("mine/a.vrkXml")), "Rear"));
 }

@@ -1,0 +1,201 @@
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "Fennix/property/LitPropString.h"
+#include "tests/engine/storage/DocumentFixture.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <QDir>
+#include <QScopeGuard>
+
+namespace {
+
+/// A handbook that names a pump twice, and a machine that has one, too.
+class EditedProductsTest : public testing::Test {
+protected:
+    void SetUp() override {
+        CLitPreferences::GetInstance().SetDataPathResolveRelativePath(true);
+        WritePump(5, {"cover", "housing"});
+        Write("machine", {{"p", "pump"}});
+        Write("book", {{"a", "pump"}, {"b", "pump"}, {"m", "machine"}});
+    }
+    void TearDown() override {
+        CLitPreferences::GetInstance().SetDataPathResolveRelativePath(false);
+    }
+    QString At(const QString& name) const { return m_folder.filePath(name); }
+    bool Save(const CLitVornic& core, const char* name) const {
+        return core.GetIOManager()->SaveByExtension(core.GetDocumentPath(), At(name), {});
+    }
+    /// All parts have that height.
+    void WritePump(float height, std::initializer_list<const char*> parts) const {
+        const LitRef<CLitVornic> pump = MakeDocument();
+        pump->GetSceneManager()->CreateScene();
+        for (const char* const part : parts)
+            AddPart(*pump, *pump->GetSceneManager()->GetAssyRoot(), part, part, height);
+        TakeInEverything(*pump);
+        ASSERT_TRUE(Save(*pump, "pump.vrkXml"));
+    }
+    void Write(const QString& title,
+               std::initializer_list<std::pair<const char*, const char*>> products) const {
+        QByteArray groups;
+        for (const auto& [ident, product] : products)
+            groups += QByteArray("<CLitAssyGroup Ident='") + ident + "' IsInstanceOf='" + product +
+                      ".vrkXml'/>";
+        QFile file(At(title + ".vrkXml"));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write("<DocumentVRK Version='6.9'><Server Type='CLitServerModifiable'>"
+                   "<CLitAssyRoot Ident='-1'>" +
+                   groups + "</CLitAssyRoot></Server></DocumentVRK>");
+    }
+
+    static CLitActor& Part(const CLitVornic& core, const char* path) {
+        return dynamic_cast<CLitActor&>(
+            *core.GetSceneManager()->FindNodeByPath(QString::fromLatin1(path)));
+    }
+    static void Show(CLitVornic& core, const char* path, int mode) {
+        const auto command = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
+        command->SetActorVisibility(&Part(core, path), mode);
+        core.GetCommandManager()->PushCommand(command);
+    }
+    static void Number(CLitVornic& core, const char* path, const char* number) {
+        const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
+        const auto value = LitMake<CLitPropString>(IdOf(u"Actor.BomId"));
+        value->SetValue(number);
+        command->GetMap().SetProperty(&Part(core, path), value);
+        core.GetCommandManager()->PushCommand(command);
+    }
+    /// The parts with their heights, their numbers, and brackets around what is hidden.
+    static std::string Describe(const CLitVornic& core) {
+        LitActorList actors;
+        core.GetSceneManager()->GetAssyRoot()->CollectActors(actors);
+        std::string text;
+        for (CLitActor* const actor : actors) {
+            if (actor->IsSpecialActor()) continue;
+            const std::string part = actor->GetIdent().toStdString() +
+                                     actor->GetBomId().toStdString() + ' ' +
+                                     std::to_string(int(actor->GetDrawablesBound().max.z + 0.5f));
+            text += (text.empty() ? "" : ", ") + (actor->IsVisible() ? part : '(' + part + ')');
+        }
+        return text;
+    }
+
+    QTemporaryDir m_folder;
+    ScriptedPrompts m_user;
+};
+
+} // namespace
+
+TEST_F(EditedProductsTest, parts_stay_hidden_and_numbered_in_the_next_versions_of_their_product) {
+    const LitRef<CLitVornic> core = OpenDocument(At("book.vrkXml"));
+    Show(*core, "a.cover", LIT_MODE_HIDDEN);
+    Number(*core, "b.cover", ":1");
+    Show(*core, "m.p.housing", LIT_MODE_HIDDEN);
+    Number(*core, "m.p.cover", ":2");
+    const std::string edited = "(a.cover 5), a.housing 5, b.cover:1 5, b.housing 5, "
+                               "m.p.cover:2 5, (m.p.housing 5)";
+    EXPECT_EQ(Describe(*core), edited);
+    QDir(m_folder.path()).mkdir("copy");
+    for (const char* const name : {"book.vrkXml", "copy/book.vrkXml", "book.vrkProj", "book.vrk"}) {
+        SCOPED_TRACE(name);
+        ASSERT_TRUE(Save(*core, name));
+        EXPECT_EQ(Describe(*OpenDocument(At(name))), edited);
+    }
+    EXPECT_EQ(ErrorsOf(*core).find("copies"), std::string::npos) << ErrorsOf(*core);
+
+    const struct {
+        std::initializer_list<const char*> parts;
+        std::string expected;
+    } versions[] = {
+        {{"cover", "screw", "housing"},
+         "(a.cover 7), a.screw 7, a.housing 7, b.cover:1 7, b.screw 7, b.housing 7, "
+         "m.p.cover:2 7, m.p.screw 7, (m.p.housing 7)"},
+        {{"housing"}, "a.housing 7, b.housing 7, (m.p.housing 7)"},
+        {{"cover"}, "(a.cover 7), b.cover:1 7, m.p.cover:2 7"},
+    };
+    for (const auto& [parts, expected] : versions) {
+        SCOPED_TRACE(expected);
+        WritePump(7, parts);
+        for (const char* const name : {"book.vrkXml", "copy/book.vrkXml"}) {
+            const LitRef<CLitVornic> next = OpenDocument(At(name));
+            EXPECT_EQ(Describe(*next), expected) << name;
+            EXPECT_EQ(ErrorsOf(*next), "");
+            ASSERT_TRUE(Save(*next, name));
+        }
+    }
+}
+
+TEST_F(EditedProductsTest, what_is_as_the_product_has_it_again_follows_that) {
+    LitRef<CLitVornic> core = OpenDocument(At("book.vrkXml"));
+    Show(*core, "a.cover", LIT_MODE_HIDDEN);
+    Number(*core, "a.cover", ":1");
+    ASSERT_TRUE(Save(*core, "book.vrkXml"));
+    core = OpenDocument(At("book.vrkXml"));
+    Show(*core, "a.cover", LIT_MODE_SHOWN);
+    Number(*core, "a.cover", "");
+    ASSERT_TRUE(Save(*core, "book.vrkXml"));
+
+    core = OpenDocument(At("pump.vrkXml"));
+    Show(*core, "cover", LIT_MODE_HIDDEN);
+    Number(*core, "cover", ":3");
+    ASSERT_TRUE(Save(*core, "pump.vrkXml"));
+    core = OpenDocument(At("book.vrkXml"));
+    const std::string followed = "(a.cover:3 5), a.housing 5, (b.cover:3 5), b.housing 5, "
+                                 "(m.p.cover:3 5), m.p.housing 5";
+    EXPECT_EQ(Describe(*core), followed);
+
+    // What the machine says of its pump is the machine's affair.
+    core = OpenDocument(At("machine.vrkXml"));
+    Show(*core, "p.cover", LIT_MODE_SHOWN);
+    ASSERT_TRUE(Save(*core, "machine.vrkXml"));
+    core = OpenDocument(At("book.vrkXml"));
+    Number(*core, "m.p.cover", ":4");
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(Describe(*core), "(a.cover:3 5), a.housing 5, (b.cover:3 5), b.housing 5, "
+                                   "m.p.cover:4 5, m.p.housing 5");
+        ASSERT_TRUE(Save(*core, "book.vrkXml"));
+        core = OpenDocument(At("book.vrkXml"));
+    }
+}
+
+TEST_F(EditedProductsTest, products_that_come_late_or_not_at_all_keep_what_was_changed_in_them) {
+    LitRef<CLitVornic> core = OpenDocument(At("book.vrkXml"));
+    Show(*core, "a.cover", LIT_MODE_HIDDEN);
+    Number(*core, "m.p.housing", ":1");
+    ASSERT_TRUE(Save(*core, "book.vrkXml"));
+    const std::string edited = "(a.cover 5), a.housing 5, b.cover 5, b.housing 5, "
+                               "m.p.cover 5, m.p.housing:1 5";
+    CLitVornicPreferences& preferences = CLitVornicPreferences::GetInstance();
+    const auto restore = qScopeGuard([&] { preferences.SetLoadProduct(true); });
+    preferences.SetLoadProduct(false);
+    core = OpenDocument(At("book.vrkXml"));
+    EXPECT_EQ(Describe(*core), "");
+    ASSERT_TRUE(Save(*core, "book.vrkXml"));
+    core->GetLoadOnDemandManager()->LoadGroups({core->GetSceneManager()->GetAssyRoot()});
+    core->GetLoadOnDemandManager()->LoadGroups({core->GetSceneManager()->GetAssyRoot()});
+    EXPECT_EQ(Describe(*core), edited);
+    preferences.SetLoadProduct(true);
+
+    ASSERT_TRUE(QFile::rename(At("pump.vrkXml"), At("away.vrkXml")));
+    core = OpenDocument(At("book.vrkXml"));
+    EXPECT_EQ(Describe(*core), "");
+    ASSERT_TRUE(Save(*core, "book.vrkXml"));
+    ASSERT_TRUE(QFile::rename(At("away.vrkXml"), At("pump.vrkXml")));
+    EXPECT_EQ(Describe(*OpenDocument(At("book.vrkXml"))), edited);
+
+    // Former programs don't know the list.
+    QFile file(At("book.vrkXml"));
+    ASSERT_TRUE(file.open(QFile::ReadWrite));
+    const QByteArray text = file.readAll().replace("ListChanged", "Unknown");
+    file.resize(0);
+    file.write(text);
+    file.close();
+    core = OpenDocument(At("book.vrkXml"));
+    EXPECT_EQ(ErrorsOf(*core), "");
+    EXPECT_EQ(Describe(*core), "a.cover 5, a.housing 5, b.cover 5, b.housing 5, "
+                               "m.p.cover 5, m.p.housing 5");
+}
