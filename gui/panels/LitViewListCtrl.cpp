@@ -24,7 +24,7 @@
 
 namespace {
 
-constexpr int VIEWS_MENU = 13040, TEXT_LEFT_CHANGES = 70017;
+constexpr int VIEWS_MENU = 13040, TEXT_LEFT_CHANGES = 70018;
 /// Of an item: the identifier of its view, which stays when the view is renamed or updated.
 constexpr int VIEW_IDENT_ROLE = Qt::UserRole + 1;
 
