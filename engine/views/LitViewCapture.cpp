@@ -230,6 +230,7 @@ std::optional<CLitView::Part> CLitView::FindPart(const CLitModifiable& object) c
     if (object.IsViewport()) return LIT_VIEWPORT;
     if (&object == GetBOMInfo()) return LIT_BOM_INFO;
     if (dynamic_cast<const CLitNavigator*>(&object)) return LIT_NAVIGATOR;
+    if (HasSet(LIT_DIGGER) && dynamic_cast<const CLitInspector*>(&object)) return LIT_DIGGER;
     return {};
 }
 

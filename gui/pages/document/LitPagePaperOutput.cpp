@@ -1,6 +1,7 @@
 #include "gui/pages/document/LitPagePaperOutput.h"
 
 #include "engine/document/core/LitVornic.h"
+#include "engine/paper/LitFitToSheet.h"
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/settings/document/LitPaperServer.h"
 #include "engine/settings/document/LitVornicProperties.h"
@@ -111,7 +112,9 @@ void CLitPagePaperOutput::ReadFromDocument(CLitVornicProperties& set) {
 void CLitPagePaperOutput::WriteToDocument(const CLitVornicProperties& set) {
     CLitPaperOutputManager* const paper = GetVornic()->GetPaperOutputManager();
     if (!paper) return;
+    const QSizeF former = paper->GetPaperSize();
     CopyEditedProperties(set, *paper);
+    LitFitToSheet(*GetVornic(), former);
     if (CLitViewport* const viewport = GetVornic()->GetCurrentViewport()) viewport->ResetZoom();
     paper->RefreshAll();
 }

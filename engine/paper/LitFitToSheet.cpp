@@ -1,0 +1,335 @@
+#include "engine/paper/LitFitToSheet.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/animation/LitUntrackedChange.h"
+#include "engine/bom/table/LitVectorImageBOM.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitCmdKeepValues.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/history/LitObjectState.h"
+#include "engine/commands/keys/LitCmdMoveKeys.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/paper/LitPaperOutputManager.h"
+#include "engine/paper/text/Lit2dWidgetText.h"
+#include "engine/paper/text/LitText2d.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/viewport/LitInspector.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropLogFont.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropVect.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using Real = CLitPropNumerical<float>;
+
+/// The values that say where and how large an object is, by their ids.
+class SheetValues {
+public:
+    SheetValues(const CLitModifiable& object, const std::vector<QStringView>& keys) {
+        for (const QStringView key : keys)
+            if (auto value = object.GetPropertyById(CLitPropIDServer::Instance().GetID(key)))
+                m_values.emplace(value->GetNameID(), std::move(value));
+    }
+
+    const std::map<std::int32_t, LitRef<CLitProperty>>& GetAll() const { return m_values; }
+    void Replace(const LitRef<CLitProperty>& value) {
+        if (value) m_values[value->GetNameID()] = value;
+    }
+    bool IsEmpty() const { return m_values.empty(); }
+    /// Null when there is none.
+    template <class Property>
+    const Property* Find(QStringView key) const {
+        const auto found = m_values.find(CLitPropIDServer::Instance().GetID(key));
+        return found == m_values.end() ? nullptr
+                                       : dynamic_cast<const Property*>(found->second.get());
+    }
+    float GetLength(QStringView key) const {
+        const Real* const length = Find<Real>(key);
+        return length ? length->GetValue() : 0;
+    }
+    /// Only what there is.
+    template <class Property>
+    void Set(QStringView key, const typename Property::ValueType& value) {
+        const Property* const former = Find<Property>(key);
+        if (!former) return;
+        const LitRef<Property> copy = LitClone(*former);
+        copy->SetValue(value);
+        Replace(copy);
+    }
+
+private:
+    std::map<std::int32_t, LitRef<CLitProperty>> m_values;
+};
+
+/// Where something of that size begins on a line of the new length, so that the room on both of its
+/// sides is shared as before.
+double MoveAlongEdge(double start, double size, double line, double newSize, double newLine) {
+    const double room = line - size, newRoom = newLine - newSize;
+    if (room > 0 && newRoom > 0) return std::clamp(start / room, 0.0, 1.0) * newRoom;
+    return (start + size / 2) / line * newLine - newSize / 2;
+}
+
+QRectF GetRect(const CLit2dWidgetPanel& panel, const SheetValues& values) {
+    const auto* const text =
+        dynamic_cast<const CLitDraw2dWidgetTextPaperSpace*>(panel.GetDrawable2d());
+    QSizeF size(values.GetLength(u"Widget.Width"), values.GetLength(u"Widget.Height"));
+    if (text && text->m_bAutofit)
+        size = {panel.GetWidth(), panel.GetHeight()};
+    else if (panel.GetDrawable2d()->m_bKeepAspectRatio)
+        size.setHeight(panel.GetImageHeightForWidth(float(size.width())));
+    return {QPointF(values.GetLength(u"Widget.Left"), values.GetLength(u"Widget.Top")), size};
+}
+
+/// Such edits would make a copy of what the document only refers to.
+bool IsOfLinkedDocument(const CLitModifiable& object) {
+    const auto* const node = dynamic_cast<const CLitAssyNode*>(&object);
+    const CLitAssyGroup* above = node ? node->GetParent() : nullptr;
+    while (above && above->GetInstanceOfPath().isEmpty())
+        above = above->GetParent();
+    return above;
+}
+
+class SheetFitter {
+public:
+    SheetFitter(CLitVornic& core, const QSizeF& former, const QSizeF& sheet);
+
+    bool HasLensInViews() const {
+        return std::ranges::any_of(m_views, [](const LitRef<CLitView>& view) {
+            return view->HasSet(CLitView::LIT_DIGGER);
+        });
+    }
+    void Add(CLitModifiable& object, const std::vector<QStringView>& keys);
+    void Push();
+
+private:
+    SheetValues Fit(const CLitModifiable& object, const SheetValues& values) const;
+    void FitRect(const QRectF& rect, const QSizeF& scale, SheetValues& values) const;
+    sglVec3f FitPoint(const sglVec3f& point) const {
+        return {float(point.x * m_sheet.width() / m_former.width()),
+                float(point.y * m_sheet.height() / m_former.height()), point.z};
+    }
+    void AddKeys(CLitModifiable& object, const SheetValues& rest);
+    void AddInView(CLitView& view, CLitModifiable& object, const SheetValues& rest,
+                   const SheetValues& fittedRest);
+
+    CLitVornic& m_core;
+    const QSizeF m_former, m_sheet;
+    /// Of all lengths.
+    const double m_dScale;
+    std::set<LitRef<CLitView>> m_views;
+    const LitRef<CLitCmdChangePropertyMap> m_present;
+    const LitRef<CLitCmdKeepValues> m_stored;
+    const LitRef<CLitKCmdMoveKeys> m_keys;
+};
+
+// A sheet that is only turned leaves all sizes as they are.
+SheetFitter::SheetFitter(CLitVornic& core, const QSizeF& former, const QSizeF& sheet)
+    : m_core(core),
+      m_former(former),
+      m_sheet(sheet),
+      m_dScale(std::sqrt(sheet.width() * sheet.height() / (former.width() * former.height()))),
+      m_present(LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager())),
+      m_stored(LitMake<CLitCmdKeepValues>(core.GetPropertyManager())),
+      m_keys(LitMake<CLitKCmdMoveKeys>(core.GetKeyframer())) {
+    for (const std::int32_t kind : {CLitView::LIT_VIEW, CLitView::LIT_LAYER, CLitView::LIT_CAD_VIEW,
+                                    CLitView::LIT_CAD_PMI_VIEW})
+        for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews(kind))
+            if (!core.GetObjGlobalServer()->IsNameOfInstance(view->GetName())) m_views.insert(view);
+    for (CLitView* const view : {core.GetViewOfAnimation(), core.GetCurrentView()})
+        if (view) m_views.insert(view);
+    for (const LitRef<CLitView>& view : m_views)
+        view->GetPropertyMap(true);
+}
+
+void SheetFitter::FitRect(const QRectF& rect, const QSizeF& scale, SheetValues& values) const {
+    const QRectF seen = rect.normalized();
+    const QSizeF size(seen.width() * scale.width(), seen.height() * scale.height());
+    const QPointF corner(
+        MoveAlongEdge(seen.left(), seen.width(), m_former.width(), size.width(), m_sheet.width()),
+        MoveAlongEdge(seen.top(), seen.height(), m_former.height(), size.height(),
+                      m_sheet.height()));
+    const auto move = [&](const QPointF& point) {
+        const QPointF way = point - seen.topLeft();
+        return corner + QPointF(way.x() * scale.width(), way.y() * scale.height());
+    };
+    const QPointF start = move(rect.topLeft());
+    values.Set<Real>(u"Widget.Left", float(start.x()));
+    values.Set<Real>(u"Widget.Top", float(start.y()));
+    values.Set<Real>(u"Widget.Width", values.GetLength(u"Widget.Width") * float(scale.width()));
+    values.Set<Real>(u"Widget.Height", values.GetLength(u"Widget.Height") * float(scale.height()));
+    if (const auto* const origin = values.Find<CLitPropVect>(u"Widget.Arrow.Origin"))
+        values.Set<CLitPropVect>(u"Widget.Arrow.Origin",
+                                 ToVector(move(ToPoint(origin->GetValue()))));
+}
+
+SheetValues SheetFitter::Fit(const CLitModifiable& object, const SheetValues& values) const {
+    SheetValues fitted = values;
+    const auto* const panel = values.Find<Real>(u"Widget.Left")
+                                  ? dynamic_cast<const CLit2dWidgetPanel*>(&object)
+                                  : nullptr;
+    // A table fits its text into any shape.
+    const bool isTable = dynamic_cast<const CLitVectorImageBOM*>(panel);
+    const QRectF rect = panel ? GetRect(*panel, values) : QRectF();
+    const QSizeF size = rect.normalized().size();
+    double scale = m_dScale;
+    if (!isTable && size.width() <= m_former.width() && size.height() <= m_former.height())
+        scale = std::min({scale, m_sheet.width() / size.width(), m_sheet.height() / size.height()});
+    // Fonts have whole sizes, and the panel goes by its text.
+    if (const auto* const font = values.Find<CLitPropLogFont>(u"Text.Font")) {
+        CLitLogFont other = font->GetValue();
+        const int points = std::max(1, other.GetPointSize());
+        const double exact = points * scale;
+        const int newPoints =
+            std::max(1, int(scale < m_dScale ? std::floor(exact) : std::round(exact)));
+        scale = double(newPoints) / points;
+        if (newPoints != points) other.SetPointSize(newPoints);
+        fitted.Set<CLitPropLogFont>(u"Text.Font", other);
+        fitted.Set<CLitPropNumerical<std::uint32_t>>(u"Text.Height", std::uint32_t(newPoints));
+    }
+    if (panel)
+        FitRect(rect,
+                isTable ? QSizeF(m_sheet.width() / m_former.width(),
+                                 m_sheet.height() / m_former.height())
+                        : QSizeF(scale, scale),
+                fitted);
+    for (const QStringView key : {u"VectorImage.Scale.Line", u"Digger.Radius"})
+        fitted.Set<Real>(key, values.GetLength(key) * float(scale));
+    for (const QStringView key :
+         {u"Text.Position", u"Text.Position.Middle", u"Text.Position.Center"})
+        if (const auto* const offset = values.Find<CLitPropVect>(key))
+            fitted.Set<CLitPropVect>(key, offset->GetValue() * float(scale));
+    for (const QStringView key : {u"ActorMagnetLine.pntA", u"ActorMagnetLine.pntB",
+                                  u"Digger.Position", u"UpdatableCapture.PaperSize"})
+        if (const auto* const point = values.Find<CLitPropVect>(key))
+            fitted.Set<CLitPropVect>(key, FitPoint(point->GetValue()));
+    const auto* const lineStart = fitted.Find<CLitPropVect>(u"ActorMagnetLine.pntA");
+    const auto* const lineEnd = fitted.Find<CLitPropVect>(u"ActorMagnetLine.pntB");
+    if (lineStart && lineEnd)
+        fitted.Set<Real>(u"ActorMagnetLine.LineWidth",
+                         lineStart->GetValue().distance(lineEnd->GetValue()));
+    return fitted;
+}
+
+void SheetFitter::Add(CLitModifiable& object, const std::vector<QStringView>& keys) {
+    const SheetValues present(object, keys);
+    if (present.IsEmpty() || IsOfLinkedDocument(object)) return;
+    const SheetValues fitted = Fit(object, present);
+    // What follows from another value is set with that one.
+    for (const auto& [id, value] : fitted.GetAll())
+        if (value->GetName() != u"Text.Height" && value->GetName() != u"ActorMagnetLine.LineWidth")
+            m_present->GetMap().SetProperty(&object, value);
+
+    SheetValues rest = present;
+    for (const auto& [id, value] : present.GetAll())
+        rest.Replace(object.GetNeutralProperty(id));
+    const SheetValues fittedRest = Fit(object, rest);
+    for (const auto& [id, value] : fittedRest.GetAll())
+        if (object.HasNeutralProperty(id)) m_stored->SetAtRest(object, value);
+    for (const LitRef<CLitView>& view : m_views)
+        AddInView(*view, object, rest, fittedRest);
+    AddKeys(object, rest);
+}
+
+void SheetFitter::AddInView(CLitView& view, CLitModifiable& object, const SheetValues& rest,
+                            const SheetValues& fittedRest) {
+    SheetValues values = rest;
+    bool isRecorded = false;
+    for (const auto& [id, value] : rest.GetAll())
+        if (const LitRef<CLitProperty> record = view.GetRecord(object, id)) {
+            values.Replace(record);
+            isRecorded = true;
+        }
+    if (!isRecorded) return;
+    const SheetValues fitted = Fit(object, values);
+    // The place also follows from the size, which the view may have alone.
+    for (const auto& [id, value] : fitted.GetAll())
+        if (view.GetRecord(object, id) ||
+            (value->ShouldSave() &&
+             !LitObjectState::HaveSameValue(*value, *fittedRest.GetAll().at(id))))
+            m_stored->SetInView(view, object, value);
+}
+
+void SheetFitter::AddKeys(CLitModifiable& object, const SheetValues& rest) {
+    std::set<std::int32_t> times;
+    for (const auto& [id, value] : rest.GetAll())
+        if (const CLitTrack* const track = object.GetTrack(id); track && track->GetKeyMap())
+            for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
+                times.insert(time);
+    for (const std::int32_t time : times) {
+        SheetValues values = rest;
+        for (const auto& [id, value] : rest.GetAll())
+            if (CLitTrack* const track = object.GetTrack(id); track && !track->IsEmpty())
+                values.Replace(track->GetValueAt(float(time)));
+        const SheetValues fitted = Fit(object, values);
+        const auto keys = LitMake<CLitPropertyMap>();
+        for (const auto& [id, value] : fitted.GetAll())
+            if (const CLitTrack* const track = object.GetTrack(id);
+                track && track->GetKeyMap() && track->GetKeyMap()->HasKey(time))
+                keys->SetProperty(&object, value);
+        m_keys->SetKeys(time, *keys);
+    }
+}
+
+void SheetFitter::Push() {
+    CLitCommandManager& history = *m_core.GetCommandManager();
+    if (!m_present->GetMap().IsEmpty()) {
+        // The other commands know better where the document keeps what.
+        const LitUntrackedChange untracked(m_core.GetKeyframer(), false);
+        history.PushCommand(m_present);
+    }
+    if (!m_stored->IsEmpty()) history.PushCommand(m_stored);
+    if (!m_keys->IsEmpty()) history.PushCommand(m_keys);
+}
+
+std::vector<QStringView> GetSheetKeys(const CLitActor& actor) {
+    std::vector<QStringView> keys;
+    const auto add = [&keys](std::initializer_list<QStringView> some) {
+        keys.insert(keys.end(), some);
+    };
+    const auto* const panel = dynamic_cast<const CLit2dWidgetPanel*>(&actor);
+    if (panel && !panel->GetDrawable2d()) return keys;
+    const bool isOnSheet = panel ? panel->GetUnits() == LitWidgetUnits::LIT_MILLIMETRES
+                                 : dynamic_cast<const CLitText2dPaperSpace*>(&actor) != nullptr;
+    if (panel && isOnSheet)
+        add({u"Widget.Left", u"Widget.Top", u"Widget.Width", u"Widget.Height",
+             u"Widget.Arrow.Origin", u"VectorImage.Scale.Line", u"UpdatableCapture.PaperSize"});
+    if (isOnSheet) add({u"Text.Position", u"Text.Position.Middle", u"Text.Position.Center"});
+    if (actor.HasKind(LIT_KIND_MAGNET_LINE))
+        add({u"ActorMagnetLine.pntA", u"ActorMagnetLine.pntB", u"ActorMagnetLine.LineWidth"});
+    // Also some texts that stand in the window have a font for the sheet.
+    if (actor.IsPublished() || actor.IsBomVectorImage()) add({u"Text.Font", u"Text.Height"});
+    return keys;
+}
+
+} // namespace
+
+void LitFitToSheet(CLitVornic& core, const QSizeF& former) {
+    const QSizeF sheet = core.GetPaperOutputManager()->GetPaperSize();
+    if (sheet == former || sheet.isEmpty() || former.isEmpty()) return;
+    SheetFitter fitter(core, former, sheet);
+    // Those that are hidden are in the tree alone.
+    std::vector<CLitActor*> actors;
+    core.GetSceneManager()->GetAssyRoot()->CollectActors(actors);
+    std::erase_if(actors, [](const CLitActor* actor) { return !actor->Is2dOverlay(); });
+    if (CLitVectorImageBOM* const table = FindBomTable(&core)) actors.push_back(table);
+    for (CLitActor* const actor : actors)
+        fitter.Add(*actor, GetSheetKeys(*actor));
+    CLitViewport* const current = core.GetCurrentViewport();
+    if (current && fitter.HasLensInViews()) current->GetDigger(); // made on first use
+    for (const LitForwardRef<CLitViewport>& viewport : core.GetViewportManager()->GetViewports())
+        if (CLitInspector* const lens = viewport->GetDiggerAsInspector())
+            fitter.Add(*lens, {u"Digger.Position", u"Digger.Radius"});
+    fitter.Push();
+}

@@ -1,0 +1,127 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/commands/keys/LitCmdMoveKeys.h"
+#include "engine/paper/lens/LitDigger.h"
+#include "engine/settings/document/LitPaperServer.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/views/LitViewManager.h"
+#include "Fennix/property/LitPropVect.h"
+#include "gui/pages/document/LitPagePaperOutput.h"
+#include "gui/pages/document/LitSettingsStep.h"
+#include "tests/engine/paper/WidgetFixture.h"
+#include "tests/gui/pages/OwnSettings.h"
+
+namespace {
+
+struct FormatCase {
+    const char* m_pName;
+    QSize m_sheet;
+    QSizeF m_photo;
+    /// Of the photo at rest, in a view, and at two times of the animation.
+    std::vector<float> m_left;
+    float m_fTop;
+    int m_nPoints;
+    sglVec3f m_lens;
+    float m_fLensRadius;
+};
+
+class PaperFormatTest : public WidgetFixture, public testing::WithParamInterface<FormatCase> {
+protected:
+    void SetUp() override {
+        WidgetFixture::SetUp();
+        // In the lower right corner.
+        m_photo = AddImage({480, 300, 120, 100});
+        m_text = AddPanel({0, 0, 100, 40}, "Grease");
+        // Hidden.
+        GetScene().RemoveActor(m_text.get());
+        CLitDigger& lens = *m_viewport->GetDigger();
+        Set<Real>(lens, u"Digger.Radius", 20);
+        Set<CLitPropVect>(lens, u"Digger.Position", sglVec3f{60, 100, 0});
+        lens.SetEnabled(true);
+        m_view = m_core->GetViewManager()->CaptureView(*m_viewport, "View", false);
+        GetManager().GetViews().AddUnique(m_view);
+        m_view->SetRecord(*m_photo, IdOf(u"Widget.Left"), MakeLeft(20));
+        const auto keys = LitMake<CLitCmdMoveKeys>(m_core->GetKeyframer());
+        for (const auto& [time, left] : {std::pair{0, 240.0f}, {10, 100.0f}}) {
+            const auto values = LitMake<CLitPropertyMap>();
+            values->SetProperty(m_photo.get(), MakeLeft(left));
+            keys->SetKeys(time, *values);
+        }
+        keys->Apply();
+    }
+
+    static LitRef<Real> MakeLeft(float left) {
+        const auto property = LitMake<Real>(u"Widget.Left");
+        property->SetValue(left);
+        return property;
+    }
+
+    void SetSheet(const QSize& sheet) {
+        const LitSettingsStep step(*m_core);
+        CLitPagePaperOutput page;
+        page.SetVornic(m_core.get());
+        page.LoadValues();
+        page.Create();
+        page.SetValue(CLitPagePaperOutput::ID_WIDTH, sheet.width());
+        page.SetValue(CLitPagePaperOutput::ID_HEIGHT, sheet.height());
+        page.SetValue(CLitPagePaperOutput::ID_ORIENTATION, sheet.width() > sheet.height());
+        page.SaveValues();
+    }
+
+    void ExpectSheet(const FormatCase& expected) {
+        EXPECT_EQ(m_core->GetPaperOutputManager()->GetPaperSize(), QSizeF(expected.m_sheet));
+        EXPECT_NEAR(m_photo->GetWidth(), expected.m_photo.width(), 0.01);
+        EXPECT_NEAR(m_photo->GetHeight(), expected.m_photo.height(), 0.01);
+        EXPECT_NEAR(m_photo->GetLeft(), expected.m_left[0], 0.01);
+        EXPECT_NEAR(m_photo->GetTop(), expected.m_fTop, 0.01);
+        const std::int32_t left = IdOf(u"Widget.Left");
+        const CLitKeyMap& keys = *m_photo->GetTrack(left)->GetKeyMap();
+        const LitRef<CLitProperty> inView = m_view->GetRecord(*m_photo, left);
+        const CLitProperty* const values[] = {m_photo->GetNeutralProperty(left), inView.get(),
+                                              keys.GetValueAt(0), keys.GetValueAt(10)};
+        for (std::size_t i = 0; i < std::size(values); ++i)
+            EXPECT_NEAR(dynamic_cast<const Real&>(*values[i]).GetValue(), expected.m_left[i], 0.01)
+                << i;
+        EXPECT_EQ(keys.GetCount(), 2);
+        EXPECT_EQ(m_text->GetTextDrawable()->GetFont().GetPointSize(), expected.m_nPoints);
+        CLitDigger& lens = *m_viewport->GetDigger();
+        const LitRef<CLitProperty> positions[] = {
+            lens.GetPropertyById(IdOf(u"Digger.Position")),
+            m_view->GetRecord(lens, IdOf(u"Digger.Position"))};
+        for (const LitRef<CLitProperty>& position : positions)
+            EXPECT_LT(
+                dynamic_cast<const CLitPropVect&>(*position).GetValue().distance(expected.m_lens),
+                0.01f);
+        EXPECT_NEAR(lens.GetRadius(), expected.m_fLensRadius, 0.01);
+    }
+
+    const OwnSettings m_settings;
+    LitRef<CLit2dWidgetImagePaperSpace> m_photo;
+    LitRef<CLit2dWidgetTextPaperSpace> m_text;
+    LitRef<CLitView> m_view;
+};
+
+const FormatCase FORMER{"Former", {300, 200}, {60, 50},     {240, 20, 240, 100},
+                        150,      11,         {60, 100, 0}, 20};
+
+const FormatCase FORMAT_CASES[] = {
+    {"Larger", {600, 400}, {120, 100}, {480, 40, 480, 200}, 300, 22, {120, 200, 0}, 40},
+    {"Smaller", {150, 100}, {30, 25}, {120, 10, 120, 50}, 75, 6, {30, 50, 0}, 10},
+    // It stays in its corner.
+    {"Turned", {200, 300}, {60, 50}, {140, 11.667f, 140, 58.333f}, 250, 11, {40, 150, 0}, 20},
+};
+
+} // namespace
+
+TEST_P(PaperFormatTest, what_stands_on_the_sheet_keeps_its_share_of_it_until_the_step_is_undone) {
+    ExpectSheet(FORMER);
+    SetSheet(GetParam().m_sheet);
+    ExpectSheet(GetParam());
+    GetHistory().Undo();
+    ExpectSheet(FORMER);
+    GetHistory().Redo();
+    ExpectSheet(GetParam());
+}
+
+INSTANTIATE_TEST_SUITE_P(Formats, PaperFormatTest, testing::ValuesIn(FORMAT_CASES),
+                         [](const auto& info) { return info.param.m_pName; });
