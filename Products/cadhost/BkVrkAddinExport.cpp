@@ -40,11 +40,10 @@ QString GetName(const platform::cad::Document& document) {
                                                             : title;
 }
 
-/// It was last saved by another program than this one, or can't be read without its password.
-bool HasOthersWork(const QString& document) {
-    if (CLitVRKReader::IsEncrypted(document)) return true;
+/// It was last saved by another program than this one. Nobody knows without its password.
+bool HasOthersWork(const QString& document, const QString& password = {}) {
     const auto saves =
-        LitReadSaves(CLitVRKReader::ReadStart(document, QString::fromUtf16(LIT_ENTRY_XML), {},
+        LitReadSaves(CLitVRKReader::ReadStart(document, QString::fromUtf16(LIT_ENTRY_XML), password,
                                               LIT_START_OF_DOCUMENT))
             .m_all;
     return !saves.empty() &&
@@ -72,6 +71,12 @@ std::optional<QString> FindPassword(const QString& document, bool hasUser) {
 QString GetReplaceQuestion(const QString& path, bool hasOthersWork) {
     return platform::text(hasOthersWork ? TEXT_REPLACE_WORK : TEXT_REPLACE_FILE,
                           {CLitIO::GetFileName(path)});
+}
+
+bool AskToReplace(const QString& path, bool hasOthersWork) {
+    return platform::ask({.text = GetReplaceQuestion(path, hasOthersWork),
+                          .buttons = platform::PromptButtons::YesNo,
+                          .onReturn = platform::PromptAnswer::No}) == platform::PromptAnswer::Yes;
 }
 
 /// Before a long export, which would fail.
@@ -123,9 +128,7 @@ Status CBkVrkAddin::WriteVrk2(const QString& fileName) {
     // in it.
     const bool hasOthersWork = HasOthersWork(path);
     if ((hasOthersWork || (path != fileName && QFileInfo::exists(path))) &&
-        platform::ask({.text = GetReplaceQuestion(path, hasOthersWork),
-                       .buttons = platform::PromptButtons::YesNo,
-                       .onReturn = platform::PromptAnswer::No}) != platform::PromptAnswer::Yes)
+        !AskToReplace(path, hasOthersWork))
         return Status::False;
     return ExportActiveDocument(path, true);
 }
@@ -146,6 +149,10 @@ Status CBkVrkAddin::ExportActiveDocument(QString& path, bool hasUser) try {
             statusBar->setText(platform::text(LIT_FILE_WRONG_PASSWORD, {target}));
         return Status::Failed;
     }
+    // Without the password nobody could ask before.
+    if (hasUser && !password->isEmpty() && HasOthersWork(target, *password) &&
+        !AskToReplace(target, true))
+        return Status::False;
 
     CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
     // The player may have changed them since.

@@ -282,9 +282,17 @@ TEST_F(BkVrkAddinTest, OnlyWhoKnowsThePasswordReplacesADocumentThatHasOne) {
     EXPECT_EQ(Call("WriteVrk2", {path}), Status::False);
     EXPECT_EQ(read(), former);
 
-    user.passwords = {"wrong", "secret"};
+    // Only then can anybody know that somebody has worked in it.
+    user.passwords = {"wrong", "secret", "secret"};
+    user.answers = {platform::PromptAnswer::No, platform::PromptAnswer::Yes};
+    EXPECT_EQ(Call("WriteVrk2", {path}), Status::False);
+    EXPECT_EQ(read(), former);
     EXPECT_EQ(Call("WriteVrk2", {path}), Status::Ok);
     EXPECT_NE(read(), former);
+    EXPECT_EQ(user.prompts.size(), 2);
+    user.passwords = {"secret"};
+    EXPECT_EQ(Call("WriteVrk2", {path}), Status::Ok);
+    EXPECT_EQ(user.prompts.size(), 2) << "nobody has since";
     EXPECT_TRUE(CLitVRKReader::IsEncrypted(path));
     user.passwords = {"secret"};
     EXPECT_EQ(OpenDocument(path)->GetIOManager()->GetFileIdent(), identifier);
