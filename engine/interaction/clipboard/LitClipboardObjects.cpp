@@ -66,6 +66,7 @@ constexpr char CLIPBOARD_SERVER[] = "CLitServerModifiable";
 constexpr char CLIPBOARD_FILES[] = "Files";
 constexpr char CLIPBOARD_QUOTES[] = "Quotes";
 constexpr char CLIPBOARD_UNITS[] = "Units";
+constexpr char CLIPBOARD_PARTS[] = "Parts";
 
 LitRef<CLitActor> CloneForClipboard(const CLitActor& actor) {
     const QScopedValueRollback geometry(CLitActor::s_bCloneAttachesGeometry, false);
@@ -191,6 +192,40 @@ void ShiftPanel(CLit2dWidgetPanel& panel, int number) {
         std::int32_t(std::min<std::int64_t>(depth, std::numeric_limits<std::int32_t>::max())));
 }
 
+/// The diagonals of a part, with which another document can tell whether its numbers are others. 0
+/// while it isn't loaded.
+/// @{
+float GetOwnSize(const CLitActor& part) { return part.GetDrawablesBound().GetDiagonal(); }
+float GetWorldSize(CLitActor& part) { return part.GetWorldBound().GetDiagonal(); }
+/// @}
+
+/// Parts to which the objects are attached, and a few others.
+void WriteParts(const std::vector<CLitActor*>& actors, const platform::XmlElement& list) {
+    constexpr std::size_t OTHERS = 10;
+    std::set<CLitActor*> parts;
+    for (const CLitActor* const actor : actors)
+        for (const auto& [id, anchor] : actor->GetAnchorMap())
+            if (auto* const part = dynamic_cast<CLitActor*>(anchor->GetOwner());
+                part && part->IsMesh())
+                parts.insert(part);
+    const std::size_t count = parts.size() + OTHERS;
+    for (CLitActor* const part :
+         actors.front()->GetVornic()->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY))
+        if (parts.size() < count && part->IsMesh()) parts.insert(part);
+    for (CLitActor* const part : parts) {
+        const platform::XmlElement element = XmlAppendElement(list, "Part");
+        XmlSetAttribute(element, "Name", part->GetIdent());
+        XmlSetAttribute(element, "Size", QString::number(GetOwnSize(*part)));
+        XmlSetAttribute(element, "WorldSize", QString::number(GetWorldSize(*part)));
+    }
+}
+
+/// The part has grown by the factor rather than kept its size: it may have been changed, too.
+bool HasGrown(float former, float present, float factor) {
+    const float growth = std::log(present / former);
+    return std::isfinite(growth) && std::abs(growth - std::log(factor)) < std::abs(growth);
+}
+
 /// What the document means by the files that the object names: a photo that stands upright, a
 /// picture that came in a package.
 void WriteMeantFiles(const CLitActor& actor, const platform::XmlElement& list) {
@@ -253,9 +288,11 @@ QString WriteClipboardObjects(const std::vector<CLitActor*>& actors) {
         XmlAppendElement(document.documentElement(), CLIPBOARD_FILES);
     const platform::XmlElement quotes =
         XmlAppendElement(document.documentElement(), CLIPBOARD_QUOTES);
-    if (const CLitVornic* const core = actors.empty() ? nullptr : actors.front()->GetVornic())
+    if (const CLitVornic* const core = actors.empty() ? nullptr : actors.front()->GetVornic()) {
         core->GetUnitManager()->WriteXml(
             XmlAppendElement(document.documentElement(), CLIPBOARD_UNITS));
+        WriteParts(actors, XmlAppendElement(document.documentElement(), CLIPBOARD_PARTS));
+    }
     for (const CLitActor* const actor : actors) {
         CloneForClipboard(*actor)->SaveXML(root, &context);
         WriteMeantFiles(*actor, files);
@@ -301,9 +338,40 @@ void LitPastedObjects::KeepRealSizes(const platform::XmlElement& units) {
     source.ReadXml(units);
     const LitQuantityConversion quantities(source, *m_core.GetUnitManager());
     const auto scale = float(quantities.GetLengthFactor());
-    if (!std::isfinite(scale) || scale <= 0) return;
+    if (!std::isfinite(scale) || scale <= 0 || (scale != 1 && HasSameNumbers(scale))) return;
     m_context.m_quantities = quantities;
     m_context.m_place[0] = m_context.m_place[5] = m_context.m_place[10] = scale;
+}
+
+// One of them may only say more rightly what its numbers mean.
+bool LitPastedObjects::HasSameNumbers(float scale) {
+    int same = 0, scaled = 0;
+    for (const platform::XmlElement& element :
+         m_document.documentElement().child(CLIPBOARD_PARTS)) {
+        const QString name = XmlGetAttribute(element, "Name");
+        auto* const part =
+            dynamic_cast<CLitActor*>(m_core.GetObjGlobalServer()->FindModifiable(name));
+        const float former = XmlGetAttribute(element, "WorldSize").toFloat();
+        if (!part || !(former > 0) || !(GetWorldSize(*part) > 0)) continue;
+        ++(HasGrown(former, GetWorldSize(*part), scale) ? scaled : same);
+        if (HasGrown(XmlGetAttribute(element, "Size").toFloat(), GetOwnSize(*part), scale))
+            m_scaledParts.insert(part);
+    }
+    return same > scaled;
+}
+
+// Anchors are in the coordinates of their parts.
+void LitPastedObjects::ScaleAttachedAnchors(CLitActor& actor) const {
+    const float scale = m_context.m_place[0];
+    if (scale == 1) return;
+    std::vector<LitRef<CLitAnchor>> anchors;
+    for (const auto& [id, anchor] : actor.GetAnchorMap())
+        if (m_scaledParts.contains(dynamic_cast<const CLitActor*>(anchor->GetOwner())))
+            anchors.push_back(LitClone(*anchor));
+    for (const LitRef<CLitAnchor>& anchor : anchors) {
+        anchor->SetOrigin(anchor->GetOrigin() * scale);
+        SetPastedValue(actor, LitMake<CLitPropAnchor>(*anchor));
+    }
 }
 
 // The other document may be closed soon, and the files that were made for it go with it.
@@ -422,6 +490,7 @@ void LitPastedObjects::Insert(int number) {
         }
         auto* const text = actor.IsTextActor() ? dynamic_cast<CLitText*>(&actor) : nullptr;
         auto* const panel = dynamic_cast<CLit2dWidgetPanel*>(&actor);
+        ScaleAttachedAnchors(actor);
         const bool lostAnchors = FreeLostAnchors(pasted);
         const bool isLabel = text && !text->IsMeasurement();
         const bool lacksPart = isLabel && !pasted.m_shownText.isEmpty() &&

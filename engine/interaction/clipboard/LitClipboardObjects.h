@@ -7,6 +7,7 @@
 #include <QString>
 
 #include <map>
+#include <set>
 #include <vector>
 
 class CLitActor;
@@ -49,6 +50,10 @@ private:
     };
 
     void KeepRealSizes(const platform::XmlElement& units);
+    /// The parts that both documents have are as large in both, whatever their units say. Notes
+    /// those whose own coordinates are others by that factor.
+    bool HasSameNumbers(float scale);
+    void ScaleAttachedAnchors(CLitActor& actor) const;
     /// The files that the objects name are those that their document meant.
     void TakeMeantFiles(const platform::XmlElement& list);
     void LoadPastedObject(const platform::XmlElement& element);
@@ -67,5 +72,6 @@ private:
     platform::XmlDocument m_document;
     CLitLoadContext m_context;
     std::vector<Pasted> m_objects;
+    std::set<const CLitActor*> m_scaledParts;
     bool m_bNameCollision = false;
 };

@@ -89,25 +89,42 @@ TEST_F(LitClipboardObjectsTest, WhatComesFromADocumentInAnotherUnitKeepsItsRealS
     const CLitUnit millimetres = m_core->GetUnitManager()->GetLengthUnit();
     CLitUnit centimetres = millimetres;
     centimetres.SetRangeLitToSI(CLitUnit::LIT_UNIT_CENTIMETER);
-    for (CLitActor* const source :
-         std::initializer_list<CLitActor*>{distance, circle.get(), note.get()}) {
-        SCOPED_TRACE(source->GetClassName().toStdString());
-        GetSelections().Select(source);
-        ASSERT_TRUE(GetSelections().Copy());
-        const QString format = CLitCopyPasteManager::GetFormatName();
-        SetClipboardPrivateText(
-            GetClipboardPrivateText(format)->replace(part->GetName(), "Elsewhere"), format);
-        m_core->GetUnitManager()->SetLengthUnit(centimetres);
-        ASSERT_TRUE(GetSelections().Paste());
-        auto* const pasted = dynamic_cast<CLitActor*>(GetSelections().GetSingleSelectedGroup());
-        ASSERT_TRUE(pasted);
-        Look();
-        const CLitFrame &before = source->GetWorldFrame(), &after = pasted->GetWorldFrame();
-        EXPECT_TRUE(after.GetOrigin().equals(before.GetOrigin() / 10, 1e-4)) << after.GetOrigin();
-        EXPECT_NEAR(pasted->GetWorldBound().GetSize().length(),
-                    source->GetWorldBound().GetSize().length() / 10, 1e-3);
-        const auto* const text = dynamic_cast<const CLitQuotation*>(pasted);
-        EXPECT_EQ(text ? text->GetValueText() : "0.50 mm", "0.50 mm");
-        m_core->GetUnitManager()->SetLengthUnit(millimetres);
-    }
+    // The other document may lack the part, have it in its own unit, or only say more rightly in
+    // which one it was made.
+    const sglRef<sglNode> geode = part->GetGeode();
+    const auto small = MakeGeode({MakeRectangle({-0.02, -0.02, 0.04, 0.04})});
+    const struct {
+        const char* m_pPartName;
+        sglNode* m_pGeode;
+        float m_fScale;
+        const char* m_pDistance;
+    } cases[] = {{"Elsewhere", geode.get(), 0.1f, "0.50 mm"},
+                 {nullptr, small.get(), 0.1f, "0.50 mm"},
+                 {nullptr, geode.get(), 1, "5.00 mm"}};
+    for (const auto& [partName, otherGeode, scale, value] : cases)
+        for (CLitActor* const source :
+             std::initializer_list<CLitActor*>{distance, circle.get(), note.get()}) {
+            SCOPED_TRACE(source->GetClassName().toStdString() + " by " + std::to_string(scale));
+            GetSelections().Select(source);
+            ASSERT_TRUE(GetSelections().Copy());
+            const QString format = CLitCopyPasteManager::GetFormatName();
+            if (partName)
+                SetClipboardPrivateText(
+                    GetClipboardPrivateText(format)->replace(part->GetName(), partName), format);
+            const float size = source->GetWorldBound().GetSize().length();
+            const sglVec3f origin = source->GetWorldFrame().GetOrigin();
+            m_core->GetUnitManager()->SetLengthUnit(centimetres);
+            part->SetGeode(otherGeode);
+            ASSERT_TRUE(GetSelections().Paste());
+            auto* const pasted = dynamic_cast<CLitActor*>(GetSelections().GetSingleSelectedGroup());
+            ASSERT_TRUE(pasted);
+            Look();
+            const sglVec3f place = pasted->GetWorldFrame().GetOrigin();
+            EXPECT_TRUE(place.equals(origin * scale, 1e-4)) << place;
+            EXPECT_NEAR(pasted->GetWorldBound().GetSize().length(), size * scale, 1e-3);
+            const auto* const text = dynamic_cast<const CLitQuotation*>(pasted);
+            EXPECT_EQ(text ? text->GetValueText() : value, value);
+            m_core->GetUnitManager()->SetLengthUnit(millimetres);
+            part->SetGeode(geode.get());
+        }
 }
