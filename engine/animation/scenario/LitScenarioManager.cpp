@@ -17,6 +17,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
+#include "Fennix/property/LitModifier.h"
 #include "platform/Prompts.h"
 
 #include <QScopedValueRollback>
@@ -226,15 +227,14 @@ bool CLitScenarioManager::LoadScenario(const QString& path) {
     CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
     if (viewports) viewports->PushRedrawLockAll(true);
     std::vector<LitRef<CLitTrack>> look = LitListOwnLook(keyframer);
+    std::erase_if(look, [this](const LitRef<CLitTrack>& track) { return IsOfProduct(*track); });
     const std::vector<Unloaded> unloaded = std::exchange(m_unloaded, {});
     const platform::XmlDocument held = m_elementsOfUnloaded;
-    // The new animation has all its keys from the file.
-    auto keysOfProducts = std::exchange(m_keysOfProducts, {});
     ClearAnimation();
     LoadRoot(reader, path);
     LitReturnOwnLook(keyframer, std::move(look));
     ReturnOwnLookOf(unloaded);
-    m_keysOfProducts = std::move(keysOfProducts);
+    ReturnTracksOfProducts();
     keyframer.StayWithinAnimation();
     // The markers are new.
     keyframer.SetThumbnailsDone(false);
@@ -331,23 +331,66 @@ bool CLitScenarioManager::Import(LitScenarioReader& reader, const QString& path,
 }
 
 void CLitScenarioManager::NoteProduct(CLitKAssyGroup& group) {
+    Product product{LitMake<CLitHandle>(&group), {}};
+    const qsizetype length = group.GetIdent().size();
     // The group itself may be animated by the document that refers to the other one.
     for (const CLitKAssyGroup* const object : ListGroupsBelow({&group}))
         for (const auto& [id, track] : object->GetTracks())
             if (object != &group && !track->IsEmpty())
-                m_keysOfProducts[{object->GetIdent(), id}] = LitClone(*track->GetKeyMap());
+                product.m_keys[object->GetIdent().mid(length)][id] = LitClone(*track->GetKeyMap());
+    m_products[&group] = std::move(product);
+}
+
+const CLitScenarioManager::Product*
+CLitScenarioManager::FindProduct(const CLitAssyGroup& group) const {
+    const auto product = m_products.find(&group);
+    return product != m_products.end() && product->second.m_group->GetTarget() == &group &&
+                   !product->second.m_keys.empty() && !group.GetInstanceOfPath().isEmpty()
+               ? &product->second
+               : nullptr;
+}
+
+const CLitKeyMap* CLitScenarioManager::FindKeysOfProduct(const CLitKAssyGroup& object,
+                                                         std::int32_t id) const {
+    const CLitKeyMap* keys = nullptr;
+    // A document animates also what those bring that it refers to.
+    for (const CLitAssyGroup* above = object.GetParent(); above; above = above->GetParent()) {
+        const Product* const product = FindProduct(*above);
+        if (!product) continue;
+        const auto ofObject = product->m_keys.find(object.GetIdent().mid(above->GetIdent().size()));
+        if (ofObject == product->m_keys.end()) continue;
+        if (const auto known = ofObject->second.find(id); known != ofObject->second.end())
+            keys = known->second.get();
+    }
+    return keys;
 }
 
 bool CLitScenarioManager::IsAnimatedByProduct(const CLitModifiable& object) const {
     const auto* const node = dynamic_cast<const CLitAssyNode*>(&object);
     for (const CLitAssyGroup* above = node ? node->GetParent() : nullptr; above;
-         above = above->GetParent()) {
-        if (above->GetInstanceOfPath().isEmpty()) continue;
-        const QString inside = above->GetIdent() + u'.';
-        const auto first = m_keysOfProducts.lower_bound({inside, 0});
-        if (first != m_keysOfProducts.end() && first->first.first.startsWith(inside)) return true;
-    }
+         above = above->GetParent())
+        if (FindProduct(*above)) return true;
     return false;
+}
+
+void CLitScenarioManager::ReturnTracksOfProducts() {
+    LitScenarioTracks tracks;
+    for (const auto& [address, product] : m_products) {
+        auto* const group = dynamic_cast<CLitKAssyGroup*>(product.m_group->GetTarget());
+        if (!group || !FindProduct(*group)) continue;
+        const qsizetype length = group->GetIdent().size();
+        for (CLitKAssyGroup* const object : ListGroupsBelow({group})) {
+            const auto keys = product.m_keys.find(object->GetIdent().mid(length));
+            if (keys == product.m_keys.end()) continue;
+            for (const auto& [id, ofProduct] : keys->second) {
+                if (object->GetTrack(id)) continue;
+                const auto track = LitMake<CLitTrack>(object->FindModifier(id, true));
+                track->SetKeyMap(LitClone(*FindKeysOfProduct(*object, id)));
+                tracks[LitRef<CLitModifiable>(object)][id] = track;
+            }
+        }
+    }
+    ApplyTracks(tracks);
 }
 
 void CLitScenarioManager::ClearAnimation() {
@@ -372,7 +415,6 @@ void CLitScenarioManager::ClearAnimation() {
     toNeutral->SetFromObjects(objects);
     keyframer.ClearAllTracks(false);
     keyframer.ClearMarkers();
-    m_keysOfProducts.clear();
     keyframer.Send(&CLitIObsKeyframer::OnMarkersChanged, this, keyframer.GetMarkers());
 
     const bool wasTouching = keyframer.IsTouchedWhileBusy();

@@ -3,6 +3,7 @@
 #include "engine/animation/LitIObsKeyframer.h"
 #include "engine/animation/scenario/LitScenarioTracks.h"
 #include "engine/document/core/LitVornicHandler.h"
+#include "engine/scene/group/LitHandleT.h"
 #include "engine/scene/tree/LitIObsAssy.h"
 #include "platform/Xml.h"
 
@@ -15,6 +16,7 @@
 #include <utility>
 #include <vector>
 
+class CLitAssyGroup;
 class CLitAssyNode;
 class CLitKAssyGroup;
 class LitScenarioReader;
@@ -146,8 +148,21 @@ private:
     void ReturnOwnLookOf(const std::vector<Unloaded>& objects);
     std::vector<Unloaded> m_unloaded;
     platform::XmlDocument m_elementsOfUnloaded;
-    // By identifier and property, what linked products have brought.
-    std::map<std::pair<QString, std::int32_t>, LitRef<CLitKeyMap>> m_keysOfProducts;
+    // The animation that a linked document has brought into a group, which may get another place.
+    struct Product {
+        LitRef<CLitHandle> m_group;
+        /// By the rest of an object's identifier, and property.
+        std::map<QString, std::map<std::int32_t, LitRef<CLitKeyMap>>> m_keys;
+    };
+    /// Null for a group that stands for no document now, or for one without animation.
+    const Product* FindProduct(const CLitAssyGroup& group) const;
+    const CLitKeyMap* FindKeysOfProduct(const CLitKAssyGroup& object, std::int32_t id) const;
+    /// The track is as the product has brought it to which the object belongs.
+    bool IsOfProduct(const CLitTrack& track) const;
+    /// After another animation was opened that says nothing of them.
+    void ReturnTracksOfProducts();
+    // By group, which is only compared.
+    std::map<const CLitAssyGroup*, Product> m_products;
     // Tracks that change come from the files, not from the user.
     bool m_bLoading = false;
     bool m_bModified = false;

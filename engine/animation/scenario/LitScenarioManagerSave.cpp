@@ -94,18 +94,18 @@ CLitAssyGroup* FindProductAbove(const CLitAssyGroup& top, QStringView path) {
 
 } // namespace
 
+bool CLitScenarioManager::IsOfProduct(const CLitTrack& track) const {
+    const auto* const object = dynamic_cast<const CLitKAssyGroup*>(track.GetOwner());
+    const CLitKeyMap* const keys =
+        object ? FindKeysOfProduct(*object, track.GetPropertyId()) : nullptr;
+    return keys && track.GetKeyMap() && HaveSameKeys(*keys, *track.GetKeyMap());
+}
+
 // The file holds them all the same, for when the product comes without animation.
 QStringList CLitScenarioManager::ListTracksOfProduct(const CLitKAssyGroup& group) const {
     QStringList names;
-    const CLitAssyGroup* product = group.GetParent();
-    while (product && product->GetInstanceOfPath().isEmpty())
-        product = product->GetParent();
-    if (!product) return names;
     for (const auto& [id, track] : group.GetTracks())
-        if (const auto brought = m_keysOfProducts.find({group.GetIdent(), id});
-            brought != m_keysOfProducts.end() && track->GetKeyMap() &&
-            HaveSameKeys(*brought->second, *track->GetKeyMap()))
-            names << CLitPropIDServer::Instance().GetString(id);
+        if (IsOfProduct(*track)) names << CLitPropIDServer::Instance().GetString(id);
     return names;
 }
 

@@ -36,7 +36,7 @@ protected:
         EXPECT_TRUE(shop.open(QFile::WriteOnly));
         shop.write("<DocumentVRK Version='6.9'><Server Type='CLitServerModifiable'><CLitAssyRoot>"
                    "<CLitAssyGroup Ident='Shop' IsInstanceOf='product.vrkXml'/>"
-                   "</CLitAssyRoot></Server></DocumentVRK>");
+                   "<CLitAssyGroup Ident='Street'/></CLitAssyRoot></Server></DocumentVRK>");
         return path;
     }
     static LitRef<CLitProperty> MakePlace(float x) {
@@ -190,5 +190,42 @@ TEST_F(LitOwnLookTest, WhatALinkedProductHasBroughtStaysItsOwn) {
         core->GetSceneManager()->GetSceneRoot();
         EXPECT_EQ(GetPlace(bolt), place);
         EXPECT_TRUE(core->GetIOManager()->SaveByExtension({}, path, {}));
+    }
+}
+
+TEST_F(LitOwnLookTest, LinkedProductsMoveAsTheirOwnDocumentsSay) {
+    const QString path = WriteShop();
+    const auto saveProduct = [this](int length) {
+        Open(length > 0 ? scenario::Moves("Group.Bolt", {{0, 0}, {length, 4}}) : QByteArray());
+        EXPECT_TRUE(
+            GetCore().GetIOManager()->SaveByExtension({}, m_folder.filePath("product.vrkXml"), {}));
+    };
+    // Others of the shop, from before the product moved at all, and from when it moved otherwise.
+    const QString scenario = m_folder.filePath("shop.vrkSce");
+    for (const int former : {0, 20}) {
+        saveProduct(former);
+        ASSERT_TRUE(OpenDocument(path)->GetIOManager()->SaveByExtension({}, path, {}));
+        const QString other = m_folder.filePath(QString("former%1.vrkSce").arg(former));
+        ASSERT_TRUE(QFile::copy(scenario, other));
+        for (const bool isMoved : {false, true}) {
+            SCOPED_TRACE(testing::Message() << former << ' ' << isMoved);
+            WriteShop();
+            saveProduct(30);
+            const LitRef<CLitVornic> core = OpenDocument(path);
+            CLitSceneManager& scene = *core->GetSceneManager();
+            EXPECT_TRUE(core->GetScenarioManager()->LoadScenario(other));
+            EXPECT_EQ(core->GetKeyframer()->GetLastKeyTime(), 30);
+            if (isMoved) {
+                const auto move = LitMake<CLitKCmdChangeAssy>(core.get());
+                move->SetParent(scene.FindNodeByPath("Shop"),
+                                scene.FindNodeByPath("Street")->AsGroup());
+                core->GetCommandManager()->PushCommand(move);
+            }
+            ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, path, {}));
+            for (const int length : {30, 40}) {
+                saveProduct(length);
+                EXPECT_EQ(OpenDocument(path)->GetKeyframer()->GetLastKeyTime(), length);
+            }
+        }
     }
 }
