@@ -82,7 +82,7 @@ bool CLitCmdChangeTracks::Apply() {
     const auto withKeys = std::stable_partition(tracks.begin(), tracks.end(),
                                                 [](const auto& track) { return track->IsEmpty(); });
     std::reverse(tracks.begin(), withKeys);
-    m_keyframer->AddTracks(tracks);
+    m_keyframer->AttachTracks(tracks);
 
     std::vector<CLitTrack*> changed;
     for (const LitRef<CLitTrack>& track : tracks)

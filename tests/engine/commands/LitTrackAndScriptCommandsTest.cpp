@@ -11,6 +11,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -82,6 +83,7 @@ TEST_F(LitTrackAndScriptCommandsTest, KeysAndViewsForgetADeletedCamera) {
         track->GetKeyMap()->AddKeyValue(std::int32_t(10 * number), value);
     }
     m_core->GetKeyframer()->AddTrack(track);
+    m_core->GetKeyframer()->SetTimePos(20, nullptr, true);
 
     const auto through = LitMake<CLitPropEnum>(id);
     through->SetValue(2);
@@ -93,11 +95,17 @@ TEST_F(LitTrackAndScriptCommandsTest, KeysAndViewsForgetADeletedCamera) {
     };
     for (CLitView* const keeper : {view.get(), m_core->GetViewOfAnimation()})
         keeper->SetRecord(*m_viewport, id, through);
+    // What is shown now has nothing to do with the animation.
+    const auto own = LitMake<CLitPropEnum>(id);
+    own->SetValue(0);
+    m_viewport->FindModifier(id, true)->Apply(own.get());
 
     const auto expectCamera = [&](std::uint32_t expected) {
         EXPECT_EQ(m_viewport->GetTrack(id)->GetKeyMap()->HasKey(20), expected == 2);
         EXPECT_EQ(getCamera(*view), expected);
         EXPECT_EQ(getCamera(*m_core->GetViewOfAnimation()), expected);
+        const LitRef<CLitProperty> shown = m_viewport->GetPropertyById(id);
+        EXPECT_EQ(dynamic_cast<const CLitPropEnum&>(*shown).GetValue(), 0u);
     };
     CLitUICommands(nullptr, m_core.get()).DeleteActors({camera.get()});
     expectCamera(0);
