@@ -251,6 +251,10 @@ TEST_F(KeptShowcaseTest, what_was_changed_in_a_linked_document_is_there_again) {
     file.close();
     for (const Mode mode : {AT_REST, AT_MARKER}) {
         const ShownDocument edited(path, mode);
+        ASSERT_TRUE(edited.GetCore().GetIOManager()->SaveByExtension({}, path, {}));
+        ASSERT_TRUE(file.open(QFile::ReadOnly));
+        EXPECT_FALSE(file.readAll().contains("ListChanged")) << "nobody has changed anything";
+        file.close();
         const LitRef<CLitPropertyMap> all = MakeChanges(edited);
         const auto changes = LitMake<CLitPropertyMap>();
         for (const auto& [object, set] : all->GetObjectSets())
