@@ -123,12 +123,16 @@ void CLitSpaceMouse::MoveCamera(CLitNavigator& navigator, const Motion& motion) 
         const auto pixel = float(camera.GetOrthoHeight() * camera.GetOrthoAspect()) / width;
         aside = {-pixel * pixels.x, -pixel * pixels.y, 0};
         const double size = camera.GetOrthoSize() + pixel / camera.GetOrthoAspect() * pixels.z;
-        if (size > 0) camera.SetOrthoSize(size);
+        if (size > 0)
+            camera.SetOrthoSize(camera.GetOrthoSize() *
+                                navigator.LimitScale(size / camera.GetOrthoSize(), 0));
     }
     aside = frame.VectorToGlobal(aside);
     frame.Translate(aside + frame.VectorToGlobal(back));
     camera.SetFrame(frame);
     camera.SetTargetPosition(target + aside);
     navigator.InvalidateBoxes();
+    // A camera that has come through what it went for goes on to what lies behind that.
+    if (frame.PointToLocal(target).z > 0) navigator.UpdateTargetDistance();
     navigator.UpdateClipPlanes();
 }

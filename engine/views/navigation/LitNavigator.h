@@ -223,6 +223,9 @@ public:
     /// With perspective: how far back the camera has to go until the target is so many times as far
     /// away. Right before the target it is more, so that the camera can pass.
     float GetWayBack(double scale) const;
+    /// The scale by which what is seen at that depth may become larger or smaller: the model stays
+    /// in reach. Without perspective the depth doesn't matter.
+    double LimitScale(double scale, double depth) const;
 
     /// Planes between which the scene is seen, and the depth of the target
     /// @{
@@ -350,7 +353,6 @@ private:
     void Rescale(CLitCamera& camera, double scale, const QPointF& before, const QPointF& after,
                  double depth);
     void CenterTarget();
-    double LimitScale(double scale, double depth) const;
     double GetStepsBack(const CLitCamera& camera, double scale) const;
     std::optional<sglVec3f> FindSurface(const QPoint& pixel) const;
     double GetDepthAt(const QPoint& pixel) const;

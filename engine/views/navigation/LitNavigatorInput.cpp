@@ -238,7 +238,9 @@ void CLitNavigator::DragZoom(float y) {
 // Quick from afar, fine near what the user looks at, but never so fine that it can't be passed.
 float CLitNavigator::GetWayBack(double scale) const {
     const float least = GetSceneBox(*m_camera).GetDiagonal() / 2000;
-    const float distance = std::max(m_camera->GetTargetDistance(), least);
+    // What lies behind the camera would be left behind faster and faster.
+    const float depth = -m_camera->GetFrame().PointToLocal(m_camera->GetTargetPosition()).z;
+    const float distance = std::max(depth, least);
     return distance * float((scale > 1 ? LimitScale(scale, distance) : scale) - 1);
 }
 

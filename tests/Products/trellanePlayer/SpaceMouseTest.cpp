@@ -1,4 +1,5 @@
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitAxis.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitCamera.h"
@@ -143,6 +144,31 @@ TEST_F(SpaceMouseTest, pushing_zooms_without_perspective_and_keeps_to_the_locks)
     EXPECT_LT(start.PointToLocal(GetCamera().GetFrame().GetOrigin()).x, 0);
     Send(BUTTONS, 1);
     EXPECT_TRUE(IsHighlighting());
+}
+
+TEST_F(SpaceMouseTest, a_cap_that_is_held_leaves_the_model_in_reach) {
+    PlugIn(0x046D);
+    GetFrame().GetVornic()->GetViewportManager()->PushRedrawLockAll(true);
+    const CLitBBox model = GetFrame().GetVornic()->GetSceneManager()->GetSceneBounds();
+    for (const bool isOrthographic : {false, true})
+        for (const int pull : {5000, -5000}) {
+            SCOPED_TRACE(std::to_string(isOrthographic) + ' ' + std::to_string(pull));
+            GetCamera().SetOrthographic(isOrthographic);
+            const CLitNavigator::View former = GetNavigator().GetView();
+            for (int i = 0; i < 25; ++i)
+                Send(PUSH, 0, pull);
+            const float way = model.GetCenter().distance(GetCamera().GetFrame().GetOrigin());
+            EXPECT_LT(way, 100 * model.GetDiagonal());
+            if (isOrthographic) {
+                EXPECT_GT(GetCamera().GetOrthoHeight(), model.GetDiagonal() / 1e5);
+                EXPECT_LT(GetCamera().GetOrthoHeight(), model.GetDiagonal() * 100);
+            } else if (pull > 0) {
+                EXPECT_LT(way, model.GetDiagonal()) << "beyond what it has flown through";
+            }
+            Send(PUSH);
+            GetNavigator().SetView(former);
+        }
+    GetFrame().GetVornic()->GetViewportManager()->PopRedrawLockAll();
 }
 
 TEST_F(SpaceMouseTest, a_view_that_is_made_while_the_cap_is_held_highlights_as_others_do) {
