@@ -5,6 +5,7 @@
 #include "engine/commands/keys/LitCmdChangeTracks.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/document/scenemanager/LitProductFile.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
@@ -108,34 +109,32 @@ void BeginAnimation(CLitAssyGroup& top, CLitKeyframer& keyframer) {
     command->Apply();
 }
 
-/// The name of a product's file is such a value, too. Its folder would tell strangers where it lay,
-/// and is another one where the document has been moved.
+/// From which file a product came is such a value, too.
 /// @{
 std::int32_t GetFileId() {
     static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Assy.File");
     return s_nId;
 }
 
-/// Empty when nobody knows it.
-QString GetFile(CLitAssyGroup& group, const CLitIOManager& io) {
+/// None when nobody knows it.
+LitProductFile GetFile(CLitAssyGroup& group, const CLitIOManager& io) {
     const auto* const file =
         dynamic_cast<const CLitPropString*>(group.GetNeutralProperty(GetFileId()));
-    if (file) return file->GetValue();
+    if (file) return LitProductFile::FromText(file->GetValue());
     const QString path = group.GetAbsoluteInstanceOfPath();
-    return CLitIO::GetFileName(path.isEmpty() ? io.GetTakenIn(group) : path);
+    return LitProductFile(path.isEmpty() ? io.GetTakenIn(group) : path);
 }
 
-void SetFile(CLitModifiable& group, const QString& path) {
+void SetFile(CLitModifiable& group, const LitProductFile& file) {
     const auto value = LitMake<CLitPropString>(GetFileId());
-    value->SetValue(CLitIO::GetFileName(path));
+    value->SetValue(file.ToText());
     group.SetNeutralValue(value.get());
 }
 /// @}
 
 /// One that came from this file and was changed since: any other is what the file holds.
 const CLitKAssyGroup* FindChangedProduct(const CLitVornic& core, const QString& identity,
-                                         const QString& path) {
-    const QString name = CLitIO::GetFileName(path);
+                                         const LitProductFile& file) {
     const CLitLoadOnDemandManager& demand = *core.GetLoadOnDemandManager();
     const bool isKnown = demand.m_bKnowsProducts;
     CLitAssyRoot& root = *core.GetSceneManager()->GetAssyRoot();
@@ -145,8 +144,8 @@ const CLitKAssyGroup* FindChangedProduct(const CLitVornic& core, const QString& 
         if (!group || !group->HasChildren()) continue;
         if (!group->GetInstanceOfPath().isEmpty() && !demand.GetEditedProducts().HasChanges(*group))
             continue;
-        const QString file = GetFile(*group, *core.GetIOManager());
-        if (file == name || (file.isEmpty() && !isKnown)) return group;
+        const LitProductFile own = GetFile(*group, *core.GetIOManager());
+        if (own.IsSame(file) || (own.IsNone() && !isKnown)) return group;
     }
     return nullptr;
 }
@@ -170,7 +169,8 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
     const auto restoreCursor = qScopeGuard([] { QGuiApplication::restoreOverrideCursor(); });
 
     LitRef<CLitKAssyGroup> group;
-    const CLitKAssyGroup* const known = FindChangedProduct(*m_pVornic, identity, path);
+    const LitProductFile file(path);
+    const CLitKAssyGroup* const known = FindChangedProduct(*m_pVornic, identity, file);
     BeginClone();
     if (known)
         group = LitClone(*known);
@@ -186,7 +186,7 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
         return nullptr;
     insertion->Capture();
     insertion->Apply();
-    SetFile(*group, path);
+    SetFile(*group, file);
     if (known) {
         if (group->GetInstanceOfPath().isEmpty()) io->SetTakenIn(*group, path);
     } else {

@@ -426,6 +426,9 @@ TEST_F(SubAssemblyFilesTest, products_that_are_inserted_from_its_folder_move_wit
 
 TEST_F(SubAssemblyFilesTest, a_changed_product_is_inserted_again_with_its_changes_after_a_save) {
     ASSERT_TRUE(Save(*OpenDocument(At("lib/gear.vrkXml")), "lib/wheel.vrk"));
+    Replace("lib/gear.vrkXml", "\"Gear\"", "\"Large\"");
+    ASSERT_TRUE(Save(*OpenDocument(At("lib/gear.vrkXml")), "mine/wheel.vrk"));
+    Replace("lib/gear.vrkXml", "\"Large\"", "\"Gear\"");
     LitRef<CLitVornic> core = OpenDocument(At("lib/gear.vrkXml"));
     const auto insert = [&](const char* file) -> CLitAssyNode* {
         CLitKAssyGroup* const product =
@@ -449,7 +452,10 @@ TEST_F(SubAssemblyFilesTest, a_changed_product_is_inserted_again_with_its_change
         }
         EXPECT_EQ(insert("lib/wheel.vrk")->GetDisplayName(), "Changed");
         EXPECT_EQ(insert("lib/gear.vrkXml")->GetDisplayName(), "Gear");
+        EXPECT_EQ(insert("mine/wheel.vrk")->GetDisplayName(), "Large");
     }
+    ASSERT_TRUE(QFile::copy(At("lib/wheel.vrk"), At("wheel.vrk")));
+    EXPECT_EQ(insert("wheel.vrk")->GetDisplayName(), "Changed") << "the same in another place";
 
     // Older documents don't say from which file it came.
     Replace("b.vrkXml", "Assy.File", "Unknown");
