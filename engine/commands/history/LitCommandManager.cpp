@@ -14,9 +14,7 @@
 #include <QScopeGuard>
 
 #include <algorithm>
-#include <iterator>
 #include <numeric>
-#include <utility>
 
 namespace {
 
@@ -98,12 +96,11 @@ std::size_t Join(std::deque<LitRef<CLitCommand>>& history, std::deque<std::size_
     return kept;
 }
 
-/// So many steps in a row may be a person's choices, made one by one with the buttons of a page.
-constexpr std::size_t CHOSEN_STEPS = 10;
-
 /// A page that shows live data gives objects other values all the time. Of a script's steps in a
 /// row that only do that, all before the last few become one.
 void JoinFormerValues(std::deque<LitRef<CLitCommand>>& history, std::deque<std::size_t>& sizes) {
+    // A person may have chosen these one by one, with the buttons of a page.
+    constexpr int KEPT = 10;
     // Joining takes as long as the former step is large: a much smaller one waits for others.
     constexpr std::size_t MUCH = 100;
     const auto giveValues = [&history](std::size_t first, std::size_t end) {
@@ -113,7 +110,7 @@ void JoinFormerValues(std::deque<LitRef<CLitCommand>>& history, std::deque<std::
     // Somebody may want to find one of them again.
     const auto isHeld = [](const LitRef<CLitCommand>& command) { return command->AddRef(0) > 1; };
     std::size_t end = history.size();
-    for (std::size_t step = 0; step < CHOSEN_STEPS; ++step)
+    for (int step = 0; step < KEPT; ++step)
         end = FindStep(history, end);
     if (end == 0 || !giveValues(end, history.size())) return;
     for (;;) {
@@ -124,103 +121,6 @@ void JoinFormerValues(std::deque<LitRef<CLitCommand>>& history, std::deque<std::
             return;
         end = Join(history, sizes, first, end);
     }
-}
-
-/// Which values of which objects are given, in a fixed order.
-using GivenValues = std::vector<std::pair<const CLitModifiable*, std::int32_t>>;
-
-GivenValues Unite(const GivenValues& a, const GivenValues& b) {
-    GivenValues both;
-    std::ranges::set_union(a, b, std::back_inserter(both));
-    return both;
-}
-
-GivenValues ListGivenValues(const CLitCommand& command) {
-    GivenValues given;
-    const auto* const change = dynamic_cast<const CLitCmdChangePropertyMap*>(&command);
-    if (!change) return given;
-    std::vector<CLitProperty*> values;
-    for (const auto& [object, set] : change->GetMap().GetObjectSets()) {
-        values.clear();
-        set->GetProperties(values);
-        for (const CLitProperty* const value : values)
-            given.emplace_back(object.get(), value->GetNameID());
-    }
-    std::ranges::sort(given);
-    return given;
-}
-
-struct ValueStep {
-    std::size_t m_nFirst;
-    GivenValues m_values;
-};
-
-/// A script's steps in a row before that place which only give values, the newest one first.
-std::vector<ValueStep> ListValueSteps(const std::deque<LitRef<CLitCommand>>& history,
-                                      std::size_t end) {
-    std::vector<ValueStep> steps;
-    while (end > 0) {
-        ValueStep step{FindStep(history, end), {}};
-        while (end > step.m_nFirst && GivesValues(history[end - 1]))
-            step.m_values = Unite(step.m_values, ListGivenValues(*history[--end]));
-        if (end > step.m_nFirst) break;
-        steps.push_back(std::move(step));
-    }
-    return steps;
-}
-
-/// How many of the newest steps are rounds in which a page gives the same values again, with one
-/// call for all parts or with one for each. 1 when there is no such round.
-std::size_t CountRepeated(const std::vector<ValueStep>& steps) {
-    GivenValues round;
-    for (std::size_t calls = 1; calls < steps.size(); ++calls) {
-        round = Unite(round, steps[calls - 1].m_values);
-        GivenValues former;
-        std::size_t count = calls;
-        while (count < std::min(2 * calls, steps.size()) && !std::ranges::includes(former, round))
-            former = Unite(former, steps[count++].m_values);
-        if (!std::ranges::includes(former, round)) continue;
-        round = Unite(round, former);
-        while (count < steps.size() && std::ranges::includes(round, steps[count].m_values))
-            ++count;
-        return count;
-    }
-    return 1;
-}
-
-/// The page has given the values of these newest steps many times, also before the step that comes
-/// before them.
-bool GoesOn(const std::deque<LitRef<CLitCommand>>& history, const std::vector<ValueStep>& newest) {
-    std::size_t rounds = 0;
-    const auto addRun = [&](const std::vector<ValueStep>& run, GivenValues& values) {
-        for (const ValueStep& step : run) {
-            values = Unite(values, step.m_values);
-            if (!std::ranges::includes(step.m_values, newest.front().m_values)) continue;
-            // All but the last few have become one.
-            const bool isJoined = run.size() > CHOSEN_STEPS && &step == &run.back();
-            rounds += isJoined ? CHOSEN_STEPS : 1;
-        }
-    };
-    GivenValues present, former;
-    addRun(newest, present);
-    for (std::size_t place = newest.back().m_nFirst; place > 0;) {
-        const std::vector<ValueStep> run = ListValueSteps(history, place);
-        place = run.empty() ? FindStep(history, place) : run.back().m_nFirst;
-        addRun(run, former);
-        if (rounds > CHOSEN_STEPS && std::ranges::includes(former, present)) return true;
-    }
-    return false;
-}
-
-/// Whoever undoes what a page does again and again wants to be rid of it at once. If it has gone on
-/// since before his own last step, that one goes with it: the page would never let him get there.
-void ChainRepeatedValues(const std::deque<LitRef<CLitCommand>>& history, std::size_t end) {
-    const std::vector<ValueStep> steps = ListValueSteps(history, end);
-    if (steps.empty()) return;
-    const bool goesOn = GoesOn(history, steps);
-    const std::size_t count = goesOn ? steps.size() : CountRepeated(steps);
-    for (std::size_t place = steps[count - 1].m_nFirst + (goesOn ? 0 : 1); place < end; ++place)
-        history[place]->SetChained(true);
 }
 
 } // namespace
@@ -332,8 +232,6 @@ void CLitCommandManager::AnnounceChange() {
 bool CLitCommandManager::Undo() {
     AnnounceChange();
     if (m_history.empty()) return false;
-    // A script knows how many steps it has made.
-    if (!platform::Unattended::isScriptAtWork()) ChainRepeatedValues(m_history, m_nDone);
     StepBack();
     ClearIfAsked();
     return true;

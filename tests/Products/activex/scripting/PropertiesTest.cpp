@@ -38,11 +38,6 @@ protected:
         const platform::Unattended script([](const QString&) {});
         EXPECT_TRUE(Call("SetPropertySet", Named(parts), Set(values)).toBool());
     }
-    /// "Undo" or "Redo", as a button of the page would.
-    void StepByPage(const char* method) {
-        const platform::Unattended script([](const QString&) {});
-        Call(method);
-    }
 };
 
 const QString BOLTS = "P2#P3#";
@@ -180,7 +175,7 @@ TEST_F(ScriptedProperties, values_that_a_page_changes_all_the_time_take_few_step
         EXPECT_EQ(CountSteps(), steps + 12);
         for (const bool isDone : {false, true, false}) {
             for (int step = 0; step < 11; ++step)
-                StepByPage(isDone ? "Redo" : "Undo");
+                Call(isDone ? "Redo" : "Undo");
             EXPECT_TRUE(save() == (isDone ? after : before)) << isDone;
         }
         Call("Undo");
@@ -193,46 +188,25 @@ TEST_F(ScriptedProperties, the_last_choices_on_a_page_go_back_one_by_one) {
         ChangeByPage("P1#", QStringLiteral(R"(<Actor.Name Value="%1"/>)").arg(choice));
     std::string names;
     for (int step = 0; step < 11; ++step) {
-        StepByPage("Undo");
+        Call("Undo");
         names += NamesOf({"G1.P1"}) + ' ';
     }
     EXPECT_EQ(names, "13 12 11 10 9 8 7 6 5 4 Gear ");
 }
 
-TEST_F(ScriptedProperties, what_a_page_changes_all_the_time_is_no_hurdle_for_undoing) {
-    int value = 0;
-    const auto changeByPage = [&](int rounds) {
-        for (const int end = value + rounds; value < end; ++value)
-            for (const char* const part : {"P1#", "P2#", "P3#"})
-                ChangeByPage(part, QStringLiteral(R"(<Actor.Alpha Value="%1"/>)").arg(value + 1));
+TEST_F(ScriptedProperties,
+       what_a_person_does_between_choices_on_a_page_stays_when_the_last_one_goes) {
+    const auto choose = [this](int choice) {
+        ChangeByPage("P1#", QStringLiteral(R"(<Actor.Name Value="%1"/>)").arg(choice));
     };
-    const auto rename = [&](const char* name) {
-        Call("SetPropertySet", Named("P4#"),
-             Set(QStringLiteral(R"(<Actor.Name Value="%1"/>)").arg(name)));
-    };
-    const auto undo = [&] {
+    for (int choice = 1; choice <= 14; ++choice)
+        choose(choice);
+    Call("SetPropertySet", Named("P4#"), Set(R"(<Actor.Name Value="Axle"/>)"));
+    choose(15);
+    for (const char* const names : {"14 Axle", "14 Shaft", "13 Shaft"}) {
         Call("Undo");
-        return NamesOf({"P4"}) + ' ' + ValueOf("P1#", "Actor.Alpha");
-    };
-    rename("Axle");
-    changeByPage(3);
-    EXPECT_EQ(undo(), "Axle 255");
-    EXPECT_EQ(undo(), "Shaft 255");
-
-    changeByPage(20);
-    for (const char* const name : {"One", "Two", "Three"}) {
-        rename(name);
-        changeByPage(2);
+        EXPECT_EQ(NamesOf({"G1.P1", "P4"}), names);
     }
-    // It goes on before the next key.
-    EXPECT_EQ(undo(), "Two 27");
-    changeByPage(1);
-    EXPECT_EQ(undo(), "One 25");
-    Call("Redo");
-    EXPECT_EQ(NamesOf({"P4"}), "Two");
-    EXPECT_EQ(undo(), "One 25");
-    EXPECT_EQ(undo(), "Shaft 23");
-    EXPECT_EQ(undo(), "Shaft 255");
 }
 
 TEST_F(ScriptedProperties, a_map_gives_each_object_its_own_values) {
