@@ -50,7 +50,7 @@ private:
         else
             m_text->AddNeutralProperty(GetPropertyId());
         CLitKKeyframer* const keyframer = m_text->GetVornic()->GetKeyframer();
-        if (m_track && keyframer) keyframer->AddTracks({m_track});
+        if (m_track && keyframer) keyframer->AttachTracks({m_track});
         for (const auto& [view, record] : m_records)
             view->SetRecord(*m_text, GetPropertyId(), record);
     }
@@ -58,10 +58,11 @@ private:
     void Remove() {
         m_neutral = m_text->GetNeutralProperty(GetPropertyId());
         m_track = m_text->GetTrack(GetPropertyId());
+        // Before its track, without which it would go to its place at rest.
+        m_text->RemoveAnchor(m_anchor.get());
         CLitKKeyframer* const keyframer = m_text->GetVornic()->GetKeyframer();
         if (m_track && keyframer) keyframer->RemoveTrack(m_text.get(), GetPropertyId());
         if (m_neutral) m_text->GetNeutralSet()->RemoveProperty(GetPropertyId());
-        m_text->RemoveAnchor(m_anchor.get());
         RemoveRecords();
     }
 

@@ -1,4 +1,10 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropVect.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
@@ -130,8 +136,22 @@ TEST_F(LitTextDraggingTest, LeadersArePulledOutOfTheIconAndDroppedIntoIt) {
         EXPECT_NE(text->GetDrawText()->m_nAttachKind, LIT_ATTACH_NONE);
         const CLitAnchor* const added = text->GetAnchorMap().rbegin()->second.get();
         EXPECT_EQ(added->GetOwner(), m_right.get());
-        DragBackAndForth(*text, Seen(added), *icon);
+        // What is shown may have it elsewhere than the animation.
+        const std::int32_t id = CLitPropAnchor::GetIDOf(added->m_nId);
+        const auto track = LitMake<CLitTrack>(text->FindModifier(id, true));
+        track->SetKeyMap(LitMake<CLitKeyMap>());
+        track->GetKeyMap()->AddKeyValue(0, text->GetPropertyById(id));
+        m_core->GetKeyframer()->AddTrack(track);
+        const LitRef<CLitView> view =
+            m_core->GetViewManager()->CaptureView(*m_viewport, "View", false);
+        GetManager().GetViews().AddUnique(view);
+        CLitUICommands(m_viewport.get(), m_core.get()).ApplyView(*view);
+        Select(*text);
+        const QPoint place = Seen(added) + QPoint(10, 10);
+        DragBackAndForth(*text, Seen(added), place);
+        DragBackAndForth(*text, place, *icon);
         EXPECT_EQ(text->GetAnchorCount(), 1u);
+        m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
         GetManager().SetActorVisibilityMode(text.get(), LIT_MODE_HIDDEN);
         Click({5, 5});
     }
