@@ -31,7 +31,7 @@ public:
     virtual bool IsCommandEnabled(LitEditCommand command) const = 0;
     virtual void OnCommand(LitEditCommand command) = 0;
     /// The text of a new label is a proposal, and selected: what is typed takes its place. When the
-    /// edit leaves the label without a text, or Delete is pressed before anything else, it goes.
+    /// edit leaves the label without a text, it goes.
     virtual void ProposeText() = 0;
     /// True when the pixel lies on the edited text.
     virtual bool IsOverText(const QPoint& pixel) const = 0;

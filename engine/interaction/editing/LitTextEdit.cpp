@@ -187,15 +187,6 @@ void LitTextEdit::ProposeText() {
     OnCommand(LitEditCommand::LIT_SELECT_ALL);
 }
 
-bool LitTextEdit::DeleteProposal() {
-    if (!m_bNewLabel || m_pushed || m_editor.GetText() != m_firstText ||
-        m_editor.GetSelectedText() != m_firstText)
-        return false;
-    m_editor.OnCommand(LitEditCommand::LIT_DELETE);
-    ValidateTextEdit();
-    return true;
-}
-
 bool LitTextEdit::IsLeftEmpty() const {
     return m_bNewLabel && m_editor.GetText().trimmed().isEmpty();
 }
@@ -368,7 +359,6 @@ bool LitTextEdit::OnKeyDown(int key) {
         m_nEndKey = key;
         return true;
     }
-    if (key == Qt::Key_Delete && !keys && DeleteProposal()) return true;
     m_editor.OnKeyDown(key, keys);
     ShowEditor();
     return true;
@@ -396,7 +386,6 @@ bool LitTextEdit::IsCommandEnabled(LitEditCommand command) const {
 }
 
 void LitTextEdit::OnCommand(LitEditCommand command) {
-    if (command == LitEditCommand::LIT_DELETE && DeleteProposal()) return;
     m_editor.OnCommand(command);
     ShowEditor();
 }

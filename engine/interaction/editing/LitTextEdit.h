@@ -83,8 +83,6 @@ private:
     /// for a number that can't change before all parts are loaded.
     bool PushText();
     void TakeBackPushed();
-    /// With its label. False when something was typed, or the text isn't selected any more.
-    bool DeleteProposal();
     /// A new label has no text that could be seen.
     bool IsLeftEmpty() const;
     void RemoveLabel();

@@ -10,6 +10,8 @@
 #include <QMimeData>
 #include <QWindow>
 
+#include <functional>
+
 namespace {
 
 /// The label tool has its first click, on a part, while another part is selected.
@@ -47,7 +49,7 @@ TEST_F(NewLabelTest, without_a_text_of_its_own_goes) {
     const QString elsewhere = At(view, {100, 20});
     // The tool takes the click for its next label, which undo takes back first.
     for (const QStringList& actions :
-         {QStringList{"key Delete"},
+         {QStringList{"key Delete", elsewhere, "click 1", "key ctrl+z"},
           QStringList{"key BackSpace", elsewhere, "click 1", "key ctrl+z"},
           QStringList{"type a", "key BackSpace", "key space", "key Return"}}) {
         SCOPED_TRACE(actions.join(u' ').toStdString());
@@ -80,6 +82,24 @@ TEST_F(NewLabelTest, without_a_text_is_not_saved) {
     Open("sample.vrk");
     EXPECT_EQ(CountActors(), m_nActors);
     EXPECT_FALSE(GetCore().GetObjGlobalServer()->FindObject(name));
+}
+
+TEST_F(NewLabelTest, stays_open_for_typing_when_its_proposed_text_is_deleted) {
+    const std::function<void()> ways[] = {[this] { Do({"key Delete"}); },
+                                          [this] { Do({"key BackSpace"}); },
+                                          [this] { Run(COMMAND_EDIT_DELETE); }};
+    for (const auto& wipe : ways) {
+        Do({"click 1"});
+        const LitRef<CLitText> label = GetLabel();
+        ASSERT_TRUE(label);
+        wipe();
+        EXPECT_EQ(label->GetTextString(), "");
+        Do({"type h"});
+        EXPECT_EQ(label->GetTextString(), "h");
+        EXPECT_TRUE(m_selected->IsVisible());
+        const QWidget& view = *GetFrame().GetView();
+        Do({At(view, view.rect().center()), "click 1", At(view, {200, 200})});
+    }
 }
 
 TEST_F(NewLabelTest, that_hangs_on_the_pointer_is_placed_by_what_is_typed) {
