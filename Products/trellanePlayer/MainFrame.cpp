@@ -177,7 +177,10 @@ void CMainFrame::InsertPictures(const QStringList& paths) {
     if (!(GetRights() & LIT_RIGHT_ANNOTATIONS)) return;
     const QPoint pixel = GetView()->ScreenToPixel(QCursor::pos());
     QStringList failed = DropFiles(*GetView()->GetViewport(), pixel, paths);
-    // What is wrong with a drawing has been said when it was read.
-    failed.removeIf(CLitVectorImageManager::IsVectorImageFile);
+    // What is wrong with an image has been said when it was read.
+    failed.removeIf([](const QString& path) {
+        return CLitVectorImageManager::IsVectorImageFile(path) ||
+               CLitIO::IsImageFileExtension(path);
+    });
     if (!failed.isEmpty()) platform::tell(platform::text(TEXT_PICTURE_NOT_SUPPORTED));
 }

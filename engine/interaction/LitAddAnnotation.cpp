@@ -6,6 +6,8 @@
 #include "engine/commands/views/LitCmdFade.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/viewport/LitIPaper.h"
+#include "engine/viewport/LitViewport.h"
 
 #include <algorithm>
 #include <array>
@@ -55,4 +57,11 @@ std::vector<QRectF> LitPlaceSideBySide(const QRectF& place, std::size_t count, c
                             place.size());
     }
     return places;
+}
+
+QRectF LitGetSeenRoom(const CLitViewport& viewport, const QSizeF& size) {
+    const QRectF window({}, viewport.GetSize());
+    if (!viewport.GetPaper()) return window;
+    const QRectF sheet = viewport.GetPaper()->GetPaperExtent(viewport), seen = sheet & window;
+    return seen.width() < size.width() || seen.height() < size.height() ? sheet : seen;
 }

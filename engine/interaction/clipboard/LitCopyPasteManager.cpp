@@ -13,16 +13,9 @@
 #include "engine/interaction/clipboard/LitClipboardObjects.h"
 #include "engine/interaction/clipboard/LitCopyFailure.h"
 #include "engine/interaction/LitAddAnnotation.h"
-#include "engine/paper/images/Lit2dWidgetImage.h"
 #include "engine/paper/images/LitDropFile.h"
-#include "engine/render/images/LitChosenPicture.h"
-#include "engine/render/images/LitImage.h"
-#include "engine/render/images/LitTextureManager.h"
 #include "engine/selection/LitKSelectionManager.h"
-#include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
-#include "engine/vectorize/LitVectorImageManager.h"
-#include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropDateTime.h"
@@ -34,7 +27,6 @@
 #include <QFileInfo>
 
 #include <algorithm>
-#include <utility>
 #include <vector>
 
 namespace {
@@ -68,15 +60,6 @@ QPoint GetPastePoint(const CLitViewport& viewport) {
     const QRect window({}, viewport.GetSize());
     const QPoint point = viewport.GetCursorPos().value_or(window.center());
     return window.contains(point) ? point : window.center();
-}
-
-/// For things of this size: what lies beside the sheet isn't printed, and smaller windows cut it
-/// off.
-QRectF GetPasteRoom(const CLitViewport& viewport, const QSizeF& size) {
-    const QRectF window({}, viewport.GetSize());
-    if (!viewport.GetPaper()) return window;
-    const QRectF sheet = viewport.GetPaper()->GetPaperExtent(viewport), seen = sheet & window;
-    return seen.width() < size.width() || seen.height() < size.height() ? sheet : seen;
 }
 
 } // namespace
@@ -173,49 +156,18 @@ bool CLitCopyPasteManager::PastePicture(CLitViewport& viewport, const QImage& pi
 }
 
 bool CLitCopyPasteManager::PasteImageFiles(CLitViewport& viewport, const QStringList& paths) {
-    const double height = viewport.GetPaper() ? viewport.GetPaperSizeInPixels().height() / 4.0
-                                              : 100 * viewport.GetPixelRatio();
-    std::vector<std::pair<QString, double>> pictures; // with their widths
-    double widest = 0;
-    for (const QString& path : paths) {
-        if (CLitVectorImageManager::IsVectorImageFile(path)) {
-            pictures.emplace_back(path, height);
-            widest = std::max(widest, height);
-            continue;
-        }
-        const LitRef<CLitImage> image =
-            CLitIO::IsImageFileExtension(path) && LitTakesPicture(*m_pVornic, path)
-                ? m_pVornic->GetTextureManager()->GetImage(path)
-                : nullptr;
-        if (!image) continue;
-        pictures.emplace_back(path, height * image->GetWidth() / image->GetHeight());
-        widest = std::max(widest, pictures.back().second);
-    }
-    QRectF place(0, 0, widest, height);
-    place.moveCenter(GetPastePoint(viewport));
-    const std::vector<QRectF> places =
-        LitPlaceSideBySide(place, pictures.size(), GetPasteRoom(viewport, place.size()));
-    std::size_t done = 0;
-    for (const auto& [path, width] : pictures) {
-        QRectF rect(0, 0, width, height);
-        rect.moveCenter(places[done].center());
-        LitRef<CLitActor> widget;
-        if (CLitVectorImageManager::IsVectorImageFile(path))
-            widget = LitMakePicture(viewport, rect, path, true);
-        else
-            widget = CLit2dWidgetImagePaperSpace::Create(viewport, rect, nullptr, path);
-        if (!widget) continue;
-        widget->SetDisplayName(platform::text(TEXT_PASTED_IMAGE).arg(m_nPasted++));
-        AddAnnotationWithFade(*widget, done++ > 0);
-    }
-    return done > 0;
+    const QStringList failed =
+        DropFiles(viewport, GetPastePoint(viewport), paths, [this](CLitActor& widget) {
+            widget.SetDisplayName(platform::text(TEXT_PASTED_IMAGE).arg(m_nPasted++));
+        });
+    return failed.size() < paths.size();
 }
 
 bool CLitCopyPasteManager::PasteText(CLitViewport& viewport, const QString& text) {
     if (text.isEmpty()) return false;
     // The label extends to the right of the point and above it.
     const QSizeF size = QSizeF(100, 50) * viewport.GetPixelRatio();
-    const QRectF room = GetPasteRoom(viewport, size);
+    const QRectF room = LitGetSeenRoom(viewport, size);
     const QPointF cursor = GetPastePoint(viewport);
     const QPointF point(std::max(std::min(cursor.x(), room.right() - size.width()), room.left()),
                         std::min(std::max(cursor.y(), room.top() + size.height()), room.bottom()));

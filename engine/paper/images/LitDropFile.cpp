@@ -19,6 +19,10 @@
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropIDServer.h"
 
+#include <algorithm>
+#include <utility>
+#include <vector>
+
 namespace {
 
 /// The file may have been corrected: whatever shows it gets its path again.
@@ -68,27 +72,9 @@ LitRef<CLitActor> MakeDroppedActor(CLitViewport& viewport, const QRectF& rect, c
     return CLit2dWidgetImagePaperSpace::Create(viewport, shown, nullptr, path);
 }
 
-CLitActor* DropInto(CLitViewport& viewport, const QRectF& place, const QString& path,
-                    bool toPaperSpace, bool joinsLastStep) {
-    const LitRef<CLitActor> actor = LitMakePicture(viewport, place, path, toPaperSpace);
-    if (actor) AddAnnotationWithFade(*actor, joinsLastStep);
-    return actor.get();
-}
-
-QRectF GetDropPlace(const CLitViewport& viewport, const QPoint& point) {
-    QRectF place(QPointF(), QSizeF(100, 80) * viewport.GetPixelRatio());
-    place.moveCenter(point);
-    return place;
-}
-
-bool HasHistory(const CLitViewport& viewport) {
-    return viewport.GetVornic() && viewport.GetVornic()->GetCommandManager();
-}
-
-} // namespace
-
-LitRef<CLitActor> LitMakePicture(CLitViewport& viewport, const QRectF& place, const QString& path,
-                                 bool toPaperSpace) {
+/// Within a place in pixels; it isn't in the document yet.
+LitRef<CLitActor> MakePicture(CLitViewport& viewport, const QRectF& place, const QString& path,
+                              bool toPaperSpace) {
     const CLitVornic& core = *viewport.GetVornic();
     const QString former = LitSetChosenPicture(*core.GetIOManager(), path);
     core.GetTextureManager()->RefreshImage(path);
@@ -101,26 +87,70 @@ LitRef<CLitActor> LitMakePicture(CLitViewport& viewport, const QRectF& place, co
     return actor;
 }
 
+/// On the sheet, at this height. 0 for a file that is no image or can't be read.
+double MeasureWidth(const CLitVornic& core, const QString& path, double height) {
+    // Drawings are fitted into a square.
+    if (CLitVectorImageManager::IsVectorImageFile(path)) return height;
+    const LitRef<CLitImage> image =
+        CLitIO::IsImageFileExtension(path) && LitTakesPicture(core, path)
+            ? core.GetTextureManager()->GetImage(path)
+            : nullptr;
+    return image ? height * image->GetWidth() / image->GetHeight() : 0;
+}
+
+bool HasHistory(const CLitViewport& viewport) {
+    return viewport.GetVornic() && viewport.GetVornic()->GetCommandManager();
+}
+
+} // namespace
+
 CLitActor* DropFile(CLitViewport& viewport, const QPoint& point, const QString& path,
                     bool toPaperSpace) {
     if (!HasHistory(viewport)) return nullptr;
-    const QRectF place = GetDropPlace(viewport, point);
-    const CLitPaperOutputManager& paper = *viewport.GetVornic()->GetPaperOutputManager();
-    return DropInto(viewport, toPaperSpace ? paper.MoveOntoPaper(place, viewport) : place, path,
-                    toPaperSpace, false);
+    QRectF place(QPointF(), QSizeF(100, 80) * viewport.GetPixelRatio());
+    place.moveCenter(point);
+    if (toPaperSpace)
+        place = viewport.GetVornic()->GetPaperOutputManager()->MoveOntoPaper(place, viewport);
+    const LitRef<CLitActor> actor = MakePicture(viewport, place, path, toPaperSpace);
+    if (actor) AddAnnotationWithFade(*actor);
+    return actor.get();
 }
 
-QStringList DropFiles(CLitViewport& viewport, const QPoint& point, const QStringList& paths) {
+QStringList DropFiles(CLitViewport& viewport, const QPoint& point, const QStringList& paths,
+                      const std::function<void(CLitActor&)>& prepare) {
     if (!HasHistory(viewport)) return paths;
-    const CLitPaperOutputManager& paper = *viewport.GetVornic()->GetPaperOutputManager();
-    const std::vector<QRectF> places = LitPlaceSideBySide(
-        GetDropPlace(viewport, point), std::size_t(paths.size()), paper.GetPaperExtent(viewport));
+    const double height = viewport.GetPaper() ? viewport.GetPaperSizeInPixels().height() / 4.0
+                                              : 100 * viewport.GetPixelRatio();
     QStringList failed;
-    std::size_t done = 0;
-    for (const QString& path : paths)
-        if (DropInto(viewport, places[done], path, true, done > 0))
-            ++done;
+    std::vector<std::pair<QString, double>> pictures; // with their widths
+    double widest = 0;
+    for (const QString& path : paths) {
+        const double width = MeasureWidth(*viewport.GetVornic(), path, height);
+        if (width > 0)
+            pictures.emplace_back(path, width);
         else
             failed << path;
+        widest = std::max(widest, width);
+    }
+    QRectF place(0, 0, widest, height);
+    place.moveCenter(point);
+    const std::vector<QRectF> places =
+        LitPlaceSideBySide(place, pictures.size(), LitGetSeenRoom(viewport, place.size()));
+    std::size_t done = 0;
+    for (const auto& [path, width] : pictures) {
+        QRectF rect(0, 0, width, height);
+        rect.moveCenter(places[done].center());
+        LitRef<CLitActor> widget;
+        if (CLitVectorImageManager::IsVectorImageFile(path))
+            widget = MakePicture(viewport, rect, path, true);
+        else
+            widget = CLit2dWidgetImagePaperSpace::Create(viewport, rect, nullptr, path);
+        if (!widget) {
+            failed << path;
+            continue;
+        }
+        if (prepare) prepare(*widget);
+        AddAnnotationWithFade(*widget, done++ > 0);
+    }
     return failed;
 }

@@ -1,22 +1,20 @@
 #pragma once
 
-#include "Fennix/object/LitRef.h"
-
 #include <QStringList>
+
+#include <functional>
 
 class CLitActor;
 class CLitViewport;
 class QPoint;
-class QRectF;
 
-/// A picture or a drawing that the user has chosen, within a place in pixels; it isn't in the
-/// document yet. Null for a file that is no image or can't be read.
-LitRef<CLitActor> LitMakePicture(CLitViewport& viewport, const QRectF& place, const QString& path,
-                                 bool toPaperSpace);
 /// Shows an image file in the viewport's document, within 100 by 80 pixels around the point: as a
 /// widget on the sheet, or as a panel in the scene. One step to undo. Returns the new actor; null
 /// for a file that is no image or can't be read.
 CLitActor* DropFile(CLitViewport& viewport, const QPoint& point, const QString& path,
                     bool toPaperSpace);
-/// The same for several, side by side on the sheet, in one step. Returns those that didn't come.
-QStringList DropFiles(CLitViewport& viewport, const QPoint& point, const QStringList& paths);
+/// Puts pictures and drawings that the user drops or pastes onto the sheet, a quarter as high as it
+/// is: side by side around the point, in one step to undo. `prepare` gets each before it comes into
+/// the document. Returns the files that didn't come; what is wrong with an image has been told.
+QStringList DropFiles(CLitViewport& viewport, const QPoint& point, const QStringList& paths,
+                      const std::function<void(CLitActor&)>& prepare = {});

@@ -188,9 +188,11 @@ TEST_F(PlayerTest, pictures_that_are_dropped_on_the_view_are_put_there) {
         EXPECT_EQ(CountActors(), present);
     }
     EXPECT_TRUE(m_prompts.texts.isEmpty());
-    drop({"damaged.svg"}, "<svg><path");
-    EXPECT_EQ(m_prompts.texts.size(), 1) << qPrintable(m_prompts.texts.join(u'\n'));
-    m_prompts.texts.clear();
+    for (const char* const name : {"damaged.svg", "damaged.jpg"}) {
+        drop({name}, "<svg><path");
+        EXPECT_EQ(m_prompts.texts.size(), 1) << qPrintable(m_prompts.texts.join(u'\n'));
+        m_prompts.texts.clear();
+    }
     drop({"text.png"}, "no picture");
     EXPECT_EQ(m_prompts.texts, QStringList("This file type is not supported!"));
     EXPECT_EQ(CountActors(), present);

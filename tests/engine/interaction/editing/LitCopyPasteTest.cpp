@@ -621,6 +621,40 @@ TEST_F(LitCopyPasteTest, CopiedDrawingsArePastedBesidePhotos) {
     EXPECT_FALSE(plan->GetParent() || photo->GetParent());
 }
 
+TEST_F(LitCopyPasteTest, DroppedFilesAreAsLargeAsPastedOnes) {
+    AddMesh("Plate", 0, 0);
+    Look();
+    const QTemporaryDir folder;
+    const QString drawing = folder.filePath("plan.svg");
+    platform::saveFile(drawing, R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 200 100">
+<path d="M0 0h200v100h-200z"/></svg>)");
+    const QString photo = WriteImage("photo.bmp", Qt::green, Qt::blue);
+    for (const QStringList& paths : {QStringList{photo}, {drawing}, {photo, drawing}}) {
+        SCOPED_TRACE(paths.join(u' ').toStdString());
+        auto* const copied = new QMimeData;
+        QList<QUrl> files;
+        for (const QString& path : paths)
+            files << QUrl::fromLocalFile(path);
+        copied->setUrls(files);
+        QGuiApplication::clipboard()->setMimeData(copied);
+        const std::function<void()> ways[] = {
+            [&] {
+                EXPECT_TRUE(DropFiles(*m_viewport, {300, 200}, paths).isEmpty());
+            },
+            [&] { EXPECT_TRUE(GetSelections().Paste()); }};
+        std::vector<QSize> sizes[2];
+        for (int way = 0; way < 2; ++way) {
+            ways[way]();
+            for (CLitActor* const actor : GetScene().GetActors(LitActorCategory::LIT_ALL))
+                if (const auto* const widget = dynamic_cast<const CLit2dWidgetPanel*>(actor))
+                    sizes[way].push_back(widget->GetScreenRect().size().toSize());
+            GetHistory().Undo();
+        }
+        EXPECT_EQ(sizes[0].size(), std::size_t(paths.size()));
+        EXPECT_EQ(sizes[0], sizes[1]);
+    }
+}
+
 TEST_F(LitCopyPasteTest, WhatIsPastedBesideTheSheetComesOntoIt) {
     CLitPaperOutputManager& paper = *m_core->GetPaperOutputManager();
     paper.SetHeight(200);
