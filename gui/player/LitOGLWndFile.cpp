@@ -254,6 +254,15 @@ platform::PromptAnswer CLitOGLWnd::AskToReplace(int text, const QString& path) {
                           .owner = this});
 }
 
+static void ReplaceShownView(const CLitVornic& core, CLitView& updated) {
+    const auto command = LitMake<CLitCmdChangeListViews>(core.GetViewportManager());
+    command->ReplaceView(core.GetCurrentView(), &updated);
+    // Its camera isn't that of the moment.
+    updated.SetThumbnail(nullptr, false);
+    command->m_bMakeThumbnails = true;
+    core.GetCommandManager()->PushCommand(command);
+}
+
 bool CLitOGLWnd::TakeIntoView() {
     const LitRef<CLitVornic> core = GetVornic();
     // What a script saves is as the script has left it.
@@ -264,16 +273,10 @@ bool CLitOGLWnd::TakeIntoView() {
         platform::ask({.text = platform::text(TEXT_UPDATE_VIEW, {updated->GetDisplayName()}),
                        .buttons = platform::PromptButtons::YesNoCancel,
                        .owner = this});
-    if (answer == platform::PromptAnswer::Yes) {
-        const auto command = LitMake<CLitCmdChangeListViews>(core->GetViewportManager());
-        command->ReplaceView(core->GetCurrentView(), updated.get());
-        // Its camera isn't that of the moment.
-        updated->SetThumbnail(nullptr, false);
-        command->m_bMakeThumbnails = true;
-        core->GetCommandManager()->PushCommand(command);
-    } else if (answer == platform::PromptAnswer::No) {
+    if (answer == platform::PromptAnswer::Yes)
+        ReplaceShownView(*core, *updated);
+    else if (answer == platform::PromptAnswer::No)
         core->GetViewManager()->m_leftOut = updated;
-    }
     return answer != platform::PromptAnswer::Cancel;
 }
 
@@ -351,6 +354,10 @@ bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {
 }
 
 void CLitOGLWnd::KeepUnsavedWork() {
+    const LitTypingPause typing(*this);
+    // The document itself still has the former one.
+    if (const LitRef<CLitView> updated = LitFindUntakenChanges(*GetVornic()))
+        ReplaceShownView(*GetVornic(), *updated);
     const platform::Unattended unasked([](const QString& text) {
         CLitXmlLog::Instance().WriteMessage("*** WARNING *** : not asked at the end : " + text);
     });

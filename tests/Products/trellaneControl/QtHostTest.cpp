@@ -1,6 +1,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/views/LitLinkManager.h"
@@ -11,6 +12,7 @@
 #include "Products/trellaneControl/KavroPlayerControl.h"
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/Products/trellaneControl/HostDocuments.h"
+#include "tests/samples/SampleDocument.h"
 #include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
 
@@ -361,6 +363,34 @@ TEST_F(QtHostTest, unsaved_work_is_kept_when_the_host_destroys_its_window) {
         EXPECT_TRUE(objects.FindByDisplayName("Fan cover"));
         EXPECT_TRUE(vrkDeleteGUI(GetHost(0)));
     }
+    EXPECT_EQ(prompts.texts, QStringList());
+}
+
+TEST_F(QtHostTest, unsaved_work_in_a_shown_view_is_kept_in_that_view) {
+    ASSERT_TRUE(WriteSample(m_user.path("motor.vrk")));
+    const ScriptedPrompts prompts;
+    const auto showView = [this] { GetFrame(0)->GetCommands().Run(COMMAND_FIRST_VIEW); };
+    const auto isHidden = [this] {
+        const CLitObjGlobalServer& objects = *GetFrame(0)->GetVornic()->GetObjGlobalServer();
+        const auto* const part =
+            dynamic_cast<const CLitActor*>(objects.FindByDisplayName("Fan cover"));
+        return part && !part->IsDisplayed();
+    };
+    Open(0);
+    showView();
+    Modify(0);
+    EXPECT_FALSE(isHidden());
+    EXPECT_TRUE(vrkSetSelection(GetHost(0), L"Fan cover"));
+    GetFrame(0)->GetCommands().Run(COMMAND_HIDE_SELECTION);
+    EXPECT_TRUE(isHidden());
+    delete std::exchange(m_panes[0], new QWidget(m_window.centralWidget()));
+    m_panes[0]->setGeometry(10, 40, 530, 640);
+    m_panes[0]->show();
+    ASSERT_TRUE(QFile::rename(m_user.path("motor (not saved).vrk"), m_user.path("kept.vrk")));
+    ASSERT_TRUE(vrkCreateGUI(GetHost(0), WAITING));
+    ASSERT_TRUE(vrkSetFileName(GetHost(0), m_user.path("kept.vrk").toStdWString().c_str()));
+    showView();
+    EXPECT_TRUE(isHidden());
     EXPECT_EQ(prompts.texts, QStringList());
 }
 
