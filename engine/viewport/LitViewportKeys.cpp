@@ -42,10 +42,11 @@ bool IsTyped(int key, Qt::KeyboardModifiers keys) {
     return key < Qt::Key_Escape && !(keys & (Qt::ControlModifier | Qt::AltModifier));
 }
 
-/// Puts a text that hangs on the pointer where it is seen, and opens it for typing. False when none
-/// does.
+/// Puts a text that hangs on the pointer where it is seen, and opens it for typing. False when
+/// nothing is typed for the tool.
 bool PlaceText(const CLitViewport& viewport, CLitQueryManager& queries) {
     const auto* const tool = dynamic_cast<const LitITextPlacing*>(queries.GetActiveQuery());
+    if (tool && tool->HasLostText()) return true;
     if (!tool || !tool->IsPlacingText()) return false;
     if (const std::optional<QPoint> point = viewport.GetCursorPos();
         point && QRect({}, viewport.GetSize()).contains(*point)) {

@@ -8,6 +8,7 @@
 #include "engine/measurements/tools/LitPlacement.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitITextPlacing.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/LitUICommands.h"
@@ -162,7 +163,14 @@ void LitTextEdit::PauseTextEdit() {
     const auto held = shared_from_this();
     CompleteComposition();
     // Neither a file nor a picture gets a label that says nothing.
-    if (IsLeftEmpty()) return ValidateTextEdit();
+    if (IsLeftEmpty()) {
+        ValidateTextEdit();
+        const CLitQueryManager* const tools = m_actor->GetVornic()->GetQueryManager();
+        if (auto* const tool =
+                dynamic_cast<LitITextPlacing*>(tools ? tools->GetActiveQuery() : nullptr))
+            tool->LoseText();
+        return;
+    }
     Rest();
     PushText();
 }

@@ -100,6 +100,7 @@ LitRef<CLitActor> CLitQueryText1Point::Build(const LitPlacement& placement,
 
 void CLitQueryText1Point::OnCommitted(const LitPick& pick, LitReferences /*references*/,
                                       CLitActor& label) {
+    m_bTextLost = false;
     CLitKSelectionManager* const selections = pick.m_viewport.GetSelectionManager();
     // The selection may be locked.
     if (m_nMode != LitLabelMode::LABEL || !selections ||

@@ -16,6 +16,8 @@ public:
 
     LitLabelMode GetMode() const { return m_nMode; }
     bool IsPlacingText() const override;
+    void LoseText() override { m_bTextLost = true; }
+    bool HasLostText() const override { return m_bTextLost && m_references.empty(); }
     static LitRef<CLitText> BuildLabel(const LitPlacement& placement, const LitReference& target,
                                        LitLabelMode mode);
 
@@ -31,6 +33,7 @@ private:
     void OnCommitted(const LitPick& pick, LitReferences references, CLitActor& label) override;
 
     LitLabelMode m_nMode;
+    bool m_bTextLost = false;
 };
 
 /// A blue text at the pixel that carries the link and points at a point of the world; when

@@ -1,6 +1,7 @@
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryManager.h"
@@ -100,6 +101,20 @@ TEST_F(NewLabelTest, stays_open_for_typing_when_its_proposed_text_is_deleted) {
         const QWidget& view = *GetFrame().GetView();
         Do({At(view, view.rect().center()), "click 1", At(view, {200, 200})});
     }
+}
+
+TEST_F(NewLabelTest, that_went_without_a_text_leaves_no_keys_to_the_model_until_its_tool_ends) {
+    const CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const bool showsStats = preferences.GetStatsDisplay();
+    Do({"click 1", "key Delete"});
+    Run(COMMAND_ZOOM_FIT_ALL);
+    EXPECT_FALSE(IsTyping());
+    EXPECT_EQ(CountActors(), m_nActors);
+    Do({"type s"});
+    EXPECT_EQ(preferences.GetStatsDisplay(), showsStats);
+    Do({"key Escape", "type s"});
+    EXPECT_NE(preferences.GetStatsDisplay(), showsStats);
+    Do({"type s"});
 }
 
 TEST_F(NewLabelTest, that_hangs_on_the_pointer_is_placed_by_what_is_typed) {
