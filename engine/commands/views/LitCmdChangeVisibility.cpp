@@ -220,12 +220,6 @@ void CLitCmdChangeVisibility::TakeBackTexts() const {
         links->TakeBackTexts();
 }
 
-bool CLitCmdChangeVisibility::ConcernsParts() const {
-    return m_missing || std::ranges::any_of(m_target, [](const auto& target) {
-               return !target.first->IsSpecialActor();
-           });
-}
-
 bool CLitCmdChangeVisibility::ChangesAnything() {
     TakeBackTexts();
     Tidy();

@@ -52,8 +52,6 @@ public:
     void ToggleVisibility(const std::vector<CLitActor*>& actors, bool ghost);
     /// @}
     bool IsEmpty() const { return m_target.empty(); }
-    /// Not only annotations and the like.
-    bool ConcernsParts() const;
     /// False when all actors are there, and as they are to be, without what is shown for the
     /// pointer alone.
     bool ChangesAnything();
