@@ -255,7 +255,7 @@ void CLitViewportManager::SetActorsVisibilityMode(const std::vector<CLitActor*>&
     }
     if (changed.empty()) return;
     if (mode != LIT_MODE_HIDDEN) CLitCmdRememberToggled::Forget(*m_pVornic, changed);
-    for (const CLitActor* const actor : changed)
+    for (CLitActor* const actor : changed)
         LitNoteUserChange(*m_pVornic, *actor);
     AddActorsToVisibilitySets(changed);
     if (m_pCurrent) m_pCurrent->GetRenderer().UpdateMeshOutlines(changed);

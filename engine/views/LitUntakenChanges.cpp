@@ -2,6 +2,7 @@
 
 #include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/edit/LitTakeAlong.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitStartView.h"
 #include "engine/geometry/math/LitPropFrame.h"
@@ -36,6 +37,31 @@ bool TakesVisibility(const CLitView& view, CLitKAssyGroup& object) {
                               !IsHiddenForLook(object));
 }
 
+bool HasValue(const CLitView& view, CLitKAssyGroup& object, const CLitProperty& value) {
+    const std::int32_t id = value.GetNameID();
+    const LitRef<CLitProperty> record = view.GetRecord(object, id);
+    const CLitProperty* const known = record ? record.get() : object.GetNeutralProperty(id);
+    return dynamic_cast<const CLitPropLocation*>(&value) ? LitIsSamePlace(object, value, known)
+                                                         : value.IsEqual(known);
+}
+
+/// It is as it was when the view was shown.
+bool IsAsIn(const CLitView& view, CLitKAssyGroup& object) {
+    if (const CLitActor* const actor = object.AsActor()) {
+        const std::int32_t mode = actor->GetVisibilityMode();
+        for (const std::int32_t state : {LIT_MODE_SHOWN, LIT_MODE_GHOSTED})
+            if (view.GetActorState(state).m_objects.Contains(&object) != (state == mode))
+                return false;
+        if (!object.IsShown()) return true;
+    }
+    std::vector<CLitProperty*> atRest;
+    if (object.GetNeutralSet()) object.GetNeutralSet()->GetProperties(atRest);
+    return std::ranges::all_of(atRest, [&](const CLitProperty* rest) {
+        const LitRef<CLitProperty> value = object.GetPropertyById(rest->GetNameID());
+        return !value || !value->ShouldSave() || HasValue(view, object, *value);
+    });
+}
+
 /// Compares what the user has changed in the shown view.
 class Comparison {
 public:
@@ -67,16 +93,10 @@ private:
                 continue;
             values.clear();
             set->GetProperties(values);
-            for (const CLitProperty* const value : values) {
-                const std::int32_t id = value->GetNameID();
-                const LitRef<CLitProperty> record = other.GetRecord(*group, id);
-                const CLitProperty* const known =
-                    record ? record.get() : group->GetNeutralProperty(id);
-                const bool isSame = dynamic_cast<const CLitPropLocation*>(value)
-                                        ? LitIsSamePlace(*group, *value, known)
-                                        : value->IsEqual(known);
-                if (!isSame) return true;
-            }
+            if (!std::ranges::all_of(values, [&](const CLitProperty* value) {
+                    return HasValue(other, *group, *value);
+                }))
+                return true;
         }
         return false;
     }
@@ -88,6 +108,7 @@ private:
 LitRef<CLitView> TakeParts(const CLitView& view, const CLitView& other) {
     const LitRef<CLitView> updated = LitClone(view);
     updated->SetName(view.GetName());
+    updated->m_changedByUser.clear();
     for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state) {
         CLitView::State taken;
         taken.m_handles = other.GetActorState(state).m_handles;
@@ -119,11 +140,18 @@ CLitView* GetShownView(const CLitVornic& core) {
 
 } // namespace
 
-void LitNoteUserChange(const CLitVornic& core, const CLitModifiable& object) {
+void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object) {
     CLitView* const shown = GetShownView(core);
-    if (shown && !core.IsChangingView() && LitIsEditing(core) &&
-        !platform::Unattended::isScriptAtWork())
-        shown->m_changedByUser.insert(&object);
+    const CLitCommandManager* const history = core.GetCommandManager();
+    if (!shown || !history || core.IsChangingView()) return;
+    auto& changed = shown->m_changedByUser;
+    if (history->IsUndoing()) {
+        auto* const group = dynamic_cast<CLitKAssyGroup*>(&object);
+        if (group && changed.contains(group) && IsAsIn(*shown, *group)) changed.erase(group);
+    } else if ((LitIsEditing(core) || history->IsRedoing()) &&
+               !platform::Unattended::isScriptAtWork()) {
+        changed.insert(&object);
+    }
 }
 
 LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core) {

@@ -9,7 +9,7 @@ class CLitVornic;
 /// Everything that an edit changes is told here. What people change in a shown view is lost unless
 /// the view is updated; pages may change what they show all the time, and say themselves what is
 /// kept.
-void LitNoteUserChange(const CLitVornic& core, const CLitModifiable& object);
+void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object);
 
 /// The user has moved parts, given them another look, or shown and hidden some since the present
 /// view was shown, or what cuts and lights them. Returns the view with this and nothing else

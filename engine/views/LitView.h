@@ -150,7 +150,7 @@ public:
     /// Of a state that was taken down for later: what the switches for annotations and for product
     /// information had hidden in it. Neither saved nor copied.
     std::vector<LitForwardRef<CLitActor>> m_toggledActors;
-    /// What a person has changed while the view was shown (LitNoteUserChange). Only to be compared
+    /// What a person has changed since the view was shown (LitNoteUserChange). Only to be compared
     /// with: some may be gone.
     std::unordered_set<const CLitModifiable*> m_changedByUser;
 

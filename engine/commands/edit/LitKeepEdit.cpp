@@ -402,16 +402,15 @@ private:
 
 void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes) {
     CLitCommandManager* const history = core.GetCommandManager();
+    for (const auto& [object, set] : changes.GetObjectSets())
+        LitNoteUserChange(core, *object);
     // What is undone or redone brings along where it was kept.
     if (!history || history->IsUndoing() || history->IsRedoing()) return;
     const bool isPaused = core.IsAnimationMode() && !core.GetKeyframer()->IsRunning();
     if (!isPaused && !history->IsExecuting()) return;
     EditKeeper keeper(core, changes);
-    for (const auto& [object, set] : changes.GetObjectSets()) {
-        if (!set) continue;
-        keeper.Add(*object, *set);
-        LitNoteUserChange(core, *object);
-    }
+    for (const auto& [object, set] : changes.GetObjectSets())
+        if (set) keeper.Add(*object, *set);
     keeper.Push(*history);
 }
 

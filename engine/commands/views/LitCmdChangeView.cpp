@@ -360,7 +360,8 @@ std::size_t CLitCmdChangeView::GetMemoryUsage() const {
     // The other view is the document's.
     const State& own = m_before.m_bCaptured ? m_before : m_target;
     if (!own.m_bCaptured || !own.m_view) return 0;
-    return own.m_view->GetMemoryUsage() + CLitViewManager::GetSizeOf(own.m_missingContent);
+    return own.m_view->GetMemoryUsage() + CLitViewManager::GetSizeOf(own.m_missingContent) +
+           own.m_changedByUser.size() * 3 * sizeof(void*);
 }
 
 void CLitCmdChangeView::SetView(const LitForwardRef<CLitView>& view) {
@@ -419,7 +420,10 @@ bool CLitCmdChangeView::Apply() {
     const bool isRecorded = state.m_bCaptured || m_before.m_bCaptured;
     if (isRecorded && (state.m_bCaptured || state.m_view->IsFullView()))
         core->GetViewManager()->m_missingContent = state.m_missingContent;
-    if (isRecorded && !layer) core->GetViewManager()->m_leftOut = nullptr;
+    if (isRecorded && !layer) {
+        core->GetViewManager()->m_leftOut = nullptr;
+        if (isShown) current->m_changedByUser = state.m_changedByUser;
+    }
     CLitNavigator* const navigator = m_pViewport->GetNavigator();
     if (state.m_camera && navigator && navigator->GetCamera()) navigator->SetView(*state.m_camera);
     m_pViewport->UpdateCursor();
@@ -472,6 +476,7 @@ void CLitCmdChangeView::Capture() {
     }
     m_before.m_bCaptured = true;
     m_before.m_current = core->GetCurrentView();
+    if (m_before.m_current) m_before.m_changedByUser = m_before.m_current->m_changedByUser;
     m_before.m_bOverAnimation = core->IsViewInAnimation();
     m_before.m_currentName = core->GetViewportManager()->GetCurrentViewName();
     m_before.m_missingContent = views->m_missingContent;

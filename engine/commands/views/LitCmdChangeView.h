@@ -8,7 +8,9 @@
 #include <QString>
 
 #include <optional>
+#include <unordered_set>
 
+class CLitModifiable;
 class CLitView;
 class CLitViewport;
 class CLitVornic;
@@ -66,6 +68,8 @@ private:
         LitForwardRef<CLitView> m_animation;
         float m_fTime = 0;
         CLitViewManager::MissingContent m_missingContent;
+        /// CLitView::m_changedByUser of the current view; nothing in one that is shown anew.
+        std::unordered_set<const CLitModifiable*> m_changedByUser;
         /// The animation may have the camera elsewhere.
         std::optional<CLitNavigator::View> m_camera;
     };

@@ -74,9 +74,9 @@ protected:
 
 TEST_F(LitUntakenChangesTest, AreThoseThatTheUserHasMadeAndNothingElseKeeps) {
     CLitActor &bolt = *m_document.m_bolt, &lamp = *m_document.m_lamp;
-    const auto work = [&](bool moves) {
+    const auto work = [&](CLitActor& part, bool moves) {
         const platform::Unattended script([](const QString&) {});
-        moves ? Move(lamp) : SetMode(lamp, LIT_MODE_HIDDEN);
+        moves ? Move(part) : SetMode(part, LIT_MODE_HIDDEN);
     };
     const auto correctMuch = [&] {
         GetCore().GetCommandManager()->SetUndoLimit(3);
@@ -94,7 +94,14 @@ TEST_F(LitUntakenChangesTest, AreThoseThatTheUserHasMadeAndNothingElseKeeps) {
         {"nothing", 0, [] {}, false},
         {"hidden part", 0, [&] { SetMode(bolt, LIT_MODE_HIDDEN); }, true},
         {"moved part", 0, [&] { Move(bolt); }, true},
-        {"moved and undone", 0, [&] { Move(bolt), m_document.Undo(), work(true); }, false},
+        {"moved and undone", 0, [&] { Move(bolt), m_document.Undo(), work(bolt, true); }, false},
+        {"hidden and undone", 0,
+         [&] { SetMode(bolt, LIT_MODE_HIDDEN), m_document.Undo(), work(bolt, false); }, false},
+        {"hidden after a move, and undone", 0,
+         [&] { Move(bolt), SetMode(bolt, LIT_MODE_HIDDEN), m_document.Undo(); }, true},
+        {"undone and redone", 0, [&] { Move(bolt), m_document.Undo(), m_document.Redo(); }, true},
+        {"before the view was shown anew", 0,
+         [&] { SetMode(bolt, LIT_MODE_HIDDEN), Show(1), Show(0), work(bolt, false); }, false},
         {"before many edits", 0, [&] { Move(bolt), correctMuch(); }, true},
         {"returned to", 0, [&] { Move(bolt), Show(1), m_document.Undo(); }, true},
         {"moved in the animation", 0, [&] { animate(), Move(bolt); }, false},
@@ -106,8 +113,8 @@ TEST_F(LitUntakenChangesTest, AreThoseThatTheUserHasMadeAndNothingElseKeeps) {
         {"hidden measurement", 0, [&] { SetMode(*m_distance, LIT_MODE_HIDDEN); }, false},
         {"shown measurement", 1, [&] { SetMode(*m_distance, LIT_MODE_SHOWN); }, true},
         {"all annotations hidden", 0, [&] { GetCommands().ToggleCollaboration(); }, false},
-        {"hidden by a script", 0, [&] { work(false), correctMuch(); }, false},
-        {"moved by a script", 0, [&] { work(true), correctMuch(); }, false},
+        {"hidden by a script", 0, [&] { work(lamp, false), correctMuch(); }, false},
+        {"moved by a script", 0, [&] { work(lamp, true), correctMuch(); }, false},
     };
     for (const auto& [name, view, act, isFound] : cases) {
         Show(view);
