@@ -1,10 +1,12 @@
 #include "engine/commands/views/LitRestingVisibility.h"
 
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitMissingContent.h"
 #include "engine/viewport/LitICompass.h"
 #include "engine/viewport/LitViewportManager.h"
 
 #include <ranges>
+#include <unordered_map>
 
 /// Whether something below the object will be shown at rest that wouldn't be so if the object's
 /// state held for it, too.
@@ -19,6 +21,15 @@ static bool ShowsMoreBelow(CLitAssyGroup& object, LitVisibility state,
         CLitAssyGroup* const group = child.AsGroup();
         if (group && ShowsMoreBelow(*group, state, changed)) return true;
     }
+    return false;
+}
+
+/// Nobody knows what is missing: that counts as shown.
+static bool ShowsAnything(CLitAssyGroup& group) {
+    if (group.IsActor() ? group.GetVisibilityAtRest() != LIT_INVISIBLE : LitLacksContent(group))
+        return true;
+    for (CLitAssyNode& child : group.GetChildren())
+        if (child.AsGroup() && ShowsAnything(*child.AsGroup())) return true;
     return false;
 }
 
@@ -46,6 +57,30 @@ void LitRestingVisibility::Take(const std::vector<CLitActor*>& actors) {
     const std::unordered_set<const CLitActor*> changed(actors.begin(), actors.end());
     for (CLitActor* const actor : actors)
         Take(*actor, changed);
+    HideProducts(actors);
+}
+
+void LitRestingVisibility::HideProducts(const std::vector<CLitActor*>& actors) {
+    std::unordered_map<const CLitAssyGroup*, bool> hidden;
+    for (CLitActor* const actor : actors) {
+        if (actor->GetVisibilityMode() != LIT_MODE_HIDDEN) continue;
+        const CLitAssyGroup* product = nullptr;
+        for (const CLitAssyGroup* above = actor->GetParent(); above; above = above->GetParent())
+            if (!above->GetInstanceOfPath().isEmpty()) product = above;
+        CLitAssyGroup* uppermost = nullptr;
+        for (CLitAssyGroup* group = product ? actor->GetParent() : nullptr; group;
+             group = group == product ? nullptr : group->GetParent()) {
+            const auto [known, isNew] = hidden.try_emplace(group, false);
+            if (isNew) known->second = !ShowsAnything(*group);
+            if (!known->second) break;
+            uppermost = group;
+            if (isNew) continue;
+            // It has been set for another actor, or one above it.
+            uppermost = nullptr;
+            break;
+        }
+        if (uppermost) Set(*uppermost, LIT_INVISIBLE);
+    }
 }
 
 void LitRestingVisibility::Take(CLitActor& actor,

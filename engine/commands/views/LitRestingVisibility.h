@@ -31,6 +31,9 @@ private:
     };
 
     void Take(CLitActor& actor, const std::unordered_set<const CLitActor*>& changed);
+    /// What the next version of a linked product brings into something that is hidden as a whole is
+    /// hidden, too.
+    void HideProducts(const std::vector<CLitActor*>& actors);
     void Set(CLitAssyGroup& group, LitVisibility state, bool alone = false);
     /// What lies below the group takes the state over that it has had from there.
     void HandDown(LitVisibility state, CLitAssyGroup& group);

@@ -129,6 +129,26 @@ TEST_F(EditedProductsTest, parts_stay_hidden_and_numbered_in_the_next_versions_o
     }
 }
 
+TEST_F(EditedProductsTest, what_comes_to_a_hidden_product_is_hidden) {
+    Write("machine", {{"p", "pump"}, {"q", "pump"}});
+    LitRef<CLitVornic> core = OpenDocument(At("book.vrkXml"));
+    for (const char* const part : {"a.cover", "a.housing", "m.p.cover", "m.p.housing", "b.cover"})
+        Show(*core, part, LIT_MODE_HIDDEN);
+    Show(*core, "b.housing", LIT_MODE_HIDDEN);
+    core->GetCommandManager()->Undo();
+    ASSERT_TRUE(Save(*core, "book.vrkXml"));
+    WritePump(7, {"cover", "screw"});
+    core = OpenDocument(At("book.vrkXml"));
+    EXPECT_EQ(Describe(*core), "(a.cover 7), (a.screw 7), (b.cover 7), b.screw 7, "
+                               "(m.p.cover 7), (m.p.screw 7), m.q.cover 7, m.q.screw 7");
+    Show(*core, "a.cover", LIT_MODE_SHOWN);
+    Show(*core, "m.p.screw", LIT_MODE_SHOWN);
+    ASSERT_TRUE(Save(*core, "book.vrkXml"));
+    EXPECT_EQ(Describe(*OpenDocument(At("book.vrkXml"))),
+              "a.cover 7, (a.screw 7), (b.cover 7), b.screw 7, "
+              "(m.p.cover 7), m.p.screw 7, m.q.cover 7, m.q.screw 7");
+}
+
 TEST_F(EditedProductsTest, what_is_as_the_product_has_it_again_follows_that) {
     LitRef<CLitVornic> core = OpenDocument(At("book.vrkXml"));
     Show(*core, "a.cover", LIT_MODE_HIDDEN);
