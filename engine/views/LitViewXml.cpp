@@ -30,6 +30,8 @@
 #include <QScopedValueRollback>
 
 #include <algorithm>
+#include <map>
+#include <unordered_map>
 #include <unordered_set>
 
 using platform::XmlElement;
@@ -360,24 +362,106 @@ void ReadShortLists(const XmlElement& element, CLitVornic& core, const ListReade
             shown.m_handles.insert(LitMakeContentHandle(*group));
 }
 
-/// Collects the parts of a branch that the view names nowhere: they came after it was written, and
-/// are seen unless it has hidden what they lie in.
-void CollectNewParts(CLitKAssyGroup& group, const CLitView& view,
-                     const std::unordered_set<const CLitKAssyGroup*>& hidden,
-                     std::vector<CLitActor*>& parts) {
-    if (group.IsSpecialActor() || hidden.contains(&group)) return;
-    const auto isNamed = [&] {
+/// Finds the parts that came after a view was written: it names them nowhere. They do as most of
+/// what it knows beside them.
+class NewPartFinder {
+public:
+    /// Those that it has hidden, each branch by its uppermost node.
+    NewPartFinder(const CLitView& view, const std::vector<CLitKAssyGroup*>& hidden,
+                  const CLitHandleSet& hiddenNames)
+        : m_view(view), m_hidden(hidden.begin(), hidden.end()) {
+        const CLitAssyGroup& root = *view.GetVornic()->GetSceneManager()->GetAssyRoot();
+        for (const LitRef<CLitHandle>& handle : view.GetActorState(LIT_MODE_SHOWN).m_handles)
+            if (handle->GetTarget())
+                m_shownContent.insert(handle->GetTarget());
+            else
+                NoteGone(root, handle->GetName(), Branch::SHOWN);
+        for (const LitRef<CLitHandle>& handle : hiddenNames)
+            NoteGone(root, handle->GetName(), Branch::HIDDEN);
+    }
+
+    /// Those that are to be seen.
+    std::vector<CLitActor*> Find(CLitKAssyGroup& top) {
+        std::vector<CLitActor*> undecided;
+        Add(top, undecided);
+        m_parts.insert(m_parts.end(), undecided.begin(), undecided.end());
+        return std::move(m_parts);
+    }
+
+private:
+    enum class Branch { UNKNOWN, HIDDEN, SHOWN };
+    using Count = std::map<Branch, std::size_t>;
+
+    /// What has gone with a whole assembly counts once.
+    void NoteGone(const CLitAssyGroup& root, const QString& ident, Branch branch) {
+        const CLitAssyNode* group = &root;
+        qsizetype end = ident.lastIndexOf(u'.');
+        for (; end > 0; end = ident.lastIndexOf(u'.', end - 1))
+            if (const CLitAssyNode* const above = root.FindByPath(QStringView(ident).first(end))) {
+                group = above;
+                break;
+            }
+        const QString name = ident.sliced(std::max<qsizetype>(end, -1) + 1).section(u'.', 0, 0);
+        Branch& known = m_gone[group].try_emplace(name, branch).first->second;
+        known = std::max(known, branch);
+    }
+
+    Branch GetState(CLitKAssyGroup& group) const {
+        if (m_shownContent.contains(&group)) return Branch::SHOWN;
         for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state)
-            if (view.GetActorState(state).m_objects.Contains(&group)) return true;
-        return false;
-    };
-    // Its own document may have hidden it.
-    if (group.AsActor() && group.GetVisibilityState() != LIT_INVISIBLE && !isNamed())
-        parts.push_back(group.AsActor());
-    for (CLitAssyNode& child : group.GetChildren())
-        if (CLitKAssyGroup* const below = child.AsKGroup())
-            CollectNewParts(*below, view, hidden, parts);
-}
+            if (m_view.GetActorState(state).m_objects.Contains(&group))
+                return state == LIT_MODE_SHOWN ? Branch::SHOWN : Branch::HIDDEN;
+        return Branch::UNKNOWN;
+    }
+
+    /// Where the view knows nothing, the groups above decide.
+    Branch Add(CLitKAssyGroup& group, std::vector<CLitActor*>& undecided) {
+        if (group.IsSpecialActor()) return Branch::UNKNOWN;
+        if (m_hidden.contains(&group)) return Branch::HIDDEN;
+        std::vector<CLitActor*> parts;
+        Count known;
+        std::size_t newBranches = 0;
+        const Branch own = GetState(group);
+        if (own != Branch::UNKNOWN)
+            ++known[own];
+        else if (group.AsActor() && group.GetVisibilityState() != LIT_INVISIBLE)
+            parts.push_back(group.AsActor());
+        for (CLitAssyNode& child : group.GetChildren()) {
+            if (!child.AsKGroup()) continue;
+            const std::size_t former = parts.size();
+            if (const Branch below = Add(*child.AsKGroup(), parts); below != Branch::UNKNOWN)
+                ++known[below];
+            else if (parts.size() > former)
+                ++newBranches;
+        }
+        Count gone;
+        if (const auto names = m_gone.find(&group); names != m_gone.end())
+            for (const auto& [name, branch] : names->second)
+                ++gone[branch];
+        for (const auto& [branch, count] : gone)
+            known[branch] += count;
+
+        if (known.empty()) {
+            // Its own document may have hidden it.
+            if (group.GetVisibilityState() != LIT_INVISIBLE || group.IsVisibilityAlone())
+                undecided.insert(undecided.end(), parts.begin(), parts.end());
+            return Branch::UNKNOWN;
+        }
+        const bool isShown = known[Branch::SHOWN] > known[Branch::HIDDEN];
+        // What was hidden may have got another name.
+        const bool isSuccessor =
+            gone[Branch::HIDDEN] > 0 && !gone[Branch::SHOWN] && newBranches <= gone[Branch::HIDDEN];
+        if (isShown && !isSuccessor) m_parts.insert(m_parts.end(), parts.begin(), parts.end());
+        return isShown ? Branch::SHOWN : Branch::HIDDEN;
+    }
+
+    const CLitView& m_view;
+    std::unordered_set<const CLitKAssyGroup*> m_hidden;
+    std::unordered_set<const CLitModifiable*> m_shownContent;
+    /// By the groups in which they were.
+    std::unordered_map<const CLitAssyNode*, std::map<QString, Branch>> m_gone;
+    std::vector<CLitActor*> m_parts;
+};
 
 /// Documents before 6.1 kept the ground with the viewport.
 void MoveGround(CLitVornic& core, CLitPropertySet& viewport, CLitView& view) {
@@ -580,19 +664,18 @@ void CLitViewFactory::ReadObjects(const XmlElement& element, CLitLoadContext& co
 std::vector<CLitActor*> CLitViewFactory::ListNewParts(const XmlElement& element,
                                                       const CLitLoadContext& context,
                                                       const CLitView& view) const {
-    std::vector<CLitActor*> parts;
     const XmlElement list = XmlSelectNode(element, HIDDEN_PARTS);
     CLitAObjGlobalServer* const server = m_pVornic->GetObjGlobalServer();
-    if (!list || !server || !m_pVornic->GetSceneManager()) return parts;
+    if (!list || !server || !m_pVornic->GetSceneManager()) return {};
     // A document that joins this one knows nothing of its parts.
     const bool isOwn = context.m_bAsDocument || context.m_path.isEmpty();
     CLitKAssyGroup* const top = context.m_pParentGroup ? context.m_pParentGroup->AsKGroup()
                                 : isOwn                ? m_pVornic->GetSceneManager()->GetAssyRoot()
                                                        : nullptr;
+    if (!top) return {};
     CLitHandleSet gone;
-    const std::vector<CLitKAssyGroup*> named = ListReader(*server, context).Read(list, gone);
-    if (top) CollectNewParts(*top, view, {named.begin(), named.end()}, parts);
-    return parts;
+    const std::vector<CLitKAssyGroup*> hidden = ListReader(*server, context).Read(list, gone);
+    return NewPartFinder(view, hidden, gone).Find(*top);
 }
 
 bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& created, bool attach,

@@ -360,22 +360,31 @@ TEST_F(LitViewTest, KeepsWhatIsHiddenWhenItNamesObjectsThatAreGone) {
     EXPECT_TRUE(read.StateContains(LIT_MODE_SHOWN, m_parts[1].get()));
 }
 
-TEST_F(LitViewTest, AViewThatHidesAPartShowsWhatALinkedProductGetsLater) {
+TEST_F(LitViewTest, NewPartsOfALinkedProductDoAsMostOfWhatAViewKnowsBesideThem) {
     const QTemporaryDir folder;
     const auto save = [&folder](const CLitVornic& core, const QString& name) {
         EXPECT_TRUE(core.GetIOManager()->SaveByExtension({}, folder.filePath(name), {}));
     };
-    const auto savePump = [&](const QStringList& parts, const QStringList& kit) {
+    // Each part as "group.part"; capital letters begin the names of groups that CAD has hidden.
+    const auto savePump = [&](const QString& parts) {
         const LitRef<CLitVornic> core = MakeDocument();
         core->GetSceneManager()->CreateScene();
-        CLitKAssyRoot& root = *core->GetSceneManager()->GetAssyRoot();
-        const auto group = LitMake<CLitKAssyGroup>(core.get());
-        group->SetName("kit");
-        root.AddChild(group.get());
-        for (const QString& name : parts)
-            AddPart(*core, root, name, name, 1);
-        for (const QString& name : kit)
-            AddPart(*core, *group, name, name, 1);
+        std::map<QString, LitRef<CLitKAssyGroup>> groups;
+        for (const QString& path : parts.split(u' ')) {
+            const QString name = path.section(u'.', 0, 0);
+            CLitKAssyGroup* parent = core->GetSceneManager()->GetAssyRoot();
+            if (path.contains(u'.')) {
+                LitRef<CLitKAssyGroup>& group = groups[name];
+                if (!group) {
+                    group = LitMake<CLitKAssyGroup>(core.get());
+                    group->SetName(name);
+                    if (name[0].isUpper()) group->SetVisibilityState(LIT_INVISIBLE, false);
+                    parent->AddChild(group.get());
+                }
+                parent = group.get();
+            }
+            AddPart(*core, *parent, path.section(u'.', -1), path, 1);
+        }
         TakeInEverything(*core);
         save(*core, "pump.vrkXml");
     };
@@ -384,26 +393,46 @@ TEST_F(LitViewTest, AViewThatHidesAPartShowsWhatALinkedProductGetsLater) {
         QStringList names;
         for (const LitRef<CLitView>& view : core->GetViewportManager()->GetViews())
             for (const auto& part : view->GetActorState(LIT_MODE_SHOWN).m_objects.GetAll())
-                if (!view->m_bBuiltIn && !part->IsSpecialActor()) names << part->GetIdent();
+                if (!view->m_bBuiltIn && !part->IsSpecialActor())
+                    names << part->GetIdent().sliced(5); // without "pump."
         names.sort();
         return names.join(u' ').toStdString();
     };
 
-    savePump({"cover", "housing"}, {"key", "oil"});
-    QFile file(folder.filePath("older.vrkXml"));
-    ASSERT_TRUE(file.open(QFile::WriteOnly));
-    file.write(R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
-               R"(<CLitAssyRoot Ident="-1"><CLitAssyGroup Ident="pump" )"
-               R"(IsInstanceOf="pump.vrkXml"/></CLitAssyRoot></Server><Server Type="CLitList">)"
-               R"(<CLitView Ident="v" Name="Inside"><Living>pump.housing#</Living></CLitView>)"
-               R"(</Server></DocumentVRK>)");
-    file.close();
-    save(*OpenDocument(folder.filePath("older.vrkXml")), "present.vrkXml");
-    EXPECT_EQ(listShown("present.vrkXml"), "pump.housing");
-
-    savePump({"cover", "casing", "ring"}, {"key", "oil", "rag"});
-    EXPECT_EQ(listShown("older.vrkXml"), "") << "nobody knows what it has hidden";
-    EXPECT_EQ(listShown("present.vrkXml"), "pump.casing pump.ring");
+    const struct {
+        const char *m_parts, *m_shown, *m_next, *m_expected;
+    } cases[] = {
+        {"cover base housing motor kit.key", "base housing motor",
+         "cover base casing motor ring frame.bar kit.key kit.rag Gauge.pin",
+         "base casing frame.bar motor ring"},
+        {"key cover base housing motor", "key", "key cover base housing motor ring frame.bar",
+         "key"},
+        {"gear.key gear.cover gear.base", "gear.key", "gear.key gear.cover gear.base frame.bar",
+         "gear.key"},
+        {"cover base housing motor", "base housing motor", "lid base housing motor",
+         "base housing motor"},
+    };
+    for (const auto& [parts, shown, next, expected] : cases) {
+        SCOPED_TRACE(next);
+        savePump(parts);
+        QByteArray list;
+        for (const QByteArray& name : QByteArray(shown).split(' '))
+            list += "pump." + name + '#';
+        QFile file(folder.filePath("older.vrkXml"));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+                   R"(<CLitAssyRoot Ident="-1"><CLitAssyGroup Ident="pump" )"
+                   R"(IsInstanceOf="pump.vrkXml"/></CLitAssyRoot></Server>)"
+                   R"(<Server Type="CLitList"><CLitView Ident="v" Name="Inside"><Living>)" +
+                   list + "</Living></CLitView></Server></DocumentVRK>");
+        file.close();
+        save(*OpenDocument(folder.filePath("older.vrkXml")), "present.vrkXml");
+        EXPECT_EQ(listShown("present.vrkXml"), shown);
+        savePump(next);
+        EXPECT_EQ(listShown("present.vrkXml"), expected);
+        // Nobody knows what that one has hidden.
+        EXPECT_EQ(listShown("older.vrkXml").find("frame"), std::string::npos);
+    }
 }
 
 TEST_F(LitViewTest, KeepsTheNameOfABackgroundThatIsMissing) {
