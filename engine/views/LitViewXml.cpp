@@ -30,6 +30,7 @@
 #include <QScopedValueRollback>
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <unordered_map>
 #include <unordered_set>
@@ -527,6 +528,35 @@ QString WriteText(CLitView& view) {
     return document.toText();
 }
 
+/// Without what it says of objects that the document neither has nor awaits.
+QString WriteTextOfPresent(CLitView& view) {
+    const CLitSceneManager* const scene = view.GetVornic()->GetSceneManager();
+    const CLitAssyGroup* const root = scene ? scene->GetAssyRoot() : nullptr;
+    if (!root) return WriteText(view);
+    const auto isGone = [root](const LitRef<CLitHandle>& handle) {
+        return !handle->GetTarget() && !root->FindOrAwait(handle->GetName());
+    };
+    std::array<CLitHandleSet, CLitView::STATE_COUNT> handles;
+    for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state) {
+        CLitHandleSet& own = view.GetActorState(state, true).m_handles;
+        handles[std::size_t(state)] = own;
+        std::erase_if(own, isGone);
+    }
+    CLitPropertyMap& values = view.GetPropertyMap(true);
+    CLitPropertyMap present;
+    for (const auto& [object, set] : values.GetObjectSets())
+        present.SetObjectSet(object.get(), set);
+    for (const auto& [handle, set] : values.GetNamedSets())
+        if (!isGone(handle)) present.SetNamedObjectSet(handle.get(), set);
+
+    values.Swap(present);
+    const QString text = WriteText(view);
+    values.Swap(present);
+    for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state)
+        view.GetActorState(state).m_handles = std::move(handles[std::size_t(state)]);
+    return text;
+}
+
 class CLitViewFactory : public CLitKObjFactory {
 public:
     bool Create(const XmlElement& element, LitCreatedObjects& created, bool attach,
@@ -750,14 +780,14 @@ bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& creat
     ReadObjects(element, context, *view);
     const std::vector<CLitActor*> newParts = ListNewParts(element, context, *view);
     // The document may have got parts since that its own view doesn't show.
-    const QString present = own ? WriteText(*own) : QString();
-    const bool isSame = own && WriteText(*view) == present;
+    const QString present = own ? WriteTextOfPresent(*own) : QString();
+    const bool isSame = own && WriteTextOfPresent(*view) == present;
     view->AddAllToState(LIT_MODE_SHOWN, newParts);
     if (own) {
-        const QString text = WriteText(*view);
+        const bool isChanged = !isSame && WriteTextOfPresent(*view) != present;
         // The same file may come again.
-        view->SetName(MD5HexString(text));
-        if (!isSame && text != present && !isKnown(view->GetName()))
+        view->SetName(MD5HexString(WriteText(*view)));
+        if (isChanged && !isKnown(view->GetName()))
             context.m_pChangedViews->emplace_back(own, view);
         return false;
     }

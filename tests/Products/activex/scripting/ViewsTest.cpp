@@ -223,9 +223,22 @@ TEST_F(ScriptedViews, views_that_a_file_has_otherwise_come_beside_those_of_the_d
 
 TEST_F(ScriptedViews, a_file_brings_no_view_again_that_nobody_has_changed) {
     const QString file = m_user.path("views.xml");
+    Call("GoToView", "Inside");
+    const auto note = LitMake<CLitText>(&GetCore());
+    const auto command = LitMake<CLitCmdChangeActors>(&GetCore());
+    command->AddActor(note.get());
+    GetCore().GetCommandManager()->PushCommand(command);
+    Call("UpdateView", "Inside");
     EXPECT_TRUE(Call("ExportAllViews", file).toBool());
+    GetCore().GetCommandManager()->ClearHistory();
     EXPECT_TRUE(Call("ImportViewsData", file, "").toBool());
     EXPECT_FALSE(GetCore().GetCommandManager()->CanUndo());
+    // Nor when something that it shows has been deleted since.
+    const auto deletion = LitMake<CLitCmdChangeActors>(&GetCore());
+    deletion->RemoveActor(note.get());
+    GetCore().GetCommandManager()->PushCommand(deletion);
+    EXPECT_TRUE(Call("ImportViewsData", file, "").toBool());
+    EXPECT_EQ(NamesInList(), VIEWS);
     // Nor when the document has got parts, labels and lines of its bill of materials since.
     Call("Merge", m_user.path("sample.vrk"));
     const QStringList names = NamesInList();
