@@ -259,6 +259,34 @@ private:
     bool m_isLookingUpShortcut = false;
 };
 
+class ActionCounter : public QObject {
+public:
+    ActionCounter() : QObject(qApp) { qApp->installEventFilter(this); }
+
+    std::uint64_t m_count = 0;
+
+protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override {
+        if (!receiver->isWindowType()) return false;
+        switch (event->type()) {
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::TabletPress:
+        case QEvent::TouchBegin:
+            ++m_count;
+            break;
+        case QEvent::KeyPress: {
+            const int key = static_cast<QKeyEvent*>(event)->key();
+            m_count += key < Qt::Key_Shift || key > Qt::Key_Alt;
+            break;
+        }
+        default:
+            break;
+        }
+        return false;
+    }
+};
+
 } // namespace
 
 QWidget* typedField() {
@@ -360,6 +388,11 @@ void paintChangedWidgets() {
     if (!qApp) return;
     HeldEvents::instance().deliverPaints();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::UpdateRequest);
+}
+
+std::uint64_t countActions() {
+    static const QPointer<ActionCounter> counter = qApp ? new ActionCounter : nullptr;
+    return counter ? counter->m_count : 0;
 }
 
 } // namespace platform

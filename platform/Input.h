@@ -2,6 +2,8 @@
 
 #include <QEvent>
 
+#include <cstdint>
+
 class QKeyEvent;
 class QObject;
 class QWidget;
@@ -57,6 +59,10 @@ bool isPointerOverMenuBar();
 
 /// Keys, buttons, wheel, touch and pen, and the shortcuts that they trigger.
 bool isInput(QEvent::Type type);
+
+/// How often the user has clicked or typed, in any window of the process, since this was first
+/// asked. Keys that only go with others, such as Shift, don't count.
+std::uint64_t countActions();
 
 /// Who gets what the user does, in a program whose other windows belong to somebody else. For event
 /// filters that see the events of the whole application.

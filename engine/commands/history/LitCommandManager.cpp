@@ -8,13 +8,16 @@
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/services/LitXmlLog.h"
+#include "platform/Input.h"
 #include "platform/Prompts.h"
 
 #include <QScopedValueRollback>
 #include <QScopeGuard>
 
 #include <algorithm>
+#include <iterator>
 #include <numeric>
+#include <utility>
 
 namespace {
 
@@ -123,6 +126,106 @@ void JoinFormerValues(std::deque<LitRef<CLitCommand>>& history, std::deque<std::
     }
 }
 
+/// Which values of which objects are given, in a fixed order.
+using GivenValues = std::vector<std::pair<const CLitModifiable*, std::int32_t>>;
+
+GivenValues Unite(const GivenValues& a, const GivenValues& b) {
+    GivenValues both;
+    std::ranges::set_union(a, b, std::back_inserter(both));
+    return both;
+}
+
+GivenValues ListGivenValues(const CLitCommand& command) {
+    GivenValues given;
+    const auto* const change = dynamic_cast<const CLitCmdChangePropertyMap*>(&command);
+    if (!change) return given;
+    std::vector<CLitProperty*> values;
+    for (const auto& [object, set] : change->GetMap().GetObjectSets()) {
+        values.clear();
+        set->GetProperties(values);
+        for (const CLitProperty* const value : values)
+            given.emplace_back(object.get(), value->GetNameID());
+    }
+    std::ranges::sort(given);
+    return given;
+}
+
+struct ValueStep {
+    std::size_t m_nFirst;
+    GivenValues m_values;
+};
+
+/// A script's steps in a row before that place which only give values, the newest one first.
+std::vector<ValueStep> ListValueSteps(const std::deque<LitRef<CLitCommand>>& history,
+                                      std::size_t end) {
+    std::vector<ValueStep> steps;
+    while (end > 0) {
+        ValueStep step{FindStep(history, end), {}};
+        while (end > step.m_nFirst && GivesValues(history[end - 1]))
+            step.m_values = Unite(step.m_values, ListGivenValues(*history[--end]));
+        if (end > step.m_nFirst) break;
+        steps.push_back(std::move(step));
+    }
+    return steps;
+}
+
+/// What the user has last undone of a page's values. The page goes on by itself if it gives them
+/// again before anybody has clicked or typed: a person's choices aren't made like that.
+class UndoneValues {
+public:
+    static UndoneValues& Instance() {
+        static UndoneValues values;
+        return values;
+    }
+
+    void Begin(const CLitCommandManager& history, const GivenValues& undone) {
+        m_pHistory = &history;
+        m_nActions = platform::countActions();
+        m_undone = undone;
+        m_again.clear();
+    }
+    void OnPushed(const CLitCommandManager& history, const LitRef<CLitCommand>& command) {
+        if (m_undone.empty() || m_pHistory != &history) return;
+        if (!command->IsOfScript() || platform::countActions() != m_nActions)
+            m_undone.clear();
+        else if (GivesValues(command))
+            m_again = Unite(m_again, ListGivenValues(*command));
+    }
+    /// Null when they weren't all given again.
+    const GivenValues* FindGivenAgain(const CLitCommandManager& history) const {
+        const bool isAgain =
+            !m_undone.empty() && m_pHistory == &history && std::ranges::includes(m_again, m_undone);
+        return isAgain ? &m_again : nullptr;
+    }
+
+private:
+    const CLitCommandManager* m_pHistory = nullptr; // only compared
+    std::uint64_t m_nActions = 0;
+    GivenValues m_undone;
+    GivenValues m_again;
+};
+
+/// Before the user undoes the newest step. What a page does by itself all the time goes at once,
+/// and his own step before it goes along: the page would never let him get there.
+void PrepareUndo(const CLitCommandManager& manager, std::size_t end) {
+    const std::deque<LitRef<CLitCommand>>& history = manager.GetHistory();
+    const std::vector<ValueStep> steps = ListValueSteps(history, end);
+    GivenValues undone;
+    if (!steps.empty()) undone = steps.front().m_values;
+    std::size_t count = 0;
+    if (const GivenValues* const again = UndoneValues::Instance().FindGivenAgain(manager))
+        while (count < steps.size() && std::ranges::includes(*again, steps[count].m_values))
+            undone = Unite(undone, steps[count++].m_values);
+    if (count > 0) {
+        const std::size_t first = steps[count - 1].m_nFirst;
+        const bool isAfterUser =
+            count == steps.size() && first > 0 && !history[first - 1]->IsOfScript();
+        for (std::size_t place = first + (isAfterUser ? 0 : 1); place < end; ++place)
+            history[place]->SetChained(true);
+    }
+    UndoneValues::Instance().Begin(manager, undone);
+}
+
 } // namespace
 
 CLitCommandManager::CLitCommandManager() = default;
@@ -190,6 +293,7 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
         run();
     else if (m_recorder && m_nExecuting == 0)
         m_recorder->RecordCommand(held.get());
+    if (m_nExecuting == 0) UndoneValues::Instance().OnPushed(*this, held);
     TrimHistory();
     if (script && m_nExecuting == 0 && !CanRedo()) {
         JoinFormerValues(m_history, m_sizes);
@@ -232,6 +336,8 @@ void CLitCommandManager::AnnounceChange() {
 bool CLitCommandManager::Undo() {
     AnnounceChange();
     if (m_history.empty()) return false;
+    // A script knows how many steps it has made.
+    if (!platform::Unattended::isScriptAtWork()) PrepareUndo(*this, m_nDone);
     StepBack();
     ClearIfAsked();
     return true;

@@ -209,6 +209,42 @@ TEST_F(ScriptedProperties,
     }
 }
 
+TEST_F(ScriptedProperties, a_page_that_changes_values_by_itself_is_no_hurdle_for_undoing) {
+    int value = 0;
+    const auto changeByPage = [&](int rounds) {
+        for (const int end = value + rounds; value < end; ++value)
+            for (const char* const part : {"P1#", "P2#", "P3#"})
+                ChangeByPage(part, QStringLiteral(R"(<Actor.Alpha Value="%1"/>)").arg(value + 1));
+    };
+    const auto undo = [&] {
+        Call("Undo");
+        return NamesOf({"P4"}) + ' ' + ValueOf("P1#", "Actor.Alpha") + ' ' +
+               ValueOf("P3#", "Actor.Alpha");
+    };
+    changeByPage(20);
+    for (const char* const name : {"One", "Two", "Three"}) {
+        Call("SetPropertySet", Named("P4#"),
+             Set(QStringLiteral(R"(<Actor.Name Value="%1"/>)").arg(name)));
+        changeByPage(2);
+    }
+    EXPECT_EQ(undo(), "Three 26 25");
+    // The page doesn't wait for the next key.
+    changeByPage(1);
+    EXPECT_EQ(undo(), "Two 24 24");
+    changeByPage(1);
+    EXPECT_EQ(undo(), "One 22 22");
+    Call("Redo");
+    EXPECT_EQ(NamesOf({"P4"}), "Two");
+
+    // Choices are made by clicks.
+    ASSERT_TRUE(sendAndHandle(toCommands(m_frame, {"at 5,5", "click 2"})));
+    changeByPage(1);
+    EXPECT_EQ(undo().substr(0, 4), "Two ");
+    ASSERT_TRUE(sendAndHandle(toCommands(m_frame, {"at 5,5", "click 2"})));
+    changeByPage(1);
+    EXPECT_EQ(undo().substr(0, 4), "Two ");
+}
+
 TEST_F(ScriptedProperties, a_map_gives_each_object_its_own_values) {
     m_api.m_bUseGUID = false;
     const QString before = Call("GetActorsProperties", Named("P1#P4#")).toString();
