@@ -306,6 +306,11 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     for (const QString& reference : files) {
         QString file = LitFindPresentState(*io, reference,
                                            io->FindResourceFile(reference, LIT_MISSING_WARNING));
+        // The link goes on leading to the original.
+        if (LitIsLooseDocument(file) && !extraFiles.contains(reference)) {
+            resources.push_back({reference, {}});
+            continue;
+        }
         if (!file.isEmpty()) found.insert(reference);
         // Pictures also come from the folders that people have named for them.
         if (file.isEmpty())

@@ -31,6 +31,8 @@ enum LitFileError : int {
     LIT_FILE_USES_OTHERS = 71146,
     /// Document, files to which the packages in it lead.
     LIT_FILE_WITHOUT_CHAPTERS = 70006,
+    /// Document, others to which it leads.
+    LIT_FILE_WITHOUT_LOOSE = 70020,
     LIT_FILE_HOLDS_LOST = 70007,
     LIT_FILE_HOLDS_COPIES = 70017,
     /// Address of a page, or of something else for which no program is found.

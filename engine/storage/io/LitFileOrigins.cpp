@@ -18,7 +18,6 @@
 #include <QFileInfo>
 
 #include <algorithm>
-#include <iterator>
 #include <optional>
 
 using platform::PromptAnswer;
@@ -160,7 +159,7 @@ bool LitFileOrigins::ConfirmPacking(std::vector<LitPackageResource>& resources) 
 
 bool LitFileOrigins::ConfirmResources(std::vector<LitPackageResource>& resources) {
     if (!m_bHasRead) return true;
-    constexpr int resourcesText = 71135;
+    constexpr int resourcesText = 71135, chaptersText = 70021;
     const QStringList folders = ListOwnFolders();
     // Pictures that the program makes for a document are there, or in the document's folder below.
     const QString work = LitGetRealPath(CLitPreferences::GetInstance().GetPathFolderWork());
@@ -168,19 +167,31 @@ bool LitFileOrigins::ConfirmResources(std::vector<LitPackageResource>& resources
         return CLitIO::GetFolder(file) == work || CLitIO::FindWorkFolder(file);
     };
     std::set<QString>& leftOut = m_answers.m_leftOut;
-    std::set<QString> foreign, unknown;
+    std::set<QString> foreign, chapters, others;
     for (const LitPackageResource& resource : resources)
         if (const QString file = LitGetOrigin(resource.m_path);
             QFileInfo(resource.m_path).isFile() && !IsOwn(file, folders) && !isMade(file))
             foreign.insert(file);
     if (foreign.empty()) return true;
-    std::ranges::set_difference(foreign, leftOut, std::inserter(unknown, unknown.end()));
-    const PromptAnswer answer =
-        unknown.empty()
-            ? PromptAnswer::Yes
-            : AskAbout(unknown, resourcesText, PromptButtons::YesNoCancel, PromptAnswer::Yes);
-    if (answer == PromptAnswer::Cancel) return false;
-    (answer == PromptAnswer::Yes ? leftOut : m_answers.m_agreed).merge(unknown);
+    for (const QString& file : foreign)
+        if (!leftOut.contains(file))
+            (CLitIO::GetExtension(file).toLower() == GetPackageExtension() ? chapters : others)
+                .insert(file);
+    const auto ask = [&](std::set<QString>& files, int text, PromptAnswer whenTaken,
+                         PromptAnswer onReturn) {
+        if (files.empty()) return true;
+        const PromptAnswer answer = AskAbout(files, text, PromptButtons::YesNoCancel, onReturn);
+        if (answer == PromptAnswer::Cancel) return false;
+        (answer == whenTaken ? m_answers.m_agreed : leftOut).merge(files);
+        return true;
+    };
+    // A handbook is nothing without its chapters, so these stay unless the user says otherwise. A
+    // script, which may be a stranger's, has nobody who reads the question.
+    const bool isRead = !platform::Unattended::isScriptAtWork();
+    if (!ask(others, resourcesText, PromptAnswer::No, PromptAnswer::Yes) ||
+        !ask(chapters, chaptersText, PromptAnswer::Yes,
+             isRead ? PromptAnswer::Yes : PromptAnswer::No))
+        return false;
     std::erase_if(resources, [&](const LitPackageResource& resource) {
         const QString file = LitGetOrigin(resource.m_path);
         const bool isLeftOut = foreign.contains(file) && leftOut.contains(file);

@@ -145,6 +145,15 @@ public:
         const auto others = std::ranges::stable_partition(m_files, isBelow);
         std::vector<LitPackageResource> copied(others.begin(), others.end());
         m_files.erase(others.begin(), others.end());
+        // Copies of these alone would open empty.
+        std::erase_if(copied, [this](const LitPackageResource& file) {
+            const bool isLoose = LitIsLooseDocument(file.m_path);
+            if (isLoose && !LitIsPassingFile(file.m_path)) {
+                m_written.SetName(file.m_reference, file.m_path);
+                m_core.GetIOManager()->SetResource(file.m_reference, file.m_path);
+            }
+            return isLoose;
+        });
         if (!copied.empty() && !m_core.GetIOManager()->GetFileOrigins().ConfirmResources(copied))
             return false;
         for (const LitPackageResource& file : m_files)
@@ -272,11 +281,16 @@ void TellMissingFiles(CLitVornic& core, const QString& document, bool isCopy) {
                !(isPackage &&
                  LitRemoteFolders::Instance().FindPicture(CLitURI(reference)).isEmpty());
     };
-    QStringList missing, packages;
+    QStringList missing, packages, loose;
+    std::set<QString>& leftOut = core.GetIOManager()->GetFileOrigins().m_answers.m_leftOut;
     for (const QString& reference : references) {
         const QString extension = CLitIO::GetExtension(reference).toLower();
         if (isPackage && extension == GetPackageExtension())
             packages << core.GetIOManager()->FindResourceFile(reference);
+        if (const QString file = core.GetIOManager()->FindResourceFile(reference);
+            isPackage && LitIsLooseDocument(file) &&
+            (leftOut.insert(LitGetOrigin(file)).second || isCopy))
+            loose << reference;
         const bool isPicture =
             CLitIO::IsImageFileExtension(reference) || extension == u"png" || extension == u"svg";
         const CLitIOManager& io = *core.GetIOManager();
@@ -291,6 +305,8 @@ void TellMissingFiles(CLitVornic& core, const QString& document, bool isCopy) {
     lost.removeIf([&](const QString& file) { return std::ranges::count(references, file) > 0; });
     if (!lost.isEmpty())
         LitReportFileError(&core, LIT_FILE_WITHOUT_CHAPTERS, {document, LitListFiles(lost)});
+    if (!loose.isEmpty())
+        LitReportFileError(&core, LIT_FILE_WITHOUT_LOOSE, {document, LitListFiles(loose)});
 }
 
 /// Documents and geometry to which the parts below a group refer.
@@ -316,6 +332,12 @@ void TellOtherFiles(CLitVornic& core, const QString& document) {
             files.insert(child->m_strAbsoluteFilename);
     if (const CLitKPropertyManager* const definitions = core.GetPropertyManager())
         files.insert(definitions->GetExternalFilePath());
+    std::vector<QString> references;
+    core.GetSceneManager()->CollectFileReferences(references, false);
+    for (const QString& reference : references)
+        if (const QString file = core.GetIOManager()->FindResourceFile(reference);
+            LitIsLooseDocument(file))
+            files.insert(file);
     const QString folder = LitGetRealPath(CLitIO::GetFolder(document));
     std::erase_if(files, [&folder](const QString& file) {
         return !IsExistingFile(file) || LitIsPassingFile(file) ||

@@ -87,8 +87,10 @@ QStringList ListPlaces(const QString& document, const QString& reference, bool w
 QString FindPresentState(CLitIOManager& io, const QString& reference, const QString& file,
                          bool withLoose) {
     const QString document = io.GetDocumentPath();
-    if (CLitIO::GetExtension(file).toLower() != GetPackageExtension() || !LitIsPassingFile(file) ||
-        document.isEmpty() || LitIsPassingFile(document))
+    // Former packages hold loose documents without the files beside them.
+    const bool isPacked = CLitIO::GetExtension(file).toLower() == GetPackageExtension() ||
+                          (withLoose && LitIsLooseDocument(file));
+    if (!isPacked || !LitIsPassingFile(file) || document.isEmpty() || LitIsPassingFile(document))
         return file;
     const QStringList passwords = io.GetKnownPasswords();
     const Saves packed = ReadSaves(file, passwords);
@@ -115,4 +117,9 @@ QString LitFindPresentState(CLitIOManager& io, const QString& reference, const Q
 
 QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QString& file) {
     return FindPresentState(io, reference, file, true);
+}
+
+bool LitIsLooseDocument(const QString& file) {
+    const QString extension = CLitIO::GetExtension(file).toLower();
+    return extension == GetDocumentXmlExtension() || extension == GetProjectExtension();
 }

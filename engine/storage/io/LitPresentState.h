@@ -12,3 +12,7 @@ QString LitFindPresentState(CLitIOManager& io, const QString& reference, const Q
 /// The same for whoever opens it: the document beside this one may also be loose files, which no
 /// package can take along.
 QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QString& file);
+
+/// The document is a file that refers to others beside it. Alone, as in a package, it would open
+/// without its geometry and products.
+bool LitIsLooseDocument(const QString& file);

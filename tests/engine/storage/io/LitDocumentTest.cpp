@@ -1638,6 +1638,43 @@ TEST_F(LitHandbookTest, a_chapter_that_has_nothing_in_common_with_others_is_pack
     EXPECT_EQ(packed.readAll(), Read("a.vrk"));
 }
 
+// Their geometry and products lie beside them.
+TEST_F(LitHandbookTest, loose_documents_are_never_taken_along_alone) {
+    for (const char* const folder : {"book", "sent"})
+        QDir(m_folder.path()).mkdir(folder);
+    Save(*MakeParts(), "book/contents.vrkXml");
+    SaveChapter("a", {});
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrk"));
+    Choose(*core, "contents", At("book/contents.vrkXml"));
+    for (const char* const chapter : {"a.vrk", "sent/a.vrkXml"}) {
+        SCOPED_TRACE(chapter);
+        Save(*core, chapter);
+        ExpectError(*core, "book/contents.vrkXml");
+        EXPECT_EQ(Follow(*OpenDocument(At(chapter)), "contents"), At("book/contents.vrkXml"));
+    }
+    EXPECT_FALSE(CLitVRKReader::ListContents(At("a.vrk")).contains("contents.vrkxml"));
+    EXPECT_FALSE(QFile::exists(At("sent/contents.vrkXml")));
+}
+
+TEST_F(LitHandbookTest, chapters_stay_unless_the_user_says_otherwise) {
+    QDir(m_folder.path()).mkdir("book");
+    SaveChapter("a", {});
+    Save(*OpenDocument(At("a.vrk")), "book/contents.vrkXml");
+    for (const bool isScript : {false, true}) {
+        SCOPED_TRACE(isScript);
+        const LitRef<CLitVornic> core = OpenDocument(At("book/contents.vrkXml"));
+        Link(*Part(*core, "a"), At("a.vrk"));
+        ScriptedPrompts user;
+        std::optional<platform::Unattended> script;
+        if (isScript) script.emplace([](const QString&) {});
+        Save(*core, "sent.vrk");
+        EXPECT_NE(CLitVRKReader::ListContents(At("sent.vrk")).contains("a.vrk"), isScript);
+        if (isScript) continue;
+        ASSERT_EQ(user.prompts.size(), 1u);
+        EXPECT_EQ(user.prompts[0].onReturn, PromptAnswer::Yes);
+    }
+}
+
 TEST_F(LitDocumentTest, the_user_decides_about_files_from_elsewhere) {
     for (const char* name : {"brought.txt", "beside.txt", "chosen.txt"})
         Write(name, "text");
