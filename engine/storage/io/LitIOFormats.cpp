@@ -2,11 +2,14 @@
 
 #include "engine/storage/io/LitFileKinds.h"
 #include "Fennix/net/LitURI.h"
+#include "sgl/io/sglModelFile.h"
 #include "sgl/io/sglPluginRegistry.h"
 
 #include "platform/Texts.h"
 
 #include <QFile>
+
+#include <algorithm>
 
 namespace {
 
@@ -41,6 +44,17 @@ bool isOwnFormat(const QString& extension) {
         GetGeometryExtension(), GetShortGeometryExtension(), GetProjectExtension(),
         GetScenarioExtension(), GetViewsExtension()};
     return extensions.contains(extension);
+}
+
+/// Pictures, for one, can be opened as documents only where a plug-in reads them as models.
+bool canOpen(const Filter& filter) {
+    return std::ranges::any_of(QString(filter.patterns).split(';'), [](const QString& pattern) {
+        const QString extension = pattern.mid(2).toLower();
+        if (isOwnFormat(extension)) return true;
+        const std::string library = sglFindPluginLibrary(extension.toStdString());
+        return !library.empty() && sglLoadPlugin(library) &&
+               sglFindModelReader(extension.toStdString());
+    });
 }
 
 } // namespace
@@ -90,6 +104,7 @@ void CLitIO::GetOpenFilter(QString& text, int mode) {
     QStringList all;
     QString filters;
     for (const Filter& filter : documentFilters) {
+        if (!canOpen(filter)) continue;
         all << filter.patterns;
         filters += filterPart(filter.text, filter.patterns, separator);
     }
