@@ -113,6 +113,7 @@ void OpenWithSystem(const QString& path) {
 }
 
 QString GetMenuText(qsizetype number, QString path) {
+    if (CLitURI(path).GetKind() == LIT_URI_URL) path = QUrl(path).toDisplayString();
     // Of a long path the end tells most.
     if (path.size() > RECENT_PATH_LENGTH)
         path.replace(RECENT_PATH_LENGTH / 4, path.size() - RECENT_PATH_LENGTH + 1, u'…');

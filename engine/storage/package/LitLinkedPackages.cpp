@@ -416,6 +416,9 @@ QString LitGetPackageState(const QString& package) {
 }
 
 QString LitGetDocumentName(const QString& path) {
+    const CLitURI address(path);
+    if (address.GetKind() == LIT_URI_URL && !address.GetFileName().isEmpty())
+        return address.GetFileName();
     const QString name = CLitIO::GetFileName(path);
     return name.startsWith(HIDDEN) && CLitIO::FindWorkFolder(path) ? name.mid(1) : name;
 }

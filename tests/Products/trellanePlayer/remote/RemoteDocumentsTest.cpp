@@ -41,6 +41,7 @@
 #include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
 
+#include <QAction>
 #include <QApplication>
 #include <QProgressBar>
 #include <QScopeGuard>
@@ -293,6 +294,19 @@ TEST_F(RemoteDocumentsTest, links_lead_to_the_documents_on_their_server) {
     GetFrame().GetCommands().Run(COMMAND_FIRST_RECENT_FILE + 1);
     EXPECT_TRUE(waitFor([&] { return GetFrame().GetView()->GetPath() == target; }));
     EXPECT_EQ(m_prompts.texts, QStringList());
+}
+
+TEST_F(RemoteDocumentsTest, names_are_shown_in_plain_letters) {
+    ASSERT_TRUE(WriteSample(m_web.path("Prüf stück.vrk")));
+    GetFrame().OpenDocument(m_web.url("Pr%C3%BCf%20st%C3%BCck.vrk"), true);
+    EXPECT_TRUE(waitFor([this] { return GetFrame().windowTitle().endsWith("- Prüf stück.vrk"); }))
+        << qPrintable(GetFrame().windowTitle());
+    CLitCommands& commands = GetFrame().GetCommands();
+    QAction& recent = *commands.GetAction(COMMAND_FIRST_RECENT_FILE);
+    EXPECT_TRUE(waitFor([&] {
+        commands.UpdateState(recent);
+        return recent.text().endsWith("/Prüf stück.vrk");
+    })) << qPrintable(recent.text());
 }
 
 TEST_F(RemoteDocumentsTest, what_lies_beside_a_document_is_found_where_redirects_lead) {
