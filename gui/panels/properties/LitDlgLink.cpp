@@ -4,6 +4,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewLinkNames.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
@@ -11,6 +12,7 @@
 #include "gui/controls/inputs/LitComboBox.h"
 #include "gui/controls/inputs/LitStatic.h"
 #include "platform/DialogTexts.h"
+#include "platform/Folders.h"
 
 #include <QAbstractItemView>
 #include <QFileDialog>
@@ -58,8 +60,22 @@ void CLitDlgLink::SetLink(const QString& link) {
     m_strKind = place < 0 ? QString() : link.left(place + separator.size());
     m_strTarget = link.mid(m_strKind.size());
     if (m_strKind == u"config://") m_strKind = VIEW_LINK;
-    const bool file = m_strKind.isEmpty() || m_strKind == FILE_LINK;
-    m_prompt.path = file && QFileInfo::exists(m_strTarget) ? m_strTarget : QString();
+}
+
+bool CLitDlgLink::DoModal() {
+    m_prompt.path = FindStart();
+    return CLitFileDialog::DoModal();
+}
+
+QString CLitDlgLink::FindStart() const {
+    const QString document = m_pVornic ? m_pVornic->GetDocumentPath() : QString();
+    // What was downloaded, or unpacked with another document, lies among no others.
+    const bool isAtHome = !document.isEmpty() && !CLitIO::FindWorkFolder(document) &&
+                          document != m_pVornic->GetIOManager()->GetDownloadedPath();
+    const QDir folder(isAtHome ? QFileInfo(document).path() : platform::documentsFolder());
+    const bool isFile = m_strKind.isEmpty() || m_strKind == FILE_LINK;
+    const QString file = folder.filePath(m_strTarget);
+    return isFile && !m_strTarget.isEmpty() && QFileInfo::exists(file) ? file : folder.path();
 }
 
 QString CLitDlgLink::GetLink() const {

@@ -17,6 +17,8 @@ public:
 
     explicit CLitDlgLink(QWidget* owner = nullptr);
 
+    bool DoModal() override;
+
     void SetLink(const QString& link);
     /// People paste whole addresses as targets.
     QString GetLink() const;
@@ -27,6 +29,8 @@ protected:
     void OnInitDialog(QFileDialog& dialog) override;
 
 private:
+    /// The file that the link leads to, else the folder of the document.
+    QString FindStart() const;
     void AddStrip(QFileDialog& dialog);
     static void ReplaceOpenButton(QFileDialog& dialog);
     QStringList GetTargets() const;

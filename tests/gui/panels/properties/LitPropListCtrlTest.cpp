@@ -14,6 +14,7 @@
 #include "Fennix/property/LitPropLogFont.h"
 #include "gui/controls/dialogs/LitControlIds.h"
 #include "gui/panels/properties/LitDlgLink.h"
+#include "platform/Folders.h"
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/gui/panels/properties/GridUser.h"
@@ -546,6 +547,8 @@ TEST_F(LitPropListCtrlTest, the_link_dialog_composes_kind_and_target) {
         auto& button = m_user.Reach<QToolButton>("Link");
         QTimer::singleShot(0, [&step] {
             QWidget& dialog = *QApplication::activeModalWidget();
+            // Names are completed in their own way where nobody types.
+            EXPECT_TRUE(showActive(dialog));
             for (const QString& kind : step.kinds)
                 emit FindControl<QComboBox>(dialog, CLitDlgLink::ID_KIND)->textActivated(kind);
             // The first letters of a name may be another's.
@@ -558,9 +561,38 @@ TEST_F(LitPropListCtrlTest, the_link_dialog_composes_kind_and_target) {
             FindControl<QPushButton>(dialog, LIT_ID_OK)->click();
         });
         button.click();
-        EXPECT_EQ(Get<CLitProp<CLitLink>>("Link").m_strValue, step.expected);
+        EXPECT_EQ(Get<CLitProp<CLitLink>>("Link").m_strValue.toStdString(),
+                  step.expected.toStdString());
     }
     platform::setPromptResponder(responder);
+}
+
+TEST_F(LitPropListCtrlTest, a_link_is_looked_for_beside_the_document) {
+    m_folder.write("manuals/a.txt", "text");
+    const QString folder = QFileInfo(m_folder.path("a.vrk")).path();
+    const QString manual = m_folder.path("manuals/a.txt");
+    const QString download = m_folder.path("download.vrk");
+    const struct {
+        QString m_document, m_link, m_start;
+    } cases[] = {{m_folder.path("a.vrk"), "", folder},
+                 {m_folder.path("a.vrk"), "view://Front", folder},
+                 {m_folder.path("a.vrk"), "file://gone.txt", folder},
+                 {m_folder.path("a.vrk"), "file://manuals/a.txt", manual},
+                 {download, "file://" + manual, manual},
+                 {download, "", platform::documentsFolder()},
+                 {"", "", platform::documentsFolder()}};
+    m_core->GetIOManager()->SetDownloadedPath(download);
+    m_grid.SetVornic(m_core.get());
+    Show();
+    ScriptedPrompts prompts;
+    for (const auto& [document, link, start] : cases) {
+        m_core->SetDocumentPath(document);
+        Add<CLitProp<CLitLink>>("Link", CLitLink(link));
+        m_grid.Refresh();
+        m_user.Reach<QToolButton>("Link").click();
+        ASSERT_FALSE(prompts.filePrompts.empty());
+        EXPECT_EQ(prompts.filePrompts.back().path, start) << link.toStdString();
+    }
 }
 
 TEST_F(LitPropListCtrlTest, a_package_takes_a_file_that_was_typed_as_a_link) {
