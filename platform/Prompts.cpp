@@ -1,6 +1,7 @@
 #include "platform/Prompts.h"
 
 #include "platform/AskOnce.h"
+#include "platform/Folders.h"
 #include "platform/PlainPointer.h"
 #include "platform/PrintPrompts.h"
 #include "platform/Profile.h"
@@ -278,10 +279,13 @@ FileAnswer showFileDialog(const FilePrompt& prompt) {
         QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, followFilter);
     }
 
-    const QFileInfo start(prompt.path);
+    // The folder in which the program was started tells its user nothing.
+    if (QDir::isRelativePath(prompt.path) && dialog.directory() == QDir::current())
+        dialog.setDirectory(documentsFolder());
+    const QFileInfo start(dialog.directory(), prompt.path);
     if (start.isDir()) {
-        dialog.setDirectory(prompt.path);
-    } else if (!prompt.path.isEmpty()) {
+        dialog.setDirectory(start.filePath());
+    } else {
         dialog.setDirectory(start.path());
         dialog.selectFile(start.fileName());
     }

@@ -1,4 +1,5 @@
 #include "platform/Prompts.h"
+#include "platform/Folders.h"
 #include "platform/PrintPrompts.h"
 #include "platform/Profile.h"
 #include "tests/support/RealInput.h"
@@ -112,6 +113,19 @@ TEST_F(PromptsTest, SavesWithTheExtensionOfTheChosenFilter) {
                                           .extend = [](QFileDialog&) {}});
     EXPECT_EQ(answer.path().toStdString(), (folder.path() + "/picture.tga").toStdString());
     EXPECT_EQ(answer.filterIndex, 2);
+}
+
+TEST_F(PromptsTest, BeginsAmongTheDocumentsWithoutAPlace) {
+    const std::pair<QString, QString> cases[] = {{QDir::currentPath(), QDir::currentPath()},
+                                                 {"", documentsFolder()},
+                                                 {"a", documentsFolder()}};
+    for (const auto& [path, folder] : cases) {
+        whenShown<QFileDialog>([&](QFileDialog& dialog) {
+            EXPECT_EQ(dialog.directory().path().toStdString(), folder.toStdString());
+            dialog.reject();
+        });
+        askForFile({.task = FileTask::Save, .path = path});
+    }
 }
 
 TEST_F(PromptsTest, OpensAPathAsItIsTyped) {
