@@ -284,11 +284,9 @@ void SheetFitter::AddKeys(CLitModifiable& object, const SheetValues& rest) {
 
 void SheetFitter::Push() {
     CLitCommandManager& history = *m_core.GetCommandManager();
-    if (!m_present->GetMap().IsEmpty()) {
-        // The other commands know better where the document keeps what.
-        const LitUntrackedChange untracked(m_core.GetKeyframer(), false);
-        history.PushCommand(m_present);
-    }
+    // All that follows from the new places is among the values already.
+    const LitUntrackedChange untracked(m_core.GetKeyframer(), false);
+    if (!m_present->GetMap().IsEmpty()) history.PushCommand(m_present);
     if (!m_stored->IsEmpty()) history.PushCommand(m_stored);
     if (!m_keys->IsEmpty()) history.PushCommand(m_keys);
 }

@@ -115,7 +115,8 @@ bool CLitCmdMoveKeys::Apply() {
                 : nullptr;
         const bool wasSuspended = settled && settled->AreModifiersSuspended();
         if (settled) settled->SuspendModifiers(true);
-        m_keyframer->AddTrack(track);
+        // A view that is shown has the object where it wants it.
+        m_keyframer->AttachTracks({track});
         if (settled) settled->SuspendModifiers(wasSuspended);
         const auto origin = m_targetOrigins.find(track);
         track->SetOrigin(origin == m_targetOrigins.end() ? nullptr : origin->second);

@@ -4,6 +4,7 @@
 #include "engine/paper/lens/LitDigger.h"
 #include "engine/settings/document/LitPaperServer.h"
 #include "engine/storage/io/LitFList.h"
+#include "engine/views/LitUICommands.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropVect.h"
 #include "gui/pages/document/LitPagePaperOutput.h"
@@ -68,11 +69,12 @@ protected:
         page.SaveValues();
     }
 
-    void ExpectSheet(const FormatCase& expected) {
+    /// The photo is where it rests, or where the view has it.
+    void ExpectSheet(const FormatCase& expected, bool isViewShown = false) {
         EXPECT_EQ(m_core->GetPaperOutputManager()->GetPaperSize(), QSizeF(expected.m_sheet));
         EXPECT_NEAR(m_photo->GetWidth(), expected.m_photo.width(), 0.01);
         EXPECT_NEAR(m_photo->GetHeight(), expected.m_photo.height(), 0.01);
-        EXPECT_NEAR(m_photo->GetLeft(), expected.m_left[0], 0.01);
+        EXPECT_NEAR(m_photo->GetLeft(), expected.m_left[isViewShown], 0.01);
         EXPECT_NEAR(m_photo->GetTop(), expected.m_fTop, 0.01);
         const std::int32_t left = IdOf(u"Widget.Left");
         const CLitKeyMap& keys = *m_photo->GetTrack(left)->GetKeyMap();
@@ -120,6 +122,19 @@ TEST_P(PaperFormatTest, what_stands_on_the_sheet_keeps_its_share_of_it_until_the
     GetHistory().Undo();
     ExpectSheet(FORMER);
     GetHistory().Redo();
+    ExpectSheet(GetParam());
+}
+
+TEST_P(PaperFormatTest, what_a_shown_view_has_elsewhere_than_the_animation_stays_there) {
+    CLitUICommands(m_viewport.get(), m_core.get()).ApplyView(*m_view);
+    ExpectSheet(FORMER, true);
+    SetSheet(GetParam().m_sheet);
+    ExpectSheet(GetParam(), true);
+    GetHistory().Undo();
+    ExpectSheet(FORMER, true);
+    GetHistory().Redo();
+    ExpectSheet(GetParam(), true);
+    m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     ExpectSheet(GetParam());
 }
 
