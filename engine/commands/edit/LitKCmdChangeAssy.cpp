@@ -316,6 +316,7 @@ bool CLitKCmdChangeAssy::Apply() {
     if (!m_pVornic) return false;
     std::vector<Moved> moved;
     bool hasDropped = false, isSpecial = true, hasChildren = false, isRenaming = false;
+    m_resting.Restore();
     for (const Move& move : GetMoves()) {
         CLitAssyNode& node = *move.m_node;
         if (node.GetParent() == move.m_target.m_parent) continue;
@@ -323,6 +324,8 @@ bool CLitKCmdChangeAssy::Apply() {
         if (!m_bSwapped) hasDropped |= DropSourcedTracks(node);
         hasChildren |= node.HasChildren();
         CLitKAssyGroup* const group = node.AsKGroup();
+        if (!m_bSwapped && group && group->GetParent() && move.m_target.m_parent)
+            m_resting.KeepShown(*group, *move.m_target.m_parent);
         isSpecial &= group && IsBound(*group);
         if (group) moved.push_back({group, ListFrameParents(*group)});
     }

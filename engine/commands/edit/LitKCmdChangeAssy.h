@@ -2,6 +2,7 @@
 
 #include "engine/commands/edit/LitCmdChangeAssy.h"
 #include "engine/commands/history/LitRemovedObjects.h"
+#include "engine/commands/views/LitRestingVisibility.h"
 #include "engine/geometry/math/LitLocation.h"
 
 class CLitKAssyGroup;
@@ -70,4 +71,5 @@ private:
     std::vector<Record> m_records;
     LitRemovedObjects m_forgotten;
     std::vector<LitRef<CLitTrack>> m_dropped;
+    LitRestingVisibility m_resting;
 };

@@ -83,15 +83,9 @@ void LitRestingVisibility::HideProducts(const std::vector<CLitActor*>& actors) {
     }
 }
 
-void LitRestingVisibility::Take(CLitActor& actor,
-                                const std::unordered_set<const CLitActor*>& changed) {
-    // Documents have no element for it.
-    if (actor.IsCompass())
-        return dynamic_cast<CLitICompass&>(actor).KeepVisibility(actor.GetVisibilityMode() ==
-                                                                 LIT_MODE_SHOWN);
-    const auto state = LitVisibility(actor.GetVisibilityMode());
+void LitRestingVisibility::MakeRoom(CLitAssyGroup* parent, LitVisibility state) {
     std::vector<CLitAssyGroup*> groups;
-    for (CLitAssyGroup* group = actor.GetParent(); group; group = group->GetParent())
+    for (CLitAssyGroup* group = parent; group; group = group->GetParent())
         groups.push_back(group);
     for (CLitAssyGroup* const group : std::views::reverse(groups)) {
         const LitVisibility above = group->GetVisibilityState();
@@ -100,6 +94,20 @@ void LitRestingVisibility::Take(CLitActor& actor,
         // A part that is hidden stays so; a group is nothing but what lies in it.
         Set(*group, group->IsActor() ? above : LIT_LIVING, group->IsActor());
     }
+}
+
+void LitRestingVisibility::KeepShown(CLitAssyGroup& moved, CLitAssyGroup& parent) {
+    if (ShowsAnything(moved)) MakeRoom(&parent, LIT_LIVING);
+}
+
+void LitRestingVisibility::Take(CLitActor& actor,
+                                const std::unordered_set<const CLitActor*>& changed) {
+    // Documents have no element for it.
+    if (actor.IsCompass())
+        return dynamic_cast<CLitICompass&>(actor).KeepVisibility(actor.GetVisibilityMode() ==
+                                                                 LIT_MODE_SHOWN);
+    const auto state = LitVisibility(actor.GetVisibilityMode());
+    MakeRoom(actor.GetParent(), state);
     const bool alone = state != LIT_LIVING && ShowsMoreBelow(actor, state, changed);
     if (!actor.IsVisibilityAlone() && (alone || actor.GetVisibilityState() != state))
         HandDown(actor.GetVisibilityState(), actor);

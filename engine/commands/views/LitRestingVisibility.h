@@ -21,6 +21,8 @@ public:
     void Take(const std::vector<CLitActor*>& actors);
     /// The view will show the actors as they are shown now.
     void TakeInView(CLitView& view, const std::vector<CLitActor*>& actors);
+    /// Before something is moved to another group: what is seen of it won't be hidden there.
+    void KeepShown(CLitAssyGroup& moved, CLitAssyGroup& parent);
     void Restore();
 
 private:
@@ -34,6 +36,8 @@ private:
     /// What the next version of a linked product brings into something that is hidden as a whole is
     /// hidden, too.
     void HideProducts(const std::vector<CLitActor*>& actors);
+    /// Nothing from the group upwards keeps what comes to it from that state.
+    void MakeRoom(CLitAssyGroup* parent, LitVisibility state);
     void Set(CLitAssyGroup& group, LitVisibility state, bool alone = false);
     /// What lies below the group takes the state over that it has had from there.
     void HandDown(LitVisibility state, CLitAssyGroup& group);

@@ -1,4 +1,5 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitKCmdChangeAssy.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -147,6 +148,25 @@ TEST_F(EditedProductsTest, what_comes_to_a_hidden_product_is_hidden) {
     EXPECT_EQ(Describe(*OpenDocument(At("book.vrkXml"))),
               "a.cover 7, (a.screw 7), (b.cover 7), b.screw 7, "
               "(m.p.cover 7), m.p.screw 7, m.q.cover 7, m.q.screw 7");
+}
+
+TEST_F(EditedProductsTest, what_is_moved_into_a_hidden_product_stays_in_sight) {
+    LitRef<CLitVornic> core = OpenDocument(At("book.vrkXml"));
+    for (const char* const part : {"a.cover", "a.housing"})
+        Show(*core, part, LIT_MODE_HIDDEN);
+    const auto move = LitMake<CLitKCmdChangeAssy>(core.get());
+    move->SetParent(&Part(*core, "b.cover"),
+                    core->GetSceneManager()->FindNodeByPath("a")->AsGroup());
+    core->GetCommandManager()->PushCommand(move);
+    const std::string present = Describe(*core);
+    ASSERT_TRUE(Save(*core, "book.vrkXml"));
+    EXPECT_EQ(Describe(*OpenDocument(At("book.vrkXml"))), present);
+
+    core->GetCommandManager()->Undo();
+    ASSERT_TRUE(Save(*core, "book.vrkXml"));
+    WritePump(5, {"cover", "screw"});
+    EXPECT_EQ(Describe(*OpenDocument(At("book.vrkXml"))),
+              "(a.cover 5), (a.screw 5), b.cover 5, b.screw 5, m.p.cover 5, m.p.screw 5");
 }
 
 TEST_F(EditedProductsTest, what_is_as_the_product_has_it_again_follows_that) {
