@@ -59,7 +59,11 @@ void CMainFrame::Create() {
     // The user logs off or shuts the computer down. This is the only time that the desktop waits
     // for an answer.
     connect(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager& session) {
-        if (HasUnsavedWork() && session.allowsInteraction() && !OfferToSave()) session.cancel();
+        if (!HasUnsavedWork()) return;
+        if (!session.allowsInteraction())
+            GetView()->KeepUnsavedWork();
+        else if (!OfferToSave())
+            session.cancel();
     });
 }
 

@@ -54,6 +54,7 @@ constexpr int TEXT_SAVE_AS = 76002, TEXT_PACKAGE_FILTER = 76003;
 constexpr int TEXT_FILE_PROTECTED = 75110, TEXT_FOLDER_PROTECTED = 75111;
 constexpr int TEXT_CHANGED_SINCE_OPENING = 75112, TEXT_CHANGED_WHILE_SAVING = 70014;
 constexpr int TEXT_WITHOUT_PASSWORD = 75114, TEXT_UPDATE_VIEW = 70015, TEXT_NOT_SAVED = 70019;
+constexpr int TEXT_INCOMPLETE = 71127;
 
 QString GetLowerExtension(const QString& path) { return CLitIO::GetExtension(path).toLower(); }
 
@@ -106,6 +107,33 @@ QString GetProposedPath(const CLitVornic& core, const QString& path, const QStri
     // The dialog would open a folder of that name.
     return QFileInfo(stem).isDir() ? stem + u'.' + extension : stem;
 }
+
+/// While one lives, questions get the answer that keeps the most in a new file.
+class NobodyToAsk final : public platform::PromptResponder {
+public:
+    NobodyToAsk() : m_former(platform::setPromptResponder(this)) {}
+    ~NobodyToAsk() override { platform::setPromptResponder(m_former); }
+
+    platform::PromptAnswer ask(const platform::Prompt& prompt) override {
+        CLitXmlLog::Instance().WriteMessage("*** WARNING *** : not asked at the end : " +
+                                            prompt.text);
+        // The former file still has what this one may lack.
+        if (prompt.text == platform::text(TEXT_INCOMPLETE)) return platform::PromptAnswer::Yes;
+        if (prompt.onReturn) return *prompt.onReturn;
+        switch (prompt.buttons) {
+        case platform::PromptButtons::Ok:
+            return platform::PromptAnswer::Ok;
+        case platform::PromptButtons::YesNo:
+            return platform::PromptAnswer::No;
+        default:
+            return platform::PromptAnswer::Cancel;
+        }
+    }
+    platform::FileAnswer askForFile(const platform::FilePrompt&) override { return {}; }
+
+private:
+    platform::PromptResponder* const m_former;
+};
 
 /// Settings of a document that change without a step to undo.
 auto GetSettings(const CLitVornic& core) {
@@ -358,16 +386,23 @@ void CLitOGLWnd::KeepUnsavedWork() {
     // The document itself still has the former one.
     if (const LitRef<CLitView> updated = LitFindUntakenChanges(*GetVornic()))
         ReplaceShownView(*GetVornic(), *updated);
-    const platform::Unattended unasked([](const QString& text) {
-        CLitXmlLog::Instance().WriteMessage("*** WARNING *** : not asked at the end : " + text);
-    });
-    const QString document =
-        m_path.isEmpty()
-            ? platform::documentsFolder() + u'/' + CLitAppInfo::Instance().GetProductName()
-            : GetProposedPath(*GetVornic(), m_path, GetPackageExtension());
-    const QString title = platform::text(TEXT_NOT_SAVED, {document});
-    QString path = title + u'.' + GetPackageExtension();
-    for (int number = 2; QFileInfo::exists(path); ++number)
-        path = title + QStringLiteral(" %1.").arg(number) + GetPackageExtension();
-    SaveDocumentAs(path, true);
+    NobodyToAsk nobody;
+    const QString documents = platform::documentsFolder() + u'/';
+    const QString proposed = m_path.isEmpty()
+                                 ? documents + CLitAppInfo::Instance().GetProductName()
+                                 : GetProposedPath(*GetVornic(), m_path, GetPackageExtension());
+    // A package would have to take along the files to which loose ones lead.
+    const bool isLoose = ListXmlExtensions().contains(GetLowerExtension(m_path));
+    const QString extension =
+        u'.' + (isLoose ? GetDocumentXmlExtension(false) : GetPackageExtension());
+    for (const QString& document : {proposed, documents + CLitIO::GetFileName(proposed)}) {
+        // That of the document may be gone, or be on a server.
+        const QFileInfo place(document);
+        if (place.isRelative() || !place.dir().exists()) continue;
+        const QString title = platform::text(TEXT_NOT_SAVED, {document});
+        QString path = title + extension;
+        for (int number = 2; QFileInfo::exists(path); ++number)
+            path = title + QStringLiteral(" %1").arg(number) + extension;
+        if (SaveDocumentAs(path, true)) return;
+    }
 }

@@ -8,6 +8,7 @@
 #include "Fennix/values/LitLink.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWEmbedFrameWnd.h"
+#include "platform/Folders.h"
 #include "platform/WindowHold.h"
 #include "Products/trellaneControl/KavroPlayerControl.h"
 #include "tests/engine/settings/UserFolder.h"
@@ -364,6 +365,37 @@ TEST_F(QtHostTest, unsaved_work_is_kept_when_the_host_destroys_its_window) {
         EXPECT_TRUE(vrkDeleteGUI(GetHost(0)));
     }
     EXPECT_EQ(prompts.texts, QStringList());
+}
+
+TEST_F(QtHostTest, unsaved_work_is_kept_whatever_the_document_lacks) {
+    const QDir folder(QFileInfo(m_user.path("motor.vrk")).path());
+    for (const char* const name : {"book", "lib"})
+        ASSERT_TRUE(folder.mkdir(name));
+    ASSERT_TRUE(WriteMotor(m_user.path("lib/pump.vrkXml")));
+    m_user.write("book/book.vrkXml",
+                 R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+                 R"(<CLitAssyRoot Ident="-1"><CLitAssyGroup Ident="g" )"
+                 R"(IsInstanceOf="../lib/pump.vrkXml"/></CLitAssyRoot></Server></DocumentVRK>)");
+    const QString beside = m_user.path("book/book (not saved).vrkXml");
+    const QString elsewhere = platform::documentsFolder() + "/book (not saved).vrkXml";
+    struct Case {
+        const char* m_gone;
+        QString m_kept;
+    } const cases[] = {{"nothing", beside}, {"lib", beside}, {"book", elsewhere}};
+    for (const auto& [gone, kept] : cases) {
+        SCOPED_TRACE(gone);
+        const ScriptedPrompts prompts;
+        ASSERT_TRUE(vrkCreateGUI(GetHost(0), WAITING));
+        ASSERT_TRUE(
+            vrkSetFileName(GetHost(0), m_user.path("book/book.vrkXml").toStdWString().c_str()));
+        Modify(0);
+        QDir(folder).rename(gone, "gone");
+        delete std::exchange(m_panes[0], new QWidget(m_window.centralWidget()));
+        m_panes[0]->setGeometry(10, 40, 530, 640);
+        m_panes[0]->show();
+        EXPECT_TRUE(QFile::remove(kept));
+        QDir(folder).rename("gone", gone);
+    }
 }
 
 TEST_F(QtHostTest, unsaved_work_in_a_shown_view_is_kept_in_that_view) {
