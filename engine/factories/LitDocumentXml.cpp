@@ -17,6 +17,7 @@
 #include "engine/storage/io/LitFileProgress.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitPresentState.h"
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/readers/LitDocumentVersion.h"
@@ -251,7 +252,10 @@ bool CLitKObjGlobalServer::Load(const QString& path, CLitLoadContext& context,
     CLitIOManager* const io = m_pVornic->GetIOManager();
     if (context.m_bAsDocument) {
         version.Keep();
-        if (io) io->SetFileIdent(XmlGetAttribute(root, "FileIdent"));
+        if (io) {
+            io->SetFileIdent(XmlGetAttribute(root, "FileIdent"));
+            LitFindMovedChapters(root, path, *io);
+        }
         if (CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager())
             loader->m_bKnowsProducts = XmlGetAttribute(root, KNOWS_PRODUCTS) == u"1";
     }
@@ -312,6 +316,12 @@ bool CLitKObjGlobalServer::Save(const QString& path, CLitSaveContext& context) {
     if (const CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager();
         loader && loader->m_bKnowsProducts)
         root.setAttribute(KNOWS_PRODUCTS, "1");
+    // Packages have them inside.
+    if (io && CLitIO::GetExtension(context.m_path).toLower() != GetPackageExtension()) {
+        std::vector<QString> references;
+        scene->CollectFileReferences(references, false);
+        LitWriteChapters(root, context.m_path, *io, references);
+    }
     m_pVornic->WriteManagers(root, &context);
     if (const CLitKPropertyManager* definitions = m_pVornic->GetPropertyManager()) {
         const bool isAlone =

@@ -132,6 +132,8 @@ public:
             // Nothing else may be found under the names of missing files.
             if (file.isEmpty())
                 m_names.insert(CLitIO::GetFileName(reference).toLower());
+            else if (!isMoved && IsMovedChapter(reference, file))
+                m_written.SetName(reference, file);
             else if (!IsFoundFrom(reference, file, isMoved))
                 m_files.push_back({reference, file});
         }
@@ -211,6 +213,14 @@ private:
 
     bool IsBelow(const QString& file) const {
         return LitIsInFolder(LitGetRealPath(file), LitGetRealPath(m_folder));
+    }
+
+    /// The document has found it in another place than the one that it names.
+    bool IsMovedChapter(const QString& reference, const QString& file) const {
+        const CLitURI path(QString(reference).replace(u'\\', u'/'));
+        return CLitIO::GetExtension(file).toLower() == GetPackageExtension() &&
+               !path.IsRelative() && !CLitIO::PathExists(path.ToString()) &&
+               !LitIsPassingFile(file) && !IsBelow(file);
     }
 
     /// The saved document leads to the file by the same name, also when its folder is moved.

@@ -8,7 +8,9 @@
 #include "engine/storage/package/LitLinkedPackages.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "Fennix/net/LitURI.h"
+#include "platform/Xml.h"
 
+#include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -50,6 +52,14 @@ bool HasState(const Saves& present, const Saves& packed) {
     // which keeps the note of the first.
     if (packed.m_ident.isEmpty()) return isShared(*packed.m_all.rbegin());
     return present.HasState(packed) && std::ranges::any_of(packed.m_all, isShared);
+}
+
+/// Tells a save from others of the same document. Too short to find out when it was made and by
+/// whom: whoever knows that counts as the author of both documents.
+QString GetMark(const QString& save) {
+    constexpr qsizetype length = 4;
+    return QString::fromLatin1(
+        QCryptographicHash::hash(save.toUtf8(), QCryptographicHash::Sha256).toHex().left(length));
 }
 
 /// The document that leads to the chapter is an edition of one that has gone on since, near the
@@ -122,4 +132,47 @@ QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QSt
 bool LitIsLooseDocument(const QString& file) {
     const QString extension = CLitIO::GetExtension(file).toLower();
     return extension == GetDocumentXmlExtension() || extension == GetProjectExtension();
+}
+
+void LitWriteChapters(const platform::XmlElement& root, const QString& document, CLitIOManager& io,
+                      const std::vector<QString>& references) {
+    const QDir folder(CLitIO::GetFolder(document));
+    platform::XmlElement list;
+    for (const QString& reference : references) {
+        const QString path = io.FindResourceFile(reference);
+        if (CLitIO::GetExtension(path).toLower() != GetPackageExtension() ||
+            CLitURI(QString(reference).replace(u'\\', u'/')).IsRelative() ||
+            LitIsPassingFile(path) || !IsExistingFile(path))
+            continue;
+        const Saves saves = ReadSaves(path, io.GetKnownPasswords());
+        if (saves.m_all.empty()) continue;
+        const auto& [number, save] = *saves.m_all.rbegin();
+        if (!list) list = root.appendElement("Chapters");
+        const platform::XmlElement chapter = list.appendElement("Chapter");
+        chapter.setAttribute("Reference", path);
+        chapter.setAttribute("Way", folder.relativeFilePath(path));
+        chapter.setAttribute("FileIdent", saves.m_ident);
+        chapter.setAttribute("SaveNumber", QString::number(number));
+        chapter.setAttribute("Save", GetMark(save));
+    }
+}
+
+void LitFindMovedChapters(const platform::XmlElement& root, const QString& document,
+                          CLitIOManager& io) {
+    for (const platform::XmlElement& list : root.children("Chapters"))
+        for (const platform::XmlElement& chapter : list.children("Chapter")) {
+            const QString reference = chapter.attribute("Reference");
+            const QString place = CLitIO::FindPath(
+                QDir::cleanPath(CLitIO::GetFolder(document) + u'/' + chapter.attribute("Way")));
+            if (CLitIO::PathExists(QString(reference).replace(u'\\', u'/')) ||
+                !IsExistingFile(place))
+                continue;
+            // Another document may lie there.
+            const Saves saves = ReadSaves(place, io.GetKnownPasswords());
+            const auto save = saves.m_all.find(chapter.attribute("SaveNumber").toInt());
+            if (save == saves.m_all.end() || GetMark(save->second) != chapter.attribute("Save") ||
+                saves.m_ident != chapter.attribute("FileIdent"))
+                continue;
+            io.SetResource(reference, place);
+        }
 }

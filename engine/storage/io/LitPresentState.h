@@ -2,7 +2,12 @@
 
 #include <QString>
 
+#include <vector>
+
 class CLitIOManager;
+namespace platform {
+class XmlElement;
+}
 
 /// Linked documents come along in a package, while their author goes on working on them outside.
 /// `file` is what the document has for the reference. Returns what it means: a packed copy gives
@@ -16,3 +21,13 @@ QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QSt
 /// The document is a file that refers to others beside it. Alone, as in a package, it would open
 /// without its geometry and products.
 bool LitIsLooseDocument(const QString& file);
+
+/// Loose documents go on naming their chapters in the former folder when all are moved together. So
+/// each document notes on which way from it they lie, and in which state.
+/// @{
+void LitWriteChapters(const platform::XmlElement& root, const QString& document, CLitIOManager& io,
+                      const std::vector<QString>& references);
+/// From now on the document means those that were moved with it.
+void LitFindMovedChapters(const platform::XmlElement& root, const QString& document,
+                          CLitIOManager& io);
+/// @}

@@ -1656,6 +1656,34 @@ TEST_F(LitHandbookTest, loose_documents_are_never_taken_along_alone) {
     EXPECT_FALSE(QFile::exists(At("sent/contents.vrkXml")));
 }
 
+TEST_F(LitHandbookTest, a_loose_document_finds_chapters_that_were_moved_with_it) {
+    for (const char* const folder : {"manual", "manual/book", "manual/chapters"})
+        QDir(m_folder.path()).mkdir(folder);
+    const QString chapter = "manual/chapters/a", other = "manual/chapters/b";
+    SaveChapter(chapter, {});
+    SaveChapter(other, {});
+    Save(*MakeParts(), "manual/book/contents.vrkXml");
+    const LitRef<CLitVornic> core = OpenDocument(At("manual/book/contents.vrkXml"));
+    Choose(*core, "plate", At(chapter + ".vrk"));
+    Choose(*core, "rod", At(other + ".vrk"));
+    Save(*core, "manual/book/contents.vrkXml");
+    // It goes on, while another document comes in the place of the other one.
+    SaveChapter(chapter, {});
+    QFile::remove(At(other + ".vrk"));
+    SaveChapter(other, {});
+    for (const auto& [former, place] : {std::pair{"manual", "server"}, {"server", "archive"}}) {
+        SCOPED_TRACE(place);
+        ASSERT_TRUE(QDir(m_folder.path()).rename(former, place));
+        const QString contents = QStringLiteral("%1/book/contents.vrkXml").arg(place);
+        const LitRef<CLitVornic> moved = OpenDocument(At(contents));
+        EXPECT_EQ(Follow(*moved, "plate").toStdString(),
+                  At(QStringLiteral("%1/chapters/a.vrk").arg(place)).toStdString());
+        EXPECT_EQ(Follow(*moved, "rod").toStdString(), "");
+        Save(*moved, contents.toUtf8());
+    }
+    EXPECT_EQ(QDir(At("archive/book")).entryList({"*.vrk"}).size(), 0);
+}
+
 TEST_F(LitHandbookTest, chapters_stay_unless_the_user_says_otherwise) {
     QDir(m_folder.path()).mkdir("book");
     SaveChapter("a", {});
