@@ -9,6 +9,7 @@
 #include "engine/measurements/base/LitMeasurePainter.h"
 #include "engine/measurements/base/LitQuotationRows.h"
 #include "engine/scene/anchors/LitAwaitedOwner.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -186,9 +187,19 @@ void CLitQuotation::SetLeaderExtremity(std::int32_t shape) {
 
 // The value
 
+/// While a document is read, the anchors come one after the other. Nothing can be measured before
+/// the one comes whose part has gone.
+static bool LacksReadAnchor(const CLitQuotation& measurement) {
+    return std::ranges::any_of(measurement.GetAnchorMap(), [&](const auto& entry) {
+        const auto* const rest = dynamic_cast<const CLitPropAnchor*>(
+            measurement.GetNeutralProperty(CLitPropAnchor::GetIDOf(entry.first)));
+        return rest && !entry.second->GetOwnerHandle() && LacksOwner(rest->GetValue());
+    });
+}
+
 void CLitQuotation::UpdateFromAnchors() {
     CLitDrawText* const label = GetDrawText();
-    if (!label) return;
+    if (!label || LacksReadAnchor(*this)) return;
     if (AwaitsAnchorOwner(*this)) {
         if (!AwaitsLoadedOwner(*this)) KeepStoredMeasure();
         return;
@@ -207,7 +218,7 @@ void CLitQuotation::OnSceneEntered() {
 }
 
 void CLitQuotation::OnLabelMoved() {
-    if (!AwaitsAnchorOwner(*this)) UpdateValue();
+    if (!AwaitsAnchorOwner(*this) && !LacksReadAnchor(*this)) UpdateValue();
 }
 
 void CLitQuotation::UpdateValue() {
@@ -221,7 +232,10 @@ void CLitQuotation::KeepStoredMeasure() {
                               s_nText = CLitPropIDServer::Instance().GetID(u"Text.String");
     const auto* const place = dynamic_cast<const CLitPropLocation*>(GetNeutralProperty(s_nPlace));
     const auto* const text = dynamic_cast<const CLitPropString*>(GetNeutralProperty(s_nText));
-    if (place) PlaceAt(place->GetValue().GetFrame());
+    if (!LacksPlace(*this))
+        FollowAnchors();
+    else if (place)
+        PlaceAt(place->GetValue().GetFrame());
     // What was typed around the value may have changed since.
     if (!text || !m_strValue.isEmpty()) return;
     constexpr QChar VALUE(0xfffc);

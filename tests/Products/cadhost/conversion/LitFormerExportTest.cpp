@@ -1,6 +1,11 @@
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/measurements/distances/LitQuotationLinear.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "platform/Xml.h"
+#include "samples/sample/Surveyor.h"
+#include "tests/engine/storage/DocumentFixture.h"
 #include "tests/Products/cadhost/conversion/ConvertedModel.h"
 
 #include <functional>
@@ -30,11 +35,36 @@ protected:
                 group->add(screw, m_part + QStringLiteral("-%1").arg(++number),
                            translation(place, 0, 0));
         }
+        return Export(model);
+    }
+    Identifiers Export(ModelDocument& model) {
         const auto converter = LitMake<CLitBkToVrk>(QStringLiteral("Pump"));
         converter->m_task = m_task;
         converter->m_task.m_pDocument = &model;
         EXPECT_TRUE(converter->ExportAssembly(m_path, &model));
         return Link();
+    }
+    struct Part {
+        /// Of an assembly that stands above its number; empty for the uppermost one.
+        QString group;
+        QString name;
+        int place;
+    };
+    Identifiers ExportGrouped(const std::vector<Part>& parts) {
+        ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
+        std::map<QString, ModelComponent*> groups{{{}, &model.top()}};
+        for (const Part& part : parts) {
+            const int at = part.group.section('-', 1).toInt();
+            ModelComponent*& group = groups[part.group];
+            if (!group)
+                group =
+                    &model.top().add(model.addDocument(DocumentType::Assembly, "/cad/Unit.blkasm"),
+                                     part.group, translation(0, at, 0));
+            ModelDocument& document = model.addDocument(DocumentType::Part, "/cad/Part.blkprt");
+            addBlock(document, 0.01, 0.01, 0.01);
+            group->add(document, part.name, translation(part.place, -at, 0));
+        }
+        return Export(model);
     }
     /// As handbooks do.
     Identifiers Link() {
@@ -121,6 +151,28 @@ TEST_F(LitFormerExportTest, APartWithAnotherNameIsTheSameWhereItStood) {
         m_part = "Bolt";
         m_length = length;
         EXPECT_EQ(Export(places) == former, isSame) << places[1] << ' ' << length;
+        ASSERT_TRUE(QFile::remove(m_path));
+    }
+}
+
+TEST_F(LitFormerExportTest, DistancesToAPartThatHasGoneStayInHandbooks) {
+    const Part base{"", "Base-1", 0}, parts[] = {{"", "Gear-1", 1}, {"", "Shaft-1", 2}};
+    const QString handbook = m_folder.filePath("Handbook.vrkXml");
+    for (const Part& left : parts) {
+        ExportGrouped({base, parts[0], parts[1]});
+        const std::vector<CLitActorMesh*> meshes = GetMeshes(GetRoot());
+        ASSERT_EQ(meshes.size(), 3u);
+        Surveyor(*m_core).Add<CLitQuotationBetweenPoints>(
+            "Distance",
+            {Surveyor::Point(meshes[1], {1000, 0, 0}), Surveyor::Point(meshes[2], {2000, 0, 0})},
+            {1500, 500, 0});
+        ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, handbook, {}));
+        ExportGrouped({base, left});
+        const LitRef<CLitVornic> core = OpenDocument(handbook);
+        const auto* const distance = dynamic_cast<CLitQuotationBetweenPoints*>(
+            core->GetObjGlobalServer()->FindByDisplayName("Distance"));
+        ASSERT_TRUE(distance);
+        EXPECT_EQ(distance->GetValueText(), "1000.00 mm") << qPrintable(left.name);
         ASSERT_TRUE(QFile::remove(m_path));
     }
 }
