@@ -158,6 +158,14 @@ static CLitAssyGroup* FindParent(const CLitAssyNode& node, const CLitVornic& cor
     return root == &node ? nullptr : root;
 }
 
+static void AddFormerPaths(const XmlElement& element, CLitAssyNode& node,
+                           CLitObjGlobalServer& server, const CLitLoadContext& context) {
+    QStringList paths = element.attribute(LIT_FORMER_PATHS).split(u'#', Qt::SkipEmptyParts);
+    for (QString& path : paths)
+        path = context.GetFullPath(path);
+    if (!paths.isEmpty()) server.AddFormerPaths(node, paths);
+}
+
 void CLitKObjFactory::LoadObject(const XmlElement& element, CLitModifiable& object,
                                  LitCreatedObjects& created, bool attach,
                                  CLitLoadContext& context) {
@@ -180,6 +188,7 @@ void CLitKObjFactory::LoadObject(const XmlElement& element, CLitModifiable& obje
             parent->AddChild(node);
         }
         if (object.IsServerObject()) formerName.clear();
+        if (server && node) AddFormerPaths(element, *node, *server, context);
         if (server) server->RegisterObject(formerName, &object);
     }
     LoadValues(element, object, context);

@@ -1,6 +1,7 @@
 #include "Products/cadhost/conversion/LitBkToVrk.h"
 
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/LitNewId.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/group/LitKAssyRoot.h"
@@ -22,6 +23,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
+#include <utility>
 
 using namespace platform::cad;
 
@@ -38,6 +41,26 @@ void StoreLocations(CLitAssyNode& node) {
     StoreProperty(*group, u"Actor.Location");
     for (CLitAssyNode& child : group->GetChildren())
         StoreLocations(child);
+}
+
+/// Other documents know a node by the names on the way to it, which differ when it has been moved
+/// to another group.
+void StoreFormerPaths(const std::vector<CLitAssyNode*>& nodes, const LitFormerExport::Nodes& known,
+                      CLitObjGlobalServer& server) {
+    for (CLitAssyNode* const node : nodes) {
+        const auto same = known.find(node);
+        if (same == known.end()) continue;
+        const auto& [identifier, path, formerPaths] = same->second;
+        QStringList paths = formerPaths.split(u'#', Qt::SkipEmptyParts);
+        // What led to its group leads on to the node.
+        const auto group = known.find(node->GetParent());
+        const QString way =
+            group == known.end() ? node->GetIdent() : group->second.m_path + u'.' + node->GetName();
+        if (path != way) paths.prepend(path);
+        paths.removeAll(node->GetIdent());
+        paths.removeDuplicates();
+        server.AddFormerPaths(*node, paths);
+    }
 }
 
 sglMatrixd ToMatrix(const Transform& t) {
@@ -125,13 +148,17 @@ void CLitBkToVrk::Identify(CLitKAssyRoot& root, const LitFormerExport& former) {
 
     const std::int32_t type = m_task.m_options.m_nIdentifierType;
     const QScopedValueRollback mode(CLitIO::IdentifierMode(), type);
-    const LitFormerExport::Identifiers known = former.FindIdentifiers(root);
+    const LitFormerExport::Nodes known = former.FindNodes(root);
     CLitIO::IdentifierTable used;
-    for (const auto& [node, identifier] : known)
-        used.try_emplace(identifier, 1);
+    for (const auto& [node, same] : known)
+        used.try_emplace(same.m_identifier, 1);
+    // Nodes of several groups may have had one, and be in one group now.
+    std::set<std::pair<const CLitAssyGroup*, QString>> taken;
     for (CLitAssyNode* const node : nodes) {
-        if (const auto same = known.find(node); same != known.end()) {
-            node->SetName(same->second);
+        if (const auto same = known.find(node);
+            same != known.end() &&
+            taken.emplace(node->GetParent(), same->second.m_identifier).second) {
+            node->SetName(same->second.m_identifier);
             continue;
         }
         if (type == 0) {
@@ -147,6 +174,7 @@ void CLitBkToVrk::Identify(CLitKAssyRoot& root, const LitFormerExport& former) {
                           MD5HexString(group->GetIdent()).left(MARK_LENGTH));
         CLitSceneManager::AssignIdents(node, false, used);
     }
+    StoreFormerPaths(nodes, known, *m_core->GetObjGlobalServer());
 }
 
 void CLitBkToVrk::FinishTree(CLitKAssyRoot& root, const QString& path) {

@@ -3,6 +3,7 @@
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/group/LitNamesakes.h"
+#include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitVersionHistory.h"
@@ -39,26 +40,17 @@ struct Present {
 };
 struct Former {
     XmlElement m_node;
-    QString m_identifier;
+    LitFormerExport::Node m_known;
     CLitFrame m_place;
 };
 struct EqualNodes {
+    /// Those whose counterparts are still to be found.
     std::vector<Present> m_present;
     /// By the numbers that the CAD program gave them.
     std::multimap<int, Former> m_former;
-};
-
-/// The nodes that were there before.
-struct KnownNodes {
-    void Add(const Present& node, const Former& former) {
-        m_identifiers.emplace(node.m_pNode, former.m_identifier);
-        if (CLitAssyGroup* const group = node.m_pNode->AsGroup())
-            m_groups.emplace_back(former.m_node, group);
-    }
-
-    LitFormerExport::Identifiers m_identifiers;
-    /// What they were, and what they are: to be looked through.
-    std::vector<std::pair<XmlElement, CLitAssyGroup*>> m_groups;
+    /// Of all that are there, and that were there.
+    std::set<int> m_numbers, m_formerNumbers;
+    int m_nLastFormer = 0;
 };
 
 InstanceName SplitName(QString name) {
@@ -125,66 +117,15 @@ bool HasSeveral(const Placed<CLitFrame>& places, const CLitFrame& place) {
     return false;
 }
 
-/// What stands in a group now, and what stood there.
-struct GroupNodes {
-    /// By the names of their parts.
-    std::unordered_map<QString, EqualNodes> m_parts;
-    Placed<CLitFrame> m_present, m_former;
-};
+CLitFrame Combine(const CLitFrame& group, const CLitFrame& place) {
+    CLitFrame combined;
+    combined.SetMatrix(group.GetMatrix() * place.GetMatrix());
+    return combined;
+}
 
 /// Where numbers stay with their instances, those that have gone leave gaps.
 bool AreCountedThrough(const std::set<int>& numbers) {
     return !numbers.empty() && *numbers.begin() == 1 && *numbers.rbegin() == int(numbers.size());
-}
-
-/// Some programs count the instances of a part anew each time: there the places tell which is
-/// which.
-void MatchNodes(EqualNodes& nodes, KnownNodes& known) {
-    auto& [present, former] = nodes;
-    if (former.empty()) return;
-    std::set<int> numbers, formerNumbers;
-    for (const Present& node : present)
-        numbers.insert(node.m_nNumber);
-    int lastFormer = 0;
-    for (const auto& [number, node] : former) {
-        formerNumbers.insert(number);
-        lastFormer = std::max({lastFormer, number, GetNumber(node.m_node)});
-    }
-    const bool mayBeCountedAnew = AreCountedThrough(numbers);
-
-    const auto take = [&](const auto& find) {
-        std::erase_if(present, [&](const Present& node) {
-            const auto found = find(node);
-            if (found == former.end()) return false;
-            known.Add(node, found->second);
-            former.erase(found);
-            return true;
-        });
-    };
-    const auto isThere = [](const Present& node, const Former& other) {
-        return IsSamePlace(other.m_place, node.m_place);
-    };
-    take([&](const Present& node) {
-        auto [next, end] = former.equal_range(node.m_nNumber);
-        while (next != end && !isThere(node, next->second))
-            ++next;
-        return next == end ? former.end() : next;
-    });
-    if (mayBeCountedAnew)
-        take([&](const Present& node) {
-            return std::ranges::find_if(
-                former, [&](const auto& other) { return isThere(node, other.second); });
-        });
-    take([&](const Present& node) { return former.find(node.m_nNumber); });
-
-    // What is left is new, though its number may be that of a part that has gone.
-    if (!mayBeCountedAnew || !AreCountedThrough(formerNumbers)) return;
-    int last = std::max(lastFormer, *numbers.rbegin());
-    for (const Present& node : present) {
-        const QString name = node.m_pNode->GetName(), number = QString::number(node.m_nNumber);
-        if (node.m_nNumber <= lastFormer && name.endsWith(u'-' + number))
-            node.m_pNode->SetName(name.chopped(number.size()) + QString::number(++last));
-    }
 }
 
 /// Labels and the like may have the name of a part.
@@ -227,44 +168,60 @@ Size GetSize(CLitAssyNode& node) {
     return size;
 }
 
-/// A part that has another name since, or that another one has replaced, stands where it stood. In
-/// some models all parts have one place: there it is also as large.
-void MatchRenamed(const GroupNodes& all, KnownNodes& known) {
-    Placed<std::pair<Size, const Former*>> gone;
-    for (const auto& [name, nodes] : all.m_parts)
-        for (const auto& [number, former] : nodes.m_former)
-            gone.emplace(former.m_place.GetOrigin().x, std::pair(GetSize(former.m_node), &former));
-    if (gone.empty()) return;
-    for (const auto& [name, nodes] : all.m_parts)
-        for (const Present& node : nodes.m_present) {
-            const Size size = GetSize(*node.m_pNode);
-            const bool isAlone =
-                !HasSeveral(all.m_present, node.m_place) && !HasSeveral(all.m_former, node.m_place);
-            const auto near = GetNear(gone, node.m_place);
-            const auto same = std::ranges::find_if(near, [&](const auto& placed) {
-                const auto& [formerSize, former] = placed.second;
-                return (isAlone || size.IsSame(formerSize)) &&
-                       IsSamePlace(former->m_place, node.m_place);
-            });
-            if (same == near.end()) continue;
-            known.Add(node, *same->second.second);
-            gone.erase(same);
-        }
-}
+/// A group as it was, and as it is.
+struct GroupPair {
+    XmlElement m_former;
+    CLitAssyGroup* m_pGroup;
+    /// Empty for the root.
+    QString m_formerPath;
+    /// In the document.
+    CLitFrame m_formerPlace, m_place;
+};
 
-GroupNodes CollectNodes(const XmlElement& former, const CLitAssyGroup& group) {
-    GroupNodes all;
-    for (CLitAssyNode& child : group.GetChildren()) {
-        const InstanceName name = SplitName(child.GetName());
-        std::vector<Present>& present = all.m_parts[name.m_part].m_present;
-        const CLitKAssyGroup* const placed = child.AsKGroup();
-        present.push_back({&child, name.m_nNumber ? name.m_nNumber : int(present.size()) + 1,
-                           placed ? placed->GetLocalFrame() : CLitFrame()});
-        all.m_present.emplace(present.back().m_place.GetOrigin().x, present.back().m_place);
+struct GroupNodes {
+    GroupPair m_pair;
+    /// By the names of their parts.
+    std::unordered_map<QString, EqualNodes> m_parts;
+    Placed<CLitFrame> m_present, m_former;
+};
+
+/// Nodes of one kind and name that have no counterpart in their groups.
+struct StrayNodes {
+    struct Stray {
+        /// In the document.
+        CLitFrame m_place;
+        Size m_size;
+        CLitAssyNode* m_pNode;
+        Former m_former;
+    };
+    Placed<Stray> m_present, m_former;
+
+    /// Null when nobody can tell which one it is.
+    const Former* FindFormer(const Stray& node) const {
+        std::vector<const Stray*> present = ListAt(m_present, node.m_place),
+                                  former = ListAt(m_former, node.m_place);
+        // In some models all parts have one place.
+        if (present.size() > 1 || former.size() > 1)
+            for (auto* const list : {&present, &former})
+                std::erase_if(
+                    *list, [&](const Stray* other) { return !node.m_size.IsSame(other->m_size); });
+        return present.size() == 1 && former.size() == 1 ? &former.front()->m_former : nullptr;
     }
+
+private:
+    static std::vector<const Stray*> ListAt(const Placed<Stray>& nodes, const CLitFrame& place) {
+        std::vector<const Stray*> found;
+        for (const auto& [x, node] : GetNear(nodes, place))
+            if (IsSamePlace(node.m_place, place)) found.push_back(&node);
+        return found;
+    }
+};
+
+std::vector<Former> ListFormer(const XmlElement& group, const QString& path) {
+    std::vector<Former> nodes;
     std::unordered_set<QString> identifiers;
     int count = 0;
-    for (const XmlElement& child : former) {
+    for (const XmlElement& child : group) {
         if (!child.hasAttribute("Ident")) continue;
         // Older documents have equal ones, which get numbers when they are read.
         const QString own = child.attribute("Ident");
@@ -272,13 +229,259 @@ GroupNodes CollectNodes(const XmlElement& former, const CLitAssyGroup& group) {
         for (int number = ++count; !identifiers.insert(identifier).second; ++number)
             identifier = LitAppendNumber(own, number);
         if (!IsGeometry(child)) continue;
-        const InstanceName name = GetName(child);
-        auto& nodes = all.m_parts[name.m_part].m_former;
-        const auto added = nodes.emplace(name.m_nNumber ? name.m_nNumber : int(nodes.size()) + 1,
-                                         Former{child, identifier, GetPlace(child)});
-        all.m_former.emplace(added->second.m_place.GetOrigin().x, added->second.m_place);
+        const QString before = child.attribute(LIT_FORMER_PATHS);
+        nodes.push_back(
+            {child,
+             {identifier, path.isEmpty() ? identifier : path + u'.' + identifier, before},
+             GetPlace(child)});
     }
-    return all;
+    return nodes;
+}
+
+CLitFrame GetPlace(CLitAssyNode& node) {
+    const CLitKAssyGroup* const placed = node.AsKGroup();
+    return placed ? placed->GetLocalFrame() : CLitFrame();
+}
+
+bool IsAssembly(CLitAssyNode& node) {
+    constexpr std::int32_t ASSEMBLY = 2;
+    const CLitKAssyGroup* const group = node.AsKGroup();
+    return group && group->GetNodeType() == ASSEMBLY;
+}
+
+/// Finds the nodes that were there before, beginning with those about which there is no doubt.
+class Comparison {
+public:
+    void Add(const GroupPair& pair) { m_pairs.push_back(pair); }
+    LitFormerExport::Nodes Run() {
+        do {
+            while (!m_pairs.empty()) {
+                const GroupPair pair = m_pairs.back();
+                m_pairs.pop_back();
+                Read(pair);
+            }
+        } while (MatchNumbers(true) || MatchRegrouped() || MatchNumbers(false) || MatchRenamed());
+        for (const GroupNodes& group : m_groups)
+            for (const auto& [name, nodes] : group.m_parts)
+                CountOn(nodes);
+        return std::move(m_known);
+    }
+
+private:
+    /// By their kinds and names.
+    using Strays = std::unordered_map<QString, StrayNodes>;
+    /// Groups before what lies in them.
+    using StrayOrder = std::vector<std::pair<const StrayNodes*, const StrayNodes::Stray*>>;
+
+    void Read(const GroupPair& pair);
+    void Take(CLitAssyNode& node, const CLitFrame& place, const Former& former,
+              const CLitFrame& formerPlace);
+    /// Answers whether there were any.
+    template <class Find>
+    bool TakeAll(const GroupNodes& group, EqualNodes& nodes, const Find& find);
+    void MatchPlaces(const GroupNodes& group, EqualNodes& nodes);
+    bool MatchNumbers(bool assembliesAlone);
+    bool MatchRegrouped();
+    bool MatchRenamed();
+    void CountOn(const EqualNodes& nodes) const;
+    void AddStray(const Former& former, const CLitFrame& group, Strays& strays) const;
+    void AddStray(CLitAssyNode& node, const CLitFrame& group, Strays& strays,
+                  StrayOrder& order) const;
+
+    static QString GetKey(bool isActor, const InstanceName& name) {
+        return (isActor ? u'A' : u'G') + name.m_part;
+    }
+    bool IsKnown(const CLitAssyNode& node) const { return m_known.contains(&node); }
+    bool IsTaken(const Former& former) const { return m_taken.contains(former.m_known.m_path); }
+
+    LitFormerExport::Nodes m_known;
+    /// The paths that they had.
+    std::unordered_set<QString> m_taken;
+    /// To be looked through.
+    std::vector<GroupPair> m_pairs;
+    std::vector<GroupNodes> m_groups;
+};
+
+void Comparison::Take(CLitAssyNode& node, const CLitFrame& place, const Former& former,
+                      const CLitFrame& formerPlace) {
+    m_known.emplace(&node, former.m_known);
+    m_taken.insert(former.m_known.m_path);
+    if (CLitAssyGroup* const group = node.AsGroup())
+        m_pairs.push_back({former.m_node, group, former.m_known.m_path, formerPlace, place});
+}
+
+void Comparison::Read(const GroupPair& pair) {
+    GroupNodes& all = m_groups.emplace_back();
+    all.m_pair = pair;
+    for (CLitAssyNode& child : pair.m_pGroup->GetChildren()) {
+        const InstanceName name = SplitName(child.GetName());
+        EqualNodes& nodes = all.m_parts[name.m_part];
+        const int number = name.m_nNumber ? name.m_nNumber : int(nodes.m_numbers.size()) + 1;
+        const CLitFrame place = GetPlace(child);
+        nodes.m_numbers.insert(number);
+        all.m_present.emplace(place.GetOrigin().x, place);
+        if (!IsKnown(child)) nodes.m_present.push_back({&child, number, place});
+    }
+    for (const Former& former : ListFormer(pair.m_former, pair.m_formerPath)) {
+        const InstanceName name = GetName(former.m_node);
+        EqualNodes& nodes = all.m_parts[name.m_part];
+        const int number = name.m_nNumber ? name.m_nNumber : int(nodes.m_formerNumbers.size()) + 1;
+        nodes.m_formerNumbers.insert(number);
+        nodes.m_nLastFormer = std::max({nodes.m_nLastFormer, number, GetNumber(former.m_node)});
+        all.m_former.emplace(former.m_place.GetOrigin().x, former.m_place);
+        if (!IsTaken(former)) nodes.m_former.emplace(number, former);
+    }
+    for (auto& [name, nodes] : all.m_parts)
+        MatchPlaces(all, nodes);
+}
+
+template <class Find>
+bool Comparison::TakeAll(const GroupNodes& group, EqualNodes& nodes, const Find& find) {
+    return std::erase_if(nodes.m_present, [&](const Present& node) {
+        if (IsKnown(*node.m_pNode)) return false;
+        const auto found = find(node);
+        if (found == nodes.m_former.end()) return false;
+        const Former& former = found->second;
+        Take(*node.m_pNode, Combine(group.m_pair.m_place, node.m_place), former,
+             Combine(group.m_pair.m_formerPlace, former.m_place));
+        nodes.m_former.erase(found);
+        return true;
+    });
+}
+
+/// Some programs count the instances of a part anew each time: there the places tell which is
+/// which.
+void Comparison::MatchPlaces(const GroupNodes& group, EqualNodes& nodes) {
+    auto& former = nodes.m_former;
+    const auto isThere = [](const Present& node, const Former& other) {
+        return IsSamePlace(other.m_place, node.m_place);
+    };
+    TakeAll(group, nodes, [&](const Present& node) {
+        auto [next, end] = former.equal_range(node.m_nNumber);
+        while (next != end && !isThere(node, next->second))
+            ++next;
+        return next == end ? former.end() : next;
+    });
+    if (AreCountedThrough(nodes.m_numbers))
+        TakeAll(group, nodes, [&](const Present& node) {
+            return std::ranges::find_if(
+                former, [&](const auto& other) { return isThere(node, other.second); });
+        });
+}
+
+/// What has been moved in its group.
+bool Comparison::MatchNumbers(bool assembliesAlone) {
+    bool isFound = false;
+    for (GroupNodes& group : m_groups)
+        for (auto& [name, nodes] : group.m_parts)
+            isFound |= TakeAll(group, nodes, [&](const Present& node) {
+                auto [next, end] = nodes.m_former.equal_range(node.m_nNumber);
+                while (next != end && IsTaken(next->second))
+                    ++next;
+                const bool isWanted = !assembliesAlone || IsAssembly(*node.m_pNode);
+                return next == end || !isWanted ? nodes.m_former.end() : next;
+            });
+    return isFound;
+}
+
+void Comparison::AddStray(const Former& former, const CLitFrame& group, Strays& strays) const {
+    if (IsTaken(former)) return;
+    const CLitFrame place = Combine(group, former.m_place);
+    const QString key = GetKey(former.m_node.rawName() != "CLitAssyGroup", GetName(former.m_node));
+    strays[key].m_former.emplace(place.GetOrigin().x,
+                                 StrayNodes::Stray{place, GetSize(former.m_node), nullptr, former});
+    for (const Former& child : ListFormer(former.m_node, former.m_known.m_path))
+        AddStray(child, place, strays);
+}
+
+void Comparison::AddStray(CLitAssyNode& node, const CLitFrame& group, Strays& strays,
+                          StrayOrder& order) const {
+    if (IsKnown(node)) return;
+    const CLitFrame place = Combine(group, GetPlace(node));
+    const auto same = strays.find(GetKey(node.IsActor(), SplitName(node.GetName())));
+    if (same != strays.end()) {
+        const auto added = same->second.m_present.emplace(
+            place.GetOrigin().x, StrayNodes::Stray{place, GetSize(node), &node, {}});
+        order.emplace_back(&same->second, &added->second);
+    }
+    if (CLitAssyGroup* const inside = node.AsGroup())
+        for (CLitAssyNode& child : inside->GetChildren())
+            AddStray(child, place, strays, order);
+}
+
+/// A part that another group has now stands where it stood in the document.
+bool Comparison::MatchRegrouped() {
+    Strays strays;
+    for (const GroupNodes& group : m_groups)
+        for (const auto& [name, nodes] : group.m_parts)
+            for (const auto& [number, former] : nodes.m_former)
+                AddStray(former, group.m_pair.m_formerPlace, strays);
+    if (strays.empty()) return false;
+    StrayOrder order;
+    for (const GroupNodes& group : m_groups)
+        for (const auto& [name, nodes] : group.m_parts)
+            for (const Present& node : nodes.m_present)
+                AddStray(*node.m_pNode, group.m_pair.m_place, strays, order);
+
+    // What lies in them is compared with what lay there.
+    std::unordered_set<const CLitAssyNode*> found;
+    for (const auto& [nodes, stray] : order) {
+        CLitAssyNode& node = *stray->m_pNode;
+        if (!found.contains(node.GetParent())) {
+            const Former* const former = nodes->FindFormer(*stray);
+            if (!former || IsTaken(*former)) continue;
+            Take(node, stray->m_place, *former, stray->m_place);
+        }
+        found.insert(&node);
+    }
+    return !found.empty();
+}
+
+/// A part that has another name since, or that another one has replaced, stands where it stood. In
+/// some models all parts have one place: there it is also as large.
+bool Comparison::MatchRenamed() {
+    bool isFound = false;
+    for (const GroupNodes& group : m_groups) {
+        Placed<std::pair<Size, const Former*>> gone;
+        for (const auto& [name, nodes] : group.m_parts)
+            for (const auto& [number, former] : nodes.m_former)
+                if (!IsTaken(former))
+                    gone.emplace(former.m_place.GetOrigin().x,
+                                 std::pair(GetSize(former.m_node), &former));
+        if (gone.empty()) continue;
+        for (const auto& [name, nodes] : group.m_parts)
+            for (const Present& node : nodes.m_present) {
+                if (IsKnown(*node.m_pNode)) continue;
+                const Size size = GetSize(*node.m_pNode);
+                const bool isAlone = !HasSeveral(group.m_present, node.m_place) &&
+                                     !HasSeveral(group.m_former, node.m_place);
+                const auto near = GetNear(gone, node.m_place);
+                const auto same = std::ranges::find_if(near, [&](const auto& placed) {
+                    const auto& [formerSize, former] = placed.second;
+                    return (isAlone || size.IsSame(formerSize)) &&
+                           IsSamePlace(former->m_place, node.m_place);
+                });
+                if (same == near.end()) continue;
+                const Former& former = *same->second.second;
+                Take(*node.m_pNode, Combine(group.m_pair.m_place, node.m_place), former,
+                     Combine(group.m_pair.m_formerPlace, former.m_place));
+                gone.erase(same);
+                isFound = true;
+            }
+    }
+    return isFound;
+}
+
+/// What is left is new, though its number may be that of a part that has gone.
+void Comparison::CountOn(const EqualNodes& nodes) const {
+    if (!AreCountedThrough(nodes.m_numbers) || !AreCountedThrough(nodes.m_formerNumbers)) return;
+    int last = std::max(nodes.m_nLastFormer, *nodes.m_numbers.rbegin());
+    for (const Present& node : nodes.m_present) {
+        const QString name = node.m_pNode->GetName(), number = QString::number(node.m_nNumber);
+        if (!IsKnown(*node.m_pNode) && node.m_nNumber <= nodes.m_nLastFormer &&
+            name.endsWith(u'-' + number))
+            node.m_pNode->SetName(name.chopped(number.size()) + QString::number(++last));
+    }
 }
 
 } // namespace
@@ -307,18 +510,10 @@ QString LitFormerExport::FindView(const QString& name) const {
     return {};
 }
 
-LitFormerExport::Identifiers LitFormerExport::FindIdentifiers(CLitAssyGroup& root) const {
-    KnownNodes known;
+LitFormerExport::Nodes LitFormerExport::FindNodes(CLitAssyGroup& root) const {
+    Comparison comparison;
     for (const XmlElement& section : m_document.documentElement())
         if (const XmlElement tree = section.child("CLitAssyRoot"))
-            known.m_groups.emplace_back(tree, &root);
-    while (!known.m_groups.empty()) {
-        const auto [former, group] = known.m_groups.back();
-        known.m_groups.pop_back();
-        GroupNodes all = CollectNodes(former, *group);
-        for (auto& [name, nodes] : all.m_parts)
-            MatchNodes(nodes, known);
-        MatchRenamed(all, known);
-    }
-    return std::move(known.m_identifiers);
+            comparison.Add({tree, &root, {}, GetPlace(tree), GetPlace(root)});
+    return comparison.Run();
 }

@@ -22,10 +22,18 @@ public:
     /// The identifier of the view with this name; empty when there was none.
     QString FindView(const QString& name) const;
 
-    using Identifiers = std::unordered_map<const CLitAssyNode*, QString>;
-    /// Those of the nodes below the root that were there before. The nodes still have names such as
-    /// "Screw-2"; new ones may get another number, so that they aren't taken for one that has gone.
-    Identifiers FindIdentifiers(CLitAssyGroup& root) const;
+    struct Node {
+        QString m_identifier;
+        /// With those of the groups above it.
+        QString m_path;
+        /// Those that it had before, with "#" between them.
+        QString m_formerPaths;
+    };
+    using Nodes = std::unordered_map<const CLitAssyNode*, Node>;
+    /// What the nodes below the root were that were there before, maybe in other groups. The nodes
+    /// still have names such as "Screw-2"; new ones may get another number, so that they aren't
+    /// taken for one that has gone.
+    Nodes FindNodes(CLitAssyGroup& root) const;
 
 private:
     platform::XmlDocument m_document;

@@ -227,6 +227,9 @@ void LitEditedProducts::ReadXml(CLitAssyGroup& group, const XmlElement& element,
 }
 
 void LitEditedProducts::ApplyTo(CLitAssyGroup& loaded) {
+    const CLitKAssyGroup* const owner = loaded.AsKGroup();
+    const CLitVornic* const core = owner ? owner->GetVornic() : nullptr;
+    if (!core) return;
     // Documents around that one may say something of its objects, too. While one of them is being
     // read, they wait for its end.
     for (CLitAssyGroup* above = &loaded; above && above->IsInstanceLoaded();
@@ -236,7 +239,10 @@ void LitEditedProducts::ApplyTo(CLitAssyGroup& loaded) {
         for (XmlElement element = product->m_waiting.root().firstChild(), next; element;
              element = next) {
             next = element.nextSibling();
-            CLitAssyNode* const object = above->FindByPath(element.attribute("Ident"));
+            // It may have been in another group when the document was saved.
+            auto* const object =
+                dynamic_cast<CLitAssyNode*>(core->GetObjGlobalServer()->FindModifiable(
+                    above->GetIdent() + u'.' + element.attribute("Ident")));
             if (!object) continue;
             Change(*object, element, *above, product->m_context);
             element.remove();

@@ -1,6 +1,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitActorFactory.h"
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/mesh/LitGeometryQueries.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/storage/io/LitFileOrigins.h"
@@ -92,6 +93,9 @@ platform::XmlElement CLitActor::WriteElement(const platform::XmlElement& parent,
         ident = CLitIO::BuildNodeIdentifier(GetDisplayName(), none, CLitIO::LIT_IDENT_PRODUCT);
     }
     XmlSetAttribute(element, "Ident", ident);
+    if (const CLitObjGlobalServer* const server =
+            m_pVornic ? m_pVornic->GetObjGlobalServer() : nullptr)
+        server->WriteFormerPaths(*this, element);
     WriteNeutralVisibility(element);
     if (IsGeometryStored()) {
         const bool plain = options.m_bEmbed || options.m_bPlainGeometry;

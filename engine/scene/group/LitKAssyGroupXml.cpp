@@ -1,5 +1,6 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
@@ -43,6 +44,9 @@ void CLitKAssyGroup::WriteGroupElement(const platform::XmlElement& parent, CLitS
     if (name.startsWith(QLatin1String("CLitKAssy"))) name.remove(4, 1);
     const platform::XmlElement element = XmlAppendElement(parent, name);
     XmlSetAttribute(element, "Ident", GetName());
+    if (const CLitObjGlobalServer* const server =
+            m_pVornic ? m_pVornic->GetObjGlobalServer() : nullptr)
+        server->WriteFormerPaths(*this, element);
     WriteNeutralVisibility(element);
 
     // An instance of another document is stored by its reference alone.

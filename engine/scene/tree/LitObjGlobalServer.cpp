@@ -70,6 +70,10 @@ struct CLitObjGlobalServer::Names {
     // Those that nodes have in older documents, where siblings may share one, by the present ones.
     FormerNames m_formerNames;
 
+    // Present paths of nodes by former ones, and the other way round.
+    std::unordered_map<QString, QString> m_movedNodes;
+    std::unordered_multimap<QString, QString> m_formerPaths;
+
     // Registered objects by identifier, then the nodes of the current root, parents first.
     std::vector<Named> m_displayed;
     struct Chain {
@@ -88,6 +92,24 @@ struct CLitObjGlobalServer::Names {
         if (added) return;
         m_displayed[place->second.m_nLast].m_nNext = at;
         place->second.m_nLast = at;
+    }
+
+    /// Where a node is now that was at the path, alone or with a group above it; empty when nobody
+    /// knows.
+    QString GetPresentPath(const QString& path) const {
+        for (qsizetype end = path.size(); end > 0; end = path.lastIndexOf(u'.', end - 1))
+            if (const auto moved = m_movedNodes.find(path.left(end)); moved != m_movedNodes.end())
+                return moved->second + path.sliced(end);
+        return {};
+    }
+    CLitAssyNode* FindMoved(const CLitAssyRoot& root, QString path) const {
+        // Nodes may have changed places, or been moved several times.
+        for (std::size_t i = 0; i < m_movedNodes.size(); ++i) {
+            path = GetPresentPath(path);
+            if (path.isEmpty()) return nullptr;
+            if (CLitAssyNode* const node = root.FindByPath(path)) return node;
+        }
+        return nullptr;
     }
 
     /// The first node below a group that had the same name as the one that is there now.
@@ -195,9 +217,34 @@ CLitModifiable* CLitObjGlobalServer::FindModifiable(const QString& identifier) c
 
     // Mostly only one node has the last name, which is cheaper to check than to go down to.
     CLitAssyNode* const node = root->FindByName(LastName(identifier));
-    if (!node && !identifier.contains(u'.')) return nullptr;
+    if (!node && !identifier.contains(u'.')) return m_names->FindMoved(*root, identifier);
     const bool isOnly = node && !node->GetNextNamesake();
-    return isOnly && IsAtPath(node, root, identifier, true) ? node : root->FindByPath(identifier);
+    if (isOnly && IsAtPath(node, root, identifier, true)) return node;
+    CLitAssyNode* const found = root->FindByPath(identifier);
+    return found ? found : m_names->FindMoved(*root, identifier);
+}
+
+void CLitObjGlobalServer::AddFormerPaths(CLitAssyNode& node, const QStringList& paths) {
+    const CLitAssyRoot* const root = GetCurrentRoot();
+    const QString present = node.GetIdent();
+    for (const QString& path : paths) {
+        QString& known = m_names->m_movedNodes[path];
+        // A copy doesn't take the place of its original.
+        if (known == present || (root && !known.isEmpty() && root->FindByPath(known))) continue;
+        known = present;
+        m_names->m_formerPaths.emplace(present, path);
+    }
+}
+
+void CLitObjGlobalServer::WriteFormerPaths(const CLitAssyNode& node,
+                                           const platform::XmlElement& element) const {
+    if (m_names->m_formerPaths.empty()) return;
+    QStringList paths;
+    const auto [first, last] = m_names->m_formerPaths.equal_range(node.GetIdent());
+    for (auto next = first; next != last; ++next)
+        paths.append(next->second);
+    paths.sort();
+    if (!paths.isEmpty()) element.setAttribute(LIT_FORMER_PATHS, paths.join(u'#'));
 }
 
 CLitModifiable* CLitObjGlobalServer::FindObject(const QString& name) const {
@@ -397,6 +444,13 @@ void CLitObjGlobalServer::BindHandles(CLitModifiable* object, const QString& ide
         bind(object->GetIdent());
     }
     if (!identifier.isEmpty()) bind(identifier);
+    if (m_names->m_formerPaths.empty()) return;
+    const QString path = object->GetIdent();
+    for (qsizetype end = path.size(); end > 0; end = path.lastIndexOf(u'.', end - 1)) {
+        const auto [first, last] = m_names->m_formerPaths.equal_range(path.left(end));
+        for (auto next = first; next != last; ++next)
+            bind(next->second + path.sliced(end));
+    }
 }
 
 void CLitObjGlobalServer::ResolveHandles(CLitHandleSet& handles, std::vector<CLitActor*>& actors) {

@@ -19,6 +19,9 @@ class LitGeodeRegistry;
 class sglGeode;
 class sglNode;
 
+/// Attribute of nodes: their former paths, with "#" between them.
+inline constexpr char LIT_FORMER_PATHS[] = "FormerPaths";
+
 /// Finds a document's objects by text: those of the assembly tree through the tree's own index of
 /// names, the others because they are registered here. Keeps handles for objects that are still to
 /// come, and the geometry that actors share.
@@ -66,6 +69,12 @@ public:
     /// @{
     /// "-1" is the current root. A name alone finds registered objects and top-level nodes.
     CLitModifiable* FindModifiable(const QString& identifier) const;
+    /// Where the node was in earlier states of its document. It is also found there, as is what
+    /// lies below it, unless something else is there now.
+    /// @{
+    void AddFormerPaths(CLitAssyNode& node, const QStringList& paths);
+    void WriteFormerPaths(const CLitAssyNode& node, const platform::XmlElement& element) const;
+    /// @}
     /// The registered object of that name, or the first node, at any depth.
     CLitModifiable* FindObject(const QString& name) const;
     /// Appends the objects whose identifier is the text or ends with "." and the text; all for an

@@ -155,6 +155,40 @@ TEST_F(LitFormerExportTest, APartWithAnotherNameIsTheSameWhereItStood) {
     }
 }
 
+TEST_F(LitFormerExportTest, OtherDocumentsFindPartsThatWereMovedToAnotherGroup) {
+    const std::vector<Part> first{{"", "Plate-1", 0},       {"", "Screw-1", 1},
+                                  {"", "Screw-2", 2},       {"Unit-1", "Gear-1", 3},
+                                  {"Unit-1", "Shaft-1", 4}, {"Old-2", "Pin-1", 5}};
+    // Into a new one, out of one, and with it into another.
+    const std::vector<Part> then[] = {{{"", "Plate-1", 0},
+                                       {"", "Screw-1", 2},
+                                       {"New-3", "Screw-1", 1},
+                                       {"", "Gear-1", 3},
+                                       {"Unit-1", "Shaft-1", 4},
+                                       {"Unit-1", "Pin-1", 5}},
+                                      {{"", "Plate-1", 0},
+                                       {"New-3", "Screw-1", 2},
+                                       {"New-3", "Screw-2", 1},
+                                       {"New-3", "Gear-1", 3},
+                                       {"", "Shaft-1", 4},
+                                       {"Unit-1", "Pin-1", 5}}};
+    for (const int type : {0, 1}) {
+        m_task.m_options.m_nIdentifierType = type;
+        const Identifiers known = ExportGrouped(first);
+        ASSERT_EQ(known.size(), first.size());
+        for (const std::vector<Part>& parts : then) {
+            ExportGrouped(parts);
+            for (const auto& [place, identifier] : known) {
+                const auto* const part = dynamic_cast<CLitKAssyGroup*>(
+                    m_core->GetObjGlobalServer()->FindModifiable(identifier));
+                ASSERT_TRUE(part) << qPrintable(identifier);
+                EXPECT_EQ(part->GetWorldFrame().GetOrigin().x, place.first);
+            }
+        }
+        ASSERT_TRUE(QFile::remove(m_path));
+    }
+}
+
 TEST_F(LitFormerExportTest, DistancesToAPartThatHasGoneStayInHandbooks) {
     const Part base{"", "Base-1", 0}, parts[] = {{"", "Gear-1", 1}, {"", "Shaft-1", 2}};
     const QString handbook = m_folder.filePath("Handbook.vrkXml");
