@@ -243,8 +243,9 @@ CLitFrame GetPlace(CLitAssyNode& node) {
     return placed ? placed->GetLocalFrame() : CLitFrame();
 }
 
+constexpr std::int32_t ASSEMBLY = 2;
+bool IsAssembly(const XmlElement& node) { return node.attribute("NodeType").toInt() == ASSEMBLY; }
 bool IsAssembly(CLitAssyNode& node) {
-    constexpr std::int32_t ASSEMBLY = 2;
     const CLitKAssyGroup* const group = node.AsKGroup();
     return group && group->GetNodeType() == ASSEMBLY;
 }
@@ -438,7 +439,8 @@ bool Comparison::MatchRegrouped() {
 }
 
 /// A part that has another name since, or that another one has replaced, stands where it stood. In
-/// some models all parts have one place: there it is also as large.
+/// some models all parts have one place: there it is also as large. A new assembly may stand there,
+/// too.
 bool Comparison::MatchRenamed() {
     bool isFound = false;
     for (const GroupNodes& group : m_groups) {
@@ -458,7 +460,8 @@ bool Comparison::MatchRenamed() {
                 const auto near = GetNear(gone, node.m_place);
                 const auto same = std::ranges::find_if(near, [&](const auto& placed) {
                     const auto& [formerSize, former] = placed.second;
-                    return (isAlone || size.IsSame(formerSize)) &&
+                    return IsAssembly(*node.m_pNode) == IsAssembly(former->m_node) &&
+                           (isAlone || size.IsSame(formerSize)) &&
                            IsSamePlace(former->m_place, node.m_place);
                 });
                 if (same == near.end()) continue;

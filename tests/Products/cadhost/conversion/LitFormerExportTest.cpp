@@ -189,6 +189,14 @@ TEST_F(LitFormerExportTest, OtherDocumentsFindPartsThatWereMovedToAnotherGroup) 
     }
 }
 
+TEST_F(LitFormerExportTest, ANewAssemblyIsntThePartThatStoodThere) {
+    const Part base{"", "Base-1", 1};
+    const QString gone = ExportGrouped({{"", "Plate-1", 0}, base}).at({0, 0});
+    EXPECT_TRUE(m_core->GetObjGlobalServer()->FindModifiable(gone.section('.', 0, 1)));
+    ExportGrouped({{"New-0", "Plate-1", 5}, base});
+    EXPECT_FALSE(m_core->GetObjGlobalServer()->FindModifiable(gone.section('.', 0, 1)));
+}
+
 TEST_F(LitFormerExportTest, DistancesToAPartThatHasGoneStayInHandbooks) {
     const Part base{"", "Base-1", 0}, parts[] = {{"", "Gear-1", 1}, {"", "Shaft-1", 2}};
     const QString handbook = m_folder.filePath("Handbook.vrkXml");
