@@ -100,8 +100,8 @@ bool IsPassingCopy(const CLitVornic& core, const QString& path) {
 }
 
 QString GetProposedPath(const CLitVornic& core, const QString& path, const QString& extension) {
-    QString local = IsRemotePath(path) ? CLitURI(path).GetFileName() : path;
-    if (IsPassingCopy(core, path) || IsWriteProtected(QFileInfo(local).path()))
+    QString local = path;
+    if (IsRemotePath(path) || IsPassingCopy(core, path) || IsWriteProtected(QFileInfo(path).path()))
         local = QDir(platform::documentsFolder()).filePath(LitGetDocumentName(path));
     const QString stem = CLitIO::RemoveExtension(local);
     // The dialog would open a folder of that name.
@@ -203,9 +203,7 @@ void CLitOGLWnd::AddFileCommands() {
 
     AddCommand(COMMAND_SAVE_IMAGE_AS, [this] { OnSaveImageAs(); });
     const auto printer = [this] {
-        const QString name =
-            IsRemotePath(m_path) ? CLitURI(m_path).GetFileName() : LitGetDocumentName(m_path);
-        return CLitPrinter3D(GetVornic(), name, this);
+        return CLitPrinter3D(GetVornic(), LitGetDocumentName(m_path), this);
     };
     AddCommand(COMMAND_PRINT_PREVIEW, [printer] { printer().PrintPreview(); });
     AddCommand(COMMAND_PRINT, [printer] { printer().Print(false, false); });

@@ -28,6 +28,7 @@
 #include "gui/controls/dialogs/LitControlIds.h"
 #include "gui/player/LitDlgSignatureSplash.h"
 #include "gui/player/LitOGLWnd.h"
+#include "platform/Folders.h"
 #include "Products/trellanePlayer/MainFrame.h"
 #include "Products/trellanePlayer/TrellanePlayerApp.h"
 #include "sgl/nodes/sglGroup.h"
@@ -296,7 +297,7 @@ TEST_F(RemoteDocumentsTest, links_lead_to_the_documents_on_their_server) {
     EXPECT_EQ(m_prompts.texts, QStringList());
 }
 
-TEST_F(RemoteDocumentsTest, names_are_shown_in_plain_letters) {
+TEST_F(RemoteDocumentsTest, names_are_shown_and_proposed_in_plain_letters) {
     ASSERT_TRUE(WriteSample(m_web.path("Prüf stück.vrk")));
     GetFrame().OpenDocument(m_web.url("Pr%C3%BCf%20st%C3%BCck.vrk"), true);
     EXPECT_TRUE(waitFor([this] { return GetFrame().windowTitle().endsWith("- Prüf stück.vrk"); }))
@@ -307,6 +308,9 @@ TEST_F(RemoteDocumentsTest, names_are_shown_in_plain_letters) {
         commands.UpdateState(recent);
         return recent.text().endsWith("/Prüf stück.vrk");
     })) << qPrintable(recent.text());
+    EXPECT_FALSE(GetFrame().GetView()->OnFileSave());
+    ASSERT_EQ(m_prompts.filePrompts.size(), 1u);
+    EXPECT_EQ(m_prompts.filePrompts[0].path, platform::documentsFolder() + "/Prüf stück");
 }
 
 TEST_F(RemoteDocumentsTest, what_lies_beside_a_document_is_found_where_redirects_lead) {
