@@ -14,11 +14,13 @@
 #include <cstdio>
 
 /// Registering needs a place for what is common to all users, which only administrators can write
-/// to: this program has one of its own. Returns what is missing; empty when nothing is.
+/// to: this program has one of its own, before those of the system. Returns what is missing; empty
+/// when nothing is.
 static QString registerAddIn(const QString& library) {
-    if (!qEnvironmentVariableIsSet("XDG_CONFIG_DIRS"))
-        qputenv("XDG_CONFIG_DIRS",
-                QStandardPaths::writableLocation(QStandardPaths::AppDataLocation).toLocal8Bit());
+    const QByteArray own =
+        QFile::encodeName(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation));
+    const QByteArray others = qgetenv("XDG_CONFIG_DIRS");
+    qputenv("XDG_CONFIG_DIRS", own + ':' + (others.isEmpty() ? "/etc/xdg" : others));
     const QFileInfo file(library);
     if (!file.exists()) return QStringLiteral("The add-in %1 is missing").arg(library);
     // It may need another one.

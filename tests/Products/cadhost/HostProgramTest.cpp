@@ -21,8 +21,10 @@ protected:
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.remove("DISPLAY");
         environment.insert("QT_QPA_PLATFORM", "offscreen");
-        for (const char* const place : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CONFIG_DIRS"})
+        for (const char* const place : {"XDG_CONFIG_HOME", "XDG_DATA_HOME"})
             environment.insert(place, folder.filePath(place));
+        // What is common to all users can't be written to, not even by an administrator.
+        environment.insert("XDG_CONFIG_DIRS", "/dev/null");
         QProcess program;
         program.setProcessEnvironment(environment);
         program.start(QApplication::applicationDirPath() + "/cad",
