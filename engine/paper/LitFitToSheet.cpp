@@ -92,15 +92,6 @@ QRectF GetRect(const CLit2dWidgetPanel& panel, const SheetValues& values) {
     return {QPointF(values.GetLength(u"Widget.Left"), values.GetLength(u"Widget.Top")), size};
 }
 
-/// Such edits would make a copy of what the document only refers to.
-bool IsOfLinkedDocument(const CLitModifiable& object) {
-    const auto* const node = dynamic_cast<const CLitAssyNode*>(&object);
-    const CLitAssyGroup* above = node ? node->GetParent() : nullptr;
-    while (above && above->GetInstanceOfPath().isEmpty())
-        above = above->GetParent();
-    return above;
-}
-
 class SheetFitter {
 public:
     SheetFitter(CLitVornic& core, const QSizeF& former, const QSizeF& sheet);
@@ -147,8 +138,7 @@ SheetFitter::SheetFitter(CLitVornic& core, const QSizeF& former, const QSizeF& s
                                     CLitView::LIT_CAD_PMI_VIEW})
         for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews(kind))
             if (!core.GetObjGlobalServer()->IsNameOfInstance(view->GetName())) m_views.insert(view);
-    for (CLitView* const view : {core.GetViewOfAnimation(), core.GetCurrentView()})
-        if (view) m_views.insert(view);
+    if (CLitView* const animation = core.GetViewOfAnimation()) m_views.insert(animation);
     for (const LitRef<CLitView>& view : m_views)
         view->GetPropertyMap(true);
 }
@@ -224,7 +214,7 @@ SheetValues SheetFitter::Fit(const CLitModifiable& object, const SheetValues& va
 
 void SheetFitter::Add(CLitModifiable& object, const std::vector<QStringView>& keys) {
     const SheetValues present(object, keys);
-    if (present.IsEmpty() || IsOfLinkedDocument(object)) return;
+    if (present.IsEmpty()) return;
     const SheetValues fitted = Fit(object, present);
     // What follows from another value is set with that one.
     for (const auto& [id, value] : fitted.GetAll())

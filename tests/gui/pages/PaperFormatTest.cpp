@@ -138,5 +138,44 @@ TEST_P(PaperFormatTest, what_a_shown_view_has_elsewhere_than_the_animation_stays
     ExpectSheet(GetParam());
 }
 
+TEST_P(PaperFormatTest, photos_and_texts_of_a_linked_product_keep_their_share_and_it_stays_linked) {
+    const QTemporaryDir folder;
+    const QString product = folder.filePath("pump.vrkXml"), book = folder.filePath("book.vrkXml");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, product, {}));
+    ASSERT_TRUE(GetScene().InsertProduct(product, nullptr, "pump", true));
+    const auto expectSheet = [](const CLitVornic& core, const FormatCase& expected) {
+        const auto& pump = *core.GetSceneManager()->FindNodeByPath("pump")->AsGroup();
+        EXPECT_FALSE(pump.GetInstanceOfPath().isEmpty());
+        const auto& photo = dynamic_cast<CLit2dWidgetPanel&>(*pump.FindByPath(u"Widget1"));
+        EXPECT_NEAR(photo.GetLeft(), expected.m_left[0], 0.01);
+        EXPECT_NEAR(photo.GetTop(), expected.m_fTop, 0.01);
+        EXPECT_NEAR(photo.GetWidth(), expected.m_photo.width(), 0.01);
+        const auto& text = dynamic_cast<CLit2dWidgetTextPaperSpace&>(*pump.FindByPath(u"Widget2"));
+        EXPECT_EQ(text.GetTextDrawable()->GetFont().GetPointSize(), expected.m_nPoints);
+    };
+    const auto expectSaved = [&](const FormatCase& expected) {
+        expectSheet(*m_core, expected);
+        ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, book, {}));
+        const LitRef<CLitVornic> saved = OpenDocument(book);
+        EXPECT_EQ(ErrorsOf(*saved), "");
+        expectSheet(*saved, expected);
+    };
+    expectSaved(FORMER);
+    SetSheet(GetParam().m_sheet);
+    expectSaved(GetParam());
+    GetHistory().Undo();
+    expectSaved(FORMER);
+    GetHistory().Redo();
+    // Also while one of its own views is shown.
+    for (const LitRef<CLitView>& view : GetManager().GetViews())
+        if (m_core->GetObjGlobalServer()->IsNameOfInstance(view->GetName()))
+            CLitUICommands(m_viewport.get(), m_core.get()).ApplyView(*view);
+    ASSERT_NE(m_core->GetCurrentView(), nullptr);
+    SetSheet(FORMER.m_sheet);
+    SetSheet(GetParam().m_sheet);
+    m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    expectSaved(GetParam());
+}
+
 INSTANTIATE_TEST_SUITE_P(Formats, PaperFormatTest, testing::ValuesIn(FORMAT_CASES),
                          [](const auto& info) { return info.param.m_pName; });
