@@ -88,16 +88,26 @@ QString GetHandleIdent(const CLitHandle& handle) {
 }
 
 // In an order of their own, so that the same document gives the same file.
-void WriteList(const XmlElement& parent, const char* name, std::vector<QString> idents,
-               const CLitHandleSet& handles) {
+QString MakeList(std::vector<QString> idents, const CLitHandleSet& handles) {
     for (const LitRef<CLitHandle>& handle : handles)
         idents.push_back(GetHandleIdent(*handle));
     std::ranges::sort(idents);
     QString text;
     for (const QString& ident : idents)
         text += ident + u'#';
-    XmlSetNodeText(XmlAppendElement(parent, name), text);
+    return text;
 }
+
+XmlElement WriteList(const XmlElement& parent, const char* name, std::vector<QString> idents,
+                     const CLitHandleSet& handles) {
+    const XmlElement element = XmlAppendElement(parent, name);
+    XmlSetNodeText(element, MakeList(std::move(idents), handles));
+    return element;
+}
+
+/// A list that has this names each annotation that it means: names of groups don't stand for those
+/// below them, which may have been made later, for other views.
+constexpr const char* NAMES_ANNOTATIONS = "NamesAnnotations";
 
 template <class Objects>
 std::vector<QString> GetIdents(const Objects& objects) {
@@ -107,6 +117,21 @@ std::vector<QString> GetIdents(const Objects& objects) {
         idents.push_back(object->GetIdent());
     return idents;
 }
+
+/// In files of views, which may be older than the document that reads them, a list also has the
+/// digest of all objects that its groups stood for.
+/// @{
+constexpr const char* DIGEST = "Digest";
+
+bool IsInFileOfViews(const XmlElement& view) {
+    const XmlElement list = view.parent();
+    return list && list.parent() && list.parent().name() == u"ViewsVRK";
+}
+
+QString GetDigest(const CLitView::State& state) {
+    return MD5HexString(MakeList(GetIdents(state.m_objects.GetAll()), state.m_handles));
+}
+/// @}
 
 /// What hides all that it doesn't name hides parts, too, that nobody had when it was written,
 /// unless it says which ones it has hidden: "HiddenParts" lists these, each branch by its uppermost
@@ -227,9 +252,16 @@ void CLitView::SaveXml(const XmlElement& parent, CLitSaveContext* context) {
 void CLitView::WriteStates(const XmlElement& element) {
     for (std::int32_t state = 0; state < STATE_COUNT; ++state)
         GetActorState(state, true);
+    const auto write = [&](std::int32_t state, std::vector<QString> idents) {
+        const XmlElement list = WriteList(element, STATE_NAMES[state], std::move(idents),
+                                          GetActorState(state).m_handles);
+        if (state != LIT_MODE_SHOWN) return;
+        XmlSetAttribute(list, NAMES_ANNOTATIONS, 1);
+        if (IsInFileOfViews(element))
+            XmlSetAttribute(list, DIGEST, GetDigest(GetActorState(state)));
+    };
     const auto writeFull = [&](std::int32_t state) {
-        const State& own = GetActorState(state);
-        WriteList(element, STATE_NAMES[state], GetIdents(own.m_objects.GetAll()), own.m_handles);
+        write(state, GetIdents(GetActorState(state).m_objects.GetAll()));
     };
     writeFull(LIT_MODE_GHOSTED);
 
@@ -270,7 +302,12 @@ void CLitView::WriteStates(const XmlElement& element) {
     if (behaviour >= SHOWN_ASSEMBLIES)
         for (CLitKAssyGroup* const object : objects)
             if (object->GetRoot() != root) list.push_back(object);
-    WriteList(element, STATE_NAMES[state], GetIdents(list), GetActorState(state).m_handles);
+    if (!namesHidden) {
+        const std::unordered_set<const CLitKAssyGroup*> listed(list.begin(), list.end());
+        for (CLitKAssyGroup* const object : objects)
+            if (object->IsSpecialActor() && !listed.contains(object)) list.push_back(object);
+    }
+    write(state, GetIdents(list));
 }
 
 // Reading
@@ -310,7 +347,9 @@ private:
 /// haven't been read wait there as handles.
 class ListExpander {
 public:
-    explicit ListExpander(CLitView::State& state) : m_state(state) {}
+    ListExpander(CLitView::State& state, const XmlElement& list)
+        : m_state(state),
+          m_namesAnnotations(list && !XmlGetAttribute(list, NAMES_ANNOTATIONS).isEmpty()) {}
 
     void Add(const std::vector<CLitKAssyGroup*>& objects) {
         for (CLitKAssyGroup* const object : objects)
@@ -324,15 +363,17 @@ private:
     void AddBranch(CLitKAssyGroup& group) {
         // A list may name a group any number of times.
         if (!m_seen.insert(&group).second) return;
-        if (group.AsActor())
-            m_state.m_objects.Insert(&group);
-        else if (LitLacksContent(group))
+        if (group.AsActor()) {
+            if (!m_namesAnnotations || !group.IsSpecialActor()) m_state.m_objects.Insert(&group);
+        } else if (LitLacksContent(group)) {
             m_state.m_handles.insert(LitMakeContentHandle(group));
+        }
         for (CLitAssyNode& child : group.GetChildren())
             if (CLitKAssyGroup* const below = child.AsKGroup()) AddBranch(*below);
     }
 
     CLitView::State& m_state;
+    const bool m_namesAnnotations;
     std::unordered_set<const CLitKAssyGroup*> m_seen;
 };
 
@@ -342,8 +383,8 @@ void ReadShortLists(const XmlElement& element, CLitVornic& core, const ListReade
     const XmlElement invisible = XmlSelectNode(element, "Invisible");
     CLitView::State& shown = view.GetActorState(LIT_MODE_SHOWN);
     CLitView::State& hidden = view.GetActorState(LIT_MODE_HIDDEN);
-    ListExpander(shown).Add(reader.Read(living, shown.m_handles));
-    ListExpander(hidden).Add(reader.Read(invisible, hidden.m_handles));
+    ListExpander(shown, living).Add(reader.Read(living, shown.m_handles));
+    ListExpander(hidden, invisible).Add(reader.Read(invisible, hidden.m_handles));
     // The settings may have changed since the view was written: what it names counts.
     if (living || (!invisible && !NamesHidden(GetBehaviour(&core)))) return;
 
@@ -778,6 +819,10 @@ bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& creat
 
     if (view->GetType() != CLitView::LIT_LAYER) ReadSettings(element, context, *view);
     ReadObjects(element, context, *view);
+    if (const XmlElement shown = XmlSelectNode(element, STATE_NAMES[LIT_MODE_SHOWN]); own && shown)
+        if (const CLitView::State& present = own->GetActorState(LIT_MODE_SHOWN, true);
+            XmlGetAttribute(shown, DIGEST) == GetDigest(present))
+            view->GetActorState(LIT_MODE_SHOWN) = present;
     const std::vector<CLitActor*> newParts = ListNewParts(element, context, *view);
     // The document may have got parts since that its own view doesn't show.
     const QString present = own ? WriteTextOfPresent(*own) : QString();

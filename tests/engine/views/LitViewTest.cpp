@@ -1,6 +1,7 @@
 #include "engine/views/LitView.h"
 #include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeActorView.h"
@@ -365,7 +366,8 @@ TEST_F(LitViewTest, NewPartsOfALinkedProductDoAsMostOfWhatAViewKnowsBesideThem) 
     const auto save = [&folder](const CLitVornic& core, const QString& name) {
         EXPECT_TRUE(core.GetIOManager()->SaveByExtension({}, folder.filePath(name), {}));
     };
-    // Each part as "group.part"; capital letters begin the names of groups that CAD has hidden.
+    // Each part as "group.part"; capital letters begin the names of groups that CAD has hidden, and
+    // "note" that of a label.
     const auto savePump = [&](const QString& parts) {
         const LitRef<CLitVornic> core = MakeDocument();
         core->GetSceneManager()->CreateScene();
@@ -383,6 +385,12 @@ TEST_F(LitViewTest, NewPartsOfALinkedProductDoAsMostOfWhatAViewKnowsBesideThem) 
                 }
                 parent = group.get();
             }
+            if (path == u"note") {
+                const auto note = LitMake<CLitText>(core.get());
+                note->SetName(path);
+                parent->AddChild(note.get());
+                continue;
+            }
             AddPart(*core, *parent, path.section(u'.', -1), path, 1);
         }
         TakeInEverything(*core);
@@ -393,7 +401,7 @@ TEST_F(LitViewTest, NewPartsOfALinkedProductDoAsMostOfWhatAViewKnowsBesideThem) 
         QStringList names;
         for (const LitRef<CLitView>& view : core->GetViewportManager()->GetViews())
             for (const auto& part : view->GetActorState(LIT_MODE_SHOWN).m_objects.GetAll())
-                if (!view->m_bBuiltIn && !part->IsSpecialActor())
+                if (!view->m_bBuiltIn && part->GetIdent().startsWith(u"pump."))
                     names << part->GetIdent().sliced(5); // without "pump."
         names.sort();
         return names.join(u' ').toStdString();
@@ -411,6 +419,8 @@ TEST_F(LitViewTest, NewPartsOfALinkedProductDoAsMostOfWhatAViewKnowsBesideThem) 
          "gear.key"},
         {"cover base housing motor", "base housing motor", "lid base housing motor",
          "base housing motor"},
+        {"base motor", "base motor", "base motor ring note", "base motor ring"},
+        {"base motor note", "base motor note", "base motor note", "base motor note"},
     };
     for (const auto& [parts, shown, next, expected] : cases) {
         SCOPED_TRACE(next);
@@ -423,7 +433,11 @@ TEST_F(LitViewTest, NewPartsOfALinkedProductDoAsMostOfWhatAViewKnowsBesideThem) 
         file.write(R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
                    R"(<CLitAssyRoot Ident="-1"><CLitAssyGroup Ident="pump" )"
                    R"(IsInstanceOf="pump.vrkXml"/></CLitAssyRoot></Server>)"
-                   R"(<Server Type="CLitList"><CLitView Ident="v" Name="Inside"><Living>)" +
+                   R"(<Server Type="CLitList"><CLitView Ident="v" Name="Inside"><Navigator>)"
+                   R"(<Navigator.Camera.Fov Value="0.7"/></Navigator><Camera>)"
+                   R"(<CLitModifiable Ident="CameraActorId"><Navigator.Camera.Fov Value="0.7"/>)"
+                   R"(</CLitModifiable></Camera><Viewport><Viewport.Bk.Color R="9" G="9" B="9"/>)"
+                   R"(</Viewport><Living>)" +
                    list + "</Living></CLitView></Server></DocumentVRK>");
         file.close();
         save(*OpenDocument(folder.filePath("older.vrkXml")), "present.vrkXml");

@@ -15,7 +15,7 @@
 #include "gui/panels/LitViewListCtrl.h"
 #include "platform/SafeFile.h"
 #include "platform/Xml.h"
-#include "tests/Products/activex/scripting/ScriptedDocument.h"
+#include "tests/Products/activex/scripting/ScriptedParts.h"
 
 namespace {
 
@@ -60,6 +60,21 @@ protected:
         for (int row = 0; row < list->count(); ++row)
             if (!selectedOnly || list->item(row)->isSelected()) names << list->item(row)->text();
         return names;
+    }
+};
+
+/// A document without annotations.
+class ViewsOfParts : public ScriptedParts {
+protected:
+    void Capture(const QString& name) {
+        GetCore().GetViewportManager()->GetViews().AddUnique(
+            GetCore().GetViewManager()->CaptureView(GetViewport(), name, false));
+    }
+    std::string ListViews() {
+        QStringList names;
+        for (const LitRef<CLitView>& view : GetCore().GetViewportManager()->GetViews())
+            if (view->IsListed()) names << view->GetDisplayName();
+        return names.join(", ").toStdString();
     }
 };
 
@@ -244,6 +259,33 @@ TEST_F(ScriptedViews, a_file_brings_no_view_again_that_nobody_has_changed) {
     const QStringList names = NamesInList();
     EXPECT_TRUE(Call("ImportViewsData", file, "").toBool());
     EXPECT_EQ(NamesInList(), names);
+}
+
+TEST_F(ViewsOfParts, of_everything_dont_take_in_what_was_made_for_another_one) {
+    const QString file = m_user.path("views.xml");
+    CLitCommandManager& history = *GetCore().GetCommandManager();
+    // Undoing that brings a part that the views don't know.
+    const auto deletion = LitMake<CLitCmdChangeActors>(&GetCore());
+    deletion->RemoveActor(&GetPart("G1.P2"));
+    history.PushCommand(deletion);
+    for (const char* const name : {"Front", "Back", "Left"})
+        Capture(name);
+    ASSERT_TRUE(Call("ExportAllViews", file).toBool());
+    history.Undo();
+
+    const auto note = LitMake<CLitText>(&GetCore());
+    const auto command = LitMake<CLitCmdChangeActors>(&GetCore());
+    command->AddActor(note.get());
+    history.PushCommand(command);
+    ASSERT_TRUE(Call("UpdateView", "Front").toBool());
+    EXPECT_TRUE(Call("ImportViewsData", file, "").toBool());
+    EXPECT_EQ(ListViews(), "Front, Front 2, Back, Left");
+
+    Call("RemoveViews", "Back");
+    EXPECT_TRUE(Call("ImportViewsData", file, "").toBool());
+    EXPECT_TRUE(Call("GoToView", "Back").toBool());
+    EXPECT_FALSE(note->IsShown());
+    EXPECT_EQ(GetModes({"G1.P1", "G1.P2", "G2.P3", "P4"}), "0000");
 }
 
 TEST_F(ScriptedViews, the_shown_view_stays_selected_whatever_comes_or_goes_beside_it) {
