@@ -76,7 +76,7 @@ public:
                 if (value.startsWith(scheme))
                     element.setAttribute("Value", scheme + Translate(value.sliced(scheme.size())));
         if (element.rawName() == "Ghostly" || element.rawName() == "Living" ||
-            element.rawName() == "Invisible") {
+            element.rawName() == "Invisible" || element.rawName() == "HiddenParts") {
             QStringList idents = element.text().split(u'#');
             for (QString& ident : idents)
                 ident = Translate(ident);
@@ -234,6 +234,8 @@ bool LitReadPublications(CLitVornic& core, const QString& path) {
     if (!actors->IsEmpty()) core.GetCommandManager()->PushCommand(actors);
 
     const auto views = LitMake<CLitCmdChangeListViews>(core.GetViewportManager());
+    // They are about this document, as those of a file of views.
+    context.m_path.clear();
     const LitCreatedObjects created = CreateAll(core, list, context);
     {
         const LitUntrackedChange untracked(core.GetKeyframer(), false);

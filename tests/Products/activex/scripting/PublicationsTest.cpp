@@ -176,6 +176,26 @@ TEST_F(MovedPublications, come_back_to_where_a_view_places_them) {
     EXPECT_EQ(ListPlaces(), before);
 }
 
+TEST_F(MovedPublications, come_with_a_view_that_shows_what_the_document_has_got_since) {
+    CLitCommandManager& history = *GetCore().GetCommandManager();
+    // Undoing that brings a part that the view doesn't know.
+    const auto deletion = LitMake<CLitCmdChangeActors>(&GetCore());
+    deletion->RemoveActor(&GetPart("P4"));
+    history.PushCommand(deletion);
+    const auto note = LitMake<CLitText>(&GetCore());
+    const auto addition = LitMake<CLitCmdChangeActors>(&GetCore());
+    addition->AddActor(note.get());
+    addition->Apply();
+    GetCore().GetViewportManager()->SetActorVisibilityMode(note.get(), LIT_MODE_HIDDEN);
+    CLitFList<CLitView>& views = GetCore().GetViewportManager()->GetViews();
+    views.AddUnique(GetCore().GetViewManager()->CaptureView(GetViewport(), "Inside", false));
+    ASSERT_TRUE(Call("ExportViewsPubs", "Inside", m_user.path("view.xml")).toBool());
+    history.Undo();
+    ASSERT_TRUE(Call("ImportPubs", m_user.path("view.xml")).toBool());
+    GetCore().GetViewportManager()->ApplyView(views[views.GetCount() - 1]);
+    EXPECT_EQ(GetModes({"G1.P1", "G1.P2", "G2.P3", "P4"}), "0000");
+}
+
 TEST_F(MovedPublications, lead_to_the_view_that_comes_with_them_and_measure_there_as_before) {
     const auto axes = LitMake<CLitCS>(&GetCore());
     const auto note = LitMake<CLitText>(&GetCore());
