@@ -1,5 +1,6 @@
 #include "engine/passes/sections/LitCuttingPlaneRenderer.h"
 
+#include "engine/annotations/arrows/LitRLArrow.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/document/core/LitVornic.h"
@@ -70,16 +71,32 @@ const CLitActor* GetPart(const CLitAnchor& anchor) {
     return owner && !owner->IsSpecialActor() ? owner : nullptr;
 }
 
-/// Around what slants, its own box is closer than one along the world's axes. Groups have no own.
-Place GetPlace(CLitDraw& part) {
-    const auto* const actor = dynamic_cast<const CLitActor*>(&part);
-    const CLitBBox own = actor ? actor->GetDrawablesBound() : CLitBBox();
-    const CLitBBox& box = own.isEmpty() ? part.GetWorldBound() : own;
-    const CLitFrame frame = own.isEmpty() ? CLitFrame() : part.GetWorldFrame();
+Place GetPlace(const CLitBBox& box, const CLitFrame& frame) {
     const sglVec3f half = box.GetSize() / 2;
     return {frame.PointToGlobal(box.GetCenter()),
             {frame.VectorToGlobal({half.x, 0, 0}), frame.VectorToGlobal({0, half.y, 0}),
              frame.VectorToGlobal({0, 0, half.z})}};
+}
+
+/// Around what slants, its own box is closer than one along the world's axes. Groups have no own.
+Place GetPlace(CLitDraw& part) {
+    const auto* const actor = dynamic_cast<const CLitActor*>(&part);
+    const CLitBBox own = actor ? actor->GetDrawablesBound() : CLitBBox();
+    return own.isEmpty() ? GetPlace(part.GetWorldBound(), {}) : GetPlace(own, part.GetWorldFrame());
+}
+
+/// All of the arrow, for each part that it is attached to: most anchors are handles for its sizes,
+/// and a free end goes with the part at the other one.
+std::vector<Place> GetPlacesOfArrow(const CLitRLArrow& arrow) {
+    // A straight one turns its width to the camera.
+    const float length = arrow.GetLength();
+    const CLitBBox box = length > 0 ? CLitBBox({}, {length, 0, 0}) : arrow.GetDrawablesBound();
+    const Place drawn = GetPlace(box, arrow.GetWorldFrame());
+    std::vector<Place> places;
+    for (const auto& [id, anchor] : arrow.GetAnchorMap())
+        if (const CLitActor* const part = GetPart(*anchor))
+            places.push_back({drawn.m_middle, drawn.m_ways, part});
+    return places.empty() ? std::vector{drawn} : places;
 }
 
 /// In pieces: a line may cross a slice that none of its points lies in.
@@ -92,9 +109,11 @@ void AddLine(std::vector<Place>& places, std::span<const sglVec3f> points, const
     }
 }
 
-/// What an annotation is about, in the world: the line that it draws, the edge that it measures,
-/// the parts that a callout numbers, or else its anchors.
+/// What an annotation is about, in the world: the line or arrow that it draws, the edge that it
+/// measures, the parts that a callout numbers, or else its anchors.
 std::vector<Place> GetJudgedPlaces(const CLitActor& actor) {
+    if (const auto* const arrow = dynamic_cast<const CLitRLArrow*>(&actor))
+        return GetPlacesOfArrow(*arrow);
     const auto* const text = dynamic_cast<const CLitText*>(&actor);
     std::vector<Place> places;
     const CLitActor* firstPart = nullptr;

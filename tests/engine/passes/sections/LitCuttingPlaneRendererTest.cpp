@@ -1,6 +1,10 @@
 #include "engine/passes/sections/LitCuttingPlaneRenderer.h"
 
 #include "engine/actors/cutting/LitDrawCuttingPlane.h"
+#include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
+#include "engine/annotations/arrows/LitRLArrowCircular.h"
+#include "engine/annotations/arrows/LitRLArrowCorner.h"
+#include "engine/annotations/arrows/LitRLArrowLinear.h"
 #include "engine/interaction/picking/LitPickPass.h"
 #include "engine/render/renderer/LitCutAway.h"
 #include "engine/render/renderer/LitFrameBudget.h"
@@ -474,6 +478,58 @@ TEST_P(SectionPictureTest, AnAnnotationGoesWithTheCutPartsWheneverItWasMade) {
         if (c.isListed) plane->AddActor(note.get());
         EXPECT_EQ(IsHiddenByCuttingPlanes(*note, *m_viewport), c.hidden) << &c - cases;
     }
+}
+
+/// With one anchor for each part, at these places along x.
+template <class Arrow, class Drawable>
+LitRef<CLitRLArrow> MakeArrow(CLitVornic& core, LitArrowSizing sizing,
+                              const std::vector<std::pair<CLitActor*, float>>& anchors) {
+    const auto drawable = sglMake<Drawable>();
+    drawable->m_nAspectRatio = sizing;
+    drawable->SetThickness(0.02);
+    drawable->m_fLength = drawable->m_fLength2 = 0.2f;
+    const auto arrow = LitMake<Arrow>(&core);
+    arrow->SetGeode(MakeAnnotationGeode(drawable.get()).get());
+    for (std::int32_t id = 0; const auto& [part, x] : anchors) {
+        const auto anchor = LitMake<CLitAnchor3D>();
+        anchor->m_nId = id++;
+        anchor->SetOwner(part);
+        anchor->SetWorldFrame(CLitFrame({x, 0, 0}, {1, 0, 0}, {0, 1, 0}));
+        arrow->AddAnchor(anchor.get());
+    }
+    AddToScene(*arrow, nullptr);
+    arrow->UpdateFromAnchors();
+    return arrow;
+}
+
+TEST_P(SectionPictureTest, AnArrowGoesWithThePartThatItPointsAt) {
+    const auto cut = AddBlock(0), whole = AddBlock(0, 0.7f);
+    const auto plane = AddPlainPlane({}, {1, 0, 0});
+    const auto straight = MakeArrow<CLitRLArrowLinear, CLitDrawRLArrowLinear>;
+    const auto corner = MakeArrow<CLitRLArrowCorner, CLitDrawRLArrowCorner>;
+    const auto circular = MakeArrow<CLitRLArrowCircular, CLitDrawRLArrowCircular>;
+    const struct {
+        decltype(straight) make;
+        std::vector<std::pair<CLitActor*, float>> anchors;
+        bool hidden, hiddenByLimited;
+    } cases[] = {{straight, {{cut.get(), -0.5f}, {cut.get(), -0.3f}}, true, true},
+                 {straight, {{nullptr, -0.9f}, {cut.get(), -0.5f}}, true, true},
+                 {straight, {{nullptr, -0.5f}, {cut.get(), 0.5f}}, false, false},
+                 {straight, {{cut.get(), -0.5f}, {whole.get(), -0.3f}}, true, false},
+                 {straight, {{nullptr, -0.5f}, {nullptr, -0.3f}}, true, false},
+                 {corner, {{cut.get(), -0.5f}}, true, true},
+                 {corner, {{cut.get(), -0.1f}}, false, false},
+                 {circular, {{cut.get(), -0.5f}}, true, true},
+                 {circular, {{cut.get(), -0.1f}}, false, false}};
+    for (const LitArrowSizing sizing : {LIT_SIZING_ABSOLUTE, LIT_SIZING_WORLD})
+        for (const auto& c : cases) {
+            const LitRef<CLitRLArrow> arrow = c.make(*m_core, sizing, c.anchors);
+            plane->SetActors({});
+            EXPECT_EQ(IsHiddenByCuttingPlanes(*arrow, *m_viewport), c.hidden) << &c - cases;
+            plane->SetActors({cut.get()});
+            EXPECT_EQ(IsHiddenByCuttingPlanes(*arrow, *m_viewport), c.hiddenByLimited)
+                << &c - cases;
+        }
 }
 
 INSTANTIATE_TEST_SUITE_P(WithAndWithoutFrameBuffers, SectionPictureTest, testing::Bool());
