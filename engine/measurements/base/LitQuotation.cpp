@@ -4,6 +4,7 @@
 #include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKUnitManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/measurements/base/LitDrawQuotation.h"
 #include "engine/measurements/base/LitMeasurePainter.h"
@@ -188,8 +189,11 @@ void CLitQuotation::SetLeaderExtremity(std::int32_t shape) {
 // The value
 
 /// While a document is read, the anchors come one after the other. Nothing can be measured before
-/// the one comes whose part has gone.
+/// the one comes whose part has gone. In the scene, an anchor without a part was pulled off it.
 static bool LacksReadAnchor(const CLitQuotation& measurement) {
+    const CLitVornic* const core = measurement.GetVornic();
+    const CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
+    if (scene && scene->IsRegistered(&measurement)) return false;
     return std::ranges::any_of(measurement.GetAnchorMap(), [&](const auto& entry) {
         const auto* const rest = dynamic_cast<const CLitPropAnchor*>(
             measurement.GetNeutralProperty(CLitPropAnchor::GetIDOf(entry.first)));

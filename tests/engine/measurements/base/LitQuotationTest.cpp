@@ -440,6 +440,28 @@ TEST_F(LitQuotationTest, AMeasurementKeepsItsValueAndPlaceWhenItsPartHasGone) {
     EXPECT_TRUE(distance.GetDrawText()->LayOutInWindow(m_viewport.get()));
 }
 
+TEST_F(LitQuotationTest, CoordinatesFollowThePointThatIsPulledOffAPartThatHasGone) {
+    auto& label = *m_surveyor->Add<CLitQuotationCoord>(
+        "Coordinates", {OnRight()}, Y, [](CLitQuotation& made) {
+            const auto system = LitMake<CLitAnchor3D>();
+            system->m_nId = 1003;
+            made.AddAnchor(system.get());
+        });
+    CLitAnchor& point = *label.FindAnchor(0);
+    const auto part = LitMake<CLitHandle>();
+    part->SetName("gone");
+    point.SetOwnerHandle(part, LitMake<CLitFrame>(m_right->GetWorldFrame()));
+    point.m_bDraggable = true;
+    label.CaptureNeutralSet();
+    Look();
+    Click(GetBox(label).center().toPoint());
+    Look();
+    Drag(Seen(&point), {300, 380});
+    EXPECT_FALSE(point.GetOwnerHandle());
+    EXPECT_EQ(label.GetTextString(), "x = 0.00\ny = -0.90\nz = 0.00");
+    EXPECT_TRUE(label.GetWorldFrame().GetOrigin().equals({0, -0.9f, 0}, 0.01f));
+}
+
 TEST_F(LitQuotationTest, AMeasurementWhosePartHasGoneShowsWhatItMeasuredAtRestWhenItWasSaved) {
     CLitQuotation& distance = AddDistance();
     Change<CLitPropEnum>(distance, u"Actor.PreSymbol", LIT_SYMBOL_DIAMETER);
