@@ -7,6 +7,7 @@
 #include "engine/document/scenemanager/LitStartView.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/anchors/LitAnchor.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitSamePlace.h"
@@ -22,12 +23,22 @@ namespace {
 /// Annotations are edited in the view itself, and some move by themselves.
 bool IsPart(CLitKAssyGroup& object) { return object.GetAssyRoot() && !object.IsSpecialActor(); }
 
-/// Annotations are often hidden only for a look at the parts. What cuts or lights these isn't,
-/// unless it has gone with all annotations.
-bool IsHiddenForLook(const CLitKAssyGroup& object) {
+/// It would point into the air.
+bool IsAboutHiddenPart(CLitKAssyGroup& object) {
+    const CLitActor* const actor = object.AsActor();
+    return actor && std::ranges::any_of(actor->GetAnchorMap(), [](const auto& entry) {
+               const auto* const part = dynamic_cast<const CLitActor*>(entry.second->GetOwner());
+               return part && !part->IsSpecialActor() && !part->IsShown();
+           });
+}
+
+/// Annotations are often hidden only for a look at the parts. What cuts or lights these isn't, nor
+/// what has gone with its part, unless it has gone with all annotations.
+bool IsHiddenForLook(CLitKAssyGroup& object) {
     if (!object.IsSpecialActor() || object.IsShown()) return false;
     const auto& toggled = object.GetVornic()->m_toggledActors;
-    return !object.HasKind(LIT_KIND_CUTTING_PLANE | LIT_KIND_LIGHT | LIT_KIND_PANEL) ||
+    return !(object.HasKind(LIT_KIND_CUTTING_PLANE | LIT_KIND_LIGHT | LIT_KIND_PANEL) ||
+             IsAboutHiddenPart(object)) ||
            std::ranges::any_of(toggled, [&](const auto& actor) { return actor.get() == &object; });
 }
 

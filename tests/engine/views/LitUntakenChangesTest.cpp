@@ -6,6 +6,7 @@
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/measurements/tools/LitPlacement.h"
+#include "engine/scene/anchors/LitAnchor.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
@@ -121,6 +122,21 @@ TEST_F(LitUntakenChangesTest, AreThoseThatTheUserHasMadeAndNothingElseKeeps) {
         act();
         EXPECT_EQ(LitFindUntakenChanges(GetCore()) != nullptr, isFound) << name;
         Show(1 - view);
+    }
+}
+
+TEST_F(LitUntakenChangesTest, TakeAwayWhatWasHiddenWithItsPart) {
+    CLitActor& bolt = *m_document.m_bolt;
+    const auto end = LitMake<CLitAnchor3D>();
+    m_distance->AddAnchor(end.get());
+    for (const bool isAttached : {false, true}) {
+        end->SetOwner(isAttached ? &bolt : nullptr);
+        Show(0);
+        SetMode(bolt, LIT_MODE_HIDDEN);
+        SetMode(*m_distance, LIT_MODE_HIDDEN);
+        const LitRef<CLitView> updated = LitFindUntakenChanges(GetCore());
+        ASSERT_TRUE(updated);
+        EXPECT_EQ(updated->StateContains(LIT_MODE_SHOWN, m_distance.get()), !isAttached);
     }
 }
 
