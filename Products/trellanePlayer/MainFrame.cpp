@@ -3,7 +3,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/measurements/base/LitFormerSizes.h"
+#include "engine/measurements/base/LitChangedParts.h"
 #include "engine/paper/images/LitDropFile.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitDocumentRecord.h"
@@ -15,6 +15,7 @@
 #include "Fennix/values/LitLink.h"
 #include "gui/controls/frame/LitMenu.h"
 #include "gui/player/LitTypingPause.h"
+#include "platform/Profile.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 #include "Products/trellanePlayer/ChildView.h"
@@ -112,11 +113,24 @@ void CMainFrame::OnDocumentOpened() {
         view->Add(GetView()->GetViewport());
         selections.SetSelection(*view);
     }
-    // Each reading once, and only whoever can measure again.
-    static std::map<QString, QStringList> s_told;
-    if (!IsDocumentRead() || !(GetRights() & LIT_RIGHT_SAVE)) return;
+    if (IsDocumentRead() && (GetRights() & LIT_RIGHT_SAVE)) TellOfChanges();
+}
+
+void CMainFrame::TellOfChanges() {
+    // A wrong number is told again the next time that the program runs. What stands where a part
+    // was may be meant to: that is told once.
+    static std::map<QString, QStringList> s_formerSizes;
+    const platform::RegistryKey lostParts =
+        platform::applicationProfile().subkey(QStringLiteral("Lost Parts"));
     const QString path = GetDocumentPath();
-    s_told[path] = TellOfFormerSizes(*GetVornic(), s_told[path]);
+    const QStringList lost =
+        lostParts.text(path).value_or(QString()).split(u'\n', Qt::SkipEmptyParts);
+    const LitChangedParts present = TellOfChangedParts(*GetVornic(), {s_formerSizes[path], lost});
+    s_formerSizes[path] = present.m_formerSizes;
+    if (present.m_lost.isEmpty() && !lost.isEmpty())
+        lostParts.removeValue(path);
+    else if (present.m_lost != lost)
+        lostParts.setValue(path, present.m_lost.join(u'\n'));
 }
 
 bool CMainFrame::MayReplaceAnimation() {

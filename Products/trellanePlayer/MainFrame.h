@@ -42,6 +42,8 @@ private:
     /// Where the pointer is in the view.
     void InsertPictures(const QStringList& paths);
     void UpdateTitle();
+    /// Of parts whose files have others now, as far as the user doesn't know it.
+    void TellOfChanges();
 
     std::function<void(const QString&)> m_addRecent;
     /// Joins the recent files when it has been opened.

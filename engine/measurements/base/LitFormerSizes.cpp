@@ -11,11 +11,8 @@
 #include "engine/measurements/arcs/LitQuotationDiameter.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/scene/anchors/LitAnchor.h"
-#include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "Fennix/property/LitPropString.h"
-#include "Fennix/services/LitError.h"
-#include "platform/Texts.h"
 #include "sgl/geosets/sglGeoSet.h"
 
 #include <algorithm>
@@ -248,9 +245,7 @@ bool ShowsFormerSize(const CLitVornic& core, const CLitQuotation& measurement) {
 
 } // namespace
 
-QStringList TellOfFormerSizes(CLitVornic& core, const QStringList& told) {
-    constexpr int TEXT_FORMER_SIZES = 70010;
-    if (!core.GetSceneManager()) return {};
+QStringList FindFormerSizes(CLitVornic& core) {
     QStringList readings;
     for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_TEXTS)) {
         const auto* const measurement = dynamic_cast<const CLitQuotation*>(actor);
@@ -258,10 +253,5 @@ QStringList TellOfFormerSizes(CLitVornic& core, const QStringList& told) {
             readings << measurement->GetDisplayName() + QStringLiteral(": ") +
                             measurement->GetStudioValue()->GetValue();
     }
-    if (std::ranges::all_of(readings, [&told](const auto& each) { return told.contains(each); }))
-        return readings;
-    const auto message = LitMake<CLitError>(
-        CLitError::LIT_OUTDATED, platform::text(TEXT_FORMER_SIZES, {LitListFiles(readings)}));
-    core.Send(&CLitIObsError::OnError, &core, message.get());
     return readings;
 }

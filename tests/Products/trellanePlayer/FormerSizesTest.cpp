@@ -1,3 +1,6 @@
+#include "engine/annotations/text/LitTextMultiplePoints.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/measurements/arcs/LitQuotationDiameter.h"
 #include "samples/sample/Surveyor.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
@@ -25,4 +28,64 @@ TEST_F(OpenPlayer, former_sizes_are_told_once_also_of_a_document_that_was_open_b
         Open("pump.vrk");
         EXPECT_EQ(m_prompts.texts.join(u' ').contains(name), isTold) << name << ' ' << bore;
     }
+}
+
+static void Remove(CLitVornic& core, const QString& name) {
+    const auto removal = LitMake<CLitCmdChangeActors>(&core);
+    for (CLitActor* const part : core.GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY))
+        if (part->GetDisplayName() == name) removal->RemoveActor(part);
+    core.GetCommandManager()->PushCommand(removal);
+}
+
+TEST_F(OpenPlayer, labels_of_parts_that_a_new_version_of_a_product_lacks_are_told_once) {
+    const QString product = m_user.path("pump.vrkXml");
+    const LitRef<CLitVornic> pump = MakeDocument();
+    pump->GetSceneManager()->CreateScene();
+    for (const char* const name : {"Base", "Cover", "Screw"}) {
+        const auto part = test::AddSolid(*pump, test::MakeCubeCorners());
+        part->SetDisplayName(name);
+        part->CaptureNeutralSet();
+    }
+    ASSERT_TRUE(pump->GetIOManager()->SaveByExtension({}, product, {}));
+
+    const LitRef<CLitVornic> book = MakeDocument();
+    ASSERT_TRUE(book->GetSceneManager()->InsertProduct(product, nullptr, "Pump", true));
+    Surveyor surveyor(*book);
+    for (CLitActor* const part :
+         LitActorList(book->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY))) {
+        const auto label = LitMake<CLitTextMultiplePoints>(book.get());
+        const auto anchor = LitMake<CLitAnchor3D>();
+        anchor->m_nId = 0;
+        anchor->SetOwner(part);
+        label->AddAnchor(anchor.get());
+        surveyor.Enter(*label, part->GetDisplayName() + " label");
+    }
+    ASSERT_TRUE(book->GetIOManager()->SaveByExtension({}, m_user.path("book.vrkXml"), {}));
+
+    const struct {
+        const char* m_removed;
+        QStringList m_told;
+    } versions[] = {{"", {}}, {"Cover", {"Cover"}}, {"Screw", {"Cover", "Screw"}}};
+    for (const auto& [removed, told] : versions) {
+        SCOPED_TRACE(removed);
+        Remove(*pump, removed);
+        ASSERT_TRUE(pump->GetIOManager()->SaveByExtension({}, product, {}));
+        for (const bool isNew : {true, false}) {
+            m_prompts.texts.clear();
+            Open("book.vrkXml");
+            const QString message = m_prompts.texts.join(u' ');
+            for (const char* const name : {"Base", "Cover", "Screw"})
+                EXPECT_EQ(message.contains(name + QStringLiteral(" label")),
+                          isNew && told.contains(name))
+                    << name << " in " << qPrintable(message);
+        }
+    }
+
+    // Whoever deletes a part here sees its label.
+    Remove(*GetFrame().GetVornic(), "Base");
+    ASSERT_TRUE(
+        GetFrame().GetVornic()->GetIOManager()->SaveByExtension({}, m_user.path("own.vrkXml"), {}));
+    m_prompts.texts.clear();
+    Open("own.vrkXml");
+    EXPECT_FALSE(m_prompts.texts.join(u' ').contains("Base label"));
 }

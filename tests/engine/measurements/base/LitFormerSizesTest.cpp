@@ -1,4 +1,4 @@
-#include "engine/measurements/base/LitFormerSizes.h"
+#include "engine/measurements/base/LitChangedParts.h"
 
 #include "engine/measurements/tools/LitCmdAddDimensions.h"
 #include "engine/measurements/tools/LitQueryPoints.h"
@@ -73,7 +73,7 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
     overall->SetObjects({part.get()});
     GetHistory().PushCommand(overall);
     SaveAtRestAndReopen();
-    TellOfFormerSizes(*m_core);
+    TellOfChangedParts(*m_core);
     EXPECT_EQ(ErrorsOf(*m_core), "");
     LitActorList actors;
     GetScene().GetAllActors(actors);
@@ -92,7 +92,7 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
         const auto other = test::AddSolid(*m_core, MakePart(present));
         ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(part.get(), other.get()));
         m_core->GetErrorManager()->RemoveAllErrors();
-        TellOfFormerSizes(*m_core);
+        TellOfChangedParts(*m_core);
         const QString message = QString::fromStdString(ErrorsOf(*m_core));
         for (const QString& reading : {width, toFace, arc})
             EXPECT_EQ(message.contains(reading + u':'), told.contains(reading))
@@ -121,6 +121,6 @@ TEST_F(LitFormerSizesTest, CornersOfACutWereNeverCornersOfThePart) {
     EXPECT_NE(Measure<CLitQueryQuotationArc>(rim), "");
     EXPECT_NE(Measure<CLitQueryQuotationRadius3Points>(rim, {}, true), "");
     SaveAtRestAndReopen();
-    TellOfFormerSizes(*m_core);
+    TellOfChangedParts(*m_core);
     EXPECT_EQ(ErrorsOf(*m_core), "");
 }

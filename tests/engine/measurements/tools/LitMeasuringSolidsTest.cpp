@@ -1,7 +1,7 @@
 #include "engine/annotations/redlines/LitRLCircle.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/geometry/optimize/LitOptimizer.h"
-#include "engine/measurements/base/LitFormerSizes.h"
+#include "engine/measurements/base/LitChangedParts.h"
 #include "engine/measurements/distances/LitActorBBox.h"
 #include "engine/measurements/distances/LitDrawActorBBox.h"
 #include "engine/measurements/tools/LitQueryActorBBox.h"
@@ -406,7 +406,7 @@ TEST_F(LitMeasuringSolidsTest, ReadingsOfEdgesThatHaveAnotherSizeNowAreTold) {
         const auto other = test::AddSolid(*m_core, makePart(radius, width));
         ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(part.get(), other.get()));
         m_core->GetErrorManager()->RemoveAllErrors();
-        TellOfFormerSizes(*m_core);
+        TellOfChangedParts(*m_core);
         const std::string message = ErrorsOf(*m_core);
         for (const QString& reading : {rim, bore, edge})
             EXPECT_EQ(message.find(reading.toStdString() + ":") != message.npos,
@@ -434,7 +434,7 @@ TEST_F(LitMeasuringSolidsTest, ReadingsOutliveCoarseFiles) {
         SaveAtRestAndReopen();
         LitActorList actors;
         GetScene().GetAllActors(actors);
-        TellOfFormerSizes(*m_core);
+        TellOfChangedParts(*m_core);
         EXPECT_EQ(ErrorsOf(*m_core), "");
         ASSERT_EQ(ListSizes().size(), 2);
         for (CLitActor* const actor : actors)

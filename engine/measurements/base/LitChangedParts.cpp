@@ -1,0 +1,47 @@
+#include "engine/measurements/base/LitChangedParts.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/measurements/base/LitFormerSizes.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
+#include "engine/storage/io/LitFileErrors.h"
+#include "Fennix/services/LitError.h"
+#include "platform/Texts.h"
+
+#include <algorithm>
+
+/// Returns the names of the labels and measurements that the parts have left behind.
+static QStringList FindLeftBehind(CLitVornic& core, QStringList& lostParts) {
+    QStringList names;
+    for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_TEXTS)) {
+        const qsizetype before = lostParts.size();
+        for (const auto& [id, anchor] : actor->GetAnchorMap())
+            if (LacksOwner(*anchor) && !AwaitsLoadedOwner(*actor, *anchor))
+                lostParts << anchor->GetOwnerHandle()->GetName();
+        if (lostParts.size() > before) names << actor->GetDisplayName();
+    }
+    lostParts.removeDuplicates();
+    return names;
+}
+
+LitChangedParts TellOfChangedParts(CLitVornic& core, const LitChangedParts& told) {
+    constexpr int TEXT_FORMER_SIZES = 70010, TEXT_LEFT_BEHIND = 70022;
+    if (!core.GetSceneManager()) return {};
+    LitChangedParts present{FindFormerSizes(core), {}};
+    const QStringList leftBehind = FindLeftBehind(core, present.m_lost);
+    const auto isNews = [](const QStringList& found, const QStringList& known) {
+        return !std::ranges::all_of(found,
+                                    [&](const QString& each) { return known.contains(each); });
+    };
+    QStringList news;
+    if (isNews(present.m_formerSizes, told.m_formerSizes))
+        news << platform::text(TEXT_FORMER_SIZES, {LitListFiles(present.m_formerSizes)});
+    if (isNews(present.m_lost, told.m_lost))
+        news << platform::text(TEXT_LEFT_BEHIND, {LitListFiles(leftBehind)});
+    if (news.isEmpty()) return present;
+    const auto message =
+        LitMake<CLitError>(CLitError::LIT_OUTDATED, news.join(QStringLiteral("\n\n")));
+    core.Send(&CLitIObsError::OnError, &core, message.get());
+    return present;
+}

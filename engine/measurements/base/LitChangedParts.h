@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QStringList>
+
+class CLitVornic;
+
+/// What has become of parts that come from files that change.
+struct LitChangedParts {
+    /// Readings that they no longer have.
+    QStringList m_formerSizes;
+    /// Identifiers of those that have gone, and left labels or measurements behind.
+    QStringList m_lost;
+};
+
+/// Tells the user which of the document's labels and measurements no longer fit its parts. Returns
+/// what is so now; nothing is said of what was all `told` before.
+LitChangedParts TellOfChangedParts(CLitVornic& core, const LitChangedParts& told = {});
