@@ -325,7 +325,7 @@ bool CLitKCmdChangeAssy::Apply() {
         hasChildren |= node.HasChildren();
         CLitKAssyGroup* const group = node.AsKGroup();
         if (!m_bSwapped && group && group->GetParent() && move.m_target.m_parent)
-            m_resting.KeepShown(*group, *move.m_target.m_parent);
+            m_resting.KeepMoved(*group, *move.m_target.m_parent);
         isSpecial &= group && IsBound(*group);
         if (group) moved.push_back({group, ListFrameParents(*group)});
     }

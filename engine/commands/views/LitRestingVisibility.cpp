@@ -44,13 +44,14 @@ void LitRestingVisibility::Set(CLitAssyGroup& group, LitVisibility state, bool a
 }
 
 void LitRestingVisibility::HandDown(LitVisibility state, CLitAssyGroup& group) {
-    for (CLitAssyNode& child : group.GetChildren()) {
-        CLitAssyGroup* const other = child.AsGroup();
-        if (!other) continue;
-        const bool alone = other->IsVisibilityAlone();
-        Set(*other, GetVisibilityIn(state, other->GetVisibilityState()), alone);
-        if (alone) HandDown(state, *other);
-    }
+    for (CLitAssyNode& child : group.GetChildren())
+        if (child.AsGroup()) TakeOver(state, *child.AsGroup());
+}
+
+void LitRestingVisibility::TakeOver(LitVisibility state, CLitAssyGroup& group) {
+    const bool alone = group.IsVisibilityAlone();
+    Set(group, GetVisibilityIn(state, group.GetVisibilityState()), alone);
+    if (alone) HandDown(state, group);
 }
 
 void LitRestingVisibility::Take(const std::vector<CLitActor*>& actors) {
@@ -96,7 +97,9 @@ void LitRestingVisibility::MakeRoom(CLitAssyGroup* parent, LitVisibility state) 
     }
 }
 
-void LitRestingVisibility::KeepShown(CLitAssyGroup& moved, CLitAssyGroup& parent) {
+void LitRestingVisibility::KeepMoved(CLitAssyGroup& moved, CLitAssyGroup& parent) {
+    for (const CLitAssyGroup* group = moved.GetParent(); group; group = group->GetParent())
+        if (!group->IsVisibilityAlone()) TakeOver(group->GetVisibilityState(), moved);
     if (ShowsAnything(moved)) MakeRoom(&parent, LIT_LIVING);
 }
 

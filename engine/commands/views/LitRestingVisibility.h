@@ -21,8 +21,9 @@ public:
     void Take(const std::vector<CLitActor*>& actors);
     /// The view will show the actors as they are shown now.
     void TakeInView(CLitView& view, const std::vector<CLitActor*>& actors);
-    /// Before something is moved to another group: what is seen of it won't be hidden there.
-    void KeepShown(CLitAssyGroup& moved, CLitAssyGroup& parent);
+    /// Before something is moved to another group: what is seen of it won't be hidden there, and
+    /// what is hidden with its present group stays so.
+    void KeepMoved(CLitAssyGroup& moved, CLitAssyGroup& parent);
     void Restore();
 
 private:
@@ -41,6 +42,8 @@ private:
     void Set(CLitAssyGroup& group, LitVisibility state, bool alone = false);
     /// What lies below the group takes the state over that it has had from there.
     void HandDown(LitVisibility state, CLitAssyGroup& group);
+    /// The group has that state from above, and keeps it without what is above.
+    void TakeOver(LitVisibility state, CLitAssyGroup& group);
 
     /// By their states in the view
     using ObjectsInView = std::array<LitViewObjects, CLitView::STATE_COUNT>;

@@ -169,6 +169,23 @@ TEST_F(EditedProductsTest, what_is_moved_into_a_hidden_product_stays_in_sight) {
               "(a.cover 5), (a.screw 5), b.cover 5, b.screw 5, m.p.cover 5, m.p.screw 5");
 }
 
+TEST_F(EditedProductsTest, what_is_moved_out_of_a_hidden_product_stays_hidden) {
+    LitRef<CLitVornic> core = OpenDocument(At("book.vrkXml"));
+    for (const char* const part : {"a.cover", "a.housing", "m.p.cover", "m.p.housing"})
+        Show(*core, part, LIT_MODE_HIDDEN);
+    ASSERT_TRUE(Save(*core, "book.vrkXml"));
+    WritePump(7, {"cover", "screw"});
+    core = OpenDocument(At("book.vrkXml"));
+    const auto move = LitMake<CLitKCmdChangeAssy>(core.get());
+    for (const char* const moved : {"a.screw", "m.p"})
+        move->SetParent(core->GetSceneManager()->FindNodeByPath(moved),
+                        core->GetSceneManager()->GetAssyRoot());
+    core->GetCommandManager()->PushCommand(move);
+    ASSERT_TRUE(Save(*core, "moved.vrkXml"));
+    EXPECT_EQ(Describe(*OpenDocument(At("moved.vrkXml"))),
+              "(a.cover 7), b.cover 7, b.screw 7, (screw 7), (p.cover 7), (p.screw 7)");
+}
+
 TEST_F(EditedProductsTest, what_is_as_the_product_has_it_again_follows_that) {
     LitRef<CLitVornic> core = OpenDocument(At("book.vrkXml"));
     Show(*core, "a.cover", LIT_MODE_HIDDEN);
