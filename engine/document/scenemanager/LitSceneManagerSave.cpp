@@ -12,6 +12,7 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitFileProgress.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -22,7 +23,9 @@
 #include "engine/storage/package/LitVRKPackage.h"
 #include "engine/storage/readers/LitDocumentVersion.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/forms/LitXml.h"
+#include "Fennix/net/LitURI.h"
 #include "Fennix/values/LitUnitManager.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
@@ -272,6 +275,13 @@ bool CLitSceneManager::SaveGeometryFile(const QString& documentPath, const QStri
     return WriteGeometry(*this, documentPath, path, withSources);
 }
 
+/// A document in the folder finds the file by the name that it has for it.
+static bool LeadsTo(const QString& file, const QString& folder, const QString& reference) {
+    const CLitURI path(QString(reference).replace(u'\\', u'/'));
+    const QString place = path.IsRelative() ? folder + u'/' + path.ToString() : path.ToString();
+    return LitGetRealPath(CLitIO::FindPath(place)) == LitGetRealPath(file);
+}
+
 bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString& target,
                                    const QString& password, bool deriveTarget,
                                    const QStringList& extraFiles, bool deleteSources) {
@@ -303,12 +313,16 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     io->FetchResources(files);
     std::vector<LitPackageResource> resources;
     std::set<QString> found;
+    /// Those that are named in full, as the package goes to another folder.
+    std::map<QString, QString> originals;
     for (const QString& reference : files) {
         QString file = LitFindPresentState(*io, reference,
                                            io->FindResourceFile(reference, LIT_MISSING_WARNING));
         // The link goes on leading to the original.
         if (LitIsLooseDocument(file) && !extraFiles.contains(reference)) {
             resources.push_back({reference, {}});
+            if (!LitIsPassingFile(file) && !LeadsTo(file, CLitIO::GetFolder(package), reference))
+                originals[reference] = file;
             continue;
         }
         if (!file.isEmpty()) found.insert(reference);
@@ -327,6 +341,10 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     for (const auto& [reference, file] : resources)
         if (found.contains(reference)) own[reference] = file;
     io->AddResources(own, true);
+    io->AddResources(originals, true);
+    LitWrittenFiles written;
+    for (const auto& [reference, file] : originals)
+        written.SetName(reference, file);
 
     isSaved = !workFolder.isEmpty() && CLitIO::CreateFolder(folder, true);
     if (isSaved && viewports)

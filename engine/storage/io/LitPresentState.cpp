@@ -140,8 +140,9 @@ void LitWriteChapters(const platform::XmlElement& root, const QString& document,
     platform::XmlElement list;
     for (const QString& reference : references) {
         const QString path = io.FindResourceFile(reference);
-        if (CLitIO::GetExtension(path).toLower() != GetPackageExtension() ||
-            CLitURI(QString(reference).replace(u'\\', u'/')).IsRelative() ||
+        const bool isDocument = CLitIO::GetExtension(path).toLower() == GetPackageExtension() ||
+                                LitIsLooseDocument(path);
+        if (!isDocument || CLitURI(QString(reference).replace(u'\\', u'/')).IsRelative() ||
             LitIsPassingFile(path) || !IsExistingFile(path))
             continue;
         const Saves saves = ReadSaves(path, io.GetKnownPasswords());

@@ -1656,6 +1656,31 @@ TEST_F(LitHandbookTest, loose_documents_are_never_taken_along_alone) {
     EXPECT_FALSE(QFile::exists(At("sent/contents.vrkXml")));
 }
 
+TEST_F(LitHandbookTest, a_published_package_leads_to_the_loose_chapters_of_its_handbook) {
+    for (const char* const folder : {"manual", "manual/chapters", "server"})
+        QDir(m_folder.path()).mkdir(folder);
+    const QString chapter = At("manual/chapters/a.vrkXml");
+    Save(*MakeParts(), "manual/chapters/a.vrkXml");
+    Save(*MakeParts(), "manual/contents.vrkXml");
+    const LitRef<CLitVornic> core = OpenDocument(At("manual/contents.vrkXml"));
+    Choose(*core, "rod", chapter);
+    Save(*core, "manual/contents.vrkXml");
+    const LitRef<CLitVornic> contents = OpenDocument(At("manual/contents.vrkXml"));
+    // The second time it is saved from its new place.
+    for (int i = 0; i < 2; ++i) {
+        Save(*contents, "server/contents.vrk");
+        contents->SetDocumentPath(At("server/contents.vrk"));
+        EXPECT_EQ(Follow(*contents, "rod").toStdString(), chapter.toStdString());
+        EXPECT_EQ(Follow(*OpenDocument(At("server/contents.vrk")), "rod").toStdString(),
+                  chapter.toStdString());
+    }
+    // Both may still be moved together.
+    Save(*contents, "manual/contents.vrk");
+    ASSERT_TRUE(QDir(m_folder.path()).rename("manual", "archive"));
+    EXPECT_EQ(Follow(*OpenDocument(At("archive/contents.vrk")), "rod").toStdString(),
+              At("archive/chapters/a.vrkXml").toStdString());
+}
+
 TEST_F(LitHandbookTest, a_loose_document_finds_chapters_that_were_moved_with_it) {
     for (const char* const folder : {"manual", "manual/book", "manual/chapters"})
         QDir(m_folder.path()).mkdir(folder);
@@ -1666,6 +1691,8 @@ TEST_F(LitHandbookTest, a_loose_document_finds_chapters_that_were_moved_with_it)
     const LitRef<CLitVornic> core = OpenDocument(At("manual/book/contents.vrkXml"));
     Choose(*core, "plate", At(chapter + ".vrk"));
     Choose(*core, "rod", At(other + ".vrk"));
+    Save(*MakeParts(), "manual/chapters/loose.vrkXml");
+    Choose(*core, "copy", At("manual/chapters/loose.vrkXml"));
     Save(*core, "manual/book/contents.vrkXml");
     // It goes on, while another document comes in the place of the other one.
     SaveChapter(chapter, {});
@@ -1678,6 +1705,8 @@ TEST_F(LitHandbookTest, a_loose_document_finds_chapters_that_were_moved_with_it)
         const LitRef<CLitVornic> moved = OpenDocument(At(contents));
         EXPECT_EQ(Follow(*moved, "plate").toStdString(),
                   At(QStringLiteral("%1/chapters/a.vrk").arg(place)).toStdString());
+        EXPECT_EQ(Follow(*moved, "copy").toStdString(),
+                  At(QStringLiteral("%1/chapters/loose.vrkXml").arg(place)).toStdString());
         EXPECT_EQ(Follow(*moved, "rod").toStdString(), "");
         Save(*moved, contents.toUtf8());
     }
