@@ -389,18 +389,21 @@ void CLitOGLWnd::KeepUnsavedWork() {
     const QString proposed = m_path.isEmpty()
                                  ? documents + CLitAppInfo::Instance().GetProductName()
                                  : GetProposedPath(*GetVornic(), m_path, GetPackageExtension());
-    // A package would have to take along the files to which loose ones lead.
-    const bool isLoose = ListXmlExtensions().contains(GetLowerExtension(m_path));
-    const QString extension =
-        u'.' + (isLoose ? GetDocumentXmlExtension(false) : GetPackageExtension());
+    // A package has to take along the products of others, to which somebody would have to agree.
+    // Loose files only lead there.
+    QStringList extensions{GetDocumentXmlExtension(false)};
+    if (!ListXmlExtensions().contains(GetLowerExtension(m_path)))
+        extensions.prepend(GetPackageExtension());
     for (const QString& document : {proposed, documents + CLitIO::GetFileName(proposed)}) {
         // That of the document may be gone, or be on a server.
         const QFileInfo place(document);
         if (place.isRelative() || !place.dir().exists()) continue;
         const QString title = platform::text(TEXT_NOT_SAVED, {document});
-        QString path = title + extension;
-        for (int number = 2; QFileInfo::exists(path); ++number)
-            path = title + QStringLiteral(" %1").arg(number) + extension;
-        if (SaveDocumentAs(path, true)) return;
+        for (const QString& extension : extensions) {
+            QString path = title + u'.' + extension;
+            for (int number = 2; QFileInfo::exists(path); ++number)
+                path = title + QStringLiteral(" %1.").arg(number) + extension;
+            if (SaveDocumentAs(path, true)) return;
+        }
     }
 }

@@ -536,6 +536,49 @@ TEST_F(ContainerTest, WhoClosesAPageIsOfferedToSaveTheDocumentInIt) {
     EXPECT_TRUE(QFile::exists(m_user.path("sample (not saved).vrk"))) << "the page ended unasked";
 }
 
+TEST_F(ContainerTest, UnsavedWorkIsKeptWhereThePageHasPutProductsTogether) {
+    WriteSampleDocument("sample.vrk");
+    for (const char* const folder : {"lib", "products"})
+        ASSERT_TRUE(QDir().mkpath(m_user.path(folder)));
+    WriteSampleDocument("lib/pump.vrkXml");
+    m_user.write("products/machine.vrkXml",
+                 R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+                 R"(<CLitAssyRoot Ident="-1"><CLitAssyGroup Ident="g" )"
+                 R"(IsInstanceOf="../lib/pump.vrkXml"/></CLitAssyRoot></Server></DocumentVRK>)");
+    const QString script = R"(
+            let opened = false, selected = false, removed = false;
+            const count = () => player.GetAllActorsByType("CLitActorMesh").split("Name").length;
+            function player_EndLoadModel() {
+                if (!opened) page.after(100, () => {
+                    if (!%1) return print("select");
+                    print(count());
+                    page.quit();
+                });
+                opened = true;
+            }
+            function player_ChangeSelection() {
+                if (opened && !selected) page.after(100, () => print("delete"));
+                selected = opened;
+            }
+            function player_RemoveActors() {
+                if (!removed) page.after(100, () => {
+                    const own = count();
+                    print(player.AddProductIn("products/machine.vrkXml", "-1"), count() > own);
+                    print(count());
+                    page.quit();
+                });
+                removed = true;
+            })";
+    const QStringList lines =
+        RunPage(R"(<param name="FileName" value="sample.vrk"/>)", script.arg("false"));
+    ASSERT_EQ(lines.size(), 4) << lines.join('\n').toStdString();
+    EXPECT_EQ(lines[2], "true true");
+    ASSERT_TRUE(QFile::exists(m_user.path("sample (not saved).vrkXml")));
+    EXPECT_EQ(RunPage(R"(<param name="FileName" value="sample (not saved).vrkXml"/>)",
+                      script.arg("true")),
+              QStringList(lines[3]));
+}
+
 TEST_F(ContainerTest, WhoClosesAPageIsOfferedToSaveItWhenItsDocumentWasSavedBefore) {
     WriteSampleDocument("sample.vrk");
     const QStringList lines = RunPage(
