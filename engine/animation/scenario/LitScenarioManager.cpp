@@ -9,7 +9,8 @@
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
-#include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitProductUnit.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitSelection.h"
 #include "engine/storage/io/LitFList.h"
@@ -231,7 +232,9 @@ bool CLitScenarioManager::LoadScenario(const QString& path) {
     const std::vector<Unloaded> unloaded = std::exchange(m_unloaded, {});
     const platform::XmlDocument held = m_elementsOfUnloaded;
     ClearAnimation();
+    const std::uint32_t formerRate = keyframer.GetFPS();
     LoadRoot(reader, path);
+    KeepSpeedOfProducts(formerRate);
     LitReturnOwnLook(keyframer, std::move(look));
     ReturnOwnLookOf(unloaded);
     ReturnTracksOfProducts();
@@ -350,19 +353,22 @@ CLitScenarioManager::FindProduct(const CLitAssyGroup& group) const {
                : nullptr;
 }
 
-const CLitKeyMap* CLitScenarioManager::FindKeysOfProduct(const CLitKAssyGroup& object,
-                                                         std::int32_t id) const {
+LitRef<CLitKeyMap> CLitScenarioManager::FindKeysOfProduct(const CLitKAssyGroup& object,
+                                                          std::int32_t id) const {
     const CLitKeyMap* keys = nullptr;
+    LitRetiming retiming;
     // A document animates also what those bring that it refers to.
     for (const CLitAssyGroup* above = object.GetParent(); above; above = above->GetParent()) {
         const Product* const product = FindProduct(*above);
         if (!product) continue;
         const auto ofObject = product->m_keys.find(object.GetIdent().mid(above->GetIdent().size()));
         if (ofObject == product->m_keys.end()) continue;
-        if (const auto known = ofObject->second.find(id); known != ofObject->second.end())
-            keys = known->second.get();
+        const auto known = ofObject->second.find(id);
+        if (known == ofObject->second.end()) continue;
+        keys = known->second.get();
+        retiming.m_dScale = product->m_dFrameScale;
     }
-    return keys;
+    return keys ? LitRetime(*keys, retiming) : nullptr;
 }
 
 bool CLitScenarioManager::IsAnimatedByProduct(const CLitModifiable& object) const {
@@ -371,6 +377,16 @@ bool CLitScenarioManager::IsAnimatedByProduct(const CLitModifiable& object) cons
          above = above->GetParent())
         if (FindProduct(*above)) return true;
     return false;
+}
+
+void CLitScenarioManager::KeepSpeedOfProducts(std::uint32_t formerRate) {
+    const std::uint32_t rate = m_pVornic->GetKeyframer()->GetFPS();
+    const CLitKAssyRoot* const parts = m_pVornic->GetSceneManager()->GetAssyRoot();
+    if (rate == formerRate || !parts) return;
+    const double factor = double(rate) / formerRate;
+    LitScaleLinkedAnimations(*parts, factor);
+    for (auto& [address, product] : m_products)
+        product.m_dFrameScale *= factor;
 }
 
 void CLitScenarioManager::ReturnTracksOfProducts() {
@@ -385,7 +401,7 @@ void CLitScenarioManager::ReturnTracksOfProducts() {
             for (const auto& [id, ofProduct] : keys->second) {
                 if (object->GetTrack(id)) continue;
                 const auto track = LitMake<CLitTrack>(object->FindModifier(id, true));
-                track->SetKeyMap(LitClone(*FindKeysOfProduct(*object, id)));
+                track->SetKeyMap(FindKeysOfProduct(*object, id));
                 tracks[LitRef<CLitModifiable>(object)][id] = track;
             }
         }

@@ -153,12 +153,17 @@ private:
         LitRef<CLitHandle> m_group;
         /// By the rest of an object's identifier, and property.
         std::map<QString, std::map<std::int32_t, LitRef<CLitKeyMap>>> m_keys;
+        /// Present frames in one of the keys.
+        double m_dFrameScale = 1;
     };
     /// Null for a group that stands for no document now, or for one without animation.
     const Product* FindProduct(const CLitAssyGroup& group) const;
-    const CLitKeyMap* FindKeysOfProduct(const CLitKAssyGroup& object, std::int32_t id) const;
+    /// A copy.
+    LitRef<CLitKeyMap> FindKeysOfProduct(const CLitKAssyGroup& object, std::int32_t id) const;
     /// The track is as the product has brought it to which the object belongs.
     bool IsOfProduct(const CLitTrack& track) const;
+    /// After another animation was opened, which may have more or fewer frames a second.
+    void KeepSpeedOfProducts(std::uint32_t formerRate);
     /// After another animation was opened that says nothing of them.
     void ReturnTracksOfProducts();
     // By group, which is only compared.

@@ -96,7 +96,7 @@ CLitAssyGroup* FindProductAbove(const CLitAssyGroup& top, QStringView path) {
 
 bool CLitScenarioManager::IsOfProduct(const CLitTrack& track) const {
     const auto* const object = dynamic_cast<const CLitKAssyGroup*>(track.GetOwner());
-    const CLitKeyMap* const keys =
+    const LitRef<CLitKeyMap> keys =
         object ? FindKeysOfProduct(*object, track.GetPropertyId()) : nullptr;
     return keys && track.GetKeyMap() && HaveSameKeys(*keys, *track.GetKeyMap());
 }

@@ -20,6 +20,12 @@ static void AddRetimedKeys(const CLitKeyMap& source, CLitKeyMap& target,
     }
 }
 
+LitRef<CLitKeyMap> LitRetime(const CLitKeyMap& keys, const LitRetiming& retiming) {
+    const auto retimed = LitMake<CLitKeyMap>();
+    AddRetimedKeys(*LitClone(keys), *retimed, retiming);
+    return retimed;
+}
+
 std::int32_t MergeTracks(LitScenarioTracks&& source, LitScenarioTracks& target,
                          const LitRetiming& retiming, LitApplyMode mode) {
     const bool movesKeys = retiming.m_nOffset != 0 || retiming.m_dScale != 1;

@@ -15,6 +15,9 @@ struct LitRetiming {
     std::int32_t GetFrame(std::int32_t frame) const;
 };
 
+/// A copy of the keys.
+LitRef<CLitKeyMap> LitRetime(const CLitKeyMap& keys, const LitRetiming& retiming);
+
 /// Moves the tracks into the target, where they replace those of the same object and property or
 /// add their keys to them. Returns the last frame that the source had.
 std::int32_t MergeTracks(LitScenarioTracks&& source, LitScenarioTracks& target,

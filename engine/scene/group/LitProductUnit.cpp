@@ -72,21 +72,39 @@ static std::int32_t GetFrameScaleId() {
     return s_nId;
 }
 
+static double GetOwnFrameScale(const CLitAssyNode& node) {
+    const auto* const own =
+        dynamic_cast<const CLitPropNumerical<double>*>(node.GetNeutralProperty(GetFrameScaleId()));
+    return own && own->GetValue() > 0 ? own->GetValue() : 1;
+}
+
 double LitGetFrameScale(const CLitAssyNode& group) {
     double scale = 1;
     for (const CLitAssyNode* node = &group; node; node = node->GetParent())
-        if (const auto* const own = dynamic_cast<const CLitPropNumerical<double>*>(
-                node->GetNeutralProperty(GetFrameScaleId()));
-            own && own->GetValue() > 0)
-            scale *= own->GetValue();
+        scale *= GetOwnFrameScale(*node);
     return scale;
 }
 
-void LitSetFrameScale(CLitKAssyGroup& group, double scale) {
-    if (!std::isfinite(scale) || std::abs(scale - 1) < SAME) return;
+static void KeepFrameScale(CLitKAssyGroup& group, double scale) {
     const auto value = LitMake<CLitPropNumerical<double>>(GetFrameScaleId());
     value->SetValue(scale);
     group.SetNeutralValue(value.get());
+}
+
+void LitSetFrameScale(CLitKAssyGroup& group, double scale) {
+    if (std::isfinite(scale) && std::abs(scale - 1) >= SAME) KeepFrameScale(group, scale);
+}
+
+void LitScaleLinkedAnimations(const CLitAssyGroup& top, double factor) {
+    for (CLitAssyNode& child : top.GetChildren()) {
+        CLitKAssyGroup* const group = child.AsKGroup();
+        if (!group) continue;
+        // Those below are measured by it.
+        if (group->GetInstanceOfPath().isEmpty())
+            LitScaleLinkedAnimations(*group, factor);
+        else
+            KeepFrameScale(*group, GetOwnFrameScale(*group) * factor);
+    }
 }
 
 LitQuantityConversion::LitQuantityConversion(const CLitUnitManagerPropSet& from,

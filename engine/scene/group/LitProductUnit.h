@@ -5,6 +5,7 @@
 
 #include <map>
 
+class CLitAssyGroup;
 class CLitAssyNode;
 class CLitKAssyGroup;
 class CLitProperty;
@@ -26,6 +27,9 @@ void LitSetLengthUnit(CLitKAssyGroup& group, double metres);
 double LitGetFrameScale(const CLitAssyNode& group);
 /// For a new group, too.
 void LitSetFrameScale(CLitKAssyGroup& group, double scale);
+/// The document has got so many times the frames a second: for the groups below that stand for
+/// other documents.
+void LitScaleLinkedAnimations(const CLitAssyGroup& top, double factor);
 
 /// Numbers with a unit are in those of their document, which has one each for lengths, areas and
 /// volumes. This turns numbers of one document into those of another.

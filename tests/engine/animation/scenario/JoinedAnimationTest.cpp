@@ -1,3 +1,4 @@
+#include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
 #include "engine/annotations/arrows/LitRLArrowLinear.h"
 #include "engine/document/managers/LitKUnitManager.h"
@@ -7,6 +8,7 @@
 #include "tests/engine/scene/drawn/EditedDocument.h"
 #include "tests/support/ScriptedPrompts.h"
 
+#include <QFile>
 #include <QScopeGuard>
 
 using namespace edited;
@@ -107,4 +109,28 @@ TEST_F(JoinedAnimationTest, LastsAsLongAndIsAsLargeAsBefore) {
                 preferences.SetLoadProduct(true);
             }
         }
+}
+
+TEST_F(JoinedAnimationTest, KeepsItsSpeedWhenAnAnimationWithAnotherRateIsOpened) {
+    const LitRef<CLitVornic> hall = MakeHall();
+    ASSERT_TRUE(hall->GetSceneManager()->InsertProduct(At("machine.vrkXml"), nullptr, "In", true));
+    ASSERT_TRUE(hall->GetIOManager()->SaveByExtension({}, At("hall.vrkXml"), {}));
+    LitRef<CLitVornic> core = OpenDocument(At("hall.vrkXml"));
+    // Two seconds each time.
+    for (const auto& [rate, end] : {std::pair(3, 6), std::pair(10, 20), std::pair(30, 60)}) {
+        SCOPED_TRACE(rate);
+        QFile other(At("other.vrkSce"));
+        ASSERT_TRUE(other.open(QFile::WriteOnly));
+        other.write("<ScenarioVRK Version='6.9'><Server Type='CLitKKeyframer'><Play FPS='" +
+                    QByteArray::number(rate) + "'/></Server></ScenarioVRK>");
+        other.close();
+        ASSERT_TRUE(core->GetScenarioManager()->LoadScenario(At("other.vrkSce")));
+        EXPECT_EQ(Find(*core, "Bolt")->GetLastKeyTime(), end);
+        ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, At("hall.vrkXml"), {}));
+        const LitRef<CLitVornic> opened = OpenDocument(At("hall.vrkXml"));
+        EXPECT_EQ(opened->GetKeyframer()->GetFPS(), std::uint32_t(rate));
+        EXPECT_EQ(Find(*opened, "Bolt")->GetLastKeyTime(), end);
+        // In the next round after opening, too.
+        if (rate == 10) core = opened;
+    }
 }
