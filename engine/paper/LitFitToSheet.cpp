@@ -134,6 +134,7 @@ SheetFitter::SheetFitter(CLitVornic& core, const QSizeF& former, const QSizeF& s
       m_present(LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager())),
       m_stored(LitMake<CLitCmdKeepValues>(core.GetPropertyManager())),
       m_keys(LitMake<CLitKCmdMoveKeys>(core.GetKeyframer())) {
+    m_keys->SetLeavingView(true);
     for (const std::int32_t kind : {CLitView::LIT_VIEW, CLitView::LIT_LAYER, CLitView::LIT_CAD_VIEW,
                                     CLitView::LIT_CAD_PMI_VIEW})
         for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews(kind))

@@ -115,8 +115,10 @@ bool CLitCmdMoveKeys::Apply() {
                 : nullptr;
         const bool wasSuspended = settled && settled->AreModifiersSuspended();
         if (settled) settled->SuspendModifiers(true);
-        // A view that is shown has the object where it wants it.
-        m_keyframer->AttachTracks({track});
+        if (m_bLeavesView)
+            m_keyframer->AttachTracks({track});
+        else
+            m_keyframer->AddTrack(track);
         if (settled) settled->SuspendModifiers(wasSuspended);
         const auto origin = m_targetOrigins.find(track);
         track->SetOrigin(origin == m_targetOrigins.end() ? nullptr : origin->second);

@@ -28,6 +28,8 @@ public:
     /// Removes the keys that the other command has set.
     void RemoveKeysOf(const CLitCmdMoveKeys& other);
     bool IsEmpty() const { return m_target.empty(); }
+    /// The objects stay as the shown view has them. Otherwise they get the values of their tracks.
+    void SetLeavingView(bool on) { m_bLeavesView = on; }
 
     bool Apply() override;
     bool Swap() override;
@@ -57,6 +59,7 @@ private:
     // A track that isn't in the map belongs to the document itself.
     Origins m_targetOrigins;
     Origins m_beforeOrigins;
+    bool m_bLeavesView = false;
 };
 
 /// The one that records what the user changes.
