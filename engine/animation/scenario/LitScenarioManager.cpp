@@ -333,8 +333,9 @@ bool CLitScenarioManager::Import(LitScenarioReader& reader, const QString& path,
     return isRead;
 }
 
-void CLitScenarioManager::NoteProduct(CLitKAssyGroup& group) {
+void CLitScenarioManager::NoteProduct(CLitKAssyGroup& group, bool isAnimationRead) {
     Product product{LitMake<CLitHandle>(&group), {}};
+    product.m_bAnimationRead = isAnimationRead;
     const qsizetype length = group.GetIdent().size();
     // The group itself may be animated by the document that refers to the other one.
     for (const CLitKAssyGroup* const object : ListGroupsBelow({&group}))
@@ -348,7 +349,8 @@ const CLitScenarioManager::Product*
 CLitScenarioManager::FindProduct(const CLitAssyGroup& group) const {
     const auto product = m_products.find(&group);
     return product != m_products.end() && product->second.m_group->GetTarget() == &group &&
-                   !product->second.m_keys.empty() && !group.GetInstanceOfPath().isEmpty()
+                   (product->second.m_bAnimationRead || !product->second.m_keys.empty()) &&
+                   !group.GetInstanceOfPath().isEmpty()
                ? &product->second
                : nullptr;
 }

@@ -58,9 +58,10 @@ public:
                               const std::map<QString, QString, std::less<>>& names,
                               const LitDocumentTerms& terms);
     /// Another document has just been read into the group, with its animation. What stays as it is
-    /// now remains the affair of that document, as long as this one refers to it.
-    void NoteProduct(CLitKAssyGroup& group);
-    /// The object belongs to a document that has brought animation, whatever moves in it.
+    /// now remains the affair of that document, as long as this one refers to it. Without keys, it
+    /// may lack its animation or have none.
+    void NoteProduct(CLitKAssyGroup& group, bool isAnimationRead);
+    /// The object belongs to a document that has said what moves in it.
     bool IsAnimatedByProduct(const CLitModifiable& object) const;
     /// Takes all tracks and markers away and returns the objects to their neutral values.
     void ResetAnimation(bool applyTime);
@@ -155,8 +156,9 @@ private:
         std::map<QString, std::map<std::int32_t, LitRef<CLitKeyMap>>> m_keys;
         /// Present frames in one of the keys.
         double m_dFrameScale = 1;
+        bool m_bAnimationRead = false;
     };
-    /// Null for a group that stands for no document now, or for one without animation.
+    /// Null for a group that stands for no document now, or for one that lacks its animation.
     const Product* FindProduct(const CLitAssyGroup& group) const;
     /// A copy.
     LitRef<CLitKeyMap> FindKeysOfProduct(const CLitKAssyGroup& object, std::int32_t id) const;

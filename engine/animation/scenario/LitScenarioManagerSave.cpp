@@ -101,7 +101,7 @@ bool CLitScenarioManager::IsOfProduct(const CLitTrack& track) const {
     return keys && track.GetKeyMap() && HaveSameKeys(*keys, *track.GetKeyMap());
 }
 
-// The file holds them all the same, for when the product comes without animation.
+// The file holds them all the same, for when the product comes without its animation.
 QStringList CLitScenarioManager::ListTracksOfProduct(const CLitKAssyGroup& group) const {
     QStringList names;
     for (const auto& [id, track] : group.GetTracks())

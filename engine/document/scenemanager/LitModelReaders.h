@@ -28,6 +28,8 @@ struct LitModelLoad {
     LitDocumentTerms m_terms;
     /// The document got selection groups.
     bool m_bSelectionGroups = false;
+    /// All that says what moves has been read, even if nothing does.
+    bool m_bAnimationRead = false;
     /// The format is no format of ours.
     bool m_bForeignFormat = false;
 };

@@ -137,7 +137,8 @@ std::unique_ptr<CLitDBRoot> CLitSceneManager::OpenFileByType(LitModelLoad& load)
     std::unique_ptr<CLitDBRoot> result = reader ? reader(*this, load) : nullptr;
     if (demand && load.m_pParent) demand->NoteRead(path, result != nullptr);
     CLitScenarioManager* const scenarios = m_pVornic ? m_pVornic->GetScenarioManager() : nullptr;
-    if (scenarios && load.m_pParent) scenarios->NoteProduct(*load.m_pParent);
+    if (scenarios && load.m_pParent)
+        scenarios->NoteProduct(*load.m_pParent, result && load.m_bAnimationRead);
     if (load.m_bAsDocument) CLitProjectSet::Pending() = nullptr;
     return result;
 }

@@ -216,14 +216,15 @@ bool TakeInScenario(CLitScenarioManager& scenarios, const LitModelLoad& load, co
     return scenarios.ImportMergedScenario(path, load.m_branches, load.m_nodeNames, load.m_terms);
 }
 
-void ReadScenarioBeside(CLitSceneManager& scene, const LitModelLoad& load, const QString& path) {
+void ReadScenarioBeside(CLitSceneManager& scene, LitModelLoad& load, const QString& path) {
     CLitVornic& core = *scene.GetVornic();
     const CLitIOManager& io = *core.GetIOManager();
     const QString title = CLitIO::RemoveExtension(path) + u'.';
     CLitScenarioManager* const scenarios = core.GetScenarioManager();
     const QString scenario = FindScenario(io, title + GetScenarioExtension(false));
-    if (scenarios && !scenario.isEmpty() && !TakeInScenario(*scenarios, load, scenario))
-        LitReportMissedFile(core, path, scenario);
+    if (!scenarios || scenario.isEmpty()) return;
+    load.m_bAnimationRead = TakeInScenario(*scenarios, load, scenario);
+    if (!load.m_bAnimationRead) LitReportMissedFile(core, path, scenario);
 }
 
 Result ReadXmlDocument(CLitSceneManager& scene, LitModelLoad& load) {
@@ -327,6 +328,7 @@ Result ReadPackage(CLitSceneManager& scene, LitModelLoad& load) {
         if (CLitIO::GetFolder(file) != CLitIO::GetFolder(path)) io->KeepWorkFolder(file);
     }
     io->AddResources(resources, load.m_bAsDocument);
+    load.m_bAnimationRead = hasXml && unpacked == CLitVRKReader::LIT_UNPACKED;
     if (hasXml)
         return ReadDocument(
             scene, load, {path, xml, geometry, {}, true, unpacked != CLitVRKReader::LIT_UNPACKED});
@@ -401,8 +403,8 @@ Result ReadProject(CLitSceneManager& scene, LitModelLoad& load) {
         AddEarlierSaves(project->GetVersionHistory(), *io->GetVersionHistory());
     CLitScenarioManager* const scenarios = core.GetScenarioManager();
     if (!result || !scenarios || scenario.isEmpty()) return result;
-    if (!hasScenario || !TakeInScenario(*scenarios, load, places.m_scenario))
-        LitReportMissedFile(core, path, scenario);
+    load.m_bAnimationRead = hasScenario && TakeInScenario(*scenarios, load, places.m_scenario);
+    if (!load.m_bAnimationRead) LitReportMissedFile(core, path, scenario);
     return result;
 }
 

@@ -222,10 +222,13 @@ TEST_F(LitOwnLookTest, LinkedProductsMoveAsTheirOwnDocumentsSay) {
                 core->GetCommandManager()->PushCommand(move);
             }
             ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, path, {}));
-            for (const int length : {30, 40}) {
+            for (const int length : {30, 40, 0}) {
                 saveProduct(length);
                 EXPECT_EQ(OpenDocument(path)->GetKeyframer()->GetLastKeyTime(), length);
             }
+            // Its animation is missing, not removed.
+            ASSERT_TRUE(QFile::remove(m_folder.filePath("product.vrkSce")));
+            EXPECT_EQ(OpenDocument(path)->GetKeyframer()->GetLastKeyTime(), 30);
         }
     }
 }
