@@ -165,6 +165,12 @@ void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object) {
     }
 }
 
+bool LitIsViewApart(const CLitVornic& core) {
+    if (!core.IsAnimationMode()) return true;
+    const CLitView* const shown = GetShownView(core);
+    return shown && !LitIsStartView(*shown) && !platform::Unattended::isScriptAtWork();
+}
+
 LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core) {
     CLitView* const shown = GetShownView(core);
     if (!shown || !core.GetCurrentViewport() || shown->m_changedByUser.empty()) return nullptr;

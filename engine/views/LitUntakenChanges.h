@@ -11,6 +11,11 @@ class CLitVornic;
 /// kept.
 void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object);
 
+/// The animation doesn't take what is changed on parts in the shown view: that view does, when it
+/// is updated. In animation mode, this isn't so right after opening, when nobody has chosen a view,
+/// nor for pages.
+bool LitIsViewApart(const CLitVornic& core);
+
 /// The user has moved parts, given them another look, or shown and hidden some since the present
 /// view was shown, or what cuts and lights them. Returns the view with this and nothing else
 /// changed, to take the place of the present one; null when nothing would be lost but what the user

@@ -140,7 +140,8 @@ public:
           m_keyframer(*core.GetKeyframer()),
           m_changes(changes),
           m_view(core.GetCurrentView()),
-          m_bInStartView(core.IsAnimationMode() && m_view && LitIsStartView(*m_view)) {}
+          m_bInStartView(core.IsAnimationMode() && m_view && LitIsStartView(*m_view)),
+          m_bViewApart(LitIsViewApart(core)) {}
 
     void Add(CLitModifiable& object, const CLitPropertySet& changes) {
         const auto* const other = dynamic_cast<const CLitIKeyOwner*>(&object);
@@ -214,7 +215,7 @@ private:
         if (isTakenByView) m_values->SetInView(*m_view, object, &value);
         const bool isAnnotated = IsAnnotation(cause.m_object);
         // The view takes all else when it is updated.
-        if (isOfView && !m_core.IsAnimationMode()) {
+        if (isOfView && (isAnnotated ? !m_core.IsAnimationMode() : m_bViewApart)) {
             if (isAnnotated && IsHiddenInAnimation(object)) RestAsLeft(object, value);
             return;
         }
@@ -386,6 +387,7 @@ private:
     CLitView* const m_view;
     /// In animation mode.
     const bool m_bInStartView;
+    const bool m_bViewApart;
     /// The one that has taken the present object along, or null.
     CLitKAssyGroup* m_pMovedGroup = nullptr;
     const LitRef<CLitCmdKeepValues> m_values =

@@ -23,6 +23,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitLinkManager.h"
+#include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/forms/LitXml.h"
@@ -443,12 +444,13 @@ bool CLitCmdChangeVisibility::Apply() {
 void CLitCmdChangeVisibility::Keep(const CLitVornic& core) {
     CLitView* const view = core.GetCurrentView();
     const bool isAbout = view && view->m_applied.m_bObject && view->m_applied.m_bVisibility;
+    const bool isApart = LitIsViewApart(core);
     std::vector<CLitActor*> resting, inView;
     for (const auto& [actor, mode] : m_target) {
         const bool isInView =
             isAbout && (!view->m_applied.m_bSelection || view->IsReferenced(actor.get()));
         if (isInView) inView.push_back(actor.get());
-        if (!isInView || core.IsAnimationMode()) resting.push_back(actor.get());
+        if (!isInView || !isApart) resting.push_back(actor.get());
     }
     m_resting.Take(resting);
     // In animation mode, the animation returns as it rests. The document begins as it was left.

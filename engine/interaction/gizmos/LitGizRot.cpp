@@ -15,6 +15,7 @@
 #include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitPointOnPlane.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/views/LitUntakenChanges.h"
 #include "Fennix/property/LitPropIDServer.h"
 
 #include <cmath>
@@ -143,7 +144,7 @@ void CLitGizRot::CommitValue(float value) {
     CLitKKeyframer* const keyframer = GetVornic()->GetKeyframer();
     const float time = keyframer ? keyframer->GetTime() : 0;
     const double size = std::abs(value);
-    const bool isSplit = time > 0 && GetVornic()->IsAnimationMode() && keyframer->IsAutoKey() &&
+    const bool isSplit = time > 0 && !LitIsViewApart(*GetVornic()) && keyframer->IsAutoKey() &&
                          size >= HALF_TURN - 0.05 &&
                          (m_pSelectionManager->GetSingleSelectedGroup() || size < 10 * HALF_TURN);
     if (!isSplit) return CLitGizTransform::CommitValue(value);

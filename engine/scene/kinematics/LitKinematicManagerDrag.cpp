@@ -13,6 +13,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/views/LitSamePlace.h"
+#include "engine/views/LitUntakenChanges.h"
 #include "Fennix/property/LitPropertySet.h"
 
 #include <algorithm>
@@ -341,7 +342,7 @@ void CLitKinematicManager::CommitDragInto(CLitPropertyMap& changes) {
     LitTakeAlong(changes);
     CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
     LitJointWay way;
-    if (keyframer && m_pVornic->IsAnimationMode() && keyframer->IsAutoKey())
+    if (keyframer && !LitIsViewApart(*m_pVornic) && keyframer->IsAutoKey())
         way = GetWay(m_systems, changes, *commands, std::int32_t(keyframer->GetTime()));
     const auto command = LitMake<CLitKCmdKineUpdate>(m_pVornic);
     command->SetMap(changes);

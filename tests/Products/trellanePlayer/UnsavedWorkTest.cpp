@@ -56,6 +56,16 @@ protected:
         CLitUICommands(GetCore().GetCurrentViewport(), &GetCore()).DeleteActors({Find(name)});
         ASSERT_FALSE(Find(name));
     }
+    void MoveAndFade(const QString& name) {
+        const auto move = LitMake<CLitCmdTransform>(&GetCore());
+        move->SetFromWorldMatrix({Find(name)}, sglMatrixf::translation({3, 0, 0}), {});
+        GetCore().GetCommandManager()->PushCommand(move);
+        const auto alpha = LitMake<CLitPropUChar>(u"Actor.Alpha");
+        alpha->SetValue(120);
+        const auto look = LitMake<CLitCmdChangePropertyMap>(GetCore().GetPropertyManager());
+        look->GetMap().SetProperty(Find(name), alpha);
+        GetCore().GetCommandManager()->PushCommand(look);
+    }
     template <class List>
     bool Shows() {
         return std::ranges::any_of(GetFrame().findChildren<QListWidget*>(), [](const auto* list) {
@@ -240,14 +250,7 @@ TEST_F(UnsavedWorkTest,
         CLitUICommands(GetCore().GetCurrentViewport(), &GetCore())
             .ApplyView(*GetCore().GetViewportManager()->GetFirstUserView());
         GetFrame().statusBar()->clearMessage();
-        const auto move = LitMake<CLitCmdTransform>(&GetCore());
-        move->SetFromWorldMatrix({Find(part)}, sglMatrixf::translation({3, 0, 0}), {});
-        GetCore().GetCommandManager()->PushCommand(move);
-        const auto alpha = LitMake<CLitPropUChar>(u"Actor.Alpha");
-        alpha->SetValue(120);
-        const auto look = LitMake<CLitCmdChangePropertyMap>(GetCore().GetPropertyManager());
-        look->GetMap().SetProperty(Find(part), alpha);
-        GetCore().GetCommandManager()->PushCommand(look);
+        MoveAndFade(part);
         const QString changed = describe();
         leave();
         EXPECT_NE(describe(), changed);
@@ -256,6 +259,42 @@ TEST_F(UnsavedWorkTest,
         EXPECT_EQ(describe(), changed);
         EXPECT_EQ(getMessage(), "");
     }
+}
+
+TEST_F(UnsavedWorkTest,
+       what_is_changed_in_a_view_that_is_shown_over_the_animation_stays_out_of_it) {
+    WriteAndOpen("sample.vrk");
+    GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+    const QString part = "Cable gland", gear = "Ring gear z54", label = "Label Planet gear z18";
+    const auto describe = [&] {
+        return QStringLiteral("%1 %2 %3 %4")
+            .arg(Find(part)->GetWorldFrame().GetOrigin().x)
+            .arg(Find(part)->GetAlpha())
+            .arg(Find(gear)->IsVisible())
+            .arg(Find(label)->IsVisible());
+    };
+    Run(COMMAND_REWIND);
+    const QString animation = describe();
+    CLitUICommands(GetCore().GetCurrentViewport(), &GetCore()).GoToView(2);
+    ASSERT_TRUE(GetCore().IsAnimationMode());
+    Run(COMMAND_SHOW_ALL);
+    MoveAndFade(part);
+    Select(gear);
+    Run(COMMAND_HIDE_SELECTION);
+    const QString changed = describe();
+    Run(COMMAND_UNDO);
+    Run(COMMAND_REDO);
+    EXPECT_EQ(describe(), changed);
+    m_prompts.answers = {No};
+    EXPECT_TRUE(GetFrame().GetView()->OnFileSave());
+    EXPECT_TRUE(m_prompts.answers.empty());
+    Run(COMMAND_REWIND);
+    EXPECT_EQ(describe(), animation);
+    Run(COMMAND_UNDO);
+    EXPECT_EQ(describe(), changed);
+    Open("sample.vrk");
+    Run(COMMAND_REWIND);
+    EXPECT_EQ(describe(), animation);
 }
 
 TEST_F(UnsavedWorkTest, nobody_is_asked_whether_a_view_takes_what_a_script_has_changed) {

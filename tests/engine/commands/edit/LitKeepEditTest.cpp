@@ -488,7 +488,7 @@ TEST_F(LitKeepEditTest, APartsPlaceAndColorAreKeptByTheAnimationUnlessTheShownVi
         const char *m_place, *m_placeOfView, *m_movingPlace, *m_color;
     } cases[] = {
         {ANIMATION, nullptr, "key 40", "key 40", "key 40", "key 40"},
-        {ANIMATION, &GetView(0), "key 40", "", "", "key 40"},
+        {ANIMATION, &GetView(0), "", "", "", ""},
         {ANIMATION, &GetView(1), "key 40", "key 40", "key 40", "key 40"},
         {VIEW, nullptr, "key 0", "key 0", "key 40", "key 0"},
         {VIEW, &GetView(0), "", "", "", ""},
@@ -566,6 +566,7 @@ TEST_F(LitKeepEditTest, WhatLiesInAMovedGroupIsKeptAsTheGroupIs) {
     const std::int32_t id = MakePlace({})->GetNameID();
     for (CLitKAssyGroup* const object : {&bolt, group.get()})
         object->AddNeutralProperty(id);
+    GetCore().GetIOManager()->SetLaunchAction(1);
     for (CLitKAssyGroup* const placed : {&bolt, group.get()}) {
         GetView(0).SetRecord(*placed, id, MakePlace({0, 0, 9}));
         GetCore().GetViewportManager()->ApplyView(&GetView(0));
@@ -574,7 +575,7 @@ TEST_F(LitKeepEditTest, WhatLiesInAMovedGroupIsKeptAsTheGroupIs) {
         });
         const LitRef<CLitProperty> place = note->GetPropertyById(id);
         EXPECT_NEAR(note->GetWorldFrame().GetOrigin().x, 5, 1e-4);
-        EXPECT_EQ(FindKept(*note, *place), placed == &bolt ? "key 0" : "");
+        EXPECT_EQ(FindKept(*note, *place), placed == &bolt ? "view, key 0" : "view");
         m_document.Undo();
         GetView(0).SetRecord(*placed, id, nullptr);
         GetCore().GetKeyframer()->SetTimePos(0, nullptr, true);
@@ -957,7 +958,7 @@ TEST_F(LitKeepEditTest, TheViewThatADocumentBeginsWithTakesEditsUntilTheAnimatio
     m_document.Undo();
     CLitActor& bolt = *m_document.m_bolt;
     m_document.Change(bolt, color);
-    EXPECT_EQ(FindKept(bolt, *color), "key 0") << "a view that somebody has chosen";
+    EXPECT_EQ(FindKept(bolt, *color), "") << "a view that somebody has chosen";
     m_document.Undo();
     GetCore().GetIOManager()->SetLaunchAction(1);
     GetCore().GetKeyframer()->SetAutoKey(false);
