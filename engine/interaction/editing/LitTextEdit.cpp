@@ -78,6 +78,14 @@ const CLitCommand* FindNewestStep(const CLitCommandManager& history) {
     return place > 0 ? history.GetHistory()[place - 1].get() : nullptr;
 }
 
+/// The label's tool goes on, and so may whoever was typing.
+void LoseText(const CLitVornic& core) {
+    const CLitQueryManager* const tools = core.GetQueryManager();
+    if (auto* const tool =
+            dynamic_cast<LitITextPlacing*>(tools ? tools->GetActiveQuery() : nullptr))
+        tool->LoseText();
+}
+
 } // namespace
 
 // Beginning and end
@@ -153,6 +161,8 @@ void LitTextEdit::ValidateTextEdit() {
     CompleteComposition();
     EndEdit();
     if (m_actor->IsCancelKey(m_nEndKey)) return;
+    // Some expect a second line after Return.
+    if (m_bNewLabel && m_nEndKey) LoseText(*m_actor->GetVornic());
     if (IsLeftEmpty())
         RemoveLabel();
     else if (!PushText())
@@ -165,10 +175,7 @@ void LitTextEdit::PauseTextEdit() {
     // Neither a file nor a picture gets a label that says nothing.
     if (IsLeftEmpty()) {
         ValidateTextEdit();
-        const CLitQueryManager* const tools = m_actor->GetVornic()->GetQueryManager();
-        if (auto* const tool =
-                dynamic_cast<LitITextPlacing*>(tools ? tools->GetActiveQuery() : nullptr))
-            tool->LoseText();
+        LoseText(*m_actor->GetVornic());
         return;
     }
     Rest();

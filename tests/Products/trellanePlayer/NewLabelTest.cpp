@@ -103,13 +103,17 @@ TEST_F(NewLabelTest, stays_open_for_typing_when_its_proposed_text_is_deleted) {
     }
 }
 
-TEST_F(NewLabelTest, that_went_without_a_text_leaves_no_keys_to_the_model_until_its_tool_ends) {
+TEST_F(NewLabelTest, that_went_or_was_ended_leaves_no_keys_to_the_model_until_its_tool_ends) {
     const CLitPreferences& preferences = CLitPreferences::GetInstance();
     const bool showsStats = preferences.GetStatsDisplay();
     Do({"click 1", "key Delete"});
     Run(COMMAND_ZOOM_FIT_ALL);
     EXPECT_FALSE(IsTyping());
     EXPECT_EQ(CountActors(), m_nActors);
+    Do({"type s"});
+    EXPECT_EQ(preferences.GetStatsDisplay(), showsStats);
+    Do({"click 1", "click 1", "type Gear", "key Return"});
+    EXPECT_FALSE(IsTyping());
     Do({"type s"});
     EXPECT_EQ(preferences.GetStatsDisplay(), showsStats);
     Do({"key Escape", "type s"});
