@@ -23,6 +23,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewTour.h"
 #include "engine/views/LitQueryManager.h"
+#include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitModifier.h"
@@ -323,7 +324,8 @@ void CLitKKeyframer::OnPropertiesChanged(CLitObject*, CLitPropertyMap* changes) 
     CLitVornic* const core = GetVornic();
     // In view mode, edits that the shown view isn't about change the animation.
     const bool isAnimationMode = !core || core->IsAnimationMode();
-    if (!IsAutoKey() && isAnimationMode && !IsRunning()) TouchObjectsOfMap(*changes);
+    const bool getsKeys = IsAutoKey() && !(core && LitIsViewApart(*core));
+    if (!getsKeys && isAnimationMode && !IsRunning()) TouchObjectsOfMap(*changes);
     // What a track's value brings about in other properties is nobody's edit.
     if (core && !m_bEvaluating) LitKeepEdit(*core, *changes);
 }

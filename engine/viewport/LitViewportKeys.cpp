@@ -253,12 +253,14 @@ void CLitViewport::OnChar(const QString& text) {
 bool CLitViewport::TogglePlay(bool paused) {
     CLitKKeyframer* const keyframer = GetVornic()->GetKeyframer();
     if (!keyframer) return false;
-    if (keyframer->IsRunning() || (paused && keyframer->IsAutoPlayArmed()))
+    if (keyframer->IsRunning() || (paused && keyframer->IsAutoPlayArmed())) {
         keyframer->Stop(true);
-    else if (keyframer->GetLastKeyTime() >= 1)
-        keyframer->StartAgain();
-    else
-        return false;
+        return true;
+    }
+    if (keyframer->GetLastKeyTime() < 1) return false;
+    // A shown view is left by a step of its own, which undo leads back from.
+    GetVornic()->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    keyframer->StartAgain();
     return true;
 }
 

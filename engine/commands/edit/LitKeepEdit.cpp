@@ -132,6 +132,12 @@ bool IsOwn(const CLitProperty& value) {
            s_ids.contains(value.GetNameID());
 }
 
+/// Not of the camera or the background.
+bool IsOfPart(const CLitModifiable& object) {
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
+    return group ? !group->IsCameraActor() : dynamic_cast<const CLitTexture*>(&object) != nullptr;
+}
+
 /// Sorts the values of one edit by where they are kept.
 class EditKeeper {
 public:
@@ -215,7 +221,9 @@ private:
         if (isTakenByView) m_values->SetInView(*m_view, object, &value);
         const bool isAnnotated = IsAnnotation(cause.m_object);
         // The view takes all else when it is updated.
-        if (isOfView && (isAnnotated ? !m_core.IsAnimationMode() : m_bViewApart)) {
+        const bool isApart =
+            !isAnnotated && IsOfPart(cause.m_object) ? m_bViewApart : !m_core.IsAnimationMode();
+        if (isOfView && isApart) {
             if (isAnnotated && IsHiddenInAnimation(object)) RestAsLeft(object, value);
             return;
         }

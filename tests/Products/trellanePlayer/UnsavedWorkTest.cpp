@@ -288,10 +288,18 @@ TEST_F(UnsavedWorkTest,
     m_prompts.answers = {No};
     EXPECT_TRUE(GetFrame().GetView()->OnFileSave());
     EXPECT_TRUE(m_prompts.answers.empty());
-    Run(COMMAND_REWIND);
-    EXPECT_EQ(describe(), animation);
-    Run(COMMAND_UNDO);
-    EXPECT_EQ(describe(), changed);
+    for (const bool plays : {false, true}) {
+        if (plays) {
+            GetCore().GetCurrentViewport()->OnKeyDown(Qt::Key_P);
+            GetCore().GetKeyframer()->Stop();
+        } else {
+            Run(COMMAND_REWIND);
+            EXPECT_EQ(describe(), animation);
+        }
+        EXPECT_NE(describe(), changed);
+        Run(COMMAND_UNDO);
+        EXPECT_EQ(describe(), changed);
+    }
     Open("sample.vrk");
     Run(COMMAND_REWIND);
     EXPECT_EQ(describe(), animation);

@@ -136,6 +136,7 @@ TEST_F(LitSceneManagerViewsTest, TheStartViewLastsUntilTheTimeMoves) {
     }
 
     // What is hidden for good meanwhile stays so.
+    m_core->SetStartViewName("Left");
     GetScene().ApplyStartView("Left");
     show(LIT_MODE_HIDDEN);
     keyframer->SetTimePos(3, nullptr, true);
