@@ -510,7 +510,8 @@ TEST_F(PlayerTest, escape_leaves_full_screen_and_the_bars_come_back) {
     EXPECT_TRUE(before.contains("Markers"));
     EXPECT_FALSE(before.contains("Views")) << "the document has none";
     const auto isFull = [&] {
-        return GetFrame().size() == GetFrame().screen()->size() && getBars().size() < before.size();
+        return GetFrame().size() == GetFrame().screen()->size() &&
+               getBars().size() < before.size() && GetFrame().isActiveWindow();
     };
     const auto isBack = [&] {
         return GetFrame().size() != GetFrame().screen()->size() && getBars() == before;

@@ -111,9 +111,8 @@ TEST_F(ThumbnailsTest, come_one_by_one_while_the_document_stays_as_it_is) {
 TEST_F(ThumbnailsTest, show_other_views_and_times_and_leave_every_value_as_it_is) {
     WriteAndOpen("sample.vrk");
     CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
-    ASSERT_TRUE(waitFor([&] {
-        return GetCore().GetViewportManager()->m_bThumbnailsValid && keyframer.AreThumbnailsDone();
-    }));
+    ASSERT_TRUE(waitFor([&] { return GetCore().GetViewportManager()->m_bThumbnailsValid; }));
+    ASSERT_TRUE(waitFor([&] { return keyframer.AreThumbnailsDone(); }));
     // Its depth follows from the parts, which are elsewhere at other times.
     Run(COMMAND_CREATE_CUTTING_PLANE);
     Do({At(*GetFrame().GetView(), GetFrame().GetView()->rect().center()), "click 1"});
