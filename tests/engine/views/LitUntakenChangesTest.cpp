@@ -48,14 +48,7 @@ protected:
     }
     template <class Command, class Fill>
     void Push(const Fill& fill) {
-        const auto command = [this] {
-            if constexpr (std::is_constructible_v<Command, CLitVornic*>)
-                return LitMake<Command>(&GetCore());
-            else
-                return LitMake<Command>(GetCore().GetViewportManager());
-        }();
-        fill(*command);
-        m_document.Push(command);
+        m_document.Push<Command>(fill);
     }
     void SetMode(CLitActor& actor, std::int32_t mode) {
         Push<CLitCmdChangeVisibility>([&](auto& show) { show.SetActorVisibility(&actor, mode); });

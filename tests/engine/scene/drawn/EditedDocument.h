@@ -164,6 +164,18 @@ struct Document {
                 m_dummy.get(), m_sign.get(), m_otherSign.get(), m_camera.get()};
     }
 
+    /// A new command of that class, which `fill` says what to do.
+    template <class Command, class Fill>
+    void Push(const Fill& fill) {
+        const auto command = [this] {
+            if constexpr (std::is_constructible_v<Command, CLitVornic*>)
+                return LitMake<Command>(m_core.get());
+            else
+                return LitMake<Command>(m_core->GetViewportManager());
+        }();
+        fill(*command);
+        Push(command);
+    }
     void Push(const LitRef<CLitCommand>& command) {
         m_core->GetCommandManager()->PushCommand(command);
         m_core->GetSceneManager()->GetSceneRoot();
