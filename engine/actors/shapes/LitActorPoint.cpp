@@ -6,11 +6,11 @@
 #include "engine/annotations/lines/LitDrawExtremity.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAnnotationFactory.h"
-#include "engine/geometry/LitNewId.h"
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
+#include "engine/scene/group/LitNamesakes.h"
 #include "Fennix/forms/LitXml.h"
 #include "sgl/geosets/sglPointSet.h"
 #include "sgl/nodes/sglGeode.h"
@@ -89,20 +89,21 @@ public:
         LitDrawableList drawables;
         CLitActor::CollectNodeDrawables(LitLoadLooseGeometry(*m_pVornic, element, context).get(),
                                         drawables);
-        QString ident = XmlGetAttribute(element, "Ident");
-        const std::size_t before = created.size();
+        const QString ident = XmlGetAttribute(element, "Ident");
+        int number = 0;
         for (const auto& drawable : drawables) {
             const auto* const set = dynamic_cast<const sglPointSet*>(drawable.get());
             if (!set || !set->getVertices().isUsable()) continue;
             for (std::size_t i = 0, count = geoset::CountVertices(*set); i < count; ++i) {
                 const LitRef<CLitActor> actor = CreateActor(*m_pVornic);
-                actor->SetName(std::exchange(ident, NewIdString()));
+                // Documents that link this one know each point by a name that is always the same.
+                actor->SetName(++number == 1 ? ident : LitAppendNumber(ident, number));
                 actor->SetGeode(MakeAnnotationGeode(CreateDrawable(*actor).get()).get());
                 LoadObject(element, *actor, created, attach, context);
                 MoveTo(*actor, set->getVertices().getPoint<float>(i));
             }
         }
-        return created.size() > before;
+        return number > 0;
     }
 
 protected:

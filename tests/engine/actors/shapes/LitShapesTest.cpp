@@ -491,15 +491,18 @@ TEST_F(LitShapesTest, ASetOfPointsGivesOneActorEach) {
     file.write(text);
     file.close();
 
+    const QString first = cloud->GetIdent();
     for (const char* const next : {"again.vrk", "last.vrk"}) {
         const LitRef<CLitVornic> opened = OpenDocument(path);
-        std::vector<sglVec3f> places;
+        std::map<QString, sglVec3f> points;
         for (const CLitActor* const actor :
              opened->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
             if (dynamic_cast<const CLitActorPoint*>(actor))
-                places.push_back(actor->GetWorldFrame().GetOrigin());
-        std::ranges::sort(places, {}, &sglVec3f::x);
-        EXPECT_TRUE(AreNear(places, {{0, 2, 3}, {1, 0, 3}}, 0.01)) << next;
+                points[actor->GetIdent()] = actor->GetWorldFrame().GetOrigin();
+        ASSERT_EQ(points.size(), 2u);
+        // Documents that link this one know them by these names.
+        EXPECT_TRUE(AreNear({points[first], points[first + "~2"]}, {{1, 0, 3}, {0, 2, 3}}, 0.01))
+            << next;
         path = folder.filePath(next);
         EXPECT_TRUE(opened->GetIOManager()->SaveByExtension({}, path, {}));
     }
