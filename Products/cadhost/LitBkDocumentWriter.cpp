@@ -4,8 +4,6 @@
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
-#include "engine/geometry/optimize/LitOptimizer.h"
-#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFileSet.h"
@@ -29,12 +27,10 @@
 #include "Products/cadhost/conversion/LitCmdCompareAndCloneActors.h"
 #include "Products/cadhost/LitSmartVornic.h"
 #include "sgl/io/LitDBRoot.h"
-#include "sgl/nodes/sglGeode.h"
 
 #include <QTemporaryDir>
 
 #include <cmath>
-#include <unordered_set>
 
 using platform::XmlElement;
 
@@ -125,7 +121,6 @@ std::unique_ptr<CLitDBRoot> CLitBkDocumentWriter::WriteDocument(CLitKAssyRoot& r
         const std::vector views{view};
         m_core.GetViewportManager()->SaveViews(element, &context, &views);
     }
-    OptimizeGeometry();
 
     auto result = std::make_unique<CLitDBRoot>();
     result->m_pDocument = document;
@@ -205,17 +200,6 @@ void CLitBkDocumentWriter::PlaceCamera(CLitFrame frame, bool perspective) {
     else
         camera->SetOrthoSizeAndApply(2 * radius, 2 * radius, 4 * radius);
     m_core.GetCurrentViewport()->GetNavigator()->SetCamera(camera, false);
-}
-
-/// Of parts that look the same the file keeps the first.
-void CLitBkDocumentWriter::OptimizeGeometry() {
-    std::unordered_set<QString> known;
-    const auto optimizer = LitMake<CLitOptimizer>();
-    for (CLitActor* const actor : m_core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL)) {
-        if (!known.insert(actor->GetGeometryId()).second) continue;
-        optimizer->OptimizeGeode(actor->GetGeometryGeode());
-        actor->CollectDrawables();
-    }
 }
 
 QString CLitBkDocumentWriter::GetTarget(const QString& path) {

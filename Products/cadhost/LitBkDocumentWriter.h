@@ -65,7 +65,6 @@ private:
     void WriteSettings(const platform::XmlElement& document, CLitSaveContext& context);
     void WriteViewport(const platform::XmlElement& objects, CLitSaveContext& context);
     void PlaceCamera(CLitFrame frame, bool perspective);
-    void OptimizeGeometry();
 
     CLitSmartVornic& m_core;
     const LitBkExport& m_task;

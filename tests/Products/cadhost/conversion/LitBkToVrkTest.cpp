@@ -391,19 +391,26 @@ TEST_F(LitBkToVrkTest, LightweightPartsDontHaveTheNumberOfTheAssembly) {
 
 TEST_F(LitBkToVrkTest, NodesHaveTheColourOfTheInstanceBeforeThatOfTheAssembly) {
     ModelDocument& part = AddPart("Cap");
-    addBlock(part, 0.01, 0.01, 0.01);
+    addBlock(part, 0.01, 0.01, 0.01).m_faces[0]->m_material = paint(1, 0, 0);
     ModelDocument& sub = m_model.addDocument(DocumentType::Assembly, "/cad/Sub.blkasm");
     sub.m_material = paint(0, 0, 1);
     m_model.top().add(sub, "Sub-1", translation(0, 0, 0)).add(part, "Cap-1", translation(0, 0, 0));
     ModelComponent& second = m_model.top().add(sub, "Sub-2", translation(0, 0, 0));
     second.m_material = paint(0.5, 0.5, 0.5);
     second.m_material->transparency = 0.2;
+    second.add(part, "Cap-1", translation(0, 0, 0));
+    m_model.top().add(part, "Cap-1", translation(0, 0, 0));
     ASSERT_TRUE(Convert(m_model));
-    ASSERT_TRUE(Find({"Sub-1"}) && Find({"Sub-2"}));
+    ASSERT_TRUE(Find({"Sub-1"}) && Find({"Sub-2"}) && Find({"Cap-1"}));
     EXPECT_EQ(Find({"Sub-1"})->GetOwnColor().GetColorRef(), CLitColor(0, 0, 255).GetColorRef());
     EXPECT_EQ(Find({"Sub-2"})->GetOwnColor().GetColorRef(), CLitColor(127, 127, 127).GetColorRef());
     EXPECT_EQ(Find({"Sub-2"})->GetAlpha(), 204);
     EXPECT_EQ(GetColors(*GetMeshes(*Find({"Sub-1"})).at(0)), std::set<QString>{"0000ff"});
+    // The part itself is as it was, wherever nothing above it has a colour.
+    EXPECT_EQ(GetColors(*GetMeshes(*Find({"Cap-1"})).at(0)),
+              (std::set<QString>{"ff0000", "ffffff"}));
+    const CLitActorMesh& faded = *GetMeshes(*Find({"Sub-2"})).at(0);
+    EXPECT_NEAR(FindMaterial(*faded.GetDrawables().at(0))->getAlpha(), 0.8, 0.01);
 }
 
 TEST_F(LitBkToVrkTest, MassPropertiesAreSummedForEachActor) {
