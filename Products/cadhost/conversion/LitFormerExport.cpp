@@ -196,8 +196,8 @@ struct StrayNodes {
     };
     Placed<Stray> m_present, m_former;
 
-    /// Null when nobody can tell which one it is.
-    const Former* FindFormer(const Stray& node) const {
+    /// At the same place. Null when nobody can tell which one it is.
+    const Stray* FindFormer(const Stray& node) const {
         std::vector<const Stray*> present = ListAt(m_present, node.m_place),
                                   former = ListAt(m_former, node.m_place);
         // In some models all parts have one place.
@@ -205,7 +205,13 @@ struct StrayNodes {
             for (auto* const list : {&present, &former})
                 std::erase_if(
                     *list, [&](const Stray* other) { return !node.m_size.IsSame(other->m_size); });
-        return present.size() == 1 && former.size() == 1 ? &former.front()->m_former : nullptr;
+        return present.size() == 1 && former.size() == 1 ? former.front() : nullptr;
+    }
+    /// Wherever it was. Null when there were several, or one of another size.
+    const Stray* FindMoved(const Stray& node) const {
+        const bool isOnly = m_present.size() == 1 && m_former.size() == 1;
+        const Stray* const former = isOnly ? &m_former.begin()->second : nullptr;
+        return former && node.m_size.IsSame(former->m_size) ? former : nullptr;
     }
 
 private:
@@ -261,7 +267,8 @@ public:
                 m_pairs.pop_back();
                 Read(pair);
             }
-        } while (MatchNumbers(true) || MatchRegrouped() || MatchNumbers(false) || MatchRenamed());
+        } while (MatchNumbers(true) || MatchRegrouped(false) || MatchNumbers(false) ||
+                 MatchRegrouped(true) || MatchRenamed());
         for (const GroupNodes& group : m_groups)
             for (const auto& [name, nodes] : group.m_parts)
                 CountOn(nodes);
@@ -269,8 +276,17 @@ public:
     }
 
 private:
-    /// By their kinds and names.
-    using Strays = std::unordered_map<QString, StrayNodes>;
+    struct Strays {
+        /// By their kinds and names.
+        std::unordered_map<QString, StrayNodes> m_nodes;
+        /// They are told apart by their numbers, too.
+        bool m_bNumbered;
+
+        QString GetKey(bool isActor, const InstanceName& name) const {
+            return Comparison::GetKey(isActor, name) +
+                   (m_bNumbered ? u'-' + QString::number(name.m_nNumber) : QString());
+        }
+    };
     /// Groups before what lies in them.
     using StrayOrder = std::vector<std::pair<const StrayNodes*, const StrayNodes::Stray*>>;
 
@@ -282,7 +298,7 @@ private:
     bool TakeAll(const GroupNodes& group, EqualNodes& nodes, const Find& find);
     void MatchPlaces(const GroupNodes& group, EqualNodes& nodes);
     bool MatchNumbers(bool assembliesAlone);
-    bool MatchRegrouped();
+    bool MatchRegrouped(bool moved);
     bool MatchRenamed();
     void CountOn(const EqualNodes& nodes) const;
     void AddStray(const Former& former, const CLitFrame& group, Strays& strays) const;
@@ -388,9 +404,10 @@ bool Comparison::MatchNumbers(bool assembliesAlone) {
 void Comparison::AddStray(const Former& former, const CLitFrame& group, Strays& strays) const {
     if (IsTaken(former)) return;
     const CLitFrame place = Combine(group, former.m_place);
-    const QString key = GetKey(former.m_node.rawName() != "CLitAssyGroup", GetName(former.m_node));
-    strays[key].m_former.emplace(place.GetOrigin().x,
-                                 StrayNodes::Stray{place, GetSize(former.m_node), nullptr, former});
+    const QString key =
+        strays.GetKey(former.m_node.rawName() != "CLitAssyGroup", GetName(former.m_node));
+    strays.m_nodes[key].m_former.emplace(
+        place.GetOrigin().x, StrayNodes::Stray{place, GetSize(former.m_node), nullptr, former});
     for (const Former& child : ListFormer(former.m_node, former.m_known.m_path))
         AddStray(child, place, strays);
 }
@@ -399,8 +416,8 @@ void Comparison::AddStray(CLitAssyNode& node, const CLitFrame& group, Strays& st
                           StrayOrder& order) const {
     if (IsKnown(node)) return;
     const CLitFrame place = Combine(group, GetPlace(node));
-    const auto same = strays.find(GetKey(node.IsActor(), SplitName(node.GetName())));
-    if (same != strays.end()) {
+    const auto same = strays.m_nodes.find(strays.GetKey(node.IsActor(), SplitName(node.GetName())));
+    if (same != strays.m_nodes.end()) {
         const auto added = same->second.m_present.emplace(
             place.GetOrigin().x, StrayNodes::Stray{place, GetSize(node), &node, {}});
         order.emplace_back(&same->second, &added->second);
@@ -410,14 +427,19 @@ void Comparison::AddStray(CLitAssyNode& node, const CLitFrame& group, Strays& st
             AddStray(child, place, strays, order);
 }
 
-/// A part that another group has now stands where it stood in the document.
-bool Comparison::MatchRegrouped() {
-    Strays strays;
+/// A part that another group has now stands where it stood in the document. One that was moved,
+/// too, is known by its name where no other of that name has stayed.
+bool Comparison::MatchRegrouped(bool moved) {
+    Strays strays{.m_nodes = {}, .m_bNumbered = moved};
     for (const GroupNodes& group : m_groups)
         for (const auto& [name, nodes] : group.m_parts)
             for (const auto& [number, former] : nodes.m_former)
                 AddStray(former, group.m_pair.m_formerPlace, strays);
-    if (strays.empty()) return false;
+    if (strays.m_nodes.empty()) return false;
+    std::unordered_set<QString> stayed;
+    if (moved)
+        for (const auto& [node, known] : m_known)
+            stayed.insert(GetKey(node->IsActor(), SplitName(node->GetName())));
     StrayOrder order;
     for (const GroupNodes& group : m_groups)
         for (const auto& [name, nodes] : group.m_parts)
@@ -429,9 +451,11 @@ bool Comparison::MatchRegrouped() {
     for (const auto& [nodes, stray] : order) {
         CLitAssyNode& node = *stray->m_pNode;
         if (!found.contains(node.GetParent())) {
-            const Former* const former = nodes->FindFormer(*stray);
-            if (!former || IsTaken(*former)) continue;
-            Take(node, stray->m_place, *former, stray->m_place);
+            if (stayed.contains(GetKey(node.IsActor(), SplitName(node.GetName())))) continue;
+            const StrayNodes::Stray* const former =
+                moved ? nodes->FindMoved(*stray) : nodes->FindFormer(*stray);
+            if (!former || IsTaken(former->m_former)) continue;
+            Take(node, stray->m_place, former->m_former, former->m_place);
         }
         found.insert(&node);
     }

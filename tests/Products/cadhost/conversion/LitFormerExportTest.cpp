@@ -193,8 +193,27 @@ TEST_F(LitFormerExportTest, ANewAssemblyIsntThePartThatStoodThere) {
     const Part base{"", "Base-1", 1};
     const QString gone = ExportGrouped({{"", "Plate-1", 0}, base}).at({0, 0});
     EXPECT_TRUE(m_core->GetObjGlobalServer()->FindModifiable(gone.section('.', 0, 1)));
-    ExportGrouped({{"New-0", "Plate-1", 5}, base});
+    ExportGrouped({{"New-0", "Cover-1", 5}, base});
     EXPECT_FALSE(m_core->GetObjGlobalServer()->FindModifiable(gone.section('.', 0, 1)));
+}
+
+TEST_F(LitFormerExportTest, PartsMayGetAnotherGroupAndAnotherPlaceAtOnce) {
+    const std::vector<Part> first{
+        {"", "Plate-1", 0}, {"", "Pin-1", 1}, {"", "Pin-2", 2}, {"", "Nut-1", 3}, {"", "Nut-2", 4}};
+    Identifiers known = ExportGrouped(first);
+    // A nut that has gone isn't one that was added elsewhere while others have stayed.
+    ExportGrouped({{"New-1", "Plate-1", 10},
+                   {"New-1", "Pin-1", 11},
+                   {"New-1", "Pin-2", 12},
+                   {"", "Nut-2", 4},
+                   {"New-1", "Nut-1", 13}});
+    for (const Part& part : first) {
+        const auto* const found = dynamic_cast<CLitKAssyGroup*>(
+            m_core->GetObjGlobalServer()->FindModifiable(known.at({part.place * 1000, 0})));
+        const int expected = part.name == "Nut-1" ? 0 : part.place + (part.place < 3 ? 10 : 0);
+        EXPECT_EQ(found ? found->GetWorldFrame().GetOrigin().x : 0, expected * 1000)
+            << qPrintable(part.name);
+    }
 }
 
 TEST_F(LitFormerExportTest, DistancesToAPartThatHasGoneStayInHandbooks) {
