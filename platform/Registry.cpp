@@ -9,9 +9,11 @@
 #include <QStandardPaths>
 #include <QUrl>
 
-#include <fcntl.h>
+#include <algorithm>
 #include <map>
 #include <mutex>
+
+#include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -28,27 +30,33 @@ constexpr QLatin1StringView valuesFile("/@values");
 using Changes = std::map<QString, std::optional<RegistryValue>>;
 using Values = std::map<QString, RegistryValue>;
 
-QString treeFolder(bool machine) {
-    QString folder;
-    if (machine) {
-        folder = qEnvironmentVariable("XDG_CONFIG_DIRS").section(':', 0, 0);
-        if (folder.isEmpty()) folder = QStringLiteral("/etc/xdg");
-    } else {
-        folder = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation);
-    }
-    return folder + QStringLiteral("/KavroVornic");
+/// The first one is written to, and its values come before those of the others.
+QStringList treeFolders(bool machine) {
+    QStringList folders{QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation)};
+    if (machine) folders = qEnvironmentVariable("XDG_CONFIG_DIRS").split(':', Qt::SkipEmptyParts);
+    if (folders.isEmpty()) folders << QStringLiteral("/etc/xdg");
+    for (QString& folder : folders)
+        folder += QStringLiteral("/KavroVornic");
+    return folders;
 }
 
+QString treeFolder(bool machine) { return treeFolders(machine).first(); }
+
 /// Names come from programs and documents: none may lead out of the tree.
-QString keyFolder(bool machine, const QString& path) {
-    QString folder = treeFolder(machine);
+QStringList keyFolders(bool machine, const QString& path) {
+    QString place;
     for (const QString& name : path.split('\\', Qt::SkipEmptyParts)) {
         QByteArray encoded = QUrl::toPercentEncoding(name, " ()+,'&");
         if (encoded.startsWith('.')) encoded.replace(0, 1, "%2E");
-        folder += '/' + QString::fromLatin1(encoded);
+        place += '/' + QString::fromLatin1(encoded);
     }
-    return folder;
+    QStringList folders = treeFolders(machine);
+    for (QString& folder : folders)
+        folder += place;
+    return folders;
 }
+
+QString keyFolder(bool machine, const QString& path) { return keyFolders(machine, path).first(); }
 
 QByteArray escaped(const QString& text) {
     QByteArray result;
@@ -316,8 +324,9 @@ RegistryKey RegistryKey::subkey(const QString& path) const {
 bool RegistryKey::exists() const {
     Registry& registry = Registry::instance();
     const std::lock_guard lock(registry.mutex);
-    const QString folder = keyFolder(m_machine, m_path);
-    return QFileInfo::exists(folder) || !registry.at(m_machine, folder).unsaved.empty();
+    return std::ranges::any_of(keyFolders(m_machine, m_path), [&](const QString& folder) {
+        return QFileInfo::exists(folder) || !registry.at(m_machine, folder).unsaved.empty();
+    });
 }
 
 bool RegistryKey::create() const {
@@ -334,20 +343,24 @@ bool RegistryKey::remove() const {
 
 QStringList RegistryKey::subkeyNames() const {
     QStringList names;
-    for (const QString& folder :
-         QDir(keyFolder(m_machine, m_path)).entryList(QDir::Dirs | QDir::NoDotAndDotDot))
-        names.append(QUrl::fromPercentEncoding(folder.toLatin1()));
+    for (const QString& folder : keyFolders(m_machine, m_path))
+        for (const QString& name : QDir(folder).entryList(QDir::Dirs | QDir::NoDotAndDotDot))
+            names.append(QUrl::fromPercentEncoding(name.toLatin1()));
+    names.removeDuplicates();
     return names;
 }
 
 std::optional<RegistryValue> RegistryKey::value(const QString& name) const {
     Registry& registry = Registry::instance();
     const std::lock_guard lock(registry.mutex);
-    const Key& key = registry.at(m_machine, keyFolder(m_machine, m_path));
-    if (const auto change = key.unsaved.find(name); change != key.unsaved.end())
-        return change->second;
-    const auto found = key.values.find(name);
-    return found == key.values.end() ? std::nullopt : std::optional(found->second);
+    for (const QString& folder : keyFolders(m_machine, m_path)) {
+        const Key& key = registry.at(m_machine, folder);
+        if (const auto change = key.unsaved.find(name); change != key.unsaved.end())
+            return change->second;
+        if (const auto found = key.values.find(name); found != key.values.end())
+            return found->second;
+    }
+    return {};
 }
 
 std::optional<std::uint32_t> RegistryKey::number(const QString& name) const {
@@ -363,12 +376,15 @@ std::optional<QString> RegistryKey::text(const QString& name) const {
 QStringList RegistryKey::valueNames() const {
     Registry& registry = Registry::instance();
     const std::lock_guard lock(registry.mutex);
-    const Key& key = registry.at(m_machine, keyFolder(m_machine, m_path));
     QStringList names;
-    for (const auto& [name, value] : key.values)
-        if (!key.unsaved.contains(name)) names << name;
-    for (const auto& [name, value] : key.unsaved)
-        if (value) names << name;
+    for (const QString& folder : keyFolders(m_machine, m_path)) {
+        const Key& key = registry.at(m_machine, folder);
+        for (const auto& [name, value] : key.values)
+            if (!key.unsaved.contains(name)) names << name;
+        for (const auto& [name, value] : key.unsaved)
+            if (value) names << name;
+    }
+    names.removeDuplicates();
     return names;
 }
 

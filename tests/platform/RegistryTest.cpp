@@ -89,6 +89,21 @@ TEST_F(RegistryTest, KeysFormATreeThatNoNameLeaves) {
     EXPECT_FALSE(user.remove());
 }
 
+TEST_F(RegistryTest, SettingsOfTheMachineComeFromAllItsFoldersAndTheFirstCountsMost) {
+    const RegistryKey key = RegistryKey::localMachine().subkey("Viewer");
+    key.setValue("Language", QString("DEU"));
+    key.setValue("Undo", 20u);
+    key.subkey("Pages").create();
+    qputenv("XDG_CONFIG_DIRS",
+            QFile::encodeName(folder.filePath("site") + "::" + folder.filePath("machine")));
+    key.setValue("Undo", 50u);
+    EXPECT_EQ(key.text("Language"), "DEU");
+    EXPECT_EQ(key.number("Undo"), 50u);
+    EXPECT_EQ(key.valueNames(), (QStringList{"Undo", "Language"}));
+    EXPECT_EQ(key.subkeyNames(), QStringList{"Pages"});
+    EXPECT_TRUE(key.subkey("Pages").exists());
+}
+
 TEST_F(RegistryTest, ABatchIsSavedOnceAtItsEndAndSeenBefore) {
     user.setValue("Old", 1u);
     {
