@@ -76,6 +76,14 @@ bool AnnotHandlerDoClick(const pdf::AnnotationHandler*, pdf::PageView* view,
     page.AddPlayerWindow(annotation, window, extracted.folder);
     page.UpdatePlayerWindows(view);
     vrkCreateGUI(window->winId(), nullptr);
+    // After a wrong password, too, the picture is there again, and the next click asks again.
+    const auto giveUp = [](const wchar_t*, void* host) {
+        auto* const empty = static_cast<QWidget*>(host);
+        vrkDeleteGUI(empty->winId());
+        empty->deleteLater();
+        return true;
+    };
+    vrkRegisterCallback(window->winId(), VRK_NOT_OPENED, giveUp, window);
     page.UpdatePlayerWindows(view); // a player of a large window doesn't fill it
     vrkSetFileName(window->winId(), extracted.path.toStdWString().c_str());
     return true;

@@ -18,11 +18,15 @@ CLitPDPage::CLitPDPage() {
 
 void CLitPDPage::AddPlayerWindow(pdf::Annotation annotation, QWidget* window,
                                  std::shared_ptr<const QString> folder) {
+    // One whose document couldn't be opened may have been there.
+    DeletePlayer(annotation);
     m_players.push_back({annotation, window, std::move(folder)});
 }
 
 bool CLitPDPage::HasPlayerWindow(pdf::Annotation annotation) const {
-    return std::ranges::find(m_players, annotation, &Player::annotation) != m_players.end();
+    return std::ranges::any_of(m_players, [annotation](const Player& player) {
+        return player.window && player.annotation == annotation;
+    });
 }
 
 void CLitPDPage::UpdatePlayerWindows(pdf::PageView* view) {
@@ -35,7 +39,7 @@ void CLitPDPage::UpdatePlayerWindows(pdf::PageView* view) {
         player.window->setGeometry(
             QRectF(QPointF(place.topLeft()) / ratio, QSizeF(place.size()) / ratio).toAlignedRect());
         player.window->show();
-        const QRect inside = PlaceOfPlayer(place.size());
+        const QRect inside = PlaceOfPlayer(place.size(), ratio);
         vrkMoveWindow(player.window->winId(), inside.left(), inside.top(),
                       inside.left() + inside.width(), inside.top() + inside.height());
     }
@@ -68,8 +72,8 @@ QRect PlaceOfAnnotation(pdf::PageView* view, pdf::Annotation annotation) {
             rect.bottom - rect.top};
 }
 
-QRect PlaceOfPlayer(QSize window) {
-    constexpr int maxSide = 1280;
+QRect PlaceOfPlayer(QSize window, double ratio) {
+    const int maxSide = qRound(1280 * ratio);
     const int x = std::max(0, (window.width() - maxSide) / 2);
     const int y = std::max(0, (window.height() - maxSide) / 2);
     return {x, y, window.width() - 2 * x, window.height() - 2 * y};

@@ -46,5 +46,5 @@ private:
 QRect PlaceOfAnnotation(platform::pdf::PageView* view, platform::pdf::Annotation annotation);
 
 /// The player's place in a window of that size: in the middle, and not much larger than 1280
-/// pixels.
-QRect PlaceOfPlayer(QSize window);
+/// pixels of a common display, of which a finer one has `ratio` for each.
+QRect PlaceOfPlayer(QSize window, double ratio);

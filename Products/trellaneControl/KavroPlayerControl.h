@@ -29,7 +29,8 @@ enum vrkEvent {
     VRK_REMOVED_FROM_SELECTION = 5, /* the first of the objects that left the selection */
     VRK_HIGHLIGHTED = 6,            /* the object under the pointer */
     VRK_HIGHLIGHT_LOST = 7,         /* the object that the pointer left */
-    VRK_FOCUS = 8                   /* "gain" or "loose": the keyboard, of the 3D view */
+    VRK_FOCUS = 8,                  /* "gain" or "loose": the keyboard, of the 3D view */
+    VRK_NOT_OPENED = 9              /* none: the document can't be opened, and no other is open */
 };
 
 /* The text is valid during the call only. */

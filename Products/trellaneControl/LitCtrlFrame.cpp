@@ -87,6 +87,11 @@ void CLitCtrlFrame::OnWorkReplaced() {
     if (HasUserWork()) m_registry.OpenInNewInstance(m_host, GetDocumentPath());
 }
 
+void CLitCtrlFrame::OnOpeningEnded(bool isRead) {
+    CallDoneHandlers(isRead);
+    if (!isRead && !HasDocument()) Fire(VRK_NOT_OPENED, {});
+}
+
 void CLitCtrlFrame::CallDoneHandlers(bool isRead) {
     for (const CLitCtrlInterface::Done& done : std::exchange(m_done, {}))
         done(isRead);

@@ -44,7 +44,7 @@ protected:
     void CreateVornic() override;
     CLitOGLWnd* CreateView() override;
     void OnWorkReplaced() override;
-    void OnOpeningEnded(bool isRead) override { CallDoneHandlers(isRead); }
+    void OnOpeningEnded(bool isRead) override;
 
 private:
     /// Listens to the core's managers, or no longer.

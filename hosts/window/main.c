@@ -54,7 +54,7 @@ static bool onEvent(const wchar_t* text, void* data) {
 }
 
 static void registerCallbacks(int number) {
-    for (int event = VRK_LINK_ACTIVATED; event <= VRK_FOCUS; ++event)
+    for (int event = VRK_LINK_ACTIVATED; event <= VRK_NOT_OPENED; ++event)
         player.vrkRegisterCallback(hosts[number - 1], event, onEvent,
                                    (void*)(intptr_t)(number * 100 + event));
 }

@@ -66,9 +66,10 @@ TEST(PlugInMain, loads_only_into_a_reader_that_has_what_it_needs) {
 }
 
 TEST(PlaceOfPlayer, stays_in_the_middle_of_a_large_window) {
-    EXPECT_EQ(PlaceOfPlayer({400, 300}), QRect(0, 0, 400, 300));
-    EXPECT_EQ(PlaceOfPlayer({2000, 900}), QRect(360, 0, 1280, 900));
-    EXPECT_EQ(PlaceOfPlayer({900, 1301}), QRect(0, 10, 900, 1281));
+    EXPECT_EQ(PlaceOfPlayer({400, 300}, 1), QRect(0, 0, 400, 300));
+    EXPECT_EQ(PlaceOfPlayer({2000, 900}, 1), QRect(360, 0, 1280, 900));
+    EXPECT_EQ(PlaceOfPlayer({900, 1301}, 1), QRect(0, 10, 900, 1281));
+    EXPECT_EQ(PlaceOfPlayer({2000, 2700}, 2), QRect(0, 70, 2000, 2560)) << "finer pixels";
 }
 
 } // namespace

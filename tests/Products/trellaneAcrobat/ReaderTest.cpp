@@ -225,6 +225,21 @@ TEST_F(ReaderTest, WhatIsSavedInThePlayerStaysWithTheUser) {
     EXPECT_TRUE(WaitUntil([&] { return documents.exists("Gear_motor.vrk"); }));
 }
 
+TEST_F(ReaderTest, ADocumentThatCantBeOpenedCanBeTriedAgain) {
+    // Neither its beginning nor its end says any more what it is.
+    WriteFile(PdfPath(), ReadFile(PdfPath()).replace("PK\3\4", "....").replace("PK\5\6", "...."));
+    Start();
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        Click(m_frame.center());
+        ASSERT_TRUE(WaitUntil([] {
+            return QProcess::execute("xdotool",
+                                     {"search", "--onlyvisible", "--name", "Loading error"}) == 0;
+        }));
+        Do({"key Return"});
+        ASSERT_TRUE(WaitUntil([this] { return FindFrame(See()) == m_frame; }));
+    }
+}
+
 TEST_F(ReaderTest, NamesInThePdfFileLeadToNoOtherFolder) {
     QByteArray pdf = ReadFile(PdfPath());
     const QByteArray name = "/Gear#20motor";
