@@ -29,6 +29,7 @@ constexpr int TEXT_DIALOG_FILTER = 83304;
 constexpr int TEXT_RESOLVING = 83305;
 constexpr int TEXT_EXPORTING = 83306;
 constexpr int TEXT_REPLACE_WORK = 70009;
+constexpr int TEXT_BEFORE_EXPORT = 70023;
 constexpr int TEXT_PASSWORD = 71126;
 constexpr int TEXT_WRONG_PASSWORD = 71129;
 
@@ -77,6 +78,16 @@ bool AskToReplace(const QString& path, bool hasOthersWork) {
     return platform::ask({.text = GetReplaceQuestion(path, hasOthersWork),
                           .buttons = platform::PromptButtons::YesNo,
                           .onReturn = platform::PromptAnswer::No}) == platform::PromptAnswer::Yes;
+}
+
+/// Somebody's work stays there when nobody can be asked about it.
+bool CopyBeside(const QString& package) {
+    const QString title = platform::text(TEXT_BEFORE_EXPORT, {CLitIO::RemoveExtension(package)});
+    const QString extension = u'.' + CLitIO::GetExtension(package);
+    QString copy = title + extension;
+    for (int number = 2; QFileInfo::exists(copy); ++number)
+        copy = title + QStringLiteral(" %1").arg(number) + extension;
+    return QFile::copy(package, copy);
 }
 
 /// Before a long export, which would fail.
@@ -141,6 +152,7 @@ Status CBkVrkAddin::ExportActiveDocument(QString& path, bool hasUser) try {
     if (path.isEmpty()) path = AskForPath(*document, view->window());
     if (path.isEmpty()) return Status::Ok;
     const QString target = CLitBkDocumentWriter::GetTarget(path);
+    if (IsWriteProtected(target)) return Status::Failed;
     const std::optional<QString> password = FindPassword(target, hasUser);
     if (!password && hasUser) return Status::False;
     if (!password) {
@@ -153,6 +165,7 @@ Status CBkVrkAddin::ExportActiveDocument(QString& path, bool hasUser) try {
     if (hasUser && !password->isEmpty() && HasOthersWork(target, *password) &&
         !AskToReplace(target, true))
         return Status::False;
+    if (!hasUser && HasOthersWork(target, *password) && !CopyBeside(target)) return Status::Failed;
 
     CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
     // The player may have changed them since.

@@ -257,6 +257,13 @@ TEST_F(BkVrkAddinTest, WhoeverReplacesADocumentHearsThatSomebodyHasWorkedInIt) {
     EXPECT_EQ(QFileInfo(path).size(), size);
     EXPECT_EQ(Call("WriteVrk2", {path}), Status::Ok);
     EXPECT_TRUE(askToReplace(path).startsWith("Pump.vrk already exists"));
+
+    // A converter can't ask: the work stays beside the export.
+    ASSERT_TRUE(OpenDocument(path)->GetIOManager()->SaveByExtension(path, path, {}));
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(Call("WriteVrk", {path}), Status::Ok);
+    EXPECT_EQ(GetFiles(), (QStringList{"Pump (before the export).vrk", "Pump.vrk"}));
+    EXPECT_TRUE(askToReplace(m_folder.filePath(GetFiles()[0])).startsWith("Somebody has worked"));
 }
 
 TEST_F(BkVrkAddinTest, OnlyWhoKnowsThePasswordReplacesADocumentThatHasOne) {
