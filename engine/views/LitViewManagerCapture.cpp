@@ -82,19 +82,20 @@ std::vector<CLitModifiable*> ListObjects(CLitSceneManager& scene, const Accept& 
     return objects;
 }
 
-/// An edit of an annotation is recorded at once, and an update takes in only what is shown.
-void KeepHiddenAnnotations(const CLitView& former, CLitView& view) {
+/// An edit of an annotation is recorded at once. An update only takes in what is shown and what the
+/// view is about.
+void KeepAnnotations(const CLitView& former, CLitView& view) {
     std::vector<CLitProperty*> values;
     for (const auto& [object, set] : former.GetPropertyMap().GetObjectSets()) {
         auto* const node = dynamic_cast<CLitAssyNode*>(object.get());
         CLitActor* const actor = node ? node->AsActor() : nullptr;
         if (!set || !actor || !actor->IsSpecialActor() || actor->IsCameraActor() ||
-            actor->IsShown() || !actor->GetAssyRoot())
+            !actor->GetAssyRoot())
             continue;
         values.clear();
         set->GetProperties(values);
         for (CLitProperty* const value : values)
-            if (view.IsRecording(*object, value->GetNameID()) &&
+            if (!view.ShowsAtRest(*actor, value->GetNameID()) &&
                 !view.GetRecord(*object, value->GetNameID()))
                 view.SetRecord(*object, value->GetNameID(), value);
     }
@@ -205,7 +206,7 @@ LitRef<CLitView> CLitViewManager::RecaptureView(CLitView& former, CLitViewport& 
     view->SetName(former.GetName());
     view->m_bAlwaysSave = former.m_bAlwaysSave;
     view->m_bUsedByUpdatableCapture = former.m_bUsedByUpdatableCapture;
-    KeepHiddenAnnotations(former, *view);
+    KeepAnnotations(former, *view);
     const CLitVornic& core = *view->GetVornic();
     const bool isSeen = !core.IsAnimationMode() || core.IsViewInAnimation();
     if (isSeen && core.GetCurrentView() == &former) LitKeepTakenAlong(former, *view);

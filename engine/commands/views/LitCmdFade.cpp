@@ -3,13 +3,16 @@
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/commands/edit/LitCmdKeepValues.h"
 #include "engine/commands/history/LitCmdComposite.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKCommandInstanceFactory.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitSaveContext.h"
+#include "engine/views/LitView.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -44,6 +47,29 @@ LitRef<CLitProperty> MakeSwitch(bool on) {
     return property;
 }
 
+bool IsSwitched(const CLitModifiable& object) {
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
+    return group && group->IsCuttingPlane();
+}
+
+LitRef<CLitProperty> MakeVisible(const CLitModifiable& object) {
+    return IsSwitched(object) ? MakeSwitch(true) : MakeAlpha(GetVisibleAlpha(object));
+}
+
+/// Some views leave to the animation how opaque objects are. What is new there is to be seen all
+/// the same, whatever the time.
+void AppendToShownView(CLitCmdComposite& step, const CLitVornic& core,
+                       std::span<CLitActor* const> actors) {
+    CLitView* const view = core.IsViewInAnimation() ? core.GetCurrentView() : nullptr;
+    if (!view || !view->m_applied.m_bObject || !view->m_applied.m_bVisibility ||
+        (view->m_applied.m_nProperties == 1 && !view->m_applied.m_bSelection))
+        return;
+    const auto keep = LitMake<CLitCmdKeepValues>(core.GetPropertyManager());
+    for (CLitActor* const actor : actors)
+        keep->SetInView(*view, *actor, MakeVisible(*actor));
+    step.AddCommand(keep);
+}
+
 } // namespace
 
 CLitCmdFade::CLitCmdFade(const LitRef<CLitKeyframer>& keyframer, bool keyAll)
@@ -59,10 +85,8 @@ void CLitCmdFade::SetKey(std::int32_t time, CLitModifiable* object,
 void CLitCmdFade::AddActor(std::int32_t time, CLitModifiable* object) {
     if (!object) return;
     m_objects.insert(object);
-    const auto* const group = dynamic_cast<CLitKAssyGroup*>(object);
-    const bool isCuttingPlane = group && group->IsCuttingPlane();
-    const LitRef<CLitProperty> visible =
-        isCuttingPlane ? MakeSwitch(true) : MakeAlpha(GetVisibleAlpha(*object));
+    const bool isCuttingPlane = IsSwitched(*object);
+    const LitRef<CLitProperty> visible = MakeVisible(*object);
     const LitRef<CLitProperty> invisible = isCuttingPlane ? MakeSwitch(false) : MakeAlpha(0);
 
     if (m_bKeyAll) KeyObjects(time, {object});
@@ -101,4 +125,5 @@ void AppendFadeIn(CLitCmdComposite& step, const CLitVornic& core,
     for (CLitActor* const actor : actors)
         fade->AddActor(std::int32_t(keyframer->GetTime()), actor);
     step.AddCommand(fade);
+    AppendToShownView(step, core, actors);
 }

@@ -30,7 +30,8 @@ private:
     CLitModifiableSet m_objects;
 };
 
-/// Objects that are made while the animation is shown appear in it at the present time. What is
-/// made in a view belongs to the view, and gets no keys.
+/// Objects that are made while the animation is shown, or a view over it, appear in the animation
+/// at the present time; in that view they are seen at any time. What is made in view mode belongs
+/// to the view, and gets no keys.
 void AppendFadeIn(CLitCmdComposite& step, const CLitVornic& core,
                   std::span<CLitActor* const> actors, bool keyAll);

@@ -622,29 +622,45 @@ TEST_F(ViewCommandsTest, views_that_are_updated_together_share_one_new_picture) 
 TEST_F(ViewCommandsTest, what_is_noted_at_a_moment_is_seen_in_its_view_at_any_time) {
     static const std::int32_t s_nAlpha = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
     CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
-    for (const bool inView : {true, false}) {
-        SCOPED_TRACE(inView ? "made in the view" : "made in the animation, then kept by a view");
+    enum class Place { VIEW, VIEW_OVER_ANIMATION, ANIMATION };
+    constexpr struct {
+        const char* m_name;
+        Place m_place;
+        bool m_bWhole;
+    } CASES[] = {
+        {"made in the view", Place::VIEW, true},
+        {"made in the animation, then kept by a view", Place::ANIMATION, true},
+        {"made in a view over the animation", Place::VIEW_OVER_ANIMATION, true},
+        {"made in a view that only says what is shown", Place::VIEW_OVER_ANIMATION, false}};
+    for (const auto& [name, place, isWhole] : CASES) {
+        SCOPED_TRACE(name);
+        CLitView& view = *GetViewports().GetViews()[0];
+        view.m_applied.m_nProperties = isWhole ? 1 : 0;
         Run(COMMAND_FORWARD);
         ASSERT_GT(keyframer.GetTime(), 10);
-        if (inView) ChooseView(0);
+        if (place == Place::VIEW) ChooseView(0);
+        if (place == Place::VIEW_OVER_ANIMATION) Run(COMMAND_FIRST_VIEW);
         const LitRef<CLitText> label = CLitQueryText1Point::BuildLabel(
             {*GetCore().GetCurrentViewport(), QPoint(300, 200), LitPlacement::DOCUMENT},
             LitReference::MakePoint({}, nullptr), LitLabelMode::LABEL);
         const LitRef<CLitCmdComposite> step = MakeCompositeStep(GetCore());
         AppendCreation(*step, GetCore(), std::array<CLitActor*, 1>{label.get()});
         CommitStep(GetCore(), step);
-        EXPECT_EQ(label->HasTracks(), !inView);
-        if (!inView) {
-            GetList().setCurrentRow(0, QItemSelectionModel::ClearAndSelect);
-            Run(COMMAND_UPDATE_VIEW);
+        EXPECT_EQ(label->HasTracks(), place != Place::VIEW);
+        for (const bool isUpdated : {false, true}) {
+            if (!isUpdated && place == Place::ANIMATION) continue;
+            SCOPED_TRACE(isUpdated ? "after an update" : "as it was");
+            if (isUpdated) {
+                GetList().setCurrentRow(0, QItemSelectionModel::ClearAndSelect);
+                Run(COMMAND_UPDATE_VIEW);
+            }
+            Run(COMMAND_REWIND);
+            ASSERT_TRUE(GetCore().IsAnimationMode());
+            ChooseView(0);
+            EXPECT_TRUE(label->IsVisible());
+            const LitRef<CLitProperty> alpha = label->GetPropertyById(s_nAlpha);
+            EXPECT_EQ(dynamic_cast<CLitProp<std::uint8_t>&>(*alpha).GetValue(), 255);
         }
-
-        Run(COMMAND_REWIND);
-        ASSERT_TRUE(GetCore().IsAnimationMode());
-        ChooseView(0);
-        EXPECT_TRUE(label->IsVisible());
-        const LitRef<CLitProperty> alpha = label->GetPropertyById(s_nAlpha);
-        EXPECT_EQ(dynamic_cast<CLitProp<std::uint8_t>&>(*alpha).GetValue(), 255);
     }
 }
 
