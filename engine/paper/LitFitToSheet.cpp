@@ -92,6 +92,20 @@ QRectF GetRect(const CLit2dWidgetPanel& panel, const SheetValues& values) {
     return {QPointF(values.GetLength(u"Widget.Left"), values.GetLength(u"Widget.Top")), size};
 }
 
+/// Around the place of a label, in millimetres of a sheet that the window shows whole. Most labels
+/// have a font for the screen, and take more of a sheet that is shown smaller.
+QRectF MeasureLabel(const CLitText& label, const CLitViewport& viewport, const QSizeF& sheet) {
+    const CLitDrawText::Extent extent = label.GetDrawText()->GetTextExtent(viewport);
+    const double line = extent.m_fLineHeight, height = extent.m_nLines * line;
+    const double scale = label.IsPublished()
+                             ? CLitPaperOutputManager::PaperToScreenLength(&viewport, 1.0)
+                             : std::min(viewport.GetSize().width() / sheet.width(),
+                                        viewport.GetSize().height() / sheet.height());
+    const double margin = line / 2;
+    return QTransform::fromScale(1 / scale, 1 / scale)
+        .mapRect(QRectF(-margin, -height - margin, extent.m_fWidth + line, height + line));
+}
+
 class SheetFitter {
 public:
     SheetFitter(CLitVornic& core, const QSizeF& former, const QSizeF& sheet);
@@ -106,6 +120,7 @@ public:
 
 private:
     SheetValues Fit(const CLitModifiable& object, const SheetValues& values) const;
+    void FitLabel(const CLitText& label, SheetValues& values) const;
     void FitRect(const QRectF& rect, const QSizeF& scale, SheetValues& values) const;
     sglVec3f FitPoint(const sglVec3f& point) const {
         return {float(point.x * m_sheet.width() / m_former.width()),
@@ -165,6 +180,23 @@ void SheetFitter::FitRect(const QRectF& rect, const QSizeF& scale, SheetValues& 
                                  ToVector(move(ToPoint(origin->GetValue()))));
 }
 
+// Its place is that of its text's last base line, in shares of the sheet.
+void SheetFitter::FitLabel(const CLitText& label, SheetValues& values) const {
+    const auto* const place = values.Find<CLitPropVect>(u"Text.Callout2D");
+    const CLitViewport* const viewport = m_core.GetCurrentViewport();
+    if (!place || !viewport || !label.GetDrawText()) return;
+    const QRectF before = MeasureLabel(label, *viewport, m_former),
+                 after = MeasureLabel(label, *viewport, m_sheet);
+    const sglVec3f& start = place->GetValue();
+    const double left = MoveAlongEdge(start.x * m_former.width() + before.left(), before.width(),
+                                      m_former.width(), after.width(), m_sheet.width());
+    const double top = MoveAlongEdge(start.y * m_former.height() + before.top(), before.height(),
+                                     m_former.height(), after.height(), m_sheet.height());
+    values.Set<CLitPropVect>(u"Text.Callout2D",
+                             {float((left - after.left()) / m_sheet.width()),
+                              float((top - after.top()) / m_sheet.height()), start.z});
+}
+
 SheetValues SheetFitter::Fit(const CLitModifiable& object, const SheetValues& values) const {
     SheetValues fitted = values;
     const auto* const panel = values.Find<Real>(u"Widget.Left")
@@ -205,6 +237,7 @@ SheetValues SheetFitter::Fit(const CLitModifiable& object, const SheetValues& va
                                   u"Digger.Position", u"UpdatableCapture.PaperSize"})
         if (const auto* const point = values.Find<CLitPropVect>(key))
             fitted.Set<CLitPropVect>(key, FitPoint(point->GetValue()));
+    if (const auto* const label = dynamic_cast<const CLitText*>(&object)) FitLabel(*label, fitted);
     const auto* const lineStart = fitted.Find<CLitPropVect>(u"ActorMagnetLine.pntA");
     const auto* const lineEnd = fitted.Find<CLitPropVect>(u"ActorMagnetLine.pntB");
     if (lineStart && lineEnd)
@@ -287,6 +320,7 @@ std::vector<QStringView> GetSheetKeys(const CLitActor& actor) {
     const auto add = [&keys](std::initializer_list<QStringView> some) {
         keys.insert(keys.end(), some);
     };
+    if (!actor.Is2dOverlay()) return {u"Text.Callout2D"};
     const auto* const panel = dynamic_cast<const CLit2dWidgetPanel*>(&actor);
     if (panel && !panel->GetDrawable2d()) return keys;
     const bool isOnSheet = panel ? panel->GetUnits() == LitWidgetUnits::LIT_MILLIMETRES
@@ -311,7 +345,9 @@ void LitFitToSheet(CLitVornic& core, const QSizeF& former) {
     // Those that are hidden are in the tree alone.
     std::vector<CLitActor*> actors;
     core.GetSceneManager()->GetAssyRoot()->CollectActors(actors);
-    std::erase_if(actors, [](const CLitActor* actor) { return !actor->Is2dOverlay(); });
+    std::erase_if(actors, [](const CLitActor* actor) {
+        return !actor->Is2dOverlay() && !actor->IsTextActor();
+    });
     if (CLitVectorImageBOM* const table = FindBomTable(&core)) actors.push_back(table);
     for (CLitActor* const actor : actors)
         fitter.Add(*actor, GetSheetKeys(*actor));

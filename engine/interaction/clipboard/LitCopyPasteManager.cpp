@@ -165,17 +165,24 @@ bool CLitCopyPasteManager::PasteImageFiles(CLitViewport& viewport, const QString
 
 bool CLitCopyPasteManager::PasteText(CLitViewport& viewport, const QString& text) {
     if (text.isEmpty()) return false;
-    // The label extends to the right of the point and above it.
-    const QSizeF size = QSizeF(100, 50) * viewport.GetPixelRatio();
-    const QRectF room = LitGetSeenRoom(viewport, size);
+    const auto make = [&](const QPointF& point) {
+        LitRef<CLitTextMultiplePoints> label = CLitTextMultiplePoints::CreatePastedLabel(
+            &viewport, point.toPoint(), text, platform::text(TEXT_PASTED_LABEL).arg(m_nPasted));
+        if (!label) return label;
+        label->SetLinkedPropertyName(LIT_OWN_TEXT.toString());
+        m_pVornic->GetPropertyManager()->ApplyCurrentStyle(label.get(), 0);
+        return label;
+    };
     const QPointF cursor = GetPastePoint(viewport);
-    const QPointF point(std::max(std::min(cursor.x(), room.right() - size.width()), room.left()),
-                        std::min(std::max(cursor.y(), room.top() + size.height()), room.bottom()));
-    const auto label = CLitTextMultiplePoints::CreatePastedLabel(
-        &viewport, point.toPoint(), text, platform::text(TEXT_PASTED_LABEL).arg(m_nPasted));
+    LitRef<CLitTextMultiplePoints> label = make(cursor);
     if (!label) return false;
-    label->SetLinkedPropertyName(LIT_OWN_TEXT.toString());
-    m_pVornic->GetPropertyManager()->ApplyCurrentStyle(label.get(), 0);
+    // How much room it needs is known only now.
+    if (const auto layout = label->GetDrawText()->LayOutInWindow(&viewport)) {
+        const QRectF box = layout->ToWindow(layout->GetBox());
+        const QRectF place =
+            LitPlaceSideBySide(box, 1, LitGetSeenRoom(viewport, box.size())).front();
+        if (place != box) label = make(cursor + place.topLeft() - box.topLeft());
+    }
     AddAnnotationWithFade(*label);
     ++m_nPasted;
     return true;

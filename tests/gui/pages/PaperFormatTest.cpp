@@ -1,6 +1,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/keys/LitCmdMoveKeys.h"
+#include "engine/interaction/LitAddAnnotation.h"
 #include "engine/paper/lens/LitDigger.h"
 #include "engine/settings/document/LitPaperServer.h"
 #include "engine/storage/io/LitFList.h"
@@ -175,6 +176,24 @@ TEST_P(PaperFormatTest, photos_and_texts_of_a_linked_product_keep_their_share_an
     SetSheet(GetParam().m_sheet);
     m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     expectSaved(GetParam());
+}
+
+TEST_P(PaperFormatTest, labels_that_keep_their_place_in_the_window_stay_on_the_sheet) {
+    const auto label = CLitTextMultiplePoints::CreatePastedLabel(
+        m_viewport.get(), {SIZE.width() - 190, SIZE.height() - 10}, "Grease the bearings", "Note");
+    AddAnnotationWithFade(*label);
+    const auto isOnSheet = [&] {
+        Look();
+        const QRectF sheet = m_core->GetPaperOutputManager()->GetPaperExtent(*m_viewport);
+        return sheet.adjusted(-1, -1, 1, 1).contains(GetBox(*label));
+    };
+    ASSERT_TRUE(isOnSheet());
+    const QRectF former = GetBox(*label);
+    SetSheet(GetParam().m_sheet);
+    EXPECT_TRUE(isOnSheet()) << GetBox(*label).left() << " to " << GetBox(*label).right();
+    SetSheet(FORMER.m_sheet);
+    Look();
+    EXPECT_TRUE(IsNear(GetBox(*label), former));
 }
 
 INSTANTIATE_TEST_SUITE_P(Formats, PaperFormatTest, testing::ValuesIn(FORMAT_CASES),

@@ -684,13 +684,12 @@ TEST_F(LitCopyPasteTest, WhatIsPastedBesideTheSheetComesOntoIt) {
         }
         GetHistory().Undo();
 
-        SetClipboardText("Check");
+        SetClipboardText("Check the oil level\nevery 500 hours");
         ASSERT_TRUE(GetSelections().Paste());
         const auto* const label = Find<CLitText>(QStringLiteral("Pasted Label %1").arg(number++));
         ASSERT_TRUE(label);
         Look();
-        // Its frame reaches a little beyond its place.
-        EXPECT_TRUE(sheet.adjusted(-5, 0, 0, 0).contains(GetBox(*label))) << GetBox(*label).left();
+        EXPECT_TRUE(sheet.adjusted(-1, -1, 1, 1).contains(GetBox(*label))) << GetBox(*label).left();
         GetHistory().Undo();
     }
 }
