@@ -1,6 +1,7 @@
 #include "gui/player/LitKeyTarget.h"
 
 #include "engine/viewport/LitViewport.h"
+#include "gui/controls/lists/LitThumbnailListCtrl.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
 #include "platform/Input.h"
@@ -65,6 +66,10 @@ LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
     if (isInPane && (isDragging || FindTypedField(frame) || platform::isKeyWanted(key)))
         return LIT_FOCUS;
 
+    // Nothing can be pasted among the pictures of views and markers.
+    if (view && key.matches(QKeySequence::Paste) &&
+        dynamic_cast<const CLitThumbnailListCtrl*>(focus))
+        return LIT_VIEW;
     // Whoever has chosen something in a pane with the mouse goes on in the model.
     if (view && view->IsUnderPointer() && IsForModel(key)) return LIT_VIEW;
     switch (key.key()) {

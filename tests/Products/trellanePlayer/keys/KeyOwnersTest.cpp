@@ -553,6 +553,22 @@ TEST_F(KeyOwnersTest,
     EXPECT_GT(views.currentRow(), 0);
 }
 
+TEST_F(KeyOwnersTest, what_was_copied_is_pasted_right_after_another_view_was_chosen) {
+    Rest();
+    SelectLabel();
+    GetFrame().GetView()->TakeFocus();
+    Do({"key ctrl+c"});
+    GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_VIEWS, true);
+    runEvents();
+    auto& views = FindPane<CLitViewListCtrl>();
+    const QPoint picture = views.visualItemRect(views.item(0)).center();
+    Do({OpenPlayer::At(*views.viewport(), picture), "click --repeat 2 --delay 60 1"});
+    ASSERT_EQ(QApplication::focusWidget(), &views);
+    Do({"key ctrl+v"});
+    EXPECT_TRUE(
+        GetCore().GetObjGlobalServer()->FindByDisplayName(QStringLiteral("Copy 1 of ") + LABEL));
+}
+
 TEST_F(KeyOwnersTest, keys_go_where_the_user_works) {
     const auto show = [&](CLitPWFrameWnd::Tab tab, QWidget& list) {
         GetFrame().ShowTab(tab, true);
