@@ -109,7 +109,7 @@ private:
         for (const Part& part : m_parts)
             for (std::size_t i = 0; i < part.sizes.positions; ++i)
                 m_positions.push_back(part.set->getVertices().getPoint<float>(i));
-        if (m_encoding.grid) SnapPositions();
+        if (m_encoding.grid && !IsRoundedAlready()) SnapPositions();
 
         const float largest = std::numeric_limits<float>::max();
         m_min = {largest, largest, largest};
@@ -122,6 +122,16 @@ private:
                 m_max[axis] = std::max(m_max[axis], position[axis]);
             }
         if (m_positions.empty()) m_min = m_max = {};
+    }
+
+    /// By a file that it came from. Each rounding to other places would add an error to the last.
+    bool IsRoundedAlready() const {
+        // The setting may have gone through another unit meanwhile.
+        const float step = 0.999f * m_encoding.grid->GetCellSize();
+        return std::ranges::all_of(m_parts, [step](const Part& part) {
+            const auto* data = dynamic_cast<const CLitUserDataGeoset*>(part.set->getUserData());
+            return data && data->m_fRoundedTo >= step;
+        });
     }
 
     void SnapPositions() {

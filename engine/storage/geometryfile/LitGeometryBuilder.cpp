@@ -155,7 +155,7 @@ std::int32_t LitGeometryBuilder::ChooseLevel(const std::vector<SetParts>& sets) 
     return detail == LIT_DETAIL_COARSEST ? *levels.rbegin() : *levels.begin();
 }
 
-sglRef<sglGeoSet> LitGeometryBuilder::MakeGeoSet(const SetParts& parts) {
+sglRef<sglGeoSet> LitGeometryBuilder::MakeGeoSet(const SetParts& parts) const {
     const LitGeoSetInfo& info = parts.info;
     const auto& arrays = parts.arrays;
     const auto set = ::MakeGeoSet(info.kind);
@@ -180,11 +180,13 @@ sglRef<sglGeoSet> LitGeometryBuilder::MakeGeoSet(const SetParts& parts) {
         set->setTexCoords(std::move(texCoords));
     }
     if (!parts.statelets.empty()) set->setStatelets(0, parts.statelets);
-    if (info.levelOfDetail != 0 || info.triangles != -1 || info.areNormalsComputed) {
+    if (info.levelOfDetail != 0 || info.triangles != -1 || info.areNormalsComputed ||
+        m_fRoundedTo > 0) {
         const auto levels = sglMake<CLitUserDataGeoset>();
         levels->m_iLevelOfDetail = info.levelOfDetail;
         levels->m_iTriangleCount = info.triangles;
         levels->m_bNormalsComputed = info.areNormalsComputed;
+        levels->m_fRoundedTo = m_fRoundedTo;
         set->setUserData(levels);
     }
     set->setBound(&info.bound, eDYNAMIC);

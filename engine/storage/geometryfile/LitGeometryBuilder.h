@@ -31,6 +31,8 @@ public:
     LitDetail m_eDetail = LIT_DETAIL_FINEST;
     /// Diagonal of the whole model's box.
     float m_fModelSize = 0;
+    /// Step to which the file's vertices have been rounded; 0 when they are exact.
+    float m_fRoundedTo = 0;
 
     /// One that has no place in the tree.
     sglRef<sglGeode> MakeGeode(LitGeodeData data);
@@ -66,7 +68,7 @@ private:
     GeodeParts MakeParts(LitGeodeData data);
     sglStateletList::Statelets MakeStatelets(const LitGeoSetInfo& info, const Materials& materials);
     const sglRef<sglMaterial>& GetMaterial(const std::string& stored);
-    static sglRef<sglGeoSet> MakeGeoSet(const SetParts& parts);
+    sglRef<sglGeoSet> MakeGeoSet(const SetParts& parts) const;
     sglRef<sglGeode> MakeGeode(const GeodeParts& parts) const;
     std::int32_t ChooseLevel(const std::vector<SetParts>& sets) const;
     /// Null for one that there isn't or that wasn't wanted.

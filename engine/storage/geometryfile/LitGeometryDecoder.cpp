@@ -152,8 +152,11 @@ private:
         m_summary.version = version;
         header.Skip(4);
         const auto flags = header.Get<std::uint32_t>();
-        // Unit, accuracy and content.
-        header.Skip(16);
+        header.Skip(sizeof LIT_SCENE_UNIT);
+        const auto step = header.Get<float>();
+        m_roundedTo = flags & LIT_HEADER_REDUCED ? step : 0;
+        // Content.
+        header.Skip(4);
         CLitCrypto::Block rights{header.Get<std::uint32_t>(), header.Get<std::uint32_t>()};
         LitGetRightsSeal().DecryptBlock(rights);
         // Number of geodes and triangles.
@@ -212,10 +215,13 @@ private:
         m_decoded.push_back(
             m_workers.Run([&isWanted = m_decoder.m_isWanted, block = std::exchange(m_block, {}),
                            payloads = std::exchange(m_geodes, {}), share = m_records.GetShareDone(),
-                           modelSize = m_modelSize]() mutable {
+                           modelSize = m_modelSize, roundedTo = m_roundedTo]() mutable {
                 // Its memory is free for the next block as soon as this one is done.
                 const std::shared_ptr<const LitBlock> held = std::move(block);
-                Batch batch{.geodes = {}, .shareDone = share, .modelSize = modelSize};
+                Batch batch{.geodes = {},
+                            .shareDone = share,
+                            .modelSize = modelSize,
+                            .roundedTo = roundedTo};
                 batch.geodes.reserve(payloads.size());
                 for (const LitByteReader& payload : payloads)
                     batch.geodes.push_back(DecodeGeode(payload, isWanted));
@@ -246,6 +252,7 @@ private:
     /// Bytes of all geodes.
     std::size_t m_size = 0;
     float m_modelSize = 0;
+    float m_roundedTo = 0;
     // Last, so that no thread works for what is gone.
     LitWorkers m_workers;
     RecordReader m_records;

@@ -1008,6 +1008,33 @@ TEST_F(LitDocumentTest, an_accuracy_that_suits_no_part_is_refused_once) {
     }
 }
 
+TEST_F(LitDocumentTest, reduced_accuracy_rounds_geometry_once) {
+    const LitRef<CLitVornic> core = MakeParts();
+    for (const auto& [name, size] : {std::pair{"rod", 100.0f}, {"plate", 1.0f}}) {
+        const auto geode = sglMake<sglGeode>();
+        geode->addGeometry(test::MakeTriangles({{0, 0, 0}, {size, 0, 0}, {0, size, 0}}).get());
+        geode->setUserData(sglMake<CLitUserData>().get());
+        Part(*core, name)->SetGeode(geode.get());
+    }
+    core->GetIOManager()->SetIOReduceAccuracy(true);
+    Save(*core, "a.vrk");
+    const LitRef<CLitVornic> once = OpenDocument(At("a.vrk"));
+    CLitFrame moved;
+    moved.SetOrigin({0.03f, 7.04f, 0.05f});
+    for (const char* const name : {"rod", "plate"})
+        Part(*once, name)->SetLocalFrame(moved);
+    Save(*once, "b.vrk");
+    const LitRef<CLitVornic> twice = OpenDocument(At("b.vrk"));
+    for (const char* const name : {"rod", "plate"}) {
+        const auto list = [&](const CLitVornic& document) {
+            const CLitActor& part = *Part(document, name);
+            return same::ListCorners(dynamic_cast<const sglGeoSet&>(*part.GetDrawables()[0]));
+        };
+        EXPECT_NE(list(*once), list(*core)) << name;
+        EXPECT_EQ(list(*twice), list(*once)) << name;
+    }
+}
+
 TEST_F(LitDocumentTest, a_new_document_has_the_same_accuracy_in_any_unit) {
     CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
     const CLitUnit before = defaults.GetLengthUnit();
