@@ -11,6 +11,9 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 
+#include <algorithm>
+#include <array>
+#include <cmath>
 #include <limits>
 
 namespace {
@@ -45,6 +48,22 @@ const LitPropertyTable<CLitActorBBox>& GetBoxProperties() {
         return table;
     }();
     return s_table;
+}
+
+/// Of a block whose edges are the matrix's axes, around its origin.
+CLitBBox GetBoxAround(const sglMatrixf& block) {
+    CLitBBox box({-0.5f, -0.5f, -0.5f}, {0.5f, 0.5f, 0.5f});
+    box.Transform(block);
+    return box;
+}
+
+bool IsTurned(const sglMatrixf& block, double tolerance) {
+    return std::ranges::any_of(std::array{0, 1, 2}, [&](int edge) {
+        const sglVec3f way = block.column(edge);
+        return std::ranges::count_if(std::array{way.x, way.y, way.z}, [tolerance](float part) {
+                   return std::abs(part) > tolerance;
+               }) > 1;
+    });
 }
 
 } // namespace
@@ -118,8 +137,10 @@ void CLitActorBBox::GetModifiers(CLitModifierList& list, bool all) {
     if (all || IsUpdateEnabled()) GetBoxProperties().Append(*this, list, all);
 }
 
-// The box stays parallel to the axes, and large enough for what it held. Other values than the
-// present ones, as of keys, are moved one by one.
+// The box stays parallel to the axes, and large enough for what it was put around. Each turn would
+// make it larger if nothing else were known of that: so the axes of the corners are its edges, as
+// they have turned since. They no longer fill the box when a corner has been given another place.
+// Other values than the present ones, as of keys, are moved one by one.
 bool CLitActorBBox::MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const {
     auto* const corner = dynamic_cast<CLitPropAnchor*>(&value);
     const CLitAnchor *const first = FindAnchor(FIRST_CORNER), *const second =
@@ -127,12 +148,21 @@ bool CLitActorBBox::MoveStoredValue(CLitProperty& value, const sglMatrixf& place
     const CLitAnchor* const present = corner ? FindAnchor(corner->GetValue().m_nId) : nullptr;
     if (!present || !first || !second || present->GetOrigin() != corner->GetValue().GetOrigin())
         return CLitPub::MoveStoredValue(value, place);
-    CLitBBox box;
-    box.ExtendBy(first->GetOrigin());
-    box.ExtendBy(second->GetOrigin());
-    box.Transform(place);
+    const CLitBBox box(first->GetOrigin(), second->GetOrigin());
+    const double rounding = 1e-5 * (box.min.length() + box.max.length());
+    sglMatrixf content = corner->GetValue().GetMatrix();
+    content.setColumn(3, box.GetCenter());
+    if (!GetBoxAround(content).GetSize().equals(box.GetSize(), rounding))
+        for (int axis = 0; axis < 3; ++axis) {
+            sglVec3f edge;
+            edge[axis] = box.GetSize()[axis];
+            content.setColumn(axis, edge);
+        }
+    content = place * content;
     CLitAnchor3D moved = corner->GetValue();
-    moved.SetOrigin(moved.m_nId == FIRST_CORNER ? box.min : box.max);
+    moved.SetMatrix(IsTurned(content, rounding) ? content : sglIdentity<float>);
+    const CLitBBox around = GetBoxAround(content);
+    moved.SetOrigin(moved.m_nId == FIRST_CORNER ? around.min : around.max);
     corner->SetValue(moved);
     return true;
 }

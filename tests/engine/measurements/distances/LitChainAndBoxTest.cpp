@@ -306,18 +306,23 @@ TEST_F(LitChainAndBoxTest, ABoxInATurnedGroupHoldsWhatItHeld) {
     const auto group = AddGroup("Group");
     CLitActorBBox& box = AddBox();
     group->AddChild(&box);
+    const auto getBox = [&box] {
+        return CLitBBox(box.GetDrawable()->m_corners[0], box.GetDrawable()->m_corners[1]);
+    };
+    const CLitBBox first = getBox();
     const sglMatrixf turn = CLitFrame({}, {1, 1, 0}, {-1, 1, 0}).GetMatrix();
-    CLitBBox held;
-    for (const sglVec3f& corner : box.GetDrawable()->m_corners)
-        held.ExtendBy(corner);
-    held.Transform(turn);
-    const auto command = LitMake<CLitCmdTransform>(m_core.get());
-    command->SetFromWorldMatrix({group.get()}, turn, {});
-    GetHistory().PushCommand(command);
-    CLitBBox found;
-    for (const sglVec3f& corner : box.GetDrawable()->m_corners)
-        found.ExtendBy(corner);
-    EXPECT_TRUE(found.min.equals(held.min, 1e-4) && found.max.equals(held.max, 1e-4));
+    sglMatrixf place;
+    for (int step = 1; step <= 8; ++step) {
+        const auto command = LitMake<CLitCmdTransform>(m_core.get());
+        command->SetFromWorldMatrix({group.get()}, turn, {});
+        GetHistory().PushCommand(command);
+        m_core->GetSceneManager()->GetAssyRoot()->PublishChanges();
+        place = turn * place;
+        CLitBBox held = first;
+        held.Transform(place);
+        const CLitBBox found = getBox();
+        EXPECT_TRUE(found.min.equals(held.min, 1e-3) && found.max.equals(held.max, 1e-3)) << step;
+    }
 }
 
 TEST_F(LitChainAndBoxTest, TheValuesOfABoxStandAsFarFromItInImagesAsInTheWindow) {
