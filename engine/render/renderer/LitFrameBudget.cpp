@@ -99,6 +99,8 @@ bool CheckFrameInterrupt() {
         s_budget.m_pRenderer ? s_budget.m_pRenderer->GetViewport() : nullptr;
     const CLitNavigator* const navigator = viewport ? viewport->GetNavigator() : nullptr;
     if (!navigator) return true;
+    // A picture that isn't for the screen is whole, whatever moves meanwhile.
+    if (s_pFrame && !LitPassingFrame::IsPassing()) return false;
     if (steady_clock::now() - s_budget.m_start <= s_budget.m_length) return false;
     // The next step of a timed move is always due by now.
     s_budget.m_bInputWaits = s_budget.m_bInputWaits || platform::sawInput();

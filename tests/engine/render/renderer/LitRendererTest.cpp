@@ -591,6 +591,18 @@ TEST_F(LitRendererTest, SlowFramesAreCutForTheUserAlone) {
     preferences.SetCameraFpsMin(fps);
 }
 
+TEST_F(LitRendererTest, APictureForAFileIsWholeWhileTheModelTurns) {
+    AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
+    // No frame is that quick.
+    CLitPreferences::GetInstance().SetCameraFpsMin(1'000'000'000);
+    m_viewport->GetNavigator()->StartInertia(false);
+    m_viewport->Draw();
+    EXPECT_TRUE(IsFrameInterrupted());
+    ASSERT_TRUE(m_viewport->ReadPicture());
+    EXPECT_TRUE(IsRed(Read(0.3f, 0.1f)));
+    m_viewport->GetNavigator()->StopInertia();
+}
+
 TEST_F(LitRendererTest, AnAnimationIsDrawnWholeAgainAfterAHurriedMove) {
     const auto box = AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
     CLitKKeyframer& keyframer = *m_core->GetKeyframer();
