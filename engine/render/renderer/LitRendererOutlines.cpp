@@ -103,6 +103,8 @@ void CLitRenderer::WriteActorsDepth(const Actors& actors) {
     LitCutAway cut(*m_pViewport);
     for (CLitActor* const actor : actors) {
         if (actor->IsCuttingPlane()) continue;
+        const bool mirrored = CLitFrame::IsMirrored(actor->GetWorldFrame().GetMatrix());
+        glFrontFace(mirrored ? GL_CW : GL_CCW);
         cut.DrawSeen(*actor, [&] {
             actor->PushWorldMatrix();
             CallDrawables(actor->GetDrawables());

@@ -183,6 +183,24 @@ TEST_F(LitRendererTest, BackCullingLeavesOutTheFarWallOfSeeThroughParts) {
     EXPECT_NEAR(Draw(0, 0).blue(), 127, 8);
 }
 
+TEST_F(LitRendererTest, WhatIsPlacedOnASeeThroughPartLandsOnItsNearSide) {
+    const auto box = AddBox(-0.5f, -0.5f, 0.5f, 0.5f);
+    box->UpdateRenderStates(CLitMaterial(CLitColor(200, 0, 0, 128)));
+    GetRenderer().SetBackCulling(true);
+    for (const float side : {1.0f, -1.0f}) {
+        CLitFrame frame;
+        sglMatrixf matrix;
+        matrix.setColumn(0, {side, 0, 0});
+        frame.SetMatrix(matrix);
+        box->SetWorldFrame(frame);
+        GetRoot().PublishChanges();
+        Draw(0, 0);
+        sglVec3f point;
+        ASSERT_TRUE(m_viewport->ReadPointAtPixel({WIDTH / 2, HEIGHT / 2}, point));
+        EXPECT_NEAR(point.z, 0, 0.01) << side;
+    }
+}
+
 TEST_F(LitRendererTest, OverlaysThatPlugInAreDrawnAroundTheScene) {
     const QScopedValueRollback<LitIOverlays::Maker> maker(
         LitIOverlays::s_pMake, [](CLitRenderer&) -> std::unique_ptr<LitIOverlays> {
