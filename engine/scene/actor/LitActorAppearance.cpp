@@ -9,6 +9,7 @@
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/actor/LitActorOwnLook.h"
 #include "engine/scene/actor/LitIllustration.h"
+#include "engine/viewport/LitViewportPropSet.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "sgl/geosets/sglGeoSet.h"
 #include "sgl/state/sglLighting.h"
@@ -453,7 +454,9 @@ void CLitActor::UpdateRenderStates(const CLitMaterial& material, unsigned frontF
     CLitColor outline = m_outlineColor;
     if (material.m_diffuse.m_nAlpha == 255 || m_bOutlineAttached || !playing)
         outline.m_nAlpha = GetOutlineAlpha(material.m_diffuse.m_nAlpha);
-    if (outline != m_outlineColor) SetOutlineColor(outline);
+    if (outline != m_outlineColor ||
+        (IsOutlineBuilt() && CLitViewportPropSet::Of(m_pVornic).GetOutlineColorPerActor()))
+        SetOutlineColor(outline);
 }
 
 void CLitActor::SetMaterialStatelet(sglMaterial* material) {

@@ -224,7 +224,10 @@ void CLitActor::SetOutlineColor(const CLitColor& color) {
     CLitMaterial material;
     GetMaterial(material);
     const bool opaque = material.m_diffuse.m_nAlpha == 255;
-    CLitColor shown = settings.GetOutlineColorPerActor() ? material.m_diffuse : color;
+    // An illustration shows other colours than the parts' own.
+    const CLitMaterial* const kept = CLitDraw::GetMaterial();
+    const CLitColor& own = kept ? kept->m_diffuse : material.m_diffuse;
+    CLitColor shown = settings.GetOutlineColorPerActor() ? own : color;
     shown.m_nAlpha =
         std::min(color.m_nAlpha, opaque ? settings.GetOutlineColor().m_nAlpha : translucentAlpha);
     for (const auto& line : SelectOutline(LIT_OUTLINE_EVERYTHING))

@@ -2,12 +2,14 @@
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/geometry/mesh/LitToColor.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActorOwnLook.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/selection/LitPropertyMap.h"
+#include "engine/viewport/LitViewportPropSet.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropertySet.h"
@@ -67,6 +69,26 @@ TEST_F(LitMeshInViewportTest, IllustrationsKeepTheirLookWhileColoursChange) {
         m_viewport->GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH);
         EXPECT_EQ(GetShownColor(), color);
     }
+}
+
+TEST_F(LitMeshInViewportTest, OutlinesInTheColoursOfThePartsFollowThese) {
+    m_core->GetViewportSettings()->SetOutlineColorPerActor(true);
+    const CLitColor red = GetShownColor(), green(0, 255, 0), blue(0, 0, 255);
+    const auto expectOutline = [&](const CLitColor& color) {
+        const LitDrawableList lines = m_mesh->SelectOutline(m_mesh->GetOutlineMode());
+        ASSERT_FALSE(lines.empty());
+        const auto& set = dynamic_cast<const sglGeoSet&>(*lines.front());
+        EXPECT_TRUE(LitToColor(set.getColors().getColor(0)).IsEqualRGB(color));
+    };
+    m_viewport->GetRenderer().ApplyRenderMode(LIT_RENDER_PLAIN_ILLUSTRATION);
+    m_mesh->BuildRepresentation(m_mesh->GetOutlineMode());
+    expectOutline(red);
+    Set<CLitPropColor>(*m_mesh, u"Actor.Color", blue);
+    expectOutline(blue);
+    m_viewport->GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH_OUTLINE);
+    expectOutline(blue);
+    Set<CLitPropColor>(*m_mesh, u"Actor.Color", green);
+    expectOutline(green);
 }
 
 TEST_F(LitMeshInViewportTest, AColouredIllustrationLightensEachColourOfAPart) {
