@@ -240,8 +240,10 @@ void CLitQuotation::KeepStoredMeasure() {
         FollowAnchors();
     else if (place)
         PlaceAt(place->GetValue().GetFrame());
-    // What was typed around the value may have changed since.
-    if (!text || !m_strValue.isEmpty()) return;
+    // What was typed around the value may have changed since. Where nothing is measured, all of the
+    // text was typed.
+    const CLitUnitManager* const units = m_pVornic ? m_pVornic->GetUnitManager() : nullptr;
+    if (!text || !m_strValue.isEmpty() || !units || !FormatValue(*units)) return;
     constexpr QChar VALUE(0xfffc);
     const auto findValue = [&](const QString& around) {
         const QRegularExpression pattern(QStringLiteral("^%1(\\S.*?)%2$")

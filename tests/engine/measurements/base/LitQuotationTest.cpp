@@ -496,6 +496,18 @@ TEST_F(LitQuotationTest, AMeasurementWhosePartHasGoneShowsWhatItMeasuredAtRestWh
     EXPECT_EQ(open(edited), "2x 1.20 mm");
 }
 
+TEST_F(LitQuotationTest, AToleranceWhosePartHasGoneSaysWhatIsTyped) {
+    CLitQuotation& tolerance = *m_surveyor->Add<CLitQuotationGDT>("Tolerance", {OnRight()}, Y);
+    Change<CLitPropString>(tolerance, u"Text.PreString", "| 0.1 | A | B");
+    tolerance.CaptureNeutralSet();
+    const auto part = LitMake<CLitHandle>();
+    part->SetName("gone");
+    tolerance.FindAnchor(0)->SetOwnerHandle(part);
+    Change<CLitPropString>(tolerance, u"Text.PreString", "| 0.1 | A");
+    tolerance.UpdateFromAnchors();
+    EXPECT_EQ(tolerance.GetTextString().trimmed(), "| 0.1 | A");
+}
+
 TEST_F(LitQuotationTest, TheLeastDistanceOfObjectsStaysWhenOneHasGone) {
     auto& distance = *m_surveyor->Add<CLitQuotationBetweenObjects>("Gap", {OnLeft(), OnRight()}, Y);
     Move(*m_right, {-1.2f, 0.7f, 0});
