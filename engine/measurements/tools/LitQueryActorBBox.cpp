@@ -51,9 +51,8 @@ sglVec3f MeetPlane(const LitPick& pick, const sglVec3f& point, int axis) {
 CLitQueryActorBBox::CLitQueryActorBBox() { UpdatePrompt(false); }
 
 LitRef<CLitActorBBox> CLitQueryActorBBox::AddBox(CLitVornic& core, const Corners& corners) {
-    static int s_nLast = 0;
     const LitRef<CLitActorBBox> box = MakeBox(core, corners);
-    box->SetDisplayName(platform::text(LIT_WORD_BOX) + u' ' + QString::number(++s_nLast));
+    box->SetDisplayName(MakeMeasurementName(core, LIT_WORD_BOX));
     const LitRef<CLitCmdComposite> step = MakeCompositeStep(core);
     AppendCreation(*step, core, std::array<CLitActor*, 1>{box.get()});
     CommitStep(core, step);

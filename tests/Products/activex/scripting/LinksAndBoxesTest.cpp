@@ -85,14 +85,9 @@ TEST_F(ScriptedAnnotations, boxes_are_numbered_and_can_be_undone) {
     EXPECT_EQ(MembersIn(Call("CreateBBox", 1, 2, 3, 1, 2, 3).toString()), "");
     EXPECT_TRUE(GetBoxes().empty());
     m_api.m_bUseGUID = false;
-    const auto create = [this] {
-        const QString name =
-            QString::fromStdString(MembersIn(Call("CreateBBox", 0, 0, 0, 1, 2, 3).toString()));
-        EXPECT_TRUE(name.startsWith("Box "));
-        return name.mid(4).toInt();
-    };
-    const int first = create();
-    EXPECT_EQ(create(), first + 1);
+    // Whatever other documents have had before.
+    for (const char* const name : {"Box 1", "Box 2"})
+        EXPECT_EQ(MembersIn(Call("CreateBBox", 0, 0, 0, 1, 2, 3).toString()), name);
     EXPECT_EQ(GetBoxes().front()->GetWorldBound().GetSize().z, 3);
     Call("Undo");
     EXPECT_EQ(GetBoxes().size(), 1u);
