@@ -32,7 +32,7 @@ std::int32_t GetToolTipId() {
     return s_id;
 }
 
-/// The parts that a picture of the lens goes back to, with "#" behind each.
+/// The parts that a locked lens or a picture of it goes back to, with "#" behind each.
 std::int32_t GetLensPartsId() {
     static const std::int32_t s_id = GetId(u"Panel2d.Digger.ListActor");
     return s_id;
@@ -133,6 +133,15 @@ void LitTreeReferences::AddView(CLitView& view) {
         AddRecords(view, *object, set.get());
     if (CLitViewport* const viewport = m_core.GetFirstViewport())
         AddRecords(view, *viewport, view.GetSet(CLitView::LIT_VIEWPORT));
+    for (const CLitView::Part part : CLitView::LENS_PARTS)
+        if (const CLitPropertySet* const lens = view.GetSet(part))
+            Add(lens->FindProperty(GetLensPartsId()),
+                [&view, part](const LitRef<CLitProperty>& value) {
+                    const auto changed = LitMake<CLitPropertySet>(*view.GetSet(part));
+                    changed->RemoveProperty(GetLensPartsId());
+                    changed->SetProperty(value);
+                    view.SetSet(part, *changed);
+                });
 }
 
 void LitTreeReferences::AddRecords(CLitView& view, CLitModifiable& object,

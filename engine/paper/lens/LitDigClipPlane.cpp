@@ -1,12 +1,15 @@
 #include "engine/paper/lens/LitDigClipPlane.h"
 
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitCutAway.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitPaperScale.h"
+#include "engine/scene/drawn/LitPropertyTable.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitCamera.h"
+#include "Fennix/property/LitPropNumerical.h"
 
 #include <GL/gl.h>
 
@@ -113,4 +116,22 @@ void CLitDigClipPlane::BeginPick(CLitRenderer& renderer) {
 
 void CLitDigClipPlane::EndPick(CLitRenderer& renderer) {
     if (const LitCurrentRC current(renderer.GetRC()); current) glDisable(LENS_CLIP_PLANE);
+}
+
+void CLitDigClipPlane::GetModifiers(CLitModifierList& list, bool all) {
+    static const auto s_properties = [] {
+        constexpr LitPropertyLook STILL{.m_nOff = LIT_PROP_ANIMATABLE};
+        using Distance = CLitPropNumerical<double>;
+        const auto locked = [](CLitDigClipPlane& plane) { return &plane.m_locked; };
+        LitPropertyTable<CLitDigClipPlane> table;
+        table.AddField(MakePropertyPrototype<CLitPropFrame>(u"Panel2d.Digger.CameraFrame", STILL),
+                       locked, &Direction::m_frame);
+        table.AddField(MakePropertyPrototype<Distance>(u"Panel2d.Digger.Far", STILL), locked,
+                       &Direction::m_dFar);
+        table.AddField(MakePropertyPrototype<Distance>(u"Panel2d.Digger.Near", STILL), locked,
+                       &Direction::m_dNear);
+        return table;
+    }();
+    CLitDigRenderer::GetModifiers(list, all);
+    s_properties.Append(*this, list, all);
 }

@@ -9,6 +9,8 @@ class CLitCamera;
 /// marks the cut in red. The plane faces the camera; with locked actors it stays in the scene.
 class CLitDigClipPlane : public CLitDigRenderer {
 public:
+    using CLitDigRenderer::CLitDigRenderer;
+
     /// A camera's place and the distances of its planes.
     struct Direction {
         CLitFrame m_frame;
@@ -26,6 +28,8 @@ public:
 
     void BeginPick(CLitRenderer& renderer) override;
     void EndPick(CLitRenderer& renderer) override;
+
+    void GetModifiers(CLitModifierList& list, bool all) override;
 
 protected:
     void Render(CLitRenderer& renderer, sglView& view, const Actors& actors) override;

@@ -2,6 +2,7 @@
 
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
@@ -11,6 +12,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropString.h"
 #include "Fennix/property/LitPropVect.h"
 #include "sgl/draw/sglView.h"
 #include "sgl/nodes/sglLight.h"
@@ -112,6 +114,27 @@ bool CLitDigRenderer::HasLockedActors() const {
     return std::ranges::any_of(m_locked, FindLockedActor);
 }
 
+void CLitDigRenderer::SetLockedNames(const QString& names) {
+    const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
+    const CLitObjGlobalServer* const server = core ? core->GetObjGlobalServer() : nullptr;
+    Actors locked;
+    if (server)
+        for (const QString& ident : names.split(u'#', Qt::SkipEmptyParts)) {
+            CLitModifiable* const object = server->FindModifiable(ident);
+            if (auto* const actor =
+                    dynamic_cast<CLitActor*>(object ? object : server->FindObject(ident)))
+                locked.push_back(actor);
+        }
+    SetLockedActors(locked);
+}
+
+QString CLitDigRenderer::GetLockedNames() const {
+    QString names;
+    for (const CLitActor* const actor : GetLockedActors())
+        names += actor->GetIdent() + u'#';
+    return names;
+}
+
 // Properties
 
 void CLitDigRenderer::GetModifiers(CLitModifierList& list, bool all) {
@@ -126,9 +149,20 @@ void CLitDigRenderer::GetModifiers(CLitModifierList& list, bool all) {
                        &CLitDigRenderer::m_bLightOn);
         table.Add(LitMake<CLitProp<bool>>(u"Digger.Lock"), &CLitDigRenderer::HasLockedActors,
                   [](CLitDigRenderer&, bool) {});
+        // As pictures of the lens have it.
+        table.Add(MakePropertyPrototype<CLitPropString>(u"Panel2d.Digger.ListActor",
+                                                        {.m_nOff = LIT_PROP_ANIMATABLE}),
+                  &CLitDigRenderer::GetLockedNames, &CLitDigRenderer::SetLockedNames);
         return table;
     }();
     s_properties.Append(*this, list, all);
+}
+
+// Views alone keep what is locked, and it stays locked while the time moves.
+void CLitDigRenderer::ApplyNeutralValue(CLitIModifier* modifier) {
+    // A track's modifier has no value of its own.
+    const CLitProperty* const present = modifier ? modifier->GetProperty() : nullptr;
+    if (!present || present->IsAnimatable()) CLitModifiable::ApplyNeutralValue(modifier);
 }
 
 void CLitDigRenderer::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {

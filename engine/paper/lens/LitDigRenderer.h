@@ -11,12 +11,17 @@
 
 class CLitActor;
 class CLitRenderer;
+class CLitViewport;
 class sglView;
 
 /// One way of showing the scene inside the lens, steered by a depth from 0 to 1.
 class CLitDigRenderer : public CLitModifiable, public CLitIKeyOwner {
 public:
     using Actors = std::vector<CLitActor*>;
+
+    /// The viewport isn't kept alive.
+    explicit CLitDigRenderer(CLitViewport& viewport) : m_pViewport(&viewport) {}
+    void DetachViewport() { m_pViewport = nullptr; }
 
     /// The actors have to come sorted along the ray through the lens's centre, nearest first.
     virtual bool NeedsRayOrder() const { return false; }
@@ -42,9 +47,15 @@ public:
     void ClearLockedActors() { m_locked.clear(); }
     Actors GetLockedActors() const;
     bool HasLockedActors() const;
+    /// Their identifiers, each followed by "#".
+    /// @{
+    void SetLockedNames(const QString& names);
+    QString GetLockedNames() const;
+    /// @}
     /// @}
 
     void GetModifiers(CLitModifierList& list, bool all) override;
+    void ApplyNeutralValue(CLitIModifier* modifier) override;
     void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
     LitKeyOwnerKind GetKeyOwnerKind() const override { return LIT_KEYS_OF_LENSES; }
 
@@ -63,12 +74,14 @@ protected:
     float GetShare() const;
 
 private:
+    CLitViewport* m_pViewport;
     std::vector<LitRef<CLitHandle>> m_locked;
 };
 
 /// Magnifies by 1 / (1 - depth) around the lens's centre.
 class CLitDigZoom : public CLitDigRenderer {
 public:
+    using CLitDigRenderer::CLitDigRenderer;
     float GetScale() const override;
 };
 

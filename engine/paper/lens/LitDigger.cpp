@@ -2,7 +2,6 @@
 
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
-#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/paper/lens/Lit2dWidgetImageFromDigger.h"
 #include "engine/paper/lens/LitDigOnionSkin.h"
 #include "engine/paper/LitPaperOutputManager.h"
@@ -34,8 +33,8 @@ constexpr float LENS_LIMIT = 1e5f;
 
 CLitDigger::CLitDigger(CLitViewport& viewport)
     : CLitInspector(&viewport),
-      m_renderers{LitMake<CLitDigOnionSkin>(), LitMake<CLitDigXRay>(), LitMake<CLitDigClipPlane>(),
-                  LitMake<CLitDigZoom>()},
+      m_renderers{LitMake<CLitDigOnionSkin>(viewport), LitMake<CLitDigXRay>(viewport),
+                  LitMake<CLitDigClipPlane>(viewport), LitMake<CLitDigZoom>(viewport)},
       m_view(std::make_unique<sglView>()) {
     for (std::uint32_t kind = 0; kind < LIT_BUTTON_COUNT; ++kind)
         m_buttons[kind] = std::make_unique<CLitDigPushButton>(*this, LitLensButton(kind));
@@ -49,6 +48,8 @@ void CLitDigger::DetachViewport() {
     if (const LitCurrentRC current(GetViewport()->GetRenderContext()); current)
         m_picture.ReleaseGLObjects();
     m_sourceWidget = nullptr;
+    for (const auto& renderer : m_renderers)
+        renderer->DetachViewport();
     CLitInspector::DetachViewport();
 }
 
@@ -188,8 +189,7 @@ LitDiggerState CLitDigger::SaveState() const {
     state.m_bLightOn = renderer.m_bLightOn;
     state.m_lightPosition = renderer.m_lightPosition;
     state.m_fSliderSpan = float(m_slider.m_dSpan);
-    for (const CLitActor* const actor : renderer.GetLockedActors())
-        state.m_lockedActors += actor->GetIdent() + u'#';
+    state.m_lockedActors = renderer.GetLockedNames();
     if (!IsReady()) return state;
 
     state.m_fSliderStart = float(m_slider.GetStartAngle());
@@ -217,18 +217,7 @@ void CLitDigger::RestoreState(const LitDiggerState& state) {
     if (&renderer == &GetClipPlaneRenderer())
         GetClipPlaneRenderer().SetPlaneFromFrame(
             {state.m_cameraFrame, state.m_dFar, state.m_dNear});
-
-    const CLitVornic* const core = GetViewport() ? GetViewport()->GetVornic() : nullptr;
-    const CLitObjGlobalServer* const server = core ? core->GetObjGlobalServer() : nullptr;
-    if (!server) return renderer.ClearLockedActors();
-    Actors locked;
-    for (const QString& ident : state.m_lockedActors.split(u'#', Qt::SkipEmptyParts)) {
-        CLitModifiable* const object = server->FindModifiable(ident);
-        if (auto* const actor =
-                dynamic_cast<CLitActor*>(object ? object : server->FindObject(ident)))
-            locked.push_back(actor);
-    }
-    renderer.SetLockedActors(locked);
+    renderer.SetLockedNames(state.m_lockedActors);
 }
 
 // Properties

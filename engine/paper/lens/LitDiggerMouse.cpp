@@ -17,6 +17,7 @@
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropString.h"
 #include "Fennix/property/LitPropVect.h"
 
 #include <QLineF>
@@ -68,6 +69,7 @@ void CLitDigger::PrepareOpening(const QPoint& mouse, CLitPropertyMap& map) {
     SetLensValue<CLitPropEnum>(map, *this, u"Digger.Renderer", LIT_BUTTON_ZOOM);
     SetLensValue<CLitPropNumerical<float>>(map, zoom, u"Digger.Depth",
                                            zoom.m_fDepth < FAINT_ZOOM ? USUAL_ZOOM : zoom.m_fDepth);
+    SetLensValue<CLitPropString>(map, zoom, u"Panel2d.Digger.ListActor", {});
     SetLensValue<CLitPropVect>(map, *this, u"Digger.Position",
                                {float(place.x()), float(place.y()), 0});
     SetLensValue<CLitProp<bool>>(map, *this, u"Digger.COIOn", false);

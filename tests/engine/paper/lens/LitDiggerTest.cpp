@@ -13,7 +13,9 @@
 #include "engine/render/images/LitTexture.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/readers/LitLoadContext.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitLensLook.h"
 #include "engine/views/LitQueryManager.h"
@@ -797,6 +799,70 @@ TEST_P(LensTest, AViewBringsItsLensBack) {
     EXPECT_FALSE(GetLens().HasTracks());
     CLitUICommands(m_viewport.get(), m_core.get()).ApplyView(*view);
     EXPECT_EQ(GetHue(m_inside), 'g');
+}
+
+TEST_P(LensTest, ALensIsLockedInItsOwnViewOnly) {
+    constexpr QPoint BESIDE{520, 200};
+    const auto getViews = [this]() -> CLitFList<CLitView>& {
+        return m_core->GetViewportManager()->GetViews();
+    };
+    const auto capture = [&](const QString& name) {
+        getViews().AddUnique(
+            m_core->GetManager<CLitViewManager>()->CaptureView(*m_viewport, name, false));
+    };
+    const auto show = [&](std::size_t view) {
+        CLitUICommands(m_viewport.get(), m_core.get()).ApplyView(*getViews()[view]);
+    };
+    Open(LIT_BUTTON_CUTTING_PLANE);
+    GetLens().GetCurrentRenderer().m_fDepth = 0.01f;
+    Drag(GetRim(90), GetRim(90) + QPoint(200, 0));
+    capture("Free");
+    Drag(GetRim(90), GetRim(90) - QPoint(200, 0));
+    ClickButton(LIT_BUTTON_LOCK);
+    Drag(GetRim(90), GetRim(90) + QPoint(200, 0));
+    ASSERT_EQ(GetHue(BESIDE), '-');
+    const double near = GetLens().SaveState().m_dNear;
+    capture("Locked");
+    for (const bool isRead : {false, true}) {
+        SCOPED_TRACE(isRead ? "read from a file" : "as captured");
+        platform::XmlDocument document;
+        const platform::XmlElement file = document.root().appendElement("ViewsVRK");
+        for (const LitRef<CLitView>& view : getViews())
+            view->SaveXML(file, nullptr);
+        if (isRead) getViews().Clear();
+        CLitLoadContext loading;
+        LitCreatedObjects created;
+        for (const platform::XmlElement& view : file)
+            if (isRead) m_core->GetObjGlobalServer()->CreateObject(view, created, true, loading);
+        show(0);
+        EXPECT_EQ(GetHue(BESIDE), 'b');
+        // Pictures are taken with each view's own lens, but the user keeps the present one.
+        m_core->GetViewportManager()->MakeViewThumbnails(false, false);
+        EXPECT_EQ(GetHue(BESIDE), 'b');
+        show(1);
+        EXPECT_EQ(GetHue(BESIDE), '-');
+        EXPECT_NEAR(GetLens().SaveState().m_dNear, near, 1e-3);
+        m_core->GetViewportManager()->MakeViewThumbnails(false, false);
+        EXPECT_EQ(GetHue(BESIDE), '-');
+    }
+}
+
+TEST_P(LensTest, ALensThatOpensAnewIsUnlocked) {
+    Open(LIT_BUTTON_ZOOM);
+    ClickButton(LIT_BUTTON_LOCK);
+    Type(Qt::Key_X);
+    constexpr QPoint BESIDE{520, 200};
+    QCursor::setPos(m_window.mapToGlobal(BESIDE));
+    ASSERT_TRUE(waitFor([&] { return m_viewport->GetCursorPos() == BESIDE; }));
+    Type(Qt::Key_X);
+    EXPECT_EQ(GetHue(BESIDE + QPoint(20, 20)), 'b');
+
+    // Depth and the like go back to what they were.
+    m_core->GetKeyframer()->SetAutoKey(false);
+    ClickButton(LIT_BUTTON_LOCK);
+    Drag(GetKnob(), GetRim(120));
+    m_core->GetKeyframer()->SetTimePos(50, nullptr, true);
+    EXPECT_TRUE(GetLens().GetCurrentRenderer().HasLockedActors());
 }
 
 TEST_P(LensTest, ValuesThatNoLensCanHaveAreRefused) {
