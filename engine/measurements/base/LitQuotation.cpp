@@ -243,18 +243,27 @@ void CLitQuotation::KeepStoredMeasure() {
     // What was typed around the value may have changed since. Where nothing is measured, all of the
     // text was typed.
     const CLitUnitManager* const units = m_pVornic ? m_pVornic->GetUnitManager() : nullptr;
-    if (!text || !m_strValue.isEmpty() || !units || !FormatValue(*units)) return;
+    const std::optional<QString> measured = units ? FormatValue(*units) : std::nullopt;
+    if (!text || !measured) return;
+    if (m_strValue.isEmpty()) SetValueText(FindStoredValue(text->GetValue()));
+    // What the known places have given in one unit, they give in any other.
+    const CLitUnit unit = units->GetUnit(GetValueUnit());
+    if (m_measuredIn && *m_measuredIn != unit) SetValueText(*measured);
+    m_measuredIn = *measured == m_strValue ? std::optional(unit) : std::nullopt;
+}
+
+QString CLitQuotation::FindStoredValue(const QString& text) const {
     constexpr QChar VALUE(0xfffc);
     const auto findValue = [&](const QString& around) {
         const QRegularExpression pattern(QStringLiteral("^%1(\\S.*?)%2$")
                                              .arg(MakeBlankPattern(around.section(VALUE, 0, 0)),
                                                   MakeBlankPattern(around.section(VALUE, 1))),
                                          QRegularExpression::DotMatchesEverythingOption);
-        return pattern.match(text->GetValue()).captured(1);
+        return pattern.match(text).captured(1);
     };
     // Older documents have tolerances with their units there, shown or not.
     const QString value = findValue(ComposeMeasureLabel(*GetDrawText(), VALUE, {}));
-    SetValueText(value.isEmpty() ? findValue(ComposeLabel(VALUE)) : value);
+    return value.isEmpty() ? findValue(ComposeLabel(VALUE)) : value;
 }
 
 void CLitQuotation::OnGeometryChanged() {

@@ -138,8 +138,12 @@ private:
     /// As documents keep it behind the present symbol; there is a label.
     QString MakeSymbolString(LitSymbolPlace place, const QString& string) const;
     QString ComposeLabel(const QString& value) const;
+    /// The text without what was typed around the value.
+    QString FindStoredValue(const QString& text) const;
 
     QString m_strValue;
+    /// Of a part that has gone, as long as the value is what its known place gives.
+    std::optional<CLitUnit> m_measuredIn;
 };
 
 /// The body of a measurement's Clone.

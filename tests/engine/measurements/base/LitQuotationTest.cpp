@@ -496,6 +496,25 @@ TEST_F(LitQuotationTest, AMeasurementWhosePartHasGoneShowsWhatItMeasuredAtRestWh
     EXPECT_EQ(open(edited), "2x 1.20 mm");
 }
 
+TEST_F(LitQuotationTest, AMeasurementWhosePartHasGoneReadsRightInAnotherUnit) {
+    CLitQuotation& distance = AddDistance();
+    distance.CaptureNeutralSet();
+    const auto part = LitMake<CLitHandle>();
+    part->SetName("gone");
+    distance.FindAnchor(1)->SetOwnerHandle(part, LitMake<CLitFrame>(m_right->GetWorldFrame()));
+    distance.SetValueText({});
+    distance.UpdateFromAnchors();
+    EXPECT_EQ(distance.GetValueText(), "1.30 mm");
+    CLitUnit unit = m_core->GetUnitManager()->GetLengthUnit();
+    for (const auto& [range, text] : {std::pair{CLitUnit::LIT_UNIT_CENTIMETER, "0.13 cm"},
+                                      {CLitUnit::LIT_UNIT_MILLIMETER, "1.30 mm"}}) {
+        unit.m_nRange = range;
+        m_core->GetUnitManager()->SetLengthUnit(unit);
+        GetScene().RefreshUnitAnnotations();
+        EXPECT_EQ(distance.GetValueText(), text);
+    }
+}
+
 TEST_F(LitQuotationTest, AToleranceWhosePartHasGoneSaysWhatIsTyped) {
     CLitQuotation& tolerance = *m_surveyor->Add<CLitQuotationGDT>("Tolerance", {OnRight()}, Y);
     Change<CLitPropString>(tolerance, u"Text.PreString", "| 0.1 | A | B");
