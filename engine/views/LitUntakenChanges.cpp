@@ -14,6 +14,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "platform/Prompts.h"
 
 #include <algorithm>
@@ -169,6 +170,12 @@ bool LitIsViewApart(const CLitVornic& core) {
     if (!core.IsAnimationMode()) return true;
     const CLitView* const shown = GetShownView(core);
     return shown && !LitIsStartView(*shown) && !platform::Unattended::isScriptAtWork();
+}
+
+bool LitAnimatesPlace(const CLitVornic& core, CLitModifiable& object) {
+    static const std::int32_t s_nLocation = CLitPropIDServer::Instance().GetID(u"Actor.Location");
+    return core.IsAnimationMode() &&
+           !(LitIsViewApart(core) && core.GetCurrentView()->IsRecording(object, s_nLocation));
 }
 
 LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core) {

@@ -15,6 +15,8 @@ void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object);
 /// is updated. In animation mode, this isn't so right after opening, when nobody has chosen a view,
 /// nor for pages.
 bool LitIsViewApart(const CLitVornic& core);
+/// In animation mode, the animation takes where the object is moved: no view over it says that.
+bool LitAnimatesPlace(const CLitVornic& core, CLitModifiable& object);
 
 /// The user has moved parts, given them another look, or shown and hidden some since the present
 /// view was shown, or what cuts and lights them. Returns the view with this and nothing else

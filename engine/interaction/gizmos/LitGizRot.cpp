@@ -18,6 +18,7 @@
 #include "engine/views/LitUntakenChanges.h"
 #include "Fennix/property/LitPropIDServer.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -144,8 +145,11 @@ void CLitGizRot::CommitValue(float value) {
     CLitKKeyframer* const keyframer = GetVornic()->GetKeyframer();
     const float time = keyframer ? keyframer->GetTime() : 0;
     const double size = std::abs(value);
-    const bool isSplit = time > 0 && !LitIsViewApart(*GetVornic()) && keyframer->IsAutoKey() &&
-                         size >= HALF_TURN - 0.05 &&
+    const auto isAnimated = [this](CLitKAssyGroup* target) {
+        return LitAnimatesPlace(*GetVornic(), *target);
+    };
+    const bool isSplit = time > 0 && std::ranges::any_of(GetTargets(), isAnimated) &&
+                         keyframer->IsAutoKey() && size >= HALF_TURN - 0.05 &&
                          (m_pSelectionManager->GetSingleSelectedGroup() || size < 10 * HALF_TURN);
     if (!isSplit) return CLitGizTransform::CommitValue(value);
 

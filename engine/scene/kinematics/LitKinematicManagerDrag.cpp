@@ -342,7 +342,11 @@ void CLitKinematicManager::CommitDragInto(CLitPropertyMap& changes) {
     LitTakeAlong(changes);
     CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
     LitJointWay way;
-    if (keyframer && !LitIsViewApart(*m_pVornic) && keyframer->IsAutoKey())
+    const auto isAnimated = [this](const auto& entry) {
+        return LitAnimatesPlace(*m_pVornic, *entry.first);
+    };
+    if (keyframer && std::ranges::any_of(changes.GetObjectSets(), isAnimated) &&
+        keyframer->IsAutoKey())
         way = GetWay(m_systems, changes, *commands, std::int32_t(keyframer->GetTime()));
     const auto command = LitMake<CLitKCmdKineUpdate>(m_pVornic);
     command->SetMap(changes);

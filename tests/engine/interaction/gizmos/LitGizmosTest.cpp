@@ -4,6 +4,12 @@
 #include "engine/interaction/gizmos/LitGizFactTransform.h"
 #include "engine/interaction/gizmos/LitGizTransform.h"
 #include "engine/scene/kinematics/LitKinematicManager.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
+#include "engine/views/LitViewProperties.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "tests/engine/annotations/TextFixture.h"
@@ -175,19 +181,31 @@ TEST_F(LitGizmosTest, WithLocalAxesEachObjectGoesItsOwnWay) {
 TEST_F(LitGizmosTest, ATypedFullTurnSetsThreeKeysInOneStep) {
     const auto part = AddMesh("Plate", 0, 0);
     m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
-    m_core->GetKeyframer()->SetTimePos(60, nullptr, true);
-    Install(ROTATION, {part.get()});
-    Click(CENTER + QPoint(-42, 42));
-    TypeValue(qDegreesToRadians(360.f));
-    EXPECT_FALSE(GetSelections().IsInteracting());
-    const CLitTrack* const track = part->GetTrack(IdOf(u"Actor.Location"));
-    ASSERT_TRUE(track);
-    for (const int frame : {20, 40, 60})
-        EXPECT_TRUE(track->GetKeyMap()->HasKey(frame)) << frame;
-    m_core->GetKeyframer()->SetTimePos(20, nullptr, true);
-    EXPECT_NEAR(GetTurn(*part), 120, 0.01);
-    GetHistory().Undo();
-    EXPECT_FALSE(part->GetTrack(IdOf(u"Actor.Location")));
+    CLitFList<CLitView>& views = m_core->GetViewportManager()->GetViews();
+    for (const bool isInView : {false, true}) {
+        SCOPED_TRACE(isInView ? "in a view of the camera" : "in the animation");
+        m_core->GetKeyframer()->SetTimePos(60, nullptr, true);
+        if (isInView) {
+            const auto camera = LitMake<CLitViewProperties>();
+            camera->SetObject(false);
+            views.AddUnique(m_core->GetViewManager()->CreateViewWithProperties(*camera, *m_viewport,
+                                                                               "Camera", false));
+            CLitUICommands(m_viewport.get(), m_core.get()).GoToView(0);
+        }
+        Install(ROTATION, {part.get()});
+        Click(CENTER + QPoint(-42, 42));
+        TypeValue(qDegreesToRadians(360.f));
+        EXPECT_FALSE(GetSelections().IsInteracting());
+        const CLitTrack* const track = part->GetTrack(IdOf(u"Actor.Location"));
+        ASSERT_TRUE(track);
+        for (const int frame : {20, 40, 60})
+            EXPECT_TRUE(track->GetKeyMap()->HasKey(frame)) << frame;
+        EXPECT_EQ(bool(m_core->GetCurrentView()), isInView);
+        m_core->GetKeyframer()->SetTimePos(20, nullptr, true);
+        EXPECT_NEAR(GetTurn(*part), 120, 0.01);
+        GetHistory().Undo();
+        EXPECT_FALSE(part->GetTrack(IdOf(u"Actor.Location")));
+    }
 }
 
 TEST_F(LitGizmosTest, AJointFollowsOnlyAsItCan) {
