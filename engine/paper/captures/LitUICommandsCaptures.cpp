@@ -4,6 +4,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/paper/captures/LitUpdatableCapture.h"
+#include "engine/paper/captures/LitVectorImageFromDetailView.h"
 #include "engine/paper/widgets/Lit2dWidgetPanelPaperSpace.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -19,7 +20,7 @@
 
 namespace {
 
-constexpr int TEXT_VIEWS_GONE = 70012;
+constexpr int TEXT_VIEWS_GONE = 70012, TEXT_DRAWINGS_KEPT = 70024;
 
 /// Pictures that have been taken again. Views that keep which picture it was keep the new one.
 class RetakenPictures : public CLitCommand {
@@ -104,12 +105,17 @@ bool CLitUICommands::HasCaptures() const {
 
 void CLitUICommands::RefreshCaptures() {
     std::vector<std::pair<CLit2dWidgetPanelPaperSpace*, CLitUpdatableCapture*>> pictures;
-    QStringList orphans;
+    QStringList orphans, drawings;
     const auto lead = LitMake<CLitCmdChangePropertyMap>(m_pCore->GetPropertyManager());
     for (CLitActor* const actor : GetSelectedActors()) {
         auto* const widget = dynamic_cast<CLit2dWidgetPanelPaperSpace*>(actor);
         auto* const capture = dynamic_cast<CLitUpdatableCapture*>(actor);
         if (!capture || !widget) continue;
+        // Their lines would be computed for minutes, and nothing writes them.
+        if (dynamic_cast<const CLitVectorImageFromDetailView*>(actor)) {
+            drawings << widget->GetDisplayName();
+            continue;
+        }
         const CLitView* const successor = capture->FindSuccessor();
         if (successor)
             LeadTo(*successor, *widget, lead->GetMap());
@@ -128,4 +134,6 @@ void CLitUICommands::RefreshCaptures() {
     step->SetChained(isLed);
     if (!step->IsEmpty()) history.PushCommand(step);
     if (!orphans.isEmpty()) platform::tell(platform::text(TEXT_VIEWS_GONE, {orphans.join(u'\n')}));
+    if (!drawings.isEmpty())
+        platform::tell(platform::text(TEXT_DRAWINGS_KEPT, {drawings.join(u'\n')}));
 }

@@ -39,12 +39,10 @@ bool CLitVectorImageFromDetailView::Capture(CLitViewport&) {
     if (!vectorizer->m_hlr.m_bEnable && !vectorizer->m_region.m_bEnable &&
         !settings.GetVectorizeShadowsEnable())
         return false;
-    CLit2dWidgetArea* const area =
-        FindOrCreateWidgetArea(*m_pVornic, LIT_AREA_DETAIL_VIEW, true, true);
-    if (!area) return false;
 
     const QString path = BuildFilePath();
-    vectorizer->SetPanel(area);
+    // Without an area, all of the view is drawn.
+    vectorizer->SetPanel(FindOrCreateWidgetArea(*m_pVornic, LIT_AREA_DETAIL_VIEW, false));
     const bool exported = vectorizer->Export(path);
     vectorizer->SetPanel(nullptr);
     vectorizer->ReleaseResults();

@@ -7,7 +7,7 @@
 #include "engine/paper/images/LitDropFile.h"
 #include "engine/paper/lens/LitDigger.h"
 #include "engine/paper/LitPaperOutputManager.h"
-#include "engine/paper/widgets/Lit2dWidgetPanel.h"
+#include "engine/paper/widgets/Lit2dWidgetArea.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/vectorize/hiddenlines/LitOcclusion.h"
 #include "engine/vectorize/write/LitVectoWriterSVG.h"
@@ -23,6 +23,7 @@
 #include "tests/engine/annotations/MarkFixture.h"
 #include "tests/engine/vectorize/export/ExportedDrawing.h"
 #include "tests/engine/vectorize/hiddenlines/HiddenLinesFixture.h"
+#include "tests/support/ScriptedPrompts.h"
 
 #include <QImage>
 #include <QPixmap>
@@ -331,6 +332,8 @@ TEST_F(VectorExport, ADetailViewKeepsItsDrawingWhenItIsRefreshed) {
     add->Apply();
     detail->SetView(*view, true);
 
+    m_core->GetSelectionManager()->Select(detail.get());
+    const std::size_t steps = m_core->GetCommandManager()->GetDoneCount();
     GetVectorizer().GetSettings().SetVectorizeHLREnable(false);
     EXPECT_FALSE(detail->Update());
     GetVectorizer().GetSettings().SetVectorizeHLREnable(true);
@@ -338,10 +341,12 @@ TEST_F(VectorExport, ADetailViewKeepsItsDrawingWhenItIsRefreshed) {
     EXPECT_TRUE(detail->GetImage());
     EXPECT_EQ(detail->GetFilePath(), GetPath());
 
-    m_core->GetSelectionManager()->Select(detail.get());
-    const std::size_t steps = m_core->GetCommandManager()->GetDoneCount();
+    ScriptedPrompts user;
     CLitUICommands(m_viewport.get(), m_core.get()).RefreshCaptures();
+    ASSERT_EQ(user.texts.size(), 1);
+    EXPECT_TRUE(user.texts[0].contains(detail->GetDisplayName()));
     EXPECT_EQ(m_core->GetCommandManager()->GetDoneCount(), steps);
+    EXPECT_FALSE(FindOrCreateWidgetArea(*m_core, LIT_AREA_DETAIL_VIEW, false));
 }
 
 using VectorExportOfMarks = MarkFixture;
