@@ -249,7 +249,6 @@ bool CLitViewportManager::ImportViews(const QString& path, const CLitView* after
         if (known != order.end()) order.insert(std::next(known), view.get());
     }
     if (!hasCome) return true;
-    m_bThumbnailsValid = m_bThumbnailsValid && order.size() == count;
     m_pVornic->GetCommandManager()->PushCommand(added);
     if (order.size() == count) return true;
     const auto sorted = LitMake<CLitCmdChangeViewsOrder>(this);

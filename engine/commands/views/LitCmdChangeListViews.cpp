@@ -160,6 +160,13 @@ bool CLitCmdChangeListViews::Apply() {
                          m_pManager->GetViews(CLitView::LIT_LAYER));
     if (layersChanged && !viewsChanged) return true;
     if (m_bMakeThumbnails) m_pManager->MakeViewThumbnails(false, true);
+    if (std::ranges::any_of(m_added, [](const LitRef<CLitView>& view) {
+            return view->GetType() == CLitView::LIT_VIEW && !view->GetThumbnail();
+        })) {
+        // They are made when the viewport rests after its next picture.
+        m_pManager->m_bThumbnailsValid = false;
+        if (core) core->RedrawAll();
+    }
     m_pManager->Send(&CLitIObsViewportManager::OnViewsChanged, m_pManager, m_pManager->GetViews(),
                      m_bViewsAdded);
     const auto updated = LitMake<CLitFList<CLitView>>();

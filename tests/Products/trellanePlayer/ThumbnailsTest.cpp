@@ -3,10 +3,12 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
@@ -106,6 +108,21 @@ TEST_F(ThumbnailsTest, come_one_by_one_while_the_document_stays_as_it_is) {
     keyframer.RemoveObserver(&*witness);
 
     EXPECT_EQ(witness->m_hiddenCounts, std::set{hidden});
+}
+
+TEST_F(ThumbnailsTest, come_by_themselves_for_views_that_a_file_brings) {
+    WriteAndOpen("sample.vrk");
+    CLitViewportManager& viewports = *GetCore().GetViewportManager();
+    ASSERT_TRUE(waitFor([&] {
+        return viewports.m_bThumbnailsValid && GetCore().GetKeyframer()->AreThumbnailsDone();
+    }));
+    const QString file = m_user.path("views.vrkView");
+    ASSERT_TRUE(GetCore().GetObjGlobalServer()->SaveViews(file));
+    const auto removal = LitMake<CLitCmdChangeListViews>(&viewports);
+    removal->RemoveView(viewports.GetFirstUserView());
+    GetCore().GetCommandManager()->PushCommand(removal);
+    ASSERT_TRUE(viewports.ImportViews(file, nullptr, true, true));
+    EXPECT_TRUE(waitFor([&] { return viewports.GetFirstUserView()->GetThumbnail(); }));
 }
 
 TEST_F(ThumbnailsTest, show_other_views_and_times_and_leave_every_value_as_it_is) {
