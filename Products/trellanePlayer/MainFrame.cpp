@@ -62,7 +62,7 @@ void CMainFrame::Create() {
     connect(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager& session) {
         if (!HasUnsavedWork()) return;
         if (!session.allowsInteraction())
-            GetView()->KeepUnsavedWork();
+            KeepUnsavedWork();
         else if (!OfferToSave())
             session.cancel();
     });
@@ -131,6 +131,10 @@ void CMainFrame::TellOfChanges() {
         lostParts.removeValue(path);
     else if (present.m_lost != lost)
         lostParts.setValue(path, present.m_lost.join(u'\n'));
+}
+
+QString CMainFrame::KeepUnsavedWork() {
+    return !IsOpening() && HasUnsavedWork() ? GetView()->KeepUnsavedWork() : QString();
 }
 
 bool CMainFrame::MayReplaceAnimation() {

@@ -21,6 +21,9 @@ public:
         m_addRecent = std::move(add);
     }
 
+    /// When nobody can be asked any more. Returns the file, if there was anything to save.
+    QString KeepUnsavedWork();
+
     void OnDocumentSaved(const QString& path) override;
     /// Links to documents open them.
     void OnLinkActivated(CLitObject* sender, const CLitLink& link) override;

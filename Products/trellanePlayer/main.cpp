@@ -1,6 +1,8 @@
+#include "platform/EndSignals.h"
 #include "platform/Memory.h"
 #include "platform/MessageBus.h"
 #include "Products/trellanePlayer/crash/CrashReporter.h"
+#include "Products/trellanePlayer/MainFrame.h"
 #include "Products/trellanePlayer/TrellanePlayerApp.h"
 
 #include <QApplication>
@@ -22,7 +24,13 @@ int main(int argc, char** argv) {
     }
     // Now the user's folder is there, and the log.
     InstallCrashReporter();
+    SetCrashRescue([&player] { return player.GetMainFrame()->KeepUnsavedWork(); });
+    platform::endOnSignals([&player] {
+        player.GetMainFrame()->KeepUnsavedWork();
+        QApplication::exit();
+    });
     const int result = QApplication::exec();
+    SetCrashRescue({});
     player.ExitInstance();
     return result;
 }

@@ -68,8 +68,8 @@ public:
     bool SaveDocumentAs(const QString& path, bool keepPath = false);
     /// @}
     /// Saves a copy beside the document, or where one would be proposed, and asks nobody: for a
-    /// window that is about to go.
-    void KeepUnsavedWork();
+    /// window that is about to go. Returns the file; empty when nothing could be saved.
+    QString KeepUnsavedWork();
     /// The path leads to the document's own file, in which another program has written since.
     bool HaveOthersSaved(const QString& path) const;
     /// The document has been saved in this file, which is its own from now on.

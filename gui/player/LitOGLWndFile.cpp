@@ -379,7 +379,7 @@ bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {
     return answer == platform::PromptAnswer::No && OnFileSaveAsDialog();
 }
 
-void CLitOGLWnd::KeepUnsavedWork() {
+QString CLitOGLWnd::KeepUnsavedWork() {
     const LitTypingPause typing(*this);
     // The document itself still has the former one.
     if (const LitRef<CLitView> updated = LitFindUntakenChanges(*GetVornic()))
@@ -403,7 +403,8 @@ void CLitOGLWnd::KeepUnsavedWork() {
             QString path = title + u'.' + extension;
             for (int number = 2; QFileInfo::exists(path); ++number)
                 path = title + QStringLiteral(" %1.").arg(number) + extension;
-            if (SaveDocumentAs(path, true)) return;
+            if (SaveDocumentAs(path, true)) return path;
         }
     }
+    return {};
 }

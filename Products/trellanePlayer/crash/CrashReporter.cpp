@@ -20,8 +20,13 @@
 #include <QThread>
 #include <QVersionNumber>
 
+#include <algorithm>
+#include <array>
 #include <atomic>
+#include <climits>
 #include <cstdio>
+#include <cstdlib>
+#include <utility>
 
 #include <pwd.h>
 #include <unistd.h>
@@ -37,7 +42,8 @@ constexpr bool REPORTS_CRASHES = true;
 /// An uncaught exception arrives as SIGABRT.
 constexpr int FATAL_SIGNALS[] = {SIGSEGV, SIGBUS, SIGILL, SIGFPE, SIGABRT};
 
-/// Followed by an outcome and the paths of error log, dump and XML log.
+/// Followed by an outcome, the file with the rescued work, which may be empty, and the paths of
+/// error log, dump and XML log.
 constexpr char CRASH_SWITCH[] = "--crash-message";
 constexpr char ALL_WRITTEN[] = "written", NO_DUMP[] = "no-dump", NO_LOG[] = "no-log";
 
@@ -45,6 +51,12 @@ constexpr char ALL_WRITTEN[] = "written", NO_DUMP[] = "no-dump", NO_LOG[] = "no-
 std::atomic<const CrashFacts*> g_crashFacts;
 // The thread that is writing the report; 0 before.
 std::atomic<pid_t> g_reportingThread;
+int g_crashSignal;
+const char* g_outcome = NO_LOG;
+
+std::function<QString()> g_rescue;
+pid_t g_rescuingThread;
+std::array<char, PATH_MAX> g_rescuedFile;
 
 std::string ToBytes(const QString& text) { return QFile::encodeName(text).toStdString(); }
 
@@ -103,13 +115,14 @@ bool IsBeingDebugged() {
 }
 
 /// Starts the report program, else the player for its message, and doesn't wait.
-void TellUser(const CrashFacts& facts, const char* outcome) {
+void TellUser() {
+    const CrashFacts& facts = *g_crashFacts;
     // Unlike fork, this runs no handlers, which could wait for a lock.
     if (_Fork() != 0) return;
     setsid();
     const char* const program = facts.m_program.c_str();
     const char* const reporter = facts.m_reportProgram.c_str();
-    const bool isReported = *reporter && std::string_view(outcome) != NO_LOG;
+    const bool isReported = *reporter && std::string_view(g_outcome) != NO_LOG;
     // The next start of the player begins its log anew, unless somebody still has this one open.
     if (isReported) dup2(facts.m_nXmlLogDescriptor, STDIN_FILENO);
     // The windows of the crashed program must not live on through its connection.
@@ -119,8 +132,8 @@ void TellUser(const CrashFacts& facts, const char* outcome) {
               facts.m_reportFolder.c_str(), nullptr);
     // The message only names the log, which has to outlive it.
     const bool isKept = rename(facts.m_xmlLog.c_str(), facts.m_keptXmlLog.c_str()) == 0;
-    execl(program, program, CRASH_SWITCH, outcome, facts.m_errorLog.c_str(), facts.m_dump.c_str(),
-          (isKept ? facts.m_keptXmlLog : facts.m_xmlLog).c_str(), nullptr);
+    execl(program, program, CRASH_SWITCH, g_outcome, g_rescuedFile.data(), facts.m_errorLog.c_str(),
+          facts.m_dump.c_str(), (isKept ? facts.m_keptXmlLog : facts.m_xmlLog).c_str(), nullptr);
     _exit(EXIT_FAILURE);
 }
 
@@ -128,21 +141,45 @@ void ReportCrash(const CrashEvent& event) {
     static constinit CrashedProcess process;
     const CrashFacts& facts = *g_crashFacts;
     process.Inspect();
-    const char* const outcome = !WriteCrashLog(facts, event, process)  ? NO_LOG
-                                : WriteMiniDump(facts, event, process) ? ALL_WRITTEN
-                                                                       : NO_DUMP;
-    if (!IsBeingDebugged()) TellUser(facts, outcome);
+    g_outcome = !WriteCrashLog(facts, event, process)  ? NO_LOG
+                : WriteMiniDump(facts, event, process) ? ALL_WRITTEN
+                                                       : NO_DUMP;
+}
+
+void EndCrashed(int) {
+    static std::atomic_flag isTold;
+    if (!isTold.test_and_set() && !IsBeingDebugged()) TellUser();
+    signal(g_crashSignal, SIG_DFL);
+    raise(g_crashSignal);
+}
+
+/// Unlike the report, this does all that mustn't be done here. Mostly it works, and otherwise there
+/// is nothing left to lose.
+void RescueWork() {
+    constexpr unsigned RESCUE_SECONDS = 30;
+    if (!g_rescue || g_rescuingThread != gettid()) return;
+    signal(SIGALRM, &EndCrashed);
+    // Nobody gets memory any more when the crash came while some was being given.
+    alarm(1);
+    void* const volatile memory = std::malloc(1 << 16);
+    std::free(memory);
+    alarm(RESCUE_SECONDS);
+    const QByteArray file = QFile::encodeName(g_rescue());
+    if (std::size_t(file.size()) < g_rescuedFile.size())
+        std::ranges::copy(file, g_rescuedFile.data());
 }
 
 void OnFatalSignal(int number, siginfo_t* details, void* context) {
     constexpr unsigned REPORT_SECONDS = 10;
     pid_t reporting = 0;
-    if (g_reportingThread.compare_exchange_strong(reporting, gettid()))
+    if (g_reportingThread.compare_exchange_strong(reporting, gettid())) {
+        g_crashSignal = number;
         ReportCrash({*details, *static_cast<ucontext_t*>(context)});
-    else if (reporting != gettid())
+        RescueWork();
+    } else if (reporting != gettid()) {
         sleep(REPORT_SECONDS);
-    signal(number, SIG_DFL);
-    raise(number);
+    }
+    EndCrashed(number);
 }
 
 } // namespace
@@ -151,8 +188,8 @@ void InstallCrashReporter() {
     if (!REPORTS_CRASHES) return;
     g_crashFacts = GatherFacts();
 
-    // The thread's own stack may be what is exhausted.
-    static std::array<char, 256 * 1024> stack;
+    // The thread's own stack may be what is exhausted. A rescue takes as much as any other save.
+    static std::array<char, 8 * 1024 * 1024> stack;
     const stack_t place{stack.data(), 0, stack.size()};
     sigaltstack(&place, nullptr);
     struct sigaction action {};
@@ -162,9 +199,15 @@ void InstallCrashReporter() {
         sigaction(number, &action, nullptr);
 }
 
+void SetCrashRescue(std::function<QString()> rescue) {
+    g_rescuingThread = gettid();
+    g_rescue = std::move(rescue);
+}
+
 bool ShowCrashMessage(const QStringList& arguments) {
     enum { TEXT_CAPTION = 77230, TEXT_CRASHED, TEXT_NO_LOG, TEXT_NO_DUMP };
-    if (arguments.size() != 5 || arguments[0] != QLatin1String(CRASH_SWITCH)) return false;
+    constexpr int TEXT_RESCUED = 70025;
+    if (arguments.size() != 6 || arguments[0] != QLatin1String(CRASH_SWITCH)) return false;
     CLitStyle::Install();
     const auto tell = [](const QString& text) {
         platform::ask({.text = text,
@@ -172,13 +215,15 @@ bool ShowCrashMessage(const QStringList& arguments) {
                        .title = platform::text(TEXT_CAPTION)});
     };
     const QString& outcome = arguments[1];
-    QStringList files = arguments.mid(2);
+    QStringList files = arguments.mid(3);
+    const QString rescued =
+        arguments[2].isEmpty() ? QString() : platform::text(TEXT_RESCUED, {arguments[2]});
     if (outcome == QLatin1String(NO_LOG)) {
-        tell(platform::text(TEXT_NO_LOG, {files[0]}));
+        tell(platform::text(TEXT_NO_LOG, {files[0]}) + rescued);
         return true;
     }
     if (outcome == QLatin1String(NO_DUMP)) tell(platform::text(TEXT_NO_DUMP, {files.takeAt(1)}));
     const QString program = QFileInfo(QCoreApplication::applicationFilePath()).fileName();
-    tell(platform::text(TEXT_CRASHED, {program}) + files.join(u'\n'));
+    tell(platform::text(TEXT_CRASHED, {program}) + files.join(u'\n') + rescued);
     return true;
 }

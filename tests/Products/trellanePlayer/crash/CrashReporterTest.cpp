@@ -2,12 +2,15 @@
 
 #include "Fennix/services/LitXmlLog.h"
 #include "tests/engine/settings/UserFolder.h"
+#include "tests/samples/SampleDocument.h"
 #include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
 
-#include <QCoreApplication>
+#include <QGuiApplication>
 #include <QProcess>
 #include <QScopeGuard>
+#include <QScreen>
+#include <QSet>
 #include <QtEndian>
 
 #include <gtest/gtest.h>
@@ -72,6 +75,13 @@ protected:
 } // namespace
 
 TEST_F(CrashReporterTest, every_kind_of_crash_leaves_a_report_and_ends_by_its_signal) {
+    const QString rescued = m_user.path("rescued");
+    const auto rescue = [&rescued](auto crash) {
+        QFile(rescued).open(QFile::WriteOnly);
+        // It may fail, too.
+        crash();
+        return rescued;
+    };
     const struct {
         void (*crash)();
         int signal;
@@ -89,6 +99,7 @@ TEST_F(CrashReporterTest, every_kind_of_crash_leaves_a_report_and_ends_by_its_si
             AvoidCoreFiles();
             qputenv("LIT_TEST_CRASHED", "1");
             InstallCrashReporter();
+            SetCrashRescue([&] { return rescue(test.crash); });
             test.crash();
             _exit(0);
         }
@@ -100,6 +111,7 @@ TEST_F(CrashReporterTest, every_kind_of_crash_leaves_a_report_and_ends_by_its_si
              {test.text, "Stack:\r\n0x", "libQt6Core", "ERRORLOG.TXT] =====\r\n"})
             EXPECT_TRUE(log.contains(text)) << text;
         EXPECT_EQ(ReadDumpedSignal(program), test.signal);
+        EXPECT_TRUE(QFile::remove(rescued));
     }
 }
 
@@ -161,13 +173,49 @@ TEST_F(CrashReporterTest, the_player_shows_a_box_after_it_has_gone) {
     EXPECT_TRUE(waitFor([&] { return findWindow("^KavroVornic").isEmpty(); }));
 }
 
+TEST_F(CrashReporterTest, the_player_keeps_unsaved_work_when_it_crashes_or_is_ended) {
+    const QString program = QCoreApplication::applicationDirPath() + "/KavroPlayer";
+    const auto findWindow = [](const char* title) {
+        return QProcess::execute("xdotool", {"search", "--onlyvisible", "--name", title}) == 0;
+    };
+    const auto isModelSeen = [] {
+        const QImage screen = QGuiApplication::primaryScreen()->grabWindow().toImage();
+        QSet<QRgb> colors;
+        for (int x = 0; x < screen.width(); ++x)
+            colors.insert(screen.pixel(x, screen.height() / 2));
+        constexpr int many = 100;
+        return colors.size() > many;
+    };
+    ASSERT_TRUE(WriteSample(m_user.path("motor.vrk")));
+    const QString kept = m_user.path("motor (not saved).vrk");
+    for (const int signal : {SIGTERM, SIGSEGV}) {
+        SCOPED_TRACE(signal);
+        QProcess player;
+        player.setChildProcessModifier(&AvoidCoreFiles);
+        player.start(program, {m_user.path("motor.vrk")});
+        ASSERT_TRUE(waitFor(isModelSeen));
+        // The dialog comes when the part has gone.
+        QProcess::execute(
+            "xdotool", {"mousemove", "750", "500", "click", "1", "key", "Delete", "key", "ctrl+o"});
+        ASSERT_TRUE(waitFor([&] { return findWindow("^Open"); }));
+        kill(pid_t(player.processId()), signal);
+        player.waitForFinished(-1);
+        EXPECT_EQ(player.exitStatus() == QProcess::CrashExit, signal == SIGSEGV);
+        EXPECT_TRUE(QFile::remove(kept));
+    }
+    ASSERT_TRUE(waitFor([&] { return findWindow("^KavroVornic"); }));
+    QProcess::execute("xdotool", {"key", "Return"});
+    EXPECT_TRUE(waitFor([&] { return !findWindow("^KavroVornic"); }));
+}
+
 TEST_F(CrashReporterTest, the_message_lists_only_files_that_were_written) {
     ScriptedPrompts prompts;
     EXPECT_FALSE(ShowCrashMessage({"a.vrk"}));
-    EXPECT_TRUE(ShowCrashMessage({"--crash-message", "no-dump", "/log", "/dump", "/xml"}));
+    EXPECT_TRUE(ShowCrashMessage({"--crash-message", "no-dump", "/kept", "/log", "/dump", "/xml"}));
     ASSERT_EQ(prompts.texts.size(), 2);
     EXPECT_TRUE(prompts.texts[0].startsWith("Error creating dump file\n/dump."));
-    EXPECT_TRUE(prompts.texts[1].endsWith("file(s):\n\n/log\n/xml"));
+    EXPECT_TRUE(prompts.texts[1].contains("file(s):\n\n/log\n/xml\n\n"));
+    EXPECT_TRUE(prompts.texts[1].endsWith("/kept"));
 }
 
 #endif
