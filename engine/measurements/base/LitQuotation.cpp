@@ -211,6 +211,7 @@ void CLitQuotation::UpdateFromAnchors() {
     FollowAnchors();
     label->setDirty(SGL_DIRTY_BOUND);
     UpdateValue();
+    m_bWasMeasured = true;
 }
 
 // Older documents don't tell the side: their labels count from the one that rounding has chosen for
@@ -246,9 +247,11 @@ void CLitQuotation::KeepStoredMeasure() {
     const std::optional<QString> measured = units ? FormatValue(*units) : std::nullopt;
     if (!text || !measured) return;
     if (m_strValue.isEmpty()) SetValueText(FindStoredValue(text->GetValue()));
-    // What the known places have given in one unit, they give in any other.
+    // What the known places have given in one unit, they give in any other, and again when an
+    // anchor that was pulled off comes back.
     const CLitUnit unit = units->GetUnit(GetValueUnit());
-    if (m_measuredIn && *m_measuredIn != unit) SetValueText(*measured);
+    const bool isBack = std::exchange(m_bWasMeasured, false);
+    if (m_measuredIn && (isBack || *m_measuredIn != unit)) SetValueText(*measured);
     m_measuredIn = *measured == m_strValue ? std::optional(unit) : std::nullopt;
 }
 

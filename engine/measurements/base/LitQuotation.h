@@ -144,6 +144,8 @@ private:
     QString m_strValue;
     /// Of a part that has gone, as long as the value is what its known place gives.
     std::optional<CLitUnit> m_measuredIn;
+    /// Since then it has been measured with all its parts.
+    bool m_bWasMeasured = false;
 };
 
 /// The body of a measurement's Clone.

@@ -454,12 +454,20 @@ TEST_F(LitQuotationTest, CoordinatesFollowThePointThatIsPulledOffAPartThatHasGon
     point.m_bDraggable = true;
     label.CaptureNeutralSet();
     Look();
+    const QString former = label.GetTextString();
+    const QRectF box = GetBox(label);
     Click(GetBox(label).center().toPoint());
     Look();
     Drag(Seen(&point), {300, 380});
     EXPECT_FALSE(point.GetOwnerHandle());
     EXPECT_EQ(label.GetTextString(), "x = 0.00\ny = -0.90\nz = 0.00");
     EXPECT_TRUE(label.GetWorldFrame().GetOrigin().equals({0, -0.9f, 0}, 0.01f));
+    GetHistory().Undo();
+    Look();
+    EXPECT_EQ(label.GetTextString(), former);
+    EXPECT_EQ(GetBox(label), box);
+    GetHistory().Redo();
+    EXPECT_EQ(label.GetTextString(), "x = 0.00\ny = -0.90\nz = 0.00");
 }
 
 TEST_F(LitQuotationTest, AMeasurementWhosePartHasGoneShowsWhatItMeasuredAtRestWhenItWasSaved) {
