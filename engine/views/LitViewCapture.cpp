@@ -393,10 +393,13 @@ bool CLitView::FillViewProperties(CLitViewProperties& properties) {
         if (!findsGroups || !set) continue;
         values.clear();
         set->GetProperties(values);
+        // Annotations that were made in the view are opaque there, whatever it is about.
+        const auto* const node = dynamic_cast<const CLitKAssyGroup*>(object.get());
+        const std::uint32_t known = node && node->IsSpecialActor() ? LIT_VIEW_OPACITY : 0u;
         for (const CLitProperty* const value : values)
             for (const std::uint32_t group :
                  {LIT_VIEW_LOCATION, LIT_VIEW_OPACITY, LIT_VIEW_MATERIAL, LIT_VIEW_LINK})
-                if (IsPropertyApplied(value->GetNameID(), group)) groups |= group;
+                if (group != known && IsPropertyApplied(value->GetNameID(), group)) groups |= group;
     }
     properties.SetPropLocation(groups & LIT_VIEW_LOCATION);
     properties.SetPropOpacity(groups & LIT_VIEW_OPACITY);

@@ -95,7 +95,7 @@ void KeepAnnotations(const CLitView& former, CLitView& view) {
         values.clear();
         set->GetProperties(values);
         for (CLitProperty* const value : values)
-            if (!view.ShowsAtRest(*actor, value->GetNameID()) &&
+            if (!(actor->IsShown() && view.IsRecording(*object, value->GetNameID())) &&
                 !view.GetRecord(*object, value->GetNameID()))
                 view.SetRecord(*object, value->GetNameID(), value);
     }

@@ -61,7 +61,7 @@ LitRef<CLitProperty> MakeVisible(const CLitModifiable& object) {
 void AppendToShownView(CLitCmdComposite& step, const CLitVornic& core,
                        std::span<CLitActor* const> actors) {
     CLitView* const view = core.IsViewInAnimation() ? core.GetCurrentView() : nullptr;
-    if (!view || !view->m_applied.m_bObject || !view->m_applied.m_bVisibility ||
+    if (!view || !view->m_applied.m_bObject ||
         (view->m_applied.m_nProperties == 1 && !view->m_applied.m_bSelection))
         return;
     const auto keep = LitMake<CLitCmdKeepValues>(core.GetPropertyManager());

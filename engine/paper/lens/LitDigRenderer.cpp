@@ -130,8 +130,11 @@ void CLitDigRenderer::SetLockedNames(const QString& names) {
 
 QString CLitDigRenderer::GetLockedNames() const {
     QString names;
-    for (const CLitActor* const actor : GetLockedActors())
-        names += actor->GetIdent() + u'#';
+    for (const LitRef<CLitHandle>& handle : m_locked)
+        // Also what is hidden: it may be shown again.
+        if (auto* const node = dynamic_cast<CLitAssyNode*>(handle->GetTarget());
+            node && node->GetAssyRoot())
+            names += node->GetIdent() + u'#';
     return names;
 }
 

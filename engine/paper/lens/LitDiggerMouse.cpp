@@ -69,7 +69,8 @@ void CLitDigger::PrepareOpening(const QPoint& mouse, CLitPropertyMap& map) {
     SetLensValue<CLitPropEnum>(map, *this, u"Digger.Renderer", LIT_BUTTON_ZOOM);
     SetLensValue<CLitPropNumerical<float>>(map, zoom, u"Digger.Depth",
                                            zoom.m_fDepth < FAINT_ZOOM ? USUAL_ZOOM : zoom.m_fDepth);
-    SetLensValue<CLitPropString>(map, zoom, u"Panel2d.Digger.ListActor", {});
+    for (const auto& renderer : m_renderers)
+        SetLensValue<CLitPropString>(map, *renderer, u"Panel2d.Digger.ListActor", {});
     SetLensValue<CLitPropVect>(map, *this, u"Digger.Position",
                                {float(place.x()), float(place.y()), 0});
     SetLensValue<CLitProp<bool>>(map, *this, u"Digger.COIOn", false);

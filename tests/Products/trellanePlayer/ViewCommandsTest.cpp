@@ -626,16 +626,20 @@ TEST_F(ViewCommandsTest, what_is_noted_at_a_moment_is_seen_in_its_view_at_any_ti
     constexpr struct {
         const char* m_name;
         Place m_place;
-        bool m_bWhole;
+        bool m_bVisibility;
+        std::int32_t m_nProperties;
     } CASES[] = {
-        {"made in the view", Place::VIEW, true},
-        {"made in the animation, then kept by a view", Place::ANIMATION, true},
-        {"made in a view over the animation", Place::VIEW_OVER_ANIMATION, true},
-        {"made in a view that only says what is shown", Place::VIEW_OVER_ANIMATION, false}};
-    for (const auto& [name, place, isWhole] : CASES) {
+        {"made in the view", Place::VIEW, true, 1},
+        {"made in the animation, then kept by a view", Place::ANIMATION, true, 1},
+        {"made in a view over the animation", Place::VIEW_OVER_ANIMATION, true, 1},
+        {"made in a view that only says what is shown", Place::VIEW_OVER_ANIMATION, true, 0},
+        {"made in an exploded view", Place::VIEW_OVER_ANIMATION, false, 2}};
+    for (const auto& [name, place, isAboutVisibility, properties] : CASES) {
         SCOPED_TRACE(name);
         CLitView& view = *GetViewports().GetViews()[0];
-        view.m_applied.m_nProperties = isWhole ? 1 : 0;
+        view.m_applied.m_bVisibility = isAboutVisibility;
+        view.m_applied.m_nProperties = properties;
+        view.m_applied.m_bLocation = properties == 2;
         Run(COMMAND_FORWARD);
         ASSERT_GT(keyframer.GetTime(), 10);
         if (place == Place::VIEW) ChooseView(0);
@@ -660,6 +664,7 @@ TEST_F(ViewCommandsTest, what_is_noted_at_a_moment_is_seen_in_its_view_at_any_ti
             EXPECT_TRUE(label->IsVisible());
             const LitRef<CLitProperty> alpha = label->GetPropertyById(s_nAlpha);
             EXPECT_EQ(dynamic_cast<CLitProp<std::uint8_t>&>(*alpha).GetValue(), 255);
+            EXPECT_FALSE(GetViewports().GetViews()[0]->m_applied.m_bOpacity);
         }
     }
 }

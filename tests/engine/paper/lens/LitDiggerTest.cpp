@@ -848,21 +848,40 @@ TEST_P(LensTest, ALensIsLockedInItsOwnViewOnly) {
 }
 
 TEST_P(LensTest, ALensThatOpensAnewIsUnlocked) {
-    Open(LIT_BUTTON_ZOOM);
-    ClickButton(LIT_BUTTON_LOCK);
-    Type(Qt::Key_X);
     constexpr QPoint BESIDE{520, 200};
+    Open(LIT_BUTTON_ONION_SKIN);
+    for (const LitLensButton renderer : {LIT_BUTTON_ONION_SKIN, LIT_BUTTON_ZOOM}) {
+        ClickButton(renderer);
+        ClickButton(LIT_BUTTON_LOCK);
+    }
+    Type(Qt::Key_X);
     QCursor::setPos(m_window.mapToGlobal(BESIDE));
     ASSERT_TRUE(waitFor([&] { return m_viewport->GetCursorPos() == BESIDE; }));
     Type(Qt::Key_X);
     EXPECT_EQ(GetHue(BESIDE + QPoint(20, 20)), 'b');
+    ClickButton(LIT_BUTTON_ONION_SKIN);
+    EXPECT_FALSE(GetLens().GetCurrentRenderer().HasLockedActors());
+}
 
-    // Depth and the like go back to what they were.
-    m_core->GetKeyframer()->SetAutoKey(false);
+TEST_P(LensTest, ALensStaysLockedWhileTheTimeMovesAndPartsAreHidden) {
+    Type(Qt::Key_X);
+    ClickButton(LIT_BUTTON_TOOLS);
     ClickButton(LIT_BUTTON_LOCK);
+    CLitDigRenderer& renderer = GetLens().GetCurrentRenderer();
+    const auto locked = renderer.GetLockedActors();
+    ASSERT_FALSE(locked.empty());
+    m_core->GetKeyframer()->SetAutoKey(false);
     Drag(GetKnob(), GetRim(120));
     m_core->GetKeyframer()->SetTimePos(50, nullptr, true);
-    EXPECT_TRUE(GetLens().GetCurrentRenderer().HasLockedActors());
+    EXPECT_EQ(renderer.GetLockedActors(), locked);
+
+    CLitViewportManager& viewports = *m_core->GetViewportManager();
+    viewports.GetViews().AddUnique(
+        m_core->GetManager<CLitViewManager>()->CaptureView(*m_viewport, "View", false));
+    viewports.SetActorVisibilityMode(locked.front(), LIT_MODE_HIDDEN);
+    viewports.MakeViewThumbnails(false, false);
+    viewports.SetActorVisibilityMode(locked.front(), LIT_MODE_SHOWN);
+    EXPECT_EQ(renderer.GetLockedActors(), locked);
 }
 
 TEST_P(LensTest, ValuesThatNoLensCanHaveAreRefused) {
