@@ -113,6 +113,8 @@ bool CLitActorGround::FitToBound(float diameter, const sglVec3f& base) {
     const bool center = fits && m_settings->GetGroundAutoCenter();
     const bool height = fits && m_settings->GetGroundAutoHeight();
     const bool size = fits && m_settings->GetGroundAutoSize();
+    if (!m_bFrameFitted) m_frmBeforeFit = m_frmGround;
+    if (!m_bDiameterFitted) m_fDiameterBeforeFit = m_settings->GetGroundDiameter();
     const sglVec3f origin = m_frmGround.GetOrigin();
     m_frmGround.SetOrigin(
         {center ? base.x : origin.x, center ? base.y : origin.y, height ? base.z : origin.z});

@@ -147,4 +147,9 @@ private:
     bool m_bFrameFitted = false;
     bool m_bDiameterFitted = false;
     /// @}
+    /// What fitting has replaced.
+    /// @{
+    CLitFrame m_frmBeforeFit;
+    float m_fDiameterBeforeFit = 0;
+    /// @}
 };

@@ -159,6 +159,29 @@ TEST_F(GroundTest, UndoAndDocumentsBringEachAutomaticSwitchBackAsItWas) {
     EXPECT_EQ(getSwitches(*opened->GetSceneManager()->GetEnvironmentActor()), uncentered);
 }
 
+TEST_F(GroundTest, IsBackWhereItWasPutWhenAnAutomaticSwitchIsUndone) {
+    AddBlock({2, 2, 1}, {3, 4, 2});
+    const auto check = [this](const char* key) {
+        SCOPED_TRACE(key);
+        Photograph();
+        const sglVec3f center = GetCenter();
+        const float diameter = GetDiameter();
+        ChangeValue<Flag>(GetGround(), QString(key), true);
+        Photograph();
+        EXPECT_FALSE(IsNearPoint(center, GetCenter()));
+        GetHistory().Undo();
+        Photograph();
+        EXPECT_TRUE(IsNearPoint(center, GetCenter()));
+        EXPECT_EQ(GetDiameter(), diameter);
+    };
+    MakePlainAndFixed();
+    check("Ground.Auto.Fit");
+    ChangeValue<Flag>(GetGround(), u"Ground.Auto.Fit", true);
+    ChangeValue<Flag>(GetGround(), u"Ground.Auto.Height", false);
+    ChangeValue<CLitPropLocation>(GetGround(), u"Ground.LocalLocation", CLitLocation());
+    check("Ground.Auto.Height");
+}
+
 TEST_F(GroundTest, StaysWhereItIsWithoutAutoFitWhateverTheSwitchesBelowSay) {
     GetGround().GetSettings().SetGroundAutoFit(false); // the document defaults' way
     AddBlock({2, 2, 1}, {3, 4, 2});
