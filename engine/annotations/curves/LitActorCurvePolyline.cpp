@@ -163,7 +163,10 @@ void CLitActorCurvePolyline::SetPoints(std::vector<sglVec3f> points) {
     line->SetPoints(std::move(points));
     InvalidateBound();
     InvalidateBoundsAbove();
-    // Measurements of its length.
+    OnLengthChanged();
+}
+
+void CLitActorCurvePolyline::OnLengthChanged() {
     if (!GetObservers().empty())
         Send(&CLitIObsActor::OnLocationChanged, this,
              MakeLocationProperty(GetLocalLocation()).get());

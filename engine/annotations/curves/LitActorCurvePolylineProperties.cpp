@@ -227,12 +227,14 @@ private:
     }
 
     static void AddShape(Table& table) {
+        const std::size_t shape = table.GetSize();
         AddSwitch(table, u"ActorCurve.Smooth", {CURVE_LABEL_SMOOTH, 0, 41, CURVE_FIXED},
                   &LitPolylineData::m_bSmooth);
         AddSwitch(table, u"ActorCurve.Close", {CURVE_LABEL_CLOSE, 0, 42, CURVE_FIXED},
                   &LitPolylineData::m_bClose);
         AddSwitch(table, u"ActorCurve.Fill", {CURVE_LABEL_FILL, CURVE_FILL_GROUP, 43, CURVE_FIXED},
                   &LitPolylineData::m_bFill);
+        table.Since(shape).Then(&Curve::OnLengthChanged);
         const auto getFill = [](Curve& curve) {
             return curve.GetPolyline() ? &curve.GetPolyline()->m_fillColor : nullptr;
         };

@@ -4,6 +4,7 @@
 #include "engine/annotations/curves/LitActorCurvePolylinePathAssociative.h"
 #include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/measurements/values/LitQuotationProperty.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/viewport/LitCamera.h"
@@ -11,6 +12,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropString.h"
+#include "samples/sample/Surveyor.h"
 #include "tests/engine/annotations/MarkFixture.h"
 
 #include <QRegularExpression>
@@ -107,6 +109,25 @@ TEST_F(Curves, TheLengthIsThatOfTheDrawnLineInTheWorld) {
     EXPECT_EQ(curve->GetWorldFrame().PointToGlobal(middle), (sglVec3f{6, 0, 0}));
     curve->GetPolyline()->m_vStripCounts = {2, 2};
     EXPECT_FLOAT_EQ(curve->GetCurveLength(), 12);
+}
+
+TEST_F(Curves, AMeasuredLengthFollowsTheShapeOfTheLine) {
+    const auto curve = AddMark<Polyline>({{0, 0, 0}, {3, 0, 0}, {3, 4, 0}});
+    const auto& label = *Surveyor(*m_core).Add<CLitQuotationPipeLength>(
+        "Length", {Surveyor::Point(curve.get(), {})}, {0, 1, 0});
+    const auto read = [&] {
+        m_viewport->RedrawNow();
+        return label.GetTextString();
+    };
+    EXPECT_EQ(read(), "7.00 mm");
+    for (const auto& [key, length] : {std::pair(u"ActorCurve.Close", "12.00 mm"),
+                                      {u"ActorCurve.Fill", "12.00 mm"},
+                                      {u"ActorCurve.Smooth", "7.15 mm"}}) {
+        Set<CLitProp<bool>>(*curve, key, true);
+        EXPECT_EQ(read(), length);
+        GetHistory().Undo();
+        EXPECT_EQ(read(), "7.00 mm");
+    }
 }
 
 TEST_F(Curves, HandlesBodyAndSegmentsAreDraggedInOneStep) {
