@@ -1,6 +1,8 @@
 #include "Products/cadhost/conversion/LitFormerExport.h"
 
+#include "engine/geometry/math/LitBBox.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/group/LitNamesakes.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
@@ -8,6 +10,7 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitVersionHistory.h"
 #include "engine/storage/package/LitVRKPackage.h"
+#include "Fennix/property/LitPropVect.h"
 
 #include <QRegularExpression>
 #include <QTemporaryDir>
@@ -32,16 +35,42 @@ struct InstanceName {
     int m_nNumber = 0;
 };
 
+/// Of all that a node holds, whatever it is called.
+struct Size {
+    double m_fVolume = 0;
+    double m_fArea = 0;
+    /// In the node's own coordinates.
+    CLitBBox m_box = CLitBBox();
+
+    void Add(Size other, const CLitFrame& place = {}) {
+        m_fVolume += std::max(other.m_fVolume, 0.0);
+        m_fArea += std::max(other.m_fArea, 0.0);
+        if (other.m_box.isEmpty()) return;
+        other.m_box.Transform(place.GetMatrix());
+        m_box.Merge(other.m_box);
+    }
+    bool IsSame(const Size& other) const {
+        const auto isSame = [](double a, double b) { return std::abs(a - b) <= 1e-4 * a; };
+        // Files may hold the points in few steps.
+        const float step = m_box.GetDiagonal() / 200;
+        return m_fArea > 0 && isSame(m_fArea, other.m_fArea) &&
+               isSame(m_fVolume, other.m_fVolume) && m_box.min.distance(other.m_box.min) <= step &&
+               m_box.max.distance(other.m_box.max) <= step;
+    }
+};
+
 /// One of the equal nodes of a group.
 struct Present {
     CLitAssyNode* m_pNode;
     int m_nNumber;
     CLitFrame m_place;
+    Size m_size;
 };
 struct Former {
     XmlElement m_node;
     LitFormerExport::Node m_known;
     CLitFrame m_place;
+    Size m_size;
 };
 struct EqualNodes {
     /// Those whose counterparts are still to be found.
@@ -54,10 +83,10 @@ struct EqualNodes {
 };
 
 InstanceName SplitName(QString name) {
-    // The first body is called after its part when there is no other.
-    static const QRegularExpression s_firstBody(QStringLiteral("-body-1(?=$|_\\d+$)"));
+    // The first body is called after its part when there is no other. Faces have numbers, too.
+    static const QRegularExpression s_body(QStringLiteral("-body((?=-\\d+$)|-1(?=_\\d+$))"));
     static const QRegularExpression s_numbered(QStringLiteral("^(.*)-(\\d{1,9})$"));
-    name.remove(s_firstBody);
+    name.remove(s_body);
     const QRegularExpressionMatch match = s_numbered.match(name);
     if (!match.hasMatch()) return {name};
     return {match.captured(1), match.captured(2).toInt()};
@@ -133,28 +162,26 @@ bool IsGeometry(const XmlElement& node) {
     return node.rawName() == "CLitAssyGroup" || node.rawName() == "CLitActorMesh";
 }
 
-/// Of all that a node holds, whatever it is called.
-struct Size {
-    double m_fVolume = 0;
-    double m_fArea = 0;
+CLitFrame GetPlace(CLitAssyNode& node) {
+    const CLitKAssyGroup* const placed = node.AsKGroup();
+    return placed ? placed->GetLocalFrame() : CLitFrame();
+}
 
-    void Add(const Size& other) {
-        m_fVolume += std::max(other.m_fVolume, 0.0);
-        m_fArea += std::max(other.m_fArea, 0.0);
-    }
-    bool IsSame(const Size& other) const {
-        const auto isSame = [](double a, double b) { return std::abs(a - b) <= 1e-4 * a; };
-        return m_fArea > 0 && isSame(m_fArea, other.m_fArea) && isSame(m_fVolume, other.m_fVolume);
-    }
-};
+sglVec3f ReadVector(const XmlElement& parent, QStringView name) {
+    CLitPropVect vector(name);
+    vector.ReadXml(parent, {});
+    return vector.GetValue();
+}
 
 Size GetSize(const XmlElement& node) {
     const XmlElement values = node.child("Neutral");
+    const XmlElement box = node.child("MeshAttributes").child("BBox");
     Size size;
     size.Add({values.child("Actor.Prop.Volume").attribute("Value").toDouble(),
-              values.child("Actor.Prop.Area").attribute("Value").toDouble()});
+              values.child("Actor.Prop.Area").attribute("Value").toDouble(),
+              box ? CLitBBox(ReadVector(box, u"Min"), ReadVector(box, u"Max")) : CLitBBox()});
     for (const XmlElement& child : node)
-        if (IsGeometry(child)) size.Add(GetSize(child));
+        if (IsGeometry(child)) size.Add(GetSize(child), GetPlace(child));
     return size;
 }
 
@@ -162,9 +189,11 @@ Size GetSize(CLitAssyNode& node) {
     Size size;
     const CLitAssyGroup* const group = node.AsGroup();
     if (!group) return size;
-    size.Add({group->GetVolume(), group->GetArea()});
+    const CLitActor* const actor = node.AsActor();
+    size.Add(
+        {group->GetVolume(), group->GetArea(), actor ? actor->GetDrawablesBound() : CLitBBox()});
     for (CLitAssyNode& child : group->GetChildren())
-        size.Add(GetSize(child));
+        size.Add(GetSize(child), GetPlace(child));
     return size;
 }
 
@@ -183,6 +212,14 @@ struct GroupNodes {
     /// By the names of their parts.
     std::unordered_map<QString, EqualNodes> m_parts;
     Placed<CLitFrame> m_present, m_former;
+
+    /// In some models all parts have one place: there it was also as large.
+    bool StoodThere(const Present& node, const Former& former) const {
+        if (!IsSamePlace(former.m_place, node.m_place)) return false;
+        const bool isAlone =
+            !HasSeveral(m_present, node.m_place) && !HasSeveral(m_former, node.m_place);
+        return isAlone || node.m_size.IsSame(former.m_size);
+    }
 };
 
 /// Nodes of one kind and name that have no counterpart in their groups.
@@ -239,14 +276,10 @@ std::vector<Former> ListFormer(const XmlElement& group, const QString& path) {
         nodes.push_back(
             {child,
              {identifier, path.isEmpty() ? identifier : path + u'.' + identifier, before},
-             GetPlace(child)});
+             GetPlace(child),
+             GetSize(child)});
     }
     return nodes;
-}
-
-CLitFrame GetPlace(CLitAssyNode& node) {
-    const CLitKAssyGroup* const placed = node.AsKGroup();
-    return placed ? placed->GetLocalFrame() : CLitFrame();
 }
 
 constexpr std::int32_t ASSEMBLY = 2;
@@ -337,7 +370,7 @@ void Comparison::Read(const GroupPair& pair) {
         const CLitFrame place = GetPlace(child);
         nodes.m_numbers.insert(number);
         all.m_present.emplace(place.GetOrigin().x, place);
-        if (!IsKnown(child)) nodes.m_present.push_back({&child, number, place});
+        if (!IsKnown(child)) nodes.m_present.push_back({&child, number, place, GetSize(child)});
     }
     for (const Former& former : ListFormer(pair.m_former, pair.m_formerPath)) {
         const InstanceName name = GetName(former.m_node);
@@ -370,19 +403,16 @@ bool Comparison::TakeAll(const GroupNodes& group, EqualNodes& nodes, const Find&
 /// which.
 void Comparison::MatchPlaces(const GroupNodes& group, EqualNodes& nodes) {
     auto& former = nodes.m_former;
-    const auto isThere = [](const Present& node, const Former& other) {
-        return IsSamePlace(other.m_place, node.m_place);
-    };
     TakeAll(group, nodes, [&](const Present& node) {
         auto [next, end] = former.equal_range(node.m_nNumber);
-        while (next != end && !isThere(node, next->second))
+        while (next != end && !group.StoodThere(node, next->second))
             ++next;
         return next == end ? former.end() : next;
     });
     if (AreCountedThrough(nodes.m_numbers))
         TakeAll(group, nodes, [&](const Present& node) {
             return std::ranges::find_if(
-                former, [&](const auto& other) { return isThere(node, other.second); });
+                former, [&](const auto& other) { return group.StoodThere(node, other.second); });
         });
 }
 
@@ -406,8 +436,8 @@ void Comparison::AddStray(const Former& former, const CLitFrame& group, Strays& 
     const CLitFrame place = Combine(group, former.m_place);
     const QString key =
         strays.GetKey(former.m_node.rawName() != "CLitAssyGroup", GetName(former.m_node));
-    strays.m_nodes[key].m_former.emplace(
-        place.GetOrigin().x, StrayNodes::Stray{place, GetSize(former.m_node), nullptr, former});
+    strays.m_nodes[key].m_former.emplace(place.GetOrigin().x,
+                                         StrayNodes::Stray{place, former.m_size, nullptr, former});
     for (const Former& child : ListFormer(former.m_node, former.m_known.m_path))
         AddStray(child, place, strays);
 }
@@ -462,34 +492,26 @@ bool Comparison::MatchRegrouped(bool moved) {
     return !found.empty();
 }
 
-/// A part that has another name since, or that another one has replaced, stands where it stood. In
-/// some models all parts have one place: there it is also as large. A new assembly may stand there,
-/// too.
+/// A part that has another name since, or that another one has replaced, stands where it stood. A
+/// new assembly may stand there, too.
 bool Comparison::MatchRenamed() {
     bool isFound = false;
     for (const GroupNodes& group : m_groups) {
-        Placed<std::pair<Size, const Former*>> gone;
+        Placed<const Former*> gone;
         for (const auto& [name, nodes] : group.m_parts)
             for (const auto& [number, former] : nodes.m_former)
-                if (!IsTaken(former))
-                    gone.emplace(former.m_place.GetOrigin().x,
-                                 std::pair(GetSize(former.m_node), &former));
+                if (!IsTaken(former)) gone.emplace(former.m_place.GetOrigin().x, &former);
         if (gone.empty()) continue;
         for (const auto& [name, nodes] : group.m_parts)
             for (const Present& node : nodes.m_present) {
                 if (IsKnown(*node.m_pNode)) continue;
-                const Size size = GetSize(*node.m_pNode);
-                const bool isAlone = !HasSeveral(group.m_present, node.m_place) &&
-                                     !HasSeveral(group.m_former, node.m_place);
                 const auto near = GetNear(gone, node.m_place);
                 const auto same = std::ranges::find_if(near, [&](const auto& placed) {
-                    const auto& [formerSize, former] = placed.second;
-                    return IsAssembly(*node.m_pNode) == IsAssembly(former->m_node) &&
-                           (isAlone || size.IsSame(formerSize)) &&
-                           IsSamePlace(former->m_place, node.m_place);
+                    return IsAssembly(*node.m_pNode) == IsAssembly(placed.second->m_node) &&
+                           group.StoodThere(node, *placed.second);
                 });
                 if (same == near.end()) continue;
-                const Former& former = *same->second.second;
+                const Former& former = *same->second;
                 Take(*node.m_pNode, Combine(group.m_pair.m_place, node.m_place), former,
                      Combine(group.m_pair.m_formerPlace, former.m_place));
                 gone.erase(same);

@@ -197,6 +197,32 @@ TEST_F(LitFormerExportTest, ANewAssemblyIsntThePartThatStoodThere) {
     EXPECT_FALSE(m_core->GetObjGlobalServer()->FindModifiable(gone.section('.', 0, 1)));
 }
 
+// Some programs write all parts, and all bodies of a part, in the coordinates of the model.
+TEST_F(LitFormerExportTest, EqualNamesInOnePlaceAreToldApartBySize) {
+    const auto listBySize = [this](const std::vector<int>& sizes) {
+        ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
+        ModelDocument& frame = model.addDocument(DocumentType::Part, "/cad/Frame.blkprt");
+        model.top().add(frame, "Frame-1", translation(0, 0, 0));
+        int number = 0;
+        for (const int size : sizes) {
+            ModelDocument& part = model.addDocument(DocumentType::Part, "/cad/Solid.blkprt");
+            addBlock(part, size, 1, 1);
+            addBlock(frame, size, 2, 2);
+            model.top().add(part, QStringLiteral("Solid-%1").arg(++number), translation(0, 0, 0));
+        }
+        Export(model);
+        std::map<std::pair<float, float>, QString> identifiers;
+        for (const CLitActorMesh* const mesh : GetMeshes(GetRoot())) {
+            const sglVec3f size = mesh->GetDrawablesBound().GetSize();
+            identifiers[{size.x, size.y}] = mesh->GetIdent();
+        }
+        return identifiers;
+    };
+    const auto known = listBySize({1, 2, 3, 4});
+    for (const auto& [size, identifier] : listBySize({2, 4}))
+        EXPECT_EQ(identifier, known.at(size)) << size.first << ' ' << size.second;
+}
+
 TEST_F(LitFormerExportTest, PartsMayGetAnotherGroupAndAnotherPlaceAtOnce) {
     const std::vector<Part> first{
         {"", "Plate-1", 0}, {"", "Pin-1", 1}, {"", "Pin-2", 2}, {"", "Nut-1", 3}, {"", "Nut-2", 4}};
