@@ -1,5 +1,6 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFileErrors.h"
+#include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitFileReplace.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/package/LitLinkedPackages.h"
@@ -14,6 +15,7 @@
 #include <QTemporaryDir>
 #include <QWidget>
 
+#include <algorithm>
 #include <new>
 #include <optional>
 
@@ -41,12 +43,22 @@ QString GetName(const platform::cad::Document& document) {
                                                             : title;
 }
 
+/// Files that lie side by side instead of a package.
+bool IsLoose(const QString& document) {
+    return CLitIO::GetExtension(document).toLower() == GetDocumentXmlExtension();
+}
+
+QByteArray ReadStart(const QString& document, const QString& password) {
+    if (!IsLoose(document))
+        return CLitVRKReader::ReadStart(document, QString::fromUtf16(LIT_ENTRY_XML), password,
+                                        LIT_START_OF_DOCUMENT);
+    QFile xml(document);
+    return xml.open(QFile::ReadOnly) ? xml.read(LIT_START_OF_DOCUMENT) : QByteArray();
+}
+
 /// It was last saved by another program than this one. Nobody knows without its password.
 bool HasOthersWork(const QString& document, const QString& password = {}) {
-    const auto saves =
-        LitReadSaves(CLitVRKReader::ReadStart(document, QString::fromUtf16(LIT_ENTRY_XML), password,
-                                              LIT_START_OF_DOCUMENT))
-            .m_all;
+    const auto saves = LitReadSaves(ReadStart(document, password)).m_all;
     return !saves.empty() &&
            !saves.rbegin()->second.contains(platform::text(TEXT_EXPORTED, {QString()}));
 }
@@ -80,14 +92,44 @@ bool AskToReplace(const QString& path, bool hasOthersWork) {
                           .onReturn = platform::PromptAnswer::No}) == platform::PromptAnswer::Yes;
 }
 
-/// Somebody's work stays there when nobody can be asked about it.
-bool CopyBeside(const QString& package) {
-    const QString title = platform::text(TEXT_BEFORE_EXPORT, {CLitIO::RemoveExtension(package)});
-    const QString extension = u'.' + CLitIO::GetExtension(package);
-    QString copy = title + extension;
-    for (int number = 2; QFileInfo::exists(copy); ++number)
-        copy = title + QStringLiteral(" %1").arg(number) + extension;
-    return QFile::copy(package, copy);
+/// Copies of somebody's work, about which nobody can be asked. They stay beside a finished export.
+class WorkBeside {
+public:
+    WorkBeside() = default;
+    WorkBeside(const WorkBeside&) = delete;
+    ~WorkBeside() {
+        for (const QString& copy : m_copies)
+            QFile::remove(copy);
+    }
+    bool Copy(const QString& document);
+    void Keep() { m_copies.clear(); }
+
+private:
+    QStringList m_copies;
+};
+
+bool WorkBeside::Copy(const QString& document) {
+    QStringList extensions{CLitIO::GetExtension(document)};
+    if (IsLoose(document))
+        extensions << GetGeometryExtension(false) << GetViewsExtension(false)
+                   << GetScenarioExtension(false);
+    const auto exists = [&](const QString& title) {
+        return std::ranges::any_of(extensions, [&](const QString& extension) {
+            return QFileInfo::exists(title + u'.' + extension);
+        });
+    };
+    const QString former = CLitIO::RemoveExtension(document);
+    const QString title = platform::text(TEXT_BEFORE_EXPORT, {former});
+    QString free = title;
+    for (int number = 2; exists(free); ++number)
+        free = title + QStringLiteral(" %1").arg(number);
+    for (const QString& extension : extensions) {
+        const QString file = former + u'.' + extension, copy = free + u'.' + extension;
+        if (!QFileInfo::exists(file)) continue;
+        if (!QFile::copy(file, copy)) return false;
+        m_copies << copy;
+    }
+    return true;
 }
 
 /// Before a long export, which would fail.
@@ -165,7 +207,8 @@ Status CBkVrkAddin::ExportActiveDocument(QString& path, bool hasUser) try {
     if (hasUser && !password->isEmpty() && HasOthersWork(target, *password) &&
         !AskToReplace(target, true))
         return Status::False;
-    if (!hasUser && HasOthersWork(target, *password) && !CopyBeside(target)) return Status::Failed;
+    WorkBeside work;
+    if (!hasUser && HasOthersWork(target, *password) && !work.Copy(target)) return Status::Failed;
 
     CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
     // The player may have changed them since.
@@ -197,7 +240,9 @@ Status CBkVrkAddin::ExportActiveDocument(QString& path, bool hasUser) try {
         task.ShowStatus(platform::text(TEXT_EXPORTING));
         isWritten = converter->ExportAssembly(path, configuration);
     }
-    return isWritten ? Status::Ok : Status::Failed;
+    if (!isWritten) return Status::Failed;
+    work.Keep();
+    return Status::Ok;
 } catch (const std::bad_alloc&) {
     return Status::OutOfMemory;
 }

@@ -257,13 +257,30 @@ TEST_F(BkVrkAddinTest, WhoeverReplacesADocumentHearsThatSomebodyHasWorkedInIt) {
     EXPECT_EQ(QFileInfo(path).size(), size);
     EXPECT_EQ(Call("WriteVrk2", {path}), Status::Ok);
     EXPECT_TRUE(askToReplace(path).startsWith("Pump.vrk already exists"));
+}
 
-    // A converter can't ask: the work stays beside the export.
-    ASSERT_TRUE(OpenDocument(path)->GetIOManager()->SaveByExtension(path, path, {}));
-    for (int i = 0; i < 2; ++i)
-        EXPECT_EQ(Call("WriteVrk", {path}), Status::Ok);
-    EXPECT_EQ(GetFiles(), (QStringList{"Pump (before the export).vrk", "Pump.vrk"}));
-    EXPECT_TRUE(askToReplace(m_folder.filePath(GetFiles()[0])).startsWith("Somebody has worked"));
+TEST_F(BkVrkAddinTest, AConverterLeavesSomebodysWorkBesideTheExport) {
+    ModelDocument drawing(DocumentType::None, "/models/Pump.blkdrw");
+    for (const QString& extension : {QStringLiteral("vrk"), QStringLiteral("vrkXml")}) {
+        const QString path = m_folder.filePath("Pump." + extension);
+        ASSERT_EQ(Call("WriteVrk", {path}), Status::Ok);
+        ASSERT_TRUE(OpenDocument(path)->GetIOManager()->SaveByExtension(path, path, {}));
+        const QStringList former = GetFiles();
+        m_application.setActiveDocument(&drawing);
+        EXPECT_EQ(Call("WriteVrk", {path}), Status::Failed);
+        EXPECT_EQ(GetFiles(), former);
+
+        m_application.setActiveDocument(&m_part);
+        for (int i = 0; i < 2; ++i)
+            EXPECT_EQ(Call("WriteVrk", {path}), Status::Ok);
+        const LitRef<CLitVornic> work =
+            OpenDocument(m_folder.filePath("Pump (before the export)." + extension));
+        EXPECT_EQ(work->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY).size(), 1u);
+        EXPECT_EQ(ErrorsOf(*work), "");
+        EXPECT_EQ(GetFiles().size(), 2 * former.size());
+        for (const QString& file : GetFiles())
+            QFile::remove(m_folder.filePath(file));
+    }
 }
 
 TEST_F(BkVrkAddinTest, OnlyWhoKnowsThePasswordReplacesADocumentThatHasOne) {
