@@ -254,7 +254,7 @@ bool CLitKObjGlobalServer::Load(const QString& path, CLitLoadContext& context,
         version.Keep();
         if (io) {
             io->SetFileIdent(XmlGetAttribute(root, "FileIdent"));
-            LitFindMovedChapters(root, path, *io);
+            LitFindMovedChapters(root, io->GetDocumentPath(), *io);
         }
         if (CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager())
             loader->m_bKnowsProducts = XmlGetAttribute(root, KNOWS_PRODUCTS) == u"1";
@@ -316,8 +316,7 @@ bool CLitKObjGlobalServer::Save(const QString& path, CLitSaveContext& context) {
     if (const CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager();
         loader && loader->m_bKnowsProducts)
         root.setAttribute(KNOWS_PRODUCTS, "1");
-    // Packages have them inside.
-    if (io && CLitIO::GetExtension(context.m_path).toLower() != GetPackageExtension()) {
+    if (io) {
         std::vector<QString> references;
         scene->CollectFileReferences(references, false);
         LitWriteChapters(root, context.m_path, *io, references);

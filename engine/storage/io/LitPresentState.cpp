@@ -79,16 +79,19 @@ bool IsEdition(const QString& document, const QString& chapter, const QStringLis
     return false;
 }
 
-/// Where the file may lie, seen from the document: in its folder, also after both were moved or
-/// copied together, or else where its author has chosen it. The document may lie there as loose
-/// files, too.
-QStringList ListPlaces(const QString& document, const QString& reference, bool withLoose) {
+/// Where the file may lie, seen from the document: in its folder, or on the way that led to it,
+/// also after both were moved or copied together, or else where its author has chosen it. The
+/// document may lie there as loose files, too.
+QStringList ListPlaces(const CLitIOManager& io, const QString& reference, bool withLoose) {
+    const QString document = io.GetDocumentPath();
     const QString folder = CLitIO::GetFolder(document) + u'/';
     const QString path = QString(reference).replace(u'\\', u'/');
     const QString chosen = QDir::cleanPath(CLitURI(path).IsRelative() ? folder + path : path);
     QStringList places{chosen.startsWith(folder) ? chosen : folder + CLitIO::GetFileName(path)};
     if (withLoose)
         places << CLitIO::RemoveExtension(places[0]) + u'.' + GetDocumentXmlExtension(false);
+    if (const auto moved = io.m_movedChapters.find(reference); moved != io.m_movedChapters.end())
+        places << moved->second;
     places << chosen;
     places.removeDuplicates();
     return places;
@@ -104,7 +107,7 @@ QString FindPresentState(CLitIOManager& io, const QString& reference, const QStr
         return file;
     const QStringList passwords = io.GetKnownPasswords();
     const Saves packed = ReadSaves(file, passwords);
-    for (const QString& sought : ListPlaces(document, reference, withLoose)) {
+    for (const QString& sought : ListPlaces(io, reference, withLoose)) {
         const QString place = CLitIO::FindPath(sought);
         if (!IsExistingFile(place) || LitGetRealPath(place) == LitGetRealPath(document)) continue;
         const Saves present = ReadSaves(place, passwords);
@@ -137,6 +140,7 @@ bool LitIsLooseDocument(const QString& file) {
 void LitWriteChapters(const platform::XmlElement& root, const QString& document, CLitIOManager& io,
                       const std::vector<QString>& references) {
     const QDir folder(CLitIO::GetFolder(document));
+    const bool isPackage = CLitIO::GetExtension(document).toLower() == GetPackageExtension();
     platform::XmlElement list;
     for (const QString& reference : references) {
         const QString path = io.FindResourceFile(reference);
@@ -145,13 +149,15 @@ void LitWriteChapters(const platform::XmlElement& root, const QString& document,
         if (!isDocument || CLitURI(QString(reference).replace(u'\\', u'/')).IsRelative() ||
             LitIsPassingFile(path) || !IsExistingFile(path))
             continue;
-        const Saves saves = ReadSaves(path, io.GetKnownPasswords());
-        if (saves.m_all.empty()) continue;
-        const auto& [number, save] = *saves.m_all.rbegin();
+        const Saves saves = isPackage ? Saves() : ReadSaves(path, io.GetKnownPasswords());
+        if (!isPackage && saves.m_all.empty()) continue;
         if (!list) list = root.appendElement("Chapters");
         const platform::XmlElement chapter = list.appendElement("Chapter");
-        chapter.setAttribute("Reference", path);
+        chapter.setAttribute("Reference", isPackage ? reference : path);
         chapter.setAttribute("Way", folder.relativeFilePath(path));
+        // The copy inside tells the state.
+        if (isPackage) continue;
+        const auto& [number, save] = *saves.m_all.rbegin();
         chapter.setAttribute("FileIdent", saves.m_ident);
         chapter.setAttribute("SaveNumber", QString::number(number));
         chapter.setAttribute("Save", GetMark(save));
@@ -160,11 +166,17 @@ void LitWriteChapters(const platform::XmlElement& root, const QString& document,
 
 void LitFindMovedChapters(const platform::XmlElement& root, const QString& document,
                           CLitIOManager& io) {
+    const bool isPackage = CLitIO::GetExtension(document).toLower() == GetPackageExtension();
     for (const platform::XmlElement& list : root.children("Chapters"))
         for (const platform::XmlElement& chapter : list.children("Chapter")) {
             const QString reference = chapter.attribute("Reference");
-            const QString place = CLitIO::FindPath(
-                QDir::cleanPath(CLitIO::GetFolder(document) + u'/' + chapter.attribute("Way")));
+            const QString moved =
+                QDir::cleanPath(CLitIO::GetFolder(document) + u'/' + chapter.attribute("Way"));
+            if (isPackage) {
+                io.m_movedChapters[reference] = moved;
+                continue;
+            }
+            const QString place = CLitIO::FindPath(moved);
             if (CLitIO::PathExists(QString(reference).replace(u'\\', u'/')) ||
                 !IsExistingFile(place))
                 continue;

@@ -22,8 +22,9 @@ QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QSt
 /// without its geometry and products.
 bool LitIsLooseDocument(const QString& file);
 
-/// Loose documents go on naming their chapters in the former folder when all are moved together. So
-/// each document notes on which way from it they lie, and in which state.
+/// Documents go on naming their chapters in the former folder when all are moved together. So each
+/// document notes on which way from it they lie, and in which state if it is no package, which has
+/// them inside.
 /// @{
 void LitWriteChapters(const platform::XmlElement& root, const QString& document, CLitIOManager& io,
                       const std::vector<QString>& references);

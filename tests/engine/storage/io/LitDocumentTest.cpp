@@ -1577,6 +1577,42 @@ TEST_F(LitHandbookTest, a_copied_folder_has_its_own_chapters_which_lead_back) {
     EXPECT_EQ(Follow(*chapter, "contents"), contents);
 }
 
+TEST_F(LitHandbookTest, chapters_in_other_folders_count_after_the_whole_manual_was_moved) {
+    for (const char* const folder : {"manual", "manual/book", "manual/chapters"})
+        QDir(m_folder.path()).mkdir(folder);
+    const auto save = [this](const char* file, const char* link) {
+        const LitRef<CLitVornic> core =
+            QFileInfo::exists(At(file)) ? OpenDocument(At(file)) : MakeParts();
+        const QString state = QStringLiteral("state%1").arg(++m_nSaves);
+        AddGroup(*core, *core->GetSceneManager()->GetAssyRoot(), state, state);
+        if (link) Choose(*core, "rod", At(link));
+        Save(*core, file);
+        return state;
+    };
+    const auto open = [this](const QString& contents) {
+        const LitRef<CLitVornic> core = OpenDocument(At(contents));
+        EXPECT_TRUE(Part(*core, "rod")->FollowLink());
+        return Part(*core, "rod")->GetLink().m_strValue;
+    };
+    save("manual/chapters/a.vrk", nullptr);
+    save("manual/book/contents.vrk", "manual/chapters/a.vrk");
+    for (const QString place : {"2025", "2026"}) {
+        SCOPED_TRACE(place.toStdString());
+        ASSERT_TRUE(QFile::rename(At("manual"), At(place)));
+        const QString contents = place + "/book/contents.vrk";
+        for (int i = 0; i < 2; ++i) {
+            const QString chapter = place + "/chapters/a.vrk";
+            const QString state = save(chapter.toUtf8(), nullptr);
+            EXPECT_EQ(open(contents).toStdString(), At(chapter).toStdString());
+            // The next save takes it along.
+            Save(*OpenDocument(At(contents)), contents.toUtf8());
+            const LitRef<CLitVornic> core = OpenDocument(At(contents));
+            EXPECT_TRUE(HasState(*OpenDocument(Follow(*core, "rod")), state));
+        }
+        ASSERT_TRUE(QFile::rename(At(place), At("manual")));
+    }
+}
+
 TEST_F(LitHandbookTest, locked_chapters_stay_up_to_date_where_the_password_is_known) {
     const LitRef<CLitVornic> chapter = MakeParts(), contents = MakeParts();
     Save(*chapter, "a.vrk", "secret");
