@@ -25,8 +25,12 @@ void endOnSignals(std::function<void()> end) {
     struct sigaction action {};
     action.sa_handler = [](int) { eventfd_write(s_request, 1); };
     action.sa_flags = int(SA_RESETHAND) | SA_RESTART;
-    for (const int signal : {SIGTERM, SIGINT, SIGHUP})
-        sigaction(signal, &action, nullptr);
+    for (const int signal : {SIGTERM, SIGINT, SIGHUP}) {
+        // Whoever started the program may want it to go on, as nohup does.
+        struct sigaction former {};
+        sigaction(signal, nullptr, &former);
+        if (former.sa_handler != SIG_IGN) sigaction(signal, &action, nullptr);
+    }
 }
 
 } // namespace platform

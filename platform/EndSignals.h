@@ -6,7 +6,7 @@ namespace platform {
 
 /// The system shuts down, or somebody ends the program from outside: `end` is called from the event
 /// loop, and has to leave it. A second signal ends the program at once, also when it hangs. To be
-/// called once.
+/// called once. Signals that the program was told to ignore when it was started stay ignored.
 void endOnSignals(std::function<void()> end);
 
 } // namespace platform

@@ -134,7 +134,11 @@ void CMainFrame::TellOfChanges() {
 }
 
 QString CMainFrame::KeepUnsavedWork() {
-    return !IsOpening() && HasUnsavedWork() ? GetView()->KeepUnsavedWork() : QString();
+    if (IsOpening() || !HasUnsavedWork()) return {};
+    const QString file = GetView()->KeepUnsavedWork();
+    // Whoever starts the program again finds it there.
+    if (!file.isEmpty() && m_addRecent) m_addRecent(file);
+    return file;
 }
 
 bool CMainFrame::MayReplaceAnimation() {

@@ -202,6 +202,11 @@ TEST_F(CrashReporterTest, the_player_keeps_unsaved_work_when_it_crashes_or_is_en
         player.waitForFinished(-1);
         EXPECT_EQ(player.exitStatus() == QProcess::CrashExit, signal == SIGSEGV);
         EXPECT_TRUE(QFile::remove(kept));
+        QFile recent(m_user.path(".config/KavroVornic/Software/Quillon Merquel/KavroVornic/"
+                                 "Kavro Player/Recent File List/@values"));
+        EXPECT_TRUE(recent.open(QFile::ReadOnly));
+        EXPECT_TRUE(recent.readAll().startsWith("File1=text:" + QFile::encodeName(kept)));
+        recent.remove();
     }
     ASSERT_TRUE(waitFor([&] { return findWindow("^KavroVornic"); }));
     QProcess::execute("xdotool", {"key", "Return"});
