@@ -10,6 +10,7 @@
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
+#include "Fennix/property/LitPropNumerical.h"
 
 #include <algorithm>
 #include <array>
@@ -29,6 +30,7 @@ const LitPropertyTable<CLitActorBBox>& GetBoxProperties() {
         constexpr std::int32_t GROUP = 57;
         LitPropertyTable<CLitActorBBox> table;
         LitActorRows<CLitActorBBox>::AddName(table);
+        table.AddMaker(u"Actor.Alpha", &CLitActorBBox::MakeAlphaModifier);
         table.AddList(&CLitActorBBox::AppendAnchorModifiers);
         table.Add(
             MakePropertyPrototype<CLitPropColor>(u"ActorBBox.Color", {COLOR}),
@@ -85,6 +87,16 @@ CLitMaterial& CLitActorBBox::GetMaterial(CLitMaterial& material, bool) const {
     material = CLitMaterial();
     if (GetDrawable()) material.m_diffuse = CLitColor(GetDrawable()->m_faceColor.GetColorRef());
     return material;
+}
+
+void CLitActorBBox::SetAlpha(CLitPropUChar* property) {
+    if (!property) return;
+    const std::uint8_t alpha = property->GetValue();
+    SetOwnAlpha(alpha);
+    // What has no opacity has no bound.
+    if ((GetEffectiveAlpha() == 0) != (alpha == 0)) SetDirty(LIT_NODE_APPEARANCE);
+    SetEffectiveAlpha(alpha);
+    if (GetDrawable()) GetDrawable()->m_nOpacity = alpha;
 }
 
 // The corners

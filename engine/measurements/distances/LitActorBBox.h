@@ -40,6 +40,11 @@ public:
     CLitMaterial& GetMaterial(CLitMaterial& material, bool force = false) const override;
     void UpdateRenderStates(const CLitMaterial&, unsigned = 0) override {}
     void BuildRepresentation(std::int32_t) override {}
+    /// Of the whole box, with its numbers.
+    /// @{
+    using CLitPub::SetAlpha;
+    void SetAlpha(CLitPropUChar* property) override;
+    /// @}
 
     bool OnAnchorDragStart(CLitAnchor* anchor) override;
     void OnAnchorDrag(CLitAnchor* anchor) override;

@@ -63,7 +63,7 @@ void CLitDrawActorBBox::computeBound() {
 void CLitDrawActorBBox::drawImpl(const sglTexCoordList&) {
     const CLitDC& dc = CLitDC::GetCurrent();
     const CLitViewport* const viewport = dc.GetViewport();
-    if (!viewport || !viewport->GetCamera()) return;
+    if (!viewport || !viewport->GetCamera() || m_nOpacity == 0) return;
     glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_CURRENT_BIT |
                  GL_LIGHTING_BIT | GL_LINE_BIT | GL_POLYGON_BIT);
     for (const GLenum capability : {GL_LIGHTING, GL_CULL_FACE, GL_TEXTURE_2D})
@@ -98,7 +98,8 @@ void CLitDrawActorBBox::DrawFaces() const {
     // The box of a part touches the part's faces.
     glEnable(GL_POLYGON_OFFSET_FILL);
     glPolygonOffset(-1, -2);
-    ApplyColorGL(m_faceColor);
+    ApplyColorGL(CLitColor(m_faceColor.GetColorRef(),
+                           std::uint8_t(m_faceColor.m_nAlpha * m_nOpacity / 255)));
     glBegin(GL_QUADS);
     for (int axis = 0; axis < 3; ++axis) {
         const int u = 1 << (axis + 1) % 3, v = 1 << (axis + 2) % 3;
@@ -122,7 +123,7 @@ void CLitDrawActorBBox::DrawEdges(const CLitViewport& viewport) const {
     const CLitColor color = CLitDrawLineStyle::GetPassColor({std::uint8_t(m_faceColor.m_nRed / 2),
                                                              std::uint8_t(m_faceColor.m_nGreen / 2),
                                                              std::uint8_t(m_faceColor.m_nBlue / 2)},
-                                                            1);
+                                                            float(m_nOpacity) / 255);
     for (int axis = 0; axis < 3; ++axis)
         for (int corner = 0; corner < BOX_CORNERS; ++corner) {
             if (corner & 1 << axis) continue;
@@ -145,16 +146,16 @@ void CLitDrawActorBBox::DrawAxisGuides(int axis, float length) const {
 }
 
 CLitDrawDimension& CLitDrawActorBBox::GetLabel(std::size_t index, CLitVornic& core) {
-    constexpr std::uint8_t TEXT_ALPHA = 100;
+    constexpr int TEXT_ALPHA = 100;
     LitRef<CLitDrawDimension>& label = m_labels[index];
     if (!label) {
         label = LitMake<CLitDrawDimension>();
         label->SetVornic(&core);
-        label->SetTextAlpha(TEXT_ALPHA);
         label->m_nBackground = LIT_BACKGROUND_NONE;
         label->m_nAttachKind = LIT_ATTACH_MODEL;
         label->m_BorderStyle->m_bShowLine = label->m_bSelectionBar = false;
     }
+    label->SetTextAlpha(std::uint8_t(TEXT_ALPHA * m_nOpacity / 255));
     if (const CLitPaperOutputManager* const paper = core.GetPaperOutputManager())
         label->TakePaperSizes(*paper);
     return *label;

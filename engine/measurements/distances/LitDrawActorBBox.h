@@ -7,6 +7,8 @@ struct LitBoxData {
     /// Opposite corners, in any order.
     std::array<sglVec3f, 2> m_corners{{{0, 0, 0}, {1, 1, 1}}};
     CLitColor m_faceColor{255, 128, 0, 32};
+    /// Of the whole box.
+    std::uint8_t m_nOpacity = 255;
     /// The lengths of the three edges at the first corner.
     bool m_bShowQuotation = false;
     /// The area of the level face that holds the first corner.

@@ -6,6 +6,7 @@
 #include "engine/measurements/distances/LitDrawActorBBox.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/measurements/distances/LitQuotationProjected.h"
+#include "engine/measurements/tools/LitQueryActorBBox.h"
 #include "engine/measurements/values/LitQuotationCoord.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/passes/sections/LitCuttingPlaneRenderer.h"
@@ -225,6 +226,20 @@ TEST_F(LitChainAndBoxTest, AMeasuredEdgeCountsAsFarAsItReaches) {
         for (const CLitActor* const measurement : measurements)
             EXPECT_EQ(IsHiddenByCuttingPlanes(*measurement, *m_viewport), hidden)
                 << measurement->GetDisplayName().toStdString() << ' ' << from;
+    }
+}
+
+TEST_F(LitChainAndBoxTest, ABoxAppearsInTheAnimationWhenItWasMade) {
+    m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    const QImage empty = Look();
+    m_core->GetKeyframer()->SetTimePos(50, nullptr, true);
+    CLitQueryActorBBox::AddBox(*m_core, {{{-1, -0.7f, -1}, {0.1f, 0.6f, 0.5f}}});
+    const QImage full = Look();
+    EXPECT_GT(CountDifferences(full, empty), 1000);
+    for (const float time : {0, 45, 50}) {
+        m_core->GetKeyframer()->SetTimePos(time, nullptr, true);
+        EXPECT_EQ(CountDifferences(Look(), empty) > 0, time > 0) << time;
+        EXPECT_EQ(CountDifferences(Look(), full) > 0, time < 50) << time;
     }
 }
 
