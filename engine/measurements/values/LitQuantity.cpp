@@ -64,6 +64,15 @@ void LitQuantity::KeepFollowed(CLitText& measurement) const {
         measurement.SetNeutralValue(measurement.GetPropertyById(id).get());
 }
 
+bool LitQuantity::MoveLength(CLitProperty& value, const sglMatrixf& place) const {
+    auto* const length = m_nUnit == CLitUnit::LIT_UNIT_LENGTH && value.GetName() == m_key
+                             ? dynamic_cast<CLitPropNumerical<float>*>(&value)
+                             : nullptr;
+    if (!length || !(length->GetValue() > 0)) return false;
+    length->SetValue(length->GetValue() * place.column(0).length());
+    return true;
+}
+
 QString LitQuantity::Format(const CLitUnitManager& units, float value) const {
     return value > 0 ? units.GetUnit(m_nUnit).FormatValue(value, true)
                      : platform::text(m_nUndefined);

@@ -2,9 +2,11 @@
 
 #include "Fennix/object/LitRef.h"
 #include "Fennix/values/LitUnit.h"
+#include "sgl/sglMatrix.h"
 
 class CLitActor;
 class CLitAssyGroup;
+class CLitProperty;
 class CLitSensor;
 class CLitText;
 class CLitUnitManager;
@@ -25,6 +27,9 @@ struct LitQuantity {
     /// Before the document is saved. A measurement that follows its parts has the value at rest
     /// with which it was made.
     void KeepFollowed(CLitText& measurement) const;
+    /// A length that a measurement keeps is in the unit of the coordinates, and moves with them.
+    /// False for other values: areas and volumes have units of their own.
+    bool MoveLength(CLitProperty& value, const sglMatrixf& place) const;
     /// In the document's unit; the word for it when the value isn't positive.
     QString Format(const CLitUnitManager& units, float value) const;
     LitRef<CLitPropNumerical<float>> MakeProperty() const;

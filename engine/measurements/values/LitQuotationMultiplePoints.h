@@ -36,6 +36,10 @@ public:
     void UpdateForView(const LitViewProjection& projection) override;
     void GetModifiers(CLitModifierList& list, bool all) override;
     LitRef<CLitIModifier> FindModifier(std::int32_t id, bool all) override;
+    bool MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const override {
+        return GetQuantity().MoveLength(value, place) ||
+               CLitTextMultiplePoints::MoveStoredValue(value, place);
+    }
     void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
 
 protected:

@@ -30,6 +30,10 @@ public:
 
     /// The end of the leader, as texts have it.
     LitRef<CLitIModifier> MakeExtremityEndModifier() override;
+    bool MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const override {
+        return GetQuantity().MoveLength(value, place) ||
+               CLitQuotation::MoveStoredValue(value, place);
+    }
     void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
 
 protected:
