@@ -120,6 +120,8 @@ std::vector<Place> GetJudgedPlaces(const CLitActor& actor) {
     for (const auto& [id, anchor] : actor.GetAnchorMap()) {
         if (dynamic_cast<const CLitAnchor2D*>(anchor.get()) || (text && !text->IsPointAnchor(id)))
             continue;
+        // A label without a part stays where the user has put it.
+        if (text && !text->IsMeasurement() && !anchor->GetOwnerHandle()) continue;
         CLitDraw* const part = actor.HasKind(LIT_KIND_CALLOUT) ? anchor->GetOwner() : nullptr;
         places.push_back(part && !part->GetWorldBound().isEmpty()
                              ? GetPlace(*part)

@@ -5,6 +5,8 @@
 #include "engine/annotations/arrows/LitRLArrowCircular.h"
 #include "engine/annotations/arrows/LitRLArrowCorner.h"
 #include "engine/annotations/arrows/LitRLArrowLinear.h"
+#include "engine/annotations/labels/LitDrawText.h"
+#include "engine/annotations/text/LitTextMultiplePoints.h"
 #include "engine/interaction/picking/LitPickPass.h"
 #include "engine/render/renderer/LitCutAway.h"
 #include "engine/render/renderer/LitFrameBudget.h"
@@ -477,6 +479,20 @@ TEST_P(SectionPictureTest, AnAnnotationGoesWithTheCutPartsWheneverItWasMade) {
         plane->SetActors({cut.get()});
         if (c.isListed) plane->AddActor(note.get());
         EXPECT_EQ(IsHiddenByCuttingPlanes(*note, *m_viewport), c.hidden) << &c - cases;
+    }
+}
+
+TEST_P(SectionPictureTest, ALabelWithoutAPartStays) {
+    AddBlock(0);
+    AddPlainPlane({}, {1, 0, 0});
+    for (const int x : {20, WIDTH - 20}) {
+        const auto label =
+            CLitTextMultiplePoints::CreatePastedLabel(m_viewport.get(), {x, 20}, "Pump", "Note");
+        AddToScene(*label, nullptr);
+        for (const std::int32_t kind : {LIT_ATTACH_NONE, LIT_ATTACH_MODEL}) {
+            label->GetDrawText()->m_nAttachKind = kind;
+            EXPECT_FALSE(IsHiddenByCuttingPlanes(*label, *m_viewport)) << x;
+        }
     }
 }
 
