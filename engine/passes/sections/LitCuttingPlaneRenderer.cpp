@@ -115,13 +115,15 @@ std::vector<Place> GetJudgedPlaces(const CLitActor& actor) {
     if (const auto* const arrow = dynamic_cast<const CLitRLArrow*>(&actor))
         return GetPlacesOfArrow(*arrow);
     const auto* const text = dynamic_cast<const CLitText*>(&actor);
+    // Labels and redlines without a part stay where the user has put them.
+    const bool isNote =
+        text ? !text->IsMeasurement() : dynamic_cast<const CLitRedline*>(&actor) != nullptr;
     std::vector<Place> places;
     const CLitActor* firstPart = nullptr;
     for (const auto& [id, anchor] : actor.GetAnchorMap()) {
         if (dynamic_cast<const CLitAnchor2D*>(anchor.get()) || (text && !text->IsPointAnchor(id)))
             continue;
-        // A label without a part stays where the user has put it.
-        if (text && !text->IsMeasurement() && !anchor->GetOwnerHandle()) continue;
+        if (isNote && !anchor->GetOwnerHandle()) continue;
         CLitDraw* const part = actor.HasKind(LIT_KIND_CALLOUT) ? anchor->GetOwner() : nullptr;
         places.push_back(part && !part->GetWorldBound().isEmpty()
                              ? GetPlace(*part)
@@ -129,6 +131,7 @@ std::vector<Place> GetJudgedPlaces(const CLitActor& actor) {
         places.back().m_pPart = GetPart(*anchor);
         if (!firstPart) firstPart = places.back().m_pPart;
     }
+    if (isNote && places.empty()) return {};
     std::vector<Place> line;
     if (const auto* const drawn = actor.IsPolylineKind() ? GetPolylineDrawable(actor) : nullptr)
         for (const std::span<const sglVec3f> strip : drawn->SplitStrips())

@@ -127,7 +127,7 @@ TEST_F(LitRedliningTest, WithControlAStrokeKeepsToSurfaces) {
 }
 
 TEST_F(LitRedliningTest, InASectionAStrokeIsSeenWhereItWasDrawn) {
-    AddMesh("Plate", 0, 0);
+    AddMesh("Plate", 0.5f, 0.5f);
     const auto plane = test::AddPlane(*m_core, {0.2f, 0, 0}, {1, 0, 0});
     Look();
     GetSelections().SetRedlineMode(true);
@@ -138,4 +138,8 @@ TEST_F(LitRedliningTest, InASectionAStrokeIsSeenWhereItWasDrawn) {
     other.SetFromOriginAndZAxis({0.2f, 0, 0}, {-1, 0, 0});
     plane->SetLocalFrame(other);
     EXPECT_TRUE(IsHiddenByCuttingPlanes(*GetRedlines()[0], *m_viewport));
+    // In the air it is about no part that could have been cut away.
+    Drag(At(1.5f, 1.5f), At(1.8f, 1.5f));
+    ASSERT_EQ(GetRedlines().size(), 2u);
+    EXPECT_FALSE(IsHiddenByCuttingPlanes(*GetRedlines()[1], *m_viewport));
 }
