@@ -188,10 +188,15 @@ void SheetFitter::FitLabel(const CLitText& label, SheetValues& values) const {
     const QRectF before = MeasureLabel(label, *viewport, m_former),
                  after = MeasureLabel(label, *viewport, m_sheet);
     const sglVec3f& start = place->GetValue();
-    const double left = MoveAlongEdge(start.x * m_former.width() + before.left(), before.width(),
-                                      m_former.width(), after.width(), m_sheet.width());
-    const double top = MoveAlongEdge(start.y * m_former.height() + before.top(), before.height(),
-                                     m_former.height(), after.height(), m_sheet.height());
+    const QRectF box = before.translated(start.x * m_former.width(), start.y * m_former.height());
+    const double margin = -before.left();
+    const QRectF former = QRectF(QPointF(), m_former).adjusted(-margin, -margin, margin, margin);
+    // Zero stands for none, and many lie beside the sheet without anybody printing them.
+    if (start == sglVec3f() || !former.contains(box)) return;
+    const double left =
+        MoveAlongEdge(box.left(), box.width(), m_former.width(), after.width(), m_sheet.width());
+    const double top =
+        MoveAlongEdge(box.top(), box.height(), m_former.height(), after.height(), m_sheet.height());
     values.Set<CLitPropVect>(u"Text.Callout2D",
                              {float((left - after.left()) / m_sheet.width()),
                               float((top - after.top()) / m_sheet.height()), start.z});

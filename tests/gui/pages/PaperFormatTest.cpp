@@ -194,6 +194,16 @@ TEST_P(PaperFormatTest, labels_that_keep_their_place_in_the_window_stay_on_the_s
     SetSheet(FORMER.m_sheet);
     Look();
     EXPECT_TRUE(IsNear(GetBox(*label), former));
+    // Without a place, or beside the sheet.
+    for (const sglVec3f& place : {sglVec3f{0, 0, 0}, {1.1f, 0.5f, 0}}) {
+        const auto stored = LitMake<CLitPropVect>(u"Text.Callout2D");
+        stored->SetValue(place);
+        m_view->SetRecord(*label, IdOf(u"Text.Callout2D"), stored);
+        SetSheet(GetParam().m_sheet);
+        const LitRef<CLitProperty> kept = m_view->GetRecord(*label, IdOf(u"Text.Callout2D"));
+        EXPECT_EQ(dynamic_cast<const CLitPropVect&>(*kept).GetValue(), place);
+        SetSheet(FORMER.m_sheet);
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(Formats, PaperFormatTest, testing::ValuesIn(FORMAT_CASES),
