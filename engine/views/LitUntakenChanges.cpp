@@ -9,6 +9,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/selection/LitPropertyMap.h"
+#include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitSamePlace.h"
 #include "engine/views/LitView.h"
@@ -74,13 +75,30 @@ bool IsAsIn(const CLitView& view, CLitKAssyGroup& object) {
     });
 }
 
+/// Of the viewport's settings. The others are how people look at a view, such as the render mode.
+bool IsBackgroundOrLight(const CLitProperty& value) {
+    const QString& name = value.GetName();
+    return name.startsWith(u"Viewport.Bk") || name.startsWith(u"Viewport.Lights.") ||
+           name.startsWith(u"Viewport.Render.Lighting.");
+}
+
+template <class Visit>
+void VisitBackgroundAndLights(const CLitView& view, const Visit& visit) {
+    std::vector<CLitProperty*> values;
+    if (const CLitPropertySet* const settings = view.GetSet(CLitView::LIT_VIEWPORT))
+        settings->GetProperties(values);
+    for (CLitProperty* const value : values)
+        if (IsBackgroundOrLight(*value)) visit(*value);
+}
+
 /// Compares what the user has changed in the shown view.
 class Comparison {
 public:
     explicit Comparison(const CLitView& shown) : m_shown(shown) {}
 
     bool AreDifferent(const CLitView& a, const CLitView& b) const {
-        return ShowsMore(a, b) || ShowsMore(b, a) || SaysMore(a, b) || SaysMore(b, a);
+        return ShowsMore(a, b) || ShowsMore(b, a) || SaysMore(a, b) || SaysMore(b, a) ||
+               HasOtherLight(a, b);
     }
 
 private:
@@ -113,10 +131,24 @@ private:
         return false;
     }
 
+    bool HasOtherLight(const CLitView& view, const CLitView& other) const {
+        if (!m_shown.m_changedByUser.contains(m_shown.GetVornic()->GetCurrentViewport()))
+            return false;
+        const CLitPropertySet* const settings = other.GetSet(CLitView::LIT_VIEWPORT);
+        bool differs = false;
+        VisitBackgroundAndLights(view, [&](const CLitProperty& value) {
+            const CLitProperty* const present =
+                settings ? settings->FindProperty(value.GetNameID()) : nullptr;
+            differs |= present && !value.IsEqual(present);
+        });
+        return differs;
+    }
+
     const CLitView& m_shown;
 };
 
-/// The view with what the other one has of parts: the rest is as the author has set it.
+/// The view with what the other one has of parts, background and lights: the rest is as the author
+/// has set it.
 LitRef<CLitView> TakeParts(const CLitView& view, const CLitView& other) {
     const LitRef<CLitView> updated = LitClone(view);
     updated->SetName(view.GetName());
@@ -140,6 +172,12 @@ LitRef<CLitView> TakeParts(const CLitView& view, const CLitView& other) {
     for (const auto& [object, set] : other.GetPropertyMap().GetObjectSets()) {
         auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
         if (group && IsPart(*group)) values.SetObjectSet(group, set);
+    }
+    if (const CLitPropertySet* const former = view.GetSet(CLitView::LIT_VIEWPORT)) {
+        const auto settings = LitMake<CLitPropertySet>(*former);
+        VisitBackgroundAndLights(
+            other, [&](const CLitProperty& value) { settings->SetProperty(LitClone(value)); });
+        updated->SetSet(CLitView::LIT_VIEWPORT, *settings);
     }
     LitKeepTakenAlong(view, *updated);
     return updated;

@@ -8,6 +8,7 @@
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -20,6 +21,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/panels/LitMarkerListCtrl.h"
@@ -155,19 +157,43 @@ TEST_F(UnsavedWorkTest, a_view_takes_what_was_changed_in_it_when_the_user_saves_
         GetCore().GetCommandManager()->PushCommand(command);
     };
     const auto getPlace = [&] { return Find(part)->GetWorldFrame().GetOrigin().x; };
+    const auto set = [this](const LitRef<CLitProperty>& value) {
+        const auto command = LitMake<CLitCmdChangePropertyMap>(GetCore().GetPropertyManager());
+        command->GetMap().SetProperty(GetCore().GetCurrentViewport(), value);
+        GetCore().GetCommandManager()->PushCommand(command);
+    };
     std::vector<CLitView*> views;
     GetCore().GetViewportManager()->CollectUserViews(views);
     for (CLitView* const view : views) {
         SCOPED_TRACE(view->GetDisplayName().toStdString());
         show(*view);
-        const auto color = LitMake<CLitPropColor>(u"Viewport.Bk.Color");
-        color->SetValue({1, 2, 3});
-        const auto command = LitMake<CLitCmdChangePropertyMap>(GetCore().GetPropertyManager());
-        command->GetMap().SetProperty(GetCore().GetCurrentViewport(), color);
-        GetCore().GetCommandManager()->PushCommand(command);
+        const auto technical = LitMake<CLitPropEnum>(u"Viewport.Render.Mode");
+        technical->SetValue(LIT_RENDER_TECHNICAL);
+        set(technical);
         Run(COMMAND_ZOOM_FIT_ALL);
         save({});
     }
+    const auto green = LitMake<CLitPropColor>(u"Viewport.Bk.Color");
+    green->SetValue({1, 200, 3});
+    set(green);
+    save({No});
+    save({});
+    const auto light = LitMake<CLitPropUChar>(u"Viewport.Lights.Diffuse");
+    light->SetValue(220);
+    set(light);
+    save({Yes});
+    save({});
+    Open("sample.vrk");
+    GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+    views.clear();
+    GetCore().GetViewportManager()->CollectUserViews(views);
+    show(*views.back());
+    for (const LitRef<CLitProperty>& value :
+         {LitRef<CLitProperty>(green), LitRef<CLitProperty>(light)})
+        EXPECT_TRUE(GetCore()
+                        .GetCurrentViewport()
+                        ->GetPropertyById(value->GetNameID())
+                        ->IsEqual(value.get()));
 
     CLitView& first = *GetCore().GetViewportManager()->GetFirstUserView();
     show(first);
