@@ -19,6 +19,7 @@
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitCADView.h"
 #include "engine/views/LitView.h"
+#include "engine/views/LitViewTakenAlong.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/forms/LitReadingState.h"
 #include "Fennix/forms/LitXml.h"
@@ -241,7 +242,9 @@ XmlElement CLitView::SaveXML(const XmlElement& parent, CLitSaveContext* context)
         for (CLitProperty* const value : values)
             object->ResolveLinkProperty(value);
     }
-    m_configuration->WriteXml(XmlAppendElement(element, "Configuration"), true);
+    const XmlElement configuration = XmlAppendElement(element, "Configuration");
+    m_configuration->WriteXml(configuration, true);
+    LitMarkTakenAlong(*this, configuration);
     return element;
 }
 
@@ -719,6 +722,11 @@ void CLitViewFactory::ReadObjects(const XmlElement& element, CLitLoadContext& co
     }
     if (const XmlElement values = XmlSelectNode(element, "Configuration")) {
         view.GetPropertyMap().ReadXml(values, server, context.m_nMatches, &context);
+        LitReadTakenAlong(view, values, [&](const QString& ident) {
+            std::vector<CLitModifiable*> objects;
+            server->CollectNamed(ident, context.m_nMatches, &context, objects);
+            return objects;
+        });
     }
     // A document that joins this one, or stands in it, has other names for the same lines.
     const bool isOwn = context.m_bAsDocument || context.m_path.isEmpty();

@@ -17,8 +17,12 @@
 #include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/selection/LitSelection.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "platform/Xml.h"
@@ -445,6 +449,67 @@ TEST(PlacedUnitTest, everything_in_it_goes_where_a_person_moves_it) {
     outer->GetSceneManager()->GetSceneRoot();
     ExpectPlaced(*outer, actors, {});
     ExpectPlaced(*outer, cameras, {});
+}
+
+TEST(PlacedUnitTest, its_next_version_stands_where_a_person_has_moved_it) {
+    const QTemporaryDir folder;
+    const LitRef<CLitVornic> core = MakeDocument();
+    MakeShowcase(*core, folder.path());
+    LitActorList marks;
+    core->GetSceneManager()->GetAllActors(marks);
+    std::erase_if(marks, [](const CLitActor* actor) {
+        return !actor->IsSpecialActor() || actor->IsCameraActor() ||
+               actor->HasKind(LIT_KIND_GROUND | LIT_KIND_COMPASS | LIT_KIND_2D_OVERLAY) ||
+               dynamic_cast<const CLitQuotationProjected*>(actor);
+    });
+    // Half of them come later.
+    const auto remove = LitMake<CLitCmdChangeActors>(core.get());
+    for (std::size_t i = 0; i < marks.size(); i += 2)
+        remove->RemoveActor(marks[i]);
+    core->GetCommandManager()->PushCommand(remove);
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, folder.filePath("unit.vrk"), {}));
+    ASSERT_TRUE(WriteOuterDocument(folder.filePath("outer.vrkXml"), "unit.vrk", nullptr));
+    const LitRef<CLitVornic> outer = OpenDocument(folder.filePath("outer.vrkXml"));
+    CLitFrame place;
+    place.SetOrigin({100, 400, 50});
+    const auto move = LitMake<CLitCmdTransform>(outer.get());
+    move->SetFromWorldMatrix(
+        {dynamic_cast<CLitKAssyGroup*>(
+            outer->GetObjGlobalServer()->FindModifiable(QStringLiteral("unit")))},
+        place.GetMatrix(), {});
+    outer->GetCommandManager()->PushCommand(move);
+    outer->GetSceneManager()->GetSceneRoot();
+    const auto addViewport = [](const CLitVornic& document) {
+        const auto viewport = LitMake<CLitViewport>();
+        document.GetViewportManager()->AddViewport(viewport.get());
+        return viewport;
+    };
+    outer->GetViewportManager()->GetViews().AddUnique(
+        outer->GetViewManager()->CaptureView(*addViewport(*outer), "Moved", false));
+    ASSERT_TRUE(outer->GetIOManager()->SaveByExtension({}, folder.filePath("copy.vrkXml"), {}));
+
+    core->GetCommandManager()->Undo();
+    const auto correct = LitMake<CLitCmdTransform>(core.get());
+    correct->SetFromWorldMatrix({marks.begin(), marks.end()}, sglMatrixf::translation({0, 0, 7}),
+                                {});
+    core->GetCommandManager()->PushCommand(correct);
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, folder.filePath("unit.vrk"), {}));
+    const LitRef<CLitVornic> alone = OpenDocument(folder.filePath("unit.vrk"));
+    LitActorList actors;
+    alone->GetSceneManager()->GetAllActors(actors);
+    std::erase_if(actors, [](const CLitActor* actor) {
+        return actor->IsLight() || dynamic_cast<const CLitQuotationProjected*>(actor);
+    });
+    for (int i = 0; i < 2; ++i) {
+        const LitRef<CLitVornic> next = OpenDocument(folder.filePath("copy.vrkXml"));
+        ExpectPlaced(*next, actors, place);
+        const auto viewport = addViewport(*next);
+        for (const LitRef<CLitView>& view : next->GetViewportManager()->GetViews())
+            if (view->GetDisplayName() == u"Moved") next->GetViewportManager()->ApplyView(view);
+        next->GetSceneManager()->GetSceneRoot();
+        ExpectPlaced(*next, actors, place);
+        ASSERT_TRUE(next->GetIOManager()->SaveByExtension({}, folder.filePath("copy.vrkXml"), {}));
+    }
 }
 
 TEST(PlacedUnitTest, marks_go_with_it_also_when_their_parts_are_deleted) {

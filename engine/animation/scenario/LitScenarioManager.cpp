@@ -3,13 +3,17 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/animation/scenario/LitOwnLook.h"
+#include "engine/animation/scenario/LitProductMovement.h"
 #include "engine/animation/scenario/LitScenarioReader.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitLinkedDocuments.h"
 #include "engine/scene/group/LitProductUnit.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitSelection.h"
@@ -197,6 +201,7 @@ bool CLitScenarioManager::LoadRoot(LitScenarioReader& reader, const QString& pat
         const AnimationUpdate update(*m_pVornic);
         isRead = Read(reader, path, *root, tracks);
         ApplyTracks(tracks);
+        TakeAnnotationsAlong(nullptr);
     }
     KeepUnloaded(reader);
     SetRoot(root);
@@ -297,6 +302,7 @@ void CLitScenarioManager::ExtendScenario(const Groups& loaded) {
     const std::set<const CLitModifiable*> wanted(loaded.begin(), loaded.end());
     std::erase_if(tracks, [&](const auto& entry) { return !wanted.contains(entry.first.get()); });
     ApplyTracks(tracks);
+    TakeAnnotationsAlong(nullptr);
     AddLoadedTracks(tracks);
     ObserveScenarios();
 }
@@ -306,7 +312,7 @@ bool CLitScenarioManager::ImportScenarioIntoGroup(const QString& path, CLitKAssy
     if (!group || !CanAnimate(m_pVornic)) return false;
     LitScenarioReader reader(*m_pVornic, LitScenarioReader::PRODUCT, ListGroupsBelow({group}));
     reader.SetPlace(group->GetWorldFrameAtRest().GetMatrix());
-    return Import(reader, path, terms);
+    return Import(reader, path, terms, group);
 }
 
 bool CLitScenarioManager::ImportMergedScenario(const QString& path,
@@ -319,16 +325,17 @@ bool CLitScenarioManager::ImportMergedScenario(const QString& path,
         namesInFile.emplace(present, inFile);
     LitScenarioReader reader(*m_pVornic, LitScenarioReader::MERGED, ListGroupsBelow(nodes),
                              std::move(namesInFile));
-    return Import(reader, path, terms);
+    return Import(reader, path, terms, nullptr);
 }
 
 bool CLitScenarioManager::Import(LitScenarioReader& reader, const QString& path,
-                                 const LitDocumentTerms& terms) {
+                                 const LitDocumentTerms& terms, const CLitKAssyGroup* group) {
     reader.SetTerms(terms);
     const auto scenario = LitMake<CLitScenario>();
     LitScenarioTracks tracks;
     const bool isRead = Read(reader, path, *scenario, tracks);
     ApplyTracks(tracks);
+    TakeAnnotationsAlong(group);
     TellMessages(reader);
     return isRead;
 }
@@ -371,6 +378,42 @@ LitRef<CLitKeyMap> CLitScenarioManager::FindKeysOfProduct(const CLitKAssyGroup& 
         retiming.m_dScale = product->m_dFrameScale;
     }
     return keys ? LitRetime(*keys, retiming) : nullptr;
+}
+
+CLitScenarioManager::KeysOfObjects
+CLitScenarioManager::ListKeysTakenAlong(const CLitKAssyGroup* document) const {
+    KeysOfObjects list;
+    const CLitAssyGroup* const top =
+        document ? document : m_pVornic->GetSceneManager()->GetAssyRoot();
+    if (!top) return list;
+    for (CLitKAssyGroup* const product : LitListLinkedDocuments(*top)) {
+        const LitProductMovement movement(*product, document);
+        LitActorList actors;
+        if (!movement.IsNone()) product->CollectActors(actors);
+        for (CLitActor* const actor : actors)
+            for (const std::int32_t id : LitListPlacesTakenAlong(*actor)) {
+                LitRef<CLitKeyMap> keys = FindKeysOfProduct(*actor, id);
+                if (!keys) {
+                    keys = LitMake<CLitKeyMap>();
+                    keys->AddKeyValue(0, LitGetPlaceAtRest(*actor, id));
+                }
+                if ((keys = movement.Move(*actor, *keys))) list[actor][id] = keys;
+            }
+    }
+    return list;
+}
+
+void CLitScenarioManager::TakeAnnotationsAlong(const CLitKAssyGroup* document) {
+    LitScenarioTracks tracks;
+    for (const auto& [annotation, places] : ListKeysTakenAlong(document))
+        for (const auto& [id, keys] : places) {
+            const CLitTrack* const own = annotation->GetTrack(id);
+            if (own && !IsOfProduct(*own)) continue;
+            const auto track = LitMake<CLitTrack>(annotation->FindModifier(id, true));
+            track->SetKeyMap(keys);
+            tracks[LitRef<CLitModifiable>(annotation)][id] = track;
+        }
+    ApplyTracks(tracks);
 }
 
 bool CLitScenarioManager::IsAnimatedByProduct(const CLitModifiable& object) const {

@@ -99,7 +99,9 @@ private:
     /// The groups whose content is loaded.
     Groups ListLoadedGroups() const;
     bool LoadRoot(LitScenarioReader& reader, const QString& path);
-    bool Import(LitScenarioReader& reader, const QString& path, const LitDocumentTerms& terms);
+    /// The group is the one that has got the other document, or null.
+    bool Import(LitScenarioReader& reader, const QString& path, const LitDocumentTerms& terms,
+                const CLitKAssyGroup* group);
     bool Read(LitScenarioReader& reader, const QString& path, CLitScenario& scenario,
               LitScenarioTracks& tracks);
     void ReadChildren(const platform::XmlDocument& document, CLitScenario& root,
@@ -164,6 +166,12 @@ private:
     LitRef<CLitKeyMap> FindKeysOfProduct(const CLitKAssyGroup& object, std::int32_t id) const;
     /// The track is as the product has brought it to which the object belongs.
     bool IsOfProduct(const CLitTrack& track) const;
+    /// Of the annotations in linked products that the animation moves, if each goes along as the
+    /// product has it. The animation may be that of a document which has come into a group.
+    using KeysOfObjects = std::map<CLitKAssyGroup*, std::map<std::int32_t, LitRef<CLitKeyMap>>>;
+    KeysOfObjects ListKeysTakenAlong(const CLitKAssyGroup* document) const;
+    /// Gives them to those that have no place of their own in this animation.
+    void TakeAnnotationsAlong(const CLitKAssyGroup* document);
     /// After another animation was opened, which may have more or fewer frames a second.
     void KeepSpeedOfProducts(std::uint32_t formerRate);
     /// After another animation was opened that says nothing of them.

@@ -11,6 +11,7 @@
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/readers/LitDocumentVersion.h"
+#include "engine/views/LitSamePlace.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -78,6 +79,26 @@ bool HaveSameKeys(const CLitKeyMap& a, const CLitKeyMap& b) {
     });
 }
 
+bool HaveSamePlaces(const CLitKAssyGroup& object, const CLitKeyMap& a, const CLitKeyMap& b) {
+    return std::ranges::equal(a.GetKeys(), b.GetKeys(), [&](const auto& one, const auto& other) {
+        const LitRef<CLitProperty> place = LitClone(*one.second->GetValue());
+        // Marks don't count, such as those of what was hidden at that time.
+        place->CopyBase(*other.second->GetValue());
+        return one.first == other.first && LitIsSamePlace(object, *place, other.second->GetValue());
+    });
+}
+
+/// Those of the keys that the object has.
+QStringList ListPresent(const CLitKAssyGroup& object,
+                        const std::map<std::int32_t, LitRef<CLitKeyMap>>& keys) {
+    QStringList names;
+    for (const auto& [id, expected] : keys)
+        if (const CLitTrack* const track = object.GetTrack(id);
+            track && track->GetKeyMap() && HaveSamePlaces(object, *expected, *track->GetKeyMap()))
+            names << CLitPropIDServer::Instance().GetString(id);
+    return names;
+}
+
 /// On the way down from the group to the path, names of which may hold points, the first one that
 /// stands for another document.
 CLitAssyGroup* FindProductAbove(const CLitAssyGroup& top, QStringView path) {
@@ -127,11 +148,16 @@ platform::XmlDocument CLitScenarioManager::WriteScenario(const QString& path,
     context.m_bNeutralValues = false;
     const platform::XmlElement section = root.appendElement("Server");
     section.setAttribute("Type", OBJECT_SECTION);
+    const KeysOfObjects takenAlong = groups.empty() ? KeysOfObjects() : ListKeysTakenAlong(nullptr);
     for (CLitKAssyGroup* const group : groups)
         if (!group->IsServerObject() && group->HasOwnTracks()) {
             const platform::XmlElement element = WriteOwnTracks(section, *group, server, context);
             if (const QStringList names = ListTracksOfProduct(*group); !names.isEmpty())
                 element.setAttribute(LitScenarioReader::OF_PRODUCT, names.join(u' '));
+            const auto keys = takenAlong.find(group);
+            if (keys == takenAlong.end()) continue;
+            if (const QStringList names = ListPresent(*group, keys->second); !names.isEmpty())
+                element.setAttribute(LitScenarioReader::TAKEN_ALONG, names.join(u' '));
         }
     context.m_bModifiables = true;
     server.SaveModifiables(section, &context);

@@ -331,10 +331,13 @@ void LitScenarioReader::LoadServerObject(const QString& identifier, CLitKObjFact
 
 void LitScenarioReader::LeaveToProduct(const platform::XmlElement& element,
                                        CLitModifiable& object) {
-    const QString names = element.attribute(OF_PRODUCT);
-    if (names.isEmpty() || !m_core.GetScenarioManager()->IsAnimatedByProduct(object)) return;
+    QStringList names = element.attribute(TAKEN_ALONG).split(u' ', Qt::SkipEmptyParts);
+    if (const QString ofProduct = element.attribute(OF_PRODUCT);
+        !ofProduct.isEmpty() && m_core.GetScenarioManager()->IsAnimatedByProduct(object))
+        names << ofProduct.split(u' ');
+    if (names.isEmpty()) return;
     CLitTrackMap& tracks = m_chain.back().m_ownTracks[LitRef(&object)];
-    for (const QString& name : names.split(u' '))
+    for (const QString& name : names)
         tracks.erase(CLitPropIDServer::Instance().GetID(name));
 }
 

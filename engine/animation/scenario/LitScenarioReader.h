@@ -26,6 +26,10 @@ public:
     /// Of an object: the properties whose tracks a linked product has brought. They hold only when
     /// that comes without animation.
     static constexpr char OF_PRODUCT[] = "OfProduct";
+    /// Of an annotation in a linked product: the places at which it goes along with that product.
+    /// They hold only for programs that don't know this, since the annotation may be elsewhere in
+    /// it now.
+    static constexpr char TAKEN_ALONG[] = "TakenAlong";
 
     enum Role {
         /// The document's own scenario: objects are known by their whole identifiers, and the

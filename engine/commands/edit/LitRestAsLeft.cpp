@@ -6,6 +6,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitLinkedDocuments.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -31,13 +32,6 @@ bool HasValue(const CLitProperty& rest, const CLitProperty& value) {
     const LitRef<CLitProperty> copy = LitClone(value);
     copy->CopyBase(rest);
     return copy->IsEqual(&rest);
-}
-
-bool IsOfLinkedDocument(const CLitKAssyGroup& annotation) {
-    const CLitAssyGroup* above = annotation.GetParent();
-    while (above && above->GetInstanceOfPath().isEmpty())
-        above = above->GetParent();
-    return above;
 }
 
 /// It takes along what lies in it.
@@ -99,7 +93,7 @@ bool IsSeenAtRest(CLitActor& annotation, const CLitProperty& rest) {
 
 void LitRestAsLeft(CLitCmdKeepValues& values, CLitKAssyGroup& annotation, CLitProperty& value,
                    const CLitView* shown) {
-    if (!annotation.GetAssyRoot() || IsOfLinkedDocument(annotation)) return;
+    if (!annotation.GetAssyRoot() || LitIsInLinkedDocument(annotation)) return;
     const std::int32_t id = value.GetNameID();
     const LitRef<CLitProperty> former(annotation.GetNeutralProperty(id));
     const CLitAObjGlobalServer* const server = annotation.GetVornic()->GetObjGlobalServer();

@@ -171,6 +171,31 @@ CLitKAssyGroup* LitFindMovedGroup(const CLitPropertyMap& map, const CLitModifiab
     return actor && IsFreeAnnotation(*actor) ? FindMovedAbove(map, *actor) : nullptr;
 }
 
+std::vector<std::int32_t> LitListPlacesTakenAlong(const CLitActor& actor) {
+    return IsFreeAnnotation(actor) ? ListPlaceIds(actor, HasOwnPlace(actor))
+                                   : std::vector<std::int32_t>();
+}
+
+LitRef<CLitProperty> LitGetPlaceAtRest(const CLitActor& annotation, std::int32_t id) {
+    const LitRef<CLitProperty> rest(annotation.GetNeutralProperty(id));
+    // What stands in the origin may have no value there.
+    return rest || id != GetPlaceId() ? rest : LitMake<CLitPropLocation>(id);
+}
+
+sglMatrixf
+LitGetMovementFromRest(CLitKAssyGroup& group,
+                       const std::function<LitRef<CLitProperty>(CLitKAssyGroup&)>& getPlace) {
+    CLitFrame frame;
+    for (CLitKAssyGroup* above = &group; above; above = above->GetFrameParent()) {
+        LitRef<CLitProperty> place = getPlace(*above);
+        if (!place) place = LitRef<CLitProperty>(above->GetNeutralProperty(GetPlaceId()));
+        const auto* const location = dynamic_cast<const CLitPropLocation*>(place.get());
+        frame.ApplyMatrix(
+            (location ? location->GetValue().GetFrame() : above->GetLocalFrame()).GetMatrix());
+    }
+    return frame.GetMatrix() * group.GetWorldFrameAtRest().GetInverseMatrix();
+}
+
 void LitKeepTakenAlong(const CLitView& former, CLitView& view) {
     const LitRef<CLitPropertyMap> moved = GetMovedGroups(former, view);
     std::vector<CLitActor*> actors;

@@ -13,6 +13,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitLinkedDocuments.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitFileKinds.h"
@@ -54,10 +55,7 @@ void HideSurplusPlanes(const CLitViewportManager& viewports, const LitActorList&
     std::size_t count = viewports.GetCuttingPlanes().size();
     for (CLitActor* const plane : taken) {
         if (!plane->IsCuttingPlane() || !plane->IsVisible()) continue;
-        const CLitAssyGroup* above = plane->GetParent();
-        while (above && above->GetInstanceOfPath().isEmpty())
-            above = above->GetParent();
-        if (above)
+        if (LitIsInLinkedDocument(*plane))
             inner.push_back(plane);
         else
             ++count;

@@ -27,11 +27,16 @@ CLitAnchor& CLitAnchor::operator=(const CLitAnchor& other) {
     return *this;
 }
 
+/// Handles are made anew with each reading.
+static bool HaveSameTarget(const CLitHandle* a, const CLitHandle* b) {
+    return a == b || (a && b && a->GetTarget() && a->GetTarget() == b->GetTarget());
+}
+
 bool CLitAnchor::IsEqual(const CLitAnchor& other) const {
-    return m_owner == other.m_owner && m_nId == other.m_nId && m_color == other.m_color &&
-           m_bDraggable == other.m_bDraggable && m_bSaved == other.m_bSaved &&
-           m_bVisible == other.m_bVisible && m_bEmphasis == other.m_bEmphasis &&
-           CLitFrame::operator==(other);
+    return HaveSameTarget(m_owner.get(), other.m_owner.get()) && m_nId == other.m_nId &&
+           m_color == other.m_color && m_bDraggable == other.m_bDraggable &&
+           m_bSaved == other.m_bSaved && m_bVisible == other.m_bVisible &&
+           m_bEmphasis == other.m_bEmphasis && CLitFrame::operator==(other);
 }
 
 CLitDraw* CLitAnchor::GetOwner() const {

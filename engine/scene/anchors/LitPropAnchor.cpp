@@ -66,6 +66,13 @@ bool LitValueForm<CLitAnchor3D>::ReadXml(CLitProperty& property, const platform:
     return true;
 }
 
+bool LitValueForm<CLitAnchor3D>::IsNear(const CLitAnchor3D& a, const CLitAnchor3D& b,
+                                        double tolerance) {
+    CLitAnchor3D placed(a);
+    placed.CLitFrame::operator=(b);
+    return a.IsNearTol(b, tolerance) && placed.IsEqual(b);
+}
+
 CLitPropAnchor::CLitPropAnchor(const CLitAnchor& anchor) : CLitProp(GetIDOf(anchor.m_nId)) {
     SetValue(anchor);
 }

@@ -13,6 +13,7 @@ struct LitValueForm<CLitAnchor3D> : LitValueFormBase<CLitAnchor3D> {
     static bool ReadXml(CLitProperty& property, const platform::XmlElement& parent,
                         CLitAnchor3D& anchor);
     static bool IsEqual(const CLitAnchor3D& a, const CLitAnchor3D& b) { return a.IsEqual(b); }
+    static bool IsNear(const CLitAnchor3D& a, const CLitAnchor3D& b, double tolerance);
     static std::size_t GetMemoryUsage(const CLitAnchor3D& anchor) {
         return anchor.GetMemoryUsage();
     }

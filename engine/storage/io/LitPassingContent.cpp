@@ -6,6 +6,7 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitLinkedDocuments.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "Fennix/net/LitURI.h"
@@ -30,10 +31,7 @@ bool LitIsTakenIn(const CLitActor& actor) {
     if (actor.GetSourceFile().isEmpty() || !actor.GetGeode() ||
         !actor.GetExternalReference().isEmpty())
         return false;
-    const CLitAssyGroup* above = actor.GetParent();
-    while (above && above->GetInstanceOfPath().isEmpty())
-        above = above->GetParent();
-    return !above;
+    return !LitIsInLinkedDocument(actor);
 }
 
 bool LitPassingContent::IsReplaced(const QString& file) const {
@@ -147,10 +145,7 @@ QStringList LitPassingContent::ListLost() const {
     std::set<QString> files;
     const auto add = [&files](const CLitAssyGroup& node, const QString& file) {
         // What lies in another document that is still there stays its affair.
-        const CLitAssyGroup* above = node.GetParent();
-        while (above && above->GetInstanceOfPath().isEmpty())
-            above = above->GetParent();
-        if (!above) files.insert(file);
+        if (!LitIsInLinkedDocument(node)) files.insert(file);
     };
     for (const Instance& instance : m_instances)
         if (instance.m_bLost) add(*instance.m_group, instance.m_path);

@@ -1,0 +1,77 @@
+#include "engine/views/LitViewTakenAlong.h"
+
+#include "engine/commands/edit/LitTakeAlong.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitLinkedDocuments.h"
+#include "engine/selection/LitPropertyMap.h"
+#include "engine/views/LitSamePlace.h"
+#include "engine/views/LitView.h"
+#include "Fennix/property/LitPropIDServer.h"
+
+namespace {
+
+constexpr char TAKEN_ALONG[] = "TakenAlong";
+
+struct Taken {
+    CLitActor* m_annotation;
+    LitRef<CLitProperty> m_place;
+};
+
+std::vector<Taken> ListTakenAlong(const CLitView& view) {
+    static const std::int32_t s_nPlace = CLitPropIDServer::Instance().GetID(u"Actor.Location");
+    std::vector<Taken> list;
+    const CLitVornic* const core = view.GetVornic();
+    const CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
+    const CLitAssyGroup* const root = scene ? scene->GetAssyRoot() : nullptr;
+    if (!root || view.GetPropertyMap().IsEmpty()) return list;
+    for (CLitKAssyGroup* const document : LitListLinkedDocuments(*root)) {
+        bool isPlaced = false;
+        const sglMatrixf movement = LitGetMovementFromRest(*document, [&](CLitKAssyGroup& group) {
+            const LitRef<CLitProperty> place = view.GetRecord(group, s_nPlace);
+            isPlaced |= bool(place);
+            return place;
+        });
+        LitActorList actors;
+        if (isPlaced) document->CollectActors(actors);
+        for (CLitActor* const actor : actors)
+            // A view says itself where cameras stand.
+            for (const std::int32_t id : actor->IsCameraActor() ? std::vector<std::int32_t>()
+                                                                : LitListPlacesTakenAlong(*actor))
+                if (const LitRef<CLitProperty> rest = LitGetPlaceAtRest(*actor, id)) {
+                    const LitRef<CLitProperty> place = LitClone(*rest);
+                    if (actor->MoveStoredValue(*place, movement)) list.push_back({actor, place});
+                }
+    }
+    return list;
+}
+
+} // namespace
+
+void LitMarkTakenAlong(CLitView& view, const platform::XmlElement& values) {
+    std::map<QString, QStringList> names;
+    for (const auto& [annotation, place] : ListTakenAlong(view)) {
+        const LitRef<CLitProperty> own = view.GetRecord(*annotation, place->GetNameID());
+        if (!own) continue;
+        place->CopyBase(*own);
+        if (LitIsSamePlace(*annotation, *place, own.get()))
+            names[annotation->GetIdent()] << place->GetName();
+    }
+    for (const platform::XmlElement& element : values)
+        if (const auto taken = names.find(element.attribute("Ident")); taken != names.end())
+            element.setAttribute(TAKEN_ALONG, taken->second.join(u' '));
+}
+
+void LitReadTakenAlong(CLitView& view, const platform::XmlElement& values,
+                       const std::function<std::vector<CLitModifiable*>(const QString&)>& find) {
+    for (const platform::XmlElement& element : values)
+        for (const QString& name : element.attribute(TAKEN_ALONG).split(u' ', Qt::SkipEmptyParts))
+            for (CLitModifiable* const object : find(element.attribute("Ident")))
+                view.SetRecord(*object, CLitPropIDServer::Instance().GetID(name), nullptr);
+    for (const auto& [annotation, place] : ListTakenAlong(view))
+        if (const std::int32_t id = place->GetNameID();
+            !view.GetRecord(*annotation, id) && view.IsRecording(*annotation, id))
+            view.SetRecord(*annotation, id, place);
+}
