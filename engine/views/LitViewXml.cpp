@@ -1,4 +1,5 @@
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitFactoryRegistrar.h"
@@ -110,6 +111,23 @@ XmlElement WriteList(const XmlElement& parent, const char* name, std::vector<QSt
 /// below them, which may have been made later, for other views.
 constexpr const char* NAMES_ANNOTATIONS = "NamesAnnotations";
 
+/// The same of each part that lies in what a linked document hides: the next version may have more.
+constexpr const char* NAMES_HIDDEN = "NamesHidden";
+
+bool IsHiddenByProduct(CLitAssyGroup& group) {
+    if (group.GetVisibilityState() != LIT_INVISIBLE || group.IsVisibilityAlone()) return false;
+    const CLitVornic* const core = group.AsKGroup() ? group.AsKGroup()->GetVornic() : nullptr;
+    const CLitLoadOnDemandManager* const demand = core ? core->GetLoadOnDemandManager() : nullptr;
+    return demand && demand->GetEditedProducts().HasVisibilityOfProduct(group);
+}
+
+bool LiesInHiddenByProduct(CLitAssyGroup& part) {
+    CLitAssyGroup* group = &part;
+    while (group && !IsHiddenByProduct(*group))
+        group = group->GetParent();
+    return group;
+}
+
 template <class Objects>
 std::vector<QString> GetIdents(const Objects& objects) {
     std::vector<QString> idents;
@@ -177,6 +195,8 @@ private:
         }
         if (!hasParts) return Branch::WITHOUT_PARTS;
         if (!isSeen) m_idents.resize(begin);
+        // A linked document may show in its next version what it hides in this one.
+        if (!isSeen && IsHiddenByProduct(group)) return Branch::WITHOUT_PARTS;
         if (!isSeen || isHidden) m_idents.push_back(group.GetIdent());
         return isSeen ? Branch::SEEN_IN_PART : Branch::HIDDEN;
     }
@@ -260,6 +280,7 @@ void CLitView::WriteStates(const XmlElement& element) {
                                           GetActorState(state).m_handles);
         if (state != LIT_MODE_SHOWN) return;
         XmlSetAttribute(list, NAMES_ANNOTATIONS, 1);
+        XmlSetAttribute(list, NAMES_HIDDEN, 1);
         if (IsInFileOfViews(element))
             XmlSetAttribute(list, DIGEST, GetDigest(GetActorState(state)));
     };
@@ -308,7 +329,9 @@ void CLitView::WriteStates(const XmlElement& element) {
     if (!namesHidden) {
         const std::unordered_set<const CLitKAssyGroup*> listed(list.begin(), list.end());
         for (CLitKAssyGroup* const object : objects)
-            if (object->IsSpecialActor() && !listed.contains(object)) list.push_back(object);
+            if ((object->IsSpecialActor() || LiesInHiddenByProduct(*object)) &&
+                !listed.contains(object))
+                list.push_back(object);
     }
     write(state, GetIdents(list));
 }
@@ -350,9 +373,12 @@ private:
 /// haven't been read wait there as handles.
 class ListExpander {
 public:
-    ListExpander(CLitView::State& state, const XmlElement& list)
+    ListExpander(CLitView::State& state, const XmlElement& list, const CLitLoadContext& context)
         : m_state(state),
-          m_namesAnnotations(list && !XmlGetAttribute(list, NAMES_ANNOTATIONS).isEmpty()) {}
+          m_namesAnnotations(list && !XmlGetAttribute(list, NAMES_ANNOTATIONS).isEmpty()),
+          // In other files it doesn't say what this document hides.
+          m_namesHidden(list && context.m_bAsDocument &&
+                        !XmlGetAttribute(list, NAMES_HIDDEN).isEmpty()) {}
 
     void Add(const std::vector<CLitKAssyGroup*>& objects) {
         for (CLitKAssyGroup* const object : objects)
@@ -366,6 +392,7 @@ private:
     void AddBranch(CLitKAssyGroup& group) {
         // A list may name a group any number of times.
         if (!m_seen.insert(&group).second) return;
+        if (m_namesHidden && IsHiddenByProduct(group)) return;
         if (group.AsActor()) {
             if (!m_namesAnnotations || !group.IsSpecialActor()) m_state.m_objects.Insert(&group);
         } else if (LitLacksContent(group)) {
@@ -376,18 +403,18 @@ private:
     }
 
     CLitView::State& m_state;
-    const bool m_namesAnnotations;
+    const bool m_namesAnnotations, m_namesHidden;
     std::unordered_set<const CLitKAssyGroup*> m_seen;
 };
 
-void ReadShortLists(const XmlElement& element, CLitVornic& core, const ListReader& reader,
-                    CLitView& view) {
+void ReadShortLists(const XmlElement& element, CLitVornic& core, const CLitLoadContext& context,
+                    const ListReader& reader, CLitView& view) {
     const XmlElement living = XmlSelectNode(element, "Living");
     const XmlElement invisible = XmlSelectNode(element, "Invisible");
     CLitView::State& shown = view.GetActorState(LIT_MODE_SHOWN);
     CLitView::State& hidden = view.GetActorState(LIT_MODE_HIDDEN);
-    ListExpander(shown, living).Add(reader.Read(living, shown.m_handles));
-    ListExpander(hidden, invisible).Add(reader.Read(invisible, hidden.m_handles));
+    ListExpander(shown, living, context).Add(reader.Read(living, shown.m_handles));
+    ListExpander(hidden, invisible, context).Add(reader.Read(invisible, hidden.m_handles));
     // The settings may have changed since the view was written: what it names counts.
     if (living || (!invisible && !NamesHidden(GetBehaviour(&core)))) return;
 
@@ -715,7 +742,7 @@ void CLitViewFactory::ReadObjects(const XmlElement& element, CLitLoadContext& co
     };
     readFull(LIT_MODE_GHOSTED);
     if (view.IsFullView() || view.GetDisplayName() == ANIMATION_VIEW) {
-        ReadShortLists(element, *m_pVornic, reader, view);
+        ReadShortLists(element, *m_pVornic, context, reader, view);
     } else {
         readFull(LIT_MODE_SHOWN);
         readFull(LIT_MODE_HIDDEN);

@@ -167,6 +167,20 @@ bool LitEditedProducts::HasChanges(const CLitAssyGroup& group) const {
     return product && !product->ListChanged(group).empty();
 }
 
+bool LitEditedProducts::HasVisibilityOfProduct(CLitAssyGroup& group) const {
+    const QString ident = group.GetIdent();
+    bool isInProduct = false;
+    for (const CLitAssyGroup* above = group.GetParent(); above; above = above->GetParent()) {
+        isInProduct |= !above->GetInstanceOfPath().isEmpty();
+        const Product* const product = Find(*above);
+        if (!product) continue;
+        const auto former = product->m_former.find(ident.mid(above->GetIdent().size() + 1));
+        if (former != product->m_former.end() && !former->second.HasVisibilityOf(group))
+            return false;
+    }
+    return isInProduct;
+}
+
 void LitEditedProducts::CollectFileReferences(std::set<QString>& files) const {
     for (const auto& [group, product] : m_products) {
         if (!product->m_group->GetTarget() || group->GetInstanceOfPath().isEmpty()) continue;

@@ -29,6 +29,8 @@ public:
     void KeepFormer(CLitAssyNode& object, const std::vector<std::int32_t>& ids = {});
     /// Something in the group rests otherwise than its document says.
     bool HasChanges(const CLitAssyGroup& group) const;
+    /// The group came with another document, which says whether it is hidden.
+    bool HasVisibilityOfProduct(CLitAssyGroup& group) const;
     /// Those that the changed values name.
     void CollectFileReferences(std::set<QString>& files) const;
     /// The copy differs from the document as the source does.

@@ -368,6 +368,7 @@ TEST_F(LitViewTest, NewPartsOfALinkedProductDoAsMostOfWhatAViewKnowsBesideThem) 
     };
     // Each part as "group.part"; capital letters begin the names of groups that CAD has hidden, and
     // "note" that of a label.
+    bool hidesGroups = true;
     const auto savePump = [&](const QString& parts) {
         const LitRef<CLitVornic> core = MakeDocument();
         core->GetSceneManager()->CreateScene();
@@ -380,7 +381,8 @@ TEST_F(LitViewTest, NewPartsOfALinkedProductDoAsMostOfWhatAViewKnowsBesideThem) 
                 if (!group) {
                     group = LitMake<CLitKAssyGroup>(core.get());
                     group->SetName(name);
-                    if (name[0].isUpper()) group->SetVisibilityState(LIT_INVISIBLE, false);
+                    if (name[0].isUpper() && hidesGroups)
+                        group->SetVisibilityState(LIT_INVISIBLE, false);
                     parent->AddChild(group.get());
                 }
                 parent = group.get();
@@ -421,9 +423,15 @@ TEST_F(LitViewTest, NewPartsOfALinkedProductDoAsMostOfWhatAViewKnowsBesideThem) 
          "base housing motor"},
         {"base motor", "base motor", "base motor ring note", "base motor ring"},
         {"base motor note", "base motor note", "base motor note", "base motor note"},
+        {"base Gauge.pin", "Gauge.pin base", "base ring Gauge.pin", "Gauge.pin base ring"},
+        {"base motor", "base motor", "base motor ring Gauge.pin", "base motor ring"},
     };
-    for (const auto& [parts, shown, next, expected] : cases) {
-        SCOPED_TRACE(next);
+    const std::size_t count = std::size(cases);
+    for (std::size_t i = 0; i < 2 * count; ++i) {
+        const auto& [parts, shown, next, expected] = cases[i % count];
+        // What the view doesn't show may be hidden in the animation, too.
+        const bool isIsolated = i < count;
+        SCOPED_TRACE(testing::Message() << next << ' ' << isIsolated);
         savePump(parts);
         QByteArray list;
         for (const QByteArray& name : QByteArray(shown).split(' '))
@@ -440,13 +448,26 @@ TEST_F(LitViewTest, NewPartsOfALinkedProductDoAsMostOfWhatAViewKnowsBesideThem) 
                    R"(</Viewport><Living>)" +
                    list + "</Living></CLitView></Server></DocumentVRK>");
         file.close();
-        save(*OpenDocument(folder.filePath("older.vrkXml")), "present.vrkXml");
+        const LitRef<CLitVornic> present = OpenDocument(folder.filePath("older.vrkXml"));
+        const auto isolate = LitMake<CLitCmdChangeVisibility>(present->GetViewportManager());
+        for (CLitActor* const part :
+             present->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY))
+            if (isIsolated && !list.contains(part->GetIdent().toUtf8() + '#'))
+                isolate->SetActorVisibility(part, LIT_MODE_HIDDEN);
+        present->GetCommandManager()->PushCommand(isolate);
+        save(*present, "present.vrkXml");
         EXPECT_EQ(listShown("present.vrkXml"), shown);
         savePump(next);
         EXPECT_EQ(listShown("present.vrkXml"), expected);
         // Nobody knows what that one has hidden.
         EXPECT_EQ(listShown("older.vrkXml").find("frame"), std::string::npos);
     }
+
+    // CAD shows again what it has hidden for a while.
+    save(*OpenDocument(folder.filePath("present.vrkXml")), "present.vrkXml");
+    hidesGroups = false;
+    savePump("base motor ring Gauge.pin");
+    EXPECT_EQ(listShown("present.vrkXml"), "Gauge.pin base motor ring");
 }
 
 TEST_F(LitViewTest, KeepsTheNameOfABackgroundThatIsMissing) {
