@@ -62,6 +62,25 @@ QPoint GetPastePoint(const CLitViewport& viewport) {
     return window.contains(point) ? point : window.center();
 }
 
+/// At blanks, for that share of the longest line's width.
+QString BreakLines(const QString& text, double share) {
+    constexpr double WIDE_LETTERS = 0.9; // some lines have more of them
+    const QStringList former = text.split(u'\n');
+    const auto length = qsizetype(WIDE_LETTERS * share *
+                                  double(std::ranges::max(former, {}, &QString::size).size()));
+    QStringList lines;
+    for (const QString& line : former) {
+        QString part;
+        for (const QString& word : line.split(u' ')) {
+            if (!part.isEmpty() && part.size() + word.size() >= length)
+                lines << std::exchange(part, {});
+            part += part.isEmpty() ? word : u' ' + word;
+        }
+        lines << part;
+    }
+    return lines.join(u'\n');
+}
+
 } // namespace
 
 bool CLitCopyPasteManager::MayAnnotate() const {
@@ -165,24 +184,31 @@ bool CLitCopyPasteManager::PasteImageFiles(CLitViewport& viewport, const QString
 
 bool CLitCopyPasteManager::PasteText(CLitViewport& viewport, const QString& text) {
     if (text.isEmpty()) return false;
+    QString lines = text;
     const auto make = [&](const QPointF& point) {
         LitRef<CLitTextMultiplePoints> label = CLitTextMultiplePoints::CreatePastedLabel(
-            &viewport, point.toPoint(), text, platform::text(TEXT_PASTED_LABEL).arg(m_nPasted));
+            &viewport, point.toPoint(), lines, platform::text(TEXT_PASTED_LABEL).arg(m_nPasted));
         if (!label) return label;
         label->SetLinkedPropertyName(LIT_OWN_TEXT.toString());
         m_pVornic->GetPropertyManager()->ApplyCurrentStyle(label.get(), 0);
         return label;
     };
+    const auto measure = [&](const CLitText& label) {
+        const auto layout = label.GetDrawText()->LayOutInWindow(&viewport);
+        return layout ? layout->ToWindow(layout->GetBox()) : QRectF();
+    };
     const QPointF cursor = GetPastePoint(viewport);
     LitRef<CLitTextMultiplePoints> label = make(cursor);
     if (!label) return false;
     // How much room it needs is known only now.
-    if (const auto layout = label->GetDrawText()->LayOutInWindow(&viewport)) {
-        const QRectF box = layout->ToWindow(layout->GetBox());
-        const QRectF place =
-            LitPlaceSideBySide(box, 1, LitGetSeenRoom(viewport, box.size())).front();
-        if (place != box) label = make(cursor + place.topLeft() - box.topLeft());
+    QRectF box = measure(*label);
+    if (const double room = LitGetSeenRoom(viewport, {}).width(); box.width() > room) {
+        lines = BreakLines(text, room / box.width());
+        label = make(cursor);
+        box = measure(*label);
     }
+    const QRectF place = LitPlaceSideBySide(box, 1, LitGetSeenRoom(viewport, box.size())).front();
+    if (!box.isEmpty() && place != box) label = make(cursor + place.topLeft() - box.topLeft());
     AddAnnotationWithFade(*label);
     ++m_nPasted;
     return true;

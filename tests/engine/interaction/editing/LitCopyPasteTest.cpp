@@ -684,10 +684,11 @@ TEST_F(LitCopyPasteTest, WhatIsPastedBesideTheSheetComesOntoIt) {
         }
         GetHistory().Undo();
 
-        SetClipboardText("Check the oil level\nevery 500 hours");
+        SetClipboardText("Check the oil level every 500 hours, and change the oil\nonce a year.");
         ASSERT_TRUE(GetSelections().Paste());
         const auto* const label = Find<CLitText>(QStringLiteral("Pasted Label %1").arg(number++));
         ASSERT_TRUE(label);
+        EXPECT_EQ(label->GetTextString().count(u'\n'), 2);
         Look();
         EXPECT_TRUE(sheet.adjusted(-1, -1, 1, 1).contains(GetBox(*label))) << GetBox(*label).left();
         GetHistory().Undo();
