@@ -147,7 +147,7 @@ static void JoinShownView(CLitViewportManager& manager, const std::vector<CLitAc
             command->AddActorToView(*actor, *view);
             for (const LitIClipPlane::Replaced& plane : GetReplacedPlanes(*actor))
                 command->SetShown(*plane.m_pPlane, *view, false);
-            if (!core.IsAnimationMode()) actor->SetVisibilityState(LIT_INVISIBLE, false);
+            if (LitIsViewApart(core)) actor->SetVisibilityState(LIT_INVISIBLE, false);
         } else if (core.GetViewOfAnimation()) {
             command->AddActorToView(*actor, *core.GetViewOfAnimation());
         }

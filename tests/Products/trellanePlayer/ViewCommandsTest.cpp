@@ -1,3 +1,4 @@
+#include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/history/LitCmdComposite.h"
@@ -666,6 +667,40 @@ TEST_F(ViewCommandsTest, what_is_noted_at_a_moment_is_seen_in_its_view_at_any_ti
             EXPECT_EQ(dynamic_cast<CLitProp<std::uint8_t>&>(*alpha).GetValue(), 255);
             EXPECT_FALSE(GetViewports().GetViews()[0]->m_applied.m_bOpacity);
         }
+    }
+}
+
+TEST_F(ViewCommandsTest, what_is_noted_in_a_view_stays_out_of_the_animation_and_other_views) {
+    constexpr int VIEW = 2, OTHER = 3;
+    for (const bool fromMenu : {true, false}) {
+        SCOPED_TRACE(fromMenu ? "from the menu" : "from the list");
+        const auto show = [&](int view) {
+            fromMenu ? Run(COMMAND_FIRST_VIEW + view) : ChooseView(view);
+        };
+        Run(COMMAND_REWIND);
+        const std::size_t steps = CountSteps();
+        show(VIEW);
+        const LitRef<CLitText> label = CLitQueryText1Point::BuildLabel(
+            {*GetCore().GetCurrentViewport(), QPoint(300, 200), LitPlacement::DOCUMENT},
+            LitReference::MakePoint({}, nullptr), LitLabelMode::LABEL);
+        const LitRef<CLitCuttingPlane> section = CLitCuttingPlane::Create(GetCore());
+        const LitRef<CLitCmdComposite> step = MakeCompositeStep(GetCore());
+        AppendCreation(*step, GetCore(), std::array<CLitActor*, 2>{label.get(), section.get()});
+        CommitStep(GetCore(), step);
+        const auto isSeen = [&] { return std::pair(label->IsVisible(), section->IsVisible()); };
+        EXPECT_EQ(isSeen(), std::pair(true, true));
+        for (const auto& leave : {std::function<void()>([&] { Run(COMMAND_REWIND); }),
+                                  std::function<void()>([&] { show(OTHER); })}) {
+            leave();
+            EXPECT_EQ(isSeen(), std::pair(false, false));
+            Run(COMMAND_UNDO);
+            EXPECT_EQ(isSeen(), std::pair(true, true));
+            leave();
+            show(VIEW);
+            EXPECT_EQ(isSeen(), std::pair(true, true));
+        }
+        while (CountSteps() > steps)
+            Run(COMMAND_UNDO);
     }
 }
 

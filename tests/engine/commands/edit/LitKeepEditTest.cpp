@@ -946,7 +946,7 @@ TEST_F(LitKeepEditTest, TheViewThatADocumentBeginsWithTakesEditsUntilTheAnimatio
     const LitRef<CLitCuttingPlane> note = CLitCuttingPlane::Create(GetCore());
     Push<CLitCmdChangeActors>([&](auto& add) { add.AddActor(note.get()); });
     EXPECT_TRUE(GetView(0).IsReferenced(note.get()));
-    EXPECT_EQ(note->GetVisibilityState(), LIT_LIVING);
+    EXPECT_EQ(note->GetVisibilityState(), LIT_INVISIBLE) << "a view that somebody has chosen";
     m_document.Undo();
     m_document.Undo();
     CLitActor& bolt = *m_document.m_bolt;
