@@ -4,6 +4,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/group/LitLinkedDocuments.h"
 #include "engine/selection/LitPropertyMap.h"
@@ -19,6 +20,17 @@ struct Taken {
     CLitActor* m_annotation;
     LitRef<CLitProperty> m_place;
 };
+
+std::vector<std::int32_t> ListPlaces(const CLitActor& actor) {
+    // A view says itself where cameras stand.
+    if (actor.IsCameraActor()) return {};
+    if (!actor.IsLight()) return LitListPlacesTakenAlong(actor);
+    // In the animation lights follow their groups. A view brings back the anchors, too.
+    std::vector<std::int32_t> ids;
+    for (const auto& [id, anchor] : actor.GetAnchorMap())
+        ids.push_back(CLitPropAnchor::GetIDOf(id));
+    return ids;
+}
 
 std::vector<Taken> ListTakenAlong(const CLitView& view) {
     static const std::int32_t s_nPlace = CLitPropIDServer::Instance().GetID(u"Actor.Location");
@@ -37,9 +49,7 @@ std::vector<Taken> ListTakenAlong(const CLitView& view) {
         LitActorList actors;
         if (isPlaced) document->CollectActors(actors);
         for (CLitActor* const actor : actors)
-            // A view says itself where cameras stand.
-            for (const std::int32_t id : actor->IsCameraActor() ? std::vector<std::int32_t>()
-                                                                : LitListPlacesTakenAlong(*actor))
+            for (const std::int32_t id : ListPlaces(*actor))
                 if (const LitRef<CLitProperty> rest = LitGetPlaceAtRest(*actor, id)) {
                     const LitRef<CLitProperty> place = LitClone(*rest);
                     if (actor->MoveStoredValue(*place, movement)) list.push_back({actor, place});

@@ -498,7 +498,7 @@ TEST(PlacedUnitTest, its_next_version_stands_where_a_person_has_moved_it) {
     LitActorList actors;
     alone->GetSceneManager()->GetAllActors(actors);
     std::erase_if(actors, [](const CLitActor* actor) {
-        return actor->IsLight() || dynamic_cast<const CLitQuotationProjected*>(actor);
+        return dynamic_cast<const CLitQuotationProjected*>(actor);
     });
     for (int i = 0; i < 2; ++i) {
         const LitRef<CLitVornic> next = OpenDocument(folder.filePath("copy.vrkXml"));
