@@ -6,6 +6,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/geometry/math/LitAxis.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitDC.h"
@@ -154,6 +155,11 @@ bool CLitText::OnAnchorDragStart(CLitAnchor*) {
 void CLitText::OnAnchorDrag(CLitAnchor* anchor) {
     if (!anchor || !GetDrawText()) return;
     const LitRef<CLitAnchor> dragged = LitClone(*anchor);
+    if (LacksOwner(*dragged)) {
+        // The text would stay where its part was.
+        dragged->SetOwner(nullptr);
+        dragged->SetWorldFrame(anchor->GetWorldFrame());
+    }
     MakeAnchorRelative(*dragged, *this, GetViewport());
     MoveDraggedAnchor(*dragged);
 }

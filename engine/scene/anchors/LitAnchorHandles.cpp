@@ -210,8 +210,8 @@ bool IsInCurrentViewport(CLitSensor* sensor) {
 void CLitAnchor3D::Draw(CLitDC*) {
     if (!m_bVisible) return;
     const HandleState state;
-    const CLitDraw* owner = GetOwner();
-    if (owner) owner->PushWorldMatrix();
+    const CLitFrame* const owner = FindOwnerFrame();
+    if (owner) owner->PushGLMatrix();
     const sglVec3f place = GetOrigin();
     switch (m_nShape) {
     case LIT_ANCHOR_DISC:

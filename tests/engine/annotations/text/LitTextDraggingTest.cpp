@@ -85,6 +85,23 @@ TEST_F(LitTextDraggingTest, TheAnchorGoesToThePartThatItIsDroppedOn) {
     EXPECT_EQ(anchor->GetOwner(), nullptr);
 }
 
+TEST_F(LitTextDraggingTest, ALabelWhosePartHasGoneIsPulledToAnother) {
+    const auto text = AddText("Hinge", m_left.get(), {-0.6f, 0, 0});
+    CLitAnchor* const anchor = text->FindAnchor(LIT_ANCHOR_TARGET);
+    const CLitFrame target = anchor->GetWorldFrame();
+    const auto part = LitMake<CLitHandle>();
+    part->SetName("gone");
+    CLitFrame place;
+    place.SetOrigin({1, 0.5f, 0});
+    anchor->SetOwnerHandle(part, LitMake<CLitFrame>(place));
+    anchor->SetWorldFrame(target);
+    text->CaptureNeutralSet();
+    Select(*text);
+    DragBackAndForth(*text, Seen(anchor), {430, 210});
+    EXPECT_EQ(anchor->GetOwner(), m_right.get());
+    EXPECT_LE((Seen(anchor) - QPoint(430, 210)).manhattanLength(), 2);
+}
+
 TEST_F(LitTextDraggingTest, BesideThePartsACuttingPlaneIsEmptySpace) {
     const auto text = AddText("Hinge", m_left.get(), {-0.6f, 0, 0});
     const auto plane = test::AddPlane(*m_core, {0, 0, -0.1f}, {0, 0, 1});
