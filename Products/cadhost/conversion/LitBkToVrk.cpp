@@ -11,6 +11,7 @@
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitDigest.h"
 #include "platform/Texts.h"
+#include "platform/Xml.h"
 #include "Products/cadhost/conversion/LitBodyConverter.h"
 #include "Products/cadhost/conversion/LitFormerExport.h"
 #include "Products/cadhost/conversion/LitMassProperties.h"
@@ -130,13 +131,15 @@ bool CLitBkToVrk::ExportAssembly(const QString& path, const Configuration* confi
 }
 
 bool CLitBkToVrk::Write(const QString& path, CLitKAssyRoot& root) {
-    FinishTree(root, path);
+    const platform::XmlDocument removed = FinishTree(root, path);
     CLitBkDocumentWriter writer(*m_core, m_task);
     const std::unique_ptr<CLitDBRoot> document = writer.WriteDocument(root);
-    return document && writer.WriteFiles(path, *document);
+    if (removed.documentElement().firstChild())
+        document->m_pDocument->documentElement().appendCopy(removed.documentElement());
+    return writer.WriteFiles(path, *document);
 }
 
-void CLitBkToVrk::Identify(CLitKAssyRoot& root, const LitFormerExport& former) {
+platform::XmlDocument CLitBkToVrk::Identify(CLitKAssyRoot& root, const LitFormerExport& former) {
     std::vector<CLitAssyNode*> nodes;
     root.CollectNodes(nodes);
     nodes.erase(nodes.begin()); // the root itself
@@ -148,10 +151,13 @@ void CLitBkToVrk::Identify(CLitKAssyRoot& root, const LitFormerExport& former) {
 
     const std::int32_t type = m_task.m_options.m_nIdentifierType;
     const QScopedValueRollback mode(CLitIO::IdentifierMode(), type);
-    const LitFormerExport::Nodes known = former.FindNodes(root);
+    const LitFormerExport::Found found = former.FindNodes(root);
+    const LitFormerExport::Nodes& known = found.m_nodes;
     CLitIO::IdentifierTable used;
     for (const auto& [node, same] : known)
         used.try_emplace(same.m_identifier, 1);
+    for (const auto& [group, note] : found.m_removed)
+        used.try_emplace(note.attribute("Ident"), 1);
     // Nodes of several groups may have had one, and be in one group now.
     std::set<std::pair<const CLitAssyGroup*, QString>> taken;
     for (CLitAssyNode* const node : nodes) {
@@ -175,12 +181,13 @@ void CLitBkToVrk::Identify(CLitKAssyRoot& root, const LitFormerExport& former) {
         CLitSceneManager::AssignIdents(node, false, used);
     }
     StoreFormerPaths(nodes, known, *m_core->GetObjGlobalServer());
+    return found.NameGroups();
 }
 
-void CLitBkToVrk::FinishTree(CLitKAssyRoot& root, const QString& path) {
+platform::XmlDocument CLitBkToVrk::FinishTree(CLitKAssyRoot& root, const QString& path) {
     const LitFormerExport former(CLitBkDocumentWriter::GetTarget(path), m_task.m_password);
     former.TakeHistory(*m_core->GetIOManager());
-    Identify(root, former);
+    const platform::XmlDocument removed = Identify(root, former);
     if (CLitView* const exploded = m_task.m_explodedView.get())
         if (const QString known = former.FindView(exploded->GetDisplayName()); !known.isEmpty())
             exploded->SetName(known);
@@ -188,6 +195,7 @@ void CLitBkToVrk::FinishTree(CLitKAssyRoot& root, const QString& path) {
     root.SetDirty(LIT_NODE_ALL);
     root.PublishChanges();
     StoreLocations(root);
+    return removed;
 }
 
 void CLitBkToVrk::UseBox(const std::optional<Box>& box) {

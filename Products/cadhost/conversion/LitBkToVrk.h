@@ -13,6 +13,9 @@ class CLitKAssyRoot;
 class LitBodyConverter;
 class LitFormerExport;
 class LitSharedGeometry;
+namespace platform {
+class XmlDocument;
+}
 
 /// Converts a part or assembly of the CAD program into a document, once, in a document core of its
 /// own. What the program can't answer is left out. Its metres become millimetres.
@@ -60,11 +63,12 @@ private:
     /// @{
     bool BuildPartTree(const platform::cad::Part& part, CLitKAssyRoot& root);
     bool BuildAssemblyTree(const platform::cad::Configuration& configuration, CLitKAssyRoot& root);
-    /// The path is that of the document that will be written.
-    void FinishTree(CLitKAssyRoot& root, const QString& path);
+    /// The path is that of the document that will be written. Answers what that is to say about
+    /// nodes that have gone.
+    platform::XmlDocument FinishTree(CLitKAssyRoot& root, const QString& path);
     /// As in the document that is replaced, and by the names in the CAD program as in every other
     /// export of the model: what was stored for one of them finds its objects in the next.
-    void Identify(CLitKAssyRoot& root, const LitFormerExport& former);
+    platform::XmlDocument Identify(CLitKAssyRoot& root, const LitFormerExport& former);
     bool Write(const QString& path, CLitKAssyRoot& root);
     void UseBox(const std::optional<platform::cad::Box>& box);
     void TraverseComponent(const platform::cad::Component& component, CLitAssyGroup& parent,

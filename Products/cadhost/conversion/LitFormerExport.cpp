@@ -28,6 +28,12 @@ using platform::XmlElement;
 
 namespace {
 
+/// Holds a note of each node that has gone in this export or in one before it. Only the next export
+/// reads it.
+constexpr char REMOVED_NODES[] = "RemovedNodes";
+/// Of the note: the path of the group in which the node was.
+constexpr char GROUP[] = "Group";
+
 /// "Screw-2" is the second instance of "Screw".
 struct InstanceName {
     QString m_part;
@@ -154,7 +160,7 @@ CLitFrame Combine(const CLitFrame& group, const CLitFrame& place) {
 
 /// Where numbers stay with their instances, those that have gone leave gaps.
 bool AreCountedThrough(const std::set<int>& numbers) {
-    return !numbers.empty() && *numbers.begin() == 1 && *numbers.rbegin() == int(numbers.size());
+    return numbers.empty() || (*numbers.begin() == 1 && *numbers.rbegin() == int(numbers.size()));
 }
 
 /// Labels and the like may have the name of a part.
@@ -211,13 +217,17 @@ struct GroupNodes {
     GroupPair m_pair;
     /// By the names of their parts.
     std::unordered_map<QString, EqualNodes> m_parts;
-    Placed<CLitFrame> m_present, m_former;
+    /// Those that had gone before.
+    std::vector<Former> m_removed;
+    /// The places of all.
+    Placed<CLitFrame> m_present, m_former, m_formerlyRemoved;
 
     /// In some models all parts have one place: there it was also as large.
     bool StoodThere(const Present& node, const Former& former) const {
         if (!IsSamePlace(former.m_place, node.m_place)) return false;
-        const bool isAlone =
-            !HasSeveral(m_present, node.m_place) && !HasSeveral(m_former, node.m_place);
+        const bool isAlone = !HasSeveral(m_present, node.m_place) &&
+                             !HasSeveral(m_former, node.m_place) &&
+                             !HasSeveral(m_formerlyRemoved, node.m_place);
         return isAlone || node.m_size.IsSame(former.m_size);
     }
 };
@@ -260,6 +270,14 @@ private:
     }
 };
 
+Former ReadFormer(const XmlElement& node, const QString& identifier, const QString& group) {
+    return {node,
+            {identifier, group.isEmpty() ? identifier : group + u'.' + identifier,
+             node.attribute(LIT_FORMER_PATHS)},
+            GetPlace(node),
+            GetSize(node)};
+}
+
 std::vector<Former> ListFormer(const XmlElement& group, const QString& path) {
     std::vector<Former> nodes;
     std::unordered_set<QString> identifiers;
@@ -271,13 +289,7 @@ std::vector<Former> ListFormer(const XmlElement& group, const QString& path) {
         QString identifier = own;
         for (int number = ++count; !identifiers.insert(identifier).second; ++number)
             identifier = LitAppendNumber(own, number);
-        if (!IsGeometry(child)) continue;
-        const QString before = child.attribute(LIT_FORMER_PATHS);
-        nodes.push_back(
-            {child,
-             {identifier, path.isEmpty() ? identifier : path + u'.' + identifier, before},
-             GetPlace(child),
-             GetSize(child)});
+        if (IsGeometry(child)) nodes.push_back(ReadFormer(child, identifier, path));
     }
     return nodes;
 }
@@ -293,7 +305,8 @@ bool IsAssembly(CLitAssyNode& node) {
 class Comparison {
 public:
     void Add(const GroupPair& pair) { m_pairs.push_back(pair); }
-    LitFormerExport::Nodes Run() {
+    void AddRemoved(const XmlElement& note) { m_formerNotes.emplace(note.attribute(GROUP), note); }
+    LitFormerExport::Found Run() {
         do {
             while (!m_pairs.empty()) {
                 const GroupPair pair = m_pairs.back();
@@ -305,7 +318,7 @@ public:
         for (const GroupNodes& group : m_groups)
             for (const auto& [name, nodes] : group.m_parts)
                 CountOn(nodes);
-        return std::move(m_known);
+        return Finish();
     }
 
 private:
@@ -330,10 +343,13 @@ private:
     template <class Find>
     bool TakeAll(const GroupNodes& group, EqualNodes& nodes, const Find& find);
     void MatchPlaces(const GroupNodes& group, EqualNodes& nodes);
+    void MatchRemoved(const GroupNodes& group);
     bool MatchNumbers(bool assembliesAlone);
     bool MatchRegrouped(bool moved);
     bool MatchRenamed();
     void CountOn(const EqualNodes& nodes) const;
+    LitFormerExport::Found Finish();
+    XmlElement Note(const Former& former, const XmlElement& parent);
     void AddStray(const Former& former, const CLitFrame& group, Strays& strays) const;
     void AddStray(CLitAssyNode& node, const CLitFrame& group, Strays& strays,
                   StrayOrder& order) const;
@@ -350,6 +366,9 @@ private:
     /// To be looked through.
     std::vector<GroupPair> m_pairs;
     std::vector<GroupNodes> m_groups;
+    /// Of the nodes that had gone before, by the paths of their groups.
+    std::unordered_multimap<QString, XmlElement> m_formerNotes;
+    int m_nNotes = 0;
 };
 
 void Comparison::Take(CLitAssyNode& node, const CLitFrame& place, const Former& former,
@@ -381,8 +400,18 @@ void Comparison::Read(const GroupPair& pair) {
         all.m_former.emplace(former.m_place.GetOrigin().x, former.m_place);
         if (!IsTaken(former)) nodes.m_former.emplace(number, former);
     }
+    const auto [first, last] = m_formerNotes.equal_range(pair.m_formerPath);
+    for (auto next = first; next != last; ++next) {
+        const XmlElement& note = next->second;
+        const Former former = ReadFormer(note, note.attribute("Ident"), pair.m_formerPath);
+        int& number = all.m_parts[GetName(note).m_part].m_nLastFormer;
+        number = std::max(number, GetNumber(note));
+        all.m_formerlyRemoved.emplace(former.m_place.GetOrigin().x, former.m_place);
+        all.m_removed.push_back(former);
+    }
     for (auto& [name, nodes] : all.m_parts)
         MatchPlaces(all, nodes);
+    MatchRemoved(all);
 }
 
 template <class Find>
@@ -414,6 +443,21 @@ void Comparison::MatchPlaces(const GroupNodes& group, EqualNodes& nodes) {
             return std::ranges::find_if(
                 former, [&](const auto& other) { return group.StoodThere(node, other.second); });
         });
+}
+
+/// What had gone is there again.
+void Comparison::MatchRemoved(const GroupNodes& group) {
+    for (const Former& former : group.m_removed) {
+        const auto& present = group.m_parts.at(GetName(former.m_node).m_part).m_present;
+        const auto same = std::ranges::find_if(present, [&](const Present& node) {
+            return !IsKnown(*node.m_pNode) &&
+                   IsAssembly(*node.m_pNode) == IsAssembly(former.m_node) &&
+                   group.StoodThere(node, former);
+        });
+        if (same != present.end())
+            Take(*same->m_pNode, Combine(group.m_pair.m_place, same->m_place), former,
+                 Combine(group.m_pair.m_formerPlace, former.m_place));
+    }
 }
 
 /// What has been moved in its group.
@@ -523,7 +567,9 @@ bool Comparison::MatchRenamed() {
 
 /// What is left is new, though its number may be that of a part that has gone.
 void Comparison::CountOn(const EqualNodes& nodes) const {
-    if (!AreCountedThrough(nodes.m_numbers) || !AreCountedThrough(nodes.m_formerNumbers)) return;
+    if (nodes.m_present.empty() || !AreCountedThrough(nodes.m_numbers) ||
+        !AreCountedThrough(nodes.m_formerNumbers))
+        return;
     int last = std::max(nodes.m_nLastFormer, *nodes.m_numbers.rbegin());
     for (const Present& node : nodes.m_present) {
         const QString name = node.m_pNode->GetName(), number = QString::number(node.m_nNumber);
@@ -531,6 +577,44 @@ void Comparison::CountOn(const EqualNodes& nodes) const {
             name.endsWith(u'-' + number))
             node.m_pNode->SetName(name.chopped(number.size()) + QString::number(++last));
     }
+}
+
+LitFormerExport::Found Comparison::Finish() {
+    LitFormerExport::Found found;
+    found.m_nodes = std::move(m_known);
+    const XmlElement notes = found.m_notes.root().appendElement(REMOVED_NODES);
+    const auto add = [&](const GroupNodes& group, const Former& former) {
+        if (const XmlElement note = IsTaken(former) ? XmlElement() : Note(former, notes))
+            found.m_removed.emplace_back(group.m_pair.m_pGroup, note);
+    };
+    // The latest come first, as there may be too many.
+    for (const GroupNodes& group : m_groups)
+        for (const auto& [name, nodes] : group.m_parts)
+            for (const auto& [number, former] : nodes.m_former)
+                add(group, former);
+    for (const GroupNodes& group : m_groups)
+        for (const Former& former : group.m_removed)
+            add(group, former);
+    return found;
+}
+
+/// What tells the node when it is there again. Empty when there are too many.
+XmlElement Comparison::Note(const Former& former, const XmlElement& parent) {
+    constexpr int MAX_NOTES = 2000;
+    if (++m_nNotes > MAX_NOTES) return {};
+    const XmlElement& node = former.m_node;
+    const XmlElement note = parent.appendElement(node.rawName());
+    note.setAttribute("Ident", former.m_known.m_identifier);
+    for (const char* const name : {"NodeType", LIT_FORMER_PATHS})
+        if (node.hasAttribute(name)) note.setAttribute(name, node.attribute(name));
+    const XmlElement values = note.appendElement("Neutral");
+    for (const char* const name : {"Meta.BKInstanceName", "Actor.Name", "Actor.Location",
+                                   "Actor.Prop.Volume", "Actor.Prop.Area"})
+        values.appendCopy(node.child("Neutral").child(name));
+    note.appendElement("MeshAttributes").appendCopy(node.child("MeshAttributes").child("BBox"));
+    for (const Former& child : ListFormer(node, former.m_known.m_path))
+        if (!IsTaken(child)) Note(child, note);
+    return note;
 }
 
 } // namespace
@@ -559,8 +643,16 @@ QString LitFormerExport::FindView(const QString& name) const {
     return {};
 }
 
-LitFormerExport::Nodes LitFormerExport::FindNodes(CLitAssyGroup& root) const {
+platform::XmlDocument LitFormerExport::Found::NameGroups() const {
+    for (const auto& [group, note] : m_removed)
+        if (!group->AsRoot()) note.setAttribute(GROUP, group->GetIdent());
+    return m_notes;
+}
+
+LitFormerExport::Found LitFormerExport::FindNodes(CLitAssyGroup& root) const {
     Comparison comparison;
+    for (const XmlElement& note : m_document.documentElement().child(REMOVED_NODES))
+        comparison.AddRemoved(note);
     for (const XmlElement& section : m_document.documentElement())
         if (const XmlElement tree = section.child("CLitAssyRoot"))
             comparison.Add({tree, &root, {}, GetPlace(tree), GetPlace(root)});

@@ -5,6 +5,8 @@
 #include <QString>
 
 #include <unordered_map>
+#include <utility>
+#include <vector>
 
 class CLitAssyGroup;
 class CLitAssyNode;
@@ -30,10 +32,22 @@ public:
         QString m_formerPaths;
     };
     using Nodes = std::unordered_map<const CLitAssyNode*, Node>;
-    /// What the nodes below the root were that were there before, maybe in other groups. The nodes
-    /// still have names such as "Screw-2"; new ones may get another number, so that they aren't
-    /// taken for one that has gone.
-    Nodes FindNodes(CLitAssyGroup& root) const;
+    struct Found {
+        /// What those were that were there before, maybe in other groups.
+        Nodes m_nodes;
+        /// A note of each one that isn't there any more, since this export or an earlier one, with
+        /// the group that it was in. Another node with its identifier would be taken for it.
+        std::vector<std::pair<CLitAssyGroup*, platform::XmlElement>> m_removed;
+
+        /// The notes, for the new document, in which the groups have their identifiers now: the
+        /// next export knows by them what is there again.
+        platform::XmlDocument NameGroups() const;
+
+        platform::XmlDocument m_notes;
+    };
+    /// The nodes below the root still have names such as "Screw-2"; new ones may get another
+    /// number, so that they aren't taken for one that has gone.
+    Found FindNodes(CLitAssyGroup& root) const;
 
 private:
     platform::XmlDocument m_document;

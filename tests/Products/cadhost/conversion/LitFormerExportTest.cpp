@@ -289,4 +289,26 @@ TEST_F(LitFormerExportTest, APartThatIsAddedForAnotherDoesntTakeItsIdentifier) {
     EXPECT_EQ(identifiers.size(), 10u);
 }
 
+TEST_F(LitFormerExportTest, APartThatIsThereAgainHasItsIdentifierWhichNoOtherHadMeanwhile) {
+    for (const int type : {0, 1}) {
+        m_task.m_options.m_nIdentifierType = type;
+        Identifiers known = Export({1, 2, 3, 4});
+        for (const std::vector<int>& places :
+             {std::vector{1, 3}, {1, 3, 5}, {6, 1, 3, 5}, {6, 1, 2, 5}, {1, 2, 3, 4, 5, 6}})
+            for (const auto& [place, identifier] : Export(places))
+                EXPECT_EQ(known.try_emplace(place, identifier).first->second, identifier);
+        std::set<QString> identifiers;
+        for (const auto& [place, identifier] : known)
+            identifiers.insert(identifier);
+        EXPECT_EQ(identifiers.size(), 12u);
+
+        const std::vector<Part> parts{
+            {"", "Base-1", 0}, {"Unit-1", "Gear-1", 1}, {"Unit-1", "Gear-2", 2}};
+        known = ExportGrouped(parts);
+        ExportGrouped({parts[0]});
+        EXPECT_EQ(ExportGrouped(parts), known);
+        ASSERT_TRUE(QFile::remove(m_path));
+    }
+}
+
 } // namespace
