@@ -22,6 +22,7 @@
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitAppInfo.h"
+#include "Fennix/services/LitProgressBar.h"
 #include "Fennix/services/LitXmlLog.h"
 #include "gui/controls/frame/LitGUISettings.h"
 #include "gui/pages/document/LitSettingsStep.h"
@@ -341,8 +342,10 @@ bool CLitOGLWnd::OnFileSaveAsDialog() {
 bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {
     const LitTypingPause typing(*this);
     // Of this window alone: questions on the way have the usual one.
-    window()->setCursor(Qt::WaitCursor);
-    const auto end = qScopeGuard([this] { window()->unsetCursor(); });
+    if (!keepPath) window()->setCursor(Qt::WaitCursor);
+    const auto end = qScopeGuard([this, keepPath] {
+        if (!keepPath) window()->unsetCursor();
+    });
 
     const QString extension = GetLowerExtension(path);
     const bool isGeometry =
@@ -381,6 +384,10 @@ bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {
 
 QString CLitOGLWnd::KeepUnsavedWork() {
     const LitTypingPause typing(*this);
+    // After a crash, whoever draws may wait for ever.
+    const LitRef<CLitProgressBar> progress = GetVornic()->GetProgressBar();
+    GetVornic()->SetProgressBar(nullptr);
+    const auto end = qScopeGuard([&] { GetVornic()->SetProgressBar(progress); });
     // The document itself still has the former one.
     if (const LitRef<CLitView> updated = LitFindUntakenChanges(*GetVornic()))
         ReplaceShownView(*GetVornic(), *updated);

@@ -29,6 +29,7 @@
 #include <utility>
 
 #include <pwd.h>
+#include <sys/mman.h>
 #include <unistd.h>
 
 namespace {
@@ -54,6 +55,7 @@ std::atomic<pid_t> g_reportingThread;
 int g_crashSignal;
 const char* g_outcome = NO_LOG;
 
+constexpr unsigned RESCUE_SECONDS = 30;
 std::function<QString()> g_rescue;
 pid_t g_rescuingThread;
 std::array<char, PATH_MAX> g_rescuedFile;
@@ -156,8 +158,8 @@ void EndCrashed(int) {
 /// Unlike the report, this does all that mustn't be done here. Mostly it works, and otherwise there
 /// is nothing left to lose.
 void RescueWork() {
-    constexpr unsigned RESCUE_SECONDS = 30;
-    if (!g_rescue || g_rescuingThread != gettid()) return;
+    static std::atomic_flag isRescuing;
+    if (isRescuing.test_and_set()) return;
     signal(SIGALRM, &EndCrashed);
     // Nobody gets memory any more when the crash came while some was being given.
     alarm(1);
@@ -171,10 +173,21 @@ void RescueWork() {
 
 void OnFatalSignal(int number, siginfo_t* details, void* context) {
     constexpr unsigned REPORT_SECONDS = 10;
+    static std::atomic<bool> isReported;
+    const bool canRescue = g_rescue && g_rescuingThread == gettid();
     pid_t reporting = 0;
     if (g_reportingThread.compare_exchange_strong(reporting, gettid())) {
         g_crashSignal = number;
         ReportCrash({*details, *static_cast<ucontext_t*>(context)});
+        isReported = true;
+        if (canRescue) {
+            RescueWork();
+        } else if (g_rescue) {
+            // That thread ends the process, too.
+            tgkill(getpid(), g_rescuingThread, number);
+            sleep(RESCUE_SECONDS);
+        }
+    } else if (canRescue && isReported) {
         RescueWork();
     } else if (reporting != gettid()) {
         sleep(REPORT_SECONDS);
@@ -189,9 +202,14 @@ void InstallCrashReporter() {
     g_crashFacts = GatherFacts();
 
     // The thread's own stack may be what is exhausted. A rescue takes as much as any other save.
-    static std::array<char, 8 * 1024 * 1024> stack;
-    const stack_t place{stack.data(), 0, stack.size()};
-    sigaltstack(&place, nullptr);
+    constexpr std::size_t STACK_SIZE = 8 * 1024 * 1024, GUARD_SIZE = 64 * 1024;
+    static void* const stack = mmap(nullptr, STACK_SIZE, PROT_READ | PROT_WRITE,
+                                    MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    if (stack != MAP_FAILED) {
+        mprotect(stack, GUARD_SIZE, PROT_NONE);
+        const stack_t place{stack, 0, STACK_SIZE};
+        sigaltstack(&place, nullptr);
+    }
     struct sigaction action {};
     action.sa_sigaction = &OnFatalSignal;
     action.sa_flags = SA_SIGINFO | SA_ONSTACK | SA_NODEFER;

@@ -11,7 +11,7 @@
 /// A stack overflow is reported only for the thread that calls it.
 void InstallCrashReporter();
 
-/// Saves what it can of unsaved work when the calling thread has crashed, and returns the file, if
+/// Saves what it can of unsaved work after a crash, on the calling thread, and returns the file, if
 /// any, which the message names. It may crash itself; after half a minute nobody waits for it any
 /// more.
 void SetCrashRescue(std::function<QString()> rescue);

@@ -17,6 +17,8 @@
 
 #include <csignal>
 #include <cstdlib>
+#include <thread>
+
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -115,6 +117,26 @@ TEST_F(CrashReporterTest, every_kind_of_crash_leaves_a_report_and_ends_by_its_si
     }
 }
 
+TEST_F(CrashReporterTest, work_is_rescued_by_its_own_thread_when_another_has_crashed) {
+    const QString rescued = m_user.path("rescued");
+    const pid_t child = fork();
+    if (child == 0) {
+        AvoidCoreFiles();
+        qputenv("LIT_TEST_CRASHED", "1");
+        InstallCrashReporter();
+        SetCrashRescue([&rescued, thread = std::this_thread::get_id()] {
+            if (std::this_thread::get_id() == thread) QFile(rescued).open(QFile::WriteOnly);
+            return rescued;
+        });
+        std::thread([] { std::abort(); }).join();
+        _exit(0);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGABRT) << status;
+    EXPECT_TRUE(QFile::exists(rescued));
+}
+
 TEST_F(CrashReporterTest, the_log_stays_until_the_report_program_has_taken_it) {
     const QString place = QCoreApplication::applicationDirPath() + "/KavroCrashReport";
     const auto remove = qScopeGuard([&place] { QFile::remove(place); });
@@ -198,6 +220,17 @@ TEST_F(CrashReporterTest, the_player_keeps_unsaved_work_when_it_crashes_or_is_en
         QProcess::execute(
             "xdotool", {"mousemove", "750", "500", "click", "1", "key", "Delete", "key", "ctrl+o"});
         ASSERT_TRUE(waitFor([&] { return findWindow("^Open"); }));
+        // Real crashes don't come while a library holds its locks, which a signal from outside may.
+        const auto getTime = [&player] {
+            QFile stat(QStringLiteral("/proc/%1/stat").arg(player.processId()));
+            return stat.open(QFile::ReadOnly) ? stat.readAll().split(' ').mid(13, 2)
+                                              : QByteArrayList();
+        };
+        EXPECT_TRUE(waitFor([&] {
+            const QByteArrayList before = getTime();
+            runEvents(200);
+            return getTime() == before;
+        }));
         kill(pid_t(player.processId()), signal);
         player.waitForFinished(-1);
         EXPECT_EQ(player.exitStatus() == QProcess::CrashExit, signal == SIGSEGV);
