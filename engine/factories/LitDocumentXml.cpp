@@ -254,7 +254,11 @@ bool CLitKObjGlobalServer::Load(const QString& path, CLitLoadContext& context,
         version.Keep();
         if (io) {
             io->SetFileIdent(XmlGetAttribute(root, "FileIdent"));
-            LitFindMovedChapters(root, io->GetDocumentPath(), *io);
+            // The XML of a package lies where it was unpacked.
+            const QString document = LitGetRealPath(io->GetDocumentPath());
+            const bool isPackage =
+                CLitIO::GetExtension(document).toLower() == GetPackageExtension();
+            LitFindMovedChapters(root, isPackage ? document : path, *io);
         }
         if (CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager())
             loader->m_bKnowsProducts = XmlGetAttribute(root, KNOWS_PRODUCTS) == u"1";

@@ -148,7 +148,7 @@ public:
     void SetComplete(bool withOthers);
     LitFileOrigins& GetFileOrigins() { return m_origins; }
     LitPackedFiles& GetPackedFiles() { return m_packedFiles; }
-    /// Where linked documents lie if they were moved together with this one, by its references.
+    /// Linked documents that were moved or copied together with this one, by its references.
     std::map<QString, QString> m_movedChapters;
     /// Rights and signature.
     LitDocumentRecord m_record;

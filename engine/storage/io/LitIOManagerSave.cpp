@@ -218,9 +218,11 @@ private:
     /// The document has found it in another place than the one that it names.
     bool IsMovedChapter(const QString& reference, const QString& file) const {
         const CLitURI path(QString(reference).replace(u'\\', u'/'));
-        return CLitIO::GetExtension(file).toLower() == GetPackageExtension() &&
-               !path.IsRelative() && !CLitIO::PathExists(path.ToString()) &&
-               !LitIsPassingFile(file) && !IsBelow(file);
+        const bool isDocument = CLitIO::GetExtension(file).toLower() == GetPackageExtension() ||
+                                LitIsLooseDocument(file);
+        return isDocument && !path.IsRelative() &&
+               LitGetRealPath(path.ToString()) != LitGetRealPath(file) && !LitIsPassingFile(file) &&
+               !IsBelow(file);
     }
 
     /// The saved document leads to the file by the same name, also when its folder is moved.

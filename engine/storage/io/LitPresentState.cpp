@@ -21,9 +21,13 @@ namespace {
 
 using Saves = LitLinkedPackages::Saves;
 
+bool IsPackage(const QString& file) {
+    return CLitIO::GetExtension(file).toLower() == GetPackageExtension();
+}
+
 /// Empty for what isn't a document, and for a package that none of the passwords opens.
 Saves ReadSaves(const QString& document, const QStringList& passwords) {
-    if (CLitIO::GetExtension(document).toLower() != GetPackageExtension()) {
+    if (!IsPackage(document)) {
         QFile xml(document);
         return LitReadSaves(xml.open(QFile::ReadOnly) ? xml.read(LIT_START_OF_DOCUMENT)
                                                       : QByteArray());
@@ -101,8 +105,7 @@ QString FindPresentState(CLitIOManager& io, const QString& reference, const QStr
                          bool withLoose) {
     const QString document = io.GetDocumentPath();
     // Former packages hold loose documents without the files beside them.
-    const bool isPacked = CLitIO::GetExtension(file).toLower() == GetPackageExtension() ||
-                          (withLoose && LitIsLooseDocument(file));
+    const bool isPacked = IsPackage(file) || (withLoose && LitIsLooseDocument(file));
     if (!isPacked || !LitIsPassingFile(file) || document.isEmpty() || LitIsPassingFile(document))
         return file;
     const QStringList passwords = io.GetKnownPasswords();
@@ -140,23 +143,23 @@ bool LitIsLooseDocument(const QString& file) {
 void LitWriteChapters(const platform::XmlElement& root, const QString& document, CLitIOManager& io,
                       const std::vector<QString>& references) {
     const QDir folder(CLitIO::GetFolder(document));
-    const bool isPackage = CLitIO::GetExtension(document).toLower() == GetPackageExtension();
     platform::XmlElement list;
     for (const QString& reference : references) {
         const QString path = io.FindResourceFile(reference);
-        const bool isDocument = CLitIO::GetExtension(path).toLower() == GetPackageExtension() ||
-                                LitIsLooseDocument(path);
-        if (!isDocument || CLitURI(QString(reference).replace(u'\\', u'/')).IsRelative() ||
+        const bool isPackage = IsPackage(path);
+        if ((!isPackage && !LitIsLooseDocument(path)) ||
+            CLitURI(QString(reference).replace(u'\\', u'/')).IsRelative() ||
             LitIsPassingFile(path) || !IsExistingFile(path))
             continue;
-        const Saves saves = isPackage ? Saves() : ReadSaves(path, io.GetKnownPasswords());
-        if (!isPackage && saves.m_all.empty()) continue;
+        const bool isPacked = isPackage && IsPackage(document);
+        const Saves saves = isPacked ? Saves() : ReadSaves(path, io.GetKnownPasswords());
+        if (!isPacked && saves.m_all.empty()) continue;
         if (!list) list = root.appendElement("Chapters");
         const platform::XmlElement chapter = list.appendElement("Chapter");
-        chapter.setAttribute("Reference", isPackage ? reference : path);
+        chapter.setAttribute("Reference", isPacked ? reference : path);
         chapter.setAttribute("Way", folder.relativeFilePath(path));
         // The copy inside tells the state.
-        if (isPackage) continue;
+        if (isPacked) continue;
         const auto& [number, save] = *saves.m_all.rbegin();
         chapter.setAttribute("FileIdent", saves.m_ident);
         chapter.setAttribute("SaveNumber", QString::number(number));
@@ -166,20 +169,18 @@ void LitWriteChapters(const platform::XmlElement& root, const QString& document,
 
 void LitFindMovedChapters(const platform::XmlElement& root, const QString& document,
                           CLitIOManager& io) {
-    const bool isPackage = CLitIO::GetExtension(document).toLower() == GetPackageExtension();
     for (const platform::XmlElement& list : root.children("Chapters"))
         for (const platform::XmlElement& chapter : list.children("Chapter")) {
             const QString reference = chapter.attribute("Reference");
-            const QString moved =
-                QDir::cleanPath(CLitIO::GetFolder(document) + u'/' + chapter.attribute("Way"));
-            if (isPackage) {
-                io.m_movedChapters[reference] = moved;
+            const QString place = CLitIO::FindPath(
+                QDir::cleanPath(CLitIO::GetFolder(document) + u'/' + chapter.attribute("Way")));
+            if (!IsExistingFile(place) ||
+                LitGetRealPath(QString(reference).replace(u'\\', u'/')) == LitGetRealPath(place))
+                continue;
+            if (IsPackage(document) && IsPackage(place)) {
+                io.m_movedChapters[reference] = place;
                 continue;
             }
-            const QString place = CLitIO::FindPath(moved);
-            if (CLitIO::PathExists(QString(reference).replace(u'\\', u'/')) ||
-                !IsExistingFile(place))
-                continue;
             // Another document may lie there.
             const Saves saves = ReadSaves(place, io.GetKnownPasswords());
             const auto save = saves.m_all.find(chapter.attribute("SaveNumber").toInt());

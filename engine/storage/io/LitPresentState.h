@@ -22,13 +22,13 @@ QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QSt
 /// without its geometry and products.
 bool LitIsLooseDocument(const QString& file);
 
-/// Documents go on naming their chapters in the former folder when all are moved together. So each
-/// document notes on which way from it they lie, and in which state if it is no package, which has
-/// them inside.
+/// Documents go on naming their chapters in the former folder when all are moved or copied
+/// together. So each document notes on which way from it they lie, and in which state as far as it
+/// has no copy inside.
 /// @{
 void LitWriteChapters(const platform::XmlElement& root, const QString& document, CLitIOManager& io,
                       const std::vector<QString>& references);
-/// From now on the document means those that were moved with it.
+/// From now on the document means those that went with it.
 void LitFindMovedChapters(const platform::XmlElement& root, const QString& document,
                           CLitIOManager& io);
 /// @}

@@ -17,6 +17,7 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/geometryfile/LitGeometryFile.h"
 #include "engine/storage/io/LitFileSet.h"
+#include "engine/storage/io/LitPresentState.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/io/LitStyleSheets.h"
 #include "engine/storage/package/LitLinkedPackages.h"
@@ -38,6 +39,7 @@
 
 #include <QDir>
 #include <QImage>
+#include <QProcess>
 #include <QScopeGuard>
 
 #include <array>
@@ -1772,8 +1774,49 @@ TEST_F(LitHandbookTest, a_loose_document_finds_chapters_that_were_moved_with_it)
                   At(QStringLiteral("%1/chapters/loose.vrkXml").arg(place)).toStdString());
         EXPECT_EQ(Follow(*moved, "rod").toStdString(), "");
         Save(*moved, contents.toUtf8());
+        // From the desktop, for example.
+        const QString shortcut = At(place + QString(".vrkXml"));
+        ASSERT_TRUE(QDir(m_folder.path()).rename(place, "elsewhere"));
+        ASSERT_TRUE(QFile::link(At("elsewhere/book/contents.vrkXml"), shortcut));
+        EXPECT_EQ(LitGetRealPath(Follow(*OpenDocument(shortcut), "plate")).toStdString(),
+                  LitGetRealPath(At("elsewhere/chapters/a.vrk")).toStdString());
+        ASSERT_TRUE(QDir(m_folder.path()).rename("elsewhere", place));
     }
     EXPECT_EQ(QDir(At("archive/book")).entryList({"*.vrk"}).size(), 0);
+}
+
+TEST_F(LitHandbookTest, a_copied_manual_goes_on_with_its_own_chapters) {
+    for (const char* const folder : {"first", "first/book", "first/chapters"})
+        QDir(m_folder.path()).mkdir(folder);
+    const QString packed = "/chapters/a.vrk", loose = "/chapters/b.vrkXml";
+    Save(*MakeParts(), ("first" + packed).toUtf8());
+    Save(*MakeParts(), ("first" + loose).toUtf8());
+    for (const char* const name : {"/book/contents.vrkXml", "/book/contents.vrk"}) {
+        Save(*MakeParts(), (QString("first") + name).toUtf8());
+        const LitRef<CLitVornic> core = OpenDocument(At(QString("first") + name));
+        Choose(*core, "rod", At("first" + packed));
+        Choose(*core, "copy", At("first" + loose));
+        Save(*core, (QString("first") + name).toUtf8());
+    }
+    for (const auto& [former, place] : {std::pair{"first", "second"}, {"second", "third"}}) {
+        ASSERT_EQ(QProcess::execute("cp", {"-r", At(former), At(place)}), 0);
+        for (const char* const name : {"/book/contents.vrkXml", "/book/contents.vrk"})
+            for (int i = 0; i < 2; ++i) {
+                SCOPED_TRACE(place + std::string(name) + std::to_string(i));
+                const LitRef<CLitVornic> core = OpenDocument(At(QString(place) + name));
+                for (const auto& [part, chapter] : {std::pair{"rod", packed}, {"copy", loose}}) {
+                    Part(*core, part)->FollowLink();
+                    QString reference = Part(*core, part)->GetLink().m_strValue;
+                    reference.remove("file://");
+                    CLitIOManager& io = *core->GetIOManager();
+                    EXPECT_EQ(LitFindLinkedFile(io, reference, io.FindResourceFile(reference))
+                                  .toStdString(),
+                              At(place + chapter).toStdString());
+                }
+                Save(*core, (QString(place) + name).toUtf8());
+            }
+        QDir(At(former)).removeRecursively();
+    }
 }
 
 TEST_F(LitHandbookTest, chapters_stay_unless_the_user_says_otherwise) {
