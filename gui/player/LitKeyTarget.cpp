@@ -1,7 +1,6 @@
 #include "gui/player/LitKeyTarget.h"
 
 #include "engine/viewport/LitViewport.h"
-#include "gui/controls/lists/LitThumbnailListCtrl.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
 #include "platform/Input.h"
@@ -66,10 +65,9 @@ LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
     if (isInPane && (isDragging || FindTypedField(frame) || platform::isKeyWanted(key)))
         return LIT_FOCUS;
 
-    // Nothing can be pasted among the pictures of views and markers.
-    if (view && key.matches(QKeySequence::Paste) &&
-        dynamic_cast<const CLitThumbnailListCtrl*>(focus))
-        return LIT_VIEW;
+    // Where nobody can type, nothing can be pasted either.
+    const QKeyEvent letter(QEvent::KeyPress, Qt::Key_V, Qt::NoModifier, QStringLiteral("v"));
+    if (view && key.matches(QKeySequence::Paste) && !platform::isKeyWanted(letter)) return LIT_VIEW;
     // Whoever has chosen something in a pane with the mouse goes on in the model.
     if (view && view->IsUnderPointer() && IsForModel(key)) return LIT_VIEW;
     switch (key.key()) {

@@ -553,20 +553,34 @@ TEST_F(KeyOwnersTest,
     EXPECT_GT(views.currentRow(), 0);
 }
 
-TEST_F(KeyOwnersTest, what_was_copied_is_pasted_right_after_another_view_was_chosen) {
-    Rest();
-    SelectLabel();
-    GetFrame().GetView()->TakeFocus();
-    Do({"key ctrl+c"});
-    GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_VIEWS, true);
-    runEvents();
-    auto& views = FindPane<CLitViewListCtrl>();
-    const QPoint picture = views.visualItemRect(views.item(0)).center();
-    Do({OpenPlayer::At(*views.viewport(), picture), "click --repeat 2 --delay 60 1"});
-    ASSERT_EQ(QApplication::focusWidget(), &views);
-    Do({"key ctrl+v"});
-    EXPECT_TRUE(
-        GetCore().GetObjGlobalServer()->FindByDisplayName(QStringLiteral("Copy 1 of ") + LABEL));
+TEST_F(KeyOwnersTest, what_was_copied_is_pasted_right_after_a_pane_was_used) {
+    const std::pair<const char*, std::function<void()>> panes[] = {
+        {"views",
+         [&] {
+             GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_VIEWS, true);
+             runEvents();
+             auto& views = FindPane<CLitViewListCtrl>();
+             Do({OpenPlayer::At(*views.viewport(), views.visualItemRect(views.item(0)).center()),
+                 "click --repeat 2 --delay 60 1"});
+         }},
+        {"properties", [&] {
+             ClickName("Actor.Name");
+             Do({"type a", "key Return"});
+         }}};
+    for (const auto& [name, use] : panes) {
+        Rest();
+        SelectLabel();
+        GetFrame().GetView()->TakeFocus();
+        Do({"key ctrl+c"});
+        use();
+        ASSERT_FALSE(GetFrame().GetView()->IsUnderPointer());
+        const auto count =
+            GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_TEXTS).size();
+        Do({"key ctrl+v"});
+        EXPECT_EQ(GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_TEXTS).size(),
+                  count + 1)
+            << name;
+    }
 }
 
 TEST_F(KeyOwnersTest, keys_go_where_the_user_works) {
