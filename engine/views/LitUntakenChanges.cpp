@@ -23,7 +23,9 @@
 namespace {
 
 /// Annotations are edited in the view itself, and some move by themselves.
-bool IsPart(CLitKAssyGroup& object) { return object.GetAssyRoot() && !object.IsSpecialActor(); }
+bool IsPart(CLitKAssyGroup& object) {
+    return object.IsGround() || (object.GetAssyRoot() && !object.IsSpecialActor());
+}
 
 /// It would point into the air.
 bool IsAboutHiddenPart(CLitKAssyGroup& object) {
@@ -75,20 +77,20 @@ bool IsAsIn(const CLitView& view, CLitKAssyGroup& object) {
     });
 }
 
-/// Of the viewport's settings. The others are how people look at a view, such as the render mode.
-bool IsBackgroundOrLight(const CLitProperty& value) {
+/// Render mode, lights and background; not how the viewport lies in its window, or what is locked.
+bool IsLook(const CLitProperty& value) {
     const QString& name = value.GetName();
     return name.startsWith(u"Viewport.Bk") || name.startsWith(u"Viewport.Lights.") ||
-           name.startsWith(u"Viewport.Render.Lighting.");
+           name.startsWith(u"Viewport.Render.");
 }
 
 template <class Visit>
-void VisitBackgroundAndLights(const CLitView& view, const Visit& visit) {
+void VisitLook(const CLitView& view, const Visit& visit) {
     std::vector<CLitProperty*> values;
     if (const CLitPropertySet* const settings = view.GetSet(CLitView::LIT_VIEWPORT))
         settings->GetProperties(values);
     for (CLitProperty* const value : values)
-        if (IsBackgroundOrLight(*value)) visit(*value);
+        if (IsLook(*value)) visit(*value);
 }
 
 /// Compares what the user has changed in the shown view.
@@ -98,7 +100,7 @@ public:
 
     bool AreDifferent(const CLitView& a, const CLitView& b) const {
         return ShowsMore(a, b) || ShowsMore(b, a) || SaysMore(a, b) || SaysMore(b, a) ||
-               HasOtherLight(a, b);
+               HasOtherLook(a, b);
     }
 
 private:
@@ -131,12 +133,12 @@ private:
         return false;
     }
 
-    bool HasOtherLight(const CLitView& view, const CLitView& other) const {
+    bool HasOtherLook(const CLitView& view, const CLitView& other) const {
         if (!m_shown.m_changedByUser.contains(m_shown.GetVornic()->GetCurrentViewport()))
             return false;
         const CLitPropertySet* const settings = other.GetSet(CLitView::LIT_VIEWPORT);
         bool differs = false;
-        VisitBackgroundAndLights(view, [&](const CLitProperty& value) {
+        VisitLook(view, [&](const CLitProperty& value) {
             const CLitProperty* const present =
                 settings ? settings->FindProperty(value.GetNameID()) : nullptr;
             differs |= present && !value.IsEqual(present);
@@ -147,8 +149,8 @@ private:
     const CLitView& m_shown;
 };
 
-/// The view with what the other one has of parts, background and lights: the rest is as the author
-/// has set it.
+/// The view with the look of the other one, and with what that has of parts: the rest is as the
+/// author has set it.
 LitRef<CLitView> TakeParts(const CLitView& view, const CLitView& other) {
     const LitRef<CLitView> updated = LitClone(view);
     updated->SetName(view.GetName());
@@ -175,8 +177,8 @@ LitRef<CLitView> TakeParts(const CLitView& view, const CLitView& other) {
     }
     if (const CLitPropertySet* const former = view.GetSet(CLitView::LIT_VIEWPORT)) {
         const auto settings = LitMake<CLitPropertySet>(*former);
-        VisitBackgroundAndLights(
-            other, [&](const CLitProperty& value) { settings->SetProperty(LitClone(value)); });
+        VisitLook(other,
+                  [&](const CLitProperty& value) { settings->SetProperty(LitClone(value)); });
         updated->SetSet(CLitView::LIT_VIEWPORT, *settings);
     }
     LitKeepTakenAlong(view, *updated);

@@ -19,7 +19,7 @@ bool LitIsViewApart(const CLitVornic& core);
 bool LitAnimatesPlace(const CLitVornic& core, CLitModifiable& object);
 
 /// The user has moved parts, given them another look, or shown and hidden some since the present
-/// view was shown, or what cuts and lights them, or the background. Returns the view with this and
-/// nothing else changed, to take the place of the present one; null when nothing would be lost but
-/// what the user has left out of the view before (CLitViewManager::m_leftOut).
+/// view was shown, or what cuts and lights them, or how the view is rendered. Returns the view with
+/// this and nothing else changed, to take the place of the present one; null when nothing would be
+/// lost but what the user has left out of the view before (CLitViewManager::m_leftOut).
 LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core);

@@ -1,3 +1,4 @@
+#include "engine/actors/ground/LitActorGround.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
@@ -162,14 +163,14 @@ TEST_F(UnsavedWorkTest, a_view_takes_what_was_changed_in_it_when_the_user_saves_
         command->GetMap().SetProperty(GetCore().GetCurrentViewport(), value);
         GetCore().GetCommandManager()->PushCommand(command);
     };
+    const auto isGroundShown = [this] {
+        return GetCore().GetSceneManager()->GetEnvironmentActor()->IsShown();
+    };
     std::vector<CLitView*> views;
     GetCore().GetViewportManager()->CollectUserViews(views);
     for (CLitView* const view : views) {
         SCOPED_TRACE(view->GetDisplayName().toStdString());
         show(*view);
-        const auto technical = LitMake<CLitPropEnum>(u"Viewport.Render.Mode");
-        technical->SetValue(LIT_RENDER_TECHNICAL);
-        set(technical);
         Run(COMMAND_ZOOM_FIT_ALL);
         save({});
     }
@@ -181,6 +182,12 @@ TEST_F(UnsavedWorkTest, a_view_takes_what_was_changed_in_it_when_the_user_saves_
     const auto light = LitMake<CLitPropUChar>(u"Viewport.Lights.Diffuse");
     light->SetValue(220);
     set(light);
+    Run(COMMAND_RENDER_ILLUSTRATION);
+    save({Yes});
+    save({});
+    const bool hasGround = isGroundShown();
+    Run(COMMAND_GROUND);
+    EXPECT_NE(isGroundShown(), hasGround);
     save({Yes});
     save({});
     Open("sample.vrk");
