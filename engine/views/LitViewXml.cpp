@@ -575,7 +575,8 @@ void MoveValues(const CLitView& view, const sglMatrixf& place) {
             value->SetChanged(wasChanged);
         }
     };
-    for (const CLitView::Part part : {CLitView::LIT_NAVIGATOR, CLitView::LIT_DIGGER})
+    for (const CLitView::Part part :
+         {CLitView::LIT_NAVIGATOR, CLitView::LIT_DIGGER, CLitView::LIT_DIG_CLIP_PLANE})
         move(view.GetSet(part), nullptr);
     for (const CLitPropertyMap* const map : {&view.GetCameraMap(), &view.GetPropertyMap()})
         for (const auto& [object, set] : map->GetObjectSets())

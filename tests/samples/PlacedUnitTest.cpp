@@ -10,6 +10,7 @@
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/geometry/math/LitFrameForm.h"
+#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/measurements/distances/LitActorBBox.h"
 #include "engine/measurements/distances/LitQuotationProjected.h"
 #include "engine/paper/lens/Lit2dWidgetImageFromDigger.h"
@@ -24,6 +25,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "platform/Xml.h"
 #include "samples/showcase/Showcase.h"
@@ -169,6 +171,15 @@ TEST(PlacedUnitTest, a_lens_opens_over_its_picture_where_its_group_stands) {
     own.m_cameraFrame.SetOrigin({0, 0, 200});
     own.m_dFar = 150;
     picture->CaptureNeutralSet();
+    // A view has a lens that is locked there, too.
+    LitValue<CLitPropertySet> lock;
+    const auto camera = LitMake<CLitPropFrame>(u"Panel2d.Digger.CameraFrame");
+    camera->SetValue(own.m_cameraFrame);
+    lock->SetProperty(camera);
+    const auto view = LitMake<CLitView>(core.get(), CLitView::LIT_VIEW);
+    for (const CLitView::Part part : {CLitView::LIT_DIGGER, CLitView::LIT_DIG_CLIP_PLANE})
+        view->SetSet(part, *lock);
+    core->GetViewportManager()->GetViews().AddUnique(view);
     ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, folder.filePath("unit.vrk"), {}));
     const CLitFrame place = GetPlaceOfUnit();
     ASSERT_TRUE(WriteOuterDocument(folder.filePath("outer.vrkXml"), "unit.vrk", &place));
@@ -180,6 +191,12 @@ TEST(PlacedUnitTest, a_lens_opens_over_its_picture_where_its_group_stands) {
     };
     EXPECT_TRUE(lens.m_interest.equals(place.PointToGlobal(own.m_interest), 0.01f));
     EXPECT_TRUE(getFarPoint(lens).equals(place.PointToGlobal(getFarPoint(own)), 0.01f));
+    const CLitFList<CLitView>& views = outer->GetViewportManager()->GetViews();
+    const auto* const moved = views[views.GetCount() - 1]
+                                  ->GetSet(CLitView::LIT_DIG_CLIP_PLANE)
+                                  ->Find<CLitPropFrame>(u"Panel2d.Digger.CameraFrame");
+    ASSERT_TRUE(moved);
+    EXPECT_TRUE(moved->GetValue().GetOrigin().equals(lens.m_cameraFrame.GetOrigin(), 0.01f));
 }
 
 TEST(PlacedUnitTest, what_comes_in_another_unit_keeps_its_real_size) {
