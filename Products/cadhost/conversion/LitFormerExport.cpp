@@ -89,7 +89,7 @@ struct EqualNodes {
 };
 
 InstanceName SplitName(QString name) {
-    // The first body is called after its part when there is no other. Faces have numbers, too.
+    // "Bracket-body-2" is the second body of "Bracket". Faces have numbers, too.
     static const QRegularExpression s_body(QStringLiteral("-body((?=-\\d+$)|-1(?=_\\d+$))"));
     static const QRegularExpression s_numbered(QStringLiteral("^(.*)-(\\d{1,9})$"));
     name.remove(s_body);
@@ -105,13 +105,29 @@ int GetNumber(const XmlElement& node) {
     return s_numbered.match(node.attribute("Ident")).captured(1).toInt();
 }
 
+/// Of a node in the group. The only body of a part is called after it: a number at the end isn't
+/// the body's.
+InstanceName SplitName(const QString& name, const QString& group) {
+    const InstanceName split = SplitName(name);
+    const bool isOnlyBody =
+        split.m_nNumber > 0 && (name == group || name == SplitName(group).m_part);
+    return isOnlyBody ? InstanceName{name} : split;
+}
+
+InstanceName GetName(const CLitAssyNode& node) {
+    const CLitAssyGroup* const group = node.GetParent();
+    return SplitName(node.GetName(), group ? group->GetDisplayName() : QString());
+}
+
 InstanceName GetName(const XmlElement& node) {
-    const XmlElement values = node.child("Neutral");
+    const auto getValue = [](const XmlElement& element, const char* name) {
+        return element.child("Neutral").child(name).attribute("Value");
+    };
     // The user may have given it another name, or the export one without a number.
-    QString text = values.child("Meta.BKInstanceName").attribute("Value");
-    if (text.isEmpty()) text = values.child("Actor.Name").attribute("Value");
-    InstanceName name = SplitName(text);
-    if (name.m_nNumber == 0 && name.m_part == text) name.m_nNumber = GetNumber(node);
+    QString text = getValue(node, "Meta.BKInstanceName");
+    if (text.isEmpty()) text = getValue(node, "Actor.Name");
+    InstanceName name = SplitName(text, getValue(node.parent(), "Actor.Name"));
+    if (SplitName(text).m_part == text) name.m_nNumber = GetNumber(node);
     return name;
 }
 
@@ -383,7 +399,7 @@ void Comparison::Read(const GroupPair& pair) {
     GroupNodes& all = m_groups.emplace_back();
     all.m_pair = pair;
     for (CLitAssyNode& child : pair.m_pGroup->GetChildren()) {
-        const InstanceName name = SplitName(child.GetName());
+        const InstanceName name = GetName(child);
         EqualNodes& nodes = all.m_parts[name.m_part];
         const int number = name.m_nNumber ? name.m_nNumber : int(nodes.m_numbers.size()) + 1;
         const CLitFrame place = GetPlace(child);
@@ -490,7 +506,7 @@ void Comparison::AddStray(CLitAssyNode& node, const CLitFrame& group, Strays& st
                           StrayOrder& order) const {
     if (IsKnown(node)) return;
     const CLitFrame place = Combine(group, GetPlace(node));
-    const auto same = strays.m_nodes.find(strays.GetKey(node.IsActor(), SplitName(node.GetName())));
+    const auto same = strays.m_nodes.find(strays.GetKey(node.IsActor(), GetName(node)));
     if (same != strays.m_nodes.end()) {
         const auto added = same->second.m_present.emplace(
             place.GetOrigin().x, StrayNodes::Stray{place, GetSize(node), &node, {}});
@@ -513,7 +529,7 @@ bool Comparison::MatchRegrouped(bool moved) {
     std::unordered_set<QString> stayed;
     if (moved)
         for (const auto& [node, known] : m_known)
-            stayed.insert(GetKey(node->IsActor(), SplitName(node->GetName())));
+            stayed.insert(GetKey(node->IsActor(), GetName(*node)));
     StrayOrder order;
     for (const GroupNodes& group : m_groups)
         for (const auto& [name, nodes] : group.m_parts)
@@ -525,7 +541,7 @@ bool Comparison::MatchRegrouped(bool moved) {
     for (const auto& [nodes, stray] : order) {
         CLitAssyNode& node = *stray->m_pNode;
         if (!found.contains(node.GetParent())) {
-            if (stayed.contains(GetKey(node.IsActor(), SplitName(node.GetName())))) continue;
+            if (stayed.contains(GetKey(node.IsActor(), GetName(node)))) continue;
             const StrayNodes::Stray* const former =
                 moved ? nodes->FindMoved(*stray) : nodes->FindFormer(*stray);
             if (!former || IsTaken(former->m_former)) continue;

@@ -223,6 +223,26 @@ TEST_F(LitFormerExportTest, EqualNamesInOnePlaceAreToldApartBySize) {
         EXPECT_EQ(identifier, known.at(size)) << size.first << ' ' << size.second;
 }
 
+TEST_F(LitFormerExportTest, TheFirstBodyOfAPartIsTheSameWhenItGetsASecondOne) {
+    for (const QString name : {"Bracket", "100-200-12"}) {
+        QString known;
+        for (const int bodies : {1, 2, 1}) {
+            ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
+            ModelDocument& part = model.addDocument(DocumentType::Part, "/cad/" + name + ".blkprt");
+            // An only one is called after its part.
+            for (int i = 0; i < bodies; ++i)
+                addBlock(part, 1.0 / bodies, 1, 1).m_name = bodies == 1 ? name : QString();
+            model.top().add(part, name + "-1", translation(0, 0, 0));
+            model.top().add(part, name + "-2", translation(5, 0, 0));
+            Export(model);
+            const QString identifier = GetMeshes(GetRoot()).front()->GetIdent();
+            if (known.isEmpty()) known = identifier;
+            EXPECT_EQ(identifier, known) << bodies;
+        }
+        ASSERT_TRUE(QFile::remove(m_path));
+    }
+}
+
 TEST_F(LitFormerExportTest, PartsMayGetAnotherGroupAndAnotherPlaceAtOnce) {
     const std::vector<Part> first{
         {"", "Plate-1", 0}, {"", "Pin-1", 1}, {"", "Pin-2", 2}, {"", "Nut-1", 3}, {"", "Nut-2", 4}};
