@@ -7,14 +7,13 @@
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/group/LitLinkedDocuments.h"
+#include "engine/scene/group/LitTakenAlong.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/views/LitSamePlace.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitPropIDServer.h"
 
 namespace {
-
-constexpr char TAKEN_ALONG[] = "TakenAlong";
 
 struct Taken {
     CLitActor* m_annotation;
@@ -32,12 +31,16 @@ std::vector<std::int32_t> ListPlaces(const CLitActor& actor) {
     return ids;
 }
 
+CLitAssyGroup* GetRoot(const CLitView& view) {
+    const CLitVornic* const core = view.GetVornic();
+    const CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
+    return scene ? scene->GetAssyRoot() : nullptr;
+}
+
 std::vector<Taken> ListTakenAlong(const CLitView& view) {
     static const std::int32_t s_nPlace = CLitPropIDServer::Instance().GetID(u"Actor.Location");
     std::vector<Taken> list;
-    const CLitVornic* const core = view.GetVornic();
-    const CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
-    const CLitAssyGroup* const root = scene ? scene->GetAssyRoot() : nullptr;
+    const CLitAssyGroup* const root = GetRoot(view);
     if (!root || view.GetPropertyMap().IsEmpty()) return list;
     for (CLitKAssyGroup* const document : LitListLinkedDocuments(*root)) {
         bool isPlaced = false;
@@ -62,26 +65,37 @@ std::vector<Taken> ListTakenAlong(const CLitView& view) {
 
 void LitMarkTakenAlong(CLitView& view, const platform::XmlElement& values) {
     std::map<QString, QStringList> names;
+    std::set<QString> leftBehind;
     for (const auto& [annotation, place] : ListTakenAlong(view)) {
         const LitRef<CLitProperty> own = view.GetRecord(*annotation, place->GetNameID());
-        if (!own) continue;
+        if (!own) {
+            leftBehind.insert(annotation->GetIdent());
+            continue;
+        }
         place->CopyBase(*own);
         if (LitIsSamePlace(*annotation, *place, own.get()))
             names[annotation->GetIdent()] << place->GetName();
     }
     for (const platform::XmlElement& element : values)
         if (const auto taken = names.find(element.attribute("Ident")); taken != names.end())
-            element.setAttribute(TAKEN_ALONG, taken->second.join(u' '));
+            element.setAttribute(LitTakenAlong::PLACES, taken->second.join(u' '));
+    if (CLitAssyGroup* const root = GetRoot(view))
+        LitTakenAlong::WriteLeftBehind(values, leftBehind, *root);
 }
 
 void LitReadTakenAlong(CLitView& view, const platform::XmlElement& values,
                        const std::function<std::vector<CLitModifiable*>(const QString&)>& find) {
+    LitTakenAlong known;
+    known.ReadLeftBehind(values, find);
     for (const platform::XmlElement& element : values)
-        for (const QString& name : element.attribute(TAKEN_ALONG).split(u' ', Qt::SkipEmptyParts))
-            for (CLitModifiable* const object : find(element.attribute("Ident")))
-                view.SetRecord(*object, CLitPropIDServer::Instance().GetID(name), nullptr);
-    for (const auto& [annotation, place] : ListTakenAlong(view))
-        if (const std::int32_t id = place->GetNameID();
-            !view.GetRecord(*annotation, id) && view.IsRecording(*annotation, id))
+        if (element.hasAttribute(LitTakenAlong::PLACES))
+            for (const CLitModifiable* const annotation : find(element.attribute("Ident")))
+                known.ReadPlaces(element, *annotation);
+    for (const auto& [annotation, place] : ListTakenAlong(view)) {
+        const std::int32_t id = place->GetNameID();
+        const bool hasPlace = bool(view.GetRecord(*annotation, id));
+        if (known.Follows(*annotation, id, hasPlace) &&
+            (hasPlace || view.IsRecording(*annotation, id)))
             view.SetRecord(*annotation, id, place);
+    }
 }

@@ -750,11 +750,13 @@ void CLitViewFactory::ReadObjects(const XmlElement& element, CLitLoadContext& co
     }
     if (const XmlElement values = XmlSelectNode(element, "Configuration")) {
         view.GetPropertyMap().ReadXml(values, server, context.m_nMatches, &context);
-        LitReadTakenAlong(view, values, [&](const QString& ident) {
+        const auto find = [&](const QString& ident) {
             std::vector<CLitModifiable*> objects;
             server->CollectNamed(ident, context.m_nMatches, &context, objects);
             return objects;
-        });
+        };
+        // What comes to another place, or in another unit, is moved there as it is.
+        if (context.m_place == sglIdentity<float>) LitReadTakenAlong(view, values, find);
     }
     // A document that joins this one, or stands in it, has other names for the same lines.
     const bool isOwn = context.m_bAsDocument || context.m_path.isEmpty();

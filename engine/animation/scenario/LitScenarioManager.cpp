@@ -201,7 +201,6 @@ bool CLitScenarioManager::LoadRoot(LitScenarioReader& reader, const QString& pat
         const AnimationUpdate update(*m_pVornic);
         isRead = Read(reader, path, *root, tracks);
         ApplyTracks(tracks);
-        TakeAnnotationsAlong(nullptr);
     }
     KeepUnloaded(reader);
     SetRoot(root);
@@ -214,7 +213,9 @@ bool CLitScenarioManager::LoadRoot(LitScenarioReader& reader, const QString& pat
 bool CLitScenarioManager::LoadWithDocument(const QString& path) {
     if (!CanAnimate(m_pVornic)) return false;
     LitScenarioReader reader(*m_pVornic, LitScenarioReader::DOCUMENT, ListLoadedGroups());
-    return LoadRoot(reader, path);
+    const bool isRead = LoadRoot(reader, path);
+    TakeAnnotationsAlong(reader.GetTakenAlong(), nullptr);
+    return isRead;
 }
 
 bool CLitScenarioManager::CanLoadScenario(const QString& path) const {
@@ -240,6 +241,7 @@ bool CLitScenarioManager::LoadScenario(const QString& path) {
     const std::uint32_t formerRate = keyframer.GetFPS();
     LoadRoot(reader, path);
     KeepSpeedOfProducts(formerRate);
+    TakeAnnotationsAlong(reader.GetTakenAlong(), nullptr);
     LitReturnOwnLook(keyframer, std::move(look));
     ReturnOwnLookOf(unloaded);
     ReturnTracksOfProducts();
@@ -302,7 +304,6 @@ void CLitScenarioManager::ExtendScenario(const Groups& loaded) {
     const std::set<const CLitModifiable*> wanted(loaded.begin(), loaded.end());
     std::erase_if(tracks, [&](const auto& entry) { return !wanted.contains(entry.first.get()); });
     ApplyTracks(tracks);
-    TakeAnnotationsAlong(nullptr);
     AddLoadedTracks(tracks);
     ObserveScenarios();
 }
@@ -335,7 +336,7 @@ bool CLitScenarioManager::Import(LitScenarioReader& reader, const QString& path,
     LitScenarioTracks tracks;
     const bool isRead = Read(reader, path, *scenario, tracks);
     ApplyTracks(tracks);
-    TakeAnnotationsAlong(group);
+    if (group) TakeAnnotationsAlong(reader.GetTakenAlong(), group);
     TellMessages(reader);
     return isRead;
 }
@@ -403,12 +404,13 @@ CLitScenarioManager::ListKeysTakenAlong(const CLitKAssyGroup* document) const {
     return list;
 }
 
-void CLitScenarioManager::TakeAnnotationsAlong(const CLitKAssyGroup* document) {
+void CLitScenarioManager::TakeAnnotationsAlong(const LitTakenAlong& known,
+                                               const CLitKAssyGroup* document) {
     LitScenarioTracks tracks;
     for (const auto& [annotation, places] : ListKeysTakenAlong(document))
         for (const auto& [id, keys] : places) {
             const CLitTrack* const own = annotation->GetTrack(id);
-            if (own && !IsOfProduct(*own)) continue;
+            if (!known.Follows(*annotation, id, own && !IsOfProduct(*own))) continue;
             const auto track = LitMake<CLitTrack>(annotation->FindModifier(id, true));
             track->SetKeyMap(keys);
             tracks[LitRef<CLitModifiable>(annotation)][id] = track;

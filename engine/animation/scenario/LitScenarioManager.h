@@ -20,6 +20,7 @@ class CLitAssyGroup;
 class CLitAssyNode;
 class CLitKAssyGroup;
 class LitScenarioReader;
+class LitTakenAlong;
 struct LitDocumentTerms;
 
 /// Keeps a document's animation in scenario files: loads and saves them, and knows whether the
@@ -170,8 +171,8 @@ private:
     /// product has it. The animation may be that of a document which has come into a group.
     using KeysOfObjects = std::map<CLitKAssyGroup*, std::map<std::int32_t, LitRef<CLitKeyMap>>>;
     KeysOfObjects ListKeysTakenAlong(const CLitKAssyGroup* document) const;
-    /// Gives them to those that have no place of their own in this animation.
-    void TakeAnnotationsAlong(const CLitKAssyGroup* document);
+    /// Gives them to those that have no others by what the animation's file says.
+    void TakeAnnotationsAlong(const LitTakenAlong& known, const CLitKAssyGroup* document);
     /// After another animation was opened, which may have more or fewer frames a second.
     void KeepSpeedOfProducts(std::uint32_t formerRate);
     /// After another animation was opened that says nothing of them.

@@ -149,6 +149,14 @@ platform::XmlDocument CLitScenarioManager::WriteScenario(const QString& path,
     const platform::XmlElement section = root.appendElement("Server");
     section.setAttribute("Type", OBJECT_SECTION);
     const KeysOfObjects takenAlong = groups.empty() ? KeysOfObjects() : ListKeysTakenAlong(nullptr);
+    std::set<QString> leftBehind;
+    for (const auto& [annotation, places] : takenAlong)
+        for (const auto& [id, keys] : places)
+            if (const CLitTrack* const own = annotation->GetTrack(id); !own || IsOfProduct(*own))
+                leftBehind.insert(annotation->GetIdent());
+    if (CLitAssyGroup* const parts = m_pVornic->GetSceneManager()->GetAssyRoot();
+        parts && !groups.empty())
+        LitTakenAlong::WriteLeftBehind(section, leftBehind, *parts);
     for (CLitKAssyGroup* const group : groups)
         if (!group->IsServerObject() && group->HasOwnTracks()) {
             const platform::XmlElement element = WriteOwnTracks(section, *group, server, context);
@@ -157,7 +165,7 @@ platform::XmlDocument CLitScenarioManager::WriteScenario(const QString& path,
             const auto keys = takenAlong.find(group);
             if (keys == takenAlong.end()) continue;
             if (const QStringList names = ListPresent(*group, keys->second); !names.isEmpty())
-                element.setAttribute(LitScenarioReader::TAKEN_ALONG, names.join(u' '));
+                element.setAttribute(LitTakenAlong::PLACES, names.join(u' '));
         }
     context.m_bModifiables = true;
     server.SaveModifiables(section, &context);

@@ -262,6 +262,9 @@ std::int32_t LitScenarioReader::ReadObjects(const platform::XmlElement& root,
             LitTranslateUserValues(section, m_core, context);
         }
         factory->LoadScenario(section, context);
+        if (m_chain.size() == 1)
+            m_takenAlong.ReadLeftBehind(
+                section, [this](const QString& identifier) { return FindObjects(identifier); });
     }
     return MergeTracks(std::move(m_chain.back().m_ownTracks), tracks, {}, LIT_APPLY_REPLACE);
 }
@@ -326,18 +329,17 @@ void LitScenarioReader::LoadServerObject(const QString& identifier, CLitKObjFact
         if (!factory.LoadScenarioTracks(element, context, meant)) continue;
         factory.CompleteTracks(meant, m_chain.back().m_ownTracks[LitRef(&meant)], context);
         LeaveToProduct(element, meant);
+        // Other files may be older than what this one says.
+        if (m_chain.size() == 1) m_takenAlong.ReadPlaces(element, meant);
     }
 }
 
 void LitScenarioReader::LeaveToProduct(const platform::XmlElement& element,
                                        CLitModifiable& object) {
-    QStringList names = element.attribute(TAKEN_ALONG).split(u' ', Qt::SkipEmptyParts);
-    if (const QString ofProduct = element.attribute(OF_PRODUCT);
-        !ofProduct.isEmpty() && m_core.GetScenarioManager()->IsAnimatedByProduct(object))
-        names << ofProduct.split(u' ');
-    if (names.isEmpty()) return;
+    const QString names = element.attribute(OF_PRODUCT);
+    if (names.isEmpty() || !m_core.GetScenarioManager()->IsAnimatedByProduct(object)) return;
     CLitTrackMap& tracks = m_chain.back().m_ownTracks[LitRef(&object)];
-    for (const QString& name : names)
+    for (const QString& name : names.split(u' '))
         tracks.erase(CLitPropIDServer::Instance().GetID(name));
 }
 

@@ -4,6 +4,7 @@
 #include "engine/animation/scenario/LitScenarioTracks.h"
 #include "engine/scene/group/LitNamesakes.h"
 #include "engine/scene/group/LitProductUnit.h"
+#include "engine/scene/group/LitTakenAlong.h"
 #include "platform/Xml.h"
 #include "sgl/sglMatrix.h"
 
@@ -26,10 +27,6 @@ public:
     /// Of an object: the properties whose tracks a linked product has brought. They hold only when
     /// that comes without animation.
     static constexpr char OF_PRODUCT[] = "OfProduct";
-    /// Of an annotation in a linked product: the places at which it goes along with that product.
-    /// They hold only for programs that don't know this, since the annotation may be elsewhere in
-    /// it now.
-    static constexpr char TAKEN_ALONG[] = "TakenAlong";
 
     enum Role {
         /// The document's own scenario: objects are known by their whole identifiers, and the
@@ -68,6 +65,8 @@ public:
     const platform::XmlDocument& GetDocument() const { return m_document; }
     /// No object has this identifier of the file that was read first.
     bool HasMissed(const QString& identifier) const { return m_missed.contains(identifier); }
+    /// What that file says of annotations that its animation moves with linked documents.
+    const LitTakenAlong& GetTakenAlong() const { return m_takenAlong; }
     /// Something that the files hold wasn't read.
     bool IsIncomplete() const { return m_bIncomplete; }
     /// What the user is to be told when nothing is half made any more, each text once.
@@ -144,6 +143,7 @@ private:
     std::vector<Reading> m_chain;
     std::size_t m_nFilesRead = 0;
     platform::XmlDocument m_document;
+    LitTakenAlong m_takenAlong;
     QSet<QString> m_missed;
     QStringList m_messages;
     bool m_bIncomplete = false;
