@@ -152,7 +152,8 @@ bool CMainFrame::MayReplaceAnimation() {
     return platform::ask({.text = platform::text(TEXT_REPLACE_ANIMATION, {name}),
                           .buttons = platform::PromptButtons::YesNo,
                           .onReturn = platform::PromptAnswer::No,
-                          .owner = this}) == platform::PromptAnswer::Yes;
+                          .owner = this}) == platform::PromptAnswer::Yes &&
+           GetView()->TakeIntoView();
 }
 
 void CMainFrame::OnDocumentSaved(const QString& path) {

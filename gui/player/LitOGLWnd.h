@@ -67,6 +67,9 @@ public:
     /// another program has written there in the meantime.
     bool SaveDocumentAs(const QString& path, bool keepPath = false);
     /// @}
+    /// Before a save by the user, or when the shown view is left for good: asks whether it is to
+    /// keep what he has changed since. False when he would rather go on.
+    bool TakeIntoView();
     /// Saves a copy beside the document, or where one would be proposed, and asks nobody: for a
     /// window that is about to go. Returns the file; empty when nothing could be saved.
     QString KeepUnsavedWork();
@@ -129,9 +132,6 @@ private:
     void AddRadio(int command, const Run& run, const std::function<bool()>& isOn);
     CLitUICommands GetUICommands() const;
     void OnSaveImageAs();
-    /// Before a save by the user: asks whether the shown view is to keep what he has changed since.
-    /// False when he would rather not save.
-    bool TakeIntoView();
     /// Whether a file that another program has written is to be replaced, as the text puts it. No:
     /// the document goes into another one.
     platform::PromptAnswer AskToReplace(int text, const QString& path);

@@ -473,6 +473,35 @@ TEST_F(UnsavedWorkTest, an_animation_and_views_are_read_into_the_open_document) 
     EXPECT_FALSE(Find(LABEL));
 }
 
+TEST_F(UnsavedWorkTest, a_view_may_keep_what_was_changed_in_it_before_another_animation_comes) {
+    WriteAndOpen("a.vrkXml");
+    GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+    ASSERT_TRUE(QFile::copy(m_user.path("a.vrkSce"), m_user.path("b.vrkSce")));
+    const QString part = "Cable gland";
+    const auto show = [this] {
+        CLitUICommands(GetCore().GetCurrentViewport(), &GetCore())
+            .ApplyView(*GetCore().GetViewportManager()->GetViews()[5]);
+    };
+    for (const platform::PromptAnswer answer : {Cancel, No, Yes}) {
+        SCOPED_TRACE(int(answer));
+        show();
+        ASSERT_TRUE(Find(part)->IsVisible());
+        Select(part);
+        Run(COMMAND_HIDE_SELECTION);
+        m_prompts.texts.clear();
+        m_prompts.answers = {Yes, answer};
+        GetFrame().statusBar()->clearMessage();
+        GetFrame().OpenDocument(m_user.path("b.vrkSce"), true);
+        ASSERT_TRUE(waitFor([this] { return m_prompts.answers.empty(); }));
+        runEvents();
+        EXPECT_EQ(m_prompts.texts.size(), 2);
+        EXPECT_EQ(GetCore().GetCommandManager()->CanUndo(), answer == Cancel);
+        EXPECT_EQ(GetFrame().statusBar()->currentMessage(), "");
+        show();
+        EXPECT_EQ(Find(part)->IsVisible(), answer != Yes);
+    }
+}
+
 TEST_F(UnsavedWorkTest, views_find_parts_that_stand_elsewhere_if_the_user_wants_that) {
     for (const bool wanted : {false, true}) {
         CLitPreferences::GetInstance().SetForceNetGUIDResolutionAtLoading(wanted);
