@@ -297,10 +297,18 @@ void CLitText::PlaceAt(const CLitFrame& worldFrame) {
 }
 
 void CLitText::UpdateFromAnchors() {
-    const CLitAnchor* const target = FindAnchor(LIT_ANCHOR_TARGET);
+    CLitAnchor* const target = FindAnchor(LIT_ANCHOR_TARGET);
     if (!target || !GetDrawText() || target->GetOwner() == this) return;
-    if (const CLitPropLocation* const place = FindPlaceWithoutPart(*this))
-        return PlaceAt(place->GetValue().GetFrame());
+    if (const CLitPropLocation* const location = FindPlaceWithoutPart(*this)) {
+        const CLitFrame& place = location->GetValue().GetFrame();
+        if (!target->FindOwnerFrame() && !IsMeasurement() && dynamic_cast<CLitAnchor3D*>(target)) {
+            // Older documents don't say where the part was. The handle is to be where the text is.
+            const auto part = LitMake<CLitFrame>();
+            part->SetOrigin(place.GetOrigin() - target->GetOrigin());
+            target->SetOwnerHandle(target->GetOwnerHandle(), part);
+        }
+        return PlaceAt(place);
+    }
     CLitFrame frame = GetWorldFrame();
     frame.SetOrigin(target->GetWorldFrame().GetOrigin());
     PlaceAt(frame);

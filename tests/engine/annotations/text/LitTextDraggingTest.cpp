@@ -86,20 +86,27 @@ TEST_F(LitTextDraggingTest, TheAnchorGoesToThePartThatItIsDroppedOn) {
 }
 
 TEST_F(LitTextDraggingTest, ALabelWhosePartHasGoneIsPulledToAnother) {
-    const auto text = AddText("Hinge", m_left.get(), {-0.6f, 0, 0});
-    CLitAnchor* const anchor = text->FindAnchor(LIT_ANCHOR_TARGET);
-    const CLitFrame target = anchor->GetWorldFrame();
-    const auto part = LitMake<CLitHandle>();
-    part->SetName("gone");
-    CLitFrame place;
-    place.SetOrigin({1, 0.5f, 0});
-    anchor->SetOwnerHandle(part, LitMake<CLitFrame>(place));
-    anchor->SetWorldFrame(target);
-    text->CaptureNeutralSet();
-    Select(*text);
-    DragBackAndForth(*text, Seen(anchor), {430, 210});
-    EXPECT_EQ(anchor->GetOwner(), m_right.get());
-    EXPECT_LE((Seen(anchor) - QPoint(430, 210)).manhattanLength(), 2);
+    // Older documents don't say where the part was.
+    for (const bool isPlaceKnown : {true, false}) {
+        SCOPED_TRACE(isPlaceKnown);
+        const auto text = AddText("Hinge", m_left.get(), {-0.6f, 0, 0});
+        text->CaptureNeutralSet();
+        CLitAnchor* const anchor = text->FindAnchor(LIT_ANCHOR_TARGET);
+        const QPoint end = Seen(anchor);
+        const auto part = LitMake<CLitHandle>();
+        part->SetName("gone");
+        const auto place = LitMake<CLitFrame>();
+        place->SetOrigin({1, 0.5f, 0});
+        anchor->SetOrigin(anchor->GetWorldFrame().GetOrigin() - place->GetOrigin());
+        anchor->SetOwnerHandle(part, isPlaceKnown ? place : nullptr);
+        text->UpdateFromAnchors();
+        Select(*text);
+        DragBackAndForth(*text, end, {430, 210});
+        EXPECT_EQ(anchor->GetOwner(), m_right.get());
+        EXPECT_LE((Seen(anchor) - QPoint(430, 210)).manhattanLength(), 2);
+        GetManager().SetActorVisibilityMode(text.get(), LIT_MODE_HIDDEN);
+        Click({5, 5});
+    }
 }
 
 TEST_F(LitTextDraggingTest, BesideThePartsACuttingPlaneIsEmptySpace) {
