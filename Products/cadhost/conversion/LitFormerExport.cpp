@@ -119,14 +119,14 @@ InstanceName GetName(const CLitAssyNode& node) {
     return SplitName(node.GetName(), group ? group->GetDisplayName() : QString());
 }
 
-InstanceName GetName(const XmlElement& node) {
+InstanceName GetName(const XmlElement& node, const XmlElement& group) {
     const auto getValue = [](const XmlElement& element, const char* name) {
         return element.child("Neutral").child(name).attribute("Value");
     };
     // The user may have given it another name, or the export one without a number.
     QString text = getValue(node, "Meta.BKInstanceName");
     if (text.isEmpty()) text = getValue(node, "Actor.Name");
-    InstanceName name = SplitName(text, getValue(node.parent(), "Actor.Name"));
+    InstanceName name = SplitName(text, getValue(group, "Actor.Name"));
     if (SplitName(text).m_part == text) name.m_nNumber = GetNumber(node);
     return name;
 }
@@ -408,7 +408,7 @@ void Comparison::Read(const GroupPair& pair) {
         if (!IsKnown(child)) nodes.m_present.push_back({&child, number, place, GetSize(child)});
     }
     for (const Former& former : ListFormer(pair.m_former, pair.m_formerPath)) {
-        const InstanceName name = GetName(former.m_node);
+        const InstanceName name = GetName(former.m_node, pair.m_former);
         EqualNodes& nodes = all.m_parts[name.m_part];
         const int number = name.m_nNumber ? name.m_nNumber : int(nodes.m_formerNumbers.size()) + 1;
         nodes.m_formerNumbers.insert(number);
@@ -420,7 +420,7 @@ void Comparison::Read(const GroupPair& pair) {
     for (auto next = first; next != last; ++next) {
         const XmlElement& note = next->second;
         const Former former = ReadFormer(note, note.attribute("Ident"), pair.m_formerPath);
-        int& number = all.m_parts[GetName(note).m_part].m_nLastFormer;
+        int& number = all.m_parts[GetName(note, pair.m_former).m_part].m_nLastFormer;
         number = std::max(number, GetNumber(note));
         all.m_formerlyRemoved.emplace(former.m_place.GetOrigin().x, former.m_place);
         all.m_removed.push_back(former);
@@ -464,7 +464,8 @@ void Comparison::MatchPlaces(const GroupNodes& group, EqualNodes& nodes) {
 /// What had gone is there again.
 void Comparison::MatchRemoved(const GroupNodes& group) {
     for (const Former& former : group.m_removed) {
-        const auto& present = group.m_parts.at(GetName(former.m_node).m_part).m_present;
+        const InstanceName name = GetName(former.m_node, group.m_pair.m_former);
+        const auto& present = group.m_parts.at(name.m_part).m_present;
         const auto same = std::ranges::find_if(present, [&](const Present& node) {
             return !IsKnown(*node.m_pNode) &&
                    IsAssembly(*node.m_pNode) == IsAssembly(former.m_node) &&
@@ -494,8 +495,8 @@ bool Comparison::MatchNumbers(bool assembliesAlone) {
 void Comparison::AddStray(const Former& former, const CLitFrame& group, Strays& strays) const {
     if (IsTaken(former)) return;
     const CLitFrame place = Combine(group, former.m_place);
-    const QString key =
-        strays.GetKey(former.m_node.rawName() != "CLitAssyGroup", GetName(former.m_node));
+    const QString key = strays.GetKey(former.m_node.rawName() != "CLitAssyGroup",
+                                      GetName(former.m_node, former.m_node.parent()));
     strays.m_nodes[key].m_former.emplace(place.GetOrigin().x,
                                          StrayNodes::Stray{place, former.m_size, nullptr, former});
     for (const Former& child : ListFormer(former.m_node, former.m_known.m_path))

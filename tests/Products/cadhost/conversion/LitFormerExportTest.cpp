@@ -223,10 +223,10 @@ TEST_F(LitFormerExportTest, EqualNamesInOnePlaceAreToldApartBySize) {
         EXPECT_EQ(identifier, known.at(size)) << size.first << ' ' << size.second;
 }
 
-TEST_F(LitFormerExportTest, TheFirstBodyOfAPartIsTheSameWhenItGetsASecondOne) {
+TEST_F(LitFormerExportTest, TheFirstBodyOfAPartKeepsItsIdentifier) {
     for (const QString name : {"Bracket", "100-200-12"}) {
         QString known;
-        for (const int bodies : {1, 2, 1}) {
+        for (const int bodies : {1, 2, 1, 0, 1}) {
             ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
             ModelDocument& part = model.addDocument(DocumentType::Part, "/cad/" + name + ".blkprt");
             // An only one is called after its part.
@@ -235,9 +235,12 @@ TEST_F(LitFormerExportTest, TheFirstBodyOfAPartIsTheSameWhenItGetsASecondOne) {
             model.top().add(part, name + "-1", translation(0, 0, 0));
             model.top().add(part, name + "-2", translation(5, 0, 0));
             Export(model);
-            const QString identifier = GetMeshes(GetRoot()).front()->GetIdent();
-            if (known.isEmpty()) known = identifier;
-            EXPECT_EQ(identifier, known) << bodies;
+            const std::vector<CLitActorMesh*> meshes = GetMeshes(GetRoot());
+            ASSERT_EQ(meshes.size(), 2u * bodies);
+            if (known.isEmpty()) known = meshes.front()->GetIdent();
+            if (bodies > 0) {
+                EXPECT_EQ(meshes.front()->GetIdent(), known) << bodies;
+            }
         }
         ASSERT_TRUE(QFile::remove(m_path));
     }
