@@ -3,6 +3,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/keys/LitCuttingTimes.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -57,6 +58,7 @@ void LitRemovedObjects::Remove(CLitVornic& core, const std::vector<CLitActor*>& 
     std::erase_if(m_tracks, [](const auto& entry) {
         return entry.first->GetTrack(entry.second->GetPropertyId()) == entry.second.get();
     });
+    LitReturnCuttingTimes(core, m_tracks);
     if (!m_tracks.empty()) ShortenAnimation(core, end);
 }
 

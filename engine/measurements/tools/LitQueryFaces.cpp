@@ -1,8 +1,11 @@
 #include "engine/measurements/tools/LitQueryFaces.h"
 
 #include "engine/actors/cutting/LitCuttingPlane.h"
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/edit/LitCmdChangeSelection.h"
 #include "engine/commands/history/LitCmdComposite.h"
+#include "engine/commands/keys/LitCmdMoveKeys.h"
+#include "engine/commands/keys/LitCuttingTimes.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -109,15 +112,34 @@ void CopySharedLook(CLitCuttingPlane& plane, const LitSectionSettings& settings)
         MakePlaneValue<CLitPropUChar>(u"CuttingPlane.SpaceBackAlpha", settings.m_nBackAlpha).get());
 }
 
-/// The plane takes the place of those that are shown.
-LitRef<CLitCommand> MakeReplacement(CLitViewportManager& viewports, CLitCuttingPlane& plane) {
+/// The plane takes the place of those that cut now. In the animation they go on cutting at other
+/// times: they end where the plane begins, and it ends where the next one begins.
+LitRef<CLitCommand> MakeReplacement(CLitViewportManager& viewports, CLitCuttingPlane& plane,
+                                    CLitCmdMoveKeys& keys) {
+    const CLitVornic& core = *viewports.GetVornic();
+    const bool isAnimated = core.IsAnimationMode();
+    const std::int32_t now = isAnimated ? std::int32_t(core.GetKeyframer()->GetTime()) : 0;
+    std::optional<std::int32_t> end;
+    std::vector<CLitCuttingPlane*> kept;
     const auto hide = LitMake<CLitCmdChangeVisibility>(&viewports);
-    for (const auto& other : viewports.GetCuttingPlanes()) {
-        hide->SetActorVisibility(other.get(), LIT_MODE_HIDDEN);
-        plane.AddReplaced(dynamic_cast<CLitCuttingPlane&>(*other),
-                          viewports.GetVornic()->IsAnimationMode() &&
-                              other->GetVisibilityState() == LIT_LIVING);
+    for (const auto& shown : viewports.GetCuttingPlanes()) {
+        auto& other = dynamic_cast<CLitCuttingPlane&>(*shown);
+        const LitCuttingTimes times(other);
+        const bool cuts = !isAnimated || other.IsClipping() || times.CutsAt(now);
+        const bool isKept =
+            !cuts || (isAnimated && !core.GetCurrentView() && times.CutsBefore(now));
+        if (cuts) plane.AddReplaced(other, isAnimated && other.GetVisibilityState() == LIT_LIVING);
+        if (cuts && isKept) times.End(now, keys);
+        isKept ? kept.push_back(&other) : hide->SetActorVisibility(&other, LIT_MODE_HIDDEN);
+        if (const auto next = isKept ? times.FindBeginning(now) : std::nullopt)
+            end = std::min(*next, end.value_or(*next));
     }
+    // One too many would hide them all.
+    if (kept.size() == CLitViewportManager::MOST_CUTTING_PLANES) {
+        hide->SetActorVisibility(kept.front(), LIT_MODE_HIDDEN);
+        plane.AddReplaced(*kept.front(), kept.front()->GetVisibilityState() == LIT_LIVING);
+    }
+    if (end) LitCuttingTimes(plane).End(*end, keys);
     return hide->IsEmpty() ? nullptr : hide;
 }
 
@@ -218,8 +240,10 @@ bool CLitQueryCuttingPlane::CreatePlaneFromFrame(const LitPick& pick,
     ApplyCurrentStyle(core, *plane);
 
     const LitRef<CLitCmdComposite> step = MakeCompositeStep(core);
-    if (m_bExclusive) step->AddCommand(MakeReplacement(viewports, *plane));
+    const auto keys = LitMake<CLitCmdMoveKeys>(core.GetKeyframer());
+    if (m_bExclusive) step->AddCommand(MakeReplacement(viewports, *plane, *keys));
     AppendCreation(*step, core, std::array<CLitActor*, 1>{plane.get()});
+    if (!keys->IsEmpty()) step->AddCommand(keys);
     if (!core.GetSelectionManager()->IsSelectionLocked())
         step->AddCommand(MakeSelectionOf(core, *plane));
     CommitStep(core, step);

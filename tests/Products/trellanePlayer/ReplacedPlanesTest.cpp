@@ -2,6 +2,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewport.h"
@@ -67,6 +68,20 @@ protected:
         Show(GetParam());
     }
 
+    /// "1 3 2" if the first plane cuts at the first time, the third one at the second.
+    std::string GetCutting(const std::vector<float>& times) {
+        QStringList numbers;
+        for (const float time : times) {
+            GetCore().GetKeyframer()->SetTimePos(time, nullptr, true);
+            QString cutting;
+            for (const auto& plane : GetCore().GetViewportManager()->GetCuttingPlanes())
+                if (dynamic_cast<const LitIClipPlane&>(*plane).IsClipping())
+                    cutting += plane->GetDisplayName().back();
+            numbers << (cutting.isEmpty() ? QStringLiteral("-") : cutting);
+        }
+        return numbers.join(u' ').toStdString();
+    }
+
     std::string GetShown() {
         QStringList names;
         for (const auto& plane : GetCore().GetViewportManager()->GetCuttingPlanes())
@@ -89,6 +104,14 @@ protected:
         CLitActor* const plane = Find(name);
         ASSERT_TRUE(plane) << name.toStdString();
         GetCommands().DeleteActors({plane});
+    }
+};
+
+class SectionsOfStepsTest : public ReplacedPlanesTest {
+protected:
+    void MakeAt(float time) {
+        GetCore().GetKeyframer()->SetTimePos(time, nullptr, true);
+        Make();
     }
 };
 
@@ -144,4 +167,27 @@ TEST_P(ReplacedPlanesTest, the_former_one_comes_back_when_the_new_one_is_undone)
     GetCore().GetCommandManager()->Undo();
     LeaveAndReturn();
     EXPECT_EQ(GetShown(), "Cutting plane 1");
+}
+
+INSTANTIATE_TEST_SUITE_P(Places, SectionsOfStepsTest, testing::Values(""));
+
+TEST_P(SectionsOfStepsTest, each_step_of_the_animation_keeps_its_own) {
+    const std::vector<float> times{0, 49, 50, 99, 100, 150};
+    ShowFirst();
+    MakeAt(100);
+    EXPECT_EQ(GetCutting(times), "1 1 1 1 2 2");
+    MakeAt(50);
+    EXPECT_EQ(GetCutting(times), "1 1 3 3 2 2");
+    GetCore().GetCommandManager()->Undo();
+    EXPECT_EQ(GetCutting(times), "1 1 1 1 2 2");
+    GetCore().GetCommandManager()->Redo();
+    SaveAndOpen();
+    EXPECT_EQ(GetCutting(times), "1 1 3 3 2 2");
+
+    Delete("Cutting plane 3");
+    EXPECT_EQ(GetCutting(times), "1 1 1 1 2 2");
+    Delete("Cutting plane 2");
+    EXPECT_EQ(GetCutting(times), "1 1 1 1 1 1");
+    GetCore().GetCommandManager()->Undo();
+    EXPECT_EQ(GetCutting(times), "1 1 1 1 2 2");
 }

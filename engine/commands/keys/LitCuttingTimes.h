@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Fennix/object/LitRef.h"
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <utility>
+#include <vector>
+
+class CLitActor;
+class CLitCmdMoveKeys;
+class CLitModifiable;
+class CLitTrack;
+class CLitVornic;
+
+/// When a cutting plane cuts in the animation.
+class LitCuttingTimes {
+public:
+    explicit LitCuttingTimes(CLitActor& plane);
+    /// With the track of a plane that has been deleted; null for none.
+    LitCuttingTimes(CLitActor& plane, CLitTrack* track);
+
+    bool CutsAt(std::int32_t time) const;
+    bool CutsBefore(std::int32_t time) const;
+    /// The first frame after that time at which it cuts, but not right before.
+    std::optional<std::int32_t> FindBeginning(std::int32_t time) const;
+
+    /// From that frame on it doesn't cut, until it begins anew.
+    void End(std::int32_t time, CLitCmdMoveKeys& keys) const;
+    /// It has ended where the other one begins: it cuts in the place of that one, too.
+    void TakeOver(const LitCuttingTimes& other, CLitCmdMoveKeys& keys) const;
+
+private:
+    CLitActor& m_plane;
+    /// By the frames from which on it is so.
+    std::map<std::int32_t, bool> m_cuts;
+};
+
+/// Where a deleted cutting plane has cut, those cut again that have ended there for it. As a step
+/// to undo with the deletion; the tracks are those of all that was deleted.
+void LitReturnCuttingTimes(
+    const CLitVornic& core,
+    const std::vector<std::pair<LitRef<CLitModifiable>, LitRef<CLitTrack>>>& deleted);
