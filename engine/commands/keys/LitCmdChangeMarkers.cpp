@@ -63,6 +63,10 @@ CLitCmdChangeMarkers::Redirect(const CLitVornic& core, const QString& from,
     for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews())
         for (const auto& [object, values] : view->GetPropertyMap().GetObjectSets())
             if (values) redirect({object, view, LinkPlace::AT_REST}, values->FindProperty(s_nLink));
+    // While a view is shown, the animation waits with its present values.
+    if (const CLitView* const animation = core.GetViewOfAnimation())
+        for (const auto& [object, values] : animation->GetPropertyMap().GetObjectSets())
+            if (values) redirect({object, nullptr, LinkPlace::NOW}, values->FindProperty(s_nLink));
     if (to && !changed.empty() && core.GetPropertyManager())
         core.GetPropertyManager()->RefreshSelection();
     return changed;

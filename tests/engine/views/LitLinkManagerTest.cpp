@@ -3,6 +3,7 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdChangeMarkers.h"
+#include "engine/document/managers/LitSelectionHotSpotManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/selection/LitSelectionHotSpot.h"
@@ -205,6 +206,21 @@ TEST_F(LitLinkManagerTest, LinksGoWithTheirMarkersAlsoWhenTheseSwapNames) {
     while (m_core->GetCommandManager()->CanUndo())
         m_core->GetCommandManager()->Undo();
     EXPECT_EQ(part->GetLink().m_strValue, "marker://M10");
+}
+
+TEST_F(LitLinkManagerTest, AHotSpotLeadsToItsMarkerAlsoWhenThatWasRenamedWhileAViewWasShown) {
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    const auto hotSpot = LitMake<CLitSelectionHotSpot>(m_core.get());
+    m_core->GetHotSpotManager()->Add(hotSpot);
+    const auto link = LitMake<CLitProp<CLitLink>>(u"Link");
+    link->SetValue(CLitLink(QStringLiteral("marker://M10")));
+    hotSpot->FindModifier(link->GetID(), true)->Apply(link.get());
+    Follow("view://Second");
+    const auto rename = LitMake<CLitCmdChangeMarkers>(LitRef<CLitKeyframer>(&keyframer));
+    rename->RenameMarker(keyframer.FindMarker(10), QStringLiteral("Opened"));
+    m_core->GetCommandManager()->PushCommand(rename);
+    m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    EXPECT_EQ(hotSpot->GetLink().m_strValue, "marker://Opened");
 }
 
 TEST_F(LitLinkManagerTest, LinksStayApartWhenAMarkerIsGivenTheNameOfAnother) {
