@@ -1,9 +1,12 @@
+#include "engine/actors/cutting/LitCuttingPlane.h"
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/curves/LitActorCurvePolylinePathAssociative.h"
 #include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdTransform.h"
+#include "engine/commands/history/LitCmdComposite.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -13,6 +16,7 @@
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/measurements/distances/LitActorBBox.h"
 #include "engine/measurements/distances/LitQuotationProjected.h"
+#include "engine/measurements/tools/LitPlacement.h"
 #include "engine/paper/lens/Lit2dWidgetImageFromDigger.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/anchors/LitAwaitedOwner.h"
@@ -466,6 +470,41 @@ TEST(PlacedUnitTest, everything_in_it_goes_where_a_person_moves_it) {
     outer->GetSceneManager()->GetSceneRoot();
     ExpectPlaced(*outer, actors, {});
     ExpectPlaced(*outer, cameras, {});
+}
+
+TEST(PlacedUnitTest, a_section_of_a_later_step_goes_where_a_person_moves_it) {
+    const QTemporaryDir folder;
+    const LitRef<CLitVornic> core = MakeDocument();
+    MakeShowcase(*core, folder.path());
+    core->GetKeyframer()->SetTimePos(50, nullptr, true);
+    const LitRef<CLitCuttingPlane> made = CLitCuttingPlane::Create(*core);
+    const LitRef<CLitCmdComposite> step = MakeCompositeStep(*core);
+    AppendCreation(*step, *core, std::array<CLitActor*, 1>{made.get()});
+    core->GetCommandManager()->PushCommand(step);
+    core->GetKeyframer()->SetTimePos(0, nullptr, true);
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, folder.filePath("unit.vrk"), {}));
+    ASSERT_TRUE(WriteOuterDocument(folder.filePath("outer.vrkXml"), "unit.vrk", nullptr));
+
+    const LitRef<CLitVornic> outer = OpenDocument(folder.filePath("outer.vrkXml"));
+    for (const sglVec3f& way : {sglVec3f(100, 0, 0), sglVec3f(0, 400, 50)}) {
+        const auto move = LitMake<CLitCmdTransform>(outer.get());
+        move->SetFromWorldMatrix(
+            {dynamic_cast<CLitKAssyGroup*>(
+                outer->GetObjGlobalServer()->FindModifiable(QStringLiteral("unit")))},
+            sglMatrixf::translation(way), {});
+        outer->GetCommandManager()->PushCommand(move);
+        outer->GetSceneManager()->GetSceneRoot();
+    }
+    ASSERT_TRUE(outer->GetIOManager()->SaveByExtension({}, folder.filePath("copy.vrkXml"), {}));
+    for (const LitRef<CLitVornic>& document : {outer, OpenDocument(folder.filePath("copy.vrkXml"))})
+        for (const float time : {0, 50, 90}) {
+            document->GetKeyframer()->SetTimePos(time, nullptr, true);
+            const auto* const section = dynamic_cast<CLitActor*>(
+                document->GetObjGlobalServer()->FindModifiable("unit." + made->GetIdent()));
+            ASSERT_TRUE(section);
+            const sglVec3f place = section->GetWorldFrame().GetOrigin();
+            EXPECT_LT(place.distance({100, 400, 50}), 0.1f) << time << ": " << place.x;
+        }
 }
 
 TEST(PlacedUnitTest, its_next_version_stands_where_a_person_has_moved_it) {

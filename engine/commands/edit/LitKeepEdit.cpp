@@ -101,14 +101,19 @@ const CLitProperty* FindFormer(const CLitModifiable& object, std::int32_t id) {
     return watcher ? watcher->FindFormer(object, id) : nullptr;
 }
 
-/// When the animation has faded the object in; 0 if it is there from the start.
+/// When the animation has faded the object in, or switched a cutting plane on; 0 if it is there
+/// from the start.
 std::int32_t GetAppearance(const CLitModifiable& object) {
     static const std::int32_t s_nAlpha = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
-    const CLitTrack* const track = object.GetTrack(s_nAlpha);
+    static const std::int32_t s_nCuts = CLitPropIDServer::Instance().GetID(u"CuttingPlane.Enable");
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
+    const CLitTrack* const track =
+        object.GetTrack(group && group->IsCuttingPlane() ? s_nCuts : s_nAlpha);
     if (!track || !track->GetKeyMap()) return 0;
     const auto isVisible = [](const auto& key) {
         const auto* const alpha = dynamic_cast<const CLitPropUChar*>(key.second->GetValue());
-        return alpha && alpha->GetValue() > 0;
+        const auto* const cuts = dynamic_cast<const CLitProp<bool>*>(key.second->GetValue());
+        return (alpha && alpha->GetValue() > 0) || (cuts && cuts->GetValue());
     };
     const CLitKeyMap::Keys& keys = track->GetKeyMap()->GetKeys();
     const auto shown = std::ranges::find_if(keys, isVisible);
@@ -230,8 +235,30 @@ private:
         // An annotation that no view keeps is moved in the animation all the same.
         if (IsPlace(value) && (isTakenByView || !isAnnotated) && WasPlacedByView(cause)) return;
         if (!isAnimatable) return KeepAtRest(object, value);
-        if (SetKey(object, value, isAnnotated ? GetAppearance(object) : 0) && isAnnotated)
+        const bool isLasting = SetKey(object, value, isAnnotated ? GetAppearance(object) : 0);
+        if ((KeepUntilSeen(cause, object, value) || isLasting) && isAnnotated)
             RestAsLeft(object, value);
+    }
+
+    /// An annotation that only appears later appears as it is made now, unless the animation
+    /// changes it in between. True if it does.
+    bool KeepUntilSeen(const Change& cause, CLitModifiable& object, const CLitProperty& value) {
+        const auto now = std::int32_t(m_keyframer.GetTime());
+        CLitTrack* const track = object.GetTrack(value.GetNameID());
+        if (!m_core.IsAnimationMode() || !m_keyframer.IsAutoKey() || !IsAnnotation(object) ||
+            !track || track->IsEmpty() || now >= GetAppearance(object))
+            return false;
+        // The group that takes it along may be elsewhere by then.
+        const CLitTrack* const way = cause.m_object.GetTrack(cause.m_value.GetNameID());
+        if (&cause.m_object != &object && way && way->GetLastKeyTime() > now) return false;
+        std::vector<std::pair<std::int32_t, std::int32_t>> changes;
+        track->AppendChanges(changes);
+        if (std::ranges::any_of(changes, [now](const auto& span) { return span.second > now; }))
+            return false;
+        // Saving moves the places of keys one by one.
+        for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
+            SetKeyAt(time, object, *LitClone(value));
+        return true;
     }
 
     /// The change that decides where the value is kept. The place of an annotation goes with the

@@ -379,6 +379,23 @@ TEST_F(LitKeepEditTest, WhatWasMadeAtAMarkerAndMovedInAViewOfTheCameraStaysThere
     }
 }
 
+TEST_F(LitKeepEditTest, WhatWasMadeAtAMarkerAppearsThereAsItIsMadeAtTheStart) {
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    keyframer.SetTimePos(50, nullptr, true);
+    const LitRef<CLitCuttingPlane> note = MakeNote();
+    keyframer.SetTimePos(0, nullptr, true);
+    for (const sglVec3f& place : {sglVec3f(1, 0, 9), sglVec3f(4, 0, 9)})
+        for (const LitRef<CLitProperty>& value :
+             {MakePlace(place), Make<CLitPropColor>(u"Actor.Color", BLUE)}) {
+            m_document.Change(*note, value);
+            for (const float time : {20, 50, 90, 0}) {
+                keyframer.SetTimePos(time, nullptr, true);
+                EXPECT_EQ(ToText(*note->GetPropertyById(value->GetNameID())), ToText(*value))
+                    << time;
+            }
+        }
+}
+
 TEST_F(LitKeepEditTest, TheGroundStaysAsItIsMadeInAView) {
     CLitActorGround& ground = *GetCore().GetSceneManager()->GetEnvironmentActor();
     CLitLocation height;
