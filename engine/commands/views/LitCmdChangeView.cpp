@@ -123,6 +123,7 @@ public:
         KeepFromAnimation();
         if (!m_bSmooth) m_manager.PopRedrawLockAll();
         PublishPlaces();
+        PlaceLights();
         for (const auto& viewport : m_manager.GetViewports())
             if (viewport->GetNavigator()) viewport->GetNavigator()->InvalidateBoxes();
         m_manager.UpdateClipPlanesAll();
@@ -333,6 +334,20 @@ private:
     void PublishPlaces() const {
         if (CLitKAssyRoot* const root = m_core.GetSceneManager()->GetAssyRoot())
             root->PublishChanges();
+    }
+
+    // Groups take lights along, also those that were where the view has them before the groups
+    // were.
+    void PlaceLights() {
+        const auto command = LitMake<CLitCmdChangePropertyMap>(m_core.GetPropertyManager());
+        for (CLitCmdChangePropertyMap* const objects :
+             {m_appearing.get(), m_hidden.get(),
+              static_cast<CLitCmdChangePropertyMap*>(m_objects.get())})
+            for (const auto& [object, set] : objects->GetMap().GetObjectSets())
+                if (const auto* const group = dynamic_cast<const CLitKAssyGroup*>(object.get());
+                    group && group->IsLight())
+                    command->GetMap().SetObjectSet(object.get(), set);
+        Apply(*command);
     }
 
     CLitVornic& m_core;

@@ -157,10 +157,18 @@ TEST_F(LightTest, AGroupTakesItAlongAndIntoTheFile) {
     group->AddChild(m_light.get());
     m_light->CaptureNeutralSet();
     GetScene().GetSceneRoot();
+    const LitRef<CLitView> atRest = CaptureView("at rest");
     CLitLocation moved;
     moved.Translate({3, 0, 0});
     test::ChangeValue<CLitPropLocation>(*group, u"Actor.Location", moved);
     GetScene().GetSceneRoot();
+    const LitRef<CLitView> aside = CaptureView("aside");
+    for (const auto& [view, x] : {std::pair(atRest, 0.f), std::pair(aside, 3.f)}) {
+        m_core->GetViewportManager()->ApplyView(view);
+        GetScene().GetSceneRoot();
+        for (const CLitLight::Handle id : {CLitLight::SOURCE, CLitLight::TARGET})
+            EXPECT_EQ(m_light->FindAnchor(id)->GetWorldFrame().GetOrigin().x, x);
+    }
     const LitRef<CLitVornic> opened = SaveAndOpen();
     opened->GetSceneManager()->GetSceneRoot();
     for (const CLitLight* const light : {m_light.get(), FindTwin(*opened, *m_light)}) {
