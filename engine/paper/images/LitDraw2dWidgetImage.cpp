@@ -4,6 +4,8 @@
 #include "engine/render/images/LitRasterSurfaceBase.h"
 #include "sgl/geosets/sglDataPtr.h"
 
+#include <cmath>
+
 CLitDraw2dWidgetImagePaperSpace::CLitDraw2dWidgetImagePaperSpace() = default;
 CLitDraw2dWidgetImagePaperSpace::~CLitDraw2dWidgetImagePaperSpace() = default;
 
@@ -11,6 +13,13 @@ void CLitDraw2dWidgetImagePaperSpace::CopyFrom(const CLitModifiable& source) {
     if (const auto* const other = dynamic_cast<const CLitDraw2dWidgetImagePaperSpace*>(&source))
         m_picture.CopyFrom(other->m_picture);
     CLitDraw2dWidgetPaperSpace::CopyFrom(source);
+}
+
+float CLitDraw2dWidgetImagePaperSpace::GetHeight() const {
+    const CLitImage* const image = m_bKeepAspectRatio ? m_picture.GetImage() : nullptr;
+    if (!image || image->GetWidth() <= 0) return m_fHeight;
+    const float height = GetWidth() * float(image->GetHeight()) / float(image->GetWidth());
+    return std::copysign(height, m_fHeight);
 }
 
 QPolygonF CLitDraw2dWidgetImagePaperSpace::GetOutline(const QRectF& rect) const {

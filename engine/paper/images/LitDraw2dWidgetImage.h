@@ -16,6 +16,8 @@ public:
     }
     void CopyFrom(const CLitModifiable& source) override;
 
+    /// While the aspect is kept, it follows from the width: the picture may be replaced.
+    float GetHeight() const override;
     bool IsOpaqueAt(const QPointF& point) const override { return m_picture.IsOpaqueAt(point); }
     void Draw(const CLitDC& dc, const CLitColor& color) override;
 
@@ -39,6 +41,7 @@ class CLitDraw2dWidgetImage : public CLitDraw2dWidgetImagePaperSpace {
 public:
     CLitDraw2dWidgetImage* Clone() const override { return CloneAs<CLitDraw2dWidgetImage>(); }
 
+    float GetHeight() const override { return m_fHeight; }
     /// While the aspect is kept, the height follows from the width whatever the viewport's shape.
     QRectF GetPixelRect(const CLitViewport* viewport) const override;
 

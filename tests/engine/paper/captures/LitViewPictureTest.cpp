@@ -4,7 +4,9 @@
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/paper/captures/Lit2dWidgetImagePaperSpaceFromCropArea.h"
 #include "engine/paper/lens/Lit2dWidgetImageFromDigger.h"
+#include "engine/paper/LitFitToSheet.h"
 #include "engine/render/images/LitBufferColor.h"
+#include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
@@ -209,6 +211,34 @@ TEST_F(ViewPictureTest, ViewsThatHaveItShowItAsItWasTakenLast) {
         else
             m_core->GetCommandManager()->Redo();
     }
+}
+
+TEST_F(ViewPictureTest, TakenAgainAfterTheSheetWasTurnedItIsSqueezedNowhere) {
+    Picture* const picture = CreateViewImagePanel(*m_viewport, {120, 100}, *m_view);
+    ASSERT_TRUE(picture);
+    const auto expectProportions = [&](const char* when) {
+        const CLitImage& image = *picture->GetShownTexture()->GetImage();
+        const QRectF place = picture->GetScreenRect();
+        EXPECT_NEAR(place.width() / place.height(), double(image.GetWidth()) / image.GetHeight(),
+                    0.01)
+            << when;
+    };
+    CLitPaperOutputManager& paper = *m_core->GetPaperOutputManager();
+    const QSizeF former = paper.GetPaperSize();
+    paper.SetLandscape(false);
+    LitFitToSheet(*m_core, former);
+    paper.RefreshAll();
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    commands.ApplyView(*m_view);
+    GetManager().SetActorVisibilityMode(picture, LIT_MODE_SHOWN);
+    m_core->GetSelectionManager()->Select(picture);
+    commands.RefreshCaptures();
+    EXPECT_LT(picture->GetScreenRect().width(), picture->GetScreenRect().height());
+    expectProportions("in the shown view");
+    m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    expectProportions("in the animation");
+    m_core->GetCommandManager()->Undo();
+    expectProportions("undone");
 }
 
 TEST_F(ViewPictureTest, SaysThatItCannotBeWrittenAndLeavesNothingBehind) {
