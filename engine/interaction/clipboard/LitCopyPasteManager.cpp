@@ -1,6 +1,7 @@
 #include "engine/interaction/clipboard/LitCopyPasteManager.h"
 
 #include "engine/annotations/labels/LitDrawText.h"
+#include "engine/annotations/labels/LitTextBlock.h"
 #include "engine/annotations/text/LitTextMultiplePoints.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitKCmdChangeSelection.h"
@@ -25,8 +26,8 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QTextBoundaryFinder>
 
-#include <algorithm>
 #include <vector>
 
 namespace {
@@ -62,21 +63,22 @@ QPoint GetPastePoint(const CLitViewport& viewport) {
     return window.contains(point) ? point : window.center();
 }
 
-/// At blanks, for that share of the longest line's width.
-QString BreakLines(const QString& text, double share) {
-    constexpr double WIDE_LETTERS = 0.9; // some lines have more of them
-    const QStringList former = text.split(u'\n');
-    const auto length = qsizetype(WIDE_LETTERS * share *
-                                  double(std::ranges::max(former, {}, &QString::size).size()));
+/// Where its language allows it; the width is in line heights.
+QString BreakLines(const QString& text, const CLitLogFont& font, double width) {
     QStringList lines;
-    for (const QString& line : former) {
-        QString part;
-        for (const QString& word : line.split(u' ')) {
-            if (!part.isEmpty() && part.size() + word.size() >= length)
-                lines << std::exchange(part, {});
-            part += part.isEmpty() ? word : u' ' + word;
+    for (const QString& line : text.split(u'\n')) {
+        QTextBoundaryFinder places(QTextBoundaryFinder::Line, line);
+        qsizetype start = 0, last = 0;
+        while (places.toNextBoundary() >= 0) {
+            const qsizetype place = places.position();
+            if (last > start &&
+                LitTextBlock::MeasureLine(line.sliced(start, place - start), font) > width) {
+                lines << line.sliced(start, last - start);
+                start = last;
+            }
+            last = place;
         }
-        lines << part;
+        lines << line.sliced(start);
     }
     return lines.join(u'\n');
 }
@@ -203,7 +205,10 @@ bool CLitCopyPasteManager::PasteText(CLitViewport& viewport, const QString& text
     // How much room it needs is known only now.
     QRectF box = measure(*label);
     if (const double room = LitGetSeenRoom(viewport, {}).width(); box.width() > room) {
-        lines = BreakLines(text, room / box.width());
+        constexpr double MARGINS = 0.5;
+        CLitDrawText& drawn = *label->GetDrawText();
+        lines = BreakLines(text, drawn.GetFont(),
+                           room / drawn.GetTextExtent(viewport).m_fLineHeight - MARGINS);
         label = make(cursor);
         box = measure(*label);
     }

@@ -684,14 +684,21 @@ TEST_F(LitCopyPasteTest, WhatIsPastedBesideTheSheetComesOntoIt) {
         }
         GetHistory().Undo();
 
-        SetClipboardText("Check the oil level every 500 hours, and change the oil\nonce a year.");
-        ASSERT_TRUE(GetSelections().Paste());
-        const auto* const label = Find<CLitText>(QStringLiteral("Pasted Label %1").arg(number++));
-        ASSERT_TRUE(label);
-        EXPECT_EQ(label->GetTextString().count(u'\n'), 2);
-        Look();
-        EXPECT_TRUE(sheet.adjusted(-1, -1, 1, 1).contains(GetBox(*label))) << GetBox(*label).left();
-        GetHistory().Undo();
+        for (const QString& text :
+             {QStringLiteral(
+                  "Check the oil level every 500 hours, and change the oil\nonce a year."),
+              QStringLiteral("運転時間ごとに油量を点検し、").repeated(3) + u'\n'}) {
+            SetClipboardText(text);
+            ASSERT_TRUE(GetSelections().Paste());
+            const auto* const label =
+                Find<CLitText>(QStringLiteral("Pasted Label %1").arg(number++));
+            ASSERT_TRUE(label);
+            EXPECT_GT(label->GetTextString().count(u'\n'), 1);
+            Look();
+            EXPECT_TRUE(sheet.adjusted(-1, -1, 1, 1).contains(GetBox(*label)))
+                << GetBox(*label).left();
+            GetHistory().Undo();
+        }
     }
 }
 
