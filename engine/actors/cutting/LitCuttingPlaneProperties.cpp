@@ -122,7 +122,10 @@ void CLitCuttingPlane::DecideLike(const LitIClipPlane& other) {
 }
 
 void CLitCuttingPlane::SetEnable(PlaneSwitch* property) {
-    if (StoreSetting(m_settings.m_bEnabled, property)) MarkSectionsDirty();
+    if (!StoreSetting(m_settings.m_bEnabled, property)) return;
+    if (CLitDrawCuttingPlane* const drawable = GetDrawable())
+        drawable->SetCutting(m_settings.m_bEnabled);
+    MarkSectionsDirty();
 }
 
 void CLitCuttingPlane::SetAutoFlip(PlaneSwitch* property) {

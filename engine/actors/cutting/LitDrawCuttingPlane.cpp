@@ -47,6 +47,7 @@ void CLitDrawCuttingPlane::DrawCuttingPlane() const {
     const CLitRenderer* const renderer = dc.GetRenderer();
     if (!m_bRectangleShown || !renderer || !renderer->GetViewportManager()) return;
     const bool highlighted = dc.m_nPass != LIT_PASS_ORDINARY;
+    if (!m_bCutting && !highlighted) return;
     const float pixel = ScreenToDrawnPixels(1);
 
     glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_POLYGON_BIT |

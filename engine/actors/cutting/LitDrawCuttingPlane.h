@@ -24,6 +24,8 @@ public:
     const sglVec3f& GetOffsetRef() const { return m_vOffsetRef; }
     void SetOffsetRef(const sglVec3f& point) { m_vOffsetRef = point; }
     void SetFillColor(const CLitColor& color) { m_fillColor = color; }
+    /// A plane that doesn't cut is only seen while it is selected.
+    void SetCutting(bool on) { m_bCutting = on; }
     /// Off while a view is captured as regions of colour, which the rectangle would tint.
     void SetRectangleShown(bool on) { m_bRectangleShown = on; }
 
@@ -35,5 +37,6 @@ private:
     CLitBBox m_planeBox;
     sglVec3f m_vOffsetRef;
     CLitColor m_fillColor;
+    bool m_bCutting = true;
     bool m_bRectangleShown = true;
 };

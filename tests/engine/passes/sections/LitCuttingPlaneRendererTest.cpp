@@ -247,6 +247,19 @@ TEST_P(SectionPictureTest, APlaneThatIsOffDecidesNothingForTheOthers) {
     EXPECT_FALSE(LitPickPass(*m_viewport, {QPoint(85, 50), QSize(2, 2)}).Hits(*block));
 }
 
+TEST_P(SectionPictureTest, APlaneThatIsOffIsSeenOnlyWhileItIsSelected) {
+    AddBlock(0);
+    Photograph();
+    const QImage before = m_picture;
+    const auto plane = AddPlainPlane({0, 0, 0.1f}, AWAY);
+    ChangeValue<CLitProp<bool>>(*plane, u"CuttingPlane.Enable", false);
+    Photograph();
+    EXPECT_EQ(m_picture, before);
+    m_core->GetSelectionManager()->Select(plane.get(), true);
+    Photograph();
+    EXPECT_NE(m_picture, before);
+}
+
 TEST_P(SectionPictureTest, ClicksTakeTheHalfThatIsSeen) {
     const auto block = AddBlock(0);
     const auto plane = AddPlainPlane({}, {1, 0, 0});
