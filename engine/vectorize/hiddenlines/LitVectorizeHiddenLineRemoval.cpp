@@ -60,7 +60,7 @@ bool IsWire(const CLitActor& actor) {
 
 /// Not where parts are seen through cuts, or through the parts of other layers.
 bool CanCullObjects(const std::vector<CLitActor*>& objects, const CLitViewport& viewport) {
-    if (!viewport.GetManager()->GetCuttingPlanes().empty()) return false;
+    if (viewport.GetManager()->IsAnyCuttingPlaneEnabled()) return false;
     if (viewport.GetRenderer().GetRenderMode() != LIT_RENDER_CUSTOM) return true;
     std::set<std::int32_t> layers;
     for (const CLitActor* const actor : objects)

@@ -191,3 +191,22 @@ TEST_P(SectionsOfStepsTest, each_step_of_the_animation_keeps_its_own) {
     GetCore().GetCommandManager()->Undo();
     EXPECT_EQ(GetCutting(times), "1 1 1 1 2 2");
 }
+
+TEST_P(SectionsOfStepsTest, one_made_right_after_opening_ends_where_the_next_begins) {
+    MakeAt(100);
+    ASSERT_TRUE(Run(COMMAND_SAVE));
+    Open("sample.vrk");
+    Prepare();
+    Make();
+    EXPECT_EQ(GetCutting({0, 99, 100, 150}), "3 3 2 2");
+}
+
+TEST_P(SectionsOfStepsTest, a_fourth_takes_the_place_of_one_alone) {
+    const std::vector<float> times{0, 50, 100, 150};
+    ShowFirst();
+    for (const float time : {50, 100, 150})
+        MakeAt(time);
+    EXPECT_EQ(GetCutting(times), "- 2 3 4");
+    GetCore().GetCommandManager()->Undo();
+    EXPECT_EQ(GetCutting(times), "1 2 3 3");
+}
