@@ -335,8 +335,17 @@ bool CLitOGLWnd::OnFileSaveAsDialog() {
                                        ? platform::text(TEXT_CHANGED_SINCE_OPENING, {path})
                                        : QString();
                         }});
-    dialog.SetVornic(GetVornic());
-    return EditSettings(GetVornic(), dialog) && SaveDocumentAs(dialog.GetPathName());
+    const LitRef<CLitVornic> core = GetVornic();
+    dialog.SetVornic(core.get());
+    // They are for the new file: without it the document keeps its own.
+    LitFormerSettings settings(*core);
+    const auto formerState = GetSettings(*core);
+    const LitFileOrigins::Answers answers = core->GetIOManager()->GetFileOrigins().m_answers;
+    if (dialog.DoModal() && SaveDocumentAs(dialog.GetPathName())) return true;
+    settings.Restore();
+    core->GetIOManager()->GetFileOrigins().m_answers = answers;
+    if (GetSettings(*core) != formerState) core->GetCommandManager()->SetModified();
+    return false;
 }
 
 bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {

@@ -36,6 +36,8 @@ public:
     explicit CLitCmdChangeSettings(CLitVornic& core);
     /// The present settings are what the command has led to. False when they are the former ones.
     bool KeepChanges();
+    /// The versions and comments of the next saves aren't among the changes.
+    void IgnoreNextSaves();
 
     std::size_t GetObjectSize() const override { return sizeof(CLitCmdChangeSettings); }
     std::size_t GetMemoryUsage() const override {
@@ -169,6 +171,15 @@ bool CLitCmdChangeSettings::KeepChanges() {
     return differs;
 }
 
+void CLitCmdChangeSettings::IgnoreNextSaves() {
+    for (std::size_t i = 0; i < m_target.m_histories.size(); ++i) {
+        LitRef<CLitVersionHistoryList>& former = m_before.m_histories[i];
+        const LitRef<CLitVersionHistoryList>& target = m_target.m_histories[i];
+        if (former && target && former->GetHistoryText() == target->GetHistoryText())
+            former = nullptr;
+    }
+}
+
 bool CLitCmdChangeSettings::Apply() {
     // Some of these also change without a step, which stays.
     if (m_core.GetBOMManager() && m_target.m_nBomFilter != m_before.m_nBomFilter)
@@ -264,4 +275,16 @@ LitSettingsStep::~LitSettingsStep() {
     for (std::size_t next = first + 1; next < end; ++next)
         steps[next]->SetChained(true);
     history.SetUndoLimit(m_nUndoLimit);
+}
+
+LitFormerSettings::LitFormerSettings(CLitVornic& core)
+    : m_settings(LitMake<CLitCmdChangeSettings>(core)) {}
+
+LitFormerSettings::~LitFormerSettings() = default;
+
+void LitFormerSettings::Restore() {
+    if (!m_settings->KeepChanges()) return;
+    m_settings->IgnoreNextSaves();
+    m_settings->Swap();
+    m_settings->Apply();
 }

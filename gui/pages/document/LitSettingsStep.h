@@ -32,3 +32,19 @@ private:
     LitRef<CLitCommand> m_former;
     LitRef<CLitCmdChangeSettings> m_settings;
 };
+
+/// The settings as they were when it was made, for a change that hasn't served its purpose.
+class LitFormerSettings {
+public:
+    explicit LitFormerSettings(CLitVornic& core);
+    ~LitFormerSettings();
+    LitFormerSettings(const LitFormerSettings&) = delete;
+    LitFormerSettings& operator=(const LitFormerSettings&) = delete;
+
+    /// Without a step. Version and comment of the next save stay, unless they are those of a
+    /// history that was cleaned since.
+    void Restore();
+
+private:
+    const LitRef<CLitCmdChangeSettings> m_settings;
+};

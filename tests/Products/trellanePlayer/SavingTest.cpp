@@ -17,6 +17,7 @@
 #include "gui/controls/sheets/LitTreePropSheetCtrl.h"
 #include "gui/pages/document/LitPageFileHistory.h"
 #include "gui/pages/document/LitPageProject.h"
+#include "gui/pages/document/LitPageSecurity.h"
 #include "gui/player/LitOGLWnd.h"
 #include "platform/Folders.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
@@ -25,6 +26,7 @@
 #include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
 
+#include <QAbstractButton>
 #include <QAction>
 #include <QMessageBox>
 #include <QProcess>
@@ -507,6 +509,34 @@ TEST_F(SavingTest, a_failed_write_says_so_and_keeps_file_and_title) {
         EXPECT_EQ(history.IsModified(), !comment.isEmpty());
     }
     EXPECT_EQ(m_prompts.texts.filter("could not be saved").size(), 4);
+}
+
+TEST_F(SavingTest, settings_for_a_copy_that_could_not_be_saved_leave_the_document_alone) {
+    WriteAndOpen("sample.vrk");
+    for (int save = 0; save < 3; ++save)
+        Run(COMMAND_SAVE);
+    CLitVornic& core = *GetFrame().GetVornic();
+    const QString history = core.GetIOManager()->GetVersionHistory()->GetHistoryText();
+    platform::PromptResponder* const scripted = platform::setPromptResponder(nullptr);
+    const auto use = [&](QWidget& dialog) {
+        typeText("/proc/copy.vrk");
+        auto& options = *FindControl<CLitTreePropSheetCtrl>(dialog, CLitFileDialog::ID_OPTIONS);
+        for (const auto& [key, id] :
+             {std::pair(LitPageKey::Security, int(CLitPageSecurity::ID_REDUCE_ACCURACY)),
+              std::pair(LitPageKey::History, int(CLitPageFileHistory::ID_CLEAN))}) {
+            const CLitPageData& page = *options.FindPage(key);
+            options.SelectPage(page);
+            FindControl<QAbstractButton>(page, id)->click();
+        }
+        platform::setPromptResponder(scripted);
+        pressKeys("alt+s");
+        waitFor([&] { return !dialog.isVisible(); });
+    };
+    EXPECT_TRUE(useModalDialog([this] { Run(COMMAND_SAVE_AS); }, use));
+    EXPECT_EQ(m_prompts.texts.filter("could not be saved").size(), 1);
+    EXPECT_FALSE(core.GetIOManager()->GetIOReduceAccuracy());
+    EXPECT_EQ(core.GetIOManager()->GetVersionHistory()->GetHistoryText(), history);
+    EXPECT_FALSE(core.GetCommandManager()->IsModified());
 }
 
 TEST_F(SavingTest, without_the_right_nothing_is_saved) {
