@@ -1,6 +1,8 @@
 #include "gui/player/LitKeyTarget.h"
 
 #include "engine/viewport/LitViewport.h"
+#include "gui/controls/lists/LitThumbnailListCtrl.h"
+#include "gui/controls/lists/TreeCtrlEx.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
 #include "platform/Input.h"
@@ -19,6 +21,12 @@ QWidget* FindTypedField(const CLitPWFrameWnd& frame) {
 QLineEdit* FindLine(QWidget& field) {
     auto* const line = qobject_cast<QLineEdit*>(&field);
     return line ? line : field.findChild<QLineEdit*>();
+}
+
+/// Letters find items by their names there, and write nothing.
+static bool FindsByLetters(const QWidget* focus) {
+    return dynamic_cast<const CTreeCtrlEx*>(focus) ||
+           dynamic_cast<const CLitThumbnailListCtrl*>(focus);
 }
 
 /// Keys that do something to what lies under the pointer.
@@ -67,7 +75,9 @@ LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
 
     // Where nobody can type, nothing can be pasted either.
     const QKeyEvent letter(QEvent::KeyPress, Qt::Key_V, Qt::NoModifier, QStringLiteral("v"));
-    if (view && key.matches(QKeySequence::Paste) && !platform::isKeyWanted(letter)) return LIT_VIEW;
+    if (view && key.matches(QKeySequence::Paste) &&
+        (FindsByLetters(focus) || !platform::isKeyWanted(letter)))
+        return LIT_VIEW;
     // Whoever has chosen something in a pane with the mouse goes on in the model.
     if (view && view->IsUnderPointer() && IsForModel(key)) return LIT_VIEW;
     switch (key.key()) {

@@ -194,26 +194,32 @@ bool CLitThumbnailListCtrl::event(QEvent* event) {
         const auto& key = static_cast<QKeyEvent&>(*event);
         // After a click that has chosen the item, Return would only choose it again, unless the
         // user has walked to another.
-        const bool isDue = currentItem() && (m_bUsedByKeys || !m_bChoosesByClick);
-        if (IsDragging() || key.matches(QKeySequence::SelectAll) || (isDue && IsChoosing(key))) {
+        const bool isDue = currentItem() && (m_keys.AreUsed() || !m_bChoosesByClick);
+        // Who means a view or a marker doesn't want to lose the selected part.
+        const bool isMeant =
+            m_keys.ComeFirst() && (LitListKeys::IsCharacter(key) || key.key() == Qt::Key_Delete ||
+                                   key.matches(QKeySequence::Cut));
+        if (IsDragging() || key.matches(QKeySequence::SelectAll) || isMeant ||
+            (isDue && IsChoosing(key))) {
             event->accept();
             return true;
         }
     }
     if (event->type() == QEvent::Hide || event->type() == QEvent::WindowDeactivate) EndImageDrag();
-    m_bUsedByKeys |= platform::isReachedByKeys(*event);
+    if (platform::isReachedByKeys(*event)) m_keys.Begin();
     return QListWidget::event(event);
 }
 
 void CLitThumbnailListCtrl::keyPressEvent(QKeyEvent* event) {
-    m_bUsedByKeys = true;
     if (IsDragging()) {
         if (event->key() == Qt::Key_Escape) CancelDrag();
         return;
     }
     if (currentItem() && state() != EditingState && IsChoosing(*event))
         return OnChosen(currentItem()->data(Qt::UserRole).toInt());
+    const int former = currentRow();
     QListWidget::keyPressEvent(event);
+    if (currentRow() != former) m_keys.Begin();
 }
 
 void CLitThumbnailListCtrl::AddThumbnail(const QString& name, const CLitBufferColor* picture,
@@ -335,7 +341,7 @@ bool CLitThumbnailListCtrl::CanBeginDrag() const { return m_bDragOut; }
 
 void CLitThumbnailListCtrl::mousePressEvent(QMouseEvent* event) {
     if (IsDragging()) return;
-    m_bUsedByKeys = false;
+    m_keys.End();
     m_postponedMark = nullptr;
     const QListWidgetItem* const pressed = itemAt(event->pos());
     m_bCopiesOne = m_bCopyWithCtrl && event->modifiers() == Qt::ControlModifier && pressed &&

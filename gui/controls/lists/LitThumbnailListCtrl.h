@@ -1,6 +1,7 @@
 #pragma once
 
 #include "gui/controls/lists/LitDropSource.h"
+#include "gui/controls/lists/LitListKeys.h"
 
 #include <QListWidget>
 #include <QTimer>
@@ -142,7 +143,6 @@ private:
     QTimer m_dragScroll;
     std::function<void()> m_postponedFill, m_postponedMark;
     bool m_bDoubleClick = false;
-    /// The user has come here by keys, or walks from item to item with them.
-    bool m_bUsedByKeys = false;
+    LitListKeys m_keys;
     int m_nContextMenu = -1;
 };

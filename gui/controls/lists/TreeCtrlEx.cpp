@@ -136,11 +136,10 @@ void CTreeCtrlEx::reset() {
 }
 
 bool CTreeCtrlEx::event(QEvent* event) {
-    if (platform::isReachedByKeys(*event)) m_ptAtKeys = QCursor::pos();
+    if (platform::isReachedByKeys(*event)) m_keys.Begin();
     if (event->type() == QEvent::ShortcutOverride) {
         const auto& key = static_cast<QKeyEvent&>(*event);
-        const bool isSearching = m_ptAtKeys == QCursor::pos() && key.key() < Qt::Key_Escape &&
-                                 !(key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
+        const bool isSearching = m_keys.ComeFirst() && LitListKeys::IsCharacter(key);
         // During a drag no shortcut takes the key that cancels it.
         if (IsDragging() || isSearching) event->accept();
     }
@@ -169,7 +168,7 @@ void CTreeCtrlEx::ShowLabelTip(const QHelpEvent& event) {
 }
 
 void CTreeCtrlEx::mousePressEvent(QMouseEvent* event) {
-    m_ptAtKeys.reset();
+    m_keys.End();
     if (!m_bMultiSelect) return QTreeView::mousePressEvent(event);
     if (IsDragging()) return;
     const Hit hit = HitTest(event->pos());
@@ -224,7 +223,7 @@ void CTreeCtrlEx::keyPressEvent(QKeyEvent* event) {
     const QPersistentModelIndex former = currentIndex();
     QTreeView::keyPressEvent(event);
     if (!m_bMultiSelect || currentIndex() == former || !currentIndex().isValid()) return;
-    m_ptAtKeys = QCursor::pos();
+    m_keys.Begin();
     // A capital letter finds an item by its name, and selects no range.
     const bool isRange = event->modifiers() & Qt::ShiftModifier && event->text().isEmpty();
     if (isRange && !m_anchorItem.isValid()) m_anchorItem = former;

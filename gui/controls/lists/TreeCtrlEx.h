@@ -1,8 +1,8 @@
 #pragma once
 
-#include <QTreeView>
+#include "gui/controls/lists/LitListKeys.h"
 
-#include <optional>
+#include <QTreeView>
 
 class LitTreeDrag;
 
@@ -79,9 +79,7 @@ private:
     QPoint m_ptButtonDown;
     int m_nContextMenuId = -1;
     bool m_bMultiSelect = false;
-    // Where the pointer lay when the user came here by keys, or walked from item to item with them:
-    // characters find others until it moves.
-    std::optional<QPoint> m_ptAtKeys;
+    LitListKeys m_keys;
     // A press on a selected item may start a drag of the whole selection, so its click waits.
     bool m_bSelectOnButtonUp = false;
 };

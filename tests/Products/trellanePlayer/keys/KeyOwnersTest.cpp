@@ -563,6 +563,11 @@ TEST_F(KeyOwnersTest, what_was_copied_is_pasted_right_after_a_pane_was_used) {
              Do({OpenPlayer::At(*views.viewport(), views.visualItemRect(views.item(0)).center()),
                  "click --repeat 2 --delay 60 1"});
          }},
+        {"views reached by keys",
+         [&] {
+             GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_VIEWS, true);
+             Do({At(0.5, 1.1), "key F6"});
+         }},
         {"properties", [&] {
              ClickName("Actor.Name");
              Do({"type a", "key Return"});
@@ -615,6 +620,14 @@ TEST_F(KeyOwnersTest, keys_go_where_the_user_works) {
          },
          {"", "hides", "hides"},
          {"", "hides", "hides"}},
+        {"views reached by keys",
+         [&] {
+             GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_VIEWS, true);
+             GetFrame().GetView()->TakeFocus();
+             Do({At(0.5, 0.5), "key F6"});
+         },
+         {"", "", ""},
+         {"", "", ""}},
         {"tree left by the pointer",
          [&] {
              GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_ASSEMBLY, true);
