@@ -123,7 +123,7 @@ void CLitPWFrameWnd::GoToPane(int way) {
         if (panes[i] && (panes[i] == focus || panes[i]->isAncestorOf(focus))) place = i;
     do
         place = (place + way + count) % count;
-    while (place && (!panes[place] || !panes[place]->isVisible()));
+    while (place && (!panes[place] || !panes[place]->isVisible() || !panes[place]->isEnabled()));
     if (place) {
         for (QDockWidget* const pane : findChildren<QDockWidget*>())
             if (pane->isAncestorOf(panes[place])) pane->raise();

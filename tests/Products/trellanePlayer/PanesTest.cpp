@@ -577,6 +577,11 @@ TEST_F(PanesTest, views_are_applied_renamed_reordered_merged_and_linked) {
     Do({At(list, 0), "click --repeat 2 --delay 60 1"});
     ASSERT_TRUE(waitFor([&] { return !Core().IsAnimationMode(); }));
     EXPECT_FALSE(FindList<CLitMarkerListCtrl>().isEnabled());
+    // The keyboard passes them by.
+    Do({"key F6", "key F6"});
+    EXPECT_EQ(QGuiApplication::focusWindow(), Frame().GetView()->GetViewport()->GetWindow());
+    Do({"key F6"});
+    EXPECT_TRUE(list.hasFocus());
 
     // Its picture may arrive at any moment.
     const auto makePicture = [this] {
