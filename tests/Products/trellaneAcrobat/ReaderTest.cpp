@@ -229,13 +229,22 @@ TEST_F(ReaderTest, ADocumentThatCantBeOpenedCanBeTriedAgain) {
     // Neither its beginning nor its end says any more what it is.
     WriteFile(PdfPath(), ReadFile(PdfPath()).replace("PK\3\4", "....").replace("PK\5\6", "...."));
     Start();
+    const auto isToldOfError = [] {
+        return QProcess::execute("xdotool",
+                                 {"search", "--onlyvisible", "--name", "Loading error"}) == 0;
+    };
     for (int attempt = 0; attempt < 2; ++attempt) {
-        Click(m_frame.center());
-        ASSERT_TRUE(WaitUntil([] {
-            return QProcess::execute("xdotool",
-                                     {"search", "--onlyvisible", "--name", "Loading error"}) == 0;
+        // A click does nothing as long as the former player is still there.
+        ASSERT_TRUE(WaitUntil([&] {
+            Click(m_frame.center());
+            runEvents(1000);
+            return isToldOfError();
         }));
-        Do({"key Return"});
+        ASSERT_TRUE(WaitUntil([&] {
+            QProcess::execute("xdotool", {"key", "Return"});
+            runEvents(1000);
+            return !isToldOfError();
+        }));
         ASSERT_TRUE(WaitUntil([this] { return FindFrame(See()) == m_frame; }));
     }
 }
