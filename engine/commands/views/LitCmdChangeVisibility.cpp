@@ -450,10 +450,7 @@ void CLitCmdChangeVisibility::Keep(const CLitVornic& core) {
         const bool isInView =
             isAbout && (!view->m_applied.m_bSelection || view->IsReferenced(actor.get()));
         if (isInView) inView.push_back(actor.get());
-        // What annotates the view is also in the animation, until it is hidden.
-        const bool isHiddenNote =
-            core.IsAnimationMode() && actor->IsSpecialActor() && mode == LIT_MODE_HIDDEN;
-        if (!isInView || !isApart || isHiddenNote) resting.push_back(actor.get());
+        if (!isInView || !isApart) resting.push_back(actor.get());
     }
     m_resting.Take(resting);
     // In animation mode, the animation returns as it rests. The document begins as it was left.

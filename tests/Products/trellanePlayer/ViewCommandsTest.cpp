@@ -704,6 +704,40 @@ TEST_F(ViewCommandsTest, what_is_noted_in_a_view_stays_out_of_the_animation_and_
     }
 }
 
+TEST_F(ViewCommandsTest, annotations_that_are_hidden_in_a_view_stay_in_the_animation) {
+    constexpr int VIEW = 2;
+    const auto add = [this](const LitRef<CLitActor>& actor) {
+        const LitRef<CLitCmdComposite> step = MakeCompositeStep(GetCore());
+        AppendCreation(*step, GetCore(), std::array<CLitActor*, 1>{actor.get()});
+        CommitStep(GetCore(), step);
+        return actor;
+    };
+    Run(COMMAND_REWIND);
+    const auto label = add(CLitQueryText1Point::BuildLabel(
+        {*GetCore().GetCurrentViewport(), QPoint(300, 200), LitPlacement::DOCUMENT},
+        LitReference::MakePoint({}, nullptr), LitLabelMode::LABEL));
+    const auto section = add(CLitCuttingPlane::Create(GetCore()));
+    const auto run = [&](int command) {
+        for (const auto& actor : {label, section}) {
+            GetCore().GetSelectionManager()->Select(actor.get());
+            Run(command);
+        }
+    };
+    const std::function<void()> ways[] = {[&] { Run(COMMAND_TOGGLE_COLLABORATION); },
+                                          [&] { run(COMMAND_HIDE_SELECTION); }};
+    for (const auto& hide : ways)
+        for (const bool fromMenu : {true, false}) {
+            fromMenu ? Run(COMMAND_FIRST_VIEW + VIEW) : ChooseView(VIEW);
+            run(COMMAND_SHOW_SELECTION);
+            ASSERT_TRUE(label->IsVisible() && section->IsVisible());
+            hide();
+            EXPECT_FALSE(label->IsVisible());
+            Run(COMMAND_REWIND);
+            EXPECT_TRUE(label->IsVisible());
+            EXPECT_TRUE(section->IsVisible());
+        }
+}
+
 TEST_F(ViewCommandsTest, what_is_hidden_and_shown_again_stays_where_the_view_has_it) {
     constexpr int ALL_PARTS = 5;
     CLitViewportManager& viewports = GetViewports();
