@@ -31,8 +31,10 @@ bool IsPart(CLitKAssyGroup& object) {
 bool IsAboutHiddenPart(CLitKAssyGroup& object) {
     const CLitActor* const actor = object.AsActor();
     return actor && std::ranges::any_of(actor->GetAnchorMap(), [](const auto& entry) {
-               const auto* const part = dynamic_cast<const CLitActor*>(entry.second->GetOwner());
-               return part && !part->IsSpecialActor() && !part->IsShown();
+               // Also a whole assembly.
+               const auto* const part =
+                   dynamic_cast<const CLitKAssyGroup*>(entry.second->GetOwner());
+               return part && !part->IsSpecialActor() && !part->IsAnyVisible();
            });
 }
 

@@ -120,16 +120,20 @@ TEST_F(LitUntakenChangesTest, AreThoseThatTheUserHasMadeAndNothingElseKeeps) {
 
 TEST_F(LitUntakenChangesTest, TakeAwayWhatWasHiddenWithItsPart) {
     CLitActor& bolt = *m_document.m_bolt;
+    const auto assembly = LitMake<CLitKAssyGroup>(&GetCore());
+    m_document.m_group->AddChild(assembly.get());
+    assembly->AddChild(&bolt);
     const auto end = LitMake<CLitAnchor3D>();
     m_distance->AddAnchor(end.get());
-    for (const bool isAttached : {false, true}) {
-        end->SetOwner(isAttached ? &bolt : nullptr);
+    for (CLitKAssyGroup* const owner : {static_cast<CLitKAssyGroup*>(nullptr),
+                                        static_cast<CLitKAssyGroup*>(&bolt), assembly.get()}) {
+        end->SetOwner(owner);
         Show(0);
         SetMode(bolt, LIT_MODE_HIDDEN);
         SetMode(*m_distance, LIT_MODE_HIDDEN);
         const LitRef<CLitView> updated = LitFindUntakenChanges(GetCore());
         ASSERT_TRUE(updated);
-        EXPECT_EQ(updated->StateContains(LIT_MODE_SHOWN, m_distance.get()), !isAttached);
+        EXPECT_EQ(updated->StateContains(LIT_MODE_SHOWN, m_distance.get()), !owner);
     }
 }
 
