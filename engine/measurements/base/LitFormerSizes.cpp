@@ -5,10 +5,12 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitAxis.h"
 #include "engine/geometry/math/LitCurve.h"
+#include "engine/geometry/math/LitIntersect.h"
 #include "engine/geometry/measure/LitMeasure.h"
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
 #include "engine/measurements/arcs/LitQuotationArc.h"
 #include "engine/measurements/arcs/LitQuotationDiameter.h"
+#include "engine/measurements/distances/LitQuotationBetween.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -213,23 +215,98 @@ sglVec3f FindPresentCorner(CLitActor& part, const sglVec3f& point, float roundin
     return corner;
 }
 
-/// Points on parts stay where they were measured, also when the corners there have moved.
+/// Whether corners of the part span the plane.
+bool HasFace(CLitActor& part, const CLitAxis& normal, float rounding) {
+    std::vector<sglVec3f> corners;
+    for (const auto& drawable : part.GetDrawables()) {
+        const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
+        if (!set || !set->getVertices().isUsable()) continue;
+        for (std::size_t i = 0, count = geoset::CountVertices(*set); i < count; ++i) {
+            const auto point = set->getVertices().getPoint<float>(i);
+            if (std::abs((point - normal.GetOrigin()).dot(normal.GetDirection())) > rounding)
+                continue;
+            const bool isApart =
+                corners.size() < 2
+                    ? corners.empty() || corners[0].distance(point) > 2 * rounding
+                    : std::sqrt(CLitAxis(corners[0], corners[1] - corners[0])
+                                    .SquaredDistanceTo(point)) > 2 * rounding;
+            if (isApart) corners.push_back(point);
+            if (corners.size() == 3) return true;
+        }
+    }
+    return false;
+}
+
+/// Where the face is now that was at the origin of its normal: at the next one before or behind it.
+sglVec3f FindPresentFace(CLitActor& part, const CLitAxis& normal, float rounding) {
+    if (HasFace(part, normal, rounding)) return normal.GetOrigin();
+    std::vector<sglDrawable*> drawables;
+    for (const auto& drawable : part.GetDrawables())
+        drawables.push_back(drawable.get());
+    CLitIntersectResult met;
+    CLitIntersect::IntersectDrawables(drawables, normal, normal.GetOrigin(), met, 0, false);
+    return met.m_bHit ? met.m_vSurfacePoint : normal.GetOrigin();
+}
+
+/// Anchors stay where they were put, also when the corner, edge or face there has moved. In the
+/// world.
+struct MeasuredPlace {
+    sglVec3f m_former, m_present;
+    float m_fTolerance;
+
+    bool HasMoved() const { return m_former.distance(m_present) > m_fTolerance; }
+};
+
+/// Nothing without a part.
+std::optional<MeasuredPlace> FindPlace(const CLitVornic& core, const CLitAnchor* anchor,
+                                       bool isFace = false) {
+    auto* const part = anchor ? dynamic_cast<CLitActor*>(anchor->GetOwner()) : nullptr;
+    if (!part) return {};
+    const float rounding = GetRounding(core, *part);
+    const CLitFrame& place = part->GetWorldFrame();
+    const sglVec3f former = anchor->GetOrigin();
+    const CLitAxis normal(former, anchor->GetXAxis().cross(anchor->GetYAxis()));
+    const sglVec3f present = !part->IsMesh() ? former
+                             : isFace        ? FindPresentFace(*part, normal, rounding)
+                                             : FindPresentCorner(*part, former, rounding);
+    return MeasuredPlace{place.PointToGlobal(former), place.PointToGlobal(present),
+                         2 * rounding * place.GetXAxis().length()};
+}
+
 bool AreCornersElsewhere(const CLitVornic& core, const CLitQuotation& distance) {
-    std::array<sglVec3f, 2> former, present;
+    const std::optional<MeasuredPlace> from = FindPlace(core, distance.FindAnchor(0)),
+                                       to = FindPlace(core, distance.FindAnchor(1));
+    return from && to &&
+           std::abs(from->m_former.distance(to->m_former) -
+                    from->m_present.distance(to->m_present)) >
+               from->m_fTolerance + to->m_fTolerance;
+}
+
+std::optional<MeasuredPlace> FindPlaceOfFeature(const CLitVornic& core,
+                                                const CLitQuotation& measurement,
+                                                const CLitDrawQuotationBetween& drawable, int i) {
+    return FindPlace(core, measurement.FindAnchor(i), drawable.GetKind(i) == LitAnchored::PLANE);
+}
+
+/// Whether the features have another distance where they are now.
+bool AreFeaturesElsewhere(const CLitVornic& core, const CLitQuotation& measurement,
+                          const CLitDrawQuotationBetween& drawable) {
+    const LitRef<CLitDrawQuotationBetween> present = LitClone(drawable);
     float tolerance = 0;
     for (const int i : {0, 1}) {
-        const CLitAnchor* const anchor = distance.FindAnchor(i);
-        auto* const part = anchor ? dynamic_cast<CLitActor*>(anchor->GetOwner()) : nullptr;
-        if (!part) return false;
-        const sglVec3f point = anchor->GetOrigin();
-        const float rounding = GetRounding(core, *part);
-        const CLitFrame& place = part->GetWorldFrame();
-        former[i] = place.PointToGlobal(point);
-        present[i] = part->IsMesh() ? place.PointToGlobal(FindPresentCorner(*part, point, rounding))
-                                    : former[i];
-        tolerance += 2 * rounding * place.GetXAxis().length();
+        const std::optional<MeasuredPlace> place =
+            FindPlaceOfFeature(core, measurement, drawable, i);
+        if (!place) return false;
+        CLitFrame& feature = present->m_frames[i];
+        const CLitFrame& frame = measurement.GetWorldFrame();
+        feature.SetOrigin(feature.GetOrigin() + frame.PointToLocal(place->m_present) -
+                          frame.PointToLocal(place->m_former));
+        tolerance += place->m_fTolerance;
     }
-    return std::abs(former[0].distance(former[1]) - present[0].distance(present[1])) > tolerance;
+    const auto measure = [](const CLitDrawQuotation& label) {
+        return label.GetSpan().value_or(LitSpan()).GetLength();
+    };
+    return std::abs(measure(drawable) - measure(*present)) > tolerance;
 }
 
 bool ShowsFormerSize(const CLitVornic& core, const CLitQuotation& measurement) {
@@ -237,6 +314,8 @@ bool ShowsFormerSize(const CLitVornic& core, const CLitQuotation& measurement) {
     if (!drawable || !drawable->m_bBetweenCorners) return false;
     if (dynamic_cast<const CLitDrawQuotationBetweenPoints*>(drawable))
         return AreCornersElsewhere(core, measurement);
+    if (const auto* const between = dynamic_cast<const CLitDrawQuotationBetween*>(drawable))
+        return AreFeaturesElsewhere(core, measurement, *between);
     const std::optional<MeasuredEdge> edge = FindMeasuredEdge(measurement);
     auto* const part =
         edge ? dynamic_cast<CLitActor*>(measurement.FindAnchor(0)->GetOwner()) : nullptr;
@@ -244,6 +323,15 @@ bool ShowsFormerSize(const CLitVornic& core, const CLitQuotation& measurement) {
 }
 
 } // namespace
+
+bool LiesOnItsParts(const CLitVornic& core, const CLitQuotation& measurement) {
+    const auto* const drawable = measurement.GetDrawableAs<CLitDrawQuotationBetween>();
+    return drawable && std::ranges::all_of(std::array{0, 1}, [&](int i) {
+               const std::optional<MeasuredPlace> place =
+                   FindPlaceOfFeature(core, measurement, *drawable, i);
+               return place && !place->HasMoved();
+           });
+}
 
 QStringList FindFormerSizes(CLitVornic& core) {
     QStringList readings;

@@ -87,6 +87,7 @@ CLitQuotationBetween::MakeFeatureTable(std::initializer_list<QStringView> sizeKe
     LitQuotationRows::AddDimensionLine(table);
     LitQuotationRows::AddShowConstruction(table);
     LitQuotationRows::AddCenterValue(table);
+    LitQuotationRows::AddBetweenCorners(table);
     for (std::size_t i = 0; i < sizeKeys.size(); ++i)
         LitQuotationRows::AddGeometry<Drawable>(
             table, MakeLengthPrototype(sizeKeys.begin()[i], look),

@@ -6,8 +6,12 @@
 /// Base of the drawables that relate two features: lines, circles, planes or points.
 class CLitDrawQuotationBetween : public CLitDrawQuotation {
 public:
+    /// Documents that don't tell may have features of a cut.
+    CLitDrawQuotationBetween() { m_bBetweenCorners = false; }
+
     using Frames = std::array<CLitFrame, 2>;
 
+    CLitDrawQuotationBetween* Clone() const override = 0;
     void CopyFrom(const CLitModifiable& source) override;
 
     /// The actor's frame for features that have these frames in the world: halfway between them,

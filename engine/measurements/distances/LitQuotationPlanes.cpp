@@ -56,6 +56,7 @@ const CLitQuotation::Table& CLitQuotationBetweenPlanes::GetMeasureProperties() c
         LitQuotationRows::AddLabel(table);
         LitQuotationRows::AddDimensionLine(table);
         LitQuotationRows::AddCenterValue(table);
+        LitQuotationRows::AddBetweenCorners(table);
         LitQuotationRows::AddSide(table);
         return table;
     }();
@@ -80,6 +81,7 @@ const CLitQuotation::Table& CLitQuotationPlanePoint::GetMeasureProperties() cons
         LitQuotationRows::AddLabel(table);
         LitQuotationRows::AddAttachLine(table);
         LitQuotationRows::AddCenterValue(table);
+        LitQuotationRows::AddBetweenCorners(table);
         LitQuotationRows::AddSide(table);
         return table;
     }();

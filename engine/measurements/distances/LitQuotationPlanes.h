@@ -45,6 +45,9 @@ public:
     std::size_t GetObjectSize() const override { return sizeof(CLitDrawQuotationPlanePoint); }
     CLitDrawQuotationPlanePoint* Clone() const override { return CloneLabel(*this); }
 
+    LitAnchored GetKind(std::size_t feature) const override {
+        return feature == 0 ? LitAnchored::PLANE : LitAnchored::AXIS;
+    }
     LitSpan Measure() const { return MeasureToPlane(m_frames[0], GetOrigin(1)); }
     void Paint(LitMeasurePainter& painter) const override;
     QString FormatValue(const CLitUnitManager& units) const override;

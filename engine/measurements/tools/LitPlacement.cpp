@@ -8,6 +8,8 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKFluxManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/measurements/base/LitFormerSizes.h"
+#include "engine/measurements/distances/LitQuotationBetween.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -54,6 +56,9 @@ void LitPlacement::Finish(CLitText& text, const sglVec3f& depth, const QString& 
 
 void LitPlacement::Finish(CLitQuotation& measurement, const sglVec3f& depth,
                           LitToolText word) const {
+    if (auto* const drawable = measurement.GetDrawableAs<CLitDrawQuotationBetween>();
+        drawable && !IsPreview())
+        drawable->m_bBetweenCorners = LiesOnItsParts(GetCore(), measurement);
     Finish(measurement, depth, MakeMeasurementName(GetCore(), word));
 }
 

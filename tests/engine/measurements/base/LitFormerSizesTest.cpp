@@ -1,6 +1,8 @@
 #include "engine/measurements/base/LitChangedParts.h"
 
 #include "engine/measurements/tools/LitCmdAddDimensions.h"
+#include "engine/measurements/tools/LitQueryEdges.h"
+#include "engine/measurements/tools/LitQueryPlanes.h"
 #include "engine/measurements/tools/LitQueryPoints.h"
 #include "engine/measurements/tools/LitUIQueryCommands.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
@@ -69,6 +71,10 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
     const sglVec3f onEdges[] = {{0.5f, 0.2f, FRONT}, {0.91f, 0.05f, FRONT}, {-0.7f, -0.6f, FRONT}};
     for (const sglVec3f& point : onEdges)
         EXPECT_NE(Measure<Distance>({left, point}), "");
+    const QString toEdge = Measure<CLitQueryQuotationLinePoint>({{0.3f, 0.05f, FRONT}, right});
+    // From the right.
+    m_viewport->GetCamera()->SetFrame({{7, 0, 7}, {1, 0, -1}, {0, 1, 0}});
+    const QString toSide = Measure<CLitQueryQuotationPlanePoint>({{0.9f, 0.03f, 0}, left});
     const auto overall = LitMake<CLitCmdAddDimensions>(*m_core);
     overall->SetObjects({part.get()});
     GetHistory().PushCommand(overall);
@@ -82,8 +88,8 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
         const char* change;
         Sizes sizes;
         QStringList told;
-    } cases[] = {{"wider", {.width = 0.7f}, {width}},
-                 {"narrower", {.width = 0.5f}, {width}},
+    } cases[] = {{"wider", {.width = 0.7f}, {width, toEdge, toSide}},
+                 {"narrower", {.width = 0.5f}, {width, toEdge, toSide}},
                  {"higher", {.height = 0.5f}, {}},
                  {"larger arc", {.radius = 0.9f}, {arc}},
                  {"longer arc", {.angle = 1.7f}, {arc}}};
@@ -94,7 +100,7 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
         m_core->GetErrorManager()->RemoveAllErrors();
         TellOfChangedParts(*m_core);
         const QString message = QString::fromStdString(ErrorsOf(*m_core));
-        for (const QString& reading : {width, toFace, arc})
+        for (const QString& reading : {width, toFace, arc, toEdge, toSide})
             EXPECT_EQ(message.contains(reading + u':'), told.contains(reading))
                 << reading.toStdString() << " in " << message.toStdString();
         ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(part.get(), other.get()));
@@ -113,6 +119,7 @@ TEST_F(LitFormerSizesTest, CornersOfACutWereNeverCornersOfThePart) {
     const auto across = test::AddPlane(*m_core, {0, 0, CUT}, {0, 0, -1});
     EXPECT_NE(Measure<CLitQueryQuotationBetweenPoints>({{0.3f, 0.2f, CUT}, {0.3f, -0.2f, CUT}}),
               "");
+    EXPECT_NE(Measure<CLitQueryQuotationPlanePoint>({{0.6f, 0, CUT}, {0.8f, 0.1f, CUT}}), "");
     GetManager().SetActorVisibilityMode(across.get(), LIT_MODE_HIDDEN);
     // Through the axis of the disc.
     const sglVec3f end = GetRim(sizes, SHARE), way = end - sglVec3f{-1, -0.6f, FRONT};
