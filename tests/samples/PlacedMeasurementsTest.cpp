@@ -1,5 +1,6 @@
 #include "engine/annotations/text/LitText.h"
 #include "engine/document/managers/LitKUnitManager.h"
+#include "engine/measurements/distances/LitQuotationProjected.h"
 #include "samples/showcase/Showcase.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/samples/SampleDocument.h"
@@ -38,5 +39,37 @@ TEST(PlacedMeasurementsTest, ReadTheSameInADocumentInAnotherUnit) {
         const auto placed = FindMeasurements(*document);
         for (const auto& [name, measurement] : FindMeasurements(*alone))
             EXPECT_EQ(placed.at(name)->GetTextString(), measurement->GetTextString());
+    }
+}
+
+TEST(PlacedMeasurementsTest, KeepTheirLabelsInPlaceInAMirroredProduct) {
+    const QTemporaryDir folder;
+    const LitRef<CLitVornic> core = MakeDocument(), outer = MakeDocument();
+    MakeShowcase(*core, folder.path());
+    const QString path = folder.filePath("unit.vrk"), mirrored = folder.filePath("mirrored.vrkXml");
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, path, {}));
+    outer->GetSceneManager()->CreateScene();
+    CLitKAssyGroup* const product =
+        outer->GetSceneManager()->InsertProduct(path, nullptr, "unit", true);
+    ASSERT_TRUE(product);
+    CLitFrame place({100, 400, 50}, {2, 1, 3}, {-1, 4, 1});
+    sglMatrixf matrix = place.GetMatrix();
+    for (const int i : {0, 1, 2})
+        matrix[i] *= -1;
+    place.SetMatrix(matrix);
+    product->SetWorldFrame(place);
+    product->CaptureNeutralSet();
+    ASSERT_TRUE(outer->GetIOManager()->SaveByExtension({}, mirrored, {}));
+
+    const LitRef<CLitVornic> alone = OpenDocument(path), opened = OpenDocument(mirrored);
+    const auto placed = FindMeasurements(*opened);
+    const auto getLabel = [](const CLitText& text) {
+        return text.GetWorldFrame().PointToGlobal(text.GetDrawText()->GetTextPosition());
+    };
+    for (const auto& [name, measurement] : FindMeasurements(*alone)) {
+        // A chain has no label of its own.
+        if (dynamic_cast<const CLitQuotationProjected*>(measurement)) continue;
+        const sglVec3f expected = place.PointToGlobal(getLabel(*measurement));
+        EXPECT_LT(getLabel(*placed.at(name)).distance(expected), 0.1f) << qPrintable(name);
     }
 }

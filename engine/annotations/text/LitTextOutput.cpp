@@ -88,13 +88,6 @@ bool StandsAtRest(const CLitKAssyGroup& object) {
     return true;
 }
 
-bool MeasuresAtRest(const CLitText& measurement) {
-    return std::ranges::all_of(measurement.GetAnchorMap(), [&measurement](const auto& entry) {
-        const auto* const owner = dynamic_cast<const CLitKAssyGroup*>(entry.second->GetOwner());
-        return !owner || owner == &measurement || StandsAtRest(*owner);
-    });
-}
-
 /// Its parts may be gone when the document is opened: nothing can be measured any more then.
 void KeepMeasuredText(CLitText& measurement) {
     static const std::int32_t s_nText = CLitPropIDServer::Instance().GetID(u"Text.String");
@@ -169,6 +162,13 @@ void LimitLinkedLevel(CLitText& text, const platform::XmlElement& neutral) {
 }
 
 } // namespace
+
+bool MeasuresAtRest(const CLitText& measurement) {
+    return std::ranges::all_of(measurement.GetAnchorMap(), [&measurement](const auto& entry) {
+        const auto* const owner = dynamic_cast<const CLitKAssyGroup*>(entry.second->GetOwner());
+        return !owner || owner == &measurement || StandsAtRest(*owner);
+    });
+}
 
 bool ShowsMeasureOfRest(CLitText& measurement) {
     return measurement.GetNeutralSet() && !AwaitsLoadedOwner(measurement) &&

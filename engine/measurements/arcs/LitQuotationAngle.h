@@ -31,5 +31,6 @@ public:
 
 protected:
     const Table& GetMeasureProperties() const override;
+    LitAnchored GetAnchorKind() const override { return LitAnchored::ARC; }
     void FollowAnchors() override;
 };

@@ -117,7 +117,7 @@ void CLitQuotationArc::SetPoints(const LitArcPoints& points) {
     OnGeometryChanged();
 }
 
-void CLitQuotationArc::FollowAnchors() { FollowMeasuredEdge(LitAnchored::ARC); }
+void CLitQuotationArc::FollowAnchors() { FollowMeasuredEdge(); }
 
 void CLitQuotationArc::OnSceneEntered() {
     CompleteAnchor();

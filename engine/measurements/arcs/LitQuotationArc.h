@@ -63,6 +63,7 @@ public:
 
 protected:
     const Table& GetMeasureProperties() const override;
+    LitAnchored GetAnchorKind() const override { return LitAnchored::ARC; }
     void FollowAnchors() override;
     /// The middle point.
     sglVec3f GetPositionOrigin() const override;

@@ -103,7 +103,7 @@ LitRef<CLitIModifier> CLitQuotationCircle::MakeExtremityEndModifier() {
     return MakeCircleArrowModifier(*this, IsShownSimple(*this));
 }
 
-void CLitQuotationCircle::FollowAnchors() { FollowMeasuredEdge(LitAnchored::ARC); }
+void CLitQuotationCircle::FollowAnchors() { FollowMeasuredEdge(); }
 
 CLitQuotation::Table CLitQuotationCircle::MakeCircleTable(const LitPropertyLook& valueLook) {
     using Circle = CLitDrawQuotationCircle;

@@ -75,6 +75,7 @@ public:
     LitRef<CLitIModifier> MakeExtremityEndModifier() override;
 
 protected:
+    LitAnchored GetAnchorKind() const override { return LitAnchored::ARC; }
     void FollowAnchors() override;
     /// "Actor.Radius" holds the value that is shown, be it a diameter.
     static Table MakeCircleTable(const LitPropertyLook& valueLook);

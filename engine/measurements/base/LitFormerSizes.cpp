@@ -225,12 +225,13 @@ bool HasFace(CLitActor& part, const CLitAxis& normal, float rounding) {
             const auto point = set->getVertices().getPoint<float>(i);
             if (std::abs((point - normal.GetOrigin()).dot(normal.GetDirection())) > rounding)
                 continue;
-            const bool isApart =
-                corners.size() < 2
-                    ? corners.empty() || corners[0].distance(point) > 2 * rounding
-                    : std::sqrt(CLitAxis(corners[0], corners[1] - corners[0])
-                                    .SquaredDistanceTo(point)) > 2 * rounding;
-            if (isApart) corners.push_back(point);
+            const double apart =
+                corners.empty() ? std::numeric_limits<double>::max()
+                : corners.size() == 1
+                    ? corners[0].distance(point)
+                    : std::sqrt(
+                          CLitAxis(corners[0], corners[1] - corners[0]).SquaredDistanceTo(point));
+            if (apart > 2 * rounding) corners.push_back(point);
             if (corners.size() == 3) return true;
         }
     }

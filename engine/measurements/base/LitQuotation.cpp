@@ -1,6 +1,7 @@
 #include "engine/measurements/base/LitQuotation.h"
 
 #include "engine/annotations/lines/LitLineEnd.h"
+#include "engine/annotations/text/LitKeptMeasure.h"
 #include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKUnitManager.h"
@@ -248,7 +249,8 @@ void CLitQuotation::KeepStoredMeasure() {
     if (!text || !measured) return;
     if (m_strValue.isEmpty()) SetValueText(FindStoredValue(text->GetValue()));
     // What the known places have given in one unit, they give in any other, and again when an
-    // anchor that was pulled off comes back.
+    // anchor that was pulled off comes back. The text is that of the parts at rest.
+    if (!MeasuresAtRest(*this)) return;
     const CLitUnit unit = units->GetUnit(GetValueUnit());
     const bool isBack = std::exchange(m_bWasMeasured, false);
     if (m_measuredIn && (isBack || *m_measuredIn != unit)) SetValueText(*measured);
@@ -291,8 +293,8 @@ CLitFrame CLitQuotation::GetUnmovedAxes(const sglMatrixf& place) const {
     CLitFrame moved, frame = GetWorldFrame();
     moved.SetMatrix(place);
     frame.ApplyMatrix(moved.GetInverseMatrix());
+    if (!GetPropertyById(GetSideId())) return MakeOrthonormal(frame, GetAnchorKind());
     frame = frame.CopyWithoutScale();
-    if (!GetPropertyById(GetSideId())) return frame;
     sglVec3f x = frame.GetXAxis();
     // Without a side that is kept, the other axes jump where it is nearly upright.
     constexpr float ROUNDING = 1e-5f;
@@ -325,7 +327,8 @@ std::optional<CLitFrame> CLitQuotation::FindAnchorFrame(std::int32_t id, LitAnch
     return MakeOrthonormal(anchor->GetWorldFrame(), what);
 }
 
-void CLitQuotation::FollowMeasuredEdge(LitAnchored what) {
+void CLitQuotation::FollowMeasuredEdge() {
+    const LitAnchored what = GetAnchorKind();
     const std::optional<CLitFrame> frame = FindAnchorFrame(0, what);
     if (!frame) return;
     PlaceAt(*frame);

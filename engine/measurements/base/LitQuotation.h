@@ -119,12 +119,14 @@ protected:
     /// The frame, with that y axis when x is upright.
     CLitFrame KeepSide(const CLitFrame& frame) const;
 
+    /// What the frame of anchor 0 stands for.
+    virtual LitAnchored GetAnchorKind() const { return LitAnchored::AXIS; }
     /// The anchor's frame in the world, orthonormal. Empty when the anchor is missing.
     std::optional<CLitFrame> FindAnchorFrame(std::int32_t id,
                                              LitAnchored what = LitAnchored::AXIS) const;
     /// For a kind whose size is given: places the actor on anchor 0, which was as long as a unit
     /// when the size was taken, and scales the drawable like the anchor's part.
-    void FollowMeasuredEdge(LitAnchored what);
+    void FollowMeasuredEdge();
     /// A change that one property brings about in another: documents keep it, too.
     template <class Property>
     void ChangeValue(QStringView key, const typename Property::ValueType& value) {

@@ -42,6 +42,11 @@ void CLitDrawQuotationBetween::PaintGuides(LitMeasurePainter& painter, const Lit
     painter.Line(span.m_to, GetOrigin(1), look);
 }
 
+LitAnchored CLitQuotationBetween::GetAnchorKind() const {
+    const auto* const drawable = GetDrawableAs<CLitDrawQuotationBetween>();
+    return drawable ? drawable->GetKind(0) : LitAnchored::AXIS;
+}
+
 void CLitQuotationBetween::FollowAnchors() {
     auto* const drawable = GetDrawableAs<CLitDrawQuotationBetween>();
     if (!drawable) return;

@@ -45,6 +45,7 @@ public:
     sglVec3f GetTextPoint(const sglVec3f& point) const override;
 
 protected:
+    LitAnchored GetAnchorKind() const override;
     void FollowAnchors() override;
 
     /// The properties of a kind that keeps sizes and frames of its features, under these keys and

@@ -63,7 +63,7 @@ const CLitQuotation::Table& CLitQuotationLinear::GetMeasureProperties() const {
     return s_table;
 }
 
-void CLitQuotationLinear::FollowAnchors() { FollowMeasuredEdge(LitAnchored::LINE); }
+void CLitQuotationLinear::FollowAnchors() { FollowMeasuredEdge(); }
 
 const CLitQuotation::Table& CLitQuotationBetweenPoints::GetMeasureProperties() const {
     static const auto s_table = [] {

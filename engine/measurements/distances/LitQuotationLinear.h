@@ -48,6 +48,7 @@ public:
 
 protected:
     const Table& GetMeasureProperties() const override;
+    LitAnchored GetAnchorKind() const override { return LitAnchored::LINE; }
     void FollowAnchors() override;
 };
 

@@ -516,9 +516,14 @@ TEST_F(LitQuotationTest, AMeasurementWhosePartHasGoneReadsRightInAnotherUnit) {
     CLitUnit unit = m_core->GetUnitManager()->GetLengthUnit();
     for (const auto& [range, text] : {std::pair{CLitUnit::LIT_UNIT_CENTIMETER, "0.13 cm"},
                                       {CLitUnit::LIT_UNIT_MILLIMETER, "1.30 mm"}}) {
+        // As a view moves the other part.
+        Move(*m_left, X);
+        Look();
         unit.m_nRange = range;
         m_core->GetUnitManager()->SetLengthUnit(unit);
         GetScene().RefreshUnitAnnotations();
+        Move(*m_left, -X);
+        Look();
         EXPECT_EQ(distance.GetValueText(), text);
     }
 }
