@@ -3,6 +3,7 @@
 #include "platform/InputWatch.h"
 #include "platform/KeyboardOwner.h"
 
+#include <QAbstractEventDispatcher>
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QDropEvent>
@@ -18,6 +19,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -259,32 +261,39 @@ private:
     bool m_isLookingUpShortcut = false;
 };
 
-class ActionCounter : public QObject {
+/// What the user does is over when the loop that has told of it goes on.
+class HandledActions : public QObject {
 public:
-    ActionCounter() : QObject(qApp) { qApp->installEventFilter(this); }
+    HandledActions() : QObject(qApp) {
+        qApp->installEventFilter(this);
+        connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, this,
+                &HandledActions::end);
+    }
 
-    std::uint64_t m_count = 0;
+    std::uint64_t getPresent() const {
+        const auto present = m_actions.find(thread()->loopLevel());
+        return present == m_actions.end() ? 0 : present->second;
+    }
 
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override {
-        if (!receiver->isWindowType()) return false;
-        switch (event->type()) {
-        case QEvent::MouseButtonPress:
-        case QEvent::MouseButtonDblClick:
-        case QEvent::TabletPress:
-        case QEvent::TouchBegin:
-            ++m_count;
-            break;
-        case QEvent::KeyPress: {
-            const int key = static_cast<QKeyEvent*>(event)->key();
-            m_count += key < Qt::Key_Shift || key > Qt::Key_Alt;
-            break;
-        }
-        default:
-            break;
-        }
+        const QEvent::Type type = event->type();
+        if (type == QEvent::Timer) end();
+        // Comes before the key itself, which no window gets if it is a shortcut.
+        const bool isKey = type == QEvent::ShortcutOverride;
+        if (!isKey && !(receiver->isWindowType() && isInput(type))) return false;
+        if (type == QEvent::MouseMove && !static_cast<QMouseEvent*>(event)->buttons()) return false;
+        if (isKey || HeldEvents::isAction(type)) ++m_nNewest;
+        m_actions[thread()->loopLevel()] = m_nNewest;
         return false;
     }
+
+private:
+    void end() { m_actions.erase(m_actions.lower_bound(thread()->loopLevel()), m_actions.end()); }
+
+    std::uint64_t m_nNewest = 0;
+    // By level of the event loop: a dialog may have been opened by a click.
+    std::map<int, std::uint64_t> m_actions;
 };
 
 } // namespace
@@ -390,9 +399,9 @@ void paintChangedWidgets() {
     QCoreApplication::sendPostedEvents(nullptr, QEvent::UpdateRequest);
 }
 
-std::uint64_t countActions() {
-    static const QPointer<ActionCounter> counter = qApp ? new ActionCounter : nullptr;
-    return counter ? counter->m_count : 0;
+std::uint64_t getHandledAction() {
+    static const QPointer<HandledActions> actions = qApp ? new HandledActions : nullptr;
+    return actions ? actions->getPresent() : 0;
 }
 
 } // namespace platform

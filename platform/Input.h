@@ -60,9 +60,10 @@ bool isPointerOverMenuBar();
 /// Keys, buttons, wheel, touch and pen, and the shortcuts that they trigger.
 bool isInput(QEvent::Type type);
 
-/// How often the user has clicked or typed, in any window of the process, since this was first
-/// asked. Keys that only go with others, such as Shift, don't count.
-std::uint64_t countActions();
+/// The click, drag or key of the user, in any window of the process, to which what happens now is
+/// the answer: a number of its own, or 0 when the program does it by itself. Knows only of those
+/// since it was first asked.
+std::uint64_t getHandledAction();
 
 /// Who gets what the user does, in a program whose other windows belong to somebody else. For event
 /// filters that see the events of the whole application.

@@ -99,8 +99,7 @@ bool CLitQueryManager::StepBack() {
 
 const CLitCommand* CLitQueryManager::GetNewestStep() const {
     const CLitCommandManager* const history = m_pVornic ? m_pVornic->GetCommandManager() : nullptr;
-    return history && history->CanUndo() ? history->GetHistory()[history->GetDoneCount() - 1].get()
-                                         : nullptr;
+    return history ? history->GetNewestStep() : nullptr;
 }
 
 void CLitQueryManager::ShowPrompt() const {

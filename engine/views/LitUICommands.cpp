@@ -32,6 +32,7 @@
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "platform/Input.h"
+#include "platform/Prompts.h"
 
 #include <cmath>
 #include <numbers>
@@ -571,7 +572,11 @@ static bool TakeBackUnfinished(const CLitVornic& core) {
 }
 
 void CLitUICommands::Undo() {
-    if (!m_pCore || TakeBackUnfinished(*m_pCore)) return;
+    if (!m_pCore) return;
+    // A script that goes back by itself means its own steps.
+    const bool isForUser =
+        !platform::Unattended::isScriptAtWork() || platform::getHandledAction() != 0;
+    if (isForUser && TakeBackUnfinished(*m_pCore)) return;
     m_pCore->GetLinkManager()->TakeBackTexts();
     m_pCore->GetCommandManager()->Undo();
     FinishHistoryStep(*m_pCore);

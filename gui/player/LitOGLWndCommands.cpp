@@ -148,7 +148,7 @@ void CLitOGLWnd::AddEditCommands() {
             const CLitQueryManager* const tools = GetVornic()->GetQueryManager();
             const CLitKSelectionManager* const selections = m_viewport->GetSelectionManager();
             // What has only begun is no step yet, but can be taken back.
-            state.Enable(GetVornic()->GetCommandManager()->CanUndo() ||
+            state.Enable(GetVornic()->GetCommandManager()->GetNewestStep() ||
                          (navigator && navigator->HasUnrecordedMove()) ||
                          (tools && tools->HasActiveQuery()) ||
                          (selections && selections->IsInteracting()));

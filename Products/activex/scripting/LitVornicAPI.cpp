@@ -21,6 +21,7 @@
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/player/LitPWFrameWnd.h"
+#include "platform/Input.h"
 #include "Products/activex/scripting/LitScriptObjects.h"
 #include "Products/activex/scripting/LitScriptTexts.h"
 #include "Products/activex/scripting/LitScriptValues.h"
@@ -42,6 +43,11 @@ void Observe(Manager* manager, Interface* observer, bool on) {
 QString LabelOf(const CLitMarker* marker) { return marker ? marker->GetLabel() : QString(); }
 
 } // namespace
+
+CLitVornicAPI::CLitVornicAPI(CLitVornic* core) {
+    CLitVornicAPI::SetVornic(core);
+    platform::getHandledAction(); // also of the first click that scripts answer
+}
 
 CLitVornicAPI::~CLitVornicAPI() { ObserveCore(false); }
 

@@ -39,7 +39,7 @@ class CLitVornicAPI : public CLitVornicHandler,
                       public CLitIObsViewportManager,
                       public CLitIObsSceneManager {
 public:
-    explicit CLitVornicAPI(CLitVornic* core = nullptr) { CLitVornicAPI::SetVornic(core); }
+    explicit CLitVornicAPI(CLitVornic* core = nullptr);
     ~CLitVornicAPI() override;
 
     /// Listens to the core's managers, or stops. Setting another core stops it, too.

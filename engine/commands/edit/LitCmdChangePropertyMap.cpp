@@ -12,6 +12,7 @@
 #include "platform/AskOnce.h"
 #include "platform/Xml.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -38,19 +39,6 @@ void SetNeutral(CLitPropertyMap& map, const CLitSelection::ObjectSet& objects,
     for (const LitRef<CLitModifiable>& object : objects)
         if (const LitRef<CLitPropertySet> values = CopyNeutral(*object, filter))
             map.AddObjectSet(object.get(), values);
-}
-
-// Adds the others' values. Where both have one, theirs counts if it is later.
-void Merge(CLitPropertyMap& map, const CLitPropertyMap& others, bool areLater) {
-    std::vector<CLitProperty*> values;
-    for (const auto& [object, set] : others.GetObjectSets()) {
-        const CLitPropertySet* const own = map.FindObjectSet(object.get());
-        values.clear();
-        set->GetProperties(values);
-        for (CLitProperty* const value : values)
-            if (areLater || !own || !own->HasProperty(value->GetNameID()))
-                map.SetProperty(object.get(), value);
-    }
 }
 
 } // namespace
@@ -150,13 +138,15 @@ void CLitCmdChangePropertyMap::Capture() {
     m_record = std::make_unique<LitEditRecord>();
 }
 
-bool CLitCmdChangePropertyMap::Absorb(CLitCommand& later) {
-    auto* const other = dynamic_cast<CLitCmdChangePropertyMap*>(&later);
-    if (!other || !m_record || !other->m_record) return false;
-    Merge(*m_target, *other->m_target, true);
-    Merge(*m_before, *other->m_before, false);
-    m_record->Absorb(*other->m_record);
-    return true;
+bool CLitCmdChangePropertyMap::IsIndependent() const {
+    if (KeepsRedo()) return true;
+    std::vector<CLitProperty*> values;
+    for (const auto& [object, set] : m_target->GetObjectSets())
+        if (set) set->GetProperties(values);
+    return m_target->GetNamedSets().empty() &&
+           std::ranges::none_of(values, [](const CLitProperty* value) {
+               return dynamic_cast<const CLitPropAction*>(value);
+           });
 }
 
 void CLitCmdChangePropertyMap::SaveXml(const platform::XmlElement& parent) const {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/commands/edit/LitCmdChangeProperties.h"
-#include "engine/commands/history/LitIRepeatable.h"
 #include "engine/selection/LitPropertyMap.h"
 
 #include <memory>
@@ -12,7 +11,7 @@ class LitEditRecord;
 
 /// Sets values of properties of any number of objects. Also of use without history: fill it and
 /// call Apply.
-class CLitCmdChangePropertyMap : public CLitCmdChangeProperties, public LitIRepeatable {
+class CLitCmdChangePropertyMap : public CLitCmdChangeProperties {
 public:
     explicit CLitCmdChangePropertyMap(CLitPropertyManager* manager = nullptr);
     ~CLitCmdChangePropertyMap() override;
@@ -34,14 +33,14 @@ public:
 
     /// The camera, the lens and the render mode: nothing else depends on them.
     bool KeepsRedo() const override { return !IsEdit(); }
+    /// A button may do anything.
+    bool IsIndependent() const override;
     bool Apply() override;
     /// It has changed something, or pressed a button, which may do what no property tells. What it
     /// has pushed isn't looked at.
     bool HasEffect() const;
     bool Swap() override;
     void Capture() override;
-    /// Its values take the place of those that this one sets for the same properties.
-    bool Absorb(CLitCommand& later) override;
 
     void SaveXml(const platform::XmlElement& parent) const override;
     void LoadXml(const platform::XmlElement& element, CLitObjGlobalServer* server) override;

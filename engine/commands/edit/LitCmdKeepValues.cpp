@@ -6,9 +6,6 @@
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitPropertySet.h"
 
-#include <map>
-#include <tuple>
-
 struct CLitCmdKeepValues::Entry {
     void Set(const LitRef<CLitProperty>& value) const {
         if (m_view)
@@ -68,21 +65,4 @@ void CLitCmdKeepValues::Capture() {
     for (Entry& entry : m_entries)
         entry.m_before = entry.m_view ? entry.m_view->GetRecord(*entry.m_object, entry.m_nId)
                                       : entry.m_object->GetNeutralProperty(entry.m_nId);
-}
-
-bool CLitCmdKeepValues::Absorb(CLitCommand& later) {
-    const auto* const other = dynamic_cast<const CLitCmdKeepValues*>(&later);
-    if (!other) return false;
-    const auto keyOf = [](const Entry& entry) {
-        return std::tuple(entry.m_object.get(), entry.m_view.get(), entry.m_nId);
-    };
-    std::map<std::tuple<CLitModifiable*, CLitView*, std::int32_t>, std::size_t> places;
-    for (std::size_t place = 0; place < m_entries.size(); ++place)
-        places[keyOf(m_entries[place])] = place;
-    for (const Entry& entry : other->m_entries)
-        if (const auto own = places.find(keyOf(entry)); own != places.end())
-            m_entries[own->second].m_value = entry.m_value;
-        else
-            m_entries.push_back(entry);
-    return true;
 }

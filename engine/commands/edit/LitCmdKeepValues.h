@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/commands/history/LitCommand.h"
-#include "engine/commands/history/LitIRepeatable.h"
 #include "Fennix/object/LitRef.h"
 
 #include <cstdint>
@@ -13,7 +12,7 @@ class CLitPropertyManager;
 class CLitView;
 
 /// Gives objects other values at rest and in the record of a view. What they have at present stays.
-class CLitCmdKeepValues : public CLitCommand, public LitIRepeatable {
+class CLitCmdKeepValues : public CLitCommand {
 public:
     explicit CLitCmdKeepValues(const CLitPropertyManager* manager);
     ~CLitCmdKeepValues() override;
@@ -25,10 +24,10 @@ public:
     void SetInView(CLitView& view, CLitModifiable& object, const LitRef<CLitProperty>& value);
     bool IsEmpty() const { return m_entries.empty(); }
 
+    bool IsIndependent() const override { return true; }
     bool Apply() override;
     bool Swap() override;
     void Capture() override;
-    bool Absorb(CLitCommand& later) override;
 
 private:
     struct Entry;

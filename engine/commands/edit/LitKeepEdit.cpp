@@ -452,8 +452,8 @@ void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes) {
 }
 
 bool LitStoresEdit(const CLitCommand& command) {
-    return dynamic_cast<const LitIRepeatable*>(&command) &&
-           !dynamic_cast<const CLitCmdChangePropertyMap*>(&command);
+    return dynamic_cast<const CLitCmdKeepValues*>(&command) ||
+           dynamic_cast<const CLitCmdMoveKeys*>(&command);
 }
 
 LitEditsSettings::LitEditsSettings() : m_bFormer(std::exchange(s_bEditsSettings, true)) {}

@@ -21,6 +21,11 @@ bool CLitCmdComposite::KeepsRedo() const {
                                &LitRef<CLitCommand>::operator*);
 }
 
+bool CLitCmdComposite::IsIndependent() const {
+    return std::ranges::all_of(m_commands, &CLitCommand::IsIndependent,
+                               &LitRef<CLitCommand>::operator*);
+}
+
 bool CLitCmdComposite::IsEdit() const {
     return std::ranges::any_of(m_commands, &CLitCommand::IsEdit, &LitRef<CLitCommand>::operator*);
 }

@@ -24,6 +24,7 @@ public:
 
     /// All of the commands do that.
     bool KeepsRedo() const override;
+    bool IsIndependent() const override;
     /// One of the commands does that.
     bool IsEdit() const override;
     /// All commands, whatever becomes of one of them; true when every one succeeded.

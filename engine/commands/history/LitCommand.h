@@ -38,6 +38,8 @@ public:
     /// Shows the document at another time or in another view. What was undone before can still be
     /// redone: that first leads back to where it was done.
     virtual bool IsLook() const { return false; }
+    /// The steps around it can be undone and redone while it stays as it is.
+    virtual bool IsIndependent() const { return KeepsRedo(); }
     /// Undone and redone together with the command before it.
     bool IsChained() const { return m_bChained; }
     void SetChained(bool on) { m_bChained = on; }
@@ -62,11 +64,20 @@ public:
     bool IsOfScript() const { return m_bByScript && !m_bSavedByUser; }
     void SetSavedByUser() { m_bSavedByUser = true; }
     /// @}
+    /// Such a command that a script has done by itself: no step for the user.
+    bool IsAside() const { return m_bAside; }
+    void SetAside(bool on) { m_bAside = on; }
+    /// What the user did when a script answered with the command, see platform::getHandledAction; 0
+    /// for the other ones.
+    std::uint64_t GetAction() const { return m_nAction; }
+    void SetAction(std::uint64_t action) { m_nAction = action; }
 
 private:
     std::uint64_t m_nEditNumber = 0;
+    std::uint64_t m_nAction = 0;
     bool m_bByScript = false;
     bool m_bSavedByUser = false;
+    bool m_bAside = false;
     bool m_bEdit = true;
     bool m_bChained = false;
     bool m_bNotify = true;

@@ -1,12 +1,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 
-#include "engine/commands/edit/LitCmdChangePropertyMap.h"
-#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/history/LitFluxManager.h"
-#include "engine/commands/history/LitIRepeatable.h"
 #include "engine/document/core/LitManagerRegistrar.h"
-#include "Fennix/property/LitPropAction.h"
-#include "Fennix/property/LitPropertySet.h"
 #include "Fennix/services/LitXmlLog.h"
 #include "platform/Input.h"
 #include "platform/Prompts.h"
@@ -15,7 +10,6 @@
 #include <QScopeGuard>
 
 #include <algorithm>
-#include <iterator>
 #include <numeric>
 #include <utility>
 
@@ -53,178 +47,6 @@ private:
     std::uint32_t& m_nDepth;
     std::uint32_t m_nFormer;
 };
-
-/// Where the step begins that ends there.
-std::size_t FindStep(const std::deque<LitRef<CLitCommand>>& history, std::size_t end) {
-    while (end > 0 && history[--end]->IsChained()) {
-    }
-    return end;
-}
-
-/// A script has given objects values by it, or it belongs to such a step. A button may do something
-/// else each time.
-bool GivesValues(const LitRef<CLitCommand>& command) {
-    if (!command->IsOfScript()) return false;
-    const auto* const change = dynamic_cast<const CLitCmdChangePropertyMap*>(command.get());
-    if (!change) return command->IsChained() && LitStoresEdit(*command);
-    if (!command->IsChained() && command->GetEditNumber() == 0) return false;
-    std::vector<CLitProperty*> values;
-    for (const auto& [object, set] : change->GetMap().GetObjectSets())
-        set->GetProperties(values);
-    return change->GetMap().GetNamedSets().empty() &&
-           std::ranges::none_of(values, [](const CLitProperty* value) {
-               return dynamic_cast<const CLitPropAction*>(value);
-           });
-}
-
-/// Joins the steps from the first place to before the end. Returns where the joined one ends.
-std::size_t Join(std::deque<LitRef<CLitCommand>>& history, std::deque<std::size_t>& sizes,
-                 std::size_t first, std::size_t end) {
-    const auto begin = history.begin();
-    const std::vector<LitRef<CLitCommand>> joined(begin + std::ptrdiff_t(first),
-                                                  begin + std::ptrdiff_t(end));
-    std::size_t kept = first;
-    for (const LitRef<CLitCommand>& command : joined) {
-        std::size_t own = first;
-        while (own < kept && !dynamic_cast<LitIRepeatable&>(*history[own]).Absorb(*command))
-            ++own;
-        if (own == kept) history[kept++] = command;
-        if (own != first) history[own]->SetChained(true);
-        if (command->GetEditNumber() != 0) history[own]->SetEditNumber(command->GetEditNumber());
-    }
-    for (std::size_t place = first; place < kept; ++place)
-        sizes[place] = MeasureBytes(*history[place]);
-    history.erase(begin + std::ptrdiff_t(kept), begin + std::ptrdiff_t(end));
-    sizes.erase(sizes.begin() + std::ptrdiff_t(kept), sizes.begin() + std::ptrdiff_t(end));
-    return kept;
-}
-
-/// A page that shows live data gives objects other values all the time. Of a script's steps in a
-/// row that only do that, all before the last few become one.
-void JoinFormerValues(std::deque<LitRef<CLitCommand>>& history, std::deque<std::size_t>& sizes) {
-    // A person may have chosen these one by one, with the buttons of a page.
-    constexpr int KEPT = 10;
-    // Joining takes as long as the former step is large: a much smaller one waits for others.
-    constexpr std::size_t MUCH = 100;
-    const auto giveValues = [&history](std::size_t first, std::size_t end) {
-        return std::all_of(history.begin() + std::ptrdiff_t(first),
-                           history.begin() + std::ptrdiff_t(end), GivesValues);
-    };
-    // Somebody may want to find one of them again.
-    const auto isHeld = [](const LitRef<CLitCommand>& command) { return command->AddRef(0) > 1; };
-    std::size_t end = history.size();
-    for (int step = 0; step < KEPT; ++step)
-        end = FindStep(history, end);
-    if (end == 0 || !giveValues(end, history.size())) return;
-    for (;;) {
-        const std::size_t later = FindStep(history, end), first = FindStep(history, later);
-        if (first == later || sizes[first] > MUCH * sizes[later] || !giveValues(first, end) ||
-            std::any_of(history.begin() + std::ptrdiff_t(first),
-                        history.begin() + std::ptrdiff_t(end), isHeld))
-            return;
-        end = Join(history, sizes, first, end);
-    }
-}
-
-/// Which values of which objects are given, in a fixed order.
-using GivenValues = std::vector<std::pair<const CLitModifiable*, std::int32_t>>;
-
-GivenValues Unite(const GivenValues& a, const GivenValues& b) {
-    GivenValues both;
-    std::ranges::set_union(a, b, std::back_inserter(both));
-    return both;
-}
-
-GivenValues ListGivenValues(const CLitCommand& command) {
-    GivenValues given;
-    const auto* const change = dynamic_cast<const CLitCmdChangePropertyMap*>(&command);
-    if (!change) return given;
-    std::vector<CLitProperty*> values;
-    for (const auto& [object, set] : change->GetMap().GetObjectSets()) {
-        values.clear();
-        set->GetProperties(values);
-        for (const CLitProperty* const value : values)
-            given.emplace_back(object.get(), value->GetNameID());
-    }
-    std::ranges::sort(given);
-    return given;
-}
-
-struct ValueStep {
-    std::size_t m_nFirst;
-    GivenValues m_values;
-};
-
-/// A script's steps in a row before that place which only give values, the newest one first.
-std::vector<ValueStep> ListValueSteps(const std::deque<LitRef<CLitCommand>>& history,
-                                      std::size_t end) {
-    std::vector<ValueStep> steps;
-    while (end > 0) {
-        ValueStep step{FindStep(history, end), {}};
-        while (end > step.m_nFirst && GivesValues(history[end - 1]))
-            step.m_values = Unite(step.m_values, ListGivenValues(*history[--end]));
-        if (end > step.m_nFirst) break;
-        steps.push_back(std::move(step));
-    }
-    return steps;
-}
-
-/// What the user has last undone of a page's values. The page goes on by itself if it gives them
-/// again before anybody has clicked or typed: a person's choices aren't made like that.
-class UndoneValues {
-public:
-    static UndoneValues& Instance() {
-        static UndoneValues values;
-        return values;
-    }
-
-    void Begin(const CLitCommandManager& history, const GivenValues& undone) {
-        m_pHistory = &history;
-        m_nActions = platform::countActions();
-        m_undone = undone;
-        m_again.clear();
-    }
-    void OnPushed(const CLitCommandManager& history, const LitRef<CLitCommand>& command) {
-        if (m_undone.empty() || m_pHistory != &history) return;
-        if (!command->IsOfScript() || platform::countActions() != m_nActions)
-            m_undone.clear();
-        else if (GivesValues(command))
-            m_again = Unite(m_again, ListGivenValues(*command));
-    }
-    /// Null when they weren't all given again.
-    const GivenValues* FindGivenAgain(const CLitCommandManager& history) const {
-        const bool isAgain =
-            !m_undone.empty() && m_pHistory == &history && std::ranges::includes(m_again, m_undone);
-        return isAgain ? &m_again : nullptr;
-    }
-
-private:
-    const CLitCommandManager* m_pHistory = nullptr; // only compared
-    std::uint64_t m_nActions = 0;
-    GivenValues m_undone;
-    GivenValues m_again;
-};
-
-/// Before the user undoes the newest step. What a page does by itself all the time goes at once,
-/// and his own step before it goes along: the page would never let him get there.
-void PrepareUndo(const CLitCommandManager& manager, std::size_t end) {
-    const std::deque<LitRef<CLitCommand>>& history = manager.GetHistory();
-    const std::vector<ValueStep> steps = ListValueSteps(history, end);
-    GivenValues undone;
-    if (!steps.empty()) undone = steps.front().m_values;
-    std::size_t count = 0;
-    if (const GivenValues* const again = UndoneValues::Instance().FindGivenAgain(manager))
-        while (count < steps.size() && std::ranges::includes(*again, steps[count].m_values))
-            undone = Unite(undone, steps[count++].m_values);
-    if (count > 0) {
-        const std::size_t first = steps[count - 1].m_nFirst;
-        const bool isAfterUser =
-            count == steps.size() && first > 0 && !history[first - 1]->IsOfScript();
-        for (std::size_t place = first + (isAfterUser ? 0 : 1); place < end; ++place)
-            history[place]->SetChained(true);
-    }
-    UndoneValues::Instance().Begin(manager, undone);
-}
 
 } // namespace
 
@@ -276,13 +98,23 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
     // it hears of the command doesn't follow from it.
     const platform::Unattended* const script = platform::Unattended::getScript();
     const bool isOwnEdit = (m_nExecuting == 0 || (script && script != m_pScript)) && held->IsEdit();
+    if (m_nExecuting == 0) {
+        m_nAction = script ? platform::getHandledAction() : 0;
+        m_bByItself = script && m_nAction == 0;
+    }
     if (m_nExecuting == 0 || isOwnEdit) m_bLooking = held->IsLook();
-    if (m_bLooking && CanRedo())
+    held->SetAside(m_bByItself && held->IsIndependent());
+    if (held->IsAside()) {
+        // Nothing leads back to where it was before.
+        if (isOwnEdit) SetModified(true);
+    } else if (m_bLooking && CanRedo()) {
         m_nDoneBeforeLooks = std::min(m_nDoneBeforeLooks, m_nDone);
-    else if (!held->KeepsRedo())
+    } else if (!held->KeepsRedo()) {
         Drop(m_nDone, m_history.size());
-    held->SetEditNumber(isOwnEdit ? ++m_nNewestEdit : 0);
+    }
+    held->SetEditNumber(isOwnEdit && !held->IsAside() ? ++m_nNewestEdit : 0);
     held->SetByScript(script);
+    held->SetAction(m_nAction);
     const QScopedValueRollback call(m_pScript, script);
     held->Capture();
     const auto place = std::ptrdiff_t(m_nDone++);
@@ -293,12 +125,9 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
         run();
     else if (m_recorder && m_nExecuting == 0)
         m_recorder->RecordCommand(held.get());
-    if (m_nExecuting == 0) UndoneValues::Instance().OnPushed(*this, held);
-    TrimHistory();
-    if (script && m_nExecuting == 0 && !CanRedo()) {
-        JoinFormerValues(m_history, m_sizes);
-        m_nDone = m_history.size();
-    }
+    if (m_nExecuting == 0 && m_bByItself) LeaveOutAsides(MAX_ASIDES);
+    // Counting takes as long as there are steps, and one answer may have thousands.
+    if (!IsSameAnswer(m_nDone - 1) || m_nDone % 16 == 0) TrimHistory();
 }
 
 bool CLitCommandManager::UndoNewest() {
@@ -337,14 +166,20 @@ bool CLitCommandManager::Undo() {
     AnnounceChange();
     if (m_history.empty()) return false;
     // A script knows how many steps it has made.
-    if (!platform::Unattended::isScriptAtWork()) PrepareUndo(*this, m_nDone);
-    StepBack();
+    const bool isForUser = !platform::Unattended::isScriptAtWork();
+    if (isForUser) LeaveOutAsides(0);
+    const std::uint64_t action = isForUser ? GetAction(m_nDone - 1) : 0;
+    do
+        StepBack();
+    while (action != 0 && GetAction(m_nDone - 1) == action);
     ClearIfAsked();
     return true;
 }
 
 bool CLitCommandManager::Redo() {
     AnnounceChange();
+    const bool isForUser = !platform::Unattended::isScriptAtWork();
+    if (isForUser) LeaveOutAsides(0);
     if (!CanRedo()) return false;
     const auto clear = qScopeGuard([this] { ClearIfAsked(); });
     while (m_nDone > m_nDoneBeforeLooks)
@@ -360,15 +195,67 @@ bool CLitCommandManager::Redo() {
         return applied;
     };
     const bool redone = next();
-    while (CanRedo() && m_history[m_nDone]->IsChained())
+    while (CanRedo() && (m_history[m_nDone]->IsChained() || (isForUser && IsSameAnswer(m_nDone))))
         next();
     return redone;
 }
 
 void CLitCommandManager::TakeBack() {
+    AnnounceChange();
+    LeaveOutAsides(0);
     const std::size_t undoneBefore = m_history.size() - m_nDone;
-    Undo();
+    StepBack();
     Drop(m_nDone, m_history.size() - undoneBefore);
+    ClearIfAsked();
+}
+
+std::uint64_t CLitCommandManager::GetAction(std::size_t place) const {
+    return place < m_history.size() ? m_history[place]->GetAction() : 0;
+}
+
+bool CLitCommandManager::IsSameAnswer(std::size_t place) const {
+    return GetAction(place) != 0 && GetAction(place) == GetAction(place - 1);
+}
+
+std::size_t CLitCommandManager::FindStep(std::size_t end) const {
+    while (end > 0 && m_history[--end]->IsChained()) {
+    }
+    return end;
+}
+
+bool CLitCommandManager::IsAside(std::size_t first, std::size_t end) const {
+    const auto begin = m_history.begin();
+    return std::all_of(begin + std::ptrdiff_t(first), begin + std::ptrdiff_t(end),
+                       [](const LitRef<CLitCommand>& command) { return command->IsAside(); });
+}
+
+const CLitCommand* CLitCommandManager::GetNewestStep() const {
+    for (std::size_t end = m_nDone; end > 0;) {
+        const std::size_t first = FindStep(end);
+        // What is just being done counts in any case.
+        if (IsExecuting() || !IsAside(first, end)) return m_history[first].get();
+        end = first;
+    }
+    return nullptr;
+}
+
+void CLitCommandManager::LeaveOutAsides(std::size_t kept) {
+    if (IsExecuting() || IsUndoing() || IsRedoing()) return;
+    // Somebody may want to find it again, or take it back.
+    const auto isHeld = [](const LitRef<CLitCommand>& command) { return command->AddRef(0) > 1; };
+    std::size_t bytes = 0;
+    for (std::size_t end = m_history.size(), first; end > 0; end = first) {
+        first = FindStep(end);
+        if (!IsAside(first, end) || std::any_of(m_history.begin() + std::ptrdiff_t(first),
+                                                m_history.begin() + std::ptrdiff_t(end), isHeld))
+            continue;
+        for (std::size_t place = first; place < std::min(end, m_sizes.size()); ++place)
+            bytes += m_sizes[place];
+        if (first < m_nDone && kept > 0 && bytes <= MAX_BYTES / 4)
+            --kept;
+        else
+            Drop(first, end);
+    }
 }
 
 std::uint64_t CLitCommandManager::GetEditNumber(const Edits& edits) const {
@@ -415,17 +302,21 @@ void CLitCommandManager::TrimHistory() {
     // A script may edit, select or turn the view any number of times.
     constexpr std::size_t MAX_STEPS = 1000;
     std::size_t steps = 0;
-    for (std::uint32_t edits = 0; first > 0 && edits < m_nLimit && steps < MAX_STEPS; ++steps) {
+    for (std::uint32_t edits = 0; first > 0 && edits < m_nLimit && steps < MAX_STEPS;) {
         std::size_t step = first;
         bool isEdit = false;
         do {
-            bytes += m_sizes[--step];
-            isEdit |= m_history[step]->GetEditNumber() != 0 && !m_history[step]->IsOfScript();
+            const CLitCommand& command = *m_history[--step];
+            if (!command.IsAside()) bytes += m_sizes[step];
+            isEdit |= command.GetEditNumber() != 0 && !command.IsOfScript();
         } while (step > 0 && m_history[step]->IsChained());
         // The newest one stays whatever it holds.
         if (first < m_nDone && bytes > MAX_BYTES) break;
         first = step;
+        // What scripts do by themselves has a limit of its own.
+        if (IsSameAnswer(first) || m_history[first]->IsAside()) continue;
         edits += isEdit;
+        ++steps;
     }
     Drop(0, first);
 }

@@ -14,6 +14,10 @@ class Unattended;
 
 /// What was done to a document, to be undone and redone. A command that another one pushes while it
 /// is applied is chained to it: both go back and forth together.
+///
+/// What a script does in answer to a click or a key is one step for the user. What it does by
+/// itself is none if other steps don't depend on it: he undoes and redoes his own steps beside it.
+/// The script still takes back each of its steps with an undo of its own.
 class CLitCommandManager : public CLitDispatcher<CLitIObsCommands> {
 public:
     CLitCommandManager();
@@ -38,6 +42,9 @@ public:
     void TakeBack();
     bool CanUndo() const { return m_nDone > 0; }
     bool CanRedo() const { return m_nDone < m_history.size(); }
+    /// What the user would undo next: the command that the others of the step follow. Null for
+    /// nothing.
+    const CLitCommand* GetNewestStep() const;
 
     /// A command is being applied, an undo or a redo runs. While something is undone or redone,
     /// what follows from it comes back by itself.
@@ -79,6 +86,7 @@ public:
 private:
     static constexpr std::uint32_t DEFAULT_LIMIT = 100;
     static constexpr std::size_t MAX_BYTES = std::size_t(256) << 20;
+    static constexpr std::size_t MAX_ASIDES = 1000;
     static constexpr std::uint64_t NO_EDIT = ~std::uint64_t(0);
     static constexpr std::size_t NOT_LOOKING = ~std::size_t(0);
 
@@ -87,6 +95,17 @@ private:
     bool UndoNewest();
     void StepBack();
     void ClearIfAsked();
+
+    /// Of the command there; 0 where there is none.
+    std::uint64_t GetAction(std::size_t place) const;
+    /// A script has done it in answer to the same action as the one before it.
+    bool IsSameAnswer(std::size_t place) const;
+    /// Where the step begins that ends there.
+    std::size_t FindStep(std::size_t end) const;
+    bool IsAside(std::size_t first, std::size_t end) const;
+    /// Takes out what scripts did by themselves, but for so many of the newest steps: fewer when
+    /// they hold much memory.
+    void LeaveOutAsides(std::size_t kept);
 
     /// Numbers of edits, of all or of the user's alone.
     struct Edits {
@@ -113,8 +132,10 @@ private:
     std::size_t m_nDone = 0;
     // How many were done when what can be redone was undone: all since then only look elsewhere.
     std::size_t m_nDoneBeforeLooks = NOT_LOOKING;
-    // What is being done is one of these.
+    // What is being done: it is one of these, a script does it by itself, or in answer to that.
     bool m_bLooking = false;
+    bool m_bByItself = false;
+    std::uint64_t m_nAction = 0;
     std::uint32_t m_nLimit = DEFAULT_LIMIT;
     std::uint64_t m_nNewestEdit = 0;
     Edits m_edits;

@@ -62,20 +62,6 @@ void LitEditRecord::Record(CLitPropertyManager& manager, const std::function<voi
         m_after.push_back(state.CapturePresent());
 }
 
-void LitEditRecord::Absorb(LitEditRecord& later) {
-    // Both lists have the same order.
-    for (std::size_t i = 0; i < later.m_after.size(); ++i) {
-        LitObjectState& after = later.m_after[i];
-        if (const auto place = m_places.find(&after.GetObject()); place != m_places.end()) {
-            after.Merge(std::move(m_after[place->second]));
-            m_after[place->second] = std::move(after);
-        } else {
-            m_after.push_back(std::move(after));
-        }
-        Add(std::move(later.m_before[i]));
-    }
-}
-
 void LitEditRecord::OnChanging(CLitModifiable& object) {
     // Nobody holds an object that is just being made.
     const bool isNew = object.AddRef() == 1;

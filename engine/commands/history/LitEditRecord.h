@@ -27,9 +27,6 @@ public:
     /// `undoChange` puts back the values that the change has set; the rest follows.
     void Undo(CLitPropertyManager& manager, const std::function<void()>& undoChange);
 
-    /// Adds what a later change has done, whose record is of no use any more.
-    void Absorb(LitEditRecord& later);
-
     /// The last change has made a difference that a person would notice.
     bool HasEffect() const;
 

@@ -76,6 +76,11 @@ bool CLitCmdChangeTimePos::ChangesAnything() const {
                            !m_keyframer->ShowsPresentTime() || (core && !core->IsAnimationMode()));
 }
 
+bool CLitCmdChangeTimePos::IsIndependent() const {
+    const CLitVornic* const core = m_keyframer ? FindCore(*m_keyframer) : nullptr;
+    return core && core->IsAnimationMode() && !core->IsViewInAnimation();
+}
+
 void CLitCmdChangeTimePos::Push() {
     const CLitVornic* const core = m_keyframer ? FindCore(*m_keyframer) : nullptr;
     if (core && core->GetCommandManager() && ChangesAnything())

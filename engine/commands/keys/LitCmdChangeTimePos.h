@@ -45,6 +45,8 @@ public:
 
     bool IsEdit() const override { return false; }
     bool IsLook() const override { return true; }
+    /// While the animation goes on, as when it plays.
+    bool IsIndependent() const override;
     bool Apply() override;
     bool Swap() override;
     void Capture() override;

@@ -126,25 +126,3 @@ bool CLitCmdMoveKeys::Apply() {
     m_keyframer->Send(&CLitIObsKeyframer::OnTracksChanged, this, changed);
     return true;
 }
-
-void CLitCmdMoveKeys::Merge(Edits& edits, const Edits& others, bool areLater) {
-    std::map<std::pair<const CLitTrack*, std::int32_t>, std::size_t> places;
-    for (std::size_t place = 0; place < edits.size(); ++place)
-        places[{edits[place].m_track.get(), edits[place].m_nTime}] = place;
-    for (const Edit& edit : others)
-        if (const auto own = places.find({edit.m_track.get(), edit.m_nTime}); own == places.end())
-            edits.push_back(edit);
-        else if (areLater)
-            edits[own->second].m_value = edit.m_value;
-}
-
-bool CLitCmdMoveKeys::Absorb(CLitCommand& later) {
-    const auto* const other = dynamic_cast<const CLitCmdMoveKeys*>(&later);
-    if (!other) return false;
-    Merge(m_target, other->m_target, true);
-    Merge(m_before, other->m_before, false);
-    for (const auto& [track, origin] : other->m_targetOrigins)
-        m_targetOrigins[track] = origin;
-    m_beforeOrigins.insert(other->m_beforeOrigins.begin(), other->m_beforeOrigins.end());
-    return true;
-}

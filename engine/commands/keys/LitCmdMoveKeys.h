@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/commands/history/LitCommand.h"
-#include "engine/commands/history/LitIRepeatable.h"
 #include "engine/scene/tree/LitModifiable.h"
 
 class CLitKey;
@@ -11,7 +10,7 @@ class CLitPropertyMap;
 class CLitScenario;
 
 /// Sets and removes keys, and makes the tracks that they need.
-class CLitCmdMoveKeys : public CLitCommand, public LitIRepeatable {
+class CLitCmdMoveKeys : public CLitCommand {
 public:
     explicit CLitCmdMoveKeys(const LitRef<CLitKeyframer>& keyframer);
     ~CLitCmdMoveKeys() override;
@@ -31,10 +30,10 @@ public:
     /// The objects stay as the shown view has them. Otherwise they get the values of their tracks.
     void SetLeavingView(bool on) { m_bLeavesView = on; }
 
+    bool IsIndependent() const override { return true; }
     bool Apply() override;
     bool Swap() override;
     void Capture() override;
-    bool Absorb(CLitCommand& later) override;
 
 protected:
     CLitKeyframer* GetKeyframer() const { return m_keyframer.get(); }
@@ -49,8 +48,6 @@ private:
     using Edits = std::vector<Edit>;
     using Origins = std::map<LitRef<CLitTrack>, CLitScenario*>;
 
-    /// Adds the others. Of two for one key theirs counts if they are later.
-    static void Merge(Edits& edits, const Edits& others, bool areLater);
     static void EnsureTrack(CLitModifiable& object, std::int32_t propertyId);
 
     LitRef<CLitKeyframer> m_keyframer;

@@ -73,6 +73,7 @@ public:
     bool m_bKeepGhosts = false;
 
     bool IsEdit() const override { return false; }
+    bool IsIndependent() const override { return true; }
     bool Apply() override;
     bool Swap() override;
     void Capture() override;

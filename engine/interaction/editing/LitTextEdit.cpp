@@ -70,14 +70,6 @@ CLitKAssyGroup* FindNumberedPart(const CLitIModifier& text) {
                : nullptr;
 }
 
-/// Without what follows from it by itself.
-const CLitCommand* FindNewestStep(const CLitCommandManager& history) {
-    std::size_t place = history.GetDoneCount();
-    while (place > 0 && history.GetHistory()[place - 1]->IsChained())
-        --place;
-    return place > 0 ? history.GetHistory()[place - 1].get() : nullptr;
-}
-
 /// The label's tool goes on, and so may whoever was typing.
 void LoseText(const CLitVornic& core) {
     const CLitQueryManager* const tools = core.GetQueryManager();
@@ -215,7 +207,7 @@ void LitTextEdit::RemoveLabel() {
 void LitTextEdit::TakeBackPushed() {
     CLitCommandManager& history = *m_actor->GetVornic()->GetCommandManager();
     if (const LitRef<CLitCommand> step = std::exchange(m_pushed, nullptr);
-        !step || FindNewestStep(history) != step)
+        !step || history.GetNewestStep() != step)
         return;
     history.TakeBack();
     m_firstText = m_textBeforePushed;

@@ -11,6 +11,7 @@
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "platform/Input.h"
+#include "platform/Prompts.h"
 
 #include <QGuiApplication>
 
@@ -84,6 +85,8 @@ CLitNavigator::Move::~Move() {
 }
 
 void CLitNavigator::RecordMove() {
+    // It is the user's, also where a script's call is what ends it.
+    const platform::TypedWork own;
     CancelInteraction();
     if (m_start) Record(*std::exchange(m_start, {}));
 }

@@ -270,7 +270,8 @@ LitSettingsStep::~LitSettingsStep() {
     while (first > 0 && steps[first - 1] != m_former)
         --first;
     // An earlier move of the camera is recorded when something else changes.
-    while (first < end && (steps[first]->KeepsRedo() || steps[first]->IsChained()))
+    while (first < end &&
+           (steps[first]->KeepsRedo() || steps[first]->IsAside() || steps[first]->IsChained()))
         ++first;
     for (std::size_t next = first + 1; next < end; ++next)
         steps[next]->SetChained(true);

@@ -2,14 +2,17 @@
 #include "engine/actors/axes/LitDrawCS.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/bom/LitKBOMManager.h"
+#include "engine/commands/LitCommandIds.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/scene/drawn/LitPub.h"
+#include "engine/views/LitQueryManager.h"
 #include "Fennix/meta/LitMetaPropertyManager.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/Products/activex/scripting/ScriptedParts.h"
 
 #include <QFile>
-#include <QRegularExpression>
+#include <QPushButton>
+#include <QTimer>
 
 namespace {
 
@@ -34,9 +37,31 @@ protected:
             names << GetPart(ident).GetDisplayName();
         return names.join(' ').toStdString();
     }
-    void ChangeByPage(const QString& parts, const QString& values) {
-        const platform::Unattended script([](const QString&) {});
-        EXPECT_TRUE(Call("SetPropertySet", Named(parts), Set(values)).toBool());
+    /// As scripts of a page call them: from a timer, or from a button that the user clicks.
+    /// @{
+    void ByItself(const std::function<void()>& calls) { ASSERT_TRUE(Run(calls, false)); }
+    void ByClick(const std::function<void()>& calls) { ASSERT_TRUE(Run(calls, true)); }
+    /// @}
+    void Rename(const QString& parts, const QString& name) {
+        Call("SetPropertySet", Named(parts), Set(R"(<Actor.Name Value="%1"/>)").arg(name));
+    }
+
+private:
+    bool Run(const std::function<void()>& calls, bool isClicked) {
+        bool isDone = false;
+        const auto run = [&] {
+            const platform::Unattended script([](const QString&) {});
+            calls();
+            isDone = true;
+        };
+        if (!isClicked) {
+            QTimer::singleShot(1, run);
+            return waitFor([&] { return isDone; });
+        }
+        QPushButton button("Page");
+        QObject::connect(&button, &QPushButton::clicked, run);
+        return showActive(button) && sendInput(button, {"at 5,5", "click 1"}) &&
+               waitFor([&] { return isDone; });
     }
 };
 
@@ -141,108 +166,98 @@ TEST_F(ScriptedProperties, a_set_changes_what_it_names_of_all_objects_in_one_ste
     EXPECT_EQ(CountSteps(), steps);
 }
 
-TEST_F(ScriptedProperties, values_that_a_page_changes_all_the_time_take_few_steps) {
-    const auto save = [this] {
-        const QString path = m_user.path("state.vrkXml");
-        EXPECT_TRUE(Call("SaveVRK", path, "").toBool());
-        static const QRegularExpression timeOfSaving("<DateTime [^>]*>");
-        QFile file(path);
-        return file.open(QFile::ReadOnly) ? QString(file.readAll()).remove(timeOfSaving)
-                                          : QString();
-    };
-    const auto measure = [this] {
-        std::size_t bytes = 0;
-        for (const LitRef<CLitCommand>& step : GetCore().GetCommandManager()->GetHistory())
-            bytes += step->GetMemoryUsage();
-        return bytes;
-    };
-    CLitKeyframer& keyframer = *GetCore().GetKeyframer();
-    for (const bool isPlaying : {false, true}) {
-        SCOPED_TRACE(isPlaying);
-        const auto steps = CountSteps();
-        Call("SetPropertySet", Named("P4#"), Set(R"(<Actor.Name Value="Axle"/>)"));
-        const QString before = save();
-        std::size_t bytes = 0;
-        for (int value = 1; value <= 100; ++value) {
-            if (isPlaying) keyframer.SetTimePos(float(value % 10), nullptr, true);
-            for (const char* const part : {"P1#", "P2#", "P3#"})
-                ChangeByPage(part, QStringLiteral(R"(<Actor.Alpha Value="%1"/>)").arg(value));
-            ChangeByPage("P1#", QStringLiteral(R"(<Actor.Name Value="%1"/>)").arg(value % 10));
-            if (value == 50) bytes = measure();
-        }
-        EXPECT_LT(measure(), bytes * 11 / 10);
-        const QString after = save();
-        EXPECT_EQ(CountSteps(), steps + 12);
-        for (const bool isDone : {false, true, false}) {
-            for (int step = 0; step < 11; ++step)
-                Call(isDone ? "Redo" : "Undo");
-            EXPECT_TRUE(save() == (isDone ? after : before)) << isDone;
-        }
-        Call("Undo");
-        EXPECT_EQ(NamesOf({"P4"}), "Shaft");
-    }
-}
-
-TEST_F(ScriptedProperties, the_last_choices_on_a_page_go_back_one_by_one) {
-    for (int choice = 1; choice <= 14; ++choice)
-        ChangeByPage("P1#", QStringLiteral(R"(<Actor.Name Value="%1"/>)").arg(choice));
-    std::string names;
-    for (int step = 0; step < 11; ++step) {
-        Call("Undo");
-        names += NamesOf({"G1.P1"}) + ' ';
-    }
-    EXPECT_EQ(names, "13 12 11 10 9 8 7 6 5 4 Gear ");
-}
-
-TEST_F(ScriptedProperties,
-       what_a_person_does_between_choices_on_a_page_stays_when_the_last_one_goes) {
-    const auto choose = [this](int choice) {
-        ChangeByPage("P1#", QStringLiteral(R"(<Actor.Name Value="%1"/>)").arg(choice));
-    };
-    for (int choice = 1; choice <= 14; ++choice)
-        choose(choice);
-    Call("SetPropertySet", Named("P4#"), Set(R"(<Actor.Name Value="Axle"/>)"));
-    choose(15);
-    for (const char* const names : {"14 Axle", "14 Shaft", "13 Shaft"}) {
-        Call("Undo");
-        EXPECT_EQ(NamesOf({"G1.P1", "P4"}), names);
-    }
-}
-
-TEST_F(ScriptedProperties, a_page_that_changes_values_by_itself_is_no_hurdle_for_undoing) {
+TEST_F(ScriptedProperties, the_user_undoes_and_redoes_his_steps_beside_what_a_page_does_by_itself) {
     int value = 0;
-    const auto changeByPage = [&](int rounds) {
-        for (const int end = value + rounds; value < end; ++value)
-            for (const char* const part : {"P1#", "P2#", "P3#"})
-                ChangeByPage(part, QStringLiteral(R"(<Actor.Alpha Value="%1"/>)").arg(value + 1));
-    };
-    const auto undo = [&] {
-        Call("Undo");
-        return NamesOf({"P4"}) + ' ' + ValueOf("P1#", "Actor.Alpha") + ' ' +
-               ValueOf("P3#", "Actor.Alpha");
-    };
-    changeByPage(20);
-    for (const char* const name : {"One", "Two", "Three"}) {
-        Call("SetPropertySet", Named("P4#"),
-             Set(QStringLiteral(R"(<Actor.Name Value="%1"/>)").arg(name)));
-        changeByPage(2);
+    const std::function<void()> changes[] = {
+        [&] {
+            Call("SetPropertySet", Named("P1#"), Set(R"(<Actor.Alpha Value="%1"/>)").arg(value));
+        },
+        [&] { Call("SetVisibility", Named("P1#"), 1 + value % 2, 0); }, [&] { Put("Pos", value); },
+        [&] { Call("ZoomIn"); }, [&] { Put("Selection", Named(value % 2 ? "P1#" : "P2#")); }};
+    const CLitCommandManager& history = *GetCore().GetCommandManager();
+    for (const std::function<void()>& change : changes) {
+        SCOPED_TRACE(&change - changes);
+        const auto changeByItself = [&](int rounds) {
+            for (const int end = value + rounds; value < end; ++value)
+                ByItself(change);
+        };
+        const auto step = [&](const char* method) {
+            changeByItself(2);
+            Call(method);
+            return NamesOf({"P4"});
+        };
+        changeByItself(1);
+        EXPECT_FALSE(history.GetNewestStep());
+        Rename("P4#", "One");
+        changeByItself(100);
+        Rename("P4#", "Two");
+        EXPECT_EQ(step("Undo"), "One");
+        EXPECT_EQ(step("Undo"), "Shaft");
+        EXPECT_EQ(step("Redo"), "One");
+        EXPECT_EQ(step("Redo"), "Two");
+        EXPECT_EQ(step("Undo"), "One");
+        EXPECT_EQ(step("Undo"), "Shaft");
+        EXPECT_LT(history.GetHistory().size(), 20u);
     }
-    EXPECT_EQ(undo(), "Three 26 25");
-    // The page doesn't wait for the next key.
-    changeByPage(1);
-    EXPECT_EQ(undo(), "Two 24 24");
-    changeByPage(1);
-    EXPECT_EQ(undo(), "One 22 22");
-    Call("Redo");
-    EXPECT_EQ(NamesOf({"P4"}), "Two");
+    // He has moved the view, and hasn't let go yet.
+    Rename("P4#", "One");
+    const CLitNavigator& navigator = *GetViewport().GetNavigator();
+    const CLitNavigator::View look = navigator.GetView();
+    const QPoint middle = m_frame.GetView()->mapTo(&m_frame, m_frame.GetView()->rect().center());
+    const auto act = [&](const QPoint& place, const char* action) {
+        const QString at = QStringLiteral("at %1,%2").arg(place.x()).arg(place.y());
+        ASSERT_TRUE(sendAndHandle(toCommands(m_frame, {at, action})));
+    };
+    act(middle, "mousedown 2");
+    act(middle + QPoint(60, 40), "mousemove_relative 5 5");
+    ByItself(changes[0]);
+    act(middle + QPoint(60, 40), "mouseup 2");
+    EXPECT_FALSE(navigator.GetView().LooksLike(look));
+    for (int step = 0; step < 5 && !navigator.GetView().LooksLike(look); ++step)
+        Call("Undo");
+    EXPECT_TRUE(navigator.GetView().LooksLike(look));
+    EXPECT_EQ(NamesOf({"P4"}), "One");
+}
 
-    // Choices are made by clicks.
-    ASSERT_TRUE(sendAndHandle(toCommands(m_frame, {"at 5,5", "click 2"})));
-    changeByPage(1);
-    EXPECT_EQ(undo().substr(0, 4), "Two ");
-    ASSERT_TRUE(sendAndHandle(toCommands(m_frame, {"at 5,5", "click 2"})));
-    changeByPage(1);
-    EXPECT_EQ(undo().substr(0, 4), "Two ");
+TEST_F(ScriptedProperties, a_script_takes_back_its_own_steps_one_by_one) {
+    Rename("P4#", "Axle");
+    ByItself([&] {
+        for (int name = 0; name < 30; ++name)
+            Rename("P1#", QString::number(name));
+        m_frame.GetCommands().Run(COMMAND_LABEL);
+    });
+    ByItself([&] {
+        Call("Undo");
+        EXPECT_EQ(NamesOf({"G1.P1"}), "28");
+        for (int step = 1; step < 30; ++step)
+            Call("Undo");
+    });
+    EXPECT_EQ(NamesOf({"G1.P1", "P4"}), "Gear Axle");
+    EXPECT_TRUE(GetCore().GetQueryManager()->HasActiveQuery());
+}
+
+TEST_F(ScriptedProperties, what_a_page_does_in_answer_to_a_click_is_one_step) {
+    Rename("P4#", "Axle");
+    for (const char* const name : {"A", "B"})
+        ByClick([&] {
+            for (const char* const part : {"P1#", "P2#", "P3#"})
+                Rename(part, name);
+        });
+    const auto names = [this] { return NamesOf({"G1.P1", "G1.P2", "G2.P3", "P4"}); };
+    for (const auto& [method, expected] : {std::pair("Undo", "A A A Axle"),
+                                           {"Undo", "Gear Bolt Bolt Axle"},
+                                           {"Redo", "A A A Axle"}}) {
+        Call(method);
+        EXPECT_EQ(names(), expected);
+    }
+    // The page's own way back.
+    ByClick([&] {
+        Call("Undo");
+        EXPECT_EQ(names(), "A A Bolt Axle");
+        Call("Undo");
+        Call("Undo");
+    });
+    EXPECT_EQ(names(), "Gear Bolt Bolt Axle");
 }
 
 TEST_F(ScriptedProperties, a_map_gives_each_object_its_own_values) {
