@@ -1,10 +1,14 @@
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/LitCommandIds.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitITextEditing.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitCADView.h"
@@ -16,6 +20,8 @@
 #include "platform/SafeFile.h"
 #include "platform/Xml.h"
 #include "tests/Products/activex/scripting/ScriptedParts.h"
+
+#include <QTimer>
 
 namespace {
 
@@ -379,4 +385,41 @@ TEST_F(ScriptedViews, captures_come_once_with_each_document_that_is_added) {
     for (const char* const name : {"Left", "Right"})
         EXPECT_TRUE(Call("AddProductIn2", path, "-1", name).toBool());
     EXPECT_EQ(NamesIn(Call("GetCADCaptures").toString()), QStringList({"Front", "Front"}));
+}
+
+TEST_F(ScriptedViews, one_that_a_page_shows_while_a_label_is_typed_leaves_no_keys_to_the_model) {
+    const CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const bool showsStats = preferences.GetStatsDisplay();
+    const CLitKSelectionManager& selections = *GetCore().GetSelectionManager();
+    const auto act = [this](const QStringList& actions) {
+        for (const QString& action : actions)
+            ASSERT_TRUE(sendAndHandle(toCommands(m_frame, {action})));
+    };
+    const auto at = [this](const QPoint& place) {
+        const QPoint point = m_frame.GetView()->mapTo(&m_frame, place);
+        return QStringLiteral("at %1,%2").arg(point.x()).arg(point.y());
+    };
+    const std::function<void()> interruptions[] = {[this] { Put("Selection", ""); },
+                                                   [this] { Call("GoToView", "Inside"); }};
+    for (const std::function<void()>& interrupt : interruptions) {
+        m_frame.GetView()->TakeFocus();
+        m_frame.GetCommands().Run(COMMAND_LABEL);
+        act({at(m_frame.GetView()->rect().center()), "click 1", at({50, 50}), "click 1",
+             "type Checked"});
+        CLitITextEditing* const text = selections.GetTextEditing();
+        ASSERT_TRUE(text);
+        const LitRef<CLitText> label = dynamic_cast<CLitText*>(selections.GetSingleSelectedGroup());
+        text->PauseTextEdit(); // as for a save
+        text->ResumeTextEdit();
+        act({"type Twice"});
+        QTimer::singleShot(1, [&] {
+            const platform::Unattended script([](const QString&) {});
+            interrupt();
+        });
+        ASSERT_TRUE(waitFor([&] { return !selections.GetTextEditing(); }));
+        EXPECT_EQ(label->GetTextString(), "CheckedTwice");
+        act({"type s"});
+        EXPECT_EQ(preferences.GetStatsDisplay(), showsStats);
+        act({"key Escape"});
+    }
 }
