@@ -12,6 +12,7 @@
 #include "engine/measurements/arcs/LitQuotationDiameter.h"
 #include "engine/measurements/distances/LitQuotationBetween.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
+#include "engine/measurements/values/LitQuotationCoord.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "Fennix/property/LitPropString.h"
@@ -310,7 +311,33 @@ bool AreFeaturesElsewhere(const CLitVornic& core, const CLitQuotation& measureme
     return std::abs(measure(drawable) - measure(*present)) > tolerance;
 }
 
+bool IsCornerElsewhere(const CLitVornic& core, const CLitQuotationCoord& coordinates) {
+    const CLitAnchor* const anchor = coordinates.FindAnchor(LIT_ANCHOR_TARGET);
+    const std::optional<MeasuredPlace> place = FindPlace(core, anchor);
+    // The label may have been pulled to another point.
+    return place && coordinates.m_vCorner != sglVec3f() &&
+           anchor->GetOrigin().distance(coordinates.m_vCorner) <= place->m_fTolerance &&
+           place->HasMoved();
+}
+
+bool HasBoxAnotherSize(const CLitVornic& core, const CLitQuotation& dimension) {
+    const CLitAnchor *const from = dimension.FindAnchor(0), *const to = dimension.FindAnchor(1);
+    const auto* const part = from ? dynamic_cast<const CLitActor*>(from->GetOwner()) : nullptr;
+    if (!part || !part->IsMesh() || !to || to->GetOwner() != part) return false;
+    const CLitBBox box = part->GetDrawablesBound();
+    const float tolerance = 2 * GetRounding(core, *part);
+    return !box.isEmpty() && std::ranges::any_of(std::array{0, 1, 2}, [&](int axis) {
+        const float length = std::abs(to->GetOrigin()[axis] - from->GetOrigin()[axis]);
+        return length > tolerance && std::abs(length - box.GetSize()[axis]) > tolerance;
+    });
+}
+
 bool ShowsFormerSize(const CLitVornic& core, const CLitQuotation& measurement) {
+    if (const auto* const coordinates = dynamic_cast<const CLitQuotationCoord*>(&measurement))
+        return IsCornerElsewhere(core, *coordinates);
+    if (const auto* const distance = measurement.GetDrawableAs<CLitDrawQuotationBetweenPoints>();
+        distance && distance->m_bOfBox)
+        return HasBoxAnotherSize(core, measurement);
     const auto* const drawable = measurement.GetDrawableAs<CLitDrawQuotation>();
     if (!drawable || !drawable->m_bBetweenCorners) return false;
     if (dynamic_cast<const CLitDrawQuotationBetweenPoints*>(drawable))
@@ -338,9 +365,10 @@ QStringList FindFormerSizes(CLitVornic& core) {
     QStringList readings;
     for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_TEXTS)) {
         const auto* const measurement = dynamic_cast<const CLitQuotation*>(actor);
-        if (measurement && ShowsFormerSize(core, *measurement))
-            readings << measurement->GetDisplayName() + QStringLiteral(": ") +
-                            measurement->GetStudioValue()->GetValue();
+        if (!measurement || !ShowsFormerSize(core, *measurement)) continue;
+        QString value = measurement->GetStudioValue()->GetValue();
+        readings << measurement->GetDisplayName() + QStringLiteral(": ") +
+                        value.replace(u'\n', u' ');
     }
     return readings;
 }

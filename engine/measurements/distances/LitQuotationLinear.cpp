@@ -19,6 +19,12 @@ void CLitDrawQuotationLinear::CopyFrom(const CLitModifiable& source) {
     }
 }
 
+void CLitDrawQuotationBetweenPoints::CopyFrom(const CLitModifiable& source) {
+    CLitDrawQuotationLinear::CopyFrom(source);
+    if (const auto* const other = dynamic_cast<const CLitDrawQuotationBetweenPoints*>(&source))
+        m_bOfBox = other->m_bOfBox;
+}
+
 void CLitDrawQuotationLinear::Paint(LitMeasurePainter& painter) const {
     const sglVec3f end{GetLength(), 0, 0};
     if (m_bConstructionLine && m_bShowConstruction)
@@ -73,6 +79,11 @@ const CLitQuotation::Table& CLitQuotationBetweenPoints::GetMeasureProperties() c
         LitQuotationRows::AddCenterValue(table);
         LitQuotationRows::AddSide(table);
         LitQuotationRows::AddBetweenCorners(table);
+        LitQuotationRows::AddGeometry<Drawable>(
+            table,
+            MakePropertyPrototype<CLitProp<bool>>(
+                u"Quotation.Box", {.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE}),
+            &Drawable::m_bOfBox);
         return table;
     }();
     return s_table;

@@ -30,7 +30,11 @@ public:
     CLitDrawQuotationBetweenPoints() { m_bBetweenCorners = false; }
 
     CLitDrawQuotationBetweenPoints* Clone() const override { return CloneLabel(*this); }
+    void CopyFrom(const CLitModifiable& source) override;
     std::vector<sglVec3f> GetEdgePoints() const override { return {}; }
+
+    /// Measured was an edge of the box around a part.
+    bool m_bOfBox = false;
 };
 
 /// A given length, laid from anchor 0 along the anchor's x axis.

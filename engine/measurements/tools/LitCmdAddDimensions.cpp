@@ -21,6 +21,7 @@ LitRef<CLitActor> MakeOverallDimension(CLitVornic& core, CLitActor* part, const 
     label.SetTextColor({0, 0, 128, 255});
     label.m_nAttachKind = LIT_ATTACH_MODEL;
     label.m_bShowAttachLine = true;
+    dimension->GetDrawableAs<CLitDrawQuotationBetweenPoints>()->m_bOfBox = part != nullptr;
     dimension->SetSizeInPaperSpace(CLitPreferences::GetInstance().GetAnnotationRelativeVornic());
     std::int32_t id = 0;
     for (const sglVec3f& end : {span.m_from, span.m_to}) {

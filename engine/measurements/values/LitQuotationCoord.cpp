@@ -2,6 +2,7 @@
 
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/measurements/base/LitQuotationRows.h"
 #include "Fennix/values/LitUnitManager.h"
 
@@ -12,8 +13,10 @@ const LitMeasurementRegistrar<CLitQuotationCoord> s_coordRegistrar{"CLitQuotatio
 } // namespace
 
 void CLitQuotationCoord::CopyFrom(const CLitModifiable& source) {
-    if (const auto* const other = dynamic_cast<const CLitQuotationCoord*>(&source))
+    if (const auto* const other = dynamic_cast<const CLitQuotationCoord*>(&source)) {
         m_bCoordFormat = other->m_bCoordFormat;
+        m_vCorner = other->m_vCorner;
+    }
     CLitQuotation::CopyFrom(source);
 }
 
@@ -56,6 +59,11 @@ const CLitQuotation::Table& CLitQuotationCoord::GetMeasureProperties() const {
                 [](CLitQuotation& owner) { return dynamic_cast<CLitQuotationCoord*>(&owner); },
                 &CLitQuotationCoord::m_bCoordFormat)
             .Then(&CLitQuotation::UpdateFromAnchors);
+        table.AddField(
+            MakePropertyPrototype<CLitPropVect>(u"Quotation.Corner",
+                                                {.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE}),
+            [](CLitQuotation& owner) { return dynamic_cast<CLitQuotationCoord*>(&owner); },
+            &CLitQuotationCoord::m_vCorner);
         return table;
     }();
     return s_table;

@@ -19,6 +19,9 @@ public:
                                      const CLitFrame& system, bool singleLine);
     /// On, each coordinate has a line of its own.
     void SetCoordFormat(bool column);
+    /// The corner or centre to which the label was attached, in its part's coordinates: the part
+    /// may have it elsewhere later. The part's origin stands for none.
+    sglVec3f m_vCorner;
 
     LitRef<CLitIModifier> MakeExtremityEndModifier() override;
     /// A further anchor belongs to the coordinate system.

@@ -1,9 +1,11 @@
 #include "engine/measurements/base/LitChangedParts.h"
 
 #include "engine/measurements/tools/LitCmdAddDimensions.h"
+#include "engine/measurements/tools/LitPlacement.h"
 #include "engine/measurements/tools/LitQueryEdges.h"
 #include "engine/measurements/tools/LitQueryPlanes.h"
 #include "engine/measurements/tools/LitQueryPoints.h"
+#include "engine/measurements/tools/LitQueryText1Point.h"
 #include "engine/measurements/tools/LitUIQueryCommands.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/annotations/TextFixture.h"
@@ -72,9 +74,12 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
     for (const sglVec3f& point : onEdges)
         EXPECT_NE(Measure<Distance>({left, point}), "");
     const QString toEdge = Measure<CLitQueryQuotationLinePoint>({{0.3f, 0.05f, FRONT}, right});
+    const QString corner = Measure<CLitQueryText1Point>({right}, {}, LitLabelMode::COORDINATES);
     // From the right.
     m_viewport->GetCamera()->SetFrame({{7, 0, 7}, {1, 0, -1}, {0, 1, 0}});
     const QString toSide = Measure<CLitQueryQuotationPlanePoint>({{0.9f, 0.03f, 0}, left});
+    const QString length = MakeMeasurementName(*m_core, LIT_WORD_LINEAR, 1),
+                  height = MakeMeasurementName(*m_core, LIT_WORD_LINEAR, 2);
     const auto overall = LitMake<CLitCmdAddDimensions>(*m_core);
     overall->SetObjects({part.get()});
     GetHistory().PushCommand(overall);
@@ -88,11 +93,11 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
         const char* change;
         Sizes sizes;
         QStringList told;
-    } cases[] = {{"wider", {.width = 0.7f}, {width, toEdge, toSide}},
-                 {"narrower", {.width = 0.5f}, {width, toEdge, toSide}},
-                 {"higher", {.height = 0.5f}, {}},
-                 {"larger arc", {.radius = 0.9f}, {arc}},
-                 {"longer arc", {.angle = 1.7f}, {arc}}};
+    } cases[] = {{"wider", {.width = 0.7f}, {width, toEdge, toSide, corner, length}},
+                 {"narrower", {.width = 0.5f}, {width, toEdge, toSide, corner, length}},
+                 {"higher", {.height = 0.5f}, {corner, height}},
+                 {"larger arc", {.radius = 0.9f}, {arc, height}},
+                 {"longer arc", {.angle = 1.7f}, {arc, length}}};
     for (const auto& [change, present, told] : cases) {
         SCOPED_TRACE(change);
         const auto other = test::AddSolid(*m_core, MakePart(present));
@@ -100,7 +105,7 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
         m_core->GetErrorManager()->RemoveAllErrors();
         TellOfChangedParts(*m_core);
         const QString message = QString::fromStdString(ErrorsOf(*m_core));
-        for (const QString& reading : {width, toFace, arc, toEdge, toSide})
+        for (const QString& reading : {width, toFace, arc, toEdge, toSide, corner, length, height})
             EXPECT_EQ(message.contains(reading + u':'), told.contains(reading))
                 << reading.toStdString() << " in " << message.toStdString();
         ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(part.get(), other.get()));
