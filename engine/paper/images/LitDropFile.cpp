@@ -73,7 +73,7 @@ LitRef<CLitActor> MakeDroppedActor(CLitViewport& viewport, const QRectF& rect, c
 }
 
 /// Within a place in pixels; it isn't in the document yet.
-LitRef<CLitActor> MakePicture(CLitViewport& viewport, const QRectF& place, const QString& path,
+LitRef<CLitActor> MakePicture(CLitViewport& viewport, const QRectF& place, QString path,
                               bool toPaperSpace) {
     const CLitVornic& core = *viewport.GetVornic();
     const QString former = LitSetChosenPicture(*core.GetIOManager(), path);
@@ -87,8 +87,9 @@ LitRef<CLitActor> MakePicture(CLitViewport& viewport, const QRectF& place, const
     return actor;
 }
 
-/// On the sheet, at this height. 0 for a file that is no image or can't be read.
-double MeasureWidth(const CLitVornic& core, const QString& path, double height) {
+/// On the sheet, at this height. 0 for a file that is no image or can't be read. Others are taken
+/// into the document, where `path` is what they are called.
+double MeasureWidth(const CLitVornic& core, QString& path, double height) {
     // Drawings are fitted into a square.
     if (CLitVectorImageManager::IsVectorImageFile(path)) return height;
     const LitRef<CLitImage> image =
@@ -124,12 +125,13 @@ QStringList DropFiles(CLitViewport& viewport, const QPoint& point, const QString
     QStringList failed;
     std::vector<std::pair<QString, double>> pictures; // with their widths
     double widest = 0;
-    for (const QString& path : paths) {
+    for (const QString& file : paths) {
+        QString path = file;
         const double width = MeasureWidth(*viewport.GetVornic(), path, height);
         if (width > 0)
             pictures.emplace_back(path, width);
         else
-            failed << path;
+            failed << file;
         widest = std::max(widest, width);
     }
     QRectF place(0, 0, widest, height);

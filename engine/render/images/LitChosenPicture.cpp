@@ -6,43 +6,61 @@
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitRemoteFolders.h"
+#include "engine/storage/io/LitStyleSheets.h"
+#include "Fennix/services/LitCrc32.h"
 
 #include <QFileInfo>
 #include <QImageReader>
 
 namespace {
 
+/// In the work folder, where each picture has a place of its own; empty when there is no room.
+QString MakeCopyPlace(const CLitIOManager& io, const QString& path) {
+    const QString workFolder = io.GetVornic()->GetWorkFolder();
+    const QString folder =
+        QStringLiteral("%1/photos_%2").arg(workFolder).arg(Crc32ComputeFile(path), 0, 16);
+    if (workFolder.isEmpty() || !CLitIO::CreateFolder(folder, true)) return {};
+    return folder + u'/' + CLitIO::GetFileName(path);
+}
+
 /// Cameras store what they see as they are held, and note how it is to be turned. Documents take
 /// such a photo along turned: all that shows it takes the pixels as they are. Empty for others.
-QString MakeUprightCopy(CLitIOManager& io, const QString& path) {
+QString MakeUprightCopy(const CLitIOManager& io, const QString& path) {
     QImageReader photo(path);
     if (!CLitIO::IsImageFileExtension(path) || photo.format() != "jpeg" ||
         photo.transformation() == QImageIOHandler::TransformationNone)
         return {};
     photo.setAutoTransform(true);
-    const QString workFolder = io.GetVornic()->GetWorkFolder();
-    if (workFolder.isEmpty()) return {};
-    // The same place for the same photo, so that a corrected one replaces it.
-    const QFileInfo original(path);
-    const QString folder =
-        QStringLiteral("%1/photos_%2").arg(workFolder).arg(qHash(original.absolutePath()), 0, 16);
-    const QString copy = folder + u'/' + original.fileName();
+    const QString copy = MakeCopyPlace(io, path);
     constexpr int goodQuality = 95;
-    if (!CLitIO::CreateFolder(folder, true) || !photo.read().save(copy, "JPEG", goodQuality))
-        return {};
-    return copy;
+    return !copy.isEmpty() && photo.read().save(copy, "JPEG", goodQuality) ? copy : QString();
+}
+
+QString MakeCopy(const CLitIOManager& io, const QString& path) {
+    const QString copy = MakeCopyPlace(io, path);
+    return !copy.isEmpty() && CLitIO::CopyFile(path, copy) ? copy : QString();
 }
 
 } // namespace
 
-QString LitSetChosenPicture(CLitIOManager& io, const QString& path) {
-    const QString former = io.SetChosenFile(path);
-    if (const QString copy = MakeUprightCopy(io, io.FindResourceFile(path)); !copy.isEmpty())
-        io.SetResource(path, copy);
+QString LitSetChosenPicture(CLitIOManager& io, QString& path) {
+    const QString former = io.FindResourceFile(path);
+    const QFileInfo place(path);
+    const bool isChosen = place.isAbsolute() && place.isFile();
+    const QString upright = MakeUprightCopy(io, isChosen ? path : former);
+    // Drawings with style sheets can't go without them.
+    if (isChosen && former != path && LitListStyleSheets(path).isEmpty()) {
+        if (Crc32ComputeFile(former) == Crc32ComputeFile(upright.isEmpty() ? path : upright))
+            return former;
+        if (const QString copy = upright.isEmpty() ? MakeCopy(io, path) : upright; !copy.isEmpty())
+            return path = copy;
+    }
+    io.SetChosenFile(path);
+    if (!upright.isEmpty()) io.SetResource(path, upright);
     return former;
 }
 
-bool LitTakesPicture(const CLitVornic& core, const QString& path) {
+bool LitTakesPicture(const CLitVornic& core, QString& path) {
     if (path.isEmpty() || path.contains(u"%QM%")) return true;
     CLitIOManager& io = *core.GetIOManager();
     if (path.contains(u"://")) {

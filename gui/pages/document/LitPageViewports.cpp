@@ -155,10 +155,14 @@ void CLitPageViewports::WriteGround(const CLitVornicProperties& set) {
     CLitVornic& core = *GetVornic();
     LitGroundChange change(core);
     constexpr QStringView texture = u"Viewport.Rennder.GroundTexture";
-    if (IsChanged(set, texture) && LitTakesPicture(core, set.GetViewportRenderGroundTexture()))
-        change.Set(texture, set);
-    core.GetTextureManager()->RefreshImage(LitFindPicture(
-        *core.GetIOManager(), set.GetViewportRenderGroundTexture(), LIT_MISSING_IGNORED));
+    QString picture = set.GetViewportRenderGroundTexture();
+    if (IsChanged(set, texture) && LitTakesPicture(core, picture)) {
+        const LitRef<CLitVornicPropertiesBase> taken = set.Clone();
+        taken->SetViewportRenderGroundTexture(picture);
+        change.Set(texture, *taken);
+    }
+    core.GetTextureManager()->RefreshImage(
+        LitFindPicture(*core.GetIOManager(), picture, LIT_MISSING_IGNORED));
     constexpr QStringView grid = u"Viewport.Render.GroundGrid";
     const bool isToggled = IsChanged(set, grid);
     if (isToggled) change.Set(grid, set);

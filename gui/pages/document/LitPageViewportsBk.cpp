@@ -70,7 +70,7 @@ void CLitPageViewportsBk::WriteToDocument(const CLitVornicProperties& set) {
         change.Set<Kind::Flag>(u"Viewport.BkGradient", set.GetViewportBkGradient());
     if (IsChanged(set, u"ViewportBkDynamicGradient"))
         change.Set<Kind::Flag>(u"Viewport.BkDynamicGradient", set.GetViewportBkDynamicGradient());
-    const QString image = set.GetViewportBkImage() ? set.GetViewportBkImagePath() : QString();
+    QString image = set.GetViewportBkImage() ? set.GetViewportBkImagePath() : QString();
     if ((IsChanged(set, u"ViewportBkImage") || IsChanged(set, u"ViewportBkImagePath")) &&
         LitTakesPicture(*GetVornic(), image))
         change.Set<Kind::Path>(u"Viewport.Bk.Image.Path", image);
@@ -82,9 +82,9 @@ void CLitPageViewportsBk::WriteToDocument(const CLitVornicProperties& set) {
     change.Push(*GetVornic());
 
     CLitViewportPropSet& settings = *GetVornic()->GetViewportSettings();
-    const QString logo = settings.GetBkLogoPath();
+    const QString former = settings.GetBkLogoPath();
     CopyEditedProperties(set, settings);
-    if (IsChanged(set, u"BkLogoPath") && !LitTakesPicture(*GetVornic(), set.GetBkLogoPath()))
-        settings.SetBkLogoPath(logo);
+    if (QString logo = set.GetBkLogoPath(); IsChanged(set, u"BkLogoPath"))
+        settings.SetBkLogoPath(LitTakesPicture(*GetVornic(), logo) ? logo : former);
     GetVornic()->RedrawAll();
 }

@@ -138,14 +138,13 @@ void CLitPropItemFile::RunDialog() {
 
 void CLitPropItemFile::SendText(const QString& text) { SendPath(text); }
 
-void CLitPropItemFile::SendPath(const QString& path) {
+void CLitPropItemFile::SendPath(QString path) {
     if (const CLitVornic* const core = GetVornic()) {
         CLitIOManager& io = *core->GetIOManager();
-        const QString former = io.SetChosenFile(path);
         if (GetPathKind(GetProperty().GetName()) != PathKind::PICTURE) {
+            LitSetChosenPicture(io, path);
             io.GetFileOrigins().AddChosen(io.FindResourceFile(path));
         } else if (!LitTakesPicture(*core, path)) {
-            io.SetResource(path, former);
             return;
         }
     }

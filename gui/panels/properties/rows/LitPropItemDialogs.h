@@ -36,7 +36,7 @@ protected:
 
 private:
     /// Keeps the present picture when the other one can't be shown.
-    void SendPath(const QString& path);
+    void SendPath(QString path);
 };
 
 class CLitPropItemFont : public CLitPropItemDialog {

@@ -364,7 +364,8 @@ TEST_F(RemoteDocumentsTest, background_ground_and_logo_come_from_data_folders_an
     GetDataPathSet().SetExtraFolders({library.path()});
     const auto reset = qScopeGuard([] { GetDataPathSet().SetExtraFolders({}); });
     ASSERT_TRUE(WriteSample(m_user.path("a.vrk")) && Open(m_user.path("a.vrk")));
-    EXPECT_TRUE(LitTakesPicture(GetCore(), "shared.bmp"));
+    QString shared = QStringLiteral("shared.bmp");
+    EXPECT_TRUE(LitTakesPicture(GetCore(), shared));
     CLitViewport& viewport = *GetCore().GetCurrentViewport();
     CLitSceneManager& scene = *GetCore().GetSceneManager();
     CLitViewportManager& viewports = *GetCore().GetViewportManager();

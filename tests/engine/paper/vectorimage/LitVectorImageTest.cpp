@@ -108,7 +108,7 @@ TEST_F(VectorImage, AFileThatWasCorrectedAndDroppedOrChosenAgainShowsTheCorrecti
             file.setFileTime(QDateTime(QDate(2020, 1, day), QTime()), QFile::FileModificationTime);
         }
     };
-    for (const QString& path : {drawing, picture})
+    for (QString path : {drawing, picture})
         for (const bool onSheet : {true, false}) {
             SCOPED_TRACE(testing::Message() << path.toStdString() << onSheet);
             for (const auto& [color, day] : {std::pair{Qt::red, 1}, {Qt::green, 2}}) {

@@ -3,6 +3,7 @@
 #include "engine/interaction/gizmos/LitGizFactTransform.h"
 #include "engine/interaction/gizmos/LitGizmo.h"
 #include "engine/paper/images/LitDropFile.h"
+#include "engine/paper/panels/LitPanel.h"
 #include "engine/paper/widgets/Lit2dWidgetArea.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
@@ -873,6 +874,56 @@ TEST_F(WidgetPanel, DroppedPhotosStandAsTheCameraWasHeld) {
         const QImage pasted(m_core->GetIOManager()->FindResourceFile(theirs));
         EXPECT_GT(pasted.height(), pasted.width()) << name;
         GetHistory().Undo();
+    }
+    // A program that has edited such a photo stores it upright.
+    const auto* const edited = dynamic_cast<CLit2dWidgetPanel*>(
+        DropFile(*m_viewport, {300, 200}, WriteImage("first.jpg", Qt::green, Qt::blue), true));
+    ASSERT_TRUE(edited);
+    EXPECT_TRUE(IsNear(edited->GetScreenRect(), {250, 175, 100, 50}));
+}
+
+TEST_F(WidgetPanel, APictureOfAPackageStaysWhenAnotherOneComesFromItsPlace) {
+    const QTemporaryDir folder;
+    const QString empty = folder.filePath("empty.vrk"), document = folder.filePath("a.vrk");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, empty, {}));
+    const auto write = [&](const QString& name, const QColor& color) {
+        if (!name.endsWith(".svg")) return WriteImage(name, color, color);
+        const QString path = folder.filePath(name);
+        platform::saveFile(path, "<svg><rect width='64' height='32' fill='" +
+                                     color.name().toLatin1() + "'/></svg>");
+        return path;
+    };
+    const auto drop = [this](const QString& path, bool onSheet, bool isFirst) {
+        CLitActor* const dropped = DropFile(*m_viewport, {isFirst ? 150 : 450, 200}, path, onSheet);
+        ASSERT_TRUE(dropped);
+        if (!dynamic_cast<CLitPanel*>(dropped)) return;
+        // Without parts, they lie in the middle of the scene: the first one is seen on both sides.
+        Set<Real>(*dropped, u"Panel.Width", isFirst ? 1.0f : 0.5f);
+        Set<Real>(*dropped, u"Panel.Height", 0.3f);
+        dropped->CaptureNeutralSet();
+    };
+    const auto saveAndOpen = [&] {
+        ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, document, {}));
+        ShowDocument(document);
+    };
+    const auto isBlue = [](QRgb color) { return qBlue(color) > 240 && qGreen(color) < 30; };
+    for (const char* const name : {"sheet.png", "scene.png", "sheet.svg", "scene.svg"}) {
+        SCOPED_TRACE(name);
+        const bool onSheet = QByteArrayView(name).startsWith("sheet");
+        ShowDocument(empty);
+        drop(write(name, Qt::green), onSheet, true);
+        saveAndOpen();
+        const QString path = write(name, Qt::blue);
+        for (const bool isUndone : {true, false}) {
+            drop(path, onSheet, false);
+            if (isUndone) GetHistory().Undo();
+            for (int i = 0; i < 2; ++i) {
+                const QImage seen = Look();
+                EXPECT_FALSE(FindGreen(seen).isEmpty()) << isUndone << i;
+                EXPECT_EQ(FindPixels(seen, isBlue).isEmpty(), isUndone) << i;
+                saveAndOpen();
+            }
+        }
     }
 }
 
