@@ -1,10 +1,13 @@
 #include "engine/actors/cutting/LitCuttingPlane.h"
+#include "engine/actors/ground/LitActorGround.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/text/LitText.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCmdComposite.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/measurements/tools/LitPlacement.h"
 #include "engine/measurements/tools/LitQueryText1Point.h"
@@ -12,6 +15,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
@@ -24,6 +28,7 @@
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitProp.h"
+#include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/panels/LitViewListCtrl.h"
@@ -735,6 +740,46 @@ TEST_F(ViewCommandsTest, annotations_that_are_hidden_in_a_view_stay_in_the_anima
             Run(COMMAND_REWIND);
             EXPECT_TRUE(label->IsVisible());
             EXPECT_TRUE(section->IsVisible());
+        }
+}
+
+TEST_F(ViewCommandsTest, the_animation_keeps_its_look_whatever_is_changed_in_a_view) {
+    constexpr int VIEW = 2;
+    Run(COMMAND_REWIND);
+    CLitViewport& viewport = *GetCore().GetCurrentViewport();
+    const auto& ground = *GetCore().GetSceneManager()->GetEnvironmentActor();
+    const auto getColor = [&] {
+        static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Viewport.Bk.Color");
+        return dynamic_cast<CLitPropColor&>(*viewport.GetPropertyById(s_nId)).GetValue();
+    };
+    const auto setColor = [&] {
+        const auto color = LitMake<CLitPropColor>(u"Viewport.Bk.Color");
+        color->SetValue({1, 200, 3});
+        const auto command = LitMake<CLitCmdChangePropertyMap>(GetCore().GetPropertyManager());
+        command->GetMap().SetProperty(&viewport, color);
+        GetCore().GetCommandManager()->PushCommand(command);
+    };
+    const auto see = [&] {
+        return std::tuple(GetViewports().GetRenderMode(), ground.IsShown(),
+                          ground.GetSettings().GetViewportRenderGroundGrid(),
+                          getColor().GetColorRef(), viewport.IsInspectorActive());
+    };
+    const auto animation = see();
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"render mode", [&] { Run(COMMAND_RENDER_ILLUSTRATION); }},
+        {"ground", [&] { Run(COMMAND_GROUND); }},
+        {"background", setColor},
+        {"lens", [&] { Run(COMMAND_DIGGER); }}};
+    for (const auto& [name, change] : changes)
+        for (const bool fromMenu : {false, true}) {
+            SCOPED_TRACE(name);
+            SCOPED_TRACE(fromMenu ? "from the menu" : "from the list");
+            fromMenu ? Run(COMMAND_FIRST_VIEW + VIEW) : ChooseView(VIEW);
+            const auto view = see();
+            change();
+            EXPECT_NE(see(), view);
+            Run(COMMAND_REWIND);
+            EXPECT_EQ(see(), animation);
         }
 }
 
