@@ -169,7 +169,7 @@ void CLit2dWidgetImagePaperSpace::SetTexture(CLitTexture* texture) {
 
 // Another picture has proportions of its own.
 void CLit2dWidgetImagePaperSpace::SetTextureMapPath(CLitPropPath* property) {
-    CLit2dWidgetPanelPaperSpace::SetTextureMapPath(property);
+    ChangeGeometry([&] { CLit2dWidgetPanelPaperSpace::SetTextureMapPath(property); });
     if (GetDrawable2d() && GetDrawable2d()->m_bKeepAspectRatio && IsBeingEdited())
         ChangeLength(u"Widget.Height", GetImageHeightForWidth(GetWidth()));
 }

@@ -293,10 +293,18 @@ TEST_F(WidgetPanel, AnotherPictureBringsItsProportions) {
     const auto path = LitMake<CLitPropPath>(u"Texture.Map.Path");
     path->SetValue(folder.filePath("square.bmp"));
     image->ChangeProperty(path, true);
+    const auto expectLeaderInTheMiddle = [&] {
+        EXPECT_LT(
+            (ToPoint(image->GetDrawable2d()->m_arrowOrigin) - image->GetCenter()).manhattanLength(),
+            0.01);
+    };
+    expectLeaderInTheMiddle();
     EXPECT_TRUE(IsNear(FindGreen(Look()), {100, 100, 200, 200}));
     GetHistory().Undo();
+    expectLeaderInTheMiddle();
     EXPECT_TRUE(IsNear(FindGreen(Look()), {100, 100, 200, 50}, 2));
     GetHistory().Redo();
+    expectLeaderInTheMiddle();
     SaveAndReopen();
     EXPECT_TRUE(IsNear(FindGreen(Look()), {100, 100, 200, 200}));
 }
