@@ -152,7 +152,7 @@ void LitTextEdit::ValidateTextEdit() {
     if (!m_onEnd) return;
     CompleteComposition();
     EndEdit();
-    if (m_actor->IsCancelKey(m_nEndKey)) return;
+    if (m_actor->IsCancelKey(m_nEndKey)) return DropTypedText();
     // Some expect a second line after Return, and nobody that a page selects or shows something
     // else meanwhile.
     const bool isInterrupted = platform::Unattended::isScriptAtWork() || !m_actor->IsDisplayed();
@@ -236,17 +236,30 @@ bool LitTextEdit::PushText() {
         core->GetBOMManager()->RenumberLine(*part, text, m_pushed->GetMap());
     else
         m_pushed->GetMap().SetProperty(m_modifier->GetOwner(), MakeValue(text));
-    // The tool has named the label after its first text.
-    if (m_actor->GetDisplayName() == MakeAnnotationName(LIT_WORD_LABEL, m_textBeforePushed)) {
-        const auto name = LitMake<CLitPropString>(u"Actor.Name");
-        name->SetValue(MakeAnnotationName(LIT_WORD_LABEL, text));
-        m_pushed->GetMap().SetProperty(m_actor.get(), name);
-    }
-    m_pushed->SetRefreshing(true);
-    const platform::TypedWork own;
-    core->GetCommandManager()->PushCommand(m_pushed);
-    m_presentText = ReadText();
+    PushStep(m_pushed, m_textBeforePushed, text);
     return true;
+}
+
+void LitTextEdit::PushStep(const LitRef<CLitKCmdChangePropertyMap>& step, const QString& before,
+                           const QString& after) {
+    // The tool has named the label after its first text.
+    if (m_actor->GetDisplayName() == MakeAnnotationName(LIT_WORD_LABEL, before)) {
+        const auto name = LitMake<CLitPropString>(u"Actor.Name");
+        name->SetValue(MakeAnnotationName(LIT_WORD_LABEL, after));
+        step->GetMap().SetProperty(m_actor.get(), name);
+    }
+    step->SetRefreshing(true);
+    const platform::TypedWork own;
+    m_actor->GetVornic()->GetCommandManager()->PushCommand(step);
+    m_presentText = ReadText();
+}
+
+void LitTextEdit::DropTypedText() {
+    const QString typed = m_editor.GetText(), shown = m_firstText, former = m_formerText;
+    if (!m_bNewLabel || typed == shown || IsLeftEmpty() || !PushText()) return;
+    const auto step = LitMake<CLitKCmdChangePropertyMap>(m_actor->GetVornic());
+    step->GetMap().SetProperty(m_modifier->GetOwner(), MakeValue(former));
+    PushStep(step, typed, shown);
 }
 
 // What the actor shows

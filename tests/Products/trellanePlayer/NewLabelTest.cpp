@@ -85,6 +85,26 @@ TEST_F(NewLabelTest, without_a_text_is_not_saved) {
     EXPECT_FALSE(GetCore().GetObjGlobalServer()->FindObject(name));
 }
 
+TEST_F(NewLabelTest, that_was_left_with_escape_has_its_typed_text_again_after_one_undo) {
+    Do({"click 1"});
+    const LitRef<CLitText> label = GetLabel();
+    const QString proposed = label->GetTextString(), name = label->GetDisplayName();
+    Do({"type hi", "key Escape"});
+    EXPECT_FALSE(IsTyping());
+    const auto expect = [&](int command, const QString& text, const QString& shownName) {
+        if (command) Run(command);
+        EXPECT_EQ(label->GetTextString(), text);
+        EXPECT_EQ(label->GetDisplayName(), shownName);
+    };
+    expect(0, proposed, name);
+    expect(COMMAND_UNDO, "hi", "Label hi");
+    expect(COMMAND_REDO, proposed, name);
+    expect(COMMAND_UNDO, "hi", "Label hi");
+    expect(COMMAND_UNDO, proposed, name);
+    Run(COMMAND_UNDO);
+    EXPECT_EQ(CountActors(), m_nActors);
+}
+
 TEST_F(NewLabelTest, stays_open_for_typing_when_its_proposed_text_is_deleted) {
     const std::function<void()> ways[] = {[this] { Do({"key Delete"}); },
                                           [this] { Do({"key BackSpace"}); },
