@@ -35,6 +35,11 @@ std::size_t MeasureBytes(const CLitCommand& command) {
     return command.GetObjectSize() + command.GetMemoryUsage();
 }
 
+/// Not in answer to what the user does.
+bool IsScriptByItself() {
+    return platform::Unattended::isScriptAtWork() && platform::getHandledAction() == 0;
+}
+
 /// Counts for as long as it lives. The manager may be reset meanwhile.
 class Depth {
 public:
@@ -67,7 +72,7 @@ bool CLitCommandManager::ExecuteCommand(CLitCommand* command) {
     if (!command || m_history.empty()) return false;
     // It may reset the manager.
     const LitRef<CLitCommand> held = command;
-    const auto clear = qScopeGuard([this] { ClearIfAsked(); });
+    const auto clear = qScopeGuard([this] { Settle(); });
     const LitRef<CLitFluxManager> recorder = m_recorder;
     if (m_nExecuting > 0) command->SetChained(true);
     const Depth executing(m_nExecuting);
@@ -100,7 +105,7 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
     const bool isOwnEdit = (m_nExecuting == 0 || (script && script != m_pScript)) && held->IsEdit();
     if (m_nExecuting == 0) {
         m_nAction = script ? platform::getHandledAction() : 0;
-        m_bByItself = script && m_nAction == 0;
+        m_bByItself = IsScriptByItself();
     }
     if (m_nExecuting == 0 || isOwnEdit) m_bLooking = held->IsLook();
     held->SetAside(m_bByItself && held->IsIndependent());
@@ -117,10 +122,7 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
     held->SetAction(m_nAction);
     const QScopedValueRollback call(m_pScript, script);
     held->Capture();
-    const auto place = std::ptrdiff_t(m_nDone++);
-    m_history.insert(m_history.begin() + place, held);
-    if (std::size_t(place) < m_sizes.size())
-        m_sizes.insert(m_sizes.begin() + place, MeasureBytes(*held));
+    Insert(held);
     if (execute)
         run();
     else if (m_recorder && m_nExecuting == 0)
@@ -128,6 +130,13 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
     if (m_nExecuting == 0 && m_bByItself) LeaveOutAsides(MAX_ASIDES);
     // Counting takes as long as there are steps, and one answer may have thousands.
     if (!IsSameAnswer(m_nDone - 1) || m_nDone % 16 == 0) TrimHistory();
+}
+
+void CLitCommandManager::Insert(const LitRef<CLitCommand>& command) {
+    const auto place = std::ptrdiff_t(m_nDone++);
+    m_history.insert(m_history.begin() + place, command);
+    if (std::size_t(place) < m_sizes.size())
+        m_sizes.insert(m_sizes.begin() + place, MeasureBytes(*command));
 }
 
 bool CLitCommandManager::UndoNewest() {
@@ -167,21 +176,30 @@ bool CLitCommandManager::Undo() {
     if (m_history.empty()) return false;
     // A script knows how many steps it has made.
     const bool isForUser = !platform::Unattended::isScriptAtWork();
-    if (isForUser) LeaveOutAsides(0);
+    if (isForUser) SetAsidesApart();
+    const auto isOfScript = [this] {
+        return CanUndo() && m_history[FindStep(m_nDone)]->IsByScript();
+    };
+    if (IsScriptByItself() && !isOfScript()) {
+        // The user has done something since, which stays.
+        SetAsidesApart();
+        Settle();
+        if (!isOfScript()) return false;
+    }
     const std::uint64_t action = isForUser ? GetAction(m_nDone - 1) : 0;
     do
         StepBack();
     while (action != 0 && GetAction(m_nDone - 1) == action);
-    ClearIfAsked();
+    Settle();
     return true;
 }
 
 bool CLitCommandManager::Redo() {
     AnnounceChange();
+    const auto settle = qScopeGuard([this] { Settle(); });
     const bool isForUser = !platform::Unattended::isScriptAtWork();
-    if (isForUser) LeaveOutAsides(0);
-    if (!CanRedo()) return false;
-    const auto clear = qScopeGuard([this] { ClearIfAsked(); });
+    if (isForUser) SetAsidesApart();
+    if (!CanRedo() || (IsScriptByItself() && !m_history[m_nDone]->IsByScript())) return false;
     while (m_nDone > m_nDoneBeforeLooks)
         StepBack();
     const Depth redoing(m_nRedoing);
@@ -202,11 +220,11 @@ bool CLitCommandManager::Redo() {
 
 void CLitCommandManager::TakeBack() {
     AnnounceChange();
-    LeaveOutAsides(0);
+    SetAsidesApart();
     const std::size_t undoneBefore = m_history.size() - m_nDone;
     StepBack();
     Drop(m_nDone, m_history.size() - undoneBefore);
-    ClearIfAsked();
+    Settle();
 }
 
 std::uint64_t CLitCommandManager::GetAction(std::size_t place) const {
@@ -239,8 +257,8 @@ const CLitCommand* CLitCommandManager::GetNewestStep() const {
     return nullptr;
 }
 
-void CLitCommandManager::LeaveOutAsides(std::size_t kept) {
-    if (IsExecuting() || IsUndoing() || IsRedoing()) return;
+std::deque<LitRef<CLitCommand>> CLitCommandManager::LeaveOutAsides(std::size_t kept) {
+    std::deque<LitRef<CLitCommand>> leftOut;
     // Somebody may want to find it again, or take it back.
     const auto isHeld = [](const LitRef<CLitCommand>& command) { return command->AddRef(0) > 1; };
     std::size_t bytes = 0;
@@ -251,11 +269,20 @@ void CLitCommandManager::LeaveOutAsides(std::size_t kept) {
             continue;
         for (std::size_t place = first; place < std::min(end, m_sizes.size()); ++place)
             bytes += m_sizes[place];
-        if (first < m_nDone && kept > 0 && bytes <= MAX_BYTES / 4)
+        if (first < m_nDone && kept > 0 && bytes <= MAX_BYTES / 4) {
             --kept;
-        else
-            Drop(first, end);
+            continue;
+        }
+        if (first < m_nDone)
+            leftOut.insert(leftOut.begin(), m_history.begin() + std::ptrdiff_t(first),
+                           m_history.begin() + std::ptrdiff_t(end));
+        Drop(first, end);
     }
+    return leftOut;
+}
+
+void CLitCommandManager::SetAsidesApart() {
+    if (!IsExecuting() && !IsUndoing() && !IsRedoing()) m_asides = LeaveOutAsides(0);
 }
 
 std::uint64_t CLitCommandManager::GetEditNumber(const Edits& edits) const {
@@ -343,11 +370,13 @@ void CLitCommandManager::Drop(std::size_t first, std::size_t last) {
 
 void CLitCommandManager::ClearHistory() {
     m_bClearAsked = true;
-    ClearIfAsked();
+    Settle();
 }
 
-void CLitCommandManager::ClearIfAsked() {
+void CLitCommandManager::Settle() {
     if (IsExecuting() || IsUndoing() || IsRedoing()) return;
+    for (const LitRef<CLitCommand>& aside : std::exchange(m_asides, {}))
+        Insert(aside);
     if (std::exchange(m_bClearAsked, false)) Drop(0, m_history.size());
 }
 

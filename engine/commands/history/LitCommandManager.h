@@ -17,7 +17,7 @@ class Unattended;
 ///
 /// What a script does in answer to a click or a key is one step for the user. What it does by
 /// itself is none if other steps don't depend on it: he undoes and redoes his own steps beside it.
-/// The script still takes back each of its steps with an undo of its own.
+/// The script still takes back each of its steps with an undo of its own, and never one of his.
 class CLitCommandManager : public CLitDispatcher<CLitIObsCommands> {
 public:
     CLitCommandManager();
@@ -94,7 +94,9 @@ private:
     /// False when there is more to undo.
     bool UndoNewest();
     void StepBack();
-    void ClearIfAsked();
+    void Insert(const LitRef<CLitCommand>& command);
+    /// Does what had to wait for the end of a command, an undo or a redo.
+    void Settle();
 
     /// Of the command there; 0 where there is none.
     std::uint64_t GetAction(std::size_t place) const;
@@ -104,8 +106,10 @@ private:
     std::size_t FindStep(std::size_t end) const;
     bool IsAside(std::size_t first, std::size_t end) const;
     /// Takes out what scripts did by themselves, but for so many of the newest steps: fewer when
-    /// they hold much memory.
-    void LeaveOutAsides(std::size_t kept);
+    /// they hold much memory. Returns those that were done.
+    std::deque<LitRef<CLitCommand>> LeaveOutAsides(std::size_t kept);
+    /// The user's steps go back and forth without them. Settle() puts them on top.
+    void SetAsidesApart();
 
     /// Numbers of edits, of all or of the user's alone.
     struct Edits {
@@ -130,6 +134,7 @@ private:
     // Bytes that each of them held when it had been done; those of the newest may be missing.
     std::deque<std::size_t> m_sizes;
     std::size_t m_nDone = 0;
+    std::deque<LitRef<CLitCommand>> m_asides;
     // How many were done when what can be redone was undone: all since then only look elsewhere.
     std::size_t m_nDoneBeforeLooks = NOT_LOOKING;
     // What is being done: it is one of these, a script does it by itself, or in answer to that.

@@ -197,7 +197,6 @@ TEST_F(ScriptedProperties, the_user_undoes_and_redoes_his_steps_beside_what_a_pa
         EXPECT_EQ(step("Redo"), "Two");
         EXPECT_EQ(step("Undo"), "One");
         EXPECT_EQ(step("Undo"), "Shaft");
-        EXPECT_LT(history.GetHistory().size(), 20u);
     }
     // He has moved the view, and hasn't let go yet.
     Rename("P4#", "One");
@@ -234,6 +233,34 @@ TEST_F(ScriptedProperties, a_script_takes_back_its_own_steps_one_by_one) {
     });
     EXPECT_EQ(NamesOf({"G1.P1", "P4"}), "Gear Axle");
     EXPECT_TRUE(GetCore().GetQueryManager()->HasActiveQuery());
+}
+
+TEST_F(ScriptedProperties, a_part_blinks_on_whatever_the_user_does_and_undoes_meanwhile) {
+    const std::string own = ValueOf("P1#", "Actor.Alpha");
+    const auto undoByItself = [this] { ByItself([this] { Call("Undo"); }); };
+    const std::pair<std::function<void()>, const char*> steps[] = {
+        {[this] { Rename("P1#", "One"); }, "One"},
+        {[this] { Rename("P1#", "Two"); }, "Two"},
+        {[this] { Call("Undo"); }, "One"},
+        {[this] { Call("Undo"); }, "Gear"},
+        {[this] { Call("Redo"); }, "One"},
+        {[this] { Call("Redo"); }, "Two"},
+        {[this] { Rename("P1#", "Three"); }, "Three"}};
+    for (const auto& [act, name] : steps) {
+        SCOPED_TRACE(name);
+        ByItself(
+            [this] { Call("SetPropertySet", Named("P1#"), Set(R"(<Actor.Alpha Value="50"/>)")); });
+        EXPECT_NE(ValueOf("P1#", "Actor.Alpha"), own);
+        act();
+        undoByItself();
+        EXPECT_EQ(ValueOf("P1#", "Actor.Alpha"), own);
+        EXPECT_EQ(NamesOf({"G1.P1"}), name);
+    }
+    // Nothing of its own is left.
+    undoByItself();
+    Call("Undo");
+    ByItself([this] { Call("Redo"); });
+    EXPECT_EQ(NamesOf({"G1.P1"}), "Two");
 }
 
 TEST_F(ScriptedProperties, what_a_page_does_in_answer_to_a_click_is_one_step) {

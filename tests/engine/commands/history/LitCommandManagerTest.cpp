@@ -135,6 +135,20 @@ TEST_F(LitCommandManagerTest, WhatACommandPushesBelongsToIt) {
     EXPECT_FALSE(m_manager->CanUndo());
 }
 
+TEST_F(LitCommandManagerTest, WhatScriptsDoByThemselvesAllTheTimeIsForgotten) {
+    Push(0, 'a');
+    for (int round = 0; round < 1500; ++round) {
+        if (round % 500 == 0) m_manager->Undo(), m_manager->Redo();
+        const platform::Unattended script([](const QString&) {});
+        const LitRef<Write> command = Make(1, 'b');
+        command->m_bKeepsRedo = true;
+        m_manager->PushCommand(command);
+    }
+    EXPECT_LT(m_manager->GetHistory().size(), 1010u);
+    m_manager->Undo();
+    EXPECT_EQ(m_text, ".b..");
+}
+
 TEST_F(LitCommandManagerTest, LargeStepsDriveOutOldOnes) {
     const struct {
         std::vector<std::size_t> m_megabytes;
