@@ -159,7 +159,13 @@ void CLitOGLWnd::AddEditCommands() {
             if (!IsDragging()) GetUICommands().Redo();
         },
         [this](CLitUICommand& state) {
-            state.Enable(GetVornic() && GetVornic()->GetCommandManager()->CanRedo());
+            if (!GetVornic()) return state.Enable(false);
+            const CLitCommandManager& history = *GetVornic()->GetCommandManager();
+            const auto& steps = history.GetHistory();
+            // What a page has taken back by itself is the page's own affair.
+            state.Enable(
+                !std::all_of(steps.begin() + std::ptrdiff_t(history.GetDoneCount()), steps.end(),
+                             [](const LitRef<CLitCommand>& step) { return step->IsAside(); }));
         });
     // `accepts` says whether an object will do; without it no selection is needed.
     using Accepts = bool (*)(const CLitKAssyGroup& object);

@@ -237,7 +237,15 @@ TEST_F(ScriptedProperties, a_script_takes_back_its_own_steps_one_by_one) {
 
 TEST_F(ScriptedProperties, a_part_blinks_on_whatever_the_user_does_and_undoes_meanwhile) {
     const std::string own = ValueOf("P1#", "Actor.Alpha");
+    const auto fadeByItself = [this] {
+        ByItself(
+            [this] { Call("SetPropertySet", Named("P1#"), Set(R"(<Actor.Alpha Value="50"/>)")); });
+    };
     const auto undoByItself = [this] { ByItself([this] { Call("Undo"); }); };
+    fadeByItself();
+    EXPECT_FALSE(m_frame.GetCommands().Run(COMMAND_UNDO));
+    undoByItself();
+    EXPECT_FALSE(m_frame.GetCommands().Run(COMMAND_REDO));
     const std::pair<std::function<void()>, const char*> steps[] = {
         {[this] { Rename("P1#", "One"); }, "One"},
         {[this] { Rename("P1#", "Two"); }, "Two"},
@@ -248,8 +256,7 @@ TEST_F(ScriptedProperties, a_part_blinks_on_whatever_the_user_does_and_undoes_me
         {[this] { Rename("P1#", "Three"); }, "Three"}};
     for (const auto& [act, name] : steps) {
         SCOPED_TRACE(name);
-        ByItself(
-            [this] { Call("SetPropertySet", Named("P1#"), Set(R"(<Actor.Alpha Value="50"/>)")); });
+        fadeByItself();
         EXPECT_NE(ValueOf("P1#", "Actor.Alpha"), own);
         act();
         undoByItself();
