@@ -358,10 +358,19 @@ void CLitNavigator::ZoomToSphere(CLitCamera& camera, const sglVec3f& center, flo
     FitClipPlanes(camera);
 }
 
+namespace {
+
+/// What is fitted has room on the sheet where one is shown.
+QSize GetRoom(const CLitViewport& viewport) {
+    return LitShowsPaper(viewport) ? viewport.GetPaperSizeInPixels() : viewport.GetSize();
+}
+
+} // namespace
+
 void CLitNavigator::ZoomToBox(CLitCamera& camera, const CLitBBox& box, bool defaultFieldOfView,
                               bool fitPlanes) {
     if (m_pViewport && !box.isEmpty())
-        ZoomToSphere(camera, box.GetCenter(), box.GetDiagonal() / 2, m_pViewport->GetSize(),
+        ZoomToSphere(camera, box.GetCenter(), box.GetDiagonal() / 2, GetRoom(*m_pViewport),
                      defaultFieldOfView, fitPlanes);
 }
 
@@ -414,7 +423,7 @@ void CLitNavigator::ZoomToSphereSmooth(const sglVec3f& center, float radius, boo
     if (!m_camera || !m_pViewport) return;
     FitSheet();
     const View from = GetView();
-    ZoomToSphere(*m_camera, center, radius, m_pViewport->GetSize(), defaultFieldOfView, fitPlanes);
+    ZoomToSphere(*m_camera, center, radius, GetRoom(*m_pViewport), defaultFieldOfView, fitPlanes);
     Glide(from, GetView());
     if (redraw && m_pViewport) m_pViewport->Redraw();
 }

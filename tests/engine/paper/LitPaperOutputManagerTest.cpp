@@ -92,6 +92,21 @@ TEST_F(PaperOutput, TheModelKeepsItsPlaceOnTheSheet) {
     }
 }
 
+TEST_F(PaperOutput, WhatIsFittedLiesOnTheShownSheet) {
+    CLitPreferences::GetInstance().SetShowPaper(true);
+    SetUpright();
+    m_viewport->OnSize(800, 400);
+    LookFromFront();
+    for (const bool perspective : {false, true}) {
+        m_viewport->GetCamera()->SetPerspectiveMode(perspective);
+        m_viewport->GetNavigator()->ZoomToBox(*m_viewport->GetCamera(), {{-8, -1, 0}, {8, 1, 0}});
+        const QRectF sheet = GetPaper().GetPaperExtent(*m_viewport);
+        for (const float x : {-8.0f, 8.0f})
+            EXPECT_TRUE(sheet.contains(Project(*m_viewport, {x, 0, 0}))) << perspective << x;
+    }
+    CLitPreferences::GetInstance().SetShowPaper(false);
+}
+
 TEST_F(PaperOutput, AllIsSeenAgainOnceTheSheetIsHidden) {
     Show();
     LookFromFront();
