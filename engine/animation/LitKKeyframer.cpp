@@ -327,18 +327,7 @@ void CLitKKeyframer::OnPropertiesChanged(CLitObject*, CLitPropertyMap* changes) 
     const bool getsKeys = IsAutoKey() && !(core && LitIsViewApart(*core));
     if (!getsKeys && isAnimationMode && !IsRunning()) TouchObjectsOfMap(*changes);
     // What a track's value brings about in other properties is nobody's edit.
-    if (!core || m_bEvaluating) return;
-    if (!isAnimationMode || !LitIsViewApart(*core) || !core->GetCurrentView()->IsFullView())
-        return LitKeepEdit(*core, *changes);
-    // A whole view over the animation has its own background, rendering and lens, and takes them
-    // when it is updated.
-    LitValue<CLitPropertyMap> others;
-    for (const auto& [object, set] : changes->GetObjectSets())
-        if (object->IsViewport() || GetKeyOwnerKind(*object) == LIT_KEYS_OF_LENSES)
-            LitNoteUserChange(*core, *object);
-        else
-            others->SetObjectSet(object.get(), set);
-    if (!others->IsEmpty()) LitKeepEdit(*core, *others);
+    if (core && !m_bEvaluating) LitKeepEdit(*core, *changes);
 }
 
 void CLitKKeyframer::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>&,

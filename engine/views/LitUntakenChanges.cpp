@@ -79,20 +79,13 @@ bool IsAsIn(const CLitView& view, CLitKAssyGroup& object) {
     });
 }
 
-/// Render mode, lights and background; not how the viewport lies in its window, or what is locked.
-bool IsLook(const CLitProperty& value) {
-    const QString& name = value.GetName();
-    return name.startsWith(u"Viewport.Bk") || name.startsWith(u"Viewport.Lights.") ||
-           name.startsWith(u"Viewport.Render.");
-}
-
 template <class Visit>
 void VisitLook(const CLitView& view, const Visit& visit) {
     std::vector<CLitProperty*> values;
     if (const CLitPropertySet* const settings = view.GetSet(CLitView::LIT_VIEWPORT))
         settings->GetProperties(values);
     for (CLitProperty* const value : values)
-        if (IsLook(*value)) visit(*value);
+        if (LitIsLook(*value)) visit(*value);
 }
 
 /// Compares what the user has changed in the shown view.
@@ -193,6 +186,12 @@ CLitView* GetShownView(const CLitVornic& core) {
 }
 
 } // namespace
+
+bool LitIsLook(const CLitProperty& value) {
+    const QString& name = value.GetName();
+    return name.startsWith(u"Viewport.Bk") || name.startsWith(u"Viewport.Lights.") ||
+           name.startsWith(u"Viewport.Render.");
+}
 
 void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object) {
     CLitView* const shown = GetShownView(core);

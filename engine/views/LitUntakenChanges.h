@@ -3,6 +3,7 @@
 #include "Fennix/object/LitRef.h"
 
 class CLitModifiable;
+class CLitProperty;
 class CLitView;
 class CLitVornic;
 
@@ -17,6 +18,10 @@ void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object);
 bool LitIsViewApart(const CLitVornic& core);
 /// In animation mode, the animation takes where the object is moved: no view over it says that.
 bool LitAnimatesPlace(const CLitVornic& core, CLitModifiable& object);
+
+/// The value of a viewport is its render mode, light or background, which views have of their own;
+/// not how it lies in its window, what is locked, or which axes count.
+bool LitIsLook(const CLitProperty& value);
 
 /// The user has moved parts, given them another look, or shown and hidden some since the present
 /// view was shown, or what cuts and lights them, or how the view is rendered. Returns the view with

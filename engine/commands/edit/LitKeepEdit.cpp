@@ -137,10 +137,10 @@ bool IsOwn(const CLitProperty& value) {
            s_ids.contains(value.GetNameID());
 }
 
-/// Not of the camera or the background.
-bool IsOfPart(const CLitModifiable& object) {
+/// Nobody is asked about it when a view over the animation is left.
+bool IsLeftToAnimation(const CLitModifiable& object, const CLitProperty& value) {
     const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
-    return group ? !group->IsCameraActor() : dynamic_cast<const CLitTexture*>(&object) != nullptr;
+    return group ? group->IsCameraActor() : object.IsViewport() && !LitIsLook(value);
 }
 
 /// Sorts the values of one edit by where they are kept.
@@ -226,8 +226,9 @@ private:
         if (isTakenByView) m_values->SetInView(*m_view, object, &value);
         const bool isAnnotated = IsAnnotation(cause.m_object);
         // The view takes all else when it is updated.
-        const bool isApart =
-            !isAnnotated && IsOfPart(cause.m_object) ? m_bViewApart : !m_core.IsAnimationMode();
+        const bool isApart = isAnnotated || IsLeftToAnimation(object, value)
+                                 ? !m_core.IsAnimationMode()
+                                 : m_bViewApart;
         if (isOfView && isApart) {
             if (isAnnotated && IsHiddenInAnimation(object)) RestAsLeft(object, value);
             return;

@@ -3,6 +3,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/history/LitCmdComposite.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
@@ -781,6 +782,15 @@ TEST_F(ViewCommandsTest, the_animation_keeps_its_look_whatever_is_changed_in_a_v
             Run(COMMAND_REWIND);
             EXPECT_EQ(see(), animation);
         }
+
+    // What is set for the whole document isn't the view's.
+    Run(COMMAND_FIRST_VIEW + VIEW);
+    {
+        const LitEditsSettings settings;
+        setColor();
+    }
+    Run(COMMAND_REWIND);
+    EXPECT_NE(see(), animation);
 }
 
 TEST_F(ViewCommandsTest, what_is_hidden_and_shown_again_stays_where_the_view_has_it) {
