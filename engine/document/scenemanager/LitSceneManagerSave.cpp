@@ -4,7 +4,6 @@
 #include "engine/document/scenemanager/LitIAssociatedGeometry.h"
 #include "engine/document/scenemanager/LitPublications.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
-#include "engine/document/scenemanager/LitStartView.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/scene/actor/LitActorOwnLook.h"
@@ -165,7 +164,6 @@ bool CLitSceneManager::PrepareSave(bool withInstances) {
     // Their look is no part of the document.
     if (CLitKSelectionManager* const selections = m_pVornic->GetSelectionManager())
         selections->ClearGhosts();
-    LitKeepLastSight(*m_pVornic);
     CLitLoadOnDemandManager* const demand = m_pVornic->GetLoadOnDemandManager();
     const LitActorList actors = GetActors(LitActorCategory::LIT_ALL);
     if (demand && withInstances && m_root)

@@ -1,6 +1,5 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitUntrackedChange.h"
-#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/document/scenemanager/LitStartView.h"
@@ -112,19 +111,6 @@ bool LitIsStartView(const CLitView& view) {
     const CLitViewportManager* const viewports = GetViewports(core);
     return viewports && StartsWithView(*core) &&
            FindStartView(*viewports, core->GetStartViewName()) == &view;
-}
-
-void LitKeepLastSight(const CLitVornic& core) {
-    const CLitViewportManager* const viewports = GetViewports(&core);
-    CLitCameraActor* const camera = viewports ? viewports->GetCameraActor() : nullptr;
-    // A camera that has seen nothing yet is fitted to the scene when the document is opened.
-    if (!camera || !HasOwnView(camera->GetNeutralSet())) return;
-    const CLitCommandManager* const history = core.GetCommandManager();
-    const bool wasUsed = history && (history->CanUndo() || history->CanRedo());
-    if (!wasUsed || viewports->GetFirstUserView() || core.GetKeyframer()->GetLastKeyTime() > 0)
-        return;
-    camera->CaptureFromViewport();
-    camera->CaptureNeutralSet();
 }
 
 void CLitSceneManager::ShowDocument() {

@@ -55,32 +55,6 @@ TEST(LitViewportFactoryTest, DocumentsOpenThroughTheirCamera) {
     EXPECT_EQ(opened.GetCamera().GetOrthoSize(), 3);
 }
 
-TEST(LitViewportFactoryTest, DocumentsWithoutViewsOpenAsTheUserHasLeftThem) {
-    const QTemporaryDir folder;
-    const QString path = folder.filePath(QStringLiteral("left.vrk"));
-    for (const bool hasView : {false, true}) {
-        Shown saved;
-        saved.m_core->GetSceneManager()->CreateScene();
-        CLitViewportManager& viewports = *saved.m_core->GetViewportManager();
-        saved.GetCamera().SetPerspectiveMode(false);
-        saved.GetCamera().SetOrthoSize(12);
-        viewports.GetCameraActor()->CaptureFromViewport();
-        viewports.GetCameraActor()->CaptureNeutralSet();
-        if (hasView)
-            viewports.GetViews().AddUnique(
-                saved.m_core->GetViewManager()->CaptureView(*saved.m_viewport, "View", false));
-        for (const double size : {20, 30}) {
-            const CLitNavigator::Move move(*saved.m_viewport->GetNavigator());
-            saved.GetCamera().SetOrthoSize(size);
-        }
-        ASSERT_TRUE(saved.m_core->GetSceneManager()->SavePackage({}, path, {}));
-
-        Shown opened;
-        opened.Open(path);
-        EXPECT_EQ(opened.GetCamera().GetOrthoSize(), hasView ? 12 : 30);
-    }
-}
-
 TEST(LitViewportFactoryTest, DocumentsWithSeveralViewportsOpenAsTheFirstWas) {
     const QTemporaryDir folder;
     const QString path = folder.filePath(QStringLiteral("several.vrk"));
