@@ -190,7 +190,8 @@ CLitView* GetShownView(const CLitVornic& core) {
 bool LitIsLook(const CLitProperty& value) {
     const QString& name = value.GetName();
     return name.startsWith(u"Viewport.Bk") || name.startsWith(u"Viewport.Lights.") ||
-           name.startsWith(u"Viewport.Render.");
+           name.startsWith(u"Viewport.Render.") || name.startsWith(u"Viewport.MotionBlur") ||
+           name.startsWith(u"Viewport.OnIdleDepthOfField");
 }
 
 void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object) {

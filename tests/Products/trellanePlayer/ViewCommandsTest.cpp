@@ -749,27 +749,31 @@ TEST_F(ViewCommandsTest, the_animation_keeps_its_look_whatever_is_changed_in_a_v
     Run(COMMAND_REWIND);
     CLitViewport& viewport = *GetCore().GetCurrentViewport();
     const auto& ground = *GetCore().GetSceneManager()->GetEnvironmentActor();
-    const auto getColor = [&] {
-        static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Viewport.Bk.Color");
-        return dynamic_cast<CLitPropColor&>(*viewport.GetPropertyById(s_nId)).GetValue();
+    const auto getValue = [&]<class Property>(const Property& named) {
+        return dynamic_cast<const Property&>(*viewport.GetPropertyById(named.GetNameID()))
+            .GetValue();
     };
-    const auto setColor = [&] {
-        const auto color = LitMake<CLitPropColor>(u"Viewport.Bk.Color");
-        color->SetValue({1, 200, 3});
+    const auto setValue = [&](const LitRef<CLitProperty>& value) {
         const auto command = LitMake<CLitCmdChangePropertyMap>(GetCore().GetPropertyManager());
-        command->GetMap().SetProperty(&viewport, color);
+        command->GetMap().SetProperty(&viewport, value);
         GetCore().GetCommandManager()->PushCommand(command);
     };
+    const auto color = LitMake<CLitPropColor>(u"Viewport.Bk.Color");
+    color->SetValue({1, 200, 3});
+    const auto blur = LitMake<CLitProp<bool>>(u"Viewport.MotionBlur");
+    blur->SetValue(true);
     const auto see = [&] {
         return std::tuple(GetViewports().GetRenderMode(), ground.IsShown(),
                           ground.GetSettings().GetViewportRenderGroundGrid(),
-                          getColor().GetColorRef(), viewport.IsInspectorActive());
+                          getValue(*color).GetColorRef(), getValue(*blur),
+                          viewport.IsInspectorActive());
     };
     const auto animation = see();
     const std::pair<const char*, std::function<void()>> changes[] = {
         {"render mode", [&] { Run(COMMAND_RENDER_ILLUSTRATION); }},
         {"ground", [&] { Run(COMMAND_GROUND); }},
-        {"background", setColor},
+        {"background", [&] { setValue(color); }},
+        {"motion blur", [&] { setValue(blur); }},
         {"lens", [&] { Run(COMMAND_DIGGER); }}};
     for (const auto& [name, change] : changes)
         for (const bool fromMenu : {false, true}) {
@@ -787,7 +791,7 @@ TEST_F(ViewCommandsTest, the_animation_keeps_its_look_whatever_is_changed_in_a_v
     Run(COMMAND_FIRST_VIEW + VIEW);
     {
         const LitEditsSettings settings;
-        setColor();
+        setValue(color);
     }
     Run(COMMAND_REWIND);
     EXPECT_NE(see(), animation);
