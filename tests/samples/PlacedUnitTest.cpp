@@ -119,6 +119,16 @@ void ExpectPlaced(const CLitVornic& outer, const LitActorList& actors, const CLi
     }
 }
 
+void MoveUnit(const LitRef<CLitVornic>& outer, const sglVec3f& way) {
+    const auto move = LitMake<CLitCmdTransform>(outer.get());
+    move->SetFromWorldMatrix(
+        {dynamic_cast<CLitKAssyGroup*>(
+            outer->GetObjGlobalServer()->FindModifiable(QStringLiteral("unit")))},
+        sglMatrixf::translation(way), {});
+    outer->GetCommandManager()->PushCommand(move);
+    outer->GetSceneManager()->GetSceneRoot();
+}
+
 } // namespace
 
 TEST(PlacedUnitTest, everything_in_it_stands_where_its_group_stands) {
@@ -436,28 +446,19 @@ TEST(PlacedUnitTest, everything_in_it_goes_where_a_person_moves_it) {
     });
 
     const LitRef<CLitVornic> outer = OpenDocument(folder.filePath("outer.vrkXml"));
-    auto* const unit = dynamic_cast<CLitKAssyGroup*>(
-        outer->GetObjGlobalServer()->FindModifiable(QStringLiteral("unit")));
-    ASSERT_TRUE(unit);
     CLitFrame place;
     place.SetOrigin({100, 400, 50});
     CLitCommandManager& history = *outer->GetCommandManager();
-    const auto move = [&](const sglVec3f& way) {
-        const auto command = LitMake<CLitCmdTransform>(outer.get());
-        command->SetFromWorldMatrix({unit}, sglMatrixf::translation(way), {});
-        history.PushCommand(command);
-        outer->GetSceneManager()->GetSceneRoot();
-    };
     // The section is hidden at first.
-    move({100, 0, 0});
-    move({0, 400, 0});
+    MoveUnit(outer, {100, 0, 0});
+    MoveUnit(outer, {0, 400, 0});
     auto* const section = dynamic_cast<CLitActor*>(
         outer->GetObjGlobalServer()->FindModifiable(QStringLiteral("unit.CuttingPlane1")));
     ASSERT_TRUE(section && !section->IsVisible());
     const auto show = LitMake<CLitCmdChangeVisibility>(outer->GetViewportManager());
     show->SetActorVisibility(section, LIT_MODE_SHOWN);
     history.PushCommand(show);
-    move({0, 0, 50});
+    MoveUnit(outer, {0, 0, 50});
     ExpectPlaced(*outer, actors, place);
     ExpectPlaced(*outer, cameras, place);
     for (const char* const name : {"copy.vrkXml", "copy.vrk"}) {
@@ -486,15 +487,8 @@ TEST(PlacedUnitTest, a_section_of_a_later_step_goes_where_a_person_moves_it) {
     ASSERT_TRUE(WriteOuterDocument(folder.filePath("outer.vrkXml"), "unit.vrk", nullptr));
 
     const LitRef<CLitVornic> outer = OpenDocument(folder.filePath("outer.vrkXml"));
-    for (const sglVec3f& way : {sglVec3f(100, 0, 0), sglVec3f(0, 400, 50)}) {
-        const auto move = LitMake<CLitCmdTransform>(outer.get());
-        move->SetFromWorldMatrix(
-            {dynamic_cast<CLitKAssyGroup*>(
-                outer->GetObjGlobalServer()->FindModifiable(QStringLiteral("unit")))},
-            sglMatrixf::translation(way), {});
-        outer->GetCommandManager()->PushCommand(move);
-        outer->GetSceneManager()->GetSceneRoot();
-    }
+    MoveUnit(outer, {100, 0, 0});
+    MoveUnit(outer, {0, 400, 50});
     ASSERT_TRUE(outer->GetIOManager()->SaveByExtension({}, folder.filePath("copy.vrkXml"), {}));
     for (const LitRef<CLitVornic>& document : {outer, OpenDocument(folder.filePath("copy.vrkXml"))})
         for (const float time : {0, 50, 90}) {
@@ -528,13 +522,7 @@ TEST(PlacedUnitTest, its_next_version_stands_where_a_person_has_moved_it) {
     const LitRef<CLitVornic> outer = OpenDocument(folder.filePath("outer.vrkXml"));
     CLitFrame place;
     place.SetOrigin({100, 400, 50});
-    const auto move = LitMake<CLitCmdTransform>(outer.get());
-    move->SetFromWorldMatrix(
-        {dynamic_cast<CLitKAssyGroup*>(
-            outer->GetObjGlobalServer()->FindModifiable(QStringLiteral("unit")))},
-        place.GetMatrix(), {});
-    outer->GetCommandManager()->PushCommand(move);
-    outer->GetSceneManager()->GetSceneRoot();
+    MoveUnit(outer, place.GetOrigin());
     const auto addViewport = [](const CLitVornic& document) {
         const auto viewport = LitMake<CLitViewport>();
         document.GetViewportManager()->AddViewport(viewport.get());
@@ -592,13 +580,7 @@ TEST(PlacedUnitTest, marks_go_with_it_also_when_their_parts_are_deleted) {
     outer->GetCommandManager()->PushCommand(remove);
     CLitFrame place;
     place.SetOrigin({100, 400, 50});
-    const auto move = LitMake<CLitCmdTransform>(outer.get());
-    move->SetFromWorldMatrix(
-        {dynamic_cast<CLitKAssyGroup*>(
-            outer->GetObjGlobalServer()->FindModifiable(QStringLiteral("unit")))},
-        place.GetMatrix(), {});
-    outer->GetCommandManager()->PushCommand(move);
-    outer->GetSceneManager()->GetSceneRoot();
+    MoveUnit(outer, place.GetOrigin());
     ExpectPlaced(*outer, marks, place);
     ASSERT_TRUE(outer->GetIOManager()->SaveByExtension({}, folder.filePath("copy.vrk"), {}));
     ExpectPlaced(*OpenDocument(folder.filePath("copy.vrk")), marks, place);
