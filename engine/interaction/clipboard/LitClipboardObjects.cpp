@@ -360,16 +360,15 @@ bool LitPastedObjects::HasSameNumbers(float scale) {
     return same > scaled;
 }
 
-// Anchors are in the coordinates of their parts.
+// Anchors are in the coordinates of their parts. Their axes tell how large is what hangs on them.
 void LitPastedObjects::ScaleAttachedAnchors(CLitActor& actor) const {
-    const float scale = m_context.m_place[0];
-    if (scale == 1) return;
+    if (m_context.m_place == sglIdentity<float>) return;
     std::vector<LitRef<CLitAnchor>> anchors;
     for (const auto& [id, anchor] : actor.GetAnchorMap())
         if (m_scaledParts.contains(dynamic_cast<const CLitActor*>(anchor->GetOwner())))
             anchors.push_back(LitClone(*anchor));
     for (const LitRef<CLitAnchor>& anchor : anchors) {
-        anchor->SetOrigin(anchor->GetOrigin() * scale);
+        anchor->ApplyMatrix(m_context.m_place);
         SetPastedValue(actor, LitMake<CLitPropAnchor>(*anchor));
     }
 }

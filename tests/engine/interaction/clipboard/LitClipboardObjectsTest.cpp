@@ -5,6 +5,7 @@
 #include "engine/annotations/text/LitTextMultiplePoints.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/interaction/clipboard/LitCopyPasteManager.h"
+#include "engine/measurements/arcs/LitQuotationDiameter.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "Fennix/services/LitClipboard.h"
@@ -69,14 +70,25 @@ TEST_F(LitClipboardObjectsTest, WhatComesFromADocumentInAnotherUnitKeepsItsRealS
         "Distance",
         {Surveyor::Point(part.get(), {-0.4f, 0, 0}), Surveyor::Point(nullptr, {0.1f, 0, 0})},
         {0, 0.3f, 0});
-    const auto circle = AddWidget<CLitRLCircle, CLitDrawRLCircle>();
-    circle->SetRadius(0.5f);
-    const auto middle = LitMake<CLitAnchor3D>();
-    middle->m_nId = 0;
-    middle->SetOrigin({0.6f, 0.2f, 0});
-    circle->AddAnchor(middle.get());
-    circle->UpdateFromAnchors();
-    circle->CaptureNeutralSet();
+    auto* const edge = surveyor.Add<CLitQuotationLinear>(
+        "Edge", {Surveyor::Line(part.get(), {-0.4f, 0.1f, 0}, {0, 1, 0})}, {0, 0.3f, 0},
+        [](CLitQuotationLinear& length) { length.SetLength(0.5f); });
+    auto* const bore = surveyor.Add<CLitQuotationDiameter>(
+        "Bore", {Surveyor::Face(part.get(), {0.1f, 0.1f, 0}, {0, 0, 1})}, {0.2f, 0.5f, 0},
+        [](CLitQuotationCircle& diameter) { diameter.SetRadius(0.25f); });
+    const auto addCircle = [&](CLitActor* owner) {
+        const auto circle = AddWidget<CLitRLCircle, CLitDrawRLCircle>();
+        circle->SetRadius(0.5f);
+        const auto middle = LitMake<CLitAnchor3D>();
+        middle->m_nId = 0;
+        middle->SetOwner(owner);
+        middle->SetOrigin({0.6f, 0.2f, 0});
+        circle->AddAnchor(middle.get());
+        circle->UpdateFromAnchors();
+        circle->CaptureNeutralSet();
+        return circle;
+    };
+    const auto circle = addCircle(nullptr), mark = addCircle(part.get());
     const auto note = AddWidget<CLitActorCompositePmi, CLitDrawText3DTexture>();
     auto& words = dynamic_cast<CLitDrawText3DTexture&>(*note->GetDrawables().front());
     words.SetText("Note");
@@ -102,8 +114,8 @@ TEST_F(LitClipboardObjectsTest, WhatComesFromADocumentInAnotherUnitKeepsItsRealS
                  {nullptr, small.get(), 0.1f, "0.50 mm"},
                  {nullptr, geode.get(), 1, "5.00 mm"}};
     for (const auto& [partName, otherGeode, scale, value] : cases)
-        for (CLitActor* const source :
-             std::initializer_list<CLitActor*>{distance, circle.get(), note.get()}) {
+        for (CLitActor* const source : std::initializer_list<CLitActor*>{
+                 distance, edge, bore, circle.get(), mark.get(), note.get()}) {
             SCOPED_TRACE(source->GetClassName().toStdString() + " by " + std::to_string(scale));
             GetSelections().Select(source);
             ASSERT_TRUE(GetSelections().Copy());
