@@ -4,7 +4,6 @@
 #include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/document/scenemanager/LitStartView.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitAnchor.h"
@@ -208,10 +207,14 @@ void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object) {
     }
 }
 
+bool LitIsInStartView(const CLitVornic& core) {
+    return core.IsViewInAnimation() && core.GetCurrentView() && core.GetViewManager()->m_bStartView;
+}
+
 bool LitIsViewApart(const CLitVornic& core) {
     if (!core.IsAnimationMode()) return true;
-    const CLitView* const shown = GetShownView(core);
-    return shown && !LitIsStartView(*shown) && !platform::Unattended::isScriptAtWork();
+    return GetShownView(core) && !LitIsInStartView(core) &&
+           !platform::Unattended::isScriptAtWork();
 }
 
 bool LitAnimatesPlace(const CLitVornic& core, CLitModifiable& object) {
@@ -224,7 +227,7 @@ LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core) {
     CLitView* const shown = GetShownView(core);
     if (!shown || !core.GetCurrentViewport() || shown->m_changedByUser.empty()) return nullptr;
     // This one takes all edits at once.
-    if (core.IsAnimationMode() && LitIsStartView(*shown)) return nullptr;
+    if (LitIsInStartView(core)) return nullptr;
     const CLitViewManager& views = *core.GetViewManager();
     const LitRef<CLitView> present = views.RecaptureView(*shown, *core.GetCurrentViewport());
     const Comparison changes(*shown);

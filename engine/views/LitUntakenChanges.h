@@ -12,9 +12,11 @@ class CLitVornic;
 /// kept.
 void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object);
 
+/// The document is shown over its animation as it was opened: in a view that nobody has chosen. That
+/// one takes at once all that the animation does.
+bool LitIsInStartView(const CLitVornic& core);
 /// The animation doesn't take what is changed on parts in the shown view: that view does, when it
-/// is updated. In animation mode, this isn't so right after opening, when nobody has chosen a view,
-/// nor for pages.
+/// is updated. In animation mode, this isn't so in the view of the start, nor for pages.
 bool LitIsViewApart(const CLitVornic& core);
 /// In animation mode, the animation takes where the object is moved: no view over it says that.
 bool LitAnimatesPlace(const CLitVornic& core, CLitModifiable& object);

@@ -63,6 +63,8 @@ public:
     /// Name of the view that was left last, if the user had changed parts in it, which are as
     /// before since. Whoever tells him empties it.
     QString m_leftWithChanges;
+    /// Nobody has chosen a view since the document was opened in one.
+    bool m_bStartView = false;
     /// In bytes
     static std::size_t GetSizeOf(const MissingContent& content) {
         return content.size() * (sizeof(MissingContent::value_type) + 4 * sizeof(void*));

@@ -10,7 +10,6 @@
 #include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
-#include "engine/document/scenemanager/LitStartView.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/scene/actor/LitActor.h"
@@ -151,7 +150,7 @@ public:
           m_keyframer(*core.GetKeyframer()),
           m_changes(changes),
           m_view(core.GetCurrentView()),
-          m_bInStartView(core.IsAnimationMode() && m_view && LitIsStartView(*m_view)),
+          m_bInStartView(LitIsInStartView(core)),
           m_bViewApart(LitIsViewApart(core)) {}
 
     void Add(CLitModifiable& object, const CLitPropertySet& changes) {
@@ -421,7 +420,6 @@ private:
     const CLitPropertyMap& m_changes;
     /// The one that is shown, or null.
     CLitView* const m_view;
-    /// In animation mode.
     const bool m_bInStartView;
     const bool m_bViewApart;
     /// The one that has taken the present object along, or null.

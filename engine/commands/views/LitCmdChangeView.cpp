@@ -437,6 +437,7 @@ bool CLitCmdChangeView::Apply() {
         core->GetViewManager()->m_missingContent = state.m_missingContent;
     if (isRecorded && !layer) {
         core->GetViewManager()->m_leftOut = nullptr;
+        core->GetViewManager()->m_bStartView = state.m_bStartView;
         if (isShown) current->m_changedByUser = state.m_changedByUser;
     }
     CLitNavigator* const navigator = m_pViewport->GetNavigator();
@@ -495,6 +496,7 @@ void CLitCmdChangeView::Capture() {
     m_before.m_bOverAnimation = core->IsViewInAnimation();
     m_before.m_currentName = core->GetViewportManager()->GetCurrentViewName();
     m_before.m_missingContent = views->m_missingContent;
+    m_before.m_bStartView = views->m_bStartView;
     if (core->GetKeyframer()) m_before.m_fTime = core->GetKeyframer()->GetTime();
     if (const CLitNavigator* const navigator = m_pViewport->GetNavigator();
         navigator && navigator->GetCamera())

@@ -68,6 +68,7 @@ private:
         LitForwardRef<CLitView> m_animation;
         float m_fTime = 0;
         CLitViewManager::MissingContent m_missingContent;
+        bool m_bStartView = false;
         /// CLitView::m_changedByUser of the current view; nothing in one that is shown anew.
         std::unordered_set<const CLitModifiable*> m_changedByUser;
         /// The animation may have the camera elsewhere.

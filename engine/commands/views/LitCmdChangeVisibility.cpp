@@ -8,7 +8,6 @@
 #include "engine/document/managers/LitKCommandInstanceFactory.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
-#include "engine/document/scenemanager/LitStartView.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitIClipPlane.h"
@@ -454,7 +453,7 @@ void CLitCmdChangeVisibility::Keep(const CLitVornic& core) {
     }
     m_resting.Take(resting);
     // In animation mode, the animation returns as it rests. The document begins as it was left.
-    if (core.IsAnimationMode() && view && LitIsStartView(*view))
+    if (LitIsInStartView(core))
         m_resting.TakeInView(*view, inView);
     else if (!core.IsAnimationMode() && core.GetViewOfAnimation())
         m_resting.TakeInView(*core.GetViewOfAnimation(), resting);

@@ -2,7 +2,6 @@
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
-#include "engine/document/scenemanager/LitStartView.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -11,6 +10,7 @@
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -103,14 +103,8 @@ CLitView* CLitSceneManager::ApplyStartView(const QString& reference) {
     if (!view) return nullptr;
     viewports->SetCurrentViewName(view->GetName());
     viewports->ApplyView(view);
+    m_pVornic->GetViewManager()->m_bStartView = true;
     return view;
-}
-
-bool LitIsStartView(const CLitView& view) {
-    const CLitVornic* const core = view.GetVornic();
-    const CLitViewportManager* const viewports = GetViewports(core);
-    return viewports && StartsWithView(*core) &&
-           FindStartView(*viewports, core->GetStartViewName()) == &view;
 }
 
 void CLitSceneManager::ShowDocument() {

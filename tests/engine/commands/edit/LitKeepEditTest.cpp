@@ -576,10 +576,9 @@ TEST_F(LitKeepEditTest, WhatLiesInAMovedGroupIsKeptAsTheGroupIs) {
     const std::int32_t id = MakePlace({})->GetNameID();
     for (CLitKAssyGroup* const object : {&bolt, group.get()})
         object->AddNeutralProperty(id);
-    GetCore().GetIOManager()->SetLaunchAction(1);
     for (CLitKAssyGroup* const placed : {&bolt, group.get()}) {
         GetView(0).SetRecord(*placed, id, MakePlace({0, 0, 9}));
-        GetCore().GetViewportManager()->ApplyView(&GetView(0));
+        GetCore().GetSceneManager()->ApplyStartView({});
         Push<CLitCmdTransform>([&](auto& move) {
             move.SetFromWorldMatrix({&bolt, group.get()}, sglMatrixf::translation({5, 0, 0}), {});
         });
@@ -638,7 +637,7 @@ TEST_F(LitKeepEditTest, APlaceThatAViewHasGivenDoesNotBecomeAKey) {
     EXPECT_EQ(FindKept(bolt, *moved), "");
     m_document.Change(*m_plane, moved);
     EXPECT_EQ(FindKept(*m_plane, *moved), "view");
-    GetCore().GetIOManager()->SetLaunchAction(1);
+    GetCore().GetSceneManager()->ApplyStartView({});
     m_document.Change(bolt, moved);
     EXPECT_EQ(FindKept(bolt, *moved), "view");
     for (const LitRef<CLitProperty>& place : {apart, moved}) {
@@ -970,7 +969,7 @@ TEST_F(LitKeepEditTest, TheViewThatADocumentBeginsWithTakesEditsUntilTheAnimatio
     m_document.Change(bolt, color);
     EXPECT_EQ(FindKept(bolt, *color), "") << "a view that somebody has chosen";
     m_document.Undo();
-    GetCore().GetIOManager()->SetLaunchAction(1);
+    GetCore().GetSceneManager()->ApplyStartView({});
     GetCore().GetKeyframer()->SetAutoKey(false);
     m_document.Change(bolt, color);
     EXPECT_EQ(FindKept(bolt, *color), "") << "the animation doesn't keep it either";
@@ -990,6 +989,15 @@ TEST_F(LitKeepEditTest, TheViewThatADocumentBeginsWithTakesEditsUntilTheAnimatio
     EXPECT_TRUE(GetView(0).StateContains(LIT_MODE_GHOSTED, &bolt));
     m_document.Undo();
     EXPECT_TRUE(GetView(0).StateContains(LIT_MODE_SHOWN, &bolt));
+    m_document.Undo();
+
+    CLitUICommands(m_document.m_viewport.get(), &GetCore()).GoToView(0);
+    m_document.Change(bolt, color);
+    EXPECT_EQ(FindKept(bolt, *color), "") << "now somebody has chosen it";
+    m_document.Undo();
+    m_document.Undo();
+    m_document.Change(bolt, color);
+    EXPECT_EQ(FindKept(bolt, *color), "view, key 0");
 
     GetCore().GetKeyframer()->SetTimePos(50, nullptr, true);
     m_document.Change(*m_plane, color);
@@ -998,10 +1006,9 @@ TEST_F(LitKeepEditTest, TheViewThatADocumentBeginsWithTakesEditsUntilTheAnimatio
 
 TEST_F(LitKeepEditTest, WhatIsHiddenAndMadeInTheFirstViewIsSoInTheAnimationAlsoAfterAnotherView) {
     CLitActor& bolt = *m_document.m_bolt;
-    GetCore().GetIOManager()->SetLaunchAction(1);
     for (const bool isOtherShown : {false, true}) {
         SCOPED_TRACE(isOtherShown);
-        GetCore().GetViewportManager()->ApplyView(&GetView(0));
+        GetCore().GetSceneManager()->ApplyStartView({});
         Push<CLitCmdChangeVisibility>(
             [&](auto& command) { command.SetActorVisibility(&bolt, LIT_MODE_HIDDEN); });
         const LitRef<CLitCuttingPlane> note = CLitCuttingPlane::Create(GetCore());

@@ -1,6 +1,0 @@
-#pragma once
-
-class CLitView;
-
-/// The document is shown in this view when it is opened.
-bool LitIsStartView(const CLitView& view);
