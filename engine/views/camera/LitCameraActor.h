@@ -176,6 +176,10 @@ private:
     void SetFreedom(bool& freedom, const CLitProp<bool>* property);
     void FollowCamera(bool on) const;
     void ConvertLocationTrack(CLitTrackMap& tracks);
+    /// The document has neither views nor an animation: it opens as the user has left it.
+    bool IsLeftToUser() const;
+    /// The values at rest that let the camera see what the current viewport shows.
+    LitRef<CLitPropertySet> MakeRestFromViewport() const;
 
     bool m_bArcball = true;
     bool m_bPitch = true;

@@ -2,6 +2,7 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
@@ -221,9 +222,45 @@ LitRef<CLitPropertySet> CLitCameraActor::LoadViewState(const platform::XmlElemen
 
 // Documents
 
+bool CLitCameraActor::IsLeftToUser() const {
+    if (!m_pVornic || GetCameraId() != 0) return false;
+    const CLitCommandManager* const history = m_pVornic->GetCommandManager();
+    const CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
+    const CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
+    const bool wasUsed = history && (history->CanUndo() || history->CanRedo());
+    // One that has seen nothing yet is fitted to the scene when the document is opened.
+    const bool hasSeen = HasNeutralProperty(CLitPropAnchor::GetIDOf(LIT_EYE));
+    const bool isPrepared =
+        HasTracks() || IsEyeAnchorAttached() || IsTargetAnchorAttached() || m_bLockDistCOI;
+    return wasUsed && hasSeen && !isPrepared && viewports && !viewports->GetFirstUserView() &&
+           keyframer && keyframer->GetLastKeyTime() <= 0;
+}
+
+LitRef<CLitPropertySet> CLitCameraActor::MakeRestFromViewport() const {
+    const LitRef<CLitPropertySet> rest = LitClone(*GetNeutralSet());
+    const CLitViewport* const viewport = m_pVornic->GetCurrentViewport();
+    CLitModifierList modifiers;
+    if (CLitNavigator* const navigator = viewport ? viewport->GetNavigator() : nullptr)
+        navigator->AppendCameraModifiers(modifiers, true);
+    for (const LitRef<CLitIModifier>& modifier : modifiers) {
+        const LitRef<CLitProperty> value(modifier->GetProperty());
+        const auto* const location = dynamic_cast<const CLitPropLocation*>(value.get());
+        if (!location)
+            rest->SetProperty(value);
+        else
+            for (const auto& anchor : MakeAnchorProperties(location->GetValue()))
+                rest->SetProperty(anchor);
+    }
+    return rest;
+}
+
 void CLitCameraActor::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
-    if (context && context->m_bAnnotations && context->m_bModifiables)
-        WriteElement(parent, context);
+    if (!context || !context->m_bAnnotations || !context->m_bModifiables) return;
+    // Only the file takes over what the user sees: the open document keeps its camera.
+    const LitRef<CLitPropertySet> rest(GetNeutralSet());
+    if (IsLeftToUser()) SetNeutralSet(MakeRestFromViewport());
+    WriteElement(parent, context);
+    SetNeutralSet(rest);
 }
 
 void CLitCameraActor::LoadNeutral(const platform::XmlElement& element,

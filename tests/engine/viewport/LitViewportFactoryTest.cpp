@@ -1,4 +1,7 @@
+#include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
@@ -7,6 +10,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "tests/engine/storage/DocumentFixture.h"
 
@@ -53,6 +57,51 @@ TEST(LitViewportFactoryTest, DocumentsOpenThroughTheirCamera) {
     opened.GetCamera().SetOrthoSize(3);
     opened.Open(path);
     EXPECT_EQ(opened.GetCamera().GetOrthoSize(), 3);
+}
+
+TEST(LitViewportFactoryTest, DocumentsWithoutViewsAndAnimationOpenAsTheUserHasLeftThem) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("left.vrk"));
+    enum Content { PARTS, VIEW, CAMERA_KEY };
+    for (const Content content : {PARTS, VIEW, CAMERA_KEY}) {
+        Shown saved;
+        saved.m_core->GetSceneManager()->CreateScene();
+        CLitViewportManager& viewports = *saved.m_core->GetViewportManager();
+        CLitCameraActor& camera = *viewports.GetCameraActor();
+        saved.GetCamera().SetPerspectiveMode(false);
+        saved.GetCamera().SetOrthoSize(12);
+        camera.CaptureFromViewport();
+        camera.CaptureNeutralSet();
+        if (content == VIEW)
+            viewports.GetViews().AddUnique(
+                saved.m_core->GetViewManager()->CaptureView(*saved.m_viewport, "View", false));
+        if (content == CAMERA_KEY) {
+            const std::int32_t eye = CLitPropAnchor::GetIDOf(CLitCameraActor::LIT_EYE);
+            const auto track = LitMake<CLitTrack>(camera.FindModifier(eye, true));
+            const auto keys = LitMake<CLitKeyMap>();
+            keys->AddKeyValue(0, camera.GetPropertyById(eye));
+            track->SetKeyMap(keys);
+            camera.SetTrack(track);
+        }
+        for (const double size : {20, 30}) {
+            const CLitNavigator::Move move(*saved.m_viewport->GetNavigator());
+            saved.GetCamera().SetOrthoSize(size);
+            saved.GetCamera().SetFrame(CLitFrame({1, 2, 3}, {0, 1, 0}, {0, 0, 1}));
+            saved.GetCamera().SetTargetPosition({-5, 2, 3});
+        }
+        const LitRef<CLitPropertySet> present = camera.CreatePropertySet();
+        const LitRef<CLitPropertySet> rest = LitClone(*camera.GetNeutralSet());
+        ASSERT_TRUE(saved.m_core->GetSceneManager()->SavePackage({}, path, {}));
+        EXPECT_TRUE(camera.CreatePropertySet()->IsEqual(*present));
+        EXPECT_TRUE(camera.GetNeutralSet()->IsEqual(*rest));
+
+        Shown opened;
+        opened.Open(path);
+        EXPECT_EQ(opened.GetCamera().GetOrthoSize(), content == PARTS ? 30 : 12);
+        const CLitFrame& frame = opened.GetCamera().GetFrame();
+        EXPECT_EQ(frame.IsNearTol(saved.GetCamera().GetFrame(), 1e-5), content == PARTS)
+            << frame.GetOrigin();
+    }
 }
 
 TEST(LitViewportFactoryTest, DocumentsWithSeveralViewportsOpenAsTheFirstWas) {
