@@ -3,22 +3,35 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitTextureManager.h"
+#include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/storage/io/LitStyleSheets.h"
 #include "Fennix/services/LitCrc32.h"
+#include "platform/SafeFile.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QImageReader>
 
+#include <map>
+
 namespace {
+
+/// A checksum of the file, and of the style sheets of a drawing.
+std::uint32_t ComputeContent(const QString& path) {
+    QByteArray sums = QByteArray::number(Crc32ComputeFile(path));
+    for (const QString& sheet : LitListStyleSheets(path))
+        sums += ' ' + QByteArray::number(Crc32ComputeFile(sheet));
+    return Crc32Compute(sums.data(), std::size_t(sums.size()));
+}
 
 /// In the work folder, where each picture has a place of its own; empty when there is no room.
 QString MakeCopyPlace(const CLitIOManager& io, const QString& path) {
     const QString workFolder = io.GetVornic()->GetWorkFolder();
     const QString folder =
-        QStringLiteral("%1/photos_%2").arg(workFolder).arg(Crc32ComputeFile(path), 0, 16);
+        QStringLiteral("%1/photos_%2").arg(workFolder).arg(ComputeContent(path), 0, 16);
     if (workFolder.isEmpty() || !CLitIO::CreateFolder(folder, true)) return {};
     return folder + u'/' + CLitIO::GetFileName(path);
 }
@@ -36,9 +49,24 @@ QString MakeUprightCopy(const CLitIOManager& io, const QString& path) {
     return !copy.isEmpty() && photo.read().save(copy, "JPEG", goodQuality) ? copy : QString();
 }
 
+/// Takes along the style sheets that go wherever the drawing goes; others stay where they are.
 QString MakeCopy(const CLitIOManager& io, const QString& path) {
     const QString copy = MakeCopyPlace(io, path);
-    return !copy.isEmpty() && CLitIO::CopyFile(path, copy) ? copy : QString();
+    if (copy.isEmpty() || !CLitIO::CopyFile(path, copy)) return {};
+    std::map<QString, QString> names;
+    for (const QString& sheet : LitListStyleSheets(path))
+        names[sheet] = sheet;
+    const QDir folder(LitGetRealPath(CLitIO::GetFolder(path)));
+    for (const QString& sheet : LitListOwnStyleSheets(path)) {
+        const QString name = folder.relativeFilePath(LitGetRealPath(sheet));
+        const QString place = CLitIO::GetFolder(copy) + u'/' + name;
+        if (!CLitIO::CreateFolder(CLitIO::GetFolder(place), true) ||
+            !CLitIO::CopyFile(sheet, place))
+            return {};
+        names[sheet] = name;
+    }
+    const QByteArray text = names.empty() ? QByteArray() : LitRenameStyleSheets(path, names);
+    return text.isEmpty() || platform::saveFile(copy, text) ? copy : QString();
 }
 
 } // namespace
@@ -48,9 +76,8 @@ QString LitSetChosenPicture(CLitIOManager& io, QString& path) {
     const QFileInfo place(path);
     const bool isChosen = place.isAbsolute() && place.isFile();
     const QString upright = MakeUprightCopy(io, isChosen ? path : former);
-    // Drawings with style sheets can't go without them.
-    if (isChosen && former != path && LitListStyleSheets(path).isEmpty()) {
-        if (Crc32ComputeFile(former) == Crc32ComputeFile(upright.isEmpty() ? path : upright))
+    if (isChosen && former != path) {
+        if (ComputeContent(former) == ComputeContent(upright.isEmpty() ? path : upright))
             return former;
         if (const QString copy = upright.isEmpty() ? MakeCopy(io, path) : upright; !copy.isEmpty())
             return path = copy;

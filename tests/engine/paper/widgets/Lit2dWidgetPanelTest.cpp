@@ -897,8 +897,15 @@ TEST_F(WidgetPanel, APictureOfAPackageStaysWhenAnotherOneComesFromItsPlace) {
     const auto write = [&](const QString& name, const QColor& color) {
         if (!name.endsWith(".svg")) return WriteImage(name, color, color);
         const QString path = folder.filePath(name);
-        platform::saveFile(path, "<svg><rect width='64' height='32' fill='" +
-                                     color.name().toLatin1() + "'/></svg>");
+        const QByteArray fill = color.name().toLatin1();
+        if (name.startsWith("styled")) {
+            platform::saveFile(folder.filePath("plan.css"), "rect {fill: " + fill + "}");
+            platform::saveFile(path, "<?xml-stylesheet type=\"text/css\" href=\"plan.css\"?>"
+                                     "<svg><rect width='64' height='32'/></svg>");
+        } else {
+            platform::saveFile(path,
+                               "<svg><rect width='64' height='32' fill='" + fill + "'/></svg>");
+        }
         return path;
     };
     const auto drop = [this](const QString& path, bool onSheet, bool isFirst) {
@@ -915,9 +922,10 @@ TEST_F(WidgetPanel, APictureOfAPackageStaysWhenAnotherOneComesFromItsPlace) {
         ShowDocument(document);
     };
     const auto isBlue = [](QRgb color) { return qBlue(color) > 240 && qGreen(color) < 30; };
-    for (const char* const name : {"sheet.png", "scene.png", "sheet.svg", "scene.svg"}) {
+    for (const char* const name :
+         {"sheet.png", "scene.png", "sheet.svg", "scene.svg", "styled sheet.svg"}) {
         SCOPED_TRACE(name);
-        const bool onSheet = QByteArrayView(name).startsWith("sheet");
+        const bool onSheet = QByteArrayView(name).contains("sheet");
         ShowDocument(empty);
         drop(write(name, Qt::green), onSheet, true);
         saveAndOpen();
