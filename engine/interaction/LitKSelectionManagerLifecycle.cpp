@@ -9,6 +9,8 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "platform/Input.h"
+#include "platform/Prompts.h"
 
 #include <QGuiApplication>
 #include <QWindow>
@@ -66,6 +68,8 @@ void CLitKSelectionManager::OnHistoryChanging(CLitObject*) {
     ClearGhosts();
     // A gizmo takes typed values while it is dragged.
     if (CLitGizmo* const gizmo = GetManipulator()) gizmo->RestoreLocations();
+    // What a script does by itself is none of the user's steps.
+    if (platform::Unattended::isScriptAtWork() && platform::getHandledAction() == 0) return;
     if (m_interaction->m_objectDrag || m_interaction->m_anchorDrag) CancelInteraction();
 }
 

@@ -1,11 +1,15 @@
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/labels/LitDrawTextToCofG.h"
 #include "engine/annotations/text/LitTextMultiplePoints.h"
+#include "engine/commands/keys/LitCmdChangeTimePos.h"
 #include "engine/geometry/math/LitAxis.h"
 #include "engine/interaction/gizmos/LitGizmoFactory.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/scene/kinematics/LitKinematicManager.h"
 #include "Fennix/property/LitPropEnum.h"
+#include "platform/Prompts.h"
+#include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/interaction/SelectingFixture.h"
 
 #include <GL/gl.h>
@@ -71,6 +75,34 @@ TEST_F(LitDraggingTest, AnInterruptedDragLeavesNoTrace) {
         interrupt();
         EXPECT_FALSE(GetSelections().IsInteracting());
         Release(Pixel(1, 0.4));
+        EXPECT_TRUE(IsAt(*note, {}));
+    }
+}
+
+TEST_F(LitDraggingTest, ADragGoesOnBesideWhatAScriptDoesByItself) {
+    const auto note = AddPlate<PlainNote>(0, 0);
+    const auto part = AddPlate(-1, 0);
+    Show();
+    const std::function<void()> changes[] = {
+        [&] { test::ChangeValue<CLitPropUChar>(*part, u"Actor.Alpha", std::uint8_t(60)); },
+        [&] {
+            const auto time =
+                LitMake<CLitCmdChangeTimePos>(LitRef<CLitKeyframer>(m_core->GetKeyframer()));
+            time->SetFrame(50);
+            time->Push();
+        }};
+    for (const auto& change : changes) {
+        SCOPED_TRACE(&change - changes);
+        m_viewport->RedrawNow();
+        Press(Pixel(0, 0));
+        MoveTo(Pixel(0.5, 0.2));
+        {
+            const platform::Unattended script([](const QString&) {});
+            change();
+        }
+        Release(Pixel(1, 0.4));
+        EXPECT_TRUE(IsAt(*note, {1, 0.4f, 0}));
+        GetHistory().Undo();
         EXPECT_TRUE(IsAt(*note, {}));
     }
 }
