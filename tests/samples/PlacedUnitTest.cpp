@@ -296,7 +296,9 @@ TEST(PlacedUnitTest, lengths_are_read_and_typed_as_they_are_seen_in_another_unit
                  {u"CLitRLArrowCorner", u"Actor.Length2", 450},
                  {u"CLitGrid", u"Grid.PntMaxX", 200},
                  {u"CLitPanel", u"Panel.Width", 240},
-                 {u"CLitActorPrim", u"Cube.Depth", 500}};
+                 {u"CLitActorPrim", u"Cube.Depth", 500},
+                 {u"CLitQuotationLinear", u"Length", 1400},
+                 {u"CLitQuotationDiameter", u"Actor.Radius", 320}};
     LitActorList actors;
     outer->GetSceneManager()->GetAllActors(actors);
     CLitPropertyManager& properties = *outer->GetPropertyManager();

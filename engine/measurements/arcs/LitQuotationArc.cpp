@@ -227,7 +227,7 @@ const CLitQuotation::Table& CLitQuotationArc::GetMeasureProperties() const {
             });
         LitQuotationRows::AddGeometry<Drawable>(
             table, MakeLengthPrototype(u"Length", {LIT_MEASURE_LENGTH}), &Drawable::m_fLength)
-            .Adjust(&LitQuotationRows::HideWhileScaled);
+            .Adjust(&LitQuotationRows::HideOfEllipse);
         for (const LitArcPoint which : {LIT_ARC_START, LIT_ARC_END, LIT_ARC_MIDDLE})
             AddArcPoint(table, which);
         LitQuotationRows::AddBetweenCorners(table);

@@ -131,7 +131,7 @@ CLitQuotation::Table CLitQuotationCircle::MakeCircleTable(const LitPropertyLook&
                     dynamic_cast<CLitQuotationCircle&>(owner).SetRadius(value /
                                                                         circle->GetRadiusCount());
             })
-        .Adjust(&LitQuotationRows::HideWhileScaled);
+        .Adjust(&LitQuotationRows::HideOfEllipse);
     LitQuotationRows::AddGeometry<Circle>(table,
                                           MakeChoicePrototype(u"Text.Attach.Type",
                                                               {CIRCLE_TYPE, ATTACH_GROUP},

@@ -342,6 +342,12 @@ void CLitQuotation::FollowMeasuredEdge() {
     drawable->SetTextPosition(drawable->GetTextPosition() + GetPositionOrigin() - origin);
 }
 
+float CLitQuotation::GetLengthScale() const {
+    const auto* const drawable = GetDrawableAs<CLitDrawQuotation>();
+    const float scale = drawable ? drawable->m_scale.value_or(1) : 1;
+    return scale > 0 ? scale : 1;
+}
+
 void CLitQuotation::SetCenterValue() {
     if (!GetDrawText()) return;
     if (GetCalloutAlignment() != LIT_ALIGN_FREE_3D)

@@ -2,6 +2,7 @@
 
 #include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/text/LitText.h"
+#include "engine/scene/group/LitRealLength.h"
 #include "Fennix/values/LitUnit.h"
 
 class CLitUnitManager;
@@ -39,7 +40,7 @@ enum class LitAnchored {
 ///
 /// A measurement is made of its two classes (CreateMeasurement), given its anchors and its sizes,
 /// and then updated: UpdateFromAnchors places it and works out the value. Anchors need no owner.
-class CLitQuotation : public CLitText {
+class CLitQuotation : public CLitText, public LitScaledLengths {
 public:
     using Table = LitPropertyTable<CLitQuotation>;
 
@@ -93,6 +94,8 @@ public:
     /// Where the y axis of a dimension points in the world while it is upright: rounding would
     /// choose another one whenever the parts move. The document keeps it; empty until it does.
     std::optional<sglVec3f> FindSide() const;
+    /// That of the measured edge.
+    float GetLengthScale() const override;
     /// Frees the label from the paper and from automatic layouts, and moves it to the middle of its
     /// dimension line, when it has one.
     void SetCenterValue();

@@ -176,10 +176,9 @@ void LitQuotationRows::AddSide(Table& table) {
         [](CLitQuotation& measurement, const sglVec3f&) { measurement.OnGeometryChanged(); });
 }
 
-void LitQuotationRows::HideWhileScaled(CLitQuotation& measurement, CLitProperty& size) {
-    constexpr float ROUNDING = 1e-5f;
+void LitQuotationRows::HideOfEllipse(CLitQuotation& measurement, CLitProperty& size) {
     const auto* const drawable = measurement.GetDrawableAs<CLitDrawQuotation>();
-    if (drawable && std::abs(drawable->m_scale.value_or(0) - 1) > ROUNDING) size.SetVisible(false);
+    if (drawable && !drawable->m_scale) size.SetVisible(false);
 }
 
 LitQuotationRows::Table::Rows

@@ -59,8 +59,8 @@ struct LitQuotationRows {
             });
     }
 
-    /// For the size of an edge as it was measured, when the edge has another one now.
-    static void HideWhileScaled(CLitQuotation& measurement, CLitProperty& size);
+    /// For the size of a circle, which is none any more once its part is stretched.
+    static void HideOfEllipse(CLitQuotation& measurement, CLitProperty& size);
 
     /// A push button.
     static Table::Rows AddAction(Table& table, QStringView key, const LitPropertyLook& look,

@@ -57,8 +57,7 @@ const CLitQuotation::Table& CLitQuotationLinear::GetMeasureProperties() const {
         LitQuotationRows::AddShowConstruction(table);
         LitQuotationRows::AddCenterValue(table);
         LitQuotationRows::AddGeometry<Drawable>(
-            table, MakeLengthPrototype(u"Length", {LIT_MEASURE_LENGTH}), &Drawable::m_fLength)
-            .Adjust(&LitQuotationRows::HideWhileScaled);
+            table, MakeLengthPrototype(u"Length", {LIT_MEASURE_LENGTH}), &Drawable::m_fLength);
         LitQuotationRows::AddGeometry<Drawable>(
             table,
             MakePropertyPrototype<CLitProp<bool>>(

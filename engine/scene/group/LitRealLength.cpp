@@ -18,10 +18,17 @@ bool IsLength(const CLitProperty& value) {
     return value.HasUnitOf(*s_length);
 }
 
-/// What a kept length is multiplied by. Nobody can say it with one number for what is stretched
-/// more in one direction than in another.
+constexpr float ROUNDING = 1e-5f;
+
+/// Nobody can say it with one number for what is stretched more in one direction than in another.
+float GetUniformScale(const CLitFrame& frame) {
+    const auto [least, most] = std::minmax(
+        {frame.GetXAxis().length(), frame.GetYAxis().length(), frame.GetZAxis().length()});
+    return least > 0 && most - least < ROUNDING * most ? most : 1;
+}
+
+/// What a kept length is multiplied by.
 double GetScale(const CLitModifiable& object, const CLitProperty& value) {
-    constexpr float ROUNDING = 1e-5f;
     if (!IsLength(value)) return 1;
     const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
     // These are real ones already.
@@ -34,11 +41,10 @@ double GetScale(const CLitModifiable& object, const CLitProperty& value) {
         group->IsSpecialActor() && !value.GetName().startsWith(u"CoordinateSystem.");
     const CLitKAssyGroup* const scaled = isOwnLength ? group : group->GetFrameParent();
     if (!scaled) return 1;
-    const CLitFrame& frame = scaled->GetWorldFrame();
-    const auto [least, most] = std::minmax(
-        {frame.GetXAxis().length(), frame.GetYAxis().length(), frame.GetZAxis().length()});
-    const bool isUniform = least > 0 && most - least < ROUNDING * most;
-    return isUniform && std::abs(most - 1) > ROUNDING ? double(most) : 1;
+    const auto* const lengths = dynamic_cast<const LitScaledLengths*>(scaled);
+    const float scale =
+        lengths ? lengths->GetLengthScale() : GetUniformScale(scaled->GetWorldFrame());
+    return std::abs(scale - 1) > ROUNDING ? double(scale) : 1;
 }
 
 void Multiply(CLitProperty& value, double factor) {
