@@ -213,8 +213,7 @@ bool LitIsInStartView(const CLitVornic& core) {
 
 bool LitIsViewApart(const CLitVornic& core) {
     if (!core.IsAnimationMode()) return true;
-    return GetShownView(core) && !LitIsInStartView(core) &&
-           !platform::Unattended::isScriptAtWork();
+    return GetShownView(core) && !LitIsInStartView(core) && !platform::Unattended::isScriptAtWork();
 }
 
 bool LitAnimatesPlace(const CLitVornic& core, CLitModifiable& object) {

@@ -12,8 +12,8 @@ class CLitVornic;
 /// kept.
 void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object);
 
-/// The document is shown over its animation as it was opened: in a view that nobody has chosen. That
-/// one takes at once all that the animation does.
+/// The document is shown over its animation as it was opened: in a view that nobody has chosen.
+/// That one takes at once all that the animation does.
 bool LitIsInStartView(const CLitVornic& core);
 /// The animation doesn't take what is changed on parts in the shown view: that view does, when it
 /// is updated. In animation mode, this isn't so in the view of the start, nor for pages.

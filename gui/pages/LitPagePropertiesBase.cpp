@@ -13,6 +13,7 @@ CLitPagePropertiesBase::CLitPagePropertiesBase(int templateId, int captionId)
 CLitPagePropertiesBase::~CLitPagePropertiesBase() = default;
 
 void CLitPagePropertiesBase::LoadValues() {
+    m_namedFiles.clear();
     if (EditsDefaults()) return LoadFromProperties(CLitVornicPreferences::GetInstance());
     m_known = LitMake<CLitVornicProperties>();
     if (GetVornic()) ReadFromDocument(*m_known);
@@ -28,11 +29,12 @@ void CLitPagePropertiesBase::SaveValues() {
     SaveToProperties(*edited);
     // The mark of an assignment takes part in comparisons.
     edited->ResetChangedAll();
-    if (GetVornic() && !edited->CLitPropertySet::IsEqual(*m_known)) {
+    if (GetVornic() && (!m_namedFiles.empty() || !edited->CLitPropertySet::IsEqual(*m_known))) {
         const LitEditsSettings settings;
         WriteToDocument(*edited);
     }
     m_known = edited;
+    m_namedFiles.clear();
 }
 
 void CLitPagePropertiesBase::TakeRowsAsKnown() {
@@ -50,7 +52,8 @@ void CLitPagePropertiesBase::SaveToProperties(CLitVornicPropertiesBase& set) { S
 bool CLitPagePropertiesBase::IsChanged(const CLitVornicProperties& set, QStringView key) const {
     const CLitProperty* const property = set.FindPropertyByName(key);
     assert(property);
-    return !m_known || !property->IsEqual(m_known->FindPropertyByName(key));
+    return !m_known || m_namedFiles.contains(key.toString()) ||
+           !property->IsEqual(m_known->FindPropertyByName(key));
 }
 
 void CLitPagePropertiesBase::CopyEditedProperties(const CLitPropertySet& from,

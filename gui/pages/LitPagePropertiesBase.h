@@ -3,6 +3,8 @@
 #include "Fennix/object/LitRef.h"
 #include "gui/pages/LitPageVornic.h"
 
+#include <set>
+
 class CLitVornicProperties;
 class CLitVornicPropertiesBase;
 
@@ -32,6 +34,9 @@ protected:
     /// In WriteToDocument: the user has changed this setting. What has effects beyond storing a
     /// value is done only then.
     bool IsChanged(const CLitVornicProperties& set, QStringView key) const;
+    /// The user has named a file, which may have been corrected since the document took it in: the
+    /// setting counts as changed, whatever it was before.
+    void TakeFileAnew(const QString& key) { m_namedFiles.insert(key); }
     /// The settings of the rows, as far as both sets have them.
     void CopyEditedProperties(const CLitPropertySet& from, CLitPropertySet& to) const;
     /// After LoadValues: the rows say the same as the document, if in other words.
@@ -40,4 +45,5 @@ protected:
 private:
     /// The document's settings as the page knows them; null in other contexts.
     LitRef<CLitVornicProperties> m_known;
+    std::set<QString> m_namedFiles;
 };

@@ -113,7 +113,10 @@ void CLitPageField::Browse() {
     prompt.owner = m_pControl->window();
     if (prompt.path.isEmpty()) prompt.path = m_value.toString();
     CLitFileDialog dialog(prompt);
-    if (dialog.DoModal()) static_cast<QLineEdit*>(m_pControl)->setText(dialog.GetPathName());
+    if (!dialog.DoModal()) return;
+    // The file that is shown may have been corrected.
+    if (dialog.GetPathName() == m_value.toString()) return OnUserChanged(m_value);
+    static_cast<QLineEdit*>(m_pControl)->setText(dialog.GetPathName());
 }
 
 // Controls

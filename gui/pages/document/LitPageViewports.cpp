@@ -66,7 +66,8 @@ CLitPageViewports::CLitPageViewports() : CLitPagePropertiesBase(VIEWPORTS_DIALOG
         Row::Check(ID_GROUND, "Viewport.Render.GroundGrid"),
         Row::Path(ID_TEXTURE, "Viewport.Rennder.GroundTexture", ID_BROWSE_TEXTURE, images)
             .Beside()
-            .EnabledBy(ID_GROUND),
+            .EnabledBy(ID_GROUND)
+            .OnChange([this] { TakeFileAnew(QStringLiteral("Viewport.Rennder.GroundTexture")); }),
         Row::Slider(ID_GHOST_OPACITY, "GhostAlpha", 0, 128),
         Row::Heading(ID_OUTLINE_HEADING),
         Row::Slider(ID_OUTLINE_ANGLE, "OutlineAngle", 0, 180)

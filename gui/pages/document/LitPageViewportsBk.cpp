@@ -36,12 +36,15 @@ CLitPageViewportsBk::CLitPageViewportsBk() : CLitPagePropertiesBase(BACKGROUND_D
         Row::Check(ID_DYNAMIC, "ViewportBkDynamicGradient").EnabledBy(ID_GRADIENT),
         Row::CheckHeading(ID_IMAGE, "ViewportBkImage"),
         Row::Path(ID_IMAGE_PATH, "ViewportBkImagePath", ID_BROWSE_IMAGE, images)
-            .EnabledBy(ID_IMAGE),
+            .EnabledBy(ID_IMAGE)
+            .OnChange([this] { TakeFileAnew(QStringLiteral("ViewportBkImagePath")); }),
         Row::Choice(ID_FILL_MODE, "ViewportBkImageFillMode",
                     GetEnumItems(u"ViewportBkImageFillMode"))
             .EnabledBy(ID_IMAGE),
         Row::CheckHeading(ID_LOGO, "BkLogo"),
-        Row::Path(ID_LOGO_PATH, "BkLogoPath", ID_BROWSE_LOGO, images).EnabledBy(ID_LOGO),
+        Row::Path(ID_LOGO_PATH, "BkLogoPath", ID_BROWSE_LOGO, images)
+            .EnabledBy(ID_LOGO)
+            .OnChange([this] { TakeFileAnew(QStringLiteral("BkLogoPath")); }),
     });
 }
 
@@ -84,7 +87,9 @@ void CLitPageViewportsBk::WriteToDocument(const CLitVornicProperties& set) {
     CLitViewportPropSet& settings = *GetVornic()->GetViewportSettings();
     const QString former = settings.GetBkLogoPath();
     CopyEditedProperties(set, settings);
-    if (QString logo = set.GetBkLogoPath(); IsChanged(set, u"BkLogoPath"))
-        settings.SetBkLogoPath(LitTakesPicture(*GetVornic(), logo) ? logo : former);
+    // The document may call the file otherwise than the page.
+    QString logo = set.GetBkLogoPath();
+    const bool isTaken = IsChanged(set, u"BkLogoPath") && LitTakesPicture(*GetVornic(), logo);
+    settings.SetBkLogoPath(isTaken ? logo : former);
     GetVornic()->RedrawAll();
 }

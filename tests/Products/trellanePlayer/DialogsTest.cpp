@@ -281,6 +281,48 @@ TEST_F(PlayerDialogsTest, document_properties_are_undone_and_saved_whatever_view
     }
 }
 
+TEST_F(PlayerDialogsTest, a_corrected_logo_that_is_chosen_again_is_shown_and_stays) {
+    const QString path = m_user.path("logo.png");
+    const auto write = [&](const QColor& color) {
+        QImage logo(40, 20, QImage::Format_RGB32);
+        logo.fill(color);
+        ASSERT_TRUE(logo.save(path));
+    };
+    // It fades upwards.
+    const auto isShown = [&](const QColor& color) {
+        const QImage seen = ReadView();
+        const QColor corner = seen.pixelColor(seen.width() - 20, seen.height() - 2);
+        return std::abs(corner.red() - color.red()) < 30 &&
+               std::abs(corner.green() - color.green()) < 30;
+    };
+    write(Qt::magenta);
+    Use(COMMAND_DOCUMENT_PROPERTIES, [&](QWidget& dialog) {
+        Enter(dialog, LitPageKey::ViewportsBackground, CLitPageViewportsBk::ID_LOGO, true);
+        Enter(dialog, LitPageKey::ViewportsBackground, CLitPageViewportsBk::ID_LOGO_PATH, path);
+        clickOn(*FindControl(dialog, LIT_ID_OK));
+    });
+    EXPECT_TRUE(isShown(Qt::magenta));
+    ASSERT_TRUE(GetFrame().GetView()->SaveDocumentAs(m_user.path("changed.vrk"), true));
+    Open("changed.vrk");
+    ASSERT_TRUE(waitFor([&] { return GetViewport().WasPainted(); }));
+
+    write(Qt::cyan);
+    EXPECT_TRUE(isShown(Qt::magenta));
+    Use(COMMAND_DOCUMENT_PROPERTIES, [&](QWidget& dialog) {
+        Enter(dialog, LitPageKey::ViewportsBackground, CLitPageViewportsBk::ID_GRADIENT, false);
+        m_prompts.files = {{{path}}};
+        platform::setPromptResponder(&m_prompts);
+        clickOn(*FindControl(dialog, CLitPageViewportsBk::ID_BROWSE_LOGO));
+        platform::setPromptResponder(nullptr);
+        clickOn(*FindControl(dialog, CLitTreePropSheet::ID_APPLY));
+        EXPECT_TRUE(isShown(Qt::cyan));
+        Enter(dialog, LitPageKey::ViewportsBackground, CLitPageViewportsBk::ID_COLOR,
+              QColor(0x008080));
+        clickOn(*FindControl(dialog, LIT_ID_OK));
+    });
+    EXPECT_TRUE(isShown(Qt::cyan));
+}
+
 TEST_F(PlayerDialogsTest, ghosts_that_are_shown_take_over_another_opacity) {
     CLitActor* const part =
         GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY).front();
