@@ -79,8 +79,10 @@ void LitMarkTakenAlong(CLitView& view, const platform::XmlElement& values) {
     for (const platform::XmlElement& element : values)
         if (const auto taken = names.find(element.attribute("Ident")); taken != names.end())
             element.setAttribute(LitTakenAlong::PLACES, taken->second.join(u' '));
-    if (CLitAssyGroup* const root = GetRoot(view))
-        LitTakenAlong::WriteLeftBehind(values, leftBehind, *root);
+    CLitAssyGroup* const root = GetRoot(view);
+    if (!root || LitListLinkedDocuments(*root).empty()) return;
+    LitTakenAlong::AddMissing(leftBehind, {}, *root);
+    LitTakenAlong::SetLeftBehind(values, leftBehind);
 }
 
 void LitReadTakenAlong(CLitView& view, const platform::XmlElement& values,

@@ -2,6 +2,8 @@
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitCmdTransform.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -42,18 +44,32 @@ LitRef<CLitView> FindView(const CLitVornic& core) {
     return {};
 }
 
+void AddView(const CLitVornic& core) {
+    const LitRef<CLitViewport> viewport = AddViewport(core);
+    core.GetViewportManager()->GetViews().AddUnique(
+        core.GetViewManager()->CaptureView(*viewport, "Moved", false));
+}
+
+/// In the animation and in the view.
+void LeaveBehind(const CLitVornic& core, const QString& name) {
+    static const std::int32_t s_nPlace = IdOf(u"Actor.Location");
+    CLitKAssyGroup& plane = Find(core, name);
+    FindView(core)->SetRecord(plane, s_nPlace, nullptr);
+    plane.RemoveTrack(s_nPlace, true);
+}
+
 /// Along the way on which the unit was moved, in the animation or in the view.
-Places ListPlaces(const CLitVornic& core, bool inView) {
+Places ListPlaces(const CLitVornic& core, bool inView, const QString& unit = "unit") {
     if (inView) {
         const LitRef<CLitViewport> viewport = AddViewport(core);
         core.GetViewportManager()->ApplyView(FindView(core));
     }
     core.GetSceneManager()->GetSceneRoot();
+    LitActorList planes;
+    Find(core, unit).CollectActors(planes);
     Places places;
-    for (const char* const name : {"along", "left", "new"})
-        if (auto* const plane =
-                dynamic_cast<CLitKAssyGroup*>(core.GetObjGlobalServer()->FindObject(name)))
-            places[name] = std::round(plane->GetWorldFrame().GetOrigin().x);
+    for (CLitActor* const plane : planes)
+        places[plane->GetName()] = std::round(plane->GetWorldFrame().GetOrigin().x);
     return places;
 }
 
@@ -87,14 +103,9 @@ TEST(MovedUnitTest, its_sections_stay_where_the_document_has_left_them) {
     }
 
     const LitRef<CLitVornic> outer = OpenDocument(folder.filePath("outer.vrkXml"));
-    static const std::int32_t s_nPlace = CLitPropIDServer::Instance().GetID(u"Actor.Location");
     Move(*outer, "unit", 100);
-    const LitRef<CLitViewport> viewport = AddViewport(*outer);
-    outer->GetViewportManager()->GetViews().AddUnique(
-        outer->GetViewManager()->CaptureView(*viewport, "Moved", false));
-    CLitKAssyGroup& left = Find(*outer, "unit.left");
-    FindView(*outer)->SetRecord(left, s_nPlace, nullptr);
-    left.RemoveTrack(s_nPlace, true);
+    AddView(*outer);
+    LeaveBehind(*outer, "unit.left");
     for (const char* const name : {"copy.vrkXml", "copy.vrk"})
         save(*outer, name);
     for (const bool inView : {false, true})
@@ -131,4 +142,63 @@ TEST(MovedUnitTest, its_sections_stay_where_the_document_has_left_them) {
         EXPECT_EQ(ListPlaces(*OpenDocument(folder.filePath("copy.vrkXml")), inView),
                   (Places{{"along", 107}, {"left", 0}, {"new", 0}}))
             << inView;
+}
+
+TEST(MovedUnitTest, its_new_sections_go_along_also_when_units_were_missing_at_a_save) {
+    for (const bool isGone : {true, false}) {
+        SCOPED_TRACE(isGone);
+        const QTemporaryDir folder;
+        const auto save = [&](const CLitVornic& core, const QString& name) {
+            EXPECT_TRUE(core.GetIOManager()->SaveByExtension({}, folder.filePath(name), {}));
+        };
+        const auto open = [&](bool withUnits) {
+            CLitVornicPreferences::GetInstance().SetLoadProduct(withUnits);
+            const LitRef<CLitVornic> core = OpenDocument(folder.filePath("copy.vrkXml"));
+            CLitVornicPreferences::GetInstance().SetLoadProduct(true);
+            return core;
+        };
+        const LitRef<CLitVornic> unit = MakeDocument();
+        unit->GetSceneManager()->CreateScene();
+        AddPlane(*unit, "along");
+        AddPlane(*unit, "left");
+        for (const char* const name : {"unit.vrk", "other.vrk"})
+            save(*unit, name);
+        QFile file(folder.filePath("copy.vrkXml"));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(R"(<DocumentVRK><Server Type="CLitServerModifiable"><CLitAssyRoot>)"
+                   R"(<CLitAssyGroup Ident="unit" IsInstanceOf="unit.vrk"/>)"
+                   R"(<CLitAssyGroup Ident="other" IsInstanceOf="other.vrk"/>)"
+                   R"(</CLitAssyRoot></Server></DocumentVRK>)");
+        file.close();
+        const LitRef<CLitVornic> book = open(true);
+        for (const char* const name : {"unit", "other"})
+            Move(*book, name, 100);
+        AddView(*book);
+        for (const char* const name : {"unit.left", "other.left"})
+            LeaveBehind(*book, name);
+        save(*book, "copy.vrkXml");
+
+        if (isGone) QFile::rename(folder.filePath("other.vrk"), folder.filePath("away"));
+        save(*open(isGone), "copy.vrkXml");
+        if (isGone) QFile::rename(folder.filePath("away"), folder.filePath("other.vrk"));
+
+        Move(*unit, "along", 7);
+        AddPlane(*unit, "new");
+        for (const char* const name : {"unit.vrk", "other.vrk"})
+            save(*unit, name);
+        for (const bool withUnits : {true, false, true}) {
+            SCOPED_TRACE(withUnits);
+            const LitRef<CLitVornic> core = open(withUnits);
+            core->GetLoadOnDemandManager()->LoadGroups({core->GetSceneManager()->GetAssyRoot()});
+            for (const char* const name : {"unit", "other"})
+                EXPECT_EQ(ListPlaces(*core, false, name),
+                          (Places{{"along", 107}, {"left", 0}, {"new", 100}}))
+                    << name;
+            if (isGone) {
+                EXPECT_EQ(ListPlaces(*core, true, "unit"),
+                          (Places{{"along", 107}, {"left", 0}, {"new", 100}}));
+            }
+            save(*core, "copy.vrkXml");
+        }
+    }
 }

@@ -256,14 +256,15 @@ bool CLitScenarioManager::LoadScenario(const QString& path) {
     return true;
 }
 
-void CLitScenarioManager::ReadChildren(const platform::XmlDocument& document, CLitScenario& root,
-                                       LitScenarioTracks& tracks) {
+LitTakenAlong CLitScenarioManager::ReadChildren(const platform::XmlDocument& document,
+                                                CLitScenario& root, LitScenarioTracks& tracks) {
     // They are stretched by their whole length and find their nodes among all that is loaded.
     LitScenarioReader reader(*m_pVornic, LitScenarioReader::DOCUMENT_TRACKS, ListLoadedGroups());
     const AnimationUpdate update(*m_pVornic);
     const QScopedValueRollback loading(m_bLoading, true);
     reader.ReadScenario(document, m_root->m_strAbsoluteFilename, root, tracks);
     if (reader.IsIncomplete()) m_pVornic->GetIOManager()->SetIncomplete(true);
+    return reader.GetTakenAlong();
 }
 
 LitScenarioTracks CLitScenarioManager::ReadArrangedTracks() {
@@ -295,7 +296,7 @@ void CLitScenarioManager::ExtendScenario(const Groups& loaded) {
     AddUnloaded(document, isLoaded);
     const AnimationUpdate update(*m_pVornic);
     LitScenarioTracks tracks;
-    ReadChildren(document, *m_root, tracks);
+    const LitTakenAlong takenAlong = ReadChildren(document, *m_root, tracks);
     std::erase_if(m_unloaded, [&](const Unloaded& object) {
         const bool hasCome = isLoaded(object.GetIdentifier());
         if (hasCome) object.m_element.remove();
@@ -305,6 +306,7 @@ void CLitScenarioManager::ExtendScenario(const Groups& loaded) {
     std::erase_if(tracks, [&](const auto& entry) { return !wanted.contains(entry.first.get()); });
     ApplyTracks(tracks);
     AddLoadedTracks(tracks);
+    TakeAnnotationsAlong(takenAlong, nullptr, &wanted);
     ObserveScenarios();
 }
 
@@ -382,7 +384,8 @@ LitRef<CLitKeyMap> CLitScenarioManager::FindKeysOfProduct(const CLitKAssyGroup& 
 }
 
 CLitScenarioManager::KeysOfObjects
-CLitScenarioManager::ListKeysTakenAlong(const CLitKAssyGroup* document) const {
+CLitScenarioManager::ListKeysTakenAlong(const CLitKAssyGroup* document,
+                                        const std::set<const CLitModifiable*>* among) const {
     KeysOfObjects list;
     const CLitAssyGroup* const top =
         document ? document : m_pVornic->GetSceneManager()->GetAssyRoot();
@@ -391,6 +394,7 @@ CLitScenarioManager::ListKeysTakenAlong(const CLitKAssyGroup* document) const {
         const LitProductMovement movement(*product, document);
         LitActorList actors;
         if (!movement.IsNone()) product->CollectActors(actors);
+        if (among) std::erase_if(actors, [&](CLitActor* actor) { return !among->contains(actor); });
         for (CLitActor* const actor : actors)
             for (const std::int32_t id : LitListPlacesTakenAlong(*actor)) {
                 LitRef<CLitKeyMap> keys = FindKeysOfProduct(*actor, id);
@@ -405,9 +409,10 @@ CLitScenarioManager::ListKeysTakenAlong(const CLitKAssyGroup* document) const {
 }
 
 void CLitScenarioManager::TakeAnnotationsAlong(const LitTakenAlong& known,
-                                               const CLitKAssyGroup* document) {
+                                               const CLitKAssyGroup* document,
+                                               const std::set<const CLitModifiable*>* among) {
     LitScenarioTracks tracks;
-    for (const auto& [annotation, places] : ListKeysTakenAlong(document))
+    for (const auto& [annotation, places] : ListKeysTakenAlong(document, among))
         for (const auto& [id, keys] : places) {
             const CLitTrack* const own = annotation->GetTrack(id);
             if (!known.Follows(*annotation, id, own && !IsOfProduct(*own))) continue;
@@ -506,5 +511,6 @@ void CLitScenarioManager::ResetAnimation(bool applyTime) {
     root->m_strRelativeFilename = root->m_strAbsoluteFilename = m_root->m_strAbsoluteFilename;
     m_unloaded.clear();
     m_elementsOfUnloaded = {};
+    m_leftBehind.emplace();
     SetRoot(root);
 }

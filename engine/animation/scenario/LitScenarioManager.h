@@ -4,6 +4,7 @@
 #include "engine/animation/scenario/LitScenarioTracks.h"
 #include "engine/document/core/LitVornicHandler.h"
 #include "engine/scene/group/LitHandleT.h"
+#include "engine/scene/group/LitTakenAlong.h"
 #include "engine/scene/tree/LitIObsAssy.h"
 #include "platform/Xml.h"
 
@@ -20,7 +21,6 @@ class CLitAssyGroup;
 class CLitAssyNode;
 class CLitKAssyGroup;
 class LitScenarioReader;
-class LitTakenAlong;
 struct LitDocumentTerms;
 
 /// Keeps a document's animation in scenario files: loads and saves them, and knows whether the
@@ -105,8 +105,8 @@ private:
                 const CLitKAssyGroup* group);
     bool Read(LitScenarioReader& reader, const QString& path, CLitScenario& scenario,
               LitScenarioTracks& tracks);
-    void ReadChildren(const platform::XmlDocument& document, CLitScenario& root,
-                      LitScenarioTracks& tracks);
+    LitTakenAlong ReadChildren(const platform::XmlDocument& document, CLitScenario& root,
+                               LitScenarioTracks& tracks);
     /// The tracks that a reload would replace, as it would have them, with their present origins.
     /// Nothing when all scenarios are arranged as they were loaded.
     LitScenarioTracks ReadArrangedTracks();
@@ -152,6 +152,8 @@ private:
     void ReturnOwnLookOf(const std::vector<Unloaded>& objects);
     std::vector<Unloaded> m_unloaded;
     platform::XmlDocument m_elementsOfUnloaded;
+    // As that file has it, for linked documents that haven't come since.
+    LitTakenAlong::LeftBehind m_leftBehind;
     // The animation that a linked document has brought into a group, which may get another place.
     struct Product {
         LitRef<CLitHandle> m_group;
@@ -168,11 +170,14 @@ private:
     /// The track is as the product has brought it to which the object belongs.
     bool IsOfProduct(const CLitTrack& track) const;
     /// Of the annotations in linked products that the animation moves, if each goes along as the
-    /// product has it. The animation may be that of a document which has come into a group.
+    /// product has it. The animation may be that of a document which has come into a group. With
+    /// `among`, only of those annotations.
     using KeysOfObjects = std::map<CLitKAssyGroup*, std::map<std::int32_t, LitRef<CLitKeyMap>>>;
-    KeysOfObjects ListKeysTakenAlong(const CLitKAssyGroup* document) const;
+    KeysOfObjects ListKeysTakenAlong(const CLitKAssyGroup* document,
+                                     const std::set<const CLitModifiable*>* among = nullptr) const;
     /// Gives them to those that have no others by what the animation's file says.
-    void TakeAnnotationsAlong(const LitTakenAlong& known, const CLitKAssyGroup* document);
+    void TakeAnnotationsAlong(const LitTakenAlong& known, const CLitKAssyGroup* document,
+                              const std::set<const CLitModifiable*>* among = nullptr);
     /// After another animation was opened, which may have more or fewer frames a second.
     void KeepSpeedOfProducts(std::uint32_t formerRate);
     /// After another animation was opened that says nothing of them.

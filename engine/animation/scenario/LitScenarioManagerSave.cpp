@@ -7,6 +7,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitLinkedDocuments.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitSaveContext.h"
@@ -154,9 +155,13 @@ platform::XmlDocument CLitScenarioManager::WriteScenario(const QString& path,
         for (const auto& [id, keys] : places)
             if (const CLitTrack* const own = annotation->GetTrack(id); !own || IsOfProduct(*own))
                 leftBehind.insert(annotation->GetIdent());
-    if (CLitAssyGroup* const parts = m_pVornic->GetSceneManager()->GetAssyRoot();
-        parts && !groups.empty())
-        LitTakenAlong::WriteLeftBehind(section, leftBehind, *parts);
+    CLitAssyGroup* const parts = m_pVornic->GetSceneManager()->GetAssyRoot();
+    if (groups.empty()) {
+        LitTakenAlong::SetLeftBehind(section, m_leftBehind);
+    } else if (parts && !LitListLinkedDocuments(*parts).empty()) {
+        LitTakenAlong::AddMissing(leftBehind, m_leftBehind, *parts);
+        LitTakenAlong::SetLeftBehind(section, leftBehind);
+    }
     for (CLitKAssyGroup* const group : groups)
         if (!group->IsServerObject() && group->HasOwnTracks()) {
             const platform::XmlElement element = WriteOwnTracks(section, *group, server, context);
@@ -182,7 +187,9 @@ QString CLitScenarioManager::Unloaded::GetIdentifier() const {
 void CLitScenarioManager::KeepUnloaded(const LitScenarioReader& reader) {
     m_unloaded.clear();
     m_elementsOfUnloaded = {};
-    for (const platform::XmlElement& element : FindObjectSection(reader.GetDocument())) {
+    const platform::XmlElement section = FindObjectSection(reader.GetDocument());
+    m_leftBehind = LitTakenAlong::GetLeftBehind(section);
+    for (const platform::XmlElement& element : section) {
         const QString identifier = element.attribute("NetGuid");
         CLitModifiable* known = FindUnloaded(identifier);
         if (!known && reader.HasMissed(identifier)) known = FindLackingProduct(identifier);

@@ -12,6 +12,7 @@
 #include <vector>
 
 class CLitAssyGroup;
+class CLitAssyNode;
 class CLitModifiable;
 
 /// What a file says of the annotations in linked documents that it moves, for when these come in
@@ -23,19 +24,29 @@ public:
     /// linked document's.
     static constexpr char PLACES[] = "TakenAlong";
 
-    /// The list of elements also names the annotations that have stayed behind.
-    static void WriteLeftBehind(const platform::XmlElement& list, const std::set<QString>& idents,
-                                CLitAssyGroup& root);
+    /// The annotations that have stayed behind, by identifier, and documents of which nobody knows.
+    /// None in older files.
+    using LeftBehind = std::optional<std::set<QString>>;
+    /// The list of elements also has these.
+    /// @{
+    static LeftBehind GetLeftBehind(const platform::XmlElement& list);
+    static void SetLeftBehind(const platform::XmlElement& list, const LeftBehind& idents);
+    /// @}
+    /// Adds what the former file said of the documents below `root` that are missing now.
+    static void AddMissing(std::set<QString>& idents, const LeftBehind& former,
+                           CLitAssyGroup& root);
 
     /// `find` lists the objects that an identifier in the file means.
     void ReadLeftBehind(const platform::XmlElement& list,
                         const std::function<std::vector<CLitModifiable*>(const QString&)>& find);
     void ReadPlaces(const platform::XmlElement& element, const CLitModifiable& annotation);
     /// The annotation gets this place from the linked document. It may have one from the file.
-    bool Follows(const CLitModifiable& annotation, std::int32_t id, bool hasPlace) const;
+    bool Follows(const CLitAssyNode& annotation, std::int32_t id, bool hasPlace) const;
 
 private:
+    bool IsLeftBehind(const CLitAssyNode& annotation) const;
+
     std::map<const CLitModifiable*, std::set<std::int32_t>> m_places;
-    /// None: nobody knows what is new.
+    /// With such documents. None: nobody knows what is new.
     std::optional<std::set<const CLitModifiable*>> m_leftBehind;
 };
