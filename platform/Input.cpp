@@ -239,8 +239,10 @@ private:
         if (!isInput(type) && type != QEvent::Drop && type != QEvent::Close) return false;
         const QWindow* const dialog = QGuiApplication::modalWindow();
         const auto* const window = qobject_cast<const QWindow*>(receiver);
-        return dialog && window != dialog &&
-               !(window && (window->type() == Qt::Popup || dialog->isAncestorOf(window)));
+        if (!dialog || window == dialog) return false;
+        // The picture of what is dragged is a tip, and gets the release.
+        return !window || (window->type() != Qt::Popup && window->type() != Qt::ToolTip &&
+                           !dialog->isAncestorOf(window));
     }
 
     bool isShortcut(const Held& held) {

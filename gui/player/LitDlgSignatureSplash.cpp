@@ -1,10 +1,10 @@
 #include "gui/player/LitDlgSignatureSplash.h"
 
+#include "gui/controls/inputs/LitLinesEdit.h"
 #include "gui/controls/inputs/LitPictureCtrl.h"
 
 #include <QApplication>
 #include <QBoxLayout>
-#include <QPlainTextEdit>
 #include <QPushButton>
 
 namespace {
@@ -22,7 +22,7 @@ CLitDlgSignatureSplash::CLitDlgSignatureSplash(const QString& picturePath, const
     column->addWidget(picture, 1);
     picture->SetPicturePath(picturePath);
 
-    auto* const text = NewControl<QPlainTextEdit>(ID_AGREEMENT, agreement);
+    auto* const text = NewControl<CLitLinesEdit>(ID_AGREEMENT, agreement);
     text->setReadOnly(true);
     column->addWidget(text, 3);
 

@@ -8,9 +8,11 @@
 #include <QAction>
 #include <QApplication>
 #include <QDialog>
+#include <QDrag>
 #include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QMainWindow>
+#include <QMimeData>
 #include <QMouseEvent>
 #include <QTimer>
 
@@ -174,6 +176,37 @@ TEST_F(InputTest, ReachesADialogThatOpensInTheMiddleOfWork) {
         &window, [this] { log += showDialog() ? "left" : "deaf"; }, Qt::QueuedConnection);
     inputWaiting();
     EXPECT_EQ(log.join("; ").toStdString(), "left");
+}
+
+TEST_F(InputTest, EndsADragInADialogInTheMiddleOfWork) {
+    struct Dialog : QDialog {
+        using QDialog::QDialog;
+        void mouseMoveEvent(QMouseEvent*) override {
+            callLater(this, release);
+            auto* const drag = new QDrag(this);
+            drag->setMimeData(new QMimeData);
+            drag->exec();
+            isOver = true;
+        }
+        std::function<void()> release;
+        bool isOver = false;
+    };
+    Dialog dialog(&window);
+    dialog.setModal(true);
+    dialog.resize(200, 100);
+    ASSERT_TRUE(showActive(dialog));
+    bool isStuck = false;
+    dialog.release = [&] {
+        ASSERT_TRUE(sendInput(dialog, {"mouseup 1"}));
+        EXPECT_TRUE(isInputWaitingSoon());
+        QTimer::singleShot(5000, &dialog, [&] {
+            isStuck = !dialog.isOver;
+            QDrag::cancel();
+        });
+    };
+    ASSERT_TRUE(sendInput(dialog, {"at 50,50", "mousedown 1", "at 90,50"}));
+    EXPECT_TRUE(waitFor([&] { return dialog.isOver; }));
+    EXPECT_FALSE(isStuck);
 }
 
 TEST_F(InputTest, LaterCallsWaitForTheEndOfWork) {

@@ -1,11 +1,11 @@
 #include "gui/controls/dialogs/LitDlgInput.h"
 
 #include "gui/controls/inputs/LitEdit.h"
+#include "gui/controls/inputs/LitLinesEdit.h"
 #include "platform/Texts.h"
 
 #include <QLabel>
 #include <QLineEdit>
-#include <QPlainTextEdit>
 #include <QVBoxLayout>
 
 namespace {
@@ -21,7 +21,7 @@ CLitDlgInput::CLitDlgInput(QWidget* parent)
 
 QWidget* CLitDlgInput::CreateEdit() {
     if (m_bMultiLine) {
-        auto* const lines = NewControl<QPlainTextEdit>(ID_EDIT);
+        auto* const lines = NewControl<CLitLinesEdit>(ID_EDIT);
         lines->setReadOnly(m_bReadOnly);
         lines->setTabChangesFocus(true);
         return lines;

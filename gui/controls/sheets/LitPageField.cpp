@@ -4,6 +4,7 @@
 #include "gui/controls/dialogs/LitFileDialog.h"
 #include "gui/controls/inputs/LitColorButton.h"
 #include "gui/controls/inputs/LitComboBox.h"
+#include "gui/controls/inputs/LitLinesEdit.h"
 #include "gui/controls/inputs/LitSeparator.h"
 #include "gui/controls/inputs/LitSliderCtrl.h"
 #include "gui/controls/inputs/LitStatic.h"
@@ -11,7 +12,6 @@
 
 #include <QGridLayout>
 #include <QLineEdit>
-#include <QPlainTextEdit>
 #include <QRadioButton>
 #include <QScopedValueRollback>
 
@@ -27,7 +27,7 @@ constexpr int SLIDER_FIELD_WIDTH = 240;
 constexpr double SLIDER_TOLERANCE = 1e-4;
 
 /// As high as the page lets it be, instead of making the page scroll.
-class LinesField : public QPlainTextEdit {
+class LinesField : public CLitLinesEdit {
 public:
     QSize minimumSizeHint() const override {
         return {QPlainTextEdit::minimumSizeHint().width(),

@@ -13,6 +13,7 @@
 #include "Fennix/property/LitPropString.h"
 #include "gui/controls/frame/LitGUISettings.h"
 #include "gui/controls/frame/LitUIManager.h"
+#include "gui/controls/inputs/LitLinesEdit.h"
 #include "gui/controls/inputs/LitStatic.h"
 #include "gui/panels/properties/LitPropListCtrl.h"
 #include "gui/panels/properties/rows/LitPropItem.h"
@@ -23,7 +24,6 @@
 #include <QFocusEvent>
 #include <QGridLayout>
 #include <QKeyEvent>
-#include <QPlainTextEdit>
 #include <QPushButton>
 
 #include <algorithm>
@@ -64,7 +64,7 @@ void CLitDlgInputLinkedText::OnInitDialog() {
             [this] { m_bInserting ? StopInsertion() : StartInsertion(); });
     m_pHint = NewControl<CLitStatic>(ID_HINT, GetText(ID_HINT));
 
-    m_pEdit = NewControl<QPlainTextEdit>(ID_EDIT);
+    m_pEdit = NewControl<CLitLinesEdit>(ID_EDIT);
     m_pEdit->installEventFilter(this);
     connect(m_pEdit, &QPlainTextEdit::textChanged, this, [this] {
         if (!m_objects.empty()) m_typing.Show(*m_pVornic, MakeChange());

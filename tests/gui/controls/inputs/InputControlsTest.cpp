@@ -2,15 +2,19 @@
 #include "gui/controls/inputs/LitComboBox.h"
 #include "gui/controls/inputs/LitDateTimeCtrl.h"
 #include "gui/controls/inputs/LitEdit.h"
+#include "gui/controls/inputs/LitLinesEdit.h"
 #include "gui/controls/inputs/LitNumberText.h"
 #include "gui/controls/inputs/LitSliderCtrl.h"
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/support/Controls.h"
 #include "tests/support/RealInput.h"
 
+#include <QDrag>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
+#include <QMimeData>
+#include <QTimer>
 #include <QVBoxLayout>
 
 #include <gtest/gtest.h>
@@ -129,6 +133,34 @@ TEST(LitEditTest, a_click_anywhere_else_ends_editing_in_the_grid) {
     EXPECT_EQ(finished, 0);
     clickOn(*label);
     EXPECT_EQ(finished, 1);
+}
+
+TEST(LitLinesEditTest, text_is_dragged_out_of_it_once) {
+    struct Field : CLitLinesEdit {
+        QMimeData* createMimeDataFromSelection() const override {
+            ++m_nDrags;
+            return CLitLinesEdit::createMimeDataFromSelection();
+        }
+        mutable int m_nDrags = 0;
+    };
+    QWidget window;
+    auto* const column = new QVBoxLayout(&window);
+    auto* const field = new Field;
+    column->addWidget(field);
+    column->addWidget(new QLabel("below"));
+    field->setPlainText("some words in one line");
+    ASSERT_TRUE(showActive(window));
+    field->selectAll();
+    const QPoint word = field->mapTo(&window, field->cursorRect().center()) - QPoint(30, 0);
+    const QPoint below = window.rect().bottomLeft() + QPoint(30, -5);
+    // Else a second drag would last for ever.
+    QTimer end;
+    end.callOnTimeout([] { QDrag::cancel(); });
+    end.start(1000);
+    const auto at = [](QPoint point) { return QString("at %1,%2").arg(point.x()).arg(point.y()); };
+    ASSERT_TRUE(sendInput(window, {at(word), "mousedown 1", at(below), "mouseup 1"}));
+    runEvents(300);
+    EXPECT_EQ(field->m_nDrags, 1);
 }
 
 TEST(LitComboBoxTest, captions_are_passed_over_and_only_changes_are_reported) {

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QPlainTextEdit>
+#include <QTextCursor>
+
+/// A field of several lines. Text that is dragged out of it comes along once, and only while the
+/// button is held.
+class CLitLinesEdit : public QPlainTextEdit {
+public:
+    using QPlainTextEdit::QPlainTextEdit;
+
+protected:
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+
+private:
+    /// What was selected when the button went down.
+    QTextCursor m_selected;
+};
