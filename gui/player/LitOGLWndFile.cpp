@@ -410,7 +410,16 @@ QString CLitOGLWnd::KeepUnsavedWork() {
     QStringList extensions{GetDocumentXmlExtension(false)};
     if (!ListXmlExtensions().contains(GetLowerExtension(m_path)))
         extensions.prepend(GetPackageExtension());
-    for (const QString& document : {proposed, documents + CLitIO::GetFileName(proposed)}) {
+    LitFileOrigins& origins = GetVornic()->GetIOManager()->GetFileOrigins();
+    const QScopedValueRollback answers(origins.m_answers);
+    const QString own = documents + CLitIO::GetFileName(proposed);
+    for (const auto& [document, takesAll] :
+         {std::pair(proposed, false), std::pair(own, false), std::pair(own, true)}) {
+        // Loose files would lack the password of the document. Nobody else sees that folder.
+        if (takesAll) {
+            origins.AgreeToContent();
+            extensions = {GetPackageExtension()};
+        }
         // That of the document may be gone, or be on a server.
         const QFileInfo place(document);
         if (place.isRelative() || !place.dir().exists()) continue;

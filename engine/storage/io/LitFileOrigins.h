@@ -53,6 +53,8 @@ public:
         std::set<QString> m_leftOut;
     };
     Answers m_answers;
+    /// As if he had been asked about the files from which objects or geometry have come.
+    void AgreeToContent() { m_answers.m_agreed.insert(m_content.begin(), m_content.end()); }
 
     /// Asks the user about everything that isn't the document's own, and takes out the resources
     /// that are to stay at home. False when there shall be no package.

@@ -565,18 +565,30 @@ TEST_F(ContainerTest, UnsavedWorkIsKeptWhereThePageHasPutProductsTogether) {
                     const own = count();
                     print(player.AddProductIn("products/machine.vrkXml", "-1"), count() > own);
                     print(count());
+                    player.Password = "%2";
                     page.quit();
                 });
                 removed = true;
+            }
+            if (%1) {
+                player.Password = "%2";
+                player.FileName = "%3";
             })";
-    const QStringList lines =
-        RunPage(R"(<param name="FileName" value="sample.vrk"/>)", script.arg("false"));
-    ASSERT_EQ(lines.size(), 4) << lines.join('\n').toStdString();
-    EXPECT_EQ(lines[2], "true true");
-    ASSERT_TRUE(QFile::exists(m_user.path("sample (not saved).vrkXml")));
-    EXPECT_EQ(RunPage(R"(<param name="FileName" value="sample (not saved).vrkXml"/>)",
-                      script.arg("true")),
-              QStringList(lines[3]));
+    // Loose files would have no password, and the folder may be one that others read.
+    for (const auto& [password, kept] :
+         {std::pair("", m_user.path("sample (not saved).vrkXml")),
+          std::pair("gear", platform::documentsFolder() + "/sample (not saved).vrk")}) {
+        SCOPED_TRACE(password);
+        const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)",
+                                          script.arg("false", password, ""));
+        ASSERT_EQ(lines.size(), 4) << lines.join('\n').toStdString();
+        EXPECT_EQ(lines[2], "true true");
+        ASSERT_TRUE(QFile::exists(kept));
+        EXPECT_EQ(RunPage({}, script.arg("true", password, kept)), QStringList(lines[3]));
+    }
+    EXPECT_NE(QProcess::execute("unzip", {"-tqq", "-P", "",
+                                          platform::documentsFolder() + "/sample (not saved).vrk"}),
+              0);
 }
 
 TEST_F(ContainerTest, WhoClosesAPageIsOfferedToSaveItWhenItsDocumentWasSavedBefore) {
