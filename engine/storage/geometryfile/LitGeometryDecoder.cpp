@@ -152,7 +152,8 @@ private:
         m_summary.version = version;
         header.Skip(4);
         const auto flags = header.Get<std::uint32_t>();
-        header.Skip(sizeof LIT_SCENE_UNIT);
+        const auto lengthUnit = header.Get<double>();
+        if (flags & LIT_HEADER_UNIT) m_summary.lengthUnit = lengthUnit;
         const auto step = header.Get<float>();
         m_roundedTo = flags & LIT_HEADER_REDUCED ? step : 0;
         // Content.

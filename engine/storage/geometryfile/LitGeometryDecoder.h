@@ -51,6 +51,8 @@ public:
         int damagedSets = 0;
         double version = 0;
         QString fileIdent;
+        /// In metres; 0 where the file doesn't tell.
+        double lengthUnit = 0;
         LitDocumentRecord record;
         /// Empty without one.
         LitByteReader tree;

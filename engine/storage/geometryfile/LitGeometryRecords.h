@@ -30,8 +30,6 @@ inline constexpr std::uint16_t LIT_FLAG_NEEDED = 1;
 inline constexpr std::size_t LIT_RECORD_HEAD_SIZE = 16;
 
 inline constexpr double LIT_GEOMETRY_VERSION = 2.0;
-/// Metres in a unit of the scene.
-inline constexpr double LIT_SCENE_UNIT = 0.001;
 /// Groups below this level are left out.
 inline constexpr int LIT_MAX_TREE_LEVEL = 512;
 
@@ -49,7 +47,9 @@ inline constexpr std::uint32_t LIT_NO_GEODE = 0xFFFFFFFF;
 enum LitHeaderFlags : std::uint32_t {
     LIT_HEADER_NORMALS = 1,
     LIT_HEADER_REDUCED = 2,
-    LIT_HEADER_SIGNATURE_MODIFIED = 4
+    LIT_HEADER_SIGNATURE_MODIFIED = 4,
+    /// The unit is that of the geometry. Earlier versions always wrote millimetres.
+    LIT_HEADER_UNIT = 8
 };
 enum LitContentFlags : std::uint32_t {
     LIT_CONTENT_TRIANGLES = 1,

@@ -11,6 +11,16 @@
 
 static void Log(const QString& text) { CLitXmlLog::Instance().WriteMessage(text); }
 
+static CLitUnit FindLengthUnit(double metres) {
+    for (std::int32_t range = CLitUnit::LIT_UNIT_MICROMETER; range <= CLitUnit::LIT_UNIT_YARD;
+         ++range) {
+        const CLitUnit unit(CLitUnit::LIT_UNIT_LENGTH, range, 2, '.', CLitUnit::LIT_UNIT_SHORT_NAME,
+                            range);
+        if (unit.GetFactorToSI() == metres) return unit;
+    }
+    return {};
+}
+
 /// A file that is being read.
 struct CLitVRKLoader::Reading {
     QString path;
@@ -52,6 +62,7 @@ bool CLitVRKLoader::EndLoad() {
 
     m_record = file.record;
     m_fileIdent = file.fileIdent;
+    m_unitRead = FindLengthUnit(file.lengthUnit);
     m_bIncomplete |= file.isDamaged || !file.tree.GetSize();
     if (file.damagedSets)
         Log(QString::number(file.damagedSets) + " damaged meshes left out: " + reading->path);

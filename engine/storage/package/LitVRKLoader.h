@@ -83,6 +83,8 @@ public:
     bool HasUnknownVersion() const { return m_bUnknownVersion; }
     /// What the document's file was called when the geometry was written for it.
     const QString& GetFileIdent() const { return m_fileIdent; }
+    /// In which the geometry is; a plain number where the file doesn't tell.
+    const CLitUnit& GetLengthUnit() const { return m_unitRead; }
     /// @}
 
     /// Hears how much is done, from 0 to 1, on the calling thread.
@@ -93,6 +95,7 @@ private:
     class Writer;
 
     std::unique_ptr<Reading> m_reading;
+    CLitUnit m_unitRead;
     bool m_bIncomplete = false;
     bool m_bUnknownVersion = false;
 };

@@ -298,6 +298,7 @@ private:
         if (m_encoding.withNormals) flags |= LIT_HEADER_NORMALS;
         if (m_encoding.grid) flags |= LIT_HEADER_REDUCED;
         if (m_loader.m_record.m_bSignatureModified) flags |= LIT_HEADER_SIGNATURE_MODIFIED;
+        if (m_loader.m_lengthUnit.m_nType == CLitUnit::LIT_UNIT_LENGTH) flags |= LIT_HEADER_UNIT;
         const std::uint32_t rights = GetLoadSaveFlags(m_loader.m_record, 0);
         CLitCrypto::Block sealedRights{rights, ~rights};
         LitGetRightsSeal().EncryptBlock(sealedRights);
@@ -307,7 +308,7 @@ private:
         writer.Put(LIT_GEOMETRY_VERSION);
         writer.Put(std::uint32_t(m_encoding.quantisation));
         writer.Put(flags);
-        writer.Put(LIT_SCENE_UNIT);
+        writer.Put(m_loader.m_lengthUnit.GetFactorToSI());
         writer.Put(m_encoding.grid ? m_step : 0.0f);
         writer.Put(m_content.GetContentFlags());
         writer.Put(sealedRights);

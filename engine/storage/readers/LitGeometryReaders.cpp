@@ -1,10 +1,13 @@
 #include "engine/document/core/LitProjectPropSet.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKUnitManager.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitModelReaders.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitObjFactory.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitProductUnit.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
@@ -189,6 +192,23 @@ void AddModel(CLitSceneManager& scene, LitModelLoad& load, sglNode& model) {
         load.m_bSelectionGroups |= GroupLayers(*selections, *group);
 }
 
+/// A document measures in the unit of the geometry that it begins with. What comes into one keeps
+/// its real size, but what the document names already has its place and size.
+void TakeUnit(CLitVornic& core, const LitModelLoad& load, const CLitUnit& unit) {
+    if (unit.m_nType != CLitUnit::LIT_UNIT_LENGTH) return;
+    CLitUnitManager& units = *core.GetUnitManager();
+    const CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager();
+    if (load.m_bAsDocument) {
+        CLitUnit own = units.GetLengthUnit();
+        own.SetRangeLitToSI(unit.GetRangeLitToSI());
+        units.SetLengthUnit(own);
+    } else if (!load.m_pParent) {
+        LitSetLengthUnit(*load.m_branches.back()->AsKGroup(), unit.GetFactorToSI());
+    } else if (loader && load.m_pParent == loader->m_pInserted) {
+        LitSetLengthUnit(*load.m_pParent, unit.GetFactorToSI());
+    }
+}
+
 Result ReadGeometry(CLitSceneManager& scene, LitModelLoad& load) {
     CLitVornic& core = *scene.GetVornic();
     CLitIOManager* const io = core.GetIOManager();
@@ -219,6 +239,7 @@ Result ReadGeometry(CLitSceneManager& scene, LitModelLoad& load) {
     }
     LitFindTextures(core, path, *file->GetRoot());
     AddModel(scene, load, *file->GetRoot());
+    TakeUnit(core, load, loader.GetLengthUnit());
     // Geodes hang below their actors from here on.
     file->SetRoot(nullptr);
     const QString document = CLitIO::RemoveExtension(path) + u'.' + GetDocumentXmlExtension(false);

@@ -1,3 +1,4 @@
+#include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "sgl/base/LitUserData.h"
@@ -76,6 +77,45 @@ TEST(LitGeometryReadersTest, a_geometry_file_in_a_document_has_the_same_names_ea
         EXPECT_EQ(listNames(*OpenDocument(path)), listNames(*core)) << type;
     }
     defaults.SetIOIdentifierType(usual);
+}
+
+TEST(LitGeometryReadersTest, geometry_keeps_its_real_size_whatever_the_unit) {
+    const QTemporaryDir folder;
+    const auto makeDocument = [](CLitUnit::LengthRange unit, float height) {
+        const LitRef<CLitVornic> core = MakeDocument();
+        core->GetSceneManager()->CreateScene();
+        CLitUnit length = core->GetUnitManager()->GetLengthUnit();
+        length.SetRangeLitToSI(unit);
+        core->GetUnitManager()->SetLengthUnit(length);
+        AddPart(*core, *core->GetSceneManager()->GetAssyRoot(), "part", "Part", height);
+        TakeInEverything(*core);
+        return core;
+    };
+    const auto findTop = [](CLitVornic& core) {
+        core.GetSceneManager()->GetSceneRoot();
+        const float top = core.GetSceneManager()->GetAssyRoot()->GetWorldBound().max.z;
+        return core.GetUnitManager()->GetLengthUnit().FormatValue(top, true).toStdString();
+    };
+    ASSERT_TRUE(makeDocument(CLitUnit::LIT_UNIT_INCH, 3)
+                    ->GetIOManager()
+                    ->SaveByExtension({}, folder.filePath("hall.vrkXml"), {}));
+    const QString geometry = folder.filePath("hall.vrkGeom");
+    EXPECT_EQ(findTop(*OpenDocument(geometry)), "76.20 mm");
+
+    for (const bool isMerged : {true, false}) {
+        const LitRef<CLitVornic> core = makeDocument(CLitUnit::LIT_UNIT_METER, 0.01f);
+        if (isMerged) {
+            core->GetIOManager()->OpenModel(geometry);
+            core->GetSceneManager()->UpdateScene();
+        } else {
+            ASSERT_TRUE(core->GetSceneManager()->InsertProduct(
+                geometry, core->GetSceneManager()->GetAssyRoot(), "hall", true));
+        }
+        EXPECT_EQ(findTop(*core), "76.20 mm") << isMerged;
+        const QString whole = folder.filePath("whole.vrkXml");
+        ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, whole, {}));
+        EXPECT_EQ(findTop(*OpenDocument(whole)), "76.20 mm") << isMerged;
+    }
 }
 
 } // namespace
