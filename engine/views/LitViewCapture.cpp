@@ -4,6 +4,7 @@
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/selection/LitSelection.h"
@@ -12,6 +13,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
+#include "engine/views/camera/LitTargetObject.h"
 #include "engine/views/LitSamePlace.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewProperties.h"
@@ -164,6 +166,19 @@ void CLitView::CollectCarriers(const CLitKAssyGroup& object, std::set<const CLit
             carriers.insert(replaced.m_pPlane);
 }
 
+/// It rests wherever the user has turned around last. What was sharp in a view stays so.
+static void CaptureFocus(CLitView& view) {
+    const CLitPropertySet* const settings = view.GetSet(CLitView::LIT_VIEWPORT);
+    const auto* const isUsed =
+        settings ? settings->Find<CLitProp<bool>>(u"Viewport.OnIdleDepthOfField") : nullptr;
+    CLitSceneManager* const scene = view.GetVornic()->GetSceneManager();
+    CLitTargetObject* const focus =
+        isUsed && isUsed->GetValue() && scene ? scene->GetTargetObject() : nullptr;
+    const std::int32_t id = CLitPropAnchor::GetIDOf(CLitTargetObject::ANCHOR);
+    if (focus && view.IsRecording(*focus, id))
+        view.SetRecord(*focus, id, focus->GetPropertyById(id));
+}
+
 void CLitView::CaptureProperties(const std::vector<CLitModifiable*>& objects,
                                  std::uint32_t groups) {
     m_configuration->RemoveAll();
@@ -211,6 +226,7 @@ void CLitView::CaptureProperties(const std::vector<CLitModifiable*>& objects,
         if (values->GetCount() > 0) m_configuration->SetObjectSet(object, values);
     }
     m_nType = LIT_VIEW;
+    CaptureFocus(*this);
 }
 
 void CLitView::CaptureHotSpots(const std::vector<CLitModifiable*>& hotSpots) {

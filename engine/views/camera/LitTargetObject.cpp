@@ -10,6 +10,7 @@
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitModifier.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/nodes/sglGeode.h"
@@ -206,8 +207,14 @@ LitRef<CLitTargetObject> MakeTargetObject(CLitVornic& core) {
     target->SetGeode(geode.get());
     if (CLitKAssyRoot* const root = scene.GetAssyRoot()) root->AddChild(target.get());
     scene.AddActor(target.get());
-    if (const CLitViewportManager* const viewports = core.GetViewportManager())
-        target->SetTargetPoint(viewports->ComputeMeshBox().GetCenter());
+    if (const CLitViewportManager* const viewports = core.GetViewportManager()) {
+        const CLitViewport* const viewport = core.GetCurrentViewport();
+        const CLitNavigator* const navigator = viewport ? viewport->GetNavigator() : nullptr;
+        const std::optional<sglVec3f> pivot = navigator ? navigator->GetLastPivot() : std::nullopt;
+        target->SetTargetPoint(pivot ? *pivot : viewports->ComputeMeshBox().GetCenter());
+    }
+    // A picture may be waiting for it.
+    target->UpdateNow();
     target->CaptureNeutralSet();
     // Not by its command, which would let a tool at work select it.
     scene.Send(&CLitIObsSceneManager::OnActorsAdded, &scene, LitActorList{target.get()});

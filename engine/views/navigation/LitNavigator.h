@@ -220,6 +220,8 @@ public:
     /// What is to be seen at the pixel becomes the target until the move is over; where nothing is,
     /// the middle of what is in sight. A locked zoom keeps the target.
     void PickPivot(const QPoint& pixel);
+    /// What was taken hold of last. In the world.
+    const std::optional<sglVec3f>& GetLastPivot() const { return m_lastPivot; }
     /// With perspective: how far back the camera has to go until the target is so many times as far
     /// away. Right before the target it is more, so that the camera can pass.
     float GetWayBack(double scale) const;
@@ -427,6 +429,7 @@ private:
     QPoint m_pressPoint;
     QPoint m_lastPoint;
     bool m_bPivotPicked = false;
+    std::optional<sglVec3f> m_lastPivot;
     bool m_bMoved = false;
     bool m_bWheel = false;
     bool m_bViewZoom = false;

@@ -136,6 +136,7 @@ void CLitNavigator::PickPivot(const QPoint& pixel) {
         UpdateClipPlanes();
     }
     m_camera->SetTargetPosition(*surface);
+    m_lastPivot = surface;
     CLitVornic* const core = m_pViewport->GetVornic();
     if (CLitTargetObject* const focus = core ? CLitTargetObject::Find(*core) : nullptr)
         focus->SetTargetPointAuto(*surface);

@@ -3,6 +3,9 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/views/camera/LitCameraActor.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitProp.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
@@ -74,6 +77,36 @@ TEST_F(LitTargetObjectDragTest, LeavesAMovedPartWithoutAJumpWhenAltIsHeld) {
     GetRoot().PublishChanges();
     const sglVec3f place = target.GetWorldFrame().GetOrigin();
     EXPECT_TRUE(place.equals({10, 0, 1}, 1e-4)) << place;
+}
+
+TEST_F(LitTargetObjectDragTest, BeginsWhereTheUserHasTakenHoldOfTheModel) {
+    const auto part = MakePart(MakeGeode({MakeTriangle()}));
+    LitActorList taken;
+    GetScene().TakeIn({part.get()}, taken);
+    Show();
+    CLitNavigator& navigator = *m_viewport->GetNavigator();
+    navigator.PickPivot({WIDTH / 2 + 15, HEIGHT / 2 - 15});
+    const std::optional<sglVec3f> pivot = navigator.GetLastPivot();
+    ASSERT_TRUE(pivot);
+    // In the middle of a picture nothing else tells it where it is.
+    EXPECT_EQ(GetScene().GetTargetObject()->GetWorldFrame().GetOrigin(), *pivot);
+}
+
+TEST_F(LitTargetObjectDragTest, IsWhereItWasInEachViewThatShowsIt) {
+    Show();
+    CLitTargetObject& target = *GetScene().GetTargetObject();
+    m_viewport->GetRenderer().m_effects.m_bDepthOfField = true;
+    const CLitViewManager& views = *m_core->GetViewManager();
+    std::vector<std::pair<LitRef<CLitView>, sglVec3f>> cases;
+    for (const sglVec3f& point : {sglVec3f{1, 2, 3}, {4, 5, 6}}) {
+        target.SetTargetPointAuto(point);
+        cases.emplace_back(views.CaptureView(*m_viewport, "View", false), point);
+    }
+    for (const auto& [view, point] : cases) {
+        m_viewport->GetManager()->ApplyView(view.get());
+        GetRoot().PublishChanges();
+        EXPECT_EQ(target.GetWorldFrame().GetOrigin(), point);
+    }
 }
 
 TEST_F(LitTargetObjectDragTest, AttachesToThePartUnderThePointerBesideACamera) {
