@@ -15,6 +15,7 @@
 #include "engine/measurements/values/LitQuotationCoord.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
 #include "sgl/geosets/sglGeoSet.h"
 
@@ -361,10 +362,33 @@ bool LiesOnItsParts(const CLitVornic& core, const CLitQuotation& measurement) {
            });
 }
 
+static bool AreBetweenCorners(const CLitVornic& core, const CLitQuotation& distance) {
+    return std::ranges::all_of(std::array{0, 1}, [&](int i) {
+        const CLitAnchor* const anchor = distance.FindAnchor(i);
+        auto* const part = anchor ? dynamic_cast<CLitActor*>(anchor->GetOwner()) : nullptr;
+        return part && part->IsMesh() &&
+               HasVertex(*part, anchor->GetOrigin(), GetRounding(core, *part));
+    });
+}
+
+/// Older documents don't tell whether corners and faces of the parts were measured. As long as the
+/// parts have them there, it can be seen.
+static void NoteWhatWasMeasured(const CLitVornic& core, CLitQuotation& measurement) {
+    static const std::int32_t s_nCorners = CLitPropIDServer::Instance().GetID(u"Quotation.Corners");
+    auto* const drawable = measurement.GetDrawableAs<CLitDrawQuotation>();
+    if (!drawable || drawable->m_bBetweenCorners || measurement.HasNeutralProperty(s_nCorners))
+        return;
+    drawable->m_bBetweenCorners = dynamic_cast<CLitDrawQuotationBetweenPoints*>(drawable)
+                                      ? AreBetweenCorners(core, measurement)
+                                      : LiesOnItsParts(core, measurement);
+    if (drawable->m_bBetweenCorners) measurement.AddNeutralProperty(s_nCorners);
+}
+
 QStringList FindFormerSizes(CLitVornic& core) {
     QStringList readings;
     for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_TEXTS)) {
-        const auto* const measurement = dynamic_cast<const CLitQuotation*>(actor);
+        auto* const measurement = dynamic_cast<CLitQuotation*>(actor);
+        if (measurement) NoteWhatWasMeasured(core, *measurement);
         if (!measurement || !ShowsFormerSize(core, *measurement)) continue;
         QString value = measurement->GetStudioValue()->GetValue();
         readings << measurement->GetDisplayName() + QStringLiteral(": ") +

@@ -10,6 +10,9 @@
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/annotations/TextFixture.h"
 
+#include <QFile>
+#include <QRegularExpression>
+
 #include <cmath>
 
 namespace {
@@ -111,6 +114,39 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
         ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(part.get(), other.get()));
         GetManager().SetActorVisibilityMode(other.get(), LIT_MODE_HIDDEN);
     }
+}
+
+TEST_F(LitFormerSizesTest, OfOlderDocumentsAreToldIfTheFormerPartsWereSeen) {
+    const sglVec3f left{0.3f, 0.2f, FRONT}, right{0.9f, 0.2f, FRONT}, face{0.62f, 0.03f, FRONT};
+    LitRef<CLitActor> part = test::AddSolid(*m_core, MakePart({}));
+    const QString width = Measure<CLitQueryQuotationBetweenPoints>({left, right}),
+                  toFace = Measure<CLitQueryQuotationBetweenPoints>({left, face}),
+                  toEdge = Measure<CLitQueryQuotationLinePoint>({{0.3f, 0.05f, FRONT}, right});
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("older.vrkXml");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+    // They know nothing of corners.
+    for (const QString& name : {path, folder.filePath("older.vrkSce")}) {
+        QFile file(name);
+        ASSERT_TRUE(file.open(QFile::ReadWrite));
+        QString text = QString::fromUtf8(file.readAll());
+        text.remove(QRegularExpression("<Quotation.Corners [^>]*>"));
+        file.resize(0);
+        file.write(text.toUtf8());
+    }
+    ShowDocument(path);
+    TellOfChangedParts(*m_core);
+    SaveAtRestAndReopen();
+    LitActorList actors;
+    GetScene().GetAllActors(actors);
+    part = *std::ranges::find_if(actors, &CLitActor::IsMesh);
+    const auto other = test::AddSolid(*m_core, MakePart({.width = 0.7f}));
+    ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(part.get(), other.get()));
+    TellOfChangedParts(*m_core);
+    const QString message = QString::fromStdString(ErrorsOf(*m_core));
+    for (const QString& reading : {width, toFace, toEdge})
+        EXPECT_EQ(message.contains(reading + u':'), reading != toFace)
+            << reading.toStdString() << " in " << message.toStdString();
 }
 
 TEST_F(LitFormerSizesTest, CornersOfACutWereNeverCornersOfThePart) {
