@@ -9,6 +9,7 @@
 #include "engine/factories/LitFactoryRegistrar.h"
 #include "engine/geometry/LitNewId.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitLinkedDocuments.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "Fennix/forms/LitXml.h"
@@ -274,12 +275,7 @@ LitRef<CLitPropertySet> CLitBOMInfo::MakeStoredSet(const CLitSaveContext* contex
         m_brought, [](const auto& entry) { return entry.second.m_part->GetTarget(); });
     if (any == m_brought.end()) return LitRef(GetNeutralSet());
 
-    const auto isStoredElsewhere = [context](const CLitKAssyGroup& part) {
-        if (!context || context->m_bEmbed) return false;
-        for (const CLitAssyGroup* above = part.GetParent(); above; above = above->GetParent())
-            if (!above->GetInstanceOfPath().isEmpty()) return true;
-        return false;
-    };
+    const bool isComplete = !context || context->m_bEmbed;
     const LitRef<CLitPropertySet> values =
         GetNeutralSet() ? LitClone(*GetNeutralSet()) : LitMake<CLitPropertySet>();
     const auto* const own = values->Find<CLitPropPropertySet>(u"GroupInfoPropSet");
@@ -290,7 +286,8 @@ LitRef<CLitPropertySet> CLitBOMInfo::MakeStoredSet(const CLitSaveContext* contex
     for (const CLitKAssyGroup* const part : parts) {
         if (part->IsSpecialActor() || !lines.insert(part->GetBomId()).second) continue;
         const Group* const brought = FindBrought(*part);
-        if (brought && !isStoredElsewhere(*part)) groups.try_emplace(part->GetBomId(), *brought);
+        if (brought && (isComplete || !LitIsInLinkedDocument(*part)))
+            groups.try_emplace(part->GetBomId(), *brought);
     }
     values->SetProperty(MakeValue(groups));
     return values;

@@ -6,6 +6,7 @@
 #include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/anchors/LitInterpolAnchor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/group/LitLinkedDocuments.h"
 #include "engine/scene/group/LitLostNodes.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/storage/readers/LitLoadContext.h"
@@ -42,10 +43,8 @@ CLitFrame GetFreeFrame(const CLitAnchor& anchor) {
 /// place is stored, too. Null for other owners.
 LitRef<CLitFrame> FindPlaceOfLinked(const CLitAnchor& anchor) {
     const auto* const owner = dynamic_cast<const CLitKAssyGroup*>(anchor.GetOwner());
-    for (const CLitAssyGroup* above = owner ? owner->GetParent() : nullptr; above;
-         above = above->GetParent())
-        if (!above->GetInstanceOfPath().isEmpty())
-            return LitMake<CLitFrame>(owner->GetWorldFrameAtRest());
+    if (owner && LitIsInLinkedDocument(*owner))
+        return LitMake<CLitFrame>(owner->GetWorldFrameAtRest());
     const CLitFrame* const known = LacksOwner(anchor) ? anchor.FindOwnerFrame() : nullptr;
     return known ? LitMake<CLitFrame>(*known) : nullptr;
 }
