@@ -171,9 +171,12 @@ static void CaptureFocus(CLitView& view) {
     const CLitPropertySet* const settings = view.GetSet(CLitView::LIT_VIEWPORT);
     const auto* const isUsed =
         settings ? settings->Find<CLitProp<bool>>(u"Viewport.OnIdleDepthOfField") : nullptr;
-    CLitSceneManager* const scene = view.GetVornic()->GetSceneManager();
-    CLitTargetObject* const focus =
-        isUsed && isUsed->GetValue() && scene ? scene->GetTargetObject() : nullptr;
+    if (!isUsed || !isUsed->GetValue()) return;
+    const CLitVornic& core = *view.GetVornic();
+    CLitTargetObject* focus = CLitTargetObject::Find(core);
+    // As long as nothing was turned around, it is the middle of the parts.
+    if (!focus && core.GetCurrentViewport()->GetNavigator()->GetLastPivot())
+        focus = core.GetSceneManager()->GetTargetObject();
     const std::int32_t id = CLitPropAnchor::GetIDOf(CLitTargetObject::ANCHOR);
     if (focus && view.IsRecording(*focus, id))
         view.SetRecord(*focus, id, focus->GetPropertyById(id));
