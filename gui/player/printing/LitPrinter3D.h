@@ -9,7 +9,7 @@
 /// being stretched, with the document's inlay text below it.
 class CLitPrinter3D : public CLitPrinter, public CLitVornicHandler {
 public:
-    /// The core may be null.
+    /// The core may be null. The owner is the window that shows the document.
     CLitPrinter3D(CLitVornic* core, const QString& documentName, QWidget* owner);
 
     void DrawPage(QPainter& painter, const QRectF& pageRect, bool preview, int page) override;
@@ -23,6 +23,7 @@ private:
     /// Null when the view can't be drawn.
     QImage Capture(int page, int width) const;
 
+    const QWidget* m_pWindow;
     /// What every repaint of the preview shows.
     QImage m_preview;
 };

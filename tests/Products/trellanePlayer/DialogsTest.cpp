@@ -103,6 +103,15 @@ protected:
         return test::CountDifferentPixels(ReadView(), picture) <= 10;
     }
 
+    /// The view that is shown, on paper.
+    QImage Print(const QString& name) {
+        const PdfPrompts prompts(m_user.path(name + ".pdf"));
+        Run(COMMAND_PRINT);
+        GetProgramOutput("pdftoppm",
+                         {"-r", "60", "-png", "-singlefile", prompts.m_path, m_user.path(name)});
+        return QImage(m_user.path(name + ".png"));
+    }
+
     /// Runs the command with real dialogs, and expects `use` to close its dialog.
     void Use(int command, const std::function<void(QWidget&)>& use) {
         platform::PromptResponder* const scripted = platform::setPromptResponder(nullptr);
@@ -586,25 +595,31 @@ TEST_F(PlayerDialogsTest, the_preview_follows_the_paper_and_prints_the_view_with
 TEST_F(PlayerDialogsTest, a_label_is_printed_with_what_is_being_typed_into_it) {
     GetCore().GetViewportManager()->SetCameraSmoothTime(0);
     Run(COMMAND_FIRST_VIEW + 2);
-    PdfPrompts prompts({});
-    const auto print = [&](const QString& name) {
-        prompts.m_path = m_user.path(name + ".pdf");
-        Run(COMMAND_PRINT);
-        GetProgramOutput("pdftoppm",
-                         {"-r", "60", "-png", "-singlefile", prompts.m_path, m_user.path(name)});
-        return QImage(m_user.path(name + ".png"));
-    };
-    const QImage before = print("before");
+    const QImage before = Print("before");
     GetCore().GetSelectionManager()->Select(
         GetCore().GetObjGlobalServer()->FindByDisplayName("Label Planet gear z18"));
     GetFrame().GetView()->TakeFocus();
     Do({"key F2", "type b"});
-    const QImage typed = print("typed");
+    const QImage typed = Print("typed");
     CLitITextEditing* const text = GetCore().GetSelectionManager()->GetTextEditing();
     ASSERT_TRUE(text);
     text->ValidateTextEdit();
     EXPECT_NE(typed, before);
-    EXPECT_EQ(typed, print("after"));
+    EXPECT_EQ(typed, Print("after"));
+}
+
+TEST_F(PlayerDialogsTest, a_sheet_is_printed_the_same_whatever_panes_are_open) {
+    GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+    CLitPreferences::GetInstance().SetShowPaper(true);
+    Run(COMMAND_FIRST_VIEW + 2);
+    const QSize size = GetViewport().GetSize();
+    const QImage alone = Print("alone");
+    Run(COMMAND_BOM_TREE); // in front of the views
+    Run(COMMAND_PROPERTIES_PANE);
+    ASSERT_TRUE(waitFor([&] { return GetViewport().GetSize() != size; }));
+    const QImage seen = ReadView();
+    EXPECT_LE(test::CountDifferentPixels(Print("beside panes"), alone), 10);
+    EXPECT_TRUE(IsShown(seen));
 }
 
 TEST_F(PlayerDialogsTest, another_document_is_proposed_for_another_file) {
