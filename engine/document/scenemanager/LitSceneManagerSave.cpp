@@ -19,6 +19,7 @@
 #include "engine/storage/io/LitPresentState.h"
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/storage/io/LitSaveContext.h"
+#include "engine/storage/io/LitStyleSheets.h"
 #include "engine/storage/package/LitVRKLoader.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "engine/storage/readers/LitDocumentVersion.h"
@@ -45,6 +46,7 @@
 #include <set>
 #include <tuple>
 #include <unordered_map>
+#include <utility>
 
 namespace {
 
@@ -336,6 +338,14 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     for (const QString& file : extraFiles)
         io->GetFileOrigins().AddChosen(io->FindResourceFile(file));
     if (!io->GetFileOrigins().ConfirmPacking(resources)) return false;
+    std::vector<LitPackageResource> styleSheets;
+    for (auto& [reference, file] : resources) {
+        const QString former = std::exchange(file, io->FindAsShown(reference, file));
+        if (file != former)
+            for (const QString& sheet : LitListStyleSheets(file))
+                styleSheets.push_back({sheet, sheet});
+    }
+    resources.insert(resources.end(), styleSheets.begin(), styleSheets.end());
     // What the user leaves out never becomes the document's own.
     std::map<QString, QString> own;
     for (const auto& [reference, file] : resources)

@@ -189,6 +189,9 @@ public:
     /// Before a save: what the document means and somebody has taken away comes back from the
     /// packages that hold it, else as it is shown.
     void RestoreFiles();
+    /// What a saved document takes along for the reference: the file, or what the document shows of
+    /// it when somebody has overwritten it since.
+    QString FindAsShown(const QString& reference, const QString& file) const;
     /// From a vector drawing that is shown, the file can be written again when it has gone.
     /// @{
     void KeepDrawing(const QString& file);

@@ -158,7 +158,19 @@ std::optional<ProgramVersion> readProgramVersion(const QString& path) {
     return ProgramVersion{int(high >> 16), int(high & 0xFFFF), int(low >> 16), int(low & 0xFFFF)};
 }
 
-/// What the document shows, by the paths of the files, which may have gone since.
+/// The drawing and its style sheets, by file name. Empty when it can't be read.
+std::map<QString, QByteArray> ReadDrawing(const QString& path) {
+    std::map<QString, QByteArray> files;
+    for (const QString& file : QStringList(path) + LitListOwnStyleSheets(path))
+        if (QFile source(file);
+            std::size_t(source.size()) <= platform::XmlDocument::maxFileSize() &&
+            source.open(QFile::ReadOnly))
+            files[CLitIO::GetFileName(file)] = source.readAll();
+    if (!files.contains(CLitIO::GetFileName(path))) files.clear();
+    return files;
+}
+
+/// What the document shows, by the paths of the files, which may have gone or changed since.
 class ShownPictures {
 public:
     /// By the paths of drawings, their files by name.
@@ -169,6 +181,14 @@ public:
 
     bool Has(const QString& path) const { return m_drawings.contains(path) || FindImage(path); }
 
+    /// The file holds something else by now.
+    bool IsOverwritten(const QString& path, const QString& reference) const {
+        if (const auto files = m_drawings.find(path); files != m_drawings.end())
+            return ReadDrawing(path) != files->second;
+        const LitRef<CLitImage> image = FindImage(path, reference);
+        return image && image->GetPath() == path && image->IsOutdated();
+    }
+
     /// Writes a picture as it is shown, each once. Returns the new file; empty when there is none.
     QString Write(const QString& path, const QString& reference) {
         if (const auto files = m_drawings.find(path); files != m_drawings.end())
@@ -177,8 +197,7 @@ public:
                     return platform::saveFile(folder + u'/' + file.first, file.second);
                 });
             });
-        LitRef<CLitImage> image = FindImage(path);
-        if (!image) image = FindImage(reference);
+        const LitRef<CLitImage> image = FindImage(path, reference);
         if (!image) return {};
         return WriteOnce(image.get(), path, [&](const QString& folder) {
             const LitRef<CLitBufferColor> pixels = image->CreateColorBuffer();
@@ -190,6 +209,11 @@ private:
     LitRef<CLitImage> FindImage(const QString& path) const {
         const CLitTextureManager* const textures = m_core.GetTextureManager();
         return textures ? textures->FindImage(path) : nullptr;
+    }
+
+    LitRef<CLitImage> FindImage(const QString& path, const QString& reference) const {
+        const LitRef<CLitImage> image = FindImage(path);
+        return image ? image : FindImage(reference);
     }
 
     template <class Function>
@@ -447,14 +471,15 @@ void CLitIOManager::RestoreFiles() {
     }
 }
 
+QString CLitIOManager::FindAsShown(const QString& reference, const QString& file) const {
+    ShownPictures shown(*m_pVornic, m_drawings);
+    const QString copy =
+        shown.IsOverwritten(file, reference) ? shown.Write(file, reference) : QString();
+    return copy.isEmpty() ? file : copy;
+}
+
 void CLitIOManager::KeepDrawing(const QString& file) {
-    std::map<QString, QByteArray> files;
-    for (const QString& path : QStringList(file) + LitListOwnStyleSheets(file))
-        if (QFile source(path);
-            std::size_t(source.size()) <= platform::XmlDocument::maxFileSize() &&
-            source.open(QFile::ReadOnly))
-            files[CLitIO::GetFileName(path)] = source.readAll();
-    if (files.contains(CLitIO::GetFileName(file))) m_drawings[file] = std::move(files);
+    if (auto files = ReadDrawing(file); !files.empty()) m_drawings[file] = std::move(files);
 }
 
 QString CLitIOManager::GetPictureFolder() {

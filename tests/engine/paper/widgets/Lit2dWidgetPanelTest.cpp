@@ -928,8 +928,13 @@ TEST_F(WidgetPanel, APictureOfAPackageStaysWhenAnotherOneComesFromItsPlace) {
         const bool onSheet = QByteArrayView(name).contains("sheet");
         ShowDocument(empty);
         drop(write(name, Qt::green), onSheet, true);
-        saveAndOpen();
+        // Also when that happens before it is saved.
         const QString path = write(name, Qt::blue);
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::ReadWrite));
+        file.setFileTime(QDateTime(QDate(2020, 1, 1), QTime()), QFile::FileModificationTime);
+        file.close();
+        saveAndOpen();
         for (const bool isUndone : {true, false}) {
             drop(path, onSheet, false);
             if (isUndone) GetHistory().Undo();
