@@ -1,12 +1,13 @@
 #include "engine/views/LitUntakenChanges.h"
 
+#include "engine/animation/LitKeyOwner.h"
 #include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/render/images/LitTexture.h"
 #include "engine/scene/actor/LitActor.h"
-#include "engine/scene/anchors/LitAnchor.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -15,42 +16,76 @@
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropLink.h"
+#include "Fennix/property/LitPropString.h"
 #include "platform/Prompts.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
-/// Annotations are edited in the view itself, and some move by themselves.
+/// In animation mode the time may have moved since a view was shown.
+CLitView* GetShownView(const CLitVornic& core) {
+    return core.IsAnimationMode() && !core.IsViewInAnimation() ? nullptr : core.GetCurrentView();
+}
+
+/// What the object is or says, not how it is shown. What all measure from, too.
+bool IsOwn(const CLitModifiable& object, const CLitProperty& value) {
+    if (object.IsViewport()) return value.GetName() == u"Quotation.Coordonnee.NetGUID";
+    // A label's signs belong to its strings.
+    static const std::set<std::int32_t> s_ids = [] {
+        std::set<std::int32_t> ids;
+        for (const QStringView name :
+             {u"Text.LinkedParentLevel", u"Quotation.Sector", u"Actor.DisplayValue",
+              u"Actor.PreSymbol", u"Actor.MiddleSymbol", u"Actor.PostSymbol"})
+            ids.insert(CLitPropIDServer::Instance().GetID(name));
+        return ids;
+    }();
+    if (CLitModifiable::IsMetaPropertyName(value.GetName())) return true;
+    if (dynamic_cast<const CLitPropPath*>(&value)) return false;
+    return dynamic_cast<const CLitPropString*>(&value) ||
+           dynamic_cast<const CLitProp<CLitLink>*>(&value) || s_ids.contains(value.GetNameID());
+}
+
+bool SaysWhatIsSeen(const CLitView& view) {
+    return view.m_applied.m_bObject && view.m_applied.m_bVisibility;
+}
+
+/// In a view that somebody has chosen, or in none.
+LitKeeper FindKeeper(const CLitView* view, CLitModifiable& object, const CLitProperty* value) {
+    using enum LitKeeper;
+    if (value && IsOwn(object, *value)) return DOCUMENT;
+    auto* const group = dynamic_cast<CLitKAssyGroup*>(&object);
+    if (object.IsViewport() || (group && group->IsGround()))
+        return view && view->HasSet(CLitView::LIT_VIEWPORT) ? UPDATED_VIEW : ANIMATION;
+    // What can't be animated is the same everywhere, but for what a view shows.
+    const LitKeeper other = value && !value->IsAnimatable() ? DOCUMENT : ANIMATION;
+    if (!view) return other;
+    const CLitView::Applied& applied = view->m_applied;
+    if (!value)
+        return SaysWhatIsSeen(*view) && (!applied.m_bSelection || view->IsReferenced(&object))
+                   ? UPDATED_VIEW
+                   : other;
+    if (dynamic_cast<const CLitIKeyOwner*>(&object))
+        return applied.m_bDigger ? UPDATED_VIEW : other;
+    const std::int32_t id = value->GetNameID();
+    if ((group ? group->IsCameraActor() || !group->GetAssyRoot()
+               : !dynamic_cast<const CLitTexture*>(&object)) ||
+        !view->IsRecording(object, id))
+        return other;
+    if (group && group->IsSpecialActor()) return SaysWhatIsSeen(*view) ? VIEW : other;
+    return value->IsAnimatable() || CLitView::GetPropertyGroup(id) ? UPDATED_VIEW : other;
+}
+
+/// Not annotations, which may come and move by themselves.
 bool IsPart(CLitKAssyGroup& object) {
     return object.IsGround() || (object.GetAssyRoot() && !object.IsSpecialActor());
 }
 
-/// It would point into the air.
-bool IsAboutHiddenPart(CLitKAssyGroup& object) {
-    const CLitActor* const actor = object.AsActor();
-    return actor && std::ranges::any_of(actor->GetAnchorMap(), [](const auto& entry) {
-               // Also a whole assembly.
-               const auto* const part =
-                   dynamic_cast<const CLitKAssyGroup*>(entry.second->GetOwner());
-               return part && !part->IsSpecialActor() && !part->IsAnyVisible();
-           });
-}
-
-/// Annotations are often hidden only for a look at the parts. What cuts or lights these isn't, nor
-/// what has gone with its part, unless it has gone with all annotations.
-bool IsHiddenForLook(CLitKAssyGroup& object) {
-    if (!object.IsSpecialActor() || object.IsShown()) return false;
-    const auto& toggled = object.GetVornic()->m_toggledActors;
-    return !(object.HasKind(LIT_KIND_CUTTING_PLANE | LIT_KIND_LIGHT | LIT_KIND_PANEL) ||
-             IsAboutHiddenPart(object)) ||
-           std::ranges::any_of(toggled, [&](const auto& actor) { return actor.get() == &object; });
-}
-
 /// An updated view shows or hides the object as it is now.
 bool TakesVisibility(const CLitView& view, CLitKAssyGroup& object) {
-    return IsPart(object) || (object.GetAssyRoot() && view.m_changedByUser.contains(&object) &&
-                              !IsHiddenForLook(object));
+    return IsPart(object) || (object.GetAssyRoot() && view.m_changedByUser.contains(&object));
 }
 
 bool HasValue(const CLitView& view, CLitKAssyGroup& object, const CLitProperty& value) {
@@ -78,19 +113,11 @@ bool IsAsIn(const CLitView& view, CLitKAssyGroup& object) {
     });
 }
 
-template <class Visit>
-void VisitLook(const CLitView& view, const Visit& visit) {
-    std::vector<CLitProperty*> values;
-    if (const CLitPropertySet* const settings = view.GetSet(CLitView::LIT_VIEWPORT))
-        settings->GetProperties(values);
-    for (CLitProperty* const value : values)
-        if (LitIsLook(*value)) visit(*value);
-}
-
-/// Compares what the user has changed in the shown view.
+/// Compares what the user has changed in the shown view, and only an update of that view keeps.
 class Comparison {
 public:
-    explicit Comparison(const CLitView& shown) : m_shown(shown) {}
+    Comparison(const CLitView& shown, bool countsVisibleParts)
+        : m_shown(shown), m_bCountsVisibleParts(countsVisibleParts) {}
 
     bool AreDifferent(const CLitView& a, const CLitView& b) const {
         return ShowsMore(a, b) || ShowsMore(b, a) || SaysMore(a, b) || SaysMore(b, a) ||
@@ -98,29 +125,35 @@ public:
     }
 
 private:
+    bool IsUntaken(CLitModifiable& object, const CLitProperty* value) const {
+        return FindKeeper(&m_shown, object, value) == LitKeeper::UPDATED_VIEW;
+    }
+
     /// The first one shows something that the second one doesn't show so.
     bool ShowsMore(const CLitView& view, const CLitView& other) const {
         for (const std::int32_t state : {LIT_MODE_SHOWN, LIT_MODE_GHOSTED})
             for (const auto& object : view.GetActorState(state).m_objects.GetAll())
                 if (m_shown.m_changedByUser.contains(object.get()) &&
-                    TakesVisibility(m_shown, *object) &&
+                    TakesVisibility(m_shown, *object) && IsUntaken(*object, nullptr) &&
+                    (m_bCountsVisibleParts || object->IsSpecialActor()) &&
                     !other.GetActorState(state).m_objects.Contains(object.get()))
                     return true;
         return false;
     }
 
-    /// The first one has a value of a part that can be seen, which the second one hasn't.
+    /// The first one has a value that the second one hasn't, of the ground or of a part that can be
+    /// seen.
     bool SaysMore(const CLitView& view, const CLitView& other) const {
         std::vector<CLitProperty*> values;
         for (const auto& [object, set] : view.GetPropertyMap().GetObjectSets()) {
             auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
-            if (!set || !group || !m_shown.m_changedByUser.contains(group) || !IsPart(*group) ||
-                (group->AsActor() && !group->IsShown()))
+            if (!set || !group || !m_shown.m_changedByUser.contains(group) ||
+                (group->AsActor() && !group->IsShown() && !group->IsGround()))
                 continue;
             values.clear();
             set->GetProperties(values);
             if (!std::ranges::all_of(values, [&](const CLitProperty* value) {
-                    return HasValue(other, *group, *value);
+                    return !IsUntaken(*group, value) || HasValue(other, *group, *value);
                 }))
                 return true;
         }
@@ -128,19 +161,20 @@ private:
     }
 
     bool HasOtherLook(const CLitView& view, const CLitView& other) const {
-        if (!m_shown.m_changedByUser.contains(m_shown.GetVornic()->GetCurrentViewport()))
-            return false;
-        const CLitPropertySet* const settings = other.GetSet(CLitView::LIT_VIEWPORT);
-        bool differs = false;
-        VisitLook(view, [&](const CLitProperty& value) {
-            const CLitProperty* const present =
-                settings ? settings->FindProperty(value.GetNameID()) : nullptr;
-            differs |= present && !value.IsEqual(present);
+        CLitViewport& viewport = *m_shown.GetVornic()->GetCurrentViewport();
+        const CLitPropertySet* const settings = view.GetSet(CLitView::LIT_VIEWPORT);
+        const CLitPropertySet* const others = other.GetSet(CLitView::LIT_VIEWPORT);
+        if (!settings || !others || !m_shown.m_changedByUser.contains(&viewport)) return false;
+        std::vector<CLitProperty*> values;
+        settings->GetProperties(values);
+        return std::ranges::any_of(values, [&](const CLitProperty* value) {
+            const CLitProperty* const present = others->FindProperty(value->GetNameID());
+            return present && IsUntaken(viewport, value) && !value->IsEqual(present);
         });
-        return differs;
     }
 
     const CLitView& m_shown;
+    const bool m_bCountsVisibleParts;
 };
 
 /// The view with the look of the other one, and with what that has of parts: the rest is as the
@@ -169,29 +203,13 @@ LitRef<CLitView> TakeParts(const CLitView& view, const CLitView& other) {
         auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
         if (group && IsPart(*group)) values.SetObjectSet(group, set);
     }
-    if (const CLitPropertySet* const former = view.GetSet(CLitView::LIT_VIEWPORT)) {
-        const auto settings = LitMake<CLitPropertySet>(*former);
-        VisitLook(other,
-                  [&](const CLitProperty& value) { settings->SetProperty(LitClone(value)); });
-        updated->SetSet(CLitView::LIT_VIEWPORT, *settings);
-    }
+    if (view.HasSet(CLitView::LIT_VIEWPORT))
+        updated->SetSet(CLitView::LIT_VIEWPORT, *other.GetSet(CLitView::LIT_VIEWPORT));
     LitKeepTakenAlong(view, *updated);
     return updated;
 }
 
-/// In animation mode the time may have moved since a view was shown.
-CLitView* GetShownView(const CLitVornic& core) {
-    return core.IsAnimationMode() && !core.IsViewInAnimation() ? nullptr : core.GetCurrentView();
-}
-
 } // namespace
-
-bool LitIsLook(const CLitProperty& value) {
-    const QString& name = value.GetName();
-    return name.startsWith(u"Viewport.Bk") || name.startsWith(u"Viewport.Lights.") ||
-           name.startsWith(u"Viewport.Render.") || name.startsWith(u"Viewport.MotionBlur") ||
-           name.startsWith(u"Viewport.OnIdleDepthOfField");
-}
 
 void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object) {
     CLitView* const shown = GetShownView(core);
@@ -216,21 +234,52 @@ bool LitIsViewApart(const CLitVornic& core) {
     return GetShownView(core) && !LitIsInStartView(core) && !platform::Unattended::isScriptAtWork();
 }
 
+LitKeeper LitFindKeeper(const CLitVornic& core, CLitModifiable& object, const CLitProperty* value) {
+    const CLitView* const view = GetShownView(core);
+    const LitKeeper keeper = FindKeeper(view, object, value);
+    if (keeper == LitKeeper::DOCUMENT || !view) return keeper;
+    if (keeper == LitKeeper::ANIMATION)
+        // Views also have values of some things that they aren't about, such as hot spots.
+        return value && view->GetRecord(object, value->GetNameID()) ? LitKeeper::ANIMATION_AND_VIEW
+                                                                    : keeper;
+    if (LitIsViewApart(core)) return keeper;
+    return LitIsInStartView(core) || keeper == LitKeeper::VIEW ? LitKeeper::ANIMATION_AND_VIEW
+                                                               : LitKeeper::ANIMATION;
+}
+
+LitKeeper LitFindKeeperOfNew(const CLitVornic& core) {
+    const CLitView* const view = GetShownView(core);
+    if (!view || !SaysWhatIsSeen(*view)) return LitKeeper::ANIMATION;
+    return LitIsViewApart(core) ? LitKeeper::VIEW : LitKeeper::ANIMATION_AND_VIEW;
+}
+
 bool LitAnimatesPlace(const CLitVornic& core, CLitModifiable& object) {
     static const std::int32_t s_nLocation = CLitPropIDServer::Instance().GetID(u"Actor.Location");
-    return core.IsAnimationMode() &&
-           !(LitIsViewApart(core) && core.GetCurrentView()->IsRecording(object, s_nLocation));
+    if (!core.IsAnimationMode()) return false;
+    const LitRef<CLitProperty> place = object.GetPropertyById(s_nLocation);
+    const LitKeeper keeper =
+        place ? LitFindKeeper(core, object, place.get()) : LitKeeper::ANIMATION;
+    return keeper != LitKeeper::VIEW && keeper != LitKeeper::UPDATED_VIEW;
+}
+
+/// The shown view as it is now; null when nothing would be lost.
+static LitRef<CLitView> FindChanged(const CLitVornic& core, bool countsVisibleParts) {
+    CLitView* const shown = GetShownView(core);
+    // That of the start takes all edits at once.
+    if (!shown || !core.GetCurrentViewport() || shown->m_changedByUser.empty() ||
+        LitIsInStartView(core))
+        return nullptr;
+    const CLitViewManager& views = *core.GetViewManager();
+    const LitRef<CLitView> present = views.RecaptureView(*shown, *core.GetCurrentViewport());
+    const Comparison changes(*shown, countsVisibleParts);
+    const bool isNews = present && changes.AreDifferent(*present, *shown) &&
+                        !(views.m_leftOut && !changes.AreDifferent(*present, *views.m_leftOut));
+    return isNews ? present : nullptr;
 }
 
 LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core) {
-    CLitView* const shown = GetShownView(core);
-    if (!shown || !core.GetCurrentViewport() || shown->m_changedByUser.empty()) return nullptr;
-    // This one takes all edits at once.
-    if (LitIsInStartView(core)) return nullptr;
-    const CLitViewManager& views = *core.GetViewManager();
-    const LitRef<CLitView> present = views.RecaptureView(*shown, *core.GetCurrentViewport());
-    const Comparison changes(*shown);
-    const bool isNews = present && changes.AreDifferent(*present, *shown) &&
-                        !(views.m_leftOut && !changes.AreDifferent(*present, *views.m_leftOut));
-    return isNews ? TakeParts(*shown, *present) : nullptr;
+    const LitRef<CLitView> present = FindChanged(core, true);
+    return present ? TakeParts(*core.GetCurrentView(), *present) : nullptr;
 }
+
+bool LitHasUntakenWork(const CLitVornic& core) { return FindChanged(core, false) != nullptr; }

@@ -12,21 +12,35 @@ class CLitVornic;
 /// kept.
 void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object);
 
+/// Who keeps what a person changes while the document is shown as it is now.
+enum class LitKeeper {
+    /// The document: at rest, at all times and in all views that had the same.
+    DOCUMENT,
+    /// The shown view alone, at once.
+    VIEW,
+    /// The shown view alone, once it is updated.
+    UPDATED_VIEW,
+    ANIMATION,
+    ANIMATION_AND_VIEW
+};
+/// `value` is what the object has got; null when it was shown or hidden.
+LitKeeper LitFindKeeper(const CLitVornic& core, CLitModifiable& object, const CLitProperty* value);
+/// Of annotations that are made.
+LitKeeper LitFindKeeperOfNew(const CLitVornic& core);
+
 /// The document is shown over its animation as it was opened: in a view that nobody has chosen.
 /// That one takes at once all that the animation does.
 bool LitIsInStartView(const CLitVornic& core);
-/// The animation doesn't take what is changed on parts in the shown view: that view does, when it
-/// is updated. In animation mode, this isn't so in the view of the start, nor for pages.
+/// What the shown view is about stays out of the animation. In animation mode, this isn't so right
+/// after opening, when nobody has chosen the view, nor for pages.
 bool LitIsViewApart(const CLitVornic& core);
 /// In animation mode, the animation takes where the object is moved: no view over it says that.
 bool LitAnimatesPlace(const CLitVornic& core, CLitModifiable& object);
 
-/// The value of a viewport is its render mode, light or background, which views have of their own;
-/// not how it lies in its window, what is locked, or which axes count.
-bool LitIsLook(const CLitProperty& value);
-
-/// The user has moved parts, given them another look, or shown and hidden some since the present
-/// view was shown, or what cuts and lights them, or how the view is rendered. Returns the view with
-/// this and nothing else changed, to take the place of the present one; null when nothing would be
-/// lost but what the user has left out of the view before (CLitViewManager::m_leftOut).
+/// The user has changed something since the present view was shown that only an update of the view
+/// keeps (LitKeeper::UPDATED_VIEW). Returns the view with this and nothing else changed, to take
+/// the place of the present one; null when nothing would be lost but what the user has left out of
+/// the view before (CLitViewManager::m_leftOut).
 LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core);
+/// The same, but parts that were only shown or hidden don't count: people do so for a look.
+bool LitHasUntakenWork(const CLitVornic& core);

@@ -8,6 +8,7 @@
 #include "engine/storage/package/LitLinkedPackages.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUntakenChanges.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "gui/controls/frame/LitWidgetDrag.h"
 #include "gui/pages/LitPropSheetPreferences.h"
@@ -214,7 +215,8 @@ bool CLitPWFrameWnd::HasUnsavedChanges() const {
 }
 
 bool CLitPWFrameWnd::HasUnsavedWork() const {
-    return HasUnsavedChanges() && m_core->GetCommandManager()->IsModifiedByUser();
+    if (HasUnsavedChanges() && m_core->GetCommandManager()->IsModifiedByUser()) return true;
+    return m_pView && (GetRights() & LIT_RIGHT_SAVE) && LitHasUntakenWork(*m_core);
 }
 
 platform::PromptAnswer CLitPWFrameWnd::AskWhetherToSave(platform::PromptButtons buttons) {

@@ -10,8 +10,8 @@
 #include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/math/LitPropFrame.h"
-#include "engine/render/images/LitTexture.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/selection/LitPropertyMap.h"
@@ -25,10 +25,8 @@
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropNumerical.h"
-#include "Fennix/property/LitPropString.h"
 
 #include <algorithm>
-#include <set>
 #include <utility>
 
 namespace {
@@ -119,29 +117,6 @@ std::int32_t GetAppearance(const CLitModifiable& object) {
     return shown == keys.begin() || shown == keys.end() ? 0 : shown->first;
 }
 
-/// What the object is or says, not how it is shown.
-bool IsOwn(const CLitProperty& value) {
-    // A label's signs belong to its strings.
-    static const std::set<std::int32_t> s_ids = [] {
-        std::set<std::int32_t> ids;
-        for (const QStringView name :
-             {u"Text.LinkedParentLevel", u"Quotation.Sector", u"Actor.DisplayValue",
-              u"Actor.PreSymbol", u"Actor.MiddleSymbol", u"Actor.PostSymbol"})
-            ids.insert(CLitPropIDServer::Instance().GetID(name));
-        return ids;
-    }();
-    if (CLitModifiable::IsMetaPropertyName(value.GetName())) return true;
-    if (dynamic_cast<const CLitPropPath*>(&value)) return false;
-    return dynamic_cast<const CLitPropString*>(&value) || IsLink(value) ||
-           s_ids.contains(value.GetNameID());
-}
-
-/// Nobody is asked about it when a view over the animation is left.
-bool IsLeftToAnimation(const CLitModifiable& object, const CLitProperty& value) {
-    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
-    return group ? group->IsCameraActor() : object.IsViewport() && !LitIsLook(value);
-}
-
 /// Sorts the values of one edit by where they are kept.
 class EditKeeper {
 public:
@@ -149,9 +124,7 @@ public:
         : m_core(core),
           m_keyframer(*core.GetKeyframer()),
           m_changes(changes),
-          m_view(core.GetCurrentView()),
-          m_bInStartView(LitIsInStartView(core)),
-          m_bViewApart(LitIsViewApart(core)) {}
+          m_view(core.GetCurrentView()) {}
 
     void Add(CLitModifiable& object, const CLitPropertySet& changes) {
         const auto* const other = dynamic_cast<const CLitIKeyOwner*>(&object);
@@ -215,26 +188,25 @@ private:
     };
 
     void Add(CLitModifiable& object, CLitProperty& value, bool isAnimatable) {
-        if (s_bEditsSettings || IsOwn(value)) return KeepAtRest(object, value);
         const Change cause = FindCause(object, value);
-        const bool isOfView = IsInShownView(cause, isAnimatable);
-        // Views also show some things that they aren't about, such as the ground.
-        const bool isTakenByView = isOfView
-                                       ? IsTakenAtOnce(cause.m_object, isAnimatable)
-                                       : m_view && m_view->GetRecord(object, value.GetNameID());
-        if (isTakenByView) m_values->SetInView(*m_view, object, &value);
+        const LitKeeper keeper = s_bEditsSettings
+                                     ? LitKeeper::DOCUMENT
+                                     : LitFindKeeper(m_core, cause.m_object, &cause.m_value);
+        if (keeper == LitKeeper::DOCUMENT) return KeepAtRest(object, value);
+        if (keeper == LitKeeper::UPDATED_VIEW) return;
         const bool isAnnotated = IsAnnotation(cause.m_object);
-        // The view takes all else when it is updated.
-        const bool isApart = isAnnotated || IsLeftToAnimation(object, value)
-                                 ? !m_core.IsAnimationMode()
-                                 : m_bViewApart;
-        if (isOfView && isApart) {
-            if (isAnnotated && IsHiddenInAnimation(object)) RestAsLeft(object, value);
+        // The view of the start keeps of parts what the animation does.
+        const bool isTakenByView =
+            keeper != LitKeeper::ANIMATION &&
+            (isAnnotated || !isAnimatable || !m_core.IsAnimationMode() || m_keyframer.IsAutoKey());
+        if (isTakenByView) m_values->SetInView(*m_view, object, &value);
+        if (keeper == LitKeeper::VIEW) {
+            if (IsHiddenInAnimation(object)) RestAsLeft(object, value);
             return;
         }
         // An annotation that no view keeps is moved in the animation all the same.
         if (IsPlace(value) && (isTakenByView || !isAnnotated) && WasPlacedByView(cause)) return;
-        if (!isAnimatable) return KeepAtRest(object, value);
+        if (!isAnimatable) return KeepAtRest(object, value, false);
         const bool isLasting = SetKey(object, value, isAnnotated ? GetAppearance(object) : 0);
         if ((KeepUntilSeen(cause, object, value) || isLasting) && isAnnotated)
             RestAsLeft(object, value);
@@ -323,7 +295,13 @@ private:
             LitRestAsLeft(*m_values, *annotation, value, m_view);
     }
 
-    void KeepAtRest(CLitModifiable& object, CLitProperty& value) {
+    /// Views of linked products stay as they are: these would no longer follow their files.
+    bool IsOwnView(const CLitView& view) const {
+        const CLitAObjGlobalServer* const server = m_core.GetObjGlobalServer();
+        return !server || !server->IsNameOfInstance(view.GetName());
+    }
+
+    void KeepAtRest(CLitModifiable& object, CLitProperty& value, bool isInViews = true) {
         const std::int32_t id = value.GetNameID();
         if (const auto* const changer = dynamic_cast<const LitIChangesInPart*>(&object);
             changer && changer->IsChangedInPart(value))
@@ -340,12 +318,13 @@ private:
         CLitView* const animation = m_core.GetViewOfAnimation();
         if (animation && animation->GetRecord(object, id))
             m_values->SetInView(*animation, object, &value);
-        if (object.IsViewport() && !s_bEditsSettings) return;
-        if (m_view && m_view->GetRecord(object, id)) m_values->SetInView(*m_view, object, &value);
+        if (!isInViews) return;
+        if (m_view && IsOwnView(*m_view) && m_view->GetRecord(object, id))
+            m_values->SetInView(*m_view, object, &value);
         const LitRef<CLitProperty> former(object.GetNeutralProperty(id));
         if (!former) return;
         for (const LitRef<CLitView>& view : m_core.GetViewportManager()->GetViews()) {
-            if (view == m_view) continue;
+            if (view == m_view || !IsOwnView(*view)) continue;
             const LitRef<CLitProperty> record = view->GetRecord(object, id);
             // Views copy some values that nobody has given them. Such copies follow.
             if (record && record->IsEqual(former.get())) m_values->SetInView(*view, object, &value);
@@ -363,7 +342,7 @@ private:
         };
         if (CLitView* const animation = m_core.GetViewOfAnimation()) keepIn(*animation);
         for (const LitRef<CLitView>& view : m_core.GetViewportManager()->GetViews())
-            keepIn(*view);
+            if (IsOwnView(*view)) keepIn(*view);
         const CLitTrack* const track = object.GetTrack(id);
         if (!track || !track->GetKeyMap()) return;
         for (const auto& [time, key] : track->GetKeyMap()->GetKeys()) {
@@ -390,38 +369,11 @@ private:
         return seen && !LitIsSamePlace(object, *seen, getPlace(*animation).get());
     }
 
-    /// The shown view says what value the object has, or will when it is updated.
-    bool IsInShownView(const Change& change, bool isAnimatable) const {
-        if (!m_view) return false;
-        CLitModifiable& object = change.m_object;
-        if (object.IsViewport()) return m_view->HasSet(CLitView::LIT_VIEWPORT);
-        if (dynamic_cast<const CLitIKeyOwner*>(&object)) return m_view->m_applied.m_bDigger;
-        auto* const group = dynamic_cast<CLitKAssyGroup*>(&object);
-        if (group && group->IsCameraActor()) return !m_view->GetCameraMap().IsEmpty();
-        if (group ? !group->GetAssyRoot() : !dynamic_cast<const CLitTexture*>(&object))
-            return false;
-        // What never changes on a part is the same in all views, but for its look.
-        const std::int32_t id = change.m_value.GetNameID();
-        return (isAnimatable || IsAnnotation(object) || CLitView::GetPropertyGroup(id)) &&
-               m_view->IsRecording(object, id);
-    }
-
-    /// Annotations are edited in the view itself. So is everything that the animation keeps right
-    /// after opening, when nobody has chosen a view.
-    bool IsTakenAtOnce(const CLitModifiable& object, bool isAnimatable) const {
-        const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
-        if (group ? group->IsCameraActor() : !object.IsViewport()) return false;
-        return IsAnnotation(object) ||
-               (m_bInStartView && (m_keyframer.IsAutoKey() || !isAnimatable));
-    }
-
     CLitVornic& m_core;
     CLitKKeyframer& m_keyframer;
     const CLitPropertyMap& m_changes;
     /// The one that is shown, or null.
     CLitView* const m_view;
-    const bool m_bInStartView;
-    const bool m_bViewApart;
     /// The one that has taken the present object along, or null.
     CLitKAssyGroup* m_pMovedGroup = nullptr;
     const LitRef<CLitCmdKeepValues> m_values =

@@ -8,19 +8,11 @@ class CLitPropertyMap;
 class CLitView;
 class CLitVornic;
 
-/// Decides where the document keeps what a person has changed, and stores it there as a part of the
-/// step that changed it:
-/// - Texts, links and user properties belong to the object: they change at rest, in all views and
-///   at all times.
-/// - Place and look change in the animation, not in other views: they become keys at the present
-///   time if the keyframer records; in view mode, what doesn't move changes at all times. What
-///   can't be animated changes at rest.
-/// - If the shown view is about them, it keeps those of annotations, too, and those of parts once
-///   it is updated. In view mode it alone does; in animation mode it alone has the places that it
-///   has given itself.
-/// - If it shows an object that it isn't about, such as the ground, it keeps the value, too.
-/// - The view that the document begins with keeps at once all that the animation does, until the
-///   time moves.
+/// Stores what a person has changed where the document keeps it (LitKeeper), as a part of the step
+/// that changed it:
+/// - In the animation, values become keys at the present time if the keyframer records; in view
+///   mode, what doesn't move changes at all times. What can't be animated changes at rest.
+/// - What a view has placed elsewhere than the animation is moved in that view alone.
 /// - Annotations that don't change with the time rest as they were last made (LitRestAsLeft). The
 ///   animation begins with what rests: that of an annotation where it appears.
 ///

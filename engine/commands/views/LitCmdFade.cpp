@@ -12,6 +12,7 @@
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitSaveContext.h"
+#include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -120,7 +121,8 @@ void CLitCmdFade::SaveXml(const platform::XmlElement& parent) const {
 void AppendFadeIn(CLitCmdComposite& step, const CLitVornic& core,
                   std::span<CLitActor* const> actors, bool keyAll) {
     CLitKKeyframer* const keyframer = core.GetKeyframer();
-    if (!keyframer || !core.IsAnimationMode()) return;
+    if (!keyframer || !core.IsAnimationMode() || LitFindKeeperOfNew(core) == LitKeeper::VIEW)
+        return;
     const auto fade = LitMake<CLitCmdFade>(keyframer, keyAll);
     for (CLitActor* const actor : actors)
         fade->AddActor(std::int32_t(keyframer->GetTime()), actor);

@@ -30,8 +30,8 @@ private:
     CLitModifiableSet m_objects;
 };
 
-/// Objects that are made while the animation is shown, or a view over it, appear in the animation
-/// at the present time; in that view they are seen at any time. What is made in view mode belongs
-/// to the view, and gets no keys.
+/// Objects that are made in animation mode appear in the animation at the present time; in a view
+/// over it that takes them, too, they are seen at any time. What belongs to a view alone gets no
+/// keys.
 void AppendFadeIn(CLitCmdComposite& step, const CLitVornic& core,
                   std::span<CLitActor* const> actors, bool keyAll);

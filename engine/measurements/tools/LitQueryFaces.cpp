@@ -18,6 +18,7 @@
 #include "engine/viewport/LitLensLook.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUntakenChanges.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -117,7 +118,7 @@ void CopySharedLook(CLitCuttingPlane& plane, const LitSectionSettings& settings)
 LitRef<CLitCommand> MakeReplacement(CLitViewportManager& viewports, CLitCuttingPlane& plane,
                                     CLitCmdMoveKeys& keys) {
     const CLitVornic& core = *viewports.GetVornic();
-    const bool isAnimated = core.IsAnimationMode();
+    const bool isAnimated = core.IsAnimationMode() && LitFindKeeperOfNew(core) != LitKeeper::VIEW;
     const std::int32_t now = isAnimated ? std::int32_t(core.GetKeyframer()->GetTime()) : 0;
     std::optional<std::int32_t> end;
     std::vector<CLitCuttingPlane*> kept;

@@ -200,7 +200,7 @@ void CLitPanel::OnFillModeChanged(LitPanelFillMode mode) {
     // From now on the height that the picture has given counts as one that was set.
     const auto height = LitMake<CLitPropNumerical<float>>(u"Panel.Height");
     height->SetValue(float(size.height()));
-    ChangeProperty(height, true);
+    ChangeProperty(height, false);
 }
 
 void CLitPanel::GetModifiers(CLitModifierList& list, bool all) {

@@ -109,10 +109,10 @@ TEST_F(UnsavedWorkTest, the_player_asks_after_edits_alone) {
         {"camera", [&] { Run(COMMAND_ZOOM_FIT_ALL); }, false},
         {"selection", [&] { Select("Cable gland"); }, false},
         {"visibility", [&] { Run(COMMAND_HIDE_SELECTION); }, false},
-        {"render mode", [&] { Run(COMMAND_RENDER_WIREFRAME); }, false},
-        {"shadow", [&] { Run(COMMAND_SHADOW); }, false},
         {"lens", [&] { Run(COMMAND_DIGGER), Run(COMMAND_DIGGER); }, false},
-        {"time", [&] { Run(COMMAND_NEXT_MARKER); }, false},
+        {"render mode", [&] { Run(COMMAND_RENDER_WIREFRAME); }, true},
+        {"time", [&] { Run(COMMAND_REWIND); }, false},
+        {"render mode in the animation", [&] { Run(COMMAND_RENDER_WIREFRAME); }, false},
         {"visibility in the animation", [&] { Run(COMMAND_SHOW_ALL); }, false},
         {"deletion", [&] { Delete(LABEL); }, true},
         {"undo", [&] { Run(COMMAND_UNDO); }, false},
@@ -226,7 +226,7 @@ TEST_F(UnsavedWorkTest, a_view_takes_what_was_changed_in_it_when_the_user_saves_
     EXPECT_NEAR(getPlace(), before + 3, 1e-3);
 }
 
-TEST_F(UnsavedWorkTest, a_view_that_takes_parts_keeps_its_camera_and_annotations) {
+TEST_F(UnsavedWorkTest, a_view_that_takes_what_was_changed_keeps_its_camera) {
     WriteAndOpen("sample.vrk");
     GetCore().GetViewportManager()->SetCameraSmoothTime(0);
     const auto show = [this] {
@@ -248,7 +248,6 @@ TEST_F(UnsavedWorkTest, a_view_that_takes_parts_keeps_its_camera_and_annotations
     ASSERT_TRUE(Find(label)->IsVisible());
     Run(COMMAND_TOGGLE_COLLABORATION);
     ASSERT_FALSE(Find(label)->IsVisible());
-    save({});
     Run(COMMAND_ZOOM_FIT_ALL);
     Select(part);
     Run(COMMAND_HIDE_SELECTION);
@@ -257,7 +256,7 @@ TEST_F(UnsavedWorkTest, a_view_that_takes_parts_keeps_its_camera_and_annotations
     GetCore().GetViewportManager()->SetCameraSmoothTime(0);
     show();
     EXPECT_FALSE(Find(part)->IsVisible());
-    EXPECT_TRUE(Find(label)->IsVisible());
+    EXPECT_FALSE(Find(label)->IsVisible());
     EXPECT_TRUE(getCamera().LooksLike(camera));
 }
 

@@ -657,7 +657,7 @@ TEST_F(ViewCommandsTest, what_is_noted_at_a_moment_is_seen_in_its_view_at_any_ti
         const LitRef<CLitCmdComposite> step = MakeCompositeStep(GetCore());
         AppendCreation(*step, GetCore(), std::array<CLitActor*, 1>{label.get()});
         CommitStep(GetCore(), step);
-        EXPECT_EQ(label->HasTracks(), place != Place::VIEW);
+        EXPECT_EQ(label->HasTracks(), place == Place::ANIMATION || !isAboutVisibility);
         for (const bool isUpdated : {false, true}) {
             if (!isUpdated && place == Place::ANIMATION) continue;
             SCOPED_TRACE(isUpdated ? "after an update" : "as it was");
@@ -745,7 +745,7 @@ TEST_F(ViewCommandsTest, annotations_that_are_hidden_in_a_view_stay_in_the_anima
 }
 
 TEST_F(ViewCommandsTest, the_animation_keeps_its_look_whatever_is_changed_in_a_view) {
-    constexpr int VIEW = 2;
+    constexpr int VIEW = 0;
     Run(COMMAND_REWIND);
     CLitViewport& viewport = *GetCore().GetCurrentViewport();
     const auto& ground = *GetCore().GetSceneManager()->GetEnvironmentActor();
@@ -763,15 +763,20 @@ TEST_F(ViewCommandsTest, the_animation_keeps_its_look_whatever_is_changed_in_a_v
     const auto blur = LitMake<CLitProp<bool>>(u"Viewport.MotionBlur");
     blur->SetValue(true);
     const auto see = [&] {
+        const CLitSceneManager& scene = *GetCore().GetSceneManager();
         return std::tuple(GetViewports().GetRenderMode(), ground.IsShown(),
                           ground.GetSettings().GetViewportRenderGroundGrid(),
-                          getValue(*color).GetColorRef(), getValue(*blur),
-                          viewport.IsInspectorActive());
+                          scene.AreGroundShadowsOn(), scene.IsGroundReflectOn(),
+                          ground.GetSettings().GetGroundGridShow(), getValue(*color).GetColorRef(),
+                          getValue(*blur), viewport.IsInspectorActive());
     };
     const auto animation = see();
     const std::pair<const char*, std::function<void()>> changes[] = {
         {"render mode", [&] { Run(COMMAND_RENDER_ILLUSTRATION); }},
         {"ground", [&] { Run(COMMAND_GROUND); }},
+        {"shadow", [&] { Run(COMMAND_SHADOW); }},
+        {"mirror", [&] { Run(COMMAND_MIRROR); }},
+        {"grid", [&] { Run(COMMAND_TOGGLE_GROUND_GRID); }},
         {"background", [&] { setValue(color); }},
         {"motion blur", [&] { setValue(blur); }},
         {"lens", [&] { Run(COMMAND_DIGGER); }}};

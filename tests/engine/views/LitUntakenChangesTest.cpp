@@ -6,7 +6,6 @@
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/measurements/tools/LitPlacement.h"
-#include "engine/scene/anchors/LitAnchor.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
@@ -104,9 +103,10 @@ TEST_F(LitUntakenChangesTest, AreThoseThatTheUserHasMadeAndNothingElseKeeps) {
         {"left", 0, [&] { Move(bolt), Show(1); }, false},
         {"hidden section", 0, [&] { SetMode(*m_plane, LIT_MODE_HIDDEN); }, true},
         {"shown section", 1, [&] { SetMode(*m_plane, LIT_MODE_SHOWN); }, true},
-        {"hidden measurement", 0, [&] { SetMode(*m_distance, LIT_MODE_HIDDEN); }, false},
+        {"hidden measurement", 0, [&] { SetMode(*m_distance, LIT_MODE_HIDDEN); }, true},
         {"shown measurement", 1, [&] { SetMode(*m_distance, LIT_MODE_SHOWN); }, true},
-        {"all annotations hidden", 0, [&] { GetCommands().ToggleCollaboration(); }, false},
+        {"all annotations hidden", 0, [&] { GetCommands().ToggleCollaboration(); }, true},
+        {"moved measurement", 0, [&] { Move(*m_distance); }, false},
         {"hidden by a script", 0, [&] { work(lamp, false), correctMuch(); }, false},
         {"moved by a script", 0, [&] { work(lamp, true), correctMuch(); }, false},
     };
@@ -115,25 +115,6 @@ TEST_F(LitUntakenChangesTest, AreThoseThatTheUserHasMadeAndNothingElseKeeps) {
         act();
         EXPECT_EQ(LitFindUntakenChanges(GetCore()) != nullptr, isFound) << name;
         Show(1 - view);
-    }
-}
-
-TEST_F(LitUntakenChangesTest, TakeAwayWhatWasHiddenWithItsPart) {
-    CLitActor& bolt = *m_document.m_bolt;
-    const auto assembly = LitMake<CLitKAssyGroup>(&GetCore());
-    m_document.m_group->AddChild(assembly.get());
-    assembly->AddChild(&bolt);
-    const auto end = LitMake<CLitAnchor3D>();
-    m_distance->AddAnchor(end.get());
-    for (CLitKAssyGroup* const owner : {static_cast<CLitKAssyGroup*>(nullptr),
-                                        static_cast<CLitKAssyGroup*>(&bolt), assembly.get()}) {
-        end->SetOwner(owner);
-        Show(0);
-        SetMode(bolt, LIT_MODE_HIDDEN);
-        SetMode(*m_distance, LIT_MODE_HIDDEN);
-        const LitRef<CLitView> updated = LitFindUntakenChanges(GetCore());
-        ASSERT_TRUE(updated);
-        EXPECT_EQ(updated->StateContains(LIT_MODE_SHOWN, m_distance.get()), !owner);
     }
 }
 
@@ -151,7 +132,8 @@ TEST_F(LitUntakenChangesTest, TakeAlongWhatLiesInAMovedGroup) {
         Show(1);
         EXPECT_NEAR(m_document.m_group->GetWorldFrame().GetOrigin().x, 0, 1e-4);
         Show(0);
-        EXPECT_TRUE(m_plane->IsVisible());
+        EXPECT_EQ(m_plane->IsVisible(), !isHidden);
+        SetMode(*m_plane, LIT_MODE_SHOWN);
         EXPECT_NEAR(m_plane->GetWorldFrame().GetOrigin().x, before + 5, 1e-4);
     }
 }

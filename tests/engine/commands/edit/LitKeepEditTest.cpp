@@ -1,4 +1,6 @@
 #include "engine/commands/edit/LitKeepEdit.h"
+#include "engine/actors/axes/LitCS.h"
+#include "engine/actors/axes/LitDrawCS.h"
 #include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/actors/ground/LitActorGround.h"
 #include "engine/animation/LitTrack.h"
@@ -363,6 +365,34 @@ TEST_F(LitKeepEditTest, AnAnnotationOfALinkedDocumentIsMovedWithoutTakingThatDoc
     }
 }
 
+TEST_F(LitKeepEditTest, WhatCountsInTheWholeDocumentLeavesProductsWithViewsLinked) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("pump.vrkXml");
+    ASSERT_TRUE(GetCore().GetIOManager()->SaveByExtension({}, path, {}));
+    CLitSceneManager& scene = *GetCore().GetSceneManager();
+    ASSERT_TRUE(scene.InsertProduct(path, nullptr, "pump", true));
+    const auto system = LitMake<CLitCS>(&GetCore());
+    system->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawCS>().get()).get());
+    Push<CLitCmdChangeActors>([&](auto& add) { add.AddActor(system.get()); });
+    CLitModifiable& viewport = *m_document.m_viewport;
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"coordinate system",
+         [&] {
+             m_document.Change(viewport, Make<CLitPropString>(u"Quotation.Coordonnee.NetGUID",
+                                                              system->GetIdent()));
+         }},
+        {"background of the document",
+         [&] {
+             const LitEditsSettings settings;
+             m_document.Change(viewport, Make<CLitPropColor>(u"Viewport.Bk.Color", BLUE));
+         }},
+        {"line of the table", [&] { GetCore().GetBOMManager()->RenameItem("7", "Fan"); }}};
+    for (const auto& [name, change] : changes) {
+        change();
+        EXPECT_NE(scene.FindNodeByPath("pump")->AsGroup()->GetInstanceOfPath(), "") << name;
+    }
+}
+
 TEST_F(LitKeepEditTest, WhatWasMadeAtAMarkerAndMovedInAViewOfTheCameraStaysThereWhenPlayed) {
     GetView(1).m_applied.m_bObject = false;
     CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
@@ -396,7 +426,7 @@ TEST_F(LitKeepEditTest, WhatWasMadeAtAMarkerAppearsThereAsItIsMadeAtTheStart) {
         }
 }
 
-TEST_F(LitKeepEditTest, TheGroundStaysAsItIsMadeInAView) {
+TEST_F(LitKeepEditTest, TheGroundIsChangedInTheShownViewAlone) {
     CLitActorGround& ground = *GetCore().GetSceneManager()->GetEnvironmentActor();
     CLitLocation height;
     height.SetFrame(Document::MakeFrame({0, 0, -7}, 0, 1), true);
@@ -410,9 +440,8 @@ TEST_F(LitKeepEditTest, TheGroundStaysAsItIsMadeInAView) {
               Make<CLitPropNumerical<float>>(u"Ground.Diameter", 12),
               Make<CLitPropLocation>(u"Ground.LocalLocation", height)}) {
             m_document.Change(ground, value);
-            EXPECT_EQ(FindKept(ground, *value), "view, key 0") << value->GetName().toStdString();
-            m_document.Undo();
             EXPECT_EQ(FindKept(ground, *value), "") << value->GetName().toStdString();
+            m_document.Undo();
         }
     }
 }
@@ -658,7 +687,7 @@ TEST_F(LitKeepEditTest, ALabelThatAViewHasElsewhereIsMovedInThatViewAlone) {
         return Make<CLitPropVect>(u"Text.Position", sglVec3f{x, 0, 0});
     };
     const LitRef<CLitProperty> first = makePlace(1), second = makePlace(2);
-    GetCore().GetViewportManager()->ApplyView(&GetView(0));
+    GetCore().GetSceneManager()->ApplyStartView({});
     for (const LitRef<CLitProperty>& place : {first, second}) {
         m_document.Change(*label, place);
         EXPECT_EQ(FindKept(*label, *place), "rest, view, key 0");
@@ -666,7 +695,7 @@ TEST_F(LitKeepEditTest, ALabelThatAViewHasElsewhereIsMovedInThatViewAlone) {
     m_document.Undo();
     m_document.Undo();
     GetView(0).SetRecord(*label, first->GetNameID(), first);
-    GetCore().GetViewportManager()->ApplyView(&GetView(0));
+    GetCore().GetSceneManager()->ApplyStartView({});
     m_document.Change(*label, second);
     EXPECT_EQ(FindKept(*label, *second), "view");
     m_document.Undo();
@@ -684,7 +713,7 @@ TEST_F(LitKeepEditTest, ALabelThatAViewHasElsewhereIsMovedInThatViewAlone) {
     m_document.Change(*label, common);
     EXPECT_EQ(FindKept(*label, *common), "rest, view, key 0");
     GetView(0).SetRecord(*label, own->GetNameID(), own);
-    GetCore().GetViewportManager()->ApplyView(&GetView(0));
+    GetCore().GetSceneManager()->ApplyStartView({});
     m_document.Change({label.get()}, {third, dragged});
     EXPECT_EQ(FindKept(*label, *dragged), "view");
     EXPECT_EQ(FindKept(*label, *third), "view");
@@ -958,7 +987,7 @@ TEST_F(LitKeepEditTest, TheViewThatADocumentBeginsWithTakesEditsUntilTheAnimatio
     GetCore().GetViewportManager()->ApplyView(&GetView(0));
     const auto color = Make<CLitPropColor>(u"Actor.Color", BLUE);
     m_document.Change(*m_plane, color);
-    EXPECT_EQ(FindKept(*m_plane, *color), "rest, view, key 0");
+    EXPECT_EQ(FindKept(*m_plane, *color), "view") << "a view that somebody has chosen";
     const LitRef<CLitCuttingPlane> note = CLitCuttingPlane::Create(GetCore());
     Push<CLitCmdChangeActors>([&](auto& add) { add.AddActor(note.get()); });
     EXPECT_TRUE(GetView(0).IsReferenced(note.get()));
