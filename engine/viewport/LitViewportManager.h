@@ -248,14 +248,14 @@ public:
     LitActorBoxes& GetActorBoxes() const;
     /// @}
 
-    /// Cutting planes that are displayed, in the order of the tree: each is an OpenGL clip plane by
-    /// its place
+    /// Cutting planes that are displayed, in the order of the tree. Not all may cut at the present
+    /// time
     /// @{
     static constexpr std::size_t MOST_CUTTING_PLANES = 3;
     const std::vector<LitForwardRef<CLitActor>>& GetCuttingPlanes() const {
         return m_cuttingPlanes;
     }
-    /// One too many first hides the others.
+    /// One too many first hides others.
     void AddCuttingPlane(CLitActor* plane);
     void RemoveCuttingPlane(CLitActor* plane);
     void HideAllCuttingPlanes();

@@ -1,4 +1,5 @@
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/keys/LitCuttingTimes.h"
 #include "engine/commands/views/LitCmdChangeActorView.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
@@ -365,10 +366,18 @@ static std::vector<int> GetPlaceInTree(const CLitAssyNode& node) {
     return place;
 }
 
+static void HidePlanes(CLitViewportManager& manager, const std::vector<CLitActor*>& planes) {
+    manager.SetActorsVisibilityMode(planes, LIT_MODE_HIDDEN);
+    if (!planes.empty())
+        manager.Send(&CLitIObsViewportManager::OnVisibilityChanged, &manager, planes);
+}
+
 void CLitViewportManager::AddCuttingPlane(CLitActor* plane) {
     const auto listed = [plane](const auto& entry) { return entry.get() == plane; };
     if (!plane || std::ranges::any_of(m_cuttingPlanes, listed)) return;
-    if (m_cuttingPlanes.size() == MOST_CUTTING_PLANES) HideAllCuttingPlanes();
+    if (const std::vector<CLitActor*> others = LitGetPlanesInRoom(*this);
+        others.size() >= MOST_CUTTING_PLANES && LitCuttingTimes(*plane).NeedsRoom())
+        HidePlanes(*this, others);
     // The first one's look holds for all. It must not depend on which was shown last.
     const std::vector<int> place = GetPlaceInTree(*plane);
     const auto behind = std::ranges::find_if(
@@ -382,11 +391,9 @@ void CLitViewportManager::RemoveCuttingPlane(CLitActor* plane) {
 
 void CLitViewportManager::HideAllCuttingPlanes() {
     std::vector<CLitActor*> planes;
-    const auto kept = m_cuttingPlanes;
-    for (const auto& plane : kept)
+    for (const auto& plane : m_cuttingPlanes)
         planes.push_back(plane.get());
-    SetActorsVisibilityMode(planes, LIT_MODE_HIDDEN);
-    if (!planes.empty()) Send(&CLitIObsViewportManager::OnVisibilityChanged, this, planes);
+    HidePlanes(*this, planes);
 }
 
 void CLitViewportManager::ReapplyCuttingPlaneFrames() {

@@ -92,8 +92,8 @@ void CLitCuttingPlane::DrawContent(CLitDC*) {
     // The other planes cut the line where they cut its part.
     std::vector<std::pair<GLenum, const CLitCuttingPlane*>> limited;
     GLenum clipPlane = GL_CLIP_PLANE0;
-    for (const auto& shown : m_pVornic->GetViewportManager()->GetCuttingPlanes()) {
-        const auto* const plane = dynamic_cast<const CLitCuttingPlane*>(shown.get());
+    for (const LitIClipPlane* const clip : LitGetClipPlanes(*m_pVornic->GetViewportManager())) {
+        const auto* const plane = dynamic_cast<const CLitCuttingPlane*>(clip);
         if (plane && plane->m_bLimited && glIsEnabled(clipPlane))
             limited.emplace_back(clipPlane, plane);
         ++clipPlane;

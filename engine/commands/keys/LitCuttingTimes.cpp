@@ -8,6 +8,7 @@
 #include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitPropertyMap.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
 
@@ -63,6 +64,19 @@ bool LitCuttingTimes::CutsBefore(std::int32_t time) const {
                        [](const auto& entry) { return entry.second; });
 }
 
+bool LitCuttingTimes::IsSwitched() const {
+    return std::ranges::any_of(
+        m_cuts, [this](const auto& entry) { return entry.second != m_cuts.begin()->second; });
+}
+
+bool LitCuttingTimes::NeedsRoom() const {
+    const CLitVornic* const core = m_plane.GetVornic();
+    if (!core || !core->GetKeyframer() || !IsSwitched()) return true;
+    if (!core->GetCurrentView()) return CutsAt(std::int32_t(core->GetKeyframer()->GetTime()));
+    // A view that is about to be shown has values of its own for the planes that come with it.
+    return !core->IsChangingView() && dynamic_cast<const LitIClipPlane&>(m_plane).IsClipping();
+}
+
 std::optional<std::int32_t> LitCuttingTimes::FindBeginning(std::int32_t time) const {
     bool cuts = CutsAt(time);
     for (auto next = m_cuts.upper_bound(time); next != m_cuts.end(); ++next) {
@@ -86,6 +100,13 @@ void LitCuttingTimes::TakeOver(const LitCuttingTimes& other, CLitCmdMoveKeys& ke
                                   [](const auto& entry) { return !entry.second; });
     if (end != other.m_cuts.end() && !m_cuts.contains(end->first))
         keys.SetKeys(end->first, *MakeOff(m_plane));
+}
+
+std::vector<CLitActor*> LitGetPlanesInRoom(const CLitViewportManager& viewports) {
+    std::vector<CLitActor*> planes;
+    for (const auto& plane : viewports.GetCuttingPlanes())
+        if (LitCuttingTimes(*plane).NeedsRoom()) planes.push_back(plane.get());
+    return planes;
 }
 
 void LitReturnCuttingTimes(

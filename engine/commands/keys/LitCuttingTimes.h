@@ -12,6 +12,7 @@ class CLitActor;
 class CLitCmdMoveKeys;
 class CLitModifiable;
 class CLitTrack;
+class CLitViewportManager;
 class CLitVornic;
 
 /// When a cutting plane cuts in the animation.
@@ -23,6 +24,11 @@ public:
 
     bool CutsAt(std::int32_t time) const;
     bool CutsBefore(std::int32_t time) const;
+    /// At some times it cuts, at others it doesn't.
+    bool IsSwitched() const;
+    /// At the present time it needs one of the clip planes that MOST_CUTTING_PLANES counts. One
+    /// that isn't switched always does, so that people can tick it.
+    bool NeedsRoom() const;
     /// The first frame after that time at which it cuts, but not right before.
     std::optional<std::int32_t> FindBeginning(std::int32_t time) const;
 
@@ -36,6 +42,9 @@ private:
     /// By the frames from which on it is so.
     std::map<std::int32_t, bool> m_cuts;
 };
+
+/// Those displayed that need room now.
+std::vector<CLitActor*> LitGetPlanesInRoom(const CLitViewportManager& viewports);
 
 /// Where a deleted cutting plane has cut, those cut again that have ended there for it. As a step
 /// to undo with the deletion; the tracks are those of all that was deleted.

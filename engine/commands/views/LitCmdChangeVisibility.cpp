@@ -3,6 +3,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitKeepEdit.h"
+#include "engine/commands/keys/LitCuttingTimes.h"
 #include "engine/document/core/LitIMagnetAligner.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKCommandInstanceFactory.h"
@@ -110,10 +111,11 @@ void CLitCmdChangeVisibility::MakeRoomForPlanes() {
     }
     if (shown.empty() || !m_pManager) return;
     std::vector<CLitActor*> cutting;
-    for (const auto& plane : m_pManager->GetCuttingPlanes())
-        if (!std::ranges::count(named, plane.get())) cutting.push_back(plane.get());
+    for (CLitActor* const plane : LitGetPlanesInRoom(*m_pManager))
+        if (!std::ranges::count(named, plane)) cutting.push_back(plane);
     for (CLitActor* const plane : shown) {
-        if (cutting.size() == CLitViewportManager::MOST_CUTTING_PLANES)
+        if (!LitCuttingTimes(*plane).NeedsRoom()) continue;
+        if (cutting.size() >= CLitViewportManager::MOST_CUTTING_PLANES)
             SetActorsVisibility(std::exchange(cutting, {}), LIT_MODE_HIDDEN);
         cutting.push_back(plane);
     }

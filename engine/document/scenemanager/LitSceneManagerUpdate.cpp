@@ -2,6 +2,7 @@
 #include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/commands/edit/LitRestAsLeft.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/keys/LitCuttingTimes.h"
 #include "engine/document/core/LitIBOM.h"
 #include "engine/document/core/LitProjectPropSet.h"
 #include "engine/document/core/LitVornic.h"
@@ -52,9 +53,10 @@ LitGeometryLoader& GetGeometryLoader() {
 /// document: without room for them they rest hidden.
 void HideSurplusPlanes(const CLitViewportManager& viewports, const LitActorList& taken) {
     LitActorList inner;
-    std::size_t count = viewports.GetCuttingPlanes().size();
+    std::size_t count = LitGetPlanesInRoom(viewports).size();
     for (CLitActor* const plane : taken) {
-        if (!plane->IsCuttingPlane() || !plane->IsVisible()) continue;
+        if (!plane->IsCuttingPlane() || !plane->IsVisible() || !LitCuttingTimes(*plane).NeedsRoom())
+            continue;
         if (LitIsInLinkedDocument(*plane))
             inner.push_back(plane);
         else

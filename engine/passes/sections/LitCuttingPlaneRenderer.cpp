@@ -44,10 +44,6 @@ namespace {
         return std::make_unique<CLitCuttingPlaneRenderer>(renderer);
     });
 
-CLitCuttingPlane* AsCuttingPlane(const LitForwardRef<CLitActor>& actor) {
-    return dynamic_cast<CLitCuttingPlane*>(actor.get());
-}
-
 /// It points into the space that is kept.
 sglVec3f GetKeptNormal(const CLitCuttingPlane& plane, const CLitCamera* camera) {
     const sglVec3f normal = plane.GetLocalFrame().GetZAxis().normalized();
@@ -231,10 +227,8 @@ private:
         const Cutters cutters = actor ? m_owner.FindCutters(*actor) : ALL_CUTTERS;
         if (std::exchange(m_nCutters, cutters) != cutters) {
             CLitRenderer::ClipPlanes planes{};
-            for (std::size_t i = 0; i < m_owner.m_cutters.size(); ++i) {
-                const unsigned number = m_owner.m_cutters[i].m_nNumber;
-                planes[number] = cutters >> i & 1 && m_clipPlanes[number];
-            }
+            for (std::size_t i = 0; i < m_owner.m_cutters.size(); ++i)
+                planes[i] = cutters >> i & 1 && m_clipPlanes[i];
             m_owner.m_renderer.ApplyClipPlaneStates(planes);
         }
         // An opened part shows its inside.
@@ -262,13 +256,10 @@ private:
 
 bool CLitCuttingPlaneRenderer::FindPlanes() {
     m_cutters.clear();
-    unsigned number = 0;
-    for (const auto& shown : m_renderer.GetViewportManager()->GetCuttingPlanes()) {
-        CLitCuttingPlane* const plane = AsCuttingPlane(shown);
-        if (plane && plane->IsClipping())
-            m_cutters.push_back({plane, number, plane->GetLocalFrame().GetOrigin(),
-                                 GetKeptNormal(*plane, m_renderer.GetCamera())});
-        ++number;
+    for (LitIClipPlane* const clip : LitGetClipPlanes(*m_renderer.GetViewportManager())) {
+        auto& plane = dynamic_cast<CLitCuttingPlane&>(*clip);
+        m_cutters.push_back({&plane, plane.GetLocalFrame().GetOrigin(),
+                             GetKeptNormal(plane, m_renderer.GetCamera())});
     }
     m_pFirst = m_cutters.empty() ? nullptr : m_cutters.front().m_pPlane;
     return m_pFirst;
@@ -310,10 +301,10 @@ CLitCuttingPlaneRenderer::Side CLitCuttingPlaneRenderer::Classify(CLitActor& act
 void CLitCuttingPlaneRenderer::LoadClipPlanes(std::size_t count, const Cutter* flipped) const {
     CLitRenderer::DisableClipPlanes();
     if (!SetupProjection()) return;
-    for (const Cutter& cutter : std::span(m_cutters).first(count))
-        m_renderer.EnableClipPlaneFromFrame(cutter.m_pPlane->GetLocalFrame(),
-                                            cutter.m_pPlane->FacesCamera(), cutter.m_nNumber,
-                                            &cutter == flipped);
+    for (unsigned i = 0; i < count; ++i)
+        m_renderer.EnableClipPlaneFromFrame(m_cutters[i].m_pPlane->GetLocalFrame(),
+                                            m_cutters[i].m_pPlane->FacesCamera(), i,
+                                            &m_cutters[i] == flipped);
     CLitRenderer::PopProjectionAndModelView();
 }
 
@@ -419,7 +410,7 @@ void CLitCuttingPlaneRenderer::DrawCapsOfPlanes(bool translucent) const {
             m_renderer.EnableCuttingClipPlanes(false);
             for (std::size_t i = 0; i < m_cutters.size(); ++i)
                 if (!(cutters >> i & 1) || &m_cutters[i] == &cutter)
-                    glDisable(GL_CLIP_PLANE0 + m_cutters[i].m_nNumber);
+                    glDisable(GLenum(GL_CLIP_PLANE0 + i));
             caps.Draw(sections);
         }
     }
@@ -436,12 +427,12 @@ void CLitCuttingPlaneRenderer::DrawPlanes() {
     glEnable(GL_BLEND);
     glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     const LitSectionSettings& first = m_pFirst->GetSettings();
-    for (const Cutter& cutter : m_cutters) {
+    for (std::size_t i = 0; i < m_cutters.size(); ++i) {
         // Cutting lines end where the model does.
         if (!first.m_nBackAlpha || !first.m_nFrontAlpha) m_renderer.EnableCuttingClipPlanes(false);
-        glDisable(GL_CLIP_PLANE0 + cutter.m_nNumber);
-        glLineWidth(cutter.m_pPlane->GetSettings().m_nLineThickness * GetLineScale());
-        cutter.m_pPlane->Draw(&m_renderer.GetDC());
+        glDisable(GLenum(GL_CLIP_PLANE0 + i));
+        glLineWidth(m_cutters[i].m_pPlane->GetSettings().m_nLineThickness * GetLineScale());
+        m_cutters[i].m_pPlane->Draw(&m_renderer.GetDC());
     }
     glPopAttrib();
     CLitRenderer::PopProjectionAndModelView();
@@ -455,11 +446,8 @@ bool IsHiddenByCuttingPlanes(const CLitActor& actor, const CLitViewport& viewpor
         actor.GetVisibilityMode() == LIT_MODE_GHOSTED || !manager->IsAnyCuttingPlaneEnabled())
         return false;
     std::vector<const CLitCuttingPlane*> planes;
-    for (const auto& shown : manager->GetCuttingPlanes())
-        if (const CLitCuttingPlane* const plane = AsCuttingPlane(shown);
-            plane && plane->IsClipping())
-            planes.push_back(plane);
-    if (planes.empty()) return false;
+    for (const LitIClipPlane* const plane : LitGetClipPlanes(*manager))
+        planes.push_back(&dynamic_cast<const CLitCuttingPlane&>(*plane));
     const LitSectionSettings& settings = planes.front()->GetSettings();
     std::vector<Place> places = GetJudgedPlaces(actor);
     if (places.empty() && !settings.m_nBackAlpha && !settings.m_nFrontAlpha) places.emplace_back();

@@ -30,11 +30,9 @@ private:
     /// Some of the enabled planes.
     using Cutters = unsigned;
     static constexpr Cutters ALL_CUTTERS = ~0u;
-    /// An enabled plane, turned round if it flips by itself.
+    /// An enabled plane, turned round if it flips by itself. Its clip plane is that of its place.
     struct Cutter {
         CLitCuttingPlane* m_pPlane;
-        /// Of its clip plane.
-        unsigned m_nNumber;
         sglVec3f m_origin;
         sglVec3f m_normal;
     };

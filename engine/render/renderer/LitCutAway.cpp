@@ -24,9 +24,7 @@
 LitCutAway::LitCutAway(const CLitViewport& viewport) : m_viewport(viewport) {
     const CLitCamera* const camera = viewport.GetCamera();
     if (viewport.GetManager())
-        for (const auto& actor : viewport.GetManager()->GetCuttingPlanes()) {
-            const auto* const plane = dynamic_cast<const LitIClipPlane*>(actor.get());
-            if (!plane || !plane->IsClipping()) continue;
+        for (const LitIClipPlane* const plane : LitGetClipPlanes(*viewport.GetManager())) {
             const CLitFrame frame = plane->GetClipFrame();
             const sglVec3f normal = frame.GetZAxis().normalized();
             const bool turned =

@@ -7,6 +7,7 @@
 
 class CLitActor;
 class CLitFrame;
+class CLitViewportManager;
 
 /// What the renderer asks of a cutting plane, which implements it. What lies above the plane, where
 /// the Z axis of its frame points to, is seen, unless it keeps the front.
@@ -47,3 +48,7 @@ public:
 protected:
     ~LitIClipPlane() = default;
 };
+
+/// Of the displayed planes those that cut now, in the order of the tree, as many as there is room
+/// for: each is an OpenGL clip plane by its place here.
+std::vector<LitIClipPlane*> LitGetClipPlanes(const CLitViewportManager& viewports);

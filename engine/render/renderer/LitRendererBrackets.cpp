@@ -354,24 +354,18 @@ CLitRenderer::ClipPlanes CLitRenderer::SaveClipPlaneStates() {
 }
 
 void CLitRenderer::ApplyClipPlaneStates(const ClipPlanes& planes) const {
-    const CLitViewportManager* const manager = GetViewportManager();
-    if (!manager) return;
-    const std::size_t count = std::min(manager->GetCuttingPlanes().size(), planes.size());
-    for (std::size_t plane = 0; plane < count; ++plane)
+    for (std::size_t plane = 0; plane < planes.size(); ++plane)
         SetCapability(GLenum(GL_CLIP_PLANE0 + plane), planes[plane]);
 }
 
-// With the number of each plane that is cutting: its place in the list of all.
+// With the number of its clip plane.
 template <class Visit>
 void CLitRenderer::ForClippingPlanes(Visit visit) const {
     const CLitViewportManager* const manager = GetViewportManager();
     if (!manager) return;
     unsigned number = 0;
-    for (const auto& plane : manager->GetCuttingPlanes()) {
-        const auto* const clip = dynamic_cast<const LitIClipPlane*>(plane.GetObject().get());
-        if (clip && clip->IsClipping()) visit(number, *clip);
-        ++number;
-    }
+    for (const LitIClipPlane* const plane : LitGetClipPlanes(*manager))
+        visit(number++, *plane);
 }
 
 void CLitRenderer::EnableClipPlaneFromFrame(const CLitFrame& frame, bool facesCamera,

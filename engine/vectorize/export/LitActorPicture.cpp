@@ -90,10 +90,10 @@ void LitActorPicture::DrawCaps(CLitRenderer& renderer, CLitShaderProgram& progra
                                std::span<CLitActor* const> actors) {
     if (!renderer.IsSceneCut()) return;
     const std::set<CLitActor*> listed(actors.begin(), actors.end());
-    const auto& planes = renderer.GetViewportManager()->GetCuttingPlanes();
-    for (const auto& shown : planes) {
-        auto* const plane = dynamic_cast<CLitCuttingPlane*>(shown.get());
-        if (!plane || !plane->IsClipping() || !plane->GetSettings().m_bCapping) continue;
+    const std::vector<LitIClipPlane*> planes = LitGetClipPlanes(*renderer.GetViewportManager());
+    for (LitIClipPlane* const clip : planes) {
+        auto* const plane = dynamic_cast<CLitCuttingPlane*>(clip);
+        if (!plane || !plane->GetSettings().m_bCapping) continue;
         renderer.EnableCuttingClipPlanes(false);
         glDisable(GL_CULL_FACE);
         glEnable(GL_STENCIL_TEST);
@@ -104,10 +104,8 @@ void LitActorPicture::DrawCaps(CLitRenderer& renderer, CLitShaderProgram& progra
                 (type != LIT_GEOMETRY_SOLID && type != LIT_GEOMETRY_PIPE))
                 continue;
             GLenum clipPlane = GL_CLIP_PLANE0;
-            for (const auto& entry : planes) {
-                const auto* const other = dynamic_cast<const CLitCuttingPlane*>(entry.get());
-                const bool cuts =
-                    other && other != plane && other->IsClipping() && other->Cuts(*section.m_part);
+            for (const LitIClipPlane* const other : planes) {
+                const bool cuts = other != clip && other->Cuts(*section.m_part);
                 cuts ? glEnable(clipPlane) : glDisable(clipPlane);
                 ++clipPlane;
             }

@@ -27,21 +27,16 @@ HlrCuts::HlrCuts(const CLitViewport& viewport, const HlrView& view, bool withSec
 }
 
 void HlrCuts::FindPlanes(const CLitViewport& viewport, const HlrView& view) {
-    const auto& shown = viewport.GetManager()->GetCuttingPlanes();
-    const CLitCuttingPlane* first = nullptr;
-    for (const auto& actor : shown)
-        if (const auto* const plane = dynamic_cast<const CLitCuttingPlane*>(actor.get());
-            !first && plane && plane->IsClipping())
-            first = plane;
-    if (!first) return;
+    const std::vector<LitIClipPlane*> planes = LitGetClipPlanes(*viewport.GetManager());
+    if (planes.empty()) return;
     // The front space is what lies in front of any plane.
-    m_bUnionOfPlanes = first->GetSettings().m_nBackAlpha < first->GetSettings().m_nFrontAlpha;
-    m_bShowBothSides = first->GetSettings().m_nBackAlpha == first->GetSettings().m_nFrontAlpha;
+    m_bUnionOfPlanes = planes.front()->GetBackAlpha() < planes.front()->GetFrontAlpha();
+    m_bShowBothSides = planes.front()->GetBackAlpha() == planes.front()->GetFrontAlpha();
 
     const sglMatrixd& toCamera = view.GetWorldToCamera();
-    for (const auto& actor : shown) {
-        const auto* const plane = dynamic_cast<const CLitCuttingPlane*>(actor.get());
-        if (!plane || !plane->IsVisible() || !plane->IsClipping()) continue;
+    for (const LitIClipPlane* const clip : planes) {
+        const auto* const plane = dynamic_cast<const CLitCuttingPlane*>(clip);
+        if (!plane || !plane->IsVisible()) continue;
         const CLitFrame frame = plane->GetClipFrame();
         sglVec3d normal = TransformVec4(sglVec3d(frame.GetZAxis()), 0.0, toCamera).xyz();
         if ((plane->FacesCamera() && normal.z > 0) != m_bUnionOfPlanes) normal = -normal;
