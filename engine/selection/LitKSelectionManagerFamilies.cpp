@@ -8,6 +8,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitFamily.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitPropIDServer.h"
 
 // Actors that come into the document and leave it.
@@ -84,6 +85,8 @@ void CLitKSelectionManager::OnActorsRemoved(CLitObject*, const Actors& actors,
     if (deselected.empty()) return;
     LitValue<CLitSelection> rest(*GetSelection());
     *rest -= deselected;
+    // As after a click beside the model: people see the properties of the view again.
+    if (m_pVornic && rest->IsEmpty()) rest->Add(m_pVornic->GetMainViewport());
     SetSelection(*rest);
 }
 

@@ -38,6 +38,7 @@ void CLitUICommands::DeleteActors(const std::vector<CLitKAssyGroup*>& objects) {
         // First: what is removed leaves the selection by itself.
         const auto select = LitMake<CLitCmdChangeSelection>(m_pCore->GetSelectionManager(),
                                                             m_pCore->GetObjGlobalServer());
+        if (selection->IsEmpty()) selection->Add(m_pCore->GetMainViewport());
         select->SetSelection(*selection);
         command->AddCommand(select);
     }
