@@ -81,7 +81,33 @@ private:
 
 } // namespace
 
-CLitComboBox::CLitComboBox(QWidget* parent) : QComboBox(parent) {
+void CLitDropDownBox::showPopup() {
+    QComboBox::showPopup();
+    view()->window()->installEventFilter(this);
+}
+
+bool CLitDropDownBox::event(QEvent* event) {
+    if (event->type() == QEvent::ShortcutOverride) {
+        const auto& key = static_cast<const QKeyEvent&>(*event);
+        if (key.key() == Qt::Key_Down && key.modifiers() & Qt::AltModifier) {
+            event->accept();
+            return true;
+        }
+    }
+    return QComboBox::event(event);
+}
+
+// The open list closes before the toolkit looks for a shortcut of the same key.
+bool CLitDropDownBox::eventFilter(QObject* object, QEvent* event) {
+    if (event->type() == QEvent::ShortcutOverride && object->isWidgetType() &&
+        !static_cast<QWidget*>(object)->isVisible()) {
+        event->accept();
+        return true;
+    }
+    return QComboBox::eventFilter(object, event);
+}
+
+CLitComboBox::CLitComboBox(QWidget* parent) : CLitDropDownBox(parent) {
     setItemDelegate(new ComboDelegate(this));
     connect(this, &QComboBox::currentIndexChanged, this, [this](int index) {
         if (index < 0 || IsItemSelectable(index)) m_nLastValid = index;
@@ -155,7 +181,7 @@ void CLitComboBox::SetFlat(bool flat) {
 
 void CLitComboBox::showPopup() {
     m_nSelAtDropDown = currentIndex();
-    QComboBox::showPopup();
+    CLitDropDownBox::showPopup();
 }
 
 void CLitComboBox::keyPressEvent(QKeyEvent* event) {

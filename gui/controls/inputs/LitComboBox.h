@@ -5,9 +5,21 @@
 #include <cstdint>
 #include <functional>
 
+/// A combo box whose keys to open and close the list run no shortcuts of the window.
+class CLitDropDownBox : public QComboBox {
+public:
+    using QComboBox::QComboBox;
+
+    void showPopup() override;
+
+protected:
+    bool event(QEvent* event) override;
+    bool eventFilter(QObject* object, QEvent* event) override;
+};
+
 /// A drop-down list whose items may be captions of groups, show a line pattern, or be there only
 /// for the program to select. Items get their text, picture and data as in any combo box.
-class CLitComboBox : public QComboBox {
+class CLitComboBox : public CLitDropDownBox {
 public:
     explicit CLitComboBox(QWidget* parent = nullptr);
 
@@ -51,11 +63,11 @@ private:
 };
 
 /// A list of the texts used last, the newest first.
-class CLitHistoryCombo : public QComboBox {
+class CLitHistoryCombo : public CLitDropDownBox {
 public:
     static constexpr int MAX_ENTRIES = 10;
 
-    explicit CLitHistoryCombo(QWidget* parent = nullptr) : QComboBox(parent) {}
+    using CLitDropDownBox::CLitDropDownBox;
 
     /// From the program's settings: the values of a section that are named `prefix` and a number.
     void LoadHistory(const QString& section, const QString& prefix);

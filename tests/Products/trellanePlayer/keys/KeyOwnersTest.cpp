@@ -7,6 +7,7 @@
 #include "engine/interaction/editing/LitEditedDrawable.h"
 #include "engine/paper/lens/LitDigger.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "gui/panels/dialogs/LitDlgFindActor.h"
@@ -390,6 +391,30 @@ TEST_P(KeysInEveryStateTest, panes) {
               Do({At(0.5, 0.5)});
           },
           {LEAVES_FULL_SCREEN, "ghosts", "types", "", "saves", "undoes", "selects all"}}});
+}
+
+TEST_F(KeyOwnersTest, the_keys_that_open_and_close_a_list_do_nothing_else) {
+    const std::function<void()> places[] = {[&] { ClickName("Actor.LinkedToolTipProperty"); },
+                                            [&] {
+                                                OpenSearch();
+                                                Do({"key Return"});
+                                            }};
+    for (const auto& enter : places) {
+        Rest();
+        enter();
+        const sglVec3f camera = GetViewport().GetCamera()->GetFrame().GetOrigin();
+        Do({"key alt+Down"});
+        EXPECT_TRUE(QApplication::activePopupWidget());
+        Do({"key alt+Down"}); // elsewhere it moves the view
+        EXPECT_FALSE(QApplication::activePopupWidget());
+        EXPECT_EQ(GetViewport().GetCamera()->GetFrame().GetOrigin(), camera);
+    }
+}
+
+TEST_F(KeyOwnersTest, the_properties_of_the_view_follow_a_deletion) {
+    Rest();
+    Do({"key Delete"});
+    EXPECT_TRUE(GetSelections().GetSelection()->GetSingleViewport());
 }
 
 TEST_F(KeyOwnersTest, escape_takes_back_a_drag_of_the_time) {
