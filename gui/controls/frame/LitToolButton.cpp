@@ -88,10 +88,11 @@ void CLitToolButton::SetMenu(int menuNumber, bool split) {
             connect(m_choices.back(), &QAction::changed, this, [this] { ShowState(); });
         }
     auto* const popup = new CLitMenu(m_bar.GetCommands(), this);
-    connect(popup, &QMenu::aboutToShow, this, [this, popup] {
+    m_fillMenu = [this, popup] {
         popup->clear();
         m_bar.LoadDropDownMenu(GetCommand(), m_nMenu, *popup);
-    });
+    };
+    connect(popup, &QMenu::aboutToShow, this, m_fillMenu);
     connect(popup, &QMenu::triggered, this,
             [this](QAction* action) { Choose(GetCommandOfAction(action)); });
     // While the menu has the pointer, nobody tells the button that it has left.
@@ -118,6 +119,11 @@ bool CLitToolButton::event(QEvent* event) {
 }
 
 void CLitToolButton::mousePressEvent(QMouseEvent* event) {
+    // The toolkit would open a menu without items, too, unseen.
+    if (menu() && !GetShownAction().isEnabled()) {
+        m_fillMenu();
+        if (menu()->isEmpty()) return;
+    }
     if (m_nFlyout && event->button() == Qt::LeftButton) m_holdTimer.start(HOLD_TIME);
     QToolButton::mousePressEvent(event);
 }

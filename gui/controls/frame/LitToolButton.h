@@ -3,6 +3,7 @@
 #include <QTimer>
 #include <QToolButton>
 
+#include <functional>
 #include <vector>
 
 class CLitMenu;
@@ -42,6 +43,7 @@ private:
     QMetaObject::Connection m_actionChanged;
     /// The commands of its menu that have a picture.
     std::vector<QAction*> m_choices;
+    std::function<void()> m_fillMenu;
     QTimer m_holdTimer;
     // 0 for none.
     int m_nMenu = 0;
