@@ -176,6 +176,29 @@ void WriteViews(const CLitVornic& core, const XmlElement& root, CLitSaveContext&
         former.m_map.SetProperty(former.m_actor, former.m_value);
 }
 
+/// It changes the picture of everything else.
+bool IsEffect(const CLitActor& actor) { return actor.IsLight() || actor.IsCuttingPlane(); }
+
+/// Those that the document has already don't come a second time.
+void RemoveKnownEffects(const CLitAObjGlobalServer& server, const XmlElement& tree) {
+    for (XmlElement element = tree.firstChild(), next; element; element = next) {
+        next = element.nextSibling();
+        const auto* const known =
+            dynamic_cast<const CLitActor*>(server.FindObject(element.attribute("Ident")));
+        if (known && IsEffect(*known) && known->GetClassName() == element.name()) element.remove();
+    }
+}
+
+/// What comes with its view is seen there, and doesn't join the one that is shown now. Notes alone
+/// do.
+void SetFirstVisibility(CLitActor& actor, bool hasView) {
+    if (hasView || IsEffect(actor)) actor.PropagateVisibility(actor.GetVisibilityAtRest());
+    if (!hasView || !actor.GetVornic()->GetCurrentView()) return;
+    if (CLitView* const animation = actor.GetVornic()->GetViewOfAnimation())
+        animation->AddActorByVisibility(actor);
+    actor.PropagateVisibility(LIT_INVISIBLE);
+}
+
 /// Of these a document has one, and keeps its own.
 bool IsUnique(const CLitActor& actor) {
     return actor.IsGround() || actor.IsCompass() || actor.GetName() == u"CameraActorId";
@@ -217,6 +240,7 @@ bool LitReadPublications(CLitVornic& core, const QString& path) {
             tree = section.child("CLitAssyRoot");
         else
             list = section;
+    RemoveKnownEffects(*core.GetObjGlobalServer(), tree);
     names.GiveToObjects(tree);
     names.GiveToViews(list);
     names.Apply(root);
@@ -228,8 +252,10 @@ bool LitReadPublications(CLitVornic& core, const QString& path) {
         const LitUntrackedChange untracked(core.GetKeyframer(), false);
         for (const LitRef<CLitObject>& object : CreateAll(core, tree, context))
             if (auto* const actor = dynamic_cast<CLitActor*>(object.get());
-                actor && !actor->GetParent() && !IsUnique(*actor))
+                actor && !actor->GetParent() && !IsUnique(*actor)) {
+                SetFirstVisibility(*actor, bool(list));
                 actors->AddActor(actor);
+            }
     }
     if (!actors->IsEmpty()) core.GetCommandManager()->PushCommand(actors);
 

@@ -1,4 +1,6 @@
 #include "engine/actors/axes/LitCS.h"
+#include "engine/actors/cutting/LitCuttingPlane.h"
+#include "engine/actors/lights/LitLight.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
@@ -57,6 +59,16 @@ protected:
 /// Annotations in a group that doesn't stand in the origin.
 class MovedPublications : public ScriptedParts {
 protected:
+    std::string GetShownKinds() {
+        LitActorList actors;
+        GetCore().GetSceneManager()->GetSpecialActors(actors);
+        QStringList kinds;
+        for (const CLitActor* const actor : actors)
+            if (actor->IsVisible() && (actor->IsCuttingPlane() || actor->IsTextActor()))
+                kinds << (actor->IsCuttingPlane() ? "plane" : "text");
+        kinds.sort();
+        return kinds.join(' ').toStdString();
+    }
     /// Of the coordinate systems and free corners, in the world.
     std::vector<std::string> ListPlaces() {
         LitActorList actors;
@@ -119,6 +131,64 @@ TEST_F(ScriptedPublications, a_view_comes_back_with_its_annotations) {
     EXPECT_EQ(imported.size(), former.size());
     for (const QString& name : imported)
         EXPECT_EQ(former.contains(name), none.contains(name)) << name.toStdString();
+}
+
+TEST_F(MovedPublications, are_seen_in_the_view_that_comes_with_them_alone) {
+    CLitVornic& core = GetCore();
+    CLitFList<CLitView>& views = core.GetViewportManager()->GetViews();
+    const auto addView = [&](const QString& name) {
+        views.AddUnique(core.GetViewManager()->CaptureView(GetViewport(), name, false));
+    };
+    addView("Overview");
+    const auto everywhere = LitMake<CLitText>(&core), here = LitMake<CLitText>(&core);
+    const auto plane = LitMake<CLitCuttingPlane>(&core);
+    const auto actors = LitMake<CLitCmdChangeActors>(&core);
+    for (CLitActor* const actor :
+         std::initializer_list<CLitActor*>{everywhere.get(), here.get(), plane.get()})
+        actors->AddActor(actor);
+    core.GetCommandManager()->PushCommand(actors);
+    addView("Review");
+    here->SetVisibilityState(LIT_INVISIBLE, false);
+    plane->SetVisibilityState(LIT_INVISIBLE, false);
+    ASSERT_TRUE(Call("ExportViewsPubs", "Review", m_user.path("view.xml")).toBool());
+    core.GetCommandManager()->Undo();
+
+    Call("GoToView", "Overview");
+    ASSERT_EQ(GetShownKinds(), "");
+    ASSERT_TRUE(Call("ImportPubs", m_user.path("view.xml")).toBool());
+    EXPECT_EQ(GetShownKinds(), "");
+    Call("GoToView", views[views.GetCount() - 1]->GetName());
+    EXPECT_EQ(GetShownKinds(), "plane text text");
+    Call("GoToView", "Overview");
+    EXPECT_EQ(GetShownKinds(), "");
+    core.SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    EXPECT_EQ(GetShownKinds(), "text");
+}
+
+TEST_F(ScriptedPublications, light_and_cut_nothing_a_second_time) {
+    const auto countEffects = [this] {
+        LitActorList actors;
+        GetCore().GetSceneManager()->GetSpecialActors(actors);
+        return std::ranges::count_if(actors, [](const CLitActor* actor) {
+            return actor->IsLight() || actor->IsCuttingPlane();
+        });
+    };
+    const auto plane = LitMake<CLitCuttingPlane>(&GetCore());
+    const auto light = LitMake<CLitLight>(&GetCore());
+    const auto actors = LitMake<CLitCmdChangeActors>(&GetCore());
+    actors->AddActor(plane.get());
+    actors->AddActor(light.get());
+    GetCore().GetCommandManager()->PushCommand(actors);
+    const std::ptrdiff_t count = countEffects();
+    ASSERT_TRUE(Call("ExportAllPubs", m_user.path("all.xml"), 0).toBool());
+    ASSERT_TRUE(Call("ImportPubs", m_user.path("all.xml")).toBool());
+    EXPECT_EQ(countEffects(), count);
+    // Another version of the document may lack them.
+    GetCore().GetCommandManager()->Undo();
+    GetCore().GetCommandManager()->Undo();
+    EXPECT_EQ(countEffects(), count - 2);
+    ASSERT_TRUE(Call("ImportPubs", m_user.path("all.xml")).toBool());
+    EXPECT_EQ(countEffects(), count);
 }
 
 TEST_F(MovedPublications, come_back_to_their_places) {
