@@ -179,13 +179,18 @@ void WriteViews(const CLitVornic& core, const XmlElement& root, CLitSaveContext&
 /// It changes the picture of everything else.
 bool IsEffect(const CLitActor& actor) { return actor.IsLight() || actor.IsCuttingPlane(); }
 
-/// Those that the document has already don't come a second time.
-void RemoveKnownEffects(const CLitAObjGlobalServer& server, const XmlElement& tree) {
+/// A second one of those that the document has is seen in the view that it comes with alone.
+void SetKnownEffectsApart(const CLitAObjGlobalServer& server, const XmlElement& tree,
+                          bool hasView) {
     for (XmlElement element = tree.firstChild(), next; element; element = next) {
         next = element.nextSibling();
         const auto* const known =
             dynamic_cast<const CLitActor*>(server.FindObject(element.attribute("Ident")));
-        if (known && IsEffect(*known) && known->GetClassName() == element.name()) element.remove();
+        if (!known || !IsEffect(*known) || known->GetClassName() != element.name()) continue;
+        if (hasView)
+            element.setAttribute("NeutralVisibility", "0");
+        else
+            element.remove();
     }
 }
 
@@ -240,7 +245,7 @@ bool LitReadPublications(CLitVornic& core, const QString& path) {
             tree = section.child("CLitAssyRoot");
         else
             list = section;
-    RemoveKnownEffects(*core.GetObjGlobalServer(), tree);
+    SetKnownEffectsApart(*core.GetObjGlobalServer(), tree, bool(list));
     names.GiveToObjects(tree);
     names.GiveToViews(list);
     names.Apply(root);

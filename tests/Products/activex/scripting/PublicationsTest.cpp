@@ -165,30 +165,34 @@ TEST_F(MovedPublications, are_seen_in_the_view_that_comes_with_them_alone) {
     EXPECT_EQ(GetShownKinds(), "text");
 }
 
-TEST_F(ScriptedPublications, light_and_cut_nothing_a_second_time) {
-    const auto countEffects = [this] {
+TEST_F(MovedPublications, light_and_cut_nothing_a_second_time) {
+    CLitVornic& core = GetCore();
+    const auto countEffects = [&core] {
         LitActorList actors;
-        GetCore().GetSceneManager()->GetSpecialActors(actors);
+        core.GetSceneManager()->GetSpecialActors(actors);
         return std::ranges::count_if(actors, [](const CLitActor* actor) {
-            return actor->IsLight() || actor->IsCuttingPlane();
+            return actor->IsVisible() && (actor->IsLight() || actor->IsCuttingPlane());
         });
     };
-    const auto plane = LitMake<CLitCuttingPlane>(&GetCore());
-    const auto light = LitMake<CLitLight>(&GetCore());
-    const auto actors = LitMake<CLitCmdChangeActors>(&GetCore());
+    const auto plane = LitMake<CLitCuttingPlane>(&core);
+    const auto light = LitMake<CLitLight>(&core);
+    const auto actors = LitMake<CLitCmdChangeActors>(&core);
     actors->AddActor(plane.get());
     actors->AddActor(light.get());
-    GetCore().GetCommandManager()->PushCommand(actors);
-    const std::ptrdiff_t count = countEffects();
+    core.GetCommandManager()->PushCommand(actors);
+    CLitFList<CLitView>& views = core.GetViewportManager()->GetViews();
+    views.AddUnique(core.GetViewManager()->CaptureView(GetViewport(), "Lit", false));
     ASSERT_TRUE(Call("ExportAllPubs", m_user.path("all.xml"), 0).toBool());
-    ASSERT_TRUE(Call("ImportPubs", m_user.path("all.xml")).toBool());
-    EXPECT_EQ(countEffects(), count);
-    // Another version of the document may lack them.
-    GetCore().GetCommandManager()->Undo();
-    GetCore().GetCommandManager()->Undo();
-    EXPECT_EQ(countEffects(), count - 2);
-    ASSERT_TRUE(Call("ImportPubs", m_user.path("all.xml")).toBool());
-    EXPECT_EQ(countEffects(), count);
+    ASSERT_TRUE(Call("ExportViewsPubs", "Lit", m_user.path("view.xml")).toBool());
+    for (const char* const file : {"all.xml", "view.xml"}) {
+        SCOPED_TRACE(file);
+        ASSERT_TRUE(Call("ImportPubs", m_user.path(file)).toBool());
+        EXPECT_EQ(countEffects(), 2);
+    }
+    // The view brings its own, which may stand elsewhere.
+    Call("GoToView", views[views.GetCount() - 1]->GetName());
+    EXPECT_EQ(countEffects(), 2);
+    EXPECT_FALSE(plane->IsVisible());
 }
 
 TEST_F(MovedPublications, come_back_to_their_places) {
