@@ -78,14 +78,9 @@ LitKeeper FindKeeper(const CLitView* view, CLitModifiable& object, const CLitPro
     return value->IsAnimatable() || CLitView::GetPropertyGroup(id) ? UPDATED_VIEW : other;
 }
 
-/// Not annotations, which may come and move by themselves.
-bool IsPart(CLitKAssyGroup& object) {
-    return object.IsGround() || (object.GetAssyRoot() && !object.IsSpecialActor());
-}
-
-/// An updated view shows or hides the object as it is now.
-bool TakesVisibility(const CLitView& view, CLitKAssyGroup& object) {
-    return IsPart(object) || (object.GetAssyRoot() && view.m_changedByUser.contains(&object));
+/// By the user. Pages may have changed others meanwhile, and say themselves what is kept.
+bool IsChanged(const CLitView& view, CLitKAssyGroup& object) {
+    return view.m_changedByUser.contains(&object) && (object.IsGround() || object.GetAssyRoot());
 }
 
 bool HasValue(const CLitView& view, CLitKAssyGroup& object, const CLitProperty& value) {
@@ -133,8 +128,7 @@ private:
     bool ShowsMore(const CLitView& view, const CLitView& other) const {
         for (const std::int32_t state : {LIT_MODE_SHOWN, LIT_MODE_GHOSTED})
             for (const auto& object : view.GetActorState(state).m_objects.GetAll())
-                if (m_shown.m_changedByUser.contains(object.get()) &&
-                    TakesVisibility(m_shown, *object) && IsUntaken(*object, nullptr) &&
+                if (IsChanged(m_shown, *object) && IsUntaken(*object, nullptr) &&
                     (m_bCountsVisibleParts || object->IsSpecialActor()) &&
                     !other.GetActorState(state).m_objects.Contains(object.get()))
                     return true;
@@ -147,7 +141,7 @@ private:
         std::vector<CLitProperty*> values;
         for (const auto& [object, set] : view.GetPropertyMap().GetObjectSets()) {
             auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
-            if (!set || !group || !m_shown.m_changedByUser.contains(group) ||
+            if (!set || !group || !IsChanged(m_shown, *group) ||
                 (group->AsActor() && !group->IsShown() && !group->IsGround()))
                 continue;
             values.clear();
@@ -177,9 +171,9 @@ private:
     const bool m_bCountsVisibleParts;
 };
 
-/// The view with the look of the other one, and with what that has of parts: the rest is as the
-/// author has set it.
-LitRef<CLitView> TakeParts(const CLitView& view, const CLitView& other) {
+/// The view with what the other one has of all that the user has changed: the rest is as the author
+/// has set it.
+LitRef<CLitView> TakeChanges(const CLitView& view, const CLitView& other) {
     const LitRef<CLitView> updated = LitClone(view);
     updated->SetName(view.GetName());
     updated->m_changedByUser.clear();
@@ -187,23 +181,28 @@ LitRef<CLitView> TakeParts(const CLitView& view, const CLitView& other) {
         CLitView::State taken;
         taken.m_handles = other.GetActorState(state).m_handles;
         for (const auto& object : view.GetActorState(state).m_objects.GetAll())
-            if (!TakesVisibility(view, *object)) taken.m_objects.Insert(object.get());
+            if (!IsChanged(view, *object)) taken.m_objects.Insert(object.get());
         for (const auto& object : other.GetActorState(state).m_objects.GetAll())
-            if (TakesVisibility(view, *object)) taken.m_objects.Insert(object.get());
+            if (IsChanged(view, *object)) taken.m_objects.Insert(object.get());
         updated->GetActorState(state) = taken;
     }
+    // The view has those of annotations already.
+    const auto takesValues = [&view](CLitKAssyGroup* group) {
+        return group && IsChanged(view, *group) && (group->IsGround() || !group->IsSpecialActor());
+    };
     CLitPropertyMap& values = updated->GetPropertyMap();
     for (const auto& [object, set] : view.GetPropertyMap().GetObjectSets()) {
         auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
         // The other one may lack what is hidden.
-        if (group && IsPart(*group) && (!group->AsActor() || group->IsShown()))
+        if (takesValues(group) && (!group->AsActor() || group->IsShown()))
             values.RebindByName(group);
     }
     for (const auto& [object, set] : other.GetPropertyMap().GetObjectSets()) {
         auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
-        if (group && IsPart(*group)) values.SetObjectSet(group, set);
+        if (takesValues(group)) values.SetObjectSet(group, set);
     }
-    if (view.HasSet(CLitView::LIT_VIEWPORT))
+    if (view.HasSet(CLitView::LIT_VIEWPORT) &&
+        view.m_changedByUser.contains(view.GetVornic()->GetCurrentViewport()))
         updated->SetSet(CLitView::LIT_VIEWPORT, *other.GetSet(CLitView::LIT_VIEWPORT));
     LitKeepTakenAlong(view, *updated);
     return updated;
@@ -279,7 +278,7 @@ static LitRef<CLitView> FindChanged(const CLitVornic& core, bool countsVisiblePa
 
 LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core) {
     const LitRef<CLitView> present = FindChanged(core, true);
-    return present ? TakeParts(*core.GetCurrentView(), *present) : nullptr;
+    return present ? TakeChanges(*core.GetCurrentView(), *present) : nullptr;
 }
 
 bool LitHasUntakenWork(const CLitVornic& core) { return FindChanged(core, false) != nullptr; }

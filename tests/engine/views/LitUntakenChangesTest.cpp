@@ -137,3 +137,25 @@ TEST_F(LitUntakenChangesTest, TakeAlongWhatLiesInAMovedGroup) {
         EXPECT_NEAR(m_plane->GetWorldFrame().GetOrigin().x, before + 5, 1e-4);
     }
 }
+
+TEST_F(LitUntakenChangesTest, LeaveOutWhatAScriptHasChanged) {
+    CLitActor &bolt = *m_document.m_bolt, &lamp = *m_document.m_lamp, &twin = *m_document.m_twin;
+    const auto color = Make<CLitPropColor>(u"Actor.Color", BLUE);
+    const auto background = Make<CLitPropColor>(u"Viewport.Bk.Color", BLUE);
+    Show(0);
+    {
+        const platform::Unattended script([](const QString&) {});
+        SetMode(lamp, LIT_MODE_HIDDEN);
+        m_document.Change(twin, color);
+        m_document.Change(*m_document.m_viewport, background);
+    }
+    Move(bolt);
+    const LitRef<CLitView> updated = LitFindUntakenChanges(GetCore());
+    ASSERT_TRUE(updated);
+    EXPECT_TRUE(updated->GetPropertyMap().FindObjectSet(&bolt));
+    EXPECT_TRUE(updated->StateContains(LIT_MODE_SHOWN, &lamp));
+    EXPECT_FALSE(updated->GetPropertyMap().FindObjectSet(&twin));
+    const LitRef<CLitProperty> kept =
+        updated->GetRecord(*m_document.m_viewport, background->GetNameID());
+    EXPECT_FALSE(kept->IsEqual(background.get()));
+}
