@@ -55,6 +55,8 @@ public:
     virtual void PrepareOpening(const QPoint& /*mouse*/, CLitPropertyMap& /*map*/) {}
     /// Before it opens where it was: appends a place in the window if nothing of it is in sight.
     virtual void AppendPlaceInSight(CLitPropertyMap& /*map*/) {}
+    /// Shows what lies below the lens, which may have several; null when it has none.
+    virtual const CLitModifiable* GetTool() const { return nullptr; }
     /// It lies over a picture that was captured through it, and has that one's values meanwhile.
     virtual bool HasTarget() const { return false; }
     /// The viewport is about to take the lens away. True when it had objects set apart, which it

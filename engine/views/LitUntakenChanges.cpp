@@ -9,6 +9,7 @@
 #include "engine/render/images/LitTexture.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitPropertyMap.h"
+#include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitSamePlace.h"
@@ -108,6 +109,24 @@ bool IsAsIn(const CLitView& view, CLitKAssyGroup& object) {
     });
 }
 
+/// What the lens has locked with the tool that it has now.
+QString GetLocked(const CLitView& view, CLitInspector& lens) {
+    auto* const tools = dynamic_cast<CLitILensRenderers*>(&lens);
+    for (const CLitView::Part part : CLitView::LENS_PARTS)
+        if (const CLitPropertySet* const set = view.GetSet(part);
+            set && tools && tools->GetLensRenderer(part) == lens.GetTool())
+            if (const auto* const locked = set->Find<CLitPropString>(u"Panel2d.Digger.ListActor"))
+                return locked->GetValue();
+    return {};
+}
+
+/// A lens that nobody has locked is there for a look alone.
+bool HasOtherLock(const CLitView& shown, const CLitView& a, const CLitView& b) {
+    CLitInspector* const lens = shown.GetVornic()->GetCurrentViewport()->GetInspector();
+    return lens && shown.m_changedByUser.contains(lens->GetTool()) &&
+           GetLocked(a, *lens) != GetLocked(b, *lens);
+}
+
 /// Compares what the user has changed in the shown view, and only an update of that view keeps.
 class Comparison {
 public:
@@ -116,7 +135,7 @@ public:
 
     bool AreDifferent(const CLitView& a, const CLitView& b) const {
         return ShowsMore(a, b) || ShowsMore(b, a) || SaysMore(a, b) || SaysMore(b, a) ||
-               HasOtherLook(a, b);
+               HasOtherLook(a, b) || HasOtherLock(m_shown, a, b);
     }
 
 private:
@@ -204,6 +223,10 @@ LitRef<CLitView> TakeChanges(const CLitView& view, const CLitView& other) {
     if (view.HasSet(CLitView::LIT_VIEWPORT) &&
         view.m_changedByUser.contains(view.GetVornic()->GetCurrentViewport()))
         updated->SetSet(CLitView::LIT_VIEWPORT, *other.GetSet(CLitView::LIT_VIEWPORT));
+    if (HasOtherLock(view, view, other))
+        for (std::int32_t part = CLitView::LIT_DIGGER; part < CLitView::LIT_PART_COUNT; ++part)
+            if (const CLitPropertySet* const set = other.GetSet(CLitView::Part(part)))
+                updated->SetSet(CLitView::Part(part), *set);
     LitKeepTakenAlong(view, *updated);
     return updated;
 }
@@ -214,6 +237,8 @@ void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object) {
     CLitView* const shown = GetShownView(core);
     const CLitCommandManager* const history = core.GetCommandManager();
     if (!shown || !history || core.IsChangingView()) return;
+    // Whoever turns the view or looks through the lens changes nothing of it.
+    if (dynamic_cast<const CLitIKeyOwner*>(&object)) return;
     auto& changed = shown->m_changedByUser;
     if (history->IsUndoing()) {
         auto* const group = dynamic_cast<CLitKAssyGroup*>(&object);

@@ -48,6 +48,7 @@ public:
     CLitDigRenderer& GetCurrentRenderer() const { return *m_renderers[m_nRenderer]; }
     CLitDigClipPlane& GetClipPlaneRenderer() const;
     CLitModifiable* GetLensRenderer(CLitView::Part kind) override;
+    const CLitModifiable* GetTool() const override { return &GetCurrentRenderer(); }
     float GetDepth() const { return GetCurrentRenderer().m_fDepth; }
     /// @}
 

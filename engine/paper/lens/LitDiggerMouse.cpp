@@ -12,6 +12,7 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropertySet.h"
@@ -288,6 +289,9 @@ bool CLitDigger::ClickButton(LitLensButton kind) {
 
 void CLitDigger::ToggleLock() {
     CLitDigRenderer& renderer = GetCurrentRenderer();
+    // That of a picture belongs to the picture.
+    if (CLitView* const shown = GetViewport()->GetVornic()->GetCurrentView(); shown && !HasTarget())
+        shown->m_changedByUser.insert(&renderer);
     if (renderer.HasLockedActors()) return renderer.ClearLockedActors();
     renderer.SetLockedActors(CollectLensActors(MakeView(), renderer.NeedsRayOrder()));
     if (&renderer == &GetClipPlaneRenderer())

@@ -11,6 +11,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/measurements/tools/LitPlacement.h"
 #include "engine/measurements/tools/LitQueryText1Point.h"
+#include "engine/paper/lens/LitDigger.h"
 #include "engine/scene/drawn/LitPub.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitFList.h"
@@ -242,4 +243,63 @@ TEST_F(ChangesInViewsTest, stay_where_they_belong_however_the_view_was_shown) {
             while (GetHistory().GetDoneCount() > steps)
                 Run(COMMAND_UNDO);
         }
+}
+
+TEST_F(ChangesInViewsTest, a_locked_lens_belongs_to_the_view_if_the_user_wants_that) {
+    CLitViewport& viewport = GetViewport();
+    const CLitDigger& lens = *viewport.GetDigger();
+    const auto click = [&viewport](const QPoint& place) {
+        viewport.OnMouseMove({place, Qt::NoButton, {}});
+        viewport.OnLButtonDown({place, Qt::LeftButton, {}});
+        viewport.OnLButtonUp({place, Qt::NoButton, {}});
+    };
+    const auto press = [&](LitLensButton button) {
+        click(lens.GetButton(button).GetCenter().toPoint());
+    };
+    const auto open = [&] {
+        Run(COMMAND_DIGGER);
+        click(QRect({}, viewport.GetSize()).center());
+        viewport.RedrawNow();
+        if (lens.GetToolsSpread() == 0) press(LIT_BUTTON_TOOLS);
+    };
+    const std::size_t count = GetViewports().GetViews().GetCount();
+    for (const bool fromToolbar : {true, false}) {
+        SCOPED_TRACE(fromToolbar ? "from the toolbar" : "from the pane");
+        const auto show = [&](std::size_t place) {
+            CLitUICommands commands(&viewport, &GetCore());
+            if (fromToolbar)
+                commands.GoToView(std::int32_t(place));
+            else
+                commands.ApplyView(*GetViewports().GetViews()[place]);
+        };
+        const std::size_t place = count - 1 - fromToolbar;
+        // One that was locked elsewhere, and is opened again for a look.
+        show(0);
+        open();
+        if (!lens.IsButtonActive(LIT_BUTTON_LOCK)) press(LIT_BUTTON_LOCK);
+        show(place);
+        open();
+        Save({});
+        ASSERT_TRUE(lens.IsButtonActive(LIT_BUTTON_LOCK));
+        press(LIT_BUTTON_LOCK);
+        Save({});
+        press(LIT_BUTTON_LOCK);
+        Save({No});
+        Save({});
+        press(LIT_BUTTON_LOCK);
+        Save({});
+        // The answer was for what was shown then.
+        show(0);
+        show(place);
+        open();
+        press(LIT_BUTTON_LOCK);
+        Save({Yes});
+        Save({});
+        Run(COMMAND_REWIND);
+        EXPECT_FALSE(viewport.IsInspectorActive());
+        show(place);
+        EXPECT_TRUE(viewport.IsInspectorActive());
+        EXPECT_TRUE(lens.IsButtonActive(LIT_BUTTON_LOCK));
+        Save({});
+    }
 }
