@@ -6,6 +6,7 @@
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeActorView.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -196,11 +197,12 @@ void SetKnownEffectsApart(const CLitAObjGlobalServer& server, const XmlElement& 
 
 /// What comes with its view is seen there, and doesn't join the one that is shown now. Notes alone
 /// do.
-void SetFirstVisibility(CLitActor& actor, bool hasView) {
+void SetFirstVisibility(CLitActor& actor, bool hasView, CLitCmdChangeActorView& inAnimation) {
+    const CLitVornic& core = *actor.GetVornic();
     if (hasView || IsEffect(actor)) actor.PropagateVisibility(actor.GetVisibilityAtRest());
-    if (!hasView || !actor.GetVornic()->GetCurrentView()) return;
-    if (CLitView* const animation = actor.GetVornic()->GetViewOfAnimation())
-        animation->AddActorByVisibility(actor);
+    if (!hasView || !core.GetCurrentView()) return;
+    if (core.GetViewOfAnimation() && actor.IsVisible())
+        inAnimation.AddActorToView(actor, *core.GetViewOfAnimation());
     actor.PropagateVisibility(LIT_INVISIBLE);
 }
 
@@ -253,16 +255,19 @@ bool LitReadPublications(CLitVornic& core, const QString& path) {
     CLitLoadContext context;
     context.m_path = path;
     const auto actors = LitMake<CLitCmdChangeActors>(&core);
+    const auto inAnimation = LitMake<CLitCmdChangeActorView>(core.GetViewportManager());
     {
         const LitUntrackedChange untracked(core.GetKeyframer(), false);
         for (const LitRef<CLitObject>& object : CreateAll(core, tree, context))
             if (auto* const actor = dynamic_cast<CLitActor*>(object.get());
                 actor && !actor->GetParent() && !IsUnique(*actor)) {
-                SetFirstVisibility(*actor, bool(list));
+                SetFirstVisibility(*actor, bool(list), *inAnimation);
                 actors->AddActor(actor);
             }
     }
     if (!actors->IsEmpty()) core.GetCommandManager()->PushCommand(actors);
+    inAnimation->SetChained(true);
+    if (!inAnimation->IsEmpty()) core.GetCommandManager()->PushCommand(inAnimation);
 
     const auto views = LitMake<CLitCmdChangeListViews>(core.GetViewportManager());
     // They are about this document, as those of a file of views.

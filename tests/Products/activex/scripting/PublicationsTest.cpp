@@ -163,6 +163,12 @@ TEST_F(MovedPublications, are_seen_in_the_view_that_comes_with_them_alone) {
     EXPECT_EQ(GetShownKinds(), "");
     core.SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     EXPECT_EQ(GetShownKinds(), "text");
+
+    Call("GoToView", "Overview");
+    ASSERT_TRUE(Call("ImportPubs", m_user.path("view.xml")).toBool());
+    core.GetCommandManager()->Undo();
+    core.SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    EXPECT_EQ(GetShownKinds(), "text");
 }
 
 TEST_F(MovedPublications, light_and_cut_nothing_a_second_time) {
