@@ -230,13 +230,16 @@ TEST_F(LitKeepEditTest, AnAnnotationComesBackAsItWasLastMadeWhateverViewWasShown
     } cases[] = {{"in the animation", ANIMATION, 0, nullptr},
                  {"at a marker", ANIMATION, 50, nullptr},
                  {"while no view is shown", VIEW, 50, nullptr},
-                 {"in a view", VIEW, 0, &GetView(0)}};
+                 {"in a view", VIEW, 0, &GetView(0)},
+                 {"in a view over the animation", ANIMATION, 50, &GetView(0)}};
     for (const auto& [made, mode, time, view] : cases) {
         SCOPED_TRACE(made);
         GetCore().SetMode(ANIMATION);
         GetCore().GetKeyframer()->SetTimePos(time, nullptr, true);
         GetCore().SetMode(mode);
-        if (view) Show(*view);
+        if (view && mode == VIEW) Show(*view);
+        if (view && mode == ANIMATION)
+            CLitUICommands(m_document.m_viewport.get(), &GetCore()).GoToView(0);
         const LitRef<CLitCuttingPlane> note = MakeNote();
         // What hides it may still say something of it.
         const auto alpha = Make<CLitPropUChar>(u"CuttingPlane.SpaceFrontAlpha", std::uint8_t(77));
