@@ -4,6 +4,7 @@
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/scene/drawn/LitPub.h"
 #include "engine/scene/group/LitCarriedParts.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "Fennix/property/LitPropertySet.h"
@@ -129,10 +130,18 @@ bool CLitKAssyGroup::MoveStoredValue(CLitProperty& value, const sglMatrixf& plac
     return MovePlace(value, place, HasKind(HAS_NO_SIZE));
 }
 
+/// A redline stands where its anchor is, and another location would move that, too.
+static bool IsPlacedByAnchor(const CLitKAssyGroup& group) {
+    const auto* const mark =
+        group.IsPolylineKind() ? dynamic_cast<const CLitPub*>(&group) : nullptr;
+    return mark && !mark->IsPlacedByLocation() && mark->FindAnchor(0);
+}
+
 void CLitKAssyGroup::MoveStoredValues(const sglMatrixf& place) {
     if (!IsSpecialActor()) return;
     // What stands in the origin has no location in its document.
     if (!HasNeutralProperty(GetLocationId()) && GetLocalFrame().IsIdentity() &&
+        !IsPlacedByAnchor(*this) &&
         MoveStoredValue(*MakeLocationProperty(GetLocalLocation()), place))
         AddNeutralProperty(GetLocationId());
     PlaceAnchorOwners(*this);

@@ -76,19 +76,20 @@ TEST_F(LitClipboardObjectsTest, WhatComesFromADocumentInAnotherUnitKeepsItsRealS
     auto* const bore = surveyor.Add<CLitQuotationDiameter>(
         "Bore", {Surveyor::Face(part.get(), {0.1f, 0.1f, 0}, {0, 0, 1})}, {0.2f, 0.5f, 0},
         [](CLitQuotationCircle& diameter) { diameter.SetRadius(0.25f); });
-    const auto addCircle = [&](CLitActor* owner) {
+    const auto addCircle = [&](CLitActor* owner, const sglVec3f& point) {
         const auto circle = AddWidget<CLitRLCircle, CLitDrawRLCircle>();
         circle->SetRadius(0.5f);
         const auto middle = LitMake<CLitAnchor3D>();
         middle->m_nId = 0;
         middle->SetOwner(owner);
-        middle->SetOrigin({0.6f, 0.2f, 0});
+        middle->SetOrigin(point);
         circle->AddAnchor(middle.get());
         circle->UpdateFromAnchors();
         circle->CaptureNeutralSet();
         return circle;
     };
-    const auto circle = addCircle(nullptr), mark = addCircle(part.get());
+    const auto circle = addCircle(nullptr, {0.6f, 0.2f, 0}),
+               mark = addCircle(part.get(), {0.6f, 0.2f, 0}), target = addCircle(part.get(), {});
     const auto note = AddWidget<CLitActorCompositePmi, CLitDrawText3DTexture>();
     auto& words = dynamic_cast<CLitDrawText3DTexture&>(*note->GetDrawables().front());
     words.SetText("Note");
@@ -115,7 +116,7 @@ TEST_F(LitClipboardObjectsTest, WhatComesFromADocumentInAnotherUnitKeepsItsRealS
                  {nullptr, geode.get(), 1, "5.00 mm"}};
     for (const auto& [partName, otherGeode, scale, value] : cases)
         for (CLitActor* const source : std::initializer_list<CLitActor*>{
-                 distance, edge, bore, circle.get(), mark.get(), note.get()}) {
+                 distance, edge, bore, circle.get(), mark.get(), target.get(), note.get()}) {
             SCOPED_TRACE(source->GetClassName().toStdString() + " by " + std::to_string(scale));
             GetSelections().Select(source);
             ASSERT_TRUE(GetSelections().Copy());
