@@ -49,10 +49,11 @@ CLitActor* PickDropTarget(CLitActor& dragged, const QPoint& pixel) {
     const QRect area = QRect(pixel, QSize(1, 1)).adjusted(-REACH, -REACH, REACH, REACH);
     const bool pickable = dragged.IsPickable();
     dragged.SetPickable(false);
-    CLitSensor* target = selections->PickAt(area);
-    if (dynamic_cast<const CLitRedline*>(target))
-        if (CLitSensor* const part = selections->PickAt(area, false, true)) target = part;
+    auto* target = dynamic_cast<CLitActor*>(selections->PickAt(area));
+    // These are drawn over the parts.
+    if (target && (target->IsMeasurement() || dynamic_cast<const CLitRedline*>(target)))
+        if (auto* const part = dynamic_cast<CLitActor*>(selections->PickAt(area, false, true)))
+            target = part;
     dragged.SetPickable(pickable);
-    auto* const actor = dynamic_cast<CLitActor*>(target);
-    return actor && actor->IsCuttingPlane() ? nullptr : actor;
+    return target && target->IsCuttingPlane() ? nullptr : target;
 }

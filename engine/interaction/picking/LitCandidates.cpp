@@ -30,6 +30,9 @@ const CLitAnchor* GetFirstAnchorOf(const CLitActor& actor) {
     return actor.GetAnchorCount() ? actor.GetAnchorMap().begin()->second.get() : nullptr;
 }
 
+/// Measurements are labels, too.
+bool IsLabel(const CLitActor& actor) { return dynamic_cast<const CLitText*>(&actor); }
+
 bool IsTextOnTop(const CLitActor& actor) {
     const auto* const text = dynamic_cast<const CLitText*>(&actor);
     const CLitDrawText* const label = text ? text->GetDrawText() : nullptr;
@@ -41,7 +44,7 @@ bool IsGridInFront(const CLitActor& actor) {
 }
 
 bool IsPickedFirst(const CLitActor& actor) {
-    if (!actor.IsTextActor()) return IsGridInFront(actor);
+    if (!IsLabel(actor)) return IsGridInFront(actor);
     const CLitAnchor* const anchor = GetFirstAnchorOf(actor);
     return actor.GetLink().IsDefined() || (anchor && anchor->m_bVisible) || IsTextOnTop(actor);
 }
@@ -53,10 +56,10 @@ bool Outranks(const CLitSensor& best, const CLitSensor& next) {
     if (!actor) return nextActor && IsGizmoSensor(&best);
     if (actor->IsBackground()) return false;
     if (actor->IsTarget() || IsGridInFront(*actor)) return true;
-    if (!actor->IsTextActor()) return false;
+    if (!IsLabel(*actor)) return false;
     if (actor->GetLink().IsDefined() || IsTextOnTop(*actor)) return true;
     const CLitAnchor* const anchor = GetFirstAnchorOf(*actor);
-    return anchor && anchor->m_bDraggable && !(nextActor && nextActor->IsTextActor());
+    return anchor && anchor->m_bDraggable && !(nextActor && IsLabel(*nextActor));
 }
 
 /// Tells which of the marks that are picked before the parts lie behind these in the whole area.
@@ -67,8 +70,7 @@ public:
 
     bool Contains(CLitSensor& sensor, double depth) {
         auto* const mark = dynamic_cast<CLitPub*>(&sensor);
-        if (!mark || !(mark->IsTextActor() || mark->GetCurrentPickBias() < -1) ||
-            ShowsThrough(*mark))
+        if (!mark || !(IsLabel(*mark) || mark->GetCurrentPickBias() < -1) || ShowsThrough(*mark))
             return false;
         if (!m_seen) m_seen.emplace(m_viewport, m_middle, m_nReach);
         return !m_seen->ReachesTo(GetDistanceAtDepth(*m_viewport.GetCamera(), depth / 2)) &&

@@ -83,6 +83,10 @@ void LitMeasureGLPainter::Dot(const sglVec3f& point, std::int32_t kind,
 }
 
 void LitMeasureGLPainter::Sector(const sglVec3f& vertex, Points arc) {
+    // The parts that are seen through it are left to the mouse.
+    GLint mode = GL_RENDER;
+    glGetIntegerv(GL_RENDER_MODE, &mode);
+    if (mode == GL_SELECT) return;
     LitPrimitiveBatch::Flush();
     glBegin(GL_TRIANGLE_FAN);
     ApplyColorGL({255, 255, 255, 64}, m_layout.m_fAlpha);

@@ -2,11 +2,13 @@
 #include "engine/annotations/arrows/LitRLArrowLinear.h"
 #include "engine/annotations/curves/LitActorCurvePolyline.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
+#include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/selection/LitQuery.h"
 #include "engine/views/LitQueryPicking.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/values/LitLink.h"
+#include "samples/sample/Surveyor.h"
 #include "tests/engine/annotations/TextFixture.h"
 
 namespace {
@@ -103,6 +105,22 @@ TEST_F(HiddenMarks, ManyArrowsBehindAPartLeaveItToClicks) {
     }
     EXPECT_TRUE(dynamic_cast<CLitRLArrow*>(PickAt(Project({0.4f, 0, 0}))));
     EXPECT_EQ(PickAt(Project({0.05f, 0, 0})), m_plate.get());
+}
+
+TEST_F(HiddenMarks, ADimensionIsHitWhereItIsSeen) {
+    constexpr float BELOW = -0.3f;
+    auto* const dimension = Surveyor(*m_core).Add<CLitQuotationBetweenPoints>(
+        "Width",
+        {Surveyor::Point(nullptr, {-0.6f, 0, BELOW}), Surveyor::Point(nullptr, {0.6f, 0, BELOW})},
+        {0, 0.1f, BELOW});
+    Look();
+    const QPointF label = GetBox(*dimension).center(), line = Project({0.19f, 0.1f, BELOW}),
+                  beside = Project({0.19f, 0.05f, 0});
+    EXPECT_EQ(PickAt(label), dimension);
+    EXPECT_EQ(PickAt(line), dimension);
+    EXPECT_EQ(PickAt(beside), m_plate.get());
+    Set<CLitProp<bool>>(*dimension, u"Text.StayOnTop", false);
+    EXPECT_EQ(PickAt(label), m_plate.get());
 }
 
 TEST_F(HiddenMarks, ALabelIsHitWhereItIsSeen) {
