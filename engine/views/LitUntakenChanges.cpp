@@ -4,6 +4,7 @@
 #include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/history/LitObjectState.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/render/images/LitTexture.h"
@@ -53,12 +54,17 @@ bool SaysWhatIsSeen(const CLitView& view) {
     return view.m_applied.m_bObject && view.m_applied.m_bVisibility;
 }
 
+/// Each view has its own settings of how everything is shown.
+bool IsSetting(const CLitModifiable& object) {
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
+    return group ? group->IsGround() : object.IsViewport();
+}
+
 /// In a view that somebody has chosen, or in none.
 LitKeeper FindKeeper(const CLitView* view, CLitModifiable& object, const CLitProperty* value) {
     using enum LitKeeper;
     if (value && IsOwn(object, *value)) return DOCUMENT;
-    auto* const group = dynamic_cast<CLitKAssyGroup*>(&object);
-    if (object.IsViewport() || (group && group->IsGround()))
+    if (IsSetting(object))
         return view && view->HasSet(CLitView::LIT_VIEWPORT) ? UPDATED_VIEW : ANIMATION;
     // What can't be animated is the same everywhere, but for what a view shows.
     const LitKeeper other = value && !value->IsAnimatable() ? DOCUMENT : ANIMATION;
@@ -70,6 +76,7 @@ LitKeeper FindKeeper(const CLitView* view, CLitModifiable& object, const CLitPro
                    : other;
     if (dynamic_cast<const CLitIKeyOwner*>(&object))
         return applied.m_bDigger ? UPDATED_VIEW : other;
+    auto* const group = dynamic_cast<CLitKAssyGroup*>(&object);
     const std::int32_t id = value->GetNameID();
     if ((group ? group->IsCameraActor() || !group->GetAssyRoot()
                : !dynamic_cast<const CLitTexture*>(&object)) ||
@@ -130,25 +137,50 @@ bool HasOtherLock(const CLitView& shown, const CLitView& a, const CLitView& b) {
 /// Compares what the user has changed in the shown view, and only an update of that view keeps.
 class Comparison {
 public:
-    Comparison(const CLitView& shown, bool countsVisibleParts)
-        : m_shown(shown), m_bCountsVisibleParts(countsVisibleParts) {}
-
-    bool AreDifferent(const CLitView& a, const CLitView& b) const {
-        return ShowsMore(a, b) || ShowsMore(b, a) || SaysMore(a, b) || SaysMore(b, a) ||
-               HasOtherLook(a, b) || HasOtherLock(m_shown, a, b);
+    enum Extent : std::uint8_t {
+        VALUES,
+        /// And what can be seen, but for what the switches for annotations have hidden.
+        VISIBILITY,
+        ALL
+    };
+    Comparison(const CLitView& shown, Extent extent)
+        : m_shown(shown), m_views(*shown.GetVornic()->GetViewManager()), m_nExtent(extent) {
+        if (extent == VISIBILITY)
+            for (const auto& actor : shown.GetVornic()->m_toggledActors)
+                m_switched.insert(actor.get());
     }
 
+    bool AreDifferent(const CLitView& a, const CLitView& b) const {
+        return (m_nExtent != VALUES && (ShowsMore(a, b) || ShowsMore(b, a))) || SaysMore(a, b) ||
+               SaysMore(b, a) || HasOtherLook(a, b) || HasOtherLock(m_shown, a, b);
+    }
+
+    /// Different from the shown view, and not what the user has left out before.
+    bool IsNews(const CLitView& present) const {
+        return AreDifferent(present, m_shown) &&
+               !(m_views.m_leftOut && !AreDifferent(present, *m_views.m_leftOut));
+    }
+
+    /// The shown view with what the other one has of all this: the rest is as the author has set
+    /// it.
+    LitRef<CLitView> TakeFrom(const CLitView& other) const;
+
 private:
-    bool IsUntaken(CLitModifiable& object, const CLitProperty* value) const {
-        return FindKeeper(&m_shown, object, value) == LitKeeper::UPDATED_VIEW;
+    bool TakesVisibility(CLitKAssyGroup& object) const {
+        return IsChanged(m_shown, object) && !m_switched.contains(&object) &&
+               FindKeeper(&m_shown, object, nullptr) == LitKeeper::UPDATED_VIEW;
+    }
+
+    bool TakesValue(CLitModifiable& object, const CLitProperty& value) const {
+        return FindKeeper(&m_shown, object, &value) == LitKeeper::UPDATED_VIEW &&
+               !(IsSetting(object) && m_views.m_setByPages.contains(value.GetNameID()));
     }
 
     /// The first one shows something that the second one doesn't show so.
     bool ShowsMore(const CLitView& view, const CLitView& other) const {
         for (const std::int32_t state : {LIT_MODE_SHOWN, LIT_MODE_GHOSTED})
             for (const auto& object : view.GetActorState(state).m_objects.GetAll())
-                if (IsChanged(m_shown, *object) && IsUntaken(*object, nullptr) &&
-                    (m_bCountsVisibleParts || object->IsSpecialActor()) &&
+                if (TakesVisibility(*object) &&
                     !other.GetActorState(state).m_objects.Contains(object.get()))
                     return true;
         return false;
@@ -166,7 +198,7 @@ private:
             values.clear();
             set->GetProperties(values);
             if (!std::ranges::all_of(values, [&](const CLitProperty* value) {
-                    return !IsUntaken(*group, value) || HasValue(other, *group, *value);
+                    return !TakesValue(*group, *value) || HasValue(other, *group, *value);
                 }))
                 return true;
         }
@@ -182,35 +214,47 @@ private:
         settings->GetProperties(values);
         return std::ranges::any_of(values, [&](const CLitProperty* value) {
             const CLitProperty* const present = others->FindProperty(value->GetNameID());
-            return present && IsUntaken(viewport, value) && !value->IsEqual(present);
+            return present && TakesValue(viewport, *value) &&
+                   !LitObjectState::HaveSameValue(*value, *present);
         });
     }
 
+    /// The former values with those of the present ones that the view takes.
+    LitRef<CLitPropertySet> TakeValues(CLitModifiable& object, const CLitPropertySet* former,
+                                       const CLitPropertySet& present) const {
+        const auto taken = former ? LitMake<CLitPropertySet>(*former) : LitMake<CLitPropertySet>();
+        std::vector<CLitProperty*> values;
+        present.GetProperties(values);
+        for (const CLitProperty* const value : values)
+            if (TakesValue(object, *value)) taken->SetProperty(LitClone(*value));
+        return taken;
+    }
+
     const CLitView& m_shown;
-    const bool m_bCountsVisibleParts;
+    const CLitViewManager& m_views;
+    const Extent m_nExtent;
+    std::unordered_set<const CLitKAssyGroup*> m_switched;
 };
 
-/// The view with what the other one has of all that the user has changed: the rest is as the author
-/// has set it.
-LitRef<CLitView> TakeChanges(const CLitView& view, const CLitView& other) {
-    const LitRef<CLitView> updated = LitClone(view);
-    updated->SetName(view.GetName());
+LitRef<CLitView> Comparison::TakeFrom(const CLitView& other) const {
+    const LitRef<CLitView> updated = LitClone(m_shown);
+    updated->SetName(m_shown.GetName());
     updated->m_changedByUser.clear();
     for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state) {
         CLitView::State taken;
         taken.m_handles = other.GetActorState(state).m_handles;
-        for (const auto& object : view.GetActorState(state).m_objects.GetAll())
-            if (!IsChanged(view, *object)) taken.m_objects.Insert(object.get());
+        for (const auto& object : m_shown.GetActorState(state).m_objects.GetAll())
+            if (!TakesVisibility(*object)) taken.m_objects.Insert(object.get());
         for (const auto& object : other.GetActorState(state).m_objects.GetAll())
-            if (IsChanged(view, *object)) taken.m_objects.Insert(object.get());
+            if (TakesVisibility(*object)) taken.m_objects.Insert(object.get());
         updated->GetActorState(state) = taken;
     }
     // The view has those of annotations already.
-    const auto takesValues = [&view](CLitKAssyGroup* group) {
-        return group && IsChanged(view, *group) && (group->IsGround() || !group->IsSpecialActor());
+    const auto takesValues = [this](CLitKAssyGroup* group) {
+        return group && IsChanged(m_shown, *group) && !group->IsSpecialActor();
     };
     CLitPropertyMap& values = updated->GetPropertyMap();
-    for (const auto& [object, set] : view.GetPropertyMap().GetObjectSets()) {
+    for (const auto& [object, set] : m_shown.GetPropertyMap().GetObjectSets()) {
         auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
         // The other one may lack what is hidden.
         if (takesValues(group) && (!group->AsActor() || group->IsShown()))
@@ -218,22 +262,39 @@ LitRef<CLitView> TakeChanges(const CLitView& view, const CLitView& other) {
     }
     for (const auto& [object, set] : other.GetPropertyMap().GetObjectSets()) {
         auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
-        if (takesValues(group)) values.SetObjectSet(group, set);
+        if (takesValues(group))
+            values.SetObjectSet(group, set);
+        else if (group && set && group->IsGround() && IsChanged(m_shown, *group))
+            values.SetObjectSet(
+                group, TakeValues(*group, m_shown.GetPropertyMap().FindObjectSet(group), *set));
     }
-    if (view.HasSet(CLitView::LIT_VIEWPORT) &&
-        view.m_changedByUser.contains(view.GetVornic()->GetCurrentViewport()))
-        updated->SetSet(CLitView::LIT_VIEWPORT, *other.GetSet(CLitView::LIT_VIEWPORT));
-    if (HasOtherLock(view, view, other))
+    CLitViewport& viewport = *m_shown.GetVornic()->GetCurrentViewport();
+    if (m_shown.HasSet(CLitView::LIT_VIEWPORT) && m_shown.m_changedByUser.contains(&viewport))
+        updated->SetSet(CLitView::LIT_VIEWPORT,
+                        *TakeValues(viewport, m_shown.GetSet(CLitView::LIT_VIEWPORT),
+                                    *other.GetSet(CLitView::LIT_VIEWPORT)));
+    if (HasOtherLock(m_shown, m_shown, other))
         for (std::int32_t part = CLitView::LIT_DIGGER; part < CLitView::LIT_PART_COUNT; ++part)
             if (const CLitPropertySet* const set = other.GetSet(CLitView::Part(part)))
                 updated->SetSet(CLitView::Part(part), *set);
-    LitKeepTakenAlong(view, *updated);
+    LitKeepTakenAlong(m_shown, *updated);
     return updated;
+}
+
+/// The shown view as it is now; null when all that the user has changed is kept.
+LitRef<CLitView> Recapture(const CLitVornic& core) {
+    CLitView* const shown = GetShownView(core);
+    // That of the start takes all edits at once.
+    if (!shown || !core.GetCurrentViewport() || shown->m_changedByUser.empty() ||
+        LitIsInStartView(core))
+        return nullptr;
+    return core.GetViewManager()->RecaptureView(*shown, *core.GetCurrentViewport());
 }
 
 } // namespace
 
-void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object) {
+void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object,
+                       const CLitPropertySet* values) {
     CLitView* const shown = GetShownView(core);
     const CLitCommandManager* const history = core.GetCommandManager();
     if (!shown || !history || core.IsChangingView()) return;
@@ -243,9 +304,18 @@ void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object) {
     if (history->IsUndoing()) {
         auto* const group = dynamic_cast<CLitKAssyGroup*>(&object);
         if (group && changed.contains(group) && IsAsIn(*shown, *group)) changed.erase(group);
-    } else if ((LitIsEditing(core) || history->IsRedoing()) &&
-               !platform::Unattended::isScriptAtWork()) {
-        changed.insert(&object);
+    } else if (LitIsEditing(core) || history->IsRedoing()) {
+        const bool isByPage = platform::Unattended::isScriptAtWork();
+        if (!isByPage) changed.insert(&object);
+        if (!values || !IsSetting(object)) return;
+        std::set<std::int32_t>& setByPages = core.GetViewManager()->m_setByPages;
+        std::vector<CLitProperty*> list;
+        values->GetProperties(list);
+        for (const CLitProperty* const value : list)
+            if (isByPage)
+                setByPages.insert(value->GetNameID());
+            else
+                setByPages.erase(value->GetNameID());
     }
 }
 
@@ -286,24 +356,18 @@ bool LitAnimatesPlace(const CLitVornic& core, CLitModifiable& object) {
     return keeper != LitKeeper::VIEW && keeper != LitKeeper::UPDATED_VIEW;
 }
 
-/// The shown view as it is now; null when nothing would be lost.
-static LitRef<CLitView> FindChanged(const CLitVornic& core, bool countsVisibleParts) {
-    CLitView* const shown = GetShownView(core);
-    // That of the start takes all edits at once.
-    if (!shown || !core.GetCurrentViewport() || shown->m_changedByUser.empty() ||
-        LitIsInStartView(core))
-        return nullptr;
-    const CLitViewManager& views = *core.GetViewManager();
-    const LitRef<CLitView> present = views.RecaptureView(*shown, *core.GetCurrentViewport());
-    const Comparison changes(*shown, countsVisibleParts);
-    const bool isNews = present && changes.AreDifferent(*present, *shown) &&
-                        !(views.m_leftOut && !changes.AreDifferent(*present, *views.m_leftOut));
-    return isNews ? present : nullptr;
-}
-
 LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core) {
-    const LitRef<CLitView> present = FindChanged(core, true);
-    return present ? TakeChanges(*core.GetCurrentView(), *present) : nullptr;
+    const LitRef<CLitView> present = Recapture(core);
+    if (!present) return nullptr;
+    // All annotations are mostly hidden for a look at the parts. The view takes that only if it is
+    // all that has changed.
+    const CLitView& shown = *core.GetCurrentView();
+    const Comparison others(shown, Comparison::VISIBILITY), all(shown, Comparison::ALL);
+    const Comparison& changes = others.AreDifferent(*present, shown) ? others : all;
+    return changes.IsNews(*present) ? changes.TakeFrom(*present) : nullptr;
 }
 
-bool LitHasUntakenWork(const CLitVornic& core) { return FindChanged(core, false) != nullptr; }
+bool LitHasUntakenWork(const CLitVornic& core) {
+    const LitRef<CLitView> present = Recapture(core);
+    return present && Comparison(*core.GetCurrentView(), Comparison::VALUES).IsNews(*present);
+}

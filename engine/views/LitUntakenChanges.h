@@ -4,13 +4,15 @@
 
 class CLitModifiable;
 class CLitProperty;
+class CLitPropertySet;
 class CLitView;
 class CLitVornic;
 
 /// Everything that an edit changes is told here. What people change in a shown view is lost unless
 /// the view is updated; pages may change what they show all the time, and say themselves what is
-/// kept.
-void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object);
+/// kept. The values are those that the object has got, if any.
+void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object,
+                       const CLitPropertySet* values = nullptr);
 
 /// Who keeps what a person changes while the document is shown as it is now.
 enum class LitKeeper {
@@ -42,5 +44,5 @@ bool LitAnimatesPlace(const CLitVornic& core, CLitModifiable& object);
 /// the place of the present one; null when nothing would be lost but what the user has left out of
 /// the view before (CLitViewManager::m_leftOut).
 LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core);
-/// The same, but parts that were only shown or hidden don't count: people do so for a look.
+/// The same, but what was only shown or hidden doesn't count: people do so for a look.
 bool LitHasUntakenWork(const CLitVornic& core);

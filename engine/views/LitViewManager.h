@@ -63,6 +63,9 @@ public:
     /// Name of the view that was left last, if the user had changed parts in it, which are as
     /// before since. Whoever tells him empties it.
     QString m_leftWithChanges;
+    /// Properties of the viewport and the ground that a page was the last to set since a view was
+    /// shown.
+    std::set<std::int32_t> m_setByPages;
     /// Nobody has chosen a view since the document was opened in one.
     bool m_bStartView = false;
     /// In bytes

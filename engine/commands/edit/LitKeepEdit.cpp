@@ -391,7 +391,7 @@ private:
 void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes) {
     CLitCommandManager* const history = core.GetCommandManager();
     for (const auto& [object, set] : changes.GetObjectSets())
-        LitNoteUserChange(core, *object);
+        LitNoteUserChange(core, *object, set.get());
     // What is undone or redone brings along where it was kept.
     if (!history || history->IsUndoing() || history->IsRedoing()) return;
     const bool isPaused = core.IsAnimationMode() && !core.GetKeyframer()->IsRunning();

@@ -220,8 +220,9 @@ TEST_F(ChangesInViewsTest, stay_where_they_belong_however_the_view_was_shown) {
             const double before = see();
             change();
             EXPECT_NE(see(), before);
+            // People hide things for a look.
             EXPECT_EQ(AsksOnClosing(),
-                      keeper != Keeper::NOBODY && name != std::string("part hidden"));
+                      keeper != Keeper::NOBODY && !QLatin1String(name).endsWith(u"hidden"));
             const bool isAsked = keeper == Keeper::UPDATED_VIEW;
             Save(isAsked ? std::deque{No} : std::deque<platform::PromptAnswer>());
             const auto expect = [&](bool isInView) {

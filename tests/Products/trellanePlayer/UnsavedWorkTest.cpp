@@ -109,6 +109,10 @@ TEST_F(UnsavedWorkTest, the_player_asks_after_edits_alone) {
         {"camera", [&] { Run(COMMAND_ZOOM_FIT_ALL); }, false},
         {"selection", [&] { Select("Cable gland"); }, false},
         {"visibility", [&] { Run(COMMAND_HIDE_SELECTION); }, false},
+        {"view with labels", [&] { Run(COMMAND_GO_TO_NEXT_VIEW), Run(COMMAND_GO_TO_NEXT_VIEW); },
+         false},
+        {"one part alone", [&] { Select("Cable gland"), Run(COMMAND_ISOLATE_SELECTION); }, false},
+        {"everything", [&] { Run(COMMAND_SHOW_ALL); }, false},
         {"lens", [&] { Run(COMMAND_DIGGER), Run(COMMAND_DIGGER); }, false},
         {"render mode", [&] { Run(COMMAND_RENDER_WIREFRAME); }, true},
         {"time", [&] { Run(COMMAND_REWIND); }, false},
@@ -226,7 +230,7 @@ TEST_F(UnsavedWorkTest, a_view_takes_what_was_changed_in_it_when_the_user_saves_
     EXPECT_NEAR(getPlace(), before + 3, 1e-3);
 }
 
-TEST_F(UnsavedWorkTest, a_view_that_takes_what_was_changed_keeps_its_camera) {
+TEST_F(UnsavedWorkTest, a_view_that_takes_parts_keeps_its_camera_and_annotations) {
     WriteAndOpen("sample.vrk");
     GetCore().GetViewportManager()->SetCameraSmoothTime(0);
     const auto show = [this] {
@@ -256,7 +260,7 @@ TEST_F(UnsavedWorkTest, a_view_that_takes_what_was_changed_keeps_its_camera) {
     GetCore().GetViewportManager()->SetCameraSmoothTime(0);
     show();
     EXPECT_FALSE(Find(part)->IsVisible());
-    EXPECT_FALSE(Find(label)->IsVisible());
+    EXPECT_TRUE(Find(label)->IsVisible());
     EXPECT_TRUE(getCamera().LooksLike(camera));
 }
 

@@ -132,8 +132,7 @@ TEST_F(LitUntakenChangesTest, TakeAlongWhatLiesInAMovedGroup) {
         Show(1);
         EXPECT_NEAR(m_document.m_group->GetWorldFrame().GetOrigin().x, 0, 1e-4);
         Show(0);
-        EXPECT_EQ(m_plane->IsVisible(), !isHidden);
-        SetMode(*m_plane, LIT_MODE_SHOWN);
+        EXPECT_TRUE(m_plane->IsVisible());
         EXPECT_NEAR(m_plane->GetWorldFrame().GetOrigin().x, before + 5, 1e-4);
     }
 }
@@ -141,7 +140,8 @@ TEST_F(LitUntakenChangesTest, TakeAlongWhatLiesInAMovedGroup) {
 TEST_F(LitUntakenChangesTest, LeaveOutWhatAScriptHasChanged) {
     CLitActor &bolt = *m_document.m_bolt, &lamp = *m_document.m_lamp, &twin = *m_document.m_twin;
     const auto color = Make<CLitPropColor>(u"Actor.Color", BLUE);
-    const auto background = Make<CLitPropColor>(u"Viewport.Bk.Color", BLUE);
+    const auto background = Make<CLitPropColor>(u"Viewport.Bk.Color", BLUE),
+               foot = Make<CLitPropColor>(u"Viewport.BkFoot.Color", BLUE);
     Show(0);
     {
         const platform::Unattended script([](const QString&) {});
@@ -150,12 +150,15 @@ TEST_F(LitUntakenChangesTest, LeaveOutWhatAScriptHasChanged) {
         m_document.Change(*m_document.m_viewport, background);
     }
     Move(bolt);
+    m_document.Change(*m_document.m_viewport, foot);
     const LitRef<CLitView> updated = LitFindUntakenChanges(GetCore());
     ASSERT_TRUE(updated);
     EXPECT_TRUE(updated->GetPropertyMap().FindObjectSet(&bolt));
     EXPECT_TRUE(updated->StateContains(LIT_MODE_SHOWN, &lamp));
     EXPECT_FALSE(updated->GetPropertyMap().FindObjectSet(&twin));
-    const LitRef<CLitProperty> kept =
-        updated->GetRecord(*m_document.m_viewport, background->GetNameID());
-    EXPECT_FALSE(kept->IsEqual(background.get()));
+    for (const LitRef<CLitProperty>& value : {background, foot}) {
+        const LitRef<CLitProperty> kept =
+            updated->GetRecord(*m_document.m_viewport, value->GetNameID());
+        EXPECT_EQ(ToText(*kept) == ToText(*value), value == foot);
+    }
 }
