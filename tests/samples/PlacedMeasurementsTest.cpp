@@ -1,7 +1,13 @@
+#include "engine/actors/lights/LitLight.h"
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/text/LitText.h"
+#include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/measurements/distances/LitQuotationProjected.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "Fennix/property/LitPropString.h"
 #include "samples/showcase/Showcase.h"
+#include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/samples/SampleDocument.h"
 
@@ -71,5 +77,58 @@ TEST(PlacedMeasurementsTest, KeepTheirLabelsInPlaceInAMirroredProduct) {
         if (dynamic_cast<const CLitQuotationProjected*>(measurement)) continue;
         const sglVec3f expected = place.PointToGlobal(getLabel(*measurement));
         EXPECT_LT(getLabel(*placed.at(name)).distance(expected), 0.1f) << qPrintable(name);
+    }
+}
+
+TEST(PlacedMeasurementsTest, StayWithTheCopyOfAChangedProductAtAllTimes) {
+    const QTemporaryDir folder;
+    const LitRef<CLitVornic> core = MakeDocument(), outer = MakeDocument();
+    MakeShowcase(*core, folder.path());
+    LitActorList pubs;
+    core->GetSceneManager()->GetAllActors(pubs);
+    const auto aimedAt = std::ranges::find_if_not(pubs, &CLitActor::IsSpecialActor);
+    for (CLitActor* const actor : pubs)
+        if (actor->IsLight()) actor->FindAnchor(CLitLight::TARGET)->SetOwner(*aimedAt);
+    std::erase_if(pubs, [](const CLitActor* actor) {
+        return !actor->HasKind(LIT_KIND_PUBLICATION | LIT_KIND_LIGHT);
+    });
+    const auto keys = LitMake<CLitCmdMoveKeys>(core->GetKeyframer());
+    keys->KeyObjects(0, {pubs.begin(), pubs.end()});
+    core->GetCommandManager()->PushCommand(keys);
+    const QString path = folder.filePath("unit.vrk");
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, path, {}));
+    CLitSceneManager& scene = *outer->GetSceneManager();
+    scene.CreateScene();
+    CLitKAssyGroup* const first = scene.InsertProduct(path, nullptr, "unit", true);
+    ASSERT_TRUE(first);
+    std::vector<CLitActor*> actors;
+    first->CollectActors(actors);
+    const auto part = std::ranges::find_if_not(actors, &CLitActor::IsSpecialActor);
+    test::ChangeValue<CLitPropString>(**part, u"Actor.Name", QStringLiteral("Changed"));
+    CLitKAssyGroup* const copy = scene.InsertProduct(path, nullptr, "unit", true);
+    ASSERT_TRUE(copy);
+
+    const auto countAttached = [&](CLitKAssyGroup& product) {
+        int count = 0;
+        actors.clear();
+        product.CollectActors(actors);
+        for (const CLitActor* const actor : actors)
+            for (const auto& [id, anchor] : actor->GetAnchorMap()) {
+                const auto* node = dynamic_cast<const CLitAssyNode*>(anchor->GetOwner());
+                if (!node) continue;
+                ++count;
+                while (node && node != &product)
+                    node = node->GetParent();
+                EXPECT_TRUE(node) << qPrintable(actor->GetDisplayName()) << ' ' << id;
+            }
+        return count;
+    };
+    for (const float time : {0.f, 50.f, 0.f}) {
+        SCOPED_TRACE(time);
+        outer->GetKeyframer()->SetTimePos(time, nullptr, true);
+        scene.GetSceneRoot();
+        const int count = countAttached(*first);
+        EXPECT_GT(count, 50);
+        EXPECT_EQ(countAttached(*copy), count);
     }
 }

@@ -1,12 +1,12 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
-#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "Fennix/property/LitPropIDServer.h"
 
 CLitKAssyGroup* CLitKAssyGroup::Clone() const { return new CLitKAssyGroup(*this); }
 
@@ -29,8 +29,25 @@ bool CLitKAssyGroup::IsCopyable() const {
     if (!IsSpecialActor()) return true;
     const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     if (!scene || !scene->IsCloning() || IsCuttingPlane()) return false;
-    const CLitAnchor* const anchor = FindAnchor(GetFirstAnchorId());
-    return !anchor || !anchor->GetOwner() || anchor->GetOwner() == this;
+    // What points at a part comes with that.
+    return std::ranges::all_of(GetAnchorMap(), [this](const auto& entry) {
+        const CLitDraw* const owner = entry.second->GetOwner();
+        return !owner || owner == this;
+    });
+}
+
+/// Keys may name the source at other times than the present one.
+static void AttachKeys(const CLitKAssyGroup& source, CLitKAssyGroup& copy, CLitKAssyGroup& owner,
+                       std::int32_t anchorId) {
+    const CLitTrack* const track = copy.GetTrack(CLitPropAnchor::GetIDOf(anchorId));
+    if (!track || !track->GetKeyMap()) return;
+    for (const auto& [time, key] : track->GetKeyMap()->GetKeys()) {
+        auto* const value = dynamic_cast<CLitPropAnchor*>(key->GetValue());
+        if (!value || value->GetValue().GetOwner() != &source) continue;
+        CLitAnchor3D anchor = value->GetValue();
+        anchor.SetOwner(&owner, &copy != &owner);
+        value->SetValue(anchor);
+    }
 }
 
 /// The copied anchors that were the source's are the other group's now.
@@ -39,11 +56,11 @@ static void AttachAnchors(const CLitKAssyGroup& source, const CLitKAssyGroup& an
     // It may just be under construction, and without a reference.
     copy.AddRef(1);
     for (const auto& [id, anchor] : annotation.GetAnchorMap()) {
+        AttachKeys(source, copy, owner, id);
         CLitAnchor* const copied = anchor->GetOwner() == &source ? copy.FindAnchor(id) : nullptr;
         if (!copied) continue;
         copied->SetOwner(&owner, &copy != &owner);
-        copy.AddNeutralProperty(
-            CLitPropIDServer::Instance().GetID(QStringLiteral("Anchor.%1").arg(id)));
+        copy.AddNeutralProperty(CLitPropAnchor::GetIDOf(id));
     }
     copy.FollowAnchorOwner(owner);
     copy.ReleaseRef(1);
@@ -53,18 +70,18 @@ static void AttachAnchors(const CLitKAssyGroup& source, const CLitKAssyGroup& an
 void CLitKAssyGroup::CopyAnchoredAnnotations(const CLitKAssyGroup& source) {
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     if (!scene || !scene->IsCloning()) return;
-    // Copies begin to observe, too.
     const std::vector<CLitIObsActor*> observers = source.GetObservers();
     for (CLitIObsActor* observer : observers) {
         auto* const annotation = dynamic_cast<CLitKAssyGroup*>(observer);
-        if (!annotation || !annotation->IsPublication()) continue;
+        if (!annotation || !annotation->HasKind(LIT_KIND_PUBLICATION | LIT_KIND_LIGHT)) continue;
         // A route's points may lie in the route itself; the copy's lie in the copy.
         if (annotation == &source) {
             AttachAnchors(source, source, *this, *this);
             continue;
         }
-        // Those that belong to no assembly stay alone.
-        if (CLitAssyGroup* parent = annotation->GetParent(); parent && parent->AsRoot()) continue;
+        // Those that belong to no assembly stay alone: also removed ones, and copies, which begin
+        // to observe before they have a place.
+        if (CLitAssyGroup* parent = annotation->GetParent(); !parent || parent->AsRoot()) continue;
         CopyAnchors(source, *annotation, *scene);
     }
 }
