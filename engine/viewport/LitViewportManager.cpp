@@ -2,6 +2,7 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/scenemanager/LitDocumentSetUp.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -558,7 +559,8 @@ void CLitViewportManager::OnHistoryChanging(CLitObject*) {
     // Pictures of markers that are still due show the document as it was opened.
     CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
     if (keyframer && m_pCurrent) keyframer->KeepStateForThumbnails();
-    ForEachNavigator(m_viewports, [](CLitNavigator& navigator) { navigator.RecordMove(); });
+    if (!m_pVornic || !m_pVornic->GetCommandManager()->IsChangingAside())
+        ForEachNavigator(m_viewports, [](CLitNavigator& navigator) { navigator.RecordMove(); });
 }
 
 void CLitViewportManager::OnCommandUndone(CLitObject*, CLitCommand*) { InvalidateCachedImages(); }

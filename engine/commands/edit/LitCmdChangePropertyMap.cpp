@@ -1,7 +1,6 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 
 #include "engine/commands/edit/LitTakeAlong.h"
-#include "engine/commands/history/LitEditRecord.h"
 #include "engine/commands/history/LitObjectState.h"
 #include "engine/scene/group/LitHandleT.h"
 #include "engine/scene/group/LitRealLength.h"
@@ -112,6 +111,10 @@ bool CLitCmdChangePropertyMap::HasEffect() const {
         }
     }
     return false;
+}
+
+void CLitCmdChangePropertyMap::CollectChanged(LitValueIds& ids) const {
+    if (m_record) m_record->CollectChanged(ids);
 }
 
 bool CLitCmdChangePropertyMap::Swap() {

@@ -1,13 +1,13 @@
 #pragma once
 
 #include "engine/commands/edit/LitCmdChangeProperties.h"
+#include "engine/commands/history/LitEditRecord.h"
 #include "engine/selection/LitPropertyMap.h"
 
 #include <memory>
 
 class CLitModifiable;
 class CLitSelection;
-class LitEditRecord;
 
 /// Sets values of properties of any number of objects. Also of use without history: fill it and
 /// call Apply.
@@ -39,6 +39,8 @@ public:
     /// It has changed something, or pressed a button, which may do what no property tells. What it
     /// has pushed isn't looked at.
     bool HasEffect() const;
+    /// What the last change has made different, also on objects that aren't in the map.
+    void CollectChanged(LitValueIds& ids) const;
     bool Swap() override;
     void Capture() override;
 

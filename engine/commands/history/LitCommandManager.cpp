@@ -1,6 +1,10 @@
 #include "engine/commands/history/LitCommandManager.h"
 
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitKeepEdit.h"
+#include "engine/commands/history/LitCmdComposite.h"
 #include "engine/commands/history/LitFluxManager.h"
+#include "engine/commands/keys/LitCmdChangeTimePos.h"
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "Fennix/services/LitXmlLog.h"
 #include "platform/Input.h"
@@ -11,6 +15,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <ranges>
 #include <utility>
 
 namespace {
@@ -38,6 +43,20 @@ std::size_t MeasureBytes(const CLitCommand& command) {
 /// Not in answer to what the user does.
 bool IsScriptByItself() {
     return platform::Unattended::isScriptAtWork() && platform::getHandledAction() == 0;
+}
+
+/// A script has moved the time by itself, away from the view that the user has seen.
+bool HasLeftView(const CLitCommand& command) {
+    return command.IsByScript() && command.GetAction() == 0 &&
+           dynamic_cast<const CLitCmdChangeTimePos*>(&command);
+}
+
+void CollectChanged(const CLitCommand& command, LitValueIds& ids) {
+    if (const auto* const composite = dynamic_cast<const CLitCmdComposite*>(&command))
+        for (const LitRef<CLitCommand>& inner : composite->GetCommands())
+            CollectChanged(*inner, ids);
+    const auto* const change = dynamic_cast<const CLitCmdChangePropertyMap*>(&command);
+    if (change && !change->KeepsRedo()) change->CollectChanged(ids);
 }
 
 /// Counts for as long as it lives. The manager may be reset meanwhile.
@@ -98,7 +117,7 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
         return;
     }
 
-    AnnounceChange();
+    AnnounceChange(IsScriptByItself() && held->IsIndependent() && !held->KeepsRedo());
     // What follows from a command belongs to its edit, or isn't one either. What a script does when
     // it hears of the command doesn't follow from it.
     const platform::Unattended* const script = platform::Unattended::getScript();
@@ -112,102 +131,153 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
     if (held->IsAside()) {
         // Nothing leads back to where it was before.
         if (isOwnEdit) SetModified(true);
-    } else if (m_bLooking && CanRedo()) {
-        m_nDoneBeforeLooks = std::min(m_nDoneBeforeLooks, m_nDone);
-    } else if (!held->KeepsRedo()) {
-        Drop(m_nDone, m_history.size());
+    } else {
+        if (!m_bLooking && !held->KeepsRedo()) Drop(m_nDone, m_history.size());
+        if (m_nExecuting == 0 && CanRedo() && (m_bLooking || m_nLooks > 0)) ++m_nLooks;
     }
     held->SetEditNumber(isOwnEdit && !held->IsAside() ? ++m_nNewestEdit : 0);
     held->SetByScript(script);
     held->SetAction(m_nAction);
     const QScopedValueRollback call(m_pScript, script);
     held->Capture();
-    Insert(held);
+    const auto place = std::ptrdiff_t(m_nDone++);
+    m_history.insert(m_history.begin() + place, held);
+    if (std::size_t(place) < m_sizes.size())
+        m_sizes.insert(m_sizes.begin() + place, MeasureBytes(*held));
     if (execute)
         run();
     else if (m_recorder && m_nExecuting == 0)
         m_recorder->RecordCommand(held.get());
-    if (m_nExecuting == 0 && m_bByItself) LeaveOutAsides(MAX_ASIDES);
+    if (m_nExecuting == 0 && m_bByItself) DropAsides(MAX_ASIDES);
     // Counting takes as long as there are steps, and one answer may have thousands.
     if (!IsSameAnswer(m_nDone - 1) || m_nDone % 16 == 0) TrimHistory();
 }
 
-void CLitCommandManager::Insert(const LitRef<CLitCommand>& command) {
-    const auto place = std::ptrdiff_t(m_nDone++);
-    m_history.insert(m_history.begin() + place, command);
-    if (std::size_t(place) < m_sizes.size())
-        m_sizes.insert(m_sizes.begin() + place, MeasureBytes(*command));
-}
-
-bool CLitCommandManager::UndoNewest() {
-    const LitRef<CLitCommand> command = m_history[--m_nDone];
+bool CLitCommandManager::UndoCommand(CLitCommand& command) {
     const Depth undoing(m_nUndoing);
-    if (!command->Swap()) {
-        if (command->GetEditNumber() != 0) SetModified(command->IsOfScript());
+    if (!command.Swap()) {
+        if (command.GetEditNumber() != 0) SetModified(command.IsOfScript());
         return false;
     }
-    if (m_recorder && m_nExecuting == 0) m_recorder->RecordCommand(command.get());
+    if (m_recorder && m_nExecuting == 0) m_recorder->RecordCommand(&command);
     bool undone;
     {
-        const LogBlock block(QStringLiteral("Undo - ") + command->GetClassName());
-        undone = command->Apply();
-        if (undone) Send(&CLitIObsCommands::OnCommandUndone, this, command.get());
+        const LogBlock block(QStringLiteral("Undo - ") + command.GetClassName());
+        undone = command.Apply();
+        if (undone) Send(&CLitIObsCommands::OnCommandUndone, this, &command);
     }
-    command->Swap();
-    return undone && !command->IsChained();
+    command.Swap();
+    return undone;
 }
 
-void CLitCommandManager::StepBack() {
-    const std::size_t former = m_nDone;
-    while (m_nDone > 0 && !UndoNewest()) {
+bool CLitCommandManager::RedoCommand(CLitCommand& command) {
+    const Depth redoing(m_nRedoing);
+    // Others like it may have come before it meanwhile.
+    if (command.KeepsRedo() || LitStoresEdit(command)) command.Capture();
+    return ExecuteCommand(&command);
+}
+
+bool CLitCommandManager::StepBack() {
+    const std::size_t former = m_nDone, first = FindStep(former);
+    const bool isFromUndone = m_nLooks > 0 && !IsAside(first, former);
+    bool undone = false;
+    while (m_nDone > first) {
+        const LitRef<CLitCommand> command = m_history[--m_nDone];
+        undone = UndoCommand(*command);
     }
     // A redo is for what was undone before.
-    if (former > m_nDoneBeforeLooks) Drop(std::max(m_nDone, m_nDoneBeforeLooks), former);
-    if (m_nDone <= m_nDoneBeforeLooks) m_nDoneBeforeLooks = NOT_LOOKING;
+    if (isFromUndone && m_nLooks > 0) {
+        --m_nLooks;
+        Drop(first, former);
+    }
+    return undone;
 }
 
-void CLitCommandManager::AnnounceChange() {
-    if (!IsExecuting() && !IsUndoing() && !IsRedoing())
-        Send(&CLitIObsCommands::OnHistoryChanging, this);
+void CLitCommandManager::PutOnTop(std::size_t first) {
+    const std::size_t end = FindEnd(first);
+    if (end == m_nDone) return;
+    using Step = std::vector<LitRef<CLitCommand>>;
+    const auto getStep = [this](std::size_t from, std::size_t to) {
+        return Step(m_history.begin() + std::ptrdiff_t(from),
+                    m_history.begin() + std::ptrdiff_t(to));
+    };
+    const auto listChanged = [](const Step& step) {
+        LitValueIds ids;
+        for (const LitRef<CLitCommand>& command : step)
+            CollectChanged(*command, ids);
+        return ids;
+    };
+    std::vector<Step> steps{getStep(first, end)};
+    LitValueIds changed = listChanged(steps[0]);
+    for (std::size_t next = end, last; !changed.empty() && next < m_nDone; next = last) {
+        last = FindEnd(next);
+        Step later = getStep(next, last);
+        LitValueIds ids = listChanged(later);
+        if (std::ranges::none_of(ids, [&](const auto& id) { return changed.contains(id); }))
+            continue;
+        changed.merge(ids);
+        steps.push_back(std::move(later));
+    }
+    const auto begin = m_history.begin();
+    std::rotate(begin + std::ptrdiff_t(first), begin + std::ptrdiff_t(end),
+                begin + std::ptrdiff_t(m_nDone));
+    m_sizes.resize(std::min(m_sizes.size(), first));
+    if (steps.size() == 1) return;
+    // Each knows what was there before it.
+    for (const Step& step : steps | std::views::reverse)
+        for (const LitRef<CLitCommand>& command : step | std::views::reverse)
+            UndoCommand(*command);
+    std::ranges::rotate(steps, steps.begin() + 1);
+    for (const Step& step : steps)
+        for (const LitRef<CLitCommand>& command : step)
+            RedoCommand(*command);
+}
+
+void CLitCommandManager::AnnounceChange(bool aside) {
+    if (IsExecuting() || IsUndoing() || IsRedoing()) return;
+    m_bChangingAside = aside;
+    Send(&CLitIObsCommands::OnHistoryChanging, this);
 }
 
 bool CLitCommandManager::Undo() {
-    AnnounceChange();
+    const std::size_t newest = FindNextUndo();
+    AnnounceChange(IsScriptByItself() && newest != NOWHERE && m_history[newest]->IsAside() &&
+                   !m_history[newest]->KeepsRedo());
     if (m_history.empty()) return false;
+    if (!CanUndo()) return !IsScriptByItself();
+    const auto settle = qScopeGuard([this] { Settle(); });
     // A script knows how many steps it has made.
     const bool isForUser = !platform::Unattended::isScriptAtWork();
-    if (isForUser) SetAsidesApart();
-    const auto isOfScript = [this] {
-        return CanUndo() && m_history[FindStep(m_nDone)]->IsByScript();
-    };
-    if (IsScriptByItself() && !isOfScript()) {
-        // The user has done something since, which stays.
-        SetAsidesApart();
-        Settle();
-        if (!isOfScript()) return false;
+    std::uint64_t action = 0;
+    for (std::size_t next; (next = FindNextUndo()) != NOWHERE;) {
+        const LitRef<CLitCommand> step = m_history[next];
+        if (action != 0 && step->GetAction() != action) break;
+        PutOnTop(next);
+        const bool undone = StepBack();
+        if (isForUser && HasLeftView(*step) && CanUndo()) {
+            if (CanRedo() && m_history[m_nDone] == step) Drop(m_nDone, FindEnd(m_nDone));
+            continue;
+        }
+        if (isForUser) action = step->GetAction();
+        if (undone && action == 0) break;
     }
-    const std::uint64_t action = isForUser ? GetAction(m_nDone - 1) : 0;
-    do
-        StepBack();
-    while (action != 0 && GetAction(m_nDone - 1) == action);
-    Settle();
     return true;
 }
 
 bool CLitCommandManager::Redo() {
-    AnnounceChange();
+    AnnounceChange(false);
     const auto settle = qScopeGuard([this] { Settle(); });
     const bool isForUser = !platform::Unattended::isScriptAtWork();
-    if (isForUser) SetAsidesApart();
+    if (isForUser) DropAsides(MAX_ASIDES);
     if (!CanRedo() || (IsScriptByItself() && !m_history[m_nDone]->IsByScript())) return false;
-    while (m_nDone > m_nDoneBeforeLooks)
+    for (std::size_t look; m_nLooks > 0 && (look = FindNewest(false)) != NOWHERE;) {
+        PutOnTop(look);
         StepBack();
+    }
     const Depth redoing(m_nRedoing);
     const auto next = [this] {
         const LitRef<CLitCommand> command = m_history[m_nDone];
-        // Others like it may have come before it meanwhile.
-        if (command->KeepsRedo()) command->Capture();
-        const bool applied = ExecuteCommand(command.get());
+        const bool applied = RedoCommand(*command);
         // The command may have reset the manager.
         m_nDone = std::min(m_nDone + 1, m_history.size());
         return applied;
@@ -219,8 +289,10 @@ bool CLitCommandManager::Redo() {
 }
 
 void CLitCommandManager::TakeBack() {
-    AnnounceChange();
-    SetAsidesApart();
+    AnnounceChange(false);
+    const std::size_t newest = FindNewest(false);
+    if (newest == NOWHERE) return;
+    PutOnTop(newest);
     const std::size_t undoneBefore = m_history.size() - m_nDone;
     StepBack();
     Drop(m_nDone, m_history.size() - undoneBefore);
@@ -241,24 +313,43 @@ std::size_t CLitCommandManager::FindStep(std::size_t end) const {
     return end;
 }
 
+std::size_t CLitCommandManager::FindEnd(std::size_t first) const {
+    do
+        ++first;
+    while (first < m_history.size() && first != m_nDone && m_history[first]->IsChained());
+    return first;
+}
+
 bool CLitCommandManager::IsAside(std::size_t first, std::size_t end) const {
     const auto begin = m_history.begin();
     return std::all_of(begin + std::ptrdiff_t(first), begin + std::ptrdiff_t(end),
                        [](const LitRef<CLitCommand>& command) { return command->IsAside(); });
 }
 
-const CLitCommand* CLitCommandManager::GetNewestStep() const {
+std::size_t CLitCommandManager::FindNewest(bool aside) const {
     for (std::size_t end = m_nDone; end > 0;) {
         const std::size_t first = FindStep(end);
         // What is just being done counts in any case.
-        if (IsExecuting() || !IsAside(first, end)) return m_history[first].get();
+        if (IsExecuting() || IsAside(first, end) == aside) return first;
         end = first;
     }
-    return nullptr;
+    return NOWHERE;
 }
 
-std::deque<LitRef<CLitCommand>> CLitCommandManager::LeaveOutAsides(std::size_t kept) {
-    std::deque<LitRef<CLitCommand>> leftOut;
+std::size_t CLitCommandManager::FindNextUndo() const {
+    if (!platform::Unattended::isScriptAtWork()) return FindNewest(false);
+    if (m_nDone == 0) return NOWHERE;
+    const std::size_t newest = FindStep(m_nDone);
+    // What the user has done since stays.
+    return IsScriptByItself() && !m_history[newest]->IsByScript() ? FindNewest(true) : newest;
+}
+
+const CLitCommand* CLitCommandManager::GetNewestStep() const {
+    const std::size_t newest = FindNewest(false);
+    return newest == NOWHERE ? nullptr : m_history[newest].get();
+}
+
+void CLitCommandManager::DropAsides(std::size_t kept) {
     // Somebody may want to find it again, or take it back.
     const auto isHeld = [](const LitRef<CLitCommand>& command) { return command->AddRef(0) > 1; };
     std::size_t bytes = 0;
@@ -269,20 +360,11 @@ std::deque<LitRef<CLitCommand>> CLitCommandManager::LeaveOutAsides(std::size_t k
             continue;
         for (std::size_t place = first; place < std::min(end, m_sizes.size()); ++place)
             bytes += m_sizes[place];
-        if (first < m_nDone && kept > 0 && bytes <= MAX_BYTES / 4) {
+        if (first < m_nDone && kept > 0 && bytes <= MAX_BYTES / 4)
             --kept;
-            continue;
-        }
-        if (first < m_nDone)
-            leftOut.insert(leftOut.begin(), m_history.begin() + std::ptrdiff_t(first),
-                           m_history.begin() + std::ptrdiff_t(end));
-        Drop(first, end);
+        else
+            Drop(first, end);
     }
-    return leftOut;
-}
-
-void CLitCommandManager::SetAsidesApart() {
-    if (!IsExecuting() && !IsUndoing() && !IsRedoing()) m_asides = LeaveOutAsides(0);
 }
 
 std::uint64_t CLitCommandManager::GetEditNumber(const Edits& edits) const {
@@ -362,10 +444,7 @@ void CLitCommandManager::Drop(std::size_t first, std::size_t last) {
     m_sizes.erase(sizes + std::ptrdiff_t(std::min(first, m_sizes.size())),
                   sizes + std::ptrdiff_t(std::min(last, m_sizes.size())));
     if (m_nDone > first) m_nDone = std::max(m_nDone, last) - last + first;
-    if (!CanRedo())
-        m_nDoneBeforeLooks = NOT_LOOKING;
-    else if (m_nDoneBeforeLooks != NOT_LOOKING && m_nDoneBeforeLooks > first)
-        m_nDoneBeforeLooks = std::max(m_nDoneBeforeLooks, last) - last + first;
+    if (!CanRedo()) m_nLooks = 0;
 }
 
 void CLitCommandManager::ClearHistory() {
@@ -375,8 +454,6 @@ void CLitCommandManager::ClearHistory() {
 
 void CLitCommandManager::Settle() {
     if (IsExecuting() || IsUndoing() || IsRedoing()) return;
-    for (const LitRef<CLitCommand>& aside : std::exchange(m_asides, {}))
-        Insert(aside);
     if (std::exchange(m_bClearAsked, false)) Drop(0, m_history.size());
 }
 

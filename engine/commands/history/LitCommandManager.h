@@ -40,7 +40,8 @@ public:
     bool Redo();
     /// Undoes the newest step, as if it had never been.
     void TakeBack();
-    bool CanUndo() const { return m_nDone > 0; }
+    /// For whoever asks: the user, or a script that is at work.
+    bool CanUndo() const { return FindNextUndo() != NOWHERE; }
     bool CanRedo() const { return m_nDone < m_history.size(); }
     /// What the user would undo next: the command that the others of the step follow. Null for
     /// nothing.
@@ -53,6 +54,10 @@ public:
     bool IsUndoing() const { return m_nUndoing > 0; }
     bool IsRedoing() const { return m_nRedoing > 0; }
     /// @}
+
+    /// While observers hear that the history is changing: a script does something by itself that
+    /// leaves the camera and the selection alone. What the user has begun there goes on.
+    bool IsChangingAside() const { return m_bChangingAside; }
 
     /// The content of the document isn't what it was when it was last saved or opened. Undoing back
     /// to that state leads out of it.
@@ -88,13 +93,16 @@ private:
     static constexpr std::size_t MAX_BYTES = std::size_t(256) << 20;
     static constexpr std::size_t MAX_ASIDES = 1000;
     static constexpr std::uint64_t NO_EDIT = ~std::uint64_t(0);
-    static constexpr std::size_t NOT_LOOKING = ~std::size_t(0);
+    static constexpr std::size_t NOWHERE = ~std::size_t(0);
 
-    void AnnounceChange();
-    /// False when there is more to undo.
-    bool UndoNewest();
-    void StepBack();
-    void Insert(const LitRef<CLitCommand>& command);
+    void AnnounceChange(bool aside);
+    bool UndoCommand(CLitCommand& command);
+    bool RedoCommand(CLitCommand& command);
+    /// Undoes the step that was done last; false when it can't be undone.
+    bool StepBack();
+    /// The step that begins there becomes the one that was done last. Those that have changed the
+    /// same values since are undone and done again, without it.
+    void PutOnTop(std::size_t first);
     /// Does what had to wait for the end of a command, an undo or a redo.
     void Settle();
 
@@ -104,12 +112,17 @@ private:
     bool IsSameAnswer(std::size_t place) const;
     /// Where the step begins that ends there.
     std::size_t FindStep(std::size_t end) const;
+    /// Where the step ends that begins there.
+    std::size_t FindEnd(std::size_t first) const;
     bool IsAside(std::size_t first, std::size_t end) const;
-    /// Takes out what scripts did by themselves, but for so many of the newest steps: fewer when
-    /// they hold much memory. Returns those that were done.
-    std::deque<LitRef<CLitCommand>> LeaveOutAsides(std::size_t kept);
-    /// The user's steps go back and forth without them. Settle() puts them on top.
-    void SetAsidesApart();
+    /// Where the last step begins that is done, of those that scripts did by themselves or of the
+    /// others.
+    std::size_t FindNewest(bool aside) const;
+    /// Where the step begins that an undo would take.
+    std::size_t FindNextUndo() const;
+    /// Of what scripts did by themselves, only so many of the newest steps stay that are done:
+    /// fewer when they hold much memory.
+    void DropAsides(std::size_t kept);
 
     /// Numbers of edits, of all or of the user's alone.
     struct Edits {
@@ -134,12 +147,12 @@ private:
     // Bytes that each of them held when it had been done; those of the newest may be missing.
     std::deque<std::size_t> m_sizes;
     std::size_t m_nDone = 0;
-    std::deque<LitRef<CLitCommand>> m_asides;
-    // How many were done when what can be redone was undone: all since then only look elsewhere.
-    std::size_t m_nDoneBeforeLooks = NOT_LOOKING;
+    // How many steps look elsewhere since the undo of what can be redone.
+    std::size_t m_nLooks = 0;
     // What is being done: it is one of these, a script does it by itself, or in answer to that.
     bool m_bLooking = false;
     bool m_bByItself = false;
+    bool m_bChangingAside = false;
     std::uint64_t m_nAction = 0;
     std::uint32_t m_nLimit = DEFAULT_LIMIT;
     std::uint64_t m_nNewestEdit = 0;

@@ -152,6 +152,15 @@ bool LitEditRecord::HasEffect() const {
     return std::ranges::any_of(m_before, &LitObjectState::HasEffect);
 }
 
+void LitEditRecord::CollectChanged(LitValueIds& ids) const {
+    for (const LitObjectState& state : m_before) {
+        std::set<std::int32_t> own;
+        state.CollectIds(own);
+        for (const std::int32_t id : own)
+            ids.emplace(&state.GetObject(), id);
+    }
+}
+
 std::size_t LitEditRecord::GetMemoryUsage() const {
     std::size_t bytes = m_places.size() * 4 * sizeof(void*);
     for (const States* const states : {&m_before, &m_after})

@@ -10,6 +10,9 @@
 
 class CLitPropertyManager;
 
+/// Values of objects, by the ids of the properties.
+using LitValueIds = std::set<std::pair<const CLitModifiable*, std::int32_t>>;
+
 /// Everything that setting properties has changed, on whatever objects: each is compared with how
 /// it was before its first property was set. A command keeps it for its undo.
 class LitEditRecord final : private LitPropertyWatcher {
@@ -29,6 +32,7 @@ public:
 
     /// The last change has made a difference that a person would notice.
     bool HasEffect() const;
+    void CollectChanged(LitValueIds& ids) const;
 
     std::size_t GetMemoryUsage() const;
 

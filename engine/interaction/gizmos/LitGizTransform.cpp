@@ -27,7 +27,7 @@ namespace {
 template <class Record>
 void RecordAsOneStep(CLitCommandManager& commands, Record record) {
     const LitRef<CLitCommand> before =
-        commands.CanUndo() ? commands.GetHistory()[commands.GetDoneCount() - 1] : nullptr;
+        commands.GetDoneCount() > 0 ? commands.GetHistory()[commands.GetDoneCount() - 1] : nullptr;
     record();
     const auto& history = commands.GetHistory();
     for (std::size_t count = commands.GetDoneCount();

@@ -227,7 +227,7 @@ bool CLitCameraActor::IsLeftToUser() const {
     const CLitCommandManager* const history = m_pVornic->GetCommandManager();
     const CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
     const CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
-    const bool wasUsed = history && (history->CanUndo() || history->CanRedo());
+    const bool wasUsed = history && !history->GetHistory().empty();
     // One that has seen nothing yet is fitted to the scene when the document is opened.
     const bool hasSeen = HasNeutralProperty(CLitPropAnchor::GetIDOf(LIT_EYE));
     const bool isPrepared =

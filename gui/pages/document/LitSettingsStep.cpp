@@ -256,7 +256,7 @@ void CLitCmdChangeSettings::UpdateDocument() {
 LitSettingsStep::LitSettingsStep(CLitVornic& core)
     : m_core(core), m_settings(LitMake<CLitCmdChangeSettings>(core)) {
     CLitCommandManager& history = *core.GetCommandManager();
-    if (history.CanUndo()) m_former = history.GetHistory()[history.GetDoneCount() - 1];
+    if (history.GetDoneCount() > 0) m_former = history.GetHistory()[history.GetDoneCount() - 1];
     m_nUndoLimit = history.GetUndoLimit();
     history.SetUndoLimit(std::numeric_limits<std::uint32_t>::max());
 }

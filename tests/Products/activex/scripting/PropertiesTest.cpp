@@ -2,10 +2,12 @@
 #include "engine/actors/axes/LitDrawCS.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/bom/LitKBOMManager.h"
+#include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/scene/drawn/LitPub.h"
 #include "engine/views/LitQueryManager.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/meta/LitMetaPropertyManager.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/Products/activex/scripting/ScriptedParts.h"
@@ -212,8 +214,7 @@ TEST_F(ScriptedProperties, the_user_undoes_and_redoes_his_steps_beside_what_a_pa
     ByItself(changes[0]);
     act(middle + QPoint(60, 40), "mouseup 2");
     EXPECT_FALSE(navigator.GetView().LooksLike(look));
-    for (int step = 0; step < 5 && !navigator.GetView().LooksLike(look); ++step)
-        Call("Undo");
+    Call("Undo");
     EXPECT_TRUE(navigator.GetView().LooksLike(look));
     EXPECT_EQ(NamesOf({"P4"}), "One");
 }
@@ -268,6 +269,73 @@ TEST_F(ScriptedProperties, a_part_blinks_on_whatever_the_user_does_and_undoes_me
     Call("Undo");
     ByItself([this] { Call("Redo"); });
     EXPECT_EQ(NamesOf({"G1.P1"}), "Two");
+}
+
+TEST_F(ScriptedProperties, a_part_that_a_page_lets_blink_keeps_what_the_user_gives_it) {
+    const auto give = [this](int alpha) {
+        Call("SetPropertySet", Named("P1#"), Set(R"(<Actor.Alpha Value="%1"/>)").arg(alpha));
+    };
+    const std::map<char, std::function<void()>> actions = {
+        {'p', [&] { ByItself([&] { give(50); }); }},
+        {'o', [&] { ByItself([&] { Call("Undo"); }); }},
+        {'a', [&] { give(100); }},
+        {'b', [&] { give(200); }},
+        {'u', [&] { Call("Undo"); }},
+        {'r', [&] { Call("Redo"); }}};
+    const std::pair<const char*, const char*> cases[] = {
+        {"pa", "100"},     {"pao", "100"},    {"paou", "255"},    {"pau", "50"},
+        {"pauo", "255"},   {"pauor", "100"},  {"pauoru", "255"},  {"pauro", "100"},
+        {"paurou", "255"}, {"ap", "50"},      {"apo", "100"},     {"apuo", "255"},
+        {"apuor", "100"},  {"apuro", "100"},  {"apurou", "255"},  {"pabo", "200"},
+        {"pabou", "100"},  {"pabouu", "255"}, {"papbouo", "100"}, {"paopbouo", "100"}};
+    for (const bool isAnimated : {false, true}) {
+        if (isAnimated) {
+            const auto keys = LitMake<CLitCmdMoveKeys>(GetCore().GetKeyframer());
+            for (const int time : {0, 30})
+                keys->KeyObjects(time, {&GetPart("G1.P1")});
+            GetCore().GetCommandManager()->PushCommand(keys);
+        }
+        for (const auto& [steps, alpha] : cases) {
+            SCOPED_TRACE(steps);
+            give(255);
+            GetCore().GetCommandManager()->ClearHistory();
+            for (const char* step = steps; *step; ++step)
+                actions.at (*step)();
+            EXPECT_EQ(ValueOf("P1#", "Actor.Alpha"), alpha);
+            // It is kept, too.
+            Put("Pos", 10);
+            Put("Pos", 0);
+            EXPECT_EQ(ValueOf("P1#", "Actor.Alpha"), alpha);
+        }
+    }
+}
+
+TEST_F(ScriptedProperties, undo_gets_past_a_view_that_a_page_leaves_again_and_again) {
+    CLitViewportManager& viewports = *GetCore().GetViewportManager();
+    viewports.GetViews().AddUnique(
+        GetCore().GetViewManager()->CaptureView(GetViewport(), "Front", false));
+    CLitCommandManager& history = *GetCore().GetCommandManager();
+    int time = 0;
+    const auto act = [&](const char* method, const QString& argument = {}) {
+        argument.isEmpty() ? Call(method) : Call(method, argument);
+        const bool isInView = GetCore().GetCurrentView();
+        ByItself([&] { Put("Pos", ++time); });
+        EXPECT_FALSE(GetCore().GetCurrentView());
+        return isInView;
+    };
+    Rename("P4#", "Axle");
+    EXPECT_TRUE(act("GoToView", "Front"));
+    EXPECT_FALSE(act("Undo"));
+    EXPECT_EQ(NamesOf({"P4"}), "Axle");
+    EXPECT_FALSE(act("Undo"));
+    EXPECT_EQ(NamesOf({"P4"}), "Shaft");
+    EXPECT_FALSE(history.CanUndo());
+    EXPECT_FALSE(act("Redo"));
+    EXPECT_EQ(NamesOf({"P4"}), "Axle");
+    EXPECT_TRUE(act("Redo"));
+    while (history.CanUndo())
+        history.Undo();
+    EXPECT_EQ(NamesOf({"P4"}), "Shaft");
 }
 
 TEST_F(ScriptedProperties, what_a_page_does_in_answer_to_a_click_is_one_step) {
