@@ -28,6 +28,8 @@ const CLitQuotation::Table& CLitQuotationAngle::GetMeasureProperties() const {
         Table table;
         LitQuotationRows::AddLabel(table);
         LitQuotationRows::AddDimensionLine(table);
+        LitQuotationRows::AddBetweenCorners(table);
+        LitQuotationRows::AddRadii(table);
         return table;
     }();
     return s_table;

@@ -6,6 +6,9 @@
 /// An angle at the origin, whose first arm is the x axis.
 class CLitDrawQuotationAngle : public CLitDrawQuotation {
 public:
+    /// Documents that don't tell may have any points.
+    CLitDrawQuotationAngle() { m_bBetweenCorners = false; }
+
     std::size_t GetObjectSize() const override { return sizeof(CLitDrawQuotationAngle); }
     CLitDrawQuotationAngle* Clone() const override { return CloneLabel(*this); }
     void CopyFrom(const CLitModifiable& source) override;

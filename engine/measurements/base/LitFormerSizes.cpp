@@ -8,6 +8,7 @@
 #include "engine/geometry/math/LitIntersect.h"
 #include "engine/geometry/measure/LitMeasure.h"
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
+#include "engine/measurements/arcs/LitQuotationAngle.h"
 #include "engine/measurements/arcs/LitQuotationArc.h"
 #include "engine/measurements/arcs/LitQuotationDiameter.h"
 #include "engine/measurements/distances/LitQuotationBetween.h"
@@ -18,6 +19,7 @@
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
 #include "sgl/geosets/sglGeoSet.h"
+#include "sgl/geosets/sglTriangleWalk.h"
 
 #include <algorithm>
 #include <array>
@@ -154,15 +156,24 @@ std::optional<bool> HasSameSizeInPlace(const MeasuredEdge& edge, const CLitCurve
     return isThere ? std::optional(std::abs(length - edge.m_fSize) <= rounding) : std::nullopt;
 }
 
-bool HasAnotherSize(CLitActor& part, const MeasuredEdge& edge, float rounding) {
-    PointsOfEdge points(edge, rounding);
+template <class Fits>
+bool HasVertexThat(const CLitActor& part, Fits fits) {
     for (const auto& drawable : part.GetDrawables()) {
         const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
         if (!set || !set->getVertices().isUsable()) continue;
         for (std::size_t i = 0, count = geoset::CountVertices(*set); i < count; ++i)
-            points.Add(set->getVertices().getPoint<float>(i));
-        if (points.IsComplete()) return false;
+            if (fits(set->getVertices().getPoint<float>(i))) return true;
     }
+    return false;
+}
+
+bool HasAnotherSize(CLitActor& part, const MeasuredEdge& edge, float rounding) {
+    PointsOfEdge points(edge, rounding);
+    const auto complete = [&](const sglVec3f& point) {
+        points.Add(point);
+        return points.IsComplete();
+    };
+    if (HasVertexThat(part, complete)) return false;
     std::vector<LitRef<CLitObject>> features;
     part.GetRecognizedFeatures(features);
     bool isAnother = false;
@@ -178,147 +189,341 @@ bool HasAnotherSize(CLitActor& part, const MeasuredEdge& edge, float rounding) {
     return isAnother;
 }
 
-bool HasVertex(CLitActor& part, const sglVec3f& point, float rounding) {
-    for (const auto& drawable : part.GetDrawables()) {
-        const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
-        if (!set || !set->getVertices().isUsable()) continue;
-        for (std::size_t i = 0, count = geoset::CountVertices(*set); i < count; ++i)
-            if (set->getVertices().getPoint<float>(i).distance(point) <= rounding) return true;
-    }
-    return false;
+bool HasVertex(const CLitActor& part, const sglVec3f& point, float rounding) {
+    return HasVertexThat(
+        part, [&](const sglVec3f& vertex) { return vertex.distance(point) <= rounding; });
 }
 
-/// Where the corner is now that was at the point: at the next end of the edge that ended there. The
-/// point itself if there is no such edge.
-sglVec3f FindPresentCorner(CLitActor& part, const sglVec3f& point, float rounding) {
-    if (HasVertex(part, point, rounding)) return point;
+template <class Curve>
+std::vector<LitRef<const Curve>> FindCurves(CLitActor& part) {
     std::vector<LitRef<CLitObject>> features;
     part.GetRecognizedFeatures(features);
-    sglVec3f corner = point;
-    float nearest = std::numeric_limits<float>::max();
-    for (const LitRef<CLitObject>& feature : features) {
-        const auto* const curve = dynamic_cast<const CLitCurve*>(feature.get());
-        const auto* const line = dynamic_cast<const CLitLine*>(curve);
-        if (curve && !line && curve->GetFrame().GetOrigin().distance(point) <= rounding)
-            return point;
-        if (!line) continue;
-        const CLitFrame& frame = line->GetFrame();
-        if (CLitAxis(frame.GetOrigin(), frame.GetXAxis()).SquaredDistanceTo(point) >
-            rounding * rounding)
-            continue;
-        for (const float end : {0.0f, float(line->GetLength())}) {
-            const sglVec3f place = frame.GetOrigin() + frame.GetXAxis() * end;
-            const float distance = place.distance(point);
-            if (distance >= nearest) continue;
-            nearest = distance;
-            corner = place;
-        }
+    std::vector<LitRef<const Curve>> curves;
+    for (const LitRef<CLitObject>& feature : features)
+        if (const auto* const curve = dynamic_cast<const Curve*>(feature.get()))
+            curves.emplace_back(curve);
+    return curves;
+}
+
+/// Of a circle around the point; 0 if there is none, or a corner.
+float FindRadiusAround(CLitActor& part, const sglVec3f& point, float rounding) {
+    if (HasVertex(part, point, rounding)) return 0;
+    for (const auto& arc : FindCurves<CLitArc>(part))
+        if (arc->GetFrame().GetOrigin().distance(point) <= rounding) return float(arc->GetRadius());
+    return 0;
+}
+
+/// Where the corner may be now that was at the point: at either end of the edge that ended there.
+/// Nowhere if there is no such edge.
+std::vector<sglVec3f> FindPresentCorners(CLitActor& part, const sglVec3f& point, float rounding) {
+    if (HasVertex(part, point, rounding)) return {point};
+    std::vector<sglVec3f> ends;
+    for (const auto& line : FindCurves<CLitLine>(part)) {
+        const sglVec3f start = line->GetFrame().GetOrigin(), way = line->GetFrame().GetXAxis();
+        if (CLitAxis(start, way).SquaredDistanceTo(point) <= rounding * rounding)
+            ends.insert(ends.end(), {start, start + way * float(line->GetLength())});
     }
-    return corner;
+    return ends;
+}
+
+/// The same for the centre of a circle: at the nearest one, or at another one on the same axis.
+std::vector<sglVec3f> FindPresentCenters(CLitActor& part, const sglVec3f& point, float radius,
+                                         float rounding) {
+    // Not every mesh lets the circle be recognized.
+    std::vector<sglVec3f> rim;
+    const auto completeRim = [&](const sglVec3f& vertex) {
+        const auto isNear = [&](const sglVec3f& other) {
+            return other.distance(vertex) <= radius / 10;
+        };
+        if (std::abs(vertex.distance(point) - radius) <= rounding &&
+            std::ranges::none_of(rim, isNear))
+            rim.push_back(vertex);
+        return rim.size() == 3;
+    };
+    if (HasVertexThat(part, completeRim)) return {point};
+    std::vector<sglVec3f> centers;
+    sglVec3f nearest = point;
+    float distance = std::numeric_limits<float>::max();
+    for (const auto& arc : FindCurves<CLitArc>(part)) {
+        const sglVec3f center = arc->GetFrame().GetOrigin();
+        const float apart = center.distance(point);
+        if (apart <= rounding) return {point};
+        if (CLitAxis(center, arc->GetFrame().GetZAxis()).SquaredDistanceTo(point) <=
+            rounding * rounding)
+            centers.push_back(center);
+        if (apart >= distance) continue;
+        distance = apart;
+        nearest = center;
+    }
+    centers.push_back(nearest);
+    return centers;
 }
 
 /// Whether corners of the part span the plane.
-bool HasFace(CLitActor& part, const CLitAxis& normal, float rounding) {
+bool HasFace(const CLitActor& part, const CLitAxis& normal, float rounding) {
     std::vector<sglVec3f> corners;
-    for (const auto& drawable : part.GetDrawables()) {
-        const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
-        if (!set || !set->getVertices().isUsable()) continue;
-        for (std::size_t i = 0, count = geoset::CountVertices(*set); i < count; ++i) {
-            const auto point = set->getVertices().getPoint<float>(i);
-            if (std::abs((point - normal.GetOrigin()).dot(normal.GetDirection())) > rounding)
-                continue;
-            const double apart =
-                corners.empty() ? std::numeric_limits<double>::max()
-                : corners.size() == 1
-                    ? corners[0].distance(point)
-                    : std::sqrt(
-                          CLitAxis(corners[0], corners[1] - corners[0]).SquaredDistanceTo(point));
-            if (apart > 2 * rounding) corners.push_back(point);
-            if (corners.size() == 3) return true;
-        }
-    }
-    return false;
+    return HasVertexThat(part, [&](const sglVec3f& point) {
+        if (std::abs((point - normal.GetOrigin()).dot(normal.GetDirection())) > rounding)
+            return false;
+        const double apart =
+            corners.empty() ? std::numeric_limits<double>::max()
+            : corners.size() == 1
+                ? corners[0].distance(point)
+                : std::sqrt(CLitAxis(corners[0], corners[1] - corners[0]).SquaredDistanceTo(point));
+        if (apart > 2 * rounding) corners.push_back(point);
+        return corners.size() == 3;
+    });
 }
 
-/// Where the face is now that was at the origin of its normal: at the next one before or behind it.
-sglVec3f FindPresentFace(CLitActor& part, const CLitAxis& normal, float rounding) {
-    if (HasFace(part, normal, rounding)) return normal.GetOrigin();
+/// The next face of the part before or behind the one whose normal that was.
+CLitIntersectResult FindNextFace(const CLitActor& part, const CLitAxis& normal) {
     std::vector<sglDrawable*> drawables;
     for (const auto& drawable : part.GetDrawables())
         drawables.push_back(drawable.get());
     CLitIntersectResult met;
     CLitIntersect::IntersectDrawables(drawables, normal, normal.GetOrigin(), met, 0, false);
-    return met.m_bHit ? met.m_vSurfacePoint : normal.GetOrigin();
+    return met;
 }
 
-/// Anchors stay where they were put, also when the corner, edge or face there has moved. In the
-/// world.
+CLitActor* FindPart(const CLitAnchor* anchor) {
+    return anchor ? dynamic_cast<CLitActor*>(anchor->GetOwner()) : nullptr;
+}
+
+CLitAxis GetNormal(const CLitAnchor& anchor) {
+    return {anchor.GetOrigin(), anchor.GetXAxis().cross(anchor.GetYAxis())};
+}
+
+/// Anchors stay where they were put, also when the corner, centre, edge or face there has moved. In
+/// the world.
 struct MeasuredPlace {
-    sglVec3f m_former, m_present;
+    sglVec3f m_former;
+    /// Where it may be now; empty if nobody knows.
+    std::vector<sglVec3f> m_present;
     float m_fTolerance;
 
-    bool HasMoved() const { return m_former.distance(m_present) > m_fTolerance; }
+    bool HasMoved() const {
+        return std::ranges::none_of(m_present, [&](const sglVec3f& place) {
+            return place.distance(m_former) <= m_fTolerance;
+        });
+    }
 };
 
+bool IsFace(const CLitQuotation& measurement, std::int32_t id) {
+    const auto* const between = measurement.GetDrawableAs<CLitDrawQuotationBetween>();
+    return between && between->GetKind(std::size_t(id)) == LitAnchored::PLANE;
+}
+
+/// Of an anchor that was at the point of its part.
+std::vector<sglVec3f> FindPresentPoints(const CLitVornic& core, const CLitQuotation& measurement,
+                                        std::int32_t id, const sglVec3f& point) {
+    const CLitAnchor& anchor = *measurement.FindAnchor(id);
+    CLitActor& part = *FindPart(&anchor);
+    if (!part.IsMesh()) return {point};
+    const float rounding = GetRounding(core, part), radius = measurement.m_radii[id];
+    if (IsFace(measurement, id)) {
+        const CLitAxis normal(point, GetNormal(anchor).GetDirection());
+        if (HasFace(part, normal, rounding)) return {point};
+        const CLitIntersectResult met = FindNextFace(part, normal);
+        return {met.m_bHit ? met.m_vSurfacePoint : point};
+    }
+    return radius > 0 ? FindPresentCenters(part, point, radius, rounding)
+                      : FindPresentCorners(part, point, rounding);
+}
+
 /// Nothing without a part.
-std::optional<MeasuredPlace> FindPlace(const CLitVornic& core, const CLitAnchor* anchor,
-                                       bool isFace = false) {
-    auto* const part = anchor ? dynamic_cast<CLitActor*>(anchor->GetOwner()) : nullptr;
+std::optional<MeasuredPlace> FindPlace(const CLitVornic& core, const CLitQuotation& measurement,
+                                       std::int32_t id) {
+    const CLitAnchor* const anchor = measurement.FindAnchor(id);
+    const CLitActor* const part = FindPart(anchor);
     if (!part) return {};
-    const float rounding = GetRounding(core, *part);
-    const CLitFrame& place = part->GetWorldFrame();
-    const sglVec3f former = anchor->GetOrigin();
-    const CLitAxis normal(former, anchor->GetXAxis().cross(anchor->GetYAxis()));
-    const sglVec3f present = !part->IsMesh() ? former
-                             : isFace        ? FindPresentFace(*part, normal, rounding)
-                                             : FindPresentCorner(*part, former, rounding);
-    return MeasuredPlace{place.PointToGlobal(former), place.PointToGlobal(present),
-                         2 * rounding * place.GetXAxis().length()};
+    const CLitFrame& frame = part->GetWorldFrame();
+    MeasuredPlace place{frame.PointToGlobal(anchor->GetOrigin()),
+                        FindPresentPoints(core, measurement, id, anchor->GetOrigin()),
+                        2 * GetRounding(core, *part) * frame.GetXAxis().length()};
+    for (sglVec3f& point : place.m_present)
+        point = frame.PointToGlobal(point);
+    // Distances from a face or an edge can also go to points that never were corners.
+    if (place.m_present.empty() && measurement.GetDrawableAs<CLitDrawQuotationBetween>())
+        place.m_present = {place.m_former};
+    return place;
 }
 
-bool AreCornersElsewhere(const CLitVornic& core, const CLitQuotation& distance) {
-    const std::optional<MeasuredPlace> from = FindPlace(core, distance.FindAnchor(0)),
-                                       to = FindPlace(core, distance.FindAnchor(1));
-    return from && to &&
-           std::abs(from->m_former.distance(to->m_former) -
-                    from->m_present.distance(to->m_present)) >
-               from->m_fTolerance + to->m_fTolerance;
+/// What was moved together has kept its distances: points that have left their places may also have
+/// gone the way of another one.
+void AddCommonWays(const CLitVornic& core, const CLitQuotation& measurement,
+                   std::vector<MeasuredPlace>& places) {
+    const std::vector<MeasuredPlace> found = places;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const auto id = std::int32_t(i);
+        if (!found[i].HasMoved() || IsFace(measurement, id)) continue;
+        const CLitFrame& frame = FindPart(measurement.FindAnchor(id))->GetWorldFrame();
+        for (const MeasuredPlace& other : found)
+            for (const sglVec3f& place : other.m_present) {
+                const sglVec3f moved = found[i].m_former + place - other.m_former;
+                for (const sglVec3f& point :
+                     FindPresentPoints(core, measurement, id, frame.PointToLocal(moved)))
+                    places[i].m_present.push_back(frame.PointToGlobal(point));
+            }
+    }
 }
 
-std::optional<MeasuredPlace> FindPlaceOfFeature(const CLitVornic& core,
-                                                const CLitQuotation& measurement,
-                                                const CLitDrawQuotationBetween& drawable, int i) {
-    return FindPlace(core, measurement.FindAnchor(i), drawable.GetKind(i) == LitAnchored::PLANE);
+/// Whether the reading is another one, wherever the measured points may be now. It is a length, and
+/// takes the points of the anchors, which count from 0, in the world.
+template <class Read>
+bool HasAnotherReading(const CLitVornic& core, const CLitQuotation& measurement, std::int32_t count,
+                       Read read) {
+    std::vector<MeasuredPlace> places;
+    std::vector<sglVec3f> points;
+    float tolerance = 0;
+    for (std::int32_t id = 0; id < count; ++id) {
+        const std::optional<MeasuredPlace> place = FindPlace(core, measurement, id);
+        if (!place) return false;
+        places.push_back(*place);
+        points.push_back(place->m_former);
+        tolerance += place->m_fTolerance;
+    }
+    const float former = read(points);
+    const auto isKept = [&](const auto& self, std::size_t i) -> bool {
+        if (i == places.size()) return std::abs(read(points) - former) <= tolerance;
+        return std::ranges::any_of(places[i].m_present, [&](const sglVec3f& point) {
+            points[i] = point;
+            return self(self, i + 1);
+        });
+    };
+    if (isKept(isKept, 0)) return false;
+    AddCommonWays(core, measurement, places);
+    return std::ranges::none_of(
+               places, [](const MeasuredPlace& place) { return place.m_present.empty(); }) &&
+           !isKept(isKept, 0);
+}
+
+bool IsAngleOfCornersElsewhere(const CLitVornic& core, const CLitQuotation& measurement) {
+    const CLitAnchor* const anchors[] = {measurement.FindAnchor(0), measurement.FindAnchor(1),
+                                         measurement.FindAnchor(2)};
+    if (std::ranges::find(anchors, nullptr) != std::end(anchors)) return false;
+    const sglVec3f vertex = anchors[0]->GetWorldFrame().GetOrigin();
+    // Rounding turns the shorter arm more.
+    const float arm = std::min(vertex.distance(anchors[1]->GetWorldFrame().GetOrigin()),
+                               vertex.distance(anchors[2]->GetWorldFrame().GetOrigin()));
+    return HasAnotherReading(core, measurement, 3, [&](const auto& points) {
+        return arm * float(LitAngle{points[0], points[1], points[2]}.GetValue());
+    });
 }
 
 /// Whether the features have another distance where they are now.
 bool AreFeaturesElsewhere(const CLitVornic& core, const CLitQuotation& measurement,
                           const CLitDrawQuotationBetween& drawable) {
     const LitRef<CLitDrawQuotationBetween> present = LitClone(drawable);
-    float tolerance = 0;
-    for (const int i : {0, 1}) {
-        const std::optional<MeasuredPlace> place =
-            FindPlaceOfFeature(core, measurement, drawable, i);
-        if (!place) return false;
-        CLitFrame& feature = present->m_frames[i];
-        const CLitFrame& frame = measurement.GetWorldFrame();
-        feature.SetOrigin(feature.GetOrigin() + frame.PointToLocal(place->m_present) -
-                          frame.PointToLocal(place->m_former));
-        tolerance += place->m_fTolerance;
-    }
-    const auto measure = [](const CLitDrawQuotation& label) {
+    return HasAnotherReading(core, measurement, 2, [&](const auto& points) {
+        for (const int i : {0, 1}) {
+            const CLitFrame& frame = measurement.GetWorldFrame();
+            const sglVec3f former = measurement.FindAnchor(i)->GetWorldFrame().GetOrigin();
+            present->m_frames[i].SetOrigin(drawable.m_frames[i].GetOrigin() +
+                                           frame.PointToLocal(points[i]) -
+                                           frame.PointToLocal(former));
+        }
+        const CLitDrawQuotation& label = *present;
         return label.GetSpan().value_or(LitSpan()).GetLength();
+    });
+}
+
+/// The least height of a triangle with these sides.
+float GetAltitude(const sglVec3f& u, const sglVec3f& v) {
+    return u.cross(v).length() / std::max({u.length(), v.length(), u.distance(v)});
+}
+
+/// Whether the part has a face across the direction, wherever it lies.
+bool HasFaceAcross(const CLitActor& part, const sglVec3f& direction, float rounding) {
+    // Smaller triangles may lie anyhow.
+    const float least = 50 * rounding;
+    bool isFound = false;
+    for (const auto& drawable : part.GetDrawables()) {
+        const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
+        if (!set || !set->isValid()) continue;
+        const sglGeoTopology topology = set->getTopology();
+        const auto at = [&](std::size_t corner) {
+            return set->getVertices().getPoint<float>(
+                topology.vertexIndices ? (*topology.vertexIndices)[corner] : corner);
+        };
+        sglVisitTriangles(set->getPrimitiveMode(), set->getNumPrimitives(), topology.lengths,
+                          [&](std::size_t a, std::size_t b, std::size_t c) {
+                              const sglVec3f u = at(b) - at(a), v = at(c) - at(a);
+                              isFound |= std::abs(u.dot(direction)) <= 2 * rounding &&
+                                         std::abs(v.dot(direction)) <= 2 * rounding &&
+                                         GetAltitude(u, v) > least;
+                          });
+    }
+    return isFound;
+}
+
+/// Whether the faces meet in an edge of the part.
+bool HasEdgeBetween(const CLitActor& part, const CLitAxis& first, const CLitAxis& second,
+                    float rounding) {
+    std::optional<sglVec3f> end;
+    return HasVertexThat(part, [&](const sglVec3f& point) {
+        for (const CLitAxis& normal : {first, second})
+            if (std::abs((point - normal.GetOrigin()).dot(normal.GetDirection())) > rounding)
+                return false;
+        if (!end) end = point;
+        return end->distance(point) > 2 * rounding;
+    });
+}
+
+/// Of a face, in the world.
+struct MeasuredDirection {
+    sglVec3f m_former, m_present;
+    /// In radians.
+    float m_fTolerance = 0;
+};
+
+std::optional<MeasuredDirection> FindDirection(const CLitVornic& core,
+                                               const CLitQuotation& measurement, std::int32_t id) {
+    const CLitAnchor* const anchor = measurement.FindAnchor(id);
+    const CLitActor* const part = FindPart(anchor);
+    if (!part || !part->IsMesh()) return {};
+    const auto toWorld = [&](const sglVec3f& normal) {
+        CLitFrame face;
+        face.SetFromOriginAndZAxis({}, normal);
+        face.ApplyMatrix(part->GetWorldFrame().GetMatrix());
+        return face.GetXAxis().cross(face.GetYAxis()).normalized();
     };
-    return std::abs(measure(drawable) - measure(*present)) > tolerance;
+    const float rounding = GetRounding(core, *part);
+    const CLitAxis normal = GetNormal(*anchor);
+    const sglVec3f former = toWorld(normal.GetDirection());
+    if (HasFace(*part, normal, rounding)) return MeasuredDirection{former, former};
+    const CLitIntersectResult met = FindNextFace(*part, normal);
+    // A face that has only moved is still across the direction, but not the one that comes next
+    // there. One that was turned around an edge has kept that.
+    if (!met.m_bHit ||
+        (!HasEdgeBetween(*part, normal, {met.m_vSurfacePoint, met.m_vNormal}, rounding) &&
+         HasFaceAcross(*part, normal.GetDirection(), rounding)))
+        return MeasuredDirection{former, former};
+    const auto& [a, b, c] = met.m_vTriangle;
+    return MeasuredDirection{former, toWorld(met.m_vNormal),
+                             2 * rounding / GetAltitude(b - a, c - a)};
+}
+
+bool AreFacesTurned(const CLitVornic& core, const CLitQuotation& measurement) {
+    const auto first = FindDirection(core, measurement, 0),
+               second = FindDirection(core, measurement, 1);
+    if (!first || !second) return false;
+    // Faces have normals on either side.
+    const auto measure = [](const sglVec3f& a, const sglVec3f& b) {
+        return LitAngle{{}, a, a.dot(b) < 0 ? -b : b}.GetValue();
+    };
+    constexpr float LEAST = 1e-4f;
+    return std::abs(measure(first->m_former, second->m_former) -
+                    measure(first->m_present, second->m_present)) >
+           LEAST + first->m_fTolerance + second->m_fTolerance;
 }
 
 bool IsCornerElsewhere(const CLitVornic& core, const CLitQuotationCoord& coordinates) {
     const CLitAnchor* const anchor = coordinates.FindAnchor(LIT_ANCHOR_TARGET);
-    const std::optional<MeasuredPlace> place = FindPlace(core, anchor);
+    const std::optional<MeasuredPlace> place = FindPlace(core, coordinates, LIT_ANCHOR_TARGET);
     // The label may have been pulled to another point.
     return place && coordinates.m_vCorner != sglVec3f() &&
            anchor->GetOrigin().distance(coordinates.m_vCorner) <= place->m_fTolerance &&
-           place->HasMoved();
+           !place->m_present.empty() && place->HasMoved();
 }
 
 bool HasBoxAnotherSize(const CLitVornic& core, const CLitQuotation& dimension) {
@@ -342,9 +547,14 @@ bool ShowsFormerSize(const CLitVornic& core, const CLitQuotation& measurement) {
     const auto* const drawable = measurement.GetDrawableAs<CLitDrawQuotation>();
     if (!drawable || !drawable->m_bBetweenCorners) return false;
     if (dynamic_cast<const CLitDrawQuotationBetweenPoints*>(drawable))
-        return AreCornersElsewhere(core, measurement);
+        return HasAnotherReading(core, measurement, 2,
+                                 [](const auto& points) { return points[0].distance(points[1]); });
+    if (dynamic_cast<const CLitDrawQuotationAngle*>(drawable))
+        return IsAngleOfCornersElsewhere(core, measurement);
     if (const auto* const between = dynamic_cast<const CLitDrawQuotationBetween*>(drawable))
-        return AreFeaturesElsewhere(core, measurement, *between);
+        return IsFace(measurement, 1) && between->IsAngle()
+                   ? AreFacesTurned(core, measurement)
+                   : AreFeaturesElsewhere(core, measurement, *between);
     const std::optional<MeasuredEdge> edge = FindMeasuredEdge(measurement);
     auto* const part =
         edge ? dynamic_cast<CLitActor*>(measurement.FindAnchor(0)->GetOwner()) : nullptr;
@@ -353,43 +563,73 @@ bool ShowsFormerSize(const CLitVornic& core, const CLitQuotation& measurement) {
 
 } // namespace
 
-bool LiesOnItsParts(const CLitVornic& core, const CLitQuotation& measurement) {
-    const auto* const drawable = measurement.GetDrawableAs<CLitDrawQuotationBetween>();
-    return drawable && std::ranges::all_of(std::array{0, 1}, [&](int i) {
-               const std::optional<MeasuredPlace> place =
-                   FindPlaceOfFeature(core, measurement, *drawable, i);
-               return place && !place->HasMoved();
-           });
+/// Of what was measured between points or faces.
+static std::vector<std::int32_t> ListMeasuredAnchors(const CLitQuotation& measurement) {
+    if (dynamic_cast<const CLitQuotationCoord*>(&measurement)) return {LIT_ANCHOR_TARGET};
+    if (measurement.GetDrawableAs<CLitDrawQuotationAngle>()) return {0, 1, 2};
+    const bool isDistance = measurement.GetDrawableAs<CLitDrawQuotationBetweenPoints>() ||
+                            measurement.GetDrawableAs<CLitDrawQuotationBetween>();
+    return isDistance ? std::vector<std::int32_t>{0, 1} : std::vector<std::int32_t>();
 }
 
-static bool AreBetweenCorners(const CLitVornic& core, const CLitQuotation& distance) {
-    return std::ranges::all_of(std::array{0, 1}, [&](int i) {
-        const CLitAnchor* const anchor = distance.FindAnchor(i);
-        auto* const part = anchor ? dynamic_cast<CLitActor*>(anchor->GetOwner()) : nullptr;
-        return part && part->IsMesh() &&
-               HasVertex(*part, anchor->GetOrigin(), GetRounding(core, *part));
-    });
+/// Of the circle in whose centre the point lies; 0 for others.
+static float FindMeasuredRadius(const CLitVornic& core, const CLitQuotation& measurement,
+                                std::int32_t id) {
+    const CLitAnchor* const anchor = measurement.FindAnchor(id);
+    CLitActor* const part = FindPart(anchor);
+    if (!part || !part->IsMesh() || IsFace(measurement, id)) return 0;
+    return FindRadiusAround(*part, anchor->GetOrigin(), GetRounding(core, *part));
 }
 
-/// Older documents don't tell whether corners and faces of the parts were measured. As long as the
-/// parts have them there, it can be seen.
-static void NoteWhatWasMeasured(const CLitVornic& core, CLitQuotation& measurement) {
-    static const std::int32_t s_nCorners = CLitPropIDServer::Instance().GetID(u"Quotation.Corners");
+/// Whether the part has what was measured there: a cut doesn't belong to it. Distances from a face
+/// or an edge can also go to any other point.
+static bool IsOfPart(const CLitVornic& core, const CLitQuotation& measurement, std::int32_t id) {
+    const CLitAnchor* const anchor = measurement.FindAnchor(id);
+    const CLitActor* const part = FindPart(anchor);
+    if (!part) return false;
+    if (measurement.GetDrawableAs<CLitDrawQuotationBetween>())
+        return !FindPlace(core, measurement, id)->HasMoved();
+    return part->IsMesh() && (measurement.m_radii[id] > 0 ||
+                              HasVertex(*part, anchor->GetOrigin(), GetRounding(core, *part)));
+}
+
+void NoteWhatWasMeasured(const CLitVornic& core, CLitQuotation& measurement) {
+    const std::vector<std::int32_t> ids = ListMeasuredAnchors(measurement);
+    const auto isUnknown = [&](QStringView key) {
+        return !measurement.HasNeutralProperty(CLitPropIDServer::Instance().GetID(key));
+    };
+    const auto keep = [&](QStringView key) {
+        if (measurement.GetNeutralSet())
+            measurement.AddNeutralProperty(CLitPropIDServer::Instance().GetID(key));
+    };
+    if (isUnknown(u"Quotation.Radii")) {
+        for (const std::int32_t id : ids)
+            measurement.m_radii[id] = FindMeasuredRadius(core, measurement, id);
+        if (measurement.m_radii != sglVec3f()) keep(u"Quotation.Radii");
+    }
+    const auto isOfParts = [&] {
+        return std::ranges::all_of(
+            ids, [&](std::int32_t id) { return IsOfPart(core, measurement, id); });
+    };
+    auto* const coordinates = dynamic_cast<CLitQuotationCoord*>(&measurement);
     auto* const drawable = measurement.GetDrawableAs<CLitDrawQuotation>();
-    if (!drawable || drawable->m_bBetweenCorners || measurement.HasNeutralProperty(s_nCorners))
-        return;
-    drawable->m_bBetweenCorners = dynamic_cast<CLitDrawQuotationBetweenPoints*>(drawable)
-                                      ? AreBetweenCorners(core, measurement)
-                                      : LiesOnItsParts(core, measurement);
-    if (drawable->m_bBetweenCorners) measurement.AddNeutralProperty(s_nCorners);
+    if (coordinates && isUnknown(u"Quotation.Corner") && isOfParts()) {
+        coordinates->m_vCorner = coordinates->FindAnchor(LIT_ANCHOR_TARGET)->GetOrigin();
+        keep(u"Quotation.Corner");
+    }
+    if (drawable && !ids.empty() && isUnknown(u"Quotation.Corners") && isOfParts()) {
+        drawable->m_bBetweenCorners = true;
+        keep(u"Quotation.Corners");
+    }
 }
 
 QStringList FindFormerSizes(CLitVornic& core) {
     QStringList readings;
     for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_TEXTS)) {
         auto* const measurement = dynamic_cast<CLitQuotation*>(actor);
-        if (measurement) NoteWhatWasMeasured(core, *measurement);
-        if (!measurement || !ShowsFormerSize(core, *measurement)) continue;
+        if (!measurement) continue;
+        NoteWhatWasMeasured(core, *measurement);
+        if (!ShowsFormerSize(core, *measurement)) continue;
         QString value = measurement->GetStudioValue()->GetValue();
         readings << measurement->GetDisplayName() + QStringLiteral(": ") +
                         value.replace(u'\n', u' ');

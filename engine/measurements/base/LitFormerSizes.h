@@ -10,6 +10,7 @@ class CLitVornic;
 /// parts come from files that change.
 QStringList FindFormerSizes(CLitVornic& core);
 
-/// Whether both features of a new measurement between features are those of parts as they are, so
-/// that it can be told later that they have moved: a face of a cut isn't.
-bool LiesOnItsParts(const CLitVornic& core, const CLitQuotation& measurement);
+/// Which points of a measurement are corners, centres or faces of parts as they are, so that it can
+/// be told later that they have moved. Older documents don't know: as long as the parts have them
+/// there, it can be seen.
+void NoteWhatWasMeasured(const CLitVornic& core, CLitQuotation& measurement);

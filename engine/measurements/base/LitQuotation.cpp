@@ -111,8 +111,10 @@ QString ComposeMeasureLabel(CLitDrawText& label, const QString& value, const CLi
 CLitQuotation::CLitQuotation(CLitVornic* core) : CLitText(core) { m_bLinkToAnchorPart = false; }
 
 void CLitQuotation::CopyFrom(const CLitModifiable& source) {
-    if (const auto* const other = dynamic_cast<const CLitQuotation*>(&source))
+    if (const auto* const other = dynamic_cast<const CLitQuotation*>(&source)) {
         m_strValue = other->m_strValue;
+        m_radii = other->m_radii;
+    }
     CLitText::CopyFrom(source);
 }
 

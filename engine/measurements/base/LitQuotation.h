@@ -100,6 +100,10 @@ public:
     /// dimension line, when it has one.
     void SetCenterValue();
 
+    /// Of the circles in whose centres anchors 0 to 2 were put, in the coordinates of their parts;
+    /// 0 for other points.
+    sglVec3f m_radii;
+
     void GetModifiers(CLitModifierList& list, bool all) override;
     LitRef<CLitIModifier> FindModifier(std::int32_t id, bool all) override;
     /// "ActorCurve.Extremity.Leader", the arrowheads of dimension lines.

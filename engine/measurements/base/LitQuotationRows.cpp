@@ -160,6 +160,13 @@ void LitQuotationRows::AddBetweenCorners(Table& table) {
         &CLitDrawQuotation::m_bBetweenCorners);
 }
 
+void LitQuotationRows::AddRadii(Table& table) {
+    table.AddField(
+        MakePropertyPrototype<CLitPropVect>(u"Quotation.Radii",
+                                            {.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE}),
+        [](CLitQuotation& measurement) { return &measurement; }, &CLitQuotation::m_radii);
+}
+
 void LitQuotationRows::AddCenterValue(Table& table) {
     AddAction(table, u"Quotation.CenterValue",
               {.m_nLabel = ROW_CENTER_VALUE, .m_nOff = LIT_PROP_SAVE},

@@ -35,6 +35,8 @@ struct LitQuotationRows {
     static void AddSide(Table& table);
     /// "Quotation.Corners", of a kind that can also be measured between other points.
     static void AddBetweenCorners(Table& table);
+    /// "Quotation.Radii", of a kind that is measured between points.
+    static void AddRadii(Table& table);
 
     /// A member of the drawable's geometry; `get(drawable)` returns a reference to it. Numbers that
     /// aren't finite are ignored.

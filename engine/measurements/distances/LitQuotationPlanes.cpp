@@ -82,6 +82,7 @@ const CLitQuotation::Table& CLitQuotationPlanePoint::GetMeasureProperties() cons
         LitQuotationRows::AddAttachLine(table);
         LitQuotationRows::AddCenterValue(table);
         LitQuotationRows::AddBetweenCorners(table);
+        LitQuotationRows::AddRadii(table);
         LitQuotationRows::AddSide(table);
         return table;
     }();

@@ -9,7 +9,6 @@
 #include "engine/document/managers/LitKFluxManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/measurements/base/LitFormerSizes.h"
-#include "engine/measurements/distances/LitQuotationBetween.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -56,9 +55,7 @@ void LitPlacement::Finish(CLitText& text, const sglVec3f& depth, const QString& 
 
 void LitPlacement::Finish(CLitQuotation& measurement, const sglVec3f& depth,
                           LitToolText word) const {
-    if (auto* const drawable = measurement.GetDrawableAs<CLitDrawQuotationBetween>();
-        drawable && !IsPreview())
-        drawable->m_bBetweenCorners = LiesOnItsParts(GetCore(), measurement);
+    if (!IsPreview()) NoteWhatWasMeasured(GetCore(), measurement);
     Finish(measurement, depth, MakeMeasurementName(GetCore(), word));
 }
 

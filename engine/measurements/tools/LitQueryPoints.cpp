@@ -78,8 +78,6 @@ LitRef<CLitQuotation> CLitQueryQuotationBetweenPoints::BuildQuotation(const LitP
                                                                       LitReferences points) {
     const auto distance = placement.StartMeasurement<CLitQuotationBetweenPoints>(
         points, GetDotKind(placement, points));
-    distance->GetDrawableAs<CLitDrawQuotationLinear>()->m_bBetweenCorners =
-        std::ranges::all_of(points, &LitReference::m_bOfShape);
     placement.Finish(*distance, GetMiddle(points), LIT_WORD_LINEAR);
     return distance;
 }

@@ -4,6 +4,7 @@
 #include "engine/annotations/text/LitTextMultiplePoints.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/measurements/base/LitFormerSizes.h"
 #include "engine/measurements/values/LitQuotationCoord.h"
 #include "engine/measurements/values/LitQuotationGDT.h"
 #include "engine/measurements/values/LitQuotationProperty.h"
@@ -46,7 +47,7 @@ LitRef<CLitText> MakeCoordinatesLabel(const LitPlacement& placement, const LitRe
     const auto label = CreateMeasurement<CLitQuotationCoord>(&placement.GetCore());
     PointLabelAt(*label, placement, target, LIT_LABEL_BACKGROUND);
     if (placement.IsPreview()) return label;
-    if (target.m_bOfShape) label->m_vCorner = label->FindAnchor(LIT_ANCHOR_TARGET)->GetOrigin();
+    NoteWhatWasMeasured(placement.GetCore(), *label);
     // Through this anchor the label hears when its coordinate system moves.
     constexpr std::int32_t SYSTEM_ANCHOR = 1003;
     const auto anchor = LitMake<CLitAnchor3D>();

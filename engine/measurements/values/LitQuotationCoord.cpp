@@ -64,6 +64,7 @@ const CLitQuotation::Table& CLitQuotationCoord::GetMeasureProperties() const {
                                                 {.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE}),
             [](CLitQuotation& owner) { return dynamic_cast<CLitQuotationCoord*>(&owner); },
             &CLitQuotationCoord::m_vCorner);
+        LitQuotationRows::AddRadii(table);
         return table;
     }();
     return s_table;

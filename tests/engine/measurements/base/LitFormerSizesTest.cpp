@@ -60,13 +60,47 @@ protected:
             dynamic_cast<CLitActor*>(GetSelections().GetSingleSelectedGroup());
         return measurement ? measurement->GetDisplayName() : QString();
     }
+
+    /// Opens the document as older versions have saved it: they don't tell which of the points were
+    /// corners or centres of parts.
+    void ReopenAsOlderDocument() {
+        const QTemporaryDir folder;
+        const QString path = folder.filePath("older.vrkXml");
+        ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+        for (const QString& name : {path, folder.filePath("older.vrkSce")}) {
+            QFile file(name);
+            ASSERT_TRUE(file.open(QFile::ReadWrite));
+            QString text = QString::fromUtf8(file.readAll());
+            text.remove(QRegularExpression("<Quotation.(Corners?|Radii) [^>]*>"));
+            file.resize(0);
+            file.write(text.toUtf8());
+        }
+        ShowDocument(path);
+        TellOfChangedParts(*m_core);
+    }
+
+    /// What is told while the part of the document has other geometry.
+    std::string TellOfOtherPart(const test::Corners& corners) {
+        LitActorList actors;
+        GetScene().GetAllActors(actors);
+        CLitActor* const part = *std::ranges::find_if(actors, &CLitActor::IsMesh);
+        const auto other = test::AddSolid(*m_core, corners);
+        EXPECT_TRUE(CLitSceneManager::SwapMeshGeometry(part, other.get()));
+        m_core->GetErrorManager()->RemoveAllErrors();
+        TellOfChangedParts(*m_core);
+        EXPECT_TRUE(CLitSceneManager::SwapMeshGeometry(part, other.get()));
+        GetRoot().RemoveChild(other.get());
+        return ErrorsOf(*m_core);
+    }
+
+    void CheckBoresAndAngles(bool isOlder);
 };
 
 } // namespace
 
 TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
     const Sizes sizes;
-    LitRef<CLitActor> part = test::AddSolid(*m_core, MakePart(sizes));
+    const auto part = test::AddSolid(*m_core, MakePart(sizes));
     const sglVec3f left{0.3f, 0.2f, FRONT}, right{0.9f, 0.2f, FRONT}, face{0.62f, 0.03f, FRONT};
     using Distance = CLitQueryQuotationBetweenPoints;
     const QString width = Measure<Distance>({left, right});
@@ -89,9 +123,6 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
     SaveAtRestAndReopen();
     TellOfChangedParts(*m_core);
     EXPECT_EQ(ErrorsOf(*m_core), "");
-    LitActorList actors;
-    GetScene().GetAllActors(actors);
-    part = *std::ranges::find_if(actors, &CLitActor::IsMesh);
     const struct {
         const char* change;
         Sizes sizes;
@@ -99,55 +130,104 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
     } cases[] = {{"wider", {.width = 0.7f}, {width, toEdge, toSide, corner, length}},
                  {"narrower", {.width = 0.5f}, {width, toEdge, toSide, corner, length}},
                  {"higher", {.height = 0.5f}, {corner, height}},
+                 {"larger", {.width = 0.7f, .height = 0.5f}, {width, toSide, length, height}},
                  {"larger arc", {.radius = 0.9f}, {arc, height}},
                  {"longer arc", {.angle = 1.7f}, {arc, length}}};
     for (const auto& [change, present, told] : cases) {
         SCOPED_TRACE(change);
-        const auto other = test::AddSolid(*m_core, MakePart(present));
-        ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(part.get(), other.get()));
-        m_core->GetErrorManager()->RemoveAllErrors();
-        TellOfChangedParts(*m_core);
-        const QString message = QString::fromStdString(ErrorsOf(*m_core));
+        const QString message = QString::fromStdString(TellOfOtherPart(MakePart(present)));
         for (const QString& reading : {width, toFace, arc, toEdge, toSide, corner, length, height})
             EXPECT_EQ(message.contains(reading + u':'), told.contains(reading))
                 << reading.toStdString() << " in " << message.toStdString();
-        ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(part.get(), other.get()));
-        GetManager().SetActorVisibilityMode(other.get(), LIT_MODE_HIDDEN);
     }
 }
 
 TEST_F(LitFormerSizesTest, OfOlderDocumentsAreToldIfTheFormerPartsWereSeen) {
     const sglVec3f left{0.3f, 0.2f, FRONT}, right{0.9f, 0.2f, FRONT}, face{0.62f, 0.03f, FRONT};
-    LitRef<CLitActor> part = test::AddSolid(*m_core, MakePart({}));
+    test::AddSolid(*m_core, MakePart({}));
     const QString width = Measure<CLitQueryQuotationBetweenPoints>({left, right}),
                   toFace = Measure<CLitQueryQuotationBetweenPoints>({left, face}),
                   toEdge = Measure<CLitQueryQuotationLinePoint>({{0.3f, 0.05f, FRONT}, right});
-    const QTemporaryDir folder;
-    const QString path = folder.filePath("older.vrkXml");
-    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
-    // They know nothing of corners.
-    for (const QString& name : {path, folder.filePath("older.vrkSce")}) {
-        QFile file(name);
-        ASSERT_TRUE(file.open(QFile::ReadWrite));
-        QString text = QString::fromUtf8(file.readAll());
-        text.remove(QRegularExpression("<Quotation.Corners [^>]*>"));
-        file.resize(0);
-        file.write(text.toUtf8());
-    }
-    ShowDocument(path);
-    TellOfChangedParts(*m_core);
+    ReopenAsOlderDocument();
     SaveAtRestAndReopen();
-    LitActorList actors;
-    GetScene().GetAllActors(actors);
-    part = *std::ranges::find_if(actors, &CLitActor::IsMesh);
-    const auto other = test::AddSolid(*m_core, MakePart({.width = 0.7f}));
-    ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(part.get(), other.get()));
-    TellOfChangedParts(*m_core);
-    const QString message = QString::fromStdString(ErrorsOf(*m_core));
+    const QString message = QString::fromStdString(TellOfOtherPart(MakePart({.width = 0.7f})));
     for (const QString& reading : {width, toFace, toEdge})
         EXPECT_EQ(message.contains(reading + u':'), reading != toFace)
             << reading.toStdString() << " in " << message.toStdString();
 }
+
+void LitFormerSizesTest::CheckBoresAndAngles(bool isOlder) {
+    struct Shape {
+        sglVec2f first{-1, 0.4f}, second{-0.4f, 0.4f};
+        float thickness = 0.4f, length = 0.3f, slope = 0.3f, overhang = 0;
+        int sides = 48;
+    };
+    // Two rings, and a block whose front leans back in its right half.
+    const auto makePart = [](const Shape& shape) {
+        test::Corners corners;
+        for (const sglVec2f& centre : {shape.first, shape.second})
+            for (const sglVec3f& corner :
+                 test::MakeTubeCorners(0.25f, 0.12f, shape.thickness, shape.sides))
+                corners.push_back(corner + sglVec3f{centre.x, centre.y, 0});
+        for (const bool leans : {false, true})
+            for (const sglVec3f& corner : test::MakeCubeCorners()) {
+                float x = corner.x < 0 ? 0 : leans ? 0.3f : shape.length;
+                if (leans && corner.x > 0 && corner.z > 0) x += shape.overhang;
+                const float back = leans && corner.z > 0 ? x * shape.slope : 0;
+                corners.push_back({0.3f + x + (leans ? shape.length : 0), corner.y * 0.2f,
+                                   corner.z * FRONT - back});
+            }
+        return corners;
+    };
+    const Shape former;
+    const sglVec3f firstRim{-0.88f, 0.4f, FRONT}, secondRim{-0.28f, 0.4f, FRONT};
+    const sglVec3f left{0.3f, 0.2f, FRONT}, middle{0.6f, 0.2f, FRONT}, right{0.9f, 0.2f, 0.11f};
+    const struct {
+        const char* change;
+        Shape shape;
+        /// The distance, the place of the second bore, the angles of corners, of the front and of
+        /// the block's end.
+        std::array<bool, 5> told;
+    } cases[] = {
+        {"finer", {.sides = 64}, {}},
+        {"coarser", {.sides = 20}, {}},
+        {"second bore", {.second = {-0.35f, 0.4f}}, {true, true, false, false, false}},
+        {"far away", {.second = {-0.4f, -0.5f}}, {true, true, false, false, false}},
+        {"first bore", {.first = {-1, 0.3f}}, {true, false, false, false, false}},
+        {"both bores", {{-0.6f, 0.4f}, {0, 0.4f}}, {false, true, false, false, false}},
+        {"thicker", {.thickness = 0.9f}, {false, true, false, false, false}},
+        {"longer", {.length = 0.7f}, {}},
+        {"shorter", {.length = 0.2f}, {}},
+        {"steeper", {.slope = 0.5f}, {false, false, true, true, false}},
+        {"turned end", {.overhang = 0.1f}, {false, false, false, false, true}},
+    };
+    test::AddSolid(*m_core, makePart(former));
+    QStringList readings{
+        Measure<CLitQueryQuotationBetweenPoints>({firstRim, secondRim}, Qt::AltModifier),
+        Measure<CLitQueryText1Point>({secondRim}, Qt::AltModifier, LitLabelMode::COORDINATES),
+        Measure<CLitQueryQuotationAngle>({middle, left, right}),
+        Measure<CLitQueryQuotationBetweenPlanes>({{-1, 0.59f, FRONT}, {0.75f, 0.03f, 0.155f}})};
+    const sglVec3f ring{-0.4f, 0.59f, FRONT}, end{0.9f, 0.03f, -0.05f};
+    m_viewport->GetCamera()->SetFrame({{7, 0, 7}, {1, 0, -1}, {0, 1, 0}});
+    readings << Measure<CLitQueryQuotationBetweenPlanes>({ring, end});
+    if (isOlder) ReopenAsOlderDocument();
+    // The file holds the part's vertices less exactly than the anchors.
+    m_core->GetIOManager()->SetIOCompressionBits(16);
+    SaveAtRestAndReopen();
+    TellOfChangedParts(*m_core);
+    EXPECT_EQ(ErrorsOf(*m_core), "");
+    for (const auto& [change, shape, told] : cases) {
+        SCOPED_TRACE(change);
+        const std::string message = TellOfOtherPart(makePart(shape));
+        for (std::size_t i = 0; i < told.size(); ++i)
+            EXPECT_EQ(message.find(readings[i].toStdString() + ':') != message.npos, told[i])
+                << readings[i].toStdString() << " in " << message;
+    }
+}
+
+TEST_F(LitFormerSizesTest, OfBoresAndAnglesAreTold) { CheckBoresAndAngles(false); }
+
+TEST_F(LitFormerSizesTest, OfBoresAndAnglesInOlderDocumentsAreTold) { CheckBoresAndAngles(true); }
 
 TEST_F(LitFormerSizesTest, CornersOfACutWereNeverCornersOfThePart) {
     const Sizes sizes;
