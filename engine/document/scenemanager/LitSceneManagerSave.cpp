@@ -338,14 +338,6 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     for (const QString& file : extraFiles)
         io->GetFileOrigins().AddChosen(io->FindResourceFile(file));
     if (!io->GetFileOrigins().ConfirmPacking(resources)) return false;
-    std::vector<LitPackageResource> styleSheets;
-    for (auto& [reference, file] : resources) {
-        const QString former = std::exchange(file, io->FindAsShown(reference, file));
-        if (file != former)
-            for (const QString& sheet : LitListStyleSheets(file))
-                styleSheets.push_back({sheet, sheet});
-    }
-    resources.insert(resources.end(), styleSheets.begin(), styleSheets.end());
     // What the user leaves out never becomes the document's own.
     std::map<QString, QString> own;
     for (const auto& [reference, file] : resources)
@@ -355,6 +347,17 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     LitWrittenFiles written;
     for (const auto& [reference, file] : originals)
         written.SetName(reference, file);
+
+    // Only the package gets the pictures as they are shown: the document may stay the loose one.
+    std::vector<LitPackageResource> styleSheets;
+    for (auto& [reference, file] : resources) {
+        const QString former = std::exchange(file, io->FindAsShown(reference, file));
+        if (file == former) continue;
+        own[reference] = file;
+        for (const QString& sheet : LitListStyleSheets(file))
+            styleSheets.push_back({sheet, sheet});
+    }
+    resources.insert(resources.end(), styleSheets.begin(), styleSheets.end());
 
     isSaved = !workFolder.isEmpty() && CLitIO::CreateFolder(folder, true);
     if (isSaved && viewports)

@@ -162,6 +162,8 @@ void CLitOverlays::LoadLogo(const QString& path) {
     m_logoImage = LitMake<CLitImage>();
     if (m_logoImage->LoadFile(file, false))
         m_logo = core.GetTextureManager()->CreateTexture(m_logoImage);
+    // Whoever else shows the file has the same picture.
+    core.GetTextureManager()->RefreshImage(file);
 }
 
 QString CLitOverlays::GetMessage() const {

@@ -948,6 +948,50 @@ TEST_F(WidgetPanel, APictureOfAPackageStaysWhenAnotherOneComesFromItsPlace) {
     }
 }
 
+TEST_F(WidgetPanel, ACorrectedPictureIsSavedAsItsLogoIsSeenAndStaysThatOfALooseDocument) {
+    const QTemporaryDir folder;
+    const QString document = folder.filePath("a.vrkXml"), package = folder.filePath("a.vrk");
+    const auto write = [&](const QColor& color, int day) {
+        QImage picture(60, 30, QImage::Format_RGB32);
+        picture.fill(color);
+        const QString path = folder.filePath("logo.png");
+        EXPECT_TRUE(picture.save(path));
+        QFile file(path);
+        EXPECT_TRUE(file.open(QFile::ReadWrite));
+        file.setFileTime(QDateTime(QDate(2020, 1, day), QTime()), QFile::FileModificationTime);
+        return path;
+    };
+    const auto look = [this] {
+        m_viewport->RedrawNow(LIT_REDRAW_HIGH_QUALITY);
+        return Look();
+    };
+    const auto save = [this](const QString& target) {
+        return m_core->GetIOManager()->SaveByExtension(m_core->GetDocumentPath(), target, {});
+    };
+    const QString path = write(Qt::green, 1);
+    ASSERT_TRUE(DropFile(*m_viewport, {150, 200}, path, true));
+    ASSERT_TRUE(save(document));
+    ShowDocument(document);
+    ASSERT_FALSE(FindGreen(look()).isEmpty());
+    // The document goes on using the file when a copy has been saved.
+    write(Qt::blue, 2);
+    ASSERT_TRUE(m_core->GetSceneManager()->SaveCopy(package));
+    ASSERT_TRUE(save(document));
+    EXPECT_EQ(QDir(folder.path()).entryList({"*.png"}), QStringList("logo.png"));
+
+    CLitViewportManager& settings = *m_core->GetViewportManager();
+    settings.SetBkLogoPath(path);
+    settings.SetBkLogo(true);
+    look();
+    write(Qt::red, 3);
+    const auto isRed = [](QRgb color) { return qRed(color) > 200 && qGreen(color) < 60; };
+    const QRect seen = FindPixels(look(), isRed);
+    EXPECT_GT(seen.width(), 300) << "on the sheet and in the corner";
+    ASSERT_TRUE(save(package));
+    ShowDocument(package);
+    EXPECT_EQ(FindPixels(look(), isRed), seen);
+}
+
 TEST_F(WidgetPanel, WhatIsPutNearTheEdgeIsSeenInEveryWindow) {
     const auto resize = [this](const QSize& size) {
         m_window.resize(size);
