@@ -4,20 +4,16 @@
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/passes/images/LitImageSize.h"
-#include "engine/render/gl/LitRC.h"
 #include "engine/render/images/LitBufferColor.h"
-#include "engine/settings/document/LitPaperServer.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewTour.h"
 #include "engine/views/LitView.h"
-#include "gui/controls/frame/LitFrameWnd.h"
+#include "gui/player/printing/LitWithoutPanes.h"
 
-#include <QDockWidget>
 #include <QPainter>
-#include <QScopeGuard>
 
 #include <algorithm>
 
@@ -30,37 +26,6 @@ std::vector<CLitView*> GetPrintedViews(const CLitVornic* core) {
     std::vector<CLitView*> views;
     if (core && core->GetViewportManager()) core->GetViewportManager()->CollectUserViews(views);
     return views;
-}
-
-/// The size of the viewport without the panes around its window.
-QSize MeasureWithoutPanes(const CLitViewport& viewport, const QWidget* window) {
-    const QSize size = viewport.GetSize();
-    const CLitRC* const rc = viewport.GetRenderContext();
-    const CLitFrameWnd* const frame = window ? CLitFrameWnd::FindAbove(window) : nullptr;
-    const CLitPaperOutputManager* const paper = viewport.GetVornic()->GetPaperOutputManager();
-    const bool followsWindow = paper && paper->GetPaperFormatId() == CLitPaperServer::VIEWPORT;
-    // Without frame buffers, nothing is drawn beyond the window.
-    if (!frame || !frame->centralWidget() || followsWindow || !rc || !rc->UsesFrameBuffers())
-        return size;
-    QRect room = frame->centralWidget()->geometry();
-    // Panes behind others lie outside of the frame.
-    for (const QDockWidget* const pane : frame->findChildren<QDockWidget*>())
-        if (pane->isVisible() && !pane->isFloating()) room |= pane->geometry() & frame->rect();
-    const QSize client =
-        window->contentsRect().size() + room.size() - frame->centralWidget()->size();
-    const QSizeF whole =
-        QSizeF(viewport.GetLetterboxRect({{}, client}).size()) * window->devicePixelRatio();
-    if (LitShowsPaper(viewport)) return whole.toSize();
-
-    // What is seen around the sheet is printed, too: there must be as many sheets' room for it.
-    const auto countSheets = [&viewport](const QSizeF& area) {
-        const double sheets = area.width() / area.height() / viewport.GetPaperAspect();
-        return std::max(sheets, 1 / sheets);
-    };
-    const double more = std::max(countSheets(size) / countSheets(whole), 1.0);
-    const bool isWide = whole.width() / whole.height() > viewport.GetPaperAspect();
-    return QSizeF(whole.width() * (isWide ? more : 1), whole.height() * (isWide ? 1 : more))
-        .toSize();
 }
 
 /// Below the picture's right corner, or inside of it where the page ends there.
@@ -102,17 +67,12 @@ void CLitPrinter3D::PrintPreview() {
 QImage CLitPrinter3D::Capture(int page, int width) const {
     CLitViewport* const viewport = GetVornic() ? GetVornic()->GetCurrentViewport() : nullptr;
     if (!viewport) return {};
-    // Texts keep their size on the screen, so that on paper they would be larger beside panes.
-    const QSize size = viewport->GetSize(), room = MeasureWithoutPanes(*viewport, m_pWindow);
-    viewport->OnSize(room.width(), room.height());
-    const auto restore = qScopeGuard([&] {
-        viewport->OnSize(size.width(), size.height());
-        viewport->Redraw();
-    });
     const std::vector<CLitView*> views = GetPrintedViews(GetVornic());
     std::optional<LitViewTour> tour;
     if (page >= 1 && page <= int(views.size()))
         tour.emplace(*GetVornic()).Show(LitRef<CLitView>(views[page - 1]));
+    // The view may have brought a format of its own.
+    const LitWithoutPanes whole(*viewport, m_pWindow);
 
     const auto settings = LitMake<CLitImageProperties>();
     settings->SetHiResolutionSizeX(width);

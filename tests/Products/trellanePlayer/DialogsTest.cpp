@@ -34,6 +34,7 @@
 #include "gui/pages/document/LitPageViewports.h"
 #include "gui/pages/document/LitPageViewportsBk.h"
 #include "gui/pages/output/LitPageImageOutput.h"
+#include "gui/panels/LitViewListCtrl.h"
 #include "gui/panels/trees/LitBOMTreeCtrl.h"
 #include "gui/player/printing/LitDlgPrintPreview.h"
 #include "platform/PrintPrompts.h"
@@ -103,12 +104,12 @@ protected:
         return test::CountDifferentPixels(ReadView(), picture) <= 10;
     }
 
-    /// The view that is shown, on paper.
-    QImage Print(const QString& name) {
+    /// The view that is shown, or a page of all, on paper.
+    QImage Print(const QString& name, int command = COMMAND_PRINT, int page = 1) {
         const PdfPrompts prompts(m_user.path(name + ".pdf"));
-        Run(COMMAND_PRINT);
-        GetProgramOutput("pdftoppm",
-                         {"-r", "60", "-png", "-singlefile", prompts.m_path, m_user.path(name)});
+        Run(command);
+        GetProgramOutput("pdftoppm", {"-r", "60", "-png", "-singlefile", "-f",
+                                      QString::number(page), prompts.m_path, m_user.path(name)});
         return QImage(m_user.path(name + ".png"));
     }
 
@@ -612,13 +613,21 @@ TEST_F(PlayerDialogsTest, a_sheet_is_printed_the_same_whatever_panes_are_open) {
     GetCore().GetViewportManager()->SetCameraSmoothTime(0);
     CLitPreferences::GetInstance().SetShowPaper(true);
     Run(COMMAND_FIRST_VIEW + 2);
+    // Another view has the same labels, and a format of its own.
+    GetViewport().SetAspectRatio(4.0f / 3);
+    GetFrame().findChild<CLitViewListCtrl*>()->setCurrentRow(1,
+                                                             QItemSelectionModel::ClearAndSelect);
+    Run(COMMAND_UPDATE_VIEW);
+    Run(COMMAND_FIRST_VIEW + 2);
+    GetViewport().SetAspectRatio(0);
     const QSize size = GetViewport().GetSize();
-    const QImage alone = Print("alone");
+    const QImage alone = Print("alone"), formatted = Print("formatted", COMMAND_PRINT_ALL_VIEWS, 2);
     Run(COMMAND_BOM_TREE); // in front of the views
     Run(COMMAND_PROPERTIES_PANE);
     ASSERT_TRUE(waitFor([&] { return GetViewport().GetSize() != size; }));
     const QImage seen = ReadView();
     EXPECT_LE(test::CountDifferentPixels(Print("beside panes"), alone), 10);
+    EXPECT_LE(test::CountDifferentPixels(Print("each", COMMAND_PRINT_ALL_VIEWS, 2), formatted), 10);
     EXPECT_TRUE(IsShown(seen));
 }
 

@@ -1,0 +1,53 @@
+#include "gui/player/printing/LitWithoutPanes.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/paper/LitPaperOutputManager.h"
+#include "engine/render/gl/LitRC.h"
+#include "engine/settings/document/LitPaperServer.h"
+#include "engine/viewport/LitViewport.h"
+#include "gui/controls/frame/LitFrameWnd.h"
+
+#include <QDockWidget>
+
+#include <algorithm>
+
+static QSize MeasureWithoutPanes(const CLitViewport& viewport, const QWidget* window) {
+    const QSize size = viewport.GetSize();
+    const CLitRC* const rc = viewport.GetRenderContext();
+    const CLitFrameWnd* const frame = window ? CLitFrameWnd::FindAbove(window) : nullptr;
+    const CLitPaperOutputManager* const paper = viewport.GetVornic()->GetPaperOutputManager();
+    const bool followsWindow = paper && paper->GetPaperFormatId() == CLitPaperServer::VIEWPORT;
+    // Without frame buffers, nothing is drawn beyond the window.
+    if (!frame || !frame->centralWidget() || followsWindow || !rc || !rc->UsesFrameBuffers())
+        return size;
+    QRect room = frame->centralWidget()->geometry();
+    // Panes behind others lie outside of the frame.
+    for (const QDockWidget* const pane : frame->findChildren<QDockWidget*>())
+        if (pane->isVisible() && !pane->isFloating()) room |= pane->geometry() & frame->rect();
+    const QSize client =
+        window->contentsRect().size() + room.size() - frame->centralWidget()->size();
+    const QSizeF whole =
+        QSizeF(viewport.GetLetterboxRect({{}, client}).size()) * window->devicePixelRatio();
+    if (LitShowsPaper(viewport)) return whole.toSize();
+
+    // What is seen around the sheet is printed, too: there must be as many sheets' room for it.
+    const auto countSheets = [&viewport](const QSizeF& area) {
+        const double sheets = area.width() / area.height() / viewport.GetPaperAspect();
+        return std::max(sheets, 1 / sheets);
+    };
+    const double more = std::max(countSheets(size) / countSheets(whole), 1.0);
+    const bool isWide = whole.width() / whole.height() > viewport.GetPaperAspect();
+    return QSizeF(whole.width() * (isWide ? more : 1), whole.height() * (isWide ? 1 : more))
+        .toSize();
+}
+
+LitWithoutPanes::LitWithoutPanes(CLitViewport& viewport, const QWidget* window)
+    : m_viewport(&viewport), m_size(viewport.GetSize()) {
+    const QSize whole = MeasureWithoutPanes(viewport, window);
+    viewport.OnSize(whole.width(), whole.height());
+}
+
+LitWithoutPanes::~LitWithoutPanes() {
+    m_viewport->OnSize(m_size.width(), m_size.height());
+    m_viewport->Redraw();
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "Fennix/object/LitRef.h"
+
+#include <QSize>
+
+class CLitViewport;
+class QWidget;
+
+/// While it lives, the viewport is as large as without the panes around its window. Texts keep
+/// their size on the screen, so that on a printed or saved sheet they would be larger beside panes.
+class LitWithoutPanes {
+public:
+    /// The window may be null.
+    LitWithoutPanes(CLitViewport& viewport, const QWidget* window);
+    ~LitWithoutPanes();
+    LitWithoutPanes(const LitWithoutPanes&) = delete;
+    LitWithoutPanes& operator=(const LitWithoutPanes&) = delete;
+
+private:
+    const LitRef<CLitViewport> m_viewport;
+    const QSize m_size;
+};
