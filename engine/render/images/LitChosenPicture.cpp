@@ -72,9 +72,12 @@ QString MakeCopy(const CLitIOManager& io, const QString& path) {
 } // namespace
 
 QString LitSetChosenPicture(CLitIOManager& io, QString& path) {
-    const QString former = io.FindResourceFile(path);
+    QString former = io.FindResourceFile(path);
     const QFileInfo place(path);
     const bool isChosen = place.isAbsolute() && place.isFile();
+    // The package keeps the picture with which it was saved.
+    if (isChosen && former == path && io.GetPackedFiles().HoldsOther(path, path))
+        io.SetResource(path, former = io.FindAsShown(path, path));
     const QString upright = MakeUprightCopy(io, isChosen ? path : former);
     if (isChosen && former != path) {
         if (ComputeContent(former) == ComputeContent(upright.isEmpty() ? path : upright))

@@ -87,6 +87,7 @@ QString CLitIOManager::GetTakenIn(CLitAssyGroup& group) const {
 void CLitIOManager::SetComplete(bool withOthers) {
     m_losses = {};
     m_takenIn.clear();
+    m_packedFiles.SetOwn(withOthers);
     if (withOthers) m_lossesOfOthers.clear();
 }
 

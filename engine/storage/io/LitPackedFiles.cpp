@@ -64,11 +64,27 @@ void LitPackedFiles::SetWritten(const QString& package, const std::map<QString, 
     }
 }
 
+void LitPackedFiles::SetOwn(bool isPackage) {
+    m_own.clear();
+    if (isPackage)
+        for (const auto& [reference, known] : m_written)
+            m_own.insert(reference);
+}
+
+bool LitPackedFiles::IsMadeFrom(const Copy& copy, const QString& file) {
+    return HasContent(file, copy.m_content) || HasContent(file, copy.m_source);
+}
+
+bool LitPackedFiles::HoldsOther(const QString& reference, const QString& file) const {
+    const auto known = m_written.find(reference);
+    return m_own.contains(reference) && known != m_written.end() &&
+           !std::ranges::any_of(known->second,
+                                [&file](const Copy& copy) { return IsMadeFrom(copy, file); });
+}
+
 void LitPackedFiles::SetContent(const QString& reference, const QString& file) {
     if (!QFileInfo(file).isFile()) return;
-    const auto isOther = [&file](const Copy& copy) {
-        return !HasContent(file, copy.m_content) && !HasContent(file, copy.m_source);
-    };
+    const auto isOther = [&file](const Copy& copy) { return !IsMadeFrom(copy, file); };
     std::erase_if(m_unpacked,
                   [&](const Copy& copy) { return copy.m_place == file && isOther(copy); });
     if (const auto known = m_written.find(reference); known != m_written.end())

@@ -5,6 +5,7 @@
 #include <QStringList>
 
 #include <map>
+#include <set>
 #include <vector>
 
 /// A document's files of which packages hold copies. People and programs that tidy up take some
@@ -19,6 +20,12 @@ public:
     /// are the files from which they were made, as far as these are known.
     void SetWritten(const QString& package, const std::map<QString, QString>& copies,
                     const std::map<QString, QString>& sources);
+
+    /// The document was saved: as a package, which from then on has what was written, or as loose
+    /// files.
+    void SetOwn(bool isPackage);
+    /// The document is a package that holds something else than the file does by now.
+    bool HoldsOther(const QString& reference, const QString& file) const;
 
     /// The reference stands for the file as it is now: copies of anything else are forgotten.
     void SetContent(const QString& reference, const QString& file);
@@ -37,10 +44,13 @@ private:
         /// Drawings and packages are rewritten when they are packed.
         LitEntryContent m_source;
     };
+    static bool IsMadeFrom(const Copy& copy, const QString& file);
     static bool Unpack(const Copy& copy, const QStringList& passwords);
 
     /// In the order of unpacking: packages may lie in the folders of others.
     std::vector<Copy> m_unpacked;
     /// By references, the last one at the end.
     std::map<QString, std::vector<Copy>> m_written;
+    /// References for which the document has its own copy.
+    std::set<QString> m_own;
 };

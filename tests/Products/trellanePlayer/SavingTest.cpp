@@ -6,6 +6,8 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/paper/images/LitDropFile.h"
+#include "engine/render/images/LitBufferColor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/viewport/LitViewport.h"
@@ -124,6 +126,34 @@ TEST_F(SavingTest, save_as_writes_a_package_with_its_comments) {
     SaveAs("e.vrkXml", {});
     EXPECT_EQ(GetTitleName(), "e.vrkXml");
     EXPECT_TRUE(Read("e.vrkXml").startsWith("<?xml"));
+}
+
+TEST_F(SavingTest, a_saved_picture_stays_when_the_next_one_has_the_same_name) {
+    WriteAndOpen("sample.vrk");
+    const QString path = m_user.path("shot.png");
+    const auto drop = [&](const QColor& color, int left, int day) {
+        QImage picture(40, 40, QImage::Format_RGB32);
+        picture.fill(color);
+        ASSERT_TRUE(picture.save(path));
+        SetTime(path, QDateTime(QDate(2020, 1, day), QTime()));
+        EXPECT_EQ(DropFiles(*GetFrame().GetView()->GetViewport(), {left, 200}, {path}),
+                  QStringList());
+    };
+    const auto expectBoth = [&] {
+        CLitViewport& viewport = *GetFrame().GetView()->GetViewport();
+        viewport.RedrawNow();
+        const QImage seen = viewport.ReadPicture()->ToImage();
+        EXPECT_EQ(seen.pixelColor(150, 200), QColor(Qt::green));
+        EXPECT_EQ(seen.pixelColor(450, 200), QColor(Qt::blue));
+    };
+    drop(Qt::green, 150, 1);
+    Run(COMMAND_SAVE);
+    drop(Qt::blue, 450, 2);
+    expectBoth();
+    Run(COMMAND_SAVE);
+    expectBoth();
+    Open("sample.vrk");
+    expectBoth();
 }
 
 TEST_F(SavingTest, a_project_that_is_saved_as_a_package_is_none_any_more) {
