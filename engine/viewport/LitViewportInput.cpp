@@ -46,11 +46,11 @@ CLitICompass* GetCompass(const CLitVornic* core) {
     return scene ? dynamic_cast<CLitICompass*>(scene->GetCompassObject()) : nullptr;
 }
 
-/// Curves and redlines that are drawn over whatever hides them.
-bool IsLineOnTop(const CLitActor& actor) {
-    const auto* const line =
-        actor.IsPolylineKind() ? dynamic_cast<const CLitPub*>(&actor) : nullptr;
-    return line && line->IsStayOnTop();
+/// Such as curves, paths and redlines that are drawn over whatever hides them.
+bool IsMarkOnTop(const CLitActor& actor) {
+    const auto* const mark =
+        actor.HasKind(LIT_KIND_PUBLICATION) ? dynamic_cast<const CLitPub*>(&actor) : nullptr;
+    return mark && mark->IsStayOnTop();
 }
 
 } // namespace
@@ -457,7 +457,7 @@ void CLitViewport::GetPickCandidates(const QPoint& pixel, std::vector<CLitActor*
         const float reach = std::abs(half.x * direction.x) + std::abs(half.y * direction.y) +
                             std::abs(half.z * direction.z);
         const float depth = getDepth(center);
-        if (depth + reach > 0 && (!seen || depth - reach < limit || IsLineOnTop(*actor)))
+        if (depth + reach > 0 && (!seen || depth - reach < limit || IsMarkOnTop(*actor)))
             hits.emplace_back(depth - reach, actor);
     }
     std::stable_sort(hits.begin(), hits.end(),

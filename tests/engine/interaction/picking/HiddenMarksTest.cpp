@@ -1,6 +1,6 @@
 #include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
 #include "engine/annotations/arrows/LitRLArrowLinear.h"
-#include "engine/annotations/curves/LitActorCurvePolyline.h"
+#include "engine/annotations/curves/LitActorCurvePolylinePath.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/render/renderer/LitRenderer.h"
@@ -80,6 +80,15 @@ TEST_F(HiddenMarks, ACurveIsHitWhereItIsSeen) {
         EXPECT_EQ(PickAt(inside), curve.get());
         GetManager().SetActorVisibilityMode(curve.get(), LIT_MODE_HIDDEN);
     }
+}
+
+TEST_F(HiddenMarks, APathOnTopIsHitThroughAPart) {
+    const auto path = AddMark<CLitActorCurvePolylinePath, CLitDrawPolyline>(
+        {{-0.6f, 0, -0.3f}, {0.6f, 0, -0.3f}});
+    const QPointF inside = Project({0.05f, 0, 0});
+    EXPECT_EQ(PickAt(inside), m_plate.get());
+    Set<CLitProp<bool>>(*path, u"Text.StayOnTop", true);
+    EXPECT_EQ(PickAt(inside), path.get());
 }
 
 TEST_F(HiddenMarks, TheCustomModeHasCurvesBeforeMoreParts) {
