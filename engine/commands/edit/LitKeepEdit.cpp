@@ -14,6 +14,7 @@
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/scene/group/LitLinkedDocuments.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/selection/LitPropertyWatcher.h"
 #include "engine/storage/io/LitFList.h"
@@ -204,6 +205,8 @@ private:
             if (IsHiddenInAnimation(object)) RestAsLeft(object, value);
             return;
         }
+        // Some views only say that they show it.
+        if (isAnnotated && IsOfShownView(object, value)) return RestAsLeft(object, value);
         // An annotation that no view keeps is moved in the animation all the same.
         if (IsPlace(value) && (isTakenByView || !isAnnotated) && WasPlacedByView(cause)) return;
         if (!isAnimatable) return KeepAtRest(object, value, false);
@@ -288,6 +291,13 @@ private:
     static bool IsHiddenInAnimation(const CLitModifiable& object) {
         const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
         return group && group->GetVisibilityAtRest() == LIT_INVISIBLE;
+    }
+
+    bool IsOfShownView(const CLitModifiable& object, const CLitProperty& value) const {
+        const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
+        return LitFindKeeperOfNew(m_core) == LitKeeper::VIEW && IsHiddenInAnimation(object) &&
+               !object.GetTrack(value.GetNameID()) && !group->IsCameraActor() &&
+               !LitIsInLinkedDocument(*group);
     }
 
     void RestAsLeft(CLitModifiable& object, CLitProperty& value) {

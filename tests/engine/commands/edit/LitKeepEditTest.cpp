@@ -291,6 +291,18 @@ TEST_F(LitKeepEditTest, AnnotationsOfOlderDocumentsRestAsTheyWereLeft) {
     }
 }
 
+TEST_F(LitKeepEditTest, AnAnnotationRestsAsItWasLeftInAViewThatOnlyShowsIt) {
+    GetView(0).m_applied.m_nProperties = 0;
+    GetCore().GetKeyframer()->SetTimePos(50, nullptr, true);
+    CLitUICommands(m_document.m_viewport.get(), &GetCore()).GoToView(0);
+    const LitRef<CLitCuttingPlane> note = MakeNote();
+    const LitRef<CLitProperty> moved = MakePlace({1, 0, 9});
+    m_document.Change(*note, moved);
+    EXPECT_EQ(FindKept(*note, *moved), "rest");
+    GetCore().GetKeyframer()->SetTimePos(0, nullptr, true);
+    EXPECT_EQ(ToText(*note->GetPropertyById(moved->GetNameID())), ToText(*moved));
+}
+
 TEST_F(LitKeepEditTest, AHiddenAnnotationStaysAsItWasLeftInAViewThatIsGone) {
     Show(GetView(0));
     const LitRef<CLitCuttingPlane> note = MakeNote();
