@@ -1,6 +1,7 @@
 #include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
 #include "engine/annotations/arrows/LitRLArrowLinear.h"
 #include "engine/annotations/curves/LitActorCurvePolylinePath.h"
+#include "engine/annotations/lines/LitDraggedHandle.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/render/renderer/LitRenderer.h"
@@ -128,6 +129,8 @@ TEST_F(HiddenMarks, ADimensionIsHitWhereItIsSeen) {
     EXPECT_EQ(PickAt(label), dimension);
     EXPECT_EQ(PickAt(line), dimension);
     EXPECT_EQ(PickAt(beside), m_plate.get());
+    const auto note = AddText("Note", nullptr, {-0.6f, 0.6f, 0});
+    EXPECT_EQ(PickDropTarget(*note, line.toPoint()), m_plate.get()) << "a leader ends on the part";
     Set<CLitProp<bool>>(*dimension, u"Text.StayOnTop", false);
     EXPECT_EQ(PickAt(label), m_plate.get());
 }
