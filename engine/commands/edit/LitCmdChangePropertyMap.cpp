@@ -115,6 +115,13 @@ bool CLitCmdChangePropertyMap::HasEffect() const {
 
 void CLitCmdChangePropertyMap::CollectChanged(LitValueIds& ids) const {
     if (m_record) m_record->CollectChanged(ids);
+    std::vector<std::int32_t> own;
+    for (const auto& [object, set] : m_target->GetObjectSets()) {
+        own.clear();
+        if (set) set->GetIDs(own, LIT_PROP_CHANGED);
+        for (const std::int32_t id : own)
+            ids.emplace(object.get(), id);
+    }
 }
 
 bool CLitCmdChangePropertyMap::Swap() {

@@ -39,7 +39,7 @@ public:
     /// It has changed something, or pressed a button, which may do what no property tells. What it
     /// has pushed isn't looked at.
     bool HasEffect() const;
-    /// What the last change has made different, also on objects that aren't in the map.
+    /// What it has set, and what has followed from that.
     void CollectChanged(LitValueIds& ids) const;
     bool Swap() override;
     void Capture() override;

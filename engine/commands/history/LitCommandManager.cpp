@@ -51,12 +51,27 @@ bool HasLeftView(const CLitCommand& command) {
            dynamic_cast<const CLitCmdChangeTimePos*>(&command);
 }
 
+bool HaveCommon(const LitValueIds& ids, const LitValueIds& others) {
+    return std::ranges::any_of(others, [&ids](const auto& id) { return ids.contains(id); });
+}
+
 void CollectChanged(const CLitCommand& command, LitValueIds& ids) {
     if (const auto* const composite = dynamic_cast<const CLitCmdComposite*>(&command))
         for (const LitRef<CLitCommand>& inner : composite->GetCommands())
             CollectChanged(*inner, ids);
     const auto* const change = dynamic_cast<const CLitCmdChangePropertyMap*>(&command);
     if (change && !change->KeepsRedo()) change->CollectChanged(ids);
+}
+
+/// The time, or the same values of the same objects.
+bool ChangeSame(const CLitCommand& one, const CLitCommand& other) {
+    const auto movesTime = [](const CLitCommand& command) {
+        return dynamic_cast<const CLitCmdChangeTimePos*>(&command) != nullptr;
+    };
+    LitValueIds ids, others;
+    CollectChanged(one, ids);
+    CollectChanged(other, others);
+    return (movesTime(one) && movesTime(other)) || HaveCommon(ids, others);
 }
 
 /// Counts for as long as it lives. The manager may be reset meanwhile.
@@ -213,8 +228,7 @@ void CLitCommandManager::PutOnTop(std::size_t first) {
         last = FindEnd(next);
         Step later = getStep(next, last);
         LitValueIds ids = listChanged(later);
-        if (std::ranges::none_of(ids, [&](const auto& id) { return changed.contains(id); }))
-            continue;
+        if (!HaveCommon(changed, ids)) continue;
         changed.merge(ids);
         steps.push_back(std::move(later));
     }
@@ -340,8 +354,18 @@ std::size_t CLitCommandManager::FindNextUndo() const {
     if (!platform::Unattended::isScriptAtWork()) return FindNewest(false);
     if (m_nDone == 0) return NOWHERE;
     const std::size_t newest = FindStep(m_nDone);
+    const CLitCommand& step = *m_history[newest];
     // What the user has done since stays.
-    return IsScriptByItself() && !m_history[newest]->IsByScript() ? FindNewest(true) : newest;
+    if (IsScriptByItself()) return step.IsByScript() ? newest : FindNewest(true);
+    if (!step.IsAside()) return newest;
+    // The user has asked for it, and another script does the same again and again: he means his own
+    // step.
+    const auto before = m_history.rend() - std::ptrdiff_t(newest);
+    const bool isRepeated = std::any_of(before, m_history.rend(), [&](const auto& former) {
+        return former->IsAside() && ChangeSame(*former, step);
+    });
+    const std::size_t own = isRepeated ? FindNewest(false) : NOWHERE;
+    return own == NOWHERE ? newest : own;
 }
 
 const CLitCommand* CLitCommandManager::GetNewestStep() const {

@@ -280,6 +280,7 @@ TEST_F(ScriptedProperties, a_part_that_a_page_lets_blink_keeps_what_the_user_giv
         {'o', [&] { ByItself([&] { Call("Undo"); }); }},
         {'a', [&] { give(100); }},
         {'b', [&] { give(200); }},
+        {'c', [&] { give(50); }},
         {'u', [&] { Call("Undo"); }},
         {'r', [&] { Call("Redo"); }}};
     const std::pair<const char*, const char*> cases[] = {
@@ -287,7 +288,8 @@ TEST_F(ScriptedProperties, a_part_that_a_page_lets_blink_keeps_what_the_user_giv
         {"pauo", "255"},   {"pauor", "100"},  {"pauoru", "255"},  {"pauro", "100"},
         {"paurou", "255"}, {"ap", "50"},      {"apo", "100"},     {"apuo", "255"},
         {"apuor", "100"},  {"apuro", "100"},  {"apurou", "255"},  {"pabo", "200"},
-        {"pabou", "100"},  {"pabouu", "255"}, {"papbouo", "100"}, {"paopbouo", "100"}};
+        {"pabou", "100"},  {"pabouu", "255"}, {"papbouo", "100"}, {"paopbouo", "100"},
+        {"pco", "50"},     {"pcou", "255"}};
     for (const bool isAnimated : {false, true}) {
         if (isAnimated) {
             const auto keys = LitMake<CLitCmdMoveKeys>(GetCore().GetKeyframer());
@@ -306,6 +308,31 @@ TEST_F(ScriptedProperties, a_part_that_a_page_lets_blink_keeps_what_the_user_giv
             Put("Pos", 10);
             Put("Pos", 0);
             EXPECT_EQ(ValueOf("P1#", "Actor.Alpha"), alpha);
+        }
+    }
+}
+
+TEST_F(ScriptedProperties, a_button_that_undoes_gets_past_what_the_page_does_again_and_again) {
+    int value = 0;
+    const std::function<void()> changes[] = {
+        [&] {
+            Call("SetPropertySet", Named("P1#"), Set(R"(<Actor.Alpha Value="%1"/>)").arg(++value));
+        },
+        [&] { Put("Pos", ++value); }};
+    for (const std::function<void()>& change : changes) {
+        SCOPED_TRACE(&change - changes);
+        const auto click = [this](const char* method) {
+            ByClick([&] { Call(method); });
+            return NamesOf({"P4"});
+        };
+        Rename("P4#", "Axle");
+        ByItself(change);
+        EXPECT_EQ(click("Undo"), "Axle") << "its only step";
+        for (const auto& [method, name] :
+             {std::pair("Undo", "Shaft"), {"Redo", "Axle"}, {"Undo", "Shaft"}}) {
+            ByItself(change);
+            ByItself(change);
+            EXPECT_EQ(click(method), name);
         }
     }
 }
