@@ -15,6 +15,7 @@
 #include <QFileInfo>
 #include <QImageReader>
 
+#include <algorithm>
 #include <map>
 
 namespace {
@@ -69,6 +70,13 @@ QString MakeCopy(const CLitIOManager& io, const QString& path) {
     return text.isEmpty() || platform::saveFile(copy, text) ? copy : QString();
 }
 
+/// The document's package holds something else than the file, or a style sheet of it, does by now.
+bool IsSavedOtherwise(CLitIOManager& io, const QString& path) {
+    return std::ranges::any_of(
+        QStringList(path) + LitListStyleSheets(path),
+        [&io](const QString& file) { return io.GetPackedFiles().HoldsOther(file, file); });
+}
+
 } // namespace
 
 QString LitSetChosenPicture(CLitIOManager& io, QString& path) {
@@ -76,7 +84,7 @@ QString LitSetChosenPicture(CLitIOManager& io, QString& path) {
     const QFileInfo place(path);
     const bool isChosen = place.isAbsolute() && place.isFile();
     // The package keeps the picture with which it was saved.
-    if (isChosen && former == path && io.GetPackedFiles().HoldsOther(path, path))
+    if (isChosen && former == path && IsSavedOtherwise(io, path))
         io.SetResource(path, former = io.FindAsShown(path, path));
     const QString upright = MakeUprightCopy(io, isChosen ? path : former);
     if (isChosen && former != path) {

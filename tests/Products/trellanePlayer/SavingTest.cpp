@@ -22,6 +22,7 @@
 #include "gui/pages/document/LitPageSecurity.h"
 #include "gui/player/LitOGLWnd.h"
 #include "platform/Folders.h"
+#include "platform/SafeFile.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 #include "tests/support/Controls.h"
 #include "tests/support/Photograph.h"
@@ -129,31 +130,45 @@ TEST_F(SavingTest, save_as_writes_a_package_with_its_comments) {
 }
 
 TEST_F(SavingTest, a_saved_picture_stays_when_the_next_one_has_the_same_name) {
-    WriteAndOpen("sample.vrk");
-    const QString path = m_user.path("shot.png");
-    const auto drop = [&](const QColor& color, int left, int day) {
-        QImage picture(40, 40, QImage::Format_RGB32);
-        picture.fill(color);
-        ASSERT_TRUE(picture.save(path));
-        SetTime(path, QDateTime(QDate(2020, 1, day), QTime()));
-        EXPECT_EQ(DropFiles(*GetFrame().GetView()->GetViewport(), {left, 200}, {path}),
-                  QStringList());
+    const auto write = [&](const QString& path, const QColor& color, int day) {
+        QString file = path;
+        if (path.endsWith(".svg")) {
+            file = m_user.path("plan.css");
+            ASSERT_TRUE(platform::saveFile(file, "rect {fill: " + color.name().toLatin1() + "}"));
+            ASSERT_TRUE(platform::saveFile(path,
+                                           "<?xml-stylesheet type=\"text/css\" href=\"plan.css\"?>"
+                                           "<svg><rect width='40' height='40'/></svg>"));
+        } else {
+            QImage picture(40, 40, QImage::Format_RGB32);
+            picture.fill(color);
+            ASSERT_TRUE(picture.save(path));
+        }
+        SetTime(file, QDateTime(QDate(2020, 1, day), QTime()));
     };
-    const auto expectBoth = [&] {
-        CLitViewport& viewport = *GetFrame().GetView()->GetViewport();
-        viewport.RedrawNow();
-        const QImage seen = viewport.ReadPicture()->ToImage();
-        EXPECT_EQ(seen.pixelColor(150, 200), QColor(Qt::green));
-        EXPECT_EQ(seen.pixelColor(450, 200), QColor(Qt::blue));
-    };
-    drop(Qt::green, 150, 1);
-    Run(COMMAND_SAVE);
-    drop(Qt::blue, 450, 2);
-    expectBoth();
-    Run(COMMAND_SAVE);
-    expectBoth();
-    Open("sample.vrk");
-    expectBoth();
+    for (const char* const name : {"shot.png", "plan.svg"}) {
+        SCOPED_TRACE(name);
+        WriteAndOpen("sample.vrk");
+        const auto drop = [&](const QColor& color, int left, int day) {
+            write(m_user.path(name), color, day);
+            EXPECT_EQ(
+                DropFiles(*GetFrame().GetView()->GetViewport(), {left, 200}, {m_user.path(name)}),
+                QStringList());
+        };
+        const auto expectBoth = [&] {
+            CLitViewport& viewport = *GetFrame().GetView()->GetViewport();
+            viewport.RedrawNow();
+            const QImage seen = viewport.ReadPicture()->ToImage();
+            EXPECT_EQ(seen.pixelColor(150, 200).name(), QColor(Qt::green).name());
+            EXPECT_EQ(seen.pixelColor(450, 200).name(), QColor(Qt::blue).name());
+        };
+        drop(Qt::green, 150, 1);
+        Run(COMMAND_SAVE);
+        drop(Qt::blue, 450, 2);
+        expectBoth();
+        Run(COMMAND_SAVE);
+        Open("sample.vrk");
+        expectBoth();
+    }
 }
 
 TEST_F(SavingTest, a_project_that_is_saved_as_a_package_is_none_any_more) {
