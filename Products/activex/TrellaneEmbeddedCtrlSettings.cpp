@@ -11,6 +11,7 @@
 #include "engine/storage/io/LitVersionHistory.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUnaskedChanges.h"
 #include "Fennix/net/LitRemoteFile.h"
 #include "gui/player/LitOGLWnd.h"
 #include "platform/Prompts.h"
@@ -163,6 +164,7 @@ bool CtrellaneEmbeddedCtrl::SaveInPage(Document& document) {
     const bool isThere =
         CLitIO::PathExists(former) ||
         (CLitIO::RestoreWorkFolder(folder) && !document.m_packed->Unpack(folder).isEmpty());
+    if (isThere) m_frame->GetView()->TakeIntoViewUnasked();
     const bool isSaved = isThere && m_frame->GetView()->SaveDocumentAs(package);
     if (!isSaved) document.m_file = former;
     return isSaved;
@@ -201,6 +203,7 @@ CtrellaneEmbeddedCtrl::PackDocument(const Document& document) const {
         *folder + u'/' + CLitIO::GetFileTitle(file) + u'.' + GetPackageExtension();
     CLitIOManager& io = *core->GetIOManager();
     const LitRef<CLitVersionHistoryList> history = io.CopyVersionHistory();
+    const LitViewForCopy view(*core);
     // The file of the document keeps the values that nobody defines.
     const QScopedValueRollback unasked(core->GetPropertyManager()->m_bLosesUnasked, true);
     const bool isSaved = core->GetSceneManager()->SavePackage(file, package, io.GetPassword());

@@ -10,6 +10,7 @@
 #include "engine/selection/LitSelection.h"
 #include "engine/selection/LitVisitModifiers.h"
 #include "engine/viewport/LitInspector.h"
+#include "engine/viewport/LitUnseen.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
@@ -135,6 +136,8 @@ void CLitView::CaptureCameras() {
     const CLitViewport* const viewport = FindViewport(m_pVornic);
     if (!viewport || !viewport->GetManager() || !m_pVornic->GetSceneManager()) return;
     m_cameras->RemoveAll();
+    // The camera is moved there and back.
+    const LitUnseen unseen;
     CLitCameraActor* camera = viewport->GetCameraActor();
     if (!camera) camera = viewport->GetManager()->GetCameraActor();
     if (camera) m_cameras->SetObjectSet(camera, KeepCameraValues(camera->CaptureViewState(true)));

@@ -70,6 +70,9 @@ public:
     /// Before a save by the user, or when the shown view is left for good: asks whether it is to
     /// keep what he has changed since. False when he would rather go on.
     bool TakeIntoView();
+    /// The same where nobody can be asked, as when a host saves: the view keeps it, but for what
+    /// was shown or hidden.
+    void TakeIntoViewUnasked();
     /// Saves a copy beside the document, or where one would be proposed, and asks nobody: for a
     /// window that is about to go. Returns the file; empty when nothing could be saved.
     QString KeepUnsavedWork();

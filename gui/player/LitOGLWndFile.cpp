@@ -16,6 +16,7 @@
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/package/LitLinkedPackages.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitUnaskedChanges.h"
 #include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
@@ -281,12 +282,14 @@ platform::PromptAnswer CLitOGLWnd::AskToReplace(int text, const QString& path) {
                           .owner = this});
 }
 
-static void ReplaceShownView(const CLitVornic& core, CLitView& updated) {
+/// `joinsLastStep`: undone with what was done last, as nobody knows of it.
+static void ReplaceShownView(const CLitVornic& core, CLitView& updated, bool joinsLastStep) {
     const auto command = LitMake<CLitCmdChangeListViews>(core.GetViewportManager());
     command->ReplaceView(core.GetCurrentView(), &updated);
     // Its camera isn't that of the moment.
     updated.SetThumbnail(nullptr, false);
     command->m_bMakeThumbnails = true;
+    command->SetChained(joinsLastStep);
     core.GetCommandManager()->PushCommand(command);
 }
 
@@ -301,10 +304,16 @@ bool CLitOGLWnd::TakeIntoView() {
                        .buttons = platform::PromptButtons::YesNoCancel,
                        .owner = this});
     if (answer == platform::PromptAnswer::Yes)
-        ReplaceShownView(*core, *updated);
+        ReplaceShownView(*core, *updated, false);
     else if (answer == platform::PromptAnswer::No)
         core->GetViewManager()->m_leftOut = updated;
     return answer != platform::PromptAnswer::Cancel;
+}
+
+void CLitOGLWnd::TakeIntoViewUnasked() {
+    const LitTypingPause typing(*this);
+    if (const LitRef<CLitView> updated = LitFindUnaskedChanges(*GetVornic()))
+        ReplaceShownView(*GetVornic(), *updated, true);
 }
 
 bool CLitOGLWnd::OnFileSave() {
@@ -399,7 +408,7 @@ QString CLitOGLWnd::KeepUnsavedWork() {
     const auto end = qScopeGuard([&] { GetVornic()->SetProgressBar(progress); });
     // The document itself still has the former one.
     if (const LitRef<CLitView> updated = LitFindUntakenChanges(*GetVornic()))
-        ReplaceShownView(*GetVornic(), *updated);
+        ReplaceShownView(*GetVornic(), *updated, true);
     NobodyToAsk nobody;
     const QString documents = platform::documentsFolder() + u'/';
     const QString proposed = m_path.isEmpty()

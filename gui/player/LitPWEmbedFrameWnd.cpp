@@ -133,6 +133,12 @@ void CLitPWEmbedFrameWnd::OnWorkReplaced() {
     if (m_bHasUser) OfferToSaveLast();
 }
 
+bool CLitPWEmbedFrameWnd::MayReplaceAnimation() {
+    // The host wants it, and there is no way back to the shown view as it is now.
+    GetView()->TakeIntoViewUnasked();
+    return true;
+}
+
 bool CLitPWEmbedFrameWnd::MayClose() {
     const bool mayClose = OfferToSave();
     if (mayClose) m_bHasUser = false;

@@ -66,6 +66,7 @@ protected:
     void OnDocumentOpened() override;
     bool MayLeaveDocument() override { return m_bAsksNobody || OfferToSave(); }
     void OnWorkReplaced() override;
+    bool MayReplaceAnimation() override;
     /// Asks whoever has unsaved work. What was given up then isn't asked about again, unless the
     /// user goes on with it.
     bool MayClose();

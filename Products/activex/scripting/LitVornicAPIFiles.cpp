@@ -11,6 +11,7 @@
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitUnaskedChanges.h"
 #include "Fennix/net/LitURI.h"
 #include "gui/player/LitErrorsLater.h"
 #include "gui/player/LitOGLWnd.h"
@@ -65,6 +66,7 @@ private:
     const LitRef<CLitProjectSet> m_project;
     /// Files by the names that the document has for them.
     std::map<QString, QString> m_resources;
+    const LitViewForCopy m_view{m_core};
 };
 
 bool SavePicture(const QString& path, CLitVornic* core, bool isWhole) {
@@ -152,7 +154,10 @@ bool CLitVornicAPI::SaveVRK(const QString& name, const QString& password) {
     const LitErrorsLater errors(*m_pVornic);
     {
         std::optional<CopyScope> copy;
-        if (!isOwn) copy.emplace(*m_pVornic);
+        if (!isOwn)
+            copy.emplace(*m_pVornic);
+        else if (view)
+            view->TakeIntoViewUnasked();
         // What is answered to a script holds for no save of the user's own.
         const QScopedValueRollback answers(io->GetFileOrigins().m_answers);
         // Nobody answers a script whether values without a definition may go.

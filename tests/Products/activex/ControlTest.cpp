@@ -1,6 +1,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitCmdTransform.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitProjectPropSet.h"
@@ -8,6 +9,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -17,6 +19,7 @@
 #include "engine/viewport/LitViewportPropSet.h"
 #include "engine/views/LitUICommands.h"
 #include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/controls/dialogs/LitControlIds.h"
 #include "gui/pages/document/LitPageProject.h"
@@ -105,6 +108,29 @@ protected:
         return m_control->invokeByName("GetAssyParents", InvokeKind::Call, {group}).value != "";
     }
     /// @}
+
+    void Save(const QString& path) {
+        EXPECT_TRUE(
+            m_control->invokeByName("SaveVRK", InvokeKind::Call, {path, QString()}).value.toBool());
+    }
+
+    /// By the user.
+    void MovePart(float distance) {
+        const auto move = LitMake<CLitCmdTransform>(m_control->GetVornic());
+        move->SetFromWorldMatrix({FindPart()}, sglMatrixf::translation({distance, 0, 0}), {});
+        m_control->GetVornic()->GetCommandManager()->PushCommand(move);
+    }
+    CLitActor* FindPart() {
+        const LitActorList parts =
+            m_control->GetVornic()->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY);
+        return *std::ranges::find(parts, QStringLiteral("Cable gland"), &CLitActor::GetDisplayName);
+    }
+    /// In a view that is shown anew.
+    float GetPlaceInView() {
+        for (const char* const view : {"Dimensions", "Inside"})
+            EXPECT_TRUE(m_control->GoToView(view));
+        return FindPart()->GetWorldFrame().GetOrigin().x;
+    }
 
     PropertyBag SavePage() {
         PropertyBag page;
@@ -545,6 +571,109 @@ TEST_F(ControlTest, APageHoldsItsDocumentAsItWasChanged) {
     m_control->load(SavePage());
     EXPECT_TRUE(IsThere(third));
     EXPECT_EQ(m_prompts.texts, QStringList());
+}
+
+TEST_F(ControlTest, WhateverTheHostSavesHasWhatTheUserHasMovedInAShownView) {
+    Open();
+    Put("Zelvic3DPack", true);
+    const QString copy = m_user.path("copy.vrk"), loose = m_user.path("loose.vrkXml");
+    const auto open = [this](const QString& path) { Put("DrawingName", path); };
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"copy", [&] { Save(copy), open(copy); }},
+        {"loose copy", [&] { Save(loose), open(loose); }},
+        {"another animation",
+         [&] {
+             const QString animation = m_user.path("other.vrkSce");
+             ASSERT_TRUE(QFile::copy(m_user.path("loose.vrkSce"), animation));
+             Put("FileName", animation);
+             const CLitCommandManager& history = *m_control->GetVornic()->GetCommandManager();
+             ASSERT_TRUE(waitFor([&] { return !history.CanUndo(); }));
+         }},
+        {"own file", [&] { Save(loose), open(loose); }},
+        {"page with a document that has a file", [&] { m_control->load(SavePage()); }},
+        {"page with the document", [&] { m_control->load(SavePage()); }}};
+    for (const auto& [name, saveAndOpen] : ways) {
+        SCOPED_TRACE(name);
+        const float place = GetPlaceInView();
+        MovePart(3);
+        saveAndOpen();
+        EXPECT_NEAR(GetPlaceInView(), place + 3, 1e-3);
+    }
+    EXPECT_EQ(m_prompts.texts, QStringList());
+}
+
+TEST_F(ControlTest, OnlyASaveInItsOwnFileChangesTheViewOfTheOpenDocument) {
+    Open();
+    const float place = GetPlaceInView();
+    MovePart(3);
+    Save(m_user.path("copy.vrk"));
+    EXPECT_NEAR(GetPlaceInView(), place, 1e-3);
+
+    // A page may save whenever something changes.
+    Put("EventsMask", 4);
+    int depth = 0;
+    m_onEvent = [&](std::int32_t) {
+        ASSERT_LT(++depth, 5);
+        Save(m_user.path("sample.vrk"));
+        --depth;
+    };
+    for (const int step : {1, 2}) {
+        MovePart(3);
+        EXPECT_NEAR(FindPart()->GetWorldFrame().GetOrigin().x, place + 3.f * float(step), 1e-3);
+    }
+    m_onEvent = nullptr;
+    m_frame->GetCommands().Run(COMMAND_UNDO);
+    EXPECT_NEAR(FindPart()->GetWorldFrame().GetOrigin().x, place + 3, 1e-3);
+    Put("DrawingName", m_user.path("sample.vrk"));
+    EXPECT_NEAR(GetPlaceInView(), place + 6, 1e-3);
+}
+
+TEST_F(ControlTest, WhatTheHostSavesHasNeitherALookOfTheUserNorOneOfThePage) {
+    Open();
+    const QString own = m_user.path("sample.vrk"), copy = m_user.path("copy.vrk");
+    const auto getLook = [this] {
+        platform::XmlDocument look;
+        look.parse(m_control->GetViewport());
+        const auto get = [&look](const char* name, const char* value) {
+            return look.documentElement().child(name).attribute(value);
+        };
+        return std::pair(get("Viewport.BkFoot.Color", "R"),
+                         get("Viewport.Lights.Diffuse", "Value"));
+    };
+    const auto countVisible = [this] {
+        return std::ranges::count_if(
+            m_control->GetVornic()->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL),
+            &CLitActor::IsVisible);
+    };
+    const float place = GetPlaceInView();
+    const auto visible = countVisible();
+    const QString background = getLook().first;
+    CLitVornic& core = *m_control->GetVornic();
+    core.GetSelectionManager()->Select(FindPart());
+    m_frame->GetCommands().Run(COMMAND_ISOLATE_SELECTION);
+    EXPECT_LT(countVisible(), visible);
+    m_control->invokeByName("SetViewport", InvokeKind::Call,
+                            {QStringLiteral("<CLitPropertySet><Viewport.BkFoot.Color R=\"1\" "
+                                            "G=\"2\" B=\"3\"/></CLitPropertySet>")});
+    const auto light = LitMake<CLitPropUChar>(u"Viewport.Lights.Diffuse");
+    light->SetValue(201);
+    const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
+    command->GetMap().SetProperty(core.GetCurrentViewport(), light);
+    core.GetCommandManager()->PushCommand(command);
+    MovePart(3);
+    EXPECT_EQ(getLook(), std::pair(QStringLiteral("1"), QStringLiteral("201")));
+    Save(copy);
+    Save(own);
+    m_prompts.answers = {platform::PromptAnswer::No};
+    EXPECT_TRUE(m_frame->GetView()->OnFileSave());
+    EXPECT_EQ(m_prompts.texts.size(), 1) << "whether the view hides the other parts";
+    for (const QString& file : {copy, own}) {
+        SCOPED_TRACE(file.toStdString());
+        Put("DrawingName", file);
+        EXPECT_NEAR(GetPlaceInView(), place + 3, 1e-3);
+        EXPECT_EQ(countVisible(), visible);
+        EXPECT_EQ(getLook(), std::pair(background, QStringLiteral("201")));
+    }
 }
 
 TEST_F(ControlTest, SavingPutsADocumentOfThePageBackThere) {

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Fennix/object/LitRef.h"
+
+class CLitView;
+class CLitVornic;
+
+/// For where nobody can ask the user whether the shown view is to keep what he has changed there
+/// (LitFindUntakenChanges): that view with the values that he has changed. What he has shown or
+/// hidden may only be for a look, and stays as the author has it. Null when there is no work of his
+/// to keep.
+LitRef<CLitView> LitFindUnaskedChanges(const CLitVornic& core);
+
+/// While it lives, the shown view has these changes: for a copy of the document.
+class LitViewForCopy {
+public:
+    explicit LitViewForCopy(const CLitVornic& core);
+    ~LitViewForCopy();
+    LitViewForCopy(const LitViewForCopy&) = delete;
+    LitViewForCopy& operator=(const LitViewForCopy&) = delete;
+
+private:
+    /// Null when there is nothing to keep.
+    LitRef<CLitView> m_view;
+    LitRef<CLitView> m_former;
+};
