@@ -78,6 +78,7 @@ void CLitViewport::OnKeyDown(int key) {
     if (m_nMode == LitViewportMode::LIT_QUERY && GetQueries() && IsTyped(key, GetKeys()) &&
         PlaceText(*this, *GetQueries()))
         return;
+    if (key < Qt::Key_Escape && m_bAltDown && !m_bCtrlDown) return; // for the menus
     if (!m_bCtrlDown) m_plainKeys.insert(key);
     if (key == Qt::Key_Escape) m_navigator->CancelDrag();
     if (IsArrow(key) && CLitPreferences::GetInstance().GetKeyboardNavigation())

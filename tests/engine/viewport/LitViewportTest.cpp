@@ -136,6 +136,15 @@ TEST_F(LitViewportWindowTest, OnlyKeysPressedHereDoSomething) {
     m_viewport->OnKeyDown(Qt::Key_T);
     m_viewport->OnKeyUp(Qt::Key_T);
     EXPECT_EQ(1, commands);
+
+    const bool stats = CLitPreferences::GetInstance().GetStatsDisplay();
+    m_viewport->OnKeyDown(Qt::Key_Alt);
+    for (const int key : {Qt::Key_T, Qt::Key_S}) {
+        m_viewport->OnKeyDown(key);
+        m_viewport->OnKeyUp(key);
+    }
+    EXPECT_EQ(1, commands);
+    EXPECT_EQ(stats, CLitPreferences::GetInstance().GetStatsDisplay());
 }
 
 TEST_F(LitViewportWindowTest, DrawsOnceForAllWhoAsk) {
