@@ -2,11 +2,13 @@
 
 #include "platform/Profile.h"
 
+#include <QScreen>
 #include <QWidget>
 
 namespace {
 
 constexpr QLatin1String WINDOW_PLACEMENT("WindowPlacement");
+constexpr int TITLE_BAR = 40; // at most, with the frame
 
 } // namespace
 
@@ -21,6 +23,8 @@ void SaveWindowPlacement(const QWidget& window, const QString& name) {
 }
 
 void RestoreWindowPlacement(QWidget& window, const QString& name) {
-    if (const auto value = GetWindowStateKey(name).value(WINDOW_PLACEMENT))
-        window.restoreGeometry(value->bytes().value_or(QByteArray()));
+    const auto value = GetWindowStateKey(name).value(WINDOW_PLACEMENT);
+    if (!value || !window.restoreGeometry(value->bytes().value_or(QByteArray()))) return;
+    // The screen may have been larger then.
+    window.resize(window.size().boundedTo(window.screen()->availableSize() - QSize(0, TITLE_BAR)));
 }

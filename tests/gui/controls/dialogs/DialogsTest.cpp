@@ -3,6 +3,7 @@
 #include "gui/controls/dialogs/LitFileDialog.h"
 #include "gui/controls/frame/LitGUISettings.h"
 #include "gui/controls/frame/LitTabWnd.h"
+#include "gui/controls/frame/LitWindowState.h"
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/support/Controls.h"
 #include "tests/support/RealInput.h"
@@ -12,6 +13,7 @@
 #include <QComboBox>
 #include <QFileDialog>
 #include <QMessageBox>
+#include <QScreen>
 #include <QTimer>
 #include <QVBoxLayout>
 
@@ -72,6 +74,13 @@ TEST(LitDialogTest, closing_can_be_held_back_and_the_size_is_remembered) {
     ButtonDialog again;
     again.Create();
     EXPECT_EQ(again.size(), QSize(444, 222));
+
+    const QSize screen = again.screen()->availableSize();
+    again.resize(screen + QSize(100, 100)); // as on a larger one
+    SaveWindowPlacement(again, "Buttons");
+    ButtonDialog fitting;
+    fitting.Create();
+    EXPECT_EQ(fitting.size().boundedTo(screen), fitting.size());
 }
 
 TEST(LitEnableDependencySupportTest, nested_boxes_decide_for_their_own_controls) {
