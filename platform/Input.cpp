@@ -35,6 +35,59 @@ namespace {
 /// Property of a native window.
 constexpr const char* CONTAINER = "container";
 
+bool isOfWidgets(const QWindow& window) { return window.handle() && QWidget::find(window.winId()); }
+
+/// Until the window system shows what a key has opened, the next keys come to the window that had
+/// the keyboard before. This filter passes them on.
+class EarlyKeys : public QObject {
+public:
+    static EarlyKeys& instance() {
+        static EarlyKeys* keys = new EarlyKeys; // goes with the application object
+        return *keys;
+    }
+
+    /// The menu or dialog that a key is for; null when it has come to the right window.
+    QWindow* findOpened(const QObject* receiver) const {
+        const auto* const window = qobject_cast<const QWindow*>(receiver);
+        if (!window || window == m_dialog) return nullptr;
+        const QWidget* const menu = QApplication::activePopupWidget();
+        if (!menu) return m_dialog;
+        // Windows of widgets give them to the menu themselves.
+        return isOfWidgets(*window) ? nullptr : menu->windowHandle();
+    }
+
+protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override {
+        switch (event->type()) {
+        case QEvent::KeyPress:
+        case QEvent::ShortcutOverride:
+            if (QWindow* const opened = findOpened(receiver)) {
+                qApp->notify(opened, event);
+                return true;
+            }
+            break;
+        case QEvent::Show:
+            // Nobody answers the question of a modal one before it is seen.
+            if (auto* const window = qobject_cast<QWindow*>(receiver);
+                window && window->type() == Qt::Dialog && !window->isModal())
+                m_dialog = window;
+            break;
+        case QEvent::Expose:
+        case QEvent::Hide:
+            if (receiver == m_dialog) m_dialog = nullptr;
+            break;
+        default:
+            break;
+        }
+        return false;
+    }
+
+private:
+    EarlyKeys() { setParent(qApp); }
+
+    QPointer<QWindow> m_dialog; // until it is seen
+};
+
 /// What the window system tells arrives at a window first. While somebody asks for waiting input,
 /// and until all that was held back then is delivered, this filter takes it there and keeps it.
 class HeldEvents : public QObject {
@@ -230,8 +283,7 @@ private:
     static bool isPaint(const Held& held) {
         const QEvent::Type type = held.event->type();
         const auto* const window = qobject_cast<const QWindow*>(held.receiver);
-        return (type == QEvent::Expose || type == QEvent::Paint) && window && window->handle() &&
-               QWidget::find(window->winId());
+        return (type == QEvent::Expose || type == QEvent::Paint) && window && isOfWidgets(*window);
     }
 
     /// The toolkit keeps input from such windows, but the dialog may have come since.
@@ -248,7 +300,8 @@ private:
     bool isShortcut(const Held& held) {
         if (held.event->type() != QEvent::KeyPress) return false;
         const auto* key = static_cast<const QKeyEvent*>(held.event.get());
-        QObject* focus = QGuiApplication::focusObject();
+        QObject* focus = EarlyKeys::instance().findOpened(held.receiver);
+        if (!focus) focus = QGuiApplication::focusObject();
         const QScopedValueRollback lookingUp(m_isLookingUpShortcut, true);
         return qt_sendShortcutOverrideEvent(focus ? focus : held.receiver.data(), key->timestamp(),
                                             key->key(), key->modifiers(), key->text(),
@@ -378,6 +431,8 @@ bool isInputFor(const QWidget& owner, const QObject& receiver, const QEvent& eve
 void setContainer(QWindow& window, QWidget& container) {
     window.setProperty(CONTAINER, QVariant::fromValue(&container));
 }
+
+void passOnEarlyKeys() { qApp->installEventFilter(&EarlyKeys::instance()); }
 
 bool inputWaiting() { return qApp && HeldEvents::instance().poll(); }
 

@@ -40,6 +40,10 @@ void discardWaitingInput();
 /// that shows one picture after the other before it returns to the event loop.
 void paintChangedWidgets();
 
+/// From now on, what is typed for a menu or a dialog before it can be seen goes there. To be called
+/// after each event filter of the application that takes keys for itself.
+void passOnEarlyKeys();
+
 /// The field in which the user types, also while the menu bar has its keyboard; null for none.
 QWidget* typedField();
 

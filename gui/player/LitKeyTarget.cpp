@@ -12,6 +12,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenuBar>
+#include <QWindow>
 
 QWidget* FindTypedField(const CLitPWFrameWnd& frame) {
     QWidget* const field = platform::typedField();
@@ -59,6 +60,13 @@ bool IsBehindDialog(const QWidget& player) {
     return QApplication::activePopupWidget() || (dialog && dialog != player.window());
 }
 
+/// A dialog may get keys before it is the active window.
+static bool IsOfDialog(const QObject& window, const QWidget& player) {
+    const auto* const receiver = qobject_cast<const QWindow*>(&window);
+    return receiver && receiver->type() == Qt::Dialog &&
+           receiver != player.window()->windowHandle();
+}
+
 LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
                            const QKeyEvent& key) {
     using enum LitKeyTarget;
@@ -68,7 +76,8 @@ LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
     const bool isInPane = focus && !menus && focus != view && !(view && view->isAncestorOf(focus));
     if (!platform::isInputFor(frame, window, key)) return LIT_FOCUS;
     // Typing, dragging something, or in a dialog, people mean what they have before them.
-    if (IsInDialog(frame) || (menus && menus->activeAction())) return LIT_FOCUS;
+    if (IsInDialog(frame) || IsOfDialog(window, frame) || (menus && menus->activeAction()))
+        return LIT_FOCUS;
     const bool isDragging = QGuiApplication::mouseButtons() != Qt::NoButton;
     if (isInPane && (isDragging || FindTypedField(frame) || platform::isKeyWanted(key)))
         return LIT_FOCUS;

@@ -25,6 +25,7 @@
 #include "gui/player/LitSpaceMouse.h"
 #include "gui/player/LitTimelineDlg.h"
 #include "platform/HiddenWindows.h"
+#include "platform/Input.h"
 #include "platform/MotionDevices.h"
 #include "platform/Texts.h"
 
@@ -68,6 +69,7 @@ CLitPWFrameWnd::CLitPWFrameWnd() : m_pWorkspace(new QWidget(this)) {
     // A right click on any bar offers what the view menu has.
     SetContextMenu(MAIN_MENU, VIEW_MENU);
     qApp->installEventFilter(this);
+    platform::passOnEarlyKeys();
     platform::keepPointerFromHiddenWindows();
     if (GetFrames().empty()) {
         CLitGUISettings& settings = CLitGUISettings::Instance();

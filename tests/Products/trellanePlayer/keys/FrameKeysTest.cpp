@@ -1,7 +1,10 @@
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 
+#include <QComboBox>
 #include <QListWidget>
 
 using FrameKeysTest = OpenPlayer;
@@ -22,4 +25,26 @@ TEST_F(FrameKeysTest, escape_reaches_the_view_from_the_frames_own_windows_only) 
         ASSERT_TRUE(waitFor([&] { return window.currentRow() == 1; }));
         EXPECT_EQ(viewport.GetInteractionMode() == LitViewportMode::LIT_SELECT, own);
     }
+}
+
+TEST_F(FrameKeysTest, what_is_typed_at_once_goes_to_the_menu_or_search_that_the_first_key_opens) {
+    WriteAndOpen("sample.vrk");
+    CLitVornic& core = *GetFrame().GetVornic();
+    ASSERT_TRUE(waitFor([&] { return core.GetCurrentViewport()->WasPainted(); }));
+    core.GetSelectionManager()->SelectAll();
+    const std::size_t done = core.GetCommandManager()->GetDoneCount();
+    const auto type = [&](const QString& keys) {
+        GetFrame().GetView()->TakeFocus();
+        runEvents();
+        ASSERT_TRUE(sendInput(GetFrame(), {keys}));
+    };
+    type("key alt+v f");
+    EXPECT_TRUE(waitFor([&] { return GetFrame().IsFullScreenMode(); }));
+    EXPECT_EQ(core.GetCommandManager()->GetDoneCount(), done);
+    type("key ctrl+f h o");
+    EXPECT_TRUE(waitFor([] {
+        const auto* const search = qobject_cast<QComboBox*>(QApplication::focusWidget());
+        return search && search->currentText() == "ho";
+    }));
+    EXPECT_EQ(core.GetCommandManager()->GetDoneCount(), done); // "h" hides
 }
