@@ -114,15 +114,17 @@ void CopySharedLook(CLitCuttingPlane& plane, const LitSectionSettings& settings)
 }
 
 /// The plane takes the place of those that cut now. In the animation they go on cutting at other
-/// times: they end where the plane begins, and it ends where the next one begins.
-LitRef<CLitCommand> MakeReplacement(CLitViewportManager& viewports, CLitCuttingPlane& plane,
-                                    CLitCmdMoveKeys& keys) {
+/// times: they end where the plane begins, and it ends where the next one begins, by keys that need
+/// the plane in the document.
+void AppendReplacement(CLitCmdComposite& step, CLitViewportManager& viewports,
+                       CLitCuttingPlane& plane, CLitCmdMoveKeys& keys) {
     const CLitVornic& core = *viewports.GetVornic();
     const bool isAnimated = core.IsAnimationMode() && LitFindKeeperOfNew(core) != LitKeeper::VIEW;
     const std::int32_t now = isAnimated ? std::int32_t(core.GetKeyframer()->GetTime()) : 0;
     std::optional<std::int32_t> end;
-    std::vector<CLitCuttingPlane*> kept;
+    std::vector<CLitCuttingPlane*> off;
     const auto hide = LitMake<CLitCmdChangeVisibility>(&viewports);
+    const auto ends = LitMake<CLitCmdMoveKeys>(core.GetKeyframer());
     for (const auto& shown : viewports.GetCuttingPlanes()) {
         auto& other = dynamic_cast<CLitCuttingPlane&>(*shown);
         const LitCuttingTimes times(other);
@@ -130,18 +132,20 @@ LitRef<CLitCommand> MakeReplacement(CLitViewportManager& viewports, CLitCuttingP
         const bool isKept =
             !cuts || (isAnimated && !core.GetCurrentView() && times.CutsBefore(now));
         if (cuts) plane.AddReplaced(other, isAnimated && other.GetVisibilityState() == LIT_LIVING);
-        if (cuts && isKept) times.End(now, keys);
-        isKept ? kept.push_back(&other) : hide->SetActorVisibility(&other, LIT_MODE_HIDDEN);
+        if (cuts && isKept) times.End(now, *ends);
+        if (!isKept) hide->SetActorVisibility(&other, LIT_MODE_HIDDEN);
+        if (!cuts && !times.IsSwitched()) off.push_back(&other);
         if (const auto next = isKept ? times.FindBeginning(now) : std::nullopt)
             end = std::min(*next, end.value_or(*next));
     }
     // One too many would hide them all.
-    if (kept.size() == CLitViewportManager::MOST_CUTTING_PLANES) {
-        hide->SetActorVisibility(kept.front(), LIT_MODE_HIDDEN);
-        plane.AddReplaced(*kept.front(), kept.front()->GetVisibilityState() == LIT_LIVING);
+    if (off.size() == CLitViewportManager::MOST_CUTTING_PLANES) {
+        hide->SetActorVisibility(off.front(), LIT_MODE_HIDDEN);
+        plane.AddReplaced(*off.front(), off.front()->GetVisibilityState() == LIT_LIVING);
     }
     if (end) LitCuttingTimes(plane).End(*end, keys);
-    return hide->IsEmpty() ? nullptr : hide;
+    if (!hide->IsEmpty()) step.AddCommand(hide);
+    if (!ends->IsEmpty()) step.AddCommand(ends);
 }
 
 LitRef<CLitCommand> MakeSelectionOf(CLitVornic& core, CLitActor& actor) {
@@ -242,7 +246,7 @@ bool CLitQueryCuttingPlane::CreatePlaneFromFrame(const LitPick& pick,
 
     const LitRef<CLitCmdComposite> step = MakeCompositeStep(core);
     const auto keys = LitMake<CLitCmdMoveKeys>(core.GetKeyframer());
-    if (m_bExclusive) step->AddCommand(MakeReplacement(viewports, *plane, *keys));
+    if (m_bExclusive) AppendReplacement(*step, viewports, *plane, *keys);
     AppendCreation(*step, core, std::array<CLitActor*, 1>{plane.get()});
     if (!keys->IsEmpty()) step->AddCommand(keys);
     if (!core.GetSelectionManager()->IsSelectionLocked())

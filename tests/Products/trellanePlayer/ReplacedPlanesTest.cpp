@@ -201,12 +201,33 @@ TEST_P(SectionsOfStepsTest, one_made_right_after_opening_ends_where_the_next_beg
     EXPECT_EQ(GetCutting({0, 99, 100, 150}), "3 3 2 2");
 }
 
-TEST_P(SectionsOfStepsTest, a_fourth_takes_the_place_of_one_alone) {
-    const std::vector<float> times{0, 50, 100, 150};
+TEST_P(SectionsOfStepsTest, more_than_cut_at_a_time_stay_each_at_its_step) {
+    const std::vector<float> times{0, 40, 80, 120, 160};
     ShowFirst();
-    for (const float time : {50, 100, 150})
+    for (const float time : {40, 80, 120, 160})
         MakeAt(time);
-    EXPECT_EQ(GetCutting(times), "- 2 3 4");
+    EXPECT_EQ(GetCutting(times), "1 2 3 4 5");
     GetCore().GetCommandManager()->Undo();
-    EXPECT_EQ(GetCutting(times), "1 2 3 3");
+    EXPECT_EQ(GetCutting(times), "1 2 3 4 4");
+    GetCore().GetCommandManager()->Redo();
+    Show("Inside");
+    Show("");
+    EXPECT_EQ(GetCutting(times), "1 2 3 4 5");
+    SaveAndOpen();
+    EXPECT_EQ(GetCutting(times), "1 2 3 4 5");
+}
+
+TEST_P(SectionsOfStepsTest, three_that_cut_together_end_together) {
+    ShowFirst();
+    MakeAt(0);
+    MakeAt(0);
+    const auto show = LitMake<CLitCmdChangeVisibility>(GetCore().GetViewportManager());
+    for (const char* const name : {"Cutting plane 1", "Cutting plane 2"})
+        show->SetActorVisibility(Find(name), LIT_MODE_SHOWN);
+    GetCore().GetCommandManager()->PushCommand(show);
+    EXPECT_EQ(GetCutting({0, 50, 100}), "123 123 123");
+    MakeAt(50);
+    EXPECT_EQ(GetCutting({0, 50, 100}), "123 4 4");
+    GetCore().GetCommandManager()->Undo();
+    EXPECT_EQ(GetCutting({0, 50, 100}), "123 123 123");
 }
