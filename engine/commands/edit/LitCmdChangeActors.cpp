@@ -252,6 +252,8 @@ void CLitCmdChangeActors::PutIntoScene(CLitSceneManager& scene) {
 
 void CLitCmdChangeActors::TakeOutOfScene(CLitSceneManager& scene) {
     const std::vector<CLitActor*> actors = m_removed.Get();
+    CLitKSelectionManager* const manager = m_pVornic->GetSelectionManager();
+    const bool isDeselected = manager && manager->GetSelection()->GetSingleViewport();
     const LitForwardRef<CLitCS> activeCS = scene.HoldActiveCS();
     for (CLitActor* const actor : actors)
         scene.RemoveActor(actor);
@@ -266,8 +268,9 @@ void CLitCmdChangeActors::TakeOutOfScene(CLitSceneManager& scene) {
     for (CLitAssyNode* const node : nodes)
         if (CLitKAssyGroup* const group = node->AsKGroup()) groups.insert(group);
     if (!groups.empty()) m_forgotten.Remove(*m_pVornic, actors, groups);
-    CLitKSelectionManager* const manager = m_pVornic->GetSelectionManager();
-    if (m_selectedBefore && manager && manager->GetSelection()->IsEmpty())
+    // What is selected goes with them, and the view takes its place.
+    if (m_selectedBefore && manager && !isDeselected &&
+        (manager->GetSelection()->IsEmpty() || manager->GetSelection()->GetSingleViewport()))
         manager->SetSelection(*m_selectedBefore);
 }
 
