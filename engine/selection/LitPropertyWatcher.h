@@ -16,3 +16,10 @@ public:
 protected:
     ~LitPropertyWatcher() = default;
 };
+
+/// What the object had before the edit; null if the edit hasn't set it by a command.
+inline const CLitProperty* LitFindFormer(const CLitModifiable& object, std::int32_t id) {
+    const auto* const watcher =
+        dynamic_cast<const LitPropertyWatcher*>(CLitModifiable::GetWatcher());
+    return watcher ? watcher->FindFormer(object, id) : nullptr;
+}

@@ -1,5 +1,7 @@
 #include "engine/views/LitSamePlace.h"
 
+#include "engine/commands/history/LitObjectState.h"
+#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "Fennix/property/LitProperty.h"
 
@@ -14,4 +16,10 @@ bool LitIsSamePlace(const CLitModifiable& object, const CLitProperty& place,
                                             group->GetWorldFrame().GetOrigin().length())
                                  : 0;
     return place.IsEqual(other, std::max(SMALLEST, distance * PART_OF_DISTANCE));
+}
+
+bool LitIsSameValue(const CLitModifiable& object, const CLitProperty& value,
+                    const CLitProperty* other) {
+    if (dynamic_cast<const CLitPropLocation*>(&value)) return LitIsSamePlace(object, value, other);
+    return other && LitObjectState::HaveSameValue(value, *other);
 }

@@ -7,3 +7,6 @@ class CLitProperty;
 /// the origins of the world and of its group. False when the other one is null.
 bool LitIsSamePlace(const CLitModifiable& object, const CLitProperty& place,
                     const CLitProperty* other);
+/// Of places the same, of all else equal.
+bool LitIsSameValue(const CLitModifiable& object, const CLitProperty& value,
+                    const CLitProperty* other);

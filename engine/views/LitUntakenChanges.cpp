@@ -4,9 +4,7 @@
 #include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/commands/history/LitCommandManager.h"
-#include "engine/commands/history/LitObjectState.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitPropertyMap.h"
@@ -94,9 +92,7 @@ bool IsChanged(const CLitView& view, CLitKAssyGroup& object) {
 bool HasValue(const CLitView& view, CLitKAssyGroup& object, const CLitProperty& value) {
     const std::int32_t id = value.GetNameID();
     const LitRef<CLitProperty> record = view.GetRecord(object, id);
-    const CLitProperty* const known = record ? record.get() : object.GetNeutralProperty(id);
-    return dynamic_cast<const CLitPropLocation*>(&value) ? LitIsSamePlace(object, value, known)
-                                                         : value.IsEqual(known);
+    return LitIsSameValue(object, value, record ? record.get() : object.GetNeutralProperty(id));
 }
 
 /// It is as it was when the view was shown.
@@ -173,7 +169,7 @@ private:
 
     bool TakesValue(CLitModifiable& object, const CLitProperty& value) const {
         return FindKeeper(&m_shown, object, &value) == LitKeeper::UPDATED_VIEW &&
-               !(IsSetting(object) && m_views.m_setByPages.contains(value.GetNameID()));
+               m_views.m_setters.Find(object, value.GetNameID()) != LitSetter::PAGE;
     }
 
     /// The first one shows something that the second one doesn't show so.
@@ -215,18 +211,21 @@ private:
         return std::ranges::any_of(values, [&](const CLitProperty* value) {
             const CLitProperty* const present = others->FindProperty(value->GetNameID());
             return present && TakesValue(viewport, *value) &&
-                   !LitObjectState::HaveSameValue(*value, *present);
+                   !LitIsSameValue(viewport, *value, present);
         });
     }
 
     /// The former values with those of the present ones that the view takes.
     LitRef<CLitPropertySet> TakeValues(CLitModifiable& object, const CLitPropertySet* former,
-                                       const CLitPropertySet& present) const {
-        const auto taken = former ? LitMake<CLitPropertySet>(*former) : LitMake<CLitPropertySet>();
-        std::vector<CLitProperty*> values;
-        present.GetProperties(values);
-        for (const CLitProperty* const value : values)
-            if (TakesValue(object, *value)) taken->SetProperty(LitClone(*value));
+                                       const CLitPropertySet* present) const {
+        const auto taken = LitMake<CLitPropertySet>();
+        for (const CLitPropertySet* const set : {former, present}) {
+            std::vector<CLitProperty*> values;
+            if (set) set->GetProperties(values);
+            for (const CLitProperty* const value : values)
+                if (TakesValue(object, *value) == (set == present))
+                    taken->SetProperty(LitClone(*value));
+        }
         return taken;
     }
 
@@ -249,30 +248,30 @@ LitRef<CLitView> Comparison::TakeFrom(const CLitView& other) const {
             if (TakesVisibility(*object)) taken.m_objects.Insert(object.get());
         updated->GetActorState(state) = taken;
     }
-    // The view has those of annotations already.
-    const auto takesValues = [this](CLitKAssyGroup* group) {
-        return group && IsChanged(m_shown, *group) && !group->IsSpecialActor();
-    };
-    CLitPropertyMap& values = updated->GetPropertyMap();
-    for (const auto& [object, set] : m_shown.GetPropertyMap().GetObjectSets()) {
+    std::set<LitRef<CLitModifiable>> objects;
+    for (const CLitView* const view : {&m_shown, &other})
+        view->GetPropertyMap().CollectObjects(objects);
+    for (const LitRef<CLitModifiable>& object : objects) {
         auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
+        // The view has those of annotations already.
+        if (!group || !IsChanged(m_shown, *group) ||
+            (group->IsSpecialActor() && !group->IsGround()))
+            continue;
+        const CLitPropertySet* const present = other.GetPropertyMap().FindObjectSet(group);
         // The other one may lack what is hidden.
-        if (takesValues(group) && (!group->AsActor() || group->IsShown()))
-            values.RebindByName(group);
-    }
-    for (const auto& [object, set] : other.GetPropertyMap().GetObjectSets()) {
-        auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
-        if (takesValues(group))
-            values.SetObjectSet(group, set);
-        else if (group && set && group->IsGround() && IsChanged(m_shown, *group))
-            values.SetObjectSet(
-                group, TakeValues(*group, m_shown.GetPropertyMap().FindObjectSet(group), *set));
+        if (!present && group->AsActor() && !group->IsShown()) continue;
+        const LitRef<CLitPropertySet> taken =
+            TakeValues(*group, m_shown.GetPropertyMap().FindObjectSet(group), present);
+        if (taken->GetCount() > 0)
+            updated->GetPropertyMap().SetObjectSet(group, taken);
+        else
+            updated->GetPropertyMap().RebindByName(group);
     }
     CLitViewport& viewport = *m_shown.GetVornic()->GetCurrentViewport();
     if (m_shown.HasSet(CLitView::LIT_VIEWPORT) && m_shown.m_changedByUser.contains(&viewport))
         updated->SetSet(CLitView::LIT_VIEWPORT,
                         *TakeValues(viewport, m_shown.GetSet(CLitView::LIT_VIEWPORT),
-                                    *other.GetSet(CLitView::LIT_VIEWPORT)));
+                                    other.GetSet(CLitView::LIT_VIEWPORT)));
     if (HasOtherLock(m_shown, m_shown, other))
         for (std::int32_t part = CLitView::LIT_DIGGER; part < CLitView::LIT_PART_COUNT; ++part)
             if (const CLitPropertySet* const set = other.GetSet(CLitView::Part(part)))
@@ -301,21 +300,25 @@ void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object,
     // Whoever turns the view or looks through the lens changes nothing of it.
     if (dynamic_cast<const CLitIKeyOwner*>(&object)) return;
     auto& changed = shown->m_changedByUser;
-    if (history->IsUndoing()) {
+    LitValueSetters& setters = core.GetViewManager()->m_setters;
+    const bool isByPage = platform::Unattended::isScriptAtWork();
+    std::vector<CLitProperty*> list;
+    if (values) values->GetProperties(list);
+    if (history->IsUndoing() || history->IsRedoing()) {
+        // Steps of others may be undone on the way, and done again.
         auto* const group = dynamic_cast<CLitKAssyGroup*>(&object);
-        if (group && changed.contains(group) && IsAsIn(*shown, *group)) changed.erase(group);
-    } else if (LitIsEditing(core) || history->IsRedoing()) {
-        const bool isByPage = platform::Unattended::isScriptAtWork();
+        const auto isOfUser = [&](const CLitProperty* value) {
+            return setters.Find(object, value->GetNameID()) == LitSetter::USER &&
+                   !HasValue(*shown, *group, *value);
+        };
+        if ((history->IsRedoing() && !isByPage) || (group && std::ranges::any_of(list, isOfUser)))
+            changed.insert(&object);
+        else if (group && changed.contains(group) && IsAsIn(*shown, *group))
+            changed.erase(group);
+    } else if (LitIsEditing(core)) {
         if (!isByPage) changed.insert(&object);
-        if (!values || !IsSetting(object)) return;
-        std::set<std::int32_t>& setByPages = core.GetViewManager()->m_setByPages;
-        std::vector<CLitProperty*> list;
-        values->GetProperties(list);
         for (const CLitProperty* const value : list)
-            if (isByPage)
-                setByPages.insert(value->GetNameID());
-            else
-                setByPages.erase(value->GetNameID());
+            setters.Note(object, value->GetNameID(), isByPage);
     }
 }
 

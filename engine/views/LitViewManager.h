@@ -2,6 +2,7 @@
 
 #include "engine/document/core/LitForwardRef.h"
 #include "engine/settings/profiles/LitKProfileManager.h"
+#include "engine/views/LitValueSetters.h"
 #include "engine/views/LitViewProperties.h"
 
 #include <QString>
@@ -63,9 +64,7 @@ public:
     /// Name of the view that was left last, if the user had changed parts in it, which are as
     /// before since. Whoever tells him empties it.
     QString m_leftWithChanges;
-    /// Properties of the viewport and the ground that a page was the last to set since a view was
-    /// shown.
-    std::set<std::int32_t> m_setByPages;
+    LitValueSetters m_setters;
     /// Nobody has chosen a view since the document was opened in one.
     bool m_bStartView = false;
     /// In bytes

@@ -92,13 +92,6 @@ bool IsAnnotation(const CLitModifiable& object) {
     return group && group->IsSpecialActor();
 }
 
-/// What the object had before the edit; null if the edit hasn't set it by a command.
-const CLitProperty* FindFormer(const CLitModifiable& object, std::int32_t id) {
-    const auto* const watcher =
-        dynamic_cast<const LitPropertyWatcher*>(CLitModifiable::GetWatcher());
-    return watcher ? watcher->FindFormer(object, id) : nullptr;
-}
-
 /// When the animation has faded the object in, or switched a cutting plane on; 0 if it is there
 /// from the start.
 std::int32_t GetAppearance(const CLitModifiable& object) {
@@ -315,7 +308,7 @@ private:
         const std::int32_t id = value.GetNameID();
         if (const auto* const changer = dynamic_cast<const LitIChangesInPart*>(&object);
             changer && changer->IsChangedInPart(value))
-            if (const CLitProperty* const former = FindFormer(object, id))
+            if (const CLitProperty* const former = LitFindFormer(object, id))
                 return KeepChanges(object, value, *former, *changer);
         const CLitTrack* const track = object.GetTrack(id);
         const CLitKeyMap* const keys = track ? track->GetKeyMap() : nullptr;
@@ -375,7 +368,7 @@ private:
         // Annotations also move by themselves, with what they are attached to; parts may still be
         // where another view than the shown one has put them.
         const LitRef<const CLitProperty> seen(IsAnnotation(object) ? getPlace(*m_view).get()
-                                                                   : FindFormer(object, id));
+                                                                   : LitFindFormer(object, id));
         return seen && !LitIsSamePlace(object, *seen, getPlace(*animation).get());
     }
 

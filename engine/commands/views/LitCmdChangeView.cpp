@@ -438,7 +438,7 @@ bool CLitCmdChangeView::Apply() {
     if (isRecorded && !layer) {
         core->GetViewManager()->m_leftOut = nullptr;
         core->GetViewManager()->m_bStartView = state.m_bStartView;
-        core->GetViewManager()->m_setByPages = state.m_setByPages;
+        core->GetViewManager()->m_setters = state.m_setters;
         if (isShown) current->m_changedByUser = state.m_changedByUser;
     }
     CLitNavigator* const navigator = m_pViewport->GetNavigator();
@@ -498,7 +498,7 @@ void CLitCmdChangeView::Capture() {
     m_before.m_currentName = core->GetViewportManager()->GetCurrentViewName();
     m_before.m_missingContent = views->m_missingContent;
     m_before.m_bStartView = views->m_bStartView;
-    m_before.m_setByPages = views->m_setByPages;
+    m_before.m_setters = views->m_setters;
     if (core->GetKeyframer()) m_before.m_fTime = core->GetKeyframer()->GetTime();
     if (const CLitNavigator* const navigator = m_pViewport->GetNavigator();
         navigator && navigator->GetCamera())

@@ -69,7 +69,7 @@ private:
         float m_fTime = 0;
         CLitViewManager::MissingContent m_missingContent;
         bool m_bStartView = false;
-        std::set<std::int32_t> m_setByPages;
+        LitValueSetters m_setters;
         /// CLitView::m_changedByUser of the current view; nothing in one that is shown anew.
         std::unordered_set<const CLitModifiable*> m_changedByUser;
         /// The animation may have the camera elsewhere.

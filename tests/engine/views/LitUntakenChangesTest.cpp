@@ -147,18 +147,54 @@ TEST_F(LitUntakenChangesTest, LeaveOutWhatAScriptHasChanged) {
         const platform::Unattended script([](const QString&) {});
         SetMode(lamp, LIT_MODE_HIDDEN);
         m_document.Change(twin, color);
+        m_document.Change(bolt, color);
         m_document.Change(*m_document.m_viewport, background);
     }
     Move(bolt);
     m_document.Change(*m_document.m_viewport, foot);
     const LitRef<CLitView> updated = LitFindUntakenChanges(GetCore());
     ASSERT_TRUE(updated);
-    EXPECT_TRUE(updated->GetPropertyMap().FindObjectSet(&bolt));
+    ASSERT_TRUE(updated->GetPropertyMap().FindObjectSet(&bolt));
+    EXPECT_FALSE(updated->GetRecord(bolt, color->GetNameID()));
     EXPECT_TRUE(updated->StateContains(LIT_MODE_SHOWN, &lamp));
     EXPECT_FALSE(updated->GetPropertyMap().FindObjectSet(&twin));
     for (const LitRef<CLitProperty>& value : {background, foot}) {
         const LitRef<CLitProperty> kept =
             updated->GetRecord(*m_document.m_viewport, value->GetNameID());
         EXPECT_EQ(ToText(*kept) == ToText(*value), value == foot);
+    }
+}
+
+TEST_F(LitUntakenChangesTest, AreOnesOfTheUserWhateverAScriptDoesBetween) {
+    const auto byScript = [](const std::function<void()>& act) {
+        const platform::Unattended script([](const QString&) {});
+        act();
+    };
+    const std::pair<CLitModifiable*, const char16_t*> targets[] = {
+        {m_document.m_bolt.get(), u"Actor.Color"},
+        {m_document.m_viewport.get(), u"Viewport.Bk.Color"}};
+    for (const auto& [object, name] : targets) {
+        const auto give = [&, &target = *object, &id = name](int red) {
+            m_document.Change(target, Make<CLitPropColor>(id, CLitColor(red, 0, 0)));
+        };
+        const std::map<char, std::function<void()>> actions = {
+            {'a', [&] { give(1); }},
+            {'b', [&] { give(2); }},
+            {'u', [&] { m_document.Undo(); }},
+            {'p', [&] { byScript([&] { give(3); }); }},
+            {'q', [&] { byScript([&] { give(4); }); }},
+            {'o', [&] { byScript([&] { m_document.Undo(); }); }},
+            {'A', [&] { byScript([&] { give(1); }); }}};
+        const std::pair<const char*, bool> cases[] = {
+            {"pa", true},  {"pao", true},  {"apo", true},  {"apA", true},   {"abpou", true},
+            {"ap", false}, {"apu", false}, {"pau", false}, {"pauo", false}, {"apqo", false}};
+        for (const auto& [steps, isFound] : cases) {
+            SCOPED_TRACE(steps);
+            Show(0);
+            for (const char* step = steps; *step; ++step)
+                actions.at (*step)();
+            EXPECT_EQ(LitFindUntakenChanges(GetCore()) != nullptr, isFound);
+            Show(1);
+        }
     }
 }
