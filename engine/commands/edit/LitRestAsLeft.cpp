@@ -7,6 +7,7 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitLinkedDocuments.h"
+#include "engine/scene/group/LitLostNodes.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -93,13 +94,14 @@ bool IsSeenAtRest(CLitActor& annotation, const CLitProperty& rest) {
 
 void LitRestAsLeft(CLitCmdKeepValues& values, CLitKAssyGroup& annotation, CLitProperty& value,
                    const CLitView* shown) {
-    if (!annotation.GetAssyRoot() || LitIsInLinkedDocument(annotation)) return;
+    if (HasLeftTheDocument(annotation) || LitIsInLinkedDocument(annotation)) return;
     const std::int32_t id = value.GetNameID();
     const LitRef<CLitProperty> former(annotation.GetNeutralProperty(id));
     const CLitAObjGlobalServer* const server = annotation.GetVornic()->GetObjGlobalServer();
     const auto* const picture = dynamic_cast<const CLitIUpdatableCapture*>(&annotation);
     const bool leadsOn = picture && picture->LeadsOn();
-    if (former && !leadsOn && !HasValue(*former, value))
+    // Nothing puts back what stands in no tree after a view that has it elsewhere.
+    if (former && annotation.GetParent() && !leadsOn && !HasValue(*former, value))
         for (const LitRef<CLitView>& view : GetViews(annotation))
             if (view != shown && view->ShowsAtRest(annotation, id) &&
                 !(server && server->IsNameOfInstance(view->GetName())))

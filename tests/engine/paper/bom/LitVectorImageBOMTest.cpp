@@ -1,6 +1,8 @@
 #include "engine/bom/table/LitVectorImageBOM.h"
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/measurements/tools/LitQueryText1Point.h"
 #include "engine/measurements/tools/LitUIQueryCommands.h"
@@ -9,6 +11,8 @@
 #include "engine/vectorize/export/LitVectorizeManager.h"
 #include "engine/vectorize/write/LitVectoWriter.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "tests/engine/paper/WidgetFixture.h"
 
 #include <QDir>
@@ -252,6 +256,40 @@ TEST_F(SheetBomTable, IsMadeAnewWithItsSettingsFromAFile) {
     EXPECT_EQ(Table().GetLeft(), 218);
     Set<CLitPropEnum>(Table(), u"Widget.BOM.Position", std::uint32_t(LIT_BOM_FREE));
     EXPECT_EQ(Table().GetLeft(), 33);
+}
+
+TEST_F(SheetBomTable, StaysWhereItIsDraggedInTheOnlyViewThatShowsIt) {
+    m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    Change<CLitPropEnum>(Table(), u"Widget.BOM.Position", std::uint32_t(LIT_BOM_FREE));
+    SetVisibility(Table(), LIT_MODE_SHOWN);
+    const auto add = LitMake<CLitCmdChangeListViews>(&GetManager());
+    add->AddView(m_core->GetViewManager()->CaptureView(*m_viewport, "Parts list", false).get());
+    add->Apply();
+    SetVisibility(Table(), LIT_MODE_HIDDEN);
+    const auto show = [&](bool isOverAnimation) {
+        GetManager().SetCameraSmoothTime(0);
+        CLitUICommands commands(m_viewport.get(), m_core.get());
+        if (isOverAnimation)
+            commands.GoToView(0);
+        else
+            commands.ApplyView(*GetManager().GetViews()[0]);
+    };
+    float left = 33;
+    for (const bool isOverAnimation : {false, true}) {
+        SCOPED_TRACE(isOverAnimation);
+        show(isOverAnimation);
+        ASSERT_TRUE(Table().IsVisible());
+        Change<Real>(Table(), u"Widget.Left", ++left);
+        m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+        m_core->GetKeyframer()->SetTimePos(10, nullptr, true);
+        EXPECT_EQ(Table().GetLeft(), left);
+        const auto former = m_core;
+        SaveAtRestAndReopen();
+        EXPECT_FALSE(Table().IsVisible());
+        show(isOverAnimation);
+        EXPECT_TRUE(Table().IsVisible());
+        EXPECT_EQ(Table().GetLeft(), left);
+    }
 }
 
 TEST_F(SheetBomTable, RowsAndTheirPartsAreHotSpotsOfAVectorOutput) {
