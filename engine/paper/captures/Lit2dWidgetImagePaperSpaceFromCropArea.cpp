@@ -18,6 +18,7 @@
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropColor.h"
@@ -167,7 +168,7 @@ ViewPicture* CreateViewImagePanel(CLitViewport& viewport, const QPoint& point, C
     // Only the opacity gets keys: the picture is still to come.
     AppendFadeIn(*step, core, std::array<CLitActor*, 1>{widget.get()}, false);
     // What is noted in a view stays there.
-    if (core.IsAnimationMode() || !core.GetCurrentView()) AppendWayOn(*step, core, *widget);
+    if (LitFindKeeperOfNew(core) != LitKeeper::VIEW) AppendWayOn(*step, core, *widget);
     CLitCommandManager& history = *core.GetCommandManager();
     // Also where nothing can be undone later.
     const std::uint32_t limit = history.GetUndoLimit();

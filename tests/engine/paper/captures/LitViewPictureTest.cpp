@@ -111,6 +111,31 @@ TEST_F(ViewPictureTest, PicturesOfTheAnimationLeadOnFromWhereTheyLead) {
     }
 }
 
+TEST_F(ViewPictureTest, MadeInAViewThatSaysWhatIsSeenItLiesInNoOther) {
+    const LitRef<CLitView> other =
+        m_core->GetViewManager()->CaptureView(*m_viewport, "Without plate", false);
+    const auto add = LitMake<CLitCmdChangeListViews>(&GetManager());
+    add->AddView(other.get());
+    add->Apply();
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    for (const bool saysWhatIsSeen : {true, false})
+        for (const bool isOverAnimation : {true, false}) {
+            SCOPED_TRACE(testing::Message() << saysWhatIsSeen << isOverAnimation);
+            other->m_applied.m_bVisibility = saysWhatIsSeen;
+            m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+            if (isOverAnimation)
+                commands.GoToView(1);
+            else
+                commands.ApplyView(*other);
+            ASSERT_EQ(m_core->GetCurrentView(), other.get());
+            const Picture* const picture = CreateViewImagePanel(*m_viewport, {120, 100}, *m_view);
+            ASSERT_TRUE(picture);
+            EXPECT_TRUE(picture->IsVisible());
+            commands.ApplyView(*m_view);
+            EXPECT_EQ(picture->IsVisible(), !saysWhatIsSeen);
+        }
+}
+
 TEST_F(ViewPictureTest, IsTakenAgainOnDemandAndComesBack) {
     Picture* const picture = CreateViewImagePanel(*m_viewport, {120, 100}, *m_view);
     ASSERT_TRUE(picture);
