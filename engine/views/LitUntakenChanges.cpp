@@ -7,6 +7,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitLostNodes.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitViewport.h"
@@ -86,7 +87,7 @@ LitKeeper FindKeeper(const CLitView* view, CLitModifiable& object, const CLitPro
 
 /// By the user. Pages may have changed others meanwhile, and say themselves what is kept.
 bool IsChanged(const CLitView& view, CLitKAssyGroup& object) {
-    return view.m_changedByUser.contains(&object) && (object.IsGround() || object.GetAssyRoot());
+    return view.m_changedByUser.contains(&object) && !HasLeftTheDocument(object);
 }
 
 bool HasValue(const CLitView& view, CLitKAssyGroup& object, const CLitProperty& value) {

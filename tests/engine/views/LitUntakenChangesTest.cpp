@@ -1,5 +1,6 @@
 #include "engine/views/LitUntakenChanges.h"
 #include "engine/actors/cutting/LitCuttingPlane.h"
+#include "engine/bom/table/LitVectorImageBOM.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitCmdTransform.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
@@ -20,7 +21,7 @@ namespace {
 
 using namespace edited;
 
-/// Two views: one with a section and a measurement, the other with neither.
+/// Two views: one with a section, a measurement and the parts list, the other with none of them.
 class LitUntakenChangesTest : public SceneFixture {
 protected:
     LitUntakenChangesTest() {
@@ -30,7 +31,9 @@ protected:
         });
         for (CLitActor* const actor : {m_plane.get(), m_distance.get()})
             actor->CaptureNeutralSet();
+        SetMode(*m_partsList, LIT_MODE_SHOWN);
         Capture();
+        SetMode(*m_partsList, LIT_MODE_HIDDEN);
         SetMode(*m_plane, LIT_MODE_HIDDEN);
         SetMode(*m_distance, LIT_MODE_HIDDEN);
         Capture();
@@ -61,6 +64,7 @@ protected:
     Document m_document;
     const LitRef<CLitActor> m_plane = CLitCuttingPlane::Create(GetCore());
     const LitRef<CLitActor> m_distance = CreateMeasurement<CLitQuotationBetweenPoints>(&GetCore());
+    const LitRef<CLitActor> m_partsList{FindBomTable(&GetCore())};
 };
 
 } // namespace
@@ -105,6 +109,8 @@ TEST_F(LitUntakenChangesTest, AreThoseThatTheUserHasMadeAndNothingElseKeeps) {
         {"shown section", 1, [&] { SetMode(*m_plane, LIT_MODE_SHOWN); }, true},
         {"hidden measurement", 0, [&] { SetMode(*m_distance, LIT_MODE_HIDDEN); }, true},
         {"shown measurement", 1, [&] { SetMode(*m_distance, LIT_MODE_SHOWN); }, true},
+        {"hidden parts list", 0, [&] { SetMode(*m_partsList, LIT_MODE_HIDDEN); }, true},
+        {"shown parts list", 1, [&] { SetMode(*m_partsList, LIT_MODE_SHOWN); }, true},
         {"all annotations hidden", 0, [&] { GetCommands().ToggleCollaboration(); }, true},
         {"moved measurement", 0, [&] { Move(*m_distance); }, false},
         {"hidden by a script", 0, [&] { work(lamp, false), correctMuch(); }, false},
