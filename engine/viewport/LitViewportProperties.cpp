@@ -680,6 +680,8 @@ void CLitViewport::SetActiveCSByIndex(CLitPropEnum* index) {
                                                           : QString());
     const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
     command->GetMap().SetProperty(this, guid);
+    if (guid->GetValue().isEmpty() && m_pManager)
+        CLitNavigator::ReturnToWorldAxes(*m_pManager, command->GetMap());
     core->GetCommandManager()->PushCommand(command);
 }
 

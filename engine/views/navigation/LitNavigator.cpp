@@ -3,6 +3,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitPropertyMap.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/viewport/LitCamera.h"
@@ -10,6 +11,8 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryManager.h"
 #include "Fennix/object/LitNavigationMap.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropIDServer.h"
 
 CLitNavigator::CLitNavigator(CLitViewport* viewport)
     : m_pViewport(viewport),
@@ -116,6 +119,26 @@ Axes GetAxes(std::int32_t mode, const CLitViewport* viewport) {
 }
 
 } // namespace
+
+void CLitNavigator::SetVerticalMode(std::int32_t mode) {
+    m_nVerticalMode = mode;
+    if (mode != SYSTEM_UP) m_nWorldVerticalMode = mode;
+}
+
+void CLitNavigator::ReturnToWorldAxes(const CLitViewportManager& viewports,
+                                      CLitPropertyMap& changes) {
+    static const std::int32_t s_id =
+        CLitPropIDServer::Instance().GetID(u"Navigator.Camera.Vertical");
+    for (const auto& viewport : viewports.GetViewports()) {
+        const CLitNavigator* const navigator = viewport->GetNavigator();
+        if (!navigator || navigator->m_nVerticalMode != SYSTEM_UP) continue;
+        const LitRef<CLitProperty> vertical = viewport->GetPropertyById(s_id);
+        dynamic_cast<CLitPropEnum&>(*vertical).SetValue(
+            std::uint32_t(navigator->m_nWorldVerticalMode));
+        vertical->SetChanged(true);
+        changes.SetProperty(viewport.get(), vertical);
+    }
+}
 
 sglVec3f CLitNavigator::GetVerticalAxisVector() const {
     return GetAxes(m_nVerticalMode, m_pViewport).m_vertical;

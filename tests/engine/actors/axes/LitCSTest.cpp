@@ -1,8 +1,10 @@
 #include "engine/actors/axes/LitCS.h"
 
 #include "engine/actors/axes/LitDrawCS.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
 #include "engine/document/core/LitPropertyText.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
@@ -108,6 +110,49 @@ TEST_F(CoordinateSystemTest, ADoubleClickUsesItAndTurnsTheViewUnlessThatIsLocked
         CLitUICommands(m_viewport.get(), m_core.get()).OnLButtonUp(true, {});
         EXPECT_EQ(GetScene().GetActiveCSObject(), system.get());
         EXPECT_EQ(navigator.GetView().LooksLike(before), locked);
+    }
+}
+
+TEST_F(CoordinateSystemTest, TheVerticalAxisIsTheWorldsAgainOnceItIsNoLongerUsed) {
+    constexpr std::uint32_t Y_UP = 1, OF_SYSTEM = 6;
+    const auto system = AddSystem();
+    const CLitNavigator& navigator = *m_viewport->GetNavigator();
+    const auto choose = [this](QStringView key, std::uint32_t value) {
+        const auto choice = LitMake<CLitPropEnum>(key);
+        choice->SetValue(value);
+        const auto command = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
+        command->GetMap().SetProperty(m_viewport.get(), choice);
+        GetHistory().PushCommand(command);
+    };
+    choose(u"Navigator.Camera.Vertical", Y_UP);
+    GetManager().SetCameraSmoothTime(0);
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    const std::function<void()> ends[] = {[&] { choose(u"Quotation.Coordonnee.ListCS", 0); },
+                                          [&] { commands.DeleteActors({system.get()}); }};
+    for (const auto& end : ends) {
+        m_core->GetSelectionManager()->SetHoveredSensor(system.get());
+        commands.OnLButtonUp(true, {});
+        const CLitNavigator::View before = navigator.GetView();
+        EXPECT_EQ(navigator.GetVerticalMode(), OF_SYSTEM);
+        end();
+        EXPECT_EQ(GetScene().GetActiveCSObject(), nullptr);
+        EXPECT_EQ(navigator.GetVerticalMode(), Y_UP);
+        const LitRef<CLitVornic> opened = MakeDocument();
+        const auto viewport = LitMake<CLitViewport>();
+        opened->GetViewportManager()->AddViewport(viewport.get());
+        const QString path = m_folder.filePath("upright.vrk");
+        ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+        opened->GetIOManager()->OpenModel(path);
+        opened->GetSceneManager()->UpdateScene();
+        EXPECT_EQ(viewport->GetNavigator()->GetVerticalMode(), Y_UP);
+        opened->GetViewportManager()->RemoveViewport(viewport.get());
+
+        GetHistory().Undo();
+        EXPECT_EQ(GetScene().GetActiveCSObject(), system.get());
+        EXPECT_EQ(navigator.GetVerticalMode(), OF_SYSTEM);
+        EXPECT_TRUE(navigator.GetView().LooksLike(before));
+        GetHistory().Undo();
+        EXPECT_EQ(navigator.GetVerticalMode(), Y_UP);
     }
 }
 
