@@ -18,9 +18,6 @@ template class CLitProp<CLitAnchor3D>;
 
 namespace {
 
-/// The point that a light shines at.
-constexpr std::int32_t LIGHT_TARGET = 1000;
-
 /// The same place without the owner: in the world, or in fractions of the viewport for a point of a
 /// panel on the screen.
 CLitFrame GetFreeFrame(const CLitAnchor& anchor) {
@@ -174,8 +171,7 @@ bool CLitPropAnchor::ReadOwner(const platform::XmlElement& element,
     if (!group) return false;
     auto* const own = dynamic_cast<CLitKAssyGroup*>(context.m_pOwner);
     // An object that its own property counts would never go.
-    const bool counted = group != own && !(own && own->IsLight() && m_value.m_nId == LIGHT_TARGET);
-    m_value.SetOwner(group, counted);
+    m_value.SetOwner(group, group != own);
     if (own) own->FollowAnchorOwner(*group);
     return true;
 }

@@ -3,6 +3,7 @@
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropColor.h"
@@ -147,6 +148,31 @@ TEST_F(LightTest, ItFollowsThePartThatItsTargetIsDroppedOn) {
     GetScene().GetSceneRoot();
     for (const CLitLight* const light : {m_light.get(), copy.get()})
         EXPECT_TRUE(IsNearPoint(sglVec3f{1, 0, -1}.normalized(), GetAim(*light), 0.01f));
+}
+
+TEST_F(LightTest, ItStaysInItsPlaceOnceThePartThatItRidesOnIsGoneForGood) {
+    const auto part = AddBlock({0.5f, -0.5f, -1}, {1.5f, 0.5f, 0});
+    part->CaptureNeutralSet();
+    // The part comes first in the file.
+    GetRoot().RemoveChild(m_light.get());
+    GetRoot().AddChild(m_light.get());
+    Place(CLitLight::SOURCE, {1, 0, 4}, part.get());
+    m_light->CaptureNeutralSet();
+    const LitRef<CLitVornic> opened = SaveAndOpen();
+    CLitLight* const light = FindTwin(*opened, *m_light);
+    ASSERT_TRUE(light);
+    CLitUICommands(nullptr, opened.get()).DeleteActors({FindTwin(*opened, *part)});
+    opened->GetCommandManager()->ClearHistory();
+    light->SetCutOff(0.2f);
+    EXPECT_TRUE(light->GetSceneLight()->isOn());
+    const QString path = m_folder.filePath("without.vrk");
+    ASSERT_TRUE(opened->GetIOManager()->SaveByExtension({}, path, {}));
+    const LitRef<CLitVornic> again = OpenDocument(path);
+    for (const CLitLight* const one : {light, FindTwin(*again, *m_light)}) {
+        ASSERT_TRUE(one);
+        EXPECT_TRUE(IsNearPoint({1, 0, 4},
+                                one->FindAnchor(CLitLight::SOURCE)->GetWorldFrame().GetOrigin()));
+    }
 }
 
 TEST_F(LightTest, AGroupTakesItAlongAndIntoTheFile) {
