@@ -1,9 +1,58 @@
 #include "engine/views/LitUnaskedChanges.h"
 
+#include "engine/commands/edit/LitNoteEdited.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/render/images/LitBufferColor.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
+
+#include <functional>
+
+namespace {
+
+LitRef<CLitView> CopyWithPicture(const CLitView& view) {
+    LitRef<CLitView> copy = LitClone(view);
+    copy->SetThumbnail(view.GetThumbnail(), false);
+    return copy;
+}
+
+/// The view stays the same one, as what was undone may be about it.
+class ViewUpdate : public CLitCommand {
+public:
+    ViewUpdate(CLitView& view, CLitView& updated) : m_view(&view), m_target(&updated) {}
+
+    std::size_t GetObjectSize() const override { return sizeof(ViewUpdate); }
+
+    bool Apply() override {
+        const CLitVornic& core = *m_view->GetVornic();
+        LitNoteEdited(&core, m_view->GetName());
+        const auto changed = m_view->m_changedByUser;
+        m_view->Assign(*m_target);
+        m_view->m_changedByUser = changed;
+        m_view->SetThumbnail(m_target->GetThumbnail(), false);
+        CLitViewportManager& views = *core.GetViewportManager();
+        views.MakeViewThumbnails(false, true);
+        m_target->SetThumbnail(m_view->GetThumbnail(), false);
+        views.Send(&CLitIObsViewportManager::OnViewThumbnailChanged, &views, std::cref(*m_view));
+        return true;
+    }
+    bool Swap() override {
+        m_target.swap(m_former);
+        return true;
+    }
+    void Capture() override { m_former = CopyWithPicture(*m_view); }
+    bool KeepsRedo() const override { return true; }
+    bool IsIndependent() const override { return false; }
+
+private:
+    LitRef<CLitView> m_view;
+    LitRef<CLitView> m_target;
+    LitRef<CLitView> m_former;
+};
+
+} // namespace
 
 LitRef<CLitView> LitFindUnaskedChanges(const CLitVornic& core) {
     if (!LitHasUntakenWork(core)) return nullptr;
@@ -16,12 +65,18 @@ LitRef<CLitView> LitFindUnaskedChanges(const CLitVornic& core) {
     return updated;
 }
 
+void LitUpdateShownView(const CLitVornic& core, CLitView& updated) {
+    // Its camera isn't that of the moment.
+    updated.SetThumbnail(nullptr, false);
+    core.GetCommandManager()->PushWithNewestStep(
+        LitMake<ViewUpdate>(*core.GetCurrentView(), updated));
+}
+
 LitViewForCopy::LitViewForCopy(const CLitVornic& core) {
     const LitRef<CLitView> updated = LitFindUnaskedChanges(core);
     if (!updated) return;
     m_view = core.GetCurrentView();
-    m_former = LitClone(*m_view);
-    m_former->SetThumbnail(m_view->GetThumbnail(), false);
+    m_former = CopyWithPicture(*m_view);
     m_view->Assign(*updated);
     // Whoever opens the copy gets one of what the view shows there.
     m_view->SetThumbnail(nullptr, false);

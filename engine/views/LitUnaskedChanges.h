@@ -11,6 +11,10 @@ class CLitVornic;
 /// to keep.
 LitRef<CLitView> LitFindUnaskedChanges(const CLitVornic& core);
 
+/// The shown view takes what was found for it, and loses it again with what the user did last. What
+/// he has undone can still be redone.
+void LitUpdateShownView(const CLitVornic& core, CLitView& updated);
+
 /// While it lives, the shown view has these changes: for a copy of the document.
 class LitViewForCopy {
 public:

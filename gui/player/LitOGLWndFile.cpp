@@ -282,14 +282,12 @@ platform::PromptAnswer CLitOGLWnd::AskToReplace(int text, const QString& path) {
                           .owner = this});
 }
 
-/// `joinsLastStep`: undone with what was done last, as nobody knows of it.
-static void ReplaceShownView(const CLitVornic& core, CLitView& updated, bool joinsLastStep) {
+static void ReplaceShownView(const CLitVornic& core, CLitView& updated) {
     const auto command = LitMake<CLitCmdChangeListViews>(core.GetViewportManager());
     command->ReplaceView(core.GetCurrentView(), &updated);
     // Its camera isn't that of the moment.
     updated.SetThumbnail(nullptr, false);
     command->m_bMakeThumbnails = true;
-    command->SetChained(joinsLastStep);
     core.GetCommandManager()->PushCommand(command);
 }
 
@@ -304,7 +302,7 @@ bool CLitOGLWnd::TakeIntoView() {
                        .buttons = platform::PromptButtons::YesNoCancel,
                        .owner = this});
     if (answer == platform::PromptAnswer::Yes)
-        ReplaceShownView(*core, *updated, false);
+        ReplaceShownView(*core, *updated);
     else if (answer == platform::PromptAnswer::No)
         core->GetViewManager()->m_leftOut = updated;
     return answer != platform::PromptAnswer::Cancel;
@@ -313,7 +311,7 @@ bool CLitOGLWnd::TakeIntoView() {
 void CLitOGLWnd::TakeIntoViewUnasked() {
     const LitTypingPause typing(*this);
     if (const LitRef<CLitView> updated = LitFindUnaskedChanges(*GetVornic()))
-        ReplaceShownView(*GetVornic(), *updated, true);
+        LitUpdateShownView(*GetVornic(), *updated);
 }
 
 bool CLitOGLWnd::OnFileSave() {
@@ -408,7 +406,7 @@ QString CLitOGLWnd::KeepUnsavedWork() {
     const auto end = qScopeGuard([&] { GetVornic()->SetProgressBar(progress); });
     // The document itself still has the former one.
     if (const LitRef<CLitView> updated = LitFindUntakenChanges(*GetVornic()))
-        ReplaceShownView(*GetVornic(), *updated, true);
+        LitUpdateShownView(*GetVornic(), *updated);
     NobodyToAsk nobody;
     const QString documents = platform::documentsFolder() + u'/';
     const QString proposed = m_path.isEmpty()

@@ -148,7 +148,8 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
         if (isOwnEdit) SetModified(true);
     } else {
         if (!m_bLooking && !held->KeepsRedo()) Drop(m_nDone, m_history.size());
-        if (m_nExecuting == 0 && CanRedo() && (m_bLooking || m_nLooks > 0)) ++m_nLooks;
+        const bool isStep = m_nExecuting == 0 && !held->IsChained();
+        if (isStep && CanRedo() && (m_bLooking || m_nLooks > 0)) ++m_nLooks;
     }
     held->SetEditNumber(isOwnEdit && !held->IsAside() ? ++m_nNewestEdit : 0);
     held->SetByScript(script);
@@ -166,6 +167,20 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
     if (m_nExecuting == 0 && m_bByItself) DropAsides(MAX_ASIDES);
     // Counting takes as long as there are steps, and one answer may have thousands.
     if (!IsSameAnswer(m_nDone - 1) || m_nDone % 16 == 0) TrimHistory();
+}
+
+void CLitCommandManager::PushWithNewestStep(const LitRef<CLitCommand>& command) {
+    command->SetChained(true);
+    PushCommand(command);
+    const auto pushed = std::ranges::find(m_history, command);
+    if (pushed == m_history.end()) return;
+    // What scripts have done by themselves since then stays apart.
+    auto end = std::size_t(pushed - m_history.begin());
+    while (end > 0 && IsAside(FindStep(end), end))
+        end = FindStep(end);
+    std::rotate(m_history.begin() + std::ptrdiff_t(end), pushed,
+                m_history.begin() + std::ptrdiff_t(m_nDone));
+    m_sizes.resize(std::min(m_sizes.size(), end));
 }
 
 bool CLitCommandManager::UndoCommand(CLitCommand& command) {
@@ -405,6 +420,8 @@ void CLitCommandManager::SetSaved() {
         m_userEdits.m_nDropped = m_edits.m_nDropped;
     }
     SetOpened();
+    // A script saves when it hears of a change that isn't complete.
+    if (IsExecuting()) SetModified(m_pScript != nullptr);
 }
 
 void CLitCommandManager::SetOpened() {

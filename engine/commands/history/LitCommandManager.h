@@ -31,6 +31,9 @@ public:
     ///
     /// While an undo runs, commands are dropped; while a redo runs, they are applied only.
     void PushCommand(const LitRef<CLitCommand>& command, bool execute = true);
+    /// Records and applies a command that nobody knows of: it goes back and forth with what the
+    /// user did last.
+    void PushWithNewestStep(const LitRef<CLitCommand>& command);
     /// Applies a recorded command.
     bool ExecuteCommand(CLitCommand* command);
 

@@ -628,6 +628,53 @@ TEST_F(ControlTest, OnlyASaveInItsOwnFileChangesTheViewOfTheOpenDocument) {
     EXPECT_NEAR(GetPlaceInView(), place + 6, 1e-3);
 }
 
+TEST_F(ControlTest, TheUserUndoesAndRedoesHisStepsAroundASaveOfThePage) {
+    const auto getPlace = [this] {
+        m_control->GetVornic()->GetSceneManager()->UpdateScene();
+        return FindPart()->GetWorldFrame().GetOrigin().x;
+    };
+    for (const bool isBlinking : {false, true}) {
+        SCOPED_TRACE(isBlinking ? "the page has coloured something since" : "");
+        Open();
+        const float place = GetPlaceInView();
+        for (const int step : {1, 2}) {
+            MovePart(3);
+            EXPECT_NEAR(getPlace(), place + 3.f * float(step), 1e-3);
+        }
+        m_frame->GetCommands().Run(COMMAND_UNDO);
+        if (isBlinking)
+            m_control->invokeByName(
+                "SetPropertySet", InvokeKind::Call,
+                {m_control->invokeByName("GetAllActors", InvokeKind::Call, {1}).value,
+                 QStringLiteral("<CLitPropertySet><Actor.Color R=\"1\" G=\"2\" "
+                                "B=\"3\"/></CLitPropertySet>")});
+        Save(m_user.path("sample.vrk"));
+        const std::pair<int, float> steps[] = {
+            {COMMAND_REDO, 6}, {COMMAND_UNDO, 3}, {COMMAND_UNDO, 0}};
+        for (const auto& [command, distance] : steps) {
+            m_frame->GetCommands().Run(command);
+            EXPECT_NEAR(getPlace(), place + distance, 1e-3);
+        }
+        EXPECT_NEAR(GetPlaceInView(), place, 1e-3) << "the view has its former place again";
+    }
+}
+
+TEST_F(ControlTest, AChangeIsUnsavedWhenThePageHasSavedBeforeItWasComplete) {
+    Open();
+    const QString own = m_user.path("sample.vrk");
+    const CLitCommandManager& history = *m_control->GetVornic()->GetCommandManager();
+    Put("EventsMask", 4);
+    m_onEvent = [&](std::int32_t) {
+        m_onEvent = nullptr;
+        Save(own);
+    };
+    MovePart(3);
+    EXPECT_FALSE(m_onEvent);
+    EXPECT_TRUE(history.IsModifiedByUser());
+    Save(own);
+    EXPECT_FALSE(history.IsModified());
+}
+
 TEST_F(ControlTest, WhatTheHostSavesHasNeitherALookOfTheUserNorOneOfThePage) {
     Open();
     const QString own = m_user.path("sample.vrk"), copy = m_user.path("copy.vrk");
