@@ -39,6 +39,8 @@ CLitDigger::CLitDigger(CLitViewport& viewport)
     for (std::uint32_t kind = 0; kind < LIT_BUTTON_COUNT; ++kind)
         m_buttons[kind] = std::make_unique<CLitDigPushButton>(*this, LitLensButton(kind));
     CLitInspector::SetPosition({m_dragStart.m_position.x, m_dragStart.m_position.y}, false);
+    // A look through it is no part of the animation.
+    CLitDigger::SetTracksInSync(false);
 }
 
 CLitDigger::~CLitDigger() = default;

@@ -783,7 +783,6 @@ TEST_P(LensTest, APictureOnTheScreenKeepsItsLensInACopyAndInAFile) {
 }
 
 TEST_P(LensTest, AViewBringsItsLensBack) {
-    m_core->GetKeyframer()->SetAutoKey(false);
     Open(LIT_BUTTON_ONION_SKIN);
     const auto view =
         m_core->GetManager<CLitViewManager>()->CreateViewFromViewport(*m_viewport, "Inside", false);
@@ -791,8 +790,7 @@ TEST_P(LensTest, AViewBringsItsLensBack) {
     Drag(GetRim(90), GetRim(90) + QPoint(150, 0));
     Type(Qt::Key_X);
     ASSERT_EQ(GetHue(m_inside), 'r');
-    // Its picture is taken with the lens, but the user gets none by that.
-    m_core->GetKeyframer()->SetAutoKey(true);
+    // Neither who looks through the lens nor the view's picture adds it to the animation.
     m_core->GetViewportManager()->GetViews().AddUnique(view);
     m_core->GetViewportManager()->MakeViewThumbnails(false, false);
     EXPECT_EQ(GetHue(m_inside), 'r');
