@@ -224,6 +224,8 @@ void CLitActorMagnetLine::UpdateHandles() {
 
 bool CLitActorMagnetLine::IntersectsScreenBox(const QRectF& box) const {
     if (!GetDrawMagnetLine() || !GetViewport()) return false;
+    // Where it isn't drawn, nobody would see what a band has caught.
+    if (m_pVornic && !m_pVornic->IsAuthoringMode()) return false;
     const QRectF own = QRectF(GetScreenLine().p1(), GetScreenLine().p2()).normalized();
     return own.left() <= box.right() && box.left() <= own.right() && own.top() <= box.bottom() &&
            box.top() <= own.bottom();

@@ -93,6 +93,7 @@ TEST_F(LitKSelectionManagerTest, TheSelectionFollowsARecordedChangeOfMode) {
 
 TEST_F(LitKSelectionManagerTest, SelectingAllLeavesOutWhatNobodySeesSelected) {
     AddSpecial(LIT_KIND_ANNOTATION | LIT_KIND_LIGHT);
+    AddSpecial(LIT_KIND_ANNOTATION | LIT_KIND_MAGNET_LINE);
     GetSelections().SelectAll();
     EXPECT_TRUE(IsSelected({m_shaft, m_cover, m_note}));
 }

@@ -32,6 +32,7 @@ TEST_F(MagnetLine, ThePlayerKeepsALineButNeitherShowsNorObeysIt) {
     line->SetAlignmentMode(LIT_SPACING_CUSTOM);
     EXPECT_TRUE(Look() == without);
     EXPECT_FALSE(GetSelections().PickAt(GetSelections().GetPickArea({300, 200})));
+    EXPECT_EQ(GetSelections().CollectInRectangle({90, 150, 420, 100}).size(), 1u);
 
     const auto former = m_core;
     SaveAndReopen();
