@@ -212,7 +212,7 @@ private:
     void UpdateLeaderHandles();
     void DragCorner(std::int32_t corner, const QPointF& point);
     void DragLeaderHandle(std::int32_t id, const QPointF& point);
-    void AttachDroppedTarget(CLitAnchor& anchor) const;
+    void AttachDroppedTarget(CLitAnchor& anchor);
 
     LitDragTransaction m_drag{*this};
     LitObservedGroups m_observed{*this};

@@ -1,4 +1,5 @@
 #include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/annotations/lines/LitDraggedHandle.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/paper/LitDraggedSize.h"
 #include "engine/paper/LitPaperOutputManager.h"
@@ -308,8 +309,8 @@ void CLit2dWidgetPanel::DragLeaderHandle(std::int32_t id, const QPointF& point) 
     }
 }
 
-void CLit2dWidgetPanel::AttachDroppedTarget(CLitAnchor& anchor) const {
-    constexpr int PICK_REACH = 2, SEARCH_RINGS = 10, SEARCH_SECTORS = 16;
+void CLit2dWidgetPanel::AttachDroppedTarget(CLitAnchor& anchor) {
+    constexpr int SEARCH_RINGS = 10, SEARCH_SECTORS = 16;
     constexpr float SEARCH_RADIUS = 100;
     const std::optional<LitViewProjection> projection = LitViewProjection::Of(GetViewport());
     if (!projection || !m_pVornic->GetSelectionManager()) return;
@@ -317,8 +318,7 @@ void CLit2dWidgetPanel::AttachDroppedTarget(CLitAnchor& anchor) const {
     const sglVec2f seen = projection->Project(frame.GetOrigin());
     const QPoint pixel = QPointF(seen.x, seen.y).toPoint();
 
-    auto* const owner = dynamic_cast<CLitActor*>(m_pVornic->GetSelectionManager()->PickAt(
-        QRect(pixel, pixel).adjusted(-PICK_REACH, -PICK_REACH, PICK_REACH, PICK_REACH)));
+    CLitActor* const owner = PickDropTarget(*this, pixel);
     const CLitViewport& viewport = projection->GetViewport();
     if (sglVec3f surface;
         viewport.ReadPointNearPixel(pixel, surface, SEARCH_RADIUS * float(viewport.GetPixelRatio()),
