@@ -5,6 +5,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitPropertyMap.h"
@@ -94,7 +95,8 @@ void LitCuttingTimes::End(std::int32_t time, CLitCmdMoveKeys& keys) const {
 
 void LitCuttingTimes::TakeOver(const LitCuttingTimes& other, CLitCmdMoveKeys& keys) const {
     const std::optional<std::int32_t> start = other.FindBeginning(0);
-    if (!start || !m_cuts.contains(*start) || CutsAt(*start) || !CutsAt(*start - 1)) return;
+    // It may have ended once more before, for one that may be deleted later.
+    if (!start || !m_cuts.contains(*start) || CutsAt(*start)) return;
     RemoveKey(m_plane, *start, keys);
     const auto end = std::find_if(other.m_cuts.upper_bound(*start), other.m_cuts.end(),
                                   [](const auto& entry) { return !entry.second; });
@@ -116,20 +118,31 @@ void LitReturnCuttingTimes(
     if (!commands || !commands->IsExecuting() || commands->IsUndoing() || commands->IsRedoing())
         return;
     // In the order in which they have followed one another.
-    std::multimap<std::int32_t, std::pair<const LitIClipPlane*, LitCuttingTimes>> planes;
+    std::multimap<std::int32_t, LitCuttingTimes> planes;
     for (const auto& [object, track] : deleted) {
         auto* const actor = dynamic_cast<CLitActor*>(object.get());
         const auto* const plane = dynamic_cast<const LitIClipPlane*>(object.get());
+        // Where it has taken no other one's place, those that end there do so on their own.
         if (!actor || !plane || track->GetPropertyId() != GetSwitchId() ||
-            actor->GetVisibilityState() != LIT_LIVING)
+            actor->GetVisibilityState() != LIT_LIVING || plane->GetReplaced().empty())
             continue;
         const LitCuttingTimes times(*actor, track.get());
-        if (const auto start = times.FindBeginning(0)) planes.insert({*start, {plane, times}});
+        if (const auto start = times.FindBeginning(0)) planes.insert({*start, times});
     }
-    for (const auto& [start, entry] : planes)
-        for (const LitIClipPlane::Replaced& former : entry.first->GetReplaced()) {
-            const auto keys = LitMake<CLitCmdMoveKeys>(core.GetKeyframer());
-            LitCuttingTimes(*former.m_pPlane).TakeOver(entry.second, *keys);
-            if (!keys->IsEmpty()) commands->PushCommand(keys);
-        }
+    if (planes.empty()) return;
+    std::vector<CLitActor*> others;
+    for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_SPECIAL))
+        if (actor->IsCuttingPlane() && actor->GetAssyRoot()) others.push_back(actor);
+    for (const auto& [start, times] : planes) {
+        const auto begins = [start](CLitActor* plane) {
+            return plane->GetVisibilityState() == LIT_LIVING &&
+                   LitCuttingTimes(*plane).FindBeginning(start - 1) == start;
+        };
+        if (std::ranges::any_of(others, begins)) continue;
+        // Hidden ones, too: they may come back in the place of another one.
+        const auto keys = LitMake<CLitCmdMoveKeys>(core.GetKeyframer());
+        for (CLitActor* const plane : others)
+            LitCuttingTimes(*plane).TakeOver(times, *keys);
+        if (!keys->IsEmpty()) commands->PushCommand(keys);
+    }
 }

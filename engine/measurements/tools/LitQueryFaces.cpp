@@ -122,6 +122,7 @@ void AppendReplacement(CLitCmdComposite& step, CLitViewportManager& viewports,
     const bool isAnimated = core.IsAnimationMode() && LitFindKeeperOfNew(core) != LitKeeper::VIEW;
     const std::int32_t now = isAnimated ? std::int32_t(core.GetKeyframer()->GetTime()) : 0;
     std::optional<std::int32_t> end;
+    CLitCuttingPlane* following = nullptr;
     std::vector<CLitCuttingPlane*> off;
     const auto hide = LitMake<CLitCmdChangeVisibility>(&viewports);
     const auto ends = LitMake<CLitCmdMoveKeys>(core.GetKeyframer());
@@ -135,15 +136,21 @@ void AppendReplacement(CLitCmdComposite& step, CLitViewportManager& viewports,
         if (cuts && isKept) times.End(now, *ends);
         if (!isKept) hide->SetActorVisibility(&other, LIT_MODE_HIDDEN);
         if (!cuts && !times.IsSwitched()) off.push_back(&other);
-        if (const auto next = isKept ? times.FindBeginning(now) : std::nullopt)
-            end = std::min(*next, end.value_or(*next));
+        const auto next = isKept ? times.FindBeginning(now) : std::nullopt;
+        if (next && (!end || *next < *end)) {
+            end = next;
+            following = &other;
+        }
     }
     // One too many would hide them all.
     if (off.size() == CLitViewportManager::MOST_CUTTING_PLANES) {
         hide->SetActorVisibility(off.front(), LIT_MODE_HIDDEN);
         plane.AddReplaced(*off.front(), off.front()->GetVisibilityState() == LIT_LIVING);
     }
-    if (end) LitCuttingTimes(plane).End(*end, keys);
+    if (following) {
+        LitCuttingTimes(plane).End(*end, keys);
+        following->AddReplaced(plane, true);
+    }
     if (!hide->IsEmpty()) step.AddCommand(hide);
     if (!ends->IsEmpty()) step.AddCommand(ends);
 }

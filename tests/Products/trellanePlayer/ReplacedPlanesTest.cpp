@@ -1,15 +1,18 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 
 namespace {
@@ -192,6 +195,61 @@ TEST_P(SectionsOfStepsTest, each_step_of_the_animation_keeps_its_own) {
     EXPECT_EQ(GetCutting(times), "1 1 1 1 2 2");
 }
 
+TEST_P(SectionsOfStepsTest, the_one_before_goes_on_in_whatever_order_they_were_made) {
+    const std::vector<float> times{0, 49, 50, 99, 100, 150};
+    ShowFirst();
+    MakeAt(100);
+    MakeAt(50);
+    Delete("Cutting plane 2");
+    EXPECT_EQ(GetCutting(times), "1 1 3 3 3 3");
+    GetCore().GetCommandManager()->Undo();
+    EXPECT_EQ(GetCutting(times), "1 1 3 3 2 2");
+    GetCore().GetCommandManager()->Redo();
+    Delete("Cutting plane 3");
+    EXPECT_EQ(GetCutting(times), "1 1 1 1 1 1");
+
+    MakeAt(100);
+    MakeAt(150);
+    MakeAt(50);
+    EXPECT_EQ(GetCutting(times), "1 1 6 6 4 5");
+    Delete("Cutting plane 4");
+    EXPECT_EQ(GetCutting(times), "1 1 6 6 6 5");
+    Delete("Cutting plane 6");
+    EXPECT_EQ(GetCutting(times), "1 1 1 1 1 5");
+}
+
+TEST_P(SectionsOfStepsTest, one_made_in_place_of_another_stays_alone) {
+    const std::vector<float> times{0, 99, 100, 150};
+    ShowFirst();
+    MakeAt(100);
+    MakeAt(0);
+    EXPECT_EQ(GetCutting(times), "3 3 2 2");
+    Delete("Cutting plane 3");
+    EXPECT_EQ(GetCutting(times), "1 1 2 2");
+    GetCore().GetCommandManager()->Undo();
+    Delete("Cutting plane 2");
+    EXPECT_EQ(GetCutting(times), "3 3 3 3");
+    SaveAndOpen();
+    EXPECT_EQ(GetCutting(times), "3 3 3 3");
+    Delete("Cutting plane 3");
+    EXPECT_EQ(GetCutting(times), "1 1 1 1");
+}
+
+TEST_P(SectionsOfStepsTest, one_that_comes_back_is_alone_at_its_step) {
+    const std::vector<float> times{0, 99, 100, 150};
+    ShowFirst();
+    MakeAt(0);
+    MakeAt(100);
+    MakeAt(100);
+    EXPECT_EQ(GetCutting(times), "2 2 4 4");
+    Delete("Cutting plane 2");
+    EXPECT_EQ(GetCutting(times), "1 1 4 4");
+    Delete("Cutting plane 4");
+    EXPECT_EQ(GetCutting(times), "1 1 3 3");
+    Delete("Cutting plane 3");
+    EXPECT_EQ(GetCutting(times), "1 1 1 1");
+}
+
 TEST_P(SectionsOfStepsTest, one_made_right_after_opening_ends_where_the_next_begins) {
     MakeAt(100);
     ASSERT_TRUE(Run(COMMAND_SAVE));
@@ -199,6 +257,26 @@ TEST_P(SectionsOfStepsTest, one_made_right_after_opening_ends_where_the_next_beg
     Prepare();
     Make();
     EXPECT_EQ(GetCutting({0, 99, 100, 150}), "3 3 2 2");
+    SaveAndOpen();
+    Delete("Cutting plane 2");
+    EXPECT_EQ(GetCutting({0, 99, 100, 150}), "3 3 3 3");
+}
+
+TEST_P(SectionsOfStepsTest, one_that_was_switched_off_stays_so_after_another_was_tried) {
+    const std::vector<float> times{0, 99, 100, 150};
+    ShowFirst();
+    GetCore().GetKeyframer()->SetTimePos(100, nullptr, true);
+    const auto off = LitMake<CLitProp<bool>>(u"CuttingPlane.Enable");
+    off->SetValue(false);
+    const auto values = LitMake<CLitPropertyMap>();
+    values->SetProperty(Find("Cutting plane 1"), off);
+    const auto keys = LitMake<CLitCmdMoveKeys>(GetCore().GetKeyframer());
+    keys->SetKeys(100, *values);
+    GetCore().GetCommandManager()->PushCommand(keys);
+    EXPECT_EQ(GetCutting(times), "1 1 - -");
+    MakeAt(100);
+    Delete("Cutting plane 2");
+    EXPECT_EQ(GetCutting(times), "1 1 - -");
 }
 
 TEST_P(SectionsOfStepsTest, more_than_cut_at_a_time_stay_each_at_its_step) {
