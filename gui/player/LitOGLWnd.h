@@ -4,6 +4,7 @@
 #include "Fennix/object/LitRef.h"
 #include "gui/controls/frame/LitCommandTarget.h"
 #include "gui/controls/frame/LitViewportContainer.h"
+#include "gui/player/LitSavedLook.h"
 
 #include <QDateTime>
 #include <QTimer>
@@ -80,6 +81,7 @@ public:
     bool HaveOthersSaved(const QString& path) const;
     /// The document has been saved in this file, which is its own from now on.
     void OnSaved(const QString& path);
+    LitSavedLook m_savedLook;
 
     QPoint ScreenToPixel(const QPoint& point) const override;
 

@@ -216,7 +216,8 @@ bool CLitPWFrameWnd::HasUnsavedChanges() const {
 
 bool CLitPWFrameWnd::HasUnsavedWork() const {
     if (HasUnsavedChanges() && m_core->GetCommandManager()->IsModifiedByUser()) return true;
-    return m_pView && (GetRights() & LIT_RIGHT_SAVE) && LitHasUntakenWork(*m_core);
+    return m_pView && (GetRights() & LIT_RIGHT_SAVE) &&
+           (m_pView->m_savedLook.IsGone(*m_core) || LitHasUntakenWork(*m_core));
 }
 
 platform::PromptAnswer CLitPWFrameWnd::AskWhetherToSave(platform::PromptButtons buttons) {
