@@ -87,7 +87,8 @@ LitKeeper FindKeeper(const CLitView* view, CLitModifiable& object, const CLitPro
 
 /// By the user. Pages may have changed others meanwhile, and say themselves what is kept.
 bool IsChanged(const CLitView& view, CLitKAssyGroup& object) {
-    return view.m_changedByUser.contains(&object) && !HasLeftTheDocument(object);
+    return view.m_changedByUser.contains(&object) && !object.IsCompass() &&
+           !HasLeftTheDocument(object);
 }
 
 bool HasValue(const CLitView& view, CLitKAssyGroup& object, const CLitProperty& value) {

@@ -139,7 +139,8 @@ public:
                     KeepAtRest(object, *GetTaken(object, *value));
             return;
         }
-        if (!object.AreTracksInSync()) return;
+        // Keys of older documents can still be changed.
+        if (!object.AreTracksInSync() && !object.HasTracks()) return;
         m_pMovedGroup = LitFindMovedGroup(m_changes, object);
         std::vector<CLitProperty*> values;
         changes.GetProperties(values);

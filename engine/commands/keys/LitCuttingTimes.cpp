@@ -5,7 +5,6 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitPropertyMap.h"
@@ -14,6 +13,7 @@
 #include "Fennix/property/LitPropNumerical.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -39,6 +39,16 @@ void RemoveKey(CLitActor& plane, std::int32_t time, CLitCmdMoveKeys& keys) {
     const auto key = LitMake<CLitCmdMoveKeys>(nullptr);
     key->SetKeys(time, *MakeOff(plane));
     keys.RemoveKeysOf(*key);
+}
+
+/// Each only once.
+std::vector<CLitActor*> FindReplaced(const std::vector<CLitActor*>& planes,
+                                     std::set<CLitActor*>& met) {
+    std::vector<CLitActor*> found;
+    for (const CLitActor* const plane : planes)
+        for (const auto& replaced : dynamic_cast<const LitIClipPlane&>(*plane).GetReplaced())
+            if (met.insert(replaced.m_pPlane).second) found.push_back(replaced.m_pPlane);
+    return found;
 }
 
 } // namespace
@@ -118,31 +128,29 @@ void LitReturnCuttingTimes(
     if (!commands || !commands->IsExecuting() || commands->IsUndoing() || commands->IsRedoing())
         return;
     // In the order in which they have followed one another.
-    std::multimap<std::int32_t, LitCuttingTimes> planes;
+    std::multimap<std::int32_t, std::pair<CLitActor*, LitCuttingTimes>> planes;
     for (const auto& [object, track] : deleted) {
         auto* const actor = dynamic_cast<CLitActor*>(object.get());
-        const auto* const plane = dynamic_cast<const LitIClipPlane*>(object.get());
-        // Where it has taken no other one's place, those that end there do so on their own.
-        if (!actor || !plane || track->GetPropertyId() != GetSwitchId() ||
-            actor->GetVisibilityState() != LIT_LIVING || plane->GetReplaced().empty())
+        if (!actor || !dynamic_cast<const LitIClipPlane*>(actor) ||
+            track->GetPropertyId() != GetSwitchId() || actor->GetVisibilityState() != LIT_LIVING)
             continue;
         const LitCuttingTimes times(*actor, track.get());
-        if (const auto start = times.FindBeginning(0)) planes.insert({*start, times});
+        if (const auto start = times.FindBeginning(0)) planes.insert({*start, {actor, times}});
     }
-    if (planes.empty()) return;
-    std::vector<CLitActor*> others;
-    for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_SPECIAL))
-        if (actor->IsCuttingPlane() && actor->GetAssyRoot()) others.push_back(actor);
-    for (const auto& [start, times] : planes) {
+    for (const auto& [start, entry] : planes) {
         const auto begins = [start](CLitActor* plane) {
-            return plane->GetVisibilityState() == LIT_LIVING &&
+            return plane->GetAssyRoot() && plane->GetVisibilityState() == LIT_LIVING &&
                    LitCuttingTimes(*plane).FindBeginning(start - 1) == start;
         };
-        if (std::ranges::any_of(others, begins)) continue;
-        // Hidden ones, too: they may come back in the place of another one.
         const auto keys = LitMake<CLitCmdMoveKeys>(core.GetKeyframer());
-        for (CLitActor* const plane : others)
-            LitCuttingTimes(*plane).TakeOver(times, *keys);
+        std::set<CLitActor*> met;
+        // Those that it has replaced go on; where none of them does, those before them.
+        for (std::vector<CLitActor*> former = FindReplaced({entry.first}, met); !former.empty();
+             former = FindReplaced(former, met)) {
+            for (CLitActor* const plane : former)
+                if (plane->GetAssyRoot()) LitCuttingTimes(*plane).TakeOver(entry.second, *keys);
+            if (!keys->IsEmpty() || std::ranges::any_of(former, begins)) break;
+        }
         if (!keys->IsEmpty()) commands->PushCommand(keys);
     }
 }

@@ -46,8 +46,8 @@ private:
 /// Those displayed that need room now.
 std::vector<CLitActor*> LitGetPlanesInRoom(const CLitViewportManager& viewports);
 
-/// Where a deleted cutting plane has begun, those go on that have ended there, unless another one
-/// begins there, too. As a step to undo with the deletion; the tracks are those of all that was
+/// Where a deleted cutting plane has begun, those go on that have ended there for it or for those
+/// that it had replaced. As a step to undo with the deletion; the tracks are those of all that was
 /// deleted.
 void LitReturnCuttingTimes(
     const CLitVornic& core,

@@ -116,6 +116,16 @@ protected:
         GetCore().GetKeyframer()->SetTimePos(time, nullptr, true);
         Make();
     }
+    void Switch(const QString& name, std::int32_t time, bool on) {
+        GetCore().GetKeyframer()->SetTimePos(float(time), nullptr, true);
+        const auto cuts = LitMake<CLitProp<bool>>(u"CuttingPlane.Enable");
+        cuts->SetValue(on);
+        const auto values = LitMake<CLitPropertyMap>();
+        values->SetProperty(Find(name), cuts);
+        const auto keys = LitMake<CLitCmdMoveKeys>(GetCore().GetKeyframer());
+        keys->SetKeys(time, *values);
+        GetCore().GetCommandManager()->PushCommand(keys);
+    }
 };
 
 } // namespace
@@ -265,18 +275,35 @@ TEST_P(SectionsOfStepsTest, one_made_right_after_opening_ends_where_the_next_beg
 TEST_P(SectionsOfStepsTest, one_that_was_switched_off_stays_so_after_another_was_tried) {
     const std::vector<float> times{0, 99, 100, 150};
     ShowFirst();
-    GetCore().GetKeyframer()->SetTimePos(100, nullptr, true);
-    const auto off = LitMake<CLitProp<bool>>(u"CuttingPlane.Enable");
-    off->SetValue(false);
-    const auto values = LitMake<CLitPropertyMap>();
-    values->SetProperty(Find("Cutting plane 1"), off);
-    const auto keys = LitMake<CLitCmdMoveKeys>(GetCore().GetKeyframer());
-    keys->SetKeys(100, *values);
-    GetCore().GetCommandManager()->PushCommand(keys);
+    Switch("Cutting plane 1", 100, false);
     EXPECT_EQ(GetCutting(times), "1 1 - -");
     MakeAt(100);
     Delete("Cutting plane 2");
     EXPECT_EQ(GetCutting(times), "1 1 - -");
+}
+
+TEST_P(SectionsOfStepsTest, those_that_cut_together_do_so_again_after_another_was_tried) {
+    const std::vector<float> times{0, 99, 100, 150};
+    ShowFirst();
+    MakeAt(100);
+    Switch("Cutting plane 1", 100, true);
+    EXPECT_EQ(GetCutting(times), "1 1 12 12");
+    MakeAt(100);
+    EXPECT_EQ(GetCutting(times), "1 1 3 3");
+    Delete("Cutting plane 3");
+    EXPECT_EQ(GetCutting(times), "1 1 12 12");
+
+    Delete("Cutting plane 2");
+    MakeAt(0);
+    const auto show = LitMake<CLitCmdChangeVisibility>(GetCore().GetViewportManager());
+    show->SetActorVisibility(Find("Cutting plane 1"), LIT_MODE_SHOWN);
+    GetCore().GetCommandManager()->PushCommand(show);
+    Switch("Cutting plane 1", 100, false);
+    EXPECT_EQ(GetCutting(times), "14 14 4 4");
+    MakeAt(100);
+    EXPECT_EQ(GetCutting(times), "14 14 5 5");
+    Delete("Cutting plane 5");
+    EXPECT_EQ(GetCutting(times), "14 14 4 4");
 }
 
 TEST_P(SectionsOfStepsTest, more_than_cut_at_a_time_stay_each_at_its_step) {
