@@ -199,7 +199,9 @@ static void ReturnReplacedPlanes(CLitViewportManager& manager,
     for (CLitActor* const actor : deleted)
         for (const auto& [plane, atRest] : GetReplacedPlanes(*actor)) {
             // One that has only ended for it in the animation was never hidden.
-            if (atRest && plane->GetVisibilityState() == LIT_LIVING) continue;
+            if (atRest && plane->GetVisibilityState() == LIT_LIVING &&
+                LitCuttingTimes(*plane).IsSwitched())
+                continue;
             for (std::int32_t type = CLitView::LIT_VIEW; type <= CLitView::LIT_CAD_PMI_VIEW; ++type)
                 for (const LitRef<CLitView>& view : manager.GetViews(type))
                     if (view->StateContains(LIT_MODE_SHOWN, actor))

@@ -12,6 +12,7 @@
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 
@@ -167,6 +168,20 @@ TEST_P(ReplacedPlanesTest, the_former_ones_come_back_where_they_are_not_seen_jus
     Show(GetParam());
     EXPECT_EQ(GetShown(), "Cutting plane 1");
     SaveAndOpen();
+    EXPECT_EQ(GetShown(), "Cutting plane 1");
+}
+
+TEST_P(ReplacedPlanesTest, views_have_the_former_one_also_if_it_was_shown_again_before) {
+    ShowFirst();
+    Make();
+    CLitViewportManager& manager = *GetCore().GetViewportManager();
+    manager.GetViews().AddUnique(GetCore().GetManager<CLitViewManager>()->CreateViewFromViewport(
+        *GetCore().GetCurrentViewport(), "Cut", false));
+    const auto show = LitMake<CLitCmdChangeVisibility>(&manager);
+    show->SetActorVisibility(Find("Cutting plane 1"), LIT_MODE_SHOWN);
+    GetCore().GetCommandManager()->PushCommand(show);
+    Delete("Cutting plane 2");
+    Show("Cut");
     EXPECT_EQ(GetShown(), "Cutting plane 1");
 }
 
