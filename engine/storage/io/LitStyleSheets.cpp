@@ -60,7 +60,7 @@ const QRegularExpression& GetInstruction() {
 }
 
 /// The text, whatever its style sheets are called.
-QString ReadDrawing(const QString& drawing) {
+QString ReadWithoutSheetNames(const QString& drawing) {
     QFile file(drawing);
     return file.open(QFile::ReadOnly) ? QString::fromLatin1(file.readAll()).remove(GetInstruction())
                                       : QString();
@@ -79,7 +79,7 @@ bool LitLacksStyleSheets(const QString& drawing) {
 }
 
 bool LitIsSameDrawing(const QString& a, const QString& b) {
-    return ReadDrawing(a) == ReadDrawing(b);
+    return ReadWithoutSheetNames(a) == ReadWithoutSheetNames(b);
 }
 
 QByteArray LitRenameStyleSheets(const QString& drawing, const std::map<QString, QString>& names) {
