@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/annotations/labels/LitTextAlignment.h"
 #include "engine/document/managers/LitSelectionHotSpotManager.h"
 #include "engine/selection/LitSelectionHotSpot.h"
 #include "engine/viewport/LitViewport.h"
@@ -57,10 +58,13 @@ private:
         LitRef<CLitProperty> m_value;
     };
 
-    /// Labels in space stand where the last picture showed them, and the depth of a cutting plane
-    /// is its share of what is in sight.
-    static bool FollowsFromPicture(QStringView name) {
-        return name == u"Text.Callout2D" || name == u"CuttingPlane.Depth";
+    /// Each picture tells where labels in space are seen, and places in space those that are seen
+    /// in a place of their own. The depth of a cutting plane is its share of what is in sight.
+    static bool FollowsFromPicture(QStringView name, const CLitPropertySet& values) {
+        if (name == u"Text.Callout2D" || name == u"CuttingPlane.Depth") return true;
+        const auto* const alignment = values.Find<CLitPropEnum>(u"Text.CalloutAlignment");
+        return name == u"Text.Position" && alignment &&
+               std::int32_t(alignment->GetValue()) != LIT_ALIGN_FREE_3D;
     }
 
     void AddText(const QString& place, const QString& text) { m_items[place] = {text, nullptr}; }
@@ -95,7 +99,7 @@ private:
         const LitRef<CLitPropertySet> set = object.CreatePropertySet();
         set->GetProperties(values);
         for (const CLitProperty* const value : values)
-            if (!FollowsFromPicture(value->GetName()))
+            if (!FollowsFromPicture(value->GetName(), *set))
                 AddValue(name + ' ' + value->GetName(), *value);
         values.clear();
         if (object.GetNeutralSet()) object.GetNeutralSet()->GetProperties(values);
