@@ -259,6 +259,7 @@ TEST_F(SheetBomTable, IsMadeAnewWithItsSettingsFromAFile) {
 }
 
 TEST_F(SheetBomTable, StaysWhereItIsDraggedInTheOnlyViewThatShowsIt) {
+    m_parts.clear(); // They must not outlive their document.
     m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     Change<CLitPropEnum>(Table(), u"Widget.BOM.Position", std::uint32_t(LIT_BOM_FREE));
     SetVisibility(Table(), LIT_MODE_SHOWN);
