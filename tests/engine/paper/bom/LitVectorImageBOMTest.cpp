@@ -259,7 +259,9 @@ TEST_F(SheetBomTable, IsMadeAnewWithItsSettingsFromAFile) {
 }
 
 TEST_F(SheetBomTable, StaysWhereItIsDraggedInTheOnlyViewThatShowsIt) {
-    m_parts.clear(); // They must not outlive their document.
+    // No object may outlive its document.
+    std::vector<LitRef<CLitVornic>> documents;
+    m_parts.clear();
     m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     Change<CLitPropEnum>(Table(), u"Widget.BOM.Position", std::uint32_t(LIT_BOM_FREE));
     SetVisibility(Table(), LIT_MODE_SHOWN);
@@ -284,7 +286,7 @@ TEST_F(SheetBomTable, StaysWhereItIsDraggedInTheOnlyViewThatShowsIt) {
         m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
         m_core->GetKeyframer()->SetTimePos(10, nullptr, true);
         EXPECT_EQ(Table().GetLeft(), left);
-        const auto former = m_core;
+        documents.push_back(m_core);
         SaveAtRestAndReopen();
         EXPECT_FALSE(Table().IsVisible());
         show(isOverAnimation);
