@@ -110,16 +110,6 @@ protected:
         Run(COMMAND_HIDE_SELECTION);
     }
 
-    bool AsksOnClosing() {
-        m_prompts.texts.clear();
-        m_prompts.answers = {Cancel};
-        GetFrame().close();
-        EXPECT_TRUE(
-            waitFor([this] { return GetFrame().isHidden() || !m_prompts.texts.isEmpty(); }));
-        GetFrame().show();
-        m_prompts.answers.clear();
-        return !m_prompts.texts.isEmpty();
-    }
     void Save(const std::deque<platform::PromptAnswer>& answers) {
         m_prompts.texts.clear();
         m_prompts.answers = answers;

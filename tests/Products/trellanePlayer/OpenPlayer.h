@@ -48,6 +48,20 @@ protected:
         Open(name);
     }
 
+    /// Whether the player asks anything when it is closed. It stays open.
+    bool AsksOnClosing() {
+        m_prompts.texts.clear();
+        m_prompts.answers = {platform::PromptAnswer::Cancel};
+        // What still moves ends first.
+        GetFrame().close();
+        EXPECT_TRUE(
+            waitFor([this] { return GetFrame().isHidden() || !m_prompts.texts.isEmpty(); }));
+        EXPECT_EQ(GetFrame().isHidden(), m_prompts.texts.isEmpty());
+        GetFrame().show();
+        m_prompts.answers.clear();
+        return !m_prompts.texts.isEmpty();
+    }
+
     /// The only widget of its class.
     template <class Widget>
     Widget& FindPane() {

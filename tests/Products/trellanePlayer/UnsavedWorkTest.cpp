@@ -81,18 +81,6 @@ protected:
                 return list->selectionModel()->selectedIndexes().value(0).row();
         return -1;
     }
-    bool AsksOnClosing() {
-        m_prompts.texts.clear();
-        m_prompts.answers = {Cancel};
-        // What still moves ends first.
-        GetFrame().close();
-        EXPECT_TRUE(
-            waitFor([this] { return GetFrame().isHidden() || !m_prompts.texts.isEmpty(); }));
-        EXPECT_EQ(GetFrame().isHidden(), m_prompts.texts.isEmpty());
-        GetFrame().show();
-        m_prompts.answers.clear();
-        return !m_prompts.texts.isEmpty();
-    }
 };
 
 } // namespace
