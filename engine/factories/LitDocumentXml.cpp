@@ -252,6 +252,8 @@ bool CLitKObjGlobalServer::Load(const QString& path, CLitLoadContext& context,
     CLitIOManager* const io = m_pVornic->GetIOManager();
     if (context.m_bAsDocument) {
         version.Keep();
+        m_removedNodes = XmlDocument();
+        m_removedNodes.root().appendCopy(root.child(LIT_REMOVED_NODES));
         if (io) {
             io->SetFileIdent(XmlGetAttribute(root, "FileIdent"));
             // The XML of a package lies where it was unpacked.
@@ -356,6 +358,7 @@ bool CLitKObjGlobalServer::Save(const QString& path, CLitSaveContext& context) {
         if (!list.firstChild()) list.remove();
     }
     if (!context.m_bEmbed) RemoveContentOfInstances(root, *scene->GetAssyRoot());
+    root.appendCopy(m_removedNodes.documentElement());
 
     const platform::XmlResult result = document.save(path);
     if (!result) {

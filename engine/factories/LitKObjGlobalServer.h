@@ -3,6 +3,7 @@
 #include "engine/document/core/LitVornicHandler.h"
 #include "engine/factories/LitObjFactory.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
+#include "platform/Xml.h"
 
 #include <QSet>
 
@@ -96,5 +97,7 @@ private:
     // The same of the documents that groups stand for.
     QSet<QString> m_instanceNames;
     std::set<LitRef<CLitObject>> m_olderAnnotations;
+    // LIT_REMOVED_NODES of the document itself, as it was read.
+    platform::XmlDocument m_removedNodes;
     std::uint64_t m_nElementsRead = 0;
 };

@@ -10,6 +10,7 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitVersionHistory.h"
 #include "engine/storage/package/LitVRKPackage.h"
+#include "engine/storage/readers/LitDocumentVersion.h"
 #include "Fennix/property/LitPropVect.h"
 
 #include <QRegularExpression>
@@ -28,10 +29,7 @@ using platform::XmlElement;
 
 namespace {
 
-/// Holds a note of each node that has gone in this export or in one before it. Only the next export
-/// reads it.
-constexpr char REMOVED_NODES[] = "RemovedNodes";
-/// Of the note: the path of the group in which the node was.
+/// Of a note in LIT_REMOVED_NODES: the path of the group in which the node was.
 constexpr char GROUP[] = "Group";
 
 /// "Screw-2" is the second instance of "Screw".
@@ -599,7 +597,7 @@ void Comparison::CountOn(const EqualNodes& nodes) const {
 LitFormerExport::Found Comparison::Finish() {
     LitFormerExport::Found found;
     found.m_nodes = std::move(m_known);
-    const XmlElement notes = found.m_notes.root().appendElement(REMOVED_NODES);
+    const XmlElement notes = found.m_notes.root().appendElement(LIT_REMOVED_NODES);
     const auto add = [&](const GroupNodes& group, const Former& former) {
         if (const XmlElement note = IsTaken(former) ? XmlElement() : Note(former, notes))
             found.m_removed.emplace_back(group.m_pair.m_pGroup, note);
@@ -668,7 +666,7 @@ platform::XmlDocument LitFormerExport::Found::NameGroups() const {
 
 LitFormerExport::Found LitFormerExport::FindNodes(CLitAssyGroup& root) const {
     Comparison comparison;
-    for (const XmlElement& note : m_document.documentElement().child(REMOVED_NODES))
+    for (const XmlElement& note : m_document.documentElement().child(LIT_REMOVED_NODES))
         comparison.AddRemoved(note);
     for (const XmlElement& section : m_document.documentElement())
         if (const XmlElement tree = section.child("CLitAssyRoot"))

@@ -25,6 +25,10 @@ private:
     double m_dFormerOfCore = 0;
 };
 
+/// Below the root: notes of the parts that have gone from the CAD model. Only its next export reads
+/// them, and whoever saves the document until then keeps them.
+inline constexpr char LIT_REMOVED_NODES[] = "RemovedNodes";
+
 /// Gives a root the version that is written, and the program's.
 void LitWriteDocumentVersion(const platform::XmlElement& root);
 /// The root element of a new document, below the declaration that all have.

@@ -42,6 +42,9 @@ protected:
         converter->m_task = m_task;
         converter->m_task.m_pDocument = &model;
         EXPECT_TRUE(converter->ExportAssembly(m_path, &model));
+        if (m_bSavedByOthers) {
+            EXPECT_TRUE(OpenDocument(m_path)->GetIOManager()->SaveByExtension(m_path, m_path, {}));
+        }
         return Link();
     }
     struct Part {
@@ -104,6 +107,8 @@ protected:
     QString m_part = QStringLiteral("Screw");
     QString m_bodyName;
     double m_length = 0.01;
+    /// After each export.
+    bool m_bSavedByOthers = false;
 };
 
 TEST_F(LitFormerExportTest, PartsKeepWhateverIdentifiersTheyHad) {
@@ -313,8 +318,9 @@ TEST_F(LitFormerExportTest, APartThatIsAddedForAnotherDoesntTakeItsIdentifier) {
 }
 
 TEST_F(LitFormerExportTest, APartThatIsThereAgainHasItsIdentifierWhichNoOtherHadMeanwhile) {
-    for (const int type : {0, 1}) {
+    for (const auto& [type, isSaved] : {std::pair(0, false), {1, false}, {0, true}, {1, true}}) {
         m_task.m_options.m_nIdentifierType = type;
+        m_bSavedByOthers = isSaved;
         Identifiers known = Export({1, 2, 3, 4});
         for (const std::vector<int>& places :
              {std::vector{1, 3}, {1, 3, 5}, {6, 1, 3, 5}, {6, 1, 2, 5}, {1, 2, 3, 4, 5, 6}})
