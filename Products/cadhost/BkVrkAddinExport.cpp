@@ -18,6 +18,7 @@
 #include <algorithm>
 #include <new>
 #include <optional>
+#include <utility>
 
 using platform::Status;
 using platform::cad::DocumentType;
@@ -32,6 +33,7 @@ constexpr int TEXT_RESOLVING = 83305;
 constexpr int TEXT_EXPORTING = 83306;
 constexpr int TEXT_REPLACE_WORK = 70009;
 constexpr int TEXT_BEFORE_EXPORT = 70023;
+constexpr int TEXT_SAVED_MEANWHILE = 70026;
 constexpr int TEXT_PASSWORD = 71126;
 constexpr int TEXT_WRONG_PASSWORD = 71129;
 
@@ -92,7 +94,7 @@ bool AskToReplace(const QString& path, bool hasOthersWork) {
                           .onReturn = platform::PromptAnswer::No}) == platform::PromptAnswer::Yes;
 }
 
-/// Copies of somebody's work, about which nobody can be asked. They stay beside a finished export.
+/// Copies of somebody's work, about which nobody was asked. They stay beside a finished export.
 class WorkBeside {
 public:
     WorkBeside() = default;
@@ -102,7 +104,8 @@ public:
             QFile::remove(copy);
     }
     bool Copy(const QString& document);
-    void Keep() { m_copies.clear(); }
+    /// Returns the copied document; empty when there is none.
+    QString Keep() { return std::exchange(m_copies, {}).value(0); }
 
 private:
     QStringList m_copies;
@@ -208,7 +211,7 @@ Status CBkVrkAddin::ExportActiveDocument(QString& path, bool hasUser) try {
         !AskToReplace(target, true))
         return Status::False;
     WorkBeside work;
-    if (!hasUser && HasOthersWork(target, *password) && !work.Copy(target)) return Status::Failed;
+    const QByteArray former = ReadStart(target, *password);
 
     CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
     // The player may have changed them since.
@@ -223,6 +226,11 @@ Status CBkVrkAddin::ExportActiveDocument(QString& path, bool hasUser) try {
     task.m_hostRevision = m_pApplication->revision();
     task.m_nHostMajorRevision = task.m_hostRevision.section(u'.', 0, 0).toInt();
     task.m_password = *password;
+    // An export takes a while, in which others may have saved the document.
+    task.m_mayReplace = [&] {
+        const bool isKnown = ReadStart(target, *password) == former;
+        return (isKnown && (hasUser || !HasOthersWork(target, *password))) || work.Copy(target);
+    };
     task.m_location = document->path().value_or(document->title().value_or(QString()));
 
     bool isWritten = false;
@@ -241,7 +249,9 @@ Status CBkVrkAddin::ExportActiveDocument(QString& path, bool hasUser) try {
         isWritten = converter->ExportAssembly(path, configuration);
     }
     if (!isWritten) return Status::Failed;
-    work.Keep();
+    const QString copy = work.Keep();
+    if (hasUser && !copy.isEmpty())
+        platform::tell(platform::text(TEXT_SAVED_MEANWHILE, {CLitIO::GetFileName(target), copy}));
     return Status::Ok;
 } catch (const std::bad_alloc&) {
     return Status::OutOfMemory;

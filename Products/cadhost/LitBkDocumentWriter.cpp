@@ -215,7 +215,8 @@ bool CLitBkDocumentWriter::WriteFiles(const QString& path, const CLitDBRoot& doc
         LitFileSet files(target);
         const QString geometry = CLitIO::GetFileTitle(target) + QStringLiteral(".vrkGeom");
         return document.m_pDocument->save(files.Add(CLitIO::GetFileName(target))) &&
-               scene.SaveGeometryFile(target, files.Add(geometry), true) && files.Commit();
+               scene.SaveGeometryFile(target, files.Add(geometry), true) && m_task.m_mayReplace() &&
+               files.Commit();
     }
 
     const QTemporaryDir folder;
@@ -223,6 +224,7 @@ bool CLitBkDocumentWriter::WriteFiles(const QString& path, const CLitDBRoot& doc
     const QString geometry = folder.filePath(QString::fromUtf16(LIT_ENTRY_GEOMETRY));
     CLitVRKWriter writer;
     writer.SetPassword(m_task.m_password);
+    writer.SetMayReplace(m_task.m_mayReplace);
     return folder.isValid() && document.m_pDocument->save(xml) &&
            scene.SaveGeometryFile(target, geometry, true) &&
            writer.Write(target, geometry, xml, {});

@@ -4,6 +4,7 @@
 #include "platform/CadInterface.h"
 #include "Products/cadhost/LitBkOptions.h"
 
+#include <functional>
 #include <memory>
 
 class CLitDBRoot;
@@ -34,6 +35,8 @@ struct LitBkExport {
     QString m_location;
     /// Of the document that is replaced, which the new one keeps.
     QString m_password;
+    /// Asked when everything is written: false keeps the files that were there.
+    std::function<bool()> m_mayReplace = [] { return true; };
 
     /// Of the whole model, in metres; all 0 until it is known.
     platform::cad::Box m_box{};

@@ -283,6 +283,28 @@ TEST_F(BkVrkAddinTest, AConverterLeavesSomebodysWorkBesideTheExport) {
     }
 }
 
+TEST_F(BkVrkAddinTest, WhatSomebodySavesDuringAnExportStaysBesideIt) {
+    const QString path = m_folder.filePath("Pump.vrk"), work = m_folder.filePath("Work.vrk"),
+                  copy = m_folder.filePath("Pump (before the export).vrk");
+    auto& tessellate = m_part.m_bodies.front()->m_tessellate;
+    tessellate = [&, former = tessellate](double chord, double angle) {
+        if (QFile::exists(work) && QFile::remove(path)) QFile::rename(work, path);
+        return former(chord, angle);
+    };
+    for (const auto& [command, told] : {std::pair("WriteVrk", 0), {"WriteVrk2", 1}}) {
+        ASSERT_EQ(Call("WriteVrk", {path}), Status::Ok);
+        ASSERT_TRUE(OpenDocument(path)->GetIOManager()->SaveByExtension(path, work, {}));
+        const qint64 size = QFileInfo(work).size();
+        ScriptedPrompts user;
+        EXPECT_EQ(Call(command, {path}), Status::Ok);
+        EXPECT_EQ(GetFiles(), QStringList({"Pump (before the export).vrk", "Pump.vrk"})) << command;
+        EXPECT_EQ(QFileInfo(copy).size(), size) << command;
+        EXPECT_EQ(user.texts.filter(copy).size(), told) << command;
+        EXPECT_EQ(user.texts.size(), told) << command;
+        QFile::remove(copy);
+    }
+}
+
 TEST_F(BkVrkAddinTest, OnlyWhoKnowsThePasswordReplacesADocumentThatHasOne) {
     const QString path = m_folder.filePath("Pump.vrk");
     ASSERT_EQ(Call("WriteVrk", {path}), Status::Ok);
