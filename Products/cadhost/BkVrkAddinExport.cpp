@@ -26,6 +26,7 @@ using platform::cad::DocumentType;
 namespace {
 
 constexpr int TEXT_FILE_PROTECTED = 75110;
+constexpr int TEXT_FOLDER_PROTECTED = 75111;
 constexpr int TEXT_REPLACE_FILE = 76004;
 constexpr int TEXT_DIALOG_TITLE = 83303;
 constexpr int TEXT_DIALOG_FILTER = 83304;
@@ -135,10 +136,19 @@ bool WorkBeside::Copy(const QString& document) {
     return true;
 }
 
+/// The file, or its folder, in which a new one takes its place. Empty when neither is protected.
+QString FindProtected(const QString& path) {
+    if (IsWriteProtected(path)) return path;
+    const QString folder = QFileInfo(FollowLink(path)).absolutePath();
+    return IsWriteProtected(folder) ? folder : QString();
+}
+
 /// Before a long export, which would fail.
 bool MayReplace(const QString& path) {
-    if (!IsWriteProtected(path)) return true;
-    platform::tell(platform::text(TEXT_FILE_PROTECTED, {path}));
+    const QString place = FindProtected(path);
+    if (place.isEmpty()) return true;
+    platform::tell(
+        platform::text(place == path ? TEXT_FILE_PROTECTED : TEXT_FOLDER_PROTECTED, {place}));
     return false;
 }
 
@@ -165,7 +175,11 @@ Status CBkVrkAddin::MenuCallback() {
     m_options.m_bFromConverter = false;
     QString path;
     const Status status = ExportActiveDocument(path, true);
-    if (!succeeded(status)) platform::tell(platform::text(LIT_FILE_NOT_SAVED, {path}));
+    if (!succeeded(status)) {
+        const QString target = CLitBkDocumentWriter::GetTarget(path);
+        platform::tell(platform::text(
+            LIT_FILE_NOT_SAVED, {path, LitExplainNotSaved(target, CLitIO::GetFolder(target))}));
+    }
     return status;
 }
 
@@ -197,7 +211,7 @@ Status CBkVrkAddin::ExportActiveDocument(QString& path, bool hasUser) try {
     if (path.isEmpty()) path = AskForPath(*document, view->window());
     if (path.isEmpty()) return Status::Ok;
     const QString target = CLitBkDocumentWriter::GetTarget(path);
-    if (IsWriteProtected(target)) return Status::Failed;
+    if (!FindProtected(target).isEmpty()) return Status::Failed;
     const std::optional<QString> password = FindPassword(target, hasUser);
     if (!password && hasUser) return Status::False;
     if (!password) {

@@ -110,7 +110,7 @@ static QString FindProtectedFile(const QString& document) {
     return found == files.end() ? QString() : *found;
 }
 
-void LitReportNotSaved(CLitVornic* core, const QString& path, const QString& folder, qint64 size) {
+QString LitExplainNotSaved(const QString& path, const QString& folder, qint64 size) {
     constexpr int noFolderText = 71139, protectedText = 71140, fullText = 71141,
                   tooLongText = 71148, fileText = 70008;
     constexpr qint64 littleRoom = 1 << 20;
@@ -123,10 +123,12 @@ void LitReportNotSaved(CLitVornic* core, const QString& path, const QString& fol
                        : room >= 0 && room < std::max(size, qint64(littleRoom)) ? fullText
                        : LitIsNameTooLong(path)                                 ? tooLongText
                                                                                 : 0;
-    LitReportFileError(
-        core, LIT_FILE_NOT_SAVED,
-        {path, reason ? platform::text(reason, {reason == fileText ? protectedFile : folder})
-                      : QString()});
+    return reason ? platform::text(reason, {reason == fileText ? protectedFile : folder})
+                  : QString();
+}
+
+void LitReportNotSaved(CLitVornic* core, const QString& path, const QString& folder, qint64 size) {
+    LitReportFileError(core, LIT_FILE_NOT_SAVED, {path, LitExplainNotSaved(path, folder, size)});
 }
 
 LitFileErrorScope::LitFileErrorScope(CLitVornic& core)

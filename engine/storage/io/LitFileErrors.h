@@ -62,6 +62,8 @@ bool LitIsNameTooLong(const QString& document);
 /// prepared. The size is that of what was to be written, as far as it is known.
 void LitReportNotSaved(CLitVornic* core, const QString& path, const QString& folder,
                        qint64 size = 0);
+/// That reason alone, the second argument of LIT_FILE_NOT_SAVED; empty when none is found.
+QString LitExplainNotSaved(const QString& path, const QString& folder, qint64 size = 0);
 
 /// While a document is read, with all those that it names, its errors wait: the user hears of them
 /// at once, when nothing is half made any more.

@@ -92,6 +92,7 @@ TEST_F(BkVrkAddinTest, TheMenuAsksForAFile) {
     EXPECT_TRUE(user.texts.isEmpty());
     EXPECT_EQ(Call("MenuCallback"), Status::Failed);
     EXPECT_EQ(user.texts.size(), 1) << "the user hears of it";
+    EXPECT_TRUE(user.texts.value(0).contains("There is no folder"));
 
     const LitRef<CLitVornic> core = OpenDocument(path);
     EXPECT_EQ(ErrorsOf(*core), "");
@@ -236,6 +237,15 @@ TEST_F(BkVrkAddinTest, WriteProtectedDocumentsStay) {
     EXPECT_FALSE(confirm({{m_folder.filePath("Pump.vrk")}}));
     EXPECT_TRUE(user.texts.value(0).contains("Pump.vrk\" is write-protected"));
     EXPECT_TRUE(confirm({{m_folder.filePath("Other.vrk")}}));
+
+    // Nor does anybody wait for an export into a folder that takes no files.
+    const QString released = m_folder.filePath("Released");
+    ASSERT_TRUE(QDir().mkdir(released));
+    ASSERT_TRUE(QFile::setPermissions(released, QFile::ReadOwner | QFile::ExeOwner));
+    EXPECT_FALSE(confirm({{released + "/Pump.vrk"}}));
+    EXPECT_TRUE(user.texts.value(1).contains("Nothing can be written in the folder"));
+    EXPECT_EQ(Call("WriteVrk", {released + "/Pump.vrk"}), Status::Failed);
+    EXPECT_TRUE(QDir(released).isEmpty());
 }
 
 TEST_F(BkVrkAddinTest, WhoeverReplacesADocumentHearsThatSomebodyHasWorkedInIt) {
