@@ -420,8 +420,14 @@ void CLitCommandManager::SetSaved() {
         m_userEdits.m_nDropped = m_edits.m_nDropped;
     }
     SetOpened();
-    // A script saves when it hears of a change that isn't complete.
-    if (IsExecuting()) SetModified(m_pScript != nullptr);
+    if (!IsExecuting()) return;
+    // A script saves when it hears of a change. An edit of the user isn't complete then.
+    const auto begin = m_history.begin();
+    const bool isEditing =
+        IsRedoing() ||
+        std::any_of(begin + std::ptrdiff_t(FindStep(m_nDone)), begin + std::ptrdiff_t(m_nDone),
+                    [this](const auto& command) { return m_userEdits.Has(*command); });
+    SetModified(!isEditing);
 }
 
 void CLitCommandManager::SetOpened() {

@@ -663,16 +663,22 @@ TEST_F(ControlTest, AChangeIsUnsavedWhenThePageHasSavedBeforeItWasComplete) {
     Open();
     const QString own = m_user.path("sample.vrk");
     const CLitCommandManager& history = *m_control->GetVornic()->GetCommandManager();
-    Put("EventsMask", 4);
-    m_onEvent = [&](std::int32_t) {
-        m_onEvent = nullptr;
-        Save(own);
+    const auto actAndSaveMeanwhile = [&](const std::function<void()>& act) {
+        m_onEvent = [&](std::int32_t) {
+            m_onEvent = nullptr;
+            Save(own);
+        };
+        act();
+        EXPECT_FALSE(m_onEvent);
     };
-    MovePart(3);
-    EXPECT_FALSE(m_onEvent);
+    Put("EventsMask", 4);
+    actAndSaveMeanwhile([this] { MovePart(3); });
     EXPECT_TRUE(history.IsModifiedByUser());
     Save(own);
     EXPECT_FALSE(history.IsModified());
+
+    actAndSaveMeanwhile([this] { m_frame->GetCommands().Run(COMMAND_GO_TO_NEXT_VIEW); });
+    EXPECT_FALSE(history.IsModifiedByUser()) << "another view is no edit";
 }
 
 TEST_F(ControlTest, WhatTheHostSavesHasNeitherALookOfTheUserNorOneOfThePage) {

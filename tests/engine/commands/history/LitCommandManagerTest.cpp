@@ -209,8 +209,19 @@ TEST_F(LitCommandManagerTest, KnowsWhatIsntSaved) {
         const platform::Unattended script([](const QString&) {});
         Push(3, 'h');
     };
+    const auto saveByScript = [this] {
+        const platform::Unattended script([](const QString&) {});
+        m_manager->SetSaved();
+    };
     const std::map<char, std::function<void()>> actions = {
         {'e', [this] { Push(0, 'e'); }},
+        {'v', [&] { look(1, saveByScript); }},
+        {'w',
+         [&] {
+             const LitRef<Write> edit = Make(0, 'w');
+             edit->m_applied = saveByScript;
+             m_manager->PushCommand(edit);
+         }},
         // What follows from looking isn't an edit either.
         {'l', [&] { look(1, [this] { Push(3, 'k'); }); }},
         {'h', [&] { look(1, editByScript); }},
@@ -257,12 +268,12 @@ TEST_F(LitCommandManagerTest, KnowsWhatIsntSaved) {
         run(steps);
         EXPECT_EQ(m_manager->IsModified(), isModified) << steps;
     }
-    for (const char* const steps :
-         {"h", "E", "X", "Fu", "Eeu", "esE", "esEu", "esEur", "1esEE", "ESu", "Esur", "Eou"}) {
+    for (const char* const steps : {"h", "E", "X", "Fu", "Eeu", "esE", "esEu", "esEur", "1esEE",
+                                    "ESu", "Esur", "Eou", "ev"}) {
         run(steps);
         EXPECT_FALSE(m_manager->IsModifiedByUser()) << steps;
     }
-    for (const char* const steps : {"eE", "EeE", "esEuu", "1eEE", "xE", "Esu", "1EEsu"}) {
+    for (const char* const steps : {"eE", "EeE", "esEuu", "1eEE", "xE", "Esu", "1EEsu", "w"}) {
         run(steps);
         EXPECT_TRUE(m_manager->IsModifiedByUser()) << steps;
     }
