@@ -197,6 +197,8 @@ void CLitVornicAPI::RefreshScene(std::int16_t refreshType) {
         viewport->Redraw(LIT_REDRAW_HIGH_QUALITY);
 }
 
+// In answer to a click or a key, the user's last step. A script that acts by itself takes back its
+// own steps.
 void CLitVornicAPI::Undo() {
     if (m_pVornic) CLitUICommands(m_pVornic->GetCurrentViewport(), m_pVornic).Undo();
 }

@@ -63,17 +63,6 @@ void CollectChanged(const CLitCommand& command, LitValueIds& ids) {
     if (change && !change->KeepsRedo()) change->CollectChanged(ids);
 }
 
-/// The time, or the same values of the same objects.
-bool ChangeSame(const CLitCommand& one, const CLitCommand& other) {
-    const auto movesTime = [](const CLitCommand& command) {
-        return dynamic_cast<const CLitCmdChangeTimePos*>(&command) != nullptr;
-    };
-    LitValueIds ids, others;
-    CollectChanged(one, ids);
-    CollectChanged(other, others);
-    return (movesTime(one) && movesTime(other)) || HaveCommon(ids, others);
-}
-
 /// Counts for as long as it lives. The manager may be reset meanwhile.
 class Depth {
 public:
@@ -269,14 +258,15 @@ void CLitCommandManager::AnnounceChange(bool aside) {
 }
 
 bool CLitCommandManager::Undo() {
+    const bool isForUser = !IsScriptByItself();
     const std::size_t newest = FindNextUndo();
-    AnnounceChange(IsScriptByItself() && newest != NOWHERE && m_history[newest]->IsAside() &&
+    AnnounceChange(!isForUser && newest != NOWHERE && m_history[newest]->IsAside() &&
                    !m_history[newest]->KeepsRedo());
     if (m_history.empty()) return false;
-    if (!CanUndo()) return !IsScriptByItself();
+    if (!CanUndo()) return isForUser;
     const auto settle = qScopeGuard([this] { Settle(); });
     // A script knows how many steps it has made.
-    const bool isForUser = !platform::Unattended::isScriptAtWork();
+    const bool isWhole = !platform::Unattended::isScriptAtWork();
     std::uint64_t action = 0;
     for (std::size_t next; (next = FindNextUndo()) != NOWHERE;) {
         const LitRef<CLitCommand> step = m_history[next];
@@ -287,7 +277,7 @@ bool CLitCommandManager::Undo() {
             if (CanRedo() && m_history[m_nDone] == step) Drop(m_nDone, FindEnd(m_nDone));
             continue;
         }
-        if (isForUser) action = step->GetAction();
+        if (isWhole) action = step->GetAction();
         if (undone && action == 0) break;
     }
     return true;
@@ -296,9 +286,10 @@ bool CLitCommandManager::Undo() {
 bool CLitCommandManager::Redo() {
     AnnounceChange(false);
     const auto settle = qScopeGuard([this] { Settle(); });
-    const bool isForUser = !platform::Unattended::isScriptAtWork();
+    const bool isForUser = !IsScriptByItself();
+    const bool isWhole = !platform::Unattended::isScriptAtWork();
     if (isForUser) DropAsides(MAX_ASIDES);
-    if (!CanRedo() || (IsScriptByItself() && !m_history[m_nDone]->IsByScript())) return false;
+    if (!CanRedo() || (!isForUser && !m_history[m_nDone]->IsByScript())) return false;
     for (std::size_t look; m_nLooks > 0 && (look = FindNewest(false)) != NOWHERE;) {
         PutOnTop(look);
         StepBack();
@@ -312,7 +303,7 @@ bool CLitCommandManager::Redo() {
         return applied;
     };
     const bool redone = next();
-    while (CanRedo() && (m_history[m_nDone]->IsChained() || (isForUser && IsSameAnswer(m_nDone))))
+    while (CanRedo() && (m_history[m_nDone]->IsChained() || (isWhole && IsSameAnswer(m_nDone))))
         next();
     return redone;
 }
@@ -366,21 +357,12 @@ std::size_t CLitCommandManager::FindNewest(bool aside) const {
 }
 
 std::size_t CLitCommandManager::FindNextUndo() const {
-    if (!platform::Unattended::isScriptAtWork()) return FindNewest(false);
+    // Who clicks a program's own button means what he has done himself.
+    if (!IsScriptByItself()) return FindNewest(false);
     if (m_nDone == 0) return NOWHERE;
     const std::size_t newest = FindStep(m_nDone);
-    const CLitCommand& step = *m_history[newest];
     // What the user has done since stays.
-    if (IsScriptByItself()) return step.IsByScript() ? newest : FindNewest(true);
-    if (!step.IsAside()) return newest;
-    // The user has asked for it, and another script does the same again and again: he means his own
-    // step.
-    const auto before = m_history.rend() - std::ptrdiff_t(newest);
-    const bool isRepeated = std::any_of(before, m_history.rend(), [&](const auto& former) {
-        return former->IsAside() && ChangeSame(*former, step);
-    });
-    const std::size_t own = isRepeated ? FindNewest(false) : NOWHERE;
-    return own == NOWHERE ? newest : own;
+    return m_history[newest]->IsByScript() ? newest : FindNewest(true);
 }
 
 const CLitCommand* CLitCommandManager::GetNewestStep() const {

@@ -16,8 +16,9 @@ class Unattended;
 /// is applied is chained to it: both go back and forth together.
 ///
 /// What a script does in answer to a click or a key is one step for the user. What it does by
-/// itself is none if other steps don't depend on it: he undoes and redoes his own steps beside it.
-/// The script still takes back each of its steps with an undo of its own, and never one of his.
+/// itself is none if other steps don't depend on it: he undoes and redoes his own steps beside it,
+/// also with a button of the script's. With an undo by itself, the script takes back one of its own
+/// steps, and never one of his.
 class CLitCommandManager : public CLitDispatcher<CLitIObsCommands> {
 public:
     CLitCommandManager();

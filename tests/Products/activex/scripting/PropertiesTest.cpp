@@ -183,9 +183,10 @@ TEST_F(ScriptedProperties, the_user_undoes_and_redoes_his_steps_beside_what_a_pa
             for (const int end = value + rounds; value < end; ++value)
                 ByItself(change);
         };
-        const auto step = [&](const char* method) {
+        const auto step = [&](const char* method, bool isClicked = false) {
             changeByItself(2);
-            Call(method);
+            const auto call = [&] { Call(method); };
+            isClicked ? ByClick(call) : call();
             return NamesOf({"P4"});
         };
         changeByItself(1);
@@ -193,10 +194,13 @@ TEST_F(ScriptedProperties, the_user_undoes_and_redoes_his_steps_beside_what_a_pa
         Rename("P4#", "One");
         changeByItself(100);
         Rename("P4#", "Two");
-        EXPECT_EQ(step("Undo"), "One");
-        EXPECT_EQ(step("Undo"), "Shaft");
-        EXPECT_EQ(step("Redo"), "One");
-        EXPECT_EQ(step("Redo"), "Two");
+        for (const bool isClicked : {false, true}) {
+            SCOPED_TRACE(isClicked ? "with a button of the page" : "");
+            EXPECT_EQ(step("Undo", isClicked), "One");
+            EXPECT_EQ(step("Undo", isClicked), "Shaft");
+            EXPECT_EQ(step("Redo", isClicked), "One");
+            EXPECT_EQ(step("Redo", isClicked), "Two");
+        }
         EXPECT_EQ(step("Undo"), "One");
         EXPECT_EQ(step("Undo"), "Shaft");
     }
@@ -312,57 +316,39 @@ TEST_F(ScriptedProperties, a_part_that_a_page_lets_blink_keeps_what_the_user_giv
     }
 }
 
-TEST_F(ScriptedProperties, a_button_that_undoes_gets_past_what_the_page_does_again_and_again) {
-    int value = 0;
-    const std::function<void()> changes[] = {
-        [&] {
-            Call("SetPropertySet", Named("P1#"), Set(R"(<Actor.Alpha Value="%1"/>)").arg(++value));
-        },
-        [&] { Put("Pos", ++value); }};
-    for (const std::function<void()>& change : changes) {
-        SCOPED_TRACE(&change - changes);
-        const auto click = [this](const char* method) {
-            ByClick([&] { Call(method); });
-            return NamesOf({"P4"});
-        };
-        Rename("P4#", "Axle");
-        ByItself(change);
-        EXPECT_EQ(click("Undo"), "Axle") << "its only step";
-        for (const auto& [method, name] :
-             {std::pair("Undo", "Shaft"), {"Redo", "Axle"}, {"Undo", "Shaft"}}) {
-            ByItself(change);
-            ByItself(change);
-            EXPECT_EQ(click(method), name);
-        }
-    }
-}
-
 TEST_F(ScriptedProperties, undo_gets_past_a_view_that_a_page_leaves_again_and_again) {
     CLitViewportManager& viewports = *GetCore().GetViewportManager();
     viewports.GetViews().AddUnique(
         GetCore().GetViewManager()->CaptureView(GetViewport(), "Front", false));
     CLitCommandManager& history = *GetCore().GetCommandManager();
     int time = 0;
-    const auto act = [&](const char* method, const QString& argument = {}) {
-        argument.isEmpty() ? Call(method) : Call(method, argument);
+    bool isClicked = false;
+    const auto act = [&](const char* method) {
+        const auto call = [&] { Call(method); };
+        isClicked ? ByClick(call) : call();
         const bool isInView = GetCore().GetCurrentView();
         ByItself([&] { Put("Pos", ++time); });
         EXPECT_FALSE(GetCore().GetCurrentView());
         return isInView;
     };
-    Rename("P4#", "Axle");
-    EXPECT_TRUE(act("GoToView", "Front"));
-    EXPECT_FALSE(act("Undo"));
-    EXPECT_EQ(NamesOf({"P4"}), "Axle");
-    EXPECT_FALSE(act("Undo"));
-    EXPECT_EQ(NamesOf({"P4"}), "Shaft");
-    EXPECT_FALSE(history.CanUndo());
-    EXPECT_FALSE(act("Redo"));
-    EXPECT_EQ(NamesOf({"P4"}), "Axle");
-    EXPECT_TRUE(act("Redo"));
-    while (history.CanUndo())
-        history.Undo();
-    EXPECT_EQ(NamesOf({"P4"}), "Shaft");
+    for (const char* const way : {"with a key", "with a button of the page"}) {
+        SCOPED_TRACE(way);
+        Rename("P4#", "Axle");
+        Call("GoToView", "Front");
+        ByItself([&] { Put("Pos", ++time); });
+        EXPECT_FALSE(act("Undo"));
+        EXPECT_EQ(NamesOf({"P4"}), "Axle");
+        EXPECT_FALSE(act("Undo"));
+        EXPECT_EQ(NamesOf({"P4"}), "Shaft");
+        EXPECT_FALSE(history.CanUndo());
+        EXPECT_FALSE(act("Redo"));
+        EXPECT_EQ(NamesOf({"P4"}), "Axle");
+        EXPECT_TRUE(act("Redo"));
+        while (history.CanUndo())
+            history.Undo();
+        EXPECT_EQ(NamesOf({"P4"}), "Shaft");
+        isClicked = true;
+    }
 }
 
 TEST_F(ScriptedProperties, what_a_page_does_in_answer_to_a_click_is_one_step) {
