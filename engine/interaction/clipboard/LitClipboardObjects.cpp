@@ -75,6 +75,8 @@ LitRef<CLitActor> CloneForClipboard(const CLitActor& actor) {
     const LitRef<CLitActor> copy = LitClone(actor);
     const int number = QRandomGenerator::global()->bounded(1'000'000);
     copy->SetName(actor.GetName() + QString::number(number).rightJustified(COPY_DIGITS, u'0'));
+    // Where it is pasted it is to be seen, also if its source belongs to a view alone.
+    copy->SetVisibilityState(LIT_LIVING, false);
     const LitRef<CLitPropertySet> values = actor.CreatePropertySet();
     // Another document may lack the part that it shows something of.
     if (const auto* const text = dynamic_cast<const CLitText*>(&actor))

@@ -236,6 +236,38 @@ TEST_F(ChangesInViewsTest, stay_where_they_belong_however_the_view_was_shown) {
         }
 }
 
+TEST_F(ChangesInViewsTest, what_is_copied_there_belongs_to_where_it_is_pasted) {
+    const CLitFList<CLitView>& views = GetViewports().GetViews();
+    CLitUICommands commands(&GetViewport(), &GetCore());
+    const auto showChanged = [&] { commands.GoToView(std::int32_t(views.GetCount() - 2)); };
+    const auto showOther = [&] { commands.GoToView(std::int32_t(views.GetCount() - 1)); };
+    showChanged();
+    const LitRef<CLitText> label =
+        CLitQueryText1Point::BuildLabel({GetViewport(), QPoint(200, 300), LitPlacement::DOCUMENT},
+                                        LitReference::MakePoint({}, nullptr), LitLabelMode::LABEL);
+    const LitRef<CLitCmdComposite> step = MakeCompositeStep(GetCore());
+    AppendCreation(*step, GetCore(), std::array<CLitActor*, 1>{label.get()});
+    CommitStep(GetCore(), step);
+    GetCore().GetSelectionManager()->Select(label.get());
+    ASSERT_TRUE(Run(COMMAND_COPY));
+    for (const bool isInAnimation : {true, false}) {
+        SCOPED_TRACE(isInAnimation ? "in the animation" : "in another view");
+        Run(COMMAND_REWIND);
+        if (!isInAnimation) showOther();
+        ASSERT_TRUE(Run(COMMAND_PASTE));
+        const LitRef<CLitKAssyGroup> copy(
+            GetCore().GetSelectionManager()->GetSingleSelectedGroup());
+        ASSERT_TRUE(copy && copy.get() != label.get());
+        EXPECT_TRUE(copy->IsShown());
+        showChanged();
+        EXPECT_FALSE(copy->IsShown());
+        Run(COMMAND_REWIND);
+        EXPECT_EQ(copy->IsShown(), isInAnimation);
+        showOther();
+        EXPECT_EQ(copy->IsShown(), !isInAnimation);
+    }
+}
+
 TEST_F(ChangesInViewsTest, a_locked_lens_belongs_to_the_view_if_the_user_wants_that) {
     CLitViewport& viewport = GetViewport();
     const CLitDigger& lens = *viewport.GetDigger();
