@@ -232,6 +232,8 @@ private:
         const CLitURI path(QString(reference).replace(u'\\', u'/'));
         if (!path.IsRelative() && CLitIO::PathExists(path.ToString()))
             return !isMoved && !LitIsPassingFile(file) && !IsBelow(file);
+        // The document means this very file, whatever else is called like the reference.
+        if (!path.IsRelative() && m_core.GetIOManager()->HasResource(reference)) return false;
         const QString place = path.IsRelative() ? path.ToString() : CLitIO::GetFileName(file);
         return LitGetRealPath(CLitIO::FindPath(m_folder + u'/' + place)) == LitGetRealPath(file);
     }

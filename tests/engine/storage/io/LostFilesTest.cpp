@@ -115,6 +115,41 @@ TEST_F(LostFilesTest, pictures_are_saved_as_they_are_shown) {
     EXPECT_EQ(QDir(At("share")).entryList({"*.png"}).join(u' ').toStdString(), "wood.png");
 }
 
+TEST_F(LostFilesTest, pictures_of_one_name_stay_apart_however_often_they_are_saved) {
+    const auto draw = [](const QString& name) {
+        return QStringLiteral("<svg id='%1'/>").arg(name).toUtf8();
+    };
+    const QStringList names{"one", "two"};
+    QString drawings;
+    for (const QString& name : names) {
+        const QString path = At("share/" + name + "/plan.svg");
+        QDir(m_folder.path()).mkpath("share/" + name);
+        ASSERT_TRUE(platform::saveFile(path, draw(name)));
+        drawings += QStringLiteral("<CLitVectorImage Ident='%1'><Neutral>"
+                                   "<VectorImage.Filepath Value='%2'/></Neutral></CLitVectorImage>")
+                        .arg(name, path);
+    }
+    Write("share/a.vrkXml", drawings.toUtf8());
+    ASSERT_TRUE(Save(*OpenDocument(At("share/a.vrkXml")), "mine/sent.vrk"));
+    SetShareThere(false);
+    ASSERT_TRUE(platform::saveFile(At("mine/plan.svg"), draw("another")));
+    const LitRef<CLitVornic> core = OpenDocument(At("mine/sent.vrk"));
+    for (int save = 1; save <= 3; ++save) {
+        SCOPED_TRACE(save);
+        ASSERT_TRUE(Save(*core, "mine/a.vrkXml"));
+        const LitRef<CLitVornic> saved = OpenDocument(At("mine/a.vrkXml"));
+        for (const QString& name : names) {
+            const CLitModifiable* const drawing = saved->GetObjGlobalServer()->FindModifiable(name);
+            ASSERT_TRUE(drawing);
+            const auto path = drawing->GetPropertyById(IdOf(u"VectorImage.Filepath"));
+            QFile file(saved->GetIOManager()->FindResourceFile(
+                dynamic_cast<const CLitPropPath&>(*path).GetValue()));
+            ASSERT_TRUE(file.open(QFile::ReadOnly));
+            EXPECT_EQ(file.readAll(), draw(name));
+        }
+    }
+}
+
 TEST_F(LostFilesTest, drawings_are_saved_with_their_style_sheets) {
     Write("share/a.vrkXml",
           R"(<CLitVectorImage Ident="v"><Neutral>)"
