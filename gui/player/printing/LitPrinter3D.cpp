@@ -78,7 +78,8 @@ QImage CLitPrinter3D::Capture(int page, int width) const {
     settings->SetHiResolutionSizeX(width);
     const LitImageRequest request{.m_pSettings = settings.get(),
                                   .m_nBitsPerPixel = 24,
-                                  .m_extent = LitImageExtent::LIT_SHOWN};
+                                  .m_extent = whole.IsSheetAlone() ? LitImageExtent::LIT_SHEET
+                                                                   : LitImageExtent::LIT_SHOWN};
     // Under the lock it draws a frame of the tour's view first, by which its callouts are placed.
     if (tour) viewport->PushRedrawLock(true);
     LitRef<CLitBufferColor> picture = viewport->CaptureImage(request).get();

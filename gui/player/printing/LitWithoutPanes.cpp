@@ -6,12 +6,14 @@
 #include "engine/settings/document/LitPaperServer.h"
 #include "engine/viewport/LitViewport.h"
 #include "gui/controls/frame/LitFrameWnd.h"
+#include "gui/player/printing/LitSeenSheets.h"
 
 #include <QDockWidget>
 
 #include <algorithm>
 
-static QSize MeasureWithoutPanes(const CLitViewport& viewport, const QWidget* window) {
+static QSize MeasureWithoutPanes(const CLitViewport& viewport, const QWidget* window,
+                                 std::optional<double> seenSheets) {
     const QSize size = viewport.GetSize();
     const CLitRC* const rc = viewport.GetRenderContext();
     const CLitFrameWnd* const frame = window ? CLitFrameWnd::FindAbove(window) : nullptr;
@@ -28,22 +30,26 @@ static QSize MeasureWithoutPanes(const CLitViewport& viewport, const QWidget* wi
         window->contentsRect().size() + room.size() - frame->centralWidget()->size();
     const QSizeF whole =
         QSizeF(viewport.GetLetterboxRect({{}, client}).size()) * window->devicePixelRatio();
-    if (LitShowsPaper(viewport)) return whole.toSize();
+    if (seenSheets == 1) return whole.toSize();
 
     // What is seen around the sheet is printed, too: there must be as many sheets' room for it.
-    const auto countSheets = [&viewport](const QSizeF& area) {
-        const double sheets = area.width() / area.height() / viewport.GetPaperAspect();
+    const double aspect = viewport.GetPaperAspect();
+    const auto countSheets = [aspect](const QSizeF& area) {
+        const double sheets = area.width() / area.height() / aspect;
         return std::max(sheets, 1 / sheets);
     };
-    const double more = std::max(countSheets(size) / countSheets(whole), 1.0);
-    const bool isWide = whole.width() / whole.height() > viewport.GetPaperAspect();
-    return QSizeF(whole.width() * (isWide ? more : 1), whole.height() * (isWide ? 1 : more))
+    const double sheets = seenSheets.value_or(std::max(countSheets(size), countSheets(whole)));
+    return (whole.width() / whole.height() > aspect
+                ? QSizeF(whole.height() * aspect * sheets, whole.height())
+                : QSizeF(whole.width(), whole.width() / aspect * sheets))
         .toSize();
 }
 
 LitWithoutPanes::LitWithoutPanes(CLitViewport& viewport, const QWidget* window)
     : m_viewport(&viewport), m_size(viewport.GetSize()) {
-    const QSize whole = MeasureWithoutPanes(viewport, window);
+    const std::optional<double> seenSheets = LitCountSeenSheets(viewport);
+    m_bSheetAlone = seenSheets == 1;
+    const QSize whole = MeasureWithoutPanes(viewport, window, seenSheets);
     viewport.OnSize(whole.width(), whole.height());
 }
 

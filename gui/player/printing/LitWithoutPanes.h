@@ -17,7 +17,11 @@ public:
     LitWithoutPanes(const LitWithoutPanes&) = delete;
     LitWithoutPanes& operator=(const LitWithoutPanes&) = delete;
 
+    /// Nothing that is shown lies beside the sheet.
+    bool IsSheetAlone() const { return m_bSheetAlone; }
+
 private:
     const LitRef<CLitViewport> m_viewport;
     const QSize m_size;
+    bool m_bSheetAlone = false;
 };

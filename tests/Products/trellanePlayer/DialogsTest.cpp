@@ -5,6 +5,7 @@
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/paper/LitPaperOutputManager.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
@@ -629,6 +630,16 @@ TEST_F(PlayerDialogsTest, a_sheet_is_printed_the_same_whatever_panes_are_open) {
     EXPECT_LE(test::CountDifferentPixels(Print("beside panes"), alone), 10);
     EXPECT_LE(test::CountDifferentPixels(Print("each", COMMAND_PRINT_ALL_VIEWS, 2), formatted), 10);
     EXPECT_TRUE(IsShown(seen));
+    CLitPreferences::GetInstance().SetShowPaper(false);
+    EXPECT_LE(test::CountDifferentPixels(Print("hidden"), alone), 10);
+    EXPECT_LE(test::CountDifferentPixels(Print("all", COMMAND_PRINT_ALL_VIEWS, 2), formatted), 10);
+
+    // The model is wider than the upright sheet, which cuts it only where people see that.
+    GetCore().GetPaperOutputManager()->SetLandscape(false);
+    GetCore().GetPaperOutputManager()->RefreshAll();
+    const QImage uncut = Print("uncut");
+    CLitPreferences::GetInstance().SetShowPaper(true);
+    EXPECT_GT(test::CountDifferentPixels(Print("cut"), uncut), 1000);
 }
 
 TEST_F(PlayerDialogsTest, another_document_is_proposed_for_another_file) {

@@ -1,0 +1,75 @@
+#include "gui/player/printing/LitSeenSheets.h"
+
+#include "engine/annotations/labels/LitDrawText.h"
+#include "engine/annotations/text/LitText.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitIPaper.h"
+#include "engine/viewport/LitViewport.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+/// Labels, pictures, tables and the like, be they hidden now.
+bool HasLayout(const CLitVornic& core) {
+    CLitSceneManager& scene = *core.GetSceneManager();
+    if (!scene.Get2dWidgets().empty()) return true;
+    std::vector<CLitActor*> actors;
+    scene.GetAssyRoot()->CollectActors(actors);
+    return std::ranges::any_of(actors, [](const CLitActor* actor) {
+        return actor->Is2dOverlay() || actor->IsTextActor();
+    });
+}
+
+/// What the window shows on both sides of a sheet that is so many times as large.
+std::array<QRect, 2> GetRoomBeside(const CLitViewport& viewport, double times) {
+    const QSize size = viewport.GetSize();
+    const QSizeF sheet = viewport.GetPaper()->GetPaperExtent(viewport).size() * times;
+    const int width = int((size.width() - sheet.width()) / 2);
+    const int height = int((size.height() - sheet.height()) / 2);
+    if (width > height)
+        return {QRect(0, 0, width, size.height()),
+                QRect(size.width() - width, 0, width, size.height())};
+    return {QRect(0, 0, size.width(), height),
+            QRect(0, size.height() - height, size.width(), height)};
+}
+
+bool IsSeenIn(const QRect& room, CLitActor& actor, const CLitViewport& viewport) {
+    if (actor.HasKind(LIT_KIND_GROUND | LIT_KIND_GRID | LIT_KIND_LIGHT)) return false;
+    // Labels of parts are also picked by icons that aren't shown.
+    const bool isLabel = !actor.HasKind(LIT_KIND_MEASUREMENT | LIT_KIND_2D_OVERLAY);
+    const auto* const text = isLabel ? dynamic_cast<CLitText*>(&actor) : nullptr;
+    if (!text || !text->GetDrawText()) return true;
+    const auto label = text->GetDrawText()->LayOutInWindow(&viewport);
+    return label && label->ToWindow(label->GetBox()).intersects(room);
+}
+
+bool IsSomethingBeside(const CLitViewport& viewport, double times) {
+    constexpr double BORDER = 0.01; // the outlines of what stands at the sheet's edge
+    return std::ranges::any_of(GetRoomBeside(viewport, times + BORDER), [&](const QRect& room) {
+        if (room.isEmpty()) return false;
+        const auto actors = viewport.GetVornic()->GetSelectionManager()->CollectInRectangle(room);
+        return std::ranges::any_of(
+            actors, [&](CLitActor* actor) { return IsSeenIn(room, *actor, viewport); });
+    });
+}
+
+} // namespace
+
+std::optional<double> LitCountSeenSheets(const CLitViewport& viewport) {
+    if (LitShowsPaper(viewport)) return 1;
+    if (!viewport.GetPaper() || !HasLayout(*viewport.GetVornic())) return {};
+    if (!IsSomethingBeside(viewport, 1)) return 1;
+    const double shape = viewport.GetAspect() / viewport.GetPaperAspect();
+    double least = 1, most = std::max(shape, 1 / shape);
+    for (int step = 0; step < 5; ++step) {
+        const double middle = (least + most) / 2;
+        (IsSomethingBeside(viewport, middle) ? least : most) = middle;
+    }
+    return most;
+}
