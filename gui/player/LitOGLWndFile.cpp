@@ -68,11 +68,16 @@ bool IsOwnFile(const QString& path) {
            !IsRemotePath(path);
 }
 
+/// False, too, for a folder that is gone, as that of a disk which was taken out.
+bool IsWritableFolder(const QString& folder) {
+    return QFileInfo(folder).isDir() && !IsWriteProtected(folder);
+}
+
 /// False, with the reason, when another file has to be found for the document.
 bool MayReplace(const QString& path) {
     const QFileInfo file(FollowLink(path));
     const bool isProtected = IsWriteProtected(file.filePath());
-    if (!isProtected && !IsWriteProtected(file.absolutePath())) return true;
+    if (!isProtected && IsWritableFolder(file.absolutePath())) return true;
     platform::tell(platform::text(isProtected ? TEXT_FILE_PROTECTED : TEXT_FOLDER_PROTECTED,
                                   {isProtected ? path : file.absolutePath()}));
     return false;
@@ -95,15 +100,18 @@ bool IsPassingCopy(const CLitVornic& core, const QString& path) {
     };
     if (isBelow(QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation)))
         return true;
-    // People work in the temporary folder, too; what is made for a look is hidden or protected.
+    // People work in the temporary folder, too; what is made for a look is hidden or protected, or
+    // its maker has removed it since.
     const QString temporary = platform::temporaryFolder();
-    return isBelow(temporary) &&
-           (!LitIsInFolder(file, LitGetRealPath(temporary)) || IsWriteProtected(file));
+    return isBelow(temporary) && (!LitIsInFolder(file, LitGetRealPath(temporary)) ||
+                                  IsWriteProtected(file) || !QFileInfo::exists(file));
 }
 
 QString GetProposedPath(const CLitVornic& core, const QString& path, const QString& extension) {
+    if (path.isEmpty()) return {};
     QString local = path;
-    if (IsRemotePath(path) || IsPassingCopy(core, path) || IsWriteProtected(QFileInfo(path).path()))
+    if (IsRemotePath(path) || IsPassingCopy(core, path) ||
+        !IsWritableFolder(QFileInfo(path).path()))
         local = QDir(platform::documentsFolder()).filePath(LitGetDocumentName(path));
     const QString stem = CLitIO::RemoveExtension(local);
     // The dialog would open a folder of that name.

@@ -280,18 +280,21 @@ TEST_F(SavingTest, what_others_have_unpacked_for_a_look_is_saved_among_the_docum
         QString m_name;
         bool m_bInPlace;
         bool m_bReadOnly = false;
+        bool m_bGone = false;
     } cases[] = {{"temporary/a.vrk", true},
                  {"temporary/mail/b.vrk", false, true},
+                 {"temporary/mail/f.vrk", false, true, true},
                  {"temporary/.archive/c.vrk", false},
                  {cache + "/mail/d.vrk", false},
                  {cache + "/.archive/e.vrk", false}};
-    for (const auto& [name, inPlace, readOnly] : cases) {
+    for (const auto& [name, inPlace, readOnly, gone] : cases) {
         SCOPED_TRACE(name.toStdString());
         const QString path = m_user.path(name);
         ASSERT_TRUE(QDir().mkpath(QFileInfo(path).path()));
         ASSERT_TRUE(QFile::copy(m_user.path("sample.vrk"), path));
-        Open(name);
         if (readOnly) QFile::setPermissions(path, QFile::ReadOwner);
+        Open(name);
+        if (gone) QFile::remove(path);
         m_prompts.filePrompts.clear();
         EXPECT_TRUE(Run(COMMAND_SAVE));
         ASSERT_EQ(m_prompts.filePrompts.size(), inPlace ? 0u : 1u);
@@ -303,20 +306,27 @@ TEST_F(SavingTest, what_others_have_unpacked_for_a_look_is_saved_among_the_docum
     EXPECT_EQ(m_prompts.texts, QStringList());
 }
 
-TEST_F(SavingTest, a_folder_without_permission_leads_to_another_one) {
+TEST_F(SavingTest, a_folder_that_is_protected_or_gone_leads_to_another_one) {
     const QString folder = m_user.path("disk");
-    ASSERT_TRUE(QDir().mkpath(folder));
-    WriteAndOpen("disk/sample.vrk");
-    const QFile::Permissions usual = QFile::permissions(folder);
-    QFile::setPermissions(folder, QFile::ReadOwner | QFile::ExeOwner);
-    const QTemporaryDir other;
-    m_prompts.files = {{{other.filePath("b.vrk")}}};
-    EXPECT_TRUE(Run(COMMAND_SAVE));
-    QFile::setPermissions(folder, usual);
-    EXPECT_TRUE(m_prompts.texts.value(0).contains(folder));
-    EXPECT_FALSE(m_prompts.filePrompts.back().path.startsWith(folder));
-    EXPECT_EQ(GetFrame().GetView()->GetPath(), other.filePath("b.vrk"));
-    EXPECT_TRUE(QFile::exists(other.filePath("b.vrk")));
+    for (const bool isGone : {false, true}) {
+        SCOPED_TRACE(isGone);
+        ASSERT_TRUE(QDir().mkpath(folder));
+        WriteAndOpen("disk/sample.vrk");
+        const QFile::Permissions usual = QFile::permissions(folder);
+        if (isGone)
+            QDir(folder).removeRecursively();
+        else
+            QFile::setPermissions(folder, QFile::ReadOwner | QFile::ExeOwner);
+        const QTemporaryDir other;
+        m_prompts.texts.clear();
+        m_prompts.files = {{{other.filePath("b.vrk")}}};
+        EXPECT_TRUE(Run(COMMAND_SAVE));
+        if (!isGone) QFile::setPermissions(folder, usual);
+        EXPECT_TRUE(m_prompts.texts.value(0).contains(folder));
+        EXPECT_FALSE(m_prompts.filePrompts.back().path.startsWith(folder));
+        EXPECT_EQ(GetFrame().GetView()->GetPath(), other.filePath("b.vrk"));
+        EXPECT_TRUE(QFile::exists(other.filePath("b.vrk")));
+    }
 }
 
 TEST_F(SavingTest, what_others_have_saved_meanwhile_is_replaced_only_on_demand) {
