@@ -75,14 +75,15 @@ QString CLitKAssyGroup::GetSavedInstancePath(const CLitSaveContext* context) con
         return reference;
 
     const CLitURI target(context->m_path);
+    const bool isFull = !CLitURI(reference).IsRelative();
     QString path = GetAbsoluteInstanceOfPath();
     if (HasChildren() || !IsInstanceLoaded()) {
         if (const QString way = FindWayToInserted(*this, context->m_path); !way.isEmpty())
             return way;
         // What was found in a data path will be found there again.
-        if (!CLitURI(reference).IsRelative() || IsInstanceResolved()) return reference;
+        if (isFull || IsInstanceResolved()) return reference;
     } else {
-        if (!context->m_bReferencesFromDocument) return reference;
+        if (isFull || !context->m_bReferencesFromDocument) return reference;
         QString base = GetInstanceBasePath(GetParent());
         if (base.isEmpty()) base = context->m_referenceBase;
         path = base.isEmpty() ? QString() : CLitURI(base).Combine(CLitURI(reference));

@@ -85,6 +85,7 @@ TEST_F(LitGroupXml, references_are_written_as_seen_from_the_new_file) {
         {"in a data path", "w.vrk", "/lib/w.vrk", true, true, true, true, "w.vrk"},
         {"never resolved", "w.vrk", "", false, false, false, true, "w.vrk"},
         {"empty", "parts/w.vrk", "", false, true, false, true, "../car/parts/w.vrk"},
+        {"empty, absolute", "/lib/w.vrk", "", false, true, false, true, "/lib/w.vrk"},
         {"empty, by data paths", "parts/w.vrk", "", false, true, false, false, "parts/w.vrk"}};
     m_context.m_bEmbed = false;
     m_context.m_bRelativeReferences = true;
