@@ -129,17 +129,19 @@ TEST_F(LitPropertyMapTest, FindsObjectsOfOtherDocuments) {
     }
 }
 
-TEST_F(LitPropertyMapTest, UserPropertiesOfObjectsThatArentThereAreKept) {
+TEST_F(LitPropertyMapTest, ValuesOfObjectsThatArentThereAreKept) {
     const LitRef<CLitVornic> core = MakeDocument();
     const auto definition = LitMake<CLitMetaPropertyDef>(u"Meta.Cost");
     definition->SetType("float");
     core->GetPropertyManager()->AddDefinition(definition);
-    for (const char* const value : {"2.5", "SC-1", "12 mm"}) {
+    for (const char* const value :
+         {R"(<Meta.Cost Value="2.5"/>)", R"(<Meta.Cost Value="SC-1"/>)",
+          R"(<Meta.Cost Value="12 mm"/>)",
+          R"(<Actor.ToolTip><Line Value="12 Nm"/><Line Value="secure"/></Actor.ToolTip>)"}) {
         platform::XmlDocument document;
         const QString text =
-            QStringLiteral(R"(<CLitPropertyMap><CLitModifiable Ident="later.bolt">)"
-                           R"(<Meta.Cost Value="%1"/></CLitModifiable>)"
-                           R"(</CLitPropertyMap>)")
+            QStringLiteral(R"(<CLitPropertyMap><CLitModifiable Ident="later.bolt">%1)"
+                           R"(</CLitModifiable></CLitPropertyMap>)")
                 .arg(value);
         ASSERT_TRUE(document.parse(text));
         const auto map = LitMake<CLitPropertyMap>();

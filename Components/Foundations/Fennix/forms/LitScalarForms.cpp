@@ -261,7 +261,9 @@ bool LitScalarForm<QString>::ReadXml(CLitProperty& property, const XmlElement& p
         property.GetFlags() & LIT_PROP_OWN_ELEMENT ? parent : parent.child(property.GetXmlName());
     if (!element) return false;
 
-    if (property.IsMultiLine() && element.child("Line")) {
+    if (element.child("Line")) {
+        // What is read for an object that isn't there has the kind of another one's text.
+        if (auto* const text = dynamic_cast<CLitPropString*>(&property)) text->SetMultiLine(true);
         QStringList texts;
         for (const XmlElement& line : childElements(element)) {
             const StoredText stored = readText(line);
