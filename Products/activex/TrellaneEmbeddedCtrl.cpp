@@ -1,7 +1,6 @@
 #include "Products/activex/TrellaneEmbeddedCtrl.h"
 
 #include "engine/animation/LitKKeyframer.h"
-#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -292,7 +291,7 @@ void CtrellaneEmbeddedCtrl::deactivate() {
 }
 
 bool CtrellaneEmbeddedCtrl::hasWaitingWork() const {
-    return m_frame && !GetWindow() && m_frame->GetVornic()->GetCommandManager()->IsModifiedByUser();
+    return m_frame && !GetWindow() && m_frame->HasUnsavedWork();
 }
 
 void CtrellaneEmbeddedCtrl::TakePicture() {

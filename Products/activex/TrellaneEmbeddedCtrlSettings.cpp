@@ -153,7 +153,7 @@ bool CtrellaneEmbeddedCtrl::isModified() const {
 
 bool CtrellaneEmbeddedCtrl::IsEdited(const Document& document) const {
     return !document.m_file.isEmpty() && document.m_file == GetDocumentPath() &&
-           m_frame->HasUnsavedChanges();
+           (m_frame->HasUnsavedChanges() || m_frame->HasUnsavedWork());
 }
 
 bool CtrellaneEmbeddedCtrl::SaveInPage(Document& document) {

@@ -24,6 +24,7 @@ public:
     /// @}
     using CLitPWFrameWnd::ForgetWaitingDocument;
     using CLitPWFrameWnd::HasUnsavedChanges;
+    using CLitPWFrameWnd::HasUnsavedWork;
     using CLitPWFrameWnd::PrepareNewDocument;
     using CLitPWFrameWnd::ReadIntoDocument;
     using CLitPWFrameWnd::UpdateAfterLoad;
