@@ -455,8 +455,14 @@ void CLitUICommands::IsolateSelection(bool ghost) {
     std::erase_if(others, [](const CLitActor* actor) {
         return actor->Is2dArea() || actor->IsCameraActor() || actor->IsLight();
     });
-    // What is hidden isn't to come back as a ghost.
-    if (ghost) std::erase_if(others, [](const CLitActor* actor) { return !actor->IsVisible(); });
+    // What is hidden isn't to come back as a ghost, and what is only switched off isn't to be gone
+    // for good.
+    std::set<const CLitActor*> switchedOff;
+    for (const auto& actor : m_pCore->m_toggledActors)
+        switchedOff.insert(actor.get());
+    std::erase_if(others, [&](const CLitActor* actor) {
+        return !actor->IsVisible() && (ghost || switchedOff.contains(actor));
+    });
     const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
     command->SetActorsVisibility(others, ghost ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN);
     command->SetActorsVisibility(selected, LIT_MODE_SHOWN);
@@ -498,6 +504,11 @@ void CLitUICommands::Unghost() {
     PushVisibility(command);
 }
 
+/// Not by a script that does something by itself.
+static bool IsForUser() {
+    return !platform::Unattended::isScriptAtWork() || platform::getHandledAction() != 0;
+}
+
 void CLitUICommands::ToggleCategory(const std::vector<CLitActor*>& category) {
     const auto visibility = BeginVisibility(*m_pCore);
     CLitCmdRememberToggled::Actors shown;
@@ -511,6 +522,8 @@ void CLitUICommands::ToggleCategory(const std::vector<CLitActor*>& category) {
         if (!actor->IsVisible() && std::ranges::binary_search(all, actor.get()))
             hidden.push_back(actor.get());
     visibility->SetActorsVisibility(hidden, LIT_MODE_SHOWN);
+    // The document goes on to show what is only switched off for a look. A script means it.
+    visibility->m_bLasting = !hidden.empty() || !IsForUser();
     if (hidden.empty())
         for (const auto& actor : shown)
             visibility->SetActorVisibility(actor.get(), LIT_MODE_HIDDEN);
@@ -574,9 +587,7 @@ static bool TakeBackUnfinished(const CLitVornic& core) {
 void CLitUICommands::Undo() {
     if (!m_pCore) return;
     // A script that goes back by itself means its own steps.
-    const bool isForUser =
-        !platform::Unattended::isScriptAtWork() || platform::getHandledAction() != 0;
-    if (isForUser && TakeBackUnfinished(*m_pCore)) return;
+    if (IsForUser() && TakeBackUnfinished(*m_pCore)) return;
     m_pCore->GetLinkManager()->TakeBackTexts();
     m_pCore->GetCommandManager()->Undo();
     FinishHistoryStep(*m_pCore);

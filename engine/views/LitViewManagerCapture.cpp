@@ -151,7 +151,10 @@ LitRef<CLitView> CLitViewManager::NewLayerView(CLitViewport& viewport, const QSt
     for (const std::int32_t mode : {LIT_MODE_GHOSTED, LIT_MODE_SHOWN})
         view->AddAllToState(mode, viewport.GetManager()->GetVisibilitySet(mode));
     if (viewport.GetNavigator()) view->CaptureCompass(*viewport.GetNavigator());
-    if (name.isEmpty()) view->m_toggledActors = core->m_toggledActors;
+    // Some may be there by the will of the present view.
+    if (name.isEmpty())
+        std::ranges::copy_if(core->m_toggledActors, std::back_inserter(view->m_toggledActors),
+                             [](const auto& actor) { return !actor->IsVisible(); });
     return view;
 }
 

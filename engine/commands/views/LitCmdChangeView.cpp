@@ -16,6 +16,7 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitLostNodes.h"
 #include "engine/selection/LitVisitModifiers.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIO.h"
@@ -227,6 +228,10 @@ private:
         m_visibility->SetActorsVisibility(actors, LIT_MODE_HIDDEN);
         show(LIT_MODE_GHOSTED);
         show(LIT_MODE_SHOWN);
+        // The animation returns as it rests, and with the same ones switched off.
+        for (const auto& actor : m_view.m_toggledActors)
+            if (!HasLeftTheDocument(*actor))
+                m_visibility->SetActorVisibility(actor.get(), LIT_MODE_HIDDEN);
         if (auto* const compass = dynamic_cast<CLitActor*>(scene.GetCompassObject()))
             m_visibility->SetActorVisibility(compass, m_view.IsCompassHidden() ? LIT_MODE_HIDDEN
                                                                                : LIT_MODE_SHOWN);

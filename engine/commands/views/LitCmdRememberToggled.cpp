@@ -3,6 +3,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 
 #include <algorithm>
@@ -15,11 +16,14 @@ CLitCmdRememberToggled::~CLitCmdRememberToggled() = default;
 
 bool CLitCmdRememberToggled::Apply() {
     m_core.m_toggledActors = m_actors;
-    // The animation has the same ones hidden where the view that is seen leaves that to it.
-    const CLitView* const view = m_core.GetCurrentView();
     CLitView* const animation = m_core.GetViewOfAnimation();
-    if (view && animation && !(view->m_applied.m_bObject && view->m_applied.m_bVisibility))
-        animation->m_toggledActors = m_actors;
+    if (!animation) return true;
+    // The animation has the same ones hidden, but for those that the shown view alone decides on.
+    const auto isShared = [this](const auto& actor) {
+        return LitFindKeeper(m_core, *actor, nullptr) != LitKeeper::UPDATED_VIEW;
+    };
+    std::erase_if(animation->m_toggledActors, isShared);
+    std::ranges::copy_if(m_actors, std::back_inserter(animation->m_toggledActors), isShared);
     return true;
 }
 

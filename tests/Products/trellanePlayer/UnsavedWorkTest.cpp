@@ -18,6 +18,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitLinkManager.h"
+#include "engine/views/LitQueryManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -138,6 +139,77 @@ TEST_F(UnsavedWorkTest, the_player_asks_after_edits_alone) {
         runEvents();
         EXPECT_EQ(AsksOnClosing(), asks) << name;
     }
+}
+
+TEST_F(UnsavedWorkTest, what_the_key_for_annotations_has_hidden_is_there_when_it_is_opened) {
+    WriteAndOpen("sample.vrk");
+    const QString section = "Cutting plane 1";
+    std::vector<QString> shown;
+    const auto showAll = [&] {
+        Run(COMMAND_SHOW_ALL);
+        Select(section);
+        Run(COMMAND_SHOW_SELECTION);
+        shown.clear();
+        for (const CLitActor* const actor :
+             GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
+            if ((actor->IsAnnotationKind() || actor->IsCuttingPlane()) && actor->IsVisible())
+                shown.push_back(actor->GetDisplayName());
+        ASSERT_GT(std::ranges::count(shown, section), 0);
+        ASSERT_GT(shown.size(), 1u);
+    };
+    const auto areShown = [&] {
+        return std::ranges::all_of(shown,
+                                   [this](const QString& name) { return Find(name)->IsVisible(); });
+    };
+    const auto saveAndOpen = [this] {
+        EXPECT_TRUE(GetFrame().GetView()->OnFileSave());
+        Open("sample.vrk");
+        GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+        ASSERT_TRUE(waitFor([this] { return GetCore().GetCurrentViewport()->WasPainted(); }));
+    };
+    showAll();
+    Run(COMMAND_TOGGLE_COLLABORATION);
+    ASSERT_FALSE(areShown());
+    Select("Ring gear z54");
+    Run(COMMAND_ISOLATE_SELECTION);
+    Run(COMMAND_SHOW_ALL_GEOMETRY);
+    saveAndOpen();
+    EXPECT_TRUE(areShown());
+
+    // In the view with which a document begins, too.
+    CLitView* const start = GetCore().GetSceneManager()->ApplyStartView({});
+    showAll();
+    Run(COMMAND_TOGGLE_COLLABORATION);
+    Run(COMMAND_REWIND);
+    EXPECT_FALSE(areShown());
+    CLitUICommands(GetCore().GetCurrentViewport(), &GetCore()).ApplyView(*start);
+    EXPECT_TRUE(areShown());
+
+    // A section takes the place of one that is only switched off.
+    Run(COMMAND_REWIND);
+    ASSERT_FALSE(Find(section)->IsVisible());
+    ASSERT_TRUE(Run(COMMAND_CREATE_CUTTING_PLANE));
+    CLitViewport& viewport = *GetCore().GetCurrentViewport();
+    for (QPoint place(0, viewport.GetSize().height() / 2);
+         GetCore().GetQueryManager()->GetActiveQuery(); place.rx() += 40) {
+        ASSERT_LT(place.x(), viewport.GetSize().width());
+        viewport.OnLButtonDown({place, Qt::LeftButton, {}});
+        viewport.OnLButtonUp({place, Qt::NoButton, {}});
+    }
+    Run(COMMAND_TOGGLE_COLLABORATION);
+    EXPECT_EQ(GetCore().GetViewportManager()->GetCuttingPlanes().size(), 1u);
+    saveAndOpen();
+    EXPECT_EQ(GetCore().GetViewportManager()->GetCuttingPlanes().size(), 1u);
+
+    // A script means it.
+    showAll();
+    {
+        const platform::Unattended script([](const QString&) {});
+        CLitUICommands(GetCore().GetCurrentViewport(), &GetCore()).ToggleCollaboration();
+    }
+    saveAndOpen();
+    EXPECT_FALSE(std::ranges::any_of(
+        shown, [this](const QString& name) { return Find(name)->IsVisible(); }));
 }
 
 TEST_F(UnsavedWorkTest, a_view_takes_what_was_changed_in_it_when_the_user_saves_and_wants_that) {

@@ -3,6 +3,7 @@
 #include "engine/actors/axes/LitDrawCS.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitPropertyText.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -87,6 +88,9 @@ TEST_F(CoordinateSystemTest, StaysInUseWhileItIsHidden) {
         EXPECT_EQ(GetScene().GetActiveCSObject(), system.get());
         EXPECT_EQ(getChosen(), 1);
     }
+    const auto hide = LitMake<CLitCmdChangeVisibility>(m_core->GetViewportManager());
+    hide->SetActorVisibility(system.get(), LIT_MODE_HIDDEN);
+    m_core->GetCommandManager()->PushCommand(hide);
     const QString path = m_folder.filePath("hidden.vrk");
     ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
     const LitRef<CLitVornic> opened = MakeDocument();
