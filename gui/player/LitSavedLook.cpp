@@ -1,32 +1,38 @@
 #include "gui/player/LitSavedLook.h"
 
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
-#include "platform/Prompts.h"
 
 #include <algorithm>
 
-QSet<QString> LitSavedLook::GetHidden(const CLitVornic& core) {
-    QSet<QString> hidden;
-    for (const CLitActor* const actor :
-         core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
-        if (actor->GetVisibilityAtRest() != LIT_LIVING) hidden.insert(actor->GetIdent());
-    return hidden;
-}
-
-void LitSavedLook::OnOpened(const CLitVornic& core) { m_atOpening = m_inFile = GetHidden(core); }
-
 void LitSavedLook::OnSaved(const CLitVornic& core) {
-    m_inFile = GetHidden(core);
-    // What a script saves is no look of the user's.
-    if (platform::Unattended::isScriptAtWork()) m_atOpening = m_inFile;
+    *this = {};
+    const CLitCommandManager& history = *core.GetCommandManager();
+    for (std::size_t place = 0; place < history.GetHistory().size(); ++place) {
+        auto* const step =
+            dynamic_cast<CLitCmdChangeVisibility*>(history.GetHistory()[place].get());
+        if (!step) continue;
+        const bool isInFile = place < history.GetDoneCount() && !step->GetResting().IsEmpty();
+        step->m_undone = isInFile && !step->IsAside() ? m_undone : nullptr;
+        if (!isInFile) continue;
+        // Whoever has hidden it last.
+        for (const CLitAssyGroup* const group : step->GetResting().FindHidden())
+            if (step->IsByScript())
+                m_hidden.remove(group->GetIdent());
+            else
+                m_hidden.insert(group->GetIdent());
+    }
 }
 
 bool LitSavedLook::IsGone(const CLitVornic& core) const {
-    if (m_inFile == m_atOpening) return false;
-    const QSet<QString> present = GetHidden(core);
-    return present == m_atOpening || std::ranges::any_of(m_inFile, [&](const QString& path) {
-               return !m_atOpening.contains(path) && !present.contains(path);
-           });
+    if (*m_undone > 0) return true;
+    return !m_hidden.isEmpty() &&
+           std::ranges::any_of(core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL),
+                               [this](const CLitActor* actor) {
+                                   return actor->GetVisibilityAtRest() == LIT_LIVING &&
+                                          m_hidden.contains(actor->GetIdent());
+                               });
 }

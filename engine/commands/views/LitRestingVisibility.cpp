@@ -154,3 +154,11 @@ void LitRestingVisibility::Restore() {
         former.m_group->SetVisibilityState(former.m_nState, false, former.m_bAlone);
     m_former.clear();
 }
+
+std::vector<CLitAssyGroup*> LitRestingVisibility::FindHidden() const {
+    std::vector<CLitAssyGroup*> hidden;
+    for (const Former& former : m_former)
+        if (former.m_nState == LIT_LIVING && former.m_group->GetVisibilityState() != LIT_LIVING)
+            hidden.push_back(former.m_group.get());
+    return hidden;
+}

@@ -7,6 +7,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/renderer/LitRenderer.h"
@@ -88,6 +89,16 @@ protected:
 
 TEST_F(UnsavedWorkTest, the_player_asks_after_edits_alone) {
     WriteAndOpen("sample.vrk");
+    const auto saveByPage = [this] {
+        const platform::Unattended script([](const QString&) {});
+        EXPECT_TRUE(GetFrame().GetView()->OnFileSave());
+    };
+    const auto setByPage = [this](std::int32_t mode) {
+        const platform::Unattended script([](const QString&) {});
+        const auto step = LitMake<CLitCmdChangeVisibility>(GetCore().GetViewportManager());
+        step->SetActorVisibility(Find("Ring gear z54"), mode);
+        GetCore().GetCommandManager()->PushCommand(step);
+    };
     const struct {
         const char* m_name;
         std::function<void()> m_act;
@@ -117,11 +128,30 @@ TEST_F(UnsavedWorkTest, the_player_asks_after_edits_alone) {
          false},
         {"save the look", [&] { Run(COMMAND_SAVE); }, false},
         {"back from the look", [&] { Run(COMMAND_UNDO); }, true},
+        {"and forth", [&] { Run(COMMAND_REDO); }, false},
+        {"and back", [&] { Run(COMMAND_UNDO); }, true},
         {"save without the look", [&] { Run(COMMAND_SAVE); }, false},
         {"the look again", [&] { Run(COMMAND_REDO); }, false},
         {"save it again", [&] { Run(COMMAND_SAVE); }, false},
         {"everything again", [&] { Run(COMMAND_SHOW_ALL); }, true},
         {"save everything", [&] { Run(COMMAND_SAVE); }, false},
+        {"a part hidden", [&] { Select("Cable gland"), Run(COMMAND_HIDE_SELECTION); }, false},
+        {"and shown with the rest", [&] { Run(COMMAND_SHOW_ALL); }, false},
+        {"save them", [&] { Run(COMMAND_SAVE); }, false},
+        {"back to what was hidden", [&] { Run(COMMAND_UNDO); }, true},
+        {"save that", [&] { Run(COMMAND_SAVE); }, false},
+        {"one part alone, saved by a page",
+         [&] {
+             Select("Ring gear z54");
+             Run(COMMAND_ISOLATE_SELECTION);
+             saveByPage();
+         },
+         false},
+        {"back from that", [&] { Run(COMMAND_UNDO); }, true},
+        {"save without it", [&] { Run(COMMAND_SAVE); }, false},
+        {"hidden by a page, and saved", [&] { setByPage(LIT_MODE_HIDDEN), Run(COMMAND_SAVE); },
+         false},
+        {"shown by the page", [&] { setByPage(LIT_MODE_SHOWN); }, false},
         {"filter of the table", [&] { Run(COMMAND_SHOW_VISIBLE_ACTORS_ONLY); }, true},
         {"save the filter", [&] { Run(COMMAND_SAVE); }, false},
         {"order of the table",
