@@ -5,8 +5,10 @@
 #include "engine/factories/LitFactoryRegistrar.h"
 #include "engine/scene/tree/LitModifiable.h"
 #include "engine/storage/io/LitIO.h"
+#include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "platform/Xml.h"
 
 #include <algorithm>
 
@@ -52,6 +54,35 @@ void CLitPropertyCatalogue::CopyTo(CLitPropertySet* set, bool clone) const {
         if (clone) added->CLitObject::SetName(CLitIO::NewIdString(8));
         set->AddProperty(added);
     }
+}
+
+template <class Function>
+static void ForEachFileAlong(const platform::XmlElement& element, const Function& function) {
+    for (const platform::XmlElement& child : element) {
+        const LitRef<CLitProperty> value =
+            CLitPropertyCatalogue::GetInstance().CreateProperty(child.baseName());
+        if (!value)
+            ForEachFileAlong(child, function);
+        else if (value->ReadXml(element))
+            if (const QString file = GetFileAlong(value.get()); !file.isEmpty())
+                function(child, file);
+    }
+}
+
+void LitCollectFilesAlong(const platform::XmlElement& element, std::set<QString>& files) {
+    ForEachFileAlong(element, [&files](const platform::XmlElement&, const QString& file) {
+        files.insert(file);
+    });
+}
+
+void LitNameFilesAlong(const platform::XmlElement& element) {
+    if (!LitWrittenFiles::HasNames()) return;
+    ForEachFileAlong(element, [](const platform::XmlElement& value, const QString& file) {
+        // In a link, it stands behind "file://".
+        const QString text = value.attribute("Value");
+        if (text.endsWith(file))
+            value.setAttribute("Value", text.chopped(file.size()) + LitWrittenFiles::Write(file));
+    });
 }
 
 void FillActorPropertyCatalogue(CLitPropertySet* set, CLitVornic* core) {

@@ -3,11 +3,15 @@
 #include "Fennix/object/LitRef.h"
 #include "Fennix/property/LitProperty.h"
 
+#include <set>
 #include <vector>
 
 class CLitKObjGlobalServer;
 class CLitPropertySet;
 class CLitVornic;
+namespace platform {
+class XmlElement;
+}
 
 /// A property of every kind that the objects of documents have: for filters that offer them, and
 /// for values of objects that aren't there.
@@ -27,6 +31,13 @@ private:
     // In the order of their ids.
     std::vector<LitRef<CLitProperty>> m_properties;
 };
+
+/// For values of objects that aren't there, anywhere below the element: the files that a document
+/// takes along for them, and their names in the document that is being written.
+/// @{
+void LitCollectFilesAlong(const platform::XmlElement& element, std::set<QString>& files);
+void LitNameFilesAlong(const platform::XmlElement& element);
+/// @}
 
 /// Adds the properties of meshes, points, curves and paths, as far as the document knows these.
 void FillActorPropertyCatalogue(CLitPropertySet* set, CLitVornic* core);

@@ -8,9 +8,9 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
-#include "Fennix/property/LitPropString.h"
 
 #include <QImage>
 
@@ -327,12 +327,12 @@ void CLitView::CollectFileReferences(std::set<QString>& files) const {
             object->CollectFileReference(files, property);
     }
     properties.clear();
+    for (const auto& [handle, set] : m_configuration->GetNamedSets())
+        if (set) set->GetProperties(properties);
     for (const LitRef<CLitPropertySet>& set : m_sets)
         if (set) set->GetProperties(properties);
     for (const CLitProperty* property : properties)
-        if (const auto* const path = dynamic_cast<const CLitPropPath*>(property);
-            path && !path->GetValue().isEmpty())
-            files.insert(path->GetValue());
+        if (const QString file = GetFileAlong(property); !file.isEmpty()) files.insert(file);
 }
 
 void CLitView::SetThumbnail(const LitRef<CLitBufferColor>& picture, bool mark) {

@@ -70,6 +70,8 @@ public:
     /// Writes the scenario for `path` into `file`, which the caller moves there if it is another.
     /// It keeps the tracks of parts that aren't loaded, and becomes the document's scenario.
     bool SaveScenario(const QString& path, const QString& file);
+    /// The files that these tracks name.
+    void CollectFilesOfUnloaded(std::set<QString>& files) const;
     /// For documents that hold the whole animation: what is written meanwhile has the scenarios as
     /// they are arranged now, also where that waits for a reload.
     void WriteArranged(const std::function<void()>& write);

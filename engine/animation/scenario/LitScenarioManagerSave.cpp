@@ -6,6 +6,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/factories/LitPropertyCatalogue.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/group/LitLinkedDocuments.h"
 #include "engine/storage/io/LitFileOrigins.h"
@@ -237,8 +238,15 @@ void CLitScenarioManager::AddUnloaded(const platform::XmlDocument& document,
         written.insert(element.attribute("NetGuid"));
     for (const Unloaded& object : m_unloaded)
         if (const QString identifier = object.GetIdentifier();
-            !identifier.isEmpty() && !written.contains(identifier) && wants(identifier))
-            section.appendCopy(object.m_element).setAttribute("NetGuid", identifier);
+            !identifier.isEmpty() && !written.contains(identifier) && wants(identifier)) {
+            const platform::XmlElement element = section.appendCopy(object.m_element);
+            element.setAttribute("NetGuid", identifier);
+            LitNameFilesAlong(element);
+        }
+}
+
+void CLitScenarioManager::CollectFilesOfUnloaded(std::set<QString>& files) const {
+    LitCollectFilesAlong(m_elementsOfUnloaded.root(), files);
 }
 
 CLitModifiable* CLitScenarioManager::FindUnloaded(const QString& identifier) const {

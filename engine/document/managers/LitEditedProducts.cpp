@@ -6,6 +6,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/factories/LitPropertyCatalogue.h"
 #include "engine/scene/group/LitHandleT.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/storage/readers/LitLoadContext.h"
@@ -187,6 +188,7 @@ void LitEditedProducts::CollectFileReferences(std::set<QString>& files) const {
         for (const auto& [path, changed] : product->ListChanged(*group))
             for (const CLitProperty* const value : changed.m_former->ListChanged(*changed.m_object))
                 changed.m_object->CollectFileReference(files, value);
+        LitCollectFilesAlong(product->m_waiting.root(), files);
     }
 }
 
@@ -226,7 +228,7 @@ void LitEditedProducts::WriteXml(const CLitAssyGroup& group, const XmlElement& e
         values->WriteXml(entry);
     }
     for (const XmlElement& waiting : product->m_waiting.root())
-        list.appendCopy(waiting);
+        LitNameFilesAlong(list.appendCopy(waiting));
     if (!list.firstChild()) list.remove();
 }
 

@@ -1,4 +1,5 @@
 #include "engine/animation/LitTrack.h"
+#include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneActors.h"
@@ -111,6 +112,9 @@ void CLitSceneManager::CollectFileReferences(std::vector<QString>& paths, bool w
     const CLitLoadOnDemandManager* const demand =
         m_pVornic ? m_pVornic->GetLoadOnDemandManager() : nullptr;
     if (demand && !withInstances) demand->GetEditedProducts().CollectFileReferences(files);
+    if (const CLitScenarioManager* const scenarios =
+            m_pVornic && !withInstances ? m_pVornic->GetScenarioManager() : nullptr)
+        scenarios->CollectFilesOfUnloaded(files);
     if (const auto* const compass = dynamic_cast<CLitModifiable*>(GetCompassObject()))
         compass->CollectFileReferences(files);
     CLitObject* const server = m_pVornic ? m_pVornic->GetObject<CLitAObjGlobalServer>() : nullptr;

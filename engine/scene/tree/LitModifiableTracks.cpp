@@ -5,8 +5,6 @@
 #include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropertySet.h"
-#include "Fennix/property/LitPropLink.h"
-#include "Fennix/property/LitPropString.h"
 
 #include <algorithm>
 
@@ -112,13 +110,7 @@ void CLitModifiable::SetAnimated(bool on) {
 
 void CLitModifiable::CollectFileReference(std::set<QString>& files,
                                           const CLitProperty* property) const {
-    if (const auto* path = dynamic_cast<const CLitPropPath*>(property)) {
-        files.insert(path->GetValue());
-        return;
-    }
-    const auto* const link = dynamic_cast<const CLitProp<CLitLink>*>(property);
-    if (!link || !link->GetValue().m_bResourcePack) return;
-    files.insert(GetLinkedFile(link->GetValue()));
+    if (const QString file = GetFileAlong(property); !file.isEmpty()) files.insert(file);
 }
 
 void CLitModifiable::CollectFileReferences(std::set<QString>& files) const {

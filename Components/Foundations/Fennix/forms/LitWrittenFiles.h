@@ -6,6 +6,8 @@
 #include <map>
 #include <utility>
 
+class CLitProperty;
+
 // A document that is saved elsewhere takes its pictures and linked files along, and names them as
 // they are called there. The forms of paths and links ask here for these names.
 
@@ -55,3 +57,7 @@ inline QString GetLinkedFile(const CLitLink& link) {
         return link.m_strValue.mid(scheme.size());
     return link.m_strValue.contains(u"://") ? QString() : link.m_strValue;
 }
+
+/// The file that a document takes along for the value: that of a path, or of a packed link. Empty
+/// for all others, and for null.
+QString GetFileAlong(const CLitProperty* value);

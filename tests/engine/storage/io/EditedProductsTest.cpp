@@ -6,12 +6,18 @@
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
+#include "Fennix/forms/LitWrittenFiles.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropString.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/support/ScriptedPrompts.h"
 
 #include <QDir>
+#include <QImage>
 #include <QScopeGuard>
 
 namespace {
@@ -255,4 +261,46 @@ TEST_F(EditedProductsTest, products_that_come_late_or_not_at_all_keep_what_was_c
     EXPECT_EQ(ErrorsOf(*core), "");
     EXPECT_EQ(Describe(*core), "a.cover 5, a.housing 5, b.cover 5, b.housing 5, "
                                "m.p.cover 5, m.p.housing 5");
+}
+
+TEST_F(EditedProductsTest, files_given_to_parts_of_a_missing_product_go_with_the_document) {
+    QImage picture(4, 4, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    QDir(m_folder.path()).mkdir("copy");
+    for (const char* const name : {"given.png", "linked.png", "seen.png"}) {
+        ASSERT_TRUE(picture.save(At(name)));
+        ASSERT_TRUE(QImage(2, 2, QImage::Format_RGB32).save(At("copy/") + name));
+    }
+    const auto makePath = [](const char* name) {
+        const auto path = LitMake<CLitPropPath>(u"Texture.Map.Path");
+        path->SetValue(name);
+        return path;
+    };
+    LitRef<CLitVornic> core = OpenDocument(At("book.vrkXml"));
+    const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+    command->GetMap().SetProperty(&Part(*core, "a.cover"), makePath("given.png"));
+    const auto link = LitMake<CLitProp<CLitLink>>(u"Link");
+    link->SetValue(CLitLink("file://linked.png"));
+    command->GetMap().SetProperty(&Part(*core, "a.cover"), link);
+    core->GetCommandManager()->PushCommand(command);
+    const auto view = LitMake<CLitView>(core.get(), CLitView::LIT_VIEW);
+    view->GetPropertyMap().SetProperty(&Part(*core, "a.cover"), makePath("seen.png"));
+    core->GetViewportManager()->GetViews().AddUnique(view);
+    ASSERT_TRUE(Save(*core, "book.vrkXml"));
+
+    ASSERT_TRUE(QFile::rename(At("pump.vrkXml"), At("away.vrkXml")));
+    ASSERT_TRUE(Save(*OpenDocument(At("book.vrkXml")), "copy/book.vrkXml"));
+    ASSERT_TRUE(QFile::rename(At("away.vrkXml"), At("pump.vrkXml")));
+
+    core = OpenDocument(At("copy/book.vrkXml"));
+    CLitActor& cover = Part(*core, "a.cover");
+    const LitRef<CLitPropertySet> seen(
+        (*core->GetViewportManager()->GetViews().begin())->GetPropertyMap().FindObjectSet(&cover));
+    ASSERT_TRUE(seen);
+    for (const LitRef<CLitProperty>& value :
+         {cover.GetPropertyById(IdOf(u"Texture.Map.Path")), cover.GetPropertyById(IdOf(u"Link")),
+          LitRef(seen->FindProperty(IdOf(u"Texture.Map.Path")))}) {
+        const QString file = core->GetIOManager()->FindResourceFile(GetFileAlong(value.get()));
+        EXPECT_EQ(QImage(file), picture) << file.toStdString();
+    }
 }
