@@ -40,6 +40,21 @@ CLitAssyGroup* FindChosenBranch(CLitKAssyGroup& group, const LitBranchStates::Gr
     return &group;
 }
 
+/// With or without what a line of the parts list counts, whose parts may be selected one by one.
+LitRef<CLitSelection> ExchangeLine(const LitTreeRow& line, const CLitSelection& present, bool add) {
+    LitValue<CLitSelection> counted, branches;
+    if (const auto* const several = line.As<CLitSelection>())
+        *counted += several->GetObjects();
+    else
+        counted->Add(line.GetGroup());
+    for (const LitRef<CLitModifiable>& object : counted->GetObjects())
+        AddBranchToSelection(dynamic_cast<CLitAssyNode*>(object.get()), *branches, true);
+    const auto selection = LitMake<CLitSelection>(present);
+    *selection -= *branches;
+    if (add) *selection += *counted;
+    return selection;
+}
+
 } // namespace
 
 bool CLitSelectionGroupsTreeCtrl::IsItemSelected(const QModelIndex& item) const {
@@ -102,6 +117,8 @@ void CLitSelectionGroupsTreeCtrl::OnSelectItems(const QModelIndexList& items) {
         const LitTreeRow& row = *GetRow(item);
         chosen.insert(row.GetObject());
         underHotSpot |= IsHotSpotMember(row);
+        // A line of the parts list is about what it counts, which may be an assembly.
+        exact |= row.GetSection() == TreeSection::BOM;
         if (row.GetSection() == TreeSection::SCENARIOS && !row.IsHeading()) {
             // Its properties have nothing in common with those of other objects.
             LitValue<CLitSelection> scenario;
@@ -127,10 +144,14 @@ void CLitSelectionGroupsTreeCtrl::OnToggleItem(const QModelIndex& item) {
     LitValue<CLitSelection> toggled;
     CLitKAssyGroup* const group = row.GetGroup();
     LitBranchStates::Groups chosen = m_states.GetChosenBranches();
-    if (IsItemSelected(item))
+    const bool wasSelected = IsItemSelected(item);
+    if (wasSelected)
         chosen.erase(row.GetObject());
     else
         chosen.insert(row.GetObject());
+    if (row.GetSection() == TreeSection::BOM)
+        return SelectInDocument(*ExchangeLine(row, *manager->GetSelection(), !wasSelected), true,
+                                false, chosen);
     if (group && !assemblies)
         CollectBranchSelection(group, *toggled, false);
     else if (auto* const object = row.As<CLitModifiable>())

@@ -101,6 +101,30 @@ TEST_F(LitBOMTreeCtrlTest, a_part_without_a_number_is_on_the_line_of_the_group_a
     EXPECT_EQ(m_tree.currentIndex().data(), "Drive");
 }
 
+TEST_F(LitBOMTreeCtrlTest, the_line_of_one_assembly_is_about_the_assembly) {
+    Give("Drive", "5");
+    m_tree.RebuildBOM();
+    // The two parts on the line "Tooth" are all that is in it.
+    const std::tuple<const char*, Qt::KeyboardModifiers, const char*> clicks[] = {
+        {"Drive", {}, "Drive"},
+        {"Part2", Qt::ControlModifier, "Drive Part2"},
+        {"Drive", Qt::ControlModifier, "Part2"},
+        {"Tooth", {}, "Shaft Tooth"},
+        {"Drive", Qt::ControlModifier, ""},
+        {"Drive", Qt::ControlModifier, "Drive"}};
+    for (const auto& [line, keys, selected] : clicks) {
+        Click(Find(line), keys);
+        EXPECT_EQ(Selected(), selected) << line;
+    }
+
+    CLitPropList grid;
+    grid.SetVornic(m_core.get());
+    ASSERT_TRUE(showActive(grid));
+    GridUser(grid).Type("Actor.BomId", "6");
+    EXPECT_EQ(Listed(), (std::map<QString, int>{{"2", 1}, {"3", 2}, {"6", 1}, {"10", 1}}));
+    grid.SetVornic(nullptr);
+}
+
 TEST_F(LitBOMTreeCtrlTest, lines_keep_their_marks_when_a_caption_sorts_them) {
     Give("Part10", "2");
     Click(Find("Part10"), {}, Part::CHECK_BOX);
