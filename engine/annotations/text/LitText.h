@@ -174,9 +174,9 @@ public:
     void StartEditing() override;
     bool IsEditing() const override;
     void EndEditing() override;
-    /// The string that the editor's text goes into: the label's own, which holds the text as it is
-    /// shown until editing starts, or the BOM id of the part that shows there. A label that shows
-    /// another property becomes plain text along with it.
+    /// The string that the editor's text goes into: the label's own, with the values that it quotes
+    /// as placeholders, or the BOM id of the part that shows there. A label that shows another
+    /// property becomes plain text along with it.
     void GetEditModifiers(CLitModifierList& list);
     void AppendTextModifiers(CLitModifierList& list) override { GetEditModifiers(list); }
     /// @}

@@ -264,11 +264,10 @@ void CLitText::GetEditModifiers(CLitModifierList& list) {
     if (!label || !m_pVornic) return;
     if (CLitKAssyGroup* const part = FindPartOfEditedBomId())
         return list.push_back(part->MakeBomIdModifier());
-    const LitRef<CLitIModifier> modifier = MakeOwnModifier(u"Text.String");
-    if (!label->m_bEditing)
-        static_cast<CLitPropString*>(modifier->GetProperty())->SetValue(GetPlainText());
-    list.push_back(modifier);
+    list.push_back(MakeOwnModifier(u"Text.String"));
+    // Its own string goes on quoting values when the words around them change.
     if (!label->IsLinked() && !GetTextOfMissingPart()) return;
+    static_cast<CLitPropString*>(list.back()->GetProperty())->SetValue(label->GetDisplayedText());
     list.push_back(MakeOwnModifier(u"Text.LinkedPropertyName"));
     static_cast<CLitPropString*>(list.back()->GetProperty())->SetValue(LIT_OWN_TEXT.toString());
 }

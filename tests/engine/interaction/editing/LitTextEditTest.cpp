@@ -100,7 +100,7 @@ TEST_F(LitTextEditTest, EscapeAndAnUnchangedTextKeepThePlaceholder) {
     for (const int key : {Qt::Key_Escape, Qt::Key_Return}) {
         Edit(text.get());
         const std::size_t steps = GetHistory().GetDoneCount();
-        EXPECT_EQ(GetEdit()->GetIME().GetText(), "Plate");
+        EXPECT_EQ(GetEdit()->GetIME().GetText(), "$(Actor.Name)");
         if (key == Qt::Key_Escape) m_viewport->OnChar("s");
         Type(Qt::Key_Left);
         Type(key);
@@ -111,6 +111,17 @@ TEST_F(LitTextEditTest, EscapeAndAnUnchangedTextKeepThePlaceholder) {
         EXPECT_EQ(GetHistory().GetDoneCount(), steps);
         EXPECT_EQ(GetSelected(), Objects{text.get()});
     }
+}
+
+TEST_F(LitTextEditTest, ValuesStayQuotedWhenTheWordsAroundThemChange) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto text = AddText("A $(Actor.Name)", part.get(), {});
+    Edit(text.get());
+    m_viewport->OnChar("!");
+    Type(Qt::Key_Return);
+    EXPECT_EQ(Shown(*text), "A Plate!");
+    part->SetDisplayName("Lid");
+    EXPECT_EQ(Shown(*text), "A Lid!");
 }
 
 TEST_F(LitTextEditTest, ATextThatAScriptChangesMeanwhileStays) {
@@ -133,13 +144,13 @@ TEST_F(LitTextEditTest, ATextThatAScriptChangesMeanwhileStays) {
     change("$(Actor.Name)");
     Look();
     TypeKey(Qt::Key_S, "s");
-    EXPECT_EQ(Shown(*text), "Plates");
+    EXPECT_EQ(Shown(*text), "$(Actor.Name)s");
     change("Ring");
     Look();
-    EXPECT_EQ(Shown(*text), "Plates");
+    EXPECT_EQ(Shown(*text), "$(Actor.Name)s");
     TypeKey(Qt::Key_S, "s");
     Type(Qt::Key_Return);
-    EXPECT_EQ(text->GetTextString(), "Platess");
+    EXPECT_EQ(text->GetTextString(), "$(Actor.Name)ss");
     GetHistory().Undo();
     EXPECT_EQ(text->GetTextString(), "Ring");
 }
@@ -147,17 +158,17 @@ TEST_F(LitTextEditTest, ATextThatAScriptChangesMeanwhileStays) {
 TEST_F(LitTextEditTest, TheDocumentHasTheTextWhileTheEditPauses) {
     const auto text = AddText("$(Actor.Name)", AddMesh("Plate", 0, 0).get(), {});
     Edit(text.get());
-    for (const auto& [typed, kept] : {std::pair("", "$(Actor.Name)"), {"s", "Plates"}}) {
+    for (const auto& [typed, kept] : {std::pair("", "$(Actor.Name)"), {"s", "$(Actor.Name)s"}}) {
         m_viewport->OnChar(typed);
         GetEdit()->PauseTextEdit();
         EXPECT_EQ(text->GetTextString(), kept);
         EXPECT_FALSE(text->IsEditing());
         GetEdit()->ResumeTextEdit();
-        EXPECT_EQ(Shown(*text), std::string("Plate") + typed);
+        EXPECT_EQ(Shown(*text), kept);
     }
     m_viewport->OnChar("x");
     Type(Qt::Key_Escape);
-    EXPECT_EQ(text->GetTextString(), "Plates");
+    EXPECT_EQ(text->GetTextString(), "$(Actor.Name)s");
     GetHistory().Undo();
     EXPECT_EQ(text->GetTextString(), "$(Actor.Name)");
 
