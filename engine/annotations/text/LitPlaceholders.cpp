@@ -7,6 +7,7 @@
 #include "engine/scene/tree/LitTextReference.h"
 #include "Fennix/meta/LitMetaPropertyDef.h"
 #include "Fennix/property/LitProp.h"
+#include "Fennix/property/LitPropEnumString.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitVisitNumber.h"
@@ -111,6 +112,8 @@ QString FormatPropertyValue(const CLitModifiable* object, QStringView key) {
         FindShownProperty(*object, CLitPropIDServer::Instance().GetID(key));
     const CLitProperty* const property = held.get();
     if (property && !property->IsChanged()) return {};
+    if (dynamic_cast<const CLitPropEnumString*>(property))
+        return GetPropertyDisplayText(property, nullptr);
     if (const auto* const value = FindValue<QString>(property)) return *value;
     if (const auto* const value = FindValue<float>(property)) {
         // Authors write the unit behind the number; nobody writes radians.

@@ -92,6 +92,8 @@ TEST_F(LitTextTest, ALabelShowsAUserPropertyOfAnyType) {
     const auto material = LitMake<CLitPropEnumString>(u"Meta.Material");
     material->AddItem("2", "Steel");
     expectShown(material, "2", "Steel");
+    EXPECT_EQ(AddText("$(Meta.Material)", part.get(), {})->GetDrawText()->GetDisplayedText(),
+              "Steel");
 }
 
 TEST_F(LitTextTest, ALabelQuotesNumbersOfAnyType) {
