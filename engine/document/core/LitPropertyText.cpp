@@ -7,6 +7,7 @@
 #include "Fennix/property/LitPropDateTime.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropEnumString.h"
+#include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropString.h"
 #include "Fennix/property/LitVisitNumber.h"
 #include "Fennix/values/LitUnitManager.h"
@@ -62,6 +63,7 @@ QString GetPropertyDisplayText(const CLitProperty* property, const CLitUnitManag
         return flag->GetValue() ? QStringLiteral("true") : QStringLiteral("false");
     if (const QString number = GetNumberDisplayText(*property, units); !number.isEmpty())
         return number;
+    if (const auto* link = As<CLitProp<CLitLink>>(property)) return link->GetValue().m_strValue;
     if (const auto* date = As<CLitProp<QDateTime>>(property))
         return QLocale().toString(date->GetValue().date(), QLocale::ShortFormat);
     return {};

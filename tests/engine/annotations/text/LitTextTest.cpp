@@ -13,6 +13,7 @@
 #include "Fennix/property/LitPropDateTime.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropEnumString.h"
+#include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropVect.h"
 #include "Fennix/values/LitLink.h"
@@ -94,6 +95,7 @@ TEST_F(LitTextTest, ALabelShowsAUserPropertyOfAnyType) {
     expectShown(material, "2", "Steel");
     EXPECT_EQ(AddText("$(Meta.Material)", part.get(), {})->GetDrawText()->GetDisplayedText(),
               "Steel");
+    expectShown(LitMake<CLitProp<CLitLink>>(u"Meta.Sheet"), CLitLink("http://a.b"), "http://a.b");
 }
 
 TEST_F(LitTextTest, ALabelQuotesNumbersOfAnyType) {
