@@ -8,6 +8,7 @@
 #include "engine/selection/LitSelection.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropLogFont.h"
 #include "platform/AskOnce.h"
 #include "platform/Xml.h"
 
@@ -38,6 +39,13 @@ void SetNeutral(CLitPropertyMap& map, const CLitSelection::ObjectSet& objects,
     for (const LitRef<CLitModifiable>& object : objects)
         if (const LitRef<CLitPropertySet> values = CopyNeutral(*object, filter))
             map.AddObjectSet(object.get(), values);
+}
+
+void TakeRestOfFont(const CLitModifiable& object, CLitProperty& value) {
+    auto* const font = dynamic_cast<CLitPropLogFont*>(&value);
+    const LitRef<CLitProperty> present = font ? object.GetPropertyById(value.GetNameID()) : nullptr;
+    if (const auto* const former = dynamic_cast<const CLitPropLogFont*>(present.get()))
+        font->TakeRestFrom(former->GetValue());
 }
 
 } // namespace
@@ -177,6 +185,7 @@ void CLitCmdChangePropertySet::SetFromPropertySet(const CLitPropertySet& values)
             for (const LitRef<CLitModifiable>& object : manager->GetObjectsOf(id)) {
                 const LitRef<CLitProperty> own = LitClone(*value);
                 LitFromRealLength(*object, *own);
+                TakeRestOfFont(*object, *own);
                 GetMap().SetProperty(object.get(), own);
             }
     LitTakeAlong(GetMap());

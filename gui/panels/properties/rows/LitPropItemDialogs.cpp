@@ -175,8 +175,14 @@ void CLitPropItemFont::RunDialog() {
     }
     // May differ from the present one, which may not be installed.
     const QFont offered = dialog.currentFont();
-    if (dialog.exec() == QDialog::Accepted && (!IsDefined() || dialog.selectedFont() != offered))
-        SendValue<CLitPropLogFont>(TakeChosenFont(former, dialog.selectedFont()));
+    if (dialog.exec() != QDialog::Accepted) return;
+    const bool isChanged = dialog.selectedFont() != offered;
+    if (IsDefined() && !isChanged) return;
+    const LitRef<CLitPropLogFont> chosen = LitClone(As<CLitPropLogFont>());
+    chosen->SetValue(TakeChosenFont(former, dialog.selectedFont()));
+    // Who confirms what is offered wants it for all texts.
+    if (!IsDefined() && isChanged) chosen->SetOffered(TakeChosenFont(former, offered));
+    Send(chosen);
 }
 
 QString CLitPropItemLink::FormatValue() const {
