@@ -236,18 +236,12 @@ bool LitTextEdit::PushText() {
         core->GetBOMManager()->RenumberLine(*part, text, m_pushed->GetMap());
     else
         m_pushed->GetMap().SetProperty(m_modifier->GetOwner(), MakeValue(text));
-    PushStep(m_pushed, m_textBeforePushed, text);
+    PushStep(m_pushed);
     return true;
 }
 
-void LitTextEdit::PushStep(const LitRef<CLitKCmdChangePropertyMap>& step, const QString& before,
-                           const QString& after) {
-    // The tool has named the label after its first text.
-    if (m_actor->GetDisplayName() == MakeAnnotationName(LIT_WORD_LABEL, before)) {
-        const auto name = LitMake<CLitPropString>(u"Actor.Name");
-        name->SetValue(MakeAnnotationName(LIT_WORD_LABEL, after));
-        step->GetMap().SetProperty(m_actor.get(), name);
-    }
+void LitTextEdit::PushStep(const LitRef<CLitKCmdChangePropertyMap>& step) {
+    RenameAfterText(step->GetMap());
     step->SetRefreshing(true);
     const platform::TypedWork own;
     m_actor->GetVornic()->GetCommandManager()->PushCommand(step);
@@ -255,11 +249,11 @@ void LitTextEdit::PushStep(const LitRef<CLitKCmdChangePropertyMap>& step, const 
 }
 
 void LitTextEdit::DropTypedText() {
-    const QString typed = m_editor.GetText(), shown = m_firstText, former = m_formerText;
-    if (!m_bNewLabel || typed == shown || IsLeftEmpty() || !PushText()) return;
+    const QString former = m_formerText;
+    if (!m_bNewLabel || m_editor.GetText() == m_firstText || IsLeftEmpty() || !PushText()) return;
     const auto step = LitMake<CLitKCmdChangePropertyMap>(m_actor->GetVornic());
     step->GetMap().SetProperty(m_modifier->GetOwner(), MakeValue(former));
-    PushStep(step, typed, shown);
+    PushStep(step);
 }
 
 // What the actor shows

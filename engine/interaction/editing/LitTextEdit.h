@@ -82,8 +82,7 @@ private:
     /// Makes a changed text one step of the history, also when a pause has made one before. False
     /// for a number that can't change before all parts are loaded.
     bool PushText();
-    void PushStep(const LitRef<CLitKCmdChangePropertyMap>& step, const QString& before,
-                  const QString& after);
+    void PushStep(const LitRef<CLitKCmdChangePropertyMap>& step);
     void TakeBackPushed();
     /// Escape ends a new label without what was typed. One undo brings that back.
     void DropTypedText();

@@ -10,9 +10,13 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/measurements/base/LitFormerSizes.h"
 #include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/tree/LitTextReference.h"
+#include "engine/selection/LitPropertyMap.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryManager.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropString.h"
 #include "platform/Texts.h"
 
 #include <cassert>
@@ -65,6 +69,22 @@ QString MakeAnnotationName(LitToolText word, const QString& text) {
     const QString name =
         platform::text(word) + u' ' + QString::fromStdU32String(characters.substr(0, KEPT));
     return std::ssize(characters) > KEPT ? name + QStringLiteral("...") : name;
+}
+
+void RenameAfterText(CLitPropertyMap& changes) {
+    for (const auto& [object, values] : changes.GetObjectSets()) {
+        const auto* const text = values ? values->Find<CLitPropString>(u"Text.String") : nullptr;
+        const LitRef<CLitProperty> present =
+            text ? object->GetPropertyById(text->GetNameID()) : nullptr;
+        const auto* const former = dynamic_cast<const CLitPropString*>(present.get());
+        if (!former ||
+            object->GetDisplayName() != MakeAnnotationName(LIT_WORD_LABEL, former->GetValue()))
+            continue;
+        const auto name = LitMake<CLitPropString>(u"Actor.Name");
+        name->SetValue(MakeAnnotationName(LIT_WORD_LABEL, text->GetValue()));
+        // The key of a quoted value says nothing to who looks for the label.
+        if (!name->GetValue().contains(LitTextReference::START)) values->SetProperty(name);
+    }
 }
 
 QString MakeMeasurementName(const CLitVornic& core, LitToolText word, int ahead) {

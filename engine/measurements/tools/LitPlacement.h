@@ -8,6 +8,7 @@
 
 class CLitCmdComposite;
 class CLitCommand;
+class CLitPropertyMap;
 
 inline const CLitColor LIT_LABEL_BACKGROUND{255, 255, 160, 255};
 inline const CLitColor LIT_MEASUREMENT_BACKGROUND{255, 128, 0, 255};
@@ -61,6 +62,8 @@ private:
 
 /// "Label Bearing ..."
 QString MakeAnnotationName(LitToolText word, const QString& text);
+/// Labels that are still called after their text get a name with the text that they are given.
+void RenameAfterText(CLitPropertyMap& changes);
 /// "Linear 3": the value isn't named, as it changes with the parts and the unit. `ahead` counts the
 /// measurements that have got their names but aren't in the document yet.
 QString MakeMeasurementName(const CLitVornic& core, LitToolText word, int ahead = 0);

@@ -7,6 +7,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/interaction/LitQueryInsertLinkedText.h"
+#include "engine/measurements/tools/LitPlacement.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitLockedProperties.h"
 #include "engine/views/LitQueryManager.h"
@@ -162,8 +163,10 @@ void CLitDlgInputLinkedText::Commit() {
     if (!m_typing.IsShown()) return;
     m_typing.TakeBack();
     const QString text = m_pEdit->toPlainText();
-    if (std::exchange(m_strLoaded, text) != text)
-        m_pVornic->GetCommandManager()->PushCommand(MakeChange());
+    if (std::exchange(m_strLoaded, text) == text) return;
+    const LitRef<CLitCmdChangePropertyMap> change = MakeChange();
+    RenameAfterText(change->GetMap());
+    m_pVornic->GetCommandManager()->PushCommand(change);
 }
 
 bool CLitDlgInputLinkedText::eventFilter(QObject* object, QEvent* event) {

@@ -6,6 +6,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/measurements/tools/LitPlacement.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -74,6 +75,7 @@ void CLitPropList::ApplyChanges(const CLitPropertySet& changes, bool intermediat
 
     m_drag.TakeBack();
     m_pVornic->GetBOMManager()->TakeTextsAlong(command->GetMap());
+    RenameAfterText(command->GetMap());
     if (!command->GetMap().IsEmpty()) {
         CLitCommandManager& history = *m_pVornic->GetCommandManager();
         history.PushCommand(command);

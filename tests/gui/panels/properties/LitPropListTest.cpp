@@ -56,4 +56,20 @@ TEST_F(LitPropListTest, labels_with_different_fonts_keep_what_isnt_changed_for_a
     }
 }
 
+TEST_F(LitPropListTest, a_label_that_is_called_after_its_text_goes_on_so) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"Label Warning", "Achtung", "Label Achtung"},
+        {"Label Warning", "$(Actor.Name)", "Label Warning"},
+        {"Left one", "Achtung", "Left one"}};
+    for (const auto& [name, text, after] : cases) {
+        const auto label = AddText("Warning", part.get(), {});
+        label->SetDisplayName(name);
+        GetSelections().Select(label.get());
+        m_user.Type("Text.String", text);
+        EXPECT_EQ(label->GetTextString(), text);
+        EXPECT_EQ(label->GetDisplayName(), after);
+    }
+}
+
 } // namespace
