@@ -120,7 +120,7 @@ void CLitText::SetLinkedPropertyName(const QString& name) {
     m_strLinkedPropertyName = ReadLinkedPropertyName(name);
     if (m_strLinkedPropertyName != name)
         m_nLinkedParentLevel =
-            std::max(ReadLeadingInteger(QStringView(name).sliced(name.indexOf(u' '))), 0);
+            std::max(ReadLeadingInteger(QStringView(name).sliced(name.lastIndexOf(u' '))), 0);
     Relink();
 }
 

@@ -42,7 +42,7 @@ std::int32_t Id(QStringView key) { return CLitPropIDServer::Instance().GetID(key
 /// above.
 struct LinkedName {
     explicit LinkedName(const QString& name) : m_key(name) {
-        const qsizetype space = name.indexOf(u' ');
+        const qsizetype space = name.lastIndexOf(u' ');
         if (space < 0 || name == OWN_TEXT || CLitModifiable::IsMetaPropertyName(name)) return;
         m_nLevel = QStringView(name).mid(space + 1).toInt();
         m_key = NAME;
@@ -51,6 +51,9 @@ struct LinkedName {
     QString m_key;
     int m_nLevel = 0;
 };
+
+/// "word 2", in the language of the program. Documents may have it in another one.
+QString NameLevel(int level) { return platform::text(TEXT_LEVEL) + u' ' + QString::number(level); }
 
 QString Caption(int label, QStringView key) {
     return QStringLiteral("%1 (%2)").arg(platform::text(label), key);
@@ -243,16 +246,16 @@ void CLitActor::CreateLabelPropertySet(CLitPropertyIdMap& labels) {
     int level = 0;
     for (const CLitAssyNode* node = GetParent(); node; node = node->GetParent())
         parents.push_back(
-            {QStringLiteral("%1 (%2 %3)")
-                 .arg(node->GetDisplayName(), platform::text(TEXT_LEVEL), QString::number(++level)),
-             {}});
+            {QStringLiteral("%1 (%2)").arg(node->GetDisplayName(), NameLevel(++level)), {}});
 
     const LitRef<CLitPropEnum> choices = MakeChoices();
     choices->AddItemsFromTree({{OWN_TEXT, {}},
                                {platform::text(TEXT_PROPERTIES), properties, true},
                                {platform::text(TEXT_META_PROPERTIES), metaProperties, true},
                                {platform::text(TEXT_PARENT_NAMES), parents, true}});
-    choices->SetValue(FindCaptionItem(*choices, GetLinkedToolTipPropertyName()));
+    const LinkedName shown(GetLinkedToolTipPropertyName());
+    choices->SetValue(
+        FindCaptionItem(*choices, shown.m_nLevel ? NameLevel(shown.m_nLevel) : shown.m_key));
     labels[choices->GetID()] = choices;
 }
 

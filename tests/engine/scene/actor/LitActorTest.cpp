@@ -226,6 +226,19 @@ TEST_F(LitActorTest, ToolTipChoicesNameEveryGroupAbove) {
               "Label String|- Properties|Name (Actor.Name)|Opacity (Actor.Alpha)|"
               "- Meta-Properties|- (None)|- Parent names|Gearbox (left) (level 1)|Root (level 2)");
     EXPECT_EQ(choices->GetValueLabelText(), QStringLiteral("Name (Actor.Name)"));
+
+    // Documents have the words of the language in which they were written.
+    for (const char* const written : {"level 1", "Ebene 1", "nivel superior 1"}) {
+        part->SetLinkedToolTipPropertyName(
+            MakeProperty<CLitPropString>(u"Actor.LinkedToolTipPropertyName",
+                                         QString::fromLatin1(written))
+                .get());
+        EXPECT_EQ(part->GetLabelText(), QStringLiteral("Gearbox (left)")) << written;
+        const auto shown = part->MakeLinkedToolTipPropertyModifier();
+        EXPECT_EQ(dynamic_cast<const CLitPropEnum&>(*shown->GetProperty()).GetValueLabelText(),
+                  QStringLiteral("Gearbox (left) (level 1)"))
+            << written;
+    }
 }
 
 TEST_F(LitActorTest, TheNameIsTheToolTipTooUntilThatHasATextOfItsOwn) {
