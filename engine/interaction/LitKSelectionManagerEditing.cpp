@@ -1,9 +1,11 @@
+#include "engine/document/core/LitVornic.h"
 #include "engine/interaction/editing/LitTextEdit.h"
 #include "engine/interaction/LitInteraction.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitBranches.h"
 #include "engine/settings/preferences/LitLockedProperties.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/views/LitQueryManager.h"
 
 // Redlining, editing texts in place, and the clipboard.
 
@@ -14,6 +16,8 @@ bool LitIsSeen(CLitModifiable& object) {
 
 void CLitKSelectionManager::SetRedlineMode(bool on) {
     if (std::exchange(m_bRedlineMode, on) == on) return;
+    if (CLitQueryManager* const queries = m_pVornic ? m_pVornic->GetQueryManager() : nullptr)
+        on ? queries->HoldPlayback() : queries->ReleasePlayback();
     if (CLitITextEditing* const text = on ? GetTextEditing() : nullptr) text->ValidateTextEdit();
     CancelInteraction();
     DropHover();

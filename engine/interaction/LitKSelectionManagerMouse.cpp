@@ -9,6 +9,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitLinkManager.h"
+#include "engine/views/LitQueryManager.h"
 #include "Fennix/values/LitLink.h"
 
 #include <QScopeGuard>
@@ -40,6 +41,7 @@ void CLitKSelectionManager::OnLButtonDown(const LitMouse& mouse) {
     const InputScope input(*this, mouse.m_keys);
     LitInteraction& state = *m_interaction;
     if (m_bRedlineMode) {
+        if (CLitQueryManager* const queries = m_pVornic->GetQueryManager()) queries->HoldPlayback();
         DropHover();
         const auto stroke = state.m_stroke = std::make_shared<LitRedlineStroke>();
         return stroke->TrackRedlineStroke(*GetViewport(), mouse);

@@ -37,13 +37,13 @@ bool CLitQueryManager::PushQuery(const LitForwardRef<CLitQuery>& query) {
     if (!query) return false;
     const LitRef<CLitQuery> next(query.get());
     EndActiveQuery();
-    HoldPlayback();
     CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
-    if (CLitKSelectionManager* const selections =
-            viewport ? viewport->GetSelectionManager() : nullptr) {
-        if (CLitITextEditing* const text = selections->GetTextEditing()) text->ValidateTextEdit();
-        selections->SetRedlineMode(false);
-    }
+    CLitKSelectionManager* const selections = viewport ? viewport->GetSelectionManager() : nullptr;
+    // Both let go of the animation.
+    if (selections) selections->SetRedlineMode(false);
+    HoldPlayback();
+    if (CLitITextEditing* const text = selections ? selections->GetTextEditing() : nullptr)
+        text->ValidateTextEdit();
     m_query = next;
     m_pStepBefore = GetNewestStep();
     ShowPrompt();
@@ -64,7 +64,7 @@ void CLitQueryManager::LetGo() {
     Send(&CLitIObsQueries::OnQueryDone, this, ended.get());
     if (m_query) return; // somebody has begun the next one
     ShowPrompt();
-    if (std::exchange(m_bHoldsPlayback, false)) m_pVornic->GetKeyframer()->ArmAutoPlay();
+    ReleasePlayback();
     Send(&CLitIObsQueries::OnNoActiveQuery, this);
 }
 
@@ -73,6 +73,10 @@ void CLitQueryManager::HoldPlayback() {
     if (!keyframer || !(keyframer->IsRunning() || keyframer->IsAutoPlayArmed())) return;
     keyframer->Stop(true);
     m_bHoldsPlayback = true;
+}
+
+void CLitQueryManager::ReleasePlayback() {
+    if (std::exchange(m_bHoldsPlayback, false)) m_pVornic->GetKeyframer()->ArmAutoPlay();
 }
 
 void CLitQueryManager::EndActiveQuery() {

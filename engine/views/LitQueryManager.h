@@ -35,9 +35,13 @@ public:
     /// False when there is none, or when something else was done since it began.
     bool StepBack();
 
-    /// The animation was stopped, played or taken to another time: it doesn't go on by itself when
-    /// the tool ends for which it paused.
+    /// What the user aims at with a tool or the pen stands still until that is put away.
+    /// @{
+    void HoldPlayback();
+    void ReleasePlayback();
+    /// The animation was stopped, played or taken to another time: it doesn't go on by itself.
     void LeavePlayback() { m_bHoldsPlayback = false; }
+    /// @}
 
     /// Gives what a tool has made the document's style, on demand without setting keys for it.
     void ApplyCurrentStyle(CLitModifiable* object, bool suppressKeys, std::int32_t option = 0);
@@ -72,8 +76,6 @@ private:
     void AfterStep();
     void ShowPrompt() const;
     void LetGo();
-    /// What the user aims at stands still until the tool has ended.
-    void HoldPlayback();
     const CLitCommand* GetNewestStep() const;
 
     LitRef<CLitQuery> m_query;

@@ -4,6 +4,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -158,8 +159,9 @@ bool CLitViewListCtrl::Step(int way) {
 
 void CLitViewListCtrl::PlayViews(int rest) {
     if (count() < 2 || std::exchange(m_bPlaying, true)) return;
-    // The next view would wait for it.
+    // The next view would wait for them.
     GetVornic()->GetQueryManager()->EndActiveQuery();
+    GetVornic()->GetSelectionManager()->SetRedlineMode(false);
     qApp->installEventFilter(m_escape.get());
     // After the last view, and when none is chosen, it begins with the first.
     GoToNextView();
@@ -167,8 +169,10 @@ void CLitViewListCtrl::PlayViews(int rest) {
 }
 
 void CLitViewListCtrl::PlayNext() {
-    const bool isUserBusy = GetVornic()->GetKeyframer()->IsUserBusy() ||
-                            GetVornic()->GetQueryManager()->HasActiveQuery();
+    const bool isUserBusy =
+        GetVornic()->GetKeyframer()->IsUserBusy() ||
+        GetVornic()->GetQueryManager()->HasActiveQuery() ||
+        CLitUICommands(GetVornic()->GetCurrentViewport(), GetVornic()).IsRedlining();
     if (isUserBusy || (GoToNextView() && m_bPlaying))
         m_rest.start();
     else

@@ -558,15 +558,19 @@ TEST_F(ViewCommandsTest, the_next_view_waits_while_one_is_renamed) {
 }
 
 TEST_F(ViewCommandsTest, the_next_view_waits_for_a_tool_that_was_begun_after_the_first) {
-    ChooseView(1);
-    Run(COMMAND_LABEL);
-    GetList().PlayViews(1);
-    EXPECT_FALSE(GetCore().GetQueryManager()->HasActiveQuery());
-    Run(COMMAND_LABEL);
-    runEvents();
-    EXPECT_EQ(GetList().currentRow(), 2);
-    Run(COMMAND_LABEL);
-    EXPECT_TRUE(waitFor([this] { return GetList().currentRow() != 2; }));
+    for (const int command : {COMMAND_LABEL, COMMAND_REDLINING}) {
+        ChooseView(1);
+        Run(command);
+        GetList().PlayViews(1);
+        EXPECT_FALSE(GetCore().GetQueryManager()->HasActiveQuery());
+        EXPECT_FALSE(GetCore().GetSelectionManager()->IsRedlineMode());
+        Run(command);
+        runEvents();
+        EXPECT_EQ(GetList().currentRow(), 2);
+        Run(command);
+        EXPECT_TRUE(waitFor([this] { return GetList().currentRow() != 2; }));
+        EXPECT_TRUE(waitFor([this] { return !GetList().IsPlayingViews(); }));
+    }
 }
 
 TEST_F(ViewCommandsTest, the_animation_goes_on_after_a_tool_unless_it_was_paused_meanwhile) {

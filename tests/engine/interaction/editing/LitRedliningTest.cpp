@@ -4,9 +4,13 @@
 #include "engine/annotations/redlines/LitRedline.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/passes/sections/LitCuttingPlaneRenderer.h"
+#include "engine/views/LitQueryManager.h"
 #include "engine/views/LitUICommands.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/annotations/TextFixture.h"
+
+#include <QScopeGuard>
+#include <QTimer>
 
 namespace {
 
@@ -67,6 +71,33 @@ TEST_F(LitRedliningTest, ALineOnAPartFollowsItAlsoAfterReopening) {
     ASSERT_EQ(saved.size(), 1u);
     EXPECT_EQ(saved[0]->GetDisplayName(), "Redlining 1");
     EXPECT_TRUE(GetStart(*saved[0]).equals({-0.1f, 0.5f, 0}, 0.01));
+}
+
+TEST_F(LitRedliningTest, PlaybackPausesUntilThePenIsPutAway) {
+    CLitKeyframer::SetLooping(false);
+    const auto restore = qScopeGuard([] { CLitKeyframer::SetLooping(true); });
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    Animate(*AddMesh("Plate", 0, -0.5f));
+    Look();
+    QTimer::singleShot(0, [&] { GetSelections().SetRedlineMode(true); });
+    keyframer.Play();
+    EXPECT_LT(keyframer.GetTime(), 10);
+    EXPECT_FALSE(keyframer.IsAutoPlayArmed());
+    // Whoever plays all the same can still draw.
+    QTimer::singleShot(0, [&] { Drag(At(0.5f, 0.5f), At(1, 0.5f)); });
+    keyframer.Play();
+    EXPECT_EQ(GetRedlines().size(), 1u);
+    EXPECT_FALSE(keyframer.IsAutoPlayArmed());
+
+    CLitQueryManager& queries = *m_core->GetQueryManager();
+    queries.PushQuery(LitMake<CLitQuery>());
+    EXPECT_FALSE(keyframer.IsAutoPlayArmed());
+    queries.EndActiveQuery();
+    EXPECT_TRUE(keyframer.IsAutoPlayArmed());
+    GetSelections().SetRedlineMode(true);
+    EXPECT_FALSE(keyframer.IsAutoPlayArmed());
+    GetSelections().SetRedlineMode(false);
+    EXPECT_TRUE(keyframer.IsAutoPlayArmed());
 }
 
 TEST_F(LitRedliningTest, StrokesAreShownNumberedAndUndoneWhole) {
