@@ -13,7 +13,7 @@ void CLitKSelectionManager::DrawPointerFeedback(CLitViewport& viewport) {
     if (state.m_textEdit && &state.m_textEdit->GetViewport() == &viewport)
         return state.m_textEdit->Draw();
     if (&viewport != GetViewport()) return;
-    if (state.m_stroke) state.m_stroke->Draw(viewport);
+    if (state.m_stroke) state.m_stroke->Draw();
     if (state.m_rubberBand) {
         CLitRenderer::Begin2DInViewport(true);
         state.m_rubberBand->Draw(float(viewport.GetPixelRatio()));

@@ -18,6 +18,7 @@
 #include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitLensLook.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/forms/LitXml.h"
 #include "platform/Texts.h"
@@ -98,25 +99,33 @@ void LitRedlineStroke::TrackRedlineStroke(CLitViewport& viewport, const LitMouse
 
     const sglVec3f last =
         m_points.empty() ? viewport.GetCamera()->GetTargetPosition() : m_points.back();
-    std::optional<sglVec3f> point = selections.UnprojectScreenPoint(pixel);
-    if (point) *point -= viewport.GetPickAxis(pixel).GetDirection() * (STROKE_LIFT * size);
-    if (isFree) {
-        if (const auto snapped = SnapStrokePoint(viewport, pixel, point.value_or(last)))
-            point = snapped;
-        if (!point) point = selections.ProjectToViewPlane(last, pixel);
+    std::optional<sglVec3f> point;
+    sglVec2f seen;
+    {
+        const LitLensLook look(viewport, pixel);
+        point = selections.UnprojectScreenPoint(pixel);
+        if (point) *point -= viewport.GetPickAxis(pixel).GetDirection() * (STROKE_LIFT * size);
+        if (isFree) {
+            if (const auto snapped = SnapStrokePoint(viewport, pixel, point.value_or(last)))
+                point = snapped;
+            if (!point) point = selections.ProjectToViewPlane(last, pixel);
+        }
+        if (!point) return;
+        seen = LitViewProjection::Of(&viewport)->Project(*point);
     }
-    if (!point) return;
 
     // A stroke on surfaces ends where it would jump through the air.
     if (!isFree && part && !m_points.empty() && (*point - last).length() > size / 2)
         FinishRedlineStroke(viewport);
     m_part = part;
     m_points.push_back(*point);
+    m_pixels.push_back(seen);
     viewport.Redraw(LIT_REDRAW_REPAINT);
 }
 
 void LitRedlineStroke::FinishRedlineStroke(CLitViewport& viewport) {
     const std::vector<sglVec3f> points = std::exchange(m_points, {});
+    m_pixels.clear();
     const LitRef<CLitActor> part = std::exchange(m_part, nullptr);
     viewport.Redraw(LIT_REDRAW_REPAINT);
     if (points.size() < 2) return;
@@ -126,9 +135,7 @@ void LitRedlineStroke::FinishRedlineStroke(CLitViewport& viewport) {
     AddAnnotationWithFade(*redline);
 }
 
-void LitRedlineStroke::Draw(const CLitViewport& viewport) const {
-    const std::optional<LitViewProjection> projection = LitViewProjection::Of(&viewport);
-    if (!projection) return;
+void LitRedlineStroke::Draw() const {
     const LitFlatDrawing flat(true);
     glPushAttrib(GL_ENABLE_BIT | GL_LINE_BIT | GL_CURRENT_BIT);
     glEnable(GL_BLEND);
@@ -136,8 +143,8 @@ void LitRedlineStroke::Draw(const CLitViewport& viewport) const {
     glLineWidth(ScreenToDrawnPixels(STROKE_PIXELS));
     ApplyColorGL(GetDefaultRedlineColor());
     glBegin(GL_LINE_STRIP);
-    for (const sglVec3f& point : m_points)
-        if (projection->IsInFront(point)) glVertex2fv(projection->Project(point).data());
+    for (const sglVec2f& pixel : m_pixels)
+        glVertex2fv(pixel.data());
     glEnd();
     glPopAttrib();
 }

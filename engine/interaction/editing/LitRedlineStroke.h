@@ -21,11 +21,13 @@ public:
     /// Turns the points into a redline of the document, unless there are too few, and forgets them.
     void FinishRedlineStroke(CLitViewport& viewport);
     /// Over the finished picture.
-    void Draw(const CLitViewport& viewport) const;
+    void Draw() const;
 
 private:
     /// In the world.
     std::vector<sglVec3f> m_points;
+    /// Where the picture, or the lens over it, shows each of them, in device pixels.
+    std::vector<sglVec2f> m_pixels;
     /// The part that the redline will be attached to; may be null.
     LitRef<CLitActor> m_part;
 };

@@ -2,6 +2,7 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/annotations/redlines/LitDrawRLCircle.h"
 #include "engine/annotations/redlines/LitRLCircle.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
@@ -118,6 +119,34 @@ TEST_P(LensTest, WhatAToolMakesInTheLensIsAsLargeThereAsItsPreview) {
     const sglVec2f rim = projection->Project(circle->GetWorldFrame().PointToGlobal({radius, 0, 0}));
     EXPECT_NEAR(rim.x, m_inside.x() + 30, 1);
     EXPECT_NEAR(rim.y, m_inside.y(), 1);
+}
+
+TEST_P(LensTest, ThePenDrawsInTheLensWhereThePointerIs) {
+    Open(LIT_BUTTON_ZOOM);
+    // Its edge runs through the lens, and nothing lies beside it.
+    m_outer->SetWorldFrame(At(-0.7f, 0, 0));
+    m_inner->SetWorldFrame(At(-0.7f, 0, 0));
+    Look();
+    GetSelections().SetRedlineMode(true);
+    const QPoint end = MIDDLE + QPoint(60, 20), between = MIDDLE + QPoint(45, 20);
+    const QRgb background = Look().pixel(between);
+    Press(m_inside);
+    MoveTo(end);
+    EXPECT_NE(Look().pixel(between), background);
+    Release(end);
+    LitActorList redlines;
+    GetScene().GetActorsByClassName("CLitRedline", redlines);
+    ASSERT_EQ(redlines.size(), 1u);
+    const CLitDrawPolyline& line = *GetPolylineDrawable(*redlines[0]);
+    const LitLensLook look(*m_viewport, m_inside);
+    const std::optional<LitViewProjection> projection = LitViewProjection::Of(m_viewport.get());
+    for (const auto& [point, pixel] :
+         {std::pair(line.m_vPoints.front(), m_inside), {line.m_vPoints.back(), end}}) {
+        const sglVec2f seen =
+            projection->Project(redlines[0]->GetWorldFrame().PointToGlobal(point));
+        EXPECT_NEAR(seen.x, pixel.x(), 1);
+        EXPECT_NEAR(seen.y, pixel.y(), 1);
+    }
 }
 
 TEST_P(LensTest, EachRendererShowsTheInnerPartAndLeavesTheRestOfThePictureAlone) {
