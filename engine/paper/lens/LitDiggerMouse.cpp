@@ -149,8 +149,11 @@ bool CLitDigger::OnMouseMove(const LitMouse& mouse) {
         return widget;
     }
     m_pHovered = nullptr;
-    DragTo(mouse.m_point);
     CLitViewport& viewport = *GetViewport();
+    // A hand that trembles on a button means a click.
+    const bool isOnButton = m_drag == Drag::LIT_LIGHT || m_drag == Drag::LIT_INTEREST;
+    if (isOnButton && viewport.IsWithinClick(viewport.GetPressPoint(), mouse.m_point)) return true;
+    DragTo(mouse.m_point);
     if (viewport.GetRenderContext()->UsesFrameBuffers()) {
         m_bPictureStale = true;
         viewport.Redraw(LIT_REDRAW_REPAINT);
@@ -167,7 +170,10 @@ void CLitDigger::DragTo(const QPoint& point) {
     case Drag::LIT_PLACE:
         return SetPosition(ToPaper(point + m_grip), false);
     case Drag::LIT_RADIUS: {
-        const double pixels = std::max(QLineF(circle.m_center, point).length(),
+        // However it lies, a larger one could cover the whole view, and its handles with it.
+        const QSize window = GetViewport()->GetSize();
+        const double largest = std::max(window.width(), window.height()) / 2.0;
+        const double pixels = std::max(std::min(QLineF(circle.m_center, point).length(), largest),
                                        SMALLEST_DRAGGED_RADIUS * circle.m_dPixelRatio);
         m_tab.m_dStartAngle = circle.GetAngle(point) - CLitDigWgtRay::SPAN / 2;
         return SetRadius(float(CLitPaperOutputManager::ScreenToPaperLength(GetViewport(), pixels)));

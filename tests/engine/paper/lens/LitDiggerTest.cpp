@@ -730,6 +730,13 @@ TEST_P(LensTest, OpensInSightWhereverItWasLeft) {
     EXPECT_EQ(GetHue(m_inside), 'g');
 }
 
+TEST_P(LensTest, NoDragMakesItLargerThanTheView) {
+    Open(LIT_BUTTON_ONION_SKIN);
+    Drag(GetRim(230), GetRim(230) - QPoint(3000, 0));
+    EXPECT_GT(GetLens().GetCircle().m_dRadius, 200);
+    EXPECT_FALSE(GetLens().IsInLens({0, 0}));
+}
+
 TEST_P(LensTest, AButtonIsPressedByWhoeverHasClickedOnIt) {
     Open(LIT_BUTTON_ONION_SKIN);
     Press({5, 5});
@@ -778,12 +785,19 @@ TEST_P(LensTest, StaysOverItsPictureWhileOthersTakePicturesOfViews) {
     EXPECT_EQ(GetLens().GetRadius(), 20);
 }
 
-TEST_P(LensTest, AClickOnTheButtonForTheCentreOfInterestLeavesTheLensWhereItLooks) {
+TEST_P(LensTest, AClickOnAButtonThatCanBeDraggedChangesNothing) {
     Open(LIT_BUTTON_ZOOM);
     Drag(GetRim(90), GetRim(90) + QPoint(170, 0));
+    GetLens().GetCurrentRenderer().m_bLightOn = true;
     Look();
-    ClickButton(LIT_BUTTON_INTEREST);
-    EXPECT_FALSE(GetLens().SaveState().m_bInterestOn);
+    for (const LitLensButton button : {LIT_BUTTON_INTEREST, LIT_BUTTON_LIGHT})
+        for (const int tremor : {0, 1}) {
+            Press(GetButton(button));
+            if (tremor) MoveTo(GetButton(button) + QPoint(tremor, 0));
+            Release(GetButton(button) + QPoint(tremor, 0));
+            EXPECT_FALSE(GetLens().SaveState().m_bInterestOn) << tremor;
+            EXPECT_TRUE(GetLens().SaveState().m_bLightOn) << tremor;
+        }
 }
 
 TEST_P(LensTest, UndoingTheReopeningShowsThePictureAgain) {
