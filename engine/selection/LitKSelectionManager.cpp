@@ -122,7 +122,13 @@ void CLitKSelectionManager::SetSelectionMode(bool assemblies, bool record) {
     if (std::exchange(m_bAssemblyMode, assemblies) == assemblies || !record || m_bLockSelection)
         return;
     m_bAssemblyLevel = assemblies;
-    Select(assemblies ? *LitMake<CLitSelection>() : *ExpandToActors(*GetSelection()), true);
+    const LitRef<CLitSelection> selection =
+        assemblies ? LitMake<CLitSelection>() : ExpandToActors(*GetSelection());
+    if (selection->IsEmpty())
+        SelectViewport(m_pVornic->GetMainViewport());
+    else
+        Select(*selection, true);
+    RedrawAll(LIT_REDRAW_OVERLAY);
 }
 
 void CLitKSelectionManager::NoteArrowName(const QString& name) {

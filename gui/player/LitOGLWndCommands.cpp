@@ -216,9 +216,8 @@ void CLitOGLWnd::AddEditCommands() {
         };
     addSelecting(
         COMMAND_ASSEMBLY_SELECTION_MODE,
-        [this](CLitKSelectionManager& selections) {
+        [](CLitKSelectionManager& selections) {
             selections.SetSelectionMode(!selections.GetAssemblyMode(), true);
-            GetVornic()->GetViewportManager()->RedrawAll(LIT_REDRAW_OVERLAY);
         },
         &CLitKSelectionManager::GetAssemblyMode);
     addSelecting(

@@ -9,6 +9,7 @@
 #include "engine/scene/tree/LitTreeCtrlViz.h"
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/forms/LitXml.h"
 
@@ -63,6 +64,8 @@ void CLitKCmdChangeSelection::SelectAll() {
                 !actor->IsSelectionExcluded())
                 all->Add(actor);
     }
+    // As after a click beside the model: people go on seeing the properties of the view.
+    if (all->IsEmpty()) all->Add(core->GetMainViewport());
     SetSelection(*all);
 }
 

@@ -511,7 +511,8 @@ TEST_F(ViewCommandsTest, what_changes_nothing_is_no_step) {
     Run(COMMAND_FORWARD);
     Run(COMMAND_NEXT_MARKER);
     const std::size_t steps = CountSteps();
-    for (const int command : {COMMAND_NEXT_MARKER, COMMAND_UNGHOST, COMMAND_RENDER_SMOOTH}) {
+    for (const int command : {COMMAND_NEXT_MARKER, COMMAND_UNGHOST, COMMAND_RENDER_SMOOTH,
+                              COMMAND_ASSEMBLY_SELECTION_MODE, COMMAND_ASSEMBLY_SELECTION_MODE}) {
         Run(command);
         EXPECT_EQ(CountSteps(), steps) << command;
     }
