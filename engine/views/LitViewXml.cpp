@@ -26,6 +26,7 @@
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitProp.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/services/LitDigest.h"
 
@@ -583,6 +584,16 @@ void MoveValues(const CLitView& view, const sglMatrixf& place) {
             move(set.get(), object.get());
 }
 
+/// Viewports know cameras by their numbers, of which those of another document may have got others.
+void FollowCamera(CLitPropertySet& viewport, const CLitLoadContext& context) {
+    auto* const number = viewport.Find<CLitPropEnum>(u"Viewport.CameraToSeeInterface");
+    if (!number || number->GetValue() == 0) return;
+    const auto name = context.m_names.find(CLitCameraActor::NAME.toString() +
+                                           QString::number(number->GetValue()));
+    if (name != context.m_names.end())
+        number->SetValue(name->second.sliced(CLitCameraActor::NAME.size()).toUInt());
+}
+
 /// Views of one name that stand beside each other are several, not one that is stored twice.
 bool HasNamesakeBefore(const XmlElement& element) {
     const QString ident = XmlGetAttribute(element, "Ident");
@@ -715,6 +726,7 @@ void CLitViewFactory::ReadSettings(const XmlElement& element, CLitLoadContext& c
         view.m_bHasRenderMode = bool(XmlSelectNode(own, "Viewport.Render.Mode"));
         const LitRef<CLitPropertySet> values = ReadSet(own, viewport, context);
         MoveGround(*m_pVornic, *values, view);
+        if (XmlSelectNode(own, "Viewport.CameraToSeeInterface")) FollowCamera(*values, context);
         view.SetSet(CLitView::LIT_VIEWPORT, *values);
     }
     if (!sample && XmlSelectNode(element, "Digger")) viewport->GetDigger(); // made on first use

@@ -35,13 +35,18 @@ protected:
     // Viewports know cameras by their numbers: those of another document get free ones.
     void Prepare(CLitActor& camera, const platform::XmlElement&,
                  CLitLoadContext& context) override {
-        if (context.m_identifierPrefix.isEmpty()) return;
+        if (context.m_bAsDocument || context.m_path.isEmpty()) return;
         const CLitAObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
+        const bool isInside = !context.m_identifierPrefix.isEmpty();
         const QString name = camera.GetName();
         QString free = name;
-        for (int i = 1; server.IsOwnName(free) || server.FindModifiable(free); ++i)
+        // A document that is merged with this one has its names among this one's own already.
+        for (int i = 1;
+             server.FindModifiable(free) || (server.IsOwnName(free) && (isInside || free != name));
+             ++i)
             free = CLitCameraActor::NAME.toString() + QString::number(i);
         context.m_names[name] = free;
+        if (!isInside && free != name) context.m_nodeNames[name] = free;
         camera.SetName(free);
     }
     LitRef<CLitActor> CreateActor(CLitVornic& core) override {

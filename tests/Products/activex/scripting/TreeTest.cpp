@@ -4,6 +4,7 @@
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
@@ -336,6 +337,42 @@ TEST_F(ScriptedTree, views_of_a_merged_document_show_its_own_parts) {
     ASSERT_EQ(listHidden(), "........");
     EXPECT_TRUE(Call("GoToView", "name:Without shaft").toBool());
     EXPECT_EQ(listHidden(), "hhhhh..h");
+}
+
+TEST_F(ScriptedTree, cameras_of_a_merged_document_stand_beside_those_that_are_there) {
+    const auto camera = LitMake<CLitCameraActor>(&GetCore());
+    camera->SetName("CameraActorId1");
+    camera->CreateDefaultAnchors();
+    GetCore().GetObjGlobalServer()->RegisterObject({}, camera.get());
+    const auto save = [&](float height, const char* name) {
+        camera->FindAnchor(CLitCameraActor::LIT_EYE)->SetOrigin({0, 0, height});
+        camera->CaptureNeutralSet();
+        EXPECT_TRUE(Call("SaveVRK", m_user.path(name), "").toBool());
+    };
+    save(1, "own.vrk");
+    Call("SetPropertySet", Named(GetViewport().GetName() + u'#'),
+         R"(<CLitPropertySet><Viewport.CameraToSeeInterface Value="1"/></CLitPropertySet>)");
+    GetCore().GetViewportManager()->GetViews().AddUnique(
+        GetCore().GetViewManager()->CaptureView(GetViewport(), "From above", false));
+    save(2, "other.vrk");
+
+    Open("own.vrk");
+    Call("Merge", m_user.path("other.vrk"));
+    ASSERT_TRUE(Call("SaveVRK", m_user.path("both.vrk"), "").toBool());
+    for (const bool again : {false, true}) {
+        SCOPED_TRACE(again);
+        if (again) Open("both.vrk");
+        for (const int number : {1, 2}) {
+            const auto* const found =
+                dynamic_cast<const CLitCameraActor*>(GetCore().GetObjGlobalServer()->FindModifiable(
+                    QStringLiteral("CameraActorId%1").arg(number)));
+            ASSERT_TRUE(found) << number;
+            EXPECT_EQ(found->FindAnchor(CLitCameraActor::LIT_EYE)->GetOrigin().z, number);
+        }
+        EXPECT_TRUE(Call("GoToView", "name:From above").toBool());
+        ASSERT_TRUE(GetViewport().GetCameraActor());
+        EXPECT_EQ(GetViewport().GetCameraActor()->GetName(), "CameraActorId2");
+    }
 }
 
 TEST_F(ScriptedTree, products_and_geometry_come_from_files) {
