@@ -91,12 +91,14 @@ public:
         if (!root) return false;
         const CurrentRoot current(server, root);
         NameBesideOthers(*m_pVornic, element, *root, context);
-        // A document that joins the open one leaves the whole product what it is.
         if (context.m_bAsDocument || context.m_path.isEmpty()) {
             const std::vector<std::int32_t> outside = AddUserProperties(element, *root, context);
             LoadValues(element, *root, context);
             for (const std::int32_t id : outside)
                 root->AddNeutralProperty(id);
+        } else { // it joins the open document, which leaves the whole product what it is
+            for (const CLitAssyNode& other : root->GetChildren())
+                context.m_others.insert(&other);
         }
         LoadChildren(element, root, created, attach, context);
         return true;

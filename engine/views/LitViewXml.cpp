@@ -376,6 +376,7 @@ class ListExpander {
 public:
     ListExpander(CLitView::State& state, const XmlElement& list, const CLitLoadContext& context)
         : m_state(state),
+          m_others(context.m_others),
           m_namesAnnotations(list && !XmlGetAttribute(list, NAMES_ANNOTATIONS).isEmpty()),
           // In other files it doesn't say what this document hides.
           m_namesHidden(list && context.m_bAsDocument &&
@@ -392,7 +393,7 @@ public:
 private:
     void AddBranch(CLitKAssyGroup& group) {
         // A list may name a group any number of times.
-        if (!m_seen.insert(&group).second) return;
+        if (m_others.contains(&group) || !m_seen.insert(&group).second) return;
         if (m_namesHidden && IsHiddenByProduct(group)) return;
         if (group.AsActor()) {
             if (!m_namesAnnotations || !group.IsSpecialActor()) m_state.m_objects.Insert(&group);
@@ -404,9 +405,18 @@ private:
     }
 
     CLitView::State& m_state;
+    const std::unordered_set<const CLitAssyNode*>& m_others;
     const bool m_namesAnnotations, m_namesHidden;
     std::unordered_set<const CLitKAssyGroup*> m_seen;
 };
+
+/// It was in the open document before the one came that is being read.
+bool IsOther(const CLitAssyNode* node, const CLitLoadContext& context) {
+    if (context.m_others.empty()) return false;
+    while (node && !context.m_others.contains(node))
+        node = node->GetParent();
+    return node;
+}
 
 void ReadShortLists(const XmlElement& element, CLitVornic& core, const CLitLoadContext& context,
                     const ListReader& reader, CLitView& view) {
@@ -423,7 +433,8 @@ void ReadShortLists(const XmlElement& element, CLitVornic& core, const CLitLoadC
     core.GetSceneManager()->GetAllActors(actors);
     for (CLitActor* const actor : actors)
         if (!hidden.m_objects.Contains(actor) &&
-            !view.GetActorState(LIT_MODE_GHOSTED).m_objects.Contains(actor))
+            !view.GetActorState(LIT_MODE_GHOSTED).m_objects.Contains(actor) &&
+            !IsOther(actor, context))
             view.AddToState(LIT_MODE_SHOWN, actor);
     std::set<const CLitModifiable*> hiddenGroups;
     for (const LitRef<CLitHandle>& handle : hidden.m_handles)
@@ -431,7 +442,8 @@ void ReadShortLists(const XmlElement& element, CLitVornic& core, const CLitLoadC
     std::vector<CLitKAssyGroup*> groups;
     core.GetSceneManager()->ListAssyGroups(groups);
     for (CLitKAssyGroup* const group : groups)
-        if (!group->AsActor() && LitLacksContent(*group) && !hiddenGroups.contains(group))
+        if (!group->AsActor() && LitLacksContent(*group) && !hiddenGroups.contains(group) &&
+            !IsOther(group, context))
             shown.m_handles.insert(LitMakeContentHandle(*group));
 }
 

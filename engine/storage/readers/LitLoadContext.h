@@ -14,10 +14,12 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
 class CLitAssyGroup;
+class CLitAssyNode;
 class CLitIModifier;
 class CLitKObjFactory;
 class CLitView;
@@ -83,6 +85,9 @@ public:
     QString GetFullPath(const QString& identifier) const;
     /// Receives these nodes; null when all keep their names.
     const CLitAssyGroup* m_pNamedGroup = nullptr;
+    /// Uppermost nodes of the open document that the file is merged with. Lists of the file that
+    /// name the whole tree don't mean them.
+    std::unordered_set<const CLitAssyNode*> m_others;
     /// At once, whatever the settings of load on demand.
     bool m_bLoadGeometry = false;
     /// Results of these settings, determined when the first part is read.

@@ -317,9 +317,13 @@ TEST_F(ScriptedTree, a_viewport_does_not_look_through_a_removed_camera) {
 }
 
 TEST_F(ScriptedTree, views_of_a_merged_document_show_its_own_parts) {
+    const auto capture = [this](const char* name) {
+        GetCore().GetViewportManager()->GetViews().AddUnique(
+            GetCore().GetViewManager()->CaptureView(GetViewport(), name, false));
+    };
+    capture("Overview");
     Call("SetVisibility", Named("P1#P4#"), 2, 0);
-    GetCore().GetViewportManager()->GetViews().AddUnique(GetCore().GetViewManager()->CaptureView(
-        *GetCore().GetCurrentViewport(), "Without shaft", false));
+    capture("Without shaft");
     Call("SetVisibility", Named("P1#P4#"), 1, 0);
     ASSERT_TRUE(Call("SaveVRK", m_user.path("other.vrk"), "").toBool());
     Open("parts.vrk");
@@ -337,6 +341,8 @@ TEST_F(ScriptedTree, views_of_a_merged_document_show_its_own_parts) {
     ASSERT_EQ(listHidden(), "........");
     EXPECT_TRUE(Call("GoToView", "name:Without shaft").toBool());
     EXPECT_EQ(listHidden(), "hhhhh..h");
+    EXPECT_TRUE(Call("GoToView", "name:Overview").toBool());
+    EXPECT_EQ(listHidden(), "hhhh....");
 }
 
 TEST_F(ScriptedTree, cameras_of_a_merged_document_stand_beside_those_that_are_there) {
