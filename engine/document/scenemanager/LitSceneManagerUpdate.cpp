@@ -49,15 +49,33 @@ LitGeometryLoader& GetGeometryLoader() {
     return loader;
 }
 
-/// Sub-assemblies may come with cutting planes of their own, which take no place from those of the
+/// What joins the document may have its lights and cutting planes, too, as another version of it
+/// does. They would light and cut a second time, so they are seen in the views that come with them
+/// alone.
+void HideKnownEffects(const CLitAssyGroup& root, const LitModelLoad& load) {
+    for (CLitAssyNode* const node : load.m_branches) {
+        CLitActor* const actor = node->AsActor();
+        if (!actor || !(actor->IsLight() || actor->IsCuttingPlane())) continue;
+        const QString name = actor->GetName();
+        const auto inFile = std::ranges::find(load.m_nodeNames, name,
+                                              [](const auto& names) { return names.second; });
+        const CLitAssyNode* const known =
+            root.FindChild(inFile == load.m_nodeNames.end() ? name : inFile->first);
+        if (known && known != actor && known->GetClassName() == actor->GetClassName())
+            actor->SetVisibilityState(LIT_INVISIBLE, true);
+    }
+}
+
+/// Other documents may come with cutting planes of their own, which take no place from those of the
 /// document: without room for them they rest hidden.
-void HideSurplusPlanes(const CLitViewportManager& viewports, const LitActorList& taken) {
+void HideSurplusPlanes(const CLitViewportManager& viewports, const LitActorList& taken,
+                       bool areOthers) {
     LitActorList inner;
     std::size_t count = LitGetPlanesInRoom(viewports).size();
     for (CLitActor* const plane : taken) {
         if (!plane->IsCuttingPlane() || !plane->IsVisible() || !LitCuttingTimes(*plane).NeedsRoom())
             continue;
-        if (LitIsInLinkedDocument(*plane))
+        if (areOthers || LitIsInLinkedDocument(*plane))
             inner.push_back(plane);
         else
             ++count;
@@ -257,6 +275,7 @@ void CLitSceneManager::LoadQueuedModels(Update& update) {
             if (formerView) camera->SetNeutralSet(formerView);
             continue;
         }
+        if (!load.m_bAsDocument && m_root) HideKnownEffects(*m_root, load);
         update.m_bLoaded = true;
         update.m_bDocument |= load.m_bAsDocument;
         update.m_bSelectionGroups |= load.m_bSelectionGroups;
@@ -279,7 +298,7 @@ void CLitSceneManager::TakeIn(const std::vector<CLitAssyNode*>& branches, LitAct
     const LitActorList taken(actors.begin() + std::ptrdiff_t(known), actors.end());
     if (taken.empty() || !m_pVornic) return;
     if (const CLitViewportManager* const viewports = m_pVornic->GetViewportManager())
-        HideSurplusPlanes(*viewports, taken);
+        HideSurplusPlanes(*viewports, taken, m_bDocumentShown);
     for (CLitActor* actor : taken) {
         if (actor->IsVisible())
             AddActor(actor);

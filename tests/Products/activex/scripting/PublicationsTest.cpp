@@ -190,15 +190,20 @@ TEST_F(MovedPublications, light_and_cut_nothing_a_second_time) {
     views.AddUnique(core.GetViewManager()->CaptureView(GetViewport(), "Lit", false));
     ASSERT_TRUE(Call("ExportAllPubs", m_user.path("all.xml"), 0).toBool());
     ASSERT_TRUE(Call("ExportViewsPubs", "Lit", m_user.path("view.xml")).toBool());
+    ASSERT_TRUE(Call("SaveVRK", m_user.path("version.vrk"), "").toBool());
     for (const char* const file : {"all.xml", "view.xml"}) {
         SCOPED_TRACE(file);
         ASSERT_TRUE(Call("ImportPubs", m_user.path(file)).toBool());
         EXPECT_EQ(countEffects(), 2);
     }
-    // The view brings its own, which may stand elsewhere.
-    Call("GoToView", views[views.GetCount() - 1]->GetName());
+    Call("Merge", m_user.path("version.vrk"));
     EXPECT_EQ(countEffects(), 2);
-    EXPECT_FALSE(plane->IsVisible());
+    // The views bring their own, which may stand elsewhere.
+    for (const int fromLast : {1, 2}) {
+        Call("GoToView", views[views.GetCount() - fromLast]->GetName());
+        EXPECT_EQ(countEffects(), 2);
+        EXPECT_FALSE(plane->IsVisible());
+    }
 }
 
 TEST_F(MovedPublications, come_back_to_their_places) {
