@@ -1,8 +1,8 @@
 #include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/curves/LitActorCurvePolylinePathAssociative.h"
-#include "engine/annotations/labels/LitDrawText.h"
-#include "engine/annotations/text/LitText.h"
+#include "engine/annotations/labels/LitDrawTextToCofG.h"
+#include "engine/annotations/text/LitTextMultiplePoints.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdTransform.h"
@@ -500,6 +500,44 @@ TEST(PlacedUnitTest, a_section_of_a_later_step_goes_where_a_person_moves_it) {
             ASSERT_TRUE(section);
             const sglVec3f place = section->GetWorldFrame().GetOrigin();
             EXPECT_LT(place.distance({100, 400, 50}), 0.1f) << time << ": " << place.x;
+        }
+}
+
+TEST(PlacedUnitTest, a_label_of_a_later_step_is_saved_where_it_was_moved_in_view_mode) {
+    const QTemporaryDir folder;
+    const LitRef<CLitVornic> core = MakeDocument();
+    MakeShowcase(*core, folder.path());
+    core->GetKeyframer()->SetTimePos(50, nullptr, true);
+    const auto made = LitMake<CLitTextMultiplePoints>(core.get());
+    made->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawTextToCofG>().get()).get());
+    const auto target = LitMake<CLitAnchor3D>();
+    target->m_nId = LIT_ANCHOR_TARGET;
+    made->AddAnchor(target.get());
+    const LitRef<CLitCmdComposite> step = MakeCompositeStep(*core);
+    AppendCreation(*step, *core, std::array<CLitActor*, 1>{made.get()});
+    core->GetCommandManager()->PushCommand(step);
+    core->GetKeyframer()->SetTimePos(0, nullptr, true);
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, folder.filePath("unit.vrk"), {}));
+    CLitFrame place;
+    place.SetOrigin({100, 0, 0});
+    ASSERT_TRUE(WriteOuterDocument(folder.filePath("outer.vrkXml"), "unit.vrk", &place));
+
+    const LitRef<CLitVornic> outer = OpenDocument(folder.filePath("outer.vrkXml"));
+    const auto viewport = LitMake<CLitViewport>();
+    outer->GetViewportManager()->AddViewport(viewport.get());
+    outer->SetMode(LitVornicMode::LIT_VIEW_MODE);
+    MoveUnit(outer, {0, 400, 50});
+    ASSERT_TRUE(outer->GetIOManager()->SaveByExtension({}, folder.filePath("copy.vrk"), {}));
+    outer->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    for (const LitRef<CLitVornic>& document : {outer, OpenDocument(folder.filePath("copy.vrk"))})
+        for (const float time : {0, 50, 90}) {
+            document->GetKeyframer()->SetTimePos(time, nullptr, true);
+            const auto* const label = dynamic_cast<CLitActor*>(
+                document->GetObjGlobalServer()->FindModifiable("unit." + made->GetIdent()));
+            ASSERT_TRUE(label);
+            const sglVec3f point =
+                label->FindAnchor(LIT_ANCHOR_TARGET)->GetWorldFrame().GetOrigin();
+            EXPECT_LT(point.distance({100, 400, 50}), 0.1f) << time << ": " << point.x;
         }
 }
 

@@ -224,9 +224,8 @@ private:
         track->AppendChanges(changes);
         if (std::ranges::any_of(changes, [now](const auto& span) { return span.second > now; }))
             return false;
-        // Saving moves the places of keys one by one.
         for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
-            SetKeyAt(time, object, *LitClone(value));
+            SetKeyAt(time, object, value);
         return true;
     }
 
@@ -262,8 +261,7 @@ private:
             const auto now = std::int32_t(m_keyframer.GetTime());
             if (count == 0) {
                 const CLitProperty* const rest = object.GetNeutralProperty(value.GetNameID());
-                if (rest && 0 < beginning && beginning < now)
-                    SetKeyAt(beginning, object, *LitClone(*rest));
+                if (rest && 0 < beginning && beginning < now) SetKeyAt(beginning, object, *rest);
                 return now <= beginning;
             }
             return changes.empty() && count == 1 && track->GetFirstKeyTime() == now;
@@ -276,9 +274,10 @@ private:
         return true;
     }
 
-    void SetKeyAt(std::int32_t time, CLitModifiable& object, CLitProperty& value) {
+    void SetKeyAt(std::int32_t time, CLitModifiable& object, const CLitProperty& value) {
         const auto only = LitMake<CLitPropertyMap>();
-        only->SetProperty(&object, &value);
+        // Saving moves the places of keys one by one.
+        only->SetProperty(&object, LitClone(value));
         m_keys->SetKeys(time, *only);
     }
 
