@@ -123,6 +123,7 @@ public:
         if (reference.isEmpty()) return true;
         CLitLoadOnDemandManager* const demand = m_pVornic->GetLoadOnDemandManager();
         if (demand) demand->GetEditedProducts().ReadXml(*group, element, context);
+        if (demand && context.m_bAsDocument) demand->GetContentNames().OnGroupRead(*group);
         LoadInstance(*group, reference, context);
         if (demand) demand->GetEditedProducts().ApplyTo(*group);
         return true;

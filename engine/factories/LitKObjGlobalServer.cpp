@@ -39,6 +39,24 @@ bool IsWanted(const CLitVornic& core, const XmlElement& element, const CLitLoadC
     return demand->IsPathNeeded(path);
 }
 
+/// For what the document of a group calls `ident`.
+QString ChooseNameInside(const CLitKObjGlobalServer& server, CLitVornic& core, const QString& group,
+                         const QString& ident, bool isTaken) {
+    auto* const linked = dynamic_cast<CLitAssyGroup*>(server.FindModifiable(group));
+    CLitLoadOnDemandManager* const demand = core.GetLoadOnDemandManager();
+    LitContentNames* const names = linked && demand ? &demand->GetContentNames() : nullptr;
+    const auto isFree = [&](const QString& name) {
+        return !(isTaken && name == ident) && !server.IsOwnName(name) &&
+               !(names && names->IsAwaited(name));
+    };
+    const QString known = names ? names->Take(*linked, ident) : QString();
+    if (!known.isEmpty() && isFree(known)) return known;
+    const QString longer = group + u'.' + ident;
+    const QString chosen = isFree(ident) ? ident : isFree(longer) ? longer : NewIdString();
+    if (names) names->Set(*linked, ident, chosen);
+    return chosen;
+}
+
 } // namespace
 
 CLitKObjGlobalServer::CLitKObjGlobalServer() {
@@ -139,11 +157,10 @@ QString CLitKObjGlobalServer::ChooseName(const QString& ident, bool isTaken,
     const QString& group = context.m_identifierPrefix;
     if (group.isEmpty()) return ident.isEmpty() || isTaken ? NewIdString() : ident;
     // That one stands for no name, and for the root of the assembly tree.
-    const QString name = ident == u"-1" ? QString() : ident;
-    const QString chosen = name.isEmpty()               ? NewIdString()
-                           : isTaken || IsOwnName(name) ? group + u'.' + name
-                                                        : name;
-    context.m_names[name.isEmpty() ? chosen : name] = chosen;
+    const bool hasName = !ident.isEmpty() && ident != u"-1";
+    const QString chosen =
+        hasName ? ChooseNameInside(*this, *m_pVornic, group, ident, isTaken) : NewIdString();
+    context.m_names[hasName ? ident : chosen] = chosen;
     m_instanceNames.insert(chosen);
     return chosen;
 }

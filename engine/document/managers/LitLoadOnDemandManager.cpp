@@ -4,10 +4,12 @@
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/scenemanager/LitModelReaders.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitSaveContext.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/nodes/sglGeode.h"
@@ -98,6 +100,20 @@ static QString GetReference(const CLitActor& actor) {
 
 CLitLoadOnDemandManager::CLitLoadOnDemandManager() {
     CopyProjectOptions(CLitVornicPreferences::GetInstance());
+}
+
+void CLitLoadOnDemandManager::WriteXml(const platform::XmlElement& element,
+                                       CLitSaveContext* context) const {
+    CLitManager::WriteXml(element, context);
+    const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    // Where linked documents are stored in full, all names are.
+    if (context && !context->m_bEmbed && scene && scene->GetAssyRoot())
+        m_contentNames.WriteXml(element, *scene->GetAssyRoot());
+}
+
+void CLitLoadOnDemandManager::ReadXml(const platform::XmlElement& element) {
+    CLitManager::ReadXml(element);
+    m_contentNames.ReadXml(element);
 }
 
 bool CLitLoadOnDemandManager::IsOn() const {

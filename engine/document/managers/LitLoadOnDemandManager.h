@@ -2,6 +2,7 @@
 
 #include "engine/document/core/LitProjectPropSet.h"
 #include "engine/document/core/LitVornicHandler.h"
+#include "engine/document/managers/LitContentNames.h"
 #include "engine/document/managers/LitEditedProducts.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "Fennix/object/LitDispatcher.h"
@@ -43,6 +44,10 @@ public:
     /// @}
     LitEditedProducts& GetEditedProducts() { return m_editedProducts; }
     const LitEditedProducts& GetEditedProducts() const { return m_editedProducts; }
+    LitContentNames& GetContentNames() { return m_contentNames; }
+    using CLitManager::WriteXml;
+    void WriteXml(const platform::XmlElement& element, CLitSaveContext* context) const override;
+    void ReadXml(const platform::XmlElement& element) override;
     /// The node or a group above it stands for a document that can still be loaded.
     bool IsBranchAwaited(CLitAssyNode& node) const;
     /// `isExplicit` stands for the user's own wish: parts that go then go for good from what names
@@ -104,6 +109,7 @@ private:
     // Paths of documents, and references to geometry.
     std::set<QString> m_failed;
     LitEditedProducts m_editedProducts;
+    LitContentNames m_contentNames;
     std::vector<std::int32_t> m_modes;
     bool m_bLoading = false;
     bool m_bUnloading = false;

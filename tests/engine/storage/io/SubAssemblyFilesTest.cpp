@@ -11,7 +11,9 @@
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/scene/anchors/LitAnchor.h"
+#include "engine/selection/LitSelection.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
@@ -465,6 +467,57 @@ TEST_F(SubAssemblyFilesTest, a_changed_product_is_inserted_again_with_its_change
         EXPECT_EQ(insert("lib/wheel.vrk")->GetDisplayName(), "Changed");
         ASSERT_TRUE(Save(*core, "b.vrkXml"));
     }
+}
+
+TEST_F(SubAssemblyFilesTest, its_views_keep_the_names_by_which_links_know_them) {
+    LitRef<CLitVornic> core = OpenDocument(At("lib/gear.vrkXml"));
+    const auto view = LitMake<CLitView>(core.get(), CLitView::LIT_VIEW);
+    view->SetName("v");
+    view->AddToState(LIT_MODE_SHOWN,
+                     core->GetSceneManager()->FindNodeByPath(QString("gear"))->AsActor());
+    core->GetViewportManager()->GetViews().AddUnique(view);
+    ASSERT_TRUE(Save(*core, "lib/gear.vrkXml"));
+    Replace("mine/a.vrkXml", "</CLitAssyRoot>",
+            R"(<CLitAssyGroup Ident="h" IsInstanceOf="../lib/gear.vrkXml"/>)"
+            R"(<CLitAssyGroup Ident="all"/></CLitAssyRoot>)");
+    const auto listByGroup = [&core] {
+        std::map<std::string, std::string> names;
+        for (const LitRef<CLitView>& own : core->GetViewportManager()->GetViews())
+            if (!own->m_bBuiltIn)
+                for (const auto& part : own->GetActorState(LIT_MODE_SHOWN).m_objects.GetAll())
+                    names[part->GetParent()->GetName().toStdString()] =
+                        own->GetName().toStdString();
+        return names;
+    };
+    core = OpenDocument(At("mine/a.vrkXml"));
+    const auto names = listByGroup();
+    ASSERT_EQ(names.size(), 2u);
+    EXPECT_NE(names.at("g"), names.at("h"));
+
+    const auto find = [&core](const char* path) {
+        return core->GetSceneManager()->FindNodeByPath(QString(path))->AsKGroup();
+    };
+    LitValue<CLitSelection> first;
+    first->Add(find("g"));
+    const auto move = LitMake<CLitKCmdChangeAssy>(core.get());
+    move->MoveActors(*first, find("all"));
+    core->GetCommandManager()->PushCommand(move);
+    ASSERT_TRUE(Save(*core, "mine/a.vrkXml"));
+    core = OpenDocument(At("mine/a.vrkXml"));
+    ASSERT_TRUE(find("all.g"));
+    EXPECT_EQ(listByGroup(), names);
+
+    CLitVornicPreferences& preferences = CLitVornicPreferences::GetInstance();
+    const auto restore = qScopeGuard([&] { preferences.SetLoadProduct(true); });
+    preferences.SetLoadProduct(false);
+    for (int time = 0; time < 2; ++time) {
+        core = OpenDocument(At("mine/a.vrkXml"));
+        EXPECT_EQ(listByGroup().size(), 0u);
+        ASSERT_TRUE(Save(*core, "mine/a.vrkXml"));
+    }
+    for (const char* const group : {"h", "all.g"})
+        core->GetLoadOnDemandManager()->LoadGroups({find(group)});
+    EXPECT_EQ(listByGroup(), names);
 }
 
 TEST_F(SubAssemblyFilesTest, what_a_replaced_file_lacked_is_asked_about_once) {
