@@ -81,14 +81,15 @@ CLitSaveContext MakeContext(const CLitVornic& core, const QString& path) {
 }
 
 /// That file is read after the document, so views that stand behind one of its own go there, too.
-/// Those of sub-assemblies stay with their documents, and have places of their own.
+/// Those of sub-assemblies stay with their documents. What stands behind them goes into this one,
+/// which alone knows such places.
 void KeepOrderOfViews(const CLitVornic& core) {
-    bool isBehind = false;
+    bool isBehind = false, isBehindInstance = false;
     for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews()) {
-        if (core.GetObjGlobalServer()->IsNameOfInstance(view->GetName())) return;
+        isBehindInstance |= core.GetObjGlobalServer()->IsNameOfInstance(view->GetName());
         if (view->m_bBuiltIn) continue;
         isBehind |= !view->m_bAlwaysSave;
-        view->m_bAlwaysSave = !isBehind;
+        view->m_bAlwaysSave = isBehindInstance || !isBehind;
     }
 }
 

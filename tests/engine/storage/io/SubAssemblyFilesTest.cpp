@@ -64,6 +64,21 @@ protected:
     bool Save(const CLitVornic& core, const char* name) const {
         return core.GetIOManager()->SaveByExtension(core.GetDocumentPath(), At(name), {});
     }
+    static LitRef<CLitView> AddView(CLitVornic& core, const char* name) {
+        const auto view = LitMake<CLitView>(&core, CLitView::LIT_VIEW);
+        view->SetName(name);
+        core.GetViewportManager()->GetViews().AddUnique(view);
+        return view;
+    }
+    /// The gear gets a view of itself, "v".
+    void AddViewToGear() const {
+        const LitRef<CLitVornic> gear = OpenDocument(At("lib/gear.vrkXml"));
+        AddView(*gear, "v")
+            ->AddToState(
+                LIT_MODE_SHOWN,
+                gear->GetSceneManager()->FindNodeByPath(QStringLiteral("gear"))->AsActor());
+        ASSERT_TRUE(Save(*gear, "lib/gear.vrkXml"));
+    }
 
     QTemporaryDir m_folder;
     ScriptedPrompts m_user;
@@ -470,16 +485,11 @@ TEST_F(SubAssemblyFilesTest, a_changed_product_is_inserted_again_with_its_change
 }
 
 TEST_F(SubAssemblyFilesTest, its_views_keep_the_names_by_which_links_know_them) {
-    LitRef<CLitVornic> core = OpenDocument(At("lib/gear.vrkXml"));
-    const auto view = LitMake<CLitView>(core.get(), CLitView::LIT_VIEW);
-    view->SetName("v");
-    view->AddToState(LIT_MODE_SHOWN,
-                     core->GetSceneManager()->FindNodeByPath(QString("gear"))->AsActor());
-    core->GetViewportManager()->GetViews().AddUnique(view);
-    ASSERT_TRUE(Save(*core, "lib/gear.vrkXml"));
+    AddViewToGear();
     Replace("mine/a.vrkXml", "</CLitAssyRoot>",
             R"(<CLitAssyGroup Ident="h" IsInstanceOf="../lib/gear.vrkXml"/>)"
             R"(<CLitAssyGroup Ident="all"/></CLitAssyRoot>)");
+    LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
     const auto listByGroup = [&core] {
         std::map<std::string, std::string> names;
         for (const LitRef<CLitView>& own : core->GetViewportManager()->GetViews())
@@ -489,7 +499,6 @@ TEST_F(SubAssemblyFilesTest, its_views_keep_the_names_by_which_links_know_them) 
                         own->GetName().toStdString();
         return names;
     };
-    core = OpenDocument(At("mine/a.vrkXml"));
     const auto names = listByGroup();
     ASSERT_EQ(names.size(), 2u);
     EXPECT_NE(names.at("g"), names.at("h"));
@@ -518,6 +527,21 @@ TEST_F(SubAssemblyFilesTest, its_views_keep_the_names_by_which_links_know_them) 
     for (const char* const group : {"h", "all.g"})
         core->GetLoadOnDemandManager()->LoadGroups({find(group)});
     EXPECT_EQ(listByGroup(), names);
+}
+
+TEST_F(SubAssemblyFilesTest, views_from_a_file_stay_behind_its_views) {
+    AddViewToGear();
+    LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
+    for (const char* const name : {"one", "two"})
+        AddView(*core, name)->m_bAlwaysSave = false;
+    for (int time = 0; time < 2; ++time) {
+        ASSERT_TRUE(Save(*core, "mine/a.vrkXml"));
+        core = OpenDocument(At("mine/a.vrkXml"));
+        std::string names;
+        for (const LitRef<CLitView>& view : core->GetViewportManager()->GetViews())
+            if (!view->m_bBuiltIn) names += view->GetName().toStdString() + ' ';
+        EXPECT_EQ(names, "v one two ");
+    }
 }
 
 TEST_F(SubAssemblyFilesTest, what_a_replaced_file_lacked_is_asked_about_once) {
