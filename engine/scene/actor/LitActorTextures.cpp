@@ -510,6 +510,9 @@ void CLitActor::SetEnvMapPath(CLitPropPath* property) {
 
     const LitRef<CLitImage> image = textures->LoadImage(path, false);
     if (!image) return;
+    // The document is saved with what is seen, whatever has become of the file by then.
+    textures->RefreshImage(image->GetPath());
+    if (!textures->FindImage(image->GetPath())) textures->AddImage(LitClone(*image), false);
     if (const float opacity = CLitTextureManager::GetEffectOpacity(GetEnvEffect()); opacity != 0)
         image->SetAlphaFromLuminance(opacity);
     // The setters of the others end up here again.

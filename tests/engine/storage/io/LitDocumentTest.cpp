@@ -10,6 +10,7 @@
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/render/images/LitImage.h"
+#include "engine/render/images/LitTexture.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
@@ -28,6 +29,7 @@
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
@@ -1912,6 +1914,41 @@ TEST_F(LitDocumentTest, a_picture_given_to_a_part_of_another_document_goes_with_
     Save(*core, "sent/a.vrkXml");
     EXPECT_TRUE(QFile::exists(At("sent/given.png")));
     EXPECT_FALSE(QFile::exists(At("sent/own.png")));
+}
+
+TEST_F(LitDocumentTest, a_reflection_is_packed_as_it_is_seen) {
+    const auto write = [this](const QColor& color, int year) {
+        QImage picture(4, 4, QImage::Format_RGB32);
+        picture.fill(color);
+        ASSERT_TRUE(picture.save(At("sky.png")));
+        QFile file(At("sky.png"));
+        ASSERT_TRUE(file.open(QFile::ReadWrite));
+        file.setFileTime(QDateTime(QDate(year, 1, 1), QTime()), QFile::FileModificationTime);
+    };
+    write(Qt::red, 2020);
+    const LitRef<CLitVornic> core = MakeParts();
+    core->GetIOManager()->GetFileOrigins().AddChosen(At("sky.png"));
+    CLitActor& rod = *Part(*core, "rod");
+    const auto apply = [&rod](CLitProperty& value) {
+        rod.FindModifier(value.GetID(), true)->Apply(&value);
+        rod.AddNeutralProperty(value.GetID());
+    };
+    const auto effect = LitMake<CLitPropEnum>(u"Actor.Env.Effect");
+    effect->SetValue(std::uint32_t(LIT_ENV_CHROMIC));
+    apply(*effect);
+    const auto picture = LitMake<CLitPropPath>(u"Actor.Env.Map.Path");
+    picture->SetValue(At("sky.png"));
+    apply(*picture);
+    write(Qt::green, 2021);
+    for (const bool isGivenAgain : {false, true}) {
+        SCOPED_TRACE(isGivenAgain);
+        if (isGivenAgain) apply(*picture);
+        Save(*core, "a.vrk");
+        const LitRef<CLitVornic> opened = OpenDocument(At("a.vrk"));
+        const CLitTexture* const seen = Part(*opened, "rod")->GetTexture(1);
+        ASSERT_TRUE(seen && seen->GetImage() && seen->GetImage()->HasPixels());
+        EXPECT_EQ(seen->GetImage()->GetPixel(0, 0)[0], isGivenAgain ? 0 : 255);
+    }
 }
 
 TEST_F(LitDocumentTest, a_linked_file_counts_also_when_the_package_holds_another_of_its_name) {
