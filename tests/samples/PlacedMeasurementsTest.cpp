@@ -1,15 +1,19 @@
 #include "engine/actors/lights/LitLight.h"
+#include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/measurements/distances/LitQuotationProjected.h"
-#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "Fennix/property/LitPropString.h"
 #include "samples/showcase/Showcase.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/samples/SampleDocument.h"
+
+#include <ranges>
 
 // Measurements of a document that another one holds.
 
@@ -89,12 +93,32 @@ TEST(PlacedMeasurementsTest, StayWithTheCopyOfAChangedProductAtAllTimes) {
     const auto aimedAt = std::ranges::find_if_not(pubs, &CLitActor::IsSpecialActor);
     for (CLitActor* const actor : pubs)
         if (actor->IsLight()) actor->FindAnchor(CLitLight::TARGET)->SetOwner(*aimedAt);
+    CLitActor* const other =
+        *std::ranges::find_if_not(std::views::reverse(pubs), &CLitActor::IsSpecialActor);
+    const auto quote = LitMake<CLitPropString>(u"Actor.ToolTip");
+    quote->SetValue(QStringLiteral("$(%1#Actor.Name)").arg(other->GetIdent()));
+    (*aimedAt)->SetNeutralValue(quote.get());
     std::erase_if(pubs, [](const CLitActor* actor) {
         return !actor->HasKind(LIT_KIND_PUBLICATION | LIT_KIND_LIGHT);
     });
     const auto keys = LitMake<CLitCmdMoveKeys>(core->GetKeyframer());
     keys->KeyObjects(0, {pubs.begin(), pubs.end()});
     core->GetCommandManager()->PushCommand(keys);
+    // Notes point at another part later.
+    for (const CLitActor* const actor : pubs)
+        for (const auto& [id, anchor] : actor->GetAnchorMap()) {
+            const auto* const text = dynamic_cast<const CLitText*>(actor);
+            if (!text || text->IsMeasurement()) break;
+            const CLitTrack* const track = actor->GetTrack(CLitPropAnchor::GetIDOf(id));
+            if (!track || !anchor->GetOwner() || anchor->GetOwner() == other) continue;
+            const LitRef<CLitProperty> later = LitClone(*track->GetKeyMap()->GetValueAt(0));
+            auto& value = dynamic_cast<CLitPropAnchor&>(*later);
+            CLitAnchor3D moved = value.GetValue();
+            moved.SetOwner(other);
+            value.SetValue(moved);
+            track->GetKeyMap()->AddKeyValue(50, later);
+            break;
+        }
     const QString path = folder.filePath("unit.vrk");
     ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, path, {}));
     CLitSceneManager& scene = *outer->GetSceneManager();
@@ -107,6 +131,15 @@ TEST(PlacedMeasurementsTest, StayWithTheCopyOfAChangedProductAtAllTimes) {
     test::ChangeValue<CLitPropString>(**part, u"Actor.Name", QStringLiteral("Changed"));
     CLitKAssyGroup* const copy = scene.InsertProduct(path, nullptr, "unit", true);
     ASSERT_TRUE(copy);
+
+    actors.clear();
+    copy->CollectActors(actors);
+    const QString own = "$(" + copy->GetIdent() + '.';
+    EXPECT_EQ(1, std::ranges::count_if(actors, [&](const CLitActor* actor) {
+                  const auto* const text = dynamic_cast<const CLitPropString*>(
+                      actor->GetNeutralProperty(quote->GetID()));
+                  return text && text->GetValue().startsWith(own);
+              }));
 
     const auto countAttached = [&](CLitKAssyGroup& product) {
         int count = 0;

@@ -1,7 +1,9 @@
 #include "engine/commands/edit/LitTreeReferences.h"
 
 #include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/animation/LitUntrackedChange.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/actor/LitActor.h"
@@ -91,14 +93,31 @@ void SetPresentValue(CLitModifiable& object, std::int32_t id, CLitProperty& valu
         modifier->Apply(&value);
 }
 
+std::vector<CLitModifiable*> ListObjects(const CLitVornic& core) {
+    std::vector<CLitModifiable*> objects;
+    if (core.GetObjGlobalServer()) core.GetObjGlobalServer()->CollectByName({}, objects);
+    return objects;
+}
+
 } // namespace
 
-LitTreeReferences::LitTreeReferences(CLitVornic& core) : m_core(core) {
+CLitAssyNode* LitFindCopy(const CLitAssyGroup& source, CLitAssyGroup& copy,
+                          const CLitAssyNode* object) {
+    if (object == &source) return &copy;
+    if (!object || !CLitAssyNode::IsInBranch(&source, object)) return nullptr;
+    return copy.FindByPath(object->GetIdent().sliced(source.GetIdent().size() + 1));
+}
+
+LitTreeReferences::LitTreeReferences(CLitVornic& core, const std::vector<CLitModifiable*>& objects)
+    : m_core(core) {
     if (!core.GetObjGlobalServer()) return;
-    std::vector<CLitModifiable*> objects;
-    core.GetObjGlobalServer()->CollectByName({}, objects);
     for (CLitModifiable* const object : objects)
         AddObject(*object);
+}
+
+LitTreeReferences::LitTreeReferences(CLitVornic& core)
+    : LitTreeReferences(core, ListObjects(core)) {
+    if (!core.GetObjGlobalServer()) return;
     if (const CLitViewportManager* const viewports = core.GetViewportManager())
         for (const std::int32_t kind : {CLitView::LIT_VIEW, CLitView::LIT_LAYER,
                                         CLitView::LIT_CAD_VIEW, CLitView::LIT_CAD_PMI_VIEW})
@@ -205,4 +224,17 @@ void LitTreeReferences::Update() const {
                 dynamic_cast<const LitINamesObjects&>(*value).MakeMoved(find))
             for (const Setter& set : setters)
                 set(LitClone(*moved));
+}
+
+void LitTreeReferences::MoveIntoCopy(CLitVornic& core, const CLitAssyGroup& source,
+                                     CLitAssyGroup& copy) {
+    std::vector<CLitAssyNode*> nodes;
+    copy.CollectNodes(nodes);
+    LitTreeReferences references(core, {nodes.begin(), nodes.end()});
+    for (auto& [identifier, target] : references.m_targets)
+        if (CLitAssyNode* const own =
+                LitFindCopy(source, copy, dynamic_cast<CLitAssyNode*>(target.get())))
+            target = own;
+    const LitUntrackedChange noKeys(core.GetKeyframer(), false);
+    references.Update();
 }

@@ -7,6 +7,8 @@
 #include <unordered_map>
 #include <vector>
 
+class CLitAssyGroup;
+class CLitAssyNode;
 class CLitModifiable;
 class CLitProperty;
 class CLitPropertySet;
@@ -24,6 +26,11 @@ protected:
     ~LitINamesObjects() = default;
 };
 
+/// What stands in the copy of a group where the object stands in the source; null for null, and for
+/// what isn't in the source.
+CLitAssyNode* LitFindCopy(const CLitAssyGroup& source, CLitAssyGroup& copy,
+                          const CLitAssyNode* object);
+
 /// Values that name objects by their place in the assembly tree, such as a text that shows a
 /// property of another part. They name the same objects once these stand elsewhere.
 class LitTreeReferences {
@@ -36,6 +43,8 @@ public:
 
     /// Once the tree has changed.
     void Update() const;
+    /// What objects in a copied group say of others in the source is about the copies of these.
+    static void MoveIntoCopy(CLitVornic& core, const CLitAssyGroup& source, CLitAssyGroup& copy);
 
 private:
     using Setter = std::function<void(const LitRef<CLitProperty>& value)>;
@@ -51,6 +60,7 @@ private:
         std::vector<Setter> m_setters;
     };
 
+    LitTreeReferences(CLitVornic& core, const std::vector<CLitModifiable*>& objects);
     void AddObject(CLitModifiable& object);
     void AddView(CLitView& view);
     void AddRecords(CLitView& view, CLitModifiable& object, const CLitPropertySet* records);

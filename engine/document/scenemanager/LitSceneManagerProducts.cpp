@@ -1,6 +1,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/edit/LitTreeReferences.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdChangeTracks.h"
 #include "engine/document/core/LitVornic.h"
@@ -8,6 +9,7 @@
 #include "engine/document/scenemanager/LitProductFile.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitFList.h"
@@ -150,6 +152,31 @@ const CLitKAssyGroup* FindChangedProduct(const CLitVornic& core, const QString& 
     return nullptr;
 }
 
+/// Annotations in the copy may point at other parts of the source at other times than the present
+/// one: their keys then name those of the copy.
+void AttachKeys(const CLitAssyGroup& source, CLitAssyGroup& copy) {
+    std::vector<CLitAssyNode*> nodes;
+    copy.CollectNodes(nodes);
+    std::vector<CLitTrack*> tracks;
+    for (CLitAssyNode* const node : nodes) {
+        tracks.clear();
+        node->AppendTracks(tracks);
+        for (const CLitTrack* const track : tracks) {
+            if (!track->GetKeyMap()) continue;
+            for (const auto& [time, key] : track->GetKeyMap()->GetKeys()) {
+                auto* const value = dynamic_cast<CLitPropAnchor*>(key->GetValue());
+                if (!value) continue;
+                CLitAssyNode* const owner = LitFindCopy(
+                    source, copy, dynamic_cast<const CLitAssyNode*>(value->GetValue().GetOwner()));
+                if (!owner) continue;
+                CLitAnchor3D anchor = value->GetValue();
+                anchor.SetOwner(owner, owner != node);
+                value->SetValue(anchor);
+            }
+        }
+    }
+}
+
 } // namespace
 
 CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGroup* parent,
@@ -177,6 +204,7 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
     else
         group = LitMake<CLitKAssyGroup>(m_pVornic);
     EndClone();
+    if (known) AttachKeys(*known, *group);
     group->SetName(identity.isEmpty() ? CLitIO::NewIdString() : identity);
     // Else the command would make one up.
     if (!known) group->SetDisplayName(CLitIO::GetFileTitle(path));
@@ -188,6 +216,10 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
     insertion->Apply();
     SetFile(*group, file);
     if (known) {
+        // Nobody edits what is just coming.
+        group->SetInstanceLoaded(false);
+        LitTreeReferences::MoveIntoCopy(*m_pVornic, *known, *group);
+        group->SetInstanceLoaded(true);
         if (group->GetInstanceOfPath().isEmpty()) io->SetTakenIn(*group, path);
     } else {
         group->SetInstance(path, path, true, false);

@@ -1,5 +1,4 @@
 #include "engine/animation/LitKKeyframer.h"
-#include "engine/animation/LitTrack.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -36,27 +35,12 @@ bool CLitKAssyGroup::IsCopyable() const {
     });
 }
 
-/// Keys may name the source at other times than the present one.
-static void AttachKeys(const CLitKAssyGroup& source, CLitKAssyGroup& copy, CLitKAssyGroup& owner,
-                       std::int32_t anchorId) {
-    const CLitTrack* const track = copy.GetTrack(CLitPropAnchor::GetIDOf(anchorId));
-    if (!track || !track->GetKeyMap()) return;
-    for (const auto& [time, key] : track->GetKeyMap()->GetKeys()) {
-        auto* const value = dynamic_cast<CLitPropAnchor*>(key->GetValue());
-        if (!value || value->GetValue().GetOwner() != &source) continue;
-        CLitAnchor3D anchor = value->GetValue();
-        anchor.SetOwner(&owner, &copy != &owner);
-        value->SetValue(anchor);
-    }
-}
-
 /// The copied anchors that were the source's are the other group's now.
 static void AttachAnchors(const CLitKAssyGroup& source, const CLitKAssyGroup& annotation,
                           CLitKAssyGroup& copy, CLitKAssyGroup& owner) {
     // It may just be under construction, and without a reference.
     copy.AddRef(1);
     for (const auto& [id, anchor] : annotation.GetAnchorMap()) {
-        AttachKeys(source, copy, owner, id);
         CLitAnchor* const copied = anchor->GetOwner() == &source ? copy.FindAnchor(id) : nullptr;
         if (!copied) continue;
         copied->SetOwner(&owner, &copy != &owner);
