@@ -1,10 +1,14 @@
+#include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/render/renderer/LitRenderer.h"
-#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
@@ -353,7 +357,18 @@ TEST_F(ScriptedTree, cameras_of_a_merged_document_stand_beside_those_that_are_th
     const auto save = [&](float height, const char* name) {
         camera->FindAnchor(CLitCameraActor::LIT_EYE)->SetOrigin({0, 0, height});
         camera->CaptureNeutralSet();
+        const auto keys = LitMake<CLitCmdMoveKeys>(GetCore().GetKeyframer());
+        keys->KeyObjects(0, {camera.get()});
+        GetCore().GetCommandManager()->PushCommand(keys);
         EXPECT_TRUE(Call("SaveVRK", m_user.path(name), "").toBool());
+    };
+    const auto getEyeKey = [](const CLitModifiable& object) {
+        const CLitTrack* const track =
+            object.GetTrack(CLitPropAnchor::GetIDOf(CLitCameraActor::LIT_EYE));
+        const auto* const key =
+            track ? dynamic_cast<const CLitPropAnchor*>(track->GetKeyMap()->GetValueAt(0))
+                  : nullptr;
+        return key ? key->GetValue().GetOrigin().z : -1;
     };
     save(1, "own.vrk");
     Call("SetPropertySet", Named(GetViewport().GetName() + u'#'),
@@ -374,6 +389,7 @@ TEST_F(ScriptedTree, cameras_of_a_merged_document_stand_beside_those_that_are_th
                     QStringLiteral("CameraActorId%1").arg(number)));
             ASSERT_TRUE(found) << number;
             EXPECT_EQ(found->FindAnchor(CLitCameraActor::LIT_EYE)->GetOrigin().z, number);
+            EXPECT_EQ(getEyeKey(*found), number);
         }
         EXPECT_TRUE(Call("GoToView", "name:From above").toBool());
         ASSERT_TRUE(GetViewport().GetCameraActor());
