@@ -54,17 +54,6 @@ private:
 
 } // namespace
 
-LitRef<CLitView> LitFindUnaskedChanges(const CLitVornic& core) {
-    if (!LitHasUntakenWork(core)) return nullptr;
-    const LitRef<CLitView> updated = LitFindUntakenChanges(core);
-    CLitView& shown = *core.GetCurrentView();
-    for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state)
-        updated->GetActorState(state) = shown.GetActorState(state);
-    // The next save by the user asks about the rest.
-    updated->m_changedByUser = shown.m_changedByUser;
-    return updated;
-}
-
 void LitUpdateShownView(const CLitVornic& core, CLitView& updated) {
     // Its camera isn't that of the moment.
     updated.SetThumbnail(nullptr, false);
@@ -73,7 +62,7 @@ void LitUpdateShownView(const CLitVornic& core, CLitView& updated) {
 }
 
 LitViewForCopy::LitViewForCopy(const CLitVornic& core) {
-    const LitRef<CLitView> updated = LitFindUnaskedChanges(core);
+    const LitRef<CLitView> updated = LitFindUntakenWork(core);
     if (!updated) return;
     m_view = core.GetCurrentView();
     m_former = CopyWithPicture(*m_view);

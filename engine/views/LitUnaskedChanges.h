@@ -5,12 +5,6 @@
 class CLitView;
 class CLitVornic;
 
-/// For where nobody can ask the user whether the shown view is to keep what he has changed there
-/// (LitFindUntakenChanges): that view with the values that he has changed. What he has shown or
-/// hidden may only be for a look, and stays as the author has it. Null when there is no work of his
-/// to keep.
-LitRef<CLitView> LitFindUnaskedChanges(const CLitVornic& core);
-
 /// The shown view takes what was found for it, and loses it again with what the user did last. What
 /// he has undone can still be redone.
 void LitUpdateShownView(const CLitVornic& core, CLitView& updated);

@@ -5,6 +5,7 @@
 #include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitLostNodes.h"
@@ -23,6 +24,7 @@
 
 #include <algorithm>
 #include <set>
+#include <unordered_set>
 
 namespace {
 
@@ -85,33 +87,20 @@ LitKeeper FindKeeper(const CLitView* view, CLitModifiable& object, const CLitPro
     return value->IsAnimatable() || CLitView::GetPropertyGroup(id) ? UPDATED_VIEW : other;
 }
 
-/// By the user. Pages may have changed others meanwhile, and say themselves what is kept.
-bool IsChanged(const CLitView& view, CLitKAssyGroup& object) {
-    return view.m_changedByUser.contains(&object) && !object.IsCompass() &&
-           !HasLeftTheDocument(object);
-}
-
 bool HasValue(const CLitView& view, CLitKAssyGroup& object, const CLitProperty& value) {
     const std::int32_t id = value.GetNameID();
     const LitRef<CLitProperty> record = view.GetRecord(object, id);
     return LitIsSameValue(object, value, record ? record.get() : object.GetNeutralProperty(id));
 }
 
-/// It is as it was when the view was shown.
-bool IsAsIn(const CLitView& view, CLitKAssyGroup& object) {
-    if (const CLitActor* const actor = object.AsActor()) {
-        const std::int32_t mode = actor->GetVisibilityMode();
-        for (const std::int32_t state : {LIT_MODE_SHOWN, LIT_MODE_GHOSTED})
-            if (view.GetActorState(state).m_objects.Contains(&object) != (state == mode))
-                return false;
-        if (!object.IsShown()) return true;
-    }
-    std::vector<CLitProperty*> atRest;
-    if (object.GetNeutralSet()) object.GetNeutralSet()->GetProperties(atRest);
-    return std::ranges::all_of(atRest, [&](const CLitProperty* rest) {
-        const LitRef<CLitProperty> value = object.GetPropertyById(rest->GetNameID());
-        return !value || !value->ShouldSave() || HasValue(view, object, *value);
-    });
+bool IsShownAsIn(const CLitView& view, CLitKAssyGroup& object) {
+    const CLitActor* const actor = object.AsActor();
+    if (!actor) return true;
+    for (const std::int32_t state : {LIT_MODE_SHOWN, LIT_MODE_GHOSTED})
+        if (view.GetActorState(state).m_objects.Contains(&object) !=
+            (state == actor->GetVisibilityMode()))
+            return false;
+    return true;
 }
 
 /// What the lens has locked with the tool that it has now.
@@ -125,15 +114,14 @@ QString GetLocked(const CLitView& view, CLitInspector& lens) {
     return {};
 }
 
-/// A lens that nobody has locked is there for a look alone.
-bool HasOtherLock(const CLitView& shown, const CLitView& a, const CLitView& b) {
-    CLitInspector* const lens = shown.GetVornic()->GetCurrentViewport()->GetInspector();
-    return lens && shown.m_changedByUser.contains(lens->GetTool()) &&
-           GetLocked(a, *lens) != GetLocked(b, *lens);
+std::vector<CLitProperty*> ListValues(const CLitPropertySet* set) {
+    std::vector<CLitProperty*> values;
+    if (set) set->GetProperties(values);
+    return values;
 }
 
-/// Compares what the user has changed in the shown view, and only an update of that view keeps.
-class Comparison {
+/// What the user has changed in the shown view, and only an update of that view keeps.
+class UserChanges {
 public:
     enum Extent : std::uint8_t {
         VALUES,
@@ -141,146 +129,150 @@ public:
         VISIBILITY,
         ALL
     };
-    Comparison(const CLitView& shown, Extent extent)
-        : m_shown(shown), m_views(*shown.GetVornic()->GetViewManager()), m_nExtent(extent) {
+    /// `present` is that view as it would be captured now. `onlyNews` leaves out what the user has
+    /// left out before.
+    UserChanges(const CLitView& shown, const CLitView& present, Extent extent, bool onlyNews)
+        : m_shown(shown), m_present(present), m_nExtent(extent), m_bOnlyNews(onlyNews) {
         if (extent == VISIBILITY)
             for (const auto& actor : shown.GetVornic()->m_toggledActors)
                 m_switched.insert(actor.get());
     }
 
-    bool AreDifferent(const CLitView& a, const CLitView& b) const {
-        return (m_nExtent != VALUES && (ShowsMore(a, b) || ShowsMore(b, a))) || SaysMore(a, b) ||
-               SaysMore(b, a) || HasOtherLook(a, b) || HasOtherLock(m_shown, a, b);
+    /// The shown view with them: the rest is as the author has set it. Null when there are none.
+    LitRef<CLitView> Take() const {
+        const LitRef<CLitView> updated = LitClone(m_shown);
+        updated->SetName(m_shown.GetName());
+        updated->m_changedByUser.clear();
+        bool isOther = m_nExtent != VALUES && TakeVisibility(*updated);
+        isOther |= TakeValues(*updated);
+        isOther |= TakeLook(*updated);
+        isOther |= TakeLock(*updated);
+        if (!isOther) return nullptr;
+        LitKeepTakenAlong(m_shown, *updated);
+        return updated;
     }
-
-    /// Different from the shown view, and not what the user has left out before.
-    bool IsNews(const CLitView& present) const {
-        return AreDifferent(present, m_shown) &&
-               !(m_views.m_leftOut && !AreDifferent(present, *m_views.m_leftOut));
-    }
-
-    /// The shown view with what the other one has of all this: the rest is as the author has set
-    /// it.
-    LitRef<CLitView> TakeFrom(const CLitView& other) const;
 
 private:
-    bool TakesVisibility(CLitKAssyGroup& object) const {
-        return IsChanged(m_shown, object) && !m_switched.contains(&object) &&
-               FindKeeper(&m_shown, object, nullptr) == LitKeeper::UPDATED_VIEW;
+    /// Pages may have changed others meanwhile, and say themselves what is kept.
+    bool Has(const CLitModifiable* object) const {
+        const auto change = m_shown.m_changedByUser.find(object);
+        return change != m_shown.m_changedByUser.end() && !(m_bOnlyNews && change->second);
+    }
+    bool HasInTree(CLitKAssyGroup& object) const {
+        return Has(&object) && !object.IsCompass() && !HasLeftTheDocument(object);
+    }
+    bool IsTaken(CLitModifiable& object, const CLitProperty* value) const {
+        return FindKeeper(&m_shown, object, value) == LitKeeper::UPDATED_VIEW;
     }
 
-    bool TakesValue(CLitModifiable& object, const CLitProperty& value) const {
-        return FindKeeper(&m_shown, object, &value) == LitKeeper::UPDATED_VIEW &&
-               m_views.m_setters.Find(object, value.GetNameID()) != LitSetter::PAGE;
-    }
+    // Each puts its share into the view, and returns whether that is another one than before.
 
-    /// The first one shows something that the second one doesn't show so.
-    bool ShowsMore(const CLitView& view, const CLitView& other) const {
-        for (const std::int32_t state : {LIT_MODE_SHOWN, LIT_MODE_GHOSTED})
-            for (const auto& object : view.GetActorState(state).m_objects.GetAll())
-                if (TakesVisibility(*object) &&
-                    !other.GetActorState(state).m_objects.Contains(object.get()))
-                    return true;
-        return false;
-    }
-
-    /// The first one has a value that the second one hasn't, of the ground or of a part that can be
-    /// seen.
-    bool SaysMore(const CLitView& view, const CLitView& other) const {
-        std::vector<CLitProperty*> values;
-        for (const auto& [object, set] : view.GetPropertyMap().GetObjectSets()) {
-            auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
-            if (!set || !group || !IsChanged(m_shown, *group) ||
-                (group->AsActor() && !group->IsShown() && !group->IsGround()))
-                continue;
-            values.clear();
-            set->GetProperties(values);
-            if (!std::ranges::all_of(values, [&](const CLitProperty* value) {
-                    return !TakesValue(*group, *value) || HasValue(other, *group, *value);
-                }))
-                return true;
+    bool TakeVisibility(CLitView& updated) const {
+        const auto findMore = [this](const LitViewObjects& objects, const LitViewObjects& others) {
+            LitViewObjects more;
+            for (const auto& object : objects.GetAll())
+                if (HasInTree(*object) && !m_switched.contains(object.get()) &&
+                    IsTaken(*object, nullptr) && !others.Contains(object.get()))
+                    more.Insert(object.get());
+            return more;
+        };
+        bool isOther = false;
+        for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state) {
+            const LitViewObjects& former = m_shown.GetActorState(state).m_objects;
+            const LitViewObjects& present = m_present.GetActorState(state).m_objects;
+            const LitViewObjects gone = findMore(former, present), come = findMore(present, former);
+            CLitView::State& taken = updated.GetActorState(state);
+            taken.m_handles = m_present.GetActorState(state).m_handles;
+            taken.m_objects.Remove(gone);
+            taken.m_objects.Insert(come);
+            // Not every view lists what is hidden.
+            isOther |= state != LIT_MODE_HIDDEN && !(gone.IsEmpty() && come.IsEmpty());
         }
-        return false;
-    }
-
-    bool HasOtherLook(const CLitView& view, const CLitView& other) const {
-        CLitViewport& viewport = *m_shown.GetVornic()->GetCurrentViewport();
-        const CLitPropertySet* const settings = view.GetSet(CLitView::LIT_VIEWPORT);
-        const CLitPropertySet* const others = other.GetSet(CLitView::LIT_VIEWPORT);
-        if (!settings || !others || !m_shown.m_changedByUser.contains(&viewport)) return false;
-        std::vector<CLitProperty*> values;
-        settings->GetProperties(values);
-        return std::ranges::any_of(values, [&](const CLitProperty* value) {
-            const CLitProperty* const present = others->FindProperty(value->GetNameID());
-            return present && TakesValue(viewport, *value) &&
-                   !LitIsSameValue(viewport, *value, present);
-        });
+        return isOther;
     }
 
     /// The former values with those of the present ones that the view takes.
-    LitRef<CLitPropertySet> TakeValues(CLitModifiable& object, const CLitPropertySet* former,
-                                       const CLitPropertySet* present) const {
-        const auto taken = LitMake<CLitPropertySet>();
-        for (const CLitPropertySet* const set : {former, present}) {
-            std::vector<CLitProperty*> values;
-            if (set) set->GetProperties(values);
-            for (const CLitProperty* const value : values)
-                if (TakesValue(object, *value) == (set == present))
-                    taken->SetProperty(LitClone(*value));
+    LitRef<CLitPropertySet> Join(CLitModifiable& object, const CLitPropertySet* former,
+                                 const CLitPropertySet* present) const {
+        const auto joined = LitMake<CLitPropertySet>();
+        for (const CLitPropertySet* const set : {former, present})
+            for (const CLitProperty* const value : ListValues(set))
+                if (IsTaken(object, value) == (set == present))
+                    joined->SetProperty(LitClone(*value));
+        const LitValueSetters& setters = m_shown.GetVornic()->GetViewManager()->m_setters;
+        for (const auto& [id, ofUser] : setters.FindOthers(object, m_bOnlyNews)) {
+            const CLitProperty* const value = ofUser   ? ofUser.get()
+                                              : former ? former->FindProperty(id)
+                                                       : nullptr;
+            if (ofUser && !IsTaken(object, value)) continue;
+            joined->RemoveProperty(id);
+            if (value) joined->SetProperty(LitClone(*value));
         }
-        return taken;
+        return joined;
+    }
+
+    bool TakeValues(CLitView& updated) const {
+        std::vector<CLitModifiable*> objects;
+        m_shown.GetVornic()->GetSceneManager()->CollectObjectList(objects);
+        // The ground isn't in the tree.
+        m_present.GetPropertyMap().CollectObjects(objects);
+        bool isOther = false;
+        for (CLitModifiable* const object : objects) {
+            auto* const group = dynamic_cast<CLitKAssyGroup*>(object);
+            // The view has those of annotations already.
+            if (!group || !HasInTree(*group) || (group->IsSpecialActor() && !group->IsGround()))
+                continue;
+            const CLitPropertySet* const former = m_shown.GetPropertyMap().FindObjectSet(group);
+            const CLitPropertySet* const present = m_present.GetPropertyMap().FindObjectSet(group);
+            const bool isSeen = !group->AsActor() || group->IsShown() || group->IsGround();
+            // The present view may lack what is hidden.
+            if (!present && !isSeen) continue;
+            const LitRef<CLitPropertySet> joined = Join(*group, former, present);
+            if (joined->GetCount() > 0)
+                updated.GetPropertyMap().SetObjectSet(group, joined);
+            else
+                updated.GetPropertyMap().RebindByName(group);
+            const auto areIn = [group](const CLitView& view, const CLitPropertySet* set) {
+                return std::ranges::all_of(ListValues(set), [&](const CLitProperty* value) {
+                    return HasValue(view, *group, *value);
+                });
+            };
+            isOther |= isSeen && !(areIn(m_shown, joined.get()) && areIn(updated, former));
+        }
+        return isOther;
+    }
+
+    bool TakeLook(CLitView& updated) const {
+        CLitViewport& viewport = *m_shown.GetVornic()->GetCurrentViewport();
+        const CLitPropertySet* const former = m_shown.GetSet(CLitView::LIT_VIEWPORT);
+        const CLitPropertySet* const present = m_present.GetSet(CLitView::LIT_VIEWPORT);
+        if (!former || !present || !Has(&viewport)) return false;
+        const LitRef<CLitPropertySet> joined = Join(viewport, former, present);
+        updated.SetSet(CLitView::LIT_VIEWPORT, *joined);
+        return std::ranges::any_of(ListValues(former), [&](const CLitProperty* value) {
+            const CLitProperty* const own = joined->FindProperty(value->GetNameID());
+            return own && !LitIsSameValue(viewport, *value, own);
+        });
+    }
+
+    /// A lens that nobody has locked is there for a look alone.
+    bool TakeLock(CLitView& updated) const {
+        CLitInspector* const lens = m_shown.GetVornic()->GetCurrentViewport()->GetInspector();
+        if (!lens || !Has(lens->GetTool()) ||
+            GetLocked(m_shown, *lens) == GetLocked(m_present, *lens))
+            return false;
+        for (std::int32_t part = CLitView::LIT_DIGGER; part < CLitView::LIT_PART_COUNT; ++part)
+            if (const CLitPropertySet* const set = m_present.GetSet(CLitView::Part(part)))
+                updated.SetSet(CLitView::Part(part), *set);
+        return true;
     }
 
     const CLitView& m_shown;
-    const CLitViewManager& m_views;
+    const CLitView& m_present;
     const Extent m_nExtent;
+    const bool m_bOnlyNews;
     std::unordered_set<const CLitKAssyGroup*> m_switched;
 };
-
-LitRef<CLitView> Comparison::TakeFrom(const CLitView& other) const {
-    const LitRef<CLitView> updated = LitClone(m_shown);
-    updated->SetName(m_shown.GetName());
-    updated->m_changedByUser.clear();
-    for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state) {
-        CLitView::State taken;
-        taken.m_handles = other.GetActorState(state).m_handles;
-        for (const auto& object : m_shown.GetActorState(state).m_objects.GetAll())
-            if (!TakesVisibility(*object)) taken.m_objects.Insert(object.get());
-        for (const auto& object : other.GetActorState(state).m_objects.GetAll())
-            if (TakesVisibility(*object)) taken.m_objects.Insert(object.get());
-        updated->GetActorState(state) = taken;
-    }
-    std::set<LitRef<CLitModifiable>> objects;
-    for (const CLitView* const view : {&m_shown, &other})
-        view->GetPropertyMap().CollectObjects(objects);
-    for (const LitRef<CLitModifiable>& object : objects) {
-        auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
-        // The view has those of annotations already.
-        if (!group || !IsChanged(m_shown, *group) ||
-            (group->IsSpecialActor() && !group->IsGround()))
-            continue;
-        const CLitPropertySet* const present = other.GetPropertyMap().FindObjectSet(group);
-        // The other one may lack what is hidden.
-        if (!present && group->AsActor() && !group->IsShown()) continue;
-        const LitRef<CLitPropertySet> taken =
-            TakeValues(*group, m_shown.GetPropertyMap().FindObjectSet(group), present);
-        if (taken->GetCount() > 0)
-            updated->GetPropertyMap().SetObjectSet(group, taken);
-        else
-            updated->GetPropertyMap().RebindByName(group);
-    }
-    CLitViewport& viewport = *m_shown.GetVornic()->GetCurrentViewport();
-    if (m_shown.HasSet(CLitView::LIT_VIEWPORT) && m_shown.m_changedByUser.contains(&viewport))
-        updated->SetSet(CLitView::LIT_VIEWPORT,
-                        *TakeValues(viewport, m_shown.GetSet(CLitView::LIT_VIEWPORT),
-                                    other.GetSet(CLitView::LIT_VIEWPORT)));
-    if (HasOtherLock(m_shown, m_shown, other))
-        for (std::int32_t part = CLitView::LIT_DIGGER; part < CLitView::LIT_PART_COUNT; ++part)
-            if (const CLitPropertySet* const set = other.GetSet(CLitView::Part(part)))
-                updated->SetSet(CLitView::Part(part), *set);
-    LitKeepTakenAlong(m_shown, *updated);
-    return updated;
-}
 
 /// The shown view as it is now; null when all that the user has changed is kept.
 LitRef<CLitView> Recapture(const CLitVornic& core) {
@@ -301,27 +293,19 @@ void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object,
     if (!shown || !history || core.IsChangingView()) return;
     // Whoever turns the view or looks through the lens changes nothing of it.
     if (dynamic_cast<const CLitIKeyOwner*>(&object)) return;
-    auto& changed = shown->m_changedByUser;
+    const CLitCommand* const step = history->GetRunning();
+    const bool isUndone = history->IsUndoing();
+    if (!step || !(isUndone || history->IsRedoing() || LitIsEditing(core))) return;
     LitValueSetters& setters = core.GetViewManager()->m_setters;
-    const bool isByPage = platform::Unattended::isScriptAtWork();
-    std::vector<CLitProperty*> list;
-    if (values) values->GetProperties(list);
-    if (history->IsUndoing() || history->IsRedoing()) {
-        // Steps of others may be undone on the way, and done again.
-        auto* const group = dynamic_cast<CLitKAssyGroup*>(&object);
-        const auto isOfUser = [&](const CLitProperty* value) {
-            return setters.Find(object, value->GetNameID()) == LitSetter::USER &&
-                   !HasValue(*shown, *group, *value);
-        };
-        if ((history->IsRedoing() && !isByPage) || (group && std::ranges::any_of(list, isOfUser)))
-            changed.insert(&object);
-        else if (group && changed.contains(group) && IsAsIn(*shown, *group))
-            changed.erase(group);
-    } else if (LitIsEditing(core)) {
-        if (!isByPage) changed.insert(&object);
-        for (const CLitProperty* const value : list)
-            setters.Note(object, value->GetNameID(), isByPage);
-    }
+    for (const CLitProperty* const value : ListValues(values))
+        isUndone ? setters.Forget(object, value->GetNameID(), *step)
+                 : setters.Note(object, value->GetNameID(), *step);
+    if (step->IsByScript()) return;
+    auto* const group = dynamic_cast<CLitKAssyGroup*>(&object);
+    if (isUndone && group && IsShownAsIn(*shown, *group) && !setters.HasOfUser(object))
+        shown->m_changedByUser.erase(group);
+    else
+        shown->m_changedByUser[&object] = false;
 }
 
 bool LitIsInStartView(const CLitVornic& core) {
@@ -367,12 +351,20 @@ LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core) {
     // All annotations are mostly hidden for a look at the parts. The view takes that only if it is
     // all that has changed.
     const CLitView& shown = *core.GetCurrentView();
-    const Comparison others(shown, Comparison::VISIBILITY), all(shown, Comparison::ALL);
-    const Comparison& changes = others.AreDifferent(*present, shown) ? others : all;
-    return changes.IsNews(*present) ? changes.TakeFrom(*present) : nullptr;
+    for (const auto extent : {UserChanges::VISIBILITY, UserChanges::ALL})
+        if (const LitRef<CLitView> updated = UserChanges(shown, *present, extent, false).Take())
+            return UserChanges(shown, *present, extent, true).Take() ? updated : nullptr;
+    return nullptr;
 }
 
-bool LitHasUntakenWork(const CLitVornic& core) {
+LitRef<CLitView> LitFindUntakenWork(const CLitVornic& core) {
     const LitRef<CLitView> present = Recapture(core);
-    return present && Comparison(*core.GetCurrentView(), Comparison::VALUES).IsNews(*present);
+    return present ? UserChanges(*core.GetCurrentView(), *present, UserChanges::VALUES, true).Take()
+                   : nullptr;
+}
+
+void LitLeaveOutChanges(const CLitVornic& core) {
+    for (auto& [object, isLeftOut] : core.GetCurrentView()->m_changedByUser)
+        isLeftOut = true;
+    core.GetViewManager()->m_setters.LeaveOut();
 }

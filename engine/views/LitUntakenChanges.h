@@ -41,8 +41,10 @@ bool LitAnimatesPlace(const CLitVornic& core, CLitModifiable& object);
 
 /// The user has changed something since the present view was shown that only an update of the view
 /// keeps (LitKeeper::UPDATED_VIEW). Returns the view with this and nothing else changed, to take
-/// the place of the present one; null when nothing would be lost but what the user has left out of
-/// the view before (CLitViewManager::m_leftOut).
+/// the place of the present one; null when nothing would be lost but what he has left out before.
 LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core);
-/// The same, but what was only shown or hidden doesn't count: people do so for a look.
-bool LitHasUntakenWork(const CLitVornic& core);
+/// The same where nobody can ask: without what he has left out before, and what was only shown or
+/// hidden, as people do so for a look.
+LitRef<CLitView> LitFindUntakenWork(const CLitVornic& core);
+/// The user prefers to save the shown view without them.
+void LitLeaveOutChanges(const CLitVornic& core);

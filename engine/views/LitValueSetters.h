@@ -7,26 +7,35 @@
 #include <utility>
 #include <vector>
 
+class CLitCommand;
 class CLitModifiable;
 class CLitProperty;
 
-enum class LitSetter : std::uint8_t { UNKNOWN, USER, PAGE };
-
-/// Whose the values are that objects have got since a view was shown. Undo and redo change nothing
-/// here: a value that comes back is still that of whoever has set it.
+/// Who has given objects the values that they have got since a view was shown.
 class LitValueSetters {
 public:
-    /// An edit has just set the value that the object has now.
-    void Note(const CLitModifiable& object, std::int32_t id, bool isByPage);
-    /// Of the value that the object has now.
-    LitSetter Find(const CLitModifiable& object, std::int32_t id) const;
+    /// The step has just given the object the value that it has now.
+    void Note(const CLitModifiable& object, std::int32_t id, const CLitCommand& step);
+    /// The step was just undone.
+    void Forget(const CLitModifiable& object, std::int32_t id, const CLitCommand& step);
+    /// The object has got a value from the user, and he hasn't undone that.
+    bool HasOfUser(const CLitModifiable& object) const;
+    /// The user doesn't want the view to have his present values.
+    void LeaveOut();
+
+    /// Values that the view is to have in place of the object's present ones, as pages have set
+    /// those: what the user had set, or null for what the view has already. `onlyNews` adds what he
+    /// has left out.
+    using Value = std::pair<std::int32_t, LitForwardRef<CLitProperty>>;
+    std::vector<Value> FindOthers(const CLitModifiable& object, bool onlyNews) const;
 
 private:
-    struct Values {
+    struct Setters {
         bool m_bByPage = false;
-        /// Those that aren't a page's: what was there before it, and what the user has set.
-        std::vector<LitForwardRef<CLitProperty>> m_others;
+        bool m_bLeftOut = false;
+        /// The values that the user has set, by step.
+        std::vector<std::pair<const CLitCommand*, LitForwardRef<CLitProperty>>> m_ofUser;
     };
-    // The objects are only to be compared with: some may be gone.
-    std::map<std::pair<const CLitModifiable*, std::int32_t>, Values> m_values;
+    // Objects and steps are only to be compared with: some may be gone.
+    std::map<const CLitModifiable*, std::map<std::int32_t, Setters>> m_objects;
 };

@@ -58,9 +58,6 @@ public:
     /// comes.
     using MissingContent = std::map<QString, std::int32_t>;
     MissingContent m_missingContent;
-    /// The shown view as it would have been updated when the user last preferred to save it as it
-    /// was. Null before, and whenever a view is shown anew.
-    LitForwardRef<CLitView> m_leftOut;
     /// Name of the view that was left last, if the user had changed parts in it, which are as
     /// before since. Whoever tells him empties it.
     QString m_leftWithChanges;

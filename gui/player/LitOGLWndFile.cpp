@@ -312,13 +312,13 @@ bool CLitOGLWnd::TakeIntoView() {
     if (answer == platform::PromptAnswer::Yes)
         ReplaceShownView(*core, *updated);
     else if (answer == platform::PromptAnswer::No)
-        core->GetViewManager()->m_leftOut = updated;
+        LitLeaveOutChanges(*core);
     return answer != platform::PromptAnswer::Cancel;
 }
 
 void CLitOGLWnd::TakeIntoViewUnasked() {
     const LitTypingPause typing(*this);
-    if (const LitRef<CLitView> updated = LitFindUnaskedChanges(*GetVornic()))
+    if (const LitRef<CLitView> updated = LitFindUntakenWork(*GetVornic()))
         LitUpdateShownView(*GetVornic(), *updated);
 }
 

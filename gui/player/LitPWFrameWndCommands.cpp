@@ -9,6 +9,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUntakenChanges.h"
+#include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "gui/controls/frame/LitWidgetDrag.h"
 #include "gui/pages/LitPropSheetPreferences.h"
@@ -217,7 +218,7 @@ bool CLitPWFrameWnd::HasUnsavedChanges() const {
 bool CLitPWFrameWnd::HasUnsavedWork() const {
     if (HasUnsavedChanges() && m_core->GetCommandManager()->IsModifiedByUser()) return true;
     return m_pView && (GetRights() & LIT_RIGHT_SAVE) &&
-           (m_pView->m_savedLook.IsGone(*m_core) || LitHasUntakenWork(*m_core));
+           (m_pView->m_savedLook.IsGone(*m_core) || LitFindUntakenWork(*m_core));
 }
 
 platform::PromptAnswer CLitPWFrameWnd::AskWhetherToSave(platform::PromptButtons buttons) {

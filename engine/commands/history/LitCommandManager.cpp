@@ -99,6 +99,7 @@ bool CLitCommandManager::ExecuteCommand(CLitCommand* command) {
     const LitRef<CLitFluxManager> recorder = m_recorder;
     if (m_nExecuting > 0) command->SetChained(true);
     const Depth executing(m_nExecuting);
+    const QScopedValueRollback<const CLitCommand*> running(m_pRunning, command);
     bool applied;
     {
         const LogBlock block(command->GetClassName());
@@ -117,6 +118,7 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
             Send(&CLitIObsCommands::OnCommandExecuted, this, held.get());
     };
     if (m_nRedoing > 0) {
+        held->SetByScript(platform::Unattended::isScriptAtWork());
         if (execute) run();
         return;
     }
@@ -174,6 +176,7 @@ void CLitCommandManager::PushWithNewestStep(const LitRef<CLitCommand>& command) 
 
 bool CLitCommandManager::UndoCommand(CLitCommand& command) {
     const Depth undoing(m_nUndoing);
+    const QScopedValueRollback<const CLitCommand*> running(m_pRunning, &command);
     if (!command.Swap()) {
         if (command.GetEditNumber() != 0) SetModified(command.IsOfScript());
         return false;

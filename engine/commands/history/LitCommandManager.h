@@ -58,6 +58,8 @@ public:
     bool IsUndoing() const { return m_nUndoing > 0; }
     bool IsRedoing() const { return m_nRedoing > 0; }
     /// @}
+    /// The innermost command that is just being done, undone or redone; null for none.
+    const CLitCommand* GetRunning() const { return m_pRunning; }
 
     /// While observers hear that the history is changing: a script does something by itself that
     /// leaves the camera and the selection alone. What the user has begun there goes on.
@@ -167,6 +169,7 @@ private:
     std::uint32_t m_nUndoing = 0;
     std::uint32_t m_nRedoing = 0;
     bool m_bClearAsked = false;
+    const CLitCommand* m_pRunning = nullptr;
     // The call of a script that has pushed the running command, or null.
     const platform::Unattended* m_pScript = nullptr;
 };

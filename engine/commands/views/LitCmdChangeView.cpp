@@ -441,7 +441,6 @@ bool CLitCmdChangeView::Apply() {
     if (isRecorded && (state.m_bCaptured || state.m_view->IsFullView()))
         core->GetViewManager()->m_missingContent = state.m_missingContent;
     if (isRecorded && !layer) {
-        core->GetViewManager()->m_leftOut = nullptr;
         core->GetViewManager()->m_bStartView = state.m_bStartView;
         core->GetViewManager()->m_setters = state.m_setters;
         if (isShown) current->m_changedByUser = state.m_changedByUser;

@@ -8,7 +8,7 @@
 #include <QString>
 
 #include <optional>
-#include <unordered_set>
+#include <unordered_map>
 
 class CLitModifiable;
 class CLitView;
@@ -71,7 +71,7 @@ private:
         bool m_bStartView = false;
         LitValueSetters m_setters;
         /// CLitView::m_changedByUser of the current view; nothing in one that is shown anew.
-        std::unordered_set<const CLitModifiable*> m_changedByUser;
+        std::unordered_map<const CLitModifiable*, bool> m_changedByUser;
         /// The animation may have the camera elsewhere.
         std::optional<CLitNavigator::View> m_camera;
     };

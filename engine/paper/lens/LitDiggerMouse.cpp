@@ -297,7 +297,7 @@ void CLitDigger::ToggleLock() {
     CLitDigRenderer& renderer = GetCurrentRenderer();
     // That of a picture belongs to the picture.
     if (CLitView* const shown = GetViewport()->GetVornic()->GetCurrentView(); shown && !HasTarget())
-        shown->m_changedByUser.insert(&renderer);
+        shown->m_changedByUser[&renderer] = false;
     if (renderer.HasLockedActors()) return renderer.ClearLockedActors();
     renderer.SetLockedActors(CollectLensActors(MakeView(), renderer.NeedsRayOrder()));
     if (&renderer == &GetClipPlaneRenderer())

@@ -18,6 +18,8 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewportPropSet.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitUntakenChanges.h"
+#include "engine/views/LitView.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/values/LitLink.h"
@@ -119,6 +121,12 @@ protected:
         const auto move = LitMake<CLitCmdTransform>(m_control->GetVornic());
         move->SetFromWorldMatrix({FindPart()}, sglMatrixf::translation({distance, 0, 0}), {});
         m_control->GetVornic()->GetCommandManager()->PushCommand(move);
+    }
+    void Give(CLitModifiable& object, const LitRef<CLitProperty>& value) {
+        CLitVornic& core = *m_control->GetVornic();
+        const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
+        command->GetMap().SetProperty(&object, value);
+        core.GetCommandManager()->PushCommand(command);
     }
     CLitActor* FindPart() {
         const LitActorList parts =
@@ -710,9 +718,7 @@ TEST_F(ControlTest, WhatTheHostSavesHasNeitherALookOfTheUserNorOneOfThePage) {
                                             "G=\"2\" B=\"3\"/></CLitPropertySet>")});
     const auto light = LitMake<CLitPropUChar>(u"Viewport.Lights.Diffuse");
     light->SetValue(201);
-    const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
-    command->GetMap().SetProperty(core.GetCurrentViewport(), light);
-    core.GetCommandManager()->PushCommand(command);
+    Give(*core.GetCurrentViewport(), light);
     MovePart(3);
     EXPECT_EQ(getLook(), std::pair(QStringLiteral("1"), QStringLiteral("201")));
     Save(copy);
@@ -727,6 +733,29 @@ TEST_F(ControlTest, WhatTheHostSavesHasNeitherALookOfTheUserNorOneOfThePage) {
         EXPECT_EQ(countVisible(), visible);
         EXPECT_EQ(getLook(), std::pair(background, QStringLiteral("201")));
     }
+}
+
+TEST_F(ControlTest, WhatTheHostSavesLacksWhatTheUserHasLeftOutAndHasWhatThePageHasCovered) {
+    Open();
+    const QString own = m_user.path("sample.vrk");
+    const float place = GetPlaceInView();
+    MovePart(3);
+    m_prompts.answers = {platform::PromptAnswer::No};
+    EXPECT_TRUE(m_frame->GetView()->OnFileSave());
+    EXPECT_EQ(m_prompts.texts.size(), 1) << "whether the view takes the new place";
+    const auto color = LitMake<CLitPropColor>(u"Actor.Color");
+    color->SetValue(CLitColor(10, 20, 30));
+    Give(*FindPart(), color);
+    m_control->invokeByName("SetPropertySet", InvokeKind::Call,
+                            {m_control->invokeByName("GetAllActors", InvokeKind::Call, {1}).value,
+                             QStringLiteral("<CLitPropertySet><Actor.Color R=\"200\" G=\"200\" "
+                                            "B=\"0\"/></CLitPropertySet>")});
+    Save(own);
+    EXPECT_FALSE(LitFindUntakenWork(*m_control->GetVornic())) << "closing doesn't ask again";
+    Put("DrawingName", own);
+    EXPECT_NEAR(GetPlaceInView(), place, 1e-3);
+    const LitRef<CLitProperty> kept = FindPart()->GetPropertyById(color->GetNameID());
+    EXPECT_EQ(dynamic_cast<const CLitPropColor&>(*kept).GetValue(), color->GetValue());
 }
 
 TEST_F(ControlTest, SavingPutsADocumentOfThePageBackThere) {

@@ -9,8 +9,10 @@
 #include "engine/measurements/tools/LitPlacement.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitUnaskedChanges.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "platform/Prompts.h"
 #include "tests/engine/scene/drawn/EditedDocument.h"
 #include "tests/sgl/SceneFixture.h"
@@ -191,16 +193,56 @@ TEST_F(LitUntakenChangesTest, AreOnesOfTheUserWhateverAScriptDoesBetween) {
             {'q', [&] { byScript([&] { give(4); }); }},
             {'o', [&] { byScript([&] { m_document.Undo(); }); }},
             {'A', [&] { byScript([&] { give(1); }); }}};
-        const std::pair<const char*, bool> cases[] = {
-            {"pa", true},  {"pao", true},  {"apo", true},  {"apA", true},   {"abpou", true},
-            {"ap", false}, {"apu", false}, {"pau", false}, {"pauo", false}, {"apqo", false}};
-        for (const auto& [steps, isFound] : cases) {
+        // Which of his colours the view takes; 0 for none.
+        const std::pair<const char*, int> cases[] = {
+            {"pa", 1},  {"pao", 1}, {"apo", 1},  {"apA", 1},  {"abpou", 1},
+            {"ap", 1},  {"abp", 2}, {"abpu", 1}, {"apqo", 1}, {"papq", 1},
+            {"apu", 0}, {"pau", 0}, {"pauo", 0}, {"papu", 0}};
+        for (const auto& [steps, red] : cases) {
             SCOPED_TRACE(steps);
             Show(0);
             for (const char* step = steps; *step; ++step)
                 actions.at (*step)();
-            EXPECT_EQ(LitFindUntakenChanges(GetCore()) != nullptr, isFound);
+            const LitRef<CLitView> updated = LitFindUntakenChanges(GetCore());
+            EXPECT_EQ(updated != nullptr, red != 0);
+            if (updated) {
+                const LitRef<CLitProperty> kept =
+                    updated->GetRecord(*object, CLitPropIDServer::Instance().GetID(name));
+                ASSERT_TRUE(kept);
+                EXPECT_EQ(ToText(*kept), ToText(*Make<CLitPropColor>(name, CLitColor(red, 0, 0))));
+            }
             Show(1);
         }
     }
+}
+
+TEST_F(LitUntakenChangesTest, AreLeftOutOnceTheUserHasSaidSo) {
+    CLitActor &bolt = *m_document.m_bolt, &lamp = *m_document.m_lamp;
+    const auto takes = [](const CLitView& view, CLitActor& part) {
+        return view.GetPropertyMap().FindObjectSet(&part) != nullptr;
+    };
+    Show(0);
+    Move(bolt);
+    SetMode(*m_document.m_twin, LIT_MODE_HIDDEN);
+    LitLeaveOutChanges(GetCore());
+    EXPECT_FALSE(LitFindUntakenChanges(GetCore()));
+    EXPECT_FALSE(LitFindUntakenWork(GetCore()));
+
+    Move(lamp);
+    const LitRef<CLitView> asked = LitFindUntakenChanges(GetCore());
+    ASSERT_TRUE(asked);
+    EXPECT_TRUE(takes(*asked, bolt) && takes(*asked, lamp)) << "he can say no again";
+    const LitRef<CLitView> unasked = LitFindUntakenWork(GetCore());
+    ASSERT_TRUE(unasked);
+    EXPECT_FALSE(takes(*unasked, bolt));
+    EXPECT_TRUE(takes(*unasked, lamp));
+    EXPECT_TRUE(unasked->StateContains(LIT_MODE_SHOWN, m_document.m_twin.get()));
+
+    LitUpdateShownView(GetCore(), *unasked);
+    EXPECT_FALSE(LitFindUntakenChanges(GetCore()));
+    // Back to where it was when he said so.
+    Push<CLitCmdTransform>([&](auto& move) {
+        move.SetFromWorldMatrix({&lamp}, sglMatrixf::translation({-5, 0, 0}), {});
+    });
+    EXPECT_TRUE(LitFindUntakenWork(GetCore()));
 }
