@@ -277,10 +277,10 @@ private:
 /// The shown view as it is now; null when all that the user has changed is kept.
 LitRef<CLitView> Recapture(const CLitVornic& core) {
     CLitView* const shown = GetShownView(core);
+    // Pages may save while objects are already as the next view has them.
+    if (!shown || core.IsChangingView() || !core.GetCurrentViewport()) return nullptr;
     // That of the start takes all edits at once.
-    if (!shown || !core.GetCurrentViewport() || shown->m_changedByUser.empty() ||
-        LitIsInStartView(core))
-        return nullptr;
+    if (shown->m_changedByUser.empty() || LitIsInStartView(core)) return nullptr;
     return core.GetViewManager()->RecaptureView(*shown, *core.GetCurrentViewport());
 }
 

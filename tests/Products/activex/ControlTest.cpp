@@ -620,11 +620,12 @@ TEST_F(ControlTest, OnlyASaveInItsOwnFileChangesTheViewOfTheOpenDocument) {
     // A page may save whenever something changes.
     Put("EventsMask", 4);
     int depth = 0;
-    m_onEvent = [&](std::int32_t) {
+    const auto save = [&](std::int32_t) {
         ASSERT_LT(++depth, 5);
         Save(m_user.path("sample.vrk"));
         --depth;
     };
+    m_onEvent = save;
     for (const int step : {1, 2}) {
         MovePart(3);
         EXPECT_NEAR(FindPart()->GetWorldFrame().GetOrigin().x, place + 3.f * float(step), 1e-3);
@@ -634,6 +635,12 @@ TEST_F(ControlTest, OnlyASaveInItsOwnFileChangesTheViewOfTheOpenDocument) {
     EXPECT_NEAR(FindPart()->GetWorldFrame().GetOrigin().x, place + 3, 1e-3);
     Put("DrawingName", m_user.path("sample.vrk"));
     EXPECT_NEAR(GetPlaceInView(), place + 6, 1e-3);
+
+    MovePart(3);
+    m_onEvent = save;
+    Save(m_user.path("sample.vrk"));
+    EXPECT_NEAR(GetPlaceInView(), place + 9, 1e-3) << "another view was shown meanwhile";
+    m_onEvent = nullptr;
 }
 
 TEST_F(ControlTest, TheUserUndoesAndRedoesHisStepsAroundASaveOfThePage) {
