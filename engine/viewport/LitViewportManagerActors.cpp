@@ -1,10 +1,7 @@
-#include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/history/LitCommandManager.h"
-#include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/commands/keys/LitCuttingTimes.h"
 #include "engine/commands/views/LitCmdChangeActorView.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
-#include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/commands/views/LitCmdRememberToggled.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -158,65 +155,6 @@ static void JoinShownView(CLitViewportManager& manager, const std::vector<CLitAc
     if (!command->IsEmpty()) commands->PushCommand(command);
 }
 
-static bool HasReplaced(const CLitActor& plane, const CLitActor& former) {
-    return std::ranges::any_of(GetReplacedPlanes(plane), [&former](const auto& replaced) {
-        return replaced.m_bAtRest &&
-               (replaced.m_pPlane == &former || HasReplaced(*replaced.m_pPlane, former));
-    });
-}
-
-/// In the animation a plane that comes back ends where one begins that has taken its place since.
-/// False if nothing is left of it.
-static bool LeaveToNext(const CLitVornic& core, CLitActor& plane, CLitCmdMoveKeys& keys) {
-    const LitCuttingTimes times(plane);
-    std::optional<std::int32_t> end;
-    for (CLitActor* const other :
-         core.GetSceneManager()->GetActors(LitActorCategory::LIT_SPECIAL)) {
-        if (!other->GetAssyRoot() || other->GetVisibilityState() != LIT_LIVING ||
-            !HasReplaced(*other, plane))
-            continue;
-        const LitCuttingTimes next(*other);
-        const std::int32_t start = next.CutsAt(0) ? 0 : next.FindBeginning(0).value_or(0);
-        if (times.CutsAt(start)) end = std::min(start, end.value_or(start));
-    }
-    if (!end) return true;
-    if (!times.CutsBefore(*end)) return false;
-    times.End(*end, keys);
-    return true;
-}
-
-/// Wherever a deleted cutting plane was seen, those that it had replaced are seen again.
-static void ReturnReplacedPlanes(CLitViewportManager& manager,
-                                 const std::vector<CLitActor*>& deleted) {
-    CLitVornic& core = *manager.GetVornic();
-    CLitCommandManager* const commands = core.GetCommandManager();
-    if (!commands || !commands->IsExecuting() || commands->IsUndoing() || commands->IsRedoing())
-        return;
-    const auto inViews = LitMake<CLitCmdChangeActorView>(&manager);
-    const auto now = LitMake<CLitCmdChangeVisibility>(&manager);
-    now->m_bLasting = false;
-    const auto ends = LitMake<CLitCmdMoveKeys>(core.GetKeyframer());
-    for (CLitActor* const actor : deleted)
-        for (const auto& [plane, atRest] : GetReplacedPlanes(*actor)) {
-            // One that has only ended for it in the animation was never hidden.
-            if (atRest && plane->GetVisibilityState() == LIT_LIVING &&
-                LitCuttingTimes(*plane).IsSwitched())
-                continue;
-            for (std::int32_t type = CLitView::LIT_VIEW; type <= CLitView::LIT_CAD_PMI_VIEW; ++type)
-                for (const LitRef<CLitView>& view : manager.GetViews(type))
-                    if (view->StateContains(LIT_MODE_SHOWN, actor))
-                        inViews->SetShown(*plane, *view, true);
-            const bool returnsAtRest = atRest && actor->GetVisibilityState() == LIT_LIVING &&
-                                       LeaveToNext(core, *plane, *ends);
-            if (returnsAtRest) inViews->SetShownAtRest(*plane, true);
-            if (actor->IsVisible() && (core.GetCurrentView() || returnsAtRest))
-                now->SetActorVisibility(plane, LIT_MODE_SHOWN);
-        }
-    if (!inViews->IsEmpty()) commands->PushCommand(inViews);
-    if (!now->IsEmpty()) commands->PushCommand(now);
-    if (!ends->IsEmpty()) commands->PushCommand(ends);
-}
-
 void CLitViewportManager::OnActorsAdded(CLitObject*, const std::vector<CLitActor*>& actors) {
     AddActorsToVisibilitySets(actors);
     for (CLitActor* const actor : actors)
@@ -257,7 +195,6 @@ void CLitViewportManager::OnActorsRemoved(CLitObject*, const std::vector<CLitAct
         if (highlighted.GetCount() != renderer.GetHighlightSet().GetCount())
             renderer.SetHighlightSet(highlighted);
     }
-    ReturnReplacedPlanes(*this, actors);
     ForgetInViews(groups);
     InvalidateCachedImages();
 }

@@ -52,13 +52,13 @@ void LitRemovedObjects::Remove(CLitVornic& core, const std::vector<CLitActor*>& 
             m_selected.assign(selected.begin(), selected.end());
     }
     LeaveCuttingPlanes(core, actors);
+    LitReturnReplacedPlanes(core, actors);
 
     CLitSceneManager* const scene = core.GetSceneManager();
     scene->Send(&CLitIObsSceneManager::OnActorsRemoved, scene, actors, groups);
     std::erase_if(m_tracks, [](const auto& entry) {
         return entry.first->GetTrack(entry.second->GetPropertyId()) == entry.second.get();
     });
-    LitReturnCuttingTimes(core, m_tracks);
     if (!m_tracks.empty()) ShortenAnimation(core, end);
 }
 

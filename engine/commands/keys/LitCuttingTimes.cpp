@@ -2,18 +2,24 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/commands/edit/LitCmdKeepValues.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdMoveKeys.h"
+#include "engine/commands/views/LitCmdChangeActorView.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitPropertyMap.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
 
 #include <algorithm>
-#include <set>
 
 namespace {
 
@@ -27,36 +33,60 @@ bool IsOn(const CLitProperty* value) {
     return !on || on->GetValue();
 }
 
-LitRef<CLitPropertyMap> MakeOff(CLitActor& plane) {
-    const auto off = LitMake<CLitProp<bool>>(u"CuttingPlane.Enable");
-    off->SetValue(false);
+LitRef<CLitProperty> MakeSwitch(bool on) {
+    const auto value = LitMake<CLitProp<bool>>(GetSwitchId());
+    value->SetValue(on);
+    return value;
+}
+
+void SetKey(CLitActor& plane, std::int32_t time, bool on, CLitCmdMoveKeys& keys) {
     const auto values = LitMake<CLitPropertyMap>();
-    values->SetProperty(&plane, off);
-    return values;
+    values->SetProperty(&plane, MakeSwitch(on));
+    keys.SetKeys(time, *values);
 }
 
 void RemoveKey(CLitActor& plane, std::int32_t time, CLitCmdMoveKeys& keys) {
     const auto key = LitMake<CLitCmdMoveKeys>(nullptr);
-    key->SetKeys(time, *MakeOff(plane));
+    SetKey(plane, time, false, *key);
     keys.RemoveKeysOf(*key);
 }
 
-/// Each only once.
-std::vector<CLitActor*> FindReplaced(const std::vector<CLitActor*>& planes,
-                                     std::set<CLitActor*>& met) {
-    std::vector<CLitActor*> found;
-    for (const CLitActor* const plane : planes)
-        for (const auto& replaced : dynamic_cast<const LitIClipPlane&>(*plane).GetReplaced())
-            if (met.insert(replaced.m_pPlane).second) found.push_back(replaced.m_pPlane);
-    return found;
+std::vector<LitIClipPlane::Replaced> GetReplaced(const CLitActor& plane) {
+    return dynamic_cast<const LitIClipPlane&>(plane).GetReplaced();
+}
+
+bool HasReplaced(const CLitActor& plane, const CLitActor& former) {
+    return std::ranges::any_of(GetReplaced(plane), [&former](const auto& replaced) {
+        return replaced.m_bAtRest &&
+               (replaced.m_pPlane == &former || HasReplaced(*replaced.m_pPlane, former));
+    });
+}
+
+/// From that frame on, the first one at which another plane cuts that has taken the place of this
+/// one.
+std::optional<std::int32_t> FindNext(const CLitVornic& core, const CLitActor& plane,
+                                     std::int32_t time) {
+    std::optional<std::int32_t> next;
+    for (CLitActor* const other :
+         core.GetSceneManager()->GetActors(LitActorCategory::LIT_SPECIAL)) {
+        if (!other->IsCuttingPlane() || !other->GetAssyRoot() ||
+            other->GetVisibilityState() != LIT_LIVING || !HasReplaced(*other, plane))
+            continue;
+        const LitCuttingTimes times(*other);
+        const auto start = times.CutsAt(time) ? time : times.FindBeginning(time);
+        if (start) next = std::min(*start, next.value_or(*start));
+    }
+    return next;
+}
+
+bool CutsIn(const CLitView& view, CLitActor& plane) {
+    return IsOn(view.GetRecord(plane, GetSwitchId()).get());
 }
 
 } // namespace
 
-LitCuttingTimes::LitCuttingTimes(CLitActor& plane)
-    : LitCuttingTimes(plane, plane.GetTrack(GetSwitchId())) {}
-
-LitCuttingTimes::LitCuttingTimes(CLitActor& plane, CLitTrack* track) : m_plane(plane) {
+LitCuttingTimes::LitCuttingTimes(CLitActor& plane) : m_plane(plane) {
+    CLitTrack* const track = plane.GetTrack(GetSwitchId());
     if (!track || track->IsEmpty()) {
         m_cuts[0] = IsOn(plane.GetNeutralProperty(GetSwitchId()));
         return;
@@ -88,6 +118,10 @@ bool LitCuttingTimes::NeedsRoom() const {
     return !core->IsChangingView() && dynamic_cast<const LitIClipPlane&>(m_plane).IsClipping();
 }
 
+std::int32_t LitCuttingTimes::GetStart() const {
+    return CutsAt(0) ? 0 : FindBeginning(0).value_or(0);
+}
+
 std::optional<std::int32_t> LitCuttingTimes::FindBeginning(std::int32_t time) const {
     bool cuts = CutsAt(time);
     for (auto next = m_cuts.upper_bound(time); next != m_cuts.end(); ++next) {
@@ -100,18 +134,30 @@ std::optional<std::int32_t> LitCuttingTimes::FindBeginning(std::int32_t time) co
 void LitCuttingTimes::End(std::int32_t time, CLitCmdMoveKeys& keys) const {
     for (auto next = m_cuts.upper_bound(time); next != m_cuts.end() && next->second; ++next)
         RemoveKey(m_plane, next->first, keys);
-    keys.SetKeys(time, *MakeOff(m_plane));
+    // One that begins at that very frame has a key right before, which tells so when it goes on.
+    if (time > 0 && CutsAt(time) && !CutsAt(time - 1)) SetKey(m_plane, time - 1, false, keys);
+    SetKey(m_plane, time, false, keys);
 }
 
-void LitCuttingTimes::TakeOver(const LitCuttingTimes& other, CLitCmdMoveKeys& keys) const {
-    const std::optional<std::int32_t> start = other.FindBeginning(0);
+bool LitCuttingTimes::HasEndedAt(std::int32_t time) const {
+    return m_cuts.contains(time) && !CutsAt(time) && CutsBefore(time);
+}
+
+bool LitCuttingTimes::GoesOnAt(std::int32_t time) const {
+    if (!HasEndedAt(time)) return CutsAt(time);
     // It may have ended once more before, for one that may be deleted later.
-    if (!start || !m_cuts.contains(*start) || CutsAt(*start)) return;
-    RemoveKey(m_plane, *start, keys);
-    const auto end = std::find_if(other.m_cuts.upper_bound(*start), other.m_cuts.end(),
-                                  [](const auto& entry) { return !entry.second; });
-    if (end != other.m_cuts.end() && !m_cuts.contains(end->first))
-        keys.SetKeys(end->first, *MakeOff(m_plane));
+    return CutsAt(time - 1) || m_cuts.contains(time - 1);
+}
+
+void LitCuttingTimes::Return(std::int32_t time, std::optional<std::int32_t> next,
+                             CLitCmdMoveKeys& keys) const {
+    if (HasEndedAt(time)) {
+        if (GoesOnAt(time) && !CutsAt(time - 1))
+            SetKey(m_plane, time, true, keys);
+        else
+            RemoveKey(m_plane, time, keys);
+    }
+    if (next && !m_cuts.contains(*next)) SetKey(m_plane, *next, false, keys);
 }
 
 std::vector<CLitActor*> LitGetPlanesInRoom(const CLitViewportManager& viewports) {
@@ -121,36 +167,61 @@ std::vector<CLitActor*> LitGetPlanesInRoom(const CLitViewportManager& viewports)
     return planes;
 }
 
-void LitReturnCuttingTimes(
-    const CLitVornic& core,
-    const std::vector<std::pair<LitRef<CLitModifiable>, LitRef<CLitTrack>>>& deleted) {
-    CLitCommandManager* const commands = core.GetCommandManager();
+/// The plane was deleted, and had begun at that frame.
+static void ReturnReplaced(const CLitVornic& core, CLitActor& plane, std::int32_t start) {
+    CLitViewportManager& viewports = *core.GetViewportManager();
+    const auto keys = LitMake<CLitCmdMoveKeys>(core.GetKeyframer());
+    const auto inViews = LitMake<CLitCmdChangeActorView>(&viewports);
+    const auto switches = LitMake<CLitCmdKeepValues>(core.GetPropertyManager());
+    const auto now = LitMake<CLitCmdChangeVisibility>(&viewports);
+    now->m_bLasting = false;
+    for (const auto& [former, atRest] : GetReplaced(plane)) {
+        const LitCuttingTimes times(*former);
+        // Otherwise it was hidden for the plane.
+        const bool hasEnded = times.HasEndedAt(start);
+        for (std::int32_t type = CLitView::LIT_VIEW; type <= CLitView::LIT_CAD_PMI_VIEW; ++type)
+            for (const LitRef<CLitView>& view : viewports.GetViews(type)) {
+                if (!view->StateContains(LIT_MODE_SHOWN, &plane)) continue;
+                const bool cuts = CutsIn(*view, plane);
+                if (view->StateContains(LIT_MODE_SHOWN, former)) {
+                    if (cuts && !CutsIn(*view, *former) && times.CutsBefore(start) &&
+                        times.GoesOnAt(start))
+                        switches->SetInView(*view, *former, MakeSwitch(true));
+                } else if (!hasEnded) {
+                    inViews->SetShown(*former, *view, true);
+                    if (!cuts) switches->SetInView(*view, *former, MakeSwitch(false));
+                }
+            }
+
+        const std::int32_t from = hasEnded ? start : times.GetStart();
+        const std::optional<std::int32_t> next = FindNext(core, *former, from);
+        const bool returns = atRest && plane.GetVisibilityState() == LIT_LIVING && next != from;
+        if (returns && (hasEnded || former->GetVisibilityState() != LIT_LIVING))
+            times.Return(from, next, *keys);
+        if (hasEnded) continue;
+        if (returns) inViews->SetShownAtRest(*former, true);
+        if (plane.IsVisible() && (core.GetCurrentView() || returns))
+            now->SetActorVisibility(former, LIT_MODE_SHOWN);
+    }
+    CLitCommandManager& commands = *core.GetCommandManager();
+    if (!keys->IsEmpty()) commands.PushCommand(keys);
+    if (!inViews->IsEmpty()) commands.PushCommand(inViews);
+    if (!switches->IsEmpty()) commands.PushCommand(switches);
+    if (!now->IsEmpty()) commands.PushCommand(now);
+}
+
+void LitReturnReplacedPlanes(const CLitVornic& core, const std::vector<CLitActor*>& deleted) {
+    const CLitCommandManager* const commands = core.GetCommandManager();
     if (!commands || !commands->IsExecuting() || commands->IsUndoing() || commands->IsRedoing())
         return;
     // In the order in which they have followed one another.
-    std::multimap<std::int32_t, std::pair<CLitActor*, LitCuttingTimes>> planes;
-    for (const auto& [object, track] : deleted) {
-        auto* const actor = dynamic_cast<CLitActor*>(object.get());
-        if (!actor || !dynamic_cast<const LitIClipPlane*>(actor) ||
-            track->GetPropertyId() != GetSwitchId() || actor->GetVisibilityState() != LIT_LIVING)
-            continue;
-        const LitCuttingTimes times(*actor, track.get());
-        if (const auto start = times.FindBeginning(0)) planes.insert({*start, {actor, times}});
+    std::multimap<std::int32_t, CLitActor*> planes;
+    for (CLitActor* const actor : deleted) {
+        if (!actor->IsCuttingPlane()) continue;
+        planes.insert({LitCuttingTimes(*actor).GetStart(), actor});
+        // It takes no room from those that come back.
+        core.GetViewportManager()->RemoveCuttingPlane(actor);
     }
-    for (const auto& [start, entry] : planes) {
-        const auto begins = [start](CLitActor* plane) {
-            return plane->GetAssyRoot() && plane->GetVisibilityState() == LIT_LIVING &&
-                   LitCuttingTimes(*plane).FindBeginning(start - 1) == start;
-        };
-        const auto keys = LitMake<CLitCmdMoveKeys>(core.GetKeyframer());
-        std::set<CLitActor*> met;
-        // Those that it has replaced go on; where none of them does, those before them.
-        for (std::vector<CLitActor*> former = FindReplaced({entry.first}, met); !former.empty();
-             former = FindReplaced(former, met)) {
-            for (CLitActor* const plane : former)
-                if (plane->GetAssyRoot()) LitCuttingTimes(*plane).TakeOver(entry.second, *keys);
-            if (!keys->IsEmpty() || std::ranges::any_of(former, begins)) break;
-        }
-        if (!keys->IsEmpty()) commands->PushCommand(keys);
-    }
+    for (const auto& [start, plane] : planes)
+        ReturnReplaced(core, *plane, start);
 }

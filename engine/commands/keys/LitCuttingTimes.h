@@ -1,17 +1,12 @@
 #pragma once
 
-#include "Fennix/object/LitRef.h"
-
 #include <cstdint>
 #include <map>
 #include <optional>
-#include <utility>
 #include <vector>
 
 class CLitActor;
 class CLitCmdMoveKeys;
-class CLitModifiable;
-class CLitTrack;
 class CLitViewportManager;
 class CLitVornic;
 
@@ -19,8 +14,6 @@ class CLitVornic;
 class LitCuttingTimes {
 public:
     explicit LitCuttingTimes(CLitActor& plane);
-    /// With the track of a plane that has been deleted; null for none.
-    LitCuttingTimes(CLitActor& plane, CLitTrack* track);
 
     bool CutsAt(std::int32_t time) const;
     bool CutsBefore(std::int32_t time) const;
@@ -29,13 +22,19 @@ public:
     /// At the present time it needs one of the clip planes that MOST_CUTTING_PLANES counts. One
     /// that isn't switched always does, so that people can tick it.
     bool NeedsRoom() const;
+    /// The first frame at which it cuts; 0 if it never does.
+    std::int32_t GetStart() const;
     /// The first frame after that time at which it cuts, but not right before.
     std::optional<std::int32_t> FindBeginning(std::int32_t time) const;
 
     /// From that frame on it doesn't cut, until it begins anew.
     void End(std::int32_t time, CLitCmdMoveKeys& keys) const;
-    /// It has ended where the other one begins: it cuts in the place of that one, too.
-    void TakeOver(const LitCuttingTimes& other, CLitCmdMoveKeys& keys) const;
+    /// It has cut before, and no longer does from that very frame on.
+    bool HasEndedAt(std::int32_t time) const;
+    /// It cuts at that frame, or would if it hadn't ended there for another one.
+    bool GoesOnAt(std::int32_t time) const;
+    /// As if it hadn't ended there, up to where the next one begins.
+    void Return(std::int32_t time, std::optional<std::int32_t> next, CLitCmdMoveKeys& keys) const;
 
 private:
     CLitActor& m_plane;
@@ -46,9 +45,7 @@ private:
 /// Those displayed that need room now.
 std::vector<CLitActor*> LitGetPlanesInRoom(const CLitViewportManager& viewports);
 
-/// Where a deleted cutting plane has begun, those go on that have ended there for it or for those
-/// that it had replaced. As a step to undo with the deletion; the tracks are those of all that was
-/// deleted.
-void LitReturnCuttingTimes(
-    const CLitVornic& core,
-    const std::vector<std::pair<LitRef<CLitModifiable>, LitRef<CLitTrack>>>& deleted);
+/// Wherever deleted cutting planes were seen, those that they had replaced are seen again: in
+/// views, and in the animation until one begins that has taken their place since. They have left
+/// the tree, but nobody has heard of it yet. As a step to undo with the deletion.
+void LitReturnReplacedPlanes(const CLitVornic& core, const std::vector<CLitActor*>& deleted);

@@ -51,13 +51,14 @@ protected:
         ASSERT_TRUE(view != views.end()) << name.toStdString();
         GetCommands().ApplyView(**view);
     }
+    void SetVisibility(const QString& name, std::int32_t mode) {
+        const auto change = LitMake<CLitCmdChangeVisibility>(GetCore().GetViewportManager());
+        change->SetActorVisibility(Find(name), mode);
+        GetCore().GetCommandManager()->PushCommand(change);
+    }
     void ShowFirst() {
         Show(GetParam());
-        if (GetShown().empty()) {
-            const auto show = LitMake<CLitCmdChangeVisibility>(GetCore().GetViewportManager());
-            show->SetActorVisibility(Find("Cutting plane 1"), LIT_MODE_SHOWN);
-            GetCore().GetCommandManager()->PushCommand(show);
-        }
+        if (GetShown().empty()) SetVisibility("Cutting plane 1", LIT_MODE_SHOWN);
         ASSERT_EQ(GetShown(), "Cutting plane 1");
     }
     void LeaveAndReturn() {
@@ -72,18 +73,21 @@ protected:
         Show(GetParam());
     }
 
+    std::string GetCutting() {
+        QString numbers;
+        for (const auto& plane : GetCore().GetViewportManager()->GetCuttingPlanes())
+            if (dynamic_cast<const LitIClipPlane&>(*plane).IsClipping())
+                numbers += plane->GetDisplayName().back();
+        return numbers.isEmpty() ? "-" : numbers.toStdString();
+    }
     /// "1 3 2" if the first plane cuts at the first time, the third one at the second.
     std::string GetCutting(const std::vector<float>& times) {
-        QStringList numbers;
+        std::string numbers;
         for (const float time : times) {
             GetCore().GetKeyframer()->SetTimePos(time, nullptr, true);
-            QString cutting;
-            for (const auto& plane : GetCore().GetViewportManager()->GetCuttingPlanes())
-                if (dynamic_cast<const LitIClipPlane&>(*plane).IsClipping())
-                    cutting += plane->GetDisplayName().back();
-            numbers << (cutting.isEmpty() ? QStringLiteral("-") : cutting);
+            numbers += (numbers.empty() ? "" : " ") + GetCutting();
         }
-        return numbers.join(u' ').toStdString();
+        return numbers;
     }
 
     std::string GetShown() {
@@ -126,6 +130,19 @@ protected:
         const auto keys = LitMake<CLitCmdMoveKeys>(GetCore().GetKeyframer());
         keys->SetKeys(time, *values);
         GetCore().GetCommandManager()->PushCommand(keys);
+    }
+    /// A view of what is seen at that time.
+    void KeepAt(float time, const QString& name) {
+        GetCore().GetKeyframer()->SetTimePos(time, nullptr, true);
+        GetCore().GetViewportManager()->GetViews().AddUnique(
+            GetCore().GetManager<CLitViewManager>()->CaptureView(*GetCore().GetCurrentViewport(),
+                                                                 name, false));
+    }
+    std::string GetCuttingIn(const QString& view) {
+        Show(view);
+        const std::string numbers = GetCutting();
+        Show("");
+        return numbers;
     }
 };
 
@@ -177,9 +194,7 @@ TEST_P(ReplacedPlanesTest, views_have_the_former_one_also_if_it_was_shown_again_
     CLitViewportManager& manager = *GetCore().GetViewportManager();
     manager.GetViews().AddUnique(GetCore().GetManager<CLitViewManager>()->CreateViewFromViewport(
         *GetCore().GetCurrentViewport(), "Cut", false));
-    const auto show = LitMake<CLitCmdChangeVisibility>(&manager);
-    show->SetActorVisibility(Find("Cutting plane 1"), LIT_MODE_SHOWN);
-    GetCore().GetCommandManager()->PushCommand(show);
+    SetVisibility("Cutting plane 1", LIT_MODE_SHOWN);
     Delete("Cutting plane 2");
     Show("Cut");
     EXPECT_EQ(GetShown(), "Cutting plane 1");
@@ -310,15 +325,86 @@ TEST_P(SectionsOfStepsTest, those_that_cut_together_do_so_again_after_another_wa
 
     Delete("Cutting plane 2");
     MakeAt(0);
-    const auto show = LitMake<CLitCmdChangeVisibility>(GetCore().GetViewportManager());
-    show->SetActorVisibility(Find("Cutting plane 1"), LIT_MODE_SHOWN);
-    GetCore().GetCommandManager()->PushCommand(show);
+    SetVisibility("Cutting plane 1", LIT_MODE_SHOWN);
     Switch("Cutting plane 1", 100, false);
     EXPECT_EQ(GetCutting(times), "14 14 4 4");
     MakeAt(100);
     EXPECT_EQ(GetCutting(times), "14 14 5 5");
     Delete("Cutting plane 5");
     EXPECT_EQ(GetCutting(times), "14 14 4 4");
+}
+
+TEST_P(SectionsOfStepsTest, one_that_begins_anew_does_so_again_after_another_was_tried) {
+    const std::vector<float> times{0, 49, 50, 99, 100, 150};
+    ShowFirst();
+    Switch("Cutting plane 1", 50, false);
+    Switch("Cutting plane 1", 100, true);
+    MakeAt(100);
+    EXPECT_EQ(GetCutting(times), "1 1 - - 2 2");
+    SaveAndOpen();
+    Delete("Cutting plane 2");
+    EXPECT_EQ(GetCutting(times), "1 1 - - 1 1");
+}
+
+TEST_P(SectionsOfStepsTest, the_former_one_comes_back_also_for_one_that_has_begun_anew) {
+    const std::vector<float> times{0, 49, 50, 99, 100, 150};
+    ShowFirst();
+    MakeAt(100);
+    MakeAt(0);
+    Switch("Cutting plane 3", 50, false);
+    Switch("Cutting plane 3", 100, true);
+    EXPECT_EQ(GetCutting(times), "3 3 - - 23 23");
+    Delete("Cutting plane 3");
+    EXPECT_EQ(GetCutting(times), "1 1 1 1 2 2");
+}
+
+TEST_P(SectionsOfStepsTest, what_the_user_has_shown_or_hidden_since_stays_so) {
+    const std::vector<float> times{0, 99, 100, 150};
+    ShowFirst();
+    MakeAt(0);
+    MakeAt(100);
+    SetVisibility("Cutting plane 1", LIT_MODE_SHOWN);
+    EXPECT_EQ(GetCutting(times), "12 12 13 13");
+    Delete("Cutting plane 2");
+    EXPECT_EQ(GetCutting(times), "1 1 13 13");
+
+    MakeAt(100);
+    EXPECT_EQ(GetCutting(times), "1 1 4 4");
+    SetVisibility("Cutting plane 3", LIT_MODE_SHOWN);
+    EXPECT_EQ(GetCutting(times), "1 1 34 34");
+    Delete("Cutting plane 3");
+    EXPECT_EQ(GetCutting(times), "1 1 4 4");
+
+    SetVisibility("Cutting plane 1", LIT_MODE_HIDDEN);
+    Delete("Cutting plane 4");
+    EXPECT_EQ(GetCutting(times), "- - - -");
+}
+
+TEST_P(SectionsOfStepsTest, views_have_the_former_one_where_they_had_the_deleted_one) {
+    ShowFirst();
+    MakeAt(100);
+    KeepAt(100, "Late");
+    MakeAt(0);
+    KeepAt(0, "Early");
+    SetVisibility("Cutting plane 1", LIT_MODE_SHOWN);
+    Delete("Cutting plane 3");
+    EXPECT_EQ(GetCuttingIn("Early"), "1");
+    EXPECT_EQ(GetCuttingIn("Late"), "2");
+    Delete("Cutting plane 2");
+    GetCore().GetCommandManager()->Undo();
+    EXPECT_EQ(GetCuttingIn("Late"), "2");
+    Delete("Cutting plane 2");
+    EXPECT_EQ(GetCuttingIn("Late"), "1");
+
+    MakeAt(0);
+    MakeAt(100);
+    KeepAt(100, "Last");
+    Delete("Cutting plane 4");
+    EXPECT_EQ(GetCuttingIn("Last"), "5");
+    Show("Last");
+    Delete("Cutting plane 5");
+    EXPECT_EQ(GetCutting(), "1");
+    EXPECT_EQ(GetCuttingIn("Last"), "1");
 }
 
 TEST_P(SectionsOfStepsTest, more_than_cut_at_a_time_stay_each_at_its_step) {
@@ -341,10 +427,8 @@ TEST_P(SectionsOfStepsTest, three_that_cut_together_end_together) {
     ShowFirst();
     MakeAt(0);
     MakeAt(0);
-    const auto show = LitMake<CLitCmdChangeVisibility>(GetCore().GetViewportManager());
     for (const char* const name : {"Cutting plane 1", "Cutting plane 2"})
-        show->SetActorVisibility(Find(name), LIT_MODE_SHOWN);
-    GetCore().GetCommandManager()->PushCommand(show);
+        SetVisibility(name, LIT_MODE_SHOWN);
     EXPECT_EQ(GetCutting({0, 50, 100}), "123 123 123");
     MakeAt(50);
     EXPECT_EQ(GetCutting({0, 50, 100}), "123 4 4");
