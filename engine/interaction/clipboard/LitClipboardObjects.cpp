@@ -21,6 +21,7 @@
 #include "engine/geometry/math/LitFrameForm.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/interaction/clipboard/LitClipboardQuotes.h"
+#include "engine/measurements/base/LitChangedParts.h"
 #include "engine/measurements/base/LitDrawQuotation.h"
 #include "engine/measurements/base/LitQuotation.h"
 #include "engine/paper/widgets/Lit2dWidgetPanel.h"
@@ -494,6 +495,7 @@ void LitPastedObjects::Insert(int number) {
         ScaleAttachedAnchors(actor);
         const bool lostAnchors = FreeLostAnchors(pasted);
         const bool isLabel = text && !text->IsMeasurement();
+        if (lostAnchors && actor.IsMeasurement()) m_leftBehind << actor.GetDisplayName();
         const bool lacksPart = isLabel && !pasted.m_shownText.isEmpty() &&
                                pasted.m_ownerFrames.contains(LIT_ANCHOR_TARGET) &&
                                !text->GetAnchorPart();
@@ -536,6 +538,13 @@ void LitPastedObjects::Insert(int number) {
     if (!m_core.GetSelectionManager()->IsSelectionLocked())
         m_core.GetSelectionManager()->SetSelection(*selection);
     m_core.RedrawAll();
+}
+
+void LitPastedObjects::TellOfChangedParts() const {
+    std::vector<CLitActor*> actors;
+    for (const Pasted& pasted : m_objects)
+        actors.push_back(pasted.m_actor.get());
+    ::TellOfChangedParts(m_core, actors, m_leftBehind);
 }
 
 bool LitPastedObjects::FreeLostAnchors(const Pasted& pasted) const {

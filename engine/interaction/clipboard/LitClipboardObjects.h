@@ -5,6 +5,7 @@
 #include "Fennix/object/LitRef.h"
 
 #include <QString>
+#include <QStringList>
 
 #include <map>
 #include <set>
@@ -38,6 +39,8 @@ public:
     bool HasNameCollision() const { return m_bNameCollision; }
     /// Adds them as one step of the history, as the copies of that number, and selects them.
     void Insert(int number);
+    /// Measurements keep their numbers, also where their parts have other sizes or are missing.
+    void TellOfChangedParts() const;
 
 private:
     /// By anchor id: where the owners of the attached anchors stood when they were copied.
@@ -73,5 +76,7 @@ private:
     CLitLoadContext m_context;
     std::vector<Pasted> m_objects;
     std::set<const CLitActor*> m_scaledParts;
+    /// The names of inserted measurements whose parts this document lacks.
+    QStringList m_leftBehind;
     bool m_bNameCollision = false;
 };

@@ -159,6 +159,7 @@ bool CLitCopyPasteManager::PasteObjects(CLitViewport& viewport, const QString& x
     if (!objects.Load(xml)) return false;
     m_nPasted = objects.HasNameCollision() ? m_nPasted + 1 : 0;
     objects.Insert(m_nPasted);
+    objects.TellOfChangedParts();
     return true;
 }
 

@@ -25,23 +25,37 @@ static QStringList FindLeftBehind(CLitVornic& core, QStringList& lostParts) {
     return names;
 }
 
-LitChangedParts TellOfChangedParts(CLitVornic& core, const LitChangedParts& told) {
+static void TellAsOutdated(CLitVornic& core, const QStringList& formerSizes,
+                           const QStringList& leftBehind) {
     constexpr int TEXT_FORMER_SIZES = 70010, TEXT_LEFT_BEHIND = 70022;
-    if (!core.GetSceneManager()) return {};
-    LitChangedParts present{FindFormerSizes(core), {}};
+    QStringList news;
+    if (!formerSizes.isEmpty())
+        news << platform::text(TEXT_FORMER_SIZES, {LitListFiles(formerSizes)});
+    if (!leftBehind.isEmpty()) news << platform::text(TEXT_LEFT_BEHIND, {LitListFiles(leftBehind)});
+    if (news.isEmpty()) return;
+    const auto message =
+        LitMake<CLitError>(CLitError::LIT_OUTDATED, news.join(QStringLiteral("\n\n")));
+    core.Send(&CLitIObsError::OnError, &core, message.get());
+}
+
+LitChangedParts TellOfChangedParts(CLitVornic& core, const LitChangedParts& told) {
+    CLitSceneManager* const scene = core.GetSceneManager();
+    if (!scene) return {};
+    LitChangedParts present{FindFormerSizes(core, scene->GetActors(LitActorCategory::LIT_TEXTS)),
+                            {}};
     const QStringList leftBehind = FindLeftBehind(core, present.m_lost);
     const auto isNews = [](const QStringList& found, const QStringList& known) {
         return !std::ranges::all_of(found,
                                     [&](const QString& each) { return known.contains(each); });
     };
-    QStringList news;
-    if (isNews(present.m_formerSizes, told.m_formerSizes))
-        news << platform::text(TEXT_FORMER_SIZES, {LitListFiles(present.m_formerSizes)});
-    if (isNews(present.m_lost, told.m_lost))
-        news << platform::text(TEXT_LEFT_BEHIND, {LitListFiles(leftBehind)});
-    if (news.isEmpty()) return present;
-    const auto message =
-        LitMake<CLitError>(CLitError::LIT_OUTDATED, news.join(QStringLiteral("\n\n")));
-    core.Send(&CLitIObsError::OnError, &core, message.get());
+    TellAsOutdated(core,
+                   isNews(present.m_formerSizes, told.m_formerSizes) ? present.m_formerSizes
+                                                                     : QStringList(),
+                   isNews(present.m_lost, told.m_lost) ? leftBehind : QStringList());
     return present;
+}
+
+void TellOfChangedParts(CLitVornic& core, const std::vector<CLitActor*>& pasted,
+                        const QStringList& leftBehind) {
+    TellAsOutdated(core, FindFormerSizes(core, pasted), leftBehind);
 }

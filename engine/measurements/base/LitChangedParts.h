@@ -2,6 +2,9 @@
 
 #include <QStringList>
 
+#include <vector>
+
+class CLitActor;
 class CLitVornic;
 
 /// What has become of parts that come from files that change.
@@ -15,3 +18,8 @@ struct LitChangedParts {
 /// Tells the user which of the document's labels and measurements no longer fit its parts. Returns
 /// what is so now; nothing is said of what was all `told` before.
 LitChangedParts TellOfChangedParts(CLitVornic& core, const LitChangedParts& told = {});
+
+/// The same of actors that have just been pasted. Some of these may have lost their parts on the
+/// way.
+void TellOfChangedParts(CLitVornic& core, const std::vector<CLitActor*>& pasted,
+                        const QStringList& leftBehind);

@@ -623,9 +623,9 @@ void NoteWhatWasMeasured(const CLitVornic& core, CLitQuotation& measurement) {
     }
 }
 
-QStringList FindFormerSizes(CLitVornic& core) {
+QStringList FindFormerSizes(const CLitVornic& core, const std::vector<CLitActor*>& actors) {
     QStringList readings;
-    for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_TEXTS)) {
+    for (CLitActor* const actor : actors) {
         auto* const measurement = dynamic_cast<CLitQuotation*>(actor);
         if (!measurement) continue;
         NoteWhatWasMeasured(core, *measurement);

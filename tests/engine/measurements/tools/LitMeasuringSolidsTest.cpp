@@ -1,6 +1,7 @@
 #include "engine/annotations/redlines/LitRLCircle.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/geometry/optimize/LitOptimizer.h"
+#include "engine/interaction/clipboard/LitCopyPasteManager.h"
 #include "engine/measurements/base/LitChangedParts.h"
 #include "engine/measurements/distances/LitActorBBox.h"
 #include "engine/measurements/distances/LitDrawActorBBox.h"
@@ -12,6 +13,7 @@
 #include "engine/measurements/tools/LitUIQueryCommands.h"
 #include "engine/passes/sections/LitCuttingPlaneRenderer.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/services/LitClipboard.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/annotations/TextFixture.h"
 
@@ -394,7 +396,11 @@ TEST_F(LitMeasuringSolidsTest, ReadingsOfEdgesThatHaveAnotherSizeNowAreTold) {
     };
     const auto part =
         test::AddSolid(*m_core, makePart(0.1f, 0.4f), test::MakeScaled({2, 2, 2}, {}));
-    const auto name = [](CLitActor* measurement) { return measurement->GetDisplayName(); };
+    LitValue<CLitSelection> measurements;
+    const auto name = [&](CLitActor* measurement) {
+        measurements->Add(measurement);
+        return measurement->GetDisplayName();
+    };
     const QString rim = name(Use<CLitQueryQuotationDiameter>({{300, 80}, {300, 20}}));
     const QString bore = name(Use<CLitQueryQuotationRadius>({{300, 160}, {300, 20}}));
     const QString edge = name(Use<CLitQueryQuotationLinear>({{580, 120}, {560, 20}}));
@@ -402,19 +408,32 @@ TEST_F(LitMeasuringSolidsTest, ReadingsOfEdgesThatHaveAnotherSizeNowAreTold) {
         float bore, width;
         QStringList told;
     } cases[] = {{0.1f, 0.4f, {}}, {0.12f, 0.4f, {bore}}, {0.1f, 0.5f, {edge}}};
+    GetSelections().SetSelection(*measurements);
+    ASSERT_TRUE(GetSelections().Copy());
+    const auto expectTold = [&](const QStringList& told) {
+        const std::string message = ErrorsOf(*m_core);
+        for (const QString& reading : {rim, bore, edge})
+            EXPECT_EQ(message.find(reading.toStdString()) != message.npos, told.contains(reading))
+                << message;
+        m_core->GetErrorManager()->RemoveAllErrors();
+    };
     for (const auto& [radius, width, told] : cases) {
         const auto other = test::AddSolid(*m_core, makePart(radius, width));
         ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(part.get(), other.get()));
-        m_core->GetErrorManager()->RemoveAllErrors();
         TellOfChangedParts(*m_core);
-        const std::string message = ErrorsOf(*m_core);
-        for (const QString& reading : {rim, bore, edge})
-            EXPECT_EQ(message.find(reading.toStdString() + ":") != message.npos,
-                      told.contains(reading))
-                << message;
+        expectTold(told);
+        ASSERT_TRUE(GetSelections().Paste());
+        expectTold(told);
+        GetHistory().Undo();
         ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(part.get(), other.get()));
         GetManager().SetActorVisibilityMode(other.get(), LIT_MODE_HIDDEN);
     }
+    // Another document lacks the part.
+    const QString format = CLitCopyPasteManager::GetFormatName();
+    SetClipboardPrivateText(GetClipboardPrivateText(format)->replace(part->GetName(), "Elsewhere"),
+                            format);
+    ASSERT_TRUE(GetSelections().Paste());
+    expectTold({rim, bore, edge});
 }
 
 TEST_F(LitMeasuringSolidsTest, ReadingsOutliveCoarseFiles) {
