@@ -17,3 +17,12 @@ std::vector<LitRef<CLitTrack>> LitListOwnLook(const CLitKeyframer& keyframer);
 /// What the new animation says itself of an object holds, and will go with it.
 void LitReturnOwnLook(CLitKeyframer& keyframer, std::vector<LitRef<CLitTrack>> look);
 /// @}
+
+/// When labels, measurements and the like are seen, and sections cut. People make them for a step,
+/// and find them there also in another animation.
+/// @{
+std::vector<LitRef<CLitTrack>> LitListAppearances(const CLitKeyframer& keyframer);
+/// What the new animation says itself holds. As it doesn't get longer, what would come later comes
+/// at its end.
+void LitReturnAppearances(CLitKeyframer& keyframer, std::vector<LitRef<CLitTrack>> appearances);
+/// @}

@@ -233,8 +233,10 @@ bool CLitScenarioManager::LoadScenario(const QString& path) {
     CLitKKeyframer& keyframer = *m_pVornic->GetKeyframer();
     CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
     if (viewports) viewports->PushRedrawLockAll(true);
-    std::vector<LitRef<CLitTrack>> look = LitListOwnLook(keyframer);
-    std::erase_if(look, [this](const LitRef<CLitTrack>& track) { return IsOfProduct(*track); });
+    std::vector<LitRef<CLitTrack>> look = LitListOwnLook(keyframer),
+                                   appearances = LitListAppearances(keyframer);
+    for (auto* const tracks : {&look, &appearances})
+        std::erase_if(*tracks, [this](const auto& track) { return IsOfProduct(*track); });
     const std::vector<Unloaded> unloaded = std::exchange(m_unloaded, {});
     const platform::XmlDocument held = m_elementsOfUnloaded;
     ClearAnimation();
@@ -245,6 +247,7 @@ bool CLitScenarioManager::LoadScenario(const QString& path) {
     LitReturnOwnLook(keyframer, std::move(look));
     ReturnOwnLookOf(unloaded);
     ReturnTracksOfProducts();
+    LitReturnAppearances(keyframer, std::move(appearances));
     keyframer.StayWithinAnimation();
     // The markers are new.
     keyframer.SetThumbnailsDone(false);

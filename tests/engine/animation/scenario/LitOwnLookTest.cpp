@@ -1,9 +1,14 @@
 #include "engine/animation/scenario/LitOwnLook.h"
 
+#include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/animation/scenario/LitScenarioManager.h"
+#include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
+#include "engine/commands/history/LitCmdComposite.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/measurements/tools/LitPlacement.h"
+#include "engine/measurements/tools/LitQueryText1Point.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -125,6 +130,38 @@ TEST_F(LitOwnLookTest, EditsAreKeptWithinTheNewAnimation) {
         m_document.Change(*m_document.m_bolt, MakePlace(4));
         EXPECT_EQ(m_document.m_bolt->GetLastKeyTime(), after);
         EXPECT_EQ(keyframer.GetLastKeyTime(), 100);
+    }
+}
+
+TEST_F(LitOwnLookTest, LabelsAppearAndSectionsCutAtTheirFormerSteps) {
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    Open(scenario::Moves("Group.Lamp", {{0, 0}, {100, 10}}));
+    std::vector<std::pair<LitRef<CLitActor>, LitRef<CLitCuttingPlane>>> steps;
+    for (const float time : {30, 70}) {
+        keyframer.SetTimePos(time, nullptr, true);
+        steps.emplace_back(CLitQueryText1Point::BuildLabel(
+                               {*m_document.m_viewport, {}, LitPlacement::DOCUMENT},
+                               LitReference::MakePoint({}, nullptr), LitLabelMode::LABEL),
+                           CLitCuttingPlane::Create(GetCore()));
+        const LitRef<CLitCmdComposite> step = MakeCompositeStep(GetCore());
+        AppendCreation(
+            *step, GetCore(),
+            std::array<CLitActor*, 2>{steps.back().first.get(), steps.back().second.get()});
+        m_document.Push(step);
+    }
+    // The second step lies behind the end of the last one.
+    for (const auto& [length, before, second] :
+         {std::array{100, 60, 70}, {80, 60, 70}, {50, 49, 50}}) {
+        Open(scenario::Moves("Group.Lamp", {{0, 0}, {length, 10}}));
+        EXPECT_EQ(keyframer.GetLastKeyTime(), length);
+        for (const auto& [time, seen] : {std::pair(0, 0), {30, 1}, {before, 1}, {second, 2}}) {
+            SCOPED_TRACE(testing::Message() << time << " of " << length);
+            keyframer.SetTimePos(float(time), nullptr, true);
+            for (int i = 0; i < 2; ++i) {
+                EXPECT_EQ(steps[i].first->GetEffectiveAlpha() > 0, i < seen);
+                EXPECT_EQ(steps[i].second->IsClipping(), i < seen);
+            }
+        }
     }
 }
 
