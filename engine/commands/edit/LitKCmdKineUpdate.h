@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitKCmdChangePropertyMap.h"
 #include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/scene/group/LitKAssyGroup.h"
@@ -18,6 +19,8 @@ struct LitJointWay {
     std::vector<std::pair<double, LitRef<CLitPropertyMap>>> m_places;
     /// Those on the way; may be null.
     LitRef<CLitCmdMoveKeys> m_keys;
+    /// Copies of the tracks of all that was placed, as the drag has left them.
+    std::vector<LitRef<CLitTrack>> m_tracks;
 };
 
 /// Places the groups of a mechanism where a drag has brought them.

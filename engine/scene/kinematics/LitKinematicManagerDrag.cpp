@@ -19,6 +19,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <ranges>
 #include <utility>
 
 namespace {
@@ -52,15 +53,31 @@ void PutSolvedPlaces(const std::vector<LitRef<CLitIKSystem>>& systems, CLitPrope
 
 constexpr double HALF_TURN = std::numbers::pi, THIRD_OF_TURN = HALF_TURN / 1.5;
 
-/// The way that the newest edit has taken with the same joint at the same frame, or an empty one.
+/// Up to its frame, everything still moves as the drag has left it.
+bool IsUpToDate(const LitJointWay& way) {
+    const auto listKeys = [&way](const CLitTrack& track) {
+        const CLitKeyMap::Keys& keys = track.GetKeyMap()->GetKeys();
+        return std::ranges::subrange(keys.begin(), keys.upper_bound(way.m_nTime));
+    };
+    const auto isSame = [](const auto& key, const auto& former) {
+        return key.first == former.first &&
+               key.second->GetValue()->IsEqual(former.second->GetValue());
+    };
+    return std::ranges::all_of(way.m_tracks, [&](const LitRef<CLitTrack>& former) {
+        const CLitTrack* const track = former->GetOwner()->GetTrack(former->GetPropertyId());
+        return track && std::ranges::equal(listKeys(*track), listKeys(*former), isSame);
+    });
+}
+
+/// The way that the newest drag has taken with the same joint at the same frame; an empty one if
+/// the joint has been moved otherwise since.
 LitJointWay GetFormerWay(const CLitCommandManager& commands, const CLitKAssyGroup* group,
                          std::int32_t time) {
     for (std::size_t place = commands.GetDoneCount(); place > 0; --place) {
         const CLitCommand& command = *commands.GetHistory()[place - 1];
-        if (command.IsChained() || !command.IsEdit()) continue;
         const auto* const drag = dynamic_cast<const CLitKCmdKineUpdate*>(&command);
-        if (drag && drag->m_way.m_group == group && drag->m_way.m_nTime == time) return drag->m_way;
-        break;
+        if (drag && drag->m_way.m_group == group && drag->m_way.m_nTime == time)
+            return IsUpToDate(drag->m_way) ? drag->m_way : LitJointWay();
     }
     return {};
 }
@@ -365,6 +382,10 @@ void CLitKinematicManager::CommitDragInto(CLitPropertyMap& changes) {
         way.m_keys = MakeKeysOnWay(*keyframer, changes, way);
         push(way.m_keys);
     }
+    way.m_tracks.clear();
+    for (const auto& [object, set] : changes.GetObjectSets())
+        for (const auto& [id, track] : object->GetTracks())
+            if (set->FindProperty(id)) way.m_tracks.push_back(LitClone(*track));
     command->m_way = way;
     m_grabbedGroup.reset();
     // Escape takes back nothing that is in the history.

@@ -1,8 +1,10 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/annotations/text/LitText.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/anchors/LitAnchor3DPath.h"
@@ -13,6 +15,7 @@
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropString.h"
 
 #include <gtest/gtest.h>
 
@@ -133,6 +136,16 @@ TEST_F(LitDragTest, the_animation_turns_a_crank_as_far_as_it_was_dragged) {
     };
     CLitKKeyframer& keyframer = *m_core->GetKeyframer();
     CLitKinematicManager& manager = *m_core->GetKinematicManager();
+    History().SetUndoLimit(100);
+    // People do other things between two drags.
+    const auto edit = [&] {
+        const auto command = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
+        const auto name = LitMake<CLitPropString>(u"Actor.Name");
+        name->SetValue(base->GetDisplayName() + 'x');
+        name->SetChanged(true);
+        command->GetMap().SetProperty(base.get(), name);
+        History().PushCommand(command);
+    };
     const struct {
         // In one drag after the other, at the same frame.
         std::vector<int> drags;
@@ -147,7 +160,9 @@ TEST_F(LitDragTest, the_animation_turns_a_crank_as_far_as_it_was_dragged) {
                  {{400, 400, 400, 400}, 800},
                  {{270, -180}, 45},
                  {{270, -90, 540}, 360},
-                 {{360, -720}, -180}};
+                 {{360, -720}, -180},
+                 {{150, 100}, 125},
+                 {{270, -150}, 60}};
     for (const auto& [drags, half] : cases) {
         keyframer.SetTimePos(60, nullptr, true);
         int end = 0;
@@ -164,6 +179,7 @@ TEST_F(LitDragTest, the_animation_turns_a_crank_as_far_as_it_was_dragged) {
             History().Undo();
             EXPECT_TRUE(IsAt(*crank, at(end)));
             History().Redo();
+            edit();
             end += drag;
         }
         for (int i = 0; i < 2; ++i) {
@@ -171,12 +187,12 @@ TEST_F(LitDragTest, the_animation_turns_a_crank_as_far_as_it_was_dragged) {
                 keyframer.SetTimePos(float(time), nullptr, true);
                 EXPECT_TRUE(IsAt(*crank, at(angle))) << time << ' ' << end;
             }
-            for (std::size_t step = 0; step < drags.size(); ++step)
+            while (History().GetDoneCount() > 0)
                 History().Undo();
             EXPECT_FALSE(crank->HasTracks());
             EXPECT_TRUE(IsAt(*crank, at(0)));
             if (i == 0)
-                for (std::size_t step = 0; step < drags.size(); ++step)
+                while (History().CanRedo())
                     History().Redo();
         }
     }
