@@ -294,7 +294,7 @@ bool CLitPWFrameWnd::ReadDocument(const QString& path) {
     OnPathChanged();
     UpdateAfterLoad();
     core.GetCommandManager()->SetOpened();
-    if (m_pView) m_pView->m_savedLook.OnOpened();
+    if (m_pView) m_pView->m_savedLook.OnOpened(core);
     // The first picture of a large document takes long, too, and nothing is painted meanwhile.
     if (IsLarge(path)) {
         core.ShowStatus(opening);

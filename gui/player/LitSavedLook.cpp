@@ -1,5 +1,6 @@
 #include "gui/player/LitSavedLook.h"
 
+#include "engine/commands/history/LitCmdComposite.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitVornic.h"
@@ -7,32 +8,56 @@
 #include "engine/scene/actor/LitActor.h"
 
 #include <algorithm>
+#include <unordered_set>
+
+using Groups = std::unordered_set<const CLitAssyGroup*>;
+
+static void NoteShownOrHidden(const CLitCommand& step, bool byPage, Groups& byPages) {
+    if (const auto* const composite = dynamic_cast<const CLitCmdComposite*>(&step))
+        for (const LitRef<CLitCommand>& inner : composite->GetCommands())
+            NoteShownOrHidden(*inner, byPage, byPages);
+    const auto* const change = dynamic_cast<const CLitCmdChangeVisibility*>(&step);
+    if (!change) return;
+    for (const CLitAssyGroup* const group : change->GetResting().GetChanged())
+        if (byPage)
+            byPages.insert(group);
+        else
+            byPages.erase(group);
+}
+
+static LitActorList GetActors(const CLitVornic& core) {
+    return core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL);
+}
+
+void LitSavedLook::OnOpened(const CLitVornic& core) {
+    *this = {};
+    for (const CLitActor* const actor : GetActors(core))
+        m_atOpening.emplace(actor, actor->GetVisibilityAtRest());
+}
 
 void LitSavedLook::OnSaved(const CLitVornic& core) {
-    *this = {};
+    m_lost.clear();
+    Groups byPages;
     const CLitCommandManager& history = *core.GetCommandManager();
-    for (std::size_t place = 0; place < history.GetHistory().size(); ++place) {
-        auto* const step =
-            dynamic_cast<CLitCmdChangeVisibility*>(history.GetHistory()[place].get());
-        if (!step) continue;
-        const bool isInFile = place < history.GetDoneCount() && !step->GetResting().IsEmpty();
-        step->m_undone = isInFile && !step->IsAside() ? m_undone : nullptr;
-        if (!isInFile) continue;
-        // Whoever has hidden it last.
-        for (const CLitAssyGroup* const group : step->GetResting().FindHidden())
-            if (step->IsByScript())
-                m_hidden.remove(group->GetIdent());
-            else
-                m_hidden.insert(group->GetIdent());
+    for (std::size_t place = 0; place < history.GetDoneCount(); ++place) {
+        const CLitCommand& step = *history.GetHistory()[place];
+        NoteShownOrHidden(step, step.IsByScript(), byPages);
+    }
+    for (const CLitActor* const actor : GetActors(core)) {
+        const auto former = m_atOpening.find(actor);
+        if (former == m_atOpening.end()) continue;
+        const LitVisibility state = actor->GetVisibilityAtRest();
+        // Pages show and hide things again as they like.
+        if (byPages.contains(actor))
+            former->second = state;
+        else if (former->second != state)
+            m_lost.insert(*former);
     }
 }
 
 bool LitSavedLook::IsGone(const CLitVornic& core) const {
-    if (*m_undone > 0) return true;
-    return !m_hidden.isEmpty() &&
-           std::ranges::any_of(core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL),
-                               [this](const CLitActor* actor) {
-                                   return actor->GetVisibilityAtRest() == LIT_LIVING &&
-                                          m_hidden.contains(actor->GetIdent());
-                               });
+    return !m_lost.empty() && std::ranges::any_of(GetActors(core), [this](const CLitActor* actor) {
+        const auto former = m_lost.find(actor);
+        return former != m_lost.end() && former->second == actor->GetVisibilityAtRest();
+    });
 }

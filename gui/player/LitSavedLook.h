@@ -1,24 +1,25 @@
 #pragma once
 
-#include <QSet>
-#include <QString>
+#include "engine/scene/tree/LitAssyGroup.h"
 
-#include <memory>
+#include <unordered_map>
 
 class CLitVornic;
 
 /// Hiding parts for a look is no work, but the file has it when the document is saved meanwhile.
-/// Who then brings the parts back has something to save.
+/// Who then brings back what was there when it was opened has something to save.
 class LitSavedLook {
 public:
-    void OnOpened() { *this = {}; }
+    void OnOpened(const CLitVornic& core);
     void OnSaved(const CLitVornic& core);
-    /// Something of it was undone, or is shown again that the user had hidden.
+    /// Something rests as it did at first, and otherwise in the file.
     bool IsGone(const CLitVornic& core) const;
 
 private:
-    /// How many of the steps that the file has.
-    std::shared_ptr<int> m_undone = std::make_shared<int>(0);
-    /// Paths in the tree.
-    QSet<QString> m_hidden;
+    /// Only to be compared with: some may be gone.
+    using States = std::unordered_map<const CLitAssyGroup*, LitVisibility>;
+
+    States m_atOpening;
+    /// Those of them that the file has otherwise.
+    States m_lost;
 };

@@ -428,7 +428,6 @@ bool CLitCmdChangeVisibility::Apply() {
     if (m_missing) core->GetViewManager()->m_missingContent = *m_missing;
     m_resting.Restore();
     if (m_bRests && !m_bSwapped) Keep(*core);
-    if (m_undone) *m_undone += m_bSwapped ? 1 : -1;
     if (auto* const magnets = core->GetInterface<CLitIMagnetAligner>()) magnets->Invalidate();
 
     // Planes and targets are fitted to where the actors are now.

@@ -7,7 +7,6 @@
 #include "Fennix/object/LitRef.h"
 
 #include <cstdint>
-#include <memory>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -72,9 +71,6 @@ public:
     bool m_bLasting = true;
     /// Parts that the user looks behind for the moment stay transparent.
     bool m_bKeepGhosts = false;
-    /// Set once the file has what was changed in the document: counts how many of these steps are
-    /// undone.
-    std::shared_ptr<int> m_undone;
     /// What the document keeps.
     const LitRestingVisibility& GetResting() const { return m_resting; }
 

@@ -155,10 +155,9 @@ void LitRestingVisibility::Restore() {
     m_former.clear();
 }
 
-std::vector<CLitAssyGroup*> LitRestingVisibility::FindHidden() const {
-    std::vector<CLitAssyGroup*> hidden;
+std::vector<const CLitAssyGroup*> LitRestingVisibility::GetChanged() const {
+    std::vector<const CLitAssyGroup*> changed;
     for (const Former& former : m_former)
-        if (former.m_nState == LIT_LIVING && former.m_group->GetVisibilityState() != LIT_LIVING)
-            hidden.push_back(former.m_group.get());
-    return hidden;
+        changed.push_back(former.m_group.get());
+    return changed;
 }

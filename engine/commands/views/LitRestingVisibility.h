@@ -25,10 +25,7 @@ public:
     /// what is hidden with its present group stays so.
     void KeepMoved(CLitAssyGroup& moved, CLitAssyGroup& parent);
     void Restore();
-    /// Nothing has changed.
-    bool IsEmpty() const { return m_former.empty() && m_formerInViews.empty(); }
-    /// What was shown before, and isn't any more.
-    std::vector<CLitAssyGroup*> FindHidden() const;
+    std::vector<const CLitAssyGroup*> GetChanged() const;
 
 private:
     struct Former {

@@ -118,6 +118,7 @@ TEST_F(UnsavedWorkTest, the_player_asks_after_edits_alone) {
         {"time", [&] { Run(COMMAND_REWIND); }, false},
         {"render mode in the animation", [&] { Run(COMMAND_RENDER_WIREFRAME); }, false},
         {"visibility in the animation", [&] { Run(COMMAND_SHOW_ALL); }, false},
+        {"as before", [&] { Run(COMMAND_UNDO); }, false},
         {"deletion", [&] { Delete(LABEL); }, true},
         {"undo", [&] { Run(COMMAND_UNDO); }, false},
         {"redo", [&] { Run(COMMAND_REDO); }, true},
@@ -136,10 +137,18 @@ TEST_F(UnsavedWorkTest, the_player_asks_after_edits_alone) {
         {"everything again", [&] { Run(COMMAND_SHOW_ALL); }, true},
         {"save everything", [&] { Run(COMMAND_SAVE); }, false},
         {"a part hidden", [&] { Select("Cable gland"), Run(COMMAND_HIDE_SELECTION); }, false},
-        {"and shown with the rest", [&] { Run(COMMAND_SHOW_ALL); }, false},
-        {"save them", [&] { Run(COMMAND_SAVE); }, false},
-        {"back to what was hidden", [&] { Run(COMMAND_UNDO); }, true},
+        {"what the author had hidden", [&] { Select(LABEL), Run(COMMAND_HIDE_SELECTION); }, true},
         {"save that", [&] { Run(COMMAND_SAVE); }, false},
+        {"one part alone for a long time",
+         [&] {
+             Select("Cable gland");
+             Run(COMMAND_ISOLATE_SELECTION);
+             GetCore().GetCommandManager()->ClearHistory();
+             Run(COMMAND_SAVE);
+         },
+         false},
+        {"everything after that time", [&] { Run(COMMAND_SHOW_ALL); }, true},
+        {"save it", [&] { Run(COMMAND_SAVE); }, false},
         {"one part alone, saved by a page",
          [&] {
              Select("Ring gear z54");
