@@ -12,6 +12,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitAxis.h"
+#include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
@@ -26,6 +27,7 @@
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitLinkManager.h"
 #include "engine/views/LitQueryManager.h"
+#include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -509,6 +511,21 @@ static bool IsForUser() {
     return !platform::Unattended::isScriptAtWork() || platform::getHandledAction() != 0;
 }
 
+/// Wherever the document keeps whether the actor is shown now.
+static bool IsHiddenInDocument(const CLitVornic& core, CLitActor& actor) {
+    const LitKeeper keeper = LitFindKeeper(core, actor, nullptr);
+    return keeper == LitKeeper::UPDATED_VIEW || keeper == LitKeeper::ANIMATION_AND_VIEW
+               ? !core.GetCurrentView()->StateContains(LIT_MODE_SHOWN, &actor)
+               : actor.GetVisibilityAtRest() != LIT_LIVING;
+}
+
+static bool IsReplaced(const CLitVornic& core, const CLitActor& actor) {
+    return std::ranges::any_of(core.GetViewportManager()->GetCuttingPlanes(), [&](const auto& cut) {
+        const auto replaced = dynamic_cast<const LitIClipPlane&>(*cut).GetReplaced();
+        return std::ranges::count(replaced, &actor, &LitIClipPlane::Replaced::m_pPlane) > 0;
+    });
+}
+
 void CLitUICommands::ToggleCategory(const std::vector<CLitActor*>& category) {
     const auto visibility = BeginVisibility(*m_pCore);
     CLitCmdRememberToggled::Actors shown;
@@ -518,12 +535,17 @@ void CLitUICommands::ToggleCategory(const std::vector<CLitActor*>& category) {
     std::vector<CLitActor*> all, hidden;
     m_pCore->GetSceneManager()->GetAllActors(all);
     std::ranges::sort(all);
-    for (const auto& actor : m_pCore->m_toggledActors)
-        if (!actor->IsVisible() && std::ranges::binary_search(all, actor.get()))
-            hidden.push_back(actor.get());
+    bool isHiddenInDocument = false;
+    for (const auto& actor : m_pCore->m_toggledActors) {
+        if (actor->IsVisible() || !std::ranges::binary_search(all, actor.get())) continue;
+        const bool isHidden = IsHiddenInDocument(*m_pCore, *actor);
+        if (isHidden && IsReplaced(*m_pCore, *actor)) continue;
+        isHiddenInDocument |= isHidden;
+        hidden.push_back(actor.get());
+    }
     visibility->SetActorsVisibility(hidden, LIT_MODE_SHOWN);
     // The document goes on to show what is only switched off for a look. A script means it.
-    visibility->m_bLasting = !hidden.empty() || !IsForUser();
+    visibility->m_bLasting = hidden.empty() ? !IsForUser() : isHiddenInDocument;
     if (hidden.empty())
         for (const auto& actor : shown)
             visibility->SetActorVisibility(actor.get(), LIT_MODE_HIDDEN);

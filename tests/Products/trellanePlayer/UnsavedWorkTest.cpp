@@ -206,6 +206,19 @@ TEST_F(UnsavedWorkTest, what_the_key_for_annotations_has_hidden_is_there_when_it
         GetCore().GetViewportManager()->SetCameraSmoothTime(0);
         ASSERT_TRUE(waitFor([this] { return GetCore().GetCurrentViewport()->WasPainted(); }));
     };
+    // What only the view shows with which the document begins stays there.
+    const CLitView& gears = *GetCore().GetViewportManager()->GetViews()[2];
+    ASSERT_EQ(GetCore().GetSceneManager()->ApplyStartView(gears.GetName()), &gears);
+    CLitActor* const label = Find("Label Planet gear z18");
+    for (const bool isShown : {true, false, true}) {
+        EXPECT_EQ(label->IsVisible(), isShown);
+        Run(COMMAND_TOGGLE_COLLABORATION);
+    }
+    Run(COMMAND_TOGGLE_COLLABORATION);
+    EXPECT_TRUE(label->IsVisible());
+    Run(COMMAND_REWIND);
+    EXPECT_FALSE(label->IsVisible());
+
     showAll();
     Run(COMMAND_TOGGLE_COLLABORATION);
     ASSERT_FALSE(areShown());
@@ -227,16 +240,25 @@ TEST_F(UnsavedWorkTest, what_the_key_for_annotations_has_hidden_is_there_when_it
     // A section takes the place of one that is only switched off.
     Run(COMMAND_REWIND);
     ASSERT_FALSE(Find(section)->IsVisible());
-    ASSERT_TRUE(Run(COMMAND_CREATE_CUTTING_PLANE));
-    CLitViewport& viewport = *GetCore().GetCurrentViewport();
-    for (QPoint place(0, viewport.GetSize().height() / 2);
-         GetCore().GetQueryManager()->GetActiveQuery(); place.rx() += 40) {
-        ASSERT_LT(place.x(), viewport.GetSize().width());
-        viewport.OnLButtonDown({place, Qt::LeftButton, {}});
-        viewport.OnLButtonUp({place, Qt::NoButton, {}});
-    }
+    const auto& planes = GetCore().GetViewportManager()->GetCuttingPlanes();
+    const auto cut = [&] {
+        ASSERT_TRUE(Run(COMMAND_CREATE_CUTTING_PLANE));
+        CLitViewport& viewport = *GetCore().GetCurrentViewport();
+        for (QPoint place(0, viewport.GetSize().height() / 2);
+             GetCore().GetQueryManager()->GetActiveQuery(); place.rx() += 40) {
+            ASSERT_LT(place.x(), viewport.GetSize().width());
+            viewport.OnLButtonDown({place, Qt::LeftButton, {}});
+            viewport.OnLButtonUp({place, Qt::NoButton, {}});
+        }
+        ASSERT_EQ(planes.size(), 1u);
+    };
+    cut();
+    Delete(planes.front()->GetDisplayName());
+    EXPECT_TRUE(planes.empty());
+    cut();
     Run(COMMAND_TOGGLE_COLLABORATION);
-    EXPECT_EQ(GetCore().GetViewportManager()->GetCuttingPlanes().size(), 1u);
+    EXPECT_EQ(planes.size(), 1u);
+    EXPECT_FALSE(Find(section)->IsVisible());
     saveAndOpen();
     EXPECT_EQ(GetCore().GetViewportManager()->GetCuttingPlanes().size(), 1u);
 
