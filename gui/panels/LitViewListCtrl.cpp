@@ -169,10 +169,9 @@ void CLitViewListCtrl::PlayViews(int rest) {
 }
 
 void CLitViewListCtrl::PlayNext() {
-    const bool isUserBusy =
-        GetVornic()->GetKeyframer()->IsUserBusy() ||
-        GetVornic()->GetQueryManager()->HasActiveQuery() ||
-        CLitUICommands(GetVornic()->GetCurrentViewport(), GetVornic()).IsRedlining();
+    const bool isUserBusy = GetVornic()->GetKeyframer()->IsUserBusy() ||
+                            GetVornic()->GetQueryManager()->HasActiveQuery() ||
+                            GetVornic()->GetSelectionManager()->IsRedlineMode();
     if (isUserBusy || (GoToNextView() && m_bPlaying))
         m_rest.start();
     else

@@ -567,7 +567,12 @@ TEST_F(ViewCommandsTest, the_next_view_waits_for_a_tool_that_was_begun_after_the
         EXPECT_FALSE(GetCore().GetSelectionManager()->IsRedlineMode());
         Run(command);
         runEvents();
+        CLitViewport& viewport = *GetCore().GetCurrentViewport();
+        const LitViewportMode mode = viewport.GetInteractionMode();
+        viewport.SetInteractionMode(LitViewportMode::LIT_NAVIGATE);
+        runEvents();
         EXPECT_EQ(GetList().currentRow(), 2);
+        viewport.SetInteractionMode(mode);
         Run(command);
         EXPECT_TRUE(waitFor([this] { return GetList().currentRow() != 2; }));
         EXPECT_TRUE(waitFor([this] { return !GetList().IsPlayingViews(); }));
