@@ -127,9 +127,8 @@ CLitQuotation::Table CLitQuotationCircle::MakeCircleTable(const LitPropertyLook&
                 return circle ? circle->GetRadiusCount() * circle->m_fRadius : 0;
             },
             [](CLitQuotation& owner, float value) {
-                if (const Circle* const circle = owner.GetDrawableAs<Circle>())
-                    dynamic_cast<CLitQuotationCircle&>(owner).SetRadius(value /
-                                                                        circle->GetRadiusCount());
+                if (Circle* const circle = owner.GetDrawableAs<Circle>())
+                    owner.SetEdgeSize(circle->m_fRadius, value / circle->GetRadiusCount());
             })
         .Adjust(&LitQuotationRows::HideOfEllipse);
     LitQuotationRows::AddGeometry<Circle>(table,

@@ -279,6 +279,15 @@ void CLitQuotation::OnGeometryChanged() {
     InvalidateBoundsAbove();
 }
 
+void CLitQuotation::SetEdgeSize(float& field, float size) {
+    if (!std::isfinite(size)) return;
+    const bool isOther = std::exchange(field, size) != size;
+    OnGeometryChanged();
+    if (!isOther || !m_pVornic || !LitIsEditing(*m_pVornic) || m_pVornic->IsChangingView()) return;
+    const LitEditsSettings everywhere;
+    ChangeValue<CLitProp<bool>>(u"Quotation.Corners", false);
+}
+
 std::optional<QString> CLitQuotation::FormatValue(const CLitUnitManager& units) const {
     const auto* const drawable = GetDrawableAs<CLitDrawQuotation>();
     return drawable ? std::optional(drawable->FormatValue(units)) : std::nullopt;

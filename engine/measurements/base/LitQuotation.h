@@ -100,6 +100,10 @@ public:
     /// dimension line, when it has one.
     void SetCenterValue();
 
+    /// Sets the size of the measured edge, which is a field of the drawable. A number that somebody
+    /// types is no longer compared with the part.
+    void SetEdgeSize(float& field, float size);
+
     /// Of the circles in whose centres anchors 0 to 2 were put, in the coordinates of their parts;
     /// 0 for other points.
     sglVec3f m_radii;

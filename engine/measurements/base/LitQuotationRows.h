@@ -33,7 +33,7 @@ struct LitQuotationRows {
     static void AddCenterValue(Table& table);
     /// "Quotation.Side", of a kind that only takes its x axis from the anchors.
     static void AddSide(Table& table);
-    /// "Quotation.Corners", of a kind that can also be measured between other points.
+    /// "Quotation.Corners": whether the value is that of corners or an edge of the parts.
     static void AddBetweenCorners(Table& table);
     /// "Quotation.Radii", of a kind that is measured between points.
     static void AddRadii(Table& table);

@@ -56,13 +56,22 @@ const CLitQuotation::Table& CLitQuotationLinear::GetMeasureProperties() const {
         LitQuotationRows::AddDimensionLine(table);
         LitQuotationRows::AddShowConstruction(table);
         LitQuotationRows::AddCenterValue(table);
-        LitQuotationRows::AddGeometry<Drawable>(
-            table, MakeLengthPrototype(u"Length", {LIT_MEASURE_LENGTH}), &Drawable::m_fLength);
+        table.Add(
+            MakeLengthPrototype(u"Length", {LIT_MEASURE_LENGTH}),
+            [](CLitQuotation& owner) -> std::optional<float> {
+                const Drawable* const drawable = owner.GetDrawableAs<Drawable>();
+                return drawable ? std::optional(drawable->m_fLength) : std::nullopt;
+            },
+            [](CLitQuotation& owner, float length) {
+                if (Drawable* const drawable = owner.GetDrawableAs<Drawable>())
+                    owner.SetEdgeSize(drawable->m_fLength, length);
+            });
         LitQuotationRows::AddGeometry<Drawable>(
             table,
             MakePropertyPrototype<CLitProp<bool>>(
                 u"Quotation.Edge", {.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE}),
             &Drawable::m_bConstructionLine);
+        LitQuotationRows::AddBetweenCorners(table);
         return table;
     }();
     return s_table;

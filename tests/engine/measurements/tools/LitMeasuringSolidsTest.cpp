@@ -436,6 +436,20 @@ TEST_F(LitMeasuringSolidsTest, ReadingsOfEdgesThatHaveAnotherSizeNowAreTold) {
     expectTold({rim, bore, edge});
 }
 
+TEST_F(LitMeasuringSolidsTest, TypedSizesArentTakenForFormerOnes) {
+    test::Corners corners = test::MakeTubeCorners(0.3f, 0.1f, 0.4f, 64);
+    for (const sglVec3f& corner : test::MakeCubeCorners())
+        corners.push_back(corner * 0.2f - sglVec3f(1, 0, 0));
+    test::AddSolid(*m_core, corners);
+    using Size = CLitPropNumerical<float>;
+    Change<Size>(*Use<CLitQueryQuotationDiameter>({{300, 140}, {300, 20}}), u"Actor.Radius", 0.61f);
+    Change<Size>(*Use<CLitQueryQuotationLinear>({{100, 160}, {100, 20}}), u"Length", 0.41f);
+    SaveAtRestAndReopen();
+    EXPECT_EQ(ListSizes().join(u' ').simplified().toStdString(), "0.6100 mm 0.4100 mm");
+    TellOfChangedParts(*m_core);
+    EXPECT_EQ(ErrorsOf(*m_core), "");
+}
+
 TEST_F(LitMeasuringSolidsTest, ReadingsOutliveCoarseFiles) {
     for (const auto& [bits, reduced] :
          {std::pair(32u, false), {32u, true}, {16u, false}, {8u, false}}) {
