@@ -166,14 +166,22 @@ bool CLitCtrlInterface::OpenFile(Host host, const QString& path, Done done) {
 
 bool CLitCtrlInterface::SelectByName(Host host, const QString& text) {
     CLitCtrlFrame* const frame = FindFrame(host);
-    CLitVornic* const core = frame && !frame->IsOpening() ? frame->GetVornic() : nullptr;
-    if (!core || !core->GetSelectionManager()) return false;
-    const platform::XmlDocument description = DescribeSelection(text, GetUseGUID(host));
-    const auto selection = LitMake<CLitSelection>();
-    selection->LoadXml(description.documentElement(), core->GetObjGlobalServer(), true);
-    const auto command = LitMake<CLitKCmdChangeSelection>(core->GetSelectionManager());
-    command->SetSelection(*selection);
-    core->GetCommandManager()->PushCommand(command);
+    if (!frame || frame->IsOpening()) return false;
+    const auto select = [this, host, text, isGUID = GetUseGUID(host)](bool isRead) {
+        const CLitCtrlFrame* const present = isRead ? FindFrame(host) : nullptr;
+        CLitVornic* const core = present ? present->GetVornic() : nullptr;
+        if (!core || !core->GetSelectionManager()) return false;
+        const platform::XmlDocument description = DescribeSelection(text, isGUID);
+        const auto selection = LitMake<CLitSelection>();
+        selection->LoadXml(description.documentElement(), core->GetObjGlobalServer(), true);
+        const auto command = LitMake<CLitKCmdChangeSelection>(core->GetSelectionManager());
+        command->SetSelection(*selection);
+        core->GetCommandManager()->PushCommand(command);
+        return true;
+    };
+    if (!frame->IsDocumentAwaited()) return select(true);
+    // The host means the document that it has named last.
+    frame->AddDoneHandler(select);
     return true;
 }
 

@@ -656,3 +656,13 @@ TEST_F(QtHostTest, objects_are_selected_by_name_or_identity) {
         return point.toImage().pixelColor(0, 0).lightness() > 50;
     }));
 }
+
+TEST_F(QtHostTest, what_is_selected_belongs_to_the_document_that_was_named_before) {
+    ASSERT_TRUE(vrkCreateGUI(GetHost(0), L"<Settings/>"));
+    for (const wchar_t* const name : {L"Fan", L"Fan cover"}) {
+        EXPECT_TRUE(vrkSetFileName(GetHost(0), m_user.path("motor.vrk").toStdWString().c_str()));
+        EXPECT_TRUE(vrkSetSelection(GetHost(0), name));
+        EXPECT_TRUE(waitFor([&] { return !GetFrame(0)->IsDocumentAwaited(); }));
+        EXPECT_EQ(GetSelected(0), QStringList(QString::fromWCharArray(name)));
+    }
+}
