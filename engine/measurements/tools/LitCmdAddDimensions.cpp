@@ -13,21 +13,34 @@
 
 namespace {
 
-/// In the world, on a part or free.
-LitRef<CLitActor> MakeOverallDimension(CLitVornic& core, CLitActor* part, const LitSpan& span,
-                                       const sglVec3f& labelPoint, const QString& name) {
+/// The innermost group that moves all of them together; null if there is none.
+CLitKAssyGroup* FindCommonGroup(const std::vector<CLitActor*>& parts) {
+    CLitAssyGroup* group = parts.front()->GetParent();
+    const auto holds = [&group](const CLitActor* part) {
+        return CLitAssyNode::IsInBranch(group, part);
+    };
+    while (group && !std::ranges::all_of(parts, holds))
+        group = group->GetParent();
+    // The document as a whole isn't moved.
+    return group && group->GetParent() ? group->AsKGroup() : nullptr;
+}
+
+/// In the world, on a part or a group, or free.
+LitRef<CLitActor> MakeOverallDimension(CLitVornic& core, CLitKAssyGroup* owner, bool isOfPart,
+                                       const LitSpan& span, const sglVec3f& labelPoint,
+                                       const QString& name) {
     const auto dimension = CreateMeasurement<CLitQuotationBetweenPoints>(&core);
     CLitDrawText& label = *dimension->GetDrawText();
     label.SetTextColor({0, 0, 128, 255});
     label.m_nAttachKind = LIT_ATTACH_MODEL;
     label.m_bShowAttachLine = true;
-    dimension->GetDrawableAs<CLitDrawQuotationBetweenPoints>()->m_bOfBox = part != nullptr;
+    dimension->GetDrawableAs<CLitDrawQuotationBetweenPoints>()->m_bOfBox = isOfPart;
     dimension->SetSizeInPaperSpace(CLitPreferences::GetInstance().GetAnnotationRelativeVornic());
     std::int32_t id = 0;
     for (const sglVec3f& end : {span.m_from, span.m_to}) {
         const auto anchor = LitMake<CLitAnchor3D>();
         anchor->m_nId = id++;
-        anchor->SetOwner(part);
+        anchor->SetOwner(owner);
         CLitFrame place;
         place.SetOrigin(end);
         anchor->SetWorldFrame(place);
@@ -74,16 +87,17 @@ void CLitCmdAddDimensions::SetObjects(const std::vector<CLitActor*>& parts) {
     CLitActor* const part = alone ? parts.front() : nullptr;
     const sglVec3f corner =
         FindSeenCorner(m_core, parts, box, part ? part->GetWorldFrame() : CLitFrame());
-    const std::vector<LitRef<CLitActor>> dimensions = MakeBoxDimensions(box, corner, part);
+    const std::vector<LitRef<CLitActor>> dimensions =
+        MakeBoxDimensions(box, corner, part, part ? part : FindCommonGroup(parts));
     std::vector<CLitActor*> added;
     for (const LitRef<CLitActor>& dimension : dimensions)
         added.push_back(dimension.get());
     if (!added.empty()) AppendCreation(*this, m_core, added);
 }
 
-std::vector<LitRef<CLitActor>> CLitCmdAddDimensions::MakeBoxDimensions(const CLitBBox& box,
-                                                                       const sglVec3f& corner,
-                                                                       CLitActor* part) const {
+std::vector<LitRef<CLitActor>>
+CLitCmdAddDimensions::MakeBoxDimensions(const CLitBBox& box, const sglVec3f& corner,
+                                        const CLitActor* part, CLitKAssyGroup* owner) const {
     const float flat = FromMillimetres(&m_core, 0.001f);
     const CLitFrame frame = part ? part->GetWorldFrame() : CLitFrame();
     const sglVec3f across = box.min + box.max - corner - corner;
@@ -99,7 +113,7 @@ std::vector<LitRef<CLitActor>> CLitCmdAddDimensions::MakeBoxDimensions(const CLi
         if (frame.VectorToGlobal(edge).length() <= flat) continue;
         const sglVec3f end = corner + edge;
         dimensions.push_back(MakeOverallDimension(
-            m_core, part, {frame.PointToGlobal(corner), frame.PointToGlobal(end)},
+            m_core, owner, part != nullptr, {frame.PointToGlobal(corner), frame.PointToGlobal(end)},
             frame.PointToGlobal(end + side * (edge.length() / 5)),
             MakeMeasurementName(m_core, LIT_WORD_LINEAR, int(dimensions.size()))));
     }

@@ -5,6 +5,7 @@
 
 class CLitActor;
 class CLitBBox;
+class CLitKAssyGroup;
 class CLitVornic;
 
 /// Adds the overall height, width and depth of some parts to the document, as one step.
@@ -15,16 +16,17 @@ public:
     std::size_t GetObjectSize() const override { return sizeof(CLitCmdAddDimensions); }
 
     /// One part is measured along its own axes, and the dimensions follow it; several together are
-    /// measured along the world's.
+    /// measured along the world's, and the dimensions follow the group that holds them all.
     void SetObjects(const std::vector<CLitActor*>& parts);
     /// There is nothing to measure.
     bool IsEmpty() const { return GetCommands().empty(); }
 
 private:
     /// From a corner of the box. Both are given in the coordinates of the part, or in the world's
-    /// without one. An extent of zero gets no dimension.
+    /// without one. The dimensions follow the owner. An extent of zero gets none.
     std::vector<LitRef<CLitActor>> MakeBoxDimensions(const CLitBBox& box, const sglVec3f& corner,
-                                                     CLitActor* part) const;
+                                                     const CLitActor* part,
+                                                     CLitKAssyGroup* owner) const;
 
     CLitVornic& m_core;
 };

@@ -1,4 +1,5 @@
 #include "engine/annotations/redlines/LitRLCircle.h"
+#include "engine/commands/edit/LitCmdTransform.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/geometry/optimize/LitOptimizer.h"
 #include "engine/interaction/clipboard/LitCopyPasteManager.h"
@@ -261,6 +262,25 @@ TEST_F(LitMeasuringSolidsTest, TheOverallDimensionsOfAPartGrowWithIt) {
     block->SetLocalFrame(test::MakeScaled({0.4f, 0.2f, 0.1f}));
     Look();
     EXPECT_EQ(ListSizes(), QStringList({"0.2000 mm", "0.4000 mm", "0.8000 mm"}));
+}
+
+TEST_F(LitMeasuringSolidsTest, TheOverallDimensionsOfAnAssemblyGoWithItWhenItIsMoved) {
+    const auto machine = AddGroup("Machine"), gearbox = AddGroup("Gearbox", machine.get());
+    AddGroup("Base", machine.get());
+    for (const auto& half : {sglVec3f{0.2f, 0.1f, 0.05f}, sglVec3f{0.1f, 0.1f, 0.1f}})
+        gearbox->AddChild(AddBlock({}, half).get());
+    GetSelections().Select(gearbox.get());
+    CLitUIQueryCommands(m_viewport.get(), m_core.get()).AddDimensions();
+    const auto move = LitMake<CLitCmdTransform>(m_core.get());
+    move->SetFromWorldMatrix({gearbox.get()}, sglMatrixf::translation({5, 0, 0}), {});
+    GetHistory().PushCommand(move);
+    gearbox->CaptureNeutralSet();
+    SaveAtRestAndReopen();
+    int moved = 0;
+    for (const CLitActor* const actor : GetScene().GetActors(LitActorCategory::LIT_ALL))
+        moved += actor->IsMeasurement() && actor->GetWorldFrame().GetOrigin().x > 4;
+    EXPECT_EQ(moved, 3);
+    EXPECT_EQ(ListSizes(), QStringList({"0.2000 mm", "0.2000 mm", "0.4000 mm"}));
 }
 
 TEST_F(LitMeasuringSolidsTest, AThinPlateOfAProductInMetresHasAThickness) {
