@@ -184,6 +184,8 @@ void CtrellaneEmbeddedCtrl::OnDocumentOpened(bool isRead) {
     CLitViewport* const viewport = GetCurrentViewport();
     if (viewport && CLitIO::GetExtension(m_document.m_file).toLower() == GetGeometryExtension())
         CLitUICommands(viewport, m_core.get()).ZoomFitAll();
+    // One that was downloaded has told so before.
+    if (!m_document.m_file.isEmpty()) SetReadyState(LIT_COMPLETE);
 }
 
 void CtrellaneEmbeddedCtrl::OnDocumentSaved(const QString& path) {

@@ -172,7 +172,8 @@ TEST_F(ContainerTest, AScriptHearsOfWhatHappensInTheDocument) {
             const awaited = new Set(("ChangeSelection GetHighlight LooseHighlight "
                 + "ChangeProperties ChangePos ChangeConfiguration AddActors RemoveActors "
                 + "PlayChangePos BeginLoadModel EndLoadModel ChangeVisibility Click DblClick "
-                + "PlayBegin PlayEnd ChangeMarker PlayChangeMarker ChangeViews").split(" "));
+                + "PlayBegin PlayEnd ChangeMarker PlayChangeMarker ChangeViews "
+                + "ReadyStateChange").split(" "));
             for (const name of awaited)
                 scope["player_" + name] = () => { awaited.delete(name) };
             scope.player_EndLoadModel = () => {
