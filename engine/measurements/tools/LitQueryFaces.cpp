@@ -115,6 +115,19 @@ void CopySharedLook(CLitCuttingPlane& plane, const LitSectionSettings& settings)
         MakePlaneValue<CLitPropUChar>(u"CuttingPlane.SpaceBackAlpha", settings.m_nBackAlpha).get());
 }
 
+/// The first one that was made for that frame, if others were tried there in its place.
+CLitCuttingPlane& FindFirstAt(std::int32_t start, CLitCuttingPlane& plane) {
+    const auto replaced = plane.GetReplaced();
+    const bool hasFormer =
+        !replaced.empty() && std::ranges::all_of(replaced, [start](const auto& former) {
+            const LitCuttingTimes times(*former.m_pPlane);
+            return former.m_bAtRest && times.GoesOnAt(start) && !times.CutsAt(start - 1);
+        });
+    return hasFormer
+               ? FindFirstAt(start, dynamic_cast<CLitCuttingPlane&>(*replaced.front().m_pPlane))
+               : plane;
+}
+
 /// The plane takes the place of those that cut now. In the animation they go on cutting at other
 /// times: they end where the plane begins, and it ends where the next one begins, by keys that need
 /// the plane in the document.
@@ -156,7 +169,7 @@ void AppendReplacement(CLitCmdComposite& step, CLitViewportManager& viewports,
     }
     if (following) {
         LitCuttingTimes(plane).End(*end, keys);
-        following->AddReplaced(plane, true);
+        FindFirstAt(*end, *following).AddReplaced(plane, true);
     }
     if (!hide->IsEmpty()) step.AddCommand(hide);
     if (!ends->IsEmpty()) step.AddCommand(ends);

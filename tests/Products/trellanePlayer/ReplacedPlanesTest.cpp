@@ -290,6 +290,19 @@ TEST_P(SectionsOfStepsTest, one_that_comes_back_is_alone_at_its_step) {
     EXPECT_EQ(GetCutting(times), "1 1 1 1");
 }
 
+TEST_P(SectionsOfStepsTest, one_that_was_tried_at_a_step_leaves_that_to_the_one_before_it_alone) {
+    const std::vector<float> times{0, 99, 100, 150};
+    ShowFirst();
+    MakeAt(100);
+    MakeAt(100);
+    MakeAt(0);
+    EXPECT_EQ(GetCutting(times), "4 4 3 3");
+    Delete("Cutting plane 3");
+    EXPECT_EQ(GetCutting(times), "4 4 2 2");
+    Delete("Cutting plane 2");
+    EXPECT_EQ(GetCutting(times), "4 4 4 4");
+}
+
 TEST_P(SectionsOfStepsTest, one_made_right_after_opening_ends_where_the_next_begins) {
     MakeAt(100);
     ASSERT_TRUE(Run(COMMAND_SAVE));
