@@ -160,6 +160,11 @@ private:
             server->RegisterObject({}, viewport);
         }
         LoadValues(element, *viewport, context);
+        if (CLitNavigator* const navigator = viewport->GetNavigator()) {
+            bool isNumber = false;
+            const std::uint32_t axis = XmlGetAttribute(element, "WorldVertical").toUInt(&isNumber);
+            if (isNumber && axis < 6) navigator->SetWorldVerticalMode(std::int32_t(axis));
+        }
         if (const platform::XmlElement navigator = XmlSelectNode(element, "CLitNavigator"))
             LoadNavigator(navigator, *viewport, context);
         if (const platform::XmlElement digger = XmlSelectNode(element, "CLitDigger"))

@@ -655,10 +655,10 @@ void CLitViewport::SetAspect(CLitPropNumerical<float>* ratio) {
 
 void CLitViewport::SetVerticalAxis(CLitPropEnum* axis) {
     if (!axis || !m_navigator) return;
-    const auto mode = std::int32_t(axis->GetValue());
-    if (mode == m_navigator->GetVerticalMode()) return;
+    const std::int32_t former = m_navigator->GetVerticalMode();
+    m_navigator->SetVerticalMode(std::int32_t(axis->GetValue()));
+    if (m_navigator->GetVerticalMode() == former) return;
     m_navigator->AnnounceChange();
-    m_navigator->SetVerticalMode(mode);
     if (!m_pManager || IsPlaying() || !GetCamera()) return;
     if (LitIGroundShadow* const shadow = m_renderer->GetGroundShadow())
         shadow->InvalidateGroundShadow();
@@ -680,8 +680,6 @@ void CLitViewport::SetActiveCSByIndex(CLitPropEnum* index) {
                                                           : QString());
     const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
     command->GetMap().SetProperty(this, guid);
-    if (guid->GetValue().isEmpty() && m_pManager)
-        CLitNavigator::ReturnToWorldAxes(*m_pManager, command->GetMap());
     core->GetCommandManager()->PushCommand(command);
 }
 
@@ -794,6 +792,9 @@ void CLitViewport::SaveXML(const platform::XmlElement& parent, CLitSaveContext* 
     const platform::XmlElement element = XmlAppendElement(parent, GetClassName());
     XmlSetAttribute(element, "Ident", GetName());
     XmlSetAttribute(element, "IdentView", QString::number(m_nSerialNumber));
+    if (m_navigator)
+        XmlSetAttribute(element, "WorldVertical",
+                        QString::number(m_navigator->GetWorldVerticalMode()));
     SaveNeutral(element, context);
     SaveTracks(element, context);
     if (m_navigator) m_navigator->SaveXML(element, context);

@@ -18,7 +18,6 @@
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitIUpdatableCapture.h"
 #include "engine/views/LitView.h"
-#include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -91,16 +90,6 @@ private:
     const std::int32_t m_nId = CLitPropIDServer::Instance().GetID(u"Viewport.CameraToSeeInterface");
     std::set<std::uint32_t> m_cameras;
 };
-
-/// The vertical axis is the world's again when the active coordinate system goes.
-void AddReturnToWorldAxes(CLitCmdComposite& step, const CLitVornic& core,
-                          const std::vector<CLitActor*>& gone) {
-    const CLitObject* const system = core.GetSceneManager()->GetActiveCSObject();
-    if (!system || std::ranges::find(gone, system) == gone.end()) return;
-    const auto axes = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
-    CLitNavigator::ReturnToWorldAxes(*core.GetViewportManager(), axes->GetMap());
-    if (!axes->GetMap().IsEmpty()) step.AddCommand(axes);
-}
 
 /// How far above the part that it points at the group stands whose number the callout shows.
 std::uint32_t GetNumberedLevel(CLitActor& callout) {
@@ -194,7 +183,6 @@ void LitAddRemoval(CLitCmdComposite& step, CLitVornic& core,
     const std::vector<CLitActor*> actors = removal->GetRemoved();
     const std::vector<CLitAssyNode*> gone(actors.begin(), actors.end());
     CameraLeaving(core, gone).AddCommandsTo(step);
-    AddReturnToWorldAxes(step, core, actors);
     step.AddCommand(removal);
     for (CLitAssyNode* const actor : gone)
         if (auto* const capture = dynamic_cast<CLitIUpdatableCapture*>(actor))

@@ -3,7 +3,6 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
-#include "engine/selection/LitPropertyMap.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/viewport/LitCamera.h"
@@ -11,8 +10,6 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryManager.h"
 #include "Fennix/object/LitNavigationMap.h"
-#include "Fennix/property/LitPropEnum.h"
-#include "Fennix/property/LitPropIDServer.h"
 
 CLitNavigator::CLitNavigator(CLitViewport* viewport)
     : m_pViewport(viewport),
@@ -120,38 +117,33 @@ Axes GetAxes(std::int32_t mode, const CLitViewport* viewport) {
 
 } // namespace
 
-void CLitNavigator::SetVerticalMode(std::int32_t mode) {
-    m_nVerticalMode = mode;
-    if (mode != SYSTEM_UP) m_nWorldVerticalMode = mode;
+std::int32_t CLitNavigator::GetVerticalMode() const {
+    const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
+    const CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
+    return m_nVerticalMode == SYSTEM_UP && !(scene && scene->GetActiveCS()) ? m_nWorldVerticalMode
+                                                                            : m_nVerticalMode;
 }
 
-void CLitNavigator::ReturnToWorldAxes(const CLitViewportManager& viewports,
-                                      CLitPropertyMap& changes) {
-    static const std::int32_t s_id =
-        CLitPropIDServer::Instance().GetID(u"Navigator.Camera.Vertical");
-    for (const auto& viewport : viewports.GetViewports()) {
-        const CLitNavigator* const navigator = viewport->GetNavigator();
-        if (!navigator || navigator->m_nVerticalMode != SYSTEM_UP) continue;
-        const LitRef<CLitProperty> vertical = viewport->GetPropertyById(s_id);
-        dynamic_cast<CLitPropEnum&>(*vertical).SetValue(
-            std::uint32_t(navigator->m_nWorldVerticalMode));
-        vertical->SetChanged(true);
-        changes.SetProperty(viewport.get(), vertical);
-    }
+void CLitNavigator::SetVerticalMode(std::int32_t mode) {
+    const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
+    // A view may have another axis than the document.
+    if (mode == SYSTEM_UP && m_nVerticalMode != SYSTEM_UP && !(core && core->IsChangingView()))
+        m_nWorldVerticalMode = m_nVerticalMode;
+    m_nVerticalMode = mode;
 }
 
 sglVec3f CLitNavigator::GetVerticalAxisVector() const {
-    return GetAxes(m_nVerticalMode, m_pViewport).m_vertical;
+    return GetAxes(GetVerticalMode(), m_pViewport).m_vertical;
 }
 
-sglVec3f CLitNavigator::GetUpAxis() const { return GetAxes(m_nVerticalMode, m_pViewport).m_up; }
+sglVec3f CLitNavigator::GetUpAxis() const { return GetAxes(GetVerticalMode(), m_pViewport).m_up; }
 
 sglVec3f CLitNavigator::GetFrontAxis() const {
-    return GetAxes(m_nVerticalMode, m_pViewport).m_front;
+    return GetAxes(GetVerticalMode(), m_pViewport).m_front;
 }
 
 sglVec3f CLitNavigator::GetAxisDirection(int code) const {
-    const Axes axes = GetAxes(m_nVerticalMode, m_pViewport);
+    const Axes axes = GetAxes(GetVerticalMode(), m_pViewport);
     switch (code) {
     case 1:
         return -axes.m_vertical;

@@ -17,10 +17,8 @@
 class CLitCamera;
 class CLitCameraActor;
 class CLitPropLocation;
-class CLitPropertyMap;
 class CLitPropertySet;
 class CLitViewport;
-class CLitViewportManager;
 class CLitVornic;
 
 /// What a drag does to the view. The numbers of CLitNavigationMap, and those that only navigators
@@ -209,12 +207,12 @@ public:
     /// Axes of the scene
     /// @{
     /// Which axis points up: X, Y, Z, -X, -Y, -Z, or that of the active coordinate system.
-    std::int32_t GetVerticalMode() const { return m_nVerticalMode; }
+    std::int32_t GetVerticalMode() const;
     /// Only stores it.
     void SetVerticalMode(std::int32_t mode);
-    /// Adds what gives the viewports whose vertical axis is that of the active coordinate system
-    /// the last one of the world back, for when that system is given up.
-    static void ReturnToWorldAxes(const CLitViewportManager& viewports, CLitPropertyMap& changes);
+    /// The world's axis that counts when no coordinate system is active any more.
+    std::int32_t GetWorldVerticalMode() const { return m_nWorldVerticalMode; }
+    void SetWorldVerticalMode(std::int32_t mode) { m_nWorldVerticalMode = mode; }
     sglVec3f GetVerticalAxisVector() const;
     sglVec3f GetUpAxis() const;
     sglVec3f GetFrontAxis() const;
@@ -388,7 +386,7 @@ private:
     LitForwardRef<CLitCamera> m_camera;
     std::int32_t m_nMode = LIT_NAVIGATION_ROTATE;
     std::int32_t m_nVerticalMode = 2;
-    // The last one that wasn't that of a coordinate system.
+    // What that of a coordinate system has replaced.
     std::int32_t m_nWorldVerticalMode = m_nVerticalMode;
     float m_fFlySpeed = 0.005f;
     // What the other kind of projection had; -1 for nothing yet.

@@ -1,8 +1,10 @@
 #include "engine/actors/axes/LitCS.h"
 
 #include "engine/actors/axes/LitDrawCS.h"
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
+#include "engine/commands/keys/LitCmdChangeTimePos.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitPropertyText.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -18,6 +20,17 @@ namespace {
 class CoordinateSystemTest : public StageFixture {
 protected:
     LitRef<CLitCS> AddSystem() { return AddActor<CLitCS, CLitDrawCS>(); }
+    void Choose(QStringView key, std::uint32_t value) {
+        const auto choice = LitMake<CLitPropEnum>(key);
+        choice->SetValue(value);
+        const auto command = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
+        command->GetMap().SetProperty(m_viewport.get(), choice);
+        GetHistory().PushCommand(command);
+    }
+    void DoubleClick(CLitCS& system) {
+        m_core->GetSelectionManager()->SetHoveredSensor(&system);
+        CLitUICommands(m_viewport.get(), m_core.get()).OnLButtonUp(true, {});
+    }
 };
 
 TEST_F(CoordinateSystemTest, NumbersPlaceItAndItIsSavedAndCopied) {
@@ -110,8 +123,7 @@ TEST_F(CoordinateSystemTest, ADoubleClickUsesItAndTurnsTheViewUnlessThatIsLocked
         GetScene().SetActiveCS({});
         navigator.SetRotationLock(locked);
         const CLitNavigator::View before = navigator.GetView();
-        m_core->GetSelectionManager()->SetHoveredSensor(system.get());
-        CLitUICommands(m_viewport.get(), m_core.get()).OnLButtonUp(true, {});
+        DoubleClick(*system);
         EXPECT_EQ(GetScene().GetActiveCSObject(), system.get());
         EXPECT_EQ(navigator.GetView().LooksLike(before), locked);
     }
@@ -121,26 +133,19 @@ TEST_F(CoordinateSystemTest, TheVerticalAxisIsTheWorldsAgainOnceItIsNoLongerUsed
     constexpr std::uint32_t Y_UP = 1, OF_SYSTEM = 6;
     const auto system = AddSystem();
     const CLitNavigator& navigator = *m_viewport->GetNavigator();
-    const auto choose = [this](QStringView key, std::uint32_t value) {
-        const auto choice = LitMake<CLitPropEnum>(key);
-        choice->SetValue(value);
-        const auto command = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
-        command->GetMap().SetProperty(m_viewport.get(), choice);
-        GetHistory().PushCommand(command);
-    };
-    choose(u"Navigator.Camera.Vertical", Y_UP);
+    Choose(u"Navigator.Camera.Vertical", Y_UP);
     GetManager().SetCameraSmoothTime(0);
     CLitUICommands commands(m_viewport.get(), m_core.get());
-    const std::function<void()> ends[] = {[&] { choose(u"Quotation.Coordonnee.ListCS", 0); },
+    const std::function<void()> ends[] = {[&] { Choose(u"Quotation.Coordonnee.ListCS", 0); },
                                           [&] { commands.DeleteActors({system.get()}); }};
     for (const auto& end : ends) {
-        m_core->GetSelectionManager()->SetHoveredSensor(system.get());
-        commands.OnLButtonUp(true, {});
+        DoubleClick(*system);
         const CLitNavigator::View before = navigator.GetView();
         EXPECT_EQ(navigator.GetVerticalMode(), OF_SYSTEM);
         end();
         EXPECT_EQ(GetScene().GetActiveCSObject(), nullptr);
         EXPECT_EQ(navigator.GetVerticalMode(), Y_UP);
+        EXPECT_TRUE(navigator.GetView().LooksLike(before));
         const LitRef<CLitVornic> opened = MakeDocument();
         const auto viewport = LitMake<CLitViewport>();
         opened->GetViewportManager()->AddViewport(viewport.get());
@@ -158,6 +163,43 @@ TEST_F(CoordinateSystemTest, TheVerticalAxisIsTheWorldsAgainOnceItIsNoLongerUsed
         GetHistory().Undo();
         EXPECT_EQ(navigator.GetVerticalMode(), Y_UP);
     }
+}
+
+TEST_F(CoordinateSystemTest, TheVerticalAxisIsTheWorldsAgainInViewsAndAfterOpening) {
+    constexpr std::uint32_t Y_UP = 1, Z_DOWN = 5, OF_SYSTEM = 6;
+    GetManager().SetCameraSmoothTime(0);
+    const auto system = AddSystem();
+    const auto capture = [this](const char* name) {
+        GetManager().GetViews().AddUnique(
+            m_core->GetViewManager()->CaptureView(*m_viewport, name, false));
+    };
+    Choose(u"Navigator.Camera.Vertical", Z_DOWN);
+    capture("Below");
+    Choose(u"Navigator.Camera.Vertical", Y_UP);
+    DoubleClick(*system);
+    capture("Measured");
+    const QString path = m_folder.filePath("measured.vrk");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+
+    const LitRef<CLitVornic> opened = MakeDocument();
+    const auto viewport = LitMake<CLitViewport>();
+    opened->GetViewportManager()->AddViewport(viewport.get());
+    opened->GetIOManager()->OpenModel(path);
+    opened->GetSceneManager()->UpdateScene();
+    const CLitNavigator& navigator = *viewport->GetNavigator();
+    EXPECT_EQ(navigator.GetVerticalMode(), OF_SYSTEM);
+    CLitUICommands commands(viewport.get(), opened.get());
+    commands.GoToView(0);
+    EXPECT_EQ(navigator.GetVerticalMode(), Z_DOWN);
+    commands.DeleteActors({FindTwin(*opened, *system)});
+    commands.GoToView(1);
+    EXPECT_EQ(navigator.GetVerticalMode(), Y_UP);
+    commands.GoToView(0);
+    const auto rewind = LitMake<CLitCmdChangeTimePos>(opened->GetKeyframer());
+    rewind->SetFrame(0);
+    rewind->Push();
+    EXPECT_EQ(navigator.GetVerticalMode(), Y_UP);
+    opened->GetViewportManager()->RemoveViewport(viewport.get());
 }
 
 TEST_F(CoordinateSystemTest, ViewsStillUseItOnceItsGroupStandsElsewhere) {

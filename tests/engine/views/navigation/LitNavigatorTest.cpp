@@ -2,6 +2,7 @@
 #include "engine/actors/axes/LitCS.h"
 #include "engine/actors/axes/LitDrawCS.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/math/LitAxis.h"
 #include "engine/scene/drawn/LitPub.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -460,7 +461,9 @@ TEST_F(LitNavigatorTest, EscapeTakesBackAFlight) {
     CLitUICommands commands(m_viewport.get(), m_core.get());
     const LitRef<CLitView> view = m_core->GetViewManager()->CaptureView(*m_viewport, "View", false);
     GetManager().GetViews().AddUnique(view);
+    m_core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
     const auto system = LitMake<CLitCS>(m_core.get());
+    system->SetName("Datum");
     system->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawCS>().get()).get());
     GetRoot().AddChild(system.get());
     GetNavigator().LookAlong({-1, -2, 0}, 1);
