@@ -55,10 +55,10 @@ void CLitKCmdChangeSelection::SelectAll() {
         for (CLitAssyNode& child : scene->GetAssyRoot()->GetChildren())
             if (child.HasChildren()) all->Add(&child);
     } else {
-        // Lights and magnetic lines aren't drawn, so nobody would see that they are deleted, too.
+        // Some aren't drawn, so nobody would see that they are deleted, too.
         constexpr std::uint32_t FIXTURES = LIT_KIND_GROUND | LIT_KIND_COMPASS |
                                            LIT_KIND_BOM_VECTOR_IMAGE | LIT_KIND_LIGHT |
-                                           LIT_KIND_MAGNET_LINE;
+                                           LIT_KIND_MAGNET_LINE | LIT_KIND_GRID | LIT_KIND_TARGET;
         for (CLitActor* const actor : scene->GetActors(LitActorCategory::LIT_ALL))
             if (actor->GetVisibilityMode() == LIT_MODE_SHOWN && !actor->HasKind(FIXTURES) &&
                 !actor->IsSelectionExcluded())

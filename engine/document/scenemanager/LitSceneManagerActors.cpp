@@ -280,9 +280,8 @@ void CLitSceneManager::ComputeCategory(LitActorCategory category, LitActorList& 
         filter(GetActors(LitActorCategory::LIT_ALL), hasKind(LIT_KINDS_SPECIAL));
         break;
     case LitActorCategory::LIT_GEOMETRY:
-        filter(GetActors(LitActorCategory::LIT_ALL), [&](CLitActor* actor) {
-            return !actor->HasKind(LIT_KINDS_SPECIAL) && IsInTree(*actor);
-        });
+        filter(GetActors(LitActorCategory::LIT_ALL),
+               [&](CLitActor* actor) { return !actor->IsSpecialActor() && IsInTree(*actor); });
         break;
     case LitActorCategory::LIT_INVERTIBLE:
         filter(GetActors(LitActorCategory::LIT_ALL), [](const CLitActor* actor) {

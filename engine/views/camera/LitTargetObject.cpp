@@ -8,6 +8,7 @@
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitDrawComponent.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/storage/readers/LitLoadContext.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -46,6 +47,15 @@ CLitLocation MoveTo(const CLitLocation& location, const sglVec3f& point) {
 const QString DISPLAY_NAME = QStringLiteral("CLitTargetObjectName");
 
 class CLitTargetObjectFactory : public CLitAnnotationFactory {
+public:
+    // What a product was focused on in its own document says nothing about this one.
+    bool Create(const platform::XmlElement& element, LitCreatedObjects& created, bool attach,
+                CLitLoadContext& context) override {
+        const CLitAssyGroup* const parent = context.m_pParentGroup;
+        return !(parent && parent->GetParent()) &&
+               CLitAnnotationFactory::Create(element, created, attach, context);
+    }
+
 protected:
     LitRef<CLitActor> CreateActor(CLitVornic& core) override {
         if (CLitTargetObject::Find(core)) return nullptr;

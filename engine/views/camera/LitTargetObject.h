@@ -18,6 +18,7 @@ public:
     std::size_t GetObjectSize() const override { return sizeof(CLitTargetObject); }
     CLitTargetObject* Clone() const override { return new CLitTargetObject(*this); }
     std::uint32_t GetKinds() const override { return LIT_KIND_TARGET; }
+    bool IsSpecialActor() const override { return true; }
     bool CanRemove() const override { return false; }
     float GetPickBias() const override { return 10000.0f; }
 

@@ -94,6 +94,7 @@ TEST_F(LitKSelectionManagerTest, TheSelectionFollowsARecordedChangeOfMode) {
 TEST_F(LitKSelectionManagerTest, SelectingAllLeavesOutWhatNobodySeesSelected) {
     AddSpecial(LIT_KIND_ANNOTATION | LIT_KIND_LIGHT);
     AddSpecial(LIT_KIND_ANNOTATION | LIT_KIND_MAGNET_LINE);
+    AddSpecial(LIT_KIND_ANNOTATION | LIT_KIND_COORDINATE_SYSTEM | LIT_KIND_GRID);
     GetSelections().SelectAll();
     EXPECT_TRUE(IsSelected({m_shaft, m_cover, m_note}));
 }

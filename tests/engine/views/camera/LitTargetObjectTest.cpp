@@ -1,5 +1,6 @@
 #include "engine/views/camera/LitTargetObject.h"
 
+#include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/views/camera/LitCameraActor.h"
@@ -7,6 +8,7 @@
 #include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitProp.h"
+#include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
 #include <QCursor>
@@ -123,6 +125,31 @@ TEST_F(LitTargetObjectDragTest, AttachesToThePartUnderThePointerBesideACamera) {
     CLitTargetObject& target = *GetScene().GetTargetObject();
     target.OnAnchorDragEnd(handle.get());
     EXPECT_EQ(target.FindAnchor(CLitTargetObject::ANCHOR)->GetOwner(), part.get());
+}
+
+TEST(LitTargetObjectFileTest, AProductBringsNoneIntoAnotherDocument) {
+    const QTemporaryDir folder;
+    const LitRef<CLitVornic> product = MakeDocument();
+    product->GetSceneManager()->CreateScene();
+    AddPart(*product, *product->GetSceneManager()->GetAssyRoot(), "gear", "Gear", 5);
+    TakeInEverything(*product);
+    product->GetSceneManager()->GetTargetObject();
+    const QString path = folder.filePath("product.vrkXml");
+    ASSERT_TRUE(product->GetIOManager()->SaveByExtension({}, path, {}));
+    EXPECT_TRUE(CLitTargetObject::Find(*OpenDocument(path)));
+
+    QFile file(folder.filePath("handbook.vrkXml"));
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write(R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+               R"(<CLitAssyRoot Ident="-1"><CLitAssyGroup Ident="g" )"
+               R"(IsInstanceOf="product.vrkXml"/></CLitAssyRoot></Server></DocumentVRK>)");
+    file.close();
+    const LitRef<CLitVornic> handbook = OpenDocument(file.fileName());
+    ASSERT_TRUE(handbook->GetSceneManager()->FindNodeByPath("g.gear"));
+    EXPECT_EQ(CLitTargetObject::Find(*handbook), nullptr);
+    const auto removal = LitMake<CLitCmdChangeActors>(handbook.get());
+    removal->RemoveActor(handbook->GetSceneManager()->FindNodeByPath("g"));
+    EXPECT_TRUE(removal->HasMoves());
 }
 
 } // namespace

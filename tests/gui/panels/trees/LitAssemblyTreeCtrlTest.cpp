@@ -106,6 +106,17 @@ TEST_F(LitAssemblyTreeCtrlTest, clicks_and_keys_select_in_the_document) {
     EXPECT_EQ(History().GetDoneCount(), done);
 }
 
+TEST_F(LitAssemblyTreeCtrlTest, the_point_in_focus_is_no_part_of_the_product) {
+    m_core->GetSceneManager()->GetTargetObject();
+    EXPECT_EQ(Below("Root"), "Frame Drive Lid");
+    const char* const parts = "Lid Part10 Part2 Shaft Tooth";
+    Click(Find("Root"));
+    EXPECT_EQ(Selected(), parts);
+    Selecting().SelectAll();
+    EXPECT_EQ(Selected(), parts);
+    EXPECT_EQ(m_core->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY).size(), 5);
+}
+
 TEST_F(LitAssemblyTreeCtrlTest, in_assembly_mode_the_row_of_a_part_toggles_its_assembly) {
     m_tree.ExpandAll(true);
     Selecting().SetSelectionMode(true, false);
