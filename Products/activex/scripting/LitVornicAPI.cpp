@@ -144,6 +144,7 @@ bool CLitVornicAPI::ApplyPropertyText(CLitModifiable* object, const QString& tex
         value->SetChanged(true);
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
     command->GetMap().SetObjectSet(object, values);
+    TakeNamedFiles(command->GetMap());
     PushChange(*m_pVornic, command);
     return true;
 }

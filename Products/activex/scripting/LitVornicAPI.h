@@ -20,6 +20,7 @@
 
 class CLitKeyframer;
 class CLitOGLWnd;
+class CLitPropertyMap;
 class CLitPWFrameWnd;
 class CLitSelection;
 
@@ -399,6 +400,7 @@ private:
     /// Files that scripts have linked in this document, by the names that they gave them. It is
     /// known of each whether it is to be packed without a question.
     std::map<QString, QString> m_sortedFiles;
+    void TakeNamedFiles(const CLitPropertyMap& map);
     /// The document was changed in a way that can't be undone.
     void OnDocumentChanged();
     QString ActorsText(const std::vector<CLitActor*>& actors) const;

@@ -8,10 +8,13 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/group/LitRealLength.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/selection/LitVisitModifiers.h"
+#include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -19,6 +22,9 @@
 #include "Products/activex/scripting/LitScriptObjects.h"
 #include "Products/activex/scripting/LitScriptTexts.h"
 #include "Products/activex/scripting/LitScriptValues.h"
+
+#include <QDateTime>
+#include <QFileInfo>
 
 #include <algorithm>
 #include <array>
@@ -89,11 +95,24 @@ void IntersectWithObject(CLitPropertySet& common, CLitModifiable& object) {
     common.IntersectWith(*own);
 }
 
-/// The host wants the files that its script names in the document. Those that the document itself
-/// names may be anybody's. To find out takes a walk through it, so it is done once for each name:
-/// a script may link a file to ten thousand parts, one after the other.
-void ChooseNamedFiles(CLitVornic& core, const CLitPropertyMap& map,
-                      std::map<QString, QString>& sorted) {
+/// Hosts write pictures anew while the document shows them. Where its package has brought one, the
+/// file counts from the first time that it is written later.
+void RefreshPicture(const CLitVornic& core, const QString& name) {
+    if (!CLitIO::IsImageFileExtension(name)) return;
+    CLitIOManager& io = *core.GetIOManager();
+    const QDateTime saved = QFileInfo(core.GetDocumentPath()).lastModified();
+    if (saved.isValid() && io.FindResourceFile(name) != name &&
+        QFileInfo(name).lastModified() > saved)
+        io.SetChosenFile(name);
+    core.GetTextureManager()->RefreshImage(LitFindPicture(io, name, LIT_MISSING_IGNORED));
+}
+
+} // namespace
+
+// The host wants the files that its script names in the document. Those that the document itself
+// names may be anybody's. To find out takes a walk through it, so it is done once for each name: a
+// script may link a file to ten thousand parts, one after the other.
+void CLitVornicAPI::TakeNamedFiles(const CLitPropertyMap& map) {
     std::set<QString> files;
     std::vector<CLitProperty*> values;
     for (const auto& [object, set] : map.GetObjectSets()) {
@@ -102,21 +121,21 @@ void ChooseNamedFiles(CLitVornic& core, const CLitPropertyMap& map,
         for (const CLitProperty* const value : values)
             object->CLitModifiable::CollectFileReference(files, value);
     }
-    CLitIOManager& io = *core.GetIOManager();
+    for (const QString& name : files)
+        RefreshPicture(*m_pVornic, name);
+    CLitIOManager& io = *m_pVornic->GetIOManager();
     std::erase_if(files, [&](const QString& name) {
         const QString file = io.FindResourceFile(name);
-        return file.isEmpty() || std::exchange(sorted[name], file) == file;
+        return file.isEmpty() || std::exchange(m_sortedFiles[name], file) == file;
     });
     if (files.empty()) return;
     std::vector<QString> known;
-    core.GetSceneManager()->CollectFileReferences(known);
+    m_pVornic->GetSceneManager()->CollectFileReferences(known);
     for (const QString& name : known)
         files.erase(name);
     for (const QString& name : files)
         io.GetFileOrigins().AddChosen(io.FindResourceFile(name));
 }
-
-} // namespace
 
 std::vector<CLitModifiable*> CLitVornicAPI::GetUpToDate(const QString& selection) const {
     if (m_pVornic) PublishMoves(*m_pVornic);
@@ -170,7 +189,7 @@ bool CLitVornicAPI::SetPropertyMap(const QString& propertyMap) {
     for (const auto& [object, values] : command->GetMap().GetObjectSets())
         TakeRealLengths(*object, *values);
     DropReadSizes(command->GetMap());
-    ChooseNamedFiles(*m_pVornic, command->GetMap(), m_sortedFiles);
+    TakeNamedFiles(command->GetMap());
     PublishMoves(*m_pVornic);
     LitTakeAlong(command->GetMap());
     m_pVornic->GetBOMManager()->TakeTextsAlong(command->GetMap());
@@ -187,7 +206,7 @@ bool CLitVornicAPI::SetPropertySet(const QString& selection, const QString& prop
             command->GetMap().SetObjectSet(object, own);
     DropReadSizes(command->GetMap());
     if (command->GetMap().IsEmpty()) return false;
-    ChooseNamedFiles(*m_pVornic, command->GetMap(), m_sortedFiles);
+    TakeNamedFiles(command->GetMap());
     PublishMoves(*m_pVornic);
     LitTakeAlong(command->GetMap());
     m_pVornic->GetBOMManager()->TakeTextsAlong(command->GetMap());

@@ -6,6 +6,9 @@
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/interaction/clipboard/LitCopyPasteManager.h"
 #include "engine/measurements/values/LitQuotationProperty.h"
+#include "engine/render/images/LitImage.h"
+#include "engine/render/images/LitTexture.h"
+#include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitITextEditing.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -19,6 +22,7 @@
 #include "tests/Products/activex/scripting/ScriptedDocument.h"
 
 #include <QClipboard>
+#include <QDateTime>
 #include <QDir>
 #include <QGuiApplication>
 #include <QImage>
@@ -312,6 +316,57 @@ TEST_F(ScriptedFiles, a_package_takes_the_files_that_the_script_has_linked) {
     ASSERT_TRUE(Call("SaveVRK", m_user.path("copy.vrk"), "").toBool());
     ASSERT_TRUE(note.open(QFile::ReadOnly));
     EXPECT_EQ(note.readAll(), "newer");
+}
+
+TEST_F(ScriptedFiles, a_picture_that_was_written_anew_is_shown_when_it_is_named_again) {
+    OpenSample();
+    const QString file = m_user.path("site/trend.png");
+    ASSERT_TRUE(QDir().mkpath(m_user.path("site")));
+    const auto date = [](const QString& path, int day) {
+        QFile written(path);
+        ASSERT_TRUE(written.open(QFile::ReadWrite));
+        written.setFileTime(QDateTime(QDate(2020, 1, day), QTime()), QFile::FileModificationTime);
+    };
+    const auto write = [&](const QColor& color, int day) {
+        QImage picture(4, 4, QImage::Format_RGB888);
+        picture.fill(color);
+        ASSERT_TRUE(picture.save(file));
+        date(file, day);
+    };
+    const QString part = Call("GetAllActorsByType", "CLitActorMesh").toString();
+    const auto name = [&] {
+        const QString values = R"(<CLitPropertySet><%1 Value="%2"/></CLitPropertySet>)";
+        Call("SetPropertySet", part, values.arg("Texture.Map.Path", file));
+        Call("SetViewport", values.arg("Viewport.Bk.Image.Path", file));
+    };
+    const auto expectShown = [&](const QColor& color) {
+        const LitRef<CLitSelection> parts = m_api.SelectionFromText(part, false);
+        const auto& actor = dynamic_cast<CLitActor&>(*parts->GetList().front());
+        for (const CLitImage* const image : {actor.GetShownTexture()->GetImage(),
+                                             GetViewport().GetRenderer().GetBackgroundImage()}) {
+            ASSERT_TRUE(image);
+            const std::uint8_t* const pixel = image->GetPixel(0, 0);
+            EXPECT_EQ(QColor(pixel[0], pixel[1], pixel[2]), color);
+        }
+    };
+    write(Qt::red, 1);
+    name();
+    expectShown(Qt::red);
+    write(Qt::blue, 2);
+    name();
+    expectShown(Qt::blue);
+    const QString copy = m_user.path("copy.vrk");
+    ASSERT_TRUE(Call("SaveVRK", copy, "").toBool());
+    EXPECT_EQ(m_prompts.texts, QStringList());
+    // The package keeps what it was saved with until there is something newer.
+    date(copy, 4);
+    write(Qt::green, 3);
+    Open("copy.vrk");
+    name();
+    expectShown(Qt::blue);
+    write(Qt::green, 5);
+    name();
+    expectShown(Qt::green);
 }
 
 TEST_F(ScriptedFiles, a_picture_whose_file_was_taken_away_is_saved_as_it_is_shown) {
