@@ -249,10 +249,20 @@ private:
         if (!former || !present || !Has(&viewport)) return false;
         const LitRef<CLitPropertySet> joined = Join(viewport, former, present);
         updated.SetSet(CLitView::LIT_VIEWPORT, *joined);
-        return std::ranges::any_of(ListValues(former), [&](const CLitProperty* value) {
+        const auto isOther = [&](const CLitProperty* value) {
             const CLitProperty* const own = joined->FindProperty(value->GetNameID());
             return own && !LitIsSameValue(viewport, *value, own);
-        });
+        };
+        const CLitProperty* const axis = former->FindPropertyByName(u"Navigator.Camera.Vertical");
+        if (axis && isOther(axis)) TakeCamera(updated);
+        return std::ranges::any_of(ListValues(former), isOther);
+    }
+
+    /// It has turned with the vertical axis.
+    void TakeCamera(CLitView& updated) const {
+        if (const CLitPropertySet* const navigator = m_present.GetSet(CLitView::LIT_NAVIGATOR))
+            updated.SetSet(CLitView::LIT_NAVIGATOR, *navigator);
+        updated.SetCameraMap(m_present.GetCameraMap());
     }
 
     /// A lens that nobody has locked is there for a look alone.

@@ -268,6 +268,20 @@ TEST_F(ChangesInViewsTest, what_is_copied_there_belongs_to_where_it_is_pasted) {
     }
 }
 
+TEST_F(ChangesInViewsTest, an_updated_view_stands_upright_on_its_new_vertical_axis) {
+    const CLitFList<CLitView>& views = GetViewports().GetViews();
+    const auto place = std::int32_t(views.GetCount() - 1);
+    CLitUICommands commands(&GetViewport(), &GetCore());
+    commands.GoToView(place);
+    Set<CLitPropEnum>(GetViewport(), u"Navigator.Camera.Vertical", std::uint32_t(0));
+    const CLitFrame camera = GetViewport().GetCamera()->GetFrame();
+    Save({Yes});
+    commands.GoToView(place - 1);
+    EXPECT_FALSE(GetViewport().GetCamera()->GetFrame().IsNear(camera));
+    commands.GoToView(place);
+    EXPECT_TRUE(GetViewport().GetCamera()->GetFrame().IsNear(camera));
+}
+
 TEST_F(ChangesInViewsTest, a_locked_lens_belongs_to_the_view_if_the_user_wants_that) {
     CLitViewport& viewport = GetViewport();
     const CLitDigger& lens = *viewport.GetDigger();
