@@ -10,6 +10,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewTour.h"
+#include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 #include "gui/player/printing/LitWithoutPanes.h"
 
@@ -69,8 +70,16 @@ QImage CLitPrinter3D::Capture(int page, int width) const {
     if (!viewport) return {};
     const std::vector<CLitView*> views = GetPrintedViews(GetVornic());
     std::optional<LitViewTour> tour;
-    if (page >= 1 && page <= int(views.size()))
-        tour.emplace(*GetVornic()).Show(LitRef<CLitView>(views[page - 1]));
+    if (page >= 1 && page <= int(views.size())) {
+        LitRef<CLitView> view(views[page - 1]);
+        // The shown view is printed as it is seen, also before it is updated.
+        if (view == GetVornic()->GetCurrentView())
+            if (const LitRef<CLitView> changed = LitFindUntakenChanges(*GetVornic()))
+                view = changed;
+        tour.emplace(*GetVornic()).Show(view);
+    }
+    // What stands beside the sheet is known once a frame has put labels and parts in their places.
+    viewport->Draw(false, false);
     // The view may have brought a format of its own.
     const LitWithoutPanes whole(*viewport, m_pWindow);
 

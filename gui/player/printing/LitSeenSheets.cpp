@@ -4,25 +4,28 @@
 #include "engine/annotations/text/LitText.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/interaction/picking/LitPickPass.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
 
 #include <algorithm>
 #include <array>
 
 namespace {
 
-/// Labels, pictures, tables and the like, be they hidden now.
+/// Labels, dimensions, strokes, pictures, tables and the like, be they hidden now.
 bool HasLayout(const CLitVornic& core) {
     CLitSceneManager& scene = *core.GetSceneManager();
     if (!scene.Get2dWidgets().empty()) return true;
     std::vector<CLitActor*> actors;
     scene.GetAssyRoot()->CollectActors(actors);
     return std::ranges::any_of(actors, [](const CLitActor* actor) {
-        return actor->Is2dOverlay() || actor->IsTextActor();
+        return actor->IsTextActor() ||
+               actor->HasKind(LIT_KIND_2D_OVERLAY | LIT_KIND_MEASUREMENT | LIT_KIND_POLYLINE);
     });
 }
 
@@ -49,19 +52,32 @@ bool IsSeenIn(const QRect& room, CLitActor& actor, const CLitViewport& viewport)
     return label && label->ToWindow(label->GetBox()).intersects(room);
 }
 
-bool IsSomethingBeside(const CLitViewport& viewport, double times) {
+/// They can't be selected, but are seen. Their boxes are enough: at worst there is too much room.
+bool AreGhostsIn(const QRect& room, CLitViewport& viewport) {
+    const auto& ghosts = viewport.GetManager()->GetVisibilitySet(LIT_MODE_GHOSTED);
+    if (ghosts.empty()) return false;
+    const LitPickPass pass(viewport, room);
+    return pass && std::ranges::any_of(ghosts, [&pass](CLitActor* ghost) {
+               const CLitBBox& box = ghost->GetWorldBound();
+               return !box.isEmpty() &&
+                      pass.Classify(box.min, box.max) != LitPickPass::Overlap::LIT_OUTSIDE;
+           });
+}
+
+bool IsSomethingBeside(CLitViewport& viewport, double times) {
     constexpr double BORDER = 0.01; // the outlines of what stands at the sheet's edge
     return std::ranges::any_of(GetRoomBeside(viewport, times + BORDER), [&](const QRect& room) {
         if (room.isEmpty()) return false;
         const auto actors = viewport.GetVornic()->GetSelectionManager()->CollectInRectangle(room);
         return std::ranges::any_of(
-            actors, [&](CLitActor* actor) { return IsSeenIn(room, *actor, viewport); });
+                   actors, [&](CLitActor* actor) { return IsSeenIn(room, *actor, viewport); }) ||
+               AreGhostsIn(room, viewport);
     });
 }
 
 } // namespace
 
-std::optional<double> LitCountSeenSheets(const CLitViewport& viewport) {
+std::optional<double> LitCountSeenSheets(CLitViewport& viewport) {
     if (LitShowsPaper(viewport)) return 1;
     if (!viewport.GetPaper() || !HasLayout(*viewport.GetVornic())) return {};
     if (!IsSomethingBeside(viewport, 1)) return 1;

@@ -1,6 +1,7 @@
 #include "engine/actors/ground/LitActorGround.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/bom/table/LitVectorImageBOM.h"
+#include "engine/commands/edit/LitCmdTransform.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/managers/LitKUnitManager.h"
@@ -19,6 +20,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "gui/controls/dialogs/LitFileDialogPreview.h"
@@ -640,6 +642,30 @@ TEST_F(PlayerDialogsTest, a_sheet_is_printed_the_same_whatever_panes_are_open) {
     const QImage uncut = Print("uncut");
     CLitPreferences::GetInstance().SetShowPaper(true);
     EXPECT_GT(test::CountDifferentPixels(Print("cut"), uncut), 1000);
+
+    // So are ghosts.
+    GetCore().GetSelectionManager()->Select(
+        GetCore().GetObjGlobalServer()->FindByDisplayName("Cable gland"));
+    Run(COMMAND_ISOLATE_SELECTION_WITH_GHOSTS);
+    const QImage cutGhosts = Print("cut ghosts");
+    CLitPreferences::GetInstance().SetShowPaper(false);
+    EXPECT_GT(test::CountDifferentPixels(Print("ghosts"), cutGhosts), 1000);
+}
+
+TEST_F(PlayerDialogsTest, the_shown_view_is_printed_as_it_is_seen_before_it_is_updated) {
+    GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+    Run(COMMAND_FIRST_VIEW + 2);
+    const QImage before = Print("before", COMMAND_PRINT_ALL_VIEWS, 3);
+    const auto move = LitMake<CLitCmdTransform>(&GetCore());
+    auto* const part = dynamic_cast<CLitActor*>(
+        GetCore().GetObjGlobalServer()->FindByDisplayName("Ring gear z54"));
+    ASSERT_TRUE(part);
+    move->SetFromWorldMatrix({part}, sglMatrixf::translation({0, 0, 60}), {});
+    GetCore().GetCommandManager()->PushCommand(move);
+    const QImage seen = Print("seen");
+    EXPECT_GT(test::CountDifferentPixels(seen, before), 100);
+    EXPECT_LE(test::CountDifferentPixels(Print("page", COMMAND_PRINT_ALL_VIEWS, 3), seen), 10);
+    EXPECT_TRUE(LitFindUntakenChanges(GetCore())) << "the player still asks";
 }
 
 TEST_F(PlayerDialogsTest, another_document_is_proposed_for_another_file) {
