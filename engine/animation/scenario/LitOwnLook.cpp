@@ -34,6 +34,18 @@ static void Attach(CLitKeyframer& keyframer, const std::vector<LitRef<CLitTrack>
     keyframer.Send(&CLitIObsKeyframer::OnTracksChanged, &keyframer, changed);
 }
 
+/// In another frame rate.
+static void ScaleTimes(CLitTrack& track, double factor) {
+    const CLitKeyMap& former = *track.GetKeyMap();
+    const auto keys = LitMake<CLitKeyMap>();
+    for (const auto& [time, key] : former.GetKeys()) {
+        // What comes at once still does.
+        const int isRightBefore = former.HasKey(time + 1) ? 1 : 0;
+        keys->AddKeyValue(qRound((time + isRightBefore) * factor) - isRightBefore, key->GetValue());
+    }
+    track.SetKeyMap(keys);
+}
+
 /// What comes later comes at that frame.
 static void EndAt(CLitTrack& track, std::int32_t end) {
     const CLitKeyMap& former = *track.GetKeyMap();
@@ -86,9 +98,13 @@ std::vector<LitRef<CLitTrack>> LitListAppearances(const CLitKeyframer& keyframer
     return appearances;
 }
 
-void LitReturnAppearances(CLitKeyframer& keyframer, std::vector<LitRef<CLitTrack>> appearances) {
+void LitReturnAppearances(CLitKeyframer& keyframer, std::vector<LitRef<CLitTrack>> appearances,
+                          std::uint32_t formerRate) {
     DropAnimated(appearances);
-    for (const LitRef<CLitTrack>& track : appearances)
+    for (const LitRef<CLitTrack>& track : appearances) {
+        if (keyframer.GetFPS() != formerRate)
+            ScaleTimes(*track, double(keyframer.GetFPS()) / formerRate);
         EndAt(*track, keyframer.GetEnd());
+    }
     Attach(keyframer, appearances);
 }

@@ -22,7 +22,8 @@ void LitReturnOwnLook(CLitKeyframer& keyframer, std::vector<LitRef<CLitTrack>> l
 /// and find them there also in another animation.
 /// @{
 std::vector<LitRef<CLitTrack>> LitListAppearances(const CLitKeyframer& keyframer);
-/// What the new animation says itself holds. As it doesn't get longer, what would come later comes
-/// at its end.
-void LitReturnAppearances(CLitKeyframer& keyframer, std::vector<LitRef<CLitTrack>> appearances);
+/// What the new animation says itself holds. They keep their seconds if it has another frame rate.
+/// As it doesn't get longer, what would come later comes at its end.
+void LitReturnAppearances(CLitKeyframer& keyframer, std::vector<LitRef<CLitTrack>> appearances,
+                          std::uint32_t formerRate);
 /// @}

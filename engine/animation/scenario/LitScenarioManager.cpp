@@ -247,7 +247,7 @@ bool CLitScenarioManager::LoadScenario(const QString& path) {
     LitReturnOwnLook(keyframer, std::move(look));
     ReturnOwnLookOf(unloaded);
     ReturnTracksOfProducts();
-    LitReturnAppearances(keyframer, std::move(appearances));
+    LitReturnAppearances(keyframer, std::move(appearances), formerRate);
     keyframer.StayWithinAnimation();
     // The markers are new.
     keyframer.SetThumbnailsDone(false);

@@ -24,13 +24,15 @@ namespace {
 class LitOwnLookTest : public testing::Test {
 protected:
     CLitVornic& GetCore() { return *m_document.m_core; }
-    void Write(const QByteArray& objects) {
+    void Write(const QByteArray& objects, int rate = 25) {
         QFile file(m_file);
         ASSERT_TRUE(file.open(QFile::WriteOnly));
-        file.write(scenario::File({}, objects));
+        const QByteArray play = "<Server Type='CLitKKeyframer'><Play FPS='" +
+                                QByteArray::number(rate) + "'/></Server></ScenarioVRK>";
+        file.write(scenario::File({}, objects).replace("</ScenarioVRK>", play));
     }
-    void Open(const QByteArray& objects) {
-        Write(objects);
+    void Open(const QByteArray& objects, int rate = 25) {
+        Write(objects, rate);
         EXPECT_TRUE(GetCore().GetScenarioManager()->LoadScenario(m_file));
         GetCore().GetSceneManager()->GetSceneRoot();
     }
@@ -149,13 +151,17 @@ TEST_F(LitOwnLookTest, LabelsAppearAndSectionsCutAtTheirFormerSteps) {
             std::array<CLitActor*, 2>{steps.back().first.get(), steps.back().second.get()});
         m_document.Push(step);
     }
-    // The second step lies behind the end of the last one.
-    for (const auto& [length, before, second] :
-         {std::array{100, 60, 70}, {80, 60, 70}, {50, 49, 50}}) {
-        Open(scenario::Moves("Group.Lamp", {{0, 0}, {length, 10}}));
+    // The second step lies behind the end of the shortest one.
+    for (const auto& [rate, length, first, before, second] : {std::array{25, 100, 30, 60, 70},
+                                                              {50, 200, 60, 120, 140},
+                                                              {25, 80, 30, 60, 70},
+                                                              {25, 50, 30, 49, 50},
+                                                              {50, 200, 60, 99, 100},
+                                                              {25, 100, 30, 49, 50}}) {
+        Open(scenario::Moves("Group.Lamp", {{0, 0}, {length, 10}}), rate);
         EXPECT_EQ(keyframer.GetLastKeyTime(), length);
-        for (const auto& [time, seen] : {std::pair(0, 0), {30, 1}, {before, 1}, {second, 2}}) {
-            SCOPED_TRACE(testing::Message() << time << " of " << length);
+        for (const auto& [time, seen] : {std::pair(0, 0), {first, 1}, {before, 1}, {second, 2}}) {
+            SCOPED_TRACE(testing::Message() << time << " of " << length << " at " << rate);
             keyframer.SetTimePos(float(time), nullptr, true);
             for (int i = 0; i < 2; ++i) {
                 EXPECT_EQ(steps[i].first->GetEffectiveAlpha() > 0, i < seen);
