@@ -662,11 +662,14 @@ void CLitViewport::SetVerticalAxis(CLitPropEnum* axis) {
     if (!m_pManager || IsPlaying() || !GetCamera()) return;
     if (LitIGroundShadow* const shadow = m_renderer->GetGroundShadow())
         shadow->InvalidateGroundShadow();
-    // From a corner, the new vertical up. A view says itself where the camera stands.
+    // From a corner, the new vertical up. A view says itself where the camera stands, and so does
+    // an undone step.
     const sglVec3f direction = -(m_navigator->GetUpAxis() + m_navigator->GetFrontAxis() +
                                  m_navigator->GetVerticalAxisVector());
     const CLitVornic* const core = GetVornic();
-    if (!core || !core->IsChangingView()) m_navigator->LookAlong(direction, 1);
+    const CLitCommandManager* const history = core ? core->GetCommandManager() : nullptr;
+    if (!(core && core->IsChangingView()) && !(history && history->IsUndoing()))
+        m_navigator->LookAlong(direction, 1);
 }
 
 void CLitViewport::SetActiveCSByIndex(CLitPropEnum* index) {
@@ -680,6 +683,12 @@ void CLitViewport::SetActiveCSByIndex(CLitPropEnum* index) {
                                                           : QString());
     const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
     command->GetMap().SetProperty(this, guid);
+    // The world's vertical axis stays, also when a former system had given another one.
+    if (m_navigator && m_navigator->GetVerticalMode() == m_navigator->GetWorldVerticalMode()) {
+        const auto vertical = LitMake<CLitPropEnum>(u"Navigator.Camera.Vertical");
+        vertical->SetValue(std::uint32_t(m_navigator->GetVerticalMode()));
+        command->GetMap().SetProperty(this, vertical);
+    }
     core->GetCommandManager()->PushCommand(command);
 }
 

@@ -127,8 +127,9 @@ std::int32_t CLitNavigator::GetVerticalMode() const {
 void CLitNavigator::SetVerticalMode(std::int32_t mode) {
     const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
     // A view may have another axis than the document.
-    if (mode == SYSTEM_UP && m_nVerticalMode != SYSTEM_UP && !(core && core->IsChangingView()))
-        m_nWorldVerticalMode = m_nVerticalMode;
+    if (!core || !core->IsChangingView())
+        for (const std::int32_t axis : {m_nVerticalMode, mode})
+            if (axis != SYSTEM_UP) m_nWorldVerticalMode = axis;
     m_nVerticalMode = mode;
 }
 
