@@ -7,7 +7,6 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
 
-#include <algorithm>
 #include <unordered_set>
 
 using Groups = std::unordered_set<const CLitAssyGroup*>;
@@ -56,8 +55,20 @@ void LitSavedLook::OnSaved(const CLitVornic& core) {
 }
 
 bool LitSavedLook::IsGone(const CLitVornic& core) const {
-    return !m_lost.empty() && std::ranges::any_of(GetActors(core), [this](const CLitActor* actor) {
-        const auto former = m_lost.find(actor);
-        return former != m_lost.end() && former->second == actor->GetVisibilityAtRest();
-    });
+    if (m_lost.empty()) return false;
+    bool isHiddenAgain = false, isLook = false;
+    for (const CLitActor* const actor : GetActors(core)) {
+        const LitVisibility state = actor->GetVisibilityAtRest();
+        const auto former = m_atOpening.find(actor);
+        if (former == m_atOpening.end()) continue;
+        const bool isAsAtOpening = former->second == state;
+        if (!m_lost.contains(actor))
+            isLook = isLook || (!isAsAtOpening && state != LIT_LIVING);
+        else if (isAsAtOpening && state == LIT_LIVING)
+            return true;
+        else
+            isHiddenAgain = isHiddenAgain || isAsAtOpening;
+    }
+    // Who shows one part alone hides all others, too.
+    return isHiddenAgain && !isLook;
 }

@@ -12,7 +12,8 @@ class LitSavedLook {
 public:
     void OnOpened(const CLitVornic& core);
     void OnSaved(const CLitVornic& core);
-    /// Something rests as it did at first, and otherwise in the file.
+    /// Something is shown again, or hidden again and nothing else with it, as it was at first, and
+    /// otherwise in the file.
     bool IsGone(const CLitVornic& core) const;
 
 private:
