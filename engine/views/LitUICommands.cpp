@@ -12,7 +12,6 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitAxis.h"
-#include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
@@ -519,13 +518,6 @@ static bool IsHiddenInDocument(const CLitVornic& core, CLitActor& actor) {
                : actor.GetVisibilityAtRest() != LIT_LIVING;
 }
 
-static bool IsReplaced(const CLitVornic& core, const CLitActor& actor) {
-    return std::ranges::any_of(core.GetViewportManager()->GetCuttingPlanes(), [&](const auto& cut) {
-        const auto replaced = dynamic_cast<const LitIClipPlane&>(*cut).GetReplaced();
-        return std::ranges::count(replaced, &actor, &LitIClipPlane::Replaced::m_pPlane) > 0;
-    });
-}
-
 void CLitUICommands::ToggleCategory(const std::vector<CLitActor*>& category) {
     const auto visibility = BeginVisibility(*m_pCore);
     CLitCmdRememberToggled::Actors shown;
@@ -538,9 +530,7 @@ void CLitUICommands::ToggleCategory(const std::vector<CLitActor*>& category) {
     bool isHiddenInDocument = false;
     for (const auto& actor : m_pCore->m_toggledActors) {
         if (actor->IsVisible() || !std::ranges::binary_search(all, actor.get())) continue;
-        const bool isHidden = IsHiddenInDocument(*m_pCore, *actor);
-        if (isHidden && IsReplaced(*m_pCore, *actor)) continue;
-        isHiddenInDocument |= isHidden;
+        isHiddenInDocument = isHiddenInDocument || IsHiddenInDocument(*m_pCore, *actor);
         hidden.push_back(actor.get());
     }
     visibility->SetActorsVisibility(hidden, LIT_MODE_SHOWN);

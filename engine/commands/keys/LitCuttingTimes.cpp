@@ -200,9 +200,7 @@ static void ReturnReplaced(const CLitVornic& core, CLitActor& plane, std::int32_
             times.Return(from, next, *keys);
         if (hasEnded) continue;
         if (returns) inViews->SetShownAtRest(*former, true);
-        const bool isSwitchedOff =
-            std::ranges::count(core.m_toggledActors, former, &LitForwardRef<CLitActor>::get) > 0;
-        if (plane.IsVisible() && !isSwitchedOff && (core.GetCurrentView() || returns))
+        if (plane.IsVisible() && (core.GetCurrentView() || returns))
             now->SetActorVisibility(former, LIT_MODE_SHOWN);
     }
     CLitCommandManager& commands = *core.GetCommandManager();

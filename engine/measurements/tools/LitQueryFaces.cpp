@@ -7,6 +7,7 @@
 #include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/commands/keys/LitCuttingTimes.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/commands/views/LitCmdRememberToggled.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/math/LitPropFrame.h"
@@ -133,7 +134,7 @@ CLitCuttingPlane& FindFirstAt(std::int32_t start, CLitCuttingPlane& plane) {
 /// the plane in the document.
 void AppendReplacement(CLitCmdComposite& step, CLitViewportManager& viewports,
                        CLitCuttingPlane& plane, CLitCmdMoveKeys& keys) {
-    const CLitVornic& core = *viewports.GetVornic();
+    CLitVornic& core = *viewports.GetVornic();
     const bool isAnimated = core.IsAnimationMode() && LitFindKeeperOfNew(core) != LitKeeper::VIEW;
     const std::int32_t now = isAnimated ? std::int32_t(core.GetKeyframer()->GetTime()) : 0;
     std::optional<std::int32_t> end;
@@ -143,7 +144,8 @@ void AppendReplacement(CLitCmdComposite& step, CLitViewportManager& viewports,
     const auto ends = LitMake<CLitCmdMoveKeys>(core.GetKeyframer());
     std::vector<LitForwardRef<CLitActor>> planes = viewports.GetCuttingPlanes();
     // Those that are only switched off for a look would cut again later.
-    std::ranges::copy_if(core.m_toggledActors, std::back_inserter(planes), [](const auto& actor) {
+    CLitCmdRememberToggled::Actors switchedOff = core.m_toggledActors;
+    std::ranges::copy_if(switchedOff, std::back_inserter(planes), [](const auto& actor) {
         return actor->IsCuttingPlane() && !actor->IsVisible() && actor->GetAssyRoot();
     });
     for (const auto& present : planes) {
@@ -154,7 +156,10 @@ void AppendReplacement(CLitCmdComposite& step, CLitViewportManager& viewports,
             !cuts || (isAnimated && !core.GetCurrentView() && times.CutsBefore(now));
         if (cuts) plane.AddReplaced(other, isAnimated && other.GetVisibilityState() == LIT_LIVING);
         if (cuts && isKept) times.End(now, *ends);
-        if (!isKept) hide->SetActorVisibility(&other, LIT_MODE_HIDDEN);
+        if (!isKept) {
+            hide->SetActorVisibility(&other, LIT_MODE_HIDDEN);
+            std::erase(switchedOff, present.get());
+        }
         if (!cuts && !times.IsSwitched()) off.push_back(&other);
         const auto next = isKept ? times.FindBeginning(now) : std::nullopt;
         if (next && (!end || *next < *end)) {
@@ -172,6 +177,8 @@ void AppendReplacement(CLitCmdComposite& step, CLitViewportManager& viewports,
         FindFirstAt(*end, *following).AddReplaced(plane, true);
     }
     if (!hide->IsEmpty()) step.AddCommand(hide);
+    if (switchedOff.size() < core.m_toggledActors.size())
+        step.AddCommand(LitMake<CLitCmdRememberToggled>(core, switchedOff));
     if (!ends->IsEmpty()) step.AddCommand(ends);
 }
 

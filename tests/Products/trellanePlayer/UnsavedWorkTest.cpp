@@ -255,12 +255,12 @@ TEST_F(UnsavedWorkTest, what_the_key_for_annotations_has_hidden_is_there_when_it
         ASSERT_EQ(planes.size(), 1u);
     };
     cut();
-    Delete(planes.front()->GetDisplayName());
-    EXPECT_TRUE(planes.empty());
+    const CLitActor* const first = planes.front().get();
     cut();
+    Delete(planes.front()->GetDisplayName());
     Run(COMMAND_TOGGLE_COLLABORATION);
-    EXPECT_EQ(planes.size(), 1u);
-    EXPECT_FALSE(Find(section)->IsVisible());
+    ASSERT_EQ(planes.size(), 1u);
+    EXPECT_EQ(planes.front().get(), first);
     saveAndOpen();
     EXPECT_EQ(GetCore().GetViewportManager()->GetCuttingPlanes().size(), 1u);
 
