@@ -750,8 +750,7 @@ void CLitUICommands::FacePlaneOf(const CLitActor& actor, const LitMouse& mouse) 
 
 // The coordinate system becomes the current one, and if the camera may turn, says what is vertical.
 void CLitUICommands::UseAxesOf(CLitActor& system, bool turns) {
-    const bool isCurrent = m_pCore->GetSceneManager()->GetActiveCSObject() == &system;
-    if (isCurrent && !turns) return;
+    if (!turns && m_pCore->GetSceneManager()->GetActiveCSObject() == &system) return;
     constexpr std::uint32_t OF_CURRENT_SYSTEM = 6;
     const auto step = LitMake<CLitCmdComposite>();
     const auto change = [&](QStringView key, const auto& value) {
@@ -759,7 +758,15 @@ void CLitUICommands::UseAxesOf(CLitActor& system, bool turns) {
         command->GetMap().SetProperty(m_pViewport, MakeValue(*m_pViewport, key, value));
         step->AddCommand(command);
     };
-    if (!isCurrent) change(u"Quotation.Coordonnee.NetGUID", system.GetIdent());
+    if (turns) {
+        // Only another vertical axis turns the view: in between, the world's counts.
+        const CLitNavigator& navigator = *GetNavigator(m_pViewport);
+        const auto axis = std::uint32_t(navigator.GetVerticalMode());
+        change(u"Quotation.Coordonnee.NetGUID", QString());
+        change(u"Navigator.Camera.Vertical",
+               axis == OF_CURRENT_SYSTEM ? std::uint32_t(navigator.GetWorldVerticalMode()) : axis);
+    }
+    change(u"Quotation.Coordonnee.NetGUID", system.GetIdent());
     if (turns) change(u"Navigator.Camera.Vertical", OF_CURRENT_SYSTEM);
     if (PushFlight(*m_pCore, step)) m_pCore->RedrawAll();
 }

@@ -37,6 +37,35 @@ protected:
     std::uint32_t GetAxis() const { return m_viewport->GetNavigator()->GetVerticalMode(); }
 };
 
+TEST_F(VerticalAxisTest, TurnsTheViewWithEachDoubleClickOnASystem) {
+    CLitNavigator& navigator = *m_viewport->GetNavigator();
+    const auto system = AddActor<CLitCS, CLitDrawCS>(), other = AddActor<CLitCS, CLitDrawCS>();
+    DoubleClick(*system);
+    const CLitNavigator::View turned = navigator.GetView();
+    const std::function<void()> betweens[] = {[] {}, [&] { ChooseSystem(0); },
+                                              [&] { DoubleClick(*other); }};
+    for (const auto& between : betweens) {
+        SCOPED_TRACE(&between - betweens);
+        between();
+        {
+            const CLitNavigator::Move move(navigator);
+            navigator.LookAlong({1, 0, 0}, 1);
+        }
+        const CLitNavigator::View before = navigator.GetView();
+        const CLitObject* const former = GetScene().GetActiveCSObject();
+        const std::uint32_t axis = GetAxis();
+        DoubleClick(*system);
+        EXPECT_TRUE(navigator.GetView().LooksLike(turned));
+        GetHistory().Undo();
+        EXPECT_TRUE(navigator.GetView().LooksLike(before));
+        EXPECT_EQ(GetScene().GetActiveCSObject(), former);
+        EXPECT_EQ(GetAxis(), axis);
+        GetHistory().Redo();
+        EXPECT_TRUE(navigator.GetView().LooksLike(turned));
+        EXPECT_EQ(GetAxis(), OF_SYSTEM);
+    }
+}
+
 TEST_F(VerticalAxisTest, StaysWhenASystemIsChosenForItsCoordinates) {
     CLitNavigator& navigator = *m_viewport->GetNavigator();
     const auto system = AddActor<CLitCS, CLitDrawCS>();
