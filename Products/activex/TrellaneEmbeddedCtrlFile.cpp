@@ -61,6 +61,8 @@ void CtrellaneEmbeddedCtrl::TakeFileName(const QString& name) {
 
 void CtrellaneEmbeddedCtrl::LeaveDocumentFor(const QString& name) {
     Stop();
+    // What was given last is for the next one.
+    m_core->GetIOManager()->ReturnPassword();
     MakeUnseenCore();
     TakeFileName(name);
 }
@@ -104,6 +106,8 @@ void CtrellaneEmbeddedCtrl::OpenDocument(const QString& path) {
         return LitReportFileError(m_core.get(), LIT_FILE_MISSING, {place});
     const Document origin = m_linkOrigin.value_or(m_document);
     Stop();
+    // The page may give that of the link's document when it hears of the link.
+    m_core->GetIOManager()->KeepPassword();
     TakeFileName(path);
     m_linkOrigin = origin;
     m_bLinkIsOfScript = m_nHolds > 0;
@@ -158,10 +162,12 @@ void CtrellaneEmbeddedCtrl::LoadDocumentFile(const QString& name) {
     // Whatever there is to ask or to tell waits for the next window.
     std::optional<platform::Unattended> unseen;
     if (!GetWindow()) unseen.emplace(&LogUnasked);
-    if (m_linkOrigin)
+    if (m_linkOrigin) {
+        m_core->GetIOManager()->ReturnPassword();
         m_frame->FollowLinkNow(path, !m_bLinkIsOfScript);
-    else
+    } else {
         m_frame->OpenDocumentNow(path);
+    }
 }
 
 void CtrellaneEmbeddedCtrl::OnDocumentOpened(bool isRead) {
@@ -189,6 +195,7 @@ void CtrellaneEmbeddedCtrl::OnDocumentOpened(bool isRead) {
 }
 
 void CtrellaneEmbeddedCtrl::OnDocumentSaved(const QString& path) {
+    m_frame->GetVornic()->GetIOManager()->KeepPassword();
     // The user may save before a link leads on.
     Document& saved = GetShown();
     // It makes room for the one that the page names already.

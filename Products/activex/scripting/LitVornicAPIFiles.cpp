@@ -149,6 +149,9 @@ bool CLitVornicAPI::SaveVRK(const QString& name, const QString& password) {
     const auto mayReplace = [&] { return !isOwn || !view || !view->HaveOthersSaved(path); };
     if (!mayReplace()) return false;
     const QScopedValueRollback<std::function<bool()>> lastWord(io->m_mayReplace, mayReplace);
+    // A locked document stays locked, unless the script has emptied its "Password" before.
+    const bool keepsLock = isOwn && !isXml && password.isEmpty() && !io->GetPassword().isEmpty();
+    const QString lock = keepsLock ? io->GetOwnPassword() : password;
     std::optional<LitTypingPause> typing;
     if (view) typing.emplace(*view);
     const LitErrorsLater errors(*m_pVornic);
@@ -162,15 +165,15 @@ bool CLitVornicAPI::SaveVRK(const QString& name, const QString& password) {
         const QScopedValueRollback answers(io->GetFileOrigins().m_answers);
         // Nobody answers a script whether values without a definition may go.
         const QScopedValueRollback unasked(m_pVornic->GetPropertyManager()->m_bLosesUnasked, true);
-        if (!(isXml ? io->SaveByExtension(ownPath, path, password)
-                    : m_pVornic->GetSceneManager()->SavePackage(ownPath, path, password)))
+        if (!(isXml ? io->SaveByExtension(ownPath, path, lock)
+                    : m_pVornic->GetSceneManager()->SavePackage(ownPath, path, lock)))
             return false;
     }
     // A copy can be opened with its password, and the document keeps its own.
-    io->AddKnownPassword(password);
+    io->AddKnownPassword(lock);
     if (!isOwn) return true;
     SetModified(false);
-    if (!isXml) io->SetPassword(password);
+    if (!isXml) io->SetPassword(lock);
     if (view) view->OnSaved(ownPath);
     return true;
 }
@@ -181,7 +184,7 @@ QString CLitVornicAPI::GetPassword() const {
 
 void CLitVornicAPI::SetPassword(const QString& password) {
     if (!m_pVornic) return;
-    m_pVornic->GetIOManager()->SetPassword(password);
+    m_pVornic->GetIOManager()->GivePassword(password);
     OnDocumentChanged();
 }
 

@@ -107,10 +107,21 @@ public:
     /// Of the package; empty for one that isn't encrypted.
     const QString& GetPassword() const { return m_password; }
     void SetPassword(const QString& password) {
+        GivePassword(password);
+        KeepPassword();
+    }
+    /// By a script, which may mean the next document: the present one can have its own back until
+    /// somebody saves it, or otherwise makes clear that it is to keep the new one.
+    /// @{
+    void GivePassword(const QString& password) {
         m_bLocksPackagesAlone &= password == m_password;
         m_password = password;
         AddKnownPassword(password);
     }
+    void KeepPassword() { m_ownPassword = m_password; }
+    void ReturnPassword() { GivePassword(m_ownPassword); }
+    const QString& GetOwnPassword() const { return m_ownPassword; }
+    /// @}
     /// Nobody expects it to protect other files: these never had it, or the user has done without.
     bool LocksPackagesAlone() const { return m_bLocksPackagesAlone; }
     void SetLocksPackagesAlone(bool on) { m_bLocksPackagesAlone = on; }
@@ -285,6 +296,7 @@ private:
     QString m_cadSourceFile;
     QString m_fileIdent;
     QString m_password;
+    QString m_ownPassword;
     bool m_bLocksPackagesAlone = false;
     QStringList m_knownPasswords;
     LitRef<CLitVersionHistoryList> m_history;

@@ -273,8 +273,9 @@ CLitVRKReader::Result Unpack(CLitIOManager& io, const LitModelLoad& load, const 
     // An open document that takes in locked content is locked with it, unless it is already.
     if (load.m_bAsDocument || io.GetPassword().isEmpty())
         io.SetPassword(password);
-    else
-        io.AddKnownPassword(password);
+    else if (!password.isEmpty())
+        io.KeepPassword();
+    io.AddKnownPassword(password);
     return result;
 }
 

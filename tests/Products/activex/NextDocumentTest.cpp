@@ -1,0 +1,111 @@
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitVornic.h"
+#include "Fennix/values/LitLink.h"
+#include "gui/player/LitPWFrameWnd.h"
+#include "Products/activex/TrellaneEmbeddedApp.h"
+#include "Products/activex/TrellaneEmbeddedCtrl.h"
+#include "tests/engine/settings/UserFolder.h"
+#include "tests/samples/SampleDocument.h"
+#include "tests/support/RealInput.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+namespace {
+
+/// A page that goes on to the next document while its user has work in the present one.
+class NextDocumentTest : public testing::Test, public platform::Site {
+protected:
+    void SetUp() override {
+        const platform::ClassFactory* factory = nullptr;
+        CtrellaneEmbeddedApp::GetModule().getClassObject(CtrellaneEmbeddedApp::s_controlId,
+                                                         &factory);
+        m_control = std::dynamic_pointer_cast<CtrellaneEmbeddedCtrl>(factory->create());
+        ASSERT_TRUE(m_control);
+        m_control->setSite(this);
+        m_control->reset();
+        m_page.resize(700, 500);
+        QWidget* const frame = m_control->activate();
+        ASSERT_TRUE(frame);
+        frame->setGeometry(m_page.rect());
+        ASSERT_TRUE(showActive(m_page));
+        ASSERT_TRUE(WriteSample(m_former));
+        Put("FileName", m_former);
+        ASSERT_TRUE(WaitForDocument(m_former));
+    }
+    void TearDown() override {
+        m_control->deactivate();
+        m_control->setSite(nullptr);
+        m_control = nullptr;
+    }
+
+    void Put(const char* name, const QString& value) {
+        m_control->invokeByName(name, platform::InvokeKind::Put, {value});
+    }
+    QString GetPassword() {
+        return m_control->invokeByName("Password", platform::InvokeKind::Get).value.toString();
+    }
+    void Save(const QString& path, const QString& password = {}) {
+        const QVariantList arguments{path, password};
+        EXPECT_TRUE(m_control->invokeByName("SaveVRK", platform::InvokeKind::Call, arguments)
+                        .value.toBool());
+    }
+    bool WaitForDocument(const QString& path) {
+        return waitFor([&] { return m_control->GetDocumentPath() == path; });
+    }
+    void Click() { EXPECT_TRUE(sendAndHandle(toCommands(m_page, {"at 350,250", "click 2"}))); }
+    void Work() {
+        Click();
+        m_control->GetVornic()->GetCommandManager()->SetModified();
+    }
+
+    QWidget* parentWidget() const override { return const_cast<QWidget*>(&m_page); }
+
+    const UserFolder m_user;
+    const QString m_former = m_user.path("former.vrk"), m_next = m_user.path("next.vrk");
+    ScriptedPrompts m_prompts;
+    QWidget m_page;
+    std::shared_ptr<CtrellaneEmbeddedCtrl> m_control;
+};
+
+} // namespace
+
+TEST_F(NextDocumentTest, APasswordForItLocksNoOther) {
+    Save(m_next, "gear");
+    const auto saveAndReturn = [this](const std::function<void()>& leave) {
+        m_prompts.answers = {platform::PromptAnswer::Save};
+        Work();
+        leave();
+        EXPECT_TRUE(WaitForDocument(m_next));
+        EXPECT_TRUE(m_prompts.answers.empty());
+        Put("FileName", m_former);
+        EXPECT_TRUE(WaitForDocument(m_former));
+        return GetPassword();
+    };
+    for (const char* const own : {"", "own"}) {
+        Save(m_former, own);
+        EXPECT_EQ(saveAndReturn([this] {
+                      Put("Password", "gear");
+                      Put("FileName", m_next);
+                  }),
+                  own);
+        EXPECT_EQ(saveAndReturn([this] {
+                      m_control->OnLinkActivated(nullptr, CLitLink(m_next, true));
+                      Put("Password", "gear");
+                  }),
+                  own);
+    }
+    Put("Password", "gear");
+    Save(m_former);
+    EXPECT_EQ(GetPassword(), "own");
+    Put("Password", "");
+    Save(m_former);
+    EXPECT_EQ(GetPassword(), "");
+
+    // What was locked stays so where it was merged.
+    Put("Password", "gear");
+    m_control->invokeByName("Merge", platform::InvokeKind::Call, {m_next});
+    EXPECT_EQ(saveAndReturn([this] { Put("FileName", m_next); }), "gear");
+}
