@@ -129,8 +129,11 @@ void CLitPWEmbedFrameWnd::FollowLink(const QString& path, bool byUser) {
     m_bAsksNobody = !byUser && !m_bHasUser;
 }
 
+void CLitPWEmbedFrameWnd::OnCopySaved(const QString& path) { m_copy = LitGetRealPath(path); }
+
 void CLitPWEmbedFrameWnd::OnWorkReplaced() {
-    if (m_bHasUser) OfferToSaveLast();
+    const bool goesOnInCopy = !m_copy.isEmpty() && LitGetRealPath(GetDocumentPath()) == m_copy;
+    if (m_bHasUser && !goesOnInCopy) OfferToSaveLast();
 }
 
 bool CLitPWEmbedFrameWnd::MayReplaceAnimation() {
@@ -287,9 +290,12 @@ bool CLitPWEmbedFrameWnd::eventFilter(QObject* object, QEvent* event) {
     if (m_bAskingReceiver) return CLitPWFrameWnd::eventFilter(object, event);
     // Of two quick clicks a widget gets the second one only as a double click, also when the first
     // one was for the document before.
-    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick ||
-        event->type() == QEvent::KeyPress)
-        m_bHasUser = m_bHasUser || platform::isInputFor(*this, *object, *event);
+    if ((event->type() == QEvent::MouseButtonPress ||
+         event->type() == QEvent::MouseButtonDblClick || event->type() == QEvent::KeyPress) &&
+        (!m_bHasUser || !m_copy.isEmpty()) && platform::isInputFor(*this, *object, *event)) {
+        m_bHasUser = true;
+        m_copy.clear();
+    }
     const bool isInDialog = IsBehindDialog(*this);
     switch (event->type()) {
     case QEvent::Polish:

@@ -36,6 +36,9 @@ public:
     /// work. Otherwise nobody would answer a question.
     bool HasUserWork() const { return m_bHasUser && HasUnsavedWork(); }
 
+    /// The host has saved everything in this file, too. Who goes on there next loses nothing.
+    void OnCopySaved(const QString& path);
+
     /// Shows the frame in a window of the host, at this place in its pixels. False when there is no
     /// such window.
     bool Embed(std::uintptr_t hostWindow, const QRect& place);
@@ -101,6 +104,8 @@ private:
     std::unique_ptr<platform::Embedding> m_embedding;
     /// Has clicked or typed in the frame since the document was opened.
     bool m_bHasUser = false;
+    /// Has all of the work, until somebody clicks or types again.
+    QString m_copy;
     /// The user was in the view that goes with its document.
     bool m_bHadKeyboard = false;
     /// To the document that is opened, or waits for it.

@@ -15,6 +15,7 @@
 #include "Fennix/net/LitURI.h"
 #include "gui/player/LitErrorsLater.h"
 #include "gui/player/LitOGLWnd.h"
+#include "gui/player/LitPWEmbedFrameWnd.h"
 #include "gui/player/LitTypingPause.h"
 #include "platform/DispatchTable.h"
 
@@ -171,7 +172,11 @@ bool CLitVornicAPI::SaveVRK(const QString& name, const QString& password) {
     }
     // A copy can be opened with its password, and the document keeps its own.
     io->AddKnownPassword(lock);
-    if (!isOwn) return true;
+    if (!isOwn) {
+        if (auto* const frame = dynamic_cast<CLitPWEmbedFrameWnd*>(GetFrame()))
+            frame->OnCopySaved(path);
+        return true;
+    }
     SetModified(false);
     if (!isXml) io->SetPassword(lock);
     if (view) view->OnSaved(ownPath);

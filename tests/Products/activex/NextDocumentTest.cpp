@@ -11,6 +11,9 @@
 
 #include <gtest/gtest.h>
 
+#include <QDateTime>
+#include <QFileInfo>
+
 #include <functional>
 
 namespace {
@@ -108,4 +111,20 @@ TEST_F(NextDocumentTest, APasswordForItLocksNoOther) {
     Put("Password", "gear");
     m_control->invokeByName("Merge", platform::InvokeKind::Call, {m_next});
     EXPECT_EQ(saveAndReturn([this] { Put("FileName", m_next); }), "gear");
+}
+
+TEST_F(NextDocumentTest, WhoGoesOnInACopyWithAllOfHisWorkIsAskedNothing) {
+    const QDateTime time = QFileInfo(m_former).lastModified();
+    for (const bool worksOn : {false, true}) {
+        Work();
+        Save(m_next);
+        if (worksOn) Click();
+        m_prompts.answers = {platform::PromptAnswer::Discard};
+        Put("FileName", m_next);
+        EXPECT_TRUE(WaitForDocument(m_next));
+        EXPECT_EQ(m_prompts.texts.size(), worksOn);
+        Put("FileName", m_former);
+        EXPECT_TRUE(WaitForDocument(m_former));
+    }
+    EXPECT_EQ(QFileInfo(m_former).lastModified(), time);
 }
