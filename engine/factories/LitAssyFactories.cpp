@@ -13,6 +13,7 @@
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitPresentState.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
@@ -119,8 +120,11 @@ public:
         group->StoreNodeType(XmlGetIntAttribute(element, "NodeType"));
         group->SetUpdateEnabled(context.m_bModifiable);
         LoadObject(element, *group, created, attach, context);
-        const QString reference = XmlGetAttribute(element, "IsInstanceOf");
+        QString reference = XmlGetAttribute(element, "IsInstanceOf");
         if (reference.isEmpty()) return true;
+        if (const CLitIOManager* const io = m_pVornic->GetIOManager())
+            reference = LitFindMovedProduct(context.m_path, reference,
+                                            XmlGetAttribute(element, "Way"), *io);
         CLitLoadOnDemandManager* const demand = m_pVornic->GetLoadOnDemandManager();
         if (demand) demand->GetEditedProducts().ReadXml(*group, element, context);
         if (demand && context.m_bAsDocument) demand->GetContentNames().OnGroupRead(*group);

@@ -4,6 +4,7 @@
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitPresentState.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
@@ -55,6 +56,9 @@ void CLitKAssyGroup::WriteGroupElement(const platform::XmlElement& parent, CLitS
     if (!m_pVornic || isReference) {
         const QString path = GetSavedInstancePath(context);
         if (!path.isEmpty()) XmlSetAttribute(element, "IsInstanceOf", path);
+        if (const QString way = context ? LitFindWayToProduct(context->m_path, path) : QString();
+            !way.isEmpty())
+            XmlSetAttribute(element, "Way", way);
     }
     XmlSetAttribute(element, "NodeType", m_nNodeType);
     SaveNeutral(element, context);

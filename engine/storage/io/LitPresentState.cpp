@@ -190,3 +190,26 @@ void LitFindMovedChapters(const platform::XmlElement& root, const QString& docum
             io.SetResource(reference, place);
         }
 }
+
+QString LitFindWayToProduct(const QString& document, const QString& reference) {
+    const QString path = QString(reference).replace(u'\\', u'/');
+    const CLitURI address(path);
+    if (document.isEmpty() || address.GetKind() == LIT_URI_URL || address.IsRelative()) return {};
+    const QString file = LitGetRealPath(path);
+    const QString folder = CLitIO::GetFolder(LitGetRealPath(document));
+    if (file.isEmpty() || folder.isEmpty() || LitIsPassingFile(file)) return {};
+    return QDir(folder).relativeFilePath(file);
+}
+
+QString LitFindMovedProduct(const QString& document, const QString& reference, const QString& way,
+                            const CLitIOManager& io) {
+    const QString folder = CLitIO::GetFolder(LitGetRealPath(document));
+    if (way.isEmpty() || folder.isEmpty()) return reference;
+    const QString place = CLitIO::FindPath(QDir::cleanPath(folder + u'/' + way));
+    const QString former = CLitIO::FindPath(QString(reference).replace(u'\\', u'/'));
+    if (!IsExistingFile(place) || LitGetRealPath(place) == LitGetRealPath(former)) return reference;
+    const QStringList passwords = io.GetKnownPasswords();
+    const bool isSame = former.isEmpty() ||
+                        ReadSaves(place, passwords).m_ident == ReadSaves(former, passwords).m_ident;
+    return isSame ? place : reference;
+}

@@ -32,3 +32,13 @@ void LitWriteChapters(const platform::XmlElement& root, const QString& document,
 void LitFindMovedChapters(const platform::XmlElement& root, const QString& document,
                           CLitIOManager& io);
 /// @}
+
+/// The same for products that the document refers to by their full paths.
+/// @{
+/// Empty for what can't be moved with it.
+QString LitFindWayToProduct(const QString& document, const QString& reference);
+/// What the reference means, now that the document lies there: the product on that way from it, if
+/// that is the one of the full path or another edition of it, or if that one is gone.
+QString LitFindMovedProduct(const QString& document, const QString& reference, const QString& way,
+                            const CLitIOManager& io);
+/// @}

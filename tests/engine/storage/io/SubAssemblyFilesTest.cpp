@@ -435,10 +435,36 @@ TEST_F(SubAssemblyFilesTest, products_that_are_inserted_from_its_folder_move_wit
                                                            QFileInfo(file).baseName(), true));
     ASSERT_TRUE(Save(*core, "mine/a.vrkXml"));
     ASSERT_TRUE(QDir(m_folder.path()).rename("mine", "yours"));
-    const LitRef<CLitVornic> moved = OpenDocument(At("yours/a.vrkXml"));
-    EXPECT_EQ(ErrorsOf(*moved), "");
-    for (const char* const part : {"new.gear", "gear.gear"})
-        EXPECT_TRUE(moved->GetSceneManager()->GetAssyRoot()->FindByPath(QString(part))) << part;
+    const auto expectGear = [this](const char* document, const char* name) {
+        SCOPED_TRACE(document);
+        const LitRef<CLitVornic> moved = OpenDocument(At(document));
+        EXPECT_EQ(ErrorsOf(*moved), "");
+        EXPECT_TRUE(moved->GetSceneManager()->GetAssyRoot()->FindByPath(QString("new.gear")));
+        const CLitAssyNode* const gear = moved->GetSceneManager()->FindNodeByPath("gear.gear");
+        ASSERT_TRUE(gear);
+        EXPECT_EQ(gear->GetDisplayName(), name);
+        ASSERT_TRUE(Save(*moved, document));
+    };
+    expectGear("yours/a.vrkXml", "Gear");
+
+    // The next revision begins as a copy of the whole project.
+    for (const char* const folder : {"v2/yours/parts", "v2/lib"})
+        ASSERT_TRUE(QDir(m_folder.path()).mkpath(folder));
+    for (const QString file : {"yours/a.vrkXml", "yours/parts/new.vrkXml",
+                               "yours/parts/new.vrkGeom", "lib/gear.vrkXml", "lib/gear.vrkGeom"})
+        ASSERT_TRUE(QFile::copy(At(file), At("v2/" + file)));
+    Replace("v2/lib/gear.vrkXml", "\"Gear\"", "\"Large\"");
+    expectGear("v2/yours/a.vrkXml", "Large");
+    expectGear("yours/a.vrkXml", "Gear");
+    // Another product may have its name.
+    Replace("v2/lib/gear.vrkXml", "FileIdent=\"", "FileIdent=\"other");
+    QFile::remove(At("v2/yours/a.vrkXml"));
+    ASSERT_TRUE(QFile::copy(At("yours/a.vrkXml"), At("v2/yours/a.vrkXml")));
+    expectGear("v2/yours/a.vrkXml", "Gear");
+    QFile::remove(At("v2/yours/a.vrkXml"));
+    ASSERT_TRUE(QFile::copy(At("yours/a.vrkXml"), At("v2/yours/a.vrkXml")));
+    ASSERT_TRUE(QDir(m_folder.path()).rename("lib", "away"));
+    expectGear("v2/yours/a.vrkXml", "Large");
 }
 
 TEST_F(SubAssemblyFilesTest, a_changed_product_is_inserted_again_with_its_changes_after_a_save) {
