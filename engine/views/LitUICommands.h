@@ -16,6 +16,7 @@ class CLitModifiable;
 class CLitView;
 class CLitViewport;
 class CLitVornic;
+enum class LitImageExtent;
 struct LitMouse;
 
 /// What the commands of a 3D view window do: with its camera, with the look of the scene, with what
@@ -129,9 +130,12 @@ public:
     /// @}
     /// @}
 
-    /// Writes what the viewport shows as the image profile says; the user is told of a failure. An
-    /// image has the proportions of the paper unless `wholeWindow`. LitImageRequest::m_nScale
-    bool SaveHighResolutionImage(const QString& path, bool wholeWindow = false, int scale = 1);
+    /// Writes an image as the image profile says; the user is told of a failure. Without an extent
+    /// it shows what the viewport does, in the proportions of the paper. LitImageRequest::m_nScale
+    /// @{
+    bool SaveHighResolutionImage(const QString& path);
+    bool SaveHighResolutionImage(const QString& path, LitImageExtent extent, int scale = 1);
+    /// @}
 
     /// The left button was let go: tells the viewport, and after a double-click moves the camera to
     /// what lies there. The observers of the selection hear of either.

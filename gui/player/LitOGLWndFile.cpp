@@ -5,7 +5,11 @@
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/paper/widgets/Lit2dWidgetArea.h"
+#include "engine/passes/images/LitImageRequest.h"
 #include "engine/render/images/LitBufferColor.h"
+#include "engine/settings/profiles/LitImageManager.h"
+#include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitFileReplace.h"
@@ -35,6 +39,8 @@
 #include "gui/player/LitPWFrameWnd.h"
 #include "gui/player/LitTypingPause.h"
 #include "gui/player/printing/LitPrinter3D.h"
+#include "gui/player/printing/LitSeenSheets.h"
+#include "gui/player/printing/LitWithoutPanes.h"
 #include "platform/Folders.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
@@ -47,6 +53,7 @@
 #include <QStandardPaths>
 
 #include <algorithm>
+#include <optional>
 
 // The commands of the File menu that act on the open document.
 
@@ -225,9 +232,16 @@ void CLitOGLWnd::OnSaveImageAs() {
     const QString extension = CLitGUISettings::Instance().GetImageExtension();
     CLitDlgSaveImage dialog(GetProposedPath(*GetVornic(), m_path, extension), this);
     dialog.SetVornic(GetVornic());
-    if (EditSettings(GetVornic(), dialog))
-        CLitUICommands(GetViewport(), GetVornic())
-            .SaveHighResolutionImage(dialog.GetPathName(), false, dialog.GetScale());
+    if (!EditSettings(GetVornic(), dialog)) return;
+    // A picture of the sheet is the same whatever panes are open. Others show what the window does.
+    std::optional<LitWithoutPanes> whole;
+    if (GetVornic()->GetImageManager()->GetCurrentProfile()->GetHiResolution() &&
+        !FindShownImageArea(*m_viewport) && LitCountSeenSheets(*m_viewport) == 1)
+        whole.emplace(*m_viewport, this);
+    CLitUICommands(GetViewport(), GetVornic())
+        .SaveHighResolutionImage(dialog.GetPathName(),
+                                 whole ? LitImageExtent::LIT_SHEET : LitImageExtent::LIT_SHOWN,
+                                 dialog.GetScale());
 }
 
 CLitOGLWnd::FileStates CLitOGLWnd::GetFileStates(const QString& path) {

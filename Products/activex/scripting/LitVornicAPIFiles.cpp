@@ -4,6 +4,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/passes/images/LitImageRequest.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
@@ -71,8 +72,9 @@ private:
 };
 
 bool SavePicture(const QString& path, CLitVornic* core, bool isWhole) {
-    return core &&
-           CLitUICommands(core->GetCurrentViewport(), core).SaveHighResolutionImage(path, isWhole);
+    return core && CLitUICommands(core->GetCurrentViewport(), core)
+                       .SaveHighResolutionImage(path, isWhole ? LitImageExtent::LIT_WINDOW
+                                                              : LitImageExtent::LIT_SHOWN);
 }
 
 } // namespace

@@ -204,13 +204,19 @@ bool CLitViewport::SaveImage(const QString& path, const LitImageRequest& request
     return false;
 }
 
-bool CLitUICommands::SaveHighResolutionImage(const QString& path, bool wholeWindow, int scale) {
+bool CLitUICommands::SaveHighResolutionImage(const QString& path) {
+    return SaveHighResolutionImage(path, LitImageExtent::LIT_SHOWN);
+}
+
+bool CLitUICommands::SaveHighResolutionImage(const QString& path, LitImageExtent extent,
+                                             int scale) {
     const CLitImageProperties* const settings = FindImageSettings(m_pCore);
     if (!settings || !m_pViewport) return false;
     LitImageRequest request{.m_nBitsPerPixel = settings->GetImageResolutionAlphaChannel() ? 32 : 24,
-                            .m_extent = wholeWindow ? LitImageExtent::LIT_WINDOW
-                                                    : LitImageExtent::LIT_SHOWN,
-                            .m_pRegion = wholeWindow ? nullptr : FindShownImageArea(*m_pViewport),
+                            .m_extent = extent,
+                            .m_pRegion = extent == LitImageExtent::LIT_WINDOW
+                                             ? nullptr
+                                             : FindShownImageArea(*m_pViewport),
                             .m_nScale = scale};
     LitValue<CLitImageProperties> asOnScreen;
     if (request.m_pRegion && !settings->GetHiResolution()) {

@@ -668,6 +668,28 @@ TEST_F(PlayerDialogsTest, the_shown_view_is_printed_as_it_is_seen_before_it_is_u
     EXPECT_TRUE(LitFindUntakenChanges(GetCore())) << "the player still asks";
 }
 
+TEST_F(PlayerDialogsTest, a_sheet_is_saved_as_the_same_image_whatever_panes_are_open) {
+    const auto save = [this](const QString& name) {
+        Use(COMMAND_SAVE_IMAGE_AS, [&](QWidget& dialog) {
+            clickOn(*dialog.findChild<QLineEdit*>("fileNameEdit"));
+            pressKeys("ctrl+a");
+            typeText(name + ".png\n");
+        });
+        return QImage(m_user.path(name + ".png"));
+    };
+    GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+    CLitPreferences::GetInstance().SetShowPaper(true);
+    Run(COMMAND_FIRST_VIEW + 2);
+    const QSize size = GetViewport().GetSize();
+    const QImage alone = save("alone");
+    Run(COMMAND_BOM_TREE);
+    Run(COMMAND_PROPERTIES_PANE);
+    ASSERT_TRUE(waitFor([&] { return GetViewport().GetSize() != size; }));
+    EXPECT_LE(test::CountDifferentPixels(save("beside"), alone), 10);
+    CLitPreferences::GetInstance().SetShowPaper(false);
+    EXPECT_LE(test::CountDifferentPixels(save("hidden"), alone), 10);
+}
+
 TEST_F(PlayerDialogsTest, another_document_is_proposed_for_another_file) {
     PdfPrompts prompts(m_user.path("mine.pdf"));
     Run(COMMAND_PRINT);

@@ -732,7 +732,8 @@ TEST_F(WidgetPanel, SavedImagesShowTheAreaThatIsShown) {
     const auto findGreen = [&](bool wholeWindow) {
         const QString path = folder.filePath("image.png");
         EXPECT_TRUE(CLitUICommands(m_viewport.get(), m_core.get())
-                        .SaveHighResolutionImage(path, wholeWindow));
+                        .SaveHighResolutionImage(path, wholeWindow ? LitImageExtent::LIT_WINDOW
+                                                                   : LitImageExtent::LIT_SHOWN));
         const QImage image(path);
         const QRectF green = FindGreen(image.convertToFormat(QImage::Format_RGB32));
         return QRectF(green.x() / image.width(), green.y() / image.height(),
