@@ -1,13 +1,16 @@
 #include "gui/player/printing/LitPrinter.h"
 
+#include "engine/storage/io/LitFileReplace.h"
 #include "gui/player/printing/LitDlgPrinting.h"
 #include "gui/player/printing/LitDlgPrintPreview.h"
 #include "platform/PrintPrompts.h"
 #include "platform/Prompts.h"
+#include "platform/SafeFile.h"
 #include "platform/Texts.h"
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QFile>
 #include <QFileInfo>
 #include <QPageRanges>
 #include <QPainter>
@@ -78,6 +81,27 @@ bool SpoolPages(QPrinter& printer, std::vector<QPicture> pages) {
         painter.drawPicture(0, 0, pages[printer.collateCopies() ? sheet % count : sheet / copies]);
     }
     return painter.end() && printer.printerState() != QPrinter::Error;
+}
+
+/// The toolkit doesn't notice when a disk is full.
+bool IsWholePdf(const QString& path) {
+    constexpr qint64 tail = 16;
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) && file.seek(std::max<qint64>(file.size() - tail, 0)) &&
+           file.readAll().trimmed().endsWith("%%EOF");
+}
+
+/// A former file of that name stays until the new one is whole.
+bool SpoolToFile(QPrinter& printer, std::vector<QPicture> pages) {
+    const QString chosen = printer.outputFileName();
+    const QString target = FollowLink(chosen);
+    const QString written = platform::passingPath(target, QStringLiteral(".part"));
+    printer.setOutputFileName(written);
+    const bool isPrinted = SpoolPages(printer, std::move(pages));
+    printer.setOutputFileName(chosen);
+    if (isPrinted && IsWholePdf(written) && ReplaceFile(written, target)) return true;
+    QFile::remove(written);
+    return false;
 }
 
 } // namespace
@@ -153,7 +177,8 @@ bool CLitPrinter::Print(bool direct, bool allPages) {
     if (!allPages) std::ranges::fill(chosen, CURRENT_PAGE);
     auto pages = RecordPages(chosen);
     if (!pages) return false;
-    if (!pages->empty() && SpoolPages(printer, std::move(*pages))) return true;
+    const auto spool = printer.outputFileName().isEmpty() ? &SpoolPages : &SpoolToFile;
+    if (!pages->empty() && spool(printer, std::move(*pages))) return true;
     platform::tell(platform::text(TEXT_CANNOT_PRINT));
     return false;
 }

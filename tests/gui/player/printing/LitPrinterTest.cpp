@@ -3,6 +3,8 @@
 #include "platform/PrintPrompts.h"
 #include "tests/support/ScriptedPrompts.h"
 
+#include <QDir>
+#include <QFile>
 #include <QPageRanges>
 #include <QPainter>
 #include <QPrinter>
@@ -11,7 +13,9 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <functional>
+#include <sys/resource.h>
 
 namespace {
 
@@ -125,4 +129,32 @@ TEST(LitPrinterTest, pages_lie_as_their_sheet_until_the_user_turns_them) {
             EXPECT_EQ(isAcross(), turned == ACROSS);
         }
     }
+}
+
+TEST(LitPrinterTest, a_file_that_finds_no_room_is_told_and_the_former_one_stays) {
+    const QTemporaryDir folder;
+    ChosenSettings settings;
+    settings.m_path = folder.filePath("numbers.pdf");
+    settings.m_choose = [](QPrinter&) {};
+    ASSERT_TRUE(NumberedPages().Print(false, false));
+    const auto read = [&] {
+        QFile file(settings.m_path);
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    };
+    const QByteArray former = read();
+
+    // As on a full disk, writing fails after the first bytes.
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit small = {1024, usual.rlim_max};
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    const bool isPrinted = NumberedPages().Print(false, true);
+    setrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, handler);
+
+    EXPECT_FALSE(isPrinted);
+    EXPECT_EQ(settings.texts.size(), 1);
+    EXPECT_EQ(read(), former);
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("numbers.pdf"));
 }
