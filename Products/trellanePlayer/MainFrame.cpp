@@ -83,13 +83,7 @@ void CMainFrame::OnLinkActivated(CLitObject*, const CLitLink& link) {
 
 CLitOGLWnd* CMainFrame::CreateView() {
     auto* const view = new CChildView(this);
-    view->SetDropHandler([this](QStringList paths) {
-        const QString first = paths.first();
-        paths.removeIf(std::not_fn(IsPicture));
-        if (!paths.isEmpty()) return InsertPictures(paths);
-        // A document takes the place of the open one, and only one can.
-        OnFileDropped(first);
-    });
+    view->SetDropHandler([this](const QStringList& paths) { OnFilesDropped(paths); });
     return view;
 }
 
@@ -190,16 +184,23 @@ void CMainFrame::dropEvent(QDropEvent* event) {
     const QStringList paths = GetDraggedFiles(event->mimeData());
     if (paths.isEmpty()) return;
     event->acceptProposedAction();
-    OnFileDropped(paths.first());
+    OnFilesDropped(paths);
 }
 
-void CMainFrame::OnFileDropped(const QString& path) {
+void CMainFrame::OnFilesDropped(const QStringList& paths) {
     activateWindow();
-    OpenDocument(path, true);
+    QStringList pictures = paths;
+    pictures.removeIf(std::not_fn(IsPicture));
+    if (GetView() && !pictures.isEmpty()) return InsertPictures(pictures);
+    // A document takes the place of the open one, and only one can.
+    OpenDocument(paths.first(), true);
 }
 
 void CMainFrame::InsertPictures(const QStringList& paths) {
-    activateWindow();
+    {
+        // What was typed is a step of its own.
+        const LitTypingPause typing(*GetView());
+    }
     GetView()->TakeFocus();
     if (!(GetRights() & LIT_RIGHT_ANNOTATIONS)) return;
     const QPoint pixel = GetView()->ScreenToPixel(QCursor::pos());

@@ -41,8 +41,9 @@ protected:
     void dropEvent(QDropEvent* event) override;
 
 private:
-    void OnFileDropped(const QString& path);
-    /// Where the pointer is in the view.
+    /// On the view, or on the bars and panes around it.
+    void OnFilesDropped(const QStringList& paths);
+    /// Where the pointer is, as far as that is in the view.
     void InsertPictures(const QStringList& paths);
     void UpdateTitle();
     /// Of parts whose files have others now, as far as the user doesn't know it.

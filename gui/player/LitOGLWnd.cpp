@@ -13,7 +13,6 @@
 #include "Fennix/services/LitAppInfo.h"
 #include "gui/player/LitPWFrameWnd.h"
 #include "gui/player/LitSpaceMouse.h"
-#include "gui/player/LitTypingPause.h"
 #include "platform/Input.h"
 #include "platform/KeyNames.h"
 
@@ -62,10 +61,6 @@ protected:
             const QStringList paths = GetDraggedFiles(drop->mimeData());
             if (paths.isEmpty() || !m_owner.m_onDrop) return true;
             drop->acceptProposedAction();
-            {
-                // What was typed is a step of its own.
-                const LitTypingPause typing(m_owner);
-            }
             m_owner.m_onDrop(paths);
             return true;
         }

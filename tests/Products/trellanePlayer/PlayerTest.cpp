@@ -165,6 +165,7 @@ TEST_F(PlayerTest, pictures_that_are_dropped_on_the_view_are_put_there) {
             surface = window;
     ASSERT_TRUE(surface);
     const std::size_t present = CountActors();
+    QObject* target = surface;
     const auto drop = [&](const QStringList& names, const QByteArray& content) {
         QList<QUrl> urls;
         for (const QString& name : names) {
@@ -175,11 +176,19 @@ TEST_F(PlayerTest, pictures_that_are_dropped_on_the_view_are_put_there) {
         }
         QMimeData files;
         files.setUrls(urls);
+        QDragEnterEvent enter({100, 100}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(target, &enter);
         QDropEvent event({100, 100}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
-        QCoreApplication::sendEvent(surface, &event);
+        QCoreApplication::sendEvent(target, &event);
     };
-    for (const QStringList& names :
-         {QStringList{"drawing.svg"}, QStringList{"a.svg", "notes.txt", "b.svg", "c.svg"}}) {
+    // The frame gets what is let go over a pane or a bar.
+    const std::pair<QObject*, QStringList> cases[] = {
+        {surface, {"drawing.svg"}},
+        {&GetFrame(), {"drawing.svg"}},
+        {surface, {"a.svg", "notes.txt", "b.svg", "c.svg"}},
+    };
+    for (const auto& [place, names] : cases) {
+        target = place;
         drop(names, R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9">)"
                     R"(<path d="M0 0h9v9h-9z" fill="#0f0"/></svg>)");
         EXPECT_EQ(CountActors(), present + std::size_t(names.filter(".svg").size()));
