@@ -2,7 +2,7 @@
 
 #include "platform/Timers.h"
 
-#include <QCoreApplication>
+#include <QGuiApplication>
 #include <QSocketNotifier>
 
 #include <csignal>
@@ -10,9 +10,15 @@
 
 #include <sys/eventfd.h>
 
+// The window system's own header defines names that clash with the toolkit's.
+extern "C" void XSetIOErrorExitHandler(Display* display, void (*handler)(Display*, void*),
+                                       void* data);
+
 namespace platform {
 
 static int s_request = -1;
+static std::function<void()> s_rescue;
+static QtMessageHandler s_usualMessages;
 
 void endOnSignals(std::function<void()> end) {
     s_request = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);
@@ -31,6 +37,23 @@ void endOnSignals(std::function<void()> end) {
         sigaction(signal, nullptr, &former);
         if (former.sa_handler != SIG_IGN) sigaction(signal, &action, nullptr);
     }
+}
+
+void whenDisplayGoes(std::function<void()> rescue) {
+    s_rescue = std::move(rescue);
+    if (s_usualMessages) return;
+    const auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
+    if (!x11 || !x11->display()) return;
+    // Whoever draws would end the process, also in the middle of the rescue.
+    XSetIOErrorExitHandler(
+        x11->display(), [](Display*, void*) {}, nullptr);
+    // The toolkit tells nobody else.
+    s_usualMessages = qInstallMessageHandler(
+        [](QtMsgType type, const QMessageLogContext& context, const QString& text) {
+            s_usualMessages(type, context, text);
+            if (!text.startsWith(QLatin1String("The X11 connection broke"))) return;
+            if (const auto rescue = std::exchange(s_rescue, {})) rescue();
+        });
 }
 
 } // namespace platform

@@ -9,4 +9,9 @@ namespace platform {
 /// called once. Signals that the program was told to ignore when it was started stay ignored.
 void endOnSignals(std::function<void()> end);
 
+/// The display may go before the program does: its server has crashed, or the remote desktop has
+/// ended. Then the toolkit ends the process, and `rescue` is called right before. Nothing can be
+/// shown any more. Needs an application object; an empty function ends it.
+void whenDisplayGoes(std::function<void()> rescue);
+
 } // namespace platform

@@ -29,8 +29,10 @@ int main(int argc, char** argv) {
         player.GetMainFrame()->KeepUnsavedWork();
         QApplication::exit();
     });
+    platform::whenDisplayGoes([&player] { player.GetMainFrame()->KeepUnsavedWork(); });
     const int result = QApplication::exec();
     SetCrashRescue({});
+    platform::whenDisplayGoes({});
     player.ExitInstance();
     return result;
 }

@@ -210,7 +210,8 @@ TEST_F(CrashReporterTest, the_player_keeps_unsaved_work_when_it_crashes_or_is_en
     };
     ASSERT_TRUE(WriteSample(m_user.path("motor.vrk")));
     const QString kept = m_user.path("motor (not saved).vrk");
-    for (const int signal : {SIGTERM, SIGSEGV}) {
+    constexpr int DISPLAY_GONE = 0;
+    for (const int signal : {SIGTERM, SIGSEGV, DISPLAY_GONE}) {
         SCOPED_TRACE(signal);
         QProcess player;
         player.setChildProcessModifier(&AvoidCoreFiles);
@@ -231,7 +232,10 @@ TEST_F(CrashReporterTest, the_player_keeps_unsaved_work_when_it_crashes_or_is_en
             runEvents(200);
             return getTime() == before;
         }));
-        kill(pid_t(player.processId()), signal);
+        if (signal == DISPLAY_GONE)
+            QProcess::execute("xdotool", {"search", "--name", "^Open", "windowkill"});
+        else
+            kill(pid_t(player.processId()), signal);
         player.waitForFinished(-1);
         EXPECT_EQ(player.exitStatus() == QProcess::CrashExit, signal == SIGSEGV);
         EXPECT_TRUE(QFile::remove(kept));
