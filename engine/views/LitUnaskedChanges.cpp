@@ -28,9 +28,9 @@ public:
     bool Apply() override {
         const CLitVornic& core = *m_view->GetVornic();
         LitNoteEdited(&core, m_view->GetName());
-        const auto changed = m_view->m_changedByUser;
+        const LitChangesInView changes = m_view->m_changes;
         m_view->Assign(*m_target);
-        m_view->m_changedByUser = changed;
+        m_view->m_changes = changes;
         m_view->SetThumbnail(m_target->GetThumbnail(), false);
         CLitViewportManager& views = *core.GetViewportManager();
         views.MakeViewThumbnails(false, true);

@@ -93,16 +93,6 @@ bool HasValue(const CLitView& view, CLitKAssyGroup& object, const CLitProperty& 
     return LitIsSameValue(object, value, record ? record.get() : object.GetNeutralProperty(id));
 }
 
-bool IsShownAsIn(const CLitView& view, CLitKAssyGroup& object) {
-    const CLitActor* const actor = object.AsActor();
-    if (!actor) return true;
-    for (const std::int32_t state : {LIT_MODE_SHOWN, LIT_MODE_GHOSTED})
-        if (view.GetActorState(state).m_objects.Contains(&object) !=
-            (state == actor->GetVisibilityMode()))
-            return false;
-    return true;
-}
-
 /// What the lens has locked with the tool that it has now.
 QString GetLocked(const CLitView& view, CLitInspector& lens) {
     auto* const tools = dynamic_cast<CLitILensRenderers*>(&lens);
@@ -142,7 +132,7 @@ public:
     LitRef<CLitView> Take() const {
         const LitRef<CLitView> updated = LitClone(m_shown);
         updated->SetName(m_shown.GetName());
-        updated->m_changedByUser.clear();
+        updated->m_changes = m_shown.m_changes.GetOfPages();
         bool isOther = m_nExtent != VALUES && TakeVisibility(*updated);
         isOther |= TakeValues(*updated);
         isOther |= TakeLook(*updated);
@@ -155,8 +145,7 @@ public:
 private:
     /// Pages may have changed others meanwhile, and say themselves what is kept.
     bool Has(const CLitModifiable* object) const {
-        const auto change = m_shown.m_changedByUser.find(object);
-        return change != m_shown.m_changedByUser.end() && !(m_bOnlyNews && change->second);
+        return m_shown.m_changes.IsChanged(object, m_bOnlyNews);
     }
     bool HasInTree(CLitKAssyGroup& object) const {
         return Has(&object) && !object.IsCompass() && !HasLeftTheDocument(object);
@@ -199,8 +188,7 @@ private:
             for (const CLitProperty* const value : ListValues(set))
                 if (IsTaken(object, value) == (set == present))
                     joined->SetProperty(LitClone(*value));
-        const LitValueSetters& setters = m_shown.GetVornic()->GetViewManager()->m_setters;
-        for (const auto& [id, ofUser] : setters.FindOthers(object, m_bOnlyNews)) {
+        for (const auto& [id, ofUser] : m_shown.m_changes.FindOthers(object, m_bOnlyNews)) {
             const CLitProperty* const value = ofUser   ? ofUser.get()
                                               : former ? former->FindProperty(id)
                                                        : nullptr;
@@ -290,7 +278,7 @@ LitRef<CLitView> Recapture(const CLitVornic& core) {
     // Pages may save while objects are already as the next view has them.
     if (!shown || core.IsChangingView() || !core.GetCurrentViewport()) return nullptr;
     // That of the start takes all edits at once.
-    if (shown->m_changedByUser.empty() || LitIsInStartView(core)) return nullptr;
+    if (shown->m_changes.IsEmpty() || LitIsInStartView(core)) return nullptr;
     return core.GetViewManager()->RecaptureView(*shown, *core.GetCurrentViewport());
 }
 
@@ -300,22 +288,14 @@ void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object,
                        const CLitPropertySet* values) {
     CLitView* const shown = GetShownView(core);
     const CLitCommandManager* const history = core.GetCommandManager();
-    if (!shown || !history || core.IsChangingView()) return;
+    const CLitCommand* const step = history ? history->GetRunning() : nullptr;
+    if (!shown || !step || core.IsChangingView()) return;
     // Whoever turns the view or looks through the lens changes nothing of it.
     if (dynamic_cast<const CLitIKeyOwner*>(&object)) return;
-    const CLitCommand* const step = history->GetRunning();
-    const bool isUndone = history->IsUndoing();
-    if (!step || !(isUndone || history->IsRedoing() || LitIsEditing(core))) return;
-    LitValueSetters& setters = core.GetViewManager()->m_setters;
-    for (const CLitProperty* const value : ListValues(values))
-        isUndone ? setters.Forget(object, value->GetNameID(), *step)
-                 : setters.Note(object, value->GetNameID(), *step);
-    if (step->IsByScript()) return;
-    auto* const group = dynamic_cast<CLitKAssyGroup*>(&object);
-    if (isUndone && group && IsShownAsIn(*shown, *group) && !setters.HasOfUser(object))
-        shown->m_changedByUser.erase(group);
-    else
-        shown->m_changedByUser[&object] = false;
+    if (history->IsUndoing())
+        shown->m_changes.Forget(object, *step);
+    else if (history->IsRedoing() || LitIsEditing(core))
+        shown->m_changes.Note(object, *step, values);
 }
 
 bool LitIsInStartView(const CLitVornic& core) {
@@ -374,7 +354,5 @@ LitRef<CLitView> LitFindUntakenWork(const CLitVornic& core) {
 }
 
 void LitLeaveOutChanges(const CLitVornic& core) {
-    for (auto& [object, isLeftOut] : core.GetCurrentView()->m_changedByUser)
-        isLeftOut = true;
-    core.GetViewManager()->m_setters.LeaveOut();
+    core.GetCurrentView()->m_changes.LeaveOut(core.GetCommandManager()->TakeNumber());
 }

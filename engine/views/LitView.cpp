@@ -98,7 +98,7 @@ CLitView& CLitView::Assign(const CLitView& other) {
     m_bAlwaysSave = other.m_bAlwaysSave;
     m_bHasRenderMode = other.m_bHasRenderMode;
     m_applied = other.m_applied;
-    m_changedByUser = other.m_changedByUser;
+    m_changes = other.m_changes;
     // A set is never changed, only replaced.
     m_sets = other.m_sets;
     m_states = other.m_states;

@@ -2,6 +2,7 @@
 
 #include "engine/document/core/LitForwardRef.h"
 #include "engine/scene/group/LitHandleT.h"
+#include "engine/views/LitChangesInView.h"
 
 #include <QString>
 
@@ -10,7 +11,6 @@
 #include <memory>
 #include <optional>
 #include <set>
-#include <unordered_map>
 #include <vector>
 
 class CLitActor;
@@ -150,9 +150,8 @@ public:
     /// Of a state that was taken down for later: what the switches for annotations and for product
     /// information had hidden in it. Neither saved nor copied.
     std::vector<LitForwardRef<CLitActor>> m_toggledActors;
-    /// What a person has changed since the view was shown (LitNoteUserChange), and whether he has
-    /// left that out of the view since. Only to be compared with: some may be gone.
-    std::unordered_map<const CLitModifiable*, bool> m_changedByUser;
+    /// See LitNoteUserChange.
+    LitChangesInView m_changes;
 
     /// Settings of what there is one of. Sets hold saved properties only; none is as good as an
     /// empty one.

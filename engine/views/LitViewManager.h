@@ -2,7 +2,6 @@
 
 #include "engine/document/core/LitForwardRef.h"
 #include "engine/settings/profiles/LitKProfileManager.h"
-#include "engine/views/LitValueSetters.h"
 #include "engine/views/LitViewProperties.h"
 
 #include <QString>
@@ -61,7 +60,6 @@ public:
     /// Name of the view that was left last, if the user had changed parts in it, which are as
     /// before since. Whoever tells him empties it.
     QString m_leftWithChanges;
-    LitValueSetters m_setters;
     /// Nobody has chosen a view since the document was opened in one.
     bool m_bStartView = false;
     /// In bytes

@@ -53,7 +53,10 @@ public:
     virtual bool IsEdit() const { return m_bEdit; }
     void SetEdit(bool on) { m_bEdit = on; }
     /// @}
-    /// Of the edit that this command completes, counted by the history; 0 for none.
+    /// Commands are counted by the history, in the order in which they were first done.
+    std::uint64_t GetNumber() const { return m_nNumber; }
+    void SetNumber(std::uint64_t number) { m_nNumber = number; }
+    /// The same number if this command completes an edit; 0 if not.
     std::uint64_t GetEditNumber() const { return m_nEditNumber; }
     void SetEditNumber(std::uint64_t number) { m_nEditNumber = number; }
     /// A script did it, not the user.
@@ -73,6 +76,7 @@ public:
     void SetAction(std::uint64_t action) { m_nAction = action; }
 
 private:
+    std::uint64_t m_nNumber = 0;
     std::uint64_t m_nEditNumber = 0;
     std::uint64_t m_nAction = 0;
     bool m_bByScript = false;

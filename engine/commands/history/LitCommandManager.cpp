@@ -113,6 +113,7 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
     if (!command || m_nUndoing > 0) return;
     // The caller may hold it in something that the command changes.
     const LitRef<CLitCommand> held = command;
+    held->SetNumber(TakeNumber());
     const auto run = [&] {
         if (ExecuteCommand(held.get()))
             Send(&CLitIObsCommands::OnCommandExecuted, this, held.get());
@@ -142,7 +143,7 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
         const bool isStep = m_nExecuting == 0 && !held->IsChained();
         if (isStep && CanRedo() && (m_bLooking || m_nLooks > 0)) ++m_nLooks;
     }
-    held->SetEditNumber(isOwnEdit && !held->IsAside() ? ++m_nNewestEdit : 0);
+    held->SetEditNumber(isOwnEdit && !held->IsAside() ? held->GetNumber() : 0);
     held->SetByScript(script);
     held->SetAction(m_nAction);
     const QScopedValueRollback call(m_pScript, script);

@@ -60,6 +60,8 @@ public:
     /// @}
     /// The innermost command that is just being done, undone or redone; null for none.
     const CLitCommand* GetRunning() const { return m_pRunning; }
+    /// Behind the numbers of all commands so far: for a change that is none.
+    std::uint64_t TakeNumber() { return ++m_nNewest; }
 
     /// While observers hear that the history is changing: a script does something by itself that
     /// leaves the camera and the selection alone. What the user has begun there goes on.
@@ -161,7 +163,7 @@ private:
     bool m_bChangingAside = false;
     std::uint64_t m_nAction = 0;
     std::uint32_t m_nLimit = DEFAULT_LIMIT;
-    std::uint64_t m_nNewestEdit = 0;
+    std::uint64_t m_nNewest = 0;
     Edits m_edits;
     Edits m_userEdits{.m_bUserOnly = true};
     // How many of these are running, one inside the other.

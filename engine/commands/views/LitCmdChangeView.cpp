@@ -381,7 +381,7 @@ std::size_t CLitCmdChangeView::GetMemoryUsage() const {
     const State& own = m_before.m_bCaptured ? m_before : m_target;
     if (!own.m_bCaptured || !own.m_view) return 0;
     return own.m_view->GetMemoryUsage() + CLitViewManager::GetSizeOf(own.m_missingContent) +
-           own.m_changedByUser.size() * 3 * sizeof(void*);
+           own.m_changes.GetMemoryUsage();
 }
 
 void CLitCmdChangeView::SetView(const LitForwardRef<CLitView>& view) {
@@ -442,8 +442,7 @@ bool CLitCmdChangeView::Apply() {
         core->GetViewManager()->m_missingContent = state.m_missingContent;
     if (isRecorded && !layer) {
         core->GetViewManager()->m_bStartView = state.m_bStartView;
-        core->GetViewManager()->m_setters = state.m_setters;
-        if (isShown) current->m_changedByUser = state.m_changedByUser;
+        if (isShown) current->m_changes = state.m_changes;
     }
     CLitNavigator* const navigator = m_pViewport->GetNavigator();
     if (state.m_camera && navigator && navigator->GetCamera()) navigator->SetView(*state.m_camera);
@@ -497,12 +496,11 @@ void CLitCmdChangeView::Capture() {
     }
     m_before.m_bCaptured = true;
     m_before.m_current = core->GetCurrentView();
-    if (m_before.m_current) m_before.m_changedByUser = m_before.m_current->m_changedByUser;
+    if (m_before.m_current) m_before.m_changes = m_before.m_current->m_changes;
     m_before.m_bOverAnimation = core->IsViewInAnimation();
     m_before.m_currentName = core->GetViewportManager()->GetCurrentViewName();
     m_before.m_missingContent = views->m_missingContent;
     m_before.m_bStartView = views->m_bStartView;
-    m_before.m_setters = views->m_setters;
     if (core->GetKeyframer()) m_before.m_fTime = core->GetKeyframer()->GetTime();
     if (const CLitNavigator* const navigator = m_pViewport->GetNavigator();
         navigator && navigator->GetCamera())

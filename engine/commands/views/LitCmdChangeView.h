@@ -2,13 +2,13 @@
 
 #include "engine/commands/history/LitCommand.h"
 #include "engine/document/core/LitForwardRef.h"
+#include "engine/views/LitChangesInView.h"
 #include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 
 #include <QString>
 
 #include <optional>
-#include <unordered_map>
 
 class CLitModifiable;
 class CLitView;
@@ -69,9 +69,8 @@ private:
         float m_fTime = 0;
         CLitViewManager::MissingContent m_missingContent;
         bool m_bStartView = false;
-        LitValueSetters m_setters;
-        /// CLitView::m_changedByUser of the current view; nothing in one that is shown anew.
-        std::unordered_map<const CLitModifiable*, bool> m_changedByUser;
+        /// Of the current view; none in one that is shown anew.
+        LitChangesInView m_changes;
         /// The animation may have the camera elsewhere.
         std::optional<CLitNavigator::View> m_camera;
     };

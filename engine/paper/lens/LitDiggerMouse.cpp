@@ -296,8 +296,9 @@ bool CLitDigger::ClickButton(LitLensButton kind) {
 void CLitDigger::ToggleLock() {
     CLitDigRenderer& renderer = GetCurrentRenderer();
     // That of a picture belongs to the picture.
-    if (CLitView* const shown = GetViewport()->GetVornic()->GetCurrentView(); shown && !HasTarget())
-        shown->m_changedByUser[&renderer] = false;
+    const CLitVornic& core = *GetViewport()->GetVornic();
+    if (CLitView* const shown = core.GetCurrentView(); shown && !HasTarget())
+        shown->m_changes.Note(renderer, core.GetCommandManager()->TakeNumber());
     if (renderer.HasLockedActors()) return renderer.ClearLockedActors();
     renderer.SetLockedActors(CollectLensActors(MakeView(), renderer.NeedsRayOrder()));
     if (&renderer == &GetClipPlaneRenderer())

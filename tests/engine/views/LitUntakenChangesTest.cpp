@@ -216,6 +216,28 @@ TEST_F(LitUntakenChangesTest, AreOnesOfTheUserWhateverAScriptDoesBetween) {
     }
 }
 
+TEST_F(LitUntakenChangesTest, AreThoseSinceTheViewWasUpdated) {
+    CLitActor& bolt = *m_document.m_bolt;
+    const LitRef<CLitProperty> ofUser = Make<CLitPropColor>(u"Actor.Color", CLitColor(1, 0, 0)),
+                               ofPage = Make<CLitPropColor>(u"Actor.Color", CLitColor(2, 0, 0));
+    Show(0);
+    m_document.Change(bolt, ofUser);
+    {
+        const platform::Unattended script([](const QString&) {});
+        m_document.Change(bolt, ofPage);
+    }
+    CLitView& shown = *GetCore().GetCurrentView();
+    const LitRef<CLitView> present =
+        GetCore().GetViewManager()->RecaptureView(shown, *m_document.m_viewport);
+    Push<CLitCmdChangeListViews>(
+        [&](auto& replace) { replace.ReplaceView(&shown, present.get()); });
+    EXPECT_FALSE(LitFindUntakenChanges(GetCore()));
+    Move(bolt);
+    const LitRef<CLitView> updated = LitFindUntakenChanges(GetCore());
+    ASSERT_TRUE(updated);
+    EXPECT_EQ(ToText(*updated->GetRecord(bolt, ofPage->GetNameID())), ToText(*ofPage));
+}
+
 TEST_F(LitUntakenChangesTest, AreLeftOutOnceTheUserHasSaidSo) {
     CLitActor &bolt = *m_document.m_bolt, &lamp = *m_document.m_lamp;
     const auto takes = [](const CLitView& view, CLitActor& part) {
@@ -227,6 +249,10 @@ TEST_F(LitUntakenChangesTest, AreLeftOutOnceTheUserHasSaidSo) {
     LitLeaveOutChanges(GetCore());
     EXPECT_FALSE(LitFindUntakenChanges(GetCore()));
     EXPECT_FALSE(LitFindUntakenWork(GetCore()));
+    Move(bolt);
+    EXPECT_TRUE(LitFindUntakenWork(GetCore()));
+    m_document.Undo();
+    EXPECT_FALSE(LitFindUntakenChanges(GetCore()));
 
     Move(lamp);
     const LitRef<CLitView> asked = LitFindUntakenChanges(GetCore());

@@ -1,0 +1,83 @@
+#include "engine/views/LitChangesInView.h"
+
+#include "engine/commands/history/LitCommand.h"
+#include "engine/selection/LitPropertyWatcher.h"
+#include "engine/views/LitSamePlace.h"
+#include "Fennix/property/LitPropertySet.h"
+
+#include <algorithm>
+
+void LitChangesInView::Note(const CLitModifiable& object, const CLitCommand& step,
+                            const CLitPropertySet* values) {
+    if (!step.IsByScript()) Note(object, step.GetNumber());
+    std::vector<CLitProperty*> list;
+    if (values) values->GetProperties(list);
+    for (const CLitProperty* const value : list) {
+        const std::int32_t id = value->GetNameID();
+        const LitRef<CLitProperty> present = object.GetPropertyById(id);
+        const CLitProperty* const former = LitFindFormer(object, id);
+        // Pages give a viewport all that they have read of it, with one other value in it.
+        if (!present || (former && LitIsSameValue(object, *present, former))) continue;
+        Setters& setters = m_objects[&object].m_values[id];
+        if (step.IsByScript())
+            setters.m_bByPage = true;
+        else
+            setters.m_ofUser.emplace_back(step.GetNumber(), present);
+    }
+}
+
+void LitChangesInView::Note(const CLitModifiable& object, std::uint64_t step) {
+    m_objects[&object].m_steps.push_back(step);
+}
+
+void LitChangesInView::Forget(const CLitModifiable& object, const CLitCommand& step) {
+    const auto known = m_objects.find(&object);
+    if (known == m_objects.end()) return;
+    std::erase(known->second.m_steps, step.GetNumber());
+    for (auto& [id, setters] : known->second.m_values)
+        std::erase_if(setters.m_ofUser,
+                      [&](const auto& value) { return value.first == step.GetNumber(); });
+}
+
+bool LitChangesInView::IsChanged(const CLitModifiable* object, bool onlyNews) const {
+    const auto known = m_objects.find(object);
+    return known != m_objects.end() &&
+           std::ranges::any_of(known->second.m_steps,
+                               [&](std::uint64_t step) { return !onlyNews || step > m_nLeftOut; });
+}
+
+std::vector<LitChangesInView::Value> LitChangesInView::FindOthers(const CLitModifiable& object,
+                                                                  bool onlyNews) const {
+    std::vector<Value> others;
+    const auto known = m_objects.find(&object);
+    if (known == m_objects.end()) return others;
+    for (const auto& [id, setters] : known->second.m_values) {
+        const auto& ofUser = setters.m_ofUser;
+        const bool isLeftOut = onlyNews && !ofUser.empty() && ofUser.back().first <= m_nLeftOut;
+        if (isLeftOut || (setters.m_bByPage && ofUser.empty()))
+            others.emplace_back(id, nullptr);
+        else if (setters.m_bByPage)
+            others.emplace_back(id, ofUser.back().second);
+    }
+    return others;
+}
+
+LitChangesInView LitChangesInView::GetOfPages() const {
+    LitChangesInView ofPages;
+    for (const auto& [object, changes] : m_objects)
+        for (const auto& [id, setters] : changes.m_values)
+            if (setters.m_bByPage) ofPages.m_objects[object].m_values[id].m_bByPage = true;
+    return ofPages;
+}
+
+std::size_t LitChangesInView::GetMemoryUsage() const {
+    // Of the nodes in which maps keep their elements
+    constexpr std::size_t NODE = 4 * sizeof(void*);
+    std::size_t size = 0;
+    for (const auto& [object, changes] : m_objects) {
+        size += NODE + sizeof(Object) + changes.m_steps.size() * sizeof(std::uint64_t);
+        for (const auto& [id, setters] : changes.m_values)
+            size += NODE + sizeof(Setters) + setters.m_ofUser.size() * sizeof(setters.m_ofUser[0]);
+    }
+    return size;
+}
