@@ -36,6 +36,11 @@ CLitView* GetShownView(const CLitVornic& core) {
 /// What the object is or says, not how it is shown. What all measure from, too.
 bool IsOwn(const CLitModifiable& object, const CLitProperty& value) {
     if (object.IsViewport()) return value.GetName() == u"Quotation.Coordonnee.NetGUID";
+    // Of an edge that was measured. Other objects have keys of these names.
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
+    if (group && group->IsMeasurement() &&
+        (value.GetName() == u"Length" || value.GetName() == u"Actor.Radius"))
+        return true;
     // A label's signs belong to its strings.
     static const std::set<std::int32_t> s_ids = [] {
         std::set<std::int32_t> ids;

@@ -1,3 +1,4 @@
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/redlines/LitRLCircle.h"
 #include "engine/commands/edit/LitCmdTransform.h"
 #include "engine/document/managers/LitKUnitManager.h"
@@ -13,6 +14,9 @@
 #include "engine/measurements/tools/LitQueryText1Point.h"
 #include "engine/measurements/tools/LitUIQueryCommands.h"
 #include "engine/passes/sections/LitCuttingPlaneRenderer.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/services/LitClipboard.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
@@ -468,6 +472,35 @@ TEST_F(LitMeasuringSolidsTest, TypedSizesArentTakenForFormerOnes) {
     EXPECT_EQ(ListSizes().join(u' ').simplified().toStdString(), "0.6100 mm 0.4100 mm");
     TellOfChangedParts(*m_core);
     EXPECT_EQ(ErrorsOf(*m_core), "");
+}
+
+TEST_F(LitMeasuringSolidsTest, TypedSizesAreTheSameInAllViewsAndAtAllTimes) {
+    test::AddSolid(*m_core, test::MakeTubeCorners(0.3f, 0.1f, 0.4f, 64));
+    AddBlock({-1, 0, 0}, {0.2f, 0.2f, 0.2f});
+    CLitActor* const bore = Use<CLitQueryQuotationDiameter>({{300, 140}, {300, 20}});
+    CLitActor* const edge = Use<CLitQueryQuotationLinear>({{100, 160}, {100, 20}});
+    const auto type = [&](float size) {
+        Change<CLitPropNumerical<float>>(*bore, u"Actor.Radius", size);
+        Change<CLitPropNumerical<float>>(*edge, u"Length", size);
+    };
+    const auto readSizes = [this] { return ListSizes().join(u' ').simplified().toStdString(); };
+    CLitKeyframer& keyframer = *m_core->GetKeyframer();
+    keyframer.SetTimePos(50, nullptr, true);
+    type(0.7f);
+    for (const float time : {0, 25, 50}) {
+        keyframer.SetTimePos(time, nullptr, true);
+        EXPECT_EQ(readSizes(), "0.7000 mm 0.7000 mm") << time;
+    }
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    std::vector<LitRef<CLitView>> views;
+    for (const char* const name : {"Edited", "Other"}) {
+        views.push_back(m_core->GetViewManager()->CaptureView(*m_viewport, name, false));
+        m_core->GetViewportManager()->GetViews().AddUnique(views.back());
+    }
+    commands.ApplyView(*views[0]);
+    type(0.8f);
+    commands.ApplyView(*views[1]);
+    EXPECT_EQ(readSizes(), "0.8000 mm 0.8000 mm");
 }
 
 TEST_F(LitMeasuringSolidsTest, ReadingsOutliveCoarseFiles) {
