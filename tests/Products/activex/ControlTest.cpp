@@ -578,6 +578,15 @@ TEST_F(ControlTest, APageHoldsItsDocumentAsItWasChanged) {
     Put("Selection", first);
     m_control->load(SavePage());
     EXPECT_TRUE(IsThere(third));
+
+    ASSERT_TRUE(m_control->GoToView("Dimensions"));
+    m_frame->GetCommands().Run(COMMAND_RENDER_WIREFRAME);
+    m_control->deactivate();
+    EXPECT_TRUE(m_control->hasWaitingWork());
+    m_control->load(SavePage());
+    ASSERT_TRUE(m_control->activate());
+    ASSERT_TRUE(m_control->GoToView("Dimensions"));
+    EXPECT_EQ(m_control->GetVornic()->GetViewportManager()->GetRenderMode(), LIT_RENDER_WIREFRAME);
     EXPECT_EQ(m_prompts.texts, QStringList());
 }
 
