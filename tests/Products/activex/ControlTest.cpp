@@ -32,6 +32,7 @@
 #include "Products/activex/TrellaneEmbeddedCtrl.h"
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/Fennix/net/TestServers.h"
+#include "tests/Products/activex/MadeControl.h"
 #include "tests/samples/SampleDocument.h"
 #include "tests/support/Controls.h"
 #include "tests/support/RealInput.h"
@@ -66,10 +67,7 @@ namespace {
 class ControlTest : public testing::Test, public platform::Site, public platform::EventSink {
 protected:
     void SetUp() override {
-        const platform::ClassFactory* factory = nullptr;
-        CtrellaneEmbeddedApp::GetModule().getClassObject(CtrellaneEmbeddedApp::s_controlId,
-                                                         &factory);
-        m_control = std::dynamic_pointer_cast<CtrellaneEmbeddedCtrl>(factory->create());
+        m_control = test::MakeControl();
         ASSERT_TRUE(m_control);
         m_control->setSite(this);
         m_control->events().subscribe(*this);

@@ -2,9 +2,9 @@
 #include "engine/document/core/LitVornic.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/player/LitPWFrameWnd.h"
-#include "Products/activex/TrellaneEmbeddedApp.h"
 #include "Products/activex/TrellaneEmbeddedCtrl.h"
 #include "tests/engine/settings/UserFolder.h"
+#include "tests/Products/activex/MadeControl.h"
 #include "tests/samples/SampleDocument.h"
 #include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
@@ -22,10 +22,7 @@ namespace {
 class NextDocumentTest : public testing::Test, public platform::Site {
 protected:
     void SetUp() override {
-        const platform::ClassFactory* factory = nullptr;
-        CtrellaneEmbeddedApp::GetModule().getClassObject(CtrellaneEmbeddedApp::s_controlId,
-                                                         &factory);
-        m_control = std::dynamic_pointer_cast<CtrellaneEmbeddedCtrl>(factory->create());
+        m_control = test::MakeControl();
         ASSERT_TRUE(m_control);
         m_control->setSite(this);
         m_control->reset();

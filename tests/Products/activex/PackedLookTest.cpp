@@ -6,9 +6,9 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Products/activex/LitPackedDocument.h"
-#include "Products/activex/TrellaneEmbeddedApp.h"
 #include "Products/activex/TrellaneEmbeddedCtrl.h"
 #include "tests/engine/settings/UserFolder.h"
+#include "tests/Products/activex/MadeControl.h"
 #include "tests/samples/SampleDocument.h"
 #include "tests/support/ScriptedPrompts.h"
 
@@ -31,9 +31,7 @@ TEST(PackedLookTest, APageKeepsTheAnimatedBackgroundOfADocumentThatNoWindowShows
         ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, parts, {}));
     }
 
-    const platform::ClassFactory* factory = nullptr;
-    CtrellaneEmbeddedApp::GetModule().getClassObject(CtrellaneEmbeddedApp::s_controlId, &factory);
-    const auto control = std::dynamic_pointer_cast<CtrellaneEmbeddedCtrl>(factory->create());
+    const auto control = test::MakeControl();
     ASSERT_TRUE(control);
     control->reset();
     control->invokeByName("FileName", platform::InvokeKind::Put, {parts});

@@ -2,36 +2,19 @@
 
 #include "engine/actors/axes/LitDrawCS.h"
 #include "engine/animation/LitKKeyframer.h"
-#include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
 #include "engine/commands/keys/LitCmdChangeTimePos.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitPropertyText.h"
-#include "engine/document/managers/LitKPropertyManager.h"
-#include "engine/selection/LitKSelectionManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
-#include "tests/engine/actors/StageFixture.h"
+#include "tests/engine/actors/axes/SystemFixture.h"
 
 namespace {
 
-class CoordinateSystemTest : public StageFixture {
-protected:
-    LitRef<CLitCS> AddSystem() { return AddActor<CLitCS, CLitDrawCS>(); }
-    void Choose(QStringView key, std::uint32_t value) {
-        const auto choice = LitMake<CLitPropEnum>(key);
-        choice->SetValue(value);
-        const auto command = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
-        command->GetMap().SetProperty(m_viewport.get(), choice);
-        GetHistory().PushCommand(command);
-    }
-    void DoubleClick(CLitCS& system) {
-        m_core->GetSelectionManager()->SetHoveredSensor(&system);
-        CLitUICommands(m_viewport.get(), m_core.get()).OnLButtonUp(true, {});
-    }
-};
+using CoordinateSystemTest = SystemFixture;
 
 TEST_F(CoordinateSystemTest, NumbersPlaceItAndItIsSavedAndCopied) {
     const auto system = AddSystem();

@@ -1,39 +1,24 @@
 #include "engine/actors/axes/LitCS.h"
 #include "engine/actors/axes/LitDrawCS.h"
-#include "engine/commands/edit/LitCmdChangePropertyMap.h"
-#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
-#include "engine/selection/LitKSelectionManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
-#include "Fennix/property/LitPropEnum.h"
-#include "tests/engine/actors/StageFixture.h"
+#include "tests/engine/actors/axes/SystemFixture.h"
 
 namespace {
 
 /// What a coordinate system says about the vertical axis.
-class VerticalAxisTest : public StageFixture {
+class VerticalAxisTest : public SystemFixture {
 protected:
     enum Axis : std::uint32_t { Y_UP = 1, OF_SYSTEM = 6 };
     void SetUp() override {
-        StageFixture::SetUp();
+        SystemFixture::SetUp();
         GetManager().SetCameraSmoothTime(0);
         Choose(u"Navigator.Camera.Vertical", Y_UP);
     }
-    void Choose(QStringView key, std::uint32_t value) {
-        const auto choice = LitMake<CLitPropEnum>(key);
-        choice->SetValue(value);
-        const auto command = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
-        command->GetMap().SetProperty(m_viewport.get(), choice);
-        GetHistory().PushCommand(command);
-    }
     void ChooseSystem(std::uint32_t number) { Choose(u"Quotation.Coordonnee.ListCS", number); }
-    void DoubleClick(CLitCS& system) {
-        m_core->GetSelectionManager()->SetHoveredSensor(&system);
-        CLitUICommands(m_viewport.get(), m_core.get()).OnLButtonUp(true, {});
-    }
     std::uint32_t GetAxis() const { return m_viewport->GetNavigator()->GetVerticalMode(); }
 };
 
