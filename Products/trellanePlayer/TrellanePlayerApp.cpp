@@ -235,6 +235,8 @@ void CtrellanePlayerApp::OnFileOpen() {
 
 void CtrellanePlayerApp::OpenRecentFile(const QString& path) {
     if (path.isEmpty() || OpenDocumentFile(path)) return;
+    // While a share is away, its folders are, too, or there is only the empty place for it.
+    if (QFileInfo(path).dir().isEmpty()) return;
     QStringList files = ListRecentFiles();
     files.removeAll(path);
     SaveRecentFiles(files);

@@ -257,6 +257,29 @@ TEST_F(PlayerTest, what_cannot_be_opened_leaves_the_window_usable) {
     EXPECT_GT(CountActors(), 50u) << "the open document stays";
 }
 
+TEST_F(PlayerTest, recent_files_stay_listed_while_their_share_is_away) {
+    const QString share = m_user.path("share");
+    const QString document = share + "/pump.vrk";
+    ASSERT_TRUE(QDir().mkdir(share) && QFile::copy(Sample(), document));
+    Start({document});
+    ASSERT_TRUE(WaitForDocument());
+    const QStringList listed = GetRecentFiles();
+    ASSERT_EQ(listed.size(), 1);
+    ASSERT_TRUE(QDir().rename(share, m_user.path("away")));
+    const auto openAgain = [this] {
+        m_prompts.texts.clear();
+        GetFrame().GetCommands().Run(COMMAND_FIRST_RECENT_FILE);
+        EXPECT_EQ(m_prompts.texts.filter("was not found").size(), 1);
+        return GetRecentFiles();
+    };
+    EXPECT_EQ(openAgain(), listed);
+    ASSERT_TRUE(QDir().mkdir(share));
+    EXPECT_EQ(openAgain(), listed);
+    // The share is there, the document has gone.
+    m_user.write("share/other.vrk", "");
+    EXPECT_EQ(openAgain(), QStringList());
+}
+
 TEST_F(PlayerTest, closing_stops_what_plays_unless_the_user_stays) {
     Start({Sample()});
     ASSERT_TRUE(WaitForDocument());
