@@ -304,6 +304,14 @@ bool CLitImage::LoadFile(const QString& path, bool report) {
     } else {
         ResetTo(path);
         Take(sglReadImageFile(path.toStdString()));
+        // Pictures from the web often have the extension of another kind.
+        if (!m_pixels) {
+            QImageReader picture(path);
+            picture.setDecideFormatFromContent(true);
+            const QDateTime written = m_written;
+            LoadFromBitmap(picture.read(), path);
+            m_written = written;
+        }
     }
     if (m_pixels) return true;
     const bool isBitmap = path.endsWith(u".bmp", Qt::CaseInsensitive);

@@ -109,6 +109,19 @@ TEST_F(LitImageTest, GreyPicturesServeAsMasksAndHaveBorders) {
     EXPECT_TRUE(image.MakeColorKeyAlpha({80, 80, 80}));
 }
 
+TEST_F(LitImageTest, ReadsAPictureWithTheExtensionOfAnotherKind) {
+    QImage picture(2, 2, QImage::Format_RGB32);
+    picture.fill(QColor(10, 20, 30));
+    const QString path = m_folder.filePath("photo.jpg");
+    ASSERT_TRUE(picture.save(path, "PNG"));
+    CLitImage image;
+    ScriptedPrompts prompts;
+    ASSERT_TRUE(image.LoadFile(path, true));
+    EXPECT_EQ(GetBytes(image), (std::vector<int>{10, 20, 30, 10, 20, 30, 10, 20, 30, 10, 20, 30}));
+    EXPECT_EQ(image.GetPath(), path);
+    EXPECT_FALSE(image.IsOutdated());
+}
+
 TEST_F(LitImageTest, SaysWhatIsWrongWithAFile) {
     QFile file(m_folder.filePath("drawing.xyz"));
     ASSERT_TRUE(file.open(QFile::WriteOnly));
