@@ -1,6 +1,7 @@
 #include "engine/bom/LitKBOMManager.h"
 
 #include "engine/bom/LitBOMInfo.h"
+#include "engine/bom/LitNumberedParts.h"
 #include "engine/bom/table/LitVectorImageBOM.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
@@ -113,8 +114,9 @@ std::int32_t CLitKBOMManager::GetQuantity(const QString& bomId) const {
     if (!m_Quantities || m_nCountedVersion != version) {
         m_nCountedVersion = version;
         m_Quantities.emplace();
+        LitNumberedParts parts;
         for (const CLitKAssyGroup* const group : ListCountedGroups(true))
-            ++(*m_Quantities)[group->GetBomId()];
+            if (parts.Counts(*group)) ++(*m_Quantities)[group->GetBomId()];
     }
     return m_Quantities->value(bomId);
 }

@@ -1,5 +1,6 @@
 #include "engine/bom/LitBOMInfo.h"
 #include "engine/bom/LitKBOMManager.h"
+#include "engine/bom/LitNumberedParts.h"
 #include "engine/document/core/LitPropertyText.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -24,6 +25,15 @@ constexpr int TEXT_BOM_DESCRIPTION = 11445;
 const CLitKAssyGroup* GetFirstPart(const CLitBOMItem* item) {
     if (!item || item->IsEmpty()) return nullptr;
     return dynamic_cast<CLitKAssyGroup*>(item->GetList().front());
+}
+
+std::size_t CountThings(const CLitBOMItem& item) {
+    LitNumberedParts parts;
+    const auto counts = [&parts](const CLitModifiable* object) {
+        const auto* const group = dynamic_cast<const CLitKAssyGroup*>(object);
+        return !group || parts.Counts(*group);
+    };
+    return std::size_t(std::ranges::count_if(item.GetList(), counts)) + item.GetHandles().size();
 }
 
 /// A length, area or volume as a part is seen is computed from the scale of its groups.
@@ -90,13 +100,14 @@ QString CLitKBOMManager::GetItemDescription(const CLitBOMItem* item) const {
     const CLitKAssyGroup* const part = GetFirstPart(item);
     if (!part) return {};
     const QString name = GetBOMInfo().GetGroupOfLine(*part).m_name;
-    return name.isEmpty() ? part->GetDisplayName() : name;
+    if (!name.isEmpty()) return name;
+    const CLitKAssyGroup* const whole = LitNumberedParts::Find(*part);
+    return (whole ? whole : part)->GetDisplayName();
 }
 
 CLitBOMCell CLitKBOMManager::GetCell(const CLitBOMItem* item, const QString& key,
                                      bool commonRoot) const {
-    if (key == LIT_BOM_QUANTITY)
-        return {QString::number(item ? item->GetCount() + item->GetHandles().size() : 1), {}, key};
+    if (key == LIT_BOM_QUANTITY) return {QString::number(item ? CountThings(*item) : 1), {}, key};
     if (key == LIT_BOM_DESCRIPTION) return {GetItemDescription(item), {}, key};
     if (key == LIT_BOM_ID) return {GetItemBomId(item), {}, key};
     if (!item) return {{}, {}, key};

@@ -134,6 +134,26 @@ TEST_F(LitKBOMManagerTest, parts_of_one_id_form_a_line_named_after_the_first_in_
     EXPECT_EQ(m_bom.GetQuantity(""), 0);
 }
 
+TEST_F(LitKBOMManagerTest, a_part_of_several_solids_that_is_numbered_as_a_whole_counts_once) {
+    const auto add = [this](const char* name, std::int32_t type, const QStringList& numbers) {
+        const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+        group->SetDisplayName(name);
+        group->StoreNodeType(type);
+        m_core->GetSceneManager()->GetAssyRoot()->AddChild(group.get());
+        for (const QString& number : numbers)
+            group->AddChild(Add("Solid", number).get());
+    };
+    constexpr std::int32_t PART = 1, ASSEMBLY = 2;
+    add("Motor", PART, {"1", "1", "1"});
+    add("Motor", PART, {"1", "1", "1"});
+    add("Frame", PART, {"2", "2", "3"});
+    add("Bolts", ASSEMBLY, {"4", "4", "4"});
+    EXPECT_EQ(Table(m_bom), "Motor,1,2;Solid,2,2;Solid,3,1;Solid,4,3");
+    EXPECT_EQ(m_bom.GetQuantity("1"), 2);
+    EXPECT_EQ(m_bom.GetQuantity("2"), 2);
+    EXPECT_EQ(m_bom.GetQuantity("4"), 3);
+}
+
 TEST_F(LitKBOMManagerTest, a_cell_shows_what_all_parts_of_the_line_agree_on) {
     const auto first = Add("Bolt M6-10", "a"), second = Add("Bolt M6-12", "a");
     TakeInEverything(*m_core);

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <map>
+
+class CLitKAssyGroup;
+
+/// A CAD part may consist of several solids. Who gives the part a number gives it to all of them,
+/// but means one thing.
+class LitNumberedParts {
+public:
+    /// The part if all its solids have the number of this one; null for all else.
+    static CLitKAssyGroup* Find(const CLitKAssyGroup& solid);
+    /// Asked for each numbered object once: false for further solids of such a part.
+    bool Counts(const CLitKAssyGroup& object);
+
+private:
+    /// What Find has said of the solids of a part.
+    std::map<const CLitKAssyGroup*, bool> m_met;
+};
