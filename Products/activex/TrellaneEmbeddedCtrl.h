@@ -86,6 +86,7 @@ public:
     /// @{
     QString GetDocumentPath() const override;
     bool MaySaveTo(const QString& path) const override;
+    bool IsFollowingLink() const override;
     QString ResolveName(const QString& name) const override;
     bool IsDeaf() const override;
     void SetModified(bool modified) override;
@@ -329,6 +330,8 @@ private:
     /// While a link is followed: what was shown before, and stays if the link leads nowhere.
     std::optional<Document> m_linkOrigin;
     bool m_bLinkIsOfScript = false;
+    /// While the page hears of a link that it needn't follow itself.
+    bool m_bTellsLink = false;
     /// What was shown before links led away from it. The page keeps this one.
     std::optional<Document> m_home;
     QString m_drawingName;

@@ -138,6 +138,7 @@ void CtrellaneEmbeddedCtrl::NotifyChangeSelection(const QString& selection) {
 }
 
 void CtrellaneEmbeddedCtrl::NotifyLink(const QString& link, bool autoLink) {
+    const QScopedValueRollback telling(m_bTellsLink, autoLink);
     Fire(EVENT_LINK, {link, autoLink});
 }
 

@@ -106,12 +106,14 @@ void CtrellaneEmbeddedCtrl::OpenDocument(const QString& path) {
         return LitReportFileError(m_core.get(), LIT_FILE_MISSING, {place});
     const Document origin = m_linkOrigin.value_or(m_document);
     Stop();
-    // The page may give that of the link's document when it hears of the link.
-    m_core->GetIOManager()->KeepPassword();
     TakeFileName(path);
     m_linkOrigin = origin;
     m_bLinkIsOfScript = m_nHolds > 0;
     m_timers.start(LIT_TIMER_LOAD, 0);
+}
+
+bool CtrellaneEmbeddedCtrl::IsFollowingLink() const {
+    return m_bTellsLink || (m_linkOrigin && !m_document.m_bHasCore);
 }
 
 void CtrellaneEmbeddedCtrl::ReturnFromLink() {
@@ -162,12 +164,10 @@ void CtrellaneEmbeddedCtrl::LoadDocumentFile(const QString& name) {
     // Whatever there is to ask or to tell waits for the next window.
     std::optional<platform::Unattended> unseen;
     if (!GetWindow()) unseen.emplace(&LogUnasked);
-    if (m_linkOrigin) {
-        m_core->GetIOManager()->ReturnPassword();
+    if (m_linkOrigin)
         m_frame->FollowLinkNow(path, !m_bLinkIsOfScript);
-    } else {
+    else
         m_frame->OpenDocumentNow(path);
-    }
 }
 
 void CtrellaneEmbeddedCtrl::OnDocumentOpened(bool isRead) {

@@ -74,6 +74,9 @@ public:
     /// False while the document that the host names isn't there, and for a file that couldn't be
     /// read.
     virtual bool MaySaveTo(const QString& /*path*/) const { return true; }
+    /// Until a link has led on, the passwords that scripts give are for the document to which it
+    /// leads.
+    virtual bool IsFollowingLink() const { return false; }
     /// A path or an address: relative names are seen from the host's page.
     virtual QString ResolveName(const QString& name) const { return name; }
     /// The same for what is written, which lies in the working folder if the page is on the web.

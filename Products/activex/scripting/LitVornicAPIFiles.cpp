@@ -191,6 +191,7 @@ QString CLitVornicAPI::GetPassword() const {
 
 void CLitVornicAPI::SetPassword(const QString& password) {
     if (!m_pVornic) return;
+    if (IsFollowingLink()) return m_pVornic->GetIOManager()->AddKnownPassword(password);
     m_pVornic->GetIOManager()->GivePassword(password);
     OnDocumentChanged();
 }

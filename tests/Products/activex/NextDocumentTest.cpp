@@ -1,9 +1,12 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "Fennix/values/LitLink.h"
+#include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
 #include "Products/activex/TrellaneEmbeddedCtrl.h"
 #include "tests/engine/settings/UserFolder.h"
+#include "tests/Fennix/net/TestServers.h"
 #include "tests/Products/activex/MadeControl.h"
 #include "tests/samples/SampleDocument.h"
 #include "tests/support/RealInput.h"
@@ -19,12 +22,13 @@
 namespace {
 
 /// A page that goes on to the next document while its user has work in the present one.
-class NextDocumentTest : public testing::Test, public platform::Site {
+class NextDocumentTest : public testing::Test, public platform::Site, public platform::EventSink {
 protected:
     void SetUp() override {
         m_control = test::MakeControl();
         ASSERT_TRUE(m_control);
         m_control->setSite(this);
+        m_control->events().subscribe(*this);
         m_control->reset();
         m_page.resize(700, 500);
         QWidget* const frame = m_control->activate();
@@ -62,12 +66,17 @@ protected:
     }
 
     QWidget* parentWidget() const override { return const_cast<QWidget*>(&m_page); }
+    void onEvent(std::int32_t id, QVariantList&) override {
+        constexpr int link = 102;
+        if (id == link && m_onLink) m_onLink();
+    }
 
     const UserFolder m_user;
     const QString m_former = m_user.path("former.vrk"), m_next = m_user.path("next.vrk");
     ScriptedPrompts m_prompts;
     QWidget m_page;
     std::shared_ptr<CtrellaneEmbeddedCtrl> m_control;
+    std::function<void()> m_onLink;
 };
 
 } // namespace
@@ -108,6 +117,24 @@ TEST_F(NextDocumentTest, APasswordForItLocksNoOther) {
     Put("Password", "gear");
     m_control->invokeByName("Merge", platform::InvokeKind::Call, {m_next});
     EXPECT_EQ(saveAndReturn([this] { Put("FileName", m_next); }), "gear");
+}
+
+TEST_F(NextDocumentTest, APasswordForALinkDoesNotLockWhatIsShownUntilThen) {
+    const servers::Variable direct("no_proxy", "127.0.0.1");
+    m_onLink = [this] { Put("Password", "gear"); };
+    const auto expectUnlocked = [this] {
+        EXPECT_TRUE(dynamic_cast<CLitPWFrameWnd&>(*m_control->activate()).GetView()->OnFileSave());
+        EXPECT_EQ(GetPassword(), "");
+    };
+    for (const QString& target : {QStringLiteral("view://Inside"), m_user.path("missing.vrk"),
+                                  QStringLiteral("http://127.0.0.1:1/far.vrk")}) {
+        SCOPED_TRACE(target.toStdString());
+        m_control->OnLinkActivated(nullptr, CLitLink(target, true));
+        expectUnlocked();
+    }
+    EXPECT_TRUE(waitFor([this] { return m_prompts.texts.size() > 1; })) << "it isn't there";
+    expectUnlocked();
+    EXPECT_TRUE(m_control->GetVornic()->GetIOManager()->GetKnownPasswords().contains("gear"));
 }
 
 TEST_F(NextDocumentTest, WhoGoesOnInACopyWithAllOfHisWorkIsAskedNothing) {
