@@ -3,6 +3,7 @@
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitTakeAlong.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitPropertyText.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -24,6 +25,7 @@
 #include "Products/activex/scripting/LitScriptValues.h"
 
 #include <QDateTime>
+#include <QDir>
 #include <QFileInfo>
 
 #include <algorithm>
@@ -100,10 +102,16 @@ void IntersectWithObject(CLitPropertySet& common, CLitModifiable& object) {
 void RefreshPicture(const CLitVornic& core, const QString& name) {
     if (!CLitIO::IsImageFileExtension(name)) return;
     CLitIOManager& io = *core.GetIOManager();
-    const QDateTime saved = QFileInfo(core.GetDocumentPath()).lastModified();
-    if (saved.isValid() && io.FindResourceFile(name) != name &&
-        QFileInfo(name).lastModified() > saved)
-        io.SetChosenFile(name);
+    const QFileInfo document(core.GetDocumentPath());
+    const QDateTime saved = document.lastModified();
+    // A relative name means the one beside the document.
+    const QString file = document.dir().filePath(name);
+    if (saved.isValid() && io.HasResource(name) && io.FindResourceFile(name) != file &&
+        QFileInfo(file).lastModified() > saved) {
+        io.SetResource(name, file);
+        // No step to undo says so where the name stays the same.
+        core.GetCommandManager()->SetModified();
+    }
     core.GetTextureManager()->RefreshImage(LitFindPicture(io, name, LIT_MISSING_IGNORED));
 }
 

@@ -320,7 +320,7 @@ TEST_F(ScriptedFiles, a_package_takes_the_files_that_the_script_has_linked) {
 
 TEST_F(ScriptedFiles, a_picture_that_was_written_anew_is_shown_when_it_is_named_again) {
     OpenSample();
-    const QString file = m_user.path("site/trend.png");
+    QString file = m_user.path("site/trend.png"), given = file;
     ASSERT_TRUE(QDir().mkpath(m_user.path("site")));
     const auto date = [](const QString& path, int day) {
         QFile written(path);
@@ -336,8 +336,8 @@ TEST_F(ScriptedFiles, a_picture_that_was_written_anew_is_shown_when_it_is_named_
     const QString part = Call("GetAllActorsByType", "CLitActorMesh").toString();
     const auto name = [&] {
         const QString values = R"(<CLitPropertySet><%1 Value="%2"/></CLitPropertySet>)";
-        Call("SetPropertySet", part, values.arg("Texture.Map.Path", file));
-        Call("SetViewport", values.arg("Viewport.Bk.Image.Path", file));
+        Call("SetPropertySet", part, values.arg("Texture.Map.Path", given));
+        Call("SetViewport", values.arg("Viewport.Bk.Image.Path", given));
     };
     const auto expectShown = [&](const QColor& color) {
         const LitRef<CLitSelection> parts = m_api.SelectionFromText(part, false);
@@ -367,6 +367,18 @@ TEST_F(ScriptedFiles, a_picture_that_was_written_anew_is_shown_when_it_is_named_
     write(Qt::green, 5);
     name();
     expectShown(Qt::green);
+
+    // Beside the document.
+    file = m_user.path("level.png");
+    given = "level.png";
+    write(Qt::red, 1);
+    name();
+    ASSERT_TRUE(Call("SaveVRK", copy, "").toBool());
+    date(copy, 4);
+    Open("copy.vrk");
+    write(Qt::blue, 5);
+    name();
+    expectShown(Qt::blue);
 }
 
 TEST_F(ScriptedFiles, a_picture_whose_file_was_taken_away_is_saved_as_it_is_shown) {
