@@ -119,14 +119,18 @@ bool CLitQueryText1Point::IsPlacingText() const {
 LitRef<CLitText> CLitQueryText1Point::BuildPanelLabel(const LitPlacement& placement,
                                                       CLit2dWidgetPanel& panel,
                                                       const QPoint& target) {
+    CLitVornic& core = placement.GetCore();
+    const std::int32_t depth = core.GetCurrentWidgetDepth();
     const LitRef<CLitText2d> label = CLitText2d::Create(panel, target);
+    // Each movement of the mouse makes one, and the depth would be gone for good.
+    if (placement.IsPreview()) core.SetCurrentWidgetDepth(depth);
     label->GetDrawText()->SetBkColor(LIT_LABEL_BACKGROUND);
     label->GetDrawText()->m_nAttachKind = LIT_ATTACH_MODEL;
     label->SetString(GetLabelOf(&panel));
     label->SetLinkedPropertyName(QStringLiteral("Actor.ToolTip"));
     label->SetDisplayName(MakeAnnotationName(LIT_WORD_LABEL, label->GetTextString()));
     label->MoveTextTo(placement.GetPixel());
-    ApplyCurrentStyle(placement.GetCore(), *label);
+    ApplyCurrentStyle(core, *label);
     return label;
 }
 

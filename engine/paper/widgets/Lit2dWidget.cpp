@@ -55,7 +55,7 @@ std::int32_t TakeWidgetDepth(CLitVornic* core) {
 }
 
 double GetWidgetPickValue(std::int32_t depth, bool background) {
-    constexpr double LAYER_OFFSET = 20000;
+    constexpr double LAYER_OFFSET = 1e10; // Beyond any depth.
     return (background ? LAYER_OFFSET : -LAYER_OFFSET) - depth;
 }
 

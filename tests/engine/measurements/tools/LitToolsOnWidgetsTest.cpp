@@ -194,6 +194,16 @@ TEST_F(LitToolsOnWidgetsTest, ALabelIsTakenWhereItLiesOverTheNextPanel) {
     EXPECT_EQ(GetSelections().PickAt(GetSelections().GetPickArea({360, 146})), label);
 }
 
+TEST_F(LitToolsOnWidgetsTest, PreviewsOfLabelsTakeNoDepth) {
+    const auto panel = AddPanel({100, 100, 200, 100});
+    Look();
+    GetTools().StartTool(LitMake<CLitQueryText1Point>(LitLabelMode::LABEL));
+    MoveTo({150, 150});
+    EXPECT_FALSE(FindPixels(Grab(), IsLabelYellow).isEmpty());
+    MoveTo({250, 150});
+    EXPECT_EQ(AddPanel({400, 100, 100, 100})->GetDepth(), panel->GetDepth() + 1);
+}
+
 TEST_F(LitToolsOnWidgetsTest, NothingIsMeasuredToAPanelOnTheSheet) {
     AddMesh("Plate", 0, 0);
     AddPanel({100, 100, 100, 100});

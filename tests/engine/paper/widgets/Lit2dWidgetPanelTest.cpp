@@ -117,6 +117,9 @@ TEST_F(WidgetPanel, DepthAndLayerDecideWhatIsSeenAndPicked) {
     EXPECT_FALSE(IsGreen(Look().pixel(300, 200)));
     EXPECT_TRUE(IsGreen(Look().pixel(210, 290)));
     EXPECT_EQ(GetSelections().CollectInRectangle({190, 280, 30, 30}).size(), 1u);
+    Set<CLitPropNumerical<std::int32_t>>(*lower, u"Widget.Depth", 30000);
+    EXPECT_EQ(pick({300, 200}), part.get());
+    EXPECT_EQ(pick({210, 290}), lower.get());
 }
 
 TEST_F(WidgetPanel, APictureTakesTheClicksOnALabelThatItHides) {
