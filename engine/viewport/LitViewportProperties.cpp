@@ -24,6 +24,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "engine/views/navigation/LitVerticalFrame.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropColor.h"
@@ -662,14 +663,11 @@ void CLitViewport::SetVerticalAxis(CLitPropEnum* axis) {
     if (!m_pManager || IsPlaying() || !GetCamera()) return;
     if (LitIGroundShadow* const shadow = m_renderer->GetGroundShadow())
         shadow->InvalidateGroundShadow();
-    // From a corner, the new vertical up. A view says itself where the camera stands, and so does
-    // an undone step.
-    const sglVec3f direction = -(m_navigator->GetUpAxis() + m_navigator->GetFrontAxis() +
-                                 m_navigator->GetVerticalAxisVector());
+    // A view says itself where the camera stands, and so does an undone step.
     const CLitVornic* const core = GetVornic();
     const CLitCommandManager* const history = core ? core->GetCommandManager() : nullptr;
     if (!(core && core->IsChangingView()) && !(history && history->IsUndoing()))
-        m_navigator->LookAlong(direction, 1);
+        LookFromCorner(*m_navigator);
 }
 
 void CLitViewport::SetActiveCSByIndex(CLitPropEnum* index) {

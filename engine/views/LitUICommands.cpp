@@ -30,6 +30,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "engine/views/navigation/LitVerticalFrame.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "platform/Input.h"
@@ -750,8 +751,15 @@ void CLitUICommands::FacePlaneOf(const CLitActor& actor, const LitMouse& mouse) 
 
 // The coordinate system becomes the current one, and if the camera may turn, says what is vertical.
 void CLitUICommands::UseAxesOf(CLitActor& system, bool turns) {
-    if (!turns && m_pCore->GetSceneManager()->GetActiveCSObject() == &system) return;
     constexpr std::uint32_t OF_CURRENT_SYSTEM = 6;
+    CLitNavigator& navigator = *GetNavigator(m_pViewport);
+    const auto axis = std::uint32_t(navigator.GetVerticalMode());
+    const bool isCurrent = m_pCore->GetSceneManager()->GetActiveCSObject() == &system;
+    if (isCurrent && !turns) return;
+    if (isCurrent && axis == OF_CURRENT_SYSTEM) {
+        const CLitNavigator::Move move(navigator);
+        return LookFromCorner(navigator);
+    }
     const auto step = LitMake<CLitCmdComposite>();
     const auto change = [&](QStringView key, const auto& value) {
         const auto command = LitMake<CLitCmdChangePropertyMap>(m_pCore->GetPropertyManager());
@@ -760,8 +768,6 @@ void CLitUICommands::UseAxesOf(CLitActor& system, bool turns) {
     };
     if (turns) {
         // Only another vertical axis turns the view: in between, the world's counts.
-        const CLitNavigator& navigator = *GetNavigator(m_pViewport);
-        const auto axis = std::uint32_t(navigator.GetVerticalMode());
         change(u"Quotation.Coordonnee.NetGUID", QString());
         change(u"Navigator.Camera.Vertical",
                axis == OF_CURRENT_SYSTEM ? std::uint32_t(navigator.GetWorldVerticalMode()) : axis);

@@ -7,3 +7,8 @@
 inline CLitFrame GetVerticalFrame(const CLitNavigator& navigator) {
     return {{}, navigator.GetUpAxis(), navigator.GetFrontAxis()};
 }
+
+/// At the whole scene, the vertical axis up.
+inline void LookFromCorner(CLitNavigator& navigator) {
+    navigator.LookAlong(GetVerticalFrame(navigator).VectorToGlobal({-1, -1, -1}), 1);
+}

@@ -19,11 +19,15 @@ protected:
         Choose(u"Navigator.Camera.Vertical", Y_UP);
     }
     void ChooseSystem(std::uint32_t number) { Choose(u"Quotation.Coordonnee.ListCS", number); }
+    void TurnAway() {
+        const CLitNavigator::Move move(*m_viewport->GetNavigator());
+        m_viewport->GetNavigator()->LookAlong({1, 0, 0}, 1);
+    }
     std::uint32_t GetAxis() const { return m_viewport->GetNavigator()->GetVerticalMode(); }
 };
 
 TEST_F(VerticalAxisTest, TurnsTheViewWithEachDoubleClickOnASystem) {
-    CLitNavigator& navigator = *m_viewport->GetNavigator();
+    const CLitNavigator& navigator = *m_viewport->GetNavigator();
     const auto system = AddActor<CLitCS, CLitDrawCS>(), other = AddActor<CLitCS, CLitDrawCS>();
     DoubleClick(*system);
     const CLitNavigator::View turned = navigator.GetView();
@@ -32,10 +36,7 @@ TEST_F(VerticalAxisTest, TurnsTheViewWithEachDoubleClickOnASystem) {
     for (const auto& between : betweens) {
         SCOPED_TRACE(&between - betweens);
         between();
-        {
-            const CLitNavigator::Move move(navigator);
-            navigator.LookAlong({1, 0, 0}, 1);
-        }
+        TurnAway();
         const CLitNavigator::View before = navigator.GetView();
         const CLitObject* const former = GetScene().GetActiveCSObject();
         const std::uint32_t axis = GetAxis();
@@ -51,14 +52,23 @@ TEST_F(VerticalAxisTest, TurnsTheViewWithEachDoubleClickOnASystem) {
     }
 }
 
+TEST_F(VerticalAxisTest, IsNoEditWhenOnlyTheViewTurnsBackToIt) {
+    const auto system = AddSystem();
+    DoubleClick(*system);
+    GetHistory().SetSaved();
+    Choose(u"Viewport.Render.Lighting.Mode", 2);
+    GetHistory().Undo();
+    TurnAway();
+    DoubleClick(*system);
+    EXPECT_TRUE(GetHistory().CanRedo());
+    EXPECT_FALSE(GetHistory().IsModified());
+}
+
 TEST_F(VerticalAxisTest, StaysWhenASystemIsChosenForItsCoordinates) {
-    CLitNavigator& navigator = *m_viewport->GetNavigator();
+    const CLitNavigator& navigator = *m_viewport->GetNavigator();
     const auto system = AddActor<CLitCS, CLitDrawCS>();
     DoubleClick(*system);
-    {
-        const CLitNavigator::Move move(navigator);
-        navigator.LookAlong({1, 0, 0}, 1);
-    }
+    TurnAway();
     const CLitNavigator::View view = navigator.GetView();
     ChooseSystem(0);
     EXPECT_EQ(GetAxis(), Y_UP);
