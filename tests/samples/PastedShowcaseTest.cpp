@@ -6,29 +6,37 @@
 
 namespace {
 
-class PastedShowcaseTest : public TextFixture {};
+class PastedShowcaseTest : public TextFixture {
+protected:
+    PastedShowcaseTest() {
+        m_other->GetSceneManager()->CreateScene();
+        Workshop workshop(*m_other);
+        const auto part =
+            ::AddPart(*m_other, *m_other->GetSceneManager()->GetAssyRoot(), "Block", "Block", 0);
+        AddMarks(*m_other, {part, part});
+        AddMeasuredPlates(*m_other, workshop);
+        m_other->GetSceneManager()->GetSceneRoot();
+        LitActorList actors;
+        m_other->GetSceneManager()->GetAllActors(actors);
+        std::ranges::copy_if(actors, std::back_inserter(m_sources), &CLitActor::IsCopyPasteKind);
+    }
+    void Copy(CLitActor& source) {
+        m_other->GetSelectionManager()->Select(&source, true);
+        ASSERT_TRUE(m_other->GetSelectionManager()->Copy());
+    }
+
+    const LitRef<CLitVornic> m_other = MakeDocument();
+    std::vector<CLitActor*> m_sources;
+};
 
 } // namespace
 
 // Into a document that lacks the parts which they were attached to.
 TEST_F(PastedShowcaseTest, MarksAndMeasurementsArriveWithTheirSettingsAndValues) {
-    const LitRef<CLitVornic> other = MakeDocument();
-    other->GetSceneManager()->CreateScene();
-    Workshop workshop(*other);
-    const auto part =
-        ::AddPart(*other, *other->GetSceneManager()->GetAssyRoot(), "Block", "Block", 0);
-    AddMarks(*other, {part, part});
-    AddMeasuredPlates(*other, workshop);
-    other->GetSceneManager()->GetSceneRoot();
-    LitActorList actors;
-    other->GetSceneManager()->GetAllActors(actors);
-
     QSet<QString> classes;
-    for (CLitActor* const source : actors) {
-        if (!source->IsCopyPasteKind()) continue;
+    for (CLitActor* const source : m_sources) {
         SCOPED_TRACE(source->GetDisplayName().toStdString());
-        other->GetSelectionManager()->Select(source, true);
-        ASSERT_TRUE(other->GetSelectionManager()->Copy());
+        Copy(*source);
         ASSERT_TRUE(GetSelections().Paste());
         CLitActor& copy = *GetSelections().GetSingleSelectedGroup()->AsActor();
         classes << copy.GetClassName();
@@ -42,4 +50,15 @@ TEST_F(PastedShowcaseTest, MarksAndMeasurementsArriveWithTheirSettingsAndValues)
             measured->GetDrawText()->GetTextPosition(), 1e-3));
     }
     EXPECT_TRUE(classes.contains("CLitRedline") && classes.contains("CLitQuotationLinePoint"));
+}
+
+TEST_F(PastedShowcaseTest, MarksAndMeasurementsThatAnotherVersionHasArentPastedAgain) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("sent.vrk");
+    ASSERT_TRUE(m_other->GetIOManager()->SaveByExtension({}, path, {}));
+    ShowDocument(path);
+    for (CLitActor* const source : m_sources) {
+        Copy(*source);
+        EXPECT_FALSE(GetSelections().Paste()) << source->GetDisplayName().toStdString();
+    }
 }

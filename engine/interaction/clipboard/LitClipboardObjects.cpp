@@ -35,6 +35,7 @@
 #include "engine/storage/package/LitLinkedPackages.h"
 #include "engine/storage/readers/LitDocumentVersion.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/views/LitSamePlace.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitPropertySet.h"
@@ -68,6 +69,7 @@ constexpr char CLIPBOARD_FILES[] = "Files";
 constexpr char CLIPBOARD_QUOTES[] = "Quotes";
 constexpr char CLIPBOARD_UNITS[] = "Units";
 constexpr char CLIPBOARD_PARTS[] = "Parts";
+constexpr char CLIPBOARD_SOURCE[] = "Source";
 
 LitRef<CLitActor> CloneForClipboard(const CLitActor& actor) {
     const QScopedValueRollback geometry(CLitActor::s_bCloneAttachesGeometry, false);
@@ -97,6 +99,60 @@ LitRef<CLitActor> CloneForClipboard(const CLitActor& actor) {
                     opacity->SetValue(std::max(opacity->GetValue(), value->GetValue()));
     copy->SetNeutralSet(values);
     return copy;
+}
+
+void WriteCopy(const CLitActor& actor, const platform::XmlElement& parent) {
+    CLitSaveContext context;
+    context.m_bTracks = false;
+    const QScopedValueRollback frames(CLitPropAnchor::s_bWriteGlobalFrame, true);
+    CloneForClipboard(actor)->SaveXML(parent, &context);
+}
+
+QString GetSourceName(const platform::XmlElement& copy) {
+    QString name = XmlGetAttribute(copy, "Ident");
+    name.chop(COPY_DIGITS);
+    return name;
+}
+
+/// The value follows the camera, or the part that the actor hangs on.
+bool IsPassingPlace(const CLitActor& actor, const CLitProperty& value) {
+    if (const auto* const text = dynamic_cast<const CLitText*>(&actor);
+        text && !text->Is2dOverlay()) {
+        const std::int32_t alignment = text->GetCalloutAlignment();
+        if (value.GetName() == u"Text.Position") return alignment != LIT_ALIGN_FREE_3D;
+        if (value.GetName() == u"Text.Callout2D") return alignment != LIT_ALIGN_FREE_2D;
+    }
+    const CLitAnchor* const target = actor.FindAnchor(LIT_ANCHOR_TARGET);
+    return value.GetName() == u"Actor.Location" && target && target->GetOwner() != &actor;
+}
+
+/// A copy of the actor would have the same values, in the same place.
+bool IsLikeCopy(CLitActor& actor, const platform::XmlElement& copy) {
+    if (copy.name() != actor.GetClassName()) return false;
+    const platform::XmlDocument document;
+    WriteCopy(actor, document.root());
+    const platform::XmlElement own = document.documentElement().child("Neutral"),
+                               other = copy.child("Neutral");
+    // One of them may have more leaders or user properties.
+    const auto listNames = [](const platform::XmlElement& values) {
+        QSet<QString> names;
+        for (const platform::XmlElement& value : values)
+            names.insert(value.name());
+        return names;
+    };
+    if (listNames(own) != listNames(other)) return false;
+
+    // Read alike, they differ in their values alone.
+    const CLitPropertyContext context{actor.GetVornic()->GetObjGlobalServer(), nullptr, nullptr};
+    const LitRef<CLitPropertySet> ownValues = actor.ReadNeutralValues(own, context),
+                                  otherValues = actor.ReadNeutralValues(other, context);
+    if (!ownValues || !otherValues) return false;
+    std::vector<CLitProperty*> values;
+    otherValues->GetProperties(values);
+    return std::ranges::all_of(values, [&](const CLitProperty* value) {
+        return IsPassingPlace(actor, *value) ||
+               LitIsSamePlace(actor, *value, ownValues->FindProperty(value->GetNameID()));
+    });
 }
 
 /// Outside of the history.
@@ -275,7 +331,7 @@ bool IsPasteableClass(const QString& className) {
 
 // Writing
 
-QString WriteClipboardObjects(const std::vector<CLitActor*>& actors) {
+QString WriteClipboardObjects(const std::vector<CLitActor*>& actors, const QString& source) {
     const platform::XmlDocument document;
     const platform::XmlElement server =
         XmlAppendElement(LitMakeDocumentRoot(document, "DocumentVRK"), "Server");
@@ -284,9 +340,7 @@ QString WriteClipboardObjects(const std::vector<CLitActor*>& actors) {
     XmlSetAttribute(root, "Ident", "-1");
     XmlSetAttribute(root, "NodeType", "0");
 
-    CLitSaveContext context;
-    context.m_bTracks = false;
-    const QScopedValueRollback frames(CLitPropAnchor::s_bWriteGlobalFrame, true);
+    XmlSetAttribute(document.documentElement(), CLIPBOARD_SOURCE, source);
     const platform::XmlElement files =
         XmlAppendElement(document.documentElement(), CLIPBOARD_FILES);
     const platform::XmlElement quotes =
@@ -297,7 +351,7 @@ QString WriteClipboardObjects(const std::vector<CLitActor*>& actors) {
         WriteParts(actors, XmlAppendElement(document.documentElement(), CLIPBOARD_PARTS));
     }
     for (const CLitActor* const actor : actors) {
-        CloneForClipboard(*actor)->SaveXML(root, &context);
+        WriteCopy(*actor, root);
         WriteMeantFiles(*actor, files);
         if (const auto* const text = dynamic_cast<const CLitText*>(actor))
             WriteQuotes(*text, quotes);
@@ -314,7 +368,7 @@ LitPastedObjects::LitPastedObjects(CLitViewport& viewport)
 
 LitPastedObjects::~LitPastedObjects() = default;
 
-bool LitPastedObjects::Load(const QString& xml) {
+bool LitPastedObjects::Load(const QString& xml, const QString& target) {
     if (std::size_t(xml.size()) > platform::XmlDocument::maxFileSize() || !m_document.parse(xml))
         return false;
     const platform::XmlElement server = m_document.documentElement().child("Server");
@@ -323,15 +377,28 @@ bool LitPastedObjects::Load(const QString& xml) {
     LitWriteDocumentVersion(m_document.documentElement());
     const LitDocumentVersionScope version(m_document.documentElement());
     const LitUntrackedChange untracked(m_core.GetKeyframer(), false);
-    TakeMeantFiles(m_document.documentElement().child(CLIPBOARD_FILES));
-    KeepRealSizes(m_document.documentElement().child(CLIPBOARD_UNITS));
     std::vector<platform::XmlElement> elements;
     for (const platform::XmlElement& element : server.child("CLitAssyRoot"))
         if (element.isElement() && IsPasteableClass(element.name())) elements.push_back(element);
+    const QString source = XmlGetAttribute(m_document.documentElement(), CLIPBOARD_SOURCE);
+    if (!source.isEmpty() && source != target) LeaveOutKnown(elements);
+    if (elements.empty()) return false;
+    TakeMeantFiles(m_document.documentElement().child(CLIPBOARD_FILES));
+    KeepRealSizes(m_document.documentElement().child(CLIPBOARD_UNITS));
     GiveNames(elements);
     for (const platform::XmlElement& element : elements)
         LoadPastedObject(element);
     return !m_objects.empty();
+}
+
+// Identifiers are random: what has the same one in another document is the same annotation.
+void LitPastedObjects::LeaveOutKnown(std::vector<platform::XmlElement>& elements) {
+    const std::size_t known = std::erase_if(elements, [this](const platform::XmlElement& element) {
+        auto* const actor = dynamic_cast<CLitActor*>(
+            m_core.GetObjGlobalServer()->FindObject(GetSourceName(element)));
+        return actor && IsLikeCopy(*actor, element);
+    });
+    m_bKnown = known > 0 && elements.empty();
 }
 
 // The other document may measure in another unit.
@@ -447,14 +514,13 @@ LitPastedObjects::CollectAnchorFrames(const platform::XmlElement& element) const
 void LitPastedObjects::GiveNames(const std::vector<platform::XmlElement>& elements) {
     QSet<QString> given;
     for (const platform::XmlElement& element : elements) {
-        QString name = XmlGetAttribute(element, "Ident");
-        name.chop(COPY_DIGITS);
+        QString name = GetSourceName(element);
         const bool isTaken = m_core.GetObjGlobalServer()->FindObject(name) || given.contains(name);
-        m_bNameCollision |= isTaken;
         if (isTaken || name.isEmpty() || name.contains(u'.')) {
             const QString source = std::exchange(name, NewIdString());
             m_context.m_nodeNames.emplace(source, name);
         }
+        if (isTaken) m_doubles.insert(name);
         given.insert(name);
         XmlSetAttribute(element, "Ident", name);
     }
@@ -466,8 +532,8 @@ void LitPastedObjects::Insert(int number) {
     std::vector<CLitActor*> actors;
     for (const Pasted& pasted : m_objects) {
         actors.push_back(pasted.m_actor.get());
-        // Without a number they are no copies: the first ones are gone, or in another document.
-        if (number == 0) continue;
+        // The first ones of the others are gone, or in another document.
+        if (!m_doubles.contains(actors.back()->GetName())) continue;
         actors.back()->SetDisplayName(
             platform::text(TEXT_COPY_OF).arg(number).arg(actors.back()->GetDisplayName()));
     }

@@ -4,6 +4,7 @@
 #include "engine/storage/readers/LitLoadContext.h"
 #include "Fennix/object/LitRef.h"
 
+#include <QSet>
 #include <QString>
 #include <QStringList>
 
@@ -24,8 +25,8 @@ bool IsPastingRestricted();
 bool IsPasteableClass(const QString& className);
 
 /// Copies of the actors with their present values and without animation; empty when there is
-/// nothing to write.
-QString WriteClipboardObjects(const std::vector<CLitActor*>& actors);
+/// nothing to write. `source` stands for their document, as long as it is open.
+QString WriteClipboardObjects(const std::vector<CLitActor*>& actors, const QString& source);
 
 /// The objects of such a text on their way into the document of a viewport.
 class LitPastedObjects {
@@ -33,10 +34,14 @@ public:
     explicit LitPastedObjects(CLitViewport& viewport);
     ~LitPastedObjects();
 
-    /// Creates the objects outside of the document. False when the text gives none.
-    bool Load(const QString& xml);
+    /// Creates the objects outside of the document, for which `target` stands. What comes from
+    /// another one, as from another version of it, is left out if it is here already, unchanged and
+    /// in the same place. False when the text gives no more.
+    bool Load(const QString& xml, const QString& target);
+    /// All were left out.
+    bool AreKnown() const { return m_bKnown; }
     /// The document has an object of the name that one of them was copied from.
-    bool HasNameCollision() const { return m_bNameCollision; }
+    bool HasNameCollision() const { return !m_doubles.isEmpty(); }
     /// Adds them as one step of the history, as the copies of that number, and selects them.
     void Insert(int number);
     /// Measurements keep their numbers, also where their parts have other sizes or are missing.
@@ -52,6 +57,7 @@ private:
         QString m_shownText;
     };
 
+    void LeaveOutKnown(std::vector<platform::XmlElement>& elements);
     void KeepRealSizes(const platform::XmlElement& units);
     /// The parts that both documents have are as large in both, whatever their units say. Notes
     /// those whose own coordinates are others by that factor.
@@ -78,5 +84,7 @@ private:
     std::set<const CLitActor*> m_scaledParts;
     /// The names of inserted measurements whose parts this document lacks.
     QStringList m_leftBehind;
-    bool m_bNameCollision = false;
+    /// The names of those whose sources are here, too.
+    QSet<QString> m_doubles;
+    bool m_bKnown = false;
 };

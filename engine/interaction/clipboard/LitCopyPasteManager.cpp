@@ -32,7 +32,11 @@
 
 namespace {
 
-enum PastingText { TEXT_PASTED_IMAGE = 78301, TEXT_PASTED_LABEL = 78302 };
+enum PastingText {
+    TEXT_PASTED_IMAGE = 78301,
+    TEXT_PASTED_LABEL = 78302,
+    TEXT_ALREADY_HERE = 78309
+};
 
 std::vector<CLitActor*> CollectCopyable(const CLitSelection& selection) {
     std::vector<CLitActor*> actors;
@@ -96,7 +100,7 @@ bool CLitCopyPasteManager::Copy(const CLitSelection& selection) {
     if (!m_pVornic) return false;
     QString xml;
     try {
-        xml = WriteClipboardObjects(CollectCopyable(selection));
+        xml = WriteClipboardObjects(CollectCopyable(selection), m_openDocument);
     } catch (...) {
         ReportCopyFailure();
     }
@@ -156,7 +160,10 @@ bool CLitCopyPasteManager::Paste(CLitViewport* viewport) {
 
 bool CLitCopyPasteManager::PasteObjects(CLitViewport& viewport, const QString& xml) {
     LitPastedObjects objects(viewport);
-    if (!objects.Load(xml)) return false;
+    if (!objects.Load(xml, m_openDocument)) {
+        if (objects.AreKnown()) m_pVornic->ShowStatus(platform::text(TEXT_ALREADY_HERE));
+        return false;
+    }
     m_nPasted = objects.HasNameCollision() ? m_nPasted + 1 : 0;
     objects.Insert(m_nPasted);
     objects.TellOfChangedParts();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/document/core/LitVornicHandler.h"
+#include "engine/geometry/LitNewId.h"
 
 #include <QString>
 
@@ -35,4 +36,6 @@ private:
 
     /// Numbers what is pasted; a copy begins anew.
     int m_nPasted = 0;
+    /// Tells the open document from its other versions, which have the same identity.
+    QString m_openDocument = NewIdString();
 };

@@ -141,3 +141,49 @@ TEST_F(LitClipboardObjectsTest, WhatComesFromADocumentInAnotherUnitKeepsItsRealS
             part->SetGeode(geode.get());
         }
 }
+
+TEST_F(LitClipboardObjectsTest, OfAnotherVersionOfTheDocumentOnlyWhatIsNewIsPasted) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto addLabel = [&](const char* name, const sglVec3f& point) {
+        const auto label = AddText<CLitTextMultiplePoints>(name, part.get(), point);
+        label->SetDisplayName(name);
+        label->CaptureNeutralSet();
+        return label;
+    };
+    const auto same = addLabel("Same", {0.1f, 0, 0}), changed = addLabel("Changed", {-0.1f, 0, 0}),
+               moved = addLabel("Moved", {0, -0.1f, 0});
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("sent.vrk");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+
+    const LitRef<CLitVornic> other = m_core;
+    const auto copy = [&](const std::vector<CLitActor*>& labels) {
+        const auto selection = LitMake<CLitSelection>();
+        for (CLitActor* const label : labels)
+            selection->Add(label);
+        other->GetSelectionManager()->SetSelection(*selection);
+        ASSERT_TRUE(other->GetSelectionManager()->Copy());
+    };
+    changed->SetString("Changed there");
+    moved->SetPosition({0.5f, 0.3f, 0});
+    const auto added = addLabel("Added", {0, 0.1f, 0});
+    ShowDocument(path);
+    QString status;
+    m_core->SetStatusBar([&status](const QString& text) { status = text; });
+
+    copy({same.get(), changed.get(), moved.get(), added.get()});
+    ASSERT_TRUE(GetSelections().Paste());
+    QStringList pasted;
+    for (const CLitModifiable* const label : GetSelections().GetSelection()->GetList())
+        pasted << label->GetDisplayName();
+    pasted.sort();
+    EXPECT_EQ(pasted, QStringList({"Added", "Copy 1 of Changed", "Copy 1 of Moved"}));
+
+    // Nothing is new.
+    const std::size_t steps = GetHistory().GetDoneCount();
+    copy({same.get(), added.get()});
+    EXPECT_FALSE(GetSelections().Paste());
+    EXPECT_TRUE(status.startsWith("Nothing was pasted")) << status.toStdString();
+    EXPECT_EQ(GetHistory().GetDoneCount(), steps);
+    m_core->SetStatusBar({});
+}
