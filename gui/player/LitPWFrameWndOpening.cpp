@@ -22,6 +22,7 @@
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
 #include "platform/GlContext.h"
+#include "platform/Prompts.h"
 #include "platform/Texts.h"
 #include "platform/Timers.h"
 #include "platform/WindowHold.h"
@@ -43,6 +44,7 @@
 namespace {
 
 constexpr int TEXT_OPENING = 75100;
+constexpr int TEXT_NO_VIEWS = 75101;
 
 /// In bytes, unpacked; takes long enough to be noticed.
 constexpr std::uint64_t LARGE_FILE = 4'000'000;
@@ -58,6 +60,13 @@ bool IsLarge(const QString& path) {
     if (path.isEmpty()) return false;
     return std::uint64_t(QFileInfo(path).size()) >= LARGE_FILE ||
            CLitVRKReader::GetUnpackedSize(path) >= LARGE_FILE;
+}
+
+std::size_t CountViews(const CLitViewportManager& viewports) {
+    std::size_t count = 0;
+    for (std::int32_t kind = CLitView::LIT_VIEW; kind <= CLitView::LIT_CAD_PMI_VIEW; ++kind)
+        count += viewports.GetViews(kind).GetCount();
+    return count;
 }
 
 /// The status bar tells what is going on until there is something to see.
@@ -260,8 +269,13 @@ std::optional<bool> CLitPWFrameWnd::ReadIntoDocument(const QString& path) {
         const CLitView* last = nullptr;
         for (const LitRef<CLitView>& view : viewports.GetViews())
             last = view.get();
+        const std::size_t count = CountViews(viewports);
         isRead = viewports.ImportViews(file.ToString(), last,
                                        core.GetObjGlobalServer()->IsResolutionForced(), false);
+        // Pages may bring the same views each time.
+        if (isRead && IsDocumentKept() && CountViews(viewports) == count)
+            platform::tell(platform::text(TEXT_NO_VIEWS, {path}),
+                           platform::PromptIcon::Information);
     }
     if (isRead) {
         core.GetIOManager()->GetFileOrigins().AddOpened(file.ToString());

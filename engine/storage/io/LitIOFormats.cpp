@@ -21,7 +21,7 @@ struct Filter {
 constexpr Filter documentFilters[] = {
     {71100, "*.vrk"},     {71101, "*.vrkXml"},           {71102, "*.vrkGeom;*.geom"},
     {71103, "*.vrkProj"}, {71104, "*.jpg;*.jpeg;*.jpe"}, {71105, "*.bmp"},
-    {71106, "*.svg"}};
+    {71106, "*.svg"},     {71161, "*.vrkSce"},           {71162, "*.vrkView"}};
 
 constexpr Filter imageFilters[] = {{71107, "*.bmp"},
                                    {71108, "*.jpg;*.jpeg;*.jpe"},

@@ -565,6 +565,16 @@ TEST_F(UnsavedWorkTest, an_animation_and_views_are_read_into_the_open_document) 
     EXPECT_TRUE(Shows<CLitViewListCtrl>());
     EXPECT_TRUE(Shows<CLitMarkerListCtrl>());
 
+    // The views of a package stay in its document.
+    core->GetCommandManager()->SetSaved();
+    m_user.write("none.vrkView", R"(<ViewsVRK Version="6.9"><Server Type="CLitList"/></ViewsVRK>)");
+    GetFrame().OpenDocument(m_user.path("none.vrkView"), true);
+    EXPECT_TRUE(waitFor([&] { return m_prompts.texts.size() == 1; }));
+    runEvents();
+    EXPECT_TRUE(m_prompts.texts.value(0).startsWith("No views have come from"));
+    EXPECT_FALSE(core->GetCommandManager()->IsModified());
+    m_prompts.texts.clear();
+
     // The next save would write the other one over what is saved.
     core->GetCommandManager()->SetSaved();
     m_prompts.answers = {No};

@@ -128,10 +128,11 @@ TEST(LitIOTest, lists_the_filters_of_dialogs) {
     QString text = "Others|*.*|";
     CLitIO::GetOpenFilter(text, 1);
     const QStringList parts = text.split('|');
-    ASSERT_EQ(parts.size(), 2 * 6 + 1);
-    EXPECT_EQ(parts[1], "*.vrk;*.vrkXml;*.vrkGeom;*.geom;*.vrkProj") << "nothing reads pictures";
+    ASSERT_EQ(parts.size(), 2 * 8 + 1);
+    EXPECT_EQ(parts[1], "*.vrk;*.vrkXml;*.vrkGeom;*.geom;*.vrkProj;*.vrkSce;*.vrkView")
+        << "nothing reads pictures";
     EXPECT_EQ(parts[9], "*.vrkProj") << "the fifth filter is that of projects";
-    EXPECT_EQ(parts[11], "*.*");
+    EXPECT_EQ(parts[15], "*.*");
 
     QString images;
     CLitIO::GetImageFilter(images, true);
