@@ -120,9 +120,9 @@ class UserChanges {
 public:
     enum Extent : std::uint8_t {
         VALUES,
-        /// And what can be seen, but for what the switches for annotations have hidden.
-        VISIBILITY,
-        ALL
+        /// And what can be seen, but for what the switches for annotations have hidden: that is
+        /// only hidden in the window.
+        VISIBILITY
     };
     /// `present` is that view as it would be captured now. `onlyNews` leaves out what the user has
     /// left out before.
@@ -343,13 +343,11 @@ bool LitAnimatesPlace(const CLitVornic& core, CLitModifiable& object) {
 LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core) {
     const LitRef<CLitView> present = Recapture(core);
     if (!present) return nullptr;
-    // All annotations are mostly hidden for a look at the parts. The view takes that only if it is
-    // all that has changed.
-    const CLitView& shown = *core.GetCurrentView();
-    for (const auto extent : {UserChanges::VISIBILITY, UserChanges::ALL})
-        if (const LitRef<CLitView> updated = UserChanges(shown, *present, extent, false).Take())
-            return UserChanges(shown, *present, extent, true).Take() ? updated : nullptr;
-    return nullptr;
+    const auto take = [&](bool onlyNews) {
+        return UserChanges(*core.GetCurrentView(), *present, UserChanges::VISIBILITY, onlyNews)
+            .Take();
+    };
+    return take(true) ? take(false) : nullptr;
 }
 
 LitRef<CLitView> LitFindUntakenWork(const CLitVornic& core) {

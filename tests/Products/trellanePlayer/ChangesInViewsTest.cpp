@@ -156,7 +156,7 @@ TEST_F(ChangesInViewsTest, stay_where_they_belong_however_the_view_was_shown) {
         {"label hidden", [&] { Hide(*m_label); }, [&] { return m_label->IsVisible(); },
          Keeper::UPDATED_VIEW},
         {"all annotations hidden", [&] { Run(COMMAND_TOGGLE_COLLABORATION); },
-         [&] { return m_label->IsVisible(); }, Keeper::UPDATED_VIEW},
+         [&] { return m_label->IsVisible(); }, Keeper::NOBODY},
         {"section hidden", [&] { Hide(*m_section); }, [&] { return m_section->IsVisible(); },
          Keeper::UPDATED_VIEW},
         {"background",

@@ -396,6 +396,28 @@ TEST_F(UnsavedWorkTest, a_view_that_takes_parts_keeps_its_camera_and_annotations
     EXPECT_TRUE(getCamera().LooksLike(camera));
 }
 
+TEST_F(UnsavedWorkTest, a_view_keeps_annotations_that_are_only_hidden_by_their_key) {
+    WriteAndOpen("sample.vrk");
+    const QString label = "Label Planet gear z18";
+    const auto show = [&] {
+        GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+        CLitUICommands(GetCore().GetCurrentViewport(), &GetCore())
+            .ApplyView(*GetCore().GetViewportManager()->GetViews()[2]);
+        EXPECT_TRUE(Find(label)->IsVisible());
+    };
+    show();
+    Run(COMMAND_TOGGLE_COLLABORATION);
+    ASSERT_FALSE(Find(label)->IsVisible());
+    EXPECT_TRUE(GetFrame().GetView()->OnFileSave());
+    EXPECT_EQ(m_prompts.texts, QStringList());
+    const QString rescued = QFileInfo(GetFrame().GetView()->KeepUnsavedWork()).fileName();
+    for (const QString& file : {QStringLiteral("sample.vrk"), rescued}) {
+        SCOPED_TRACE(file.toStdString());
+        Open(file);
+        show();
+    }
+}
+
 TEST_F(UnsavedWorkTest,
        who_leaves_a_view_with_changed_parts_is_told_and_gets_them_back_with_one_undo) {
     WriteAndOpen("sample.vrk");

@@ -113,7 +113,7 @@ TEST_F(LitUntakenChangesTest, AreThoseThatTheUserHasMadeAndNothingElseKeeps) {
         {"shown measurement", 1, [&] { SetMode(*m_distance, LIT_MODE_SHOWN); }, true},
         {"hidden parts list", 0, [&] { SetMode(*m_partsList, LIT_MODE_HIDDEN); }, true},
         {"shown parts list", 1, [&] { SetMode(*m_partsList, LIT_MODE_SHOWN); }, true},
-        {"all annotations hidden", 0, [&] { GetCommands().ToggleCollaboration(); }, true},
+        {"all annotations hidden", 0, [&] { GetCommands().ToggleCollaboration(); }, false},
         {"moved measurement", 0, [&] { Move(*m_distance); }, false},
         {"hidden by a script", 0, [&] { work(lamp, false), correctMuch(); }, false},
         {"moved by a script", 0, [&] { work(lamp, true), correctMuch(); }, false},
