@@ -23,6 +23,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
+#include "engine/views/camera/LitUprightCamera.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "engine/views/navigation/LitVerticalFrame.h"
 #include "Fennix/forms/LitXml.h"
@@ -657,6 +658,7 @@ void CLitViewport::SetAspect(CLitPropNumerical<float>* ratio) {
 void CLitViewport::SetVerticalAxis(CLitPropEnum* axis) {
     if (!axis || !m_navigator) return;
     const std::int32_t former = m_navigator->GetVerticalMode();
+    const CLitFrame formerFrame = GetVerticalFrame(*m_navigator);
     m_navigator->SetVerticalMode(std::int32_t(axis->GetValue()));
     if (m_navigator->GetVerticalMode() == former) return;
     m_navigator->AnnounceChange();
@@ -668,6 +670,7 @@ void CLitViewport::SetVerticalAxis(CLitPropEnum* axis) {
     const CLitCommandManager* const history = core ? core->GetCommandManager() : nullptr;
     if (!(core && core->IsChangingView()) && !(history && history->IsUndoing()))
         LookFromCorner(*m_navigator);
+    LitKeepCameraUpright(*this, formerFrame);
 }
 
 void CLitViewport::SetActiveCSByIndex(CLitPropEnum* index) {
@@ -699,10 +702,12 @@ void CLitViewport::SetActiveCSByGuid(CLitPropString* guid) {
         guid->GetValue().isEmpty()
             ? nullptr
             : dynamic_cast<CLitICoordinateSystem*>(server.FindModifiable(guid->GetValue()));
+    const CLitFrame formerFrame = m_navigator ? GetVerticalFrame(*m_navigator) : CLitFrame();
     if (system)
         system->Activate();
     else
         scene->SetActiveCS(nullptr);
+    if (m_navigator) LitKeepCameraUpright(*this, formerFrame);
 }
 
 void CLitViewport::SetShowSharedEdges(CLitPropEnum* level) {

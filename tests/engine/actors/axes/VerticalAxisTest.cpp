@@ -1,6 +1,7 @@
 #include "engine/actors/axes/LitCS.h"
 #include "engine/actors/axes/LitDrawCS.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
@@ -12,7 +13,7 @@ namespace {
 /// What a coordinate system says about the vertical axis.
 class VerticalAxisTest : public SystemFixture {
 protected:
-    enum Axis : std::uint32_t { Y_UP = 1, OF_SYSTEM = 6 };
+    enum Axis : std::uint32_t { Y_UP = 1, Z_DOWN = 5, OF_SYSTEM = 6 };
     void SetUp() override {
         SystemFixture::SetUp();
         GetManager().SetCameraSmoothTime(0);
@@ -22,6 +23,20 @@ protected:
     void TurnAway() {
         const CLitNavigator::Move move(*m_viewport->GetNavigator());
         m_viewport->GetNavigator()->LookAlong({1, 0, 0}, 1);
+    }
+    /// The vertical axis in the picture that the document opens with.
+    sglVec3f OpenAndSeeAxis() {
+        const QString path = m_folder.filePath("upright.vrk");
+        EXPECT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+        const LitRef<CLitVornic> opened = MakeDocument();
+        const auto viewport = LitMake<CLitViewport>();
+        opened->GetViewportManager()->AddViewport(viewport.get());
+        opened->GetIOManager()->OpenModel(path);
+        opened->GetSceneManager()->UpdateScene();
+        const sglVec3f seen = viewport->GetCamera()->GetFrame().VectorToLocal(
+            viewport->GetNavigator()->GetVerticalAxisVector());
+        opened->GetViewportManager()->RemoveViewport(viewport.get());
+        return seen;
     }
     std::uint32_t GetAxis() const { return m_viewport->GetNavigator()->GetVerticalMode(); }
 };
@@ -83,7 +98,6 @@ TEST_F(VerticalAxisTest, StaysWhenASystemIsChosenForItsCoordinates) {
 }
 
 TEST_F(VerticalAxisTest, IsTheDocumentsOnceAViewHasLostTheSystemItHadItFrom) {
-    constexpr std::uint32_t Z_DOWN = 5;
     const auto system = AddActor<CLitCS, CLitDrawCS>();
     DoubleClick(*system);
     GetManager().GetViews().AddUnique(
@@ -93,6 +107,27 @@ TEST_F(VerticalAxisTest, IsTheDocumentsOnceAViewHasLostTheSystemItHadItFrom) {
     EXPECT_EQ(GetAxis(), OF_SYSTEM);
     ChooseSystem(0);
     EXPECT_EQ(GetAxis(), Z_DOWN);
+}
+
+TEST_F(VerticalAxisTest, TurnsWhatAPreparedDocumentOpensWith) {
+    AddBlock({-1, -1, -1}, {1, 1, 1}, {255, 0, 0});
+    const auto system = AddActor<CLitCS, CLitDrawCS>();
+    system->SetLocalFrame({{}, {0, 1, 0}, {-1, 0, 1}});
+    system->CaptureNeutralSet();
+    GetScene().GetSceneRoot();
+    GetManager().GetViews().AddUnique(
+        m_core->GetViewManager()->CaptureView(*m_viewport, "Prepared", false));
+    GetManager().GetCameraActor()->CaptureFromViewport();
+    GetManager().GetCameraActor()->CaptureNeutralSet();
+    const sglVec3f upright = OpenAndSeeAxis();
+    const std::function<void()> changes[] = {
+        [&] { Choose(u"Navigator.Camera.Vertical", Z_DOWN); }, [&] { DoubleClick(*system); },
+        [&] { ChooseSystem(0); }, [&] { GetHistory().Undo(); }};
+    for (const auto& change : changes) {
+        SCOPED_TRACE(&change - changes);
+        change();
+        EXPECT_TRUE(IsNearPoint(upright, OpenAndSeeAxis()));
+    }
 }
 
 } // namespace
