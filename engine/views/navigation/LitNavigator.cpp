@@ -9,6 +9,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryManager.h"
+#include "engine/views/LitUntakenChanges.h"
 #include "Fennix/object/LitNavigationMap.h"
 
 CLitNavigator::CLitNavigator(CLitViewport* viewport)
@@ -127,7 +128,10 @@ std::int32_t CLitNavigator::GetVerticalMode() const {
 void CLitNavigator::SetVerticalMode(std::int32_t mode) {
     const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
     // A view may have another axis than the document.
-    if (!core || !core->IsChangingView())
+    const bool isOfView =
+        core && (core->IsChangingView() ||
+                 LitFindKeeper(*core, *m_pViewport, nullptr) == LitKeeper::UPDATED_VIEW);
+    if (!isOfView)
         for (const std::int32_t axis : {m_nVerticalMode, mode})
             if (axis != SYSTEM_UP) m_nWorldVerticalMode = axis;
     m_nVerticalMode = mode;

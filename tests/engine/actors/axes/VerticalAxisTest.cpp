@@ -109,6 +109,20 @@ TEST_F(VerticalAxisTest, IsTheDocumentsOnceAViewHasLostTheSystemItHadItFrom) {
     EXPECT_EQ(GetAxis(), Z_DOWN);
 }
 
+TEST_F(VerticalAxisTest, IsTheDocumentsOnceTheSystemIsGivenUpThatItHadBesideAView) {
+    const auto system = AddSystem();
+    GetManager().GetViews().AddUnique(
+        m_core->GetViewManager()->CaptureView(*m_viewport, "Lying", false));
+    DoubleClick(*system);
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    commands.GoToView(0);
+    Choose(u"Navigator.Camera.Vertical", Z_DOWN);
+    m_core->ReturnToAnimation();
+    EXPECT_EQ(GetAxis(), OF_SYSTEM);
+    ChooseSystem(0);
+    EXPECT_EQ(GetAxis(), Y_UP);
+}
+
 TEST_F(VerticalAxisTest, TurnsWhatAPreparedDocumentOpensWith) {
     AddBlock({-1, -1, -1}, {1, 1, 1}, {255, 0, 0});
     const auto system = AddActor<CLitCS, CLitDrawCS>();
