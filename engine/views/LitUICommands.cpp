@@ -395,9 +395,9 @@ void CLitUICommands::ShowAll() {
     if (!scene) return;
     std::vector<CLitActor*> actors;
     scene->GetAllActors(actors);
-    // Cutting planes would hide half of what is shown.
+    // Cutting planes would hide half of what is shown, and lights are as the author has them.
     std::erase_if(actors, [](const CLitActor* actor) {
-        return actor->Is2dArea() || actor->IsCuttingPlane();
+        return actor->Is2dArea() || actor->IsCuttingPlane() || actor->IsLight();
     });
     PushVisibility(MakeShown(*m_pCore, actors));
 }

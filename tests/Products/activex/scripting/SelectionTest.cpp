@@ -3,6 +3,7 @@
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/scene/drawn/LitPub.h"
 #include "engine/viewport/LitViewportPropSet.h"
+#include "engine/views/LitUICommands.h"
 #include "engine/views/LitViewManager.h"
 #include "tests/Products/activex/scripting/ScriptedParts.h"
 
@@ -165,6 +166,10 @@ TEST_F(ScriptedSelection, a_part_that_is_shown_alone_keeps_the_light_of_the_docu
     EXPECT_TRUE(light->IsVisible());
     Call("ShowNoShowCollaboration");
     EXPECT_TRUE(light->IsVisible());
+    Call("SetVisibility", Named("Lamp#P4#"), 2, 0);
+    CLitUICommands(GetCore().GetCurrentViewport(), &GetCore()).ShowAll();
+    EXPECT_TRUE(GetPart("P4").IsVisible());
+    EXPECT_FALSE(light->IsVisible());
 }
 
 TEST_F(ScriptedSelection, what_is_not_loaded_yet_is_hidden_with_the_others) {
