@@ -15,6 +15,7 @@
 #include "engine/views/LitSamePlace.h"
 #include "engine/views/LitUntakenChanges.h"
 #include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
 
 #include <algorithm>
 #include <cmath>
@@ -82,6 +83,59 @@ LitJointWay GetFormerWay(const CLitCommandManager& commands, const CLitKAssyGrou
     return {};
 }
 
+const CLitFrame& GetPlace(const CLitPropertyMap& places, CLitKAssyGroup& group) {
+    return places.FindObjectSet(&group)
+        ->Find<CLitPropLocation>(u"Actor.Location")
+        ->GetValue()
+        .GetFrame();
+}
+
+/// As long as the sine of the angle.
+sglVec3f GetTurnAxis(const CLitFrame& from, const CLitFrame& to) {
+    sglVec3f axis;
+    for (const auto getAxis : {&CLitFrame::GetXAxis, &CLitFrame::GetYAxis, &CLitFrame::GetZAxis})
+        axis += (from.*getAxis)().normalized().cross((to.*getAxis)().normalized()) / 2;
+    return axis;
+}
+
+/// How the animation brings the joint to this frame from the key before. Turns about the axis count
+/// as positive.
+LitJointWay GetAnimatedWay(CLitKAssyGroup& group, const CLitPropertyMap& present,
+                           const sglVec3f& axis, std::int32_t time) {
+    LitJointWay way;
+    const auto findTrack = [](const CLitModifiable& object, std::int32_t id) {
+        CLitTrack* const track = object.GetTrack(id);
+        return track && !track->IsEmpty() ? track : nullptr;
+    };
+    const CLitTrack* const track =
+        findTrack(group, CLitPropIDServer::Instance().GetID(u"Actor.Location"));
+    if (!track) return way;
+    const std::int32_t key = track->GetKeyMap()->FindKeyAtOrBefore(time - 1)->GetTime();
+    const std::int32_t start = key < time ? key : 0;
+    constexpr int STEPS = 4; // between two keys things turn by half a circle at most
+    for (int step = 0; step <= STEPS; ++step) {
+        const auto places = LitMake<CLitPropertyMap>(present);
+        for (const auto& [object, set] : present.GetObjectSets()) {
+            std::vector<CLitProperty*> values;
+            set->GetProperties(values);
+            for (const CLitProperty* const value : values)
+                if (CLitTrack* const moved = findTrack(*object, value->GetNameID());
+                    moved && step < STEPS)
+                    places->SetProperty(object.get(),
+                                        LitClone(*moved->GetValueAt(
+                                            float(start) + float((time - start) * step) / STEPS)));
+        }
+        if (step > 0) {
+            const sglVec3f turned =
+                GetTurnAxis(GetPlace(*way.m_places.back().second, group), GetPlace(*places, group));
+            way.m_fTurn +=
+                std::copysign(std::asin(std::min(turned.length(), 1.0f)), turned.dot(axis));
+        }
+        if (step < STEPS) way.m_places.emplace_back(way.m_fTurn, places);
+    }
+    return way;
+}
+
 /// From the places before the drag to the last ones, going on with the way of the drag before. The
 /// places on it are at most a third of a turn apart.
 LitJointWay GetWay(const std::vector<LitRef<CLitIKSystem>>& systems, const CLitPropertyMap& last,
@@ -94,21 +148,28 @@ LitJointWay GetWay(const std::vector<LitRef<CLitIKSystem>>& systems, const CLitP
         turned = &group;
     });
     if (!turned) return {};
-    LitJointWay way = GetFormerWay(commands, turned, time);
-    way.m_group = turned;
-    way.m_nTime = time;
     const auto before = LitMake<CLitPropertyMap>(last);
     before->CaptureValues();
-    way.m_places.emplace_back(way.m_fTurn, before);
-    const double steps = std::ceil(std::abs(turn) / THIRD_OF_TURN);
-    for (int step = 1; step < steps; ++step) {
+    std::vector<std::pair<double, LitRef<CLitPropertyMap>>> steps{{0, before}};
+    const double count = std::ceil(std::abs(turn) / THIRD_OF_TURN);
+    for (int step = 1; step < count; ++step) {
         for (const LitRef<CLitIKSystem>& system : systems)
-            system->PlaceOnWay(step / steps);
+            system->PlaceOnWay(step / count);
         const auto places = LitMake<CLitPropertyMap>();
         PutSolvedPlaces(systems, *places);
         LitTakeAlong(*places);
-        way.m_places.emplace_back(way.m_fTurn + turn * step / steps, places);
+        steps.emplace_back(turn * step / count, places);
     }
+    LitJointWay way = GetFormerWay(commands, turned, time);
+    if (!way.m_group) {
+        const CLitPropertyMap& next = steps.size() > 1 ? *steps[1].second : last;
+        const sglVec3f axis = GetTurnAxis(GetPlace(*before, *turned), GetPlace(next, *turned));
+        way = GetAnimatedWay(*turned, *before, turn > 0 ? axis : -axis, time);
+    }
+    way.m_group = turned;
+    way.m_nTime = time;
+    for (const auto& [part, places] : steps)
+        way.m_places.emplace_back(way.m_fTurn + part, places);
 
     // Who turns back takes that part of the way back.
     const double end = way.m_fTurn += turn;

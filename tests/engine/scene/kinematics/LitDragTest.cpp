@@ -51,6 +51,36 @@ protected:
         modifier->Apply(property);
     }
 
+    /// On a base, with its hinge at the origin, and selected.
+    LitRef<CLitKAssyGroup> AddCrank() {
+        const auto base = Add("Base", {}), crank = Add("Crank", {10, 0, 0});
+        base->AddChild(crank.get());
+        crank->SetLocalAttachedFrame({});
+        m_core->GetSceneManager()->GetAssyRoot()->PublishChanges();
+        crank->CaptureNeutralSet();
+        Set<CLitPropEnum>(crank->MakeLinkTypeModifier(), 1u);
+        LitValue<CLitSelection> selection;
+        selection->Add(crank.get());
+        m_core->GetSelectionManager()->SetSelection(*selection);
+        return crank;
+    }
+    static sglVec3f GetCrankPlace(double degrees) {
+        const double angle = degrees * std::numbers::pi / 180;
+        return sglVec3f{float(10 * std::cos(angle)), float(10 * std::sin(angle)), 0};
+    }
+    void DragCrank(CLitKAssyGroup& crank, int start, int degrees) {
+        CLitKinematicManager& manager = *m_core->GetKinematicManager();
+        m_core->GetSceneManager()->GetAssyRoot()->PublishChanges();
+        ASSERT_TRUE(manager.StartFreeDragging());
+        for (int step = 1; step <= 9; ++step) {
+            const sglVec3f way = GetCrankPlace(start + degrees * step / 9) - GetCrankPlace(start);
+            manager.DragLinkedGroup(&crank, sglMatrixf::translation(way));
+            manager.Step();
+        }
+        manager.CommitDrag();
+        manager.StopFreeDragging();
+    }
+
     LitRef<CLitVornic> m_core = LitMake<CLitVornic>();
 };
 
@@ -121,29 +151,17 @@ TEST_F(LitDragTest, the_drag_of_a_mechanism_is_one_step_of_the_history) {
 }
 
 TEST_F(LitDragTest, the_animation_turns_a_crank_as_far_as_it_was_dragged) {
-    const auto base = Add("Base", {}), crank = Add("Crank", {10, 0, 0});
-    base->AddChild(crank.get());
-    crank->SetLocalAttachedFrame({});
-    m_core->GetSceneManager()->GetAssyRoot()->PublishChanges();
-    crank->CaptureNeutralSet();
-    Set<CLitPropEnum>(crank->MakeLinkTypeModifier(), 1u);
-    LitValue<CLitSelection> selection;
-    selection->Add(crank.get());
-    m_core->GetSelectionManager()->SetSelection(*selection);
-    const auto at = [](double degrees) {
-        const double angle = degrees * std::numbers::pi / 180;
-        return sglVec3f{float(10 * std::cos(angle)), float(10 * std::sin(angle)), 0};
-    };
+    const LitRef<CLitKAssyGroup> crank = AddCrank();
+    const auto at = &GetCrankPlace;
     CLitKKeyframer& keyframer = *m_core->GetKeyframer();
-    CLitKinematicManager& manager = *m_core->GetKinematicManager();
     History().SetUndoLimit(100);
     // People do other things between two drags.
     const auto edit = [&] {
         const auto command = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
         const auto name = LitMake<CLitPropString>(u"Actor.Name");
-        name->SetValue(base->GetDisplayName() + 'x');
+        name->SetValue(crank->GetDisplayName() + 'x');
         name->SetChanged(true);
-        command->GetMap().SetProperty(base.get(), name);
+        command->GetMap().SetProperty(crank.get(), name);
         History().PushCommand(command);
     };
     const struct {
@@ -167,15 +185,7 @@ TEST_F(LitDragTest, the_animation_turns_a_crank_as_far_as_it_was_dragged) {
         keyframer.SetTimePos(60, nullptr, true);
         int end = 0;
         for (const int drag : drags) {
-            m_core->GetSceneManager()->GetAssyRoot()->PublishChanges();
-            ASSERT_TRUE(manager.StartFreeDragging());
-            for (int step = 1; step <= 9; ++step) {
-                const sglVec3f way = at(end + drag * step / 9) - at(end);
-                manager.DragLinkedGroup(crank.get(), sglMatrixf::translation(way));
-                manager.Step();
-            }
-            manager.CommitDrag();
-            manager.StopFreeDragging();
+            DragCrank(*crank, end, drag);
             History().Undo();
             EXPECT_TRUE(IsAt(*crank, at(end)));
             History().Redo();
@@ -194,6 +204,28 @@ TEST_F(LitDragTest, the_animation_turns_a_crank_as_far_as_it_was_dragged) {
             if (i == 0)
                 while (History().CanRedo())
                     History().Redo();
+        }
+    }
+}
+
+TEST_F(LitDragTest, a_crank_is_turned_on_after_its_document_was_opened_again) {
+    const struct {
+        std::vector<int> drags;
+        int half;
+    } cases[] = {{{150, 100}, 125}, {{-150, -100}, -125}, {{150, -100}, 25}, {{90, 270}, 180}};
+    for (const auto& [drags, half] : cases) {
+        const LitRef<CLitKAssyGroup> crank = AddCrank();
+        CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+        keyframer.SetTimePos(60, nullptr, true);
+        int end = 0;
+        for (const int drag : drags) {
+            DragCrank(*crank, end, drag);
+            end += drag;
+            History().ClearHistory();
+        }
+        for (const auto& [time, angle] : {std::pair{0, 0}, {30, half}, {60, end}}) {
+            keyframer.SetTimePos(float(time), nullptr, true);
+            EXPECT_TRUE(IsAt(*crank, GetCrankPlace(angle))) << time << ' ' << end;
         }
     }
 }
