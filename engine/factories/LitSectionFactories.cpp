@@ -94,6 +94,10 @@ public:
                                          context);
             else if (reader->IsReadingDocument())
                 factory->LoadScenario(child, context);
+            // Other cameras than the document's own have numbers.
+            else if (const QString name = XmlGetAttribute(child, "Ident");
+                     child.rawName() == "CLitCameraActor" && name != u"CameraActorId")
+                reader->LoadServerObject(name, *factory, child, context);
         }
         return true;
     }

@@ -375,25 +375,28 @@ TEST_F(ScriptedTree, cameras_of_a_merged_document_stand_beside_those_that_are_th
          R"(<CLitPropertySet><Viewport.CameraToSeeInterface Value="1"/></CLitPropertySet>)");
     GetCore().GetViewportManager()->GetViews().AddUnique(
         GetCore().GetViewManager()->CaptureView(GetViewport(), "From above", false));
-    save(2, "other.vrk");
-
-    Open("own.vrk");
-    Call("Merge", m_user.path("other.vrk"));
-    ASSERT_TRUE(Call("SaveVRK", m_user.path("both.vrk"), "").toBool());
-    for (const bool again : {false, true}) {
-        SCOPED_TRACE(again);
-        if (again) Open("both.vrk");
-        for (const int number : {1, 2}) {
-            const auto* const found =
-                dynamic_cast<const CLitCameraActor*>(GetCore().GetObjGlobalServer()->FindModifiable(
-                    QStringLiteral("CameraActorId%1").arg(number)));
-            ASSERT_TRUE(found) << number;
-            EXPECT_EQ(found->FindAnchor(CLitCameraActor::LIT_EYE)->GetOrigin().z, number);
-            EXPECT_EQ(getEyeKey(*found), number);
+    for (const char* const other : {"other.vrk", "other.vrkXml"})
+        save(2, other);
+    for (const char* const other : {"other.vrk", "other.vrkXml"}) {
+        SCOPED_TRACE(other);
+        Open("own.vrk");
+        Call("Merge", m_user.path(other));
+        ASSERT_TRUE(Call("SaveVRK", m_user.path("both.vrk"), "").toBool());
+        for (const bool again : {false, true}) {
+            SCOPED_TRACE(again);
+            if (again) Open("both.vrk");
+            for (const int number : {1, 2}) {
+                const auto* const found = dynamic_cast<const CLitCameraActor*>(
+                    GetCore().GetObjGlobalServer()->FindModifiable(
+                        QStringLiteral("CameraActorId%1").arg(number)));
+                ASSERT_TRUE(found) << number;
+                EXPECT_EQ(found->FindAnchor(CLitCameraActor::LIT_EYE)->GetOrigin().z, number);
+                EXPECT_EQ(getEyeKey(*found), number);
+            }
+            EXPECT_TRUE(Call("GoToView", "name:From above").toBool());
+            ASSERT_TRUE(GetViewport().GetCameraActor());
+            EXPECT_EQ(GetViewport().GetCameraActor()->GetName(), "CameraActorId2");
         }
-        EXPECT_TRUE(Call("GoToView", "name:From above").toBool());
-        ASSERT_TRUE(GetViewport().GetCameraActor());
-        EXPECT_EQ(GetViewport().GetCameraActor()->GetName(), "CameraActorId2");
     }
 }
 
