@@ -46,6 +46,8 @@ public:
         if (!isKey || static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape) return false;
         const CLitFrameWnd* const frame = CLitFrameWnd::FindAbove(&m_list);
         if (frame && !platform::isInputFor(*frame, *receiver, *event)) return false;
+        // The views wait for that, and go on afterwards.
+        if (m_list.HasWorkInView()) return false;
         // It ends one thing: no command takes the key, which comes next.
         if (event->type() == QEvent::KeyPress)
             m_list.StopViews();
@@ -168,10 +170,14 @@ void CLitViewListCtrl::PlayViews(int rest) {
     if (m_bPlaying) m_rest.start(rest);
 }
 
+bool CLitViewListCtrl::HasWorkInView() const {
+    const CLitKSelectionManager& selections = *GetVornic()->GetSelectionManager();
+    return GetVornic()->GetQueryManager()->HasActiveQuery() || selections.IsRedlineMode() ||
+           selections.GetTextEditing();
+}
+
 void CLitViewListCtrl::PlayNext() {
-    const bool isUserBusy = GetVornic()->GetKeyframer()->IsUserBusy() ||
-                            GetVornic()->GetQueryManager()->HasActiveQuery() ||
-                            GetVornic()->GetSelectionManager()->IsRedlineMode();
+    const bool isUserBusy = GetVornic()->GetKeyframer()->IsUserBusy() || HasWorkInView();
     if (isUserBusy || (GoToNextView() && m_bPlaying))
         m_rest.start();
     else

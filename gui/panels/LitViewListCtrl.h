@@ -65,6 +65,8 @@ private:
 
     bool Step(int way);
     void PlayNext();
+    /// The user has the pen or another tool out, or types a label. Escape ends that first.
+    bool HasWorkInView() const;
     /// Null when there is none any more: while a name is typed, the rows stay as they are.
     CLitView* GetRowView(int row) const;
     /// -1 when the list doesn't show the view with that identifier.

@@ -579,6 +579,19 @@ TEST_F(ViewCommandsTest, the_next_view_waits_for_a_tool_that_was_begun_after_the
     }
 }
 
+TEST_F(ViewCommandsTest, escape_puts_a_tool_away_and_the_views_go_on) {
+    for (const int command : {COMMAND_LABEL, COMMAND_REDLINING}) {
+        ChooseView(1);
+        GetList().PlayViews(1);
+        Run(command);
+        ASSERT_TRUE(sendInput(GetFrame(), {"key Escape"}));
+        EXPECT_TRUE(waitFor([this] { return GetList().currentRow() != 2; }));
+        EXPECT_FALSE(GetCore().GetQueryManager()->HasActiveQuery());
+        EXPECT_FALSE(GetCore().GetSelectionManager()->IsRedlineMode());
+        EXPECT_TRUE(waitFor([this] { return !GetList().IsPlayingViews(); }));
+    }
+}
+
 TEST_F(ViewCommandsTest, the_animation_goes_on_after_a_tool_unless_it_was_paused_meanwhile) {
     CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
     for (const int command :
