@@ -80,7 +80,7 @@ private:
 void CenterLabelOn(CLitText& text, const LitViewProjection& projection, const sglVec2f& pixel) {
     CLitDrawText& label = *text.GetDrawText();
     const CLitDrawText::Extent extent = label.GetTextExtent(projection.GetViewport());
-    const sglVec2f toBaseLine{-extent.m_fWidth / 2,
+    const sglVec2f toBaseLine{label.IsCentered() ? 0 : -extent.m_fWidth / 2,
                               (float(extent.m_nLines) / 2 - 0.25f) * extent.m_fLineHeight};
     const CLitFrame& frame = text.GetWorldFrame();
     const sglVec3f anchor = text.FindAnchor(LIT_ANCHOR_TARGET)->GetWorldFrame().GetOrigin();

@@ -136,6 +136,8 @@ public:
     /// @{
     /// The start of the last line's base line, in the drawable's coordinates.
     const sglVec3f& GetTextPosition() const { return m_vTextPosition; }
+    /// The middle of that line stands there instead.
+    virtual bool IsCentered() const { return false; }
     void SetTextPosition(const sglVec3f& position);
     /// The same point in fractions of the sheet; empty until it has been set or seen.
     const std::optional<sglVec3f>& GetPaperPosition() const { return m_vPaperPosition; }

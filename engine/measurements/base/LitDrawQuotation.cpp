@@ -64,8 +64,8 @@ void CLitDrawQuotation::computeBound() {
 }
 
 std::optional<LitLabelLayout> CLitDrawQuotation::ComputeLayout(const LitLabelView& view) {
-    return GetLeaderTarget() ? CLitDrawText::ComputeLayout(view)
-                             : ComputeCenteredLayout(view, GetTextPosition());
+    return IsCentered() ? ComputeCenteredLayout(view, GetTextPosition())
+                        : CLitDrawText::ComputeLayout(view);
 }
 
 LitValue<CLitDrawLineStyle> CLitDrawQuotation::GetLineStyle() const {

@@ -37,6 +37,7 @@ public:
     virtual void AppendComponents(std::vector<FramedComponent>& list, const CLitViewport* viewport);
 
     sglVec3f GetMainPoint() const override { return GetLeaderTarget().value_or(sglVec3f()); }
+    bool IsCentered() const override { return !GetLeaderTarget(); }
     std::optional<LitLabelLayout> ComputeLayout(const LitLabelView& view) override;
     /// Otherwise dimension lines and leaders have the stroke of the label's outline.
     virtual bool HasOwnStroke() const { return m_bShowAttachLine; }

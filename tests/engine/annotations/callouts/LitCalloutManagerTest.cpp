@@ -1,8 +1,10 @@
 #include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/paper/text/Lit2dWidgetText.h"
 #include "engine/views/LitUICommands.h"
 #include "Fennix/property/LitPropString.h"
+#include "samples/sample/Surveyor.h"
 #include "tests/engine/annotations/TextFixture.h"
 
 #include <QCoreApplication>
@@ -253,6 +255,18 @@ TEST_F(LitCalloutManagerTest, CalloutsKeepClearOfPanelsWhateverIsShownOfTheSheet
         for (const LitRef<CLitCallout>& callout : m_callouts)
             EXPECT_FALSE(rect.contains(GetBox(*callout).center()));
     }
+}
+
+TEST_F(LitCalloutManagerTest, DimensionsStandInOneColumnWithCallouts) {
+    AddCallouts(1, LIT_ALIGN_LEFT);
+    auto* const width = Surveyor(*m_core).Add<CLitQuotationBetweenPoints>(
+        "Width",
+        {Surveyor::Point(m_part.get(), {-0.2f, 0, 0}), Surveyor::Point(m_part.get(), {0.2f, 0, 0})},
+        {0, 0.3f, 0});
+    width->SetCalloutAlignment(LIT_ALIGN_LEFT);
+    Look();
+    ASSERT_GT(GetBox(*width).width(), 30);
+    EXPECT_NEAR(GetBox(*width).center().x(), GetBox(*m_callouts.front()).center().x(), 5);
 }
 
 TEST_F(LitCalloutManagerTest, PicturesHaveTheCallouts) {
