@@ -106,8 +106,9 @@ TEST_F(WidgetPanel, DepthAndLayerDecideWhatIsSeenAndPicked) {
     GetSelections().Select(*LitValue<CLitSelection>());
     Set<CLitPropUChar>(*upper, u"Actor.Alpha", 255);
 
-    Set<CLitPropNumerical<std::int32_t>>(*lower, u"Widget.Depth", 10);
-    EXPECT_EQ(m_core->GetCurrentWidgetDepth(), 11);
+    const std::int32_t front = m_core->GetCurrentWidgetDepth() + 10;
+    Set<CLitPropNumerical<std::int32_t>>(*lower, u"Widget.Depth", front);
+    EXPECT_EQ(m_core->GetCurrentWidgetDepth(), front + 1);
     EXPECT_EQ(pick({370, 150}), lower.get());
     EXPECT_TRUE(IsGreen(Look().pixel(370, 150)));
 
