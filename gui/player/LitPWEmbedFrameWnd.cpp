@@ -21,6 +21,7 @@
 #include <QLayout>
 #include <QMenu>
 #include <QScopedValueRollback>
+#include <QSessionManager>
 #include <QThread>
 #include <QTimer>
 
@@ -68,6 +69,16 @@ CLitPWEmbedFrameWnd::~CLitPWEmbedFrameWnd() {
 void CLitPWEmbedFrameWnd::Create() {
     CLitPWFrameWnd::Create();
     GetCommands().LoadAccelerators(GetAccelerators(), false);
+    // The user logs off or shuts the computer down. When the host ends, the desktop no longer waits
+    // for an answer.
+    connect(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager& session) {
+        if (IsOpening() || !HasUserWork()) return;
+        if (!m_bOffersToSave && session.allowsInteraction()) {
+            if (!MayClose()) session.cancel();
+            return;
+        }
+        if (!GetView()->KeepUnsavedWork().isEmpty()) m_bHasUser = false;
+    });
 }
 
 QString CLitPWEmbedFrameWnd::FindFile(const QString& name) {
@@ -143,6 +154,7 @@ bool CLitPWEmbedFrameWnd::MayReplaceAnimation() {
 }
 
 bool CLitPWEmbedFrameWnd::MayClose() {
+    if (m_bDesktopEnds) return true;
     const bool mayClose = OfferToSave();
     if (mayClose) m_bHasUser = false;
     return mayClose;
@@ -298,6 +310,9 @@ bool CLitPWEmbedFrameWnd::eventFilter(QObject* object, QEvent* event) {
     }
     const bool isInDialog = IsBehindDialog(*this);
     switch (event->type()) {
+    case QEvent::Quit:
+        m_bDesktopEnds |= event->spontaneous();
+        break;
     case QEvent::Polish:
         if (auto* const widget = qobject_cast<QWidget*>(object);
             widget && platform::isInputFor(*this, *object, *event))

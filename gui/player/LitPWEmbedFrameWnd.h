@@ -104,6 +104,8 @@ private:
     std::unique_ptr<platform::Embedding> m_embedding;
     /// Has clicked or typed in the frame since the document was opened.
     bool m_bHasUser = false;
+    /// The desktop logs the user off, who has been asked before; the host still closes its windows.
+    bool m_bDesktopEnds = false;
     /// Has all of the work, until somebody clicks or types again.
     QString m_copy;
     /// The user was in the view that goes with its document.

@@ -9,6 +9,7 @@
 #include <QPainter>
 #include <QPointer>
 #include <QScreen>
+#include <QSessionManager>
 #include <QTextStream>
 #include <QTimer>
 #include <QVBoxLayout>
@@ -47,6 +48,15 @@ QString PageWindow::open() {
     show();
     for (const auto& holder : m_holders)
         holder->setActive(true);
+    // The desktop logs the user off. The controls have asked before: what was saved in them may lie
+    // in the page alone. When the window is closed after that, nobody can answer any more.
+    connect(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager& session) {
+        if (!isWindowModified() || !session.allowsInteraction()) return;
+        if (offerToSave())
+            setWindowModified(false);
+        else
+            session.cancel();
+    });
     return {};
 }
 

@@ -32,6 +32,7 @@
 #include <QProcess>
 #include <QPushButton>
 #include <QScreen>
+#include <QSessionManager>
 #include <QStatusBar>
 #include <QStyle>
 #include <QTimer>
@@ -365,6 +366,18 @@ TEST_F(QtHostTest, unsaved_work_is_kept_when_the_host_destroys_its_window) {
         EXPECT_TRUE(vrkDeleteGUI(GetHost(0)));
     }
     EXPECT_EQ(prompts.texts, QStringList());
+}
+
+TEST_F(QtHostTest, unsaved_work_is_kept_when_the_desktop_ends) {
+    const ScriptedPrompts prompts;
+    Open(0);
+    Modify(0);
+    auto* const session = qApp->findChild<QSessionManager*>();
+    ASSERT_TRUE(session && !session->allowsInteraction());
+    emit qApp->commitDataRequest(*session);
+    EXPECT_TRUE(QFile::exists(m_user.path("motor (not saved).vrk")));
+    EXPECT_TRUE(vrkDeleteGUI(GetHost(0)));
+    EXPECT_EQ(prompts.texts, QStringList()) << "too late for an answer";
 }
 
 TEST_F(QtHostTest, unsaved_work_is_kept_whatever_the_document_lacks) {
