@@ -74,9 +74,9 @@ QString Page::load(const QString& path) {
     return xml.hasError() ? xml.errorString() : QString();
 }
 
-bool Page::save(const QString& path) const {
+QString Page::save(const QString& path) const {
     QSaveFile file(path);
-    if (!file.open(QFile::WriteOnly)) return false;
+    if (!file.open(QFile::WriteOnly)) return file.errorString();
     QXmlStreamWriter xml(&file);
     xml.setAutoFormatting(true);
     xml.writeStartDocument();
@@ -89,5 +89,5 @@ bool Page::save(const QString& path) const {
     for (const QString& script : scripts)
         xml.writeTextElement("script", script);
     xml.writeEndDocument();
-    return !xml.hasError() && file.commit();
+    return !xml.hasError() && file.commit() ? QString() : file.errorString();
 }

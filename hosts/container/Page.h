@@ -37,5 +37,6 @@ struct Page {
 
     /// Empty, or what is wrong with the file.
     QString load(const QString& path);
-    bool save(const QString& path) const;
+    /// Empty, or why the file can't be written.
+    QString save(const QString& path) const;
 };

@@ -62,10 +62,10 @@ QString PageWindow::open() {
 
 void PageWindow::addMenus() {
     QMenu* const file = menuBar()->addMenu("&File");
-    file->addAction("&Save", QKeySequence::Save, this, [this] { save(m_path); });
+    file->addAction("&Save", QKeySequence::Save, this, [this] { saveForUser(m_path); });
     file->addAction("Save &As...", this, [this] {
         const QString path = QFileDialog::getSaveFileName(this, {}, m_path);
-        if (!path.isEmpty() && save(path)) m_path = path;
+        if (!path.isEmpty()) saveForUser(path);
     });
     file->addAction("&Quit", QKeySequence::Quit, this, &QWidget::close);
     QMenu* const controls = menuBar()->addMenu("&Controls");
@@ -121,7 +121,7 @@ void PageWindow::showProperties(const QString& id) {
     if (ControlHolder* const holder = find(id)) holder->showPropertyPages();
 }
 
-bool PageWindow::save(const QString& path) {
+QString PageWindow::write(const QString& path) {
     m_page.objects.clear();
     for (const auto& holder : m_holders)
         m_page.objects.push_back(holder->save());
@@ -129,9 +129,23 @@ bool PageWindow::save(const QString& path) {
     Page page = m_page;
     if (QFileInfo(path).absolutePath() != QFileInfo(m_base.toLocalFile()).absolutePath())
         page.base = m_base;
-    const bool saved = page.save(path);
-    setWindowModified(!saved);
-    return saved;
+    QString failure = page.save(path);
+    setWindowModified(!failure.isEmpty());
+    return failure;
+}
+
+bool PageWindow::saveForUser(QString path) {
+    while (!path.isEmpty()) {
+        const QString failure = write(path);
+        if (failure.isEmpty()) {
+            m_path = path;
+            return true;
+        }
+        QMessageBox::warning(this, m_page.title,
+                             QString("%1 can't be saved: %2").arg(path, failure));
+        path = QFileDialog::getSaveFileName(this, {}, path);
+    }
+    return false;
 }
 
 void PageWindow::remove(const QString& id) {
@@ -167,12 +181,13 @@ void PageWindow::closeEvent(QCloseEvent* event) {
     // What was saved in a control may lie in the page alone.
     const bool isOutOfDate = isWindowModified();
     setWindowModified(wasModified || isOutOfDate);
-    event->setAccepted(mayClose && (isOutOfDate ? save(m_path) : !wasModified || offerToSave()));
+    event->setAccepted(mayClose &&
+                       (isOutOfDate ? saveForUser(m_path) : !wasModified || offerToSave()));
 }
 
 bool PageWindow::offerToSave() {
     const auto answer = QMessageBox::question(
         this, m_page.title, "The page has changed.\n\nDo you want to save it?",
         QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel, QMessageBox::Save);
-    return answer == QMessageBox::Save ? save(m_path) : answer == QMessageBox::Discard;
+    return answer == QMessageBox::Save ? saveForUser(m_path) : answer == QMessageBox::Discard;
 }

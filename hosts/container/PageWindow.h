@@ -28,7 +28,7 @@ public:
     Q_INVOKABLE void setBackColor(const QString& color);
     Q_INVOKABLE void showProperties(const QString& id);
     /// With the present settings of the controls.
-    Q_INVOKABLE bool save(const QString& path);
+    Q_INVOKABLE bool save(const QString& path) { return write(path).isEmpty(); }
     Q_INVOKABLE void remove(const QString& id);
     /// Calls the function once, so many milliseconds from now.
     Q_INVOKABLE void after(int milliseconds, const QJSValue& function);
@@ -43,7 +43,12 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
-    /// False when the user wants to stay, or when it can't be saved.
+    /// Empty, or why the page can't be saved there.
+    QString write(const QString& path);
+    /// Where the page can't be saved, the user learns why, and may choose another place. False when
+    /// he doesn't.
+    bool saveForUser(QString path);
+    /// False when the user wants to stay, or hasn't saved it after all.
     bool offerToSave();
     ControlHolder* find(const QString& id) const;
     void addMenus();

@@ -22,7 +22,8 @@ protected:
     }
 
     /// The lines that the program prints; at "point", the pointer goes to work on the page, and at
-    /// "select" and "delete", the user takes a part away. Its errors fail the test.
+    /// "select" and "delete", the user takes a part away; at "confirm", he does what a question
+    /// proposes. Its errors fail the test.
     static QStringList Run(const QStringList& arguments) {
         QProcess program;
         program.start(platform::programFolder() + "/container", arguments);
@@ -35,6 +36,7 @@ protected:
                     UseDesktop("search --name ^page mousemove --window %1 420 190 sleep 0.5 "
                                "click 1");
                 if (lines.last() == "delete") UseDesktop("key Delete");
+                if (lines.last() == "confirm") UseDesktop("key Return");
             }
         program.waitForFinished(-1);
         EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
@@ -608,6 +610,22 @@ TEST_F(ContainerTest, WhoClosesAPageIsOfferedToSaveItWhenItsDocumentWasSavedBefo
                 opened = true;
             })");
     EXPECT_EQ(lines, QStringList({"true", "cancelled", "false"}));
+}
+
+TEST_F(ContainerTest, WhoSavesAPageThatCannotBeWrittenIsTold) {
+    // While it is written, a file has a longer name, which is too long here.
+    const QString page = m_user.path(QString(250, u'p') + ".xml");
+    m_user.write(QFileInfo(page).fileName(), R"(<page title="page"><script><![CDATA[
+            const closeDialogs = () => { page.closeDialog(); page.after(200, closeDialogs) };
+            page.after(0, () => {
+                page.windowModified = true;
+                page.after(500, () => print("confirm"));
+                page.after(3000, () => { print("told"); closeDialogs() });
+                print(page.close());
+                page.quit();
+            });
+        ]]></script></page>)");
+    EXPECT_EQ(Run({page}), QStringList({"confirm", "told", "false"}));
 }
 
 TEST_F(ContainerTest, WhoOnlyLooksAtAPageHasNothingToSave) {
