@@ -207,6 +207,9 @@ public:
     /// There is no window, but unsaved work from the last one. The next one shows it, and asks
     /// about it when it is closed.
     virtual bool hasWaitingWork() const = 0;
+    /// The document lies in the container alone, and what was saved in it is lost unless the
+    /// container saves the control.
+    virtual bool hasWorkForContainer() const = 0;
     /// Draws the control where it has no window: while inactive, or on paper.
     virtual void draw(QPainter& painter, const QRect& bounds) = 0;
 

@@ -50,6 +50,7 @@ public:
     QWidget* activate() override;
     void deactivate() override;
     bool hasWaitingWork() const override;
+    bool hasWorkForContainer() const override;
     void draw(QPainter& painter, const QRect& bounds) override;
     QStringList propertyPages() const override;
     /// @}
@@ -221,6 +222,12 @@ private:
     const Document& GetShown() const {
         return const_cast<CtrellaneEmbeddedCtrl*>(this)->GetShown();
     }
+    /// @}
+    /// The one that the page keeps. Who follows a link looks at something else, and changes nothing
+    /// in the page.
+    /// @{
+    Document& GetHome() { return m_home ? *m_home : m_linkOrigin ? *m_linkOrigin : m_document; }
+    const Document& GetHome() const { return const_cast<CtrellaneEmbeddedCtrl*>(this)->GetHome(); }
     /// @}
     /// The core has parts, and isn't about to get more.
     bool HasParts() const;

@@ -151,6 +151,11 @@ bool CtrellaneEmbeddedCtrl::isModified() const {
     return m_bModified || (m_document.m_name.isEmpty() && IsEdited(m_document));
 }
 
+bool CtrellaneEmbeddedCtrl::hasWorkForContainer() const {
+    const Document& home = GetHome();
+    return m_bModified && home.m_name.isEmpty() && home.m_packed;
+}
+
 bool CtrellaneEmbeddedCtrl::IsEdited(const Document& document) const {
     return !document.m_file.isEmpty() && document.m_file == GetDocumentPath() &&
            (m_frame->HasUnsavedChanges() || m_frame->HasUnsavedWork());
@@ -214,8 +219,7 @@ CtrellaneEmbeddedCtrl::PackDocument(const Document& document) const {
 
 void CtrellaneEmbeddedCtrl::save(platform::PropertyBag& bag) {
     m_nStoredEventsMask = GetEventsMask();
-    // Who follows a link looks at something else, and changes nothing in the page.
-    Document& home = m_home ? *m_home : m_linkOrigin ? *m_linkOrigin : m_document;
+    Document& home = GetHome();
     // What lies in the page alone stays there.
     if (home.m_name.isEmpty() && home.m_packed) {
         m_bZelvic3DPack = true;

@@ -26,6 +26,8 @@ public:
     /// Asks the control's window, which may ask the user. Where work waits for a window, it gets
     /// one.
     bool mayClose();
+    /// What was saved in the control lies in the page alone.
+    bool hasWorkForPage() const { return m_control && m_control->hasWorkForContainer(); }
     /// The control's pages, with what the user wants to change.
     void showPropertyPages();
 

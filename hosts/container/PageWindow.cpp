@@ -178,16 +178,19 @@ void PageWindow::closeEvent(QCloseEvent* event) {
     setWindowModified(false);
     const bool mayClose = std::ranges::all_of(
         holders, [](const auto& holder) { return !holder || holder->mayClose(); });
-    // What was saved in a control may lie in the page alone.
-    const bool isOutOfDate = isWindowModified();
-    setWindowModified(wasModified || isOutOfDate);
+    // What was saved just now may lie in the page alone. Who has saved a copy elsewhere is asked:
+    // others may open the page, too.
+    const bool isDue =
+        isWindowModified() && std::ranges::any_of(m_holders, &ControlHolder::hasWorkForPage);
+    setWindowModified(wasModified || isWindowModified());
     event->setAccepted(mayClose &&
-                       (isOutOfDate ? saveForUser(m_path) : !wasModified || offerToSave()));
+                       (isDue ? saveForUser(m_path) : !isWindowModified() || offerToSave()));
 }
 
 bool PageWindow::offerToSave() {
     const auto answer = QMessageBox::question(
-        this, m_page.title, "The page has changed.\n\nDo you want to save it?",
+        this, m_page.title,
+        "The page has changed.\n\nDo you want to save it for everybody who opens it?",
         QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel, QMessageBox::Save);
     return answer == QMessageBox::Save ? saveForUser(m_path) : answer == QMessageBox::Discard;
 }

@@ -778,7 +778,7 @@ TEST_F(ControlTest, SavingPutsADocumentOfThePageBackThere) {
     m_control->load(SavePage());
     const QVariant first = AddGroup();
     EXPECT_TRUE(m_frame->GetView()->OnFileSave());
-    EXPECT_TRUE(m_control->isModified());
+    EXPECT_TRUE(m_control->isModified() && m_control->hasWorkForContainer());
     const QVariant second = AddGroup();
     m_frame->GetVornic()->GetCommandManager()->SetModified();
     m_prompts.answers = {platform::PromptAnswer::Save};
@@ -789,8 +789,10 @@ TEST_F(ControlTest, SavingPutsADocumentOfThePageBackThere) {
     EXPECT_EQ(m_prompts.texts.size(), 1) << "whether to save, not where";
     m_control->load(SavePage());
     EXPECT_TRUE(IsThere(first) && IsThere(second));
-    m_frame->GetView()->OnFileSaveAsDialog();
+    m_prompts.files = {{{m_user.path("copy.vrk")}}};
+    EXPECT_TRUE(m_frame->GetView()->OnFileSaveAsDialog());
     EXPECT_EQ(m_prompts.filePrompts.size(), 1u);
+    EXPECT_TRUE(m_control->isModified() && !m_control->hasWorkForContainer());
 }
 
 TEST_F(ControlTest, AScriptSavesNoDocumentThatIsntThere) {
