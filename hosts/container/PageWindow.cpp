@@ -51,11 +51,14 @@ QString PageWindow::open() {
     // The desktop logs the user off. The controls have asked before: what was saved in them may lie
     // in the page alone. When the window is closed after that, nobody can answer any more.
     connect(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager& session) {
-        if (!isWindowModified() || !session.allowsInteraction()) return;
-        if (offerToSave())
+        if (!isWindowModified()) return;
+        if (!session.allowsInteraction()) {
+            if (hasWorkOfControls()) write(m_path);
+        } else if (offerToSave()) {
             setWindowModified(false);
-        else
+        } else {
             session.cancel();
+        }
     });
     return {};
 }
@@ -180,11 +183,14 @@ void PageWindow::closeEvent(QCloseEvent* event) {
         holders, [](const auto& holder) { return !holder || holder->mayClose(); });
     // What was saved just now may lie in the page alone. Who has saved a copy elsewhere is asked:
     // others may open the page, too.
-    const bool isDue =
-        isWindowModified() && std::ranges::any_of(m_holders, &ControlHolder::hasWorkForPage);
+    const bool isDue = isWindowModified() && hasWorkOfControls();
     setWindowModified(wasModified || isWindowModified());
     event->setAccepted(mayClose &&
                        (isDue ? saveForUser(m_path) : !isWindowModified() || offerToSave()));
+}
+
+bool PageWindow::hasWorkOfControls() const {
+    return std::ranges::any_of(m_holders, &ControlHolder::hasWorkForPage);
 }
 
 bool PageWindow::offerToSave() {

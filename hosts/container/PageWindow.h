@@ -48,6 +48,8 @@ private:
     /// Where the page can't be saved, the user learns why, and may choose another place. False when
     /// he doesn't.
     bool saveForUser(QString path);
+    /// What was saved in a control is lost unless the page is saved.
+    bool hasWorkOfControls() const;
     /// False when the user wants to stay, or hasn't saved it after all.
     bool offerToSave();
     ControlHolder* find(const QString& id) const;
