@@ -2,6 +2,7 @@
 #include "engine/animation/scenario/LitScenarioReader.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitFactoryRegistrar.h"
@@ -58,7 +59,13 @@ class CLitManagerFactory : public CLitKObjFactory {
 public:
     bool Create(const XmlElement& element, LitCreatedObjects&, bool,
                 CLitLoadContext& context) override {
-        return context.m_bAsDocument && LoadScenario(element, context);
+        return !context.m_bAsDocument || LoadScenario(element, context);
+    }
+    bool Resolve(const XmlElement& element, CLitLoadContext& context) override {
+        CLitLoadOnDemandManager* const demand = m_pVornic->GetLoadOnDemandManager();
+        if (demand && !context.m_bAsDocument)
+            demand->GetContentNames().AddNames(element, *m_pVornic->GetObjGlobalServer(), context);
+        return true;
     }
     bool LoadScenario(const XmlElement& element, CLitLoadContext&) override {
         CLitManager* const manager = m_pVornic->FindManager(XmlGetAttribute(element, "Type"));

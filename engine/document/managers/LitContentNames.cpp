@@ -1,6 +1,8 @@
 #include "engine/document/managers/LitContentNames.h"
 
 #include "engine/scene/tree/LitAssyGroup.h"
+#include "engine/scene/tree/LitObjGlobalServer.h"
+#include "engine/storage/readers/LitLoadContext.h"
 #include "platform/Xml.h"
 
 #include <utility>
@@ -79,4 +81,19 @@ void LitContentNames::OnGroupRead(CLitAssyGroup& group) {
     if (names == m_read.end()) return;
     GetNames(group) = std::move(names->second);
     m_read.erase(names);
+}
+
+void LitContentNames::AddNames(const XmlElement& section, const CLitObjGlobalServer& server,
+                               CLitLoadContext& context) {
+    for (const XmlElement& element : section.children(CONTENT)) {
+        auto* const group = dynamic_cast<CLitAssyGroup*>(
+            server.FindModifiable(context.GetFullPath(element.attribute("Group"))));
+        if (!group) continue;
+        CLitAssyGroup& linked = FindOutermostLinked(*group);
+        const QString way = group->GetIdent().sliced(linked.GetIdent().size());
+        const Names& names = GetNames(linked);
+        for (const XmlElement& entry : element.children(NAME))
+            if (const auto name = names.find(way + entry.attribute("Own")); name != names.end())
+                context.m_names.emplace(entry.attribute("Value"), name->second);
+    }
 }

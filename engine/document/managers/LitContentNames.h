@@ -9,6 +9,8 @@
 
 class CLitAssyGroup;
 class CLitAssyNode;
+class CLitLoadContext;
+class CLitObjGlobalServer;
 namespace platform {
 class XmlElement;
 }
@@ -32,6 +34,10 @@ public:
     void ReadXml(const platform::XmlElement& section);
     /// A group of the document that has been read so, before its content comes.
     void OnGroupRead(CLitAssyGroup& group);
+    /// What another document calls the content of those linked in it. It has been read into this
+    /// one, with them, and the context gets the names that they have here.
+    void AddNames(const platform::XmlElement& section, const CLitObjGlobalServer& server,
+                  CLitLoadContext& context);
 
 private:
     /// By the names in the linked document, behind those of the groups on the way to it.

@@ -20,6 +20,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropString.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/nodes/sglLight.h"
@@ -553,6 +554,39 @@ TEST_F(SubAssemblyFilesTest, its_views_keep_the_names_by_which_links_know_them) 
     for (const char* const group : {"h", "all.g"})
         core->GetLoadOnDemandManager()->LoadGroups({find(group)});
     EXPECT_EQ(listByGroup(), names);
+}
+
+TEST_F(SubAssemblyFilesTest, its_links_lead_to_the_views_of_the_products_in_it) {
+    AddViewToGear();
+    const auto find = [](const CLitVornic& core, const char* path) {
+        return core.GetSceneManager()->FindNodeByPath(QString(path))->AsKGroup();
+    };
+    {
+        const LitRef<CLitVornic> unit = OpenDocument(At("mine/a.vrkXml"));
+        AddPart(*unit, *unit->GetSceneManager()->GetAssyRoot(), "lid", "Lid", 5);
+        const auto link = LitMake<CLitProp<CLitLink>>(u"Link");
+        link->SetValue(CLitLink("view://v"));
+        find(*unit, "lid")->SetNeutralValue(link.get());
+        ASSERT_TRUE(Save(*unit, "mine/a.vrkXml"));
+    }
+    QFile file(At("machine.vrkXml"));
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write(R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+               R"(<CLitAssyRoot Ident="-1">)"
+               R"(<CLitAssyGroup Ident="gear" IsInstanceOf="lib/gear.vrkXml"/>)"
+               R"(<CLitAssyGroup Ident="unit" IsInstanceOf="mine/a.vrkXml"/>)"
+               R"(</CLitAssyRoot></Server></DocumentVRK>)");
+    file.close();
+    for (int time = 0; time < 2; ++time) {
+        const LitRef<CLitVornic> core = OpenDocument(At("machine.vrkXml"));
+        const QString link = find(*core, "unit.lid")->AsActor()->GetLink().m_strValue;
+        int shown = 0;
+        for (const LitRef<CLitView>& view : core->GetViewportManager()->GetViews())
+            if (link == "view://" + view->GetName())
+                shown += view->StateContains(LIT_MODE_SHOWN, find(*core, "unit.g.gear")->AsActor());
+        EXPECT_EQ(shown, 1) << link.toStdString();
+        ASSERT_TRUE(Save(*core, "machine.vrkXml"));
+    }
 }
 
 TEST_F(SubAssemblyFilesTest, views_from_a_file_stay_behind_its_views) {
