@@ -151,6 +151,10 @@ static void JoinShownView(CLitViewportManager& manager, const std::vector<CLitAc
         } else if (core.GetViewOfAnimation()) {
             command->AddActorToView(*actor, *core.GetViewOfAnimation());
         }
+        // The animation also begins with it.
+        if (actor->GetVisibilityAtRest() != LIT_LIVING) continue;
+        for (const LitRef<CLitView>& start : manager.GetViews())
+            if (start->m_bBuiltIn) command->AddActorToView(*actor, *start);
     }
     if (!command->IsEmpty()) commands->PushCommand(command);
 }

@@ -3,12 +3,14 @@
 #include "engine/commands/keys/LitCmdChangeTimePos.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/commands/views/LitCmdChangeView.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitProjectPropSet.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitIEnvironment.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/interaction/clipboard/LitClipboardObjects.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/kinematics/LitKinematicManager.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -27,6 +29,7 @@
 #include "gui/controls/frame/LitMenu.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
+#include "gui/player/LitSavedLook.h"
 #include "platform/Input.h"
 
 #include <QApplication>
@@ -76,12 +79,27 @@ void Play(CLitVornic& core, bool reverse) {
         keyframer.StartAgain(false, reverse);
 }
 
+/// The document keeps what is shown now. Hidden is only what was so when it was opened: the view of
+/// the start may not know notes and parts that came later.
+void KeepVisibility(const CLitVornic& core, const LitSavedLook& look) {
+    const auto command = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
+    for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
+        if (LitVisibility(actor->GetVisibilityMode()) != actor->GetVisibilityAtRest() &&
+            (actor->GetVisibilityMode() != LIT_MODE_HIDDEN || look.WasHidden(*actor)))
+            command->SetActorVisibility(actor, actor->GetVisibilityMode());
+    if (command->IsEmpty()) return;
+    command->SetChained(true);
+    core.GetCommandManager()->PushCommand(command);
+}
+
 /// Objects and timeline as the animation begins, in one step.
-void RestoreAnimation(const CLitVornic& core, const LitRef<CLitView>& start) {
+void RestoreAnimation(const CLitVornic& core, const LitRef<CLitView>& start,
+                      const LitSavedLook& look) {
     const auto view = LitMake<CLitCmdChangeView>(core.GetCurrentViewport());
     view->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     view->SetView(start);
     core.GetCommandManager()->PushCommand(view);
+    KeepVisibility(core, look);
     const auto time = LitMake<CLitCmdChangeTimePos>(core.GetKeyframer());
     time->SetChained(true);
     core.GetCommandManager()->PushCommand(time);
@@ -331,7 +349,8 @@ void CLitOGLWnd::AddAnimationCommands() {
     AddCommand(
         COMMAND_RESTORE_ANIMATION_PROPERTIES,
         [this, findAnimationView] {
-            if (CLitView* const start = findAnimationView()) RestoreAnimation(*GetVornic(), start);
+            if (CLitView* const start = findAnimationView())
+                RestoreAnimation(*GetVornic(), start, m_savedLook);
         },
         [findAnimationView](CLitUICommand& state) { state.Enable(findAnimationView()); });
 }

@@ -72,3 +72,8 @@ bool LitSavedLook::IsGone(const CLitVornic& core) const {
     // Who shows one part alone hides all others, too.
     return isHiddenAgain && !isLook;
 }
+
+bool LitSavedLook::WasHidden(const CLitActor& actor) const {
+    const auto former = m_atOpening.find(&actor);
+    return former != m_atOpening.end() && former->second == LIT_INVISIBLE;
+}

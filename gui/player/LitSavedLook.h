@@ -4,6 +4,7 @@
 
 #include <unordered_map>
 
+class CLitActor;
 class CLitVornic;
 
 /// Hiding parts for a look is no work, but the file has it when the document is saved meanwhile.
@@ -15,6 +16,8 @@ public:
     /// Something is shown again, or hidden again and nothing else with it, as it was at first, and
     /// otherwise in the file.
     bool IsGone(const CLitVornic& core) const;
+    /// When the document was opened.
+    bool WasHidden(const CLitActor& actor) const;
 
 private:
     /// Only to be compared with: some may be gone.

@@ -425,6 +425,9 @@ bool CLitCmdChangeView::Apply() {
                                                 : state.m_view;
     const bool isShown = current && !current->m_bBuiltIn &&
                          manager->GetViews(CLitView::LIT_VIEW).Contains(current.get());
+    // Taken back, the animation shows itself when its mode returns.
+    const bool returns = state.m_bCaptured && state.m_mode == LitVornicMode::LIT_ANIMATION_MODE &&
+                         !core->IsAnimationMode();
     if (state.m_mode) core->ChangeMode(*state.m_mode, state.m_animation);
     // Views from CAD data only change what is seen, too, but take the place of the present one.
     const bool isOverAnimation =
@@ -432,9 +435,7 @@ bool CLitCmdChangeView::Apply() {
                                       : state.m_view->GetType() != CLitView::LIT_VIEW &&
                                             core->IsViewInAnimation());
     if (IsNotifying()) core->SetViewInAnimation(isOverAnimation);
-    // Taken back, the animation shows itself.
-    if (isOverAnimation || !state.m_bCaptured || state.m_mode != LitVornicMode::LIT_ANIMATION_MODE)
-        Show(*core, state);
+    if (isOverAnimation || !returns) Show(*core, state);
     core->SetCurrentView(isShown ? current : nullptr);
     // Others apply views for a moment, and then what was there before.
     const bool isRecorded = state.m_bCaptured || m_before.m_bCaptured;

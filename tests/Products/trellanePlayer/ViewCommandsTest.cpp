@@ -733,6 +733,46 @@ TEST_F(ViewCommandsTest, what_is_noted_in_a_view_stays_out_of_the_animation_and_
     }
 }
 
+TEST_F(ViewCommandsTest,
+       the_start_of_the_animation_comes_back_for_good_and_leaves_new_notes_alone) {
+    Run(COMMAND_REWIND);
+    const LitRef<CLitView> start = GetCore().GetViewManager()->CaptureView(
+        *GetCore().GetCurrentViewport(), QStringLiteral("Start"), false);
+    start->m_bBuiltIn = true;
+    GetViewports().GetViews().AddUnique(start);
+    const LitRef<CLitText> label = CLitQueryText1Point::BuildLabel(
+        {*GetCore().GetCurrentViewport(), QPoint(300, 200), LitPlacement::DOCUMENT},
+        LitReference::MakePoint({}, nullptr), LitLabelMode::LABEL);
+    const LitRef<CLitCmdComposite> step = MakeCompositeStep(GetCore());
+    AppendCreation(*step, GetCore(), std::array<CLitActor*, 1>{label.get()});
+    CommitStep(GetCore(), step);
+    ASSERT_TRUE(label->IsVisible());
+
+    // On the screen and in the document.
+    const auto describe = [this] {
+        Look look;
+        for (CLitActor* const actor :
+             GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
+            if (actor->GetAssyRoot())
+                look[actor->GetIdent().toStdString()] = {double(actor->GetVisibilityMode()),
+                                                         double(actor->GetVisibilityAtRest())};
+        return look;
+    };
+    const Look wanted = describe();
+    SelectSomeParts();
+    for (const int command : {COMMAND_HIDE_SELECTION, COMMAND_GHOST_SELECTION, COMMAND_SHOW_ALL,
+                              COMMAND_TOGGLE_COLLABORATION}) {
+        Run(command);
+        const Look changed = describe();
+        EXPECT_NE(Compare(changed, wanted), "") << command;
+        Run(COMMAND_RESTORE_ANIMATION_PROPERTIES);
+        EXPECT_EQ(Compare(describe(), wanted), "") << command;
+        Run(COMMAND_UNDO);
+        EXPECT_EQ(Compare(describe(), changed), "") << command;
+        Run(COMMAND_UNDO);
+    }
+}
+
 TEST_F(ViewCommandsTest, annotations_that_are_hidden_in_a_view_stay_in_the_animation) {
     constexpr int VIEW = 2;
     const auto add = [this](const LitRef<CLitActor>& actor) {
