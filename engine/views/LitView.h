@@ -27,6 +27,7 @@ class CLitSelectionHotSpot;
 class CLitViewProperties;
 class CLitViewport;
 class CLitVornic;
+struct LitLeftChanges;
 namespace platform {
 class XmlElement;
 }
@@ -152,6 +153,9 @@ public:
     std::vector<LitForwardRef<CLitActor>> m_toggledActors;
     /// See LitNoteUserChange.
     LitChangesInView m_changes;
+    /// What the user had changed there when he left the view. Null for nothing; neither saved nor
+    /// copied.
+    std::shared_ptr<LitLeftChanges> m_leftChanges;
 
     /// Settings of what there is one of. Sets hold saved properties only; none is as good as an
     /// empty one.

@@ -2,7 +2,6 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
-#include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/paper/widgets/Lit2dWidgetArea.h"
@@ -19,6 +18,7 @@
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/package/LitLinkedPackages.h"
+#include "engine/views/LitLeftChanges.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitUnaskedChanges.h"
 #include "engine/views/LitUntakenChanges.h"
@@ -63,6 +63,7 @@ constexpr int TEXT_SAVE_AS = 76002, TEXT_PACKAGE_FILTER = 76003;
 constexpr int TEXT_FILE_PROTECTED = 75110, TEXT_FOLDER_PROTECTED = 75111;
 constexpr int TEXT_CHANGED_SINCE_OPENING = 75112, TEXT_CHANGED_WHILE_SAVING = 70014;
 constexpr int TEXT_WITHOUT_PASSWORD = 75114, TEXT_UPDATE_VIEW = 70015, TEXT_NOT_SAVED = 70019;
+constexpr int TEXT_UPDATE_VIEWS = 70027;
 constexpr int TEXT_INCOMPLETE = 71127;
 
 QString GetLowerExtension(const QString& path) { return CLitIO::GetExtension(path).toLower(); }
@@ -304,29 +305,24 @@ platform::PromptAnswer CLitOGLWnd::AskToReplace(int text, const QString& path) {
                           .owner = this});
 }
 
-static void ReplaceShownView(const CLitVornic& core, CLitView& updated) {
-    const auto command = LitMake<CLitCmdChangeListViews>(core.GetViewportManager());
-    command->ReplaceView(core.GetCurrentView(), &updated);
-    // Its camera isn't that of the moment.
-    updated.SetThumbnail(nullptr, false);
-    command->m_bMakeThumbnails = true;
-    core.GetCommandManager()->PushCommand(command);
-}
-
 bool CLitOGLWnd::TakeIntoView() {
     const LitRef<CLitVornic> core = GetVornic();
     // What a script saves is as the script has left it.
     if (platform::Unattended::isScriptAtWork()) return true;
-    const LitRef<CLitView> updated = LitFindUntakenChanges(*core);
-    if (!updated) return true;
+    const LitViewUpdates updates = LitFindViewUpdates(*core);
+    if (updates.empty()) return true;
+    QStringList names;
+    for (const LitViewUpdate& update : updates)
+        names << update.m_view->GetDisplayName();
+    const int text = updates.size() == 1 ? TEXT_UPDATE_VIEW : TEXT_UPDATE_VIEWS;
     const platform::PromptAnswer answer =
-        platform::ask({.text = platform::text(TEXT_UPDATE_VIEW, {updated->GetDisplayName()}),
+        platform::ask({.text = platform::text(text, {names.join(QStringLiteral(", "))}),
                        .buttons = platform::PromptButtons::YesNoCancel,
                        .owner = this});
     if (answer == platform::PromptAnswer::Yes)
-        ReplaceShownView(*core, *updated);
+        LitUpdateViews(*core, updates);
     else if (answer == platform::PromptAnswer::No)
-        LitLeaveOutChanges(*core);
+        LitLeaveOutUpdates(*core, updates);
     return answer != platform::PromptAnswer::Cancel;
 }
 

@@ -116,6 +116,7 @@ bool CLitCmdChangeTimePos::Apply() {
     m_keyframer->ClearStopFrame(); // leaving is no pause
     CLitVornic* const core = FindCore(*m_keyframer);
     if (core && !m_bSwapped) core->ChangeMode(LitVornicMode::LIT_ANIMATION_MODE);
+    if (m_seenView) m_seenView->m_leaving.Set(!m_bSwapped);
     const auto time = float(m_nTarget);
     if (time != m_keyframer->GetTime()) {
         m_keyframer->SetTimePos(time, source ? source : this, true);

@@ -96,6 +96,7 @@ void CLitCmdChangeListViews::RenameView(CLitView* view, const QString& name) {
     renamed->SetName(view->GetName());
     renamed->SetDisplayName(name);
     renamed->SetThumbnail(view->GetThumbnail(), false);
+    renamed->m_leftChanges = view->m_leftChanges;
     Replace(view, renamed.get());
 }
 

@@ -444,6 +444,7 @@ bool CLitCmdChangeView::Apply() {
     if (isRecorded && !layer) {
         core->GetViewManager()->m_bStartView = state.m_bStartView;
         if (isShown) current->m_changes = state.m_changes;
+        m_leaving.Set(!state.m_current);
     }
     CLitNavigator* const navigator = m_pViewport->GetNavigator();
     if (state.m_camera && navigator && navigator->GetCamera()) navigator->SetView(*state.m_camera);
@@ -489,6 +490,8 @@ void CLitCmdChangeView::Capture() {
     } else {
         const LitRef<CLitView> changed = LitFindUntakenChanges(*core);
         views->m_leftWithChanges = changed ? changed->GetDisplayName() : QString();
+        // Who shows the same view once more wants it as it was.
+        if (changed && changed->GetName() != m_target.m_currentName) m_leaving.Leave(*core);
         // What is captured doesn't know the picture over which the lens lies.
         if (const CLitInspector* const lens = m_pViewport->GetInspector();
             lens && lens->HasTarget())

@@ -3,6 +3,7 @@
 #include "engine/commands/history/LitCommand.h"
 #include "engine/document/core/LitForwardRef.h"
 #include "engine/views/LitChangesInView.h"
+#include "engine/views/LitLeftChanges.h"
 #include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 
@@ -41,6 +42,8 @@ public:
     void SetNotifyVisibility(bool on) { m_bNotifyVisibility = on; }
     /// Everything is there at once.
     void SetSmooth(bool on) { m_bSmooth = on; }
+    /// Of the view that was seen before.
+    LitViewLeaving m_leaving;
 
     bool IsEdit() const override { return false; }
     bool IsLook() const override { return true; }

@@ -314,6 +314,8 @@ TEST_F(ChangesInViewsTest, a_locked_lens_belongs_to_the_view_if_the_user_wants_t
         show(0);
         open();
         if (!lens.IsButtonActive(LIT_BUTTON_LOCK)) press(LIT_BUTTON_LOCK);
+        m_prompts.answers = {No};
+        EXPECT_TRUE(GetFrame().GetView()->OnFileSave());
         show(place);
         open();
         Save({});

@@ -115,6 +115,7 @@ TEST_F(UnsavedWorkTest, the_player_asks_after_edits_alone) {
         {"everything", [&] { Run(COMMAND_SHOW_ALL); }, false},
         {"lens", [&] { Run(COMMAND_DIGGER), Run(COMMAND_DIGGER); }, false},
         {"render mode", [&] { Run(COMMAND_RENDER_WIREFRAME); }, true},
+        {"former render mode", [&] { Run(COMMAND_UNDO); }, false},
         {"time", [&] { Run(COMMAND_REWIND); }, false},
         {"render mode in the animation", [&] { Run(COMMAND_RENDER_WIREFRAME); }, false},
         {"visibility in the animation", [&] { Run(COMMAND_SHOW_ALL); }, false},

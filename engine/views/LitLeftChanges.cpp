@@ -1,0 +1,147 @@
+#include "engine/views/LitLeftChanges.h"
+
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
+#include "engine/commands/views/LitCmdChangeView.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/render/images/LitBufferColor.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitLostNodes.h"
+#include "engine/selection/LitPropertyMap.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitSamePlace.h"
+#include "engine/views/LitUntakenChanges.h"
+#include "engine/views/LitView.h"
+#include "Fennix/property/LitPropertySet.h"
+
+#include <set>
+
+namespace {
+
+/// The object's present values with what the user had changed in the former ones. What has changed
+/// since stays. Null when nothing is taken; sets may be missing.
+LitRef<CLitPropertySet> TakeChanges(const CLitModifiable& object, const CLitPropertySet* present,
+                                    const CLitPropertySet* former, const CLitPropertySet* changed) {
+    const auto taken = present ? LitMake<CLitPropertySet>(*present) : LitMake<CLitPropertySet>();
+    std::vector<CLitProperty*> values;
+    for (const CLitPropertySet* const set : {former, changed})
+        if (set) set->GetProperties(values);
+    bool isOther = false;
+    for (const CLitProperty* const value : values) {
+        const std::int32_t id = value->GetNameID();
+        const CLitProperty* const old = former ? former->FindProperty(id) : nullptr;
+        const CLitProperty* const own = changed ? changed->FindProperty(id) : nullptr;
+        const auto isOld = [&](const CLitProperty* known) {
+            return known && old ? LitIsSameValue(object, *known, old) : known == old;
+        };
+        if (isOld(own) || !isOld(taken->FindProperty(id))) continue;
+        if (own)
+            taken->SetProperty(LitClone(*own));
+        else
+            taken->RemoveProperty(id);
+        isOther = true;
+    }
+    return isOther ? taken : nullptr;
+}
+
+/// The view with what the user had changed there; null when it lacks nothing of that.
+LitRef<CLitView> TakeChanges(const CLitView& view, const LitLeftChanges* left) {
+    if (!left || left->m_bLeftOut) return nullptr;
+    const CLitView &former = *left->m_former, &changed = *left->m_updated;
+    const LitRef<CLitView> updated = LitClone(view);
+    updated->SetName(view.GetName());
+    updated->m_changes = view.m_changes.GetOfPages();
+    bool isOther = false;
+    for (std::uint8_t place = 0; place < CLitView::LIT_PART_COUNT; ++place) {
+        const auto part = CLitView::Part(place);
+        const LitRef<CLitPropertySet> taken =
+            TakeChanges(*view.GetVornic()->GetCurrentViewport(), view.GetSet(part),
+                        former.GetSet(part), changed.GetSet(part));
+        if (!taken) continue;
+        updated->SetSet(part, *taken);
+        // It has turned with the vertical axis.
+        if (part == CLitView::LIT_NAVIGATOR) updated->SetCameraMap(changed.GetCameraMap());
+        isOther = true;
+    }
+    std::set<LitRef<CLitModifiable>> objects;
+    for (const CLitView* const known : {&former, &changed})
+        known->GetPropertyMap().CollectObjects(objects);
+    for (const LitRef<CLitModifiable>& object : objects) {
+        auto* const node = dynamic_cast<CLitAssyNode*>(object.get());
+        if (node && HasLeftTheDocument(*node)) continue;
+        const auto getSet = [&object](const CLitView& known) {
+            return known.GetPropertyMap().FindObjectSet(object.get());
+        };
+        const LitRef<CLitPropertySet> taken =
+            TakeChanges(*object, getSet(view), getSet(former), getSet(changed));
+        if (!taken) continue;
+        if (taken->GetCount() > 0)
+            updated->GetPropertyMap().SetObjectSet(object.get(), taken);
+        else
+            updated->GetPropertyMap().RebindByName(object.get());
+        isOther = true;
+    }
+    return isOther ? updated : nullptr;
+}
+
+} // namespace
+
+void LitViewLeaving::Leave(const CLitVornic& core) {
+    const LitRef<CLitView> present = LitFindUntakenWork(core);
+    if (!present) return;
+    m_view = core.GetCurrentView();
+    m_before = m_view->m_leftChanges;
+    // He may have left it before.
+    const LitRef<CLitView> updated = TakeChanges(*present, m_before.get());
+    m_after = std::make_shared<LitLeftChanges>();
+    m_after->m_former = LitClone(*m_view);
+    m_after->m_updated = updated ? updated : present;
+    Set(true);
+}
+
+void LitViewLeaving::Set(bool isLeft) const {
+    if (m_view) m_view->m_leftChanges = isLeft ? m_after : m_before;
+}
+
+LitViewUpdates LitFindViewUpdates(const CLitVornic& core) {
+    LitViewUpdates updates;
+    const bool isSeen = !core.IsAnimationMode() || core.IsViewInAnimation();
+    const LitRef<CLitView> present = LitFindUntakenChanges(core);
+    for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews()) {
+        const bool isCurrent = view == core.GetCurrentView();
+        const LitRef<CLitView> known = isCurrent && present ? present : view;
+        const LitRef<CLitView> updated = TakeChanges(*known, view->m_leftChanges.get());
+        if (updated)
+            updates.push_back({view, updated, isCurrent && isSeen});
+        else if (known != view)
+            updates.push_back({view, known});
+    }
+    return updates;
+}
+
+void LitUpdateViews(const CLitVornic& core, const LitViewUpdates& updates) {
+    const auto replace = LitMake<CLitCmdChangeListViews>(core.GetViewportManager());
+    const auto show = LitMake<CLitCmdChangeView>(core.GetCurrentViewport());
+    for (const LitViewUpdate& update : updates) {
+        replace->ReplaceView(update.m_view.get(), update.m_updated.get());
+        // Its camera isn't that of the moment.
+        update.m_updated->SetThumbnail(nullptr, false);
+        if (update.m_bShownWithout) show->SetView(update.m_updated);
+    }
+    replace->m_bMakeThumbnails = true;
+    core.GetCommandManager()->PushCommand(replace);
+    if (!show->GetView()) return;
+    show->MakeCurrent();
+    show->SetSmooth(false);
+    show->SetChained(true);
+    core.GetCommandManager()->PushCommand(show);
+}
+
+void LitLeaveOutUpdates(const CLitVornic& core, const LitViewUpdates& updates) {
+    for (const LitViewUpdate& update : updates) {
+        if (update.m_view->m_leftChanges) update.m_view->m_leftChanges->m_bLeftOut = true;
+        if (update.m_view.get() == core.GetCurrentView()) LitLeaveOutChanges(core);
+    }
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "engine/document/core/LitForwardRef.h"
+
+#include <memory>
+#include <vector>
+
+class CLitView;
+class CLitVornic;
+
+/// What the user had changed in a view when he left it, and only an update of that view would have
+/// kept (LitFindUntakenWork).
+struct LitLeftChanges {
+    /// The view as it was then
+    /// @{
+    LitForwardRef<CLitView> m_former;
+    LitForwardRef<CLitView> m_updated;
+    /// @}
+    /// He prefers to save the view without them.
+    bool m_bLeftOut = false;
+};
+
+/// Of a step that shows something else than the present view.
+class LitViewLeaving {
+public:
+    /// From then on the view has what the user has changed there: CLitView::m_leftChanges.
+    void Leave(const CLitVornic& core);
+    /// The step is redone or undone.
+    void Set(bool isLeft) const;
+
+private:
+    /// Null when nothing was changed there.
+    LitForwardRef<CLitView> m_view;
+    std::shared_ptr<LitLeftChanges> m_before;
+    std::shared_ptr<LitLeftChanges> m_after;
+};
+
+/// A view of the document that lacks what the user has changed there.
+struct LitViewUpdate {
+    LitForwardRef<CLitView> m_view;
+    /// The one that is to take its place
+    LitForwardRef<CLitView> m_updated;
+    /// It is shown again since, without some of the changes.
+    bool m_bShownWithout = false;
+};
+using LitViewUpdates = std::vector<LitViewUpdate>;
+
+/// Of the shown view and of those that were left.
+LitViewUpdates LitFindViewUpdates(const CLitVornic& core);
+/// In one step.
+void LitUpdateViews(const CLitVornic& core, const LitViewUpdates& updates);
+/// The user prefers to save these views as they are.
+void LitLeaveOutUpdates(const CLitVornic& core, const LitViewUpdates& updates);

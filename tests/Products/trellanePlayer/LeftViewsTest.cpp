@@ -1,0 +1,117 @@
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "tests/Products/trellanePlayer/OpenPlayer.h"
+
+#include <functional>
+#include <map>
+
+using enum platform::PromptAnswer;
+
+namespace {
+
+class LeftViewsTest : public OpenPlayer {
+protected:
+    void SetUp() override {
+        OpenPlayer::SetUp();
+        WriteAndOpen("sample.vrk");
+        GetViewports().SetCameraSmoothTime(0);
+        for (CLitActor* const actor :
+             GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_ALL)) {
+            if (actor->GetDisplayName() == u"Cable gland") m_part = actor;
+            if (actor->GetDisplayName() == u"Ring gear z54") m_other = actor;
+        }
+        ASSERT_TRUE(m_part && m_other);
+    }
+
+    CLitVornic& GetCore() { return *GetFrame().GetVornic(); }
+    CLitViewportManager& GetViewports() { return *GetCore().GetViewportManager(); }
+    void Show(std::size_t place) {
+        CLitUICommands(GetCore().GetCurrentViewport(), &GetCore())
+            .ApplyView(*GetViewports().GetViews()[place]);
+    }
+    void SetRed(CLitActor& part, std::uint8_t red) {
+        const auto color = LitMake<CLitPropColor>(u"Actor.Color");
+        color->SetValue(CLitColor(red, 0, 0));
+        const auto command = LitMake<CLitCmdChangePropertyMap>(GetCore().GetPropertyManager());
+        command->GetMap().SetProperty(&part, color);
+        GetCore().GetCommandManager()->PushCommand(command);
+    }
+    /// In the view; 0 for the part's own colour.
+    int GetRed(std::size_t place, CLitActor& part) {
+        const std::int32_t id = CLitPropIDServer::Instance().GetID(u"Actor.Color");
+        const auto color = GetViewports().GetViews()[place]->GetRecord(part, id);
+        return color ? dynamic_cast<CLitPropColor&>(*color).GetValue().m_nRed : 0;
+    }
+    void Save(platform::PromptAnswer answer) {
+        m_prompts.texts.clear();
+        m_prompts.answers = {answer};
+        EXPECT_TRUE(GetFrame().GetView()->OnFileSave());
+    }
+
+    LitRef<CLitActor> m_part;
+    LitRef<CLitActor> m_other;
+};
+
+} // namespace
+
+TEST_F(LeftViewsTest, take_what_was_changed_there_when_the_user_saves_and_wants_that) {
+    CLitCommandManager& history = *GetCore().GetCommandManager();
+    const std::size_t steps = history.GetDoneCount();
+    const auto editViews = [&](const auto& edit) {
+        const auto command = LitMake<CLitCmdChangeListViews>(&GetViewports());
+        edit(*command, GetViewports().GetViews()[0]);
+        history.PushCommand(command);
+    };
+    const std::map<char, std::function<void()>> actions = {
+        {'0', [&] { Show(0); }},
+        {'1', [&] { Show(1); }},
+        {'w', [&] { Run(COMMAND_REWIND); }},
+        {'a', [&] { SetRed(*m_part, 11); }},
+        {'b', [&] { SetRed(*m_part, 22); }},
+        {'c', [&] { SetRed(*m_other, 33); }},
+        {'h',
+         [&] {
+             GetCore().GetSelectionManager()->Select(m_part.get());
+             Run(COMMAND_HIDE_SELECTION);
+         }},
+        {'u', [&] { Run(COMMAND_UNDO); }},
+        {'r', [&] { Run(COMMAND_REDO); }},
+        {'n', [&] { editViews([](auto& list, auto* view) { list.RenameView(view, "New"); }); }},
+        {'d', [&] { editViews([](auto& list, auto* view) { list.RemoveView(view); }); }},
+        {'s', [&] { Save(No); }}};
+    // The colours that the part has in the first two views afterwards, and another one in the
+    // first.
+    const struct {
+        const char* m_steps;
+        int m_first;
+        int m_second;
+        int m_other = 0;
+    } cases[] = {{"0a1", 11, 0},   {"0a1bw", 11, 22},    {"0aw", 11, 0},       {"0a1uu1", 0, 0},
+                 {"0a1ur", 11, 0}, {"0awur", 11, 0},     {"0a1n", 11, 0},      {"0a1b0b1", 22, 22},
+                 {"0a10", 11, 0},  {"0a00", 0, 0},       {"0a1sb", 0, 22},     {"0a1d", 0, 0},
+                 {"0h1", 0, 0},    {"0a10c", 11, 0, 33}, {"0a10c1", 11, 0, 33}};
+    for (const auto& [list, first, second, other] : cases) {
+        SCOPED_TRACE(list);
+        for (const char* step = list; *step; ++step)
+            actions.find(*step)->second();
+        Save(Yes);
+        EXPECT_EQ(m_prompts.texts.size(), first || second ? 1 : 0);
+        EXPECT_EQ(GetRed(0, *m_part), first);
+        EXPECT_EQ(GetRed(1, *m_part), second);
+        EXPECT_EQ(GetRed(0, *m_other), other);
+        while (history.GetDoneCount() > steps)
+            Run(COMMAND_UNDO);
+        EXPECT_EQ(GetRed(0, *m_part), 0);
+    }
+}
