@@ -12,6 +12,7 @@
 #include "engine/viewport/LitViewportPropSet.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "sgl/geosets/sglGeoSet.h"
+#include "sgl/state/sglBlending.h"
 #include "sgl/state/sglLighting.h"
 #include "sgl/state/sglLineWidth.h"
 #include "sgl/state/sglMaterial.h"
@@ -42,13 +43,36 @@ CLitColor GetColor(const sglRef<sglDrawable>& drawable) {
     return none;
 }
 
+// With that material, a surface has colours that it doesn't tell.
+bool ShowsVertexColors(const sglDrawable& drawable, const sglMaterial* material) {
+    const auto* const set = dynamic_cast<const sglGeoSet*>(&drawable);
+    return set && set->getPrimitiveClass() == SGL_POLYGONS && material &&
+           material->getColorMaterialMode() && set->getColorBinding() != SGL_OFF;
+}
+
 // More than one colour, or one that the material doesn't tell.
 bool HasVertexColors(const sglDrawable& drawable) {
     const auto* const set = dynamic_cast<const sglGeoSet*>(&drawable);
     if (!set) return false;
     if (set->getPrimitiveClass() != SGL_POLYGONS) return set->getColorBinding() > SGL_OVERALL;
-    const sglMaterial* const material = FindMaterial(drawable);
-    return material && material->getColorMaterialMode() && set->getColorBinding() != SGL_OFF;
+    return ShowsVertexColors(drawable, FindMaterial(drawable));
+}
+
+// Colours of vertices take the place of the material's, opacity included. There may be millions of
+// them, so a fade leaves them alone and blends the whole surface by one opacity.
+const sglRef<sglStatelet>& GetFadeOfVertexColors(float opacity) {
+    static std::array<sglRef<sglStatelet>, 256> s_fades;
+    const auto alpha = std::uint8_t(opacity * 255 + 0.5f);
+    if (!s_fades[alpha])
+        s_fades[alpha] = sglMake<sglBlending>(GL_CONSTANT_ALPHA, GL_ONE_MINUS_CONSTANT_ALPHA, true,
+                                              float(alpha) / 255);
+    return s_fades[alpha];
+}
+
+// A new material brings these anew.
+bool GoesWithMaterial(int type) {
+    return type == sglStateletType::Material || type == sglStateletType::Transparency ||
+           type == sglStateletType::Blending || type == sglStateletType::CullMode;
 }
 
 // Of an array with that binding.
@@ -367,6 +391,7 @@ CLitActor::OwnLook::OwnLook(const CLitActor& actor, bool forFile) {
             m_shown.back().m_arrayColors = OwnMaterials::ArrayColors(set);
             own->m_arrayColors.GiveTo(set);
         }
+        RemoveStatelets(*drawable, sglStateletType::Blending);
         if (!own->m_material) {
             RemoveStatelets(*drawable, sglStateletType::Material);
         } else if (own->m_material->getTextureCount()) {
@@ -432,9 +457,7 @@ void CLitActor::UpdateRenderStates(const CLitMaterial& material, unsigned frontF
         bool lit = false;
         for (const auto& statelet : GetStatelets(*drawable)) {
             const int type = statelet->getType();
-            if (type == sglStateletType::Material || type == sglStateletType::Transparency ||
-                type == sglStateletType::CullMode ||
-                (type == sglStateletType::FrontFace && frontFace))
+            if (GoesWithMaterial(type) || (type == sglStateletType::FrontFace && frontFace))
                 continue;
             lit = lit || type == sglStateletType::Lighting;
             statelets.push_back(statelet);
@@ -442,10 +465,15 @@ void CLitActor::UpdateRenderStates(const CLitMaterial& material, unsigned frontF
         if (!lit) statelets.push_back(LightingStatelet(true));
         if (frontFace == GL_CW) statelets.push_back(ClockwiseStatelet());
         const sglMaterial* const original = own ? own->m_material.get() : FindMaterial(*drawable);
-        statelets.push_back(SharedMaterials::Get(*drawable, original, look, painted));
+        const auto shown = SharedMaterials::Get(*drawable, original, look, painted);
+        statelets.push_back(shown);
         // Which sides are seen is up to the viewport.
         if (transparent || look.m_diffuse.m_nAlpha < 255)
             statelets.push_back(TransparencyStatelet());
+        // Some of the colours may be see-through by themselves.
+        const float fading = GetFading(look, ownColor);
+        if (fading < 1 && ShowsVertexColors(*drawable, shown.get()))
+            statelets.push_back(GetFadeOfVertexColors(fading));
         drawable->setStatelets(0, std::move(statelets));
     }
 
@@ -464,11 +492,8 @@ void CLitActor::SetMaterialStatelet(sglMaterial* material) {
     const bool transparent = material->getAlpha() < 1;
     for (const auto& drawable : m_drawables) {
         sglStateletList::Statelets statelets = GetStatelets(*drawable);
-        std::erase_if(statelets, [](const auto& statelet) {
-            return statelet->getType() == sglStateletType::Material ||
-                   statelet->getType() == sglStateletType::Transparency ||
-                   statelet->getType() == sglStateletType::CullMode;
-        });
+        std::erase_if(statelets,
+                      [](const auto& statelet) { return GoesWithMaterial(statelet->getType()); });
         statelets.emplace_back(material);
         if (transparent) statelets.push_back(TransparencyStatelet());
         drawable->setStatelets(0, std::move(statelets));

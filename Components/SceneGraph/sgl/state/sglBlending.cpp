@@ -3,8 +3,8 @@
 #include "sgl/base/sglValueName.h"
 #include "sgl/state/sglStateCache.h"
 
-sglBlending::sglBlending(GLenum source, GLenum destination, bool on)
-    : sglStatelet(sglStateletType::Blending) {
+sglBlending::sglBlending(GLenum source, GLenum destination, bool on, float opacity)
+    : sglStatelet(sglStateletType::Blending), m_opacity(opacity) {
     set(source, destination, on);
 }
 
@@ -28,6 +28,7 @@ void sglBlending::print(std::ostream& stream, const std::string& indent) const {
 
 void sglBlending::apply(sglStateCache& cache) const {
     glBlendFunc(m_source, m_destination);
+    glBlendColor(0, 0, 0, m_opacity);
     cache.updateBlending();
 }
 

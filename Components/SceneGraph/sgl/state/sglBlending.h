@@ -7,8 +7,9 @@
 /// How a new colour mixes with the one already there.
 class sglBlending : public sglStatelet {
 public:
+    /// `opacity` is what GL_CONSTANT_ALPHA stands for.
     explicit sglBlending(GLenum source = GL_SRC_ALPHA, GLenum destination = GL_ONE_MINUS_SRC_ALPHA,
-                         bool on = false);
+                         bool on = false, float opacity = 1);
 
     void print(std::ostream& stream, const std::string& indent) const override;
     void apply(sglStateCache& cache) const override;
@@ -21,5 +22,6 @@ public:
 private:
     GLenum m_source;
     GLenum m_destination;
+    float m_opacity;
     bool m_on;
 };

@@ -183,6 +183,19 @@ TEST_F(LitRendererTest, BackCullingLeavesOutTheFarWallOfSeeThroughParts) {
     EXPECT_NEAR(Draw(0, 0).blue(), 127, 8);
 }
 
+TEST_F(LitRendererTest, APartWithColouredVerticesFadesLikeOthers) {
+    const auto faces = MakeLitTriangle();
+    FindMaterial(*faces)->setColorMaterial(GL_FRONT_AND_BACK, GL_DIFFUSE);
+    faces->setColors(SGL_PER_VERTEX, MakeArray(std::vector<sglVec4f>(3, {0, 1, 0, 1})));
+    const auto part = AddPart(faces);
+    const auto alpha = LitMake<CLitPropUChar>(u"Actor.Alpha");
+    for (const int opacity : {255, 128, 0, 255}) {
+        alpha->SetValue(std::uint8_t(opacity));
+        part->FindModifier(alpha->GetID(), true)->Apply(alpha.get());
+        EXPECT_NEAR(Draw(0.3f, 0.3f).blue(), 255 - opacity, 20) << "the background behind it";
+    }
+}
+
 TEST_F(LitRendererTest, WhatIsPlacedOnASeeThroughPartLandsOnItsNearSide) {
     const auto box = AddBox(-0.5f, -0.5f, 0.5f, 0.5f);
     box->UpdateRenderStates(CLitMaterial(CLitColor(200, 0, 0, 128)));
