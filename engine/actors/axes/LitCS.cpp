@@ -16,6 +16,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropVect.h"
 
 namespace {
 
@@ -176,8 +177,19 @@ void CLitCS::SetOriginCoordinate(int axis, float value) {
     ChangeFrame(frame);
 }
 
+sglVec3f CLitCS::GetRotationAngles() const {
+    sglVec3f scale;
+    CLitFrame unscaled;
+    const bool isScaled = CLitFrame::DecomposeScale(GetLocalFrame().GetMatrix(), scale, unscaled);
+    sglMatrixf rotation = isScaled ? unscaled.GetMatrix() : GetLocalFrame().GetMatrix();
+    rotation.setColumn(3, {});
+    return Matrix4x4IsNear(rotation, CLitFrame::MakeRotationXYZ(m_typedAngles), 1e-4)
+               ? m_typedAngles
+               : GetLocalFrame().GetRotationAngles();
+}
+
 void CLitCS::SetRotationAngle(int axis, float radians) {
-    const sglVec3f former = GetLocalFrame().GetRotationAngles();
+    const sglVec3f former = GetRotationAngles();
     sglVec3f angles = former;
     if (std::exchange(angles[axis], radians) == radians) return;
     // In a mirrored or stretched group it is mirrored or stretched itself, and stays so.
@@ -186,6 +198,9 @@ void CLitCS::SetRotationAngle(int axis, float radians) {
     frame.SetMatrix(CLitFrame::MakeRotationXYZ(angles) * frame.GetInverseMatrix() *
                     GetLocalFrame().GetMatrix());
     frame.SetOrigin(GetLocalFrame().GetOrigin());
+    const auto typed = LitMake<CLitPropVect>(TYPED_ANGLES);
+    typed->SetValue(angles);
+    ChangeProperty(typed, false);
     ChangeFrame(frame);
 }
 

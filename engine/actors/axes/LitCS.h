@@ -66,14 +66,20 @@ protected:
     LitDragTransaction m_drag{*this};
 
 private:
+    static constexpr QStringView TYPED_ANGLES = u"CoordinateSystem.Angles";
+
     void StoreCurrent(bool on);
     static const LitPropertyTable<CLitCS>& GetProperties();
     static void AddPlacementRows(LitPropertyTable<CLitCS>& table);
     void SetOriginCoordinate(int axis, float value);
+    /// As they were typed, as long as it still stands like that.
+    sglVec3f GetRotationAngles() const;
     void SetRotationAngle(int axis, float radians);
     CLitLocation ComputeDragLocation(const CLitAnchor& handle) const;
 
     std::array<LitRef<CLitLine>, 3> m_axisLines;
     CLitLocation m_dragStart;
+    /// About x, y and z, in radians. Other angles may give the same rotation.
+    sglVec3f m_typedAngles;
     bool m_bEnabled = false;
 };

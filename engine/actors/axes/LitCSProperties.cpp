@@ -2,6 +2,7 @@
 #include "engine/actors/axes/LitDrawCS.h"
 #include "engine/annotations/lines/LitActorRows.h"
 #include "engine/scene/drawn/LitPropertyTable.h"
+#include "Fennix/property/LitPropVect.h"
 
 #include <algorithm>
 #include <cmath>
@@ -71,6 +72,11 @@ void CLitCS::AddPlacementRows(LitPropertyTable<CLitCS>& table) {
                                       u"CoordinateSystem.Oz"};
     constexpr QStringView ROTATION[] = {u"CoordinateSystem.RotateLambda",
                                         u"CoordinateSystem.RotateMu", u"CoordinateSystem.RotateNu"};
+    // Before the rows that follow from it: undo restores them in this order.
+    table.Add(
+        MakePropertyPrototype<CLitPropVect>(TYPED_ANGLES, {.m_nOff = LIT_PROP_VISIBLE | DERIVED}),
+        &CLitCS::m_typedAngles,
+        [](CLitCS& system, const sglVec3f& angles) { system.m_typedAngles = angles; });
     for (int axis = 0; axis < 3; ++axis)
         table.Add(
             MakeLengthPrototype(ORIGIN[axis],
@@ -82,10 +88,7 @@ void CLitCS::AddPlacementRows(LitPropertyTable<CLitCS>& table) {
             ROTATION[axis], {CS_LABEL_ROTATION + axis, ROTATION_GROUP, 0xFFFF, DERIVED});
         angle->SetUnitType(CLitUnit::LIT_UNIT_ANGLE);
         table.Add(
-            angle,
-            [axis](CLitCS& system) {
-                return float(system.GetLocalFrame().GetRotationAngles()[axis]);
-            },
+            angle, [axis](CLitCS& system) { return float(system.GetRotationAngles()[axis]); },
             [axis](CLitCS& system, float value) { system.SetRotationAngle(axis, value); });
     }
 }

@@ -343,7 +343,12 @@ sglVec3f CLitFrame::GetRotationAngles() const {
     const float c = std::cos(ry);
     // Looking along the second axis, the first and the third turn about the same line.
     if (c <= 0.0005f) return {0, ry, std::atan2(m[1], m[5])};
-    return {std::atan2(-m[9] / c, m[10] / c), ry, std::atan2(-m[4] / c, m[0] / c)};
+    const sglVec3f angles{std::atan2(-m[9] / c, m[10] / c), ry, std::atan2(-m[4] / c, m[0] / c)};
+    // More than a quarter turn about the second axis is also half a turn about each of the others.
+    constexpr float half = std::numbers::pi_v<float>;
+    if (std::abs(angles.x) + std::abs(ry) + std::abs(angles.z) <= 1.5f * half) return angles;
+    return {angles.x - std::copysign(half, angles.x), std::copysign(half, ry) - ry,
+            angles.z - std::copysign(half, angles.z)};
 }
 
 sglMatrixf CLitFrame::MakeRotationXYZ(const sglVec3f& angles) {

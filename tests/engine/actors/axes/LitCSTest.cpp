@@ -6,11 +6,15 @@
 #include "engine/commands/keys/LitCmdChangeTimePos.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitPropertyText.h"
+#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "tests/engine/actors/axes/SystemFixture.h"
+
+#include <array>
+#include <numbers>
 
 namespace {
 
@@ -34,6 +38,39 @@ TEST_F(CoordinateSystemTest, NumbersPlaceItAndItIsSavedAndCopied) {
     for (int step = 0; step < 4; ++step)
         GetHistory().Undo();
     EXPECT_TRUE(system->GetLocalFrame().IsIdentity());
+}
+
+TEST_F(CoordinateSystemTest, TheAnglesStayAsTheyWereTyped) {
+    constexpr float DEGREE = std::numbers::pi_v<float> / 180;
+    constexpr std::array AROUND = {QStringView(u"CoordinateSystem.RotateLambda"),
+                                   QStringView(u"CoordinateSystem.RotateMu"),
+                                   QStringView(u"CoordinateSystem.RotateNu")};
+    const auto system = AddSystem();
+    const auto turn = [&](std::size_t axis, float angle) {
+        test::ChangeValue<Real>(*system, AROUND[axis], angle * DEGREE);
+    };
+    const auto expectAngles = [&](const sglVec3f& angles) {
+        SCOPED_TRACE(testing::Message() << angles);
+        for (int axis = 0; axis < 3; ++axis)
+            EXPECT_NEAR(ValueOf<Real>(*system, AROUND[std::size_t(axis)]) / DEGREE, angles[axis],
+                        1e-3);
+        EXPECT_TRUE(Matrix4x4IsNear(system->GetLocalFrame().GetMatrix(),
+                                    CLitFrame::MakeRotationXYZ(angles * DEGREE), 1e-5));
+    };
+    turn(1, 90);
+    turn(0, 30);
+    turn(0, 40);
+    expectAngles({40, 90, 0});
+    test::ChangeValue<CLitPropLocation>(*system, u"Actor.Location", CLitLocation());
+    expectAngles({0, 0, 0});
+    turn(1, 120);
+    turn(1, 130);
+    expectAngles({0, 130, 0});
+    const LitRef<CLitVornic> opened = SaveAndOpen();
+    EXPECT_NEAR(ValueOf<Real>(*FindTwin(*opened, *system), AROUND[1]) / DEGREE, 130, 0.01);
+    for (int step = 0; step < 3; ++step)
+        GetHistory().Undo();
+    expectAngles({40, 90, 0});
 }
 
 TEST_F(CoordinateSystemTest, TurningItKeepsItMirroredAndStretchedAsItsGroupIs) {
