@@ -27,7 +27,6 @@
 #include <QSessionManager>
 
 #include <functional>
-#include <map>
 #include <utility>
 
 namespace {
@@ -78,7 +77,10 @@ void CMainFrame::OnLinkActivated(CLitObject*, const CLitLink& link) {
     if (!link.m_bAutoLink) return;
     QString path = link.m_strValue;
     CLitIO::KeepAfter(QStringLiteral("file://"), path);
-    if (CLitLinkManager::LeadsToDocument(link)) OpenDocument(path, true);
+    if (!CLitLinkManager::LeadsToDocument(link)) return;
+    // The same person reads on.
+    m_newRecentFile = path;
+    CLitPWFrameWnd::OpenDocument(path);
 }
 
 CLitOGLWnd* CMainFrame::CreateView() {
@@ -89,6 +91,8 @@ CLitOGLWnd* CMainFrame::CreateView() {
 
 void CMainFrame::OpenDocument(const QString& path, bool addToRecentList) {
     m_newRecentFile = addToRecentList ? path : QString();
+    // Somebody else may have come.
+    if (path != GetDocumentPath()) m_formerSizes.clear();
     CLitPWFrameWnd::OpenDocument(path);
 }
 
@@ -107,20 +111,19 @@ void CMainFrame::OnDocumentOpened() {
         view->Add(GetView()->GetViewport());
         selections.SetSelection(*view);
     }
-    if (IsDocumentRead() && (GetRights() & LIT_RIGHT_SAVE)) TellOfChanges();
+    if (IsDocumentRead()) TellOfChanges();
 }
 
 void CMainFrame::TellOfChanges() {
-    // A wrong number is told again the next time that the program runs. What stands where a part
-    // was may be meant to: that is told once.
-    static std::map<QString, QStringList> s_formerSizes;
+    // Whoever reads a wrong number is told. What stands where a part was may be meant to: that is
+    // told once.
     const platform::RegistryKey lostParts =
         platform::applicationProfile().subkey(QStringLiteral("Lost Parts"));
     const QString path = GetDocumentPath();
     const QStringList lost =
         lostParts.text(path).value_or(QString()).split(u'\n', Qt::SkipEmptyParts);
-    const LitChangedParts present = TellOfChangedParts(*GetVornic(), {s_formerSizes[path], lost});
-    s_formerSizes[path] = present.m_formerSizes;
+    const LitChangedParts present = TellOfChangedParts(*GetVornic(), {m_formerSizes[path], lost});
+    m_formerSizes[path] = present.m_formerSizes;
     if (present.m_lost.isEmpty() && !lost.isEmpty())
         lostParts.removeValue(path);
     else if (present.m_lost != lost)

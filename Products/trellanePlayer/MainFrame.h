@@ -3,6 +3,8 @@
 #include "engine/views/LitIObsLinkManager.h"
 #include "gui/player/LitPWFrameWnd.h"
 
+#include <map>
+
 /// The main window of the player program: opens documents, whichever way they come.
 class CMainFrame : public CLitPWFrameWnd, public CLitIObsLinkManager {
 public:
@@ -52,5 +54,7 @@ private:
     std::function<void(const QString&)> m_addRecent;
     /// Joins the recent files when it has been opened.
     QString m_newRecentFile;
+    /// By document: readings that its parts no longer have, as the present reader knows.
+    std::map<QString, QStringList> m_formerSizes;
     QString m_title;
 };

@@ -2,12 +2,14 @@
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/measurements/arcs/LitQuotationDiameter.h"
+#include "engine/views/LitLinkManager.h"
+#include "Fennix/values/LitLink.h"
 #include "samples/sample/Surveyor.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/geometry/Solids.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 
-TEST_F(OpenPlayer, former_sizes_are_told_once_also_of_a_document_that_was_open_before) {
+TEST_F(OpenPlayer, former_sizes_are_told_to_whoever_reads_them) {
     const struct {
         const char* m_measured;
         float m_bore;
@@ -23,11 +25,33 @@ TEST_F(OpenPlayer, former_sizes_are_told_once_also_of_a_document_that_was_open_b
         Surveyor(*core).Add<CLitQuotationDiameter>(
             name, {Surveyor::Face(part.get(), {0, 0, 0.2f}, {0, 0, 1})}, {1, 1, 0},
             [](CLitQuotationCircle& diameter) { diameter.SetRadius(0.1f); });
+        // Whoever can't save the document reads the numbers all the same.
+        core->GetIOManager()->m_record.m_bHasRights = true;
+        core->GetIOManager()->m_record.m_nRights = LIT_RIGHTS_DEFAULT & ~LIT_RIGHT_SAVE;
         ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, m_user.path("pump.vrk"), {}));
         m_prompts.texts.clear();
         Open("pump.vrk");
         EXPECT_EQ(m_prompts.texts.join(u' ').contains(name), isTold) << name << ' ' << bore;
     }
+
+    ASSERT_TRUE(WriteSample(m_user.path("other.vrk")));
+    const auto isToldIn = [this](const QString& name, bool byLink) {
+        m_prompts.texts.clear();
+        if (byLink) {
+            GetFrame().GetVornic()->GetLinkManager()->Activate(CLitLink(m_user.path(name)));
+            EXPECT_TRUE(
+                waitFor([&] { return GetFrame().GetView()->GetPath() == m_user.path(name); }));
+        } else {
+            Open(name);
+        }
+        return m_prompts.texts.join(u' ').contains("New bore");
+    };
+    // Chapters of a handbook.
+    EXPECT_FALSE(isToldIn("other.vrk", true));
+    EXPECT_FALSE(isToldIn("pump.vrk", true));
+    // Somebody else comes after another document.
+    EXPECT_FALSE(isToldIn("other.vrk", false));
+    EXPECT_TRUE(isToldIn("pump.vrk", false));
 }
 
 static void Remove(CLitVornic& core, const QString& name) {
