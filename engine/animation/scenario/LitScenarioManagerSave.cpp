@@ -163,9 +163,21 @@ platform::XmlDocument CLitScenarioManager::WriteScenario(const QString& path,
         LitTakenAlong::AddMissing(leftBehind, m_leftBehind, *parts);
         LitTakenAlong::SetLeftBehind(section, leftBehind);
     }
+    LitScenarioTracks moved;
+    if (!groups.empty() && m_bRearranged) AddOwnTracksOfMoved(moved);
+    const auto exchangeTracks = [&moved](CLitKAssyGroup& group) {
+        if (const auto tracks = moved.find(LitRef<CLitModifiable>(&group)); tracks != moved.end())
+            for (auto& [id, track] : tracks->second) {
+                const LitRef<CLitTrack> present = group.GetTrack(id);
+                group.SetTrack(track);
+                track = present;
+            }
+    };
     for (CLitKAssyGroup* const group : groups)
         if (!group->IsServerObject() && group->HasOwnTracks()) {
+            exchangeTracks(*group);
             const platform::XmlElement element = WriteOwnTracks(section, *group, server, context);
+            exchangeTracks(*group);
             if (const QStringList names = ListTracksOfProduct(*group); !names.isEmpty())
                 element.setAttribute(LitScenarioReader::OF_PRODUCT, names.join(u' '));
             const auto keys = takenAlong.find(group);

@@ -6,7 +6,9 @@
 #include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdChangeTracks.h"
+#include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/selection/LitPropertyMap.h"
 #include "engine/selection/LitSelection.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitProjectSet.h"
@@ -243,6 +245,30 @@ TEST_F(LitScenarioManagerTest, WhatIsSavedWithoutItsScenariosHasThemAsTheyAreArr
         Save(next);
         Open(next);
         EXPECT_EQ(Keys(), "|200,250|9");
+    }
+}
+
+TEST_F(LitScenarioManagerTest, WhatWasChangedInAStepGoesAlongWithIt) {
+    for (const char* next : {"bike.vrkXml", "bike.vrk"}) {
+        SCOPED_TRACE(next);
+        OpenWith(File(Child(0, "rim.vrkSce") +
+                      Child(1, "rim.vrkSce", "TimeStart='50' Operator='merge'") +
+                      Child(2, "rim.vrkSce", "TimeStart='100' Operator='merge'")));
+        const auto places = LitMake<CLitPropertyMap>();
+        CLitKAssyGroup& rim = Node("Bike.Wheel.Rim");
+        places->SetProperty(&rim, rim.GetPropertyById(IdOf(u"Actor.Location")));
+        const auto edit = LitMake<CLitKCmdMoveKeys>(m_core->GetKeyframer());
+        edit->SetKeys(60, *places);
+        m_core->GetCommandManager()->PushCommand(edit);
+        EXPECT_EQ(Keys(), "0,50,60,100,150|0,50,100,150|");
+
+        const auto& steps = Manager().GetRootScenario().GetChildren();
+        steps[1]->SetStartTime(70);
+        steps[2]->SetStartTime(200);
+        for (int time = 0; time < 2; ++time)
+            Save(next);
+        Open(next);
+        EXPECT_EQ(Keys(), "0,50,70,80,120,200,250|0,50,70,120,200,250|");
     }
 }
 
