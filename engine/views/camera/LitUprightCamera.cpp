@@ -39,16 +39,17 @@ LitRef<CLitProperty> TurnEye(const CLitCameraActor& camera, const CLitFrame& for
                   : nullptr;
 }
 
-} // namespace
-
-LitRef<CLitProperty> LitTurnCamera(const CLitView& view, CLitNavigator& navigator,
-                                   const CLitFrame& former, const CLitFrame& present) {
+/// "Actor.Location" of the view's camera; null if the view doesn't say where that is.
+LitRef<CLitProperty> TurnCamera(const CLitView& view, CLitNavigator& navigator,
+                                const CLitFrame& former, const CLitFrame& present) {
     static const std::int32_t s_nLocation = CLitPropIDServer::Instance().GetID(u"Actor.Location");
     const LitRef<CLitProperty> place = view.GetRecord(navigator, s_nLocation);
     const auto* const location = dynamic_cast<const CLitPropLocation*>(place.get());
     const CLitFrame* const target = location ? location->GetValue().FindAttachedFrame() : nullptr;
     return target ? TurnPlace(location, target->GetOrigin(), former, present) : nullptr;
 }
+
+} // namespace
 
 void LitKeepCameraUpright(CLitViewport& viewport, const CLitFrame& former) {
     const CLitVornic* const core = viewport.GetVornic();
@@ -65,7 +66,7 @@ void LitKeepCameraUpright(CLitViewport& viewport, const CLitFrame& former) {
             camera && !camera->HasTracks() ? TurnEye(*camera, former, present) : nullptr)
         values->SetAtRest(*camera, eye);
     if (LitIsInStartView(*core))
-        if (const auto place = LitTurnCamera(*core->GetCurrentView(), navigator, former, present))
+        if (const auto place = TurnCamera(*core->GetCurrentView(), navigator, former, present))
             values->SetInView(*core->GetCurrentView(), navigator, place);
     if (!values->IsEmpty()) history.PushCommand(values);
 }
