@@ -1,5 +1,6 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 
+#include "engine/commands/edit/LitHandDownLook.h"
 #include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/commands/history/LitObjectState.h"
 #include "engine/scene/group/LitHandleT.h"
@@ -189,6 +190,7 @@ void CLitCmdChangePropertySet::SetFromPropertySet(const CLitPropertySet& values)
                 GetMap().SetProperty(object.get(), own);
             }
     LitTakeAlong(GetMap());
+    LitHandDownLook(GetMap());
 }
 
 void CLitCmdChangePropertySet::SaveXml(const platform::XmlElement& parent) const {

@@ -69,11 +69,12 @@ void CLitPropList::ApplyChanges(const CLitPropertySet& changes, bool intermediat
     // Nobody sees the blank behind a copied number.
     if (auto* const number = values->Find<CLitPropString>(LIT_BOM_ID))
         number->SetValue(number->GetValue().trimmed());
+    // What follows from the values goes by how the objects were before.
+    if (!intermediate) m_drag.TakeBack();
     const auto command = LitMake<CLitCmdChangePropertySet>(m_pVornic->GetPropertyManager());
     command->SetFromPropertySet(*values);
     if (intermediate) return m_drag.Show(*m_pVornic, command);
 
-    m_drag.TakeBack();
     m_pVornic->GetBOMManager()->TakeTextsAlong(command->GetMap());
     RenameAfterText(command->GetMap());
     if (!command->GetMap().IsEmpty()) {

@@ -9,7 +9,7 @@ class CLitVornic;
 class LitPropertyPreview {
 public:
     bool IsShown() const { return m_firstStep != nullptr; }
-    /// All steps of one edit change the same properties of the same objects.
+    /// The later steps of an edit change nothing that the first one doesn't.
     void Show(CLitVornic& core, const LitRef<CLitCmdChangePropertyMap>& step);
     /// At the latest before the document goes.
     void TakeBack();

@@ -1,4 +1,8 @@
 #include "gui/panels/properties/LitPropList.h"
+#include "engine/geometry/mesh/LitMaterial.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "tests/engine/annotations/TextFixture.h"
 #include "tests/gui/panels/properties/GridUser.h"
 
@@ -70,6 +74,55 @@ TEST_F(LitPropListTest, a_label_that_is_called_after_its_text_goes_on_so) {
         EXPECT_EQ(label->GetTextString(), text);
         EXPECT_EQ(label->GetDisplayName(), after);
     }
+}
+
+TEST_F(LitPropListTest, parts_show_what_they_are_given_also_in_a_coloured_and_translucent_group) {
+    const auto outer = AddGroup("Outer"), inner = AddGroup("Inner", outer.get());
+    const std::string green = "Color R:0 G:128 B:0 A:128";
+    const LitRef<CLitActorMesh> part = AddMesh("Part", 0, 0, inner.get());
+    AddMesh("Neighbour", 1, 0, inner.get());
+    AddMesh("Other", 0, 1, outer.get());
+    Set<CLitPropColor>(*outer, u"Actor.Color", CLitColor(0, 128, 0));
+    Set<CLitPropUChar>(*outer, u"Actor.Alpha", std::uint8_t(128));
+    // The part, its neighbour and the other one.
+    const auto describe = [this] {
+        GetRoot().PublishChanges();
+        std::vector<CLitActor*> actors;
+        GetRoot().FindChild(u"Outer")->AsGroup()->CollectActors(actors);
+        std::vector<std::string> looks;
+        for (const CLitActor* const actor : actors) {
+            CLitMaterial material;
+            looks.push_back(actor->GetMaterial(material).m_diffuse.ToText().toStdString());
+        }
+        return looks;
+    };
+    using Looks = std::vector<std::string>;
+    const Looks original{green, green, green};
+    ASSERT_EQ(describe(), original);
+
+    GetSelections().Select(part.get());
+    const auto values = LitMake<CLitPropertySet>();
+    const auto blue = LitMake<CLitPropColor>(u"Actor.Color");
+    blue->SetValue({0, 0, 255});
+    values->SetProperty(blue);
+    const auto command = LitMake<CLitCmdChangePropertySet>(m_core->GetPropertyManager());
+    command->SetFromPropertySet(*values);
+    GetHistory().PushCommand(command);
+    EXPECT_EQ(describe(), (Looks{"Color R:0 G:0 B:255 A:128", green, green}));
+
+    m_user.Drag("Actor.Alpha", {0.5, 0.9});
+    const int opacity = part->GetAlpha();
+    EXPECT_GT(opacity, 200);
+    const Looks changed{"Color R:0 G:0 B:255 A:" + std::to_string(opacity), green, green};
+    EXPECT_EQ(describe(), changed);
+    GetHistory().Undo();
+    GetHistory().Undo();
+    EXPECT_EQ(describe(), original);
+    GetHistory().Redo();
+    GetHistory().Redo();
+    m_grid.SetVornic(nullptr);
+    SaveAtRestAndReopen();
+    EXPECT_EQ(describe(), changed);
 }
 
 } // namespace

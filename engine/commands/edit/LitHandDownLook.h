@@ -1,0 +1,10 @@
+#pragma once
+
+class CLitPropertyMap;
+
+/// The colour of a group covers those of all that lies in it, and opacities multiply on the way
+/// down. For a map that is about to give objects a colour or an opacity: takes those of the groups
+/// above away and gives them to what else lies there. So the objects show what they are given, and
+/// all others look as before. What the animation changes later is left to it, and opacities that it
+/// would fade.
+void LitHandDownLook(CLitPropertyMap& map);
