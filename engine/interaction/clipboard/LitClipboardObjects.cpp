@@ -251,27 +251,30 @@ void ShiftPanel(CLit2dWidgetPanel& panel, int number) {
         std::int32_t(std::min<std::int64_t>(depth, std::numeric_limits<std::int32_t>::max())));
 }
 
-/// The diagonals of a part, with which another document can tell whether its numbers are others. 0
-/// while it isn't loaded.
+/// The diagonals of a part or group, with which another document can tell whether its numbers are
+/// others. 0 while it isn't loaded.
 /// @{
-float GetOwnSize(const CLitActor& part) { return part.GetDrawablesBound().GetDiagonal(); }
-float GetWorldSize(CLitActor& part) { return part.GetWorldBound().GetDiagonal(); }
+float GetOwnSize(CLitKAssyGroup& group) {
+    const CLitActor* const part = group.AsActor();
+    return (part ? part->GetDrawablesBound() : group.GetBound()).GetDiagonal();
+}
+float GetWorldSize(CLitKAssyGroup& group) { return group.GetWorldBound().GetDiagonal(); }
 /// @}
 
-/// Parts to which the objects are attached, and a few others.
+/// Parts and groups to which the objects are attached, and a few other parts.
 void WriteParts(const std::vector<CLitActor*>& actors, const platform::XmlElement& list) {
     constexpr std::size_t OTHERS = 10;
-    std::set<CLitActor*> parts;
+    std::set<CLitKAssyGroup*> parts;
     for (const CLitActor* const actor : actors)
         for (const auto& [id, anchor] : actor->GetAnchorMap())
-            if (auto* const part = dynamic_cast<CLitActor*>(anchor->GetOwner());
-                part && part->IsMesh())
-                parts.insert(part);
+            if (auto* const owner = dynamic_cast<CLitKAssyGroup*>(anchor->GetOwner());
+                owner && (owner->IsMesh() || !owner->IsActor()))
+                parts.insert(owner);
     const std::size_t count = parts.size() + OTHERS;
     for (CLitActor* const part :
          actors.front()->GetVornic()->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY))
         if (parts.size() < count && part->IsMesh()) parts.insert(part);
-    for (CLitActor* const part : parts) {
+    for (CLitKAssyGroup* const part : parts) {
         const platform::XmlElement element = XmlAppendElement(list, "Part");
         XmlSetAttribute(element, "Name", part->GetIdent());
         XmlSetAttribute(element, "Size", QString::number(GetOwnSize(*part)));
@@ -420,7 +423,7 @@ bool LitPastedObjects::HasSameNumbers(float scale) {
          m_document.documentElement().child(CLIPBOARD_PARTS)) {
         const QString name = XmlGetAttribute(element, "Name");
         auto* const part =
-            dynamic_cast<CLitActor*>(m_core.GetObjGlobalServer()->FindModifiable(name));
+            dynamic_cast<CLitKAssyGroup*>(m_core.GetObjGlobalServer()->FindModifiable(name));
         const float former = XmlGetAttribute(element, "WorldSize").toFloat();
         if (!part || !(former > 0) || !(GetWorldSize(*part) > 0)) continue;
         ++(HasGrown(former, GetWorldSize(*part), scale) ? scaled : same);
@@ -435,7 +438,7 @@ void LitPastedObjects::ScaleAttachedAnchors(CLitActor& actor) const {
     if (m_context.m_place == sglIdentity<float>) return;
     std::vector<LitRef<CLitAnchor>> anchors;
     for (const auto& [id, anchor] : actor.GetAnchorMap())
-        if (m_scaledParts.contains(dynamic_cast<const CLitActor*>(anchor->GetOwner())))
+        if (m_scaledParts.contains(dynamic_cast<const CLitKAssyGroup*>(anchor->GetOwner())))
             anchors.push_back(LitClone(*anchor));
     for (const LitRef<CLitAnchor>& anchor : anchors) {
         anchor->ApplyMatrix(m_context.m_place);

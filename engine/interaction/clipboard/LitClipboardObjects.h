@@ -13,6 +13,7 @@
 #include <vector>
 
 class CLitActor;
+class CLitKAssyGroup;
 class CLitText;
 class CLitViewport;
 class CLitVornic;
@@ -60,7 +61,7 @@ private:
     void LeaveOutKnown(std::vector<platform::XmlElement>& elements);
     void KeepRealSizes(const platform::XmlElement& units);
     /// The parts that both documents have are as large in both, whatever their units say. Notes
-    /// those whose own coordinates are others by that factor.
+    /// those, and groups, whose own coordinates are others by that factor.
     bool HasSameNumbers(float scale);
     void ScaleAttachedAnchors(CLitActor& actor) const;
     /// The files that the objects name are those that their document meant.
@@ -81,7 +82,7 @@ private:
     platform::XmlDocument m_document;
     CLitLoadContext m_context;
     std::vector<Pasted> m_objects;
-    std::set<const CLitActor*> m_scaledParts;
+    std::set<const CLitKAssyGroup*> m_scaledParts;
     /// The names of inserted measurements whose parts this document lacks.
     QStringList m_leftBehind;
     /// The names of those whose sources are here, too.

@@ -187,3 +187,23 @@ TEST_F(LitClipboardObjectsTest, OfAnotherVersionOfTheDocumentOnlyWhatIsNewIsPast
     EXPECT_EQ(GetHistory().GetDoneCount(), steps);
     m_core->SetStatusBar({});
 }
+
+TEST_F(LitClipboardObjectsTest, DimensionsOfAnAssemblyKeepTheirRealSizeInAVersionInAnotherUnit) {
+    const auto gearbox = AddGroup("Gearbox");
+    const auto housing = AddMesh("Housing", 0, 0, gearbox.get());
+    GetSelections().Select(Surveyor(*m_core).Add<CLitQuotationBetweenPoints>(
+        "Width",
+        {Surveyor::Point(gearbox.get(), {-0.2f, 0, 0}),
+         Surveyor::Point(gearbox.get(), {0.2f, 0, 0})},
+        {0, 0.3f, 0}));
+    ASSERT_TRUE(GetSelections().Copy());
+    CLitUnit centimetres = m_core->GetUnitManager()->GetLengthUnit();
+    centimetres.SetRangeLitToSI(CLitUnit::LIT_UNIT_CENTIMETER);
+    m_core->GetUnitManager()->SetLengthUnit(centimetres);
+    housing->SetGeode(MakeGeode({MakeRectangle({-0.02, -0.02, 0.04, 0.04})}).get());
+    ASSERT_TRUE(GetSelections().Paste());
+    const auto* const pasted =
+        dynamic_cast<const CLitQuotation*>(GetSelections().GetSingleSelectedGroup());
+    ASSERT_TRUE(pasted);
+    EXPECT_EQ(pasted->GetValueText(), "0.40 mm");
+}
