@@ -11,6 +11,7 @@
 #include <QDockWidget>
 
 #include <algorithm>
+#include <cmath>
 
 static QSize MeasureWithoutPanes(const CLitViewport& viewport, const QWidget* window,
                                  std::optional<double> seenSheets) {
@@ -30,10 +31,21 @@ static QSize MeasureWithoutPanes(const CLitViewport& viewport, const QWidget* wi
         window->contentsRect().size() + room.size() - frame->centralWidget()->size();
     const QSizeF whole =
         QSizeF(viewport.GetLetterboxRect({{}, client}).size()) * window->devicePixelRatio();
-    if (seenSheets == 1) return whole.toSize();
+
+    const double aspect = viewport.GetPaperAspect();
+    if (seenSheets == 1) {
+        // The sheet and what is behind it are the same as there. What has its place in a window
+        // that is wider than the sheet stays where it is seen.
+        const auto getSheet = [aspect](const QSizeF& area) {
+            return QSizeF(aspect, 1).scaled(area, Qt::KeepAspectRatio).height();
+        };
+        // A strip above panes would get too wide to be drawn.
+        const QSizeF most(4 * whole.width(), whole.height());
+        const QSizeF seen = (QSizeF(size) * (getSheet(whole) / getSheet(size))).boundedTo(most);
+        return {int(std::ceil(float(seen.width()))), qRound(seen.height())};
+    }
 
     // What is seen around the sheet is printed, too: there must be as many sheets' room for it.
-    const double aspect = viewport.GetPaperAspect();
     const auto countSheets = [aspect](const QSizeF& area) {
         const double sheets = area.width() / area.height() / aspect;
         return std::max(sheets, 1 / sheets);

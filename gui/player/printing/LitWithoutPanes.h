@@ -7,8 +7,9 @@
 class CLitViewport;
 class QWidget;
 
-/// While it lives, the viewport is as large as without the panes around its window. Texts keep
-/// their size on the screen, so that on a printed or saved sheet they would be larger beside panes.
+/// While it lives, the viewport has the sheet as large as without the panes around its window.
+/// Texts keep their size on the screen, so that on a printed or saved sheet they would be larger
+/// beside panes.
 class LitWithoutPanes {
 public:
     /// The window may be null.

@@ -5,11 +5,15 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/managers/LitKUnitManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/paper/LitPaperOutputManager.h"
+#include "engine/paper/text/Lit2dWidgetText.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/drawn/LitPub.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitITextEditing.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -17,12 +21,14 @@
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitProjectSet.h"
+#include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/property/LitPropColor.h"
 #include "gui/controls/dialogs/LitFileDialogPreview.h"
 #include "gui/controls/frame/LitGUISettings.h"
 #include "gui/controls/lists/LitColumnTreeWnd.h"
@@ -41,6 +47,8 @@
 #include "gui/panels/trees/LitBOMTreeCtrl.h"
 #include "gui/player/printing/LitDlgPrintPreview.h"
 #include "platform/PrintPrompts.h"
+#include "samples/sample/Values.h"
+#include "sgl/nodes/sglGeode.h"
 #include "tests/gui/pages/GridRows.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 #include "tests/support/Controls.h"
@@ -125,6 +133,14 @@ protected:
         };
         EXPECT_TRUE(useModalDialog([&] { Run(command); }, useAndWait));
         platform::setPromptResponder(scripted);
+    }
+    QImage SaveImageAs(const QString& name) {
+        Use(COMMAND_SAVE_IMAGE_AS, [&](QWidget& dialog) {
+            clickOn(*dialog.findChild<QLineEdit*>("fileNameEdit"));
+            pressKeys("ctrl+a");
+            typeText(name + ".png\n");
+        });
+        return QImage(m_user.path(name + ".png"));
     }
     static void Enter(QWidget& dialog, LitPageKey key, int control, const QVariant& value) {
         CLitTreePropSheetCtrl& sheet = dynamic_cast<CLitTreePropSheet&>(dialog).GetPageCtrl();
@@ -669,25 +685,49 @@ TEST_F(PlayerDialogsTest, the_shown_view_is_printed_as_it_is_seen_before_it_is_u
 }
 
 TEST_F(PlayerDialogsTest, a_sheet_is_saved_as_the_same_image_whatever_panes_are_open) {
-    const auto save = [this](const QString& name) {
-        Use(COMMAND_SAVE_IMAGE_AS, [&](QWidget& dialog) {
-            clickOn(*dialog.findChild<QLineEdit*>("fileNameEdit"));
-            pressKeys("ctrl+a");
-            typeText(name + ".png\n");
-        });
-        return QImage(m_user.path(name + ".png"));
-    };
     GetCore().GetViewportManager()->SetCameraSmoothTime(0);
     CLitPreferences::GetInstance().SetShowPaper(true);
     Run(COMMAND_FIRST_VIEW + 2);
     const QSize size = GetViewport().GetSize();
-    const QImage alone = save("alone");
+    const QImage alone = SaveImageAs("alone");
     Run(COMMAND_BOM_TREE);
     Run(COMMAND_PROPERTIES_PANE);
     ASSERT_TRUE(waitFor([&] { return GetViewport().GetSize() != size; }));
-    EXPECT_LE(test::CountDifferentPixels(save("beside"), alone), 10);
+    EXPECT_LE(test::CountDifferentPixels(SaveImageAs("beside"), alone), 10);
     CLitPreferences::GetInstance().SetShowPaper(false);
-    EXPECT_LE(test::CountDifferentPixels(save("hidden"), alone), 10);
+    EXPECT_LE(test::CountDifferentPixels(SaveImageAs("hidden"), alone), 10);
+}
+
+TEST_F(PlayerDialogsTest, a_panel_of_the_window_is_saved_where_it_is_seen_on_the_sheet) {
+    const auto panel = LitMake<CLit2dWidgetText>(&GetCore());
+    panel->SetName(QStringLiteral("Panel"));
+    panel->SetGeode(MakeAnnotationGeode(sglMake<CLitDraw2dWidgetText>().get()).get());
+    GetCore().GetSceneManager()->GetAssyRoot()->AddChild(panel.get());
+    LitActorList taken;
+    GetCore().GetSceneManager()->TakeIn({panel.get()}, taken);
+    SetValue<CLitProp<bool>>(*panel, u"Widget.Autofit", false);
+    SetValue<CLitPropColor>(*panel, u"Actor.Color", CLitColor(255, 0, 255));
+    panel->SetPixelRect({20, 40, 10, 10}, nullptr); // percent
+    panel->CaptureNeutralSet();
+    CLitPreferences::GetInstance().SetShowPaper(true);
+
+    // Its left and right side, by the picture's width.
+    const auto findPanel = [](const QImage& picture) {
+        QRect panel;
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width(); ++x)
+                if (const QColor color = picture.pixelColor(x, y);
+                    std::min(color.red(), color.blue()) > color.green() + 100)
+                    panel |= QRect(x, y, 1, 1);
+        return std::pair(double(panel.left()) / picture.width(),
+                         double(panel.right()) / picture.width());
+    };
+    const QRectF sheet = GetViewport().GetPaper()->GetPaperExtent(GetViewport());
+    const auto seen = findPanel(ReadView().copy(sheet.toRect()));
+    const auto saved = findPanel(SaveImageAs("sheet"));
+    EXPECT_GT(seen.second, seen.first + 0.05);
+    EXPECT_NEAR(saved.first, seen.first, 0.01);
+    EXPECT_NEAR(saved.second, seen.second, 0.01);
 }
 
 TEST_F(PlayerDialogsTest, another_document_is_proposed_for_another_file) {
