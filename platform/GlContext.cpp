@@ -261,7 +261,10 @@ void GlContext::workAside(std::function<void()> work) {
 }
 
 bool GlContext::push() {
-    if (const auto aside = std::move(m_impl->aside)) aside->wait();
+    if (const auto aside = std::move(m_impl->aside)) {
+        aside->requestInterruption();
+        aside->wait();
+    }
     QOpenGLContext* native = QOpenGLContext::currentContext();
     const Saved saved{currentContext(), native, native ? native->surface() : nullptr};
     if (native != &m_impl->native && !m_impl->native.makeCurrent(m_impl->surface())) {

@@ -52,7 +52,8 @@ public:
     bool push();
     static void pop();
     /// Runs `work` on a thread of its own, with this context current on a surface that nobody sees.
-    /// The next `push` waits for it. Not while the context is pushed.
+    /// The next `push` asks the thread to be interrupted, and waits for it. Not while the context
+    /// is pushed.
     void workAside(std::function<void()> work);
     /// Shows what was drawn on the window; nothing for a context without one.
     void swapBuffers();

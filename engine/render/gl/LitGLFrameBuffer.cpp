@@ -144,7 +144,11 @@ void CLitGLFrameBuffer::ReleaseGLObjects() {
             if (twin->m_nName) Gl().glDeleteFramebuffers(1, &twin->m_nName);
         for (const Store& store : m_stores) {
             if (store.m_nTexture) glDeleteTextures(1, &store.m_nTexture);
-            if (store.m_nSamples) Gl().glDeleteRenderbuffers(1, &store.m_nSamples);
+            if (!store.m_nSamples) continue;
+            if (&store != &m_stores[DEPTH_STORE] && m_rc.m_bReadsSamples)
+                glDeleteTextures(1, &store.m_nSamples);
+            else
+                Gl().glDeleteRenderbuffers(1, &store.m_nSamples);
         }
     }
     for (Store& store : m_stores)
@@ -209,8 +213,13 @@ bool CLitGLFrameBuffer::Attach(Twin& twin, std::uint32_t attachments) {
         if (!Has(attachment)) return false;
         if (&twin == &m_sampled) {
             MakeSamples(attachment);
-            Gl().glFramebufferRenderbuffer(GL_FRAMEBUFFER, GetPoint(attachment), GL_RENDERBUFFER,
-                                           GetStore(attachment).m_nSamples);
+            const std::uint32_t samples = GetStore(attachment).m_nSamples;
+            if (attachment & ANY_COLOR && m_rc.m_bReadsSamples)
+                Gl().glFramebufferTexture2D(GL_FRAMEBUFFER, GetPoint(attachment),
+                                            GL_TEXTURE_2D_MULTISAMPLE, samples, 0);
+            else
+                Gl().glFramebufferRenderbuffer(GL_FRAMEBUFFER, GetPoint(attachment),
+                                               GL_RENDERBUFFER, samples);
         } else {
             MakeTexture(attachment);
             Gl().glFramebufferTexture2D(GL_FRAMEBUFFER, GetPoint(attachment), m_nTextureTarget,
@@ -257,6 +266,14 @@ void CLitGLFrameBuffer::MakeTexture(std::uint32_t attachment) {
 void CLitGLFrameBuffer::MakeSamples(std::uint32_t attachment) {
     Store& store = GetStore(attachment);
     if (store.m_nSamples) return;
+    if (attachment & ANY_COLOR && m_rc.m_bReadsSamples) {
+        glGenTextures(1, &store.m_nSamples);
+        glBindTexture(GL_TEXTURE_2D_MULTISAMPLE, store.m_nSamples);
+        Gl().glTexStorage2DMultisample(GL_TEXTURE_2D_MULTISAMPLE, m_nSamples, store.m_nFormat,
+                                       m_nWidth, m_nHeight, GL_TRUE);
+        glBindTexture(GL_TEXTURE_2D_MULTISAMPLE, 0);
+        return;
+    }
     Gl().glGenRenderbuffers(1, &store.m_nSamples);
     Gl().glBindRenderbuffer(GL_RENDERBUFFER, store.m_nSamples);
     Gl().glRenderbufferStorageMultisample(GL_RENDERBUFFER, m_nSamples, store.m_nFormat, m_nWidth,
@@ -294,6 +311,12 @@ bool CLitGLFrameBuffer::BindTextures(std::uint32_t attachment) {
 
 void CLitGLFrameBuffer::Average(std::uint32_t attachment, const QRect& area) {
     if (!BindTextures(attachment)) return;
+    if (CLitShaderProgram* const program = GetMeanProgram(attachment)) {
+        const PixelForPixel state(m_nWidth, m_nHeight);
+        glEnable(GL_SCISSOR_TEST);
+        glScissor(area.x(), area.y(), area.width(), area.height());
+        return LitDrawSampleMean(*program, GetStore(attachment).m_nSamples);
+    }
     Gl().glBindFramebuffer(GL_READ_FRAMEBUFFER, m_sampled.m_nName);
     if (attachment & ANY_COLOR) SelectRead(m_sampled, attachment);
     const Unscissored unscissored;
@@ -322,7 +345,7 @@ void CLitGLFrameBuffer::Resolve(std::uint32_t attachments) {
 void CLitGLFrameBuffer::CopyColorTo(CLitGLFrameBuffer* target, LitAttachment from,
                                     LitAttachment to) {
     if (!Has(from)) return;
-    if (!target && !GetStore(from).m_bStale) return DrawInWindow(from);
+    if (!target && (!GetStore(from).m_bStale || GetMeanProgram(from))) return DrawInWindow(from);
     Twin& source = GetTwin(GetStore(from).m_bStale);
     if (!(source.m_nAttached & from)) Bind(from, false);
     QSize size = m_rc.GetSize();
@@ -366,13 +389,37 @@ void CLitGLFrameBuffer::CopyDepthToTarget(const QRect& area) {
     glPopAttrib();
 }
 
-// A software driver builds the program for a copy between unlike formats anew in every process,
-// which takes longer than a whole frame; those that draw it keeps on disk.
+// A software driver builds the programs for copies between unlike formats, and for the mean of
+// samples, anew in every process, which takes longer than a whole frame. Ours it keeps on disk.
+CLitShaderProgram* CLitGLFrameBuffer::GetMeanProgram(std::uint32_t attachment) const {
+    if (!(attachment & ANY_COLOR) || !m_rc.m_bReadsSamples) return nullptr;
+    return m_rc.m_shaderManager->GetProgram(LIT_PROGRAM_SAMPLE_MEAN);
+}
+
+void LitDrawSampleMean(CLitShaderProgram& program, std::uint32_t samples) {
+    // Samples are also averaged while a pass is at work, which goes on with its own program.
+    GLint former = 0, unit = GL_TEXTURE0, numSamples = 0;
+    glGetIntegerv(GL_CURRENT_PROGRAM, &former);
+    glGetIntegerv(GL_ACTIVE_TEXTURE, &unit);
+    glBindTexture(GL_TEXTURE_2D_MULTISAMPLE, samples);
+    glGetTexLevelParameteriv(GL_TEXTURE_2D_MULTISAMPLE, 0, GL_TEXTURE_SAMPLES, &numSamples);
+    program.Begin();
+    program.SetUniform("texture0", unit - GL_TEXTURE0);
+    program.SetUniform("numSamples", numSamples);
+    glRectf(-1, -1, 1, 1);
+    program.End();
+    Gl().glUseProgram(GLuint(former));
+    glBindTexture(GL_TEXTURE_2D_MULTISAMPLE, 0);
+}
+
 void CLitGLFrameBuffer::DrawInWindow(LitAttachment attachment) {
     m_rc.PushWindow();
     {
         const PixelForPixel state(m_nWidth, m_nHeight);
-        DrawFullScreen(1, attachment);
+        if (GetStore(attachment).m_bStale)
+            LitDrawSampleMean(*GetMeanProgram(attachment), GetStore(attachment).m_nSamples);
+        else
+            DrawFullScreen(1, attachment);
     }
     m_rc.PopFrameBuffer();
 }

@@ -129,7 +129,7 @@ private:
     };
     struct Store {
         std::uint32_t m_nTexture = 0;
-        /// Renderbuffer of the samples.
+        /// Renderbuffer of the samples, or a texture if programs read them.
         std::uint32_t m_nSamples = 0;
         std::uint32_t m_nFormat = 0;
         /// Of the texture; -1 while it isn't bound.
@@ -157,6 +157,8 @@ private:
     /// Copies pixels of the attachment, in OpenGL's format and type, rows from the bottom up.
     bool Read(std::uint32_t attachment, const QRect& area, unsigned format, unsigned type,
               void* pixels);
+    /// Null where the driver averages samples itself.
+    CLitShaderProgram* GetMeanProgram(std::uint32_t attachment) const;
     void DrawInWindow(LitAttachment attachment);
     void SetDeferredTargets(std::uint32_t attachments);
 
@@ -173,3 +175,7 @@ private:
     /// Colour, normals, depth as a colour, spare, depth.
     std::array<Store, 5> m_stores;
 };
+
+/// Draws the mean of each pixel's samples to the same pixel of the target, whose viewport and state
+/// let it through. `samples` is a texture, `program` the one of LIT_PROGRAM_SAMPLE_MEAN.
+void LitDrawSampleMean(CLitShaderProgram& program, std::uint32_t samples);

@@ -48,6 +48,7 @@ const std::vector<Feature>& GetFeatures() {
          {"GL_EXT_framebuffer_multisample", "GL_ARB_framebuffer_object"}},
         {&Support::m_bShaders, 20, {"GL_ARB_shading_language_100"}},
         {&Support::m_bDrawBuffers, 20, {"GL_ARB_draw_buffers"}},
+        {&Support::m_bSampleTextures, 43, {"GL_ARB_texture_storage_multisample"}},
     };
     return features;
 }
@@ -186,6 +187,11 @@ void CLitRC::SetUpFrameBuffers() {
     glGetIntegerv(GL_MAX_RENDERBUFFER_SIZE, &render);
     m_nMaxFrameBufferSize = std::min(rectangle, render);
     if (m_support.m_bMultisample) glGetIntegerv(GL_MAX_SAMPLES, &m_nMaxSamples);
+    if (m_support.m_bSampleTextures && !m_bHardwareAccelerated) {
+        GLint most = 0;
+        glGetIntegerv(GL_MAX_COLOR_TEXTURE_SAMPLES, &most);
+        m_bReadsSamples = most >= m_nMaxSamples;
+    }
     for (const LitFrameBufferSlot slot :
          {LIT_BUFFER_SCENE, LIT_BUFFER_SAVED, LIT_BUFFER_REFLECTION, LIT_BUFFER_SHADOW_MAP,
           LIT_BUFFER_GROUND_SHADOW, LIT_BUFFER_CAPPING, LIT_BUFFER_LENS, LIT_BUFFER_GLOW,
@@ -218,8 +224,13 @@ void CLitRC::RestoreCurrent() {
 }
 
 void CLitRC::WarmUp() {
-    if (!m_nCurrent && DrawsWindowBySoftware() && UsesFrameBuffers())
-        m_context->workAside([samples = GetSamples()] { LitWarmUpDriver(samples); });
+    if (m_nCurrent || !DrawsWindowBySoftware() || !UsesFrameBuffers()) return;
+    std::function<CLitShaderProgram*()> buildMean;
+    if (m_bReadsSamples && GetSamples() > 0)
+        buildMean = m_shaderManager->BuildAside(LIT_PROGRAM_SAMPLE_MEAN);
+    m_context->workAside([samples = GetSamples(), buildMean = std::move(buildMean)] {
+        LitWarmUpDriver(samples, buildMean);
+    });
 }
 
 bool CLitRC::IsCurrent() const {

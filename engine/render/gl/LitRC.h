@@ -36,6 +36,8 @@ struct LitGLSupport {
     bool m_bShaders = false;
     /// A program can write several colours.
     bool m_bDrawBuffers = false;
+    /// A program can read the samples of a pixel one by one.
+    bool m_bSampleTextures = false;
 
     /// All that it takes to draw frames out of sight.
     bool HasFrameBuffers() const {
@@ -179,6 +181,8 @@ private:
     bool m_bHardwareAccelerated = false;
     int m_nMaxFrameBufferSize = 0;
     int m_nMaxSamples = 0;
+    /// Samples of colours lie in textures, and a program of ours averages them.
+    bool m_bReadsSamples = false;
     QSize m_size{0, 0};
     /// Window size as a software driver sees it; invalid while it is about to look.
     QSize m_driverSize;

@@ -25,7 +25,7 @@ struct ProgramSource {
 };
 
 /// By LitProgramKind.
-constexpr std::array<ProgramSource, 16> SOURCES{{
+constexpr std::array<ProgramSource, 17> SOURCES{{
     {"EdgeDetect", ""},
     {"Silhouette", ""},
     {"SSAO", "", true},
@@ -42,6 +42,7 @@ constexpr std::array<ProgramSource, 16> SOURCES{{
     {"RenderPicking", ""},
     {"Glow", ""},
     {"DrawGlow", ""},
+    {"SampleMean", ""},
 }};
 
 struct FlagDirective {
@@ -199,13 +200,18 @@ CLitShaderProgram* CLitShaderManager::GetProgram(int kind) {
     if (!m_bSupported || kind < 0 || kind >= int(SOURCES.size())) return nullptr;
     DropOutdated();
     const auto [entry, isNew] = m_programs.try_emplace(kind);
-    if (isNew) {
-        const ProgramSource& source = SOURCES[std::size_t(kind)];
-        std::string directives = source.m_directives;
-        if (source.m_bReadsDepth && IsDepthEncoded()) directives += ENCODED_DEPTH;
-        entry->second = LoadProgram(QLatin1String(source.m_name), directives);
-    }
+    if (isNew) entry->second = Build(LoadStages(kind));
     return entry->second.get();
+}
+
+std::function<CLitShaderProgram*()> CLitShaderManager::BuildAside(LitProgramKind kind) {
+    if (!m_bSupported) return [] { return nullptr; };
+    DropOutdated();
+    return [this, kind, stages = LoadStages(kind)] {
+        auto& program = m_programs[kind];
+        if (!program) program = CLitShaderProgram::Build(stages.m_vertex, stages.m_fragment);
+        return program.get();
+    };
 }
 
 CLitShaderProgram* CLitShaderManager::GetLightingProgram(std::uint32_t flags) {
@@ -215,7 +221,7 @@ CLitShaderProgram* CLitShaderManager::GetLightingProgram(std::uint32_t flags) {
     flags |= m_nExtraLightingFlags;
     const auto [entry, isNew] = m_lightingPrograms.try_emplace(flags);
     if (isNew) {
-        entry->second = LoadProgram(QStringLiteral("Render"), GetLightingDirectives(flags));
+        entry->second = Build(LoadStages(QStringLiteral("Render"), GetLightingDirectives(flags)));
         m_bLightingFailed = !entry->second;
     }
     return entry->second.get();
@@ -230,23 +236,29 @@ void CLitShaderManager::DropOutdated() {
     m_bLightingFailed = false;
 }
 
-std::unique_ptr<CLitShaderProgram> CLitShaderManager::LoadProgram(const QString& name,
-                                                                  const std::string& directives) {
-    const QString source = LoadShaderResource(name + QLatin1String(".glsl"));
-    return source.isEmpty() ? nullptr : BuildProgram(source, directives);
+CLitShaderManager::Stages CLitShaderManager::LoadStages(int kind) {
+    const ProgramSource& source = SOURCES[std::size_t(kind)];
+    std::string directives = source.m_directives;
+    if (source.m_bReadsDepth && IsDepthEncoded()) directives += ENCODED_DEPTH;
+    return LoadStages(QLatin1String(source.m_name), directives);
 }
 
-std::unique_ptr<CLitShaderProgram> CLitShaderManager::BuildProgram(const QString& source,
-                                                                   const std::string& directives) {
+CLitShaderManager::Stages CLitShaderManager::LoadStages(const QString& name,
+                                                        const std::string& directives) {
+    const QString source = LoadShaderResource(name + QLatin1String(".glsl"));
     const auto getStage = [&](const char* stage) {
         const std::string all = std::string("#define ") + stage + '\n' + directives;
         return QString(source)
             .replace(QLatin1String("[DIRECTIVES]"), QString::fromStdString(all))
             .toStdString();
     };
+    return {getStage("VERTEX_PROGRAM"), getStage("FRAGMENT_PROGRAM")};
+}
+
+std::unique_ptr<CLitShaderProgram> CLitShaderManager::Build(const Stages& stages) {
+    if (stages.m_vertex.empty()) return nullptr;
     QGuiApplication::setOverrideCursor(Qt::WaitCursor);
-    auto program =
-        CLitShaderProgram::Build(getStage("VERTEX_PROGRAM"), getStage("FRAGMENT_PROGRAM"));
+    auto program = CLitShaderProgram::Build(stages.m_vertex, stages.m_fragment);
     QGuiApplication::restoreOverrideCursor();
     return program;
 }

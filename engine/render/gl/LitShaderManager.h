@@ -3,6 +3,7 @@
 #include <QString>
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -29,7 +30,9 @@ enum LitProgramKind : int {
     /// @}
     LIT_PROGRAM_PICKING = 13,
     LIT_PROGRAM_GLOW = 14,
-    LIT_PROGRAM_DRAW_GLOW = 15
+    LIT_PROGRAM_DRAW_GLOW = 15,
+    /// See LitDrawSampleMean.
+    LIT_PROGRAM_SAMPLE_MEAN = 16
 };
 
 /// Features of a lighting shader, combined with |.
@@ -112,6 +115,9 @@ public:
 
     /// Null also for numbers that there aren't.
     CLitShaderProgram* GetProgram(int kind);
+    /// Work for another thread that has the render context until it is needed here again: builds
+    /// the program there, and answers it.
+    std::function<CLitShaderProgram*()> BuildAside(LitProgramKind kind);
     /// `flags` are bits of LitLightingFlag, LitTextureFlags and LitLightFlags.
     CLitShaderProgram* GetLightingProgram(std::uint32_t flags);
     /// Added to the flags of every lighting program: set before each pass.
@@ -121,11 +127,15 @@ public:
     /// @}
 
 private:
+    /// The texts of a program's stages; empty when they can't be read.
+    struct Stages {
+        std::string m_vertex, m_fragment;
+    };
+
     void DropOutdated();
-    static std::unique_ptr<CLitShaderProgram> LoadProgram(const QString& name,
-                                                          const std::string& directives);
-    static std::unique_ptr<CLitShaderProgram> BuildProgram(const QString& source,
-                                                           const std::string& directives);
+    static Stages LoadStages(int kind);
+    static Stages LoadStages(const QString& name, const std::string& directives);
+    static std::unique_ptr<CLitShaderProgram> Build(const Stages& stages);
 
     bool m_bSupported;
     bool m_bLightingFailed = false;

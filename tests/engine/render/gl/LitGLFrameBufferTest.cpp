@@ -62,6 +62,32 @@ TEST_F(LitGLFrameBufferTest, SmoothsEdgesWhereTheDriverHasSamples) {
     }
 }
 
+TEST_F(LitGLFrameBufferTest, AveragesSamplesInTheMidstOfAPass) {
+    CLitGLFrameBuffer& scene = GetBuffer(LIT_BUFFER_SCENE);
+    ASSERT_TRUE(scene.Create(60, 40, ALL, 4));
+    Paint(scene, LIT_ATTACH_COLOR, RED);
+    CLitShaderProgram* const program = m_rc->GetShaderManager().GetProgram(LIT_PROGRAM_GLOW);
+    ASSERT_TRUE(program);
+    ASSERT_TRUE(m_rc->PushFrameBuffer(&scene, LIT_ATTACH_COLOR));
+    glPushAttrib(GL_ALL_ATTRIB_BITS);
+    glViewport(0, 0, 7, 7);
+    glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+    glDepthFunc(GL_NEVER);
+    for (const GLenum test : {GL_DEPTH_TEST, GL_BLEND, GL_CULL_FACE, GL_SCISSOR_TEST})
+        glEnable(test);
+    glCullFace(GL_FRONT_AND_BACK);
+    glScissor(0, 0, 1, 1);
+    program->Begin();
+    GLint used = 0, usedAfter = 0;
+    glGetIntegerv(GL_CURRENT_PROGRAM, &used);
+    EXPECT_EQ(RED, GetPixel(scene, 50, 30));
+    glGetIntegerv(GL_CURRENT_PROGRAM, &usedAfter);
+    EXPECT_EQ(used, usedAfter);
+    program->End();
+    glPopAttrib();
+    m_rc->PopFrameBuffer();
+}
+
 TEST_F(LitGLFrameBufferTest, EachAttachmentKeepsWhatWasDrawnToIt) {
     CLitGLFrameBuffer& scene = GetBuffer(LIT_BUFFER_SCENE);
     for (const int samples : {0, 4}) {

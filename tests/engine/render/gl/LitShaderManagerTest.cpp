@@ -11,7 +11,7 @@ TEST_F(LitShaderManagerTest, BuildsEveryProgram) {
     CLitShaderManager& manager = m_rc->GetShaderManager();
     for (const std::uint32_t depthFormat : {0u, std::uint32_t(GL_RGBA8)}) {
         CLitPreferences::GetInstance().SetHardwareSupportDedicatedDepthBuffer(depthFormat);
-        for (int kind = 0; kind < 16; ++kind)
+        for (int kind = 0; kind < 17; ++kind)
             EXPECT_TRUE(manager.GetProgram(kind)) << kind;
         const std::uint32_t lit = LIT_LIGHTING_ON, perPixel = lit | LIT_LIGHTING_PER_PIXEL,
                             shaded = perPixel | LIT_LIGHTING_SHADOW,
@@ -29,7 +29,7 @@ TEST_F(LitShaderManagerTest, BuildsEveryProgram) {
                     << std::hex << flags;
     }
     CLitPreferences::GetInstance().SetHardwareSupportDedicatedDepthBuffer(0);
-    EXPECT_FALSE(manager.GetProgram(16));
+    EXPECT_FALSE(manager.GetProgram(17));
     EXPECT_FALSE(manager.GetProgram(-1));
 }
 

@@ -1,0 +1,28 @@
+#version 150 compatibility
+
+// The mean of each pixel's samples. Pixels are counted by texture coordinates: drivers that turn
+// windows upside down get gl_FragCoord wrong in the first draw to another target.
+
+[DIRECTIVES]
+
+#ifdef VERTEX_PROGRAM
+void main()
+{
+    gl_TexCoord[0] = gl_Vertex * 0.5 + 0.5;
+    gl_Position = gl_Vertex;
+}
+#endif
+
+#ifdef FRAGMENT_PROGRAM
+uniform sampler2DMS texture0;
+uniform int numSamples;
+
+void main()
+{
+    ivec2 pixel = ivec2(gl_TexCoord[0].st * vec2(textureSize(texture0)));
+    vec4 sum = vec4(0.0);
+    for (int i = 0; i < numSamples; ++i)
+        sum += texelFetch(texture0, pixel, i);
+    gl_FragColor = sum / float(numSamples);
+}
+#endif
