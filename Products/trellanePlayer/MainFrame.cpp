@@ -7,7 +7,9 @@
 #include "engine/paper/images/LitDropFile.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitDocumentRecord.h"
+#include "engine/storage/io/LitDownloads.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/package/LitLinkedPackages.h"
 #include "engine/vectorize/LitVectorImageManager.h"
 #include "engine/viewport/LitViewport.h"
@@ -111,7 +113,9 @@ void CMainFrame::OnDocumentOpened() {
         view->Add(GetView()->GetViewport());
         selections.SetSelection(*view);
     }
-    if (IsDocumentRead()) TellOfChanges();
+    if (!IsDocumentRead()) return;
+    if (!GetVornic()->GetIOManager()->GetDownloadedPath().isEmpty()) LitDeleteOldDownloads();
+    TellOfChanges();
 }
 
 void CMainFrame::TellOfChanges() {

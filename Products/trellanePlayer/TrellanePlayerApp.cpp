@@ -3,6 +3,7 @@
 #include "engine/commands/LitCommandIds.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/io/LitDownloads.h"
 #include "engine/storage/io/LitIO.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitAppInfo.h"
@@ -169,6 +170,7 @@ bool CtrellanePlayerApp::InitInstance(const QStringList& arguments) {
     platform::GlContext::startDriver(preferences.GetHardwareSupportOGL());
     CLitIO::OpenLog();
     CLitIO::DeleteForgottenWorkFolders();
+    LitDeleteOldDownloads();
     CLitVornicPreferences::GetInstance().LoadFromPreferencesKey();
     LoadInterfaceLanguage(QStringLiteral("KavroPlayer"));
     platform::translateToolkit();

@@ -4,6 +4,7 @@
 #include "engine/scene/tree/LitModifiable.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitDownloads.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -95,6 +96,7 @@ QString LitRemoteFolders::Fetch(const QString& folder, const QString& relativePa
     if (isFormer || Download(address, local)) {
         const QString copy = local.ToString();
         if (CLitIO::GetFolder(copy) != folder) {
+            if (isFormer) LitUseDownloadFolder(CLitIO::GetFolder(copy));
             Folder& other = m_folders[CLitIO::GetFolder(copy)];
             other.m_address =
                 isFormer ? address : CFennixGUIServices::Instance()->GetLastDownload().m_place;

@@ -1,6 +1,7 @@
 #include "gui/controls/transfers/FennixSGUIServices.h"
 
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitDownloads.h"
 #include "engine/storage/io/LitIO.h"
 #include "Fennix/net/LitFTPTransfer.h"
 #include "Fennix/net/LitHttpDownload.h"
@@ -58,7 +59,7 @@ bool CFennixSGUIServices::DownloadToLocal(const CLitURI& source, CLitURI& destin
     if (ftp) ftp->m_bAskBeforeReplacing = isPlaceOurs;
     destination = CLitURI(path);
     const QString folder = QFileInfo(path).path();
-    QDir().mkpath(folder);
+    LitUseDownloadFolder(folder);
 
     if (RunWithProgress(transfer)) {
         destination = CLitURI(transfer->GetLocalPath());
@@ -88,7 +89,7 @@ void CFennixSGUIServices::FetchLater(const CLitURI& source,
         http->m_nPatience = LIT_SERVER_PATIENCE;
     if (auto* const ftp = dynamic_cast<CLitFTPTransfer*>(transfer.get()))
         ftp->m_bAskBeforeReplacing = false;
-    QDir().mkpath(QFileInfo(path).path());
+    LitUseDownloadFolder(QFileInfo(path).path());
     CLitBackgroundDownloads::Instance().Start(transfer, onEnd);
 }
 

@@ -51,6 +51,10 @@
 
 #include <gtest/gtest.h>
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
 using namespace servers;
 
 namespace {
@@ -245,6 +249,47 @@ TEST_F(RemoteDocumentsTest, one_answer_holds_for_all_former_copies_of_a_document
     Open(address);
     EXPECT_EQ(m_prompts.texts.filter("already exists").size(), 1);
     EXPECT_TRUE(GetCore().GetIOManager()->IsIncomplete());
+}
+
+TEST_F(RemoteDocumentsTest, copies_that_nobody_has_used_for_long_make_room) {
+    ASSERT_TRUE(WriteSample(m_web.path("a.vrk")));
+    const QDir cache(CLitPreferences::GetInstance().GetPathFolderCache());
+    const auto setUse = [](const QString& folder, const QString& day) {
+        EXPECT_EQ(QProcess::execute("touch", {"-d", day, folder}), 0);
+    };
+    const QString today(24, u'a'), lately(24, u'b'), longAgo(24, u'c'), others = "photos";
+    constexpr qint64 MEGABYTE = 1 << 20;
+    const struct {
+        QString m_folder;
+        const char* m_day;
+        qint64 m_size;
+    } copies[] = {{today, "now", 1500 * MEGABYTE},
+                  {lately, "2020-02-02", 100 * MEGABYTE},
+                  {longAgo, "2020-01-01", 1500 * MEGABYTE},
+                  {others, "2019-01-01", 1500 * MEGABYTE}};
+    for (const auto& [folder, day, size] : copies) {
+        ASSERT_TRUE(cache.mkpath(folder));
+        QFile copy(cache.filePath(folder + "/b.vrk"));
+        // Nothing is written: the disk needn't have the room.
+        ASSERT_TRUE(copy.open(QFile::WriteOnly) && copy.resize(size));
+        setUse(cache.filePath(folder), day);
+    }
+
+    // Another player may still show one of them.
+    const int other =
+        ::open(QFile::encodeName(cache.filePath("lock")), O_RDONLY | O_CREAT | O_CLOEXEC, 0600);
+    ASSERT_EQ(::flock(other, LOCK_SH), 0);
+    ASSERT_TRUE(Open(m_web.url("a.vrk")));
+    EXPECT_TRUE(cache.exists(longAgo));
+    ::close(other);
+
+    // The copy is used again, as it is.
+    setUse(QFileInfo(GetCore().GetDocumentPath()).path(), "2018-01-01");
+    ASSERT_TRUE(Open(m_web.url("a.vrk")));
+    EXPECT_TRUE(QFile::exists(GetCore().GetDocumentPath()));
+    for (const QString& folder : {today, lately, others})
+        EXPECT_TRUE(cache.exists(folder)) << qPrintable(folder);
+    EXPECT_FALSE(cache.exists(longAgo));
 }
 
 TEST_F(RemoteDocumentsTest, a_failure_gives_its_reason_and_no_password) {
