@@ -105,10 +105,9 @@ void LitViewLeaving::Set(bool isLeft) const {
     if (m_view) m_view->m_leftChanges = isLeft ? m_after : m_before;
 }
 
-LitViewUpdates LitFindViewUpdates(const CLitVornic& core) {
+LitViewUpdates LitFindViewUpdates(const CLitVornic& core, const LitRef<CLitView>& present) {
     LitViewUpdates updates;
     const bool isSeen = !core.IsAnimationMode() || core.IsViewInAnimation();
-    const LitRef<CLitView> present = LitFindUntakenChanges(core);
     for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews()) {
         const bool isCurrent = view == core.GetCurrentView();
         const LitRef<CLitView> known = isCurrent && present ? present : view;

@@ -45,8 +45,10 @@ struct LitViewUpdate {
 };
 using LitViewUpdates = std::vector<LitViewUpdate>;
 
-/// Of the shown view and of those that were left.
-LitViewUpdates LitFindViewUpdates(const CLitVornic& core);
+/// Of the shown view and of those that were left: all that would be lost without them. `present` is
+/// the shown one as it is to become: LitFindUntakenChanges where the user is asked,
+/// LitFindUntakenWork where he isn't.
+LitViewUpdates LitFindViewUpdates(const CLitVornic& core, const LitRef<CLitView>& present);
 /// In one step.
 void LitUpdateViews(const CLitVornic& core, const LitViewUpdates& updates);
 /// The user prefers to save these views as they are.

@@ -54,25 +54,27 @@ private:
 
 } // namespace
 
-void LitUpdateShownView(const CLitVornic& core, CLitView& updated) {
-    // Its camera isn't that of the moment.
-    updated.SetThumbnail(nullptr, false);
-    core.GetCommandManager()->PushWithNewestStep(
-        LitMake<ViewUpdate>(*core.GetCurrentView(), updated));
+void LitUpdateViewsUnasked(const CLitVornic& core, const LitViewUpdates& updates) {
+    for (const LitViewUpdate& update : updates) {
+        // Its camera isn't that of the moment.
+        update.m_updated->SetThumbnail(nullptr, false);
+        core.GetCommandManager()->PushWithNewestStep(
+            LitMake<ViewUpdate>(*update.m_view, *update.m_updated));
+    }
 }
 
 LitViewForCopy::LitViewForCopy(const CLitVornic& core) {
-    const LitRef<CLitView> updated = LitFindUntakenWork(core);
-    if (!updated) return;
-    m_view = core.GetCurrentView();
-    m_former = CopyWithPicture(*m_view);
-    m_view->Assign(*updated);
-    // Whoever opens the copy gets one of what the view shows there.
-    m_view->SetThumbnail(nullptr, false);
+    for (const LitViewUpdate& update : LitFindViewUpdates(core, LitFindUntakenWork(core))) {
+        m_views.push_back({update.m_view, CopyWithPicture(*update.m_view)});
+        update.m_view->Assign(*update.m_updated);
+        // Whoever opens the copy gets one of what the view shows there.
+        update.m_view->SetThumbnail(nullptr, false);
+    }
 }
 
 LitViewForCopy::~LitViewForCopy() {
-    if (!m_view) return;
-    m_view->Assign(*m_former);
-    m_view->SetThumbnail(m_former->GetThumbnail(), false);
+    for (const auto& [view, former] : m_views) {
+        view->Assign(*former);
+        view->SetThumbnail(former->GetThumbnail(), false);
+    }
 }

@@ -1,15 +1,16 @@
 #pragma once
 
-#include "Fennix/object/LitRef.h"
+#include "engine/views/LitLeftChanges.h"
 
-class CLitView;
+#include <vector>
+
 class CLitVornic;
 
-/// The shown view takes what was found for it, and loses it again with what the user did last. What
-/// he has undone can still be redone.
-void LitUpdateShownView(const CLitVornic& core, CLitView& updated);
+/// The views take what was found for them, and lose it again with what the user did last. What he
+/// has undone can still be redone.
+void LitUpdateViewsUnasked(const CLitVornic& core, const LitViewUpdates& updates);
 
-/// While it lives, the shown view has these changes: for a copy of the document.
+/// While it lives, the views have what the user has changed there: for a copy of the document.
 class LitViewForCopy {
 public:
     explicit LitViewForCopy(const CLitVornic& core);
@@ -18,7 +19,10 @@ public:
     LitViewForCopy& operator=(const LitViewForCopy&) = delete;
 
 private:
-    /// Null when there is nothing to keep.
-    LitRef<CLitView> m_view;
-    LitRef<CLitView> m_former;
+    struct Former {
+        LitForwardRef<CLitView> m_view;
+        /// As it is without them
+        LitForwardRef<CLitView> m_former;
+    };
+    std::vector<Former> m_views;
 };

@@ -68,10 +68,10 @@ public:
     /// another program has written there in the meantime.
     bool SaveDocumentAs(const QString& path, bool keepPath = false);
     /// @}
-    /// Before a save by the user, or when the shown view is left for good: asks whether it is to
-    /// keep what he has changed since. False when he would rather go on.
+    /// Before a save by the user, or when the present views go: asks whether they are to keep what
+    /// he has changed there. False when he would rather go on.
     bool TakeIntoView();
-    /// The same where nobody can be asked, as when a host saves: the view keeps it, but for what
+    /// The same where nobody can be asked, as when a host saves: the views keep it, but for what
     /// was shown or hidden.
     void TakeIntoViewUnasked();
     /// Saves a copy beside the document, or where one would be proposed, and asks nobody: for a

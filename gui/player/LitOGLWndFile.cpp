@@ -309,7 +309,7 @@ bool CLitOGLWnd::TakeIntoView() {
     const LitRef<CLitVornic> core = GetVornic();
     // What a script saves is as the script has left it.
     if (platform::Unattended::isScriptAtWork()) return true;
-    const LitViewUpdates updates = LitFindViewUpdates(*core);
+    const LitViewUpdates updates = LitFindViewUpdates(*core, LitFindUntakenChanges(*core));
     if (updates.empty()) return true;
     QStringList names;
     for (const LitViewUpdate& update : updates)
@@ -328,8 +328,8 @@ bool CLitOGLWnd::TakeIntoView() {
 
 void CLitOGLWnd::TakeIntoViewUnasked() {
     const LitTypingPause typing(*this);
-    if (const LitRef<CLitView> updated = LitFindUntakenWork(*GetVornic()))
-        LitUpdateShownView(*GetVornic(), *updated);
+    const CLitVornic& core = *GetVornic();
+    LitUpdateViewsUnasked(core, LitFindViewUpdates(core, LitFindUntakenWork(core)));
 }
 
 bool CLitOGLWnd::OnFileSave() {
@@ -422,9 +422,9 @@ QString CLitOGLWnd::KeepUnsavedWork() {
     const LitRef<CLitProgressBar> progress = GetVornic()->GetProgressBar();
     GetVornic()->SetProgressBar(nullptr);
     const auto end = qScopeGuard([&] { GetVornic()->SetProgressBar(progress); });
-    // The document itself still has the former one.
-    if (const LitRef<CLitView> updated = LitFindUntakenChanges(*GetVornic()))
-        LitUpdateShownView(*GetVornic(), *updated);
+    // The document itself still has the former ones.
+    const CLitVornic& core = *GetVornic();
+    LitUpdateViewsUnasked(core, LitFindViewUpdates(core, LitFindUntakenChanges(core)));
     NobodyToAsk nobody;
     const QString documents = platform::documentsFolder() + u'/';
     const QString proposed = m_path.isEmpty()

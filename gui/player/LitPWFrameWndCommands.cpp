@@ -8,6 +8,7 @@
 #include "engine/storage/package/LitLinkedPackages.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitLeftChanges.h"
 #include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -218,7 +219,8 @@ bool CLitPWFrameWnd::HasUnsavedChanges() const {
 bool CLitPWFrameWnd::HasUnsavedWork() const {
     if (HasUnsavedChanges() && m_core->GetCommandManager()->IsModifiedByUser()) return true;
     return m_pView && (GetRights() & LIT_RIGHT_SAVE) &&
-           (m_pView->m_savedLook.IsGone(*m_core) || LitFindUntakenWork(*m_core));
+           (m_pView->m_savedLook.IsGone(*m_core) ||
+            !LitFindViewUpdates(*m_core, LitFindUntakenWork(*m_core)).empty());
 }
 
 platform::PromptAnswer CLitPWFrameWnd::AskWhetherToSave(platform::PromptButtons buttons) {

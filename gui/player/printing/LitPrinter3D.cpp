@@ -10,6 +10,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewTour.h"
+#include "engine/views/LitLeftChanges.h"
 #include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 #include "gui/player/printing/LitWithoutPanes.h"
@@ -72,10 +73,10 @@ QImage CLitPrinter3D::Capture(int page, int width) const {
     std::optional<LitViewTour> tour;
     if (page >= 1 && page <= int(views.size())) {
         LitRef<CLitView> view(views[page - 1]);
-        // The shown view is printed as it is seen, also before it is updated.
-        if (view == GetVornic()->GetCurrentView())
-            if (const LitRef<CLitView> changed = LitFindUntakenChanges(*GetVornic()))
-                view = changed;
+        // They are printed with what was changed there, also before they are updated.
+        for (const LitViewUpdate& update :
+             LitFindViewUpdates(*GetVornic(), LitFindUntakenChanges(*GetVornic())))
+            if (update.m_view == views[page - 1]) view = LitRef<CLitView>(update.m_updated.get());
         tour.emplace(*GetVornic()).Show(view);
     }
     // What stands beside the sheet is known once a frame has put labels and parts in their places.

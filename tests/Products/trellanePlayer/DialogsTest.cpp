@@ -668,7 +668,7 @@ TEST_F(PlayerDialogsTest, a_sheet_is_printed_the_same_whatever_panes_are_open) {
     EXPECT_GT(test::CountDifferentPixels(Print("ghosts"), cutGhosts), 1000);
 }
 
-TEST_F(PlayerDialogsTest, the_shown_view_is_printed_as_it_is_seen_before_it_is_updated) {
+TEST_F(PlayerDialogsTest, views_are_printed_as_they_were_seen_last_before_they_are_updated) {
     GetCore().GetViewportManager()->SetCameraSmoothTime(0);
     Run(COMMAND_FIRST_VIEW + 2);
     const QImage before = Print("before", COMMAND_PRINT_ALL_VIEWS, 3);
@@ -682,6 +682,8 @@ TEST_F(PlayerDialogsTest, the_shown_view_is_printed_as_it_is_seen_before_it_is_u
     EXPECT_GT(test::CountDifferentPixels(seen, before), 100);
     EXPECT_LE(test::CountDifferentPixels(Print("page", COMMAND_PRINT_ALL_VIEWS, 3), seen), 10);
     EXPECT_TRUE(LitFindUntakenChanges(GetCore())) << "the player still asks";
+    Run(COMMAND_FIRST_VIEW);
+    EXPECT_LE(test::CountDifferentPixels(Print("left", COMMAND_PRINT_ALL_VIEWS, 3), seen), 10);
 }
 
 TEST_F(PlayerDialogsTest, a_sheet_is_saved_as_the_same_image_whatever_panes_are_open) {

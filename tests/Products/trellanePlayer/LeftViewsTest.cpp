@@ -3,11 +3,13 @@
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitUnaskedChanges.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -113,5 +115,36 @@ TEST_F(LeftViewsTest, take_what_was_changed_there_when_the_user_saves_and_wants_
         while (history.GetDoneCount() > steps)
             Run(COMMAND_UNDO);
         EXPECT_EQ(GetRed(0, *m_part), 0);
+    }
+}
+
+TEST_F(LeftViewsTest, have_what_was_changed_there_also_in_files_that_are_saved_without_a_question) {
+    const auto getWindow = [this]() -> CLitOGLWnd& { return *GetFrame().GetView(); };
+    const QString copy = m_user.path("copy.vrk");
+    const std::pair<const char*, std::function<QString()>> ways[] = {
+        {"copy",
+         [&] {
+             const LitViewForCopy views(GetCore());
+             EXPECT_TRUE(getWindow().SaveDocumentAs(copy, true));
+             return copy;
+         }},
+        {"own file",
+         [&] {
+             getWindow().TakeIntoViewUnasked();
+             EXPECT_TRUE(getWindow().SaveDocumentAs(getWindow().GetPath()));
+             EXPECT_FALSE(AsksOnClosing());
+             return getWindow().GetPath();
+         }},
+        {"rescued file", [&] { return getWindow().KeepUnsavedWork(); }}};
+    for (const auto& [name, save] : ways) {
+        SCOPED_TRACE(name);
+        WriteAndOpen("sample.vrk");
+        Show(0);
+        Run(COMMAND_RENDER_WIREFRAME);
+        Show(1);
+        EXPECT_TRUE(AsksOnClosing());
+        Open(QFileInfo(save()).fileName());
+        Show(0);
+        EXPECT_EQ(GetViewports().GetRenderMode(), LIT_RENDER_WIREFRAME);
     }
 }

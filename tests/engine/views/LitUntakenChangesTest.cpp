@@ -264,7 +264,7 @@ TEST_F(LitUntakenChangesTest, AreLeftOutOnceTheUserHasSaidSo) {
     EXPECT_TRUE(takes(*unasked, lamp));
     EXPECT_TRUE(unasked->StateContains(LIT_MODE_SHOWN, m_document.m_twin.get()));
 
-    LitUpdateShownView(GetCore(), *unasked);
+    LitUpdateViewsUnasked(GetCore(), {{GetCore().GetCurrentView(), unasked}});
     EXPECT_FALSE(LitFindUntakenChanges(GetCore()));
     // Back to where it was when he said so.
     Push<CLitCmdTransform>([&](auto& move) {
