@@ -268,10 +268,15 @@ struct XmlTree : std::enable_shared_from_this<XmlTree> {
         m_large.clear();
     }
 
-    ChildIndex& indexOf(pugi::xml_node_struct* parent) {
-        if (!m_current || m_current->parent() != parent) m_current = findIndex(parent);
-        if (!m_current) m_current = &startIndex(parent);
-        return *m_current;
+    pugi::xml_node_struct* findChild(pugi::xml_node_struct* parent, std::string_view name,
+                                     std::uint32_t hash) {
+        if (!m_current || m_current->parent() != parent) {
+            // Most elements that are asked between others have nothing to index.
+            if (!pugi::xml_node(parent).first_child()) return nullptr;
+            ChildIndex* const known = findIndex(parent);
+            m_current = known ? known : &startIndex(parent);
+        }
+        return m_current->find(name, hash);
     }
 
     void childAdded(pugi::xml_node_struct* parent, const pugi::xml_node& child) {
@@ -409,12 +414,12 @@ XmlElement XmlElement::nextSibling() const {
 
 XmlElement XmlElement::child(const XmlText& name) const {
     if (!m_node) return {};
-    return made(m_tree->indexOf(m_node).find(name.view(), hashOf(name.view())));
+    return made(m_tree->findChild(m_node, name.view(), hashOf(name.view())));
 }
 
 XmlElement XmlElement::child(const XmlName& name) const {
     if (!m_node) return {};
-    return made(m_tree->indexOf(m_node).find(name.view(), name.hash()));
+    return made(m_tree->findChild(m_node, name.view(), name.hash()));
 }
 
 std::vector<XmlElement> XmlElement::children(const XmlText& name) const {
