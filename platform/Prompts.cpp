@@ -486,6 +486,22 @@ void tell(const QString& text, PromptIcon icon) {
     ask({.text = text, .buttons = PromptButtons::Ok, .icon = icon});
 }
 
+QWidget* tellBeside(QWidget& owner, const QString& text) {
+    if (g_responder || Unattended::isScriptAtWork()) {
+        tell(text);
+        return nullptr;
+    }
+    auto* const box =
+        new QMessageBox(QMessageBox::Warning, programTitle(), text, QMessageBox::Ok, &owner);
+    box->setTextFormat(Qt::PlainText);
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    // Whoever types somewhere goes on there.
+    box->setAttribute(Qt::WA_ShowWithoutActivating);
+    box->setModal(false);
+    box->show();
+    return box;
+}
+
 void forgetAnswers() { answersKey().remove(); }
 
 PromptResponder* setPromptResponder(PromptResponder* responder) {

@@ -100,6 +100,9 @@ std::optional<Login> askForLogin(const QString& text);
 
 /// A message with an OK button.
 void tell(const QString& text, PromptIcon icon = PromptIcon::Warning);
+/// The same beside the owner's window, which goes on meanwhile, and takes the message along when it
+/// goes. Null where nobody sees it.
+QWidget* tellBeside(QWidget& owner, const QString& text);
 
 /// Forgets which messages are not to be shown again.
 void forgetAnswers();

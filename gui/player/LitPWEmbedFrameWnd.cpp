@@ -2,6 +2,9 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/measurements/base/LitChangedParts.h"
+#include "engine/measurements/base/LitFormerSizes.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
 #include "Fennix/net/LitURI.h"
@@ -11,6 +14,7 @@
 #include "gui/player/LitOGLWnd.h"
 #include "platform/Embedding.h"
 #include "platform/Input.h"
+#include "platform/Prompts.h"
 #include "platform/Timers.h"
 
 #include <QAction>
@@ -164,6 +168,18 @@ void CLitPWEmbedFrameWnd::OnDocumentOpened() {
     // Not for a former one that is back.
     if (IsDocumentRead() || !HasDocument()) m_bHasUser = false;
     if (std::exchange(m_bHadKeyboard, false) && GetView()) GetView()->TakeFocus();
+    if (IsDocumentRead()) TellOfFormerSizes();
+}
+
+void CLitPWEmbedFrameWnd::TellOfFormerSizes() {
+    delete m_sizesMessage;
+    if (!isVisible()) return;
+    const CLitVornic& core = *GetVornic();
+    const QStringList present =
+        FindFormerSizes(core, core.GetSceneManager()->GetActors(LitActorCategory::LIT_TEXTS));
+    const QStringList told = std::exchange(m_formerSizes[GetDocumentPath()], present);
+    if (!std::ranges::all_of(present, [&](const QString& each) { return told.contains(each); }))
+        m_sizesMessage = platform::tellBeside(*this, DescribeFormerSizes(present));
 }
 
 void CLitPWEmbedFrameWnd::Retire() {

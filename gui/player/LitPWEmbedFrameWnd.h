@@ -2,7 +2,10 @@
 
 #include "gui/player/LitPWFrameWnd.h"
 
+#include <QPointer>
+
 #include <cstdint>
+#include <map>
 #include <memory>
 
 class QEventLoopLocker;
@@ -94,6 +97,9 @@ private:
     void TakeKeyboard();
     /// These keys do something to the model, whatever the host's menus use them for.
     bool IsKeyOfModel(const QObject& receiver, const QKeyEvent& key) const;
+    /// Whoever reads a wrong number is told once, and can't do anything about it: the host goes on
+    /// meanwhile.
+    void TellOfFormerSizes();
     void DeleteWhenIdle();
     /// Nothing is at work in the frame, nor below it in the host.
     bool IsIdle() const;
@@ -106,6 +112,9 @@ private:
     bool m_bHasUser = false;
     /// The desktop logs the user off, who has been asked before; the host still closes its windows.
     bool m_bDesktopEnds = false;
+    /// By document: readings that its parts no longer have, as the user knows.
+    std::map<QString, QStringList> m_formerSizes;
+    QPointer<QWidget> m_sizesMessage;
     /// Has all of the work, until somebody clicks or types again.
     QString m_copy;
     /// The user was in the view that goes with its document.

@@ -25,12 +25,16 @@ static QStringList FindLeftBehind(CLitVornic& core, QStringList& lostParts) {
     return names;
 }
 
+QString DescribeFormerSizes(const QStringList& readings) {
+    constexpr int TEXT_FORMER_SIZES = 70010;
+    return platform::text(TEXT_FORMER_SIZES, {LitListFiles(readings)});
+}
+
 static void TellAsOutdated(CLitVornic& core, const QStringList& formerSizes,
                            const QStringList& leftBehind) {
-    constexpr int TEXT_FORMER_SIZES = 70010, TEXT_LEFT_BEHIND = 70022;
+    constexpr int TEXT_LEFT_BEHIND = 70022;
     QStringList news;
-    if (!formerSizes.isEmpty())
-        news << platform::text(TEXT_FORMER_SIZES, {LitListFiles(formerSizes)});
+    if (!formerSizes.isEmpty()) news << DescribeFormerSizes(formerSizes);
     if (!leftBehind.isEmpty()) news << platform::text(TEXT_LEFT_BEHIND, {LitListFiles(leftBehind)});
     if (news.isEmpty()) return;
     const auto message =

@@ -15,6 +15,9 @@ struct LitChangedParts {
     QStringList m_lost;
 };
 
+/// What the user is told of such readings.
+QString DescribeFormerSizes(const QStringList& readings);
+
 /// Tells the user which of the document's labels and measurements no longer fit its parts. Returns
 /// what is so now; nothing is said of what was all `told` before.
 LitChangedParts TellOfChangedParts(CLitVornic& core, const LitChangedParts& told = {});

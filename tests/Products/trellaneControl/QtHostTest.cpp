@@ -1,6 +1,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
+#include "engine/measurements/arcs/LitQuotationDiameter.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitIO.h"
@@ -11,6 +12,9 @@
 #include "platform/Folders.h"
 #include "platform/WindowHold.h"
 #include "Products/trellaneControl/KavroPlayerControl.h"
+#include "samples/sample/Surveyor.h"
+#include "tests/engine/actors/cutting/CuttingTools.h"
+#include "tests/engine/geometry/Solids.h"
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/Products/trellaneControl/HostDocuments.h"
 #include "tests/samples/SampleDocument.h"
@@ -338,6 +342,26 @@ TEST_F(QtHostTest, unsaved_work_is_offered_when_the_host_has_closed_its_player) 
     Modify(1);
     EXPECT_TRUE(vrkDeleteGUI(GetHost(1)));
     EXPECT_EQ(prompts.texts.size(), 3);
+}
+
+TEST_F(QtHostTest, whoever_reads_a_former_size_is_told_once) {
+    const LitRef<CLitVornic> core = MakeDocument();
+    core->GetSceneManager()->CreateScene();
+    const auto part = test::AddSolid(*core, test::MakeTubeCorners(0.3f, 0.12f, 0.4f, 64));
+    Surveyor(*core).Add<CLitQuotationDiameter>(
+        "Bore", {Surveyor::Face(part.get(), {0, 0, 0.2f}, {0, 0, 1})}, {1, 1, 0},
+        [](CLitQuotationCircle& diameter) { diameter.SetRadius(0.1f); });
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, m_user.path("pump.vrk"), {}));
+
+    const ScriptedPrompts prompts;
+    Open(0);
+    EXPECT_EQ(prompts.texts, QStringList());
+    for (const char* const name : {"pump.vrk", "motor.vrk", "pump.vrk"}) {
+        ASSERT_TRUE(vrkSetFileName(GetHost(0), m_user.path(name).toStdWString().c_str()));
+        EXPECT_EQ(QFileInfo(GetFrame(0)->GetDocumentPath()).fileName(), name);
+        EXPECT_EQ(prompts.texts.size(), 1) << name;
+    }
+    EXPECT_TRUE(prompts.texts.value(0).contains("Bore"));
 }
 
 TEST_F(QtHostTest, unsaved_work_is_kept_when_the_host_destroys_its_window) {
