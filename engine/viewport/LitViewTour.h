@@ -35,3 +35,6 @@ private:
     LitRef<CLitView> m_shown;
     CLitNavigator::View m_camera;
 };
+
+/// The view with what the user has changed there, also before it is updated.
+LitRef<CLitView> LitGetAsChanged(CLitView& view);

@@ -155,6 +155,7 @@ bool CLitUpdatableCapture::Update() {
     if (!viewport || !viewport->GetNavigator() || !paper || !view) return false;
     m_viewName = view->GetDisplayName();
 
+    const LitRef<CLitView> shown = LitGetAsChanged(*view);
     CLitViewportManager& viewports = *core->GetViewportManager();
     bool captured = false;
     viewports.PushRedrawLockAll(true);
@@ -163,7 +164,7 @@ bool CLitUpdatableCapture::Update() {
         for (const QStringView key : {u"Texture.Map.Path", u"VectorImage.Filepath"})
             tour.LeaveAtRest(widget, key);
         paper->SetCapture(m_paperSize);
-        ApplyView(tour, *view);
+        ApplyView(tour, *shown);
         captured = Capture(*viewport);
         paper->SetCapture({});
     }

@@ -10,8 +10,6 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewTour.h"
-#include "engine/views/LitLeftChanges.h"
-#include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 #include "gui/player/printing/LitWithoutPanes.h"
 
@@ -72,11 +70,7 @@ QImage CLitPrinter3D::Capture(int page, int width) const {
     const std::vector<CLitView*> views = GetPrintedViews(GetVornic());
     std::optional<LitViewTour> tour;
     if (page >= 1 && page <= int(views.size())) {
-        LitRef<CLitView> view(views[page - 1]);
-        // They are printed with what was changed there, also before they are updated.
-        for (const LitViewUpdate& update :
-             LitFindViewUpdates(*GetVornic(), LitFindUntakenChanges(*GetVornic())))
-            if (update.m_view == views[page - 1]) view = LitRef<CLitView>(update.m_updated.get());
+        const LitRef<CLitView> view = LitGetAsChanged(*views[page - 1]);
         tour.emplace(*GetVornic()).Show(view);
     }
     // What stands beside the sheet is known once a frame has put labels and parts in their places.

@@ -87,6 +87,26 @@ TEST_F(ViewPictureTest, ShowsItsViewSurvivesAFileAndLeadsThere) {
     EXPECT_TRUE(FindPlate(Look()).contains(300, 200));
 }
 
+TEST_F(ViewPictureTest, HasWhatWasChangedInTheViewBeforeThatIsUpdated) {
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    commands.ApplyView(*m_view);
+    Picture* const picture = CreateViewImagePanel(*m_viewport, {120, 100}, *m_view);
+    ASSERT_TRUE(picture);
+    const auto hasPlate = [picture] {
+        return FindPlate(QImage(picture->GetTexture(0)->GetImagePath())).isValid();
+    };
+    EXPECT_TRUE(hasPlate());
+    GetSelections().Select(m_plate.get());
+    commands.SetSelectionVisibility(LIT_MODE_HIDDEN);
+    GetSelections().Select(picture);
+    commands.RefreshCaptures();
+    EXPECT_FALSE(hasPlate());
+    EXPECT_FALSE(m_plate->IsVisible());
+    // The view itself stays as it is until it is updated.
+    commands.ApplyView(*m_view);
+    EXPECT_TRUE(m_plate->IsVisible());
+}
+
 TEST_F(ViewPictureTest, PicturesOfTheAnimationLeadOnFromWhereTheyLead) {
     const LitRef<CLitView> other =
         m_core->GetViewManager()->CaptureView(*m_viewport, "Without plate", false);
