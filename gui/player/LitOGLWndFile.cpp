@@ -234,14 +234,16 @@ void CLitOGLWnd::OnSaveImageAs() {
     CLitDlgSaveImage dialog(GetProposedPath(*GetVornic(), m_path, extension), this);
     dialog.SetVornic(GetVornic());
     if (!EditSettings(GetVornic(), dialog)) return;
-    // A picture of the sheet is the same whatever panes are open. Others show what the window does.
+    // A page that somebody has laid out is saved as it is printed, whatever panes are open. Other
+    // pictures show what the window does.
     std::optional<LitWithoutPanes> whole;
     if (GetVornic()->GetImageManager()->GetCurrentProfile()->GetHiResolution() &&
-        !FindShownImageArea(*m_viewport) && LitCountSeenSheets(*m_viewport) == 1)
+        !FindShownImageArea(*m_viewport) && LitCountSeenSheets(*m_viewport))
         whole.emplace(*m_viewport, this);
     CLitUICommands(GetViewport(), GetVornic())
         .SaveHighResolutionImage(dialog.GetPathName(),
-                                 whole ? LitImageExtent::LIT_SHEET : LitImageExtent::LIT_SHOWN,
+                                 whole && whole->IsSheetAlone() ? LitImageExtent::LIT_SHEET
+                                                                : LitImageExtent::LIT_SHOWN,
                                  dialog.GetScale());
 }
 
