@@ -39,11 +39,17 @@ void LitChangesInView::Forget(const CLitModifiable& object, const CLitCommand& s
                       [&](const auto& value) { return value.first == step.GetNumber(); });
 }
 
+void LitChangesInView::LeaveOut() {
+    for (const auto& [object, changes] : m_objects)
+        m_leftOut.insert(changes.m_steps.begin(), changes.m_steps.end());
+}
+
 bool LitChangesInView::IsChanged(const CLitModifiable* object, bool onlyNews) const {
     const auto known = m_objects.find(object);
     return known != m_objects.end() &&
-           std::ranges::any_of(known->second.m_steps,
-                               [&](std::uint64_t step) { return !onlyNews || step > m_nLeftOut; });
+           std::ranges::any_of(known->second.m_steps, [&](std::uint64_t step) {
+               return !onlyNews || !m_leftOut.contains(step);
+           });
 }
 
 std::vector<LitChangesInView::Value> LitChangesInView::FindOthers(const CLitModifiable& object,
@@ -53,7 +59,8 @@ std::vector<LitChangesInView::Value> LitChangesInView::FindOthers(const CLitModi
     if (known == m_objects.end()) return others;
     for (const auto& [id, setters] : known->second.m_values) {
         const auto& ofUser = setters.m_ofUser;
-        const bool isLeftOut = onlyNews && !ofUser.empty() && ofUser.back().first <= m_nLeftOut;
+        const bool isLeftOut =
+            onlyNews && !ofUser.empty() && m_leftOut.contains(ofUser.back().first);
         if (isLeftOut || (setters.m_bByPage && ofUser.empty()))
             others.emplace_back(id, nullptr);
         else if (setters.m_bByPage)
@@ -73,7 +80,7 @@ LitChangesInView LitChangesInView::GetOfPages() const {
 std::size_t LitChangesInView::GetMemoryUsage() const {
     // Of the nodes in which maps keep their elements
     constexpr std::size_t NODE = 4 * sizeof(void*);
-    std::size_t size = 0;
+    std::size_t size = m_leftOut.size() * (NODE + sizeof(std::uint64_t));
     for (const auto& [object, changes] : m_objects) {
         size += NODE + sizeof(Object) + changes.m_steps.size() * sizeof(std::uint64_t);
         for (const auto& [id, setters] : changes.m_values)

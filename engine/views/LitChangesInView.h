@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <map>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -23,8 +24,9 @@ public:
     void Note(const CLitModifiable& object, std::uint64_t step);
     /// The step was undone.
     void Forget(const CLitModifiable& object, const CLitCommand& step);
-    /// The user doesn't want the view to have what he has changed up to that step.
-    void LeaveOut(std::uint64_t step) { m_nLeftOut = step; }
+    /// The user doesn't want the view to have what he has changed. What is undone at that time
+    /// isn't meant.
+    void LeaveOut();
 
     bool IsEmpty() const { return m_objects.empty(); }
     /// By the user. `onlyNews` passes over what he has left out.
@@ -51,5 +53,6 @@ private:
     };
     // Only to be compared with: some may be gone.
     std::map<const CLitModifiable*, Object> m_objects;
-    std::uint64_t m_nLeftOut = 0;
+    // Steps, also those that were undone since: they may be redone.
+    std::set<std::uint64_t> m_leftOut;
 };

@@ -356,6 +356,4 @@ LitRef<CLitView> LitFindUntakenWork(const CLitVornic& core) {
                    : nullptr;
 }
 
-void LitLeaveOutChanges(const CLitVornic& core) {
-    core.GetCurrentView()->m_changes.LeaveOut(core.GetCommandManager()->TakeNumber());
-}
+void LitLeaveOutChanges(const CLitVornic& core) { core.GetCurrentView()->m_changes.LeaveOut(); }
