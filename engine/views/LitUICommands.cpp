@@ -513,10 +513,9 @@ static bool IsForUser() {
 
 /// Wherever the document keeps whether the actor is shown now.
 static bool IsHiddenInDocument(const CLitVornic& core, CLitActor& actor) {
-    const LitKeeper keeper = LitFindKeeper(core, actor, nullptr);
-    return keeper == LitKeeper::UPDATED_VIEW || keeper == LitKeeper::ANIMATION_AND_VIEW
-               ? !core.GetCurrentView()->StateContains(LIT_MODE_SHOWN, &actor)
-               : actor.GetVisibilityAtRest() != LIT_LIVING;
+    return LitFindKeeper(core, actor, nullptr) == LitKeeper::ANIMATION
+               ? actor.GetVisibilityAtRest() != LIT_LIVING
+               : !core.GetCurrentView()->StateContains(LIT_MODE_SHOWN, &actor);
 }
 
 void CLitUICommands::ToggleCategory(const std::vector<CLitActor*>& category) {

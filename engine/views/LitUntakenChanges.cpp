@@ -321,8 +321,12 @@ LitKeeper LitFindKeeper(const CLitVornic& core, CLitModifiable& object, const CL
         return value && view->GetRecord(object, value->GetNameID()) ? LitKeeper::ANIMATION_AND_VIEW
                                                                     : keeper;
     if (LitIsViewApart(core)) return keeper;
-    return LitIsInStartView(core) || keeper == LitKeeper::VIEW ? LitKeeper::ANIMATION_AND_VIEW
-                                                               : LitKeeper::ANIMATION;
+    if (LitIsInStartView(core)) {
+        const bool isOwn = core.GetViewManager()->m_ownOfStartView.contains(
+            {&object, value ? value->GetNameID() : 0});
+        return isOwn ? LitKeeper::VIEW : LitKeeper::ANIMATION_AND_VIEW;
+    }
+    return keeper == LitKeeper::VIEW ? LitKeeper::ANIMATION_AND_VIEW : LitKeeper::ANIMATION;
 }
 
 LitKeeper LitFindKeeperOfNew(const CLitVornic& core) {

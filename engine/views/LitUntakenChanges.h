@@ -31,7 +31,8 @@ LitKeeper LitFindKeeper(const CLitVornic& core, CLitModifiable& object, const CL
 LitKeeper LitFindKeeperOfNew(const CLitVornic& core);
 
 /// The document is shown over its animation as it was opened: in a view that nobody has chosen.
-/// That one takes at once all that the animation does.
+/// That one takes at once all that the animation does. What it had otherwise than the animation
+/// when it was opened stays its own, however it is changed there.
 bool LitIsInStartView(const CLitVornic& core);
 /// What the shown view is about stays out of the animation. In animation mode, this isn't so right
 /// after opening, when nobody has chosen the view, nor for pages.

@@ -8,8 +8,10 @@
 
 #include <map>
 #include <set>
+#include <utility>
 
 class CLitBufferColor;
+class CLitModifiable;
 class CLitView;
 class CLitViewport;
 
@@ -62,6 +64,9 @@ public:
     QString m_leftWithChanges;
     /// Nobody has chosen a view since the document was opened in one.
     bool m_bStartView = false;
+    /// What that one had otherwise than the animation: numbers of properties, or 0 for whether an
+    /// object was shown. Only to be compared with: some may be gone.
+    std::set<std::pair<const CLitModifiable*, std::int32_t>> m_ownOfStartView;
     /// In bytes
     static std::size_t GetSizeOf(const MissingContent& content) {
         return content.size() * (sizeof(MissingContent::value_type) + 4 * sizeof(void*));

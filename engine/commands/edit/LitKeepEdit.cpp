@@ -196,7 +196,7 @@ private:
             (isAnnotated || !isAnimatable || !m_core.IsAnimationMode() || m_keyframer.IsAutoKey());
         if (isTakenByView) m_values->SetInView(*m_view, object, &value);
         if (keeper == LitKeeper::VIEW) {
-            if (IsHiddenInAnimation(object)) RestAsLeft(object, value);
+            if (isAnnotated && IsHiddenInAnimation(object)) RestAsLeft(object, value);
             return;
         }
         // Some views only say that they show it.

@@ -443,20 +443,17 @@ bool CLitCmdChangeVisibility::Apply() {
 }
 
 void CLitCmdChangeVisibility::Keep(const CLitVornic& core) {
-    CLitView* const view = core.GetCurrentView();
-    const bool isAbout = view && view->m_applied.m_bObject && view->m_applied.m_bVisibility;
-    const bool isApart = LitIsViewApart(core);
     std::vector<CLitActor*> resting, inView;
     for (const auto& [actor, mode] : m_target) {
-        const bool isInView =
-            isAbout && (!view->m_applied.m_bSelection || view->IsReferenced(actor.get()));
-        if (isInView) inView.push_back(actor.get());
-        if (!isInView || !isApart) resting.push_back(actor.get());
+        const LitKeeper keeper = LitFindKeeper(core, *actor, nullptr);
+        const bool isInBoth = keeper == LitKeeper::ANIMATION_AND_VIEW;
+        if (isInBoth || keeper == LitKeeper::VIEW) inView.push_back(actor.get());
+        if (isInBoth || keeper == LitKeeper::ANIMATION) resting.push_back(actor.get());
     }
     m_resting.Take(resting);
     // In animation mode, the animation returns as it rests. The document begins as it was left.
     if (LitIsInStartView(core))
-        m_resting.TakeInView(*view, inView);
+        m_resting.TakeInView(*core.GetCurrentView(), inView);
     else if (!core.IsAnimationMode() && core.GetViewOfAnimation())
         m_resting.TakeInView(*core.GetViewOfAnimation(), resting);
 }

@@ -18,9 +18,12 @@ bool CLitCmdRememberToggled::Apply() {
     m_core.m_toggledActors = m_actors;
     CLitView* const animation = m_core.GetViewOfAnimation();
     if (!animation) return true;
-    // The animation has the same ones hidden, but for those that the shown view alone decides on.
+    // The animation has the same ones hidden, but for those that the shown view alone decides on,
+    // and for what the animation doesn't show anyway.
     const auto isShared = [this](const auto& actor) {
-        return LitFindKeeper(m_core, *actor, nullptr) != LitKeeper::UPDATED_VIEW;
+        const LitKeeper keeper = LitFindKeeper(m_core, *actor, nullptr);
+        return keeper == LitKeeper::VIEW ? actor->GetVisibilityAtRest() != LIT_INVISIBLE
+                                         : keeper != LitKeeper::UPDATED_VIEW;
     };
     std::erase_if(animation->m_toggledActors, isShared);
     std::ranges::copy_if(m_actors, std::back_inserter(animation->m_toggledActors), isShared);

@@ -2,17 +2,20 @@
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/selection/LitPropertyMap.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
+#include "engine/views/LitSamePlace.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 
 #include <algorithm>
@@ -49,6 +52,40 @@ CLitView* FindStartView(const CLitViewportManager& viewports, const QString& ref
     CLitView* const named =
         reference.isEmpty() ? nullptr : viewports.FindViewByReference(reference);
     return named ? named : viewports.GetFirstUserView();
+}
+
+/// The view has just been shown over the animation.
+void NoteOwnOfStartView(const CLitVornic& core) {
+    auto& own = core.GetViewManager()->m_ownOfStartView;
+    own.clear();
+    const CLitView* const view = core.GetCurrentView();
+    const CLitView* const animation = core.GetViewOfAnimation();
+    if (!view || !animation) return;
+    for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
+        if (actor->GetAssyRoot() && actor->IsUpdateEnabled() &&
+            actor->GetVisibilityAtRest() != LitVisibility(actor->GetVisibilityMode()))
+            own.emplace(actor, 0);
+    // Another view may have the object at rest.
+    const auto addValues = [&own](CLitModifiable& object, const CLitPropertySet* set,
+                                  const CLitView& other) {
+        std::vector<CLitProperty*> values;
+        if (set) set->GetProperties(values);
+        for (const CLitProperty* const value : values) {
+            const std::int32_t id = value->GetNameID();
+            const LitRef<CLitProperty> record = other.GetRecord(object, id);
+            if (!LitIsSameValue(object, *value,
+                                record ? record.get() : object.GetNeutralProperty(id)))
+                own.emplace(&object, id);
+        }
+    };
+    for (const auto& [object, set] : view->GetPropertyMap().GetObjectSets())
+        addValues(*object, set.get(), *animation);
+    for (const auto& [object, set] : animation->GetPropertyMap().GetObjectSets()) {
+        const auto* const group = dynamic_cast<const CLitKAssyGroup*>(object.get());
+        // Annotations follow the camera and their parts.
+        if (group && !group->IsSpecialActor()) addValues(*object, set.get(), *view);
+    }
+    addValues(*core.GetCurrentViewport(), view->GetSet(CLitView::LIT_VIEWPORT), *animation);
 }
 
 void StartInDefaultRenderMode(CLitVornic& core) {
@@ -104,6 +141,7 @@ CLitView* CLitSceneManager::ApplyStartView(const QString& reference) {
     viewports->SetCurrentViewName(view->GetName());
     viewports->ApplyView(view);
     m_pVornic->GetViewManager()->m_bStartView = true;
+    NoteOwnOfStartView(*m_pVornic);
     return view;
 }
 

@@ -1066,6 +1066,31 @@ TEST_F(LitKeepEditTest, WhatIsHiddenAndMadeInTheFirstViewIsSoInTheAnimationAlsoA
     }
 }
 
+TEST_F(LitKeepEditTest, WhatTheFirstViewHasOtherwiseThanTheAnimationStaysItsOwn) {
+    CLitActor &bolt = *m_document.m_bolt, &cover = *m_document.m_lamp;
+    const auto makeAlpha = [](std::uint8_t alpha) {
+        return Make<CLitPropUChar>(u"Actor.Alpha", alpha);
+    };
+    bolt.AddNeutralProperty(makeAlpha(0)->GetNameID());
+    GetView(0).SetRecord(bolt, makeAlpha(0)->GetNameID(), makeAlpha(100));
+    GetView(0).GetActorState(LIT_MODE_SHOWN).m_objects.Remove(&cover);
+    GetCore().GetSceneManager()->ApplyStartView({});
+    // In between, they are as in the animation.
+    for (const std::uint8_t alpha : {255, 150}) {
+        m_document.Change(bolt, makeAlpha(alpha));
+        EXPECT_EQ(FindKept(bolt, *makeAlpha(alpha)), alpha == 255 ? "rest, view" : "view");
+    }
+    for (const auto mode : {LIT_MODE_SHOWN, LIT_MODE_GHOSTED, LIT_MODE_HIDDEN}) {
+        Push<CLitCmdChangeVisibility>(
+            [&](auto& command) { command.SetActorVisibility(&cover, mode); });
+        EXPECT_EQ(GetView(0).StateContains(LIT_MODE_SHOWN, &cover), mode == LIT_MODE_SHOWN);
+        EXPECT_EQ(GetView(0).StateContains(LIT_MODE_GHOSTED, &cover), mode == LIT_MODE_GHOSTED);
+        EXPECT_EQ(cover.GetVisibilityState(), LIT_LIVING);
+    }
+    GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    EXPECT_TRUE(cover.IsVisible());
+}
+
 TEST_F(LitKeepEditTest, WhatIsNotedInAViewIsSeenInThatViewAlone) {
     Show(GetView(0));
     const LitRef<CLitCuttingPlane> note = CLitCuttingPlane::Create(GetCore());
