@@ -281,13 +281,15 @@ bool CLitActorFactory::LoadGeometry(CLitActor& actor, const QString& value,
                  !std::exchange(file.m_bRead, true))
             ReadGeometry(*m_pVornic, sourceFile, sourceFile);
     }
-    AwaitGeometry(actor, reference, sourceFile);
+    // Most parts of a document have their geometry at once, and needn't name it.
+    if (!isBeside) AwaitGeometry(actor, reference, sourceFile);
     LitGeometryFile* const coming = isBeside ? context.m_pGeometry : nullptr;
     do {
         if (GiveGeometry(server, actor, identifier, sourceFile,
                          isBeside && context.m_bKeepGeometry))
             return true;
     } while (coming && coming->ReadMore());
+    if (isBeside) AwaitGeometry(actor, reference, sourceFile);
     const bool isNoted = isBeside && std::exchange(context.m_bGeometryMissed, true);
     if (CLitIOManager* const io = m_pVornic->GetIOManager();
         io && !isNoted && !sourceFile.isEmpty()) {
