@@ -21,6 +21,7 @@
 
 #include <QLineF>
 
+#include <limits>
 #include <numbers>
 
 namespace {
@@ -153,8 +154,8 @@ const LitIImageRegion* FindShownImageArea(const CLitViewport& viewport) {
 }
 
 CLit2dWidgetArea::CLit2dWidgetArea(CLitVornic* core) : CLit2dWidgetPanelPaperSpace(core) {
-    constexpr std::int32_t ABOVE_OTHER_WIDGETS = 10000;
-    m_nDepth = ABOVE_OTHER_WIDGETS;
+    // Its buttons and its frame are seen and clicked before all other widgets.
+    m_nDepth = std::numeric_limits<std::int32_t>::max();
     CLitActor::SetDisplayName(platform::text(AREA_NAME));
 }
 
@@ -276,7 +277,6 @@ bool CLit2dWidgetArea::IsOnFrame(const QPointF& point) const {
 }
 
 double CLit2dWidgetArea::GetScreenPickDepth(int x, int y) {
-    constexpr double BEFORE_OTHER_WIDGETS = -50000;
     if (!GetAreaDrawable() || !GetViewport() || !IsVisible()) return 0;
     const QPointF point(x, y);
     QString prompt;
@@ -289,7 +289,7 @@ double CLit2dWidgetArea::GetScreenPickDepth(int x, int y) {
     else
         return 0;
     if (CLitIOManager* const io = m_pVornic->GetIOManager()) io->ShowPrompt(prompt);
-    return BEFORE_OTHER_WIDGETS;
+    return GetPickValue();
 }
 
 bool CLit2dWidgetArea::OnMouseDown(CLitViewport* viewport, const QPoint& point) {

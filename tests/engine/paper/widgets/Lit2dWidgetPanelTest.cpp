@@ -667,7 +667,8 @@ TEST_F(WidgetPanel, AnAreaIsDraggedByItsFrameFittedAndClosedByItsButtons) {
     GetHistory().Undo();
     Set<CLitPropEnum>(*area, u"ActorArea.Shape", std::uint32_t(LIT_AREA_RECTANGLE));
 
-    // Undo moves it back at once, whatever is selected.
+    // Undo moves it back at once, whatever is selected, and whatever panel lies below.
+    const auto panel = AddPanel({250, 165, 100, 60});
     for (CLitModifiable* const chosen : {static_cast<CLitModifiable*>(m_viewport.get()),
                                          static_cast<CLitModifiable*>(part.get())}) {
         GetSelections().Select(chosen, true);
