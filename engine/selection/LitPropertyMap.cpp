@@ -4,12 +4,14 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/scene/group/LitHandleT.h"
 #include "engine/scene/group/LitNamesakes.h"
+#include "engine/scene/group/LitPlaceFromRest.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/selection/LitCommonProperties.h"
 #include "engine/selection/LitVisitModifiers.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "platform/Xml.h"
 
 #include <algorithm>
@@ -205,16 +207,18 @@ void CLitPropertyMap::CollectCommonProperties(CLitPropertySet& target) const {
 }
 
 void CLitPropertyMap::WriteXml(const XmlElement& parent, bool byIdentifier) const {
+    static const std::int32_t s_nPlace = CLitPropIDServer::Instance().GetID(u"Actor.Location");
     // Where the objects lie in memory decides nothing: equal documents give equal files.
     struct Entry {
         QString m_name, m_ident;
+        const CLitModifiable* m_pObject;
         const CLitPropertySet* m_pSet;
     };
     std::vector<Entry> entries;
     for (const auto& [object, set] : m_objects)
         if (set)
             entries.push_back({byIdentifier ? QString() : object->GetDisplayName(),
-                               object->GetIdent(), set.get()});
+                               object->GetIdent(), object.get(), set.get()});
     std::ranges::stable_sort(
         entries, {}, [](const Entry& entry) { return std::tie(entry.m_name, entry.m_ident); });
     for (const Entry& entry : entries) {
@@ -222,6 +226,7 @@ void CLitPropertyMap::WriteXml(const XmlElement& parent, bool byIdentifier) cons
         if (!byIdentifier) element.setAttribute("Name", entry.m_name);
         element.setAttribute("Ident", entry.m_ident);
         entry.m_pSet->WriteXml(element);
+        LitWriteRest(element, *entry.m_pObject, entry.m_pObject->GetNeutralProperty(s_nPlace));
     }
     if (!byIdentifier) return;
     for (const auto& [handle, set] : m_named) {

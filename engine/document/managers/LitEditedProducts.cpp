@@ -9,6 +9,7 @@
 #include "engine/factories/LitPropertyCatalogue.h"
 #include "engine/scene/group/LitHandleT.h"
 #include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/group/LitPlaceFromRest.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropertySet.h"
@@ -208,6 +209,7 @@ void LitEditedProducts::Copy(const CLitAssyGroup& source, CLitAssyGroup& copy) {
 void LitEditedProducts::WriteXml(const CLitAssyGroup& group, const XmlElement& element) const {
     const Product* const product = Find(group);
     if (!product) return;
+    static const std::int32_t s_nPlace = CLitPropIDServer::Instance().GetID(u"Actor.Location");
     const XmlElement list = element.appendElement(LIST);
     for (const auto& [path, changed] : product->ListChanged(group)) {
         const auto [object, former] = changed;
@@ -226,6 +228,8 @@ void LitEditedProducts::WriteXml(const CLitAssyGroup& group, const XmlElement& e
             values->SetProperty(value);
         }
         values->WriteXml(entry);
+        if (const auto rest = former->m_values.find(s_nPlace); rest != former->m_values.end())
+            LitWriteRest(entry, *object, rest->second.m_value.get());
     }
     for (const XmlElement& waiting : product->m_waiting.root())
         LitNameFilesAlong(list.appendCopy(waiting));

@@ -7,6 +7,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/core/LitVornicHandler.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/group/LitPlaceFromRest.h"
 #include "engine/scene/tree/LitAssyGroup.h"
 #include "engine/scene/tree/LitModifiable.h"
 #include "engine/scene/tree/LitModifiableExtras.h"
@@ -126,13 +127,16 @@ void TakeUnit(CLitProperty& value, const CLitPropertyContext& context) {
 LitRef<CLitProperty> ReadValue(const LitRef<CLitProperty>& value,
                                const platform::XmlElement& parent,
                                const CLitPropertyContext& context) {
+    static const std::int32_t s_nLocation = CLitPropIDServer::Instance().GetID(u"Actor.Location");
     if (value->ReadXml(parent, context)) {
         FindOwnFile(*value, context);
         FindOwnObjects(*value, context);
         TakeUnit(*value, context);
+        if (context.m_pLoad && value->GetID() == s_nLocation)
+            if (const auto* const owner = dynamic_cast<const CLitModifiable*>(context.m_pOwner))
+                LitFollowRest(parent, *owner, *value);
         return value;
     }
-    static const std::int32_t s_nLocation = CLitPropIDServer::Instance().GetID(u"Actor.Location");
     if (value->GetID() != s_nLocation) return {};
     auto* const location = dynamic_cast<CLitPropLocation*>(value.get());
     const auto camera = LitMake<CLitPropLocation>(u"Navigator.Camera.Location");
@@ -178,11 +182,13 @@ void CLitModifiable::SaveTracks(const platform::XmlElement& parent, CLitSaveCont
         if (!keys) continue;
         if (track->GetOnlyValue() && !track->IsOfAnimation())
             trackElement.setAttribute(LIT_OWN_LOOK, "1");
+        const CLitProperty* const rest = GetNeutralProperty(id);
         for (const auto& [time, key] : keys->GetKeys()) {
             const platform::XmlElement keyElement =
                 XmlAppendElement(isFile ? passing.root() : trackElement, "Key");
             ResolveLinkProperty(key->GetValue());
             key->GetValue()->WriteXml(keyElement);
+            LitWriteRest(keyElement, *this, rest);
             XmlSetAttribute(keyElement, "Time", time);
             if (isFile) platform::appendAsText(trackElement, passing);
         }

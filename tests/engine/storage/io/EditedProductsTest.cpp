@@ -1,9 +1,12 @@
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
+#include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
@@ -303,4 +306,81 @@ TEST_F(EditedProductsTest, files_given_to_parts_of_a_missing_product_go_with_the
         const QString file = core->GetIOManager()->FindResourceFile(GetFileAlong(value.get()));
         EXPECT_EQ(QImage(file), picture) << file.toStdString();
     }
+}
+
+TEST_F(EditedProductsTest, moved_parts_go_as_far_from_where_they_rest_in_the_next_version) {
+    const auto writePump = [this](const QByteArray& groups) {
+        QFile file(At("pump.vrkXml"));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write("<DocumentVRK Version='6.9'><Server Type='CLitServerModifiable'>"
+                   "<CLitAssyRoot Ident='-1'>" +
+                   groups + "</CLitAssyRoot></Server></DocumentVRK>");
+    };
+    const auto makeGroup = [](const QByteArray& attributes, const QByteArray& frame,
+                              const QByteArray& children = {}) {
+        return "<CLitAssyGroup Ident=" + attributes + "><Neutral><Actor.Location><Frame>" + frame +
+               "</Frame><Pivot/></Actor.Location></Neutral>" + children + "</CLitAssyGroup>";
+    };
+    const QByteArray axes = "<VX X='1' Y='0' Z='0'/><VY X='0' Y='1' Z='0'/>";
+    const QByteArray house = "<Origin X='0' Y='0' Z='150'/><VX X='1' Y='0' Z='0'/>"
+                             "<VY X='0' Y='0' Z='1'/>";
+    writePump(makeGroup("'house'", house) +
+              makeGroup("'cover'", "<Origin X='0' Y='0' Z='200'/>" + axes) +
+              makeGroup("'foot'", "<Origin X='0' Y='0' Z='1'/>" + axes));
+
+    const std::int32_t placeId = IdOf(u"Actor.Location");
+    const auto makePlace = [placeId](float height) {
+        CLitFrame frame;
+        frame.SetOrigin({0, 0, height});
+        CLitLocation location;
+        location.SetFrame(frame, false);
+        const auto place = LitMake<CLitPropLocation>(placeId);
+        place->SetValue(location);
+        return place;
+    };
+    const auto find = [](const CLitVornic& core, const char* path) -> CLitKAssyGroup& {
+        return dynamic_cast<CLitKAssyGroup&>(*core.GetObjGlobalServer()->FindModifiable(path));
+    };
+    const LitRef<CLitVornic> core = OpenDocument(At("book.vrkXml"));
+    CLitKAssyGroup &cover = find(*core, "a.cover"), &foot = find(*core, "a.foot");
+    const auto view = LitMake<CLitView>(core.get(), CLitView::LIT_VIEW);
+    view->SetName("v");
+    core->GetViewportManager()->GetViews().AddUnique(view);
+    view->SetRecord(cover, placeId, makePlace(240));
+    LitNoteEdited(foot);
+    foot.SetNeutralValue(makePlace(8).get());
+    core->GetKeyframer()->SetTimePos(10, nullptr, true);
+    const auto move = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+    move->GetMap().SetProperty(&cover, makePlace(300));
+    core->GetCommandManager()->PushCommand(move);
+    ASSERT_TRUE(Save(*core, "book.vrkXml"));
+
+    const auto expectHeights = [&](float rest, float standing) {
+        for (int i = 0; i < 2; ++i) {
+            const LitRef<CLitVornic> opened = OpenDocument(At("book.vrkXml"));
+            CLitKAssyGroup& part = find(*opened, "a.cover");
+            const auto getHeight = [](const CLitKAssyGroup& group) {
+                group.GetVornic()->GetSceneManager()->GetSceneRoot();
+                return group.GetWorldFrame().GetOrigin().z;
+            };
+            EXPECT_FLOAT_EQ(getHeight(part), rest);
+            EXPECT_FLOAT_EQ(getHeight(find(*opened, "a.foot")), standing);
+            opened->GetKeyframer()->SetTimePos(10, nullptr, true);
+            EXPECT_FLOAT_EQ(getHeight(part), rest + 100);
+            const LitRef<CLitProperty> record =
+                opened->GetViewportManager()->GetViews()[0]->GetRecord(part, placeId);
+            ASSERT_TRUE(record);
+            part.SetLocalFrame(dynamic_cast<CLitPropLocation&>(*record).GetValue().GetFrame());
+            EXPECT_FLOAT_EQ(getHeight(part), rest + 40);
+            ASSERT_TRUE(Save(*opened, "book.vrkXml"));
+        }
+    };
+    expectHeights(200, 8);
+    // 20 higher, and in a group that is turned.
+    writePump(makeGroup("'house'", house,
+                        makeGroup("'cover' FormerPaths='cover'",
+                                  "<Origin X='0' Y='70' Z='0'/><VX X='1' Y='0' Z='0'/>"
+                                  "<VY X='0' Y='0' Z='-1'/>")) +
+              makeGroup("'foot'", "<Origin X='0' Y='0' Z='6'/>" + axes));
+    expectHeights(220, 13);
 }

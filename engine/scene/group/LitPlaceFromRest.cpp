@@ -1,0 +1,39 @@
+#include "engine/scene/group/LitPlaceFromRest.h"
+
+#include "engine/geometry/math/LitFrameForm.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/group/LitLinkedDocuments.h"
+#include "platform/Xml.h"
+
+static constexpr char PLACE[] = "Actor.Location", REST[] = "Rest";
+
+void LitWriteRest(const platform::XmlElement& values, const CLitModifiable& object,
+                  const CLitProperty* rest) {
+    const auto* const place = dynamic_cast<const CLitPropLocation*>(rest);
+    const auto* const part = dynamic_cast<const CLitKAssyGroup*>(&object);
+    if (const platform::XmlElement element = place ? values.child(PLACE) : platform::XmlElement();
+        element && part && !part->IsSpecialActor() && LitIsInLinkedDocument(*part))
+        WriteXmlFrame(element, place->GetValue().GetFrame(), REST);
+}
+
+void LitFollowRest(const platform::XmlElement& values, const CLitModifiable& object,
+                   CLitProperty& value) {
+    auto* const place = dynamic_cast<CLitPropLocation*>(&value);
+    const platform::XmlElement noted =
+        place ? values.child(PLACE).child(REST) : platform::XmlElement();
+    const auto* const rest =
+        noted ? dynamic_cast<const CLitPropLocation*>(object.GetNeutralProperty(value.GetNameID()))
+              : nullptr;
+    if (!rest) return;
+    CLitFrame former;
+    ReadXmlFrame(noted, former);
+    const CLitFrame& present = rest->GetValue().GetFrame();
+    if (present.IsNear(former)) return;
+    CLitLocation location = place->GetValue();
+    CLitFrame frame = location.GetFrame();
+    // The way from there is one in the part's own coordinates.
+    frame.SetMatrix(present.GetMatrix() * former.GetInverseMatrix() * frame.GetMatrix());
+    location.SetFrame(frame, true);
+    place->SetValue(location);
+}

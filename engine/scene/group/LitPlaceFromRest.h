@@ -1,0 +1,18 @@
+#pragma once
+
+class CLitModifiable;
+class CLitProperty;
+namespace platform {
+class XmlElement;
+}
+
+/// Steps, views and other changes of a document say where parts of linked documents stand. Such a
+/// place counts from where the part rests: in the next version of its document that may be
+/// elsewhere, or in another group.
+
+/// In the element of the object's values: how the part rests now. Nothing for other objects.
+void LitWriteRest(const platform::XmlElement& values, const CLitModifiable& object,
+                  const CLitProperty* rest);
+/// The value was read there. Moves a place as far as the part has been moved since.
+void LitFollowRest(const platform::XmlElement& values, const CLitModifiable& object,
+                   CLitProperty& value);
