@@ -80,11 +80,11 @@ bool Open(XmlDocument& document, const QString& path) {
 }
 
 /// What comes into a document keeps its real size: a new product, and what is merged, which gets a
-/// group if it has another unit. What the document names already has its place and size, unless its
-/// unit is another one by now, but has its areas and volumes in units of its own, too.
+/// group if it has another unit. What the document names already has its place and size, but has
+/// its areas and volumes in units of its own, too.
 void KeepRealSize(const XmlElement& root, CLitVornic& core, CLitLoadContext& context) {
     if (context.m_bAsDocument) return;
-    CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager();
+    const CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager();
     CLitKAssyGroup* group = loader ? loader->m_pInserted : nullptr;
     CLitAssyRoot* const tree = core.GetSceneManager()->GetAssyRoot();
     const auto property = LitMake<CLitProp<CLitUnit>>(u"Unit.Length");
@@ -94,15 +94,8 @@ void KeepRealSize(const XmlElement& root, CLitVornic& core, CLitLoadContext& con
         CLitUnitManagerPropSet units(*core.GetUnitManager());
         units.ReadXml(section);
         context.m_quantities = {units, *core.GetUnitManager()};
+        if (group != context.m_pParentGroup) return;
         const double unit = property->GetValue().GetFactorToSI();
-        if (group != context.m_pParentGroup) {
-            CLitKAssyGroup* const linked =
-                context.m_pParentGroup ? context.m_pParentGroup->AsKGroup() : nullptr;
-            if (!linked || !loader) return;
-            loader->FollowLengthUnit(*linked, unit);
-            context.m_place = linked->GetWorldFrameAtRest().GetMatrix();
-            return;
-        }
         if (!group && tree && unit != LitGetLengthUnit(*tree)) {
             const auto merged = LitMake<CLitKAssyGroup>(&core);
             merged->SetName(NewIdString());

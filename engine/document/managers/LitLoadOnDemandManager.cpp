@@ -1,22 +1,16 @@
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 
-#include "engine/animation/LitKKeyframer.h"
-#include "engine/animation/LitTrack.h"
 #include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/scenemanager/LitModelReaders.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
-#include "engine/scene/group/LitProductUnit.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
-#include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "engine/views/LitView.h"
-#include "Fennix/property/LitPropIDServer.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/nodes/sglGeode.h"
 
@@ -228,7 +222,6 @@ bool CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
         operation.m_bDocumentsRead = true;
         branches.insert(branches.end(), load.m_branches.begin(), load.m_branches.end());
     }
-    ScaleKeysAndViews();
     scene.TakeIn(branches, operation.m_loaded);
 
     LitActorList missing;
@@ -248,28 +241,6 @@ bool CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
         scenarios->ExtendScenario(ListNewContent(branches, completed));
     operation.m_loaded.insert(operation.m_loaded.end(), completed.begin(), completed.end());
     return !operation.m_loaded.empty();
-}
-
-void CLitLoadOnDemandManager::FollowLengthUnit(CLitKAssyGroup& group, double metres) {
-    const double scale = LitFollowLengthUnit(group, metres);
-    if (scale != 1) m_scaled.emplace_back(&group, scale);
-}
-
-void CLitLoadOnDemandManager::ScaleKeysAndViews() {
-    static const std::int32_t s_nPlace = CLitPropIDServer::Instance().GetID(u"Actor.Location");
-    for (const auto& [group, scale] : std::exchange(m_scaled, {})) {
-        if (const CLitTrack* const track = group->GetTrack(s_nPlace); track && track->GetKeyMap()) {
-            for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
-                key->SetValue(LitScalePlace(*key->GetValue(), scale));
-            if (m_pVornic->IsAnimationMode())
-                m_pVornic->GetKeyframer()->ApplyTimeToObjects({group.get()}, -1,
-                                                              m_pVornic->GetKeyframer()->GetTime());
-        }
-        if (const CLitViewportManager* const viewports = m_pVornic->GetViewportManager())
-            for (const LitRef<CLitView>& view : viewports->GetViews())
-                if (const LitRef<CLitProperty> place = view->GetRecord(*group, s_nPlace))
-                    view->SetRecord(*group, s_nPlace, LitScalePlace(*place, scale));
-    }
 }
 
 void CLitLoadOnDemandManager::UnloadGroups(const std::vector<CLitKAssyGroup*>& groups,

@@ -90,12 +90,6 @@ public:
     /// The new group of a product that is being inserted; not owned. What the document names
     /// already has its place and size.
     CLitKAssyGroup* m_pInserted = nullptr;
-    /// A group's product is being read, which may be another version in another unit. What keys and
-    /// views say of the group's place follows once they are there, too.
-    /// @{
-    void FollowLengthUnit(CLitKAssyGroup& group, double metres);
-    void ScaleKeysAndViews();
-    /// @}
     /// Products that were inserted say from which file they came. Those of older documents don't.
     bool m_bKnowsProducts = true;
 
@@ -112,8 +106,6 @@ private:
 
     bool Load(const std::vector<CLitKAssyGroup*>& groups, const LitActorList& actors);
 
-    // Until their keys and views follow.
-    std::vector<std::pair<LitRef<CLitKAssyGroup>, double>> m_scaled;
     // Paths of documents, and references to geometry.
     std::set<QString> m_failed;
     LitEditedProducts m_editedProducts;

@@ -157,7 +157,6 @@ std::unique_ptr<CLitDBRoot> CLitSceneManager::OpenFileByType(LitModelLoad& load)
     CLitScenarioManager* const scenarios = m_pVornic ? m_pVornic->GetScenarioManager() : nullptr;
     if (scenarios && load.m_pParent)
         scenarios->NoteProduct(*load.m_pParent, result && load.m_bAnimationRead);
-    if (demand && !load.m_pParent) demand->ScaleKeysAndViews();
     if (load.m_bAsDocument) CLitProjectSet::Pending() = nullptr;
     return result;
 }

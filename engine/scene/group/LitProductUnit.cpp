@@ -4,7 +4,6 @@
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/group/LitKAssyGroup.h"
-#include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
 
@@ -49,59 +48,23 @@ double LitGetUnitScale(const CLitAssyNode& parent) {
     return document > 0 ? unit->GetValue() / document : 1;
 }
 
-static std::int32_t GetPlaceId() {
-    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Actor.Location");
-    return s_nId;
-}
-
-static void KeepLengthUnit(CLitKAssyGroup& group, double metres) {
-    const auto unit = LitMake<CLitPropNumerical<double>>(GetLengthUnitId());
-    unit->SetValue(metres);
-    group.SetNeutralValue(unit.get());
-}
-
 void LitSetLengthUnit(CLitKAssyGroup& group, double metres) {
     const double scale =
         metres / (group.GetParent() ? LitGetLengthUnit(*group.GetParent()) : metres);
-    if (!std::isfinite(scale)) return;
-    KeepLengthUnit(group, metres);
-    if (std::abs(scale - 1) < SAME) return;
-    const auto place = LitMake<CLitPropLocation>(GetPlaceId());
-    group.SetNeutralValue(LitScalePlace(*place, scale).get());
-    group.ResetToNeutral(place->GetID());
-}
-
-LitRef<CLitProperty> LitScalePlace(const CLitProperty& place, double scale) {
-    const LitRef<CLitProperty> scaled = LitClone(place);
-    auto& value = dynamic_cast<CLitPropLocation&>(*scaled);
-    CLitLocation location = value.GetValue();
-    CLitFrame frame = location.GetFrame();
+    if (!std::isfinite(scale) || std::abs(scale - 1) < SAME) return;
     sglMatrixf matrix;
     matrix[0] = matrix[5] = matrix[10] = float(scale);
-    frame.SetMatrix(frame.GetMatrix() * matrix);
+    CLitFrame frame;
+    frame.SetMatrix(matrix);
+    CLitLocation location;
     location.SetFrame(frame, false);
-    value.SetValue(location);
-    return scaled;
-}
-
-double LitFollowLengthUnit(CLitKAssyGroup& group, double metres) {
-    const auto* const unit =
-        dynamic_cast<const CLitPropNumerical<double>*>(group.GetNeutralProperty(GetLengthUnitId()));
-    // What joins a group that is there already isn't what the group stands for.
-    const double scale = unit && !group.IsInstanceLoaded() ? metres / unit->GetValue() : 1;
-    if (!std::isfinite(scale) || std::abs(scale - 1) < SAME) return 1;
-    KeepLengthUnit(group, metres);
-    const LitRef<CLitIModifier> present = group.FindModifier(GetPlaceId(), true);
-    const LitRef<CLitProperty> known(group.GetNeutralProperty(GetPlaceId()));
-    const CLitProperty& rest = known ? *known : *present->GetProperty();
-    // Whoever has corrected the document's unit, too, has made up for it.
-    const float length = dynamic_cast<const CLitPropLocation&>(rest).GetValue().GetSignedScale().x;
-    if (group.GetParent() &&
-        std::abs(length * LitGetLengthUnit(*group.GetParent()) / metres - 1) < 1e-5)
-        return 1;
-    group.SetNeutralValue(LitScalePlace(rest, scale).get());
-    present->Apply(LitScalePlace(*present->GetProperty(), scale).get());
-    return scale;
+    const auto place = LitMake<CLitPropLocation>(u"Actor.Location");
+    place->SetValue(location);
+    group.SetNeutralValue(place.get());
+    group.ResetToNeutral(place->GetID());
+    const auto unit = LitMake<CLitPropNumerical<double>>(GetLengthUnitId());
+    unit->SetValue(metres);
+    group.SetNeutralValue(unit.get());
 }
 
 static std::int32_t GetFrameScaleId() {

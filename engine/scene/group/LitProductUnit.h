@@ -20,11 +20,6 @@ double LitGetLengthUnit(const CLitAssyNode& parent);
 double LitGetUnitScale(const CLitAssyNode& parent);
 /// For a new group, before anything comes into it.
 void LitSetLengthUnit(CLitKAssyGroup& group, double metres);
-/// For a group whose product is being read again, which may be its next version, in another unit:
-/// that keeps its real size, too. Returns how many times larger the group has become at rest.
-double LitFollowLengthUnit(CLitKAssyGroup& group, double metres);
-/// The group's place, when that has become so many times larger.
-LitRef<CLitProperty> LitScalePlace(const CLitProperty& place, double scale);
 
 /// The same of the animation, which keeps its speed.
 

@@ -193,12 +193,11 @@ void AddModel(CLitSceneManager& scene, LitModelLoad& load, sglNode& model) {
 }
 
 /// A document measures in the unit of the geometry that it begins with. What comes into one keeps
-/// its real size. What the document names already has its place and size, unless its unit is
-/// another one by now.
+/// its real size, but what the document names already has its place and size.
 void TakeUnit(CLitVornic& core, const LitModelLoad& load, const CLitUnit& unit) {
     if (unit.m_nType != CLitUnit::LIT_UNIT_LENGTH) return;
     CLitUnitManager& units = *core.GetUnitManager();
-    CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager();
+    const CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager();
     if (load.m_bAsDocument) {
         CLitUnit own = units.GetLengthUnit();
         own.SetRangeLitToSI(unit.GetRangeLitToSI());
@@ -207,8 +206,6 @@ void TakeUnit(CLitVornic& core, const LitModelLoad& load, const CLitUnit& unit) 
         LitSetLengthUnit(*load.m_branches.back()->AsKGroup(), unit.GetFactorToSI());
     } else if (loader && load.m_pParent == loader->m_pInserted) {
         LitSetLengthUnit(*load.m_pParent, unit.GetFactorToSI());
-    } else if (loader) {
-        loader->FollowLengthUnit(*load.m_pParent, unit.GetFactorToSI());
     }
 }
 

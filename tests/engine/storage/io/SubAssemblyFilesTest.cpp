@@ -1,5 +1,4 @@
 #include "engine/actors/lights/LitLight.h"
-#include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
 #include "engine/annotations/arrows/LitRLArrowLinear.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
@@ -13,7 +12,6 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
-#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/selection/LitSelection.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -468,76 +466,6 @@ TEST_F(SubAssemblyFilesTest, products_that_are_inserted_from_its_folder_move_wit
     ASSERT_TRUE(QFile::copy(At("yours/a.vrkXml"), At("v2/yours/a.vrkXml")));
     ASSERT_TRUE(QDir(m_folder.path()).rename("lib", "away"));
     expectGear("v2/yours/a.vrkXml", "Large");
-}
-
-TEST_F(SubAssemblyFilesTest, the_next_version_of_a_product_keeps_its_real_size_in_another_unit) {
-    CLitVornicPreferences& preferences = CLitVornicPreferences::GetInstance();
-    const auto restore = qScopeGuard([&] { preferences.SetLoadProduct(true); });
-    const auto setUnit = [](const CLitVornic& core, std::int32_t unit) {
-        CLitUnit length = core.GetUnitManager()->GetLengthUnit();
-        length.SetRangeLitToSI(unit);
-        core.GetUnitManager()->SetLengthUnit(length);
-    };
-    const auto setUnitOfGear = [&](std::int32_t unit) {
-        const LitRef<CLitVornic> gear = OpenDocument(At("lib/gear.vrkXml"));
-        setUnit(*gear, unit);
-        ASSERT_TRUE(Save(*gear, "lib/gear.vrkXml"));
-    };
-    constexpr std::int32_t MM = CLitUnit::LIT_UNIT_MILLIMETER, CM = CLitUnit::LIT_UNIT_CENTIMETER;
-    // In the last one the document's own unit is corrected, too.
-    constexpr struct {
-        std::int32_t m_former, m_next, m_document;
-        float m_size;
-    } CASES[] = {{CM, MM, MM, 1}, {MM, CM, MM, 10}, {MM, CM, CM, 1}};
-    const std::int32_t placeId = IdOf(u"Actor.Location");
-    for (const bool isLoaded : {true, false})
-        for (const auto& [former, next, document, size] : CASES) {
-            SCOPED_TRACE(testing::Message() << isLoaded << ' ' << former << ' ' << document);
-            setUnitOfGear(former);
-            const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
-            CLitKAssyGroup* const inserted =
-                core->GetSceneManager()->InsertProduct(At("lib/gear.vrkXml"), nullptr, "new", true);
-            ASSERT_TRUE(inserted);
-            const auto getPlace = [&](float height) {
-                CLitFrame frame = inserted->GetLocalFrame();
-                frame.SetOrigin({0, 0, height});
-                CLitLocation location;
-                location.SetFrame(frame, false);
-                const auto place = LitMake<CLitPropLocation>(placeId);
-                place->SetValue(location);
-                return place;
-            };
-            AddView(*core, "moved")->SetRecord(*inserted, placeId, getPlace(70));
-            for (const int time : {0, 10}) {
-                core->GetKeyframer()->SetTimePos(float(time), nullptr, true);
-                const auto move = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
-                move->GetMap().SetProperty(inserted, getPlace(float(20 + time)));
-                core->GetCommandManager()->PushCommand(move);
-            }
-            setUnit(*core, document);
-            ASSERT_TRUE(Save(*core, "mine/b.vrkXml"));
-
-            setUnitOfGear(next);
-            preferences.SetLoadProduct(isLoaded);
-            for (const char* const copy : {"mine/b.vrkXml", "mine/c.vrkXml"}) {
-                const LitRef<CLitVornic> opened = OpenDocument(At(copy));
-                CLitKAssyGroup& group =
-                    *opened->GetSceneManager()->FindNodeByPath(QStringLiteral("new"))->AsKGroup();
-                opened->GetLoadOnDemandManager()->LoadGroups({&group});
-                const auto expectPlace = [size = size](const CLitFrame& frame, float height) {
-                    EXPECT_EQ(frame.PointToGlobal({1, 0, 0}), sglVec3f(size, 0, height));
-                };
-                expectPlace(group.GetLocalFrame(), 20);
-                opened->GetKeyframer()->SetTimePos(10, nullptr, true);
-                expectPlace(group.GetLocalFrame(), 30);
-                const LitRef<CLitProperty> record =
-                    opened->GetViewportManager()->GetViews()[0]->GetRecord(group, placeId);
-                ASSERT_TRUE(record);
-                expectPlace(dynamic_cast<CLitPropLocation&>(*record).GetValue().GetFrame(), 70);
-                ASSERT_TRUE(Save(*opened, "mine/c.vrkXml"));
-            }
-            preferences.SetLoadProduct(true);
-        }
 }
 
 TEST_F(SubAssemblyFilesTest, a_changed_product_is_inserted_again_with_its_changes_after_a_save) {
