@@ -7,7 +7,6 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitLeftChanges.h"
-#include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitPropIDServer.h"
 
@@ -70,7 +69,7 @@ void LitViewTour::Show(const LitRef<CLitView>& view) const {
 
 LitRef<CLitView> LitGetAsChanged(CLitView& view) {
     const CLitVornic& core = *view.GetVornic();
-    for (const LitViewUpdate& update : LitFindViewUpdates(core, LitFindUntakenChanges(core)))
+    for (const LitViewUpdate& update : LitFindViewUpdates(core))
         if (update.m_view.get() == &view) return LitRef<CLitView>(update.m_updated.get());
     return LitRef<CLitView>(&view);
 }

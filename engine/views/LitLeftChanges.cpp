@@ -46,14 +46,49 @@ LitRef<CLitPropertySet> TakeChanges(const CLitModifiable& object, const CLitProp
     return isOther ? taken : nullptr;
 }
 
+/// What one of them shows otherwise than the other
+LitViewObjects FindShownOtherwise(const CLitView& view, const CLitView& other) {
+    LitViewObjects objects;
+    for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state) {
+        // Not every view lists what is hidden.
+        if (state == LIT_MODE_HIDDEN) continue;
+        const LitViewObjects &own = view.GetActorState(state).m_objects,
+                             &others = other.GetActorState(state).m_objects;
+        for (const auto& object : own.GetAll())
+            if (!others.Contains(object.get())) objects.Insert(object.get());
+        for (const auto& object : others.GetAll())
+            if (!own.Contains(object.get())) objects.Insert(object.get());
+    }
+    return objects;
+}
+
+/// As above, for what is shown or hidden. Returns whether anything is taken.
+bool TakeVisibility(CLitView& view, const CLitView& former, const CLitView& changed) {
+    const LitViewObjects objects = FindShownOtherwise(former, changed),
+                         since = FindShownOtherwise(former, view);
+    bool isOther = false;
+    for (const auto& object : objects.GetAll()) {
+        if (since.Contains(object.get()) || HasLeftTheDocument(*object)) continue;
+        for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state) {
+            LitViewObjects& taken = view.GetActorState(state).m_objects;
+            if (changed.GetActorState(state).m_objects.Contains(object.get()))
+                taken.Insert(object.get());
+            else
+                taken.Remove(object.get());
+        }
+        isOther = true;
+    }
+    return isOther;
+}
+
 /// The view with what the user had changed there; null when it lacks nothing of that.
-LitRef<CLitView> TakeChanges(const CLitView& view, const LitLeftChanges* left) {
+LitRef<CLitView> TakeChanges(const CLitView& view, const LitLeftChanges* left, bool withLook) {
     if (!left || left->m_bLeftOut) return nullptr;
     const CLitView &former = *left->m_former, &changed = *left->m_updated;
     const LitRef<CLitView> updated = LitClone(view);
     updated->SetName(view.GetName());
     updated->m_changes = view.m_changes.GetOfPages();
-    bool isOther = false;
+    bool isOther = withLook && TakeVisibility(*updated, former, changed);
     for (std::uint8_t place = 0; place < CLitView::LIT_PART_COUNT; ++place) {
         const auto part = CLitView::Part(place);
         const LitRef<CLitPropertySet> taken =
@@ -89,12 +124,12 @@ LitRef<CLitView> TakeChanges(const CLitView& view, const LitLeftChanges* left) {
 } // namespace
 
 void LitViewLeaving::Leave(const CLitVornic& core) {
-    const LitRef<CLitView> present = LitFindUntakenWork(core);
+    const LitRef<CLitView> present = LitFindUntakenWork(core, true);
     if (!present) return;
     m_view = core.GetCurrentView();
     m_before = m_view->m_leftChanges;
     // He may have left it before.
-    const LitRef<CLitView> updated = TakeChanges(*present, m_before.get());
+    const LitRef<CLitView> updated = TakeChanges(*present, m_before.get(), true);
     m_after = std::make_shared<LitLeftChanges>();
     m_after->m_former = LitClone(*m_view);
     m_after->m_updated = updated ? updated : present;
@@ -105,19 +140,28 @@ void LitViewLeaving::Set(bool isLeft) const {
     if (m_view) m_view->m_leftChanges = isLeft ? m_after : m_before;
 }
 
-LitViewUpdates LitFindViewUpdates(const CLitVornic& core, const LitRef<CLitView>& present) {
+static LitViewUpdates FindUpdates(const CLitVornic& core, const LitRef<CLitView>& present,
+                                  bool withLook) {
     LitViewUpdates updates;
     const bool isSeen = !core.IsAnimationMode() || core.IsViewInAnimation();
     for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews()) {
         const bool isCurrent = view == core.GetCurrentView();
         const LitRef<CLitView> known = isCurrent && present ? present : view;
-        const LitRef<CLitView> updated = TakeChanges(*known, view->m_leftChanges.get());
+        const LitRef<CLitView> updated = TakeChanges(*known, view->m_leftChanges.get(), withLook);
         if (updated)
             updates.push_back({view, updated, isCurrent && isSeen});
         else if (known != view)
             updates.push_back({view, known});
     }
     return updates;
+}
+
+LitViewUpdates LitFindViewUpdates(const CLitVornic& core) {
+    return FindUpdates(core, LitFindUntakenChanges(core), true);
+}
+
+LitViewUpdates LitFindViewWork(const CLitVornic& core) {
+    return FindUpdates(core, LitFindUntakenWork(core), false);
 }
 
 void LitUpdateViews(const CLitVornic& core, const LitViewUpdates& updates) {

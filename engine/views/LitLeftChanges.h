@@ -9,7 +9,7 @@ class CLitView;
 class CLitVornic;
 
 /// What the user had changed in a view when he left it, and only an update of that view would have
-/// kept (LitFindUntakenWork).
+/// kept. Who had only shown or hidden something did so for a look.
 struct LitLeftChanges {
     /// The view as it was then
     /// @{
@@ -45,10 +45,10 @@ struct LitViewUpdate {
 };
 using LitViewUpdates = std::vector<LitViewUpdate>;
 
-/// Of the shown view and of those that were left: all that would be lost without them. `present` is
-/// the shown one as it is to become: LitFindUntakenChanges where the user is asked,
-/// LitFindUntakenWork where he isn't.
-LitViewUpdates LitFindViewUpdates(const CLitVornic& core, const LitRef<CLitView>& present);
+/// Of the shown view and of those that were left: all that would be lost without them.
+LitViewUpdates LitFindViewUpdates(const CLitVornic& core);
+/// The same where nobody can ask: without what was shown or hidden.
+LitViewUpdates LitFindViewWork(const CLitVornic& core);
 /// In one step.
 void LitUpdateViews(const CLitVornic& core, const LitViewUpdates& updates);
 /// The user prefers to save these views as they are.

@@ -5,7 +5,6 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 
 #include <functional>
@@ -64,7 +63,7 @@ void LitUpdateViewsUnasked(const CLitVornic& core, const LitViewUpdates& updates
 }
 
 LitViewForCopy::LitViewForCopy(const CLitVornic& core) {
-    for (const LitViewUpdate& update : LitFindViewUpdates(core, LitFindUntakenWork(core))) {
+    for (const LitViewUpdate& update : LitFindViewWork(core)) {
         m_views.push_back({update.m_view, CopyWithPicture(*update.m_view)});
         update.m_view->Assign(*update.m_updated);
         // Whoever opens the copy gets one of what the view shows there.

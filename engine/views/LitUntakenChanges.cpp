@@ -354,10 +354,14 @@ LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core) {
     return take(true) ? take(false) : nullptr;
 }
 
-LitRef<CLitView> LitFindUntakenWork(const CLitVornic& core) {
+LitRef<CLitView> LitFindUntakenWork(const CLitVornic& core, bool withLook) {
     const LitRef<CLitView> present = Recapture(core);
-    return present ? UserChanges(*core.GetCurrentView(), *present, UserChanges::VALUES, true).Take()
-                   : nullptr;
+    if (!present) return nullptr;
+    const auto take = [&](UserChanges::Extent extent) {
+        return UserChanges(*core.GetCurrentView(), *present, extent, true).Take();
+    };
+    const LitRef<CLitView> work = take(UserChanges::VALUES);
+    return work && withLook ? take(UserChanges::VISIBILITY) : work;
 }
 
 void LitLeaveOutChanges(const CLitVornic& core) { core.GetCurrentView()->m_changes.LeaveOut(); }

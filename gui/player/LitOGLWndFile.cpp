@@ -21,7 +21,6 @@
 #include "engine/views/LitLeftChanges.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitUnaskedChanges.h"
-#include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/forms/LitXml.h"
@@ -311,7 +310,7 @@ bool CLitOGLWnd::TakeIntoView() {
     const LitRef<CLitVornic> core = GetVornic();
     // What a script saves is as the script has left it.
     if (platform::Unattended::isScriptAtWork()) return true;
-    const LitViewUpdates updates = LitFindViewUpdates(*core, LitFindUntakenChanges(*core));
+    const LitViewUpdates updates = LitFindViewUpdates(*core);
     if (updates.empty()) return true;
     QStringList names;
     for (const LitViewUpdate& update : updates)
@@ -331,7 +330,7 @@ bool CLitOGLWnd::TakeIntoView() {
 void CLitOGLWnd::TakeIntoViewUnasked() {
     const LitTypingPause typing(*this);
     const CLitVornic& core = *GetVornic();
-    LitUpdateViewsUnasked(core, LitFindViewUpdates(core, LitFindUntakenWork(core)));
+    LitUpdateViewsUnasked(core, LitFindViewWork(core));
 }
 
 bool CLitOGLWnd::OnFileSave() {
@@ -426,7 +425,7 @@ QString CLitOGLWnd::KeepUnsavedWork() {
     const auto end = qScopeGuard([&] { GetVornic()->SetProgressBar(progress); });
     // The document itself still has the former ones.
     const CLitVornic& core = *GetVornic();
-    LitUpdateViewsUnasked(core, LitFindViewUpdates(core, LitFindUntakenChanges(core)));
+    LitUpdateViewsUnasked(core, LitFindViewUpdates(core));
     NobodyToAsk nobody;
     const QString documents = platform::documentsFolder() + u'/';
     const QString proposed = m_path.isEmpty()

@@ -9,7 +9,6 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitLeftChanges.h"
-#include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "gui/controls/frame/LitWidgetDrag.h"
@@ -219,8 +218,7 @@ bool CLitPWFrameWnd::HasUnsavedChanges() const {
 bool CLitPWFrameWnd::HasUnsavedWork() const {
     if (HasUnsavedChanges() && m_core->GetCommandManager()->IsModifiedByUser()) return true;
     return m_pView && (GetRights() & LIT_RIGHT_SAVE) &&
-           (m_pView->m_savedLook.IsGone(*m_core) ||
-            !LitFindViewUpdates(*m_core, LitFindUntakenWork(*m_core)).empty());
+           (m_pView->m_savedLook.IsGone(*m_core) || !LitFindViewWork(*m_core).empty());
 }
 
 platform::PromptAnswer CLitPWFrameWnd::AskWhetherToSave(platform::PromptButtons buttons) {

@@ -93,25 +93,42 @@ TEST_F(LeftViewsTest, take_what_was_changed_there_when_the_user_saves_and_wants_
         {'d', [&] { editViews([](auto& list, auto* view) { list.RemoveView(view); }); }},
         {'s', [&] { Save(No); }}};
     // The colours that the part has in the first two views afterwards, and another one in the
-    // first.
+    // first, and whether the first one hides it.
     const struct {
         const char* m_steps;
         int m_first;
         int m_second;
         int m_other = 0;
-    } cases[] = {{"0a1", 11, 0},   {"0a1bw", 11, 22},    {"0aw", 11, 0},       {"0a1uu1", 0, 0},
-                 {"0a1ur", 11, 0}, {"0awur", 11, 0},     {"0a1n", 11, 0},      {"0a1b0b1", 22, 22},
-                 {"0a10", 11, 0},  {"0a00", 0, 0},       {"0a1sb", 0, 22},     {"0a1d", 0, 0},
-                 {"0h1", 0, 0},    {"0a10c", 11, 0, 33}, {"0a10c1", 11, 0, 33}};
-    for (const auto& [list, first, second, other] : cases) {
+        bool m_bHidden = false;
+    } cases[] = {{"0a1", 11, 0},
+                 {"0a1bw", 11, 22},
+                 {"0aw", 11, 0},
+                 {"0a1uu1", 0, 0},
+                 {"0a1ur", 11, 0},
+                 {"0awur", 11, 0},
+                 {"0a1n", 11, 0},
+                 {"0a1b0b1", 22, 22},
+                 {"0a10", 11, 0},
+                 {"0a00", 0, 0},
+                 {"0a1sb", 0, 22},
+                 {"0a1d", 0, 0},
+                 {"0h1", 0, 0},
+                 {"0a10c", 11, 0, 33},
+                 {"0a10c1", 11, 0, 33},
+                 {"0hc1", 0, 0, 33, true},
+                 {"0hc10", 0, 0, 33, true},
+                 {"0hc1ur", 0, 0, 33, true}};
+    for (const auto& [list, first, second, other, isHidden] : cases) {
         SCOPED_TRACE(list);
         for (const char* step = list; *step; ++step)
             actions.find(*step)->second();
         Save(Yes);
-        EXPECT_EQ(m_prompts.texts.size(), first || second ? 1 : 0);
+        EXPECT_EQ(m_prompts.texts.size(), first || second || other ? 1 : 0);
         EXPECT_EQ(GetRed(0, *m_part), first);
         EXPECT_EQ(GetRed(1, *m_part), second);
         EXPECT_EQ(GetRed(0, *m_other), other);
+        EXPECT_EQ(GetViewports().GetViews()[0]->StateContains(LIT_MODE_SHOWN, m_part.get()),
+                  !isHidden);
         while (history.GetDoneCount() > steps)
             Run(COMMAND_UNDO);
         EXPECT_EQ(GetRed(0, *m_part), 0);
