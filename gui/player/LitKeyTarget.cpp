@@ -87,6 +87,8 @@ LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
     if (view && key.matches(QKeySequence::Paste) &&
         (FindsByLetters(focus) || !platform::isKeyWanted(letter)))
         return LIT_VIEW;
+    // A list would copy the name of its row, and not what is selected.
+    if (view && key.matches(QKeySequence::Copy)) return LIT_VIEW;
     // Whoever has chosen something in a pane with the mouse goes on in the model.
     if (view && view->IsUnderPointer() && IsForModel(key)) return LIT_VIEW;
     switch (key.key()) {

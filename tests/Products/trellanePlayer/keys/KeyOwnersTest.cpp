@@ -29,6 +29,7 @@
 #include <QFileInfo>
 #include <QHeaderView>
 #include <QMenuBar>
+#include <QMimeData>
 #include <QPlainTextEdit>
 #include <QProcess>
 #include <QSlider>
@@ -610,6 +611,11 @@ TEST_F(KeyOwnersTest, what_was_copied_is_pasted_right_after_a_pane_was_used) {
         EXPECT_EQ(GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_TEXTS).size(),
                   count + 1)
             << name;
+        // Copying, too, is for what is selected, and not for the name of a view or a row.
+        QGuiApplication::clipboard()->clear();
+        Do({"key ctrl+c"});
+        EXPECT_FALSE(QGuiApplication::clipboard()->mimeData()->formats().isEmpty()) << name;
+        EXPECT_EQ(QGuiApplication::clipboard()->text(), "") << name;
     }
 }
 
