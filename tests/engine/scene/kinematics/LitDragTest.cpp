@@ -212,7 +212,8 @@ TEST_F(LitDragTest, a_crank_is_turned_on_after_its_document_was_opened_again) {
     const struct {
         std::vector<int> drags;
         int half;
-    } cases[] = {{{150, 100}, 125}, {{-150, -100}, -125}, {{150, -100}, 25}, {{90, 270}, 180}};
+    } cases[] = {{{150, 100}, 125}, {{-150, -100}, -125}, {{150, -100}, 25},     {{90, 270}, 180},
+                 {{200, -130}, 35}, {{-300, 270}, -15},   {{250, -40, -140}, 35}};
     for (const auto& [drags, half] : cases) {
         const LitRef<CLitKAssyGroup> crank = AddCrank();
         CLitKKeyframer& keyframer = *m_core->GetKeyframer();
@@ -220,8 +221,8 @@ TEST_F(LitDragTest, a_crank_is_turned_on_after_its_document_was_opened_again) {
         int end = 0;
         for (const int drag : drags) {
             DragCrank(*crank, end, drag);
+            if (end == 0) History().ClearHistory();
             end += drag;
-            History().ClearHistory();
         }
         for (const auto& [time, angle] : {std::pair{0, 0}, {30, half}, {60, end}}) {
             keyframer.SetTimePos(float(time), nullptr, true);
