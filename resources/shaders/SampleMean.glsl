@@ -21,8 +21,12 @@ void main()
 {
     ivec2 pixel = ivec2(gl_TexCoord[0].st * vec2(textureSize(texture0)));
     vec4 sum = vec4(0.0);
-    for (int i = 0; i < numSamples; ++i)
-        sum += texelFetch(texture0, pixel, i);
+    if (numSamples == 4) // as nearly always, and faster than the loop
+        sum = texelFetch(texture0, pixel, 0) + texelFetch(texture0, pixel, 1) +
+              texelFetch(texture0, pixel, 2) + texelFetch(texture0, pixel, 3);
+    else
+        for (int i = 0; i < numSamples; ++i)
+            sum += texelFetch(texture0, pixel, i);
     gl_FragColor = sum / float(numSamples);
 }
 #endif

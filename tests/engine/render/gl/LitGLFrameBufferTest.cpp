@@ -44,7 +44,7 @@ TEST_F(LitGLFrameBufferTest, TakesOnlySizesThatTheDriverHas) {
 
 TEST_F(LitGLFrameBufferTest, SmoothsEdgesWhereTheDriverHasSamples) {
     CLitGLFrameBuffer& scene = GetBuffer(LIT_BUFFER_SCENE);
-    for (const int samples : {0, 4, 1000}) {
+    for (const int samples : {0, 2, 4, 1000}) {
         SCOPED_TRACE(samples);
         ASSERT_TRUE(scene.Create(60, 40, ALL, samples));
         ASSERT_TRUE(m_rc->PushFrameBuffer(&scene, LIT_ATTACH_COLOR));
