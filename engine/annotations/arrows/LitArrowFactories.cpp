@@ -97,6 +97,7 @@ protected:
         }
         if (auto* const straight = dynamic_cast<CLitRLArrowLinear*>(&actor))
             TakeWidths(*straight, context.m_quantities);
+        KeepHead(arrow);
         if (CLitKSelectionManager* const selections = this->m_pVornic->GetSelectionManager())
             selections->NoteArrowName(actor.GetDisplayName());
     }
@@ -108,6 +109,16 @@ protected:
     }
 
 private:
+    /// A head that has followed the first width stays when another one is chosen, and is then saved
+    /// as it was seen.
+    static void KeepHead(CLitRLArrow& arrow) {
+        if (arrow.IsArrowMarked() || arrow.GetArrowDrawable()->m_bAutoSize) return;
+        for (const QStringView key : {u"ActorArrow.Extremity.y", u"ActorArrow.Extremity.Head"})
+            if (const std::int32_t id = CLitPropIDServer::Instance().GetID(key);
+                !arrow.HasNeutralProperty(id))
+                arrow.AddNeutralProperty(id);
+    }
+
     static void AddMissingAnchor(Arrow& arrow, std::int32_t id, const CLitFrame& frame) {
         const auto anchor = LitMake<CLitAnchor3D>();
         anchor->m_nId = id;

@@ -401,6 +401,27 @@ TEST_F(Arrows, KeepTheHeadThatTheirDocumentGivesThem) {
     }
 }
 
+TEST_F(Arrows, KeepTheHeadThatFollowedTheWidthOfTheirDocumentWhenItIsSavedWithAnother) {
+    m_core->SetDocumentVersion(6.9);
+    for (const QByteArray kind : {"Linear", "Corner", "Circular"}) {
+        const LitRef<CLitRLArrow> arrow =
+            ReadArrow("<CLitRLArrow" + kind + " Ident=\"" + kind +
+                      R"("><Neutral><ActorArrow.AspectRatio Value="1"/>
+            <Actor.Thickness2 Value="5"/></Neutral></CLitRLArrow)" +
+                      kind + ">");
+        ASSERT_TRUE(arrow);
+        Set<CLitPropNumerical<double>>(*arrow, u"Actor.Thickness2", 2.0);
+        const LitRef<CLitVornic> reopened = Reopen();
+        for (const CLitRLArrow* const shown : {arrow.get(), FindTwin(*reopened, *arrow)}) {
+            ASSERT_TRUE(shown);
+            const CLitDrawRLArrow::Sizes sizes = shown->GetArrowDrawable()->GetSizes(0);
+            EXPECT_EQ(std::vector({sizes.m_fWidth, sizes.m_fHeadLength, sizes.m_fHeadHalfWidth}),
+                      std::vector({2.0f, 10.0f, 5.0f}))
+                << kind.toStdString();
+        }
+    }
+}
+
 TEST_F(Arrows, ThoseOfTheFirstDocumentsGetAnchorsAndPlainHeads) {
     m_core->SetDocumentVersion(0.8);
     const LitRef<CLitRLArrow> arrow = ReadArrow(R"(<CLitRLArrowLinear Ident="Old"><Neutral>
