@@ -17,7 +17,10 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/readers/LitLoadContext.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/views/camera/LitUprightCamera.h"
 #include "engine/views/LitQueryManager.h"
+#include "engine/views/navigation/LitVerticalFrame.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/services/FennixGUIServices.h"
 #include "sgl/base/LitUserData.h"
@@ -277,11 +280,16 @@ void CLitCmdChangeActors::TakeOutOfScene(CLitSceneManager& scene) {
 bool CLitCmdChangeActors::Apply() {
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     if (!scene) return false;
+    const LitRef<CLitViewport> viewport = m_pVornic->GetCurrentViewport();
+    const CLitFrame formerFrame =
+        viewport ? GetVerticalFrame(*viewport->GetNavigator()) : CLitFrame();
     if (IsNotifying() && !m_removed.empty())
         scene->Send(&CLitIObsSceneManager::OnActorsLeaving, scene, m_removed.Get());
     if (!m_bNoTreeChange) ChangeTree();
     if (!m_added.empty()) PutIntoScene(*scene);
     TakeOutOfScene(*scene);
+    // The coordinate system that gave the vertical axis may be gone.
+    if (viewport) LitKeepCameraUpright(*viewport, formerFrame);
     return true;
 }
 

@@ -135,8 +135,12 @@ TEST_F(VerticalAxisTest, TurnsWhatAPreparedDocumentOpensWith) {
     GetManager().GetCameraActor()->CaptureNeutralSet();
     const sglVec3f upright = OpenAndSeeAxis();
     const std::function<void()> changes[] = {
-        [&] { Choose(u"Navigator.Camera.Vertical", Z_DOWN); }, [&] { DoubleClick(*system); },
-        [&] { ChooseSystem(0); }, [&] { GetHistory().Undo(); }};
+        [&] { Choose(u"Navigator.Camera.Vertical", Z_DOWN); },
+        [&] { DoubleClick(*system); },
+        [&] { ChooseSystem(0); },
+        [&] { GetHistory().Undo(); },
+        [&] { CLitUICommands(m_viewport.get(), m_core.get()).DeleteActors({system.get()}); },
+        [&] { GetHistory().Undo(); }};
     for (const auto& change : changes) {
         SCOPED_TRACE(&change - changes);
         change();
