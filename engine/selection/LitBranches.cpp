@@ -153,6 +153,11 @@ void KeepEntriesIn(std::vector<CLitActor*>& actors, const std::vector<CLitActor*
     std::erase_if(actors, [&known](const CLitActor* actor) { return !known.contains(actor); });
 }
 
+void SpareLights(std::vector<CLitActor*>& actors) {
+    const auto isLight = [](const CLitActor* actor) { return actor->IsLight(); };
+    if (!std::ranges::all_of(actors, isLight)) std::erase_if(actors, isLight);
+}
+
 // A cutting plane without any opacity still cuts.
 bool IsSeen(const CLitActor& actor) {
     return actor.IsVisible() && (actor.IsCuttingPlane() || actor.GetEffectiveAlpha() != 0);

@@ -445,7 +445,9 @@ std::vector<CLitActor*> CLitUICommands::GetSelectedActors() const {
 }
 
 void CLitUICommands::SetSelectionVisibility(std::int32_t mode) {
-    ChangeVisibility(GetSelectedActors(), mode);
+    std::vector<CLitActor*> actors = GetSelectedActors();
+    if (mode != LIT_MODE_SHOWN) SpareLights(actors);
+    ChangeVisibility(actors, mode);
 }
 
 void CLitUICommands::IsolateSelection(bool ghost) {

@@ -26,6 +26,16 @@ private:
     std::optional<Qt::CheckState> m_state;
 };
 
+/// Lights don't go with the group in which they lie: they count only where there is nothing else.
+std::optional<Qt::CheckState> CountLights(CLitKAssyGroup& group) {
+    std::vector<CLitActor*> actors;
+    group.CollectActors(actors);
+    CheckStateSum sum;
+    for (const CLitActor* const actor : actors)
+        if (actor->IsLight()) sum.Add(actor->IsVisible() ? Qt::Checked : Qt::Unchecked);
+    return sum.Get();
+}
+
 } // namespace
 
 bool IsShownInBranch(const CLitKAssyGroup& group) {
@@ -46,7 +56,8 @@ bool CanShowCheckBox(const CLitKAssyGroup& group) {
 
 std::optional<Qt::CheckState> LitBranchStates::GetVisibility(CLitKAssyGroup& group) {
     if (!CanShowCheckBox(group)) return {};
-    return FindVisibility(group).value_or(Qt::Unchecked);
+    const std::optional<Qt::CheckState> state = FindVisibility(group);
+    return state ? *state : CountLights(group).value_or(Qt::Unchecked);
 }
 
 std::optional<Qt::CheckState> LitBranchStates::FindVisibility(CLitKAssyGroup& group) {
@@ -65,7 +76,7 @@ std::optional<Qt::CheckState> LitBranchStates::CountVisibility(CLitKAssyGroup& g
     if (!group.HasChildren() && !group.IsInstanceLoaded()) sum.Add(Qt::Unchecked);
     for (CLitAssyNode& node : group.GetChildren())
         if (CLitKAssyGroup* const child = node.AsKGroup();
-            child && (child->HasChildren() || IsShownInBranch(*child)))
+            child && !child->IsLight() && (child->HasChildren() || IsShownInBranch(*child)))
             sum.Add(FindVisibility(*child));
     return sum.Get();
 }
@@ -76,8 +87,10 @@ Qt::CheckState LitBranchStates::GetVisibility(const CLitSelection& set) {
     CheckStateSum sum;
     for (const LitRef<CLitModifiable>& member : set.GetObjects())
         if (auto* const group = dynamic_cast<CLitKAssyGroup*>(member.get());
-            group && IsShownAsMember(*member))
-            sum.Add(FindVisibility(*group));
+            group && IsShownAsMember(*member)) {
+            const std::optional<Qt::CheckState> state = FindVisibility(*group);
+            sum.Add(state ? state : CountLights(*group));
+        }
     return m_setVisibility[&set] = sum.Get().value_or(Qt::Unchecked);
 }
 

@@ -32,8 +32,9 @@ namespace {
 void AppendListedActors(CLitKAssyGroup& group, std::vector<CLitActor*>& actors) {
     std::vector<CLitActor*> branch;
     group.CollectActors(branch);
-    std::ranges::copy_if(branch, std::back_inserter(actors),
-                         [](const CLitActor* actor) { return IsShownInBranch(*actor); });
+    std::erase_if(branch, [](const CLitActor* actor) { return !IsShownInBranch(*actor); });
+    SpareLights(branch);
+    actors.insert(actors.end(), branch.begin(), branch.end());
 }
 
 /// The groups and actors that a row's check box stands for.

@@ -1,5 +1,6 @@
 #include "gui/panels/trees/LitAssemblyTreeCtrl.h"
 
+#include "engine/actors/lights/LitLight.h"
 #include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/bom/LitKDisplayDataManager.h"
@@ -342,6 +343,33 @@ TEST_F(LitAssemblyTreeCtrlTest, check_boxes_hide_and_show_in_one_step_each) {
     EXPECT_EQ(Below("Selection sets"), "Some*-(Lid*- Tooth*-)");
     Press(Qt::Key_Space);
     EXPECT_EQ(Below("Selection sets"), "Some*(Lid* Tooth*)");
+}
+
+TEST_F(LitAssemblyTreeCtrlTest, lights_stay_as_they_are_when_the_assembly_around_them_is_hidden) {
+    const auto lights = LitMake<CLitKAssyGroup>(m_core.get());
+    lights->SetDisplayName("Lights");
+    Node("Gear").AddChild(lights.get());
+    const auto lamp = LitMake<CLitLight>(m_core.get());
+    lamp->SetDisplayName("Lamp");
+    lights->AddChild(lamp.get());
+    TakeInEverything(*m_core);
+    m_tree.ExpandAll(true);
+    const auto toggle = [this](const char* row) { Click(Find(row), {}, Part::CHECK_BOX); };
+    const std::pair<std::function<void()>, const char*> steps[] = {
+        {[] {}, "Gear(Tooth Lights(Lamp)) Shaft"},
+        {[&] { toggle("Root"); }, "Gear-(Tooth- Lights(Lamp)) Shaft-"},
+        {[&] { toggle("Lights"); }, "Gear-(Tooth- Lights-(Lamp-)) Shaft-"},
+        {[&] { toggle("Root"); }, "Gear(Tooth Lights-(Lamp-)) Shaft"},
+        {[&] { toggle("Lamp"); }, "Gear(Tooth Lights(Lamp)) Shaft"},
+        {[&] {
+             Selecting().Select(&Node("Root"));
+             CLitUICommands(nullptr, m_core.get()).SetSelectionVisibility(LIT_MODE_HIDDEN);
+         },
+         "Gear*-(Tooth*- Lights*(Lamp*)) Shaft*-"}};
+    for (const auto& [step, rows] : steps) {
+        step();
+        EXPECT_EQ(Below("Drive"), rows);
+    }
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, what_is_clicked_is_found_where_lines_begin_on_the_right) {
