@@ -38,6 +38,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <optional>
 
 // Commands of the view.
 
@@ -79,13 +80,28 @@ void Play(CLitVornic& core, bool reverse) {
         keyframer.StartAgain(false, reverse);
 }
 
-/// The document keeps what is shown now. Hidden is only what was so when it was opened: the view of
-/// the start may not know notes and parts that came later.
+/// The view of the start with what came later: notes at any time, and parts since the document was
+/// opened. Whatever else it doesn't name is to be hidden.
+LitRef<CLitView> AddLaterOnes(const CLitVornic& core, const CLitView& start,
+                              const LitSavedLook& look) {
+    const LitRef<CLitView> whole = LitClone(start);
+    for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL)) {
+        const std::optional<LitVisibility> former = look.FindAtOpening(*actor);
+        if ((actor->IsSpecialActor() || !former) &&
+            former.value_or(actor->GetVisibilityAtRest()) == LIT_LIVING &&
+            !whole->StateContains(LIT_MODE_GHOSTED, actor))
+            whole->AddToState(LIT_MODE_SHOWN, actor);
+    }
+    return whole;
+}
+
+/// The document keeps what is shown now. Hidden is only what was so when it was opened.
 void KeepVisibility(const CLitVornic& core, const LitSavedLook& look) {
     const auto command = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
     for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
         if (LitVisibility(actor->GetVisibilityMode()) != actor->GetVisibilityAtRest() &&
-            (actor->GetVisibilityMode() != LIT_MODE_HIDDEN || look.WasHidden(*actor)))
+            (actor->GetVisibilityMode() != LIT_MODE_HIDDEN ||
+             look.FindAtOpening(*actor) == LIT_INVISIBLE))
             command->SetActorVisibility(actor, actor->GetVisibilityMode());
     if (command->IsEmpty()) return;
     command->SetChained(true);
@@ -93,11 +109,10 @@ void KeepVisibility(const CLitVornic& core, const LitSavedLook& look) {
 }
 
 /// Objects and timeline as the animation begins, in one step.
-void RestoreAnimation(const CLitVornic& core, const LitRef<CLitView>& start,
-                      const LitSavedLook& look) {
+void RestoreAnimation(const CLitVornic& core, const CLitView& start, const LitSavedLook& look) {
     const auto view = LitMake<CLitCmdChangeView>(core.GetCurrentViewport());
     view->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
-    view->SetView(start);
+    view->SetView(AddLaterOnes(core, start, look));
     core.GetCommandManager()->PushCommand(view);
     KeepVisibility(core, look);
     const auto time = LitMake<CLitCmdChangeTimePos>(core.GetKeyframer());
@@ -350,7 +365,7 @@ void CLitOGLWnd::AddAnimationCommands() {
         COMMAND_RESTORE_ANIMATION_PROPERTIES,
         [this, findAnimationView] {
             if (CLitView* const start = findAnimationView())
-                RestoreAnimation(*GetVornic(), start, m_savedLook);
+                RestoreAnimation(*GetVornic(), *start, m_savedLook);
         },
         [findAnimationView](CLitUICommand& state) { state.Enable(findAnimationView()); });
 }

@@ -73,7 +73,7 @@ bool LitSavedLook::IsGone(const CLitVornic& core) const {
     return isHiddenAgain && !isLook;
 }
 
-bool LitSavedLook::WasHidden(const CLitActor& actor) const {
+std::optional<LitVisibility> LitSavedLook::FindAtOpening(const CLitActor& actor) const {
     const auto former = m_atOpening.find(&actor);
-    return former != m_atOpening.end() && former->second == LIT_INVISIBLE;
+    return former == m_atOpening.end() ? std::nullopt : std::optional(former->second);
 }

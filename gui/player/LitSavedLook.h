@@ -2,6 +2,7 @@
 
 #include "engine/scene/tree/LitAssyGroup.h"
 
+#include <optional>
 #include <unordered_map>
 
 class CLitActor;
@@ -16,8 +17,8 @@ public:
     /// Something is shown again, or hidden again and nothing else with it, as it was at first, and
     /// otherwise in the file.
     bool IsGone(const CLitVornic& core) const;
-    /// When the document was opened.
-    bool WasHidden(const CLitActor& actor) const;
+    /// Empty for what came later.
+    std::optional<LitVisibility> FindAtOpening(const CLitActor& actor) const;
 
 private:
     /// Only to be compared with: some may be gone.

@@ -733,20 +733,23 @@ TEST_F(ViewCommandsTest, what_is_noted_in_a_view_stays_out_of_the_animation_and_
     }
 }
 
-TEST_F(ViewCommandsTest,
-       the_start_of_the_animation_comes_back_for_good_and_leaves_new_notes_alone) {
+TEST_F(ViewCommandsTest, the_start_of_the_animation_comes_back_for_good_and_leaves_notes_alone) {
     Run(COMMAND_REWIND);
     const LitRef<CLitView> start = GetCore().GetViewManager()->CaptureView(
         *GetCore().GetCurrentViewport(), QStringLiteral("Start"), false);
-    start->m_bBuiltIn = true;
     GetViewports().GetViews().AddUnique(start);
-    const LitRef<CLitText> label = CLitQueryText1Point::BuildLabel(
-        {*GetCore().GetCurrentViewport(), QPoint(300, 200), LitPlacement::DOCUMENT},
-        LitReference::MakePoint({}, nullptr), LitLabelMode::LABEL);
-    const LitRef<CLitCmdComposite> step = MakeCompositeStep(GetCore());
-    AppendCreation(*step, GetCore(), std::array<CLitActor*, 1>{label.get()});
-    CommitStep(GetCore(), step);
-    ASSERT_TRUE(label->IsVisible());
+    // The first one is of a time when notes didn't join what the animation begins with.
+    for (const bool joins : {false, true}) {
+        start->m_bBuiltIn = joins;
+        const LitRef<CLitText> label = CLitQueryText1Point::BuildLabel(
+            {*GetCore().GetCurrentViewport(), QPoint(300, 200), LitPlacement::DOCUMENT},
+            LitReference::MakePoint({}, nullptr), LitLabelMode::LABEL);
+        const LitRef<CLitCmdComposite> step = MakeCompositeStep(GetCore());
+        AppendCreation(*step, GetCore(), std::array<CLitActor*, 1>{label.get()});
+        CommitStep(GetCore(), step);
+        ASSERT_TRUE(label->IsVisible());
+        ASSERT_EQ(start->StateContains(LIT_MODE_SHOWN, label.get()), joins);
+    }
 
     // On the screen and in the document.
     const auto describe = [this] {
