@@ -1,4 +1,6 @@
+#include "engine/document/managers/LitKUnitManager.h"
 #include "engine/measurements/base/LitQuotation.h"
+#include "engine/views/LitUICommands.h"
 #include "samples/sample/Workshop.h"
 #include "samples/showcase/Showcase.h"
 #include "tests/engine/annotations/TextFixture.h"
@@ -57,8 +59,22 @@ TEST_F(PastedShowcaseTest, MarksAndMeasurementsThatAnotherVersionHasArentPastedA
     const QString path = folder.filePath("sent.vrk");
     ASSERT_TRUE(m_other->GetIOManager()->SaveByExtension({}, path, {}));
     ShowDocument(path);
-    for (CLitActor* const source : m_sources) {
-        Copy(*source);
-        EXPECT_FALSE(GetSelections().Paste()) << source->GetDisplayName().toStdString();
-    }
+    CLitUICommands(nullptr, m_core.get()).ShowAll();
+    const auto pasteAgain = [&] {
+        for (CLitActor* const source : m_sources) {
+            Copy(*source);
+            EXPECT_FALSE(GetSelections().Paste()) << source->GetDisplayName().toStdString();
+        }
+    };
+    pasteAgain();
+
+    // Measurements read something else there.
+    CLitUnit inches = m_core->GetUnitManager()->GetLengthUnit();
+    inches.SetRangeLitToSI(CLitUnit::LIT_UNIT_INCH);
+    m_core->GetUnitManager()->SetLengthUnit(inches);
+    pasteAgain();
+    for (CLitActor* const part :
+         m_core->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY))
+        if (part->GetDisplayName() == u"Plate 1") part->SetWorldFrame(At(40, 30));
+    pasteAgain();
 }

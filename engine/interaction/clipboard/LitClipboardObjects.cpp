@@ -27,6 +27,7 @@
 #include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
@@ -114,16 +115,18 @@ QString GetSourceName(const platform::XmlElement& copy) {
     return name;
 }
 
-/// The value follows the camera, or the part that the actor hangs on.
-bool IsPassingPlace(const CLitActor& actor, const CLitProperty& value) {
+/// The value follows from the others, the parts and the camera: what a measurement reads, where a
+/// label stands.
+bool IsPassing(const CLitActor& actor, const QString& key) {
+    if (actor.IsMeasurement() && key == u"Text.String") return true;
     if (const auto* const text = dynamic_cast<const CLitText*>(&actor);
         text && !text->Is2dOverlay()) {
         const std::int32_t alignment = text->GetCalloutAlignment();
-        if (value.GetName() == u"Text.Position") return alignment != LIT_ALIGN_FREE_3D;
-        if (value.GetName() == u"Text.Callout2D") return alignment != LIT_ALIGN_FREE_2D;
+        if (key == u"Text.Position") return alignment != LIT_ALIGN_FREE_3D;
+        if (key == u"Text.Callout2D") return alignment != LIT_ALIGN_FREE_2D;
     }
     const CLitAnchor* const target = actor.FindAnchor(LIT_ANCHOR_TARGET);
-    return value.GetName() == u"Actor.Location" && target && target->GetOwner() != &actor;
+    return key == u"Actor.Location" && target && target->GetOwner() != &actor;
 }
 
 /// A copy of the actor would have the same values, in the same place.
@@ -134,10 +137,10 @@ bool IsLikeCopy(CLitActor& actor, const platform::XmlElement& copy) {
     const platform::XmlElement own = document.documentElement().child("Neutral"),
                                other = copy.child("Neutral");
     // One of them may have more leaders or user properties.
-    const auto listNames = [](const platform::XmlElement& values) {
+    const auto listNames = [&](const platform::XmlElement& values) {
         QSet<QString> names;
         for (const platform::XmlElement& value : values)
-            names.insert(value.name());
+            if (const QString name = value.name(); !IsPassing(actor, name)) names.insert(name);
         return names;
     };
     if (listNames(own) != listNames(other)) return false;
@@ -150,7 +153,7 @@ bool IsLikeCopy(CLitActor& actor, const platform::XmlElement& copy) {
     std::vector<CLitProperty*> values;
     otherValues->GetProperties(values);
     return std::ranges::all_of(values, [&](const CLitProperty* value) {
-        return IsPassingPlace(actor, *value) ||
+        return IsPassing(actor, value->GetName()) ||
                LitIsSamePlace(actor, *value, ownValues->FindProperty(value->GetNameID()));
     });
 }
@@ -394,12 +397,13 @@ bool LitPastedObjects::Load(const QString& xml, const QString& target) {
     return !m_objects.empty();
 }
 
-// Identifiers are random: what has the same one in another document is the same annotation.
+// Identifiers are random: what has the same one in another document is the same annotation. While
+// it is hidden, whoever pastes it wants to see it.
 void LitPastedObjects::LeaveOutKnown(std::vector<platform::XmlElement>& elements) {
     const std::size_t known = std::erase_if(elements, [this](const platform::XmlElement& element) {
         auto* const actor = dynamic_cast<CLitActor*>(
             m_core.GetObjGlobalServer()->FindObject(GetSourceName(element)));
-        return actor && IsLikeCopy(*actor, element);
+        return actor && IsSeen(*actor) && IsLikeCopy(*actor, element);
     });
     m_bKnown = known > 0 && elements.empty();
 }

@@ -36,8 +36,8 @@ public:
     ~LitPastedObjects();
 
     /// Creates the objects outside of the document, for which `target` stands. What comes from
-    /// another one, as from another version of it, is left out if it is here already, unchanged and
-    /// in the same place. False when the text gives no more.
+    /// another one, as from another version of it, is left out if it is seen here already,
+    /// unchanged and in the same place. False when the text gives no more.
     bool Load(const QString& xml, const QString& target);
     /// All were left out.
     bool AreKnown() const { return m_bKnown; }

@@ -4,6 +4,7 @@
 #include "engine/annotations/redlines/LitRLCircle.h"
 #include "engine/annotations/text/LitTextMultiplePoints.h"
 #include "engine/document/managers/LitKUnitManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/interaction/clipboard/LitCopyPasteManager.h"
 #include "engine/measurements/arcs/LitQuotationDiameter.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
@@ -186,6 +187,13 @@ TEST_F(LitClipboardObjectsTest, OfAnotherVersionOfTheDocumentOnlyWhatIsNewIsPast
     EXPECT_TRUE(status.startsWith("Nothing was pasted")) << status.toStdString();
     EXPECT_EQ(GetHistory().GetDoneCount(), steps);
     m_core->SetStatusBar({});
+
+    // But nobody sees it.
+    dynamic_cast<CLitActor&>(*m_core->GetObjGlobalServer()->FindObject(same->GetName()))
+        .SetVisibilityMode(LIT_MODE_HIDDEN);
+    copy({same.get()});
+    ASSERT_TRUE(GetSelections().Paste());
+    EXPECT_TRUE(GetSelections().GetSingleSelectedGroup()->IsVisible());
 }
 
 TEST_F(LitClipboardObjectsTest, DimensionsOfAnAssemblyKeepTheirRealSizeInAVersionInAnotherUnit) {
