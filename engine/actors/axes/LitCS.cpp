@@ -15,6 +15,8 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/camera/LitUprightCamera.h"
+#include "engine/views/navigation/LitVerticalFrame.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropVect.h"
 
@@ -117,6 +119,17 @@ void CLitCS::SetDisplayName(const QString& name) {
         drawable && drawable->m_displayedName.isEmpty() && !GetDisplayName().isEmpty();
     CLitActor::SetDisplayName(name);
     if (drawable && !isHidden) drawable->m_displayedName = name;
+}
+
+void CLitCS::SetLocation(CLitPropLocation* property) {
+    CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
+    if (!viewport || m_pVornic->GetSceneManager()->GetActiveCS() != this)
+        return CLitActor::SetLocation(property);
+    // It may give the vertical axis. What the document opens with turns in the same step.
+    const CLitFrame former = GetVerticalFrame(*viewport->GetNavigator());
+    CLitActor::SetLocation(property);
+    RefreshWorldLocation();
+    LitKeepCameraUpright(*viewport, former);
 }
 
 void CLitCS::ApplyPendingChanges() {

@@ -33,6 +33,7 @@ public:
     CLitDrawCS* GetDrawCS() const;
     void SetGeode(sglNode* node) override;
     void SetDisplayName(const QString& name) override;
+    void SetLocation(CLitPropLocation* property) override;
     void ApplyPendingChanges() override;
     /// The three axes, to snap to and measure on.
     void GetRecognizedFeatures(std::vector<LitRef<CLitObject>>& list) override;

@@ -140,6 +140,14 @@ TEST_F(VerticalAxisTest, TurnsWhatAPreparedDocumentOpensWith) {
         [&] { ChooseSystem(0); },
         [&] { GetHistory().Undo(); },
         [&] { CLitUICommands(m_viewport.get(), m_core.get()).DeleteActors({system.get()}); },
+        [&] { GetHistory().Undo(); },
+        [&] {
+            const auto angle = LitMake<Real>(u"CoordinateSystem.RotateMu");
+            angle->SetValue(0.5f);
+            const auto turn = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
+            turn->GetMap().SetProperty(system.get(), angle);
+            GetHistory().PushCommand(turn);
+        },
         [&] { GetHistory().Undo(); }};
     for (const auto& change : changes) {
         SCOPED_TRACE(&change - changes);
