@@ -5,6 +5,7 @@
 #include <clocale>
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
 #include <iterator>
 #include <limits>
 
@@ -20,15 +21,20 @@ bool isDigit(char c) { return c >= '0' && c <= '9'; }
 
 /// Rounded once: by way of double, some floats would come back as their neighbours.
 template <class Real>
-Real parseAnyReal(std::string text) {
-    std::replace(text.begin(), text.end(), ',', '.');
-    const char* const start = text.c_str() + (text.starts_with('+') ? 1 : 0);
+Real parseAnyReal(const char* text) {
+    std::string withPoint;
+    if (std::strchr(text, ',')) {
+        withPoint = text;
+        std::replace(withPoint.begin(), withPoint.end(), ',', '.');
+        text = withPoint.c_str();
+    }
+    if (*text == '+') ++text;
     Real value = 0;
-    const auto [end, error] = std::from_chars(start, text.data() + text.size(), value);
+    const auto [end, error] = std::from_chars(text, text + std::strlen(text), value);
     if (error != std::errc::result_out_of_range) return value;
     // Too large or too small: only strtod says which.
     static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
-    return Real(strtod_l(start, nullptr, plain));
+    return Real(strtod_l(text, nullptr, plain));
 }
 
 template <class Real>
