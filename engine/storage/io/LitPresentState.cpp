@@ -44,6 +44,15 @@ Saves ReadSaves(const QString& document, const QStringList& passwords) {
     return {};
 }
 
+/// None of the passwords opens the package, so nobody can tell yet which document it is.
+bool IsLocked(const QString& document, const QStringList& passwords) {
+    const QString entry = QString::fromUtf16(LIT_ENTRY_XML);
+    return IsPackage(document) && CLitVRKReader::IsEncrypted(document) &&
+           std::ranges::all_of(passwords, [&](const QString& password) {
+               return CLitVRKReader::ReadStart(document, entry, password, 1).isEmpty();
+           });
+}
+
 /// The document has been in the state of the packed one, and both know of the same save. A stranger
 /// can name any file of this computer, but not tell when it was saved.
 bool HasState(const Saves& present, const Saves& packed) {
@@ -86,13 +95,13 @@ bool IsEdition(const QString& document, const QString& chapter, const QStringLis
 /// Where the file may lie, seen from the document: in its folder, or on the way that led to it,
 /// also after both were moved or copied together, or else where its author has chosen it. The
 /// document may lie there as loose files, too.
-QStringList ListPlaces(const CLitIOManager& io, const QString& reference, bool withLoose) {
+QStringList ListPlaces(const CLitIOManager& io, const QString& reference, bool isOpened) {
     const QString document = io.GetDocumentPath();
     const QString folder = CLitIO::GetFolder(document) + u'/';
     const QString path = QString(reference).replace(u'\\', u'/');
     const QString chosen = QDir::cleanPath(CLitURI(path).IsRelative() ? folder + path : path);
     QStringList places{chosen.startsWith(folder) ? chosen : folder + CLitIO::GetFileName(path)};
-    if (withLoose)
+    if (isOpened)
         places << CLitIO::RemoveExtension(places[0]) + u'.' + GetDocumentXmlExtension(false);
     if (const auto moved = io.m_movedChapters.find(reference); moved != io.m_movedChapters.end())
         places << moved->second;
@@ -102,19 +111,27 @@ QStringList ListPlaces(const CLitIOManager& io, const QString& reference, bool w
 }
 
 QString FindPresentState(CLitIOManager& io, const QString& reference, const QString& file,
-                         bool withLoose) {
+                         bool isOpened) {
     const QString document = io.GetDocumentPath();
     // Former packages hold loose documents without the files beside them.
-    const bool isPacked = IsPackage(file) || (withLoose && LitIsLooseDocument(file));
+    const bool isPacked = IsPackage(file) || (isOpened && LitIsLooseDocument(file));
     if (!isPacked || !LitIsPassingFile(file) || document.isEmpty() || LitIsPassingFile(document))
         return file;
     const QStringList passwords = io.GetKnownPasswords();
     const Saves packed = ReadSaves(file, passwords);
-    for (const QString& sought : ListPlaces(io, reference, withLoose)) {
+    // Whoever opens it is asked for its password, rather than shown what it was before.
+    QString locked;
+    for (const QString& sought : ListPlaces(io, reference, isOpened)) {
         const QString place = CLitIO::FindPath(sought);
         if (!IsExistingFile(place) || LitGetRealPath(place) == LitGetRealPath(document)) continue;
         const Saves present = ReadSaves(place, passwords);
-        if (!HasState(present, packed) || IsEdition(document, place, passwords)) continue;
+        const bool isLocked = present.m_all.empty() && isOpened && IsLocked(place, passwords);
+        if ((!isLocked && !HasState(present, packed)) || IsEdition(document, place, passwords))
+            continue;
+        if (isLocked) {
+            if (locked.isEmpty()) locked = place;
+            continue;
+        }
         // Unpacked there by hand, it lacks what it has in common with others.
         if (packed.HasState(present) &&
             QFileInfo::exists(CLitIO::GetFolder(place) + u'/' + LIT_ENTRY_LINKED))
@@ -122,7 +139,7 @@ QString FindPresentState(CLitIOManager& io, const QString& reference, const QStr
         io.GetFileOrigins().AddChosen(place);
         return place;
     }
-    return file;
+    return locked.isEmpty() ? file : locked;
 }
 
 } // namespace

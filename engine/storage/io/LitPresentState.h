@@ -15,7 +15,7 @@ class XmlElement;
 /// state of the same document or a later one. Any other file is what it is.
 QString LitFindPresentState(CLitIOManager& io, const QString& reference, const QString& file);
 /// The same for whoever opens it: the document beside this one may also be loose files, which no
-/// package can take along.
+/// package can take along, or be locked, and tell what it is only with its password.
 QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QString& file);
 
 /// The document is a file that refers to others beside it. Alone, as in a package, it would open

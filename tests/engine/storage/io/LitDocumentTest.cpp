@@ -1634,6 +1634,24 @@ TEST_F(LitHandbookTest, locked_chapters_stay_up_to_date_where_the_password_is_kn
     EXPECT_EQ(packed.readAll(), Read("a.vrk"));
 }
 
+TEST_F(LitHandbookTest, a_link_leads_to_the_locked_chapter_as_it_is_now) {
+    SaveChapter("a", {});
+    SaveChapter("contents", {"a"});
+    const QString chapter = At("a.vrk");
+    const auto follow = [&](const char* password) {
+        const LitRef<CLitVornic> core = OpenDocument(At("contents.vrk"));
+        CLitIOManager& io = *core->GetIOManager();
+        io.AddKnownPassword(password);
+        return LitFindLinkedFile(io, chapter, io.FindResourceFile(chapter)).toStdString();
+    };
+    Save(*OpenDocument(chapter), "a.vrk", "gear");
+    for (const char* const password : {"", "gear"})
+        EXPECT_EQ(follow(password), chapter.toStdString()) << password;
+    // Another document of that name counts only until its password is known.
+    Save(*MakeParts(), "a.vrk", "gear");
+    EXPECT_NE(follow("gear"), chapter.toStdString());
+}
+
 TEST_F(LitHandbookTest, chapters_that_lead_to_each_other_stay_up_to_date) {
     SaveAll(2);
     const qint64 size = QFileInfo(At("d.vrk")).size();
