@@ -52,6 +52,13 @@ bool LitChangesInView::IsChanged(const CLitModifiable* object, bool onlyNews) co
            });
 }
 
+bool LitChangesInView::IsSet(const CLitModifiable& object, std::int32_t id) const {
+    const auto known = m_objects.find(&object);
+    if (known == m_objects.end()) return false;
+    const auto setters = known->second.m_values.find(id);
+    return setters != known->second.m_values.end() && !setters->second.m_ofUser.empty();
+}
+
 std::vector<LitChangesInView::Value> LitChangesInView::FindOthers(const CLitModifiable& object,
                                                                   bool onlyNews) const {
     std::vector<Value> others;

@@ -31,6 +31,8 @@ public:
     bool IsEmpty() const { return m_objects.empty(); }
     /// By the user. `onlyNews` passes over what he has left out.
     bool IsChanged(const CLitModifiable* object, bool onlyNews) const;
+    /// A value of the object, by the user
+    bool IsSet(const CLitModifiable& object, std::int32_t id) const;
     /// Values that the view is to have in place of the object's present ones: what the user had set
     /// before a page has, or null for what the view has already.
     using Value = std::pair<std::int32_t, LitForwardRef<CLitProperty>>;

@@ -14,8 +14,10 @@
 #include "engine/views/LitSamePlace.h"
 #include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropertySet.h"
 
+#include <optional>
 #include <set>
 
 namespace {
@@ -23,7 +25,8 @@ namespace {
 /// The object's present values with what the user had changed in the former ones. What has changed
 /// since stays. Null when nothing is taken; sets may be missing.
 LitRef<CLitPropertySet> TakeChanges(const CLitModifiable& object, const CLitPropertySet* present,
-                                    const CLitPropertySet* former, const CLitPropertySet* changed) {
+                                    const CLitPropertySet* former, const CLitPropertySet* changed,
+                                    const LitChangesInView& since) {
     const auto taken = present ? LitMake<CLitPropertySet>(*present) : LitMake<CLitPropertySet>();
     std::vector<CLitProperty*> values;
     for (const CLitPropertySet* const set : {former, changed})
@@ -36,7 +39,7 @@ LitRef<CLitPropertySet> TakeChanges(const CLitModifiable& object, const CLitProp
         const auto isOld = [&](const CLitProperty* known) {
             return known && old ? LitIsSameValue(object, *known, old) : known == old;
         };
-        if (isOld(own) || !isOld(taken->FindProperty(id))) continue;
+        if (isOld(own) || !isOld(taken->FindProperty(id)) || since.IsSet(object, id)) continue;
         if (own)
             taken->SetProperty(LitClone(*own));
         else
@@ -63,12 +66,15 @@ LitViewObjects FindShownOtherwise(const CLitView& view, const CLitView& other) {
 }
 
 /// As above, for what is shown or hidden. Returns whether anything is taken.
-bool TakeVisibility(CLitView& view, const CLitView& former, const CLitView& changed) {
+bool TakeVisibility(CLitView& view, const CLitView& former, const CLitView& changed,
+                    const LitChangesInView& since) {
     const LitViewObjects objects = FindShownOtherwise(former, changed),
-                         since = FindShownOtherwise(former, view);
+                         others = FindShownOtherwise(former, view);
     bool isOther = false;
     for (const auto& object : objects.GetAll()) {
-        if (since.Contains(object.get()) || HasLeftTheDocument(*object)) continue;
+        if (others.Contains(object.get()) || since.IsChanged(object.get(), false) ||
+            HasLeftTheDocument(*object))
+            continue;
         for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state) {
             LitViewObjects& taken = view.GetActorState(state).m_objects;
             if (changed.GetActorState(state).m_objects.Contains(object.get()))
@@ -81,19 +87,21 @@ bool TakeVisibility(CLitView& view, const CLitView& former, const CLitView& chan
     return isOther;
 }
 
-/// The view with what the user had changed there; null when it lacks nothing of that.
-LitRef<CLitView> TakeChanges(const CLitView& view, const LitLeftChanges* left, bool withLook) {
+/// The view with what the user had changed there; null when it lacks nothing of that. `since` is
+/// what he has changed since he has come back.
+LitRef<CLitView> TakeChanges(const CLitView& view, const LitLeftChanges* left, bool withLook,
+                             const LitChangesInView& since) {
     if (!left || left->m_bLeftOut) return nullptr;
     const CLitView &former = *left->m_former, &changed = *left->m_updated;
     const LitRef<CLitView> updated = LitClone(view);
     updated->SetName(view.GetName());
     updated->m_changes = view.m_changes.GetOfPages();
-    bool isOther = withLook && TakeVisibility(*updated, former, changed);
+    bool isOther = withLook && TakeVisibility(*updated, former, changed, since);
     for (std::uint8_t place = 0; place < CLitView::LIT_PART_COUNT; ++place) {
         const auto part = CLitView::Part(place);
         const LitRef<CLitPropertySet> taken =
             TakeChanges(*view.GetVornic()->GetCurrentViewport(), view.GetSet(part),
-                        former.GetSet(part), changed.GetSet(part));
+                        former.GetSet(part), changed.GetSet(part), since);
         if (!taken) continue;
         updated->SetSet(part, *taken);
         // It has turned with the vertical axis.
@@ -110,7 +118,7 @@ LitRef<CLitView> TakeChanges(const CLitView& view, const LitLeftChanges* left, b
             return known.GetPropertyMap().FindObjectSet(object.get());
         };
         const LitRef<CLitPropertySet> taken =
-            TakeChanges(*object, getSet(view), getSet(former), getSet(changed));
+            TakeChanges(*object, getSet(view), getSet(former), getSet(changed), since);
         if (!taken) continue;
         if (taken->GetCount() > 0)
             updated->GetPropertyMap().SetObjectSet(object.get(), taken);
@@ -121,18 +129,28 @@ LitRef<CLitView> TakeChanges(const CLitView& view, const LitLeftChanges* left, b
     return isOther ? updated : nullptr;
 }
 
+/// In animation mode the time may have moved since.
+bool IsShown(const CLitVornic& core, const CLitView* view) {
+    return view && view == core.GetCurrentView() &&
+           (!core.IsAnimationMode() || core.IsViewInAnimation());
+}
+
 } // namespace
 
 void LitViewLeaving::Leave(const CLitVornic& core) {
-    const LitRef<CLitView> present = LitFindUntakenWork(core, true);
-    if (!present) return;
-    m_view = core.GetCurrentView();
-    m_before = m_view->m_leftChanges;
+    const LitRef<CLitView> view(core.GetCurrentView());
+    const LitRef<CLitView> work = LitFindUntakenWork(core, true);
+    if (!IsShown(core, view.get()) || !(work || view->m_leftChanges)) return;
+    m_view = view;
+    m_before = view->m_leftChanges;
     // He may have left it before.
-    const LitRef<CLitView> updated = TakeChanges(*present, m_before.get(), true);
-    m_after = std::make_shared<LitLeftChanges>();
-    m_after->m_former = LitClone(*m_view);
-    m_after->m_updated = updated ? updated : present;
+    const LitRef<CLitView> joined =
+        TakeChanges(work ? *work : *view, m_before.get(), true, view->m_changes);
+    if (joined || work) {
+        m_after = std::make_shared<LitLeftChanges>();
+        m_after->m_former = LitClone(*view);
+        m_after->m_updated = joined ? joined : work;
+    }
     Set(true);
 }
 
@@ -143,13 +161,14 @@ void LitViewLeaving::Set(bool isLeft) const {
 static LitViewUpdates FindUpdates(const CLitVornic& core, const LitRef<CLitView>& present,
                                   bool withLook) {
     LitViewUpdates updates;
-    const bool isSeen = !core.IsAnimationMode() || core.IsViewInAnimation();
     for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews()) {
-        const bool isCurrent = view == core.GetCurrentView();
-        const LitRef<CLitView> known = isCurrent && present ? present : view;
-        const LitRef<CLitView> updated = TakeChanges(*known, view->m_leftChanges.get(), withLook);
+        const bool isShown = IsShown(core, view.get());
+        const LitRef<CLitView> known = isShown && present ? present : view;
+        const LitRef<CLitView> updated =
+            TakeChanges(*known, view->m_leftChanges.get(), withLook,
+                        isShown ? view->m_changes : LitChangesInView());
         if (updated)
-            updates.push_back({view, updated, isCurrent && isSeen});
+            updates.push_back({view, updated, isShown});
         else if (known != view)
             updates.push_back({view, known});
     }
@@ -167,11 +186,17 @@ LitViewUpdates LitFindViewWork(const CLitVornic& core) {
 void LitUpdateViews(const CLitVornic& core, const LitViewUpdates& updates) {
     const auto replace = LitMake<CLitCmdChangeListViews>(core.GetViewportManager());
     const auto show = LitMake<CLitCmdChangeView>(core.GetCurrentViewport());
+    std::optional<CLitNavigator::View> camera;
     for (const LitViewUpdate& update : updates) {
         replace->ReplaceView(update.m_view.get(), update.m_updated.get());
         // Its camera isn't that of the moment.
         update.m_updated->SetThumbnail(nullptr, false);
-        if (update.m_bShownWithout) show->SetView(update.m_updated);
+        if (!update.m_bShownWithout) continue;
+        show->SetView(update.m_updated);
+        // It goes with the vertical axis alone.
+        const auto place = CLitView::LIT_NAVIGATOR;
+        if (update.m_updated->GetSet(place) == update.m_view->GetSet(place))
+            camera = core.GetCurrentViewport()->GetNavigator()->GetView();
     }
     replace->m_bMakeThumbnails = true;
     core.GetCommandManager()->PushCommand(replace);
@@ -180,6 +205,7 @@ void LitUpdateViews(const CLitVornic& core, const LitViewUpdates& updates) {
     show->SetSmooth(false);
     show->SetChained(true);
     core.GetCommandManager()->PushCommand(show);
+    if (camera) core.GetCurrentViewport()->GetNavigator()->SetView(*camera);
 }
 
 void LitLeaveOutUpdates(const CLitVornic& core, const LitViewUpdates& updates) {

@@ -491,7 +491,9 @@ void CLitCmdChangeView::Capture() {
         const LitRef<CLitView> changed = LitFindUntakenChanges(*core);
         views->m_leftWithChanges = changed ? changed->GetDisplayName() : QString();
         // Who shows the same view once more wants it as it was.
-        if (changed && changed->GetName() != m_target.m_currentName) m_leaving.Leave(*core);
+        if (const CLitView* const left = core->GetCurrentView();
+            left && left->GetName() != m_target.m_currentName)
+            m_leaving.Leave(*core);
         // What is captured doesn't know the picture over which the lens lies.
         if (const CLitInspector* const lens = m_pViewport->GetInspector();
             lens && lens->HasTarget())

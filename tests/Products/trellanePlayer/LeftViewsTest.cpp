@@ -45,6 +45,9 @@ protected:
     void SetRed(CLitActor& part, std::uint8_t red) {
         const auto color = LitMake<CLitPropColor>(u"Actor.Color");
         color->SetValue(CLitColor(red, 0, 0));
+        Give(part, color);
+    }
+    void Give(CLitActor& part, const LitRef<CLitProperty>& color) {
         const auto command = LitMake<CLitCmdChangePropertyMap>(GetCore().GetPropertyManager());
         command->GetMap().SetProperty(&part, color);
         GetCore().GetCommandManager()->PushCommand(command);
@@ -75,6 +78,8 @@ TEST_F(LeftViewsTest, take_what_was_changed_there_when_the_user_saves_and_wants_
         edit(*command, GetViewports().GetViews()[0]);
         history.PushCommand(command);
     };
+    const LitRef<CLitProperty> ownColor =
+        m_part->GetPropertyById(CLitPropIDServer::Instance().GetID(u"Actor.Color"));
     const std::map<char, std::function<void()>> actions = {
         {'0', [&] { Show(0); }},
         {'1', [&] { Show(1); }},
@@ -82,6 +87,7 @@ TEST_F(LeftViewsTest, take_what_was_changed_there_when_the_user_saves_and_wants_
         {'a', [&] { SetRed(*m_part, 11); }},
         {'b', [&] { SetRed(*m_part, 22); }},
         {'c', [&] { SetRed(*m_other, 33); }},
+        {'o', [&] { Give(*m_part, ownColor); }},
         {'h',
          [&] {
              GetCore().GetSelectionManager()->Select(m_part.get());
@@ -114,6 +120,8 @@ TEST_F(LeftViewsTest, take_what_was_changed_there_when_the_user_saves_and_wants_
                  {"0a1d", 0, 0},
                  {"0h1", 0, 0},
                  {"0a10c", 11, 0, 33},
+                 {"0a10bo", 0, 0},
+                 {"0a10bo1", 0, 0},
                  {"0a10c1", 11, 0, 33},
                  {"0hc1", 0, 0, 33, true},
                  {"0hc10", 0, 0, 33, true},
@@ -164,4 +172,21 @@ TEST_F(LeftViewsTest, have_what_was_changed_there_also_in_files_that_are_saved_w
         Show(0);
         EXPECT_EQ(GetViewports().GetRenderMode(), LIT_RENDER_WIREFRAME);
     }
+}
+
+TEST_F(LeftViewsTest, are_as_the_user_has_set_them_last_also_after_a_save_without_a_question) {
+    CLitOGLWnd& window = *GetFrame().GetView();
+    const int mode = GetViewports().GetRenderMode();
+    for (const int command : {COMMAND_RENDER_WIREFRAME, COMMAND_RENDER_SMOOTH}) {
+        Show(0);
+        Run(command);
+        if (command == COMMAND_RENDER_WIREFRAME) Show(1);
+        window.TakeIntoViewUnasked();
+        EXPECT_TRUE(window.SaveDocumentAs(window.GetPath()));
+        EXPECT_FALSE(AsksOnClosing());
+    }
+    Show(1);
+    EXPECT_FALSE(AsksOnClosing());
+    Show(0);
+    EXPECT_EQ(GetViewports().GetRenderMode(), mode);
 }
