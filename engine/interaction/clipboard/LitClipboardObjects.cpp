@@ -115,10 +115,13 @@ QString GetSourceName(const platform::XmlElement& copy) {
     return name;
 }
 
-/// The value follows from the others, the parts and the camera: what a measurement reads, where a
-/// label stands.
+/// The value follows from the others, the parts and the camera: what a measurement reads and what
+/// is noted of its parts, where a label stands.
 bool IsPassing(const CLitActor& actor, const QString& key) {
-    if (actor.IsMeasurement() && key == u"Text.String") return true;
+    constexpr QStringView MEASURED[] = {u"Text.String", u"Quotation.Corner", u"Quotation.Corners",
+                                        u"Quotation.Face", u"Quotation.Radii"};
+    if (actor.IsMeasurement() && std::ranges::find(MEASURED, key) != std::end(MEASURED))
+        return true;
     if (const auto* const text = dynamic_cast<const CLitText*>(&actor);
         text && !text->Is2dOverlay()) {
         const std::int32_t alignment = text->GetCalloutAlignment();

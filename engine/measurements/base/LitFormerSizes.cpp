@@ -13,6 +13,7 @@
 #include "engine/measurements/arcs/LitQuotationDiameter.h"
 #include "engine/measurements/distances/LitQuotationBetween.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
+#include "engine/measurements/distances/LitQuotationPlanes.h"
 #include "engine/measurements/values/LitQuotationCoord.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -313,6 +314,14 @@ bool IsFace(const CLitQuotation& measurement, std::int32_t id) {
     return between && between->GetKind(std::size_t(id)) == LitAnchored::PLANE;
 }
 
+/// Of the face that was measured with the anchor, in the coordinates of its part; 0 for points that
+/// lay on none.
+sglVec3f GetFaceNormal(const CLitQuotation& measurement, std::int32_t id) {
+    if (IsFace(measurement, id)) return GetNormal(*measurement.FindAnchor(id)).GetDirection();
+    const auto* const distance = dynamic_cast<const CLitQuotationPlanePoint*>(&measurement);
+    return distance && id == 1 ? distance->m_vFace : sglVec3f();
+}
+
 /// Of an anchor that was at the point of its part.
 std::vector<sglVec3f> FindPresentPoints(const CLitVornic& core, const CLitQuotation& measurement,
                                         std::int32_t id, const sglVec3f& point) {
@@ -320,8 +329,8 @@ std::vector<sglVec3f> FindPresentPoints(const CLitVornic& core, const CLitQuotat
     CLitActor& part = *FindPart(&anchor);
     if (!part.IsMesh()) return {point};
     const float rounding = GetRounding(core, part), radius = measurement.m_radii[id];
-    if (IsFace(measurement, id)) {
-        const CLitAxis normal(point, GetNormal(anchor).GetDirection());
+    if (const sglVec3f direction = GetFaceNormal(measurement, id); direction != sglVec3f()) {
+        const CLitAxis normal(point, direction);
         if (HasFace(part, normal, rounding)) return {point};
         const CLitIntersectResult met = FindNextFace(part, normal);
         return {met.m_bHit ? met.m_vSurfacePoint : point};
@@ -581,6 +590,19 @@ static float FindMeasuredRadius(const CLitVornic& core, const CLitQuotation& mea
     return FindRadiusAround(*part, anchor->GetOrigin(), GetRounding(core, *part));
 }
 
+/// Of the face parallel to the plane on which the point lies; 0 if there is none, or a corner.
+static sglVec3f FindParallelFace(const CLitVornic& core, const CLitQuotationPlanePoint& distance) {
+    const CLitAnchor *const plane = distance.FindAnchor(0), *const point = distance.FindAnchor(1);
+    const CLitActor* const part = FindPart(point);
+    if (!plane || !part || !part->IsMesh() || distance.m_radii[1] > 0) return {};
+    const float rounding = GetRounding(core, *part);
+    if (HasVertex(*part, point->GetOrigin(), rounding)) return {};
+    CLitFrame face = plane->GetWorldFrame();
+    face.ApplyMatrix(part->GetWorldFrame().GetInverseMatrix());
+    const sglVec3f normal = face.GetXAxis().cross(face.GetYAxis()).normalized();
+    return HasFace(*part, {point->GetOrigin(), normal}, rounding) ? normal : sglVec3f();
+}
+
 /// Whether the part has what was measured there: a cut doesn't belong to it. Distances from a face
 /// or an edge can also go to any other point.
 static bool IsOfPart(const CLitVornic& core, const CLitQuotation& measurement, std::int32_t id) {
@@ -606,6 +628,11 @@ void NoteWhatWasMeasured(const CLitVornic& core, CLitQuotation& measurement) {
         for (const std::int32_t id : ids)
             measurement.m_radii[id] = FindMeasuredRadius(core, measurement, id);
         if (measurement.m_radii != sglVec3f()) keep(u"Quotation.Radii");
+    }
+    if (auto* const distance = dynamic_cast<CLitQuotationPlanePoint*>(&measurement);
+        distance && isUnknown(u"Quotation.Face")) {
+        distance->m_vFace = FindParallelFace(core, *distance);
+        if (distance->m_vFace != sglVec3f()) keep(u"Quotation.Face");
     }
     const auto isOfParts = [&] {
         return std::ranges::all_of(

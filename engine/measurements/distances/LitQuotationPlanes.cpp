@@ -2,6 +2,7 @@
 
 #include "engine/measurements/base/LitMeasureGLPainter.h"
 #include "engine/measurements/base/LitQuotationRows.h"
+#include "Fennix/property/LitPropVect.h"
 
 namespace {
 
@@ -75,6 +76,12 @@ QString CLitDrawQuotationPlanePoint::FormatValue(const CLitUnitManager& units) c
     return FormatMeasure(units, Measure());
 }
 
+void CLitQuotationPlanePoint::CopyFrom(const CLitModifiable& source) {
+    CLitQuotationBetween::CopyFrom(source);
+    if (const auto* const other = dynamic_cast<const CLitQuotationPlanePoint*>(&source))
+        m_vFace = other->m_vFace;
+}
+
 const CLitQuotation::Table& CLitQuotationPlanePoint::GetMeasureProperties() const {
     static const auto s_table = [] {
         Table table;
@@ -83,6 +90,11 @@ const CLitQuotation::Table& CLitQuotationPlanePoint::GetMeasureProperties() cons
         LitQuotationRows::AddCenterValue(table);
         LitQuotationRows::AddBetweenCorners(table);
         LitQuotationRows::AddRadii(table);
+        table.AddField(
+            MakePropertyPrototype<CLitPropVect>(u"Quotation.Face",
+                                                {.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE}),
+            [](CLitQuotation& owner) { return dynamic_cast<CLitQuotationPlanePoint*>(&owner); },
+            &CLitQuotationPlanePoint::m_vFace);
         LitQuotationRows::AddSide(table);
         return table;
     }();

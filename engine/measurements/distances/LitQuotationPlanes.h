@@ -59,7 +59,13 @@ public:
     using Drawable = CLitDrawQuotationPlanePoint;
     using CLitQuotationBetween::CLitQuotationBetween;
 
+    std::size_t GetObjectSize() const override { return sizeof(CLitQuotationPlanePoint); }
     CLitQuotationPlanePoint* Clone() const override { return CloneMeasurement(*this); }
+    void CopyFrom(const CLitModifiable& source) override;
+
+    /// The normal of the face that the point was put on, if it was parallel to the plane, in the
+    /// coordinates of its part; 0 for other points.
+    sglVec3f m_vFace;
 
 protected:
     const Table& GetMeasureProperties() const override;

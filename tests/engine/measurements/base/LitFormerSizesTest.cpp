@@ -142,6 +142,45 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
     }
 }
 
+TEST_F(LitFormerSizesTest, OfPointsOnFacesAreToldOnceTheFaceHasMoved) {
+    struct Steps {
+        float low = 0, high = FRONT, right = 0.8f;
+    };
+    const auto makePart = [](const Steps& steps) {
+        test::Corners corners;
+        for (const auto& [left, right, top] :
+             {std::array{-0.8f, -0.1f, steps.low}, std::array{0.1f, steps.right, steps.high}})
+            for (const sglVec3f& corner : test::MakeCubeCorners())
+                corners.push_back(
+                    {corner.x < 0 ? left : right, corner.y * 0.3f, corner.z < 0 ? -0.5f : top});
+        return corners;
+    };
+    test::AddSolid(*m_core, makePart({}));
+    const sglVec3f low{-0.45f, 0.05f, 0};
+    const QString height = Measure<CLitQueryQuotationPlanePoint>({low, {0.45f, 0.03f, FRONT}});
+    // From the right.
+    m_viewport->GetCamera()->SetFrame({{7, 0, 7}, {1, 0, -1}, {0, 1, 0}});
+    const QString toWall = Measure<CLitQueryQuotationPlanePoint>({low, {0.8f, 0.03f, -0.1f}});
+    SaveAtRestAndReopen();
+    const struct {
+        const char* change;
+        Steps steps;
+        bool isTold;
+    } cases[] = {{"none", {}, false},
+                 {"higher", {.high = 0.3f}, true},
+                 {"lower", {.high = 0.1f}, true},
+                 {"both higher", {.low = 0.1f, .high = 0.3f}, false},
+                 {"wider", {.right = 0.9f}, false},
+                 {"narrower", {.right = 0.4f}, false}};
+    for (const auto& [change, steps, isTold] : cases) {
+        const std::string message = TellOfOtherPart(makePart(steps));
+        EXPECT_EQ(message.find(height.toStdString() + ':') != message.npos, isTold) << change;
+        // Only the plane counts.
+        EXPECT_EQ(message.find(toWall.toStdString() + ':') != message.npos, steps.low != 0)
+            << change;
+    }
+}
+
 TEST_F(LitFormerSizesTest, OfOlderDocumentsAreToldIfTheFormerPartsWereSeen) {
     const sglVec3f left{0.3f, 0.2f, FRONT}, right{0.9f, 0.2f, FRONT}, face{0.62f, 0.03f, FRONT};
     test::AddSolid(*m_core, MakePart({}));
