@@ -369,6 +369,7 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     context.m_path = package;
     CLitVRKWriter writer;
     writer.SetPassword(password);
+    writer.SetKnownPasswords(io->GetKnownPasswords());
     writer.SetDocument(m_pVornic->GetDocumentPath());
     bool isRefused = false;
     writer.SetMayReplace([&] {

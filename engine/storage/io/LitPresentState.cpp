@@ -27,21 +27,9 @@ bool IsPackage(const QString& file) {
 
 /// Empty for what isn't a document, and for a package that none of the passwords opens.
 Saves ReadSaves(const QString& document, const QStringList& passwords) {
-    if (!IsPackage(document)) {
-        QFile xml(document);
-        return LitReadSaves(xml.open(QFile::ReadOnly) ? xml.read(LIT_START_OF_DOCUMENT)
-                                                      : QByteArray());
-    }
-    // Most have few saves, and a handbook has many chapters.
-    constexpr qsizetype MOSTLY_ENOUGH = 1 << 16;
-    const QString entry = QString::fromUtf16(LIT_ENTRY_XML);
-    for (const QString& password : QStringList(QString()) + passwords)
-        for (const qsizetype size : {MOSTLY_ENOUGH, LIT_START_OF_DOCUMENT})
-            if (const Saves saves =
-                    LitReadSaves(CLitVRKReader::ReadStart(document, entry, password, size));
-                !saves.m_all.empty())
-                return saves;
-    return {};
+    if (IsPackage(document)) return LitReadPackageSaves(document, passwords);
+    QFile xml(document);
+    return LitReadSaves(xml.open(QFile::ReadOnly) ? xml.read(LIT_START_OF_DOCUMENT) : QByteArray());
 }
 
 /// None of the passwords opens the package, so nobody can tell yet which document it is.

@@ -70,8 +70,9 @@ struct Summary {
     std::multimap<QString, QString> m_waysBack;
 };
 
-/// Nothing of a package that is locked: nothing leaves it.
-Summary Summarise(const QString& package) {
+/// Of a package that is locked only which document it is, if one of the passwords opens it: nothing
+/// leaves it.
+Summary Summarise(const QString& package, const QStringList& passwords = {}) {
     zip_t* const archive = zip_open(QFile::encodeName(ToSystemPath(package)), ZIP_RDONLY, nullptr);
     if (!archive) return {};
     const std::unique_ptr<zip_t, decltype(&zip_discard)> owner(archive, &zip_discard);
@@ -81,9 +82,12 @@ Summary Summarise(const QString& package) {
     qsizetype resources = 0, list = 0;
     for (zip_int64_t index = 0; index < count; ++index) {
         zip_stat_t stat;
-        if (zip_stat_index(archive, zip_uint64_t(index), 0, &stat) != 0 || !stat.name ||
-            stat.encryption_method != ZIP_EM_NONE)
-            return {};
+        if (zip_stat_index(archive, zip_uint64_t(index), 0, &stat) != 0 || !stat.name) return {};
+        if (stat.encryption_method != ZIP_EM_NONE) {
+            Summary locked;
+            locked.m_saves = LitReadPackageSaves(package, passwords);
+            return locked;
+        }
         const QString name = QString::fromUtf8(stat.name);
         if (IsPackage(name)) {
             summary.m_packages << name;
@@ -170,8 +174,9 @@ bool WriteChanged(const QString& target, const QString& package, const QStringLi
 } // namespace
 
 LitLinkedPackages::LitLinkedPackages(const QString& place, const QString& former,
-                                     const Saves& saves, const QString& state)
-    : m_documents{{{}, QDir::cleanPath(place)}}, m_former(former) {
+                                     const Saves& saves, const QString& state,
+                                     const QStringList& passwords)
+    : m_documents{{{}, QDir::cleanPath(place)}}, m_former(former), m_passwords(passwords) {
     // Linked packages that came with the document lead back to what it has become.
     for (const QString& file : {place, former})
         if (!file.isEmpty()) m_known[GetKey(file)] = 0;
@@ -188,7 +193,7 @@ void LitLinkedPackages::Add(const QString& package, const QString& entry,
     m_documents.push_back({package, place, entry, index});
     m_nLinked = index;
     m_known[GetKey(package)] = index;
-    const Summary summary = Summarise(package);
+    const Summary summary = Summarise(package, m_passwords);
     if (!summary.m_state.isEmpty()) m_states[summary.m_state] = index;
     m_present[{place, summary.m_saves.m_ident}] = index;
     m_documents[index].m_saves = summary.m_saves;
@@ -207,7 +212,7 @@ std::size_t LitLinkedPackages::Find(const QString& package, const QString& place
                                     std::size_t bundle) {
     const auto [known, isNew] = m_known.try_emplace(GetKey(package), m_documents.size());
     if (!isNew) return known->second;
-    const Summary summary = Summarise(package);
+    const Summary summary = Summarise(package, m_passwords);
     auto present = m_present.find({place, summary.m_saves.m_ident});
     // Chapters may name it as it was called before: one that was linked only afterwards names a
     // file beside itself, or beside the document.
@@ -409,6 +414,19 @@ LitLinkedPackages::Saves LitReadSaves(const QByteArray& xml) {
     // What is cut off tells nothing.
     saves.m_all.clear();
     return saves;
+}
+
+LitLinkedPackages::Saves LitReadPackageSaves(const QString& package, const QStringList& passwords) {
+    // Most have few saves, and a handbook has many chapters.
+    constexpr qsizetype MOSTLY_ENOUGH = 1 << 16;
+    const QString entry = QString::fromUtf16(LIT_ENTRY_XML);
+    for (const QString& password : QStringList(QString()) + passwords)
+        for (const qsizetype size : {MOSTLY_ENOUGH, LIT_START_OF_DOCUMENT})
+            if (const LitLinkedPackages::Saves saves =
+                    LitReadSaves(CLitVRKReader::ReadStart(package, entry, password, size));
+                !saves.m_all.empty())
+                return saves;
+    return {};
 }
 
 QString LitGetPackageState(const QString& package) {

@@ -43,9 +43,10 @@ public:
     };
 
     /// Of the document that is being written to `place`. It was read from the package `former`.
-    /// `state` is that of a document which stays as it is.
+    /// `state` is that of a document which stays as it is. With the passwords, locked packages are
+    /// recognised.
     LitLinkedPackages(const QString& place, const QString& former, const Saves& saves,
-                      const QString& state = {});
+                      const QString& state = {}, const QStringList& passwords = {});
 
     /// Linked by the document itself, and to be called `entry`.
     void Add(const QString& package, const QString& entry, const QString& reference);
@@ -80,6 +81,7 @@ private:
     std::vector<Document> m_documents;
     /// The package from which the document itself was read.
     const QString m_former;
+    const QStringList m_passwords;
     /// By their files, by what they hold, and by their places and identifiers.
     /// @{
     std::map<QString, std::size_t> m_known;
@@ -100,6 +102,8 @@ private:
 LitLinkedPackages::Saves LitReadSaves(const QByteArray& xml);
 /// So much of it is enough.
 inline constexpr qsizetype LIT_START_OF_DOCUMENT = 1 << 20;
+/// Empty for a package that none of the passwords opens.
+LitLinkedPackages::Saves LitReadPackageSaves(const QString& package, const QStringList& passwords);
 
 /// What tells the saved states of documents apart, whichever packages lie inside theirs. Empty for
 /// locked packages and other files.

@@ -35,6 +35,8 @@ class CLitVRKWriter {
 public:
     /// Encrypts the entries; empty for a package that anybody can read.
     void SetPassword(const QString& password) { m_password = password; }
+    /// Those of linked documents, as far as they are known.
+    void SetKnownPasswords(const QStringList& passwords) { m_knownPasswords = passwords; }
     /// A picture of the document, left out of encrypted packages; empty for none.
     void SetPicture(const QString& path) { m_picture = path; }
     /// The file from which the document was read: linked documents may lead back to it.
@@ -52,6 +54,7 @@ public:
 
 private:
     QString m_password;
+    QStringList m_knownPasswords;
     QString m_picture;
     QString m_document;
     std::function<bool()> m_mayReplace;

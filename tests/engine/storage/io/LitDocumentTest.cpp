@@ -1652,6 +1652,36 @@ TEST_F(LitHandbookTest, a_link_leads_to_the_locked_chapter_as_it_is_now) {
     EXPECT_NE(follow("gear"), chapter.toStdString());
 }
 
+TEST_F(LitHandbookTest, chapters_that_lead_to_each_other_dont_grow_when_one_is_locked) {
+    SaveChapter("a", {});
+    SaveChapter("b", {"a"});
+    SaveChapter("contents", {"a", "b"});
+    SaveChapter("a", {"b", "contents"});
+    SaveChapter("b", {"a", "contents"});
+    const auto open = [](const QString& path) {
+        LitRef<CLitVornic> core = MakeDocument();
+        core->GetIOManager()->AddKnownPassword("gear");
+        core->GetIOManager()->OpenModel(path);
+        core->GetSceneManager()->UpdateScene();
+        return core;
+    };
+    std::vector<qint64> sizes;
+    for (int i = 0; i < 6; ++i) {
+        for (const auto& [file, password] :
+             {std::pair{"a.vrk", "gear"}, {"b.vrk", ""}, {"contents.vrk", ""}})
+            Save(*open(At(file)), file, password);
+        sizes.push_back(QFileInfo(At("a.vrk")).size() + QFileInfo(At("contents.vrk")).size());
+    }
+    EXPECT_LT(sizes.back(), sizes[2] + sizes[2] / 10) << testing::PrintToString(sizes);
+    Send("contents", "mail/contents.vrk");
+    LitRef<CLitVornic> core = open(At("mail/contents.vrk"));
+    for (const char* const name : {"b", "a", "b", "contents"}) {
+        const LitRef<CLitVornic> next = open(Follow(*core, name));
+        EXPECT_TRUE(HasState(*next, m_states[name])) << name;
+        core = next;
+    }
+}
+
 TEST_F(LitHandbookTest, chapters_that_lead_to_each_other_stay_up_to_date) {
     SaveAll(2);
     const qint64 size = QFileInfo(At("d.vrk")).size();
