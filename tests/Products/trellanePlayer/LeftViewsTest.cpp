@@ -1,4 +1,5 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitHandDownLook.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -42,14 +43,15 @@ protected:
         CLitUICommands(GetCore().GetCurrentViewport(), &GetCore())
             .ApplyView(*GetViewports().GetViews()[place]);
     }
-    void SetRed(CLitActor& part, std::uint8_t red) {
+    void SetRed(CLitKAssyGroup& part, std::uint8_t red) {
         const auto color = LitMake<CLitPropColor>(u"Actor.Color");
         color->SetValue(CLitColor(red, 0, 0));
         Give(part, color);
     }
-    void Give(CLitActor& part, const LitRef<CLitProperty>& color) {
+    void Give(CLitKAssyGroup& part, const LitRef<CLitProperty>& color) {
         const auto command = LitMake<CLitCmdChangePropertyMap>(GetCore().GetPropertyManager());
         command->GetMap().SetProperty(&part, color);
+        LitHandDownLook(command->GetMap());
         GetCore().GetCommandManager()->PushCommand(command);
     }
     /// In the view; 0 for the part's own colour.
@@ -189,4 +191,21 @@ TEST_F(LeftViewsTest, are_as_the_user_has_set_them_last_also_after_a_save_withou
     EXPECT_FALSE(AsksOnClosing());
     Show(0);
     EXPECT_EQ(GetViewports().GetRenderMode(), mode);
+}
+
+TEST_F(LeftViewsTest, show_what_was_coloured_last_in_an_assembly_with_a_colour_of_its_own) {
+    LitRef<CLitActor> sibling;
+    for (CLitActor* const actor : GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
+        if (actor->GetDisplayName() == u"Motor housing") sibling = actor;
+    ASSERT_TRUE(sibling);
+    Show(0);
+    // The motor's, which both parts are in, though not in the same of its groups
+    SetRed(dynamic_cast<CLitKAssyGroup&>(*m_part->GetParent()->GetParent()), 99);
+    Save(Yes);
+    SetRed(*sibling, 11);
+    Show(1);
+    Show(0);
+    SetRed(*m_part, 22);
+    Save(Yes);
+    EXPECT_EQ(m_part->GetEffectiveColor().m_nRed, 22);
 }
