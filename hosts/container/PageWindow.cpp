@@ -1,5 +1,7 @@
 #include "PageWindow.h"
 
+#include "platform/Folders.h"
+
 #include <QApplication>
 #include <QCloseEvent>
 #include <QFileDialog>
@@ -32,6 +34,8 @@ QString PageWindow::open() {
     setCentralWidget(body);
     m_scripts = std::make_unique<Scripts>(*this);
     m_base = m_page.base.isEmpty() ? QUrl::fromLocalFile(m_path) : m_page.base;
+    // The desktop logs the user off: the controls ask between this and the page's own question.
+    connect(qApp, &QGuiApplication::commitDataRequest, this, &PageWindow::expectSaving);
     for (const Page::Object& object : m_page.objects) {
         auto& holder =
             m_holders.emplace_back(std::make_unique<ControlHolder>(m_page, m_base, object));
@@ -48,17 +52,15 @@ QString PageWindow::open() {
     show();
     for (const auto& holder : m_holders)
         holder->setActive(true);
-    // The desktop logs the user off. The controls have asked before: what was saved in them may lie
-    // in the page alone. When the window is closed after that, nobody can answer any more.
+    // When the window is closed after that, nobody can answer any more.
     connect(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager& session) {
-        if (!isWindowModified()) return;
-        if (!session.allowsInteraction()) {
-            if (hasWorkOfControls()) write(m_path);
-        } else if (offerToSave()) {
+        const bool isDue = wasSavedMeanwhile();
+        if (!session.allowsInteraction())
+            keepWorkOfControls();
+        else if (mayLeave(isDue))
             setWindowModified(false);
-        } else {
+        else
             session.cancel();
-        }
     });
     return {};
 }
@@ -125,6 +127,8 @@ void PageWindow::showProperties(const QString& id) {
 }
 
 QString PageWindow::write(const QString& path) {
+    // The controls hand it over, whatever comes of the file.
+    const bool hasWork = hasWorkOfControls();
     m_page.objects.clear();
     for (const auto& holder : m_holders)
         m_page.objects.push_back(holder->save());
@@ -134,6 +138,7 @@ QString PageWindow::write(const QString& path) {
         page.base = m_base;
     QString failure = page.save(path);
     setWindowModified(!failure.isEmpty());
+    m_hasUnwrittenWork = hasWork && !failure.isEmpty();
     return failure;
 }
 
@@ -177,26 +182,49 @@ void PageWindow::closeEvent(QCloseEvent* event) {
     std::vector<QPointer<ControlHolder>> holders;
     for (const auto& holder : m_holders)
         holders.emplace_back(holder.get());
-    const bool wasModified = isWindowModified();
-    setWindowModified(false);
+    expectSaving();
     const bool mayClose = std::ranges::all_of(
         holders, [](const auto& holder) { return !holder || holder->mayClose(); });
-    // What was saved just now may lie in the page alone. Who has saved a copy elsewhere is asked:
-    // others may open the page, too.
+    const bool isDue = wasSavedMeanwhile();
+    event->setAccepted(mayClose && mayLeave(isDue));
+}
+
+void PageWindow::expectSaving() {
+    m_wasModified = isWindowModified();
+    setWindowModified(false);
+}
+
+bool PageWindow::wasSavedMeanwhile() {
     const bool isDue = isWindowModified() && hasWorkOfControls();
-    setWindowModified(wasModified || isWindowModified());
-    event->setAccepted(mayClose &&
-                       (isDue ? saveForUser(m_path) : !isWindowModified() || offerToSave()));
+    setWindowModified(m_wasModified || isWindowModified());
+    return isDue;
+}
+
+bool PageWindow::mayLeave(bool isDue) {
+    return isDue ? saveForUser(m_path) : !isWindowModified() || offerToSave();
+}
+
+void PageWindow::keepWorkOfControls() {
+    if (!isWindowModified() || !hasWorkOfControls() || write(m_path).isEmpty()) return;
+    const QFileInfo page(m_path);
+    for (const QString& folder : {page.absolutePath(), platform::documentsFolder()}) {
+        const QString title = folder + '/' + page.completeBaseName() + " (not saved)";
+        QString path = title + ".xml";
+        for (int number = 2; QFileInfo::exists(path); ++number)
+            path = title + QString(" %1.xml").arg(number);
+        if (write(path).isEmpty()) return;
+    }
 }
 
 bool PageWindow::hasWorkOfControls() const {
-    return std::ranges::any_of(m_holders, &ControlHolder::hasWorkForPage);
+    return m_hasUnwrittenWork || std::ranges::any_of(m_holders, &ControlHolder::hasWorkForPage);
 }
 
 bool PageWindow::offerToSave() {
+    QString text = "The page has changed.\n\nDo you want to save it for everybody who opens it?";
+    if (hasWorkOfControls()) text += " Otherwise what was saved in its documents is lost.";
     const auto answer = QMessageBox::question(
-        this, m_page.title,
-        "The page has changed.\n\nDo you want to save it for everybody who opens it?",
-        QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel, QMessageBox::Save);
+        this, m_page.title, text, QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel,
+        QMessageBox::Save);
     return answer == QMessageBox::Save ? saveForUser(m_path) : answer == QMessageBox::Discard;
 }

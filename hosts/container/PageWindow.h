@@ -19,6 +19,9 @@ public:
 
     /// Empty, or why the page can't be shown.
     QString open();
+    /// For when nobody can be asked. Where the page can't be written, it is kept as "NAME (not
+    /// saved)".
+    void keepWorkOfControls();
 
     /// A control without a window is drawn.
     Q_INVOKABLE void setActive(const QString& id, bool active);
@@ -50,8 +53,17 @@ private:
     bool saveForUser(QString path);
     /// What was saved in a control is lost unless the page is saved.
     bool hasWorkOfControls() const;
+    /// Before and after the controls ask their users. True when something was saved that lies in
+    /// the page alone. Who has saved a copy elsewhere is asked: others may open the page, too.
+    /// @{
+    void expectSaving();
+    bool wasSavedMeanwhile();
+    /// @}
     /// False when the user wants to stay, or hasn't saved it after all.
+    /// @{
+    bool mayLeave(bool isDue);
     bool offerToSave();
+    /// @}
     ControlHolder* find(const QString& id) const;
     void addMenus();
 
@@ -62,4 +74,6 @@ private:
     std::unique_ptr<Scripts> m_scripts;
     std::vector<std::unique_ptr<ControlHolder>> m_holders;
     bool m_quits = false;
+    bool m_wasModified = false;
+    bool m_hasUnwrittenWork = false;
 };

@@ -6,6 +6,8 @@
 
 #include "PageWindow.h"
 
+#include "platform/EndSignals.h"
+
 #include <QApplication>
 #include <QTextStream>
 
@@ -34,6 +36,12 @@ int main(int argc, char** argv) {
 
     PageWindow window(arguments[0]);
     if (const QString failure = window.open(); !failure.isEmpty()) return fail(failure);
+    platform::endOnSignals([&window] {
+        window.keepWorkOfControls();
+        QApplication::exit();
+    });
+    platform::whenDisplayGoes([&window] { window.keepWorkOfControls(); });
     const int result = QApplication::exec();
+    platform::whenDisplayGoes({});
     return hasScriptFailed() ? 1 : result;
 }

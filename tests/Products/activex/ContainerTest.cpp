@@ -23,7 +23,8 @@ protected:
 
     /// The lines that the program prints; at "point", the pointer goes to work on the page, and at
     /// "select" and "delete", the user takes a part away; at "confirm", he does what a question
-    /// proposes. Its errors fail the test.
+    /// proposes; at "end", the page's folder goes, and the system ends the program. Its errors fail
+    /// the test.
     static QStringList Run(const QStringList& arguments) {
         QProcess program;
         program.start(platform::programFolder() + "/container", arguments);
@@ -37,6 +38,10 @@ protected:
                                "click 1");
                 if (lines.last() == "delete") UseDesktop("key Delete");
                 if (lines.last() == "confirm") UseDesktop("key Return");
+                if (lines.last() == "end") {
+                    EXPECT_TRUE(QFileInfo(arguments[0]).dir().removeRecursively());
+                    program.terminate();
+                }
             }
         program.waitForFinished(-1);
         EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
@@ -626,6 +631,30 @@ TEST_F(ContainerTest, WhoSavesAPageThatCannotBeWrittenIsTold) {
             });
         ]]></script></page>)");
     EXPECT_EQ(Run({page}), QStringList({"confirm", "told", "false"}));
+}
+
+TEST_F(ContainerTest, WhatWasSavedInAPageThatIsGoneIsKeptWhenTheProgramIsEnded) {
+    WriteSampleDocument("sample.vrk");
+    ASSERT_TRUE(QDir().mkpath(m_user.path("pages")));
+    const QString page = m_user.path("pages/pump.xml");
+    RunPage(
+        R"(<param name="FileName" value="sample.vrk"/><param name="Zelvic3DPack" value="true"/>)",
+        QStringLiteral(R"(
+            let opened = false;
+            function player_EndLoadModel() {
+                if (!opened) page.after(100, () => {
+                    if (!player.FileName) {
+                        player.RenderMirror = !player.RenderMirror;
+                        return print("end");
+                    }
+                    page.save("%1");
+                    page.quit();
+                });
+                opened = true;
+            })")
+            .arg(page));
+    EXPECT_EQ(Run({page}), QStringList("end"));
+    EXPECT_TRUE(QFile::exists(platform::documentsFolder() + "/pump (not saved).xml"));
 }
 
 TEST_F(ContainerTest, WhoOnlyLooksAtAPageHasNothingToSave) {
