@@ -75,10 +75,11 @@ void CLitPWFrameWnd::AddSearchCommands() {
     m_pFindActor = new CLitDlgFindActor(this);
     AddObserver(m_pFindActor);
     AddCommand(
-        COMMAND_SEARCH_ACTORS, [this] { m_pFindActor->setVisible(m_pFindActor->isHidden()); },
+        COMMAND_SEARCH_ACTORS, [this] { m_pFindActor->setVisible(!m_pFindActor->isVisible()); },
         [this](CLitUICommand& state) {
             state.Enable(GetRights() & LIT_RIGHT_TREES);
-            state.SetCheck(!m_pFindActor->isHidden());
+            // The toolkit no longer calls it hidden once a host has shown the frame again.
+            state.SetCheck(m_pFindActor->isVisible());
         });
     const auto canSearch = [this](CLitUICommand& state) {
         state.Enable(GetRights() & LIT_RIGHT_TREES && m_pFindActor->CanSearch());
