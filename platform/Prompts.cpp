@@ -32,6 +32,7 @@
 #include <QTimer>
 #include <QValidator>
 
+#include <algorithm>
 #include <chrono>
 #include <optional>
 #include <utility>
@@ -491,6 +492,12 @@ QWidget* tellBeside(QWidget& owner, const QString& text) {
         tell(text);
         return nullptr;
     }
+    // Another one would lie exactly upon it.
+    const auto isSame = [&text](const QWidget* window) {
+        const auto* const box = qobject_cast<const QMessageBox*>(window);
+        return box && box->isVisible() && box->text() == text;
+    };
+    if (std::ranges::any_of(QApplication::topLevelWidgets(), isSame)) return nullptr;
     auto* const box =
         new QMessageBox(QMessageBox::Warning, programTitle(), text, QMessageBox::Ok, &owner);
     box->setTextFormat(Qt::PlainText);

@@ -122,6 +122,16 @@ void CLitPWEmbedFrameWnd::resizeEvent(QResizeEvent* event) {
         MakeRoomForView();
 }
 
+void CLitPWEmbedFrameWnd::showEvent(QShowEvent* event) {
+    CLitPWFrameWnd::showEvent(event);
+    if (m_sizesMessage) m_sizesMessage->show();
+}
+
+void CLitPWEmbedFrameWnd::hideEvent(QHideEvent* event) {
+    CLitPWFrameWnd::hideEvent(event);
+    if (m_sizesMessage && !event->spontaneous()) m_sizesMessage->hide();
+}
+
 void CLitPWEmbedFrameWnd::keyPressEvent(QKeyEvent* event) { event->accept(); }
 
 bool CLitPWEmbedFrameWnd::IsEmbedded() const { return m_embedding && m_embedding->isInHost(); }

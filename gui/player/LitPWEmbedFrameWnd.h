@@ -83,6 +83,11 @@ protected:
     /// In a small place those panes step aside that would leave the view less than it needs.
     void MakeRoomForView() override;
     void resizeEvent(QResizeEvent* event) override;
+    /// Messages about the document go and come with the frame.
+    /// @{
+    void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
+    /// @}
     /// What no pane has used isn't for the windows of the host, such as a dialog that Escape
     /// closes.
     void keyPressEvent(QKeyEvent* event) override;
