@@ -1,23 +1,33 @@
 #include "engine/bom/LitNumberedParts.h"
 
 #include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitBranches.h"
 
 #include <algorithm>
 #include <vector>
 
 namespace {
 
+bool IsPart(const CLitKAssyGroup& group) {
+    constexpr std::int32_t CAD_PART = 1;
+    return group.GetNodeType() == CAD_PART;
+}
+
 /// In which the solid lies, or null.
 CLitKAssyGroup* FindPart(const CLitKAssyGroup& solid) {
-    constexpr std::int32_t CAD_PART = 1;
     for (CLitAssyGroup* above = solid.GetParent(); above; above = above->GetParent())
-        if (CLitKAssyGroup* const group = above->AsKGroup();
-            group && group->GetNodeType() == CAD_PART)
-            return group;
+        if (CLitKAssyGroup* const group = above->AsKGroup(); group && IsPart(*group)) return group;
     return nullptr;
 }
 
-bool HasOneNumber(CLitKAssyGroup& part) {
+bool HaveOneNumber(const std::vector<CLitActor*>& solids) {
+    return !solids.empty() && !solids.front()->GetBomId().isEmpty() &&
+           std::ranges::all_of(solids, [&solids](const CLitActor* solid) {
+               return solid->GetBomId() == solids.front()->GetBomId();
+           });
+}
+
+std::vector<CLitActor*> ListSolids(CLitKAssyGroup& part) {
     std::vector<CLitActor*> solids;
     part.CollectActors(solids);
     // Hidden ones may have been left out.
@@ -25,10 +35,22 @@ bool HasOneNumber(CLitKAssyGroup& part) {
         return solid->IsSpecialActor() ||
                (solid->GetBomId().isEmpty() && solid->GetVisibilityAtRest() == LIT_INVISIBLE);
     });
-    return solids.size() > 1 && !solids.front()->GetBomId().isEmpty() &&
-           std::ranges::all_of(solids, [&solids](const CLitActor* solid) {
-               return solid->GetBomId() == solids.front()->GetBomId();
-           });
+    return solids;
+}
+
+bool HasOneNumber(CLitKAssyGroup& part) {
+    const std::vector<CLitActor*> solids = ListSolids(part);
+    return solids.size() > 1 && HaveOneNumber(solids);
+}
+
+/// Its number is meant when all that is in it is selected, unless that is a line of its own.
+bool IsMeantBy(CLitKAssyGroup& group, const CLitSelection::ObjectSet& selected) {
+    std::vector<CLitActor*> actors;
+    CollectBranchActors(&group, actors, false);
+    std::erase_if(actors, [](const CLitActor* actor) { return actor->IsSpecialActor(); });
+    return !HaveOneNumber(actors) && std::ranges::all_of(actors, [&selected](CLitActor* actor) {
+        return selected.contains(LitRef<CLitModifiable>(actor));
+    });
 }
 
 } // namespace
@@ -44,4 +66,44 @@ bool LitNumberedParts::Counts(const CLitKAssyGroup& object) {
     const auto [met, isFirst] = m_met.try_emplace(part);
     if (isFirst) met->second = HasOneNumber(*part);
     return isFirst || !met->second;
+}
+
+CLitSelection::ObjectSet LitNumberedParts::FindOwners(const CLitSelection::ObjectSet& selected) {
+    std::map<CLitKAssyGroup*, bool> meant;
+    const auto findWhole = [&](CLitKAssyGroup& object) {
+        CLitKAssyGroup* whole = nullptr;
+        for (CLitAssyGroup* above = object.GetParent(); above; above = above->GetParent()) {
+            CLitKAssyGroup* const group = above->AsKGroup();
+            if (!group || group->GetBomId().isEmpty()) continue;
+            const auto [place, isNew] = meant.try_emplace(group);
+            if (isNew) place->second = IsMeantBy(*group, selected);
+            if (place->second) whole = group;
+        }
+        return whole;
+    };
+    std::map<CLitKAssyGroup*, std::vector<CLitActor*>> numbered;
+    const auto listNumbered = [&](CLitKAssyGroup& part) -> const std::vector<CLitActor*>& {
+        const auto [place, isNew] = numbered.try_emplace(&part);
+        if (isNew) place->second = ListSolids(part);
+        if (isNew && !HaveOneNumber(place->second)) place->second.clear();
+        return place->second;
+    };
+
+    CLitSelection::ObjectSet owners;
+    for (const LitRef<CLitModifiable>& object : selected) {
+        auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
+        const bool isCounted = group && !group->IsSpecialActor();
+        CLitKAssyGroup* const part = !isCounted       ? nullptr
+                                     : IsPart(*group) ? group
+                                                      : FindPart(*group);
+        if (CLitKAssyGroup* const whole = isCounted ? findWhole(*group) : nullptr)
+            owners.insert(LitRef<CLitModifiable>(whole));
+        else if (part && !part->GetBomId().isEmpty() && group->GetBomId().isEmpty())
+            owners.insert(LitRef<CLitModifiable>(part));
+        else if (part && part->GetBomId().isEmpty() && !listNumbered(*part).empty())
+            owners.insert(listNumbered(*part).begin(), listNumbered(*part).end());
+        else
+            owners.insert(object);
+    }
+    return owners;
 }

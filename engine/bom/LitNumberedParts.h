@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/selection/LitSelection.h"
+
 #include <map>
 
 class CLitKAssyGroup;
@@ -12,6 +14,9 @@ public:
     static CLitKAssyGroup* Find(const CLitKAssyGroup& solid);
     /// Asked for each numbered object once: false for further solids of such a part.
     bool Counts(const CLitKAssyGroup& object);
+    /// Those that have, or are to have, the number of what is selected: a thing has one, given to
+    /// it as a whole or to its solids, whichever of them was clicked.
+    static CLitSelection::ObjectSet FindOwners(const CLitSelection::ObjectSet& selected);
 
 private:
     /// What Find has said of the solids of a part.

@@ -1,15 +1,18 @@
 #include "gui/panels/properties/LitPropList.h"
 
 #include "engine/bom/LitKBOMManager.h"
+#include "engine/bom/LitNumberedParts.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/measurements/tools/LitPlacement.h"
+#include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
 #include "gui/controls/frame/LitGUISettings.h"
 #include "gui/controls/frame/LitIObsPropList.h"
@@ -22,6 +25,33 @@
 
 #include <algorithm>
 #include <utility>
+
+namespace {
+
+/// The number in the parts list of what is selected.
+void ShowNumber(const CLitSelection::ObjectSet& selected, CLitPropertySet& shown) {
+    const auto* const present = shown.Find<CLitPropString>(LIT_BOM_ID);
+    if (!present) return;
+    std::set<QString> numbers;
+    for (const LitRef<CLitModifiable>& owner : LitNumberedParts::FindOwners(selected))
+        if (const auto* const group = dynamic_cast<const CLitKAssyGroup*>(owner.get()))
+            numbers.insert(group->GetBomId());
+    if (numbers.empty()) return;
+    const LitRef<CLitPropString> number = LitClone(*present);
+    number->SetValue(*numbers.begin());
+    number->SetChanged(numbers.size() == 1);
+    shown.SetProperty(number);
+}
+
+void GiveNumber(const CLitSelection::ObjectSet& selected, const CLitPropString& number,
+                CLitPropertyMap& changes) {
+    for (const LitRef<CLitModifiable>& object : selected)
+        changes.RemoveProperty(object.get(), &number);
+    for (const LitRef<CLitModifiable>& owner : LitNumberedParts::FindOwners(selected))
+        changes.SetProperty(owner.get(), LitClone(number));
+}
+
+} // namespace
 
 CLitPropList::CLitPropList(QWidget* parent) : CLitPropListCtrl(parent) {
     SetAlphabetic(CLitGUISettings::Instance().GetPropertyAlphaMode());
@@ -46,7 +76,9 @@ void CLitPropList::SetVornic(CLitVornic* core) {
 
 void CLitPropList::FillPropertySet(CLitPropertySet& target) {
     if (!m_pVornic) return;
-    target.Merge(m_pVornic->GetPropertyManager()->GetShownProperties());
+    CLitPropertyManager& manager = *m_pVornic->GetPropertyManager();
+    target.Merge(manager.GetShownProperties());
+    ShowNumber(manager.GetShownObjects(), target);
     if (CLitPreferences::GetInstance().GetDebugInformationProperties())
         AddInformationRows(*m_pVornic, target);
 }
@@ -67,12 +99,14 @@ void CLitPropList::ApplyChanges(const CLitPropertySet& changes, bool intermediat
     const QScopedValueRollback applying(m_bRefreshEnabled, false);
     const LitRef<CLitPropertySet> values = LitClone(changes);
     // Nobody sees the blank behind a copied number.
-    if (auto* const number = values->Find<CLitPropString>(LIT_BOM_ID))
-        number->SetValue(number->GetValue().trimmed());
+    auto* const number = values->Find<CLitPropString>(LIT_BOM_ID);
+    if (number) number->SetValue(number->GetValue().trimmed());
     // What follows from the values goes by how the objects were before.
     if (!intermediate) m_drag.TakeBack();
     const auto command = LitMake<CLitCmdChangePropertySet>(m_pVornic->GetPropertyManager());
     command->SetFromPropertySet(*values);
+    if (number)
+        GiveNumber(m_pVornic->GetPropertyManager()->GetShownObjects(), *number, command->GetMap());
     if (intermediate) return m_drag.Show(*m_pVornic, command);
 
     m_pVornic->GetBOMManager()->TakeTextsAlong(command->GetMap());
@@ -123,6 +157,14 @@ void CLitPropList::OnSelectionChanged() {
     const CLitUIManager* const frame = CLitUIManager::FindAbove(this);
     if (CLitIObsPropList* const dialog = frame ? frame->GetLinkedTextDialog() : nullptr)
         dialog->OnPropListSelectionChanged();
+}
+
+void CLitPropList::OnPropertiesChanged(CLitObject*, CLitPropertyMap* changes) {
+    const std::int32_t id = CLitPropIDServer::Instance().GetID(LIT_BOM_ID);
+    if (changes && std::ranges::any_of(changes->GetObjectSets(), [id](const auto& change) {
+            return change.second && change.second->HasProperty(id);
+        }))
+        RequestRefresh();
 }
 
 void CLitPropList::OnVisibilityChanged(CLitObject*, const std::vector<CLitActor*>&) {

@@ -27,6 +27,8 @@ protected:
     void OnGroupToggled(CLitPropRow& group) override;
     void OnViewModeChanged() override;
     void OnSelectionChanged() override;
+    /// The number of what is selected may stand on the group around it.
+    void OnPropertiesChanged(CLitObject* sender, CLitPropertyMap* changes) override;
     /// Rows rest while an object is hidden.
     void OnVisibilityChanged(CLitObject* sender, const std::vector<CLitActor*>& actors) override;
     void hideEvent(QHideEvent* event) override;

@@ -125,6 +125,64 @@ TEST_F(LitBOMTreeCtrlTest, the_line_of_one_assembly_is_about_the_assembly) {
     grid.SetVornic(nullptr);
 }
 
+TEST_F(LitBOMTreeCtrlTest, a_thing_has_one_number_whichever_of_its_solids_or_groups_is_selected) {
+    constexpr std::int32_t CAD_PART = 1;
+    Node("Frame").StoreNodeType(CAD_PART);
+    Node("Gear").StoreNodeType(CAD_PART);
+    const struct {
+        std::map<const char*, const char*> m_given;
+        std::vector<const char*> m_selected;
+        const char* m_shown;
+        std::map<QString, int> m_listed; // once 8 was typed
+    } cases[] = {
+        // A part of one solid.
+        {{{"Tooth", "1"}}, {"Gear"}, "1", {{"8", 1}}},
+        {{{"Gear", "1"}}, {"Tooth"}, "1", {{"8", 1}}},
+        // One of two.
+        {{{"Part10", "1"}, {"Part2", "1"}}, {"Frame"}, "1", {{"8", 1}}},
+        {{{"Part10", "1"}, {"Part2", "1"}}, {"Part2"}, "1", {{"8", 1}}},
+        {{{"Frame", "1"}}, {"Part2"}, "1", {{"8", 1}}},
+        {{{"Part10", "1"}, {"Part2", "2"}}, {"Part2"}, "2", {{"1", 1}, {"8", 1}}},
+        // An assembly as a whole, and a part of it.
+        {{{"Drive", "5"}}, {"Tooth", "Shaft"}, "5", {{"8", 1}}},
+        {{{"Drive", "5"}, {"Shaft", "6"}}, {"Tooth", "Shaft"}, "5", {{"6", 1}, {"8", 1}}},
+        {{{"Drive", "5"}}, {"Shaft"}, "", {{"5", 1}, {"8", 1}}},
+        {{{"Drive", "5"}, {"Tooth", "6"}, {"Shaft", "6"}},
+         {"Tooth", "Shaft"},
+         "6",
+         {{"5", 1}, {"8", 2}}},
+    };
+    CLitPropList grid;
+    grid.SetVornic(m_core.get());
+    ASSERT_TRUE(showActive(grid));
+    GridUser user(grid);
+    const auto getShown = [&] {
+        user.Reach("Actor.BomId");
+        const CLitProperty& shown = grid.FindItem("Actor.BomId")->GetProperty();
+        return dynamic_cast<const CLitPropString&>(shown).GetValue();
+    };
+    for (const auto& [given, selected, shown, listed] : cases) {
+        SCOPED_TRACE(testing::PrintToString(selected) + " " + shown);
+        for (const auto& [name, node] : m_nodes)
+            Give(name.c_str(), "");
+        for (const auto& [name, number] : given)
+            Give(name, number);
+        LitValue<CLitSelection> selection;
+        for (const char* const name : selected)
+            selection->Add(&Node(name));
+        Selecting().Select(&Node("Lid"));
+        Selecting().Select(*selection, true);
+        EXPECT_EQ(getShown(), shown);
+        user.Type("Actor.BomId", "8");
+        m_tree.RebuildBOM();
+        EXPECT_EQ(Listed(), listed);
+        EXPECT_EQ(getShown(), "8");
+        History().Undo();
+        EXPECT_EQ(getShown(), shown);
+    }
+    grid.SetVornic(nullptr);
+}
+
 TEST_F(LitBOMTreeCtrlTest, lines_keep_their_marks_when_a_caption_sorts_them) {
     Give("Part10", "2");
     Click(Find("Part10"), {}, Part::CHECK_BOX);
