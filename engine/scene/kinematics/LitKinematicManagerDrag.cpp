@@ -98,23 +98,20 @@ sglVec3f GetTurnAxis(const CLitFrame& from, const CLitFrame& to) {
     return axis;
 }
 
-/// Null when it isn't animated.
-CLitTrack* FindKeyedTrack(const CLitModifiable& object, std::int32_t id) {
-    CLitTrack* const track = object.GetTrack(id);
-    return track && !track->IsEmpty() ? track : nullptr;
-}
-
-/// That of the key before; 0 for none.
-std::int32_t FindFrameBefore(const CLitTrack& track, std::int32_t time) {
-    const std::int32_t key = track.GetKeyMap()->FindKeyAtOrBefore(time - 1)->GetTime();
-    return key < time ? key : 0;
-}
-
-/// How the animation brings the joint from one key to its `present` place at the next. Turns about
-/// the axis count as positive.
-LitJointWay GetWayBetweenKeys(CLitKAssyGroup& group, const CLitPropertyMap& present,
-                              const sglVec3f& axis, std::int32_t start, std::int32_t time) {
+/// How the animation brings the joint to this frame from the key before. Turns about the axis count
+/// as positive.
+LitJointWay GetAnimatedWay(CLitKAssyGroup& group, const CLitPropertyMap& present,
+                           const sglVec3f& axis, std::int32_t time) {
     LitJointWay way;
+    const auto findTrack = [](const CLitModifiable& object, std::int32_t id) {
+        CLitTrack* const track = object.GetTrack(id);
+        return track && !track->IsEmpty() ? track : nullptr;
+    };
+    const CLitTrack* const track =
+        findTrack(group, CLitPropIDServer::Instance().GetID(u"Actor.Location"));
+    if (!track) return way;
+    const std::int32_t key = track->GetKeyMap()->FindKeyAtOrBefore(time - 1)->GetTime();
+    const std::int32_t start = key < time ? key : 0;
     constexpr int STEPS = 4; // between two keys things turn by half a circle at most
     for (int step = 0; step <= STEPS; ++step) {
         const auto places = LitMake<CLitPropertyMap>(present);
@@ -122,7 +119,7 @@ LitJointWay GetWayBetweenKeys(CLitKAssyGroup& group, const CLitPropertyMap& pres
             std::vector<CLitProperty*> values;
             set->GetProperties(values);
             for (const CLitProperty* const value : values)
-                if (CLitTrack* const moved = FindKeyedTrack(*object, value->GetNameID());
+                if (CLitTrack* const moved = findTrack(*object, value->GetNameID());
                     moved && step < STEPS)
                     places->SetProperty(object.get(),
                                         LitClone(*moved->GetValueAt(
@@ -139,55 +136,10 @@ LitJointWay GetWayBetweenKeys(CLitKAssyGroup& group, const CLitPropertyMap& pres
     return way;
 }
 
-/// Adds the keys that the animation has for these places at that frame.
-void ListKeys(const CLitPropertyMap& places, std::int32_t time, CLitCmdMoveKeys& keys) {
-    const auto keyed = LitMake<CLitPropertyMap>();
-    for (const auto& [object, set] : places.GetObjectSets()) {
-        std::vector<CLitProperty*> values;
-        set->GetProperties(values);
-        for (CLitProperty* const value : values)
-            if (const CLitTrack* const track = FindKeyedTrack(*object, value->GetNameID());
-                track && track->GetKeyMap()->HasKey(time))
-                keyed->SetProperty(object.get(), value);
-    }
-    keys.SetKeys(time, *keyed);
-}
-
-/// How the animation brings the joint to this frame: from the key before, or from an earlier one if
-/// those between them only lie on a long way.
-LitJointWay GetAnimatedWay(CLitKeyframer& keyframer, CLitKAssyGroup& group,
-                           const CLitPropertyMap& present, const sglVec3f& axis,
-                           std::int32_t time) {
-    const CLitTrack* const track =
-        FindKeyedTrack(group, CLitPropIDServer::Instance().GetID(u"Actor.Location"));
-    if (!track) return {};
-    const auto between = LitMake<CLitKCmdMoveKeys>(&keyframer);
-    std::int32_t start = FindFrameBefore(*track, time);
-    LitJointWay way = GetWayBetweenKeys(group, present, axis, start, time);
-    while (start > 0 && !keyframer.FindMarker(start)) {
-        const std::int32_t earlier = FindFrameBefore(*track, start);
-        const LitRef<CLitPropertyMap> places = way.m_places.front().second;
-        LitJointWay longWay = GetWayBetweenKeys(group, *places, axis, earlier, start);
-        const double whole = longWay.m_fTurn + way.m_fTurn;
-        // A key that somebody has set for its own sake hardly fits an even speed to the frame.
-        const double evenly = earlier + (time - earlier) * longWay.m_fTurn / whole;
-        if (std::abs(whole) < THIRD_OF_TURN || std::abs(evenly - start) > 1) break;
-        for (const auto& [part, map] : way.m_places)
-            longWay.m_places.emplace_back(longWay.m_fTurn + part, map);
-        longWay.m_fTurn = whole;
-        way = longWay;
-        ListKeys(*places, start, *between);
-        start = earlier;
-    }
-    way.m_keys = between;
-    return way;
-}
-
 /// From the places before the drag to the last ones, going on with the way of the drag before. The
 /// places on it are at most a third of a turn apart.
 LitJointWay GetWay(const std::vector<LitRef<CLitIKSystem>>& systems, const CLitPropertyMap& last,
-                   const CLitCommandManager& commands, CLitKeyframer& keyframer) {
-    const auto time = std::int32_t(keyframer.GetTime());
+                   const CLitCommandManager& commands, std::int32_t time) {
     double turn = 0;
     CLitKAssyGroup* turned = nullptr;
     ForEachGroup(systems, [&](CLitKAssyGroup& group, const CLitKineLink& link) {
@@ -212,7 +164,7 @@ LitJointWay GetWay(const std::vector<LitRef<CLitIKSystem>>& systems, const CLitP
     if (!way.m_group) {
         const CLitPropertyMap& next = steps.size() > 1 ? *steps[1].second : last;
         const sglVec3f axis = GetTurnAxis(GetPlace(*before, *turned), GetPlace(next, *turned));
-        way = GetAnimatedWay(keyframer, *turned, *before, turn > 0 ? axis : -axis, time);
+        way = GetAnimatedWay(*turned, *before, turn > 0 ? axis : -axis, time);
     }
     way.m_group = turned;
     way.m_nTime = time;
@@ -473,7 +425,7 @@ void CLitKinematicManager::CommitDragInto(CLitPropertyMap& changes) {
     };
     if (keyframer && std::ranges::any_of(changes.GetObjectSets(), isAnimated) &&
         keyframer->IsAutoKey())
-        way = GetWay(m_systems, changes, *commands, *keyframer);
+        way = GetWay(m_systems, changes, *commands, std::int32_t(keyframer->GetTime()));
     const auto command = LitMake<CLitKCmdKineUpdate>(m_pVornic);
     command->SetMap(changes);
     commands->PushCommand(command);

@@ -212,8 +212,7 @@ TEST_F(LitDragTest, a_crank_is_turned_on_after_its_document_was_opened_again) {
     const struct {
         std::vector<int> drags;
         int half;
-    } cases[] = {{{150, 100}, 125}, {{-150, -100}, -125}, {{150, -100}, 25},     {{90, 270}, 180},
-                 {{200, -130}, 35}, {{-300, 270}, -15},   {{250, -40, -140}, 35}};
+    } cases[] = {{{150, 100}, 125}, {{-150, -100}, -125}, {{150, -100}, 25}, {{90, 270}, 180}};
     for (const auto& [drags, half] : cases) {
         const LitRef<CLitKAssyGroup> crank = AddCrank();
         CLitKKeyframer& keyframer = *m_core->GetKeyframer();
@@ -221,13 +220,28 @@ TEST_F(LitDragTest, a_crank_is_turned_on_after_its_document_was_opened_again) {
         int end = 0;
         for (const int drag : drags) {
             DragCrank(*crank, end, drag);
-            if (end == 0) History().ClearHistory();
             end += drag;
+            History().ClearHistory();
         }
         for (const auto& [time, angle] : {std::pair{0, 0}, {30, half}, {60, end}}) {
             keyframer.SetTimePos(float(time), nullptr, true);
             EXPECT_TRUE(IsAt(*crank, GetCrankPlace(angle))) << time << ' ' << end;
         }
+    }
+}
+
+TEST_F(LitDragTest, a_crank_that_goes_from_notch_to_notch_keeps_those_before_the_one_corrected) {
+    const LitRef<CLitKAssyGroup> crank = AddCrank();
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    for (const int notch : {1, 2, 3}) {
+        keyframer.SetTimePos(float(15 * notch), nullptr, true);
+        DragCrank(*crank, 80 * (notch - 1), 80);
+    }
+    History().ClearHistory();
+    DragCrank(*crank, 240, -20);
+    for (const auto& [time, angle] : {std::pair{15, 80}, {30, 160}, {45, 220}}) {
+        keyframer.SetTimePos(float(time), nullptr, true);
+        EXPECT_TRUE(IsAt(*crank, GetCrankPlace(angle))) << time;
     }
 }
 
