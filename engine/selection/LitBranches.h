@@ -39,8 +39,8 @@ CLitSelection::ObjectSet JoinWholeGroups(const CLitSelection::ObjectSet& objects
 std::vector<CLitKAssyGroup*> KeepTopLevel(const std::vector<CLitKAssyGroup*>& groups);
 /// Removes from `actors` those that `kept` doesn't hold.
 void KeepEntriesIn(std::vector<CLitActor*>& actors, const std::vector<CLitActor*>& kept);
-/// For a branch that is hidden or shown: its lights also shine on what stays, and go on to do so.
-/// They are removed unless there is nothing else.
+/// For a branch that is hidden: its lights also shine on what stays, and go on to do so. They are
+/// removed unless there is nothing else.
 void SpareLights(std::vector<CLitActor*>& actors);
 /// Neither hidden nor fully transparent.
 bool IsSeen(const CLitActor& actor);

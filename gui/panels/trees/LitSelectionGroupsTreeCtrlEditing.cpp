@@ -29,11 +29,11 @@
 
 namespace {
 
-void AppendListedActors(CLitKAssyGroup& group, std::vector<CLitActor*>& actors) {
+void AppendListedActors(CLitKAssyGroup& group, bool show, std::vector<CLitActor*>& actors) {
     std::vector<CLitActor*> branch;
     group.CollectActors(branch);
     std::erase_if(branch, [](const CLitActor* actor) { return !IsShownInBranch(*actor); });
-    SpareLights(branch);
+    if (!show) SpareLights(branch);
     actors.insert(actors.end(), branch.begin(), branch.end());
 }
 
@@ -73,7 +73,7 @@ void CLitSelectionGroupsTreeCtrl::ToggleVisibility(const QModelIndex& item) {
     for (CLitKAssyGroup* const group : groups) {
         if (group->IsActor()) actors.push_back(group->AsActor());
         const bool standsAlone = row.GetActor() && row.GetSection() != TreeSection::ASSEMBLY;
-        if (group->HasChildren() && !standsAlone) AppendListedActors(*group, actors);
+        if (group->HasChildren() && !standsAlone) AppendListedActors(*group, show, actors);
     }
     const auto command = LitMake<CLitCmdChangeVisibility>(m_pVornic->GetViewportManager());
     command->SetActorsVisibility(actors, show ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN);

@@ -345,7 +345,7 @@ TEST_F(LitAssemblyTreeCtrlTest, check_boxes_hide_and_show_in_one_step_each) {
     EXPECT_EQ(Below("Selection sets"), "Some*(Lid* Tooth*)");
 }
 
-TEST_F(LitAssemblyTreeCtrlTest, lights_stay_as_they_are_when_the_assembly_around_them_is_hidden) {
+TEST_F(LitAssemblyTreeCtrlTest, lights_shine_on_when_the_assembly_around_them_is_hidden) {
     const auto lights = LitMake<CLitKAssyGroup>(m_core.get());
     lights->SetDisplayName("Lights");
     Node("Gear").AddChild(lights.get());
@@ -359,8 +359,9 @@ TEST_F(LitAssemblyTreeCtrlTest, lights_stay_as_they_are_when_the_assembly_around
         {[] {}, "Gear(Tooth Lights(Lamp)) Shaft"},
         {[&] { toggle("Root"); }, "Gear-(Tooth- Lights(Lamp)) Shaft-"},
         {[&] { toggle("Lights"); }, "Gear-(Tooth- Lights-(Lamp-)) Shaft-"},
-        {[&] { toggle("Root"); }, "Gear(Tooth Lights-(Lamp-)) Shaft"},
-        {[&] { toggle("Lamp"); }, "Gear(Tooth Lights(Lamp)) Shaft"},
+        {[&] { toggle("Lamp"); }, "Gear-(Tooth- Lights(Lamp)) Shaft-"},
+        {[&] { toggle("Lamp"); }, "Gear-(Tooth- Lights-(Lamp-)) Shaft-"},
+        {[&] { toggle("Root"); }, "Gear(Tooth Lights(Lamp)) Shaft"},
         {[&] {
              Selecting().Select(&Node("Root"));
              CLitUICommands(nullptr, m_core.get()).SetSelectionVisibility(LIT_MODE_HIDDEN);
