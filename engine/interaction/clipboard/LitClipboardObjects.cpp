@@ -148,6 +148,8 @@ bool IsLikeCopy(CLitActor& actor, const platform::XmlElement& copy) {
     };
     if (listNames(own) != listNames(other)) return false;
 
+    // An earlier copy has been given another name.
+    const bool isRenamed = actor.GetName() != GetSourceName(copy);
     // Read alike, they differ in their values alone.
     const CLitPropertyContext context{actor.GetVornic()->GetObjGlobalServer(), nullptr, nullptr};
     const LitRef<CLitPropertySet> ownValues = actor.ReadNeutralValues(own, context),
@@ -156,7 +158,9 @@ bool IsLikeCopy(CLitActor& actor, const platform::XmlElement& copy) {
     std::vector<CLitProperty*> values;
     otherValues->GetProperties(values);
     return std::ranges::all_of(values, [&](const CLitProperty* value) {
-        return IsPassing(actor, value->GetName()) ||
+        const QString name = value->GetName();
+        return IsPassing(actor, name) ||
+               (isRenamed && (name == u"Actor.Name" || name == u"Actor.ToolTip")) ||
                LitIsSamePlace(actor, *value, ownValues->FindProperty(value->GetNameID()));
     });
 }
@@ -401,12 +405,18 @@ bool LitPastedObjects::Load(const QString& xml, const QString& target) {
 }
 
 // Identifiers are random: what has the same one in another document is the same annotation. While
-// it is hidden, whoever pastes it wants to see it.
+// it is hidden, whoever pastes it wants to see it: once.
 void LitPastedObjects::LeaveOutKnown(std::vector<platform::XmlElement>& elements) {
     const std::size_t known = std::erase_if(elements, [this](const platform::XmlElement& element) {
         auto* const actor = dynamic_cast<CLitActor*>(
             m_core.GetObjGlobalServer()->FindObject(GetSourceName(element)));
-        return actor && IsSeen(*actor) && IsLikeCopy(*actor, element);
+        if (!actor) return false;
+        const LitActorList others =
+            IsSeen(*actor) ? LitActorList{actor}
+                           : m_core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL);
+        return std::ranges::any_of(others, [&element](CLitActor* other) {
+            return IsSeen(*other) && IsLikeCopy(*other, element);
+        });
     });
     m_bKnown = known > 0 && elements.empty();
 }

@@ -188,12 +188,14 @@ TEST_F(LitClipboardObjectsTest, OfAnotherVersionOfTheDocumentOnlyWhatIsNewIsPast
     EXPECT_EQ(GetHistory().GetDoneCount(), steps);
     m_core->SetStatusBar({});
 
-    // But nobody sees it.
+    // But nobody sees it, until it has been pasted.
     dynamic_cast<CLitActor&>(*m_core->GetObjGlobalServer()->FindObject(same->GetName()))
         .SetVisibilityMode(LIT_MODE_HIDDEN);
     copy({same.get()});
     ASSERT_TRUE(GetSelections().Paste());
     EXPECT_TRUE(GetSelections().GetSingleSelectedGroup()->IsVisible());
+    copy({same.get()});
+    EXPECT_FALSE(GetSelections().Paste());
 }
 
 TEST_F(LitClipboardObjectsTest, DimensionsOfAnAssemblyKeepTheirRealSizeInAVersionInAnotherUnit) {
