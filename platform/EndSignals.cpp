@@ -3,6 +3,7 @@
 #include "platform/Timers.h"
 
 #include <QGuiApplication>
+#include <QSessionManager>
 #include <QSocketNotifier>
 
 #include <csignal>
@@ -54,6 +55,18 @@ void whenDisplayGoes(std::function<void()> rescue) {
             if (!text.startsWith(QLatin1String("The X11 connection broke"))) return;
             if (const auto rescue = std::exchange(s_rescue, {})) rescue();
         });
+}
+
+void keepWorkAtEnd() {
+    const auto keep = [] {
+        if (auto* const session = qApp->findChild<QSessionManager*>())
+            emit qGuiApp->commitDataRequest(*session);
+    };
+    endOnSignals([keep] {
+        keep();
+        QCoreApplication::exit();
+    });
+    whenDisplayGoes(keep);
 }
 
 } // namespace platform

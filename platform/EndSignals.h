@@ -14,4 +14,8 @@ void endOnSignals(std::function<void()> end);
 /// shown any more. Needs an application object; an empty function ends it.
 void whenDisplayGoes(std::function<void()> rescue);
 
+/// For programs that show players: in both cases these, and whoever else hears of it, keep unsaved
+/// work as when the desktop ends without a question. To be called once.
+void keepWorkAtEnd();
+
 } // namespace platform

@@ -19,9 +19,6 @@ public:
 
     /// Empty, or why the page can't be shown.
     QString open();
-    /// For when nobody can be asked. Where the page can't be written, it is kept as "NAME (not
-    /// saved)".
-    void keepWorkOfControls();
 
     /// A control without a window is drawn.
     Q_INVOKABLE void setActive(const QString& id, bool active);
@@ -64,6 +61,9 @@ private:
     bool mayLeave(bool isDue);
     bool offerToSave();
     /// @}
+    /// For when nobody can be asked. Where the page can't be written, it is kept as "NAME (not
+    /// saved)".
+    void keepWorkOfControls();
     ControlHolder* find(const QString& id) const;
     void addMenus();
 

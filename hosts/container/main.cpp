@@ -36,11 +36,7 @@ int main(int argc, char** argv) {
 
     PageWindow window(arguments[0]);
     if (const QString failure = window.open(); !failure.isEmpty()) return fail(failure);
-    platform::endOnSignals([&window] {
-        window.keepWorkOfControls();
-        QApplication::exit();
-    });
-    platform::whenDisplayGoes([&window] { window.keepWorkOfControls(); });
+    platform::keepWorkAtEnd();
     const int result = QApplication::exec();
     platform::whenDisplayGoes({});
     return hasScriptFailed() ? 1 : result;

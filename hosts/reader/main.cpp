@@ -1,5 +1,6 @@
 #include "hosts/reader/PlugIns.h"
 #include "hosts/reader/ReaderWindow.h"
+#include "platform/EndSignals.h"
 
 #include <QApplication>
 
@@ -21,7 +22,9 @@ int main(int argc, char* argv[]) {
         std::fprintf(stderr, "reader: %s can't be used\n", qPrintable(library));
     window.show();
     if (!arguments.isEmpty()) window.open(arguments[0]);
+    platform::keepWorkAtEnd();
     const int result = QApplication::exec();
+    platform::whenDisplayGoes({});
     window.closeDocument();
     PlugIns::instance().unload();
     return result;
