@@ -281,15 +281,14 @@ bool CLitCmdChangeActors::Apply() {
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     if (!scene) return false;
     const LitRef<CLitViewport> viewport = m_pVornic->GetCurrentViewport();
-    const CLitFrame formerFrame =
-        viewport ? GetVerticalFrame(*viewport->GetNavigator()) : CLitFrame();
+    const CLitFrame formerFrame = viewport ? GetVerticalFrameAtRest(*viewport) : CLitFrame();
     if (IsNotifying() && !m_removed.empty())
         scene->Send(&CLitIObsSceneManager::OnActorsLeaving, scene, m_removed.Get());
     if (!m_bNoTreeChange) ChangeTree();
     if (!m_added.empty()) PutIntoScene(*scene);
     TakeOutOfScene(*scene);
     // The coordinate system that gave the vertical axis may be gone.
-    if (viewport) LitKeepCameraUpright(*viewport, formerFrame);
+    if (viewport) LitKeepCameraUprightAtRest(*viewport, formerFrame);
     return true;
 }
 

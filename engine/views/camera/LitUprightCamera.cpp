@@ -49,16 +49,10 @@ LitRef<CLitProperty> TurnCamera(const CLitView& view, CLitNavigator& navigator,
     return target ? TurnPlace(location, target->GetOrigin(), former, present) : nullptr;
 }
 
-} // namespace
-
-void LitKeepCameraUpright(CLitViewport& viewport, const CLitFrame& former) {
+void TurnWhatOpens(CLitViewport& viewport, const CLitFrame& former, const CLitFrame& present) {
     const CLitVornic* const core = viewport.GetVornic();
-    CLitNavigator& navigator = *viewport.GetNavigator();
-    const CLitFrame present = GetVerticalFrame(navigator);
     if (!core || core->IsChangingView() || !LitIsEditing(*core) || present.IsNear(former)) return;
-    // A shown view has an axis of its own.
-    if (LitFindKeeper(*core, viewport, nullptr) == LitKeeper::UPDATED_VIEW) return;
-
+    CLitNavigator& navigator = *viewport.GetNavigator();
     CLitCommandManager& history = *core->GetCommandManager();
     CLitCameraActor* const camera = core->GetViewportManager()->GetCameraActor();
     const auto values = LitMake<CLitCmdKeepValues>(core->GetPropertyManager());
@@ -69,4 +63,17 @@ void LitKeepCameraUpright(CLitViewport& viewport, const CLitFrame& former) {
         if (const auto place = TurnCamera(*core->GetCurrentView(), navigator, former, present))
             values->SetInView(*core->GetCurrentView(), navigator, place);
     if (!values->IsEmpty()) history.PushCommand(values);
+}
+
+} // namespace
+
+void LitKeepCameraUpright(CLitViewport& viewport, const CLitFrame& former) {
+    const CLitVornic* const core = viewport.GetVornic();
+    // A shown view has an axis of its own.
+    if (core && LitFindKeeper(*core, viewport, nullptr) != LitKeeper::UPDATED_VIEW)
+        TurnWhatOpens(viewport, former, GetVerticalFrame(*viewport.GetNavigator()));
+}
+
+void LitKeepCameraUprightAtRest(CLitViewport& viewport, const CLitFrame& former) {
+    TurnWhatOpens(viewport, former, GetVerticalFrameAtRest(viewport));
 }

@@ -10,7 +10,10 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/LitUntakenChanges.h"
+#include "engine/views/navigation/LitVerticalFrame.h"
 #include "Fennix/object/LitNavigationMap.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropIDServer.h"
 
 CLitNavigator::CLitNavigator(CLitViewport* viewport)
     : m_pViewport(viewport),
@@ -135,6 +138,21 @@ void CLitNavigator::SetVerticalMode(std::int32_t mode) {
         for (const std::int32_t axis : {m_nVerticalMode, mode})
             if (axis != SYSTEM_UP) m_nWorldVerticalMode = axis;
     m_nVerticalMode = mode;
+}
+
+CLitFrame GetVerticalFrameAtRest(CLitViewport& viewport) {
+    static const std::int32_t s_nVertical =
+        CLitPropIDServer::Instance().GetID(u"Navigator.Camera.Vertical");
+    const CLitNavigator& navigator = *viewport.GetNavigator();
+    const CLitVornic* const core = viewport.GetVornic();
+    const auto* const axis =
+        core && LitFindKeeper(*core, viewport, nullptr) == LitKeeper::UPDATED_VIEW
+            ? dynamic_cast<const CLitPropEnum*>(viewport.GetNeutralProperty(s_nVertical))
+            : nullptr;
+    if (!axis) return GetVerticalFrame(navigator);
+    const bool isOfSystem = axis->GetValue() == SYSTEM_UP && core->GetSceneManager()->GetActiveCS();
+    const Axes axes = GetAxes(isOfSystem ? SYSTEM_UP : navigator.GetWorldVerticalMode(), &viewport);
+    return {{}, axes.m_up, axes.m_front};
 }
 
 sglVec3f CLitNavigator::GetVerticalAxisVector() const {

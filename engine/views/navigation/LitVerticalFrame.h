@@ -8,6 +8,9 @@ inline CLitFrame GetVerticalFrame(const CLitNavigator& navigator) {
     return {{}, navigator.GetUpAxis(), navigator.GetFrontAxis()};
 }
 
+/// With the document's vertical axis, also while a view with an axis of its own is shown.
+CLitFrame GetVerticalFrameAtRest(CLitViewport& viewport);
+
 /// At the whole scene, the vertical axis up.
 inline void LookFromCorner(CLitNavigator& navigator) {
     navigator.LookAlong(GetVerticalFrame(navigator).VectorToGlobal({-1, -1, -1}), 1);

@@ -148,6 +148,12 @@ TEST_F(VerticalAxisTest, TurnsWhatAPreparedDocumentOpensWith) {
             turn->GetMap().SetProperty(system.get(), angle);
             GetHistory().PushCommand(turn);
         },
+        [&] { GetHistory().Undo(); },
+        [&] {
+            CLitUICommands commands(m_viewport.get(), m_core.get());
+            commands.GoToView(0);
+            commands.DeleteActors({system.get()});
+        },
         [&] { GetHistory().Undo(); }};
     for (const auto& change : changes) {
         SCOPED_TRACE(&change - changes);
