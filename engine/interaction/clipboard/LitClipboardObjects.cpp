@@ -564,6 +564,7 @@ void LitPastedObjects::Insert(int number) {
     const LitUntrackedChange untracked(m_core.GetKeyframer(), false);
     m_core.GetObjGlobalServer()->ResolveObjects(m_context);
     const platform::XmlElement quotes = m_document.documentElement().child(CLIPBOARD_QUOTES);
+    const bool isVersion = HasPartsOfSource();
     std::vector<CLitText*> lostTexts, labels;
     // They have at rest what they were read with.
     std::set<CLitActor*> unchanged;
@@ -581,13 +582,14 @@ void LitPastedObjects::Insert(int number) {
         ScaleAttachedAnchors(actor);
         const bool lostAnchors = FreeLostAnchors(pasted);
         const bool isLabel = text && !text->IsMeasurement();
-        if (lostAnchors && actor.IsMeasurement()) m_leftBehind << actor.GetDisplayName();
+        if (lostAnchors && (actor.IsMeasurement() || (text && isVersion)))
+            m_leftBehind << actor.GetDisplayName();
         const bool lacksPart = isLabel && !pasted.m_shownText.isEmpty() &&
                                pasted.m_ownerFrames.contains(LIT_ANCHOR_TARGET) &&
                                !text->GetAnchorPart();
         if (lacksPart) KeepShownText(*text, pasted.m_shownText);
         const bool keepsText = lacksPart || (isLabel && KeepLostQuotes(*text, quotes));
-        const bool isLost = text && lostAnchors && !PointsAtAnything(*text);
+        const bool isLost = text && lostAnchors && !isVersion && !PointsAtAnything(*text);
         if (isLost) lostTexts.push_back(text);
         if (isLabel && !isLost) labels.push_back(text);
         if (isLabel && !isLost && !panel && !keepsText) unchanged.insert(&actor);
@@ -647,7 +649,15 @@ bool LitPastedObjects::FreeLostAnchors(const Pasted& pasted) const {
     return any;
 }
 
-// The points of texts whose parts aren't here might lie anywhere: they are brought into sight.
+bool LitPastedObjects::HasPartsOfSource() const {
+    return std::ranges::any_of(
+        m_document.documentElement().child(CLIPBOARD_PARTS), [this](const auto& part) {
+            return m_core.GetObjGlobalServer()->FindModifiable(XmlGetAttribute(part, "Name"));
+        });
+}
+
+// The points of texts from a document of other parts might lie anywhere: they are brought into
+// sight.
 void LitPastedObjects::PlaceAroundCenter(const std::vector<CLitText*>& texts) const {
     const std::optional<LitViewProjection> projection = LitViewProjection::Of(&m_viewport);
     if (texts.empty() || !projection) return;

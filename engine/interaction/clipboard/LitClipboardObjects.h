@@ -45,7 +45,8 @@ public:
     bool HasNameCollision() const { return !m_doubles.isEmpty(); }
     /// Adds them as one step of the history, as the copies of that number, and selects them.
     void Insert(int number);
-    /// Measurements keep their numbers, also where their parts have other sizes or are missing.
+    /// Measurements keep their numbers, also where their parts have other sizes or are missing, and
+    /// labels their places.
     void TellOfChangedParts() const;
 
 private:
@@ -71,6 +72,9 @@ private:
     void GiveNames(const std::vector<platform::XmlElement>& elements);
     /// Anchors whose owners this document lacks stay where they were. False when there are none.
     bool FreeLostAnchors(const Pasted& pasted) const;
+    /// This is another version of the document that they come from: what has lost its part has a
+    /// place here all the same.
+    bool HasPartsOfSource() const;
     void PlaceAroundCenter(const std::vector<CLitText*>& texts) const;
     /// The whole label lies in the window.
     bool IsInSight(CLitText& text) const;
@@ -83,7 +87,7 @@ private:
     CLitLoadContext m_context;
     std::vector<Pasted> m_objects;
     std::set<const CLitKAssyGroup*> m_scaledParts;
-    /// The names of inserted measurements whose parts this document lacks.
+    /// The names of inserted labels and measurements whose parts this document lacks.
     QStringList m_leftBehind;
     /// The names of those whose sources are here, too.
     QSet<QString> m_doubles;

@@ -198,6 +198,28 @@ TEST_F(LitClipboardObjectsTest, OfAnotherVersionOfTheDocumentOnlyWhatIsNewIsPast
     EXPECT_FALSE(GetSelections().Paste());
 }
 
+TEST_F(LitClipboardObjectsTest, ALabelWhosePartIsGoneFromTheNextVersionStaysAtItsPlaceAndIsNamed) {
+    AddMesh("Plate", 0, 0);
+    const auto seal = AddMesh("Seal", 0.4f, 0.2f);
+    const auto label = AddText<CLitTextMultiplePoints>("Check", seal.get(), {0.1f, 0, 0});
+    label->SetDisplayName("Check seal");
+    Look();
+    const sglVec3f place = label->FindAnchor(LIT_ANCHOR_TARGET)->GetWorldFrame().GetOrigin();
+    GetSelections().Select(label.get());
+    ASSERT_TRUE(GetSelections().Copy());
+    const QString format = CLitCopyPasteManager::GetFormatName();
+    SetClipboardPrivateText(GetClipboardPrivateText(format)->replace(seal->GetName(), "Gone"),
+                            format);
+    ASSERT_TRUE(GetSelections().Paste());
+    const auto* const pasted = dynamic_cast<CLitText*>(GetSelections().GetSingleSelectedGroup());
+    ASSERT_TRUE(pasted);
+    EXPECT_FALSE(pasted->GetAnchorPart());
+    const CLitFrame point = pasted->FindAnchor(LIT_ANCHOR_TARGET)->GetWorldFrame();
+    EXPECT_TRUE(point.GetOrigin().equals(place, 1e-4)) << point.GetOrigin();
+    EXPECT_NE(ErrorsOf(*m_core).find("Check seal"), std::string::npos) << ErrorsOf(*m_core);
+    m_core->GetErrorManager()->RemoveAllErrors();
+}
+
 TEST_F(LitClipboardObjectsTest, DimensionsOfAnAssemblyKeepTheirRealSizeInAVersionInAnotherUnit) {
     const auto gearbox = AddGroup("Gearbox");
     const auto housing = AddMesh("Housing", 0, 0, gearbox.get());

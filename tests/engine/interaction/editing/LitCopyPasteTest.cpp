@@ -144,10 +144,11 @@ TEST_F(LitCopyPasteTest, APanelIsShiftedAndALabelWithoutItsPartComesIntoSight) {
 
     const auto part = AddMesh("Plate", 0, 0);
     part->SetWorldFrame(At(40, 0, 0));
-    AddMesh("Other", 0, 0);
+    const auto other = AddMesh("Other", 0, 0);
     AddSelectedLabel(part.get());
     GetSelections().Copy();
-    SetXml(GetXml().replace(part->GetName(), "Elsewhere"));
+    // From a document that has none of the parts.
+    SetXml(GetXml().replace(part->GetName(), "Elsewhere").replace(other->GetName(), "Unknown"));
     ASSERT_TRUE(GetSelections().Paste());
     CLitText& text = *GetPasted<CLitText>();
     Look();
