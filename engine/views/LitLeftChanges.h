@@ -9,7 +9,7 @@ class CLitView;
 class CLitVornic;
 
 /// What the user had changed in a view when he left it, and only an update of that view would have
-/// kept. Who had only shown or hidden something did so for a look.
+/// kept.
 struct LitLeftChanges {
     /// The view as it was then
     /// @{

@@ -24,7 +24,6 @@
 
 #include <algorithm>
 #include <set>
-#include <unordered_set>
 
 namespace {
 
@@ -120,18 +119,13 @@ class UserChanges {
 public:
     enum Extent : std::uint8_t {
         VALUES,
-        /// And what can be seen, but for what the switches for annotations have hidden: that is
-        /// only hidden in the window.
+        /// And what can be seen.
         VISIBILITY
     };
     /// `present` is that view as it would be captured now. `onlyNews` leaves out what the user has
     /// left out before.
     UserChanges(const CLitView& shown, const CLitView& present, Extent extent, bool onlyNews)
-        : m_shown(shown), m_present(present), m_nExtent(extent), m_bOnlyNews(onlyNews) {
-        if (extent == VISIBILITY)
-            for (const auto& actor : shown.GetVornic()->m_toggledActors)
-                m_switched.insert(actor.get());
-    }
+        : m_shown(shown), m_present(present), m_nExtent(extent), m_bOnlyNews(onlyNews) {}
 
     /// The shown view with them: the rest is as the author has set it. Null when there are none.
     LitRef<CLitView> Take() const {
@@ -165,8 +159,8 @@ private:
         const auto findMore = [this](const LitViewObjects& objects, const LitViewObjects& others) {
             LitViewObjects more;
             for (const auto& object : objects.GetAll())
-                if (HasInTree(*object) && !m_switched.contains(object.get()) &&
-                    IsTaken(*object, nullptr) && !others.Contains(object.get()))
+                if (HasInTree(*object) && IsTaken(*object, nullptr) &&
+                    !others.Contains(object.get()))
                     more.Insert(object.get());
             return more;
         };
@@ -274,7 +268,6 @@ private:
     const CLitView& m_present;
     const Extent m_nExtent;
     const bool m_bOnlyNews;
-    std::unordered_set<const CLitKAssyGroup*> m_switched;
 };
 
 /// The shown view as it is now; null when all that the user has changed is kept.
@@ -356,12 +349,8 @@ LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core) {
 
 LitRef<CLitView> LitFindUntakenWork(const CLitVornic& core, bool withLook) {
     const LitRef<CLitView> present = Recapture(core);
-    if (!present) return nullptr;
-    const auto take = [&](UserChanges::Extent extent) {
-        return UserChanges(*core.GetCurrentView(), *present, extent, true).Take();
-    };
-    const LitRef<CLitView> work = take(UserChanges::VALUES);
-    return work && withLook ? take(UserChanges::VISIBILITY) : work;
+    const auto extent = withLook ? UserChanges::VISIBILITY : UserChanges::VALUES;
+    return present ? UserChanges(*core.GetCurrentView(), *present, extent, true).Take() : nullptr;
 }
 
 void LitLeaveOutChanges(const CLitVornic& core) { core.GetCurrentView()->m_changes.LeaveOut(); }

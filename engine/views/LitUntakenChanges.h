@@ -45,7 +45,7 @@ bool LitAnimatesPlace(const CLitVornic& core, CLitModifiable& object);
 /// the place of the present one; null when nothing would be lost but what he has left out before.
 LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core);
 /// The same where nobody can ask: without what he has left out before, and what was only shown or
-/// hidden, as people do so for a look. `withLook` adds that where there is something else.
+/// hidden, as people do so for a look. `withLook` adds that.
 LitRef<CLitView> LitFindUntakenWork(const CLitVornic& core, bool withLook = false);
 /// The user prefers to save the shown view without them.
 void LitLeaveOutChanges(const CLitVornic& core);

@@ -5,6 +5,7 @@
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitLostNodes.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/viewport/LitInspector.h"
@@ -98,6 +99,19 @@ void KeepAnnotations(const CLitView& former, CLitView& view) {
             if (!(actor->IsShown() && view.IsRecording(*object, value->GetNameID())) &&
                 !view.GetRecord(*object, value->GetNameID()))
                 view.SetRecord(*object, value->GetNameID(), value);
+    }
+}
+
+/// What the switches for annotations have hidden is only hidden in the window.
+void KeepSwitchedOff(CLitView& view) {
+    if (!view.m_applied.m_bObject || !view.m_applied.m_bVisibility) return;
+    LitViewObjects& hidden = view.GetActorState(LIT_MODE_HIDDEN).m_objects;
+    for (const auto& actor : view.GetVornic()->m_toggledActors) {
+        // Some views are only about a few objects.
+        const bool isAbout = !view.m_applied.m_bSelection || hidden.Contains(actor.get());
+        if (!isAbout || actor->IsVisible() || HasLeftTheDocument(*actor)) continue;
+        hidden.Remove(actor.get());
+        view.AddToState(LIT_MODE_SHOWN, actor.get());
     }
 }
 
@@ -209,6 +223,7 @@ LitRef<CLitView> CLitViewManager::RecaptureView(CLitView& former, CLitViewport& 
     view->SetName(former.GetName());
     view->m_bAlwaysSave = former.m_bAlwaysSave;
     view->m_bUsedByUpdatableCapture = former.m_bUsedByUpdatableCapture;
+    KeepSwitchedOff(*view);
     KeepAnnotations(former, *view);
     const CLitVornic& core = *view->GetVornic();
     const bool isSeen = !core.IsAnimationMode() || core.IsViewInAnimation();

@@ -9,6 +9,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitLeftChanges.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitUnaskedChanges.h"
 #include "engine/views/LitView.h"
@@ -120,7 +121,11 @@ TEST_F(LeftViewsTest, take_what_was_changed_there_when_the_user_saves_and_wants_
                  {"0a00", 0, 0},
                  {"0a1sb", 0, 22},
                  {"0a1d", 0, 0},
-                 {"0h1", 0, 0},
+                 {"0h1", 0, 0, 0, true},
+                 {"0h10", 0, 0, 0, true},
+                 {"0h10c", 0, 0, 33, true},
+                 {"0h00", 0, 0},
+                 {"0hs1", 0, 0},
                  {"0a10c", 11, 0, 33},
                  {"0a10bo", 0, 0},
                  {"0a10bo1", 0, 0},
@@ -132,8 +137,10 @@ TEST_F(LeftViewsTest, take_what_was_changed_there_when_the_user_saves_and_wants_
         SCOPED_TRACE(list);
         for (const char* step = list; *step; ++step)
             actions.find(*step)->second();
+        const bool isWork = first || second || other;
+        EXPECT_EQ(LitFindViewWork(GetCore()).empty(), !isWork);
         Save(Yes);
-        EXPECT_EQ(m_prompts.texts.size(), first || second || other ? 1 : 0);
+        EXPECT_EQ(m_prompts.texts.size(), isWork || isHidden ? 1 : 0);
         EXPECT_EQ(GetRed(0, *m_part), first);
         EXPECT_EQ(GetRed(1, *m_part), second);
         EXPECT_EQ(GetRed(0, *m_other), other);

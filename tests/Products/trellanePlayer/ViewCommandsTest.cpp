@@ -636,6 +636,17 @@ TEST_F(ViewCommandsTest, an_updated_view_shows_what_was_seen) {
     EXPECT_EQ(Compare(See(), seen), "");
 }
 
+TEST_F(ViewCommandsTest, an_updated_view_keeps_annotations_that_are_only_switched_off) {
+    ChooseView(2);
+    const Look seen = See();
+    Run(COMMAND_TOGGLE_COLLABORATION);
+    EXPECT_NE(Compare(See(), seen), "");
+    GetList().UpdateSelectedViews();
+    ChooseView(0);
+    ChooseView(2);
+    EXPECT_EQ(Compare(See(), seen), "");
+}
+
 TEST_F(ViewCommandsTest, views_that_are_updated_together_share_one_new_picture) {
     GetList().selectAll();
     Run(COMMAND_FRONT_BACK);
