@@ -107,13 +107,17 @@ QString FindPresentState(CLitIOManager& io, const QString& reference, const QStr
         return file;
     const QStringList passwords = io.GetKnownPasswords();
     const Saves packed = ReadSaves(file, passwords);
-    // Whoever opens it is asked for its password, rather than shown what it was before.
+    // Whoever opens it is asked for its password, rather than for a former one or shown what it was
+    // before.
+    const bool isPackedLocked = isOpened && packed.m_all.empty() && IsLocked(file, passwords);
     QString locked;
     for (const QString& sought : ListPlaces(io, reference, isOpened)) {
         const QString place = CLitIO::FindPath(sought);
         if (!IsExistingFile(place) || LitGetRealPath(place) == LitGetRealPath(document)) continue;
         const Saves present = ReadSaves(place, passwords);
-        const bool isLocked = present.m_all.empty() && isOpened && IsLocked(place, passwords);
+        const bool isLocked = isPackedLocked
+                                  ? CLitVRKReader::IsEncrypted(place)
+                                  : present.m_all.empty() && isOpened && IsLocked(place, passwords);
         if ((!isLocked && !HasState(present, packed)) || IsEdition(document, place, passwords))
             continue;
         if (isLocked) {

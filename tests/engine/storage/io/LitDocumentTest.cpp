@@ -1652,6 +1652,26 @@ TEST_F(LitHandbookTest, a_link_leads_to_the_locked_chapter_as_it_is_now) {
     EXPECT_NE(follow("gear"), chapter.toStdString());
 }
 
+TEST_F(LitHandbookTest, a_link_leads_to_the_chapter_whose_password_was_changed) {
+    SaveChapter("a", {});
+    const QString chapter = At("a.vrk");
+    const LitRef<CLitVornic> core = OpenDocument(chapter);
+    Save(*core, "a.vrk", "gear");
+    SaveChapter("contents", {"a"});
+    const auto follow = [&](const char* password) {
+        const LitRef<CLitVornic> contents = OpenDocument(At("contents.vrk"));
+        CLitIOManager& io = *contents->GetIOManager();
+        io.AddKnownPassword(password);
+        return LitFindLinkedFile(io, chapter, io.FindResourceFile(chapter)).toStdString();
+    };
+    Save(*core, "a.vrk", "new");
+    for (const char* const password : {"", "new"})
+        EXPECT_EQ(follow(password), chapter.toStdString()) << password;
+    // Another document of that name isn't shown in its place.
+    Save(*MakeParts(), "a.vrk");
+    EXPECT_NE(follow(""), chapter.toStdString());
+}
+
 TEST_F(LitHandbookTest, chapters_that_lead_to_each_other_dont_grow_when_one_is_locked) {
     SaveChapter("a", {});
     SaveChapter("b", {"a"});
