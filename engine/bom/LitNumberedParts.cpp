@@ -84,15 +84,18 @@ CLitSelection::ObjectSet LitNumberedParts::FindOwners(const CLitSelection::Objec
         }
         return whole;
     };
-    std::map<CLitKAssyGroup*, std::vector<CLitActor*>> numbered;
-    const auto listNumbered = [&](CLitKAssyGroup& part) -> const std::vector<CLitActor*>& {
+    CLitSelection::ObjectSet owners;
+    // A part may have thousands of solids, all selected: they are added once.
+    std::map<CLitKAssyGroup*, bool> numbered;
+    const auto addNumbered = [&](CLitKAssyGroup& part) {
         const auto [place, isNew] = numbered.try_emplace(&part);
-        if (isNew) place->second = ListSolids(part);
-        if (isNew && !HaveOneNumber(place->second)) place->second.clear();
+        if (!isNew) return place->second;
+        const std::vector<CLitActor*> solids = ListSolids(part);
+        place->second = HaveOneNumber(solids);
+        if (place->second) owners.insert(solids.begin(), solids.end());
         return place->second;
     };
 
-    CLitSelection::ObjectSet owners;
     for (const LitRef<CLitModifiable>& object : selected) {
         auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
         const bool isCounted = group && !group->IsSpecialActor();
@@ -103,9 +106,7 @@ CLitSelection::ObjectSet LitNumberedParts::FindOwners(const CLitSelection::Objec
             owners.insert(LitRef<CLitModifiable>(whole));
         else if (part && !part->GetBomId().isEmpty() && group->GetBomId().isEmpty())
             owners.insert(LitRef<CLitModifiable>(part));
-        else if (part && part->GetBomId().isEmpty() && !listNumbered(*part).empty())
-            owners.insert(listNumbered(*part).begin(), listNumbered(*part).end());
-        else
+        else if (!part || !part->GetBomId().isEmpty() || !addNumbered(*part))
             owners.insert(object);
     }
     return owners;

@@ -141,6 +141,7 @@ TEST_F(LitBOMTreeCtrlTest, a_thing_has_one_number_whichever_of_its_solids_or_gro
         // One of two.
         {{{"Part10", "1"}, {"Part2", "1"}}, {"Frame"}, "1", {{"8", 1}}},
         {{{"Part10", "1"}, {"Part2", "1"}}, {"Part2"}, "1", {{"8", 1}}},
+        {{{"Part10", "1"}, {"Part2", "1"}}, {"Part10", "Part2"}, "1", {{"8", 1}}},
         {{{"Frame", "1"}}, {"Part2"}, "1", {{"8", 1}}},
         {{{"Part10", "1"}, {"Part2", "2"}}, {"Part2"}, "2", {{"1", 1}, {"8", 1}}},
         // An assembly as a whole, and a part of it.
