@@ -46,7 +46,7 @@ void StoreLocations(CLitAssyNode& node) {
 
 /// Other documents know a node by the names on the way to it, which differ when it has been moved
 /// to another group.
-void StoreFormerPaths(const std::vector<CLitAssyNode*>& nodes, const LitFormerExport::Nodes& known,
+void StoreFormerPaths(const std::vector<CLitAssyNode*>& nodes, const LitFormerNodes& known,
                       CLitObjGlobalServer& server) {
     for (CLitAssyNode* const node : nodes) {
         const auto same = known.find(node);
@@ -151,8 +151,8 @@ platform::XmlDocument CLitBkToVrk::Identify(CLitKAssyRoot& root, const LitFormer
 
     const std::int32_t type = m_task.m_options.m_nIdentifierType;
     const QScopedValueRollback mode(CLitIO::IdentifierMode(), type);
-    const LitFormerExport::Found found = former.FindNodes(root);
-    const LitFormerExport::Nodes& known = found.m_nodes;
+    const LitFoundNodes found = former.FindNodes(root);
+    const LitFormerNodes& known = found.m_nodes;
     CLitIO::IdentifierTable used;
     for (const auto& [node, same] : known)
         used.try_emplace(same.m_identifier, 1);

@@ -27,6 +27,7 @@
 #include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitFileOrigins.h"
@@ -35,6 +36,7 @@
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/package/LitLinkedPackages.h"
 #include "engine/storage/readers/LitDocumentVersion.h"
+#include "engine/storage/readers/LitFormerNodes.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/LitSamePlace.h"
 #include "Fennix/forms/LitXml.h"
@@ -58,6 +60,7 @@
 #include <limits>
 #include <numbers>
 #include <set>
+#include <unordered_map>
 #include <utility>
 
 namespace {
@@ -71,6 +74,8 @@ constexpr char CLIPBOARD_QUOTES[] = "Quotes";
 constexpr char CLIPBOARD_UNITS[] = "Units";
 constexpr char CLIPBOARD_PARTS[] = "Parts";
 constexpr char CLIPBOARD_SOURCE[] = "Source";
+constexpr char CLIPBOARD_PRODUCT[] = "Product";
+constexpr char FILE_IDENT[] = "FileIdent";
 
 LitRef<CLitActor> CloneForClipboard(const CLitActor& actor) {
     const QScopedValueRollback geometry(CLitActor::s_bCloneAttachesGeometry, false);
@@ -271,8 +276,9 @@ float GetOwnSize(CLitKAssyGroup& group) {
 float GetWorldSize(CLitKAssyGroup& group) { return group.GetWorldBound().GetDiagonal(); }
 /// @}
 
-/// Parts and groups to which the objects are attached, and a few other parts.
-void WriteParts(const std::vector<CLitActor*>& actors, const platform::XmlElement& list) {
+/// Parts and groups to which the objects are attached, and a few other parts. False when the
+/// objects are attached to none.
+bool WriteParts(const std::vector<CLitActor*>& actors, const platform::XmlElement& list) {
     constexpr std::size_t OTHERS = 10;
     std::set<CLitKAssyGroup*> parts;
     for (const CLitActor* const actor : actors)
@@ -280,6 +286,7 @@ void WriteParts(const std::vector<CLitActor*>& actors, const platform::XmlElemen
             if (auto* const owner = dynamic_cast<CLitKAssyGroup*>(anchor->GetOwner());
                 owner && (owner->IsMesh() || !owner->IsActor()))
                 parts.insert(owner);
+    const bool isAttached = !parts.empty();
     const std::size_t count = parts.size() + OTHERS;
     for (CLitActor* const part :
          actors.front()->GetVornic()->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY))
@@ -290,6 +297,7 @@ void WriteParts(const std::vector<CLitActor*>& actors, const platform::XmlElemen
         XmlSetAttribute(element, "Size", QString::number(GetOwnSize(*part)));
         XmlSetAttribute(element, "WorldSize", QString::number(GetWorldSize(*part)));
     }
+    return isAttached;
 }
 
 /// The part has grown by the factor rather than kept its size: it may have been changed, too.
@@ -361,7 +369,12 @@ QString WriteClipboardObjects(const std::vector<CLitActor*>& actors, const QStri
     if (const CLitVornic* const core = actors.empty() ? nullptr : actors.front()->GetVornic()) {
         core->GetUnitManager()->WriteXml(
             XmlAppendElement(document.documentElement(), CLIPBOARD_UNITS));
-        WriteParts(actors, XmlAppendElement(document.documentElement(), CLIPBOARD_PARTS));
+        CLitKAssyRoot* const product = core->GetSceneManager()->GetAssyRoot();
+        if (WriteParts(actors, XmlAppendElement(document.documentElement(), CLIPBOARD_PARTS)) &&
+            product)
+            WriteNodes(*product, XmlAppendElement(document.documentElement(), CLIPBOARD_PRODUCT));
+        XmlSetAttribute(document.documentElement(), FILE_IDENT,
+                        core->GetIOManager()->GetFileIdent());
     }
     for (const CLitActor* const actor : actors) {
         WriteCopy(*actor, root);
@@ -393,6 +406,7 @@ bool LitPastedObjects::Load(const QString& xml, const QString& target) {
     std::vector<platform::XmlElement> elements;
     for (const platform::XmlElement& element : server.child("CLitAssyRoot"))
         if (element.isElement() && IsPasteableClass(element.name())) elements.push_back(element);
+    FindParts(elements);
     const QString source = XmlGetAttribute(m_document.documentElement(), CLIPBOARD_SOURCE);
     if (!source.isEmpty() && source != target) LeaveOutKnown(elements);
     if (elements.empty()) return false;
@@ -402,6 +416,32 @@ bool LitPastedObjects::Load(const QString& xml, const QString& target) {
     for (const platform::XmlElement& element : elements)
         LoadPastedObject(element);
     return !m_objects.empty();
+}
+
+// Versions of one document have the same identifiers. Those of two exports may be counted anew.
+void LitPastedObjects::FindParts(const std::vector<platform::XmlElement>& elements) {
+    const platform::XmlElement root = m_document.documentElement(),
+                               product = root.child(CLIPBOARD_PRODUCT);
+    CLitKAssyRoot* const present = m_core.GetSceneManager()->GetAssyRoot();
+    if (!product || !present ||
+        XmlGetAttribute(root, FILE_IDENT) == m_core.GetIOManager()->GetFileIdent())
+        return;
+    const LitFormerNodes nodes = FindWrittenNodes(product, *present);
+    std::unordered_map<QString, QString> names;
+    for (const auto& [node, former] : nodes)
+        names[former.m_path] = node->GetIdent();
+    // What has the name of another part now isn't here.
+    for (const auto& [node, former] : nodes)
+        names.try_emplace(node->GetIdent(), NewIdString());
+    const auto rename = [&names](const platform::XmlElement& element, const char* attribute) {
+        const auto name = names.find(XmlGetAttribute(element, attribute));
+        if (name != names.end()) XmlSetAttribute(element, attribute, name->second);
+    };
+    for (const platform::XmlElement& element : elements)
+        for (const platform::XmlElement& value : element.child("Neutral"))
+            rename(value, "AttachId");
+    for (const platform::XmlElement& part : root.child(CLIPBOARD_PARTS))
+        rename(part, "Name");
 }
 
 // Identifiers are random: what has the same one in another document is the same annotation. While

@@ -59,6 +59,8 @@ private:
         QString m_shownText;
     };
 
+    /// What the elements are attached to gets the names that it has here.
+    void FindParts(const std::vector<platform::XmlElement>& elements);
     void LeaveOutKnown(std::vector<platform::XmlElement>& elements);
     void KeepRealSizes(const platform::XmlElement& units);
     /// The parts that both documents have are as large in both, whatever their units say. Notes

@@ -220,6 +220,36 @@ TEST_F(LitClipboardObjectsTest, ALabelWhosePartIsGoneFromTheNextVersionStaysAtIt
     m_core->GetErrorManager()->RemoveAllErrors();
 }
 
+TEST_F(LitClipboardObjectsTest, LabelsOfEqualPartsFindThemByPlaceWhereTheNextExportCountsThemAnew) {
+    std::vector<LitRef<CLitActorMesh>> screws;
+    const auto selection = LitMake<CLitSelection>();
+    for (const float x : {-0.4f, 0.0f, 0.4f}) {
+        screws.push_back(AddMesh("Screw", 0, 0));
+        screws.back()->SetWorldFrame(At(x, 0));
+        screws.back()->CaptureNeutralSet();
+        screws.back()->SetName(QStringLiteral("Screw-%1").arg(screws.size()));
+        const auto label = AddText<CLitTextMultiplePoints>("Check", screws.back().get(), {});
+        label->SetDisplayName("Check " + screws.back()->GetName());
+        selection->Add(label.get());
+    }
+    GetSelections().SetSelection(*selection);
+    Look();
+    ASSERT_TRUE(GetSelections().Copy());
+
+    m_core->GetIOManager()->SetFileIdent({});
+    GetRoot().RemoveChild(screws[0].get());
+    screws[2]->SetName("Screw-1");
+    ASSERT_TRUE(GetSelections().Paste());
+    std::map<QString, const CLitAssyNode*> parts;
+    for (CLitModifiable* const label : GetSelections().GetSelection()->GetList())
+        parts[label->GetDisplayName().right(7)] = dynamic_cast<CLitText&>(*label).GetAnchorPart();
+    const std::map<QString, const CLitAssyNode*> expected{
+        {"Screw-1", nullptr}, {"Screw-2", screws[1].get()}, {"Screw-3", screws[2].get()}};
+    EXPECT_EQ(parts, expected);
+    EXPECT_NE(ErrorsOf(*m_core).find("Check Screw-1"), std::string::npos) << ErrorsOf(*m_core);
+    m_core->GetErrorManager()->RemoveAllErrors();
+}
+
 TEST_F(LitClipboardObjectsTest, DimensionsOfAnAssemblyKeepTheirRealSizeInAVersionInAnotherUnit) {
     const auto gearbox = AddGroup("Gearbox");
     const auto housing = AddMesh("Housing", 0, 0, gearbox.get());

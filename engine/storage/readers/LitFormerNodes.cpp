@@ -1,0 +1,736 @@
+#include "engine/storage/readers/LitFormerNodes.h"
+
+#include "engine/geometry/math/LitBBox.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/group/LitNamesakes.h"
+#include "engine/scene/tree/LitObjGlobalServer.h"
+#include "engine/storage/readers/LitDocumentVersion.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropString.h"
+#include "Fennix/property/LitPropVect.h"
+
+#include <QRegularExpression>
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <ranges>
+#include <set>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+using platform::XmlElement;
+
+namespace {
+
+/// Of a note in LIT_REMOVED_NODES: the path of the group in which the node was.
+constexpr char GROUP[] = "Group";
+/// The name that the CAD program gave an instance.
+constexpr char INSTANCE_NAME[] = "Meta.BKInstanceName";
+
+/// "Screw-2" is the second instance of "Screw".
+struct InstanceName {
+    QString m_part;
+    /// 0 for none.
+    int m_nNumber = 0;
+};
+
+/// Of all that a node holds, whatever it is called.
+struct Size {
+    double m_fVolume = 0;
+    double m_fArea = 0;
+    /// In the node's own coordinates.
+    CLitBBox m_box = CLitBBox();
+
+    void Add(Size other, const CLitFrame& place = {}) {
+        m_fVolume += std::max(other.m_fVolume, 0.0);
+        m_fArea += std::max(other.m_fArea, 0.0);
+        if (other.m_box.isEmpty()) return;
+        other.m_box.Transform(place.GetMatrix());
+        m_box.Merge(other.m_box);
+    }
+    bool IsSame(const Size& other) const {
+        const auto isSame = [](double a, double b) { return std::abs(a - b) <= 1e-4 * a; };
+        // Files may hold the points in few steps.
+        const float step = m_box.GetDiagonal() / 200;
+        return m_fArea > 0 && isSame(m_fArea, other.m_fArea) &&
+               isSame(m_fVolume, other.m_fVolume) && m_box.min.distance(other.m_box.min) <= step &&
+               m_box.max.distance(other.m_box.max) <= step;
+    }
+};
+
+/// One of the equal nodes of a group.
+struct Present {
+    CLitAssyNode* m_pNode;
+    int m_nNumber;
+    CLitFrame m_place;
+    Size m_size;
+};
+struct Former {
+    XmlElement m_node;
+    LitFormerNode m_known;
+    CLitFrame m_place;
+    Size m_size;
+};
+struct EqualNodes {
+    /// Those whose counterparts are still to be found.
+    std::vector<Present> m_present;
+    /// By the numbers that the CAD program gave them.
+    std::multimap<int, Former> m_former;
+    /// Of all that are there, and that were there.
+    std::set<int> m_numbers, m_formerNumbers;
+    int m_nLastFormer = 0;
+};
+
+InstanceName SplitName(QString name) {
+    // "Bracket-body-2" is the second body of "Bracket". Faces have numbers, too.
+    static const QRegularExpression s_body(QStringLiteral("-body((?=-\\d+$)|-1(?=_\\d+$))"));
+    static const QRegularExpression s_numbered(QStringLiteral("^(.*)-(\\d{1,9})$"));
+    name.remove(s_body);
+    const QRegularExpressionMatch match = s_numbered.match(name);
+    if (!match.hasMatch()) return {name};
+    return {match.captured(1), match.captured(2).toInt()};
+}
+
+/// 0 for an identifier that wasn't made from a numbered name.
+int GetNumber(const QString& identifier) {
+    // The mark of the group may follow.
+    static const QRegularExpression s_numbered(QStringLiteral("-(\\d{1,9})(_[0-9a-f]{8})?$"));
+    return s_numbered.match(identifier).captured(1).toInt();
+}
+int GetNumber(const XmlElement& node) { return GetNumber(node.attribute("Ident")); }
+
+/// Of a node in the group. The only body of a part is called after it: a number at the end isn't
+/// the body's.
+InstanceName SplitName(const QString& name, const QString& group) {
+    const InstanceName split = SplitName(name);
+    const bool isOnlyBody =
+        split.m_nNumber > 0 && (name == group || name == SplitName(group).m_part);
+    return isOnlyBody ? InstanceName{name} : split;
+}
+
+/// The user may have given it another name, or the export one without a number.
+InstanceName SplitName(const QString& name, const QString& group, int number) {
+    InstanceName split = SplitName(name, group);
+    if (SplitName(name).m_part == name) split.m_nNumber = number;
+    return split;
+}
+
+InstanceName ReadName(const XmlElement& node, const XmlElement& group) {
+    const auto getValue = [](const XmlElement& element, const char* name) {
+        return element.child("Neutral").child(name).attribute("Value");
+    };
+    const QString name = getValue(node, INSTANCE_NAME);
+    return SplitName(name.isEmpty() ? getValue(node, "Actor.Name") : name,
+                     getValue(group, "Actor.Name"), GetNumber(node));
+}
+
+QString GetInstanceName(const CLitAssyNode& node) {
+    static const std::int32_t s_id =
+        CLitPropIDServer::Instance().GetID(QString::fromLatin1(INSTANCE_NAME));
+    const auto& values = node.GetMetaProperties();
+    const auto found = values.find(s_id);
+    const auto* const name =
+        found == values.end() ? nullptr : dynamic_cast<const CLitProp<QString>*>(&*found->second);
+    return name ? name->GetValue() : QString();
+}
+
+CLitFrame GetPlace(const XmlElement& node) {
+    CLitPropLocation place(u"Actor.Location");
+    place.ReadXml(node.child("Neutral"), {});
+    return place.GetValue().GetFrame();
+}
+
+/// How far the origin may be off for what is lost when a document is written.
+float GetRounding(const CLitFrame& place) {
+    constexpr float MILLIMETRES = 0.01f;
+    return std::max(MILLIMETRES, place.GetOrigin().length() * 1e-5f);
+}
+
+bool IsSamePlace(const CLitFrame& a, const CLitFrame& b) {
+    constexpr float ANGLE = 0.001f;
+    return a.GetOrigin().distance(b.GetOrigin()) <= GetRounding(a) &&
+           a.GetXAxis().distance(b.GetXAxis()) <= ANGLE &&
+           a.GetYAxis().distance(b.GetYAxis()) <= ANGLE;
+}
+
+/// By the first coordinates of their places.
+template <class Value>
+using Placed = std::multimap<float, Value>;
+
+/// Those that may stand there.
+template <class Value>
+auto GetNear(const Placed<Value>& all, const CLitFrame& place) {
+    const float x = place.GetOrigin().x, rounding = GetRounding(place);
+    return std::ranges::subrange(all.lower_bound(x - rounding), all.upper_bound(x + rounding));
+}
+
+bool HasSeveral(const Placed<CLitFrame>& places, const CLitFrame& place) {
+    int count = 0;
+    for (const auto& [x, other] : GetNear(places, place))
+        if (IsSamePlace(place, other) && ++count > 1) return true;
+    return false;
+}
+
+CLitFrame Combine(const CLitFrame& group, const CLitFrame& place) {
+    CLitFrame combined;
+    combined.SetMatrix(group.GetMatrix() * place.GetMatrix());
+    return combined;
+}
+
+/// Where numbers stay with their instances, those that have gone leave gaps.
+bool AreCountedThrough(const std::set<int>& numbers) {
+    return numbers.empty() || (*numbers.begin() == 1 && *numbers.rbegin() == int(numbers.size()));
+}
+
+/// Labels and the like may have the name of a part.
+/// @{
+bool IsGeometry(const XmlElement& node) {
+    return node.rawName() == "CLitAssyGroup" || node.rawName() == "CLitActorMesh";
+}
+bool IsGeometry(CLitAssyNode& node) {
+    const CLitKAssyGroup* const group = node.AsKGroup();
+    return !group || !group->IsSpecialActor();
+}
+/// @}
+
+CLitFrame GetPlace(CLitAssyNode& node) {
+    static const std::int32_t s_id = CLitPropIDServer::Instance().GetID(u"Actor.Location");
+    const CLitKAssyGroup* const placed = node.AsKGroup();
+    if (!placed) return {};
+    const auto* const rest =
+        dynamic_cast<const CLitPropLocation*>(placed->GetNeutralProperty(s_id));
+    return rest ? rest->GetValue().GetFrame() : placed->GetLocalFrame();
+}
+
+sglVec3f ReadVector(const XmlElement& parent, QStringView name) {
+    CLitPropVect vector(name);
+    vector.ReadXml(parent, {});
+    return vector.GetValue();
+}
+
+Size GetSize(const XmlElement& node) {
+    const XmlElement values = node.child("Neutral");
+    const XmlElement box = node.child("MeshAttributes").child("BBox");
+    Size size;
+    size.Add({values.child("Actor.Prop.Volume").attribute("Value").toDouble(),
+              values.child("Actor.Prop.Area").attribute("Value").toDouble(),
+              box ? CLitBBox(ReadVector(box, u"Min"), ReadVector(box, u"Max")) : CLitBBox()});
+    for (const XmlElement& child : node)
+        if (IsGeometry(child)) size.Add(GetSize(child), GetPlace(child));
+    return size;
+}
+
+Size GetSize(CLitAssyNode& node) {
+    Size size;
+    const CLitAssyGroup* const group = node.AsGroup();
+    if (!group) return size;
+    const CLitActor* const actor = node.AsActor();
+    size.Add(
+        {group->GetVolume(), group->GetArea(), actor ? actor->GetDrawablesBound() : CLitBBox()});
+    for (CLitAssyNode& child : group->GetChildren())
+        if (IsGeometry(child)) size.Add(GetSize(child), GetPlace(child));
+    return size;
+}
+
+/// A group as it was, and as it is.
+struct GroupPair {
+    XmlElement m_former;
+    CLitAssyGroup* m_pGroup;
+    /// Empty for the root.
+    QString m_formerPath;
+    /// In the document.
+    CLitFrame m_formerPlace, m_place;
+};
+
+struct GroupNodes {
+    GroupPair m_pair;
+    /// By the names of their parts.
+    std::unordered_map<QString, EqualNodes> m_parts;
+    /// Those that had gone before.
+    std::vector<Former> m_removed;
+    /// The places of all.
+    Placed<CLitFrame> m_present, m_former, m_formerlyRemoved;
+
+    /// In some models all parts have one place: there it was also as large.
+    bool StoodThere(const Present& node, const Former& former) const {
+        if (!IsSamePlace(former.m_place, node.m_place)) return false;
+        const bool isAlone = !HasSeveral(m_present, node.m_place) &&
+                             !HasSeveral(m_former, node.m_place) &&
+                             !HasSeveral(m_formerlyRemoved, node.m_place);
+        return isAlone || node.m_size.IsSame(former.m_size);
+    }
+};
+
+/// Nodes of one kind and name that have no counterpart in their groups.
+struct StrayNodes {
+    struct Stray {
+        /// In the document.
+        CLitFrame m_place;
+        Size m_size;
+        CLitAssyNode* m_pNode;
+        Former m_former;
+    };
+    Placed<Stray> m_present, m_former;
+
+    /// At the same place. Null when nobody can tell which one it is.
+    const Stray* FindFormer(const Stray& node) const {
+        std::vector<const Stray*> present = ListAt(m_present, node.m_place),
+                                  former = ListAt(m_former, node.m_place);
+        // In some models all parts have one place.
+        if (present.size() > 1 || former.size() > 1)
+            for (auto* const list : {&present, &former})
+                std::erase_if(
+                    *list, [&](const Stray* other) { return !node.m_size.IsSame(other->m_size); });
+        return present.size() == 1 && former.size() == 1 ? former.front() : nullptr;
+    }
+    /// Wherever it was. Null when there were several, or one of another size.
+    const Stray* FindMoved(const Stray& node) const {
+        const bool isOnly = m_present.size() == 1 && m_former.size() == 1;
+        const Stray* const former = isOnly ? &m_former.begin()->second : nullptr;
+        return former && node.m_size.IsSame(former->m_size) ? former : nullptr;
+    }
+
+private:
+    static std::vector<const Stray*> ListAt(const Placed<Stray>& nodes, const CLitFrame& place) {
+        std::vector<const Stray*> found;
+        for (const auto& [x, node] : GetNear(nodes, place))
+            if (IsSamePlace(node.m_place, place)) found.push_back(&node);
+        return found;
+    }
+};
+
+Former ReadFormer(const XmlElement& node, const QString& identifier, const QString& group) {
+    return {node,
+            {identifier, group.isEmpty() ? identifier : group + u'.' + identifier,
+             node.attribute(LIT_FORMER_PATHS)},
+            GetPlace(node),
+            GetSize(node)};
+}
+
+std::vector<Former> ListFormer(const XmlElement& group, const QString& path) {
+    std::vector<Former> nodes;
+    std::unordered_set<QString> identifiers;
+    int count = 0;
+    for (const XmlElement& child : group) {
+        if (!child.hasAttribute("Ident")) continue;
+        // Older documents have equal ones, which get numbers when they are read.
+        const QString own = child.attribute("Ident");
+        QString identifier = own;
+        for (int number = ++count; !identifiers.insert(identifier).second; ++number)
+            identifier = LitAppendNumber(own, number);
+        if (IsGeometry(child)) nodes.push_back(ReadFormer(child, identifier, path));
+    }
+    return nodes;
+}
+
+constexpr std::int32_t ASSEMBLY = 2;
+bool IsAssembly(const XmlElement& node) { return node.attribute("NodeType").toInt() == ASSEMBLY; }
+bool IsAssembly(CLitAssyNode& node) {
+    const CLitKAssyGroup* const group = node.AsKGroup();
+    return group && group->GetNodeType() == ASSEMBLY;
+}
+
+/// Finds the nodes that were there before, beginning with those about which there is no doubt.
+class Comparison {
+public:
+    /// An export is a later state of the same document. Others may have no more in common with it
+    /// than some names.
+    explicit Comparison(bool isExport) : m_bExport(isExport) {}
+    void Add(const GroupPair& pair) { m_pairs.push_back(pair); }
+    void AddRemoved(const XmlElement& note) { m_formerNotes.emplace(note.attribute(GROUP), note); }
+    LitFoundNodes Run() {
+        do {
+            while (!m_pairs.empty()) {
+                const GroupPair pair = m_pairs.back();
+                m_pairs.pop_back();
+                Read(pair);
+            }
+        } while (MatchNumbers(true) || MatchRegrouped(false) || MatchNumbers(false) ||
+                 MatchRegrouped(true) || (m_bExport && MatchRenamed()));
+        if (m_bExport)
+            for (const GroupNodes& group : m_groups)
+                for (const auto& [name, nodes] : group.m_parts)
+                    CountOn(nodes);
+        return Finish();
+    }
+
+private:
+    struct Strays {
+        /// By their kinds and names.
+        std::unordered_map<QString, StrayNodes> m_nodes;
+        /// They are told apart by their numbers, too.
+        bool m_bNumbered;
+
+        QString GetKey(bool isActor, const InstanceName& name) const {
+            return Comparison::GetKey(isActor, name) +
+                   (m_bNumbered ? u'-' + QString::number(name.m_nNumber) : QString());
+        }
+    };
+    /// Groups before what lies in them.
+    using StrayOrder = std::vector<std::pair<const StrayNodes*, const StrayNodes::Stray*>>;
+
+    void Read(const GroupPair& pair);
+    void Take(CLitAssyNode& node, const CLitFrame& place, const Former& former,
+              const CLitFrame& formerPlace);
+    /// Answers whether there were any.
+    template <class Find>
+    bool TakeAll(const GroupNodes& group, EqualNodes& nodes, const Find& find);
+    void MatchPlaces(const GroupNodes& group, EqualNodes& nodes);
+    void MatchRemoved(const GroupNodes& group);
+    bool MatchNumbers(bool assembliesAlone);
+    bool MatchRegrouped(bool moved);
+    bool MatchRenamed();
+    void CountOn(const EqualNodes& nodes) const;
+    LitFoundNodes Finish();
+    XmlElement Note(const Former& former, const XmlElement& parent);
+    void AddStray(const Former& former, const CLitFrame& group, Strays& strays) const;
+    void AddStray(CLitAssyNode& node, const CLitFrame& group, Strays& strays,
+                  StrayOrder& order) const;
+
+    static QString GetKey(bool isActor, const InstanceName& name) {
+        return (isActor ? u'A' : u'G') + name.m_part;
+    }
+    /// Before an export the nodes still have the names of their instances.
+    InstanceName GetName(const CLitAssyNode& node) const {
+        const CLitAssyGroup* const parent = node.GetParent();
+        const QString group = parent ? parent->GetDisplayName() : QString();
+        if (m_bExport) return SplitName(node.GetName(), group);
+        const QString name = GetInstanceName(node);
+        return SplitName(name.isEmpty() ? node.GetDisplayName() : name, group,
+                         GetNumber(node.GetName()));
+    }
+    bool IsKnown(const CLitAssyNode& node) const { return m_known.contains(&node); }
+    bool IsTaken(const Former& former) const { return m_taken.contains(former.m_known.m_path); }
+
+    const bool m_bExport;
+    LitFormerNodes m_known;
+    /// The paths that they had.
+    std::unordered_set<QString> m_taken;
+    /// To be looked through.
+    std::vector<GroupPair> m_pairs;
+    std::vector<GroupNodes> m_groups;
+    /// Of the nodes that had gone before, by the paths of their groups.
+    std::unordered_multimap<QString, XmlElement> m_formerNotes;
+    int m_nNotes = 0;
+};
+
+void Comparison::Take(CLitAssyNode& node, const CLitFrame& place, const Former& former,
+                      const CLitFrame& formerPlace) {
+    m_known.emplace(&node, former.m_known);
+    m_taken.insert(former.m_known.m_path);
+    if (CLitAssyGroup* const group = node.AsGroup())
+        m_pairs.push_back({former.m_node, group, former.m_known.m_path, formerPlace, place});
+}
+
+void Comparison::Read(const GroupPair& pair) {
+    GroupNodes& all = m_groups.emplace_back();
+    all.m_pair = pair;
+    for (CLitAssyNode& child : pair.m_pGroup->GetChildren()) {
+        if (!IsGeometry(child)) continue;
+        const InstanceName name = GetName(child);
+        EqualNodes& nodes = all.m_parts[name.m_part];
+        const int number = name.m_nNumber ? name.m_nNumber : int(nodes.m_numbers.size()) + 1;
+        const CLitFrame place = GetPlace(child);
+        nodes.m_numbers.insert(number);
+        all.m_present.emplace(place.GetOrigin().x, place);
+        if (!IsKnown(child)) nodes.m_present.push_back({&child, number, place, GetSize(child)});
+    }
+    for (const Former& former : ListFormer(pair.m_former, pair.m_formerPath)) {
+        const InstanceName name = ReadName(former.m_node, pair.m_former);
+        EqualNodes& nodes = all.m_parts[name.m_part];
+        const int number = name.m_nNumber ? name.m_nNumber : int(nodes.m_formerNumbers.size()) + 1;
+        nodes.m_formerNumbers.insert(number);
+        nodes.m_nLastFormer = std::max({nodes.m_nLastFormer, number, GetNumber(former.m_node)});
+        all.m_former.emplace(former.m_place.GetOrigin().x, former.m_place);
+        if (!IsTaken(former)) nodes.m_former.emplace(number, former);
+    }
+    const auto [first, last] = m_formerNotes.equal_range(pair.m_formerPath);
+    for (auto next = first; next != last; ++next) {
+        const XmlElement& note = next->second;
+        const Former former = ReadFormer(note, note.attribute("Ident"), pair.m_formerPath);
+        int& number = all.m_parts[ReadName(note, pair.m_former).m_part].m_nLastFormer;
+        number = std::max(number, GetNumber(note));
+        all.m_formerlyRemoved.emplace(former.m_place.GetOrigin().x, former.m_place);
+        all.m_removed.push_back(former);
+    }
+    for (auto& [name, nodes] : all.m_parts)
+        MatchPlaces(all, nodes);
+    MatchRemoved(all);
+}
+
+template <class Find>
+bool Comparison::TakeAll(const GroupNodes& group, EqualNodes& nodes, const Find& find) {
+    return std::erase_if(nodes.m_present, [&](const Present& node) {
+        if (IsKnown(*node.m_pNode)) return false;
+        const auto found = find(node);
+        if (found == nodes.m_former.end()) return false;
+        const Former& former = found->second;
+        Take(*node.m_pNode, Combine(group.m_pair.m_place, node.m_place), former,
+             Combine(group.m_pair.m_formerPlace, former.m_place));
+        nodes.m_former.erase(found);
+        return true;
+    });
+}
+
+/// Some programs count the instances of a part anew each time: there the places tell which is
+/// which.
+void Comparison::MatchPlaces(const GroupNodes& group, EqualNodes& nodes) {
+    auto& former = nodes.m_former;
+    TakeAll(group, nodes, [&](const Present& node) {
+        auto [next, end] = former.equal_range(node.m_nNumber);
+        while (next != end && !group.StoodThere(node, next->second))
+            ++next;
+        return next == end ? former.end() : next;
+    });
+    if (AreCountedThrough(nodes.m_numbers))
+        TakeAll(group, nodes, [&](const Present& node) {
+            return std::ranges::find_if(
+                former, [&](const auto& other) { return group.StoodThere(node, other.second); });
+        });
+}
+
+/// What had gone is there again.
+void Comparison::MatchRemoved(const GroupNodes& group) {
+    for (const Former& former : group.m_removed) {
+        const InstanceName name = ReadName(former.m_node, group.m_pair.m_former);
+        const auto& present = group.m_parts.at(name.m_part).m_present;
+        const auto same = std::ranges::find_if(present, [&](const Present& node) {
+            return !IsKnown(*node.m_pNode) &&
+                   IsAssembly(*node.m_pNode) == IsAssembly(former.m_node) &&
+                   group.StoodThere(node, former);
+        });
+        if (same != present.end())
+            Take(*same->m_pNode, Combine(group.m_pair.m_place, same->m_place), former,
+                 Combine(group.m_pair.m_formerPlace, former.m_place));
+    }
+}
+
+/// What has been moved in its group.
+bool Comparison::MatchNumbers(bool assembliesAlone) {
+    bool isFound = false;
+    for (GroupNodes& group : m_groups)
+        for (auto& [name, nodes] : group.m_parts)
+            isFound |= TakeAll(group, nodes, [&](const Present& node) {
+                auto [next, end] = nodes.m_former.equal_range(node.m_nNumber);
+                while (next != end && IsTaken(next->second))
+                    ++next;
+                const bool isWanted = !assembliesAlone || IsAssembly(*node.m_pNode);
+                return next == end || !isWanted ? nodes.m_former.end() : next;
+            });
+    return isFound;
+}
+
+void Comparison::AddStray(const Former& former, const CLitFrame& group, Strays& strays) const {
+    if (IsTaken(former)) return;
+    const CLitFrame place = Combine(group, former.m_place);
+    const QString key = strays.GetKey(former.m_node.rawName() != "CLitAssyGroup",
+                                      ReadName(former.m_node, former.m_node.parent()));
+    strays.m_nodes[key].m_former.emplace(place.GetOrigin().x,
+                                         StrayNodes::Stray{place, former.m_size, nullptr, former});
+    for (const Former& child : ListFormer(former.m_node, former.m_known.m_path))
+        AddStray(child, place, strays);
+}
+
+void Comparison::AddStray(CLitAssyNode& node, const CLitFrame& group, Strays& strays,
+                          StrayOrder& order) const {
+    if (IsKnown(node)) return;
+    const CLitFrame place = Combine(group, GetPlace(node));
+    const auto same = strays.m_nodes.find(strays.GetKey(node.IsActor(), GetName(node)));
+    if (same != strays.m_nodes.end()) {
+        const auto added = same->second.m_present.emplace(
+            place.GetOrigin().x, StrayNodes::Stray{place, GetSize(node), &node, {}});
+        order.emplace_back(&same->second, &added->second);
+    }
+    if (CLitAssyGroup* const inside = node.AsGroup())
+        for (CLitAssyNode& child : inside->GetChildren())
+            if (IsGeometry(child)) AddStray(child, place, strays, order);
+}
+
+/// A part that another group has now stands where it stood in the document. One that was moved,
+/// too, is known by its name where no other of that name has stayed.
+bool Comparison::MatchRegrouped(bool moved) {
+    Strays strays{.m_nodes = {}, .m_bNumbered = moved};
+    for (const GroupNodes& group : m_groups)
+        for (const auto& [name, nodes] : group.m_parts)
+            for (const auto& [number, former] : nodes.m_former)
+                AddStray(former, group.m_pair.m_formerPlace, strays);
+    if (strays.m_nodes.empty()) return false;
+    std::unordered_set<QString> stayed;
+    if (moved)
+        for (const auto& [node, known] : m_known)
+            stayed.insert(GetKey(node->IsActor(), GetName(*node)));
+    StrayOrder order;
+    for (const GroupNodes& group : m_groups)
+        for (const auto& [name, nodes] : group.m_parts)
+            for (const Present& node : nodes.m_present)
+                AddStray(*node.m_pNode, group.m_pair.m_place, strays, order);
+
+    // What lies in them is compared with what lay there.
+    std::unordered_set<const CLitAssyNode*> found;
+    for (const auto& [nodes, stray] : order) {
+        CLitAssyNode& node = *stray->m_pNode;
+        if (!found.contains(node.GetParent())) {
+            if (stayed.contains(GetKey(node.IsActor(), GetName(node)))) continue;
+            // Somebody waits for what is pasted, and all of them may have one place.
+            constexpr std::size_t MAX_PAIRS = 1'000'000;
+            if (!m_bExport && nodes->m_present.size() * nodes->m_former.size() > MAX_PAIRS)
+                continue;
+            const StrayNodes::Stray* const former =
+                moved ? nodes->FindMoved(*stray) : nodes->FindFormer(*stray);
+            if (!former || IsTaken(former->m_former)) continue;
+            Take(node, stray->m_place, former->m_former, former->m_place);
+        }
+        found.insert(&node);
+    }
+    return !found.empty();
+}
+
+/// A part that has another name since, or that another one has replaced, stands where it stood. A
+/// new assembly may stand there, too.
+bool Comparison::MatchRenamed() {
+    bool isFound = false;
+    for (const GroupNodes& group : m_groups) {
+        Placed<const Former*> gone;
+        for (const auto& [name, nodes] : group.m_parts)
+            for (const auto& [number, former] : nodes.m_former)
+                if (!IsTaken(former)) gone.emplace(former.m_place.GetOrigin().x, &former);
+        if (gone.empty()) continue;
+        for (const auto& [name, nodes] : group.m_parts)
+            for (const Present& node : nodes.m_present) {
+                if (IsKnown(*node.m_pNode)) continue;
+                const auto near = GetNear(gone, node.m_place);
+                const auto same = std::ranges::find_if(near, [&](const auto& placed) {
+                    return IsAssembly(*node.m_pNode) == IsAssembly(placed.second->m_node) &&
+                           group.StoodThere(node, *placed.second);
+                });
+                if (same == near.end()) continue;
+                const Former& former = *same->second;
+                Take(*node.m_pNode, Combine(group.m_pair.m_place, node.m_place), former,
+                     Combine(group.m_pair.m_formerPlace, former.m_place));
+                gone.erase(same);
+                isFound = true;
+            }
+    }
+    return isFound;
+}
+
+/// What is left is new, though its number may be that of a part that has gone.
+void Comparison::CountOn(const EqualNodes& nodes) const {
+    if (nodes.m_present.empty() || !AreCountedThrough(nodes.m_numbers) ||
+        !AreCountedThrough(nodes.m_formerNumbers))
+        return;
+    int last = std::max(nodes.m_nLastFormer, *nodes.m_numbers.rbegin());
+    for (const Present& node : nodes.m_present) {
+        const QString name = node.m_pNode->GetName(), number = QString::number(node.m_nNumber);
+        if (!IsKnown(*node.m_pNode) && node.m_nNumber <= nodes.m_nLastFormer &&
+            name.endsWith(u'-' + number))
+            node.m_pNode->SetName(name.chopped(number.size()) + QString::number(++last));
+    }
+}
+
+LitFoundNodes Comparison::Finish() {
+    LitFoundNodes found;
+    found.m_nodes = std::move(m_known);
+    const XmlElement notes = found.m_notes.root().appendElement(LIT_REMOVED_NODES);
+    const auto add = [&](const GroupNodes& group, const Former& former) {
+        if (const XmlElement note = IsTaken(former) ? XmlElement() : Note(former, notes))
+            found.m_removed.emplace_back(group.m_pair.m_pGroup, note);
+    };
+    // The latest come first, as there may be too many.
+    for (const GroupNodes& group : m_groups)
+        for (const auto& [name, nodes] : group.m_parts)
+            for (const auto& [number, former] : nodes.m_former)
+                add(group, former);
+    for (const GroupNodes& group : m_groups)
+        for (const Former& former : group.m_removed)
+            add(group, former);
+    return found;
+}
+
+/// What tells the node when it is there again. Empty when there are too many.
+XmlElement Comparison::Note(const Former& former, const XmlElement& parent) {
+    constexpr int MAX_NOTES = 2000;
+    if (++m_nNotes > MAX_NOTES) return {};
+    const XmlElement& node = former.m_node;
+    const XmlElement note = parent.appendElement(node.rawName());
+    note.setAttribute("Ident", former.m_known.m_identifier);
+    for (const char* const name : {"NodeType", LIT_FORMER_PATHS})
+        if (node.hasAttribute(name)) note.setAttribute(name, node.attribute(name));
+    const XmlElement values = note.appendElement("Neutral");
+    for (const char* const name :
+         {INSTANCE_NAME, "Actor.Name", "Actor.Location", "Actor.Prop.Volume", "Actor.Prop.Area"})
+        values.appendCopy(node.child("Neutral").child(name));
+    note.appendElement("MeshAttributes").appendCopy(node.child("MeshAttributes").child("BBox"));
+    for (const Former& child : ListFormer(node, former.m_known.m_path))
+        if (!IsTaken(child)) Note(child, note);
+    return note;
+}
+
+/// As documents hold them, but only what tells which they are.
+void WriteNode(CLitAssyNode& node, const XmlElement& element) {
+    const XmlElement values = element.appendElement("Neutral");
+    const auto setValue = [&](const char* name, const QString& value) {
+        if (!value.isEmpty()) values.appendElement(name).setAttribute("Value", value);
+    };
+    setValue(INSTANCE_NAME, GetInstanceName(node));
+    setValue("Actor.Name", node.GetDisplayName());
+    CLitLocation location;
+    location.SetFrame(GetPlace(node), false);
+    CLitPropLocation place(u"Actor.Location");
+    place.SetValue(location);
+    place.WriteXml(values);
+    CLitAssyGroup* const group = node.AsGroup();
+    if (!group) return;
+    if (const CLitKAssyGroup* const placed = node.AsKGroup())
+        element.setAttribute("NodeType", QString::number(placed->GetNodeType()));
+    if (CLitActor* const part = node.AsActor()) {
+        setValue("Actor.Prop.Volume", QString::number(group->GetVolume()));
+        setValue("Actor.Prop.Area", QString::number(group->GetArea()));
+        const CLitBBox bound = part->GetDrawablesBound();
+        if (!bound.isEmpty()) {
+            const XmlElement box = element.appendElement("MeshAttributes").appendElement("BBox");
+            for (const auto& [name, corner] : {std::pair(u"Min", bound.min), {u"Max", bound.max}}) {
+                CLitPropVect vector(name);
+                vector.SetValue(corner);
+                vector.WriteXml(box);
+            }
+        }
+    }
+    for (CLitAssyNode& child : group->GetChildren())
+        if (IsGeometry(child)) {
+            const XmlElement inside =
+                element.appendElement(child.IsActor() ? "CLitActorMesh" : "CLitAssyGroup");
+            inside.setAttribute("Ident", child.GetPathName());
+            WriteNode(child, inside);
+        }
+}
+
+} // namespace
+
+platform::XmlDocument LitFoundNodes::NameGroups() const {
+    for (const auto& [group, note] : m_removed)
+        if (!group->AsRoot()) note.setAttribute(GROUP, group->GetIdent());
+    return m_notes;
+}
+
+LitFoundNodes FindFormerNodes(const XmlElement& document, CLitAssyGroup& root) {
+    Comparison comparison(true);
+    for (const XmlElement& note : document.child(LIT_REMOVED_NODES))
+        comparison.AddRemoved(note);
+    for (const XmlElement& section : document)
+        if (const XmlElement tree = section.child("CLitAssyRoot"))
+            comparison.Add({tree, &root, {}, GetPlace(tree), GetPlace(root)});
+    return comparison.Run();
+}
+
+void WriteNodes(CLitAssyGroup& root, const XmlElement& tree) { WriteNode(root, tree); }
+
+LitFormerNodes FindWrittenNodes(const XmlElement& tree, CLitAssyGroup& root) {
+    Comparison comparison(false);
+    comparison.Add({tree, &root, {}, GetPlace(tree), GetPlace(root)});
+    return comparison.Run().m_nodes;
+}
