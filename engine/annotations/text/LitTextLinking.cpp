@@ -3,6 +3,7 @@
 #include "engine/annotations/text/LitPlaceholders.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/bom/LitKBOMManager.h"
+#include "engine/bom/LitNumberedParts.h"
 #include "engine/commands/edit/LitKCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
@@ -71,6 +72,18 @@ CLitModifiable* FindLinkedAncestor(CLitAssyNode* part, int levels) {
     return part ? part->GetAssyRoot() : nullptr;
 }
 
+/// Whose property a label at the part shows.
+CLitModifiable* FindLinked(CLitAssyNode* part, int levels, const QString& property) {
+    CLitModifiable* const linked = FindLinkedAncestor(part, levels);
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(linked);
+    if (levels > 0 || property != LIT_BOM_ID || !group || !group->GetBomId().isEmpty())
+        return linked;
+    // The number may have been given to the component that consists of the part.
+    const CLitSelection::ObjectSet owners =
+        LitNumberedParts::FindOwners({LitRef<CLitModifiable>(linked)});
+    return owners.size() == 1 ? owners.begin()->get() : linked;
+}
+
 /// Older documents name the level above the part instead, behind a blank: its name is shown.
 QString ReadLinkedPropertyName(const QString& name) {
     const bool isLevel =
@@ -92,8 +105,9 @@ CLitAssyNode* CLitText::GetAnchorPart() const {
 }
 
 CLitModifiable* CLitText::FindLinkedObject() const {
-    return m_bLinkToAnchorPart ? FindLinkedAncestor(GetAnchorPart(), m_nLinkedParentLevel)
-                               : nullptr;
+    return m_bLinkToAnchorPart
+               ? FindLinked(GetAnchorPart(), m_nLinkedParentLevel, m_strLinkedPropertyName)
+               : nullptr;
 }
 
 void CLitText::Relink() {
@@ -236,7 +250,7 @@ void CLitText::KeepTextOfPart(const platform::XmlElement& neutral) const {
     } else if (part != GetAnchorPart()) {
         const CLitModifiable* const linked =
             m_bLinkToAnchorPart && m_strLinkedPropertyName != LIT_OWN_TEXT
-                ? FindLinkedAncestor(part, m_nLinkedParentLevel)
+                ? FindLinked(part, m_nLinkedParentLevel, m_strLinkedPropertyName)
                 : nullptr;
         text = linked ? CLitPropertyManager::GetLinkedPropertyText(
                             linked, m_strLinkedPropertyName,

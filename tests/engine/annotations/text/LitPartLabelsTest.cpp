@@ -78,6 +78,30 @@ TEST_F(PartLabels, ShowTheGroupIntoWhichTheirPartHasCome) {
     expectMoved(*frame, *garage, "Frame of Garage");
 }
 
+TEST_F(PartLabels, ShowAndChangeTheNumberThatTheirPartsComponentHas) {
+    constexpr std::int32_t CAD_PART = 1;
+    const auto component = AddGroup("Base");
+    component->StoreNodeType(CAD_PART);
+    const auto part = AddMesh("Base", 0, 0, component.get());
+    Set<CLitPropString>(*component, u"Actor.BomId", QStringLiteral("1"));
+    const auto callout = AddText<CLitCallout>("", part.get(), {});
+    callout->SetLinkedPropertyName("Actor.BomId");
+    EXPECT_EQ(Shown(*callout), "1");
+
+    GetSelections().Select(callout.get());
+    Look();
+    Type(Qt::Key_F2);
+    m_viewport->OnChar("2");
+    Type(Qt::Key_Return);
+    EXPECT_EQ(Shown(*callout), "12");
+    EXPECT_EQ(component->GetBomId(), "12");
+    EXPECT_EQ(part->GetBomId(), "");
+    const QString name = callout->GetIdent();
+    SaveAndReopen();
+    EXPECT_EQ(Shown(dynamic_cast<CLitText&>(*m_core->GetObjGlobalServer()->FindModifiable(name))),
+              "12");
+}
+
 TEST_F(PartLabels, ShowTheSameGroupAgainOnceTheyPointBackAtTheirPart) {
     const auto house = AddGroup("House"), door = AddGroup("Door", house.get());
     const auto plate = AddMesh("Plate", -0.6f, 0, door.get());
