@@ -39,7 +39,10 @@ QString PageWindow::open() {
     for (const Page::Object& object : m_page.objects) {
         auto& holder =
             m_holders.emplace_back(std::make_unique<ControlHolder>(m_page, m_base, object));
-        holder->modified = [this] { setWindowModified(true); };
+        holder->modified = [this] {
+            setWindowModified(true);
+            m_wasModifiedMeanwhile = true;
+        };
         layout->addWidget(holder.get());
         if (holder->control()) m_scripts->add(object.id, holder->control());
     }
@@ -189,15 +192,8 @@ void PageWindow::closeEvent(QCloseEvent* event) {
     event->setAccepted(mayClose && mayLeave(isDue));
 }
 
-void PageWindow::expectSaving() {
-    m_wasModified = isWindowModified();
-    setWindowModified(false);
-}
-
-bool PageWindow::wasSavedMeanwhile() {
-    const bool isDue = isWindowModified() && hasWorkOfControls();
-    setWindowModified(m_wasModified || isWindowModified());
-    return isDue;
+bool PageWindow::wasSavedMeanwhile() const {
+    return m_wasModifiedMeanwhile && isWindowModified() && hasWorkOfControls();
 }
 
 bool PageWindow::mayLeave(bool isDue) {

@@ -53,8 +53,8 @@ private:
     /// Before and after the controls ask their users. True when something was saved that lies in
     /// the page alone. Who has saved a copy elsewhere is asked: others may open the page, too.
     /// @{
-    void expectSaving();
-    bool wasSavedMeanwhile();
+    void expectSaving() { m_wasModifiedMeanwhile = false; }
+    bool wasSavedMeanwhile() const;
     /// @}
     /// False when the user wants to stay, or hasn't saved it after all.
     /// @{
@@ -74,6 +74,6 @@ private:
     std::unique_ptr<Scripts> m_scripts;
     std::vector<std::unique_ptr<ControlHolder>> m_holders;
     bool m_quits = false;
-    bool m_wasModified = false;
+    bool m_wasModifiedMeanwhile = false;
     bool m_hasUnwrittenWork = false;
 };

@@ -657,6 +657,48 @@ TEST_F(ContainerTest, WhatWasSavedInAPageThatIsGoneIsKeptWhenTheProgramIsEnded) 
     EXPECT_TRUE(QFile::exists(platform::documentsFolder() + "/pump (not saved).xml"));
 }
 
+TEST_F(ContainerTest, WhatWasSavedInAPageIsKeptWhenTheProgramIsEndedWhileAPlayerAsks) {
+    WriteSampleDocument("sample.vrk");
+    ASSERT_TRUE(QDir().mkpath(m_user.path("pages")));
+    const QString page = m_user.path("pages/pump.xml");
+    m_user.write("page.xml", QStringLiteral(R"(<page title="page">
+            <object id="player" classid="QM.KavroPlayerActiveXCtrl" width="600" height="400">
+            <param name="FileName" value="sample.vrk"/></object>
+            <object id="packed" classid="QM.KavroPlayerActiveXCtrl" width="300" height="200">
+            <param name="FileName" value="sample.vrk"/><param name="Zelvic3DPack" value="true"/>
+            </object><script><![CDATA[
+            let opened = 0, selected = false, removed = false;
+            const open = () => {
+                if (++opened === 2) page.after(500, () => {
+                    if (!packed.FileName) {
+                        packed.RenderMirror = !packed.RenderMirror;
+                        return print("select");
+                    }
+                    page.save("%1");
+                    page.quit();
+                });
+            };
+            function player_EndLoadModel() { open() }
+            function packed_EndLoadModel() { open() }
+            function player_ChangeSelection() {
+                if (opened > 1 && !selected) page.after(100, () => print("delete"));
+                selected = opened > 1;
+            }
+            function player_RemoveActors() {
+                if (!removed) page.after(100, () => {
+                    page.after(500, () => print("end"));
+                    page.close();
+                });
+                removed = true;
+            }
+            ]]></script></page>)")
+                                 .arg(page)
+                                 .toUtf8());
+    EXPECT_EQ(Run({m_user.path("page.xml")}), QStringList());
+    EXPECT_EQ(Run({page}), QStringList({"select", "delete", "end"}));
+    EXPECT_TRUE(QFile::exists(platform::documentsFolder() + "/pump (not saved).xml"));
+}
+
 TEST_F(ContainerTest, WhoOnlyLooksAtAPageHasNothingToSave) {
     WriteSampleDocument("sample.vrk");
     const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)", R"(
