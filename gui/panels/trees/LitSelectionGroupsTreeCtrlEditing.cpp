@@ -1,4 +1,3 @@
-#include "engine/bom/LitNumberedParts.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdChangeSelectionGroups.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
@@ -128,7 +127,6 @@ void CLitSelectionGroupsTreeCtrl::RenameItem(const LitTreeRow& row, const QStrin
         name->SetValue(text);
         const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
         command->GetMap().SetProperty(row.GetGroup(), name);
-        LitNumberedParts::RenameAlike(command->GetMap());
         history.PushCommand(command);
         m_pVornic->RedrawAll();
     } else if (set) {
