@@ -27,6 +27,13 @@ bool IsPropertyChanged(const CLitPropertyMap& changes, QStringView key) {
 
 bool IsOnBomLine(const CLitKAssyGroup* group) { return !group->GetBomId().isEmpty(); }
 
+void RefreshCallouts(CLitVornic* core) {
+    CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
+    if (!scene) return;
+    for (CLitActor* const text : scene->GetActors(LitActorCategory::LIT_TEXTS))
+        if (text->IsCallout()) scene->MarkForRefresh(text);
+}
+
 bool IsNavigatorTrack(const CLitTrack* track) {
     const CLitIModifier* const modifier = track->GetModifier();
     return modifier && dynamic_cast<CLitNavigator*>(modifier->GetOwner());
@@ -138,10 +145,7 @@ void CLitKBOMManager::InvalidateLines() {
     if (!m_Quantities) return;
     m_Quantities.reset();
     // Callouts may show the old quantities.
-    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
-    if (!scene) return;
-    for (CLitActor* const text : scene->GetActors(LitActorCategory::LIT_TEXTS))
-        if (text->IsCallout()) scene->MarkForRefresh(text);
+    RefreshCallouts(m_pVornic);
 }
 
 void CLitKBOMManager::NotifyColumnsAndSort() {
@@ -157,10 +161,13 @@ void CLitKBOMManager::NotifyColumnsAndSort() {
 
 void CLitKBOMManager::OnPropertiesChanged(CLitObject*, CLitPropertyMap* changes) {
     if (!changes) return;
-    if (IsPropertyChanged(*changes, LIT_BOM_ID))
+    if (IsPropertyChanged(*changes, LIT_BOM_ID)) {
         InvalidateLines();
-    else if (changes->FindObjectSet(&GetBOMInfo()) || HasColumnPropertyChanged(*changes))
+        // A part's number may stand on its component now, or no longer.
+        RefreshCallouts(m_pVornic);
+    } else if (changes->FindObjectSet(&GetBOMInfo()) || HasColumnPropertyChanged(*changes)) {
         InvalidateTable();
+    }
 }
 
 bool CLitKBOMManager::HasColumnPropertyChanged(const CLitPropertyMap& changes) const {

@@ -83,10 +83,20 @@ TEST_F(PartLabels, ShowAndChangeTheNumberThatTheirPartsComponentHas) {
     const auto component = AddGroup("Base");
     component->StoreNodeType(CAD_PART);
     const auto part = AddMesh("Base", 0, 0, component.get());
-    Set<CLitPropString>(*component, u"Actor.BomId", QStringLiteral("1"));
     const auto callout = AddText<CLitCallout>("", part.get(), {});
     callout->SetLinkedPropertyName("Actor.BomId");
-    EXPECT_EQ(Shown(*callout), "1");
+    const std::tuple<CLitModifiable*, const char*, const char*> changes[] = {
+        {component.get(), "1", "1"},
+        {component.get(), "", " "},
+        {part.get(), "3", "3"},
+        {part.get(), "", " "},
+        {component.get(), "1", "1"}};
+    for (const auto& [object, number, shown] : changes) {
+        Look();
+        Change<CLitPropString>(*object, u"Actor.BomId", QString(number));
+        Look();
+        EXPECT_EQ(Shown(*callout), shown);
+    }
 
     GetSelections().Select(callout.get());
     Look();
