@@ -166,9 +166,9 @@ void LitViewLeaving::Leave(const CLitVornic& core) {
     if (!IsShown(core, view.get()) || !(work || view->m_leftChanges)) return;
     m_view = view;
     m_before = view->m_leftChanges;
-    // He may have left it before.
+    // He may have left it before. Since then he has seen what is shown there.
     const LitRef<CLitView> joined =
-        TakeChanges(work ? *work : *view, m_before.get(), true, view->m_changes);
+        TakeChanges(work ? *work : *view, m_before.get(), false, view->m_changes);
     if (joined || work) {
         m_after = std::make_shared<LitLeftChanges>();
         m_after->m_former = LitClone(*view);
@@ -188,7 +188,7 @@ static LitViewUpdates FindUpdates(const CLitVornic& core, const LitRef<CLitView>
         const bool isShown = IsShown(core, view.get());
         const LitRef<CLitView> known = isShown && present ? present : view;
         const LitRef<CLitView> updated =
-            TakeChanges(*known, view->m_leftChanges.get(), withLook,
+            TakeChanges(*known, view->m_leftChanges.get(), withLook && !isShown,
                         isShown ? view->m_changes : LitChangesInView());
         if (updated)
             updates.push_back({view, updated, isShown});

@@ -109,30 +109,14 @@ TEST_F(LeftViewsTest, take_what_was_changed_there_when_the_user_saves_and_wants_
         int m_second;
         int m_other = 0;
         bool m_bHidden = false;
-    } cases[] = {{"0a1", 11, 0},
-                 {"0a1bw", 11, 22},
-                 {"0aw", 11, 0},
-                 {"0a1uu1", 0, 0},
-                 {"0a1ur", 11, 0},
-                 {"0awur", 11, 0},
-                 {"0a1n", 11, 0},
-                 {"0a1b0b1", 22, 22},
-                 {"0a10", 11, 0},
-                 {"0a00", 0, 0},
-                 {"0a1sb", 0, 22},
-                 {"0a1d", 0, 0},
-                 {"0h1", 0, 0, 0, true},
-                 {"0h10", 0, 0, 0, true},
-                 {"0h10c", 0, 0, 33, true},
-                 {"0h00", 0, 0},
-                 {"0hs1", 0, 0},
-                 {"0a10c", 11, 0, 33},
-                 {"0a10bo", 0, 0},
-                 {"0a10bo1", 0, 0},
-                 {"0a10c1", 11, 0, 33},
-                 {"0hc1", 0, 0, 33, true},
-                 {"0hc10", 0, 0, 33, true},
-                 {"0hc1ur", 0, 0, 33, true}};
+    } cases[] = {{"0a1", 11, 0},           {"0a1bw", 11, 22},   {"0aw", 11, 0},
+                 {"0a1uu1", 0, 0},         {"0a1ur", 11, 0},    {"0awur", 11, 0},
+                 {"0a1n", 11, 0},          {"0a1b0b1", 22, 22}, {"0a10", 11, 0},
+                 {"0a00", 0, 0},           {"0a1sb", 0, 22},    {"0a1d", 0, 0},
+                 {"0h1", 0, 0, 0, true},   {"0h10", 0, 0},      {"0h10c", 0, 0, 33},
+                 {"0h00", 0, 0},           {"0hs1", 0, 0},      {"0a10c", 11, 0, 33},
+                 {"0a10bo", 0, 0},         {"0a10bo1", 0, 0},   {"0a10c1", 11, 0, 33},
+                 {"0hc1", 0, 0, 33, true}, {"0hc10", 0, 0, 33}, {"0hc1ur", 0, 0, 33, true}};
     for (const auto& [list, first, second, other, isHidden] : cases) {
         SCOPED_TRACE(list);
         for (const char* step = list; *step; ++step)
