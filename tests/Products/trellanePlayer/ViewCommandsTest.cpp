@@ -102,6 +102,16 @@ protected:
         GetFrame().GetCommands().Run(command);
         if (command == COMMAND_PLAY) GetCore().GetKeyframer()->WaitForEnd();
     }
+    /// In one step of its own.
+    LitRef<CLitText> AddLabel() {
+        const LitRef<CLitText> label = CLitQueryText1Point::BuildLabel(
+            {*GetCore().GetCurrentViewport(), QPoint(300, 200), LitPlacement::DOCUMENT},
+            LitReference::MakePoint({}, nullptr), LitLabelMode::LABEL);
+        const LitRef<CLitCmdComposite> step = MakeCompositeStep(GetCore());
+        AppendCreation(*step, GetCore(), std::array<CLitActor*, 1>{label.get()});
+        CommitStep(GetCore(), step);
+        return label;
+    }
     void ChooseView(int row) {
         GetList().setCurrentRow(row, QItemSelectionModel::ClearAndSelect);
         QKeyEvent key(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
@@ -685,12 +695,7 @@ TEST_F(ViewCommandsTest, what_is_noted_at_a_moment_is_seen_in_its_view_at_any_ti
         ASSERT_GT(keyframer.GetTime(), 10);
         if (place == Place::VIEW) ChooseView(0);
         if (place == Place::VIEW_OVER_ANIMATION) Run(COMMAND_FIRST_VIEW);
-        const LitRef<CLitText> label = CLitQueryText1Point::BuildLabel(
-            {*GetCore().GetCurrentViewport(), QPoint(300, 200), LitPlacement::DOCUMENT},
-            LitReference::MakePoint({}, nullptr), LitLabelMode::LABEL);
-        const LitRef<CLitCmdComposite> step = MakeCompositeStep(GetCore());
-        AppendCreation(*step, GetCore(), std::array<CLitActor*, 1>{label.get()});
-        CommitStep(GetCore(), step);
+        const LitRef<CLitText> label = AddLabel();
         EXPECT_EQ(label->HasTracks(), place == Place::ANIMATION || !isAboutVisibility);
         for (const bool isUpdated : {false, true}) {
             if (!isUpdated && place == Place::ANIMATION) continue;
@@ -752,12 +757,7 @@ TEST_F(ViewCommandsTest, the_start_of_the_animation_comes_back_for_good_and_leav
     // The first one is of a time when notes didn't join what the animation begins with.
     for (const bool joins : {false, true}) {
         start->m_bBuiltIn = joins;
-        const LitRef<CLitText> label = CLitQueryText1Point::BuildLabel(
-            {*GetCore().GetCurrentViewport(), QPoint(300, 200), LitPlacement::DOCUMENT},
-            LitReference::MakePoint({}, nullptr), LitLabelMode::LABEL);
-        const LitRef<CLitCmdComposite> step = MakeCompositeStep(GetCore());
-        AppendCreation(*step, GetCore(), std::array<CLitActor*, 1>{label.get()});
-        CommitStep(GetCore(), step);
+        const LitRef<CLitText> label = AddLabel();
         ASSERT_TRUE(label->IsVisible());
         ASSERT_EQ(start->StateContains(LIT_MODE_SHOWN, label.get()), joins);
     }
