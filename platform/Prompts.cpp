@@ -6,6 +6,7 @@
 #include "platform/PrintPrompts.h"
 #include "platform/Profile.h"
 #include "platform/Texts.h"
+#include "platform/TypedLine.h"
 #include "platform/WindowHold.h"
 
 #include <QAbstractItemView>
@@ -218,6 +219,16 @@ public:
     }
 };
 
+class WithoutLineBreak : public QValidator {
+public:
+    using QValidator::QValidator;
+
+    State validate(QString& text, int&) const override {
+        text = withoutLineBreak(text);
+        return Acceptable;
+    }
+};
+
 /// Stays open when its answer is refused.
 class RefusingFileDialog : public QFileDialog {
 public:
@@ -290,6 +301,8 @@ FileAnswer showFileDialog(const FilePrompt& prompt) {
         dialog.setDirectory(start.path());
         dialog.selectFile(start.fileName());
     }
+    if (auto* const name = dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit")))
+        name->setValidator(new WithoutLineBreak(name));
     // The toolkit marks each folder that a typed path goes through, and may still mean one of them
     // when the path is complete.
     if (auto* const list = dialog.findChild<QAbstractItemView*>(QStringLiteral("listView")))
@@ -346,7 +359,7 @@ std::optional<Login> showLoginDialog(const QString& question) {
     form->addRow(text(kPassword), password);
     form->addRow(buttons);
     if (run(dialog) != QDialog::Accepted) return {};
-    return Login{user->text(), password->text()};
+    return Login{withoutLineBreak(user->text()), asPassword(password->text())};
 }
 
 // Prompts of worker threads are shown by the thread that has the windows.

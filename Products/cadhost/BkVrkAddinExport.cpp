@@ -7,6 +7,7 @@
 #include "engine/storage/package/LitVRKPackage.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
+#include "platform/TypedLine.h"
 #include "Products/cadhost/BkVrkAddin.h"
 #include "Products/cadhost/conversion/LitBkToVrk.h"
 #include "Products/cadhost/LitBkDocumentWriter.h"
@@ -69,19 +70,25 @@ bool HasOthersWork(const QString& document, const QString& password = {}) {
 /// Of the document that will be replaced: empty when there is none, nothing when nobody knows it.
 std::optional<QString> FindPassword(const QString& document, bool hasUser) {
     const QTemporaryDir folder;
-    QString password, xml;
+    const auto isWrong = [&](const QString& password) {
+        QString xml;
+        return CLitVRKReader::UnpackEntry(document, QString::fromUtf16(LIT_ENTRY_XML),
+                                          folder.path(), password,
+                                          xml) == CLitVRKReader::LIT_WRONG_PASSWORD;
+    };
+    QStringList passwords{QString()};
     int text = TEXT_PASSWORD;
-    while (CLitVRKReader::UnpackEntry(document, QString::fromUtf16(LIT_ENTRY_XML), folder.path(),
-                                      password, xml) == CLitVRKReader::LIT_WRONG_PASSWORD) {
+    for (;;) {
+        const auto right = std::ranges::find_if_not(passwords, isWrong);
+        if (right != passwords.end()) return *right;
         const std::optional<QString> answer =
             hasUser
                 ? platform::askForPassword(platform::text(text, {CLitIO::GetFileName(document)}))
                 : std::nullopt;
         if (!answer) return {};
-        password = *answer;
+        passwords = platform::meantPasswords(*answer);
         text = TEXT_WRONG_PASSWORD;
     }
-    return password;
 }
 
 QString GetReplaceQuestion(const QString& path, bool hasOthersWork) {

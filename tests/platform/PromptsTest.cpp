@@ -9,6 +9,7 @@
 
 #include <QApplication>
 #include <QCheckBox>
+#include <QClipboard>
 #include <QDir>
 #include <QFile>
 #include <QFileDialog>
@@ -143,6 +144,27 @@ TEST_F(PromptsTest, OpensAPathAsItIsTyped) {
     const FileAnswer answer = askForFile(
         {.filter = "Document|*.vrk|", .path = folder.path(), .extend = [](QFileDialog&) {}});
     EXPECT_EQ(answer.path().toStdString(), path.toStdString());
+}
+
+TEST_F(PromptsTest, APastedCellNamesAFileWithoutItsLineBreak) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.vrk");
+    for (const FileTask task : {FileTask::Save, FileTask::Open}) {
+        whenShown<QFileDialog>([&](QFileDialog& dialog) {
+            QApplication::clipboard()->setText(path + "\r\n");
+            auto* const name = dialog.findChild<QLineEdit*>("fileNameEdit");
+            name->selectAll();
+            name->paste();
+            QMetaObject::invokeMethod(&dialog, "accept");
+            if (dialog.isVisible()) dialog.reject();
+        });
+        const FileAnswer answer = askForFile({.task = task,
+                                              .filter = "Document|*.vrk|",
+                                              .path = folder.path(),
+                                              .extend = [](QFileDialog&) {}});
+        EXPECT_EQ(answer.path().toStdString(), path.toStdString());
+        ASSERT_TRUE(QFile(path).open(QFile::WriteOnly));
+    }
 }
 
 TEST_F(PromptsTest, TypesOfFilesAreInTheLanguageOfTheFilters) {

@@ -1,5 +1,6 @@
 #include "Products/activex/pages/TrellaneEmbeddedPage.h"
 
+#include "gui/controls/inputs/LitEdit.h"
 #include "platform/Texts.h"
 
 #include <QCheckBox>
@@ -63,7 +64,7 @@ QLineEdit* CtrellaneEmbeddedPage::AddEdit(QBoxLayout& layout, int label, const c
     row->addWidget(new QLabel(platform::text(label)));
     row->addWidget(edit);
     layout.addLayout(row);
-    Bind(property, [edit] { return edit->text(); });
+    Bind(property, [edit] { return GetTypedLine(*edit); });
     return edit;
 }
 

@@ -26,6 +26,7 @@
 #include "Fennix/property/LitPropString.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
+#include "platform/TypedLine.h"
 
 using Result = std::unique_ptr<CLitDBRoot>;
 
@@ -256,17 +257,19 @@ CLitVRKReader::Result Unpack(CLitIOManager& io, const LitModelLoad& load, const 
     QString password;
     CLitVRKReader::Result result =
         CLitVRKReader::Unpack(package, folder, password, resources, &geometry);
-    for (const QString& known : io.GetKnownPasswords()) {
-        if (result != CLitVRKReader::LIT_WRONG_PASSWORD) break;
-        password = known;
-        result = CLitVRKReader::Unpack(package, folder, password, resources, &geometry);
-    }
+    const auto tryEach = [&](const QStringList& passwords) {
+        for (const QString& next : passwords) {
+            if (result != CLitVRKReader::LIT_WRONG_PASSWORD) return;
+            password = next;
+            result = CLitVRKReader::Unpack(package, folder, password, resources, &geometry);
+        }
+    };
+    tryEach(io.GetKnownPasswords());
     for (int i = 0; i < attempts && result == CLitVRKReader::LIT_WRONG_PASSWORD; ++i) {
         const std::optional<QString> answer = platform::askForPassword(platform::text(
             i == 0 ? passwordText : wrongPasswordText, {CLitIO::GetFileName(package)}));
         if (!answer) break;
-        password = *answer;
-        result = CLitVRKReader::Unpack(package, folder, password, resources, &geometry);
+        tryEach(platform::meantPasswords(*answer));
     }
     if (result != CLitVRKReader::LIT_UNPACKED && result != CLitVRKReader::LIT_DAMAGED)
         return result;

@@ -1,6 +1,7 @@
 #include "gui/controls/inputs/LitEdit.h"
 
 #include "platform/Prompts.h"
+#include "platform/TypedLine.h"
 
 #include <algorithm>
 #include <cmath>
@@ -43,10 +44,8 @@ bool IsRealValue(const QVariant& value) {
 } // namespace
 
 QString GetTypedLine(const QLineEdit& field) {
-    QString line = field.text();
-    while (line.endsWith(u'\n') || line.endsWith(u'\r'))
-        line.chop(1);
-    return line;
+    return field.echoMode() == QLineEdit::Password ? platform::asPassword(field.text())
+                                                   : platform::withoutLineBreak(field.text());
 }
 
 void CLitEdit::SetValue(const QVariant& value) {

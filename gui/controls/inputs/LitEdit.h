@@ -9,8 +9,7 @@
 
 #include <functional>
 
-/// What was typed into a field of one line. A cell that was copied from a table ends with a line
-/// break, which the field doesn't show.
+/// What was typed or pasted into a field of one line, as the field shows it.
 QString GetTypedLine(const QLineEdit& field);
 
 /// A field for a whole number of any width, a real number or a text. The first value that it gets

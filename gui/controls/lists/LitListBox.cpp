@@ -1,7 +1,8 @@
 #include "gui/controls/lists/LitListBox.h"
 
+#include "gui/controls/inputs/LitEdit.h"
+
 #include <QKeyEvent>
-#include <QLineEdit>
 
 #include <utility>
 
@@ -27,10 +28,11 @@ void CLitListBox::EndEdit(bool commit) {
     if (edit->hasFocus()) setFocus();
     edit->hide();
     edit->deleteLater();
-    if (!commit || !m_edited.isValid() || edit->text() == GetItemText(m_edited.row())) return;
+    const QString typed = GetTypedLine(*edit);
+    if (!commit || !m_edited.isValid() || typed == GetItemText(m_edited.row())) return;
     QListWidgetItem* const entry = item(m_edited.row());
     const QString oldText = entry->text();
-    entry->setText(MakeItemText(m_edited.row(), edit->text()));
+    entry->setText(MakeItemText(m_edited.row(), typed));
     setCurrentItem(entry);
     if (m_onEntryChanged) m_onEntryChanged(row(entry), oldText);
 }

@@ -4,6 +4,7 @@
 #include "gui/controls/dialogs/LitFileDialog.h"
 #include "gui/controls/inputs/LitColorButton.h"
 #include "gui/controls/inputs/LitComboBox.h"
+#include "gui/controls/inputs/LitEdit.h"
 #include "gui/controls/inputs/LitLinesEdit.h"
 #include "gui/controls/inputs/LitSeparator.h"
 #include "gui/controls/inputs/LitSliderCtrl.h"
@@ -233,8 +234,8 @@ QWidget* CLitPageField::CreateLine() {
     if (numeric)
         line->setFixedWidth(NUMBER_FIELD_WIDTH * line->fontMetrics().horizontalAdvance(u'0'));
     m_showValue = [this, line] { line->setText(FormatValue()); };
-    QObject::connect(line, &QLineEdit::textChanged, [this, numeric](const QString& text) {
-        if (!numeric) return OnUserChanged(text);
+    QObject::connect(line, &QLineEdit::textChanged, [this, line, numeric] {
+        if (!numeric) return OnUserChanged(GetTypedLine(*line));
         if (const auto number = ReadNumber(false)) OnUserChanged(*number);
     });
     return line;

@@ -12,6 +12,9 @@
 #include "tests/gui/pages/PageTable.h"
 #include "tests/support/ScriptedPrompts.h"
 
+#include <QApplication>
+#include <QClipboard>
+#include <QLineEdit>
 #include <QPushButton>
 
 namespace {
@@ -141,6 +144,20 @@ TEST_F(HistoryPageTest, cleaning_a_project_cleans_what_its_packages_hold) {
     for (const CLitVersionHistoryList* const history :
          {&project->GetVersionHistory(), &GetHistory()})
         EXPECT_EQ(history->m_entries.size(), 3u);
+}
+
+TEST(SecurityPageTest, a_pasted_password_leaves_its_line_break_behind) {
+    const LitRef<CLitVornic> core = MakeDocument();
+    CLitPageSecurity page(false);
+    page.SetVornic(core.get());
+    page.LoadValues();
+    page.Create();
+    auto& password = *FindControl<QLineEdit>(page, CLitPageSecurity::ID_PASSWORD);
+    QApplication::clipboard()->setText("gear\n");
+    password.paste();
+    EXPECT_EQ(page.GetValue(CLitPageSecurity::ID_PASSWORD), "gear");
+    password.insert("1");
+    EXPECT_EQ(page.GetValue(CLitPageSecurity::ID_PASSWORD), "gear1");
 }
 
 TEST(SignaturePageTest, only_a_change_marks_the_signature_as_modified) {

@@ -292,6 +292,26 @@ TEST_F(LitDocumentTest, passwords_are_asked_for_until_one_is_right) {
     ExpectError(*OpenDocument(At("a.vrk")), "without its password");
 }
 
+TEST_F(LitDocumentTest, a_password_is_right_with_and_without_the_line_breaks_of_pasted_cells) {
+    const struct {
+        const char* password;
+        const char* answer;
+    } cases[] = {{"gear", "gear\n"},
+                 {"gear\n", "gear"},
+                 {"gear\r\n", "gear"},
+                 {"gear1", "gear\n1"},
+                 {"gear\n1", "gear\n1"}};
+    for (const auto& [password, answer] : cases) {
+        SCOPED_TRACE(testing::PrintToString(password));
+        Save(*MakeParts(), "a.vrk", password);
+        ScriptedPrompts user;
+        user.passwords = {answer};
+        const LitRef<CLitVornic> core = OpenDocument(At("a.vrk"));
+        EXPECT_EQ(HeightOf(*core, "rod"), 3);
+        EXPECT_EQ(core->GetIOManager()->GetPassword(), password);
+    }
+}
+
 TEST_F(LitDocumentTest, a_document_has_no_password_but_its_own) {
     Save(*MakeParts(), "open.vrk");
     Save(*MakeParts(), "locked.vrk", "gear");
