@@ -11,6 +11,7 @@
 #include "gui/controls/frame/LitGUISettings.h"
 #include "gui/controls/frame/LitUIManager.h"
 #include "gui/controls/inputs/LitComboBox.h"
+#include "gui/controls/inputs/LitEdit.h"
 #include "gui/controls/inputs/LitSeparator.h"
 #include "gui/panels/dialogs/LitOperatorLists.h"
 #include "gui/panels/properties/rows/LitPropNumber.h"
@@ -324,7 +325,7 @@ bool CLitDlgFindActor::CanSearch() {
     if (!m_pVornic) return false;
     if (CLitGUISettings::Instance().GetFindObjectOperator() == LIT_OPERATOR_PROPERTYFOUND)
         return true;
-    const QString text = m_pText->currentText();
+    const QString text = GetTypedLine(*m_pText->lineEdit());
     const CLitProperty* const property = GetChosenProperty();
     const bool isText = !property || dynamic_cast<const CLitPropString*>(property);
     return isText ? !text.isEmpty() : bool(ReadSearchedNumber(text, *property, *m_pVornic));
@@ -340,19 +341,26 @@ void CLitDlgFindActor::Search(LitActorSearch::Way way) {
     const CLitProperty* const property = GetChosenProperty();
     if (!property) return;
 
-    const QString text = m_pText->currentText();
+    const QString text = GetTypedLine(*m_pText->lineEdit());
     m_pText->AddToHistory(text.trimmed());
     m_pText->SaveHistory();
     m_pText->setEditText(text);
 
     const CLitGUISettings& settings = CLitGUISettings::Instance();
-    SetSearchedValue(m_search, *property, text, *m_pVornic);
     m_search.m_nOperator = m_pOperators->currentData().toInt();
     m_search.m_nScope = settings.GetFindObjectApplyTo();
     for (const FindOption& option : FIND_OPTIONS)
         m_search.*option.m_pMember = (settings.*option.m_get)();
-    if (!m_search.Run(*tree, way))
-        platform::tell(
-            platform::text(TEXT_NOT_FOUND, {text.isEmpty() ? property->GetLabel() : text}),
-            platform::PromptIcon::Information);
+    const auto finds = [&](const QString& searched) {
+        SetSearchedValue(m_search, *property, searched, *m_pVornic);
+        return m_search.Run(*tree, way);
+    };
+    if (finds(text)) return;
+    // A blank at the end is easily copied along, and not seen. The next step goes on without it.
+    if (const QString bare = text.trimmed(); bare != text && !bare.isEmpty()) {
+        m_pText->setEditText(bare);
+        if (finds(bare)) return;
+    }
+    const QString sought = text.isEmpty() ? property->GetLabel() : text.trimmed();
+    platform::tell(platform::text(TEXT_NOT_FOUND, {sought}), platform::PromptIcon::Information);
 }

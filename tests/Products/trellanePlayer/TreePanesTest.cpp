@@ -20,6 +20,7 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QClipboard>
 #include <QComboBox>
 #include <QHeaderView>
 #include <QMenu>
@@ -182,6 +183,12 @@ TEST_F(TreePanesTest, search_finds_parts_by_name_by_id_and_by_a_number_as_it_is_
     const ScriptedPrompts prompts;
     ASSERT_TRUE(sendInput(*dialog, {"key s", "key Return"}));
     EXPECT_TRUE(waitFor([&] { return prompts.texts == QStringList("coils was not found."); }));
+    for (const auto& [copied, name] :
+         {std::pair("Rotor core\r\n", "Rotor core"), {"Fan cover ", "Fan cover"}}) {
+        QApplication::clipboard()->setText(copied);
+        ASSERT_TRUE(sendInput(*dialog, {"key ctrl+a ctrl+v Return"}));
+        EXPECT_TRUE(finds(name)) << copied;
+    }
 
     // By the identifier; the keys go on searching with the dialog closed.
     FindControl(*dialog, CLitDlgFindActor::ID_PROPERTY)->setFocus();
