@@ -186,7 +186,8 @@ bool CLitLinkManager::Follow(CLitLink& link) {
     else if (scheme == u"play://" || scheme == u"playmarkersequence://")
         PlayFrom(rest, scheme != u"play://");
     else {
-        link.m_strValue = target;
+        // Copied addresses may end with a blank, which nobody sees.
+        link.m_strValue = QFileInfo::exists(target) ? target : target.trimmed();
         return OpenFile(link);
     }
     constexpr int textNowhere = 70004;

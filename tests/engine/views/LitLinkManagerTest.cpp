@@ -462,10 +462,13 @@ TEST_F(LitLinkManagerTest, LeavesDocumentsToOthersAndProgramsAlone) {
     }
     // What is called the same beside the document has nothing to do with a page.
     m_core->SetDocumentPath(document);
-    for (const char* const page : {"www.example.invalid", "www.example.invalid/program.sh"}) {
-        GetLinks().Activate(CLitLink(QString::fromLatin1(page)));
-        EXPECT_EQ(browser.source(), QUrl("http://" + QString::fromLatin1(page)));
+    for (const QString page :
+         {"www.example.invalid", "www.example.invalid/program.sh", "www.example.invalid/pump "}) {
+        GetLinks().Activate(CLitLink(page));
+        EXPECT_EQ(browser.source(), QUrl("http://" + page.trimmed()));
     }
+    GetLinks().Activate(CLitLink("file://The 5% manual.txt "));
+    EXPECT_EQ(browser.source(), QUrl::fromLocalFile(manual));
     for (const char* scheme : {"file", "http"})
         QDesktopServices::unsetUrlHandler(scheme);
 }

@@ -8,6 +8,7 @@
 #include "engine/vectorize/LitVectorImageManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/forms/LitWrittenFiles.h"
+#include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropLogFont.h"
 #include "Fennix/property/LitPropString.h"
@@ -136,7 +137,7 @@ void CLitPropItemFile::RunDialog() {
     if (dialog.DoModal()) SendPath(dialog.GetPathName());
 }
 
-void CLitPropItemFile::SendText(const QString& text) { SendPath(text); }
+void CLitPropItemFile::SendText(const QString& text) { SendPath(text.trimmed()); }
 
 void CLitPropItemFile::SendPath(QString path) {
     if (const CLitVornic* const core = GetVornic()) {
@@ -195,7 +196,8 @@ QString CLitPropItemLink::FormatValue() const {
 
 void CLitPropItemLink::SendText(const QString& text) {
     CLitLink link = As<CLitProp<CLitLink>>().GetValue();
-    link.m_strValue = text;
+    // A blank at the end is easily copied along, and not seen. Names of views may have one.
+    link.m_strValue = CLitURI(text).GetScheme() < LIT_SCHEME_CONFIG ? text.trimmed() : text;
     if (const CLitVornic* const core = GetVornic()) {
         CLitIOManager& io = *core->GetIOManager();
         const QString file = GetLinkedFile(link);

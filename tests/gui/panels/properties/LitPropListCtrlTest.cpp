@@ -66,6 +66,14 @@ protected:
         m_grid.resize(400, 300);
         ASSERT_TRUE(showActive(m_grid));
     }
+    void Paste(const QString& key, const QString& text) {
+        QApplication::clipboard()->setText(text);
+        auto& field = m_user.Reach<QLineEdit>(key);
+        field.setFocus();
+        field.selectAll();
+        field.paste();
+        m_user.Press(Qt::Key_Return);
+    }
     std::string Names() {
         QStringList names;
         for (QModelIndex row = m_grid.model()->index(0, 0); row.isValid();
@@ -344,14 +352,23 @@ TEST_F(LitPropListCtrlTest, a_pasted_cell_leaves_its_line_break_behind) {
     Add<CLitPropString>("id", "");
     Show();
     for (const char* const cell : {"12\n", "13\r\n"}) {
-        QApplication::clipboard()->setText(cell);
-        auto& field = m_user.Reach<QLineEdit>("id");
-        field.setFocus();
-        field.selectAll();
-        field.paste();
-        m_user.Press(Qt::Key_Return);
+        Paste("id", cell);
         EXPECT_EQ(Get<CLitPropString>("id"), QString(cell).trimmed());
     }
+}
+
+TEST_F(LitPropListCtrlTest, a_pasted_path_or_link_loses_its_blanks_unless_it_names_a_view) {
+    Add<CLitProp<CLitLink>>("Link", CLitLink());
+    Add<CLitPropPath>("Map.Path", "");
+    Show();
+    for (const auto& [pasted, link] : {std::pair("https://a.b/c ", "https://a.b/c"),
+                                       {" My manual.pdf ", "My manual.pdf"},
+                                       {"view://Front ", "view://Front "}}) {
+        Paste("Link", pasted);
+        EXPECT_EQ(Get<CLitProp<CLitLink>>("Link").m_strValue, link);
+    }
+    Paste("Map.Path", "/maps/oak.png ");
+    EXPECT_EQ(Get<CLitPropPath>("Map.Path"), "/maps/oak.png");
 }
 
 TEST_F(LitPropListCtrlTest, each_document_labels_its_own_user_properties) {
