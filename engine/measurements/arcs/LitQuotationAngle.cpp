@@ -37,12 +37,15 @@ const CLitQuotation::Table& CLitQuotationAngle::GetMeasureProperties() const {
 
 void CLitQuotationAngle::FollowAnchors() {
     Drawable* const drawable = GetDrawableAs<Drawable>();
-    const std::optional<CLitFrame> vertex = FindAnchorFrame(0), first = FindAnchorFrame(1),
-                                   second = FindAnchorFrame(2);
+    const sglVec3f near = FindPointNearAnchors();
+    const std::optional<CLitFrame> vertex = FindAnchorFrameFrom(near, 0),
+                                   first = FindAnchorFrameFrom(near, 1),
+                                   second = FindAnchorFrameFrom(near, 2);
     if (!drawable || !vertex || !first || !second) return;
     const LitAngle angle{vertex->GetOrigin(), first->GetOrigin(), second->GetOrigin()};
-    const CLitFrame frame = angle.GetFrame();
-    PlaceAt(frame);
+    CLitFrame frame = angle.GetFrame();
     drawable->m_fRadius = angle.m_first.distance(angle.m_vertex);
     drawable->m_vEndPoint = frame.VectorToLocal(angle.m_second - angle.m_vertex);
+    frame.Translate(near);
+    PlaceAt(frame);
 }

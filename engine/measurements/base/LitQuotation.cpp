@@ -20,6 +20,7 @@
 
 #include <QRegularExpression>
 
+#include <limits>
 #include <unordered_set>
 
 namespace {
@@ -89,7 +90,36 @@ auto GetArrowField(const CLitQuotation& measurement) {
                                                           : &CLitDrawLineStyle::m_nEndShape;
 }
 
+/// Whether two values read the same but for the last digit, and for lengths up to `rounding`.
+bool IsNearValue(const QString& value, const QString& other, const CLitUnit& unit,
+                 double rounding) {
+    const auto split = [&unit](QString text) {
+        return text.replace(QLatin1Char(unit.m_cSeparator), u'.').simplified().split(u' ');
+    };
+    return std::ranges::equal(
+        split(value), split(other), [rounding](const QString& a, const QString& b) {
+            bool isNumber = false, isOther = false;
+            const double gap = std::abs(a.toDouble(&isNumber) - b.toDouble(&isOther));
+            const double digit = std::pow(10, -double(a.section(u'.', 1).size()));
+            return a == b || (isNumber && isOther && gap < 1.5 * digit + rounding);
+        });
+}
+
 } // namespace
+
+sglVec3d FindWorldPoint(const CLitAnchor& anchor) {
+    sglVec3d point(anchor.GetOrigin());
+    const auto move = [&point](const CLitFrame& frame) {
+        point = TransformVec4(point, 1.0, sglMatrixd(frame.GetMatrix())).xyz();
+    };
+    // A deleted part has no groups above it any more, but keeps its place in the world.
+    const auto* group =
+        IsFree(anchor) ? nullptr : dynamic_cast<const CLitKAssyGroup*>(anchor.GetOwner());
+    if (const CLitFrame* const place = group ? nullptr : anchor.FindOwnerFrame()) move(*place);
+    for (; group; group = group->GetFrameParent())
+        move(group->GetLocalFrame());
+    return point;
+}
 
 void GiveDrawable(CLitActor& actor, CLitDrawComponent& drawable) {
     actor.SetGeode(MakeAnnotationGeode(&drawable).get());
@@ -256,7 +286,13 @@ void CLitQuotation::KeepStoredMeasure() {
     const CLitUnit unit = units->GetUnit(GetValueUnit());
     const bool isBack = std::exchange(m_bWasMeasured, false);
     if (m_measuredIn && (isBack || *m_measuredIn != unit)) SetValueText(*measured);
-    m_measuredIn = *measured == m_strValue ? std::optional(unit) : std::nullopt;
+    // Far from the origin, the place that is known of a missing part is a rounded one.
+    constexpr double ROUNDING = 4 * std::numeric_limits<float>::epsilon();
+    const double rounding = unit.m_nType == CLitUnit::LIT_UNIT_LENGTH
+                                ? unit.ConvertValue(ROUNDING * FindPointNearAnchors().length())
+                                : 0;
+    m_measuredIn =
+        IsNearValue(m_strValue, *measured, unit, rounding) ? std::optional(unit) : std::nullopt;
 }
 
 QString CLitQuotation::FindStoredValue(const QString& text) const {
@@ -336,6 +372,18 @@ std::optional<CLitFrame> CLitQuotation::FindAnchorFrame(std::int32_t id, LitAnch
     // An anchor on the measurement itself would push it further at each update.
     if (!anchor || anchor->GetOwner() == this) return {};
     return MakeOrthonormal(anchor->GetWorldFrame(), what);
+}
+
+std::optional<CLitFrame> CLitQuotation::FindAnchorFrameFrom(const sglVec3f& near, std::int32_t id,
+                                                            LitAnchored what) const {
+    std::optional<CLitFrame> frame = FindAnchorFrame(id, what);
+    if (frame) frame->SetOrigin(sglVec3f(FindWorldPoint(*FindAnchor(id)) - sglVec3d(near)));
+    return frame;
+}
+
+sglVec3f CLitQuotation::FindPointNearAnchors() const {
+    const CLitAnchor* const first = FindAnchor(0);
+    return first ? first->GetWorldFrame().GetOrigin() : sglVec3f();
 }
 
 void CLitQuotation::FollowMeasuredEdge() {

@@ -135,6 +135,13 @@ protected:
     /// The anchor's frame in the world, orthonormal. Empty when the anchor is missing.
     std::optional<CLitFrame> FindAnchorFrame(std::int32_t id,
                                              LitAnchored what = LitAnchored::AXIS) const;
+    /// The same frames with their origins relative to `near`, a point beside the parts. What is
+    /// measured between anchors is measured so: hundreds of metres from the world's origin, its
+    /// coordinates are coarser than the digits that are shown.
+    std::optional<CLitFrame> FindAnchorFrameFrom(const sglVec3f& near, std::int32_t id,
+                                                 LitAnchored what = LitAnchored::AXIS) const;
+    /// That point: anchor 0.
+    sglVec3f FindPointNearAnchors() const;
     /// For a kind whose size is given: places the actor on anchor 0, which was as long as a unit
     /// when the size was taken, and scales the drawable like the anchor's part.
     void FollowMeasuredEdge();
@@ -168,6 +175,10 @@ Measurement* CloneMeasurement(const Measurement& source) {
     copy->CopyFrom(source);
     return copy;
 }
+
+/// The anchor's origin in the world, as exactly as the places of its owner and the groups above
+/// tell it.
+sglVec3d FindWorldPoint(const CLitAnchor& anchor);
 
 /// Gives an actor the geode that holds its drawable.
 void GiveDrawable(CLitActor& actor, CLitDrawComponent& drawable);

@@ -50,8 +50,9 @@ LitAnchored CLitQuotationBetween::GetAnchorKind() const {
 void CLitQuotationBetween::FollowAnchors() {
     auto* const drawable = GetDrawableAs<CLitDrawQuotationBetween>();
     if (!drawable) return;
-    const std::optional<CLitFrame> first = FindAnchorFrame(0, drawable->GetKind(0));
-    const std::optional<CLitFrame> second = FindAnchorFrame(1, drawable->GetKind(1));
+    const sglVec3f near = FindPointNearAnchors();
+    const std::optional<CLitFrame> first = FindAnchorFrameFrom(near, 0, drawable->GetKind(0));
+    const std::optional<CLitFrame> second = FindAnchorFrameFrom(near, 1, drawable->GetKind(1));
     if (!first || !second) return;
     drawable->m_frames = {*first, *second};
     for (const std::size_t i : {0u, 1u}) {
@@ -60,10 +61,11 @@ void CLitQuotationBetween::FollowAnchors() {
                                     ? stretched.GetXAxis().length()
                                     : GetScaleOfCircle(stretched).value_or(0);
     }
-    const CLitFrame frame = KeepSide(drawable->ChooseFrame(drawable->m_frames));
-    PlaceAt(frame);
+    CLitFrame frame = KeepSide(drawable->ChooseFrame(drawable->m_frames));
     for (CLitFrame& feature : drawable->m_frames)
         feature.ApplyMatrix(frame.GetInverseMatrix());
+    frame.Translate(near);
+    PlaceAt(frame);
 }
 
 sglVec3f CLitQuotationBetween::GetTextPoint(const sglVec3f& point) const {

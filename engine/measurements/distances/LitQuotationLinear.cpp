@@ -100,9 +100,13 @@ const CLitQuotation::Table& CLitQuotationBetweenPoints::GetMeasureProperties() c
 
 void CLitQuotationBetweenPoints::FollowAnchors() {
     Drawable* const drawable = GetDrawableAs<Drawable>();
-    const std::optional<CLitFrame> first = FindAnchorFrame(0), second = FindAnchorFrame(1);
+    const sglVec3f near = FindPointNearAnchors();
+    const std::optional<CLitFrame> first = FindAnchorFrameFrom(near, 0),
+                                   second = FindAnchorFrameFrom(near, 1);
     if (!drawable || !first || !second) return;
     const LitSpan span{first->GetOrigin(), second->GetOrigin()};
-    PlaceAt(KeepSide(span.GetFrame()));
+    CLitFrame frame = KeepSide(span.GetFrame());
+    frame.Translate(near);
+    PlaceAt(frame);
     drawable->m_fLength = span.GetLength();
 }

@@ -145,11 +145,12 @@ void CLitQuotationProjected::FollowAnchors() {
     const std::vector<CLitAnchor*> anchors = ListChainAnchors(*this);
     const std::size_t count = anchors.size() / 2;
     drawable->m_stations.clear();
+    const sglVec3d origin(GetWorldFrame().GetOrigin());
     for (std::size_t i = 0; i < count; ++i) {
         const sglVec3f settings = anchors[count + i]->GetOrigin();
         drawable->m_stations.push_back(
-            {GetWorldFrame().PointToLocal(anchors[i]->GetWorldFrame().GetOrigin()), settings.z,
-             settings.x, LacksOwner(*anchors[i])});
+            {GetWorldFrame().VectorToLocal(sglVec3f(FindWorldPoint(*anchors[i]) - origin)),
+             settings.z, settings.x, LacksOwner(*anchors[i])});
     }
 }
 

@@ -8,6 +8,7 @@
 #include "engine/measurements/distances/LitQuotationPlanes.h"
 #include "engine/measurements/distances/LitQuotationProjected.h"
 #include "engine/measurements/values/LitQuotationCoord.h"
+#include "engine/views/LitUICommands.h"
 #include "tests/engine/measurements/MeasurementFixture.h"
 
 #include <QRegularExpression>
@@ -234,6 +235,19 @@ TEST_P(LitMeasuredValuesTest, FollowThePart) {
     MeasureAll();
     ExpectAll();
     Place(GetParam());
+    ExpectAll();
+    // What was measured stays where the part was.
+    CLitUICommands(m_viewport.get(), m_core.get()).DeleteActors({m_part.get()});
+    Look();
+    ExpectAll();
+    GetHistory().Undo();
+    Look();
+    // Where the world's coordinates are far coarser than what is shown.
+    constexpr sglVec3f FAR_AWAY{3000, 2000, 500};
+    Placement far = GetParam();
+    far.matrices.back() = sglMatrixf::translation(FAR_AWAY) * far.matrices.back();
+    Place(far);
+    Move(*Find<CLitQuotation>("chain"), FAR_AWAY);
     ExpectAll();
 }
 

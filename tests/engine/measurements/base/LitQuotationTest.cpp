@@ -528,6 +528,30 @@ TEST_F(LitQuotationTest, AMeasurementWhosePartHasGoneReadsRightInAnotherUnit) {
     }
 }
 
+// There, the place that is known of the part is coarser than the digits that are shown.
+TEST_F(LitQuotationTest, AMeasurementFarAwayWhosePartHasGoneFollowsAnotherUnit) {
+    const auto machine = AddMesh("Machine", 0, 0);
+    m_left = AddMesh("Left", LEFT.x, LEFT.y, machine.get());
+    m_right = AddMesh("Right", RIGHT.x, RIGHT.y, machine.get());
+    CLitQuotation& distance = AddDistance();
+    Move(*m_right, {44.006f, 0, 0});
+    Move(*machine, {200000, 0, 0});
+    Look();
+    ASSERT_EQ(distance.GetValueText(), "45.21 mm");
+    machine->CaptureNeutralSet();
+    distance.CaptureNeutralSet();
+    const auto part = LitMake<CLitHandle>();
+    part->SetName("gone");
+    distance.FindAnchor(1)->SetOwnerHandle(part, LitMake<CLitFrame>(m_right->GetWorldFrame()));
+    distance.UpdateFromAnchors();
+    EXPECT_EQ(distance.GetValueText(), "45.21 mm");
+    CLitUnit unit = m_core->GetUnitManager()->GetLengthUnit();
+    unit.m_nRange = CLitUnit::LIT_UNIT_CENTIMETER;
+    m_core->GetUnitManager()->SetLengthUnit(unit);
+    GetScene().RefreshUnitAnnotations();
+    EXPECT_EQ(distance.GetValueText(), "4.52 cm");
+}
+
 TEST_F(LitQuotationTest, AToleranceWhosePartHasGoneSaysWhatIsTyped) {
     CLitQuotation& tolerance = *m_surveyor->Add<CLitQuotationGDT>("Tolerance", {OnRight()}, Y);
     Change<CLitPropString>(tolerance, u"Text.PreString", "| 0.1 | A | B");
