@@ -29,6 +29,9 @@ struct LitPick {
     sglVec3f m_point{};
     /// Surface, normal and triangle of the actor there, in the world.
     CLitIntersectResult m_hit{};
+    /// The surface point and the nearest vertex as the actor's geometry has them. Far from the
+    /// origin, coordinates of the world are coarser. Empty for what isn't of the geometry.
+    std::optional<sglVec3f> m_ownPoint{}, m_ownVertex{};
     /// The nearest vertex is a corner of a cut face, not one of the actor's own.
     bool m_bVertexOfCut = false;
     /// A recognised line or arc of the actor, in the actor's coordinates; null when none is near.

@@ -174,8 +174,9 @@ void CLitQueryManager::Snap(LitPick& pick) const {
     if (!snap) return;
     snap->ShowSnapMarkers(true);
     const LitLensLook look(pick.m_viewport, pick.m_mouse.m_point);
-    if (snap->Snap(pick.m_mouse.m_point, pick.m_point, &pick.m_dc, pick.m_hit, false))
-        pick.m_point = pick.m_hit.m_vSurfacePoint;
+    if (!snap->Snap(pick.m_mouse.m_point, pick.m_point, &pick.m_dc, pick.m_hit, false)) return;
+    pick.m_point = pick.m_hit.m_vSurfacePoint;
+    pick.m_ownPoint = pick.m_ownVertex = std::nullopt;
 }
 
 // From handler to handler

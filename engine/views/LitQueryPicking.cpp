@@ -43,6 +43,7 @@ QRect GetCurvePickArea(const CLitKSelectionManager& selections, const QPoint& pi
 void SetPickedPoint(LitPick& pick, const sglVec3f& point, const sglVec3f& normal) {
     pick.m_point = pick.m_hit.m_vNearestVertex = pick.m_hit.m_vSurfacePoint = point;
     pick.m_hit.m_vNormal = normal.normalized();
+    pick.m_ownPoint = pick.m_ownVertex = std::nullopt;
 }
 
 /// Over a cut face, the point of its plane and the part that is cut.
@@ -79,11 +80,14 @@ void IntersectCandidates(LitPick& pick, const QPoint& pixel,
                                       hit, pixelLength / frame.GetXAxis().length());
         if (hit.m_vSurfacePoint.x == CLitIntersectResult::NOTHING) continue;
         if (!acceptMisses && !hit.m_bHit) continue;
+        const sglVec3f ownPoint = hit.m_vSurfacePoint, ownVertex = hit.m_vNearestVertex;
         hit.Transform(frame.GetMatrix());
         const float distance = hit.m_vSurfacePoint.distance(surface);
         if (distance >= nearest) continue;
         nearest = distance;
         pick.m_pActor = actor;
+        pick.m_ownPoint = ownPoint;
+        pick.m_ownVertex = ownVertex;
         pick.m_hit = hit;
         pick.m_point = hit.m_vSurfacePoint;
     }
@@ -141,6 +145,7 @@ void FindCloserVertex(LitPick& pick, const LitSeenArea& seen, int reach) {
         if (!isSeen(inWorld)) return;
         nearest = distance;
         chosen = inWorld;
+        pick.m_ownVertex = isOfCut ? std::nullopt : std::optional(vertex);
         pick.m_bVertexOfCut = isOfCut;
     };
     for (const auto& drawable : pick.m_pActor->GetDrawables()) {

@@ -41,8 +41,12 @@ void LitPlacement::Anchor(CLitActor& annotation, LitReferences references, bool 
         const auto anchor = LitMake<CLitAnchor3D>();
         anchor->m_nId = id++;
         anchor->m_bDraggable = draggable;
-        if (!IsPreview()) anchor->SetOwner(reference.GetAnchorOwner());
-        anchor->SetWorldFrame(reference.GetFrame());
+        if (IsPreview()) {
+            anchor->SetWorldFrame(reference.GetFrame());
+        } else {
+            anchor->SetOwner(reference.GetAnchorOwner());
+            anchor->CLitFrame::operator=(reference.GetOwnFrame());
+        }
         annotation.AddAnchor(anchor.get());
     }
     annotation.UpdateFromAnchors();

@@ -19,6 +19,7 @@ LitReference MakeCurveReference(const LitPick& pick, LitReference::Shape shape, 
     // Built from x and y, so that an arc of a mirrored part keeps its sense.
     LitReference curve(shape, {world.GetOrigin(), world.GetXAxis(), world.GetYAxis()},
                        pick.m_pActor);
+    curve.SetOwnPoint(pick.m_curve->GetFrame().GetOrigin());
     curve.m_fSize = float(size * world.GetXAxis().length());
     curve.m_bOfShape = true;
     return curve;
@@ -52,12 +53,15 @@ LitReference LitReference::MakePoint(const sglVec3f& point, CLitActor* actor, Li
 }
 
 LitReference LitReference::AtSurface(const LitPick& pick) {
-    return MakePoint(pick.m_point, pick.m_pActor);
+    LitReference point = MakePoint(pick.m_point, pick.m_pActor);
+    point.SetOwnPoint(pick.m_ownPoint);
+    return point;
 }
 
 LitReference LitReference::AtVertex(const LitPick& pick) {
     if (pick.m_hit.m_vNearestVertex.x == CLitIntersectResult::NOTHING) return AtSurface(pick);
     LitReference vertex = MakePoint(pick.m_hit.m_vNearestVertex, pick.m_pActor, LIT_ATTACH_VERTEX);
+    vertex.SetOwnPoint(pick.m_ownVertex);
     vertex.m_bOfShape = !pick.m_bVertexOfCut;
     return vertex;
 }
@@ -80,7 +84,9 @@ std::optional<LitReference> LitReference::FindPlane(const LitPick& pick) {
     if (!pick.m_pActor || pick.m_hit.m_vNormal.equals({}, NO_NORMAL)) return {};
     CLitFrame frame;
     frame.SetFromOriginAndZAxis(pick.m_point, pick.m_hit.m_vNormal);
-    return LitReference(PLANE, frame, pick.m_pActor);
+    LitReference plane(PLANE, frame, pick.m_pActor);
+    plane.SetOwnPoint(pick.m_ownPoint);
+    return plane;
 }
 
 std::optional<LitReference> LitReference::FindLine(const LitPick& pick) {
@@ -100,9 +106,10 @@ std::optional<LitReference> LitReference::FindArc(const LitPick& pick) {
 std::optional<LitReference> LitReference::FindArcCenter(const LitPick& pick) {
     const auto* const arc = dynamic_cast<const CLitArc*>(pick.m_curve.get());
     if (!arc) return {};
-    LitReference center =
-        MakePoint(pick.m_pActor->GetWorldFrame().PointToGlobal(arc->GetFrame().GetOrigin()),
-                  pick.m_pActor, LIT_ATTACH_VERTEX);
+    const sglVec3f point = arc->GetFrame().GetOrigin();
+    LitReference center = MakePoint(pick.m_pActor->GetWorldFrame().PointToGlobal(point),
+                                    pick.m_pActor, LIT_ATTACH_VERTEX);
+    center.SetOwnPoint(point);
     center.m_bOfShape = true;
     return center;
 }

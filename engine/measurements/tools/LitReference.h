@@ -21,6 +21,11 @@ public:
     LitReference(Shape shape, const CLitFrame& frame, CLitActor* actor);
     static LitReference MakePoint(const sglVec3f& point, CLitActor* actor,
                                   LitAttachKind kind = LIT_ATTACH_MODEL);
+    /// Its origin as the actor's own shape has it, when that is known: far from the world's origin,
+    /// the world's coordinates are coarser than what is measured.
+    void SetOwnPoint(const std::optional<sglVec3f>& point) {
+        if (point && GetAnchorOwner()) m_frame.SetOrigin(*point);
+    }
 
     /// What the pointer offers
     /// @{
@@ -45,6 +50,8 @@ public:
     /// In the world. A plane has its normal as z axis, an arc its axis; a line runs along x.
     CLitFrame GetFrame() const;
     sglVec3f GetPoint() const { return GetFrame().GetOrigin(); }
+    /// In the coordinates of the anchor owner, if there is one.
+    const CLitFrame& GetOwnFrame() const { return m_frame; }
     /// May be null.
     CLitActor* GetActor() const { return m_actor.get(); }
     /// The actor, if annotations can be anchored to it.
@@ -71,7 +78,6 @@ private:
     Shape m_nShape;
     LitRef<CLitActor> m_actor;
     LitRef<CLitAnchor> m_onWidget;
-    // In the coordinates of the anchor owner, if there is one.
     CLitFrame m_frame;
 };
 
