@@ -13,6 +13,7 @@
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/gl/LitShaderManager.h"
 #include "engine/render/gl/LitTile.h"
+#include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/drawn/LitPub.h"
@@ -432,7 +433,17 @@ void CLitCuttingPlaneRenderer::DrawPlanes() {
         if (!first.m_nBackAlpha || !first.m_nFrontAlpha) m_renderer.EnableCuttingClipPlanes(false);
         glDisable(GLenum(GL_CLIP_PLANE0 + i));
         glLineWidth(m_cutters[i].m_pPlane->GetSettings().m_nLineThickness * GetLineScale());
+        // Towards the viewer, where the parts end: they would cover a cutting line in the plane
+        // itself, and caps one behind it.
+        const sglVec3f& normal = m_cutters[i].m_normal;
+        const CLitCamera* const camera = m_renderer.GetCamera();
+        const float side = camera->GetFrame().GetZAxis().dot(normal) > 0 ? 1 : -1;
+        const sglVec3f way =
+            normal * (side * float(LitGetClipMargin(m_cutters[i].m_origin, camera)));
+        glPushMatrix();
+        glTranslatef(way.x, way.y, way.z);
         m_cutters[i].m_pPlane->Draw(&m_renderer.GetDC());
+        glPopMatrix();
     }
     glPopAttrib();
     CLitRenderer::PopProjectionAndModelView();

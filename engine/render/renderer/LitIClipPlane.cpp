@@ -1,6 +1,7 @@
 #include "engine/render/renderer/LitIClipPlane.h"
 
 #include "engine/scene/actor/LitActor.h"
+#include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewportManager.h"
 
 std::vector<LitIClipPlane*> LitGetClipPlanes(const CLitViewportManager& viewports) {
@@ -11,4 +12,10 @@ std::vector<LitIClipPlane*> LitGetClipPlanes(const CLitViewportManager& viewport
             planes.size() < CLitViewportManager::MOST_CUTTING_PLANES)
             planes.push_back(plane);
     return planes;
+}
+
+double LitGetClipMargin(const sglVec3f& origin, const CLitCamera* camera) {
+    const sglVec3d place(origin);
+    const double distance = camera ? place.distance(sglVec3d(camera->GetFrame().GetOrigin())) : 0;
+    return 2e-6 * distance + 4e-7 * place.length();
 }

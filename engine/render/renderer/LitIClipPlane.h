@@ -6,6 +6,7 @@
 #include <vector>
 
 class CLitActor;
+class CLitCamera;
 class CLitFrame;
 class CLitViewportManager;
 
@@ -52,3 +53,7 @@ protected:
 /// Of the displayed planes those that cut now, in the order of the tree, as many as there is room
 /// for: each is an OpenGL clip plane by its place here.
 std::vector<LitIClipPlane*> LitGetClipPlanes(const CLitViewportManager& viewports);
+
+/// So far in front of a plane through that point the parts end that it cuts. OpenGL computes with
+/// floats: without a margin it cuts holes into a face that lies in the plane.
+double LitGetClipMargin(const sglVec3f& origin, const CLitCamera* camera);

@@ -374,11 +374,8 @@ void CLitRenderer::EnableClipPlaneFromFrame(const CLitFrame& frame, bool facesCa
     sglVec3f normal = frame.GetZAxis().normalized();
     const CLitCamera* const camera = GetCamera();
     if (facesCamera && camera && camera->GetFrame().GetZAxis().dot(normal) > 0) normal = -normal;
-    // OpenGL computes with floats: without a margin it cuts holes into a face that lies in the
-    // plane.
     const sglVec3d origin(frame.GetOrigin());
-    const double distance = camera ? origin.distance(sglVec3d(camera->GetFrame().GetOrigin())) : 0;
-    const double margin = 2e-6 * (distance + origin.length());
+    const double margin = LitGetClipMargin(frame.GetOrigin(), camera);
     const double sign = flip ? -1 : 1;
     const double equation[] = {sign * normal.x, sign * normal.y, sign * normal.z,
                                sign * (margin - sglVec3d(normal).dot(origin))};

@@ -112,6 +112,45 @@ TEST_P(SectionPictureTest, TheCapOfAPlacedTubeIsItsRing) {
     EXPECT_EQ(Along({-0.2f}), "p");
 }
 
+// Where coordinates are coarse, parts mustn't cover the cutting line, nor lose a face in the plane.
+TEST_P(SectionPictureTest, FarFromTheOriginPartsEndAtThePlane) {
+    constexpr sglVec3f PLACE{5000, 2500, -5000}, X{1, 0, 0}, Y{0, 1, 0}, Z{0, 0, 1};
+    CLitCamera& camera = *m_viewport->GetCamera();
+    camera.SetFrame({PLACE + Z * 10, X, Y});
+    const auto block = AddSolid(*m_core, MakeCubeCorners(), MakeScaled({0.6f, 0.6f, 0.6f}, PLACE));
+    const auto slanted = AddPlainPlane(PLACE, {-1, 0, -0.5f});
+    ChangeValue<CLitProp<bool>>(*slanted, u"CuttingPlane.CuttingLineShow", true);
+    Photograph();
+    EXPECT_EQ(Along({-0.5f, -0.2f, 0.2f, 0.29f, 0.31f}), "pccll");
+
+    GetManager().SetActorVisibilityMode(slanted.get(), LIT_MODE_HIDDEN);
+    for (int turn = 0; turn < 12; ++turn) {
+        CLitFrame frame(PLACE, X, Y);
+        frame.RotateAround(PLACE, {1, 2, 3}, float(turn));
+        block->SetWorldFrame(frame);
+        const sglVec3f top = frame.GetZAxis();
+        const auto plane = AddPlainPlane(PLACE + top, -top);
+        camera.SetFrame({PLACE + top * 10, frame.GetXAxis(), frame.GetYAxis()});
+        Photograph();
+        EXPECT_EQ(Along({-0.5f, 0, 0.5f}), "ppp") << turn;
+        GetManager().SetActorVisibilityMode(plane.get(), LIT_MODE_HIDDEN);
+    }
+}
+
+TEST_P(SectionPictureTest, LinesPartWhatTouchesOnEitherSide) {
+    AddBlock(-0.6f);
+    AddBlock(0.6f);
+    for (const bool isBehind : {false, true}) {
+        const auto plane = AddPlainPlane({}, isBehind ? -AWAY : AWAY);
+        ChangeValue<CLitProp<bool>>(*plane, u"CuttingPlane.CuttingLineShow", true);
+        ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceBackAlpha", isBehind ? 0 : 255);
+        ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceFrontAlpha", isBehind ? 255 : 0);
+        Photograph();
+        EXPECT_EQ(Along({-0.5f, 0, 0.5f}), "clc") << isBehind;
+        GetManager().SetActorVisibilityMode(plane.get(), LIT_MODE_HIDDEN);
+    }
+}
+
 TEST_P(SectionPictureTest, OnlyShownSolidsOfTheListAreCapped) {
     const auto solid = AddBlock(-1.4f, 0.4f), shell = AddBlock(0.4f, 0.3f);
     const auto other = AddBlock(1.4f, 0.4f);
