@@ -2,6 +2,9 @@
 
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitBranches.h"
+#include "engine/selection/LitPropertyMap.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropString.h"
 
 #include <algorithm>
 #include <vector>
@@ -107,4 +110,27 @@ CLitSelection::ObjectSet LitNumberedParts::FindOwners(const CLitSelection::Objec
             owners.insert(object);
     }
     return owners;
+}
+
+void LitNumberedParts::RenameAlike(CLitPropertyMap& changes) {
+    const auto findName = [&changes](CLitModifiable* object) {
+        const CLitPropertySet* const values = changes.FindObjectSet(object);
+        return values ? values->Find<CLitPropString>(u"Actor.Name") : nullptr;
+    };
+    std::vector<CLitModifiable*> objects;
+    changes.CollectObjects(objects);
+    for (CLitModifiable* const object : objects) {
+        auto* const group = dynamic_cast<CLitKAssyGroup*>(object);
+        const auto* const name = findName(object);
+        if (!name || !group || group->IsSpecialActor()) continue;
+        CLitKAssyGroup* const part = IsPart(*group) ? group : FindPart(*group);
+        if (!part || part->GetDisplayName() != group->GetDisplayName()) continue;
+        std::vector<CLitActor*> solids;
+        part->CollectActors(solids);
+        std::erase_if(solids, [](const CLitActor* solid) { return solid->IsSpecialActor(); });
+        if (solids.size() != 1) continue;
+        CLitKAssyGroup* const other = group == part ? solids.front() : part;
+        if (!findName(other) && other->GetDisplayName() == group->GetDisplayName())
+            changes.SetProperty(other, LitClone(*name));
+    }
 }

@@ -5,6 +5,7 @@
 #include <map>
 
 class CLitKAssyGroup;
+class CLitPropertyMap;
 
 /// A CAD part may consist of several solids. Who gives the part a number gives it to all of them,
 /// but means one thing.
@@ -17,6 +18,8 @@ public:
     /// Those that have, or are to have, the number of what is selected: a thing has one, given to
     /// it as a whole or to its solids, whichever of them was clicked.
     static CLitSelection::ObjectSet FindOwners(const CLitSelection::ObjectSet& selected);
+    /// A part and its only solid that have the same name keep that in common when one is renamed.
+    static void RenameAlike(CLitPropertyMap& changes);
 
 private:
     /// What Find has said of the solids of a part.

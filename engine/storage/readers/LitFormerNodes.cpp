@@ -327,11 +327,24 @@ std::vector<Former> ListFormer(const XmlElement& group, const QString& path) {
     return nodes;
 }
 
-constexpr std::int32_t ASSEMBLY = 2;
+constexpr std::int32_t PART = 1, ASSEMBLY = 2;
 bool IsAssembly(const XmlElement& node) { return node.attribute("NodeType").toInt() == ASSEMBLY; }
 bool IsAssembly(CLitAssyNode& node) {
     const CLitKAssyGroup* const group = node.AsKGroup();
     return group && group->GetNodeType() == ASSEMBLY;
+}
+
+/// Null unless the part has no other.
+CLitAssyNode* FindOnlyBody(CLitAssyGroup& part) {
+    const CLitKAssyGroup* const group = part.AsKGroup();
+    if (!group || group->GetNodeType() != PART) return nullptr;
+    CLitAssyNode* only = nullptr;
+    for (CLitAssyNode& child : part.GetChildren()) {
+        if (!IsGeometry(child)) continue;
+        if (only) return nullptr;
+        only = &child;
+    }
+    return only && only->IsActor() ? only : nullptr;
 }
 
 /// Finds the nodes that were there before, beginning with those about which there is no doubt.
@@ -429,6 +442,13 @@ void Comparison::Take(CLitAssyNode& node, const CLitFrame& place, const Former& 
 void Comparison::Read(const GroupPair& pair) {
     GroupNodes& all = m_groups.emplace_back();
     all.m_pair = pair;
+    const std::vector<Former> formerNodes = ListFormer(pair.m_former, pair.m_formerPath);
+    // It is the same whatever the CAD program or the user calls it.
+    CLitAssyNode* const body = FindOnlyBody(*pair.m_pGroup);
+    if (body && !IsKnown(*body) && formerNodes.size() == 1 && !IsTaken(formerNodes.front()) &&
+        formerNodes.front().m_node.rawName() != "CLitAssyGroup")
+        Take(*body, Combine(pair.m_place, GetPlace(*body)), formerNodes.front(),
+             Combine(pair.m_formerPlace, formerNodes.front().m_place));
     for (CLitAssyNode& child : pair.m_pGroup->GetChildren()) {
         if (!IsGeometry(child)) continue;
         const InstanceName name = GetName(child);
@@ -439,7 +459,7 @@ void Comparison::Read(const GroupPair& pair) {
         all.m_present.emplace(place.GetOrigin().x, place);
         if (!IsKnown(child)) nodes.m_present.push_back({&child, number, place, GetSize(child)});
     }
-    for (const Former& former : ListFormer(pair.m_former, pair.m_formerPath)) {
+    for (const Former& former : formerNodes) {
         const InstanceName name = ReadName(former.m_node, pair.m_former);
         EqualNodes& nodes = all.m_parts[name.m_part];
         const int number = name.m_nNumber ? name.m_nNumber : int(nodes.m_formerNumbers.size()) + 1;

@@ -111,6 +111,7 @@ void CLitPropList::ApplyChanges(const CLitPropertySet& changes, bool intermediat
 
     m_pVornic->GetBOMManager()->TakeTextsAlong(command->GetMap());
     RenameAfterText(command->GetMap());
+    LitNumberedParts::RenameAlike(command->GetMap());
     if (!command->GetMap().IsEmpty()) {
         CLitCommandManager& history = *m_pVornic->GetCommandManager();
         history.PushCommand(command);

@@ -1,3 +1,4 @@
+#include "engine/bom/LitNumberedParts.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdChangeSelectionGroups.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
@@ -127,6 +128,7 @@ void CLitSelectionGroupsTreeCtrl::RenameItem(const LitTreeRow& row, const QStrin
         name->SetValue(text);
         const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
         command->GetMap().SetProperty(row.GetGroup(), name);
+        LitNumberedParts::RenameAlike(command->GetMap());
         history.PushCommand(command);
         m_pVornic->RedrawAll();
     } else if (set) {

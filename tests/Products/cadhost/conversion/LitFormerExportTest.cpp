@@ -160,6 +160,47 @@ TEST_F(LitFormerExportTest, APartWithAnotherNameIsTheSameWhereItStood) {
     }
 }
 
+TEST_F(LitFormerExportTest, ARenamedPartKeepsItsIdentifierWhenItsTwinGoes) {
+    for (const bool isSolidToo : {false, true}) {
+        const auto exportBrackets = [this](int count) {
+            ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
+            ModelDocument& part = model.addDocument(DocumentType::Part, "/cad/Bracket.blkprt");
+            addBlock(part, 0.01, 0.01, 0.01).m_name = QStringLiteral("Bracket");
+            for (int i = 1; i <= count; ++i)
+                model.top().add(part, QStringLiteral("Bracket-%1").arg(i), translation(i, 0, 0));
+            return Export(model);
+        };
+        m_task.m_options.m_bNodeInstanceName = false;
+        const Identifiers known = exportBrackets(2);
+        platform::XmlDocument document;
+        ASSERT_TRUE(document.load(m_path));
+        int renamed = 0;
+        const std::function<void(const platform::XmlElement&)> rename =
+            [&](const platform::XmlElement& group) {
+                bool first = true;
+                for (const platform::XmlElement& child : group) {
+                    if (!child.hasAttribute("Ident")) continue;
+                    const auto name = child.child("Neutral").child("Actor.Name");
+                    const bool isPart = name.attribute("Value").startsWith("Bracket");
+                    if (isPart && !first) continue;
+                    if (isPart) first = false;
+                    if (isPart && (isSolidToo || child.rawName() == "CLitAssyGroup")) {
+                        name.setAttribute("Value", "Left bracket");
+                        ++renamed;
+                    }
+                    rename(child);
+                }
+            };
+        for (const platform::XmlElement& section : document.documentElement())
+            rename(section.child("CLitAssyRoot"));
+        EXPECT_EQ(renamed, isSolidToo ? 2 : 1);
+        ASSERT_TRUE(document.save(m_path));
+        for (const auto& [place, identifier] : exportBrackets(1))
+            EXPECT_EQ(identifier, known.at(place)) << isSolidToo;
+        ASSERT_TRUE(QFile::remove(m_path));
+    }
+}
+
 TEST_F(LitFormerExportTest, OtherDocumentsFindPartsThatWereMovedToAnotherGroup) {
     const std::vector<Part> first{{"", "Plate-1", 0},       {"", "Screw-1", 1},
                                   {"", "Screw-2", 2},       {"Unit-1", "Gear-1", 3},

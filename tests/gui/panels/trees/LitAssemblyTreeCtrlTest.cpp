@@ -433,6 +433,13 @@ TEST_F(LitAssemblyTreeCtrlTest, renaming_changes_every_row_of_the_object_and_is_
     History().Undo();
     EXPECT_EQ(Below("Some"), "Lid*");
 
+    constexpr std::int32_t CAD_PART = 1;
+    Node("Gear").StoreNodeType(CAD_PART);
+    Node("Tooth").SetDisplayName("Gear");
+    ASSERT_TRUE(Rename("Gear", "Cog"));
+    EXPECT_EQ(Node("Tooth").GetDisplayName(), "Cog");
+    History().Undo();
+
     ASSERT_TRUE(Rename("Some", "Other"));
     EXPECT_EQ(Below("Selection sets"), "Other*(Lid*)");
     EXPECT_FALSE(Rename("Root", "x"));

@@ -184,6 +184,25 @@ TEST_F(LitBOMTreeCtrlTest, a_thing_has_one_number_whichever_of_its_solids_or_gro
     grid.SetVornic(nullptr);
 }
 
+TEST_F(LitBOMTreeCtrlTest, a_part_of_one_solid_has_one_name) {
+    constexpr std::int32_t CAD_PART = 1;
+    Node("Gear").StoreNodeType(CAD_PART);
+    Node("Gear").SetDisplayName("Tooth");
+    CLitPropList grid;
+    grid.SetVornic(m_core.get());
+    ASSERT_TRUE(showActive(grid));
+    for (const char* const selected : {"Gear", "Tooth"}) {
+        LitValue<CLitSelection> selection;
+        selection->Add(&Node(selected));
+        Selecting().Select(*selection, true);
+        GridUser(grid).Type("Actor.Name", "Cog");
+        for (const char* const name : {"Gear", "Tooth"})
+            EXPECT_EQ(Node(name).GetDisplayName(), "Cog") << selected;
+        History().Undo();
+    }
+    grid.SetVornic(nullptr);
+}
+
 TEST_F(LitBOMTreeCtrlTest, lines_keep_their_marks_when_a_caption_sorts_them) {
     Give("Part10", "2");
     Click(Find("Part10"), {}, Part::CHECK_BOX);
