@@ -1,8 +1,7 @@
 #include "gui/player/LitKeyTarget.h"
 
 #include "engine/viewport/LitViewport.h"
-#include "gui/controls/lists/LitThumbnailListCtrl.h"
-#include "gui/controls/lists/TreeCtrlEx.h"
+#include "gui/panels/properties/LitPropRowView.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
 #include "platform/Input.h"
@@ -22,12 +21,6 @@ QWidget* FindTypedField(const CLitPWFrameWnd& frame) {
 QLineEdit* FindLine(QWidget& field) {
     auto* const line = qobject_cast<QLineEdit*>(&field);
     return line ? line : field.findChild<QLineEdit*>();
-}
-
-/// Letters find items by their names there, and write nothing.
-static bool FindsByLetters(const QWidget* focus) {
-    return dynamic_cast<const CTreeCtrlEx*>(focus) ||
-           dynamic_cast<const CLitThumbnailListCtrl*>(focus);
 }
 
 /// Keys that do something to what lies under the pointer.
@@ -82,10 +75,9 @@ LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
     if (isInPane && (isDragging || FindTypedField(frame) || platform::isKeyWanted(key)))
         return LIT_FOCUS;
 
-    // Where nobody can type, nothing can be pasted either.
-    const QKeyEvent letter(QEvent::KeyPress, Qt::Key_V, Qt::NoModifier, QStringLiteral("v"));
-    if (view && key.matches(QKeySequence::Paste) &&
-        (FindsByLetters(focus) || !platform::isKeyWanted(letter)))
+    // Where nobody is about to type, nothing can be pasted either.
+    const auto* const rows = dynamic_cast<const CLitPropRowView*>(focus);
+    if (view && key.matches(QKeySequence::Paste) && !(rows && rows->AwaitsTyping()))
         return LIT_VIEW;
     // A list would copy the name of its row, and not what is selected.
     if (view && key.matches(QKeySequence::Copy)) return LIT_VIEW;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "gui/controls/frame/LitWidgetDrag.h"
+#include "gui/controls/lists/LitListKeys.h"
 #include "gui/panels/properties/LitPropRow.h"
 
 #include <QTreeView>
@@ -50,6 +51,8 @@ public:
     /// @}
     /// The keyboard focus is in a row's control.
     bool IsEditing() const;
+    /// The user has come to a row to type there, and hasn't begun.
+    bool AwaitsTyping() const;
 
 protected:
     virtual void OnViewModeChanged() {}
@@ -103,6 +106,8 @@ private:
     /// The user has come to the current row to type there, and hasn't finished that with Return or
     /// by a choice with the mouse.
     bool m_bAwaitsTyping = false;
+    /// Also used by who has typed a value.
+    LitListKeys m_keys;
     /// Selection and expansion change without the user.
     bool m_bRestoring = false;
 };

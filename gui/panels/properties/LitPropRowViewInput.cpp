@@ -62,19 +62,34 @@ CLitPropRow* CLitPropRowView::FindRowOfControl(const QWidget* window) const {
 
 bool CLitPropRowView::IsEditing() const { return FindRowOfControl(QApplication::focusWidget()); }
 
+bool CLitPropRowView::AwaitsTyping() const {
+    const CLitPropRow* const row = GetCurrentRow();
+    return m_bAwaitsTyping && !(row && row->IsGroup());
+}
+
 bool CLitPropRowView::eventFilter(QObject* object, QEvent* event) {
     const QEvent::Type type = event->type();
     const bool concerns = type == QEvent::FocusIn || type == QEvent::Wheel ||
-                          type == QEvent::ToolTip || type == QEvent::KeyPress;
+                          type == QEvent::ToolTip || type == QEvent::KeyPress ||
+                          type == QEvent::MouseButtonPress;
     auto* const part = qobject_cast<QWidget*>(object);
     const LitRef<CLitPropRow> row = concerns ? FindRowOfControl(part) : nullptr;
     if (!row) return QTreeView::eventFilter(object, event);
 
     switch (type) {
-    case QEvent::FocusIn:
+    case QEvent::FocusIn: {
         if (m_bRestoring) return false;
         SetCurrentRow(row.get());
+        // After a choice from its list the control only has the keyboard back.
+        const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
+        if (reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason) return false;
         m_bAwaitsTyping = platform::isReachedByKeys(*event);
+        m_bAwaitsTyping ? m_keys.Begin() : m_keys.End();
+        return false;
+    }
+    case QEvent::MouseButtonPress:
+        m_bAwaitsTyping = false;
+        m_keys.End();
         return false;
     case QEvent::Wheel:
         // Scrolling over a list or a slider must not change its value.
@@ -125,7 +140,11 @@ bool CLitPropRowView::WantsKey(const QKeyEvent& key) const {
     const CLitPropRow* const row = GetCurrentRow();
     const bool isCommand =
         key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
-    if ((row && row->IsGroup()) || isCommand) return false;
+    // Who has typed here doesn't mean the selected part.
+    if (key.key() == Qt::Key_Delete && !isCommand && m_keys.AreUsed()) return true;
+    if (row && row->IsGroup()) return false;
+    if (key.matches(QKeySequence::SelectAll)) return m_keys.ComeFirst();
+    if (isCommand) return false;
     switch (key.key()) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
@@ -136,7 +155,8 @@ bool CLitPropRowView::WantsKey(const QKeyEvent& key) const {
     case Qt::Key_Delete:
         return m_bAwaitsTyping;
     default:
-        return m_bAwaitsTyping && !key.text().isEmpty() && key.text().front().isPrint();
+        return (m_bAwaitsTyping || m_keys.ComeFirst()) && !key.text().isEmpty() &&
+               key.text().front().isPrint();
     }
 }
 
@@ -146,12 +166,15 @@ bool CLitPropRowView::event(QEvent* event) {
         return true;
     }
     if (event->type() == QEvent::FocusIn && !m_bRestoring) {
-        m_bAwaitsTyping |= platform::isReachedByKeys(*event);
+        const bool isReached = platform::isReachedByKeys(*event);
+        m_bAwaitsTyping |= isReached;
         // From a control, whose value has been confirmed or given up; or by the mouse, perhaps on
         // the scroll bar.
         const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
         if (reason == Qt::OtherFocusReason || reason == Qt::MouseFocusReason)
             m_bAwaitsTyping = false;
+        if (isReached || reason == Qt::OtherFocusReason) m_keys.Begin();
+        if (reason == Qt::MouseFocusReason) m_keys.End();
     }
     const bool handled = QTreeView::event(event);
     if (event->type() == QEvent::Show) RepositionRows();
@@ -182,8 +205,8 @@ bool CLitPropRowView::HandleRowKey(const QKeyEvent& key) {
     if (!row || row->IsGroup() || !hasFocus()) return false;
     if (IsDropDownKey(key))
         row->OnButtonClick();
-    else if (key.key() == Qt::Key_F2)
-        row->BeginEdit();
+    else if (key.key() == Qt::Key_F2 || key.matches(QKeySequence::SelectAll))
+        row->BeginEdit(); // with all of its text selected
     else if (!key.text().isEmpty() && key.text().front().isPrint())
         row->OnEditorKey(key);
     else
@@ -215,6 +238,7 @@ void CLitPropRowView::mousePressEvent(QMouseEvent* event) {
     m_bTrackingColumn = event->button() == Qt::LeftButton && IsOnColumnBorder(event->pos());
     m_fFormerNameShare = m_fNameShare;
     m_bAwaitsTyping = false;
+    m_keys.End();
     if (m_bTrackingColumn) return;
     const QModelIndex index = indexAt(event->pos());
     const CLitPropRow* const row = LitPropRowModel::GetRow(index);

@@ -683,8 +683,25 @@ TEST_F(KeyOwnersTest, keys_go_where_the_user_works) {
              ClickName("Actor.Name");
              Do({"type a", "key Return"});
          },
-         {"lens", "hides", "hides"},
+         {"lens", "", "hides"},
          {"types", "", ""}},
+        {"property chosen from a list by keys",
+         [&] {
+             ClickName("Actor.LinkedToolTipProperty");
+             Do({"key alt+Down", "key Down", "key Return"});
+         },
+         {"", "", "hides"},
+         {"", "", ""}},
+        {"property reached by keys and chosen from a list with the mouse",
+         [&] {
+             ClickName("Actor.LinkedToolTipProperty");
+             Do({"key alt+Down", "key Escape"});
+             auto& grid = FindPane<CLitPropListCtrl>();
+             const QWidget& list = GridUser(grid).Reach("Actor.LinkedToolTipProperty");
+             Do({OpenPlayer::At(list, list.rect().center()), "click 1", "key Return"});
+         },
+         {"lens", "hides", "hides"},
+         {"", "", ""}},
         {"next property",
          [&] {
              ClickName("Actor.Name");
@@ -702,6 +719,21 @@ TEST_F(KeyOwnersTest, keys_go_where_the_user_works) {
                 EXPECT_EQ(Press(keys[i]), (isOver ? over : beside)[i])
                     << name << ", " << keys[i].toStdString() << ", over the model: " << isOver;
             }
+}
+
+TEST_F(KeyOwnersTest, a_value_is_typed_anew_while_the_pointer_rests_over_the_model) {
+    for (const QStringList& again : {QStringList{}, {"key ctrl+a"}}) {
+        Rest();
+        SelectLabel();
+        ClickName("Actor.Name");
+        Do({At(0.5, 0.5), "type ab", "key Return"});
+        Do(again);
+        const std::size_t selected = See().m_selected;
+        Do({"type cd", "key Return"});
+        EXPECT_TRUE(GetCore().GetObjGlobalServer()->FindByDisplayName("cd")) << again.size();
+        EXPECT_EQ(See().m_selected, selected);
+        EXPECT_EQ(Press("Delete"), "");
+    }
 }
 
 TEST_F(KeyOwnersTest, letters_are_for_the_pane_that_floats_over_the_model) {
