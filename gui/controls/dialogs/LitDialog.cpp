@@ -104,5 +104,9 @@ void CLitDialog::hideEvent(QHideEvent* event) {
 void CLitDialog::keyPressEvent(QKeyEvent* event) {
     if (event->key() == Qt::Key_F1 && !event->modifiers() && OnCommandHelp()) return;
     // As a page it leaves Return and Escape to the window around it.
-    isWindow() ? QDialog::keyPressEvent(event) : event->ignore();
+    if (!isWindow()) return event->ignore();
+    // Return is for the button that has the keyboard, also for one that never is the default.
+    const bool confirms = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    auto* const button = confirms ? qobject_cast<QPushButton*>(focusWidget()) : nullptr;
+    button ? button->click() : QDialog::keyPressEvent(event);
 }

@@ -13,6 +13,7 @@
 #include <QComboBox>
 #include <QFileDialog>
 #include <QMessageBox>
+#include <QPushButton>
 #include <QScreen>
 #include <QTimer>
 #include <QVBoxLayout>
@@ -81,6 +82,20 @@ TEST(LitDialogTest, closing_can_be_held_back_and_the_size_is_remembered) {
     ButtonDialog fitting;
     fitting.Create();
     EXPECT_EQ(fitting.size().boundedTo(screen), fitting.size());
+}
+
+TEST(LitDialogTest, return_presses_the_button_that_has_the_keyboard) {
+    const UserFolder user;
+    ButtonDialog dialog;
+    ASSERT_TRUE(showActive(dialog));
+    QPushButton own(&dialog);
+    own.setAutoDefault(false);
+    bool isPressed = false;
+    QObject::connect(&own, &QPushButton::clicked, [&] { isPressed = true; });
+    own.show();
+    own.setFocus();
+    pressKeys("Return");
+    EXPECT_TRUE(isPressed && dialog.isVisible());
 }
 
 TEST(LitEnableDependencySupportTest, nested_boxes_decide_for_their_own_controls) {
