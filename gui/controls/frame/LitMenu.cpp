@@ -46,10 +46,34 @@ void CLitMenu::ShowAt(const QPoint& globalPosition) {
     exec(globalPosition);
 }
 
-// The toolkit would leave the keyboard with the menu bar, or take it there from where people type.
+/// The next item that begins with the text; null for none. Where all of them are disabled, one of
+/// these: Return would do something else if another item stayed active.
+static QAction* FindNextItem(const QMenu& menu, const QString& text) {
+    const QList<QAction*> items = menu.actions();
+    const qsizetype current = items.indexOf(menu.activeAction());
+    QAction* disabled = nullptr;
+    for (qsizetype step = 1; step <= items.size() && !text.isEmpty(); ++step) {
+        QAction* const item = items[(current + step) % items.size()];
+        if (!item->isVisible() || !item->text().remove(u'&').startsWith(text, Qt::CaseInsensitive))
+            continue;
+        if (item->isEnabled()) return item;
+        disabled = item;
+    }
+    return disabled;
+}
+
 void CLitMenu::keyPressEvent(QKeyEvent* event) {
     auto* const bar = qobject_cast<QMenuBar*>(parentWidget());
-    if (event->key() != Qt::Key_Escape || !bar) return QMenu::keyPressEvent(event);
+    if (event->key() != Qt::Key_Escape || !bar) {
+        QMenu::keyPressEvent(event);
+        // A letter that no item has underlined.
+        QAction* const item = event->isAccepted() ? nullptr : FindNextItem(*this, event->text());
+        if (!item) return;
+        setActiveAction(item);
+        return event->accept();
+    }
+    // The toolkit would leave the keyboard with the menu bar, or take it there from where people
+    // type.
     close();
     if (bar->hasFocus()) QCoreApplication::sendEvent(bar, event);
 }

@@ -98,11 +98,8 @@ TEST_F(LitFrameWndTest, what_is_chosen_in_a_buttons_menu_takes_its_place) {
     bar.AddDropDownButton(SMOOTH, RENDER_MENU);
     ASSERT_TRUE(showActive(m_frame));
     CLitToolButton& button = *bar.GetButton(SMOOTH);
-    UseInPopup({At(m_frame, button, {button.width() - 4, 10}), "click 1"}, [](QWidget& popup) {
-        auto& menu = dynamic_cast<QMenu&>(popup);
-        for (QAction* const action : menu.actions())
-            if (GetCommandOfAction(action) == WIREFRAME) menu.setActiveAction(action);
-        sendInput(menu, {"key Return"});
+    UseInPopup({At(m_frame, button, {button.width() - 4, 10}), "click 1"}, [](QWidget& menu) {
+        sendInput(menu, {"key w", "key Return"});
     });
     EXPECT_TRUE(waitFor([&] { return m_frame.m_done == std::vector{WIREFRAME}; }));
     EXPECT_EQ(button.GetCommand(), WIREFRAME);
