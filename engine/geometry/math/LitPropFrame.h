@@ -29,4 +29,11 @@ public:
     CLitInterpolator* CreateInterpolator(int type) const override {
         return LitInterpolators<CLitPropLocation>::Create(type);
     }
+    void WriteXml(const platform::XmlElement& parent) const override;
+    bool ReadXml(const platform::XmlElement& parent,
+                 const CLitPropertyContext& context = {}) override;
+
+    /// Of a key that nobody has set for its own sake: it only leads to the next one by more than
+    /// half a circle.
+    bool m_bOnWay = false;
 };

@@ -98,20 +98,23 @@ sglVec3f GetTurnAxis(const CLitFrame& from, const CLitFrame& to) {
     return axis;
 }
 
-/// How the animation brings the joint to this frame from the key before. Turns about the axis count
-/// as positive.
-LitJointWay GetAnimatedWay(CLitKAssyGroup& group, const CLitPropertyMap& present,
-                           const sglVec3f& axis, std::int32_t time) {
+/// Null when it isn't animated.
+CLitTrack* FindKeyedTrack(const CLitModifiable& object, std::int32_t id) {
+    CLitTrack* const track = object.GetTrack(id);
+    return track && !track->IsEmpty() ? track : nullptr;
+}
+
+/// That of the key before; 0 for none.
+std::int32_t FindFrameBefore(const CLitTrack& track, std::int32_t time) {
+    const std::int32_t key = track.GetKeyMap()->FindKeyAtOrBefore(time - 1)->GetTime();
+    return key < time ? key : 0;
+}
+
+/// How the animation brings the joint from one key to its `present` place at the next. Turns about
+/// the axis count as positive.
+LitJointWay GetWayBetweenKeys(CLitKAssyGroup& group, const CLitPropertyMap& present,
+                              const sglVec3f& axis, std::int32_t start, std::int32_t time) {
     LitJointWay way;
-    const auto findTrack = [](const CLitModifiable& object, std::int32_t id) {
-        CLitTrack* const track = object.GetTrack(id);
-        return track && !track->IsEmpty() ? track : nullptr;
-    };
-    const CLitTrack* const track =
-        findTrack(group, CLitPropIDServer::Instance().GetID(u"Actor.Location"));
-    if (!track) return way;
-    const std::int32_t key = track->GetKeyMap()->FindKeyAtOrBefore(time - 1)->GetTime();
-    const std::int32_t start = key < time ? key : 0;
     constexpr int STEPS = 4; // between two keys things turn by half a circle at most
     for (int step = 0; step <= STEPS; ++step) {
         const auto places = LitMake<CLitPropertyMap>(present);
@@ -119,7 +122,7 @@ LitJointWay GetAnimatedWay(CLitKAssyGroup& group, const CLitPropertyMap& present
             std::vector<CLitProperty*> values;
             set->GetProperties(values);
             for (const CLitProperty* const value : values)
-                if (CLitTrack* const moved = findTrack(*object, value->GetNameID());
+                if (CLitTrack* const moved = FindKeyedTrack(*object, value->GetNameID());
                     moved && step < STEPS)
                     places->SetProperty(object.get(),
                                         LitClone(*moved->GetValueAt(
@@ -136,10 +139,58 @@ LitJointWay GetAnimatedWay(CLitKAssyGroup& group, const CLitPropertyMap& present
     return way;
 }
 
+bool IsKeyOnWay(const CLitTrack& track, std::int32_t time) {
+    const auto* const place =
+        dynamic_cast<const CLitPropLocation*>(track.GetKeyMap()->GetValueAt(time));
+    return place && place->m_bOnWay;
+}
+
+/// Adds the keys on the way that the animation has at that frame, with those of the annotations
+/// that were taken along.
+void ListKeysOnWay(const CLitPropertyMap& places, std::int32_t time, CLitCmdMoveKeys& keys) {
+    const auto keyed = LitMake<CLitPropertyMap>();
+    for (const auto& [object, set] : places.GetObjectSets()) {
+        std::vector<CLitProperty*> values;
+        set->GetProperties(values);
+        for (CLitProperty* const value : values) {
+            const CLitTrack* const track = FindKeyedTrack(*object, value->GetNameID());
+            if (track && track->GetKeyMap()->HasKey(time) &&
+                (!dynamic_cast<CLitPropLocation*>(value) || IsKeyOnWay(*track, time)))
+                keyed->SetProperty(object.get(), value);
+        }
+    }
+    keys.SetKeys(time, *keyed);
+}
+
+/// How the animation brings the joint to this frame, from the last key that isn't on its way.
+LitJointWay GetAnimatedWay(CLitKeyframer& keyframer, CLitKAssyGroup& group,
+                           const CLitPropertyMap& present, const sglVec3f& axis,
+                           std::int32_t time) {
+    const CLitTrack* const track =
+        FindKeyedTrack(group, CLitPropIDServer::Instance().GetID(u"Actor.Location"));
+    if (!track) return {};
+    std::int32_t start = FindFrameBefore(*track, time);
+    LitJointWay way = GetWayBetweenKeys(group, present, axis, start, time);
+    way.m_keys = LitMake<CLitKCmdMoveKeys>(&keyframer);
+    while (start > 0 && IsKeyOnWay(*track, start)) {
+        const LitRef<CLitPropertyMap> places = way.m_places.front().second;
+        ListKeysOnWay(*places, start, *way.m_keys);
+        const std::int32_t earlier = FindFrameBefore(*track, start);
+        const LitJointWay before = GetWayBetweenKeys(group, *places, axis, earlier, start);
+        for (auto& [turn, map] : way.m_places)
+            turn += before.m_fTurn;
+        way.m_places.insert(way.m_places.begin(), before.m_places.begin(), before.m_places.end());
+        way.m_fTurn += before.m_fTurn;
+        start = earlier;
+    }
+    return way;
+}
+
 /// From the places before the drag to the last ones, going on with the way of the drag before. The
 /// places on it are at most a third of a turn apart.
 LitJointWay GetWay(const std::vector<LitRef<CLitIKSystem>>& systems, const CLitPropertyMap& last,
-                   const CLitCommandManager& commands, std::int32_t time) {
+                   const CLitCommandManager& commands, CLitKeyframer& keyframer) {
+    const auto time = std::int32_t(keyframer.GetTime());
     double turn = 0;
     CLitKAssyGroup* turned = nullptr;
     ForEachGroup(systems, [&](CLitKAssyGroup& group, const CLitKineLink& link) {
@@ -164,7 +215,7 @@ LitJointWay GetWay(const std::vector<LitRef<CLitIKSystem>>& systems, const CLitP
     if (!way.m_group) {
         const CLitPropertyMap& next = steps.size() > 1 ? *steps[1].second : last;
         const sglVec3f axis = GetTurnAxis(GetPlace(*before, *turned), GetPlace(next, *turned));
-        way = GetAnimatedWay(*turned, *before, turn > 0 ? axis : -axis, time);
+        way = GetAnimatedWay(keyframer, *turned, *before, turn > 0 ? axis : -axis, time);
     }
     way.m_group = turned;
     way.m_nTime = time;
@@ -222,8 +273,11 @@ LitRef<CLitCmdMoveKeys> MakeKeysOnWay(CLitKeyframer& keyframer, const CLitProper
         for (const auto& [turn, place] : places) {
             const double part = (turn - first) / (way.m_fTurn - first);
             const std::int32_t time = start + std::int32_t(std::lround((now - start) * part));
+            const LitRef<CLitProperty> key = LitClone(*place);
+            if (auto* const location = dynamic_cast<CLitPropLocation*>(key.get()))
+                location->m_bOnWay = true;
             const auto only = LitMake<CLitPropertyMap>();
-            only->SetProperty(&object, place);
+            only->SetProperty(&object, key);
             if (time > start && time < now) keys->SetKeys(time, *only);
         }
     };
@@ -425,7 +479,7 @@ void CLitKinematicManager::CommitDragInto(CLitPropertyMap& changes) {
     };
     if (keyframer && std::ranges::any_of(changes.GetObjectSets(), isAnimated) &&
         keyframer->IsAutoKey())
-        way = GetWay(m_systems, changes, *commands, std::int32_t(keyframer->GetTime()));
+        way = GetWay(m_systems, changes, *commands, *keyframer);
     const auto command = LitMake<CLitKCmdKineUpdate>(m_pVornic);
     command->SetMap(changes);
     commands->PushCommand(command);

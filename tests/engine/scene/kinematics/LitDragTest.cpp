@@ -16,6 +16,7 @@
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
+#include "tests/engine/storage/DocumentFixture.h"
 
 #include <gtest/gtest.h>
 
@@ -59,10 +60,13 @@ protected:
         m_core->GetSceneManager()->GetAssyRoot()->PublishChanges();
         crank->CaptureNeutralSet();
         Set<CLitPropEnum>(crank->MakeLinkTypeModifier(), 1u);
-        LitValue<CLitSelection> selection;
-        selection->Add(crank.get());
-        m_core->GetSelectionManager()->SetSelection(*selection);
+        Select(*crank);
         return crank;
+    }
+    void Select(CLitKAssyGroup& group) {
+        LitValue<CLitSelection> selection;
+        selection->Add(&group);
+        m_core->GetSelectionManager()->SetSelection(*selection);
     }
     static sglVec3f GetCrankPlace(double degrees) {
         const double angle = degrees * std::numbers::pi / 180;
@@ -209,22 +213,31 @@ TEST_F(LitDragTest, the_animation_turns_a_crank_as_far_as_it_was_dragged) {
 }
 
 TEST_F(LitDragTest, a_crank_is_turned_on_after_its_document_was_opened_again) {
+    const QTemporaryDir folder;
     const struct {
         std::vector<int> drags;
         int half;
-    } cases[] = {{{150, 100}, 125}, {{-150, -100}, -125}, {{150, -100}, 25}, {{90, 270}, 180}};
+    } cases[] = {{{150, 100}, 125}, {{-150, -100}, -125}, {{150, -100}, 25},     {{90, 270}, 180},
+                 {{200, -130}, 35}, {{-300, 270}, -15},   {{250, -40, -140}, 35}};
     for (const auto& [drags, half] : cases) {
-        const LitRef<CLitKAssyGroup> crank = AddCrank();
-        CLitKKeyframer& keyframer = *m_core->GetKeyframer();
-        keyframer.SetTimePos(60, nullptr, true);
+        m_core = MakeDocument();
+        m_core->GetSceneManager()->CreateScene();
+        LitRef<CLitKAssyGroup> crank = AddCrank();
+        crank->CaptureNeutralSet(); // with its joint
+        m_core->GetKeyframer()->SetTimePos(60, nullptr, true);
         int end = 0;
         for (const int drag : drags) {
             DragCrank(*crank, end, drag);
             end += drag;
-            History().ClearHistory();
+            const QString path = folder.filePath("crank.vrk");
+            ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+            m_core = OpenDocument(path);
+            crank = m_core->GetSceneManager()->FindNodeByPath("Base.Crank")->AsKGroup();
+            Select(*crank);
+            m_core->GetKeyframer()->SetTimePos(60, nullptr, true);
         }
         for (const auto& [time, angle] : {std::pair{0, 0}, {30, half}, {60, end}}) {
-            keyframer.SetTimePos(float(time), nullptr, true);
+            m_core->GetKeyframer()->SetTimePos(float(time), nullptr, true);
             EXPECT_TRUE(IsAt(*crank, GetCrankPlace(angle))) << time << ' ' << end;
         }
     }
