@@ -7,6 +7,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitPropertyCatalogue.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitHandleT.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/group/LitPlaceFromRest.h"
@@ -15,6 +16,8 @@
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 
+#include <algorithm>
+#include <optional>
 #include <unordered_map>
 #include <utility>
 
@@ -25,6 +28,56 @@ namespace {
 /// Properties that the object has at rest in its document, and not here.
 constexpr char REMOVED[] = "Removed";
 constexpr char VISIBILITY[] = "NeutralVisibility";
+/// The object's number in the parts list is that of all parts like it, also of those to come.
+constexpr char NUMBERS_ALL[] = "NumbersAll";
+
+std::int32_t GetNumberId() {
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Actor.BomId");
+    return s_nId;
+}
+
+/// The instances of a part have one geometry, those of an assembly consist of the same parts.
+class EqualParts {
+public:
+    explicit EqualParts(const CLitAssyGroup& product) { AddParts(product, true); }
+
+    const std::vector<CLitKAssyGroup*>& FindLike(const CLitAssyNode& node) {
+        return m_parts[m_shapes[&node]];
+    }
+    bool HaveNumberOf(const CLitKAssyGroup& part) {
+        return !part.GetBomId().isEmpty() &&
+               std::ranges::all_of(FindLike(part), [&part](const CLitKAssyGroup* other) {
+                   return other->GetBomId() == part.GetBomId();
+               });
+    }
+
+private:
+    /// Returns what they are.
+    QString AddParts(const CLitAssyGroup& group, bool isCounted) {
+        QString shapes;
+        for (CLitAssyNode& child : group.GetChildren())
+            if (CLitKAssyGroup* const part = child.AsKGroup(); part && !part->IsSpecialActor())
+                shapes += QString::number(Add(*part, isCounted)) + u',';
+        return shapes;
+    }
+    std::size_t Add(CLitKAssyGroup& part, bool isCounted) {
+        const bool isNumbered = !part.GetBomId().isEmpty();
+        // What lies in a numbered assembly is on the line of that.
+        QString shape = AddParts(part, isCounted && !isNumbered);
+        if (const CLitActor* const actor = part.AsActor(); actor && actor->IsGeometryLoaded())
+            shape += actor->GetGeometryId();
+        // Nobody knows what it is like.
+        if (shape.isEmpty()) shape = part.GetIdent();
+        const std::size_t number = m_numbers.try_emplace(shape, m_numbers.size()).first->second;
+        m_shapes[&part] = number;
+        if (isCounted || isNumbered) m_parts[number].push_back(&part);
+        return number;
+    }
+
+    std::unordered_map<QString, std::size_t> m_numbers;
+    std::unordered_map<const CLitAssyNode*, std::size_t> m_shapes;
+    std::unordered_map<std::size_t, std::vector<CLitKAssyGroup*>> m_parts;
+};
 
 /// Of what is read into another document, all that says what the values mean there.
 CLitLoadContext CopyMeaning(const CLitLoadContext& context) {
@@ -211,6 +264,7 @@ void LitEditedProducts::WriteXml(const CLitAssyGroup& group, const XmlElement& e
     if (!product) return;
     static const std::int32_t s_nPlace = CLitPropIDServer::Instance().GetID(u"Actor.Location");
     const XmlElement list = element.appendElement(LIST);
+    std::optional<EqualParts> parts;
     for (const auto& [path, changed] : product->ListChanged(group)) {
         const auto [object, former] = changed;
         const XmlElement entry = list.appendElement("CLitModifiable");
@@ -226,6 +280,11 @@ void LitEditedProducts::WriteXml(const CLitAssyGroup& group, const XmlElement& e
         for (CLitProperty* const value : former->ListChanged(*object)) {
             object->ResolveLinkProperty(value);
             values->SetProperty(value);
+        }
+        if (const CLitKAssyGroup* const part = object->AsKGroup();
+            part && values->FindProperty(GetNumberId())) {
+            if (!parts) parts.emplace(group);
+            if (parts->HaveNumberOf(*part)) entry.setAttribute(NUMBERS_ALL, "1");
         }
         values->WriteXml(entry);
         if (const auto rest = former->m_values.find(s_nPlace); rest != former->m_values.end())
@@ -256,6 +315,7 @@ void LitEditedProducts::ApplyTo(CLitAssyGroup& loaded) {
          above = above->GetParent()) {
         Product* const product = Find(*above);
         if (!product) continue;
+        std::vector<CLitAssyNode*> numbered;
         for (XmlElement element = product->m_waiting.root().firstChild(), next; element;
              element = next) {
             next = element.nextSibling();
@@ -265,7 +325,27 @@ void LitEditedProducts::ApplyTo(CLitAssyGroup& loaded) {
                     above->GetIdent() + u'.' + element.attribute("Ident")));
             if (!object) continue;
             Change(*object, element, *above, product->m_context);
+            if (element.hasAttribute(NUMBERS_ALL)) numbered.push_back(object);
             element.remove();
+        }
+        if (!numbered.empty()) NumberNewParts(numbered, *above);
+    }
+}
+
+void LitEditedProducts::NumberNewParts(const std::vector<CLitAssyNode*>& numbered,
+                                       CLitAssyGroup& group) {
+    const CLitKAssyGroup* const owner = group.AsKGroup();
+    if (!owner || !owner->GetVornic()) return;
+    const LitUntrackedChange noKeys(owner->GetVornic()->GetKeyframer(), false);
+    EqualParts parts(group);
+    for (const CLitAssyNode* const object : numbered) {
+        const CLitProperty* const number = object->GetNeutralProperty(GetNumberId());
+        if (!number) continue;
+        for (CLitKAssyGroup* const part : parts.FindLike(*object)) {
+            if (!part->GetBomId().isEmpty()) continue;
+            KeepFormer(*part, {GetNumberId()}, &group);
+            part->SetNeutralValue(LitClone(*number).get());
+            part->ResetToNeutral(GetNumberId());
         }
     }
 }

@@ -60,6 +60,8 @@ private:
                     const CLitAssyGroup* last);
     void Change(CLitAssyNode& object, const platform::XmlElement& element, CLitAssyGroup& group,
                 CLitLoadContext& context);
+    /// Parts like these that have no number yet came with the next version of their document.
+    void NumberNewParts(const std::vector<CLitAssyNode*>& numbered, CLitAssyGroup& group);
 
     /// By plain pointers: nobody may count a group that is still being made.
     std::map<const CLitAssyGroup*, std::unique_ptr<Product>> m_products;

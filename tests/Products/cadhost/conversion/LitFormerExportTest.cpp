@@ -1,8 +1,12 @@
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
+#include "Fennix/property/LitPropString.h"
 #include "platform/Xml.h"
 #include "samples/sample/Surveyor.h"
 #include "tests/engine/storage/DocumentFixture.h"
@@ -329,6 +333,46 @@ TEST_F(LitFormerExportTest, DistancesToAPartThatHasGoneStayInHandbooks) {
             core->GetObjGlobalServer()->FindByDisplayName("Distance"));
         ASSERT_TRUE(distance);
         EXPECT_EQ(distance->GetValueText(), "1000.00 mm") << qPrintable(left.name);
+        ASSERT_TRUE(QFile::remove(m_path));
+    }
+}
+
+TEST_F(LitFormerExportTest, HandbooksNumberNewPartsLikeTheirEquals) {
+    // Screws at 1 and 2, in the assembly and in a unit, of which the next export has a third one.
+    const struct {
+        /// Of the unit and its first screw; the others have number 6, unless the unit has one.
+        const char *unit, *first;
+        std::string expected;
+    } cases[] = {{"", "6", "6 6 6 6 6 6"}, {"", "", "6 6   6 "}, {"5", "", "6 6 6   "}};
+    const QString handbook = m_folder.filePath("Handbook.vrkXml");
+    for (const auto& [unit, first, expected] : cases) {
+        Export({1, 2});
+        const auto step = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
+        const auto number = [&step](CLitModifiable& part, const char* value) {
+            const auto id = LitMake<CLitPropString>(u"Actor.BomId");
+            id->SetValue(value);
+            step->GetMap().SetProperty(&part, id);
+        };
+        for (CLitActorMesh* const mesh : GetMeshes(GetRoot())) {
+            const bool isInUnit = mesh->GetWorldFrame().GetOrigin().y > 0;
+            if (!isInUnit || !*unit) number(*mesh, "6");
+            if (isInUnit && *unit) number(*mesh->GetParent()->GetParent(), unit);
+        }
+        number(*GetMeshes(GetRoot()).front(), first);
+        m_core->GetCommandManager()->PushCommand(step);
+        ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, handbook, {}));
+        Export({1, 2, 3});
+        const LitRef<CLitVornic> core = OpenDocument(handbook);
+        std::map<std::pair<float, float>, std::string> numbers;
+        for (const CLitActorMesh* const mesh : GetMeshes(*core->GetSceneManager()->GetAssyRoot())) {
+            const sglVec3f at = mesh->GetWorldFrame().GetOrigin();
+            numbers[{at.y, at.x}] = mesh->GetBomId().toStdString();
+        }
+        std::string text;
+        for (const auto& [place, value] : numbers)
+            text += (text.empty() ? "" : " ") + value;
+        EXPECT_EQ(text, expected);
+        EXPECT_FALSE(core->GetCommandManager()->IsModified());
         ASSERT_TRUE(QFile::remove(m_path));
     }
 }
