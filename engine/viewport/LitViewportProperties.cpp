@@ -702,12 +702,12 @@ void CLitViewport::SetActiveCSByGuid(CLitPropString* guid) {
         guid->GetValue().isEmpty()
             ? nullptr
             : dynamic_cast<CLitICoordinateSystem*>(server.FindModifiable(guid->GetValue()));
-    const CLitFrame formerFrame = m_navigator ? GetVerticalFrame(*m_navigator) : CLitFrame();
+    const CLitFrame formerFrame = m_navigator ? GetVerticalFrameAtRest(*this) : CLitFrame();
     if (system)
         system->Activate();
     else
         scene->SetActiveCS(nullptr);
-    if (m_navigator) LitKeepCameraUpright(*this, formerFrame);
+    if (m_navigator) LitKeepCameraUprightAtRest(*this, formerFrame);
 }
 
 void CLitViewport::SetShowSharedEdges(CLitPropEnum* level) {

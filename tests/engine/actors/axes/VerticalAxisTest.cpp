@@ -154,6 +154,8 @@ TEST_F(VerticalAxisTest, TurnsWhatAPreparedDocumentOpensWith) {
             commands.GoToView(0);
             commands.DeleteActors({system.get()});
         },
+        [&] { GetHistory().Undo(); },
+        [&] { ChooseSystem(0); },
         [&] { GetHistory().Undo(); }};
     for (const auto& change : changes) {
         SCOPED_TRACE(&change - changes);
