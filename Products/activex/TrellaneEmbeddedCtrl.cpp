@@ -137,13 +137,29 @@ LitRef<CLitVornic> CtrellaneEmbeddedCtrl::TakeUnseenCore() {
 }
 
 void CtrellaneEmbeddedCtrl::ReturnToShownCore() {
-    if (!m_frame || !m_unseenCore) return;
+    if (!m_frame) return ReturnToFormerDocument();
+    if (!m_unseenCore) return;
     ReleaseCore();
     m_unseenCore = nullptr;
     ReturnToCore(*m_frame->GetVornic());
+    ReturnToFormerDocument();
     // The user may have started it meanwhile.
     const CLitKKeyframer* const keyframer = m_core->GetKeyframer();
     if (keyframer && keyframer->HasPlayback()) NotifyPlayBegin(keyframer->GetTime());
+}
+
+void CtrellaneEmbeddedCtrl::ReturnToFormerDocument() {
+    if (!m_former) return;
+    const Document missing = std::exchange(m_document, m_former->m_document);
+    m_home = m_former->m_home;
+    m_former.reset();
+    // What lay in the page stays there, also if the page was saved meanwhile. Otherwise the page
+    // goes on naming the missing one.
+    if (GetHome().m_packed)
+        SetModified(true);
+    else
+        m_home = missing;
+    if (GetWindow() && m_document.m_packed && m_document.m_file.isEmpty()) UnpackDocument();
 }
 
 void CtrellaneEmbeddedCtrl::ReleaseCore() {
@@ -172,7 +188,10 @@ void CtrellaneEmbeddedCtrl::ReturnToCore(CLitVornic& core) {
 void CtrellaneEmbeddedCtrl::TakeCore(CLitVornic& shown) {
     CLitVornic& core = m_unseenCore ? *m_unseenCore : shown;
     m_core = &core;
-    if (!m_unseenCore && m_frame->IsOpening()) m_document.m_bHasCore = true;
+    if (!m_unseenCore && m_frame->IsOpening()) {
+        m_document.m_bHasCore = true;
+        m_former.reset();
+    }
     SetVornic(&core);
     ObserveCore(true);
     core.SetStartViewName(GetStartupView());
@@ -344,6 +363,7 @@ void CtrellaneEmbeddedCtrl::WakeFrame(const QWidget& parent) {
 
 void CtrellaneEmbeddedCtrl::OnFrameDestroyed() {
     m_frame = nullptr;
+    m_former.reset();
     OnWindowLost();
 }
 

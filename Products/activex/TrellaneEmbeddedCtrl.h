@@ -177,6 +177,12 @@ private:
         bool m_bHasCore = true;
     };
 
+    struct Former {
+        Document m_document;
+        /// What the page keeps, where links have led away from it.
+        std::optional<Document> m_home;
+    };
+
     /// Lines of the dispatch table, by subject.
     /// @{
     static void AddFileMembers(Table& table);
@@ -194,6 +200,7 @@ private:
     void MakeUnseenCore();
     /// The document that the page names doesn't come.
     void ReturnToShownCore();
+    void ReturnToFormerDocument();
     CLitViewport* GetCurrentViewport() const;
     /// Also while scripts are already in the next document.
     CLitViewport* GetShownViewport() const;
@@ -336,6 +343,9 @@ private:
     Document m_document;
     /// While a link is followed: what was shown before, and stays if the link leads nowhere.
     std::optional<Document> m_linkOrigin;
+    /// While the next document that the page has named is on its way: what is shown or lies in the
+    /// page, and stays if that one doesn't come.
+    std::optional<Former> m_former;
     bool m_bLinkIsOfScript = false;
     /// While the page hears of a link that it needn't follow itself.
     bool m_bTellsLink = false;

@@ -63,6 +63,9 @@ void CtrellaneEmbeddedCtrl::LeaveDocumentFor(const QString& name) {
     Stop();
     // What was given last is for the next one.
     m_core->GetIOManager()->ReturnPassword();
+    // What lies in the page may not have been shown yet.
+    if (GetShown().m_packed || (m_frame && !m_unseenCore && !IsDocumentMissing()))
+        m_former = {GetShown(), m_home};
     MakeUnseenCore();
     TakeFileName(name);
 }
@@ -196,9 +199,8 @@ void CtrellaneEmbeddedCtrl::OnDocumentOpened(bool isRead) {
 
 void CtrellaneEmbeddedCtrl::OnDocumentSaved(const QString& path) {
     m_frame->GetVornic()->GetIOManager()->KeepPassword();
-    // The user may save before a link leads on.
-    Document& saved = GetShown();
-    // It makes room for the one that the page names already.
+    // The user may save before the next one is there, also where there was none before it.
+    Document& saved = m_former ? m_former->m_document : GetShown();
     if (!saved.m_bHasCore) return;
     if (path == saved.m_file) {
         // What the page holds is now out of date.
@@ -317,12 +319,12 @@ void CtrellaneEmbeddedCtrl::OnDownloadFailed(const QString& reason) {
         ReturnFromLink();
     } else if (!m_bMergeDownload) {
         m_document.m_file.clear();
+        m_document.m_bHasCore = true;
         // What scripts have built in its place is shown. Otherwise the document before it stays.
         if (!HasParts())
             ReturnToShownCore();
         else if (m_frame)
             m_pendingFile.emplace();
-        m_document.m_bHasCore = m_unseenCore || !HasParts();
         ArmDeferredOpen();
     }
     m_bMergeDownload = false;

@@ -819,8 +819,10 @@ TEST_F(ControlTest, AScriptSavesNoDocumentThatIsntThere) {
         // On its way, and at the end of it.
         for (int i = 0; i < 2; ++i) {
             const bool isOpen = m_control->GetDocumentPath() == name;
-            EXPECT_EQ(save(copy), isOpen);
-            EXPECT_EQ(QFile::exists(copy), isOpen);
+            // The former one is back when the next can't be fetched.
+            const bool isAnyOpen = !m_control->GetDocumentPath().isEmpty();
+            EXPECT_EQ(save(copy), isAnyOpen);
+            EXPECT_EQ(QFile::exists(copy), isAnyOpen);
             QFile::remove(copy);
             EXPECT_EQ(save(name), isOpen);
             if (!isOpen) {

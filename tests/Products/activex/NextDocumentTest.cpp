@@ -4,6 +4,7 @@
 #include "Fennix/values/LitLink.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
+#include "Products/activex/LitPackedDocument.h"
 #include "Products/activex/TrellaneEmbeddedCtrl.h"
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/Fennix/net/TestServers.h"
@@ -135,6 +136,77 @@ TEST_F(NextDocumentTest, APasswordForALinkDoesNotLockWhatIsShownUntilThen) {
     EXPECT_TRUE(waitFor([this] { return m_prompts.texts.size() > 1; })) << "it isn't there";
     expectUnlocked();
     EXPECT_TRUE(m_control->GetVornic()->GetIOManager()->GetKnownPasswords().contains("gear"));
+}
+
+TEST_F(NextDocumentTest, LeavesTheFormerOneAsItWasWhenItCannotBeFetched) {
+    const servers::Variable direct("no_proxy", "127.0.0.1");
+    const QString far = "http://127.0.0.1:1/far.vrk";
+    const auto savePage = [this] {
+        platform::PropertyBag page;
+        m_control->save(page);
+        return page;
+    };
+    const auto expectFar = [&] {
+        EXPECT_EQ(savePage().read("FileName", platform::ValueType::Text), far);
+    };
+    const auto waitForFailure = [this] {
+        EXPECT_TRUE(waitFor([this] { return !m_prompts.texts.isEmpty(); }));
+        m_prompts.texts.clear();
+        EXPECT_TRUE(m_control->isModified());
+    };
+    const auto saveAs = [this](const char* name) {
+        auto& frame = dynamic_cast<CLitPWFrameWnd&>(*m_control->activate());
+        EXPECT_TRUE(frame.GetView()->SaveDocumentAs(m_user.path(name)));
+    };
+    const auto fail = [&] {
+        Put("FileName", far);
+        waitForFailure();
+        Save(m_next);
+        Save(m_control->GetDocumentPath());
+    };
+    fail();
+    saveAs("after.vrk");
+    expectFar();
+    Put("FileName", far);
+    saveAs("meanwhile.vrk");
+    waitForFailure();
+    Save(m_control->GetDocumentPath());
+    expectFar();
+
+    // What lies in the page stays there, also while a link's document is shown.
+    Put("FileName", m_former);
+    EXPECT_TRUE(WaitForDocument(m_former));
+    m_control->invokeByName("Zelvic3DPack", platform::InvokeKind::Put, {true});
+    const platform::PropertyBag page = savePage();
+    m_control->load(page);
+    const auto expectPacked = [&](const QString& path) {
+        const QVariant text =
+            savePage().read("Zelvic3DString", platform::ValueType::Text).value_or(QVariant());
+        const auto document = LitPackedDocument::FromText(text.toString());
+        EXPECT_EQ(document ? document->m_path : QString(), path);
+    };
+    const QString packed = m_control->GetDocumentPath();
+    EXPECT_NE(packed, m_former);
+    Put("FileName", far);
+    expectFar();
+    waitForFailure();
+    expectPacked(packed);
+    m_control->OnLinkActivated(nullptr, CLitLink(m_former, true));
+    EXPECT_TRUE(WaitForDocument(m_former));
+    fail();
+    expectPacked(packed);
+
+    // Also if it was never shown.
+    m_control->deactivate();
+    m_control->setSite(nullptr);
+    m_control = test::MakeControl();
+    m_control->setSite(this);
+    m_control->load(page);
+    Put("FileName", far);
+    m_control->activate();
+    waitForFailure();
+    EXPECT_TRUE(waitFor([this] { return !m_control->GetDocumentPath().isEmpty(); }));
+    expectPacked(m_control->GetDocumentPath());
 }
 
 TEST_F(NextDocumentTest, WhoGoesOnInACopyWithAllOfHisWorkIsAskedNothing) {
