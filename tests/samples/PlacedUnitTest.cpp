@@ -334,26 +334,58 @@ TEST(PlacedUnitTest, a_label_whose_part_has_gone_stands_where_its_group_stands) 
     const QTemporaryDir folder;
     const QString path = folder.filePath("unit.vrkXml");
     ASSERT_TRUE(MakeSample()->GetIOManager()->SaveByExtension({}, path, {}));
-    QFile file(path);
-    ASSERT_TRUE(file.open(QFile::ReadWrite));
-    QString text = QString::fromUtf8(file.readAll());
-    static const QRegularExpression attached("(<CLitText\\w* [^§]*? AttachId=\")[^\"]+");
-    text.replace(attached, "\\1gone");
-    file.resize(0);
-    file.write(text.toUtf8());
-    file.close();
+    // A person has moved another one while the parts were there.
+    const QString moved = folder.filePath("moved.vrkXml");
+    ASSERT_TRUE(WriteOuterDocument(moved, "unit.vrkXml", nullptr));
+    CLitFrame way;
+    way.SetOrigin({100, 400, 50});
+    const LitRef<CLitVornic> former = OpenDocument(moved);
+    MoveUnit(former, way.GetOrigin());
+    former->GetKeyframer()->SetTimePos(100, nullptr, true);
+    MoveUnit(former, {0, 0, 40});
+    ASSERT_TRUE(former->GetIOManager()->SaveByExtension({}, moved, {}));
+
     const CLitFrame place = GetPlaceOfUnit();
     ASSERT_TRUE(WriteOuterDocument(folder.filePath("outer.vrkXml"), "unit.vrkXml", &place));
+    static const QRegularExpression attached("(<CLitText\\w* [^§]*? AttachId=\")[^\"]+(\"[^>]*>)");
+    // Older documents don't say where the part was.
+    for (const char* const placeOfPart : {"", "<GlobalFrame/>"}) {
+        SCOPED_TRACE(placeOfPart);
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::ReadWrite));
+        QString text = QString::fromUtf8(file.readAll());
+        text.replace(attached, QStringLiteral("\\1gone\\2") + placeOfPart);
+        file.resize(0);
+        file.write(text.toUtf8());
+        file.close();
 
-    const LitRef<CLitVornic> alone = OpenDocument(path);
-    LitActorList actors;
-    alone->GetSceneManager()->GetAllActors(actors);
-    std::erase_if(actors, [](CLitActor* actor) {
-        const CLitAnchor* const target = actor->FindAnchor(LIT_ANCHOR_TARGET);
-        return !actor->IsTextActor() || !target || !LacksOwner(*target);
-    });
-    ASSERT_FALSE(actors.empty());
-    ExpectPlaced(*OpenDocument(folder.filePath("outer.vrkXml")), actors, place);
+        const LitRef<CLitVornic> alone = OpenDocument(path);
+        LitActorList actors;
+        alone->GetSceneManager()->GetAllActors(actors);
+        std::erase_if(actors, [](CLitActor* actor) {
+            const CLitAnchor* const target = actor->FindAnchor(LIT_ANCHOR_TARGET);
+            return !actor->IsTextActor() || !target || !LacksOwner(*target);
+        });
+        ASSERT_FALSE(actors.empty());
+        ExpectPlaced(*OpenDocument(folder.filePath("outer.vrkXml")), actors, place);
+        if (!*placeOfPart) continue;
+        const LitRef<CLitVornic> next = OpenDocument(moved);
+        for (const float time : {0.f, 25.f, 100.f}) {
+            SCOPED_TRACE(time);
+            next->GetKeyframer()->SetTimePos(time, nullptr, true);
+            next->GetSceneManager()->GetSceneRoot();
+            CLitFrame now = way;
+            now.Translate({0, 0, 0.4f * time});
+            ExpectPlaced(*next, actors, now);
+        }
+        // Its own views have it where it rests.
+        const auto viewport = LitMake<CLitViewport>();
+        next->GetViewportManager()->AddViewport(viewport.get());
+        ASSERT_FALSE(next->GetViewportManager()->GetViews().IsEmpty());
+        next->GetViewportManager()->ApplyView(next->GetViewportManager()->GetViews()[0]);
+        next->GetSceneManager()->GetSceneRoot();
+        ExpectPlaced(*next, actors, {});
+    }
 }
 
 TEST(PlacedUnitTest, a_group_is_stretched_and_linked_in_one_piece) {

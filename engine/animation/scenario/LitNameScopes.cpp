@@ -73,6 +73,10 @@ void LitNameScopes::PopScope() {
     m_stack.pop_back();
 }
 
+bool LitNameScopes::Holds(const CLitKAssyGroup& group) const {
+    return std::ranges::find(m_groups, &group) != m_groups.end();
+}
+
 CLitKAssyGroup* LitNameScopes::Find(QStringView identifier) {
     BuildIndex();
     const Places found = Select(identifier, std::equal_to<QStringView>());

@@ -30,6 +30,8 @@ public:
     void PushScope(const QString& path);
     void PopScope();
 
+    /// Whether the group is one of those given.
+    bool Holds(const CLitKAssyGroup& group) const;
     /// The groups of the top scope whose identifiers end with these names. `force` drops leading
     /// names until there are some.
     std::vector<CLitKAssyGroup*> Match(QStringView names, bool force);

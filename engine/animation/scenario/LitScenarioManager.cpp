@@ -377,7 +377,7 @@ bool CLitScenarioManager::ImportScenarioIntoGroup(const QString& path, CLitKAssy
                                                   const LitDocumentTerms& terms) {
     if (!group || !CanAnimate(m_pVornic)) return false;
     LitScenarioReader reader(*m_pVornic, LitScenarioReader::PRODUCT, ListGroupsBelow({group}));
-    reader.SetPlace(group->GetWorldFrameAtRest().GetMatrix());
+    reader.SetGroup(*group);
     return Import(reader, path, terms, group);
 }
 
@@ -386,11 +386,7 @@ bool CLitScenarioManager::ImportMergedScenario(const QString& path,
                                                const std::map<QString, QString, std::less<>>& names,
                                                const LitDocumentTerms& terms) {
     if (!CanAnimate(m_pVornic)) return false;
-    LitNameScopes::Names namesInFile;
-    for (const auto& [inFile, present] : names)
-        namesInFile.emplace(present, inFile);
-    LitScenarioReader reader(*m_pVornic, LitScenarioReader::MERGED, ListGroupsBelow(nodes),
-                             std::move(namesInFile));
+    LitScenarioReader reader(*m_pVornic, LitScenarioReader::MERGED, ListGroupsBelow(nodes), names);
     return Import(reader, path, terms, nullptr);
 }
 

@@ -12,7 +12,6 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/storage/readers/LitDocumentVersion.h"
-#include "engine/storage/readers/LitLoadContext.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -53,12 +52,31 @@ bool IsScenario(const platform::XmlElement& root) {
            (root.child("ScenarioChilds") || root.child("Server"));
 }
 
+LitNameScopes::Names Invert(const LitNameScopes::Names& names) {
+    LitNameScopes::Names inverted;
+    for (const auto& [key, value] : names)
+        inverted.emplace(value, key);
+    return inverted;
+}
+
 } // namespace
 
 LitScenarioReader::LitScenarioReader(CLitVornic& core, Role role,
                                      std::vector<CLitKAssyGroup*> groups,
-                                     LitNameScopes::Names namesInFiles)
-    : m_core(core), m_eRole(role), m_scopes(std::move(groups), std::move(namesInFiles)) {}
+                                     const LitNameScopes::Names& nodeNames)
+    : m_core(core), m_eRole(role), m_scopes(std::move(groups), Invert(nodeNames)) {
+    m_meaning.m_nodeNames = nodeNames;
+}
+
+void LitScenarioReader::SetGroup(const CLitKAssyGroup& group) {
+    m_meaning.m_identifierPrefix = group.GetIdent();
+    m_meaning.m_place = group.GetWorldFrameAtRest().GetMatrix();
+}
+
+void LitScenarioReader::SetTerms(const LitDocumentTerms& terms) {
+    m_meaning.m_quantities = terms.m_quantities;
+    m_meaning.m_otherDefinitions = terms.m_otherDefinitions;
+}
 
 void LitScenarioReader::Complain(int textId, const QStringList& arguments) {
     m_bIncomplete = true;
@@ -127,7 +145,7 @@ bool LitScenarioReader::ReadScenarioFile(const QString& path, CLitScenario& scen
     scenario.m_bFoundInDataPath = file->m_bInDataPath;
     LitScenarioTracks own;
     Read(*file, scenario, own, file->m_localPath);
-    MergeTracks(std::move(own), tracks, {.m_dScale = m_terms.m_quantities.GetFrameScale()},
+    MergeTracks(std::move(own), tracks, {.m_dScale = m_meaning.m_quantities.GetFrameScale()},
                 LIT_APPLY_REPLACE);
     return true;
 }
@@ -243,14 +261,16 @@ std::int32_t LitScenarioReader::ReadChild(const platform::XmlElement& element, C
 
 std::int32_t LitScenarioReader::ReadObjects(const platform::XmlElement& root,
                                             LitScenarioTracks& tracks) {
-    CLitLoadContext context;
+    CLitLoadContext context = m_meaning;
     context.m_path = m_chain.back().m_pFile->m_localPath;
     context.m_pScenario = this;
-    context.m_place = m_place;
-    context.m_quantities = m_terms.m_quantities;
     // The keys are moved when those of all files are together.
     context.m_quantities.SetFrameScale(1);
-    context.m_otherDefinitions = m_terms.m_otherDefinitions;
+    if (m_chain.size() > 1) {
+        // It may apply to any part of the assembly.
+        context.m_identifierPrefix.clear();
+        context.m_nodeNames.clear();
+    }
     // The file may be read again.
     const platform::XmlDocument translated;
     for (platform::XmlElement section : root) {
@@ -284,7 +304,10 @@ CLitModifiable& LitScenarioReader::ChooseNamesake(CLitModifiable& object,
 }
 
 CLitModifiable* LitScenarioReader::FindOfRoot(const QString& identifier) {
-    if (m_eRole == MERGED) return m_scopes.Find(identifier);
+    if (m_eRole == MERGED) {
+        CLitKAssyGroup* const object = m_scopes.Find(identifier);
+        return object ? object : FindByPath(identifier);
+    }
     const CLitObjGlobalServer& server = *m_core.GetObjGlobalServer();
     if (CLitModifiable* const object = server.FindModifiable(identifier)) return object;
     // Or by the path that it had when the animation was made.
@@ -294,13 +317,30 @@ CLitModifiable* LitScenarioReader::FindOfRoot(const QString& identifier) {
     return named.empty() ? nullptr : named.front();
 }
 
+CLitKAssyGroup* LitScenarioReader::FindByPath(const QString& identifier) const {
+    const QString path = m_meaning.GetFullPath(identifier);
+    // What lies in no group, such as the camera, is the document's own.
+    if (m_chain.size() > 1 || !path.contains(u'.')) return nullptr;
+    auto* const group =
+        dynamic_cast<CLitKAssyGroup*>(m_core.GetObjGlobalServer()->FindModifiable(path));
+    // A part of the document that it is merged with may have the same path.
+    return group && m_scopes.Holds(*group) ? group : nullptr;
+}
+
+std::vector<CLitKAssyGroup*> LitScenarioReader::Match(const QString& identifier) {
+    std::vector<CLitKAssyGroup*> groups =
+        m_scopes.Match(identifier, m_chain.back().m_pScenario->m_bForceResolution);
+    if (groups.empty())
+        if (CLitKAssyGroup* const group = FindByPath(identifier)) groups.push_back(group);
+    return groups;
+}
+
 std::vector<CLitModifiable*> LitScenarioReader::FindObjects(const QString& identifier) {
     if (IsReadingRoot()) {
         CLitModifiable* const object = FindOfRoot(identifier);
         return object ? std::vector{object} : std::vector<CLitModifiable*>();
     }
-    const std::vector<CLitKAssyGroup*> groups =
-        m_scopes.Match(identifier, m_chain.back().m_pScenario->m_bForceResolution);
+    const std::vector<CLitKAssyGroup*> groups = Match(identifier);
     return {groups.begin(), groups.end()};
 }
 
@@ -359,7 +399,6 @@ CLitModifiable* LitScenarioReader::ResolveInScope(const QString& identifier) {
     // "Wheel" must not be taken for "Spare.Wheel" where the whole identifier is meant.
     if (IsReadingRoot())
         if (CLitModifiable* const object = FindOfRoot(identifier)) return object;
-    const std::vector<CLitKAssyGroup*> groups =
-        m_scopes.Match(identifier, m_chain.back().m_pScenario->m_bForceResolution);
+    const std::vector<CLitKAssyGroup*> groups = Match(identifier);
     return groups.empty() ? nullptr : groups.front();
 }

@@ -3,10 +3,9 @@
 #include "engine/animation/scenario/LitNameScopes.h"
 #include "engine/animation/scenario/LitScenarioTracks.h"
 #include "engine/scene/group/LitNamesakes.h"
-#include "engine/scene/group/LitProductUnit.h"
 #include "engine/scene/group/LitTakenAlong.h"
+#include "engine/storage/readers/LitLoadContext.h"
 #include "platform/Xml.h"
-#include "sgl/sglMatrix.h"
 
 #include <QSet>
 #include <QStringList>
@@ -15,7 +14,6 @@
 #include <unordered_set>
 
 class CLitKObjFactory;
-class CLitLoadContext;
 class CLitVornic;
 
 /// One reading of a scenario file and of all that it refers to. It collects their tracks and gives
@@ -42,9 +40,9 @@ public:
     };
 
     /// The groups are those that children, and the file of a product or of another document, can
-    /// apply to. The names are those that merged nodes have in its files, by their present ones.
+    /// apply to. The names are the present ones of merged nodes, by those in its files.
     LitScenarioReader(CLitVornic& core, Role role, std::vector<CLitKAssyGroup*> groups,
-                      LitNameScopes::Names namesInFiles = {});
+                      const LitNameScopes::Names& nodeNames = {});
 
     /// Whether the file is there and is a scenario. The document doesn't change yet.
     bool CanRead(const QString& path) { return Open(path); }
@@ -57,10 +55,10 @@ public:
     /// scenario keeps its file names.
     void ReadScenario(const platform::XmlDocument& document, const QString& base,
                       CLitScenario& scenario, LitScenarioTracks& tracks);
-    /// Where the group stands whose product the scenario belongs to.
-    void SetPlace(const sglMatrixf& place) { m_place = place; }
+    /// The group whose product the scenario belongs to.
+    void SetGroup(const CLitKAssyGroup& group);
     /// What the other document means whose scenario it is.
-    void SetTerms(const LitDocumentTerms& terms) { m_terms = terms; }
+    void SetTerms(const LitDocumentTerms& terms);
     /// The content of the file that was read first.
     const platform::XmlDocument& GetDocument() const { return m_document; }
     /// No object has this identifier of the file that was read first.
@@ -120,6 +118,11 @@ private:
     bool IsReadingRoot() const { return m_eRole != PRODUCT && m_chain.size() == 1; }
     /// By the identifier that it has in the root's file.
     CLitModifiable* FindOfRoot(const QString& identifier);
+    /// Those in scope whose identifiers end so.
+    std::vector<CLitKAssyGroup*> Match(const QString& identifier);
+    /// By its path in the file that is read first, also when a linked product has it in another
+    /// group by now.
+    CLitKAssyGroup* FindByPath(const QString& identifier) const;
     /// The objects that the identifier stands for in the file being read.
     std::vector<CLitModifiable*> FindObjects(const QString& identifier);
     /// The file being read has the object's own identifier.
@@ -133,8 +136,8 @@ private:
     const Role m_eRole;
     LitNameScopes m_scopes;
     LitNamesakes m_namesakes;
-    sglMatrixf m_place = sglIdentity<float>;
-    LitDocumentTerms m_terms;
+    // What the file that is read first means in the document.
+    CLitLoadContext m_meaning;
     // By the file that refers to them and the reference: a component's file is parsed once.
     std::map<std::pair<QString, QString>, std::optional<File>> m_files;
     // Without links, by the path that leads there.

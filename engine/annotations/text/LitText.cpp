@@ -38,6 +38,13 @@ const CLitPropLocation* FindPlaceWithoutPart(const CLitText& text) {
     return dynamic_cast<const CLitPropLocation*>(rest);
 }
 
+/// Where its part has been at rest; null when nobody knows it.
+const CLitFrame* FindRestOfPart(const CLitText& text) {
+    const auto* const rest = dynamic_cast<const CLitPropAnchor*>(
+        text.GetNeutralProperty(CLitPropAnchor::GetIDOf(LIT_ANCHOR_TARGET)));
+    return rest ? rest->GetValue().FindOwnerFrame() : nullptr;
+}
+
 /// Where a label stands that nobody aligns. Once it is aligned automatically, the next picture
 /// moves it.
 class FreePlace final : public LitUntold {
@@ -300,8 +307,14 @@ void CLitText::UpdateFromAnchors() {
     CLitAnchor* const target = FindAnchor(LIT_ANCHOR_TARGET);
     if (!target || !GetDrawText() || target->GetOwner() == this) return;
     if (const CLitPropLocation* const location = FindPlaceWithoutPart(*this)) {
-        const CLitFrame& place = location->GetValue().GetFrame();
-        if (!target->FindOwnerFrame() && !IsMeasurement() && dynamic_cast<CLitAnchor3D*>(target)) {
+        CLitFrame place = location->GetValue().GetFrame();
+        const CLitFrame* const former = target->FindOwnerFrame();
+        const CLitFrame* const rest = FindRestOfPart(*this);
+        if (former && rest && *former != *rest) {
+            // It has gone along with the document that it lies in.
+            place.ApplyMatrix(rest->GetInverseMatrix());
+            place.ApplyMatrix(former->GetMatrix());
+        } else if (!former && !IsMeasurement() && dynamic_cast<CLitAnchor3D*>(target)) {
             // Older documents don't say where the part was. The handle is to be where the text is.
             const auto part = LitMake<CLitFrame>();
             part->SetOrigin(place.GetOrigin() - target->GetOrigin());

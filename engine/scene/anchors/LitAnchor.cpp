@@ -32,8 +32,14 @@ static bool HaveSameTarget(const CLitHandle* a, const CLitHandle* b) {
     return a == b || (a && b && a->GetTarget() && a->GetTarget() == b->GetTarget());
 }
 
+/// While its part is missing, an anchor may still go along with the document that both belong to.
+static bool IsSamePlace(const CLitFrame* a, const CLitFrame* b) {
+    return a == b || !a || !b || a->IsNear(*b);
+}
+
 bool CLitAnchor::IsEqual(const CLitAnchor& other) const {
-    return HaveSameTarget(m_owner.get(), other.m_owner.get()) && m_nId == other.m_nId &&
+    return HaveSameTarget(m_owner.get(), other.m_owner.get()) &&
+           IsSamePlace(FindOwnerFrame(), other.FindOwnerFrame()) && m_nId == other.m_nId &&
            m_color == other.m_color && m_bDraggable == other.m_bDraggable &&
            m_bSaved == other.m_bSaved && m_bVisible == other.m_bVisible &&
            m_bEmphasis == other.m_bEmphasis && CLitFrame::operator==(other);

@@ -2,6 +2,7 @@
 
 #include "engine/animation/LitFrameBlend.h"
 #include "engine/animation/LitKeyInterval.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/anchors/LitDraw.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
@@ -29,11 +30,22 @@ bool IsWayBetween(const CLitPropAnchor& a, const CLitPropAnchor& b) {
     return first == second && (!*first || a.GetValue().GetOwner() == b.GetValue().GetOwner());
 }
 
+/// The earlier one. While the parts of both are missing, it goes along from place to place.
+CLitAnchor3D MakeAnchor(const CLitAnchor3D& earlier, const CLitAnchor3D& later, float u) {
+    CLitAnchor3D anchor(earlier);
+    const CLitFrame *const from = earlier.FindOwnerFrame(), *const to = later.FindOwnerFrame();
+    if (from && to && *from != *to && LacksOwner(earlier) && LacksOwner(later))
+        anchor.SetOwnerHandle(earlier.GetOwnerHandle(),
+                              LitMake<CLitFrame>(LerpFrame(*from, *to, u)));
+    return anchor;
+}
+
 } // namespace
 
 LitRef<CLitProperty> CLitInterpolAnchor::MakeValue(const CLitPropAnchor& earlier,
+                                                   const CLitPropAnchor& later, float u,
                                                    const CLitFrame& frame) {
-    CLitAnchor3D anchor(earlier.GetValue());
+    CLitAnchor3D anchor = MakeAnchor(earlier.GetValue(), later.GetValue(), u);
     anchor.SetWorldFrame(frame);
     LitRef<CLitPropAnchor> value = LitClone(earlier);
     value->SetValue(anchor);
@@ -58,8 +70,8 @@ LitRef<CLitProperty> CLitInterpolLinearAnchor::Interpolate(float time) {
     const float u = (time - start) / (end - start);
     const CLitAnchor3D &first = from->GetValue(), &last = to->GetValue();
     if (first.GetOwner() != last.GetOwner())
-        return MakeValue(*from, LerpFrame(first.GetWorldFrame(), last.GetWorldFrame(), u));
-    CLitAnchor3D anchor(first);
+        return MakeValue(*from, *to, u, LerpFrame(first.GetWorldFrame(), last.GetWorldFrame(), u));
+    CLitAnchor3D anchor = MakeAnchor(first, last, u);
     static_cast<CLitFrame&>(anchor) = LerpFrame(first, last, u);
     LitRef<CLitPropAnchor> value = LitClone(*from);
     value->SetValue(anchor);
@@ -77,9 +89,10 @@ LitRef<CLitProperty> CLitInterpolBezierAnchor::Interpolate(float time) {
     const CLitPropAnchor *from = valueOf(earlier), *to = valueOf(later);
     if (!from || !to) return nullptr;
     if (!IsWayBetween(*from, *to)) return LitClone(*from);
-    return MakeValue(*from,
-                     BezierFrame(from->GetValue().GetWorldFrame(), to->GetValue().GetWorldFrame(),
-                                 GetParam(time, float(earlier.GetTime()), float(later.GetTime()))));
+    const float u = GetParam(time, float(earlier.GetTime()), float(later.GetTime()));
+    return MakeValue(
+        *from, *to, u,
+        BezierFrame(from->GetValue().GetWorldFrame(), to->GetValue().GetWorldFrame(), u));
 }
 
 CLitInterpolCubicAnchor* CLitInterpolCubicAnchor::Clone() const {
@@ -102,6 +115,6 @@ LitRef<CLitProperty> CLitInterpolCubicAnchor::Interpolate(float time) {
         frames[i] = values[i]->GetValue().GetWorldFrame();
         path.m_frames[i] = &frames[i];
     }
-    return MakeValue(*values[1],
-                     CubicFrame(path, GetParam(time, path.m_times[1], path.m_times[2])));
+    const float u = GetParam(time, path.m_times[1], path.m_times[2]);
+    return MakeValue(*values[1], *values[2], u, CubicFrame(path, u));
 }

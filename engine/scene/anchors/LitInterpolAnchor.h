@@ -12,8 +12,10 @@ class CLitPropAnchor;
 /// earlier value stays until the later key. Copies share the keys alone.
 class CLitInterpolAnchor : public CLitInterpolator {
 protected:
-    /// The earlier key's value with another frame, given in the world.
-    static LitRef<CLitProperty> MakeValue(const CLitPropAnchor& earlier, const CLitFrame& frame);
+    /// The earlier key's value with another frame, given in the world, on the way to the later one.
+    static LitRef<CLitProperty> MakeValue(const CLitPropAnchor& earlier,
+                                          const CLitPropAnchor& later, float u,
+                                          const CLitFrame& frame);
 };
 
 class CLitInterpolLinearAnchor : public CLitInterpolAnchor {

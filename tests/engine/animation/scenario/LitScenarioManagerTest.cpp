@@ -404,6 +404,50 @@ TEST_F(LitScenarioManagerTest, AnimatedTextsOfASubAssemblyReferToItsOwnParts) {
     }
 }
 
+TEST_F(LitScenarioManagerTest, FindsWhatALinkedProductHasInAnotherGroupByNow) {
+    const auto write = [this](const char* name, const QByteArray& groups) {
+        Write(name, "<DocumentVRK Version='6.9'><Server Type='CLitServerModifiable'>"
+                    "<CLitAssyRoot Ident='-1'>" +
+                        groups + "</CLitAssyRoot></Server></DocumentVRK>");
+    };
+    write("pump.vrkXml", "<CLitAssyGroup Ident='Drive'>"
+                         "<CLitActorMesh Ident='Shaft' FormerPaths='Shaft'/></CLitAssyGroup>");
+    write("manual.vrkXml", "<CLitAssyGroup Ident='Pump' IsInstanceOf='pump.vrkXml'/>");
+    Write("manual.vrkSce",
+          File({}, "<CLitAssyGroup NetGuid='Pump.Shaft'><Tracks><Track>"
+                   "<Key Time='0'><Actor.ToolTip Value='$(Pump.Shaft#Actor.Name)'/>"
+                   "</Key></Track></Tracks></CLitAssyGroup>"));
+    write("machine.vrkXml", "<CLitAssyGroup Ident='first' IsInstanceOf='manual.vrkXml'/>"
+                            "<CLitAssyGroup Ident='second' IsInstanceOf='manual.vrkXml'/>");
+    const auto expectText = [this](const QString& shaft) {
+        SCOPED_TRACE(qPrintable(shaft));
+        const CLitTrack* const track = Node(shaft).GetTrack(IdOf(u"Actor.ToolTip"));
+        ASSERT_TRUE(track);
+        const CLitProperty* const text = track->GetKeyMap()->GetKeys().begin()->second->GetValue();
+        EXPECT_EQ(dynamic_cast<const CLitPropString&>(*text).GetValue(),
+                  "$(" + shaft + "#Actor.Name)");
+    };
+    Open("machine.vrkXml");
+    expectText("first.Pump.Drive.Shaft");
+    expectText("second.Pump.Drive.Shaft");
+    // Merged with a document that has a pump already, which keeps its own.
+    write("hall.vrkXml", "<CLitAssyGroup Ident='Pump'><CLitActorMesh Ident='Shaft'/>"
+                         "</CLitAssyGroup>");
+    Open("hall.vrkXml");
+    m_core->GetIOManager()->OpenModel(At("manual.vrkXml"));
+    m_core->GetSceneManager()->UpdateScene();
+    EXPECT_FALSE(Node("Pump.Shaft").GetTrack(IdOf(u"Actor.ToolTip")));
+    const CLitAssyNode* const merged = m_core->GetSceneManager()->GetAssyRoot()->GetLastChild();
+    ASSERT_TRUE(merged);
+    expectText(merged->GetIdent() + ".Drive.Shaft");
+    // Nor does it animate that pump when its own one has another name by now.
+    write("manual.vrkXml", "<CLitAssyGroup Ident='Compressor' IsInstanceOf='pump.vrkXml'/>");
+    Open("hall.vrkXml");
+    m_core->GetIOManager()->OpenModel(At("manual.vrkXml"));
+    m_core->GetSceneManager()->UpdateScene();
+    EXPECT_FALSE(Node("Pump.Shaft").GetTrack(IdOf(u"Actor.ToolTip")));
+}
+
 TEST_F(LitScenarioManagerTest, PartsThatAreLoadedLaterGetTheirTracksAndKeepThemUntilThen) {
     // Also while nothing can be written there.
     const QByteArray temporary = qgetenv("TMPDIR");

@@ -159,4 +159,25 @@ TEST_F(LitPropAnchorTest, GoesFromKeyToKeyThroughTheWorld) {
     }
 }
 
+TEST_F(LitPropAnchorTest, GoesAlongWithThePlaceOfAMissingPart) {
+    const auto keys = LitMake<CLitKeyMap>();
+    for (const std::int32_t time : {0, 10}) {
+        const auto place = LitMake<CLitFrame>();
+        place->SetOrigin({float(time), 0, 0});
+        CLitAnchor3D anchor;
+        anchor.SetOwnerHandle(m_server->GetHandle("Gone"), place);
+        anchor.SetOrigin({0, 4, 0});
+        keys->AddKeyValue(time, LitMake<CLitPropAnchor>(anchor));
+    }
+    for (const int type : {LIT_INTERPOLATE_LINEAR, LIT_INTERPOLATE_BEZIER, LIT_INTERPOLATE_CUBIC}) {
+        SCOPED_TRACE(type);
+        const LitRef<CLitInterpolator> interpolator(keys->GetValueAt(0)->CreateInterpolator(type));
+        interpolator->SetKeyMap(keys);
+        const LitRef<CLitProperty> value = interpolator->Interpolate(5);
+        const CLitAnchor3D& between = dynamic_cast<CLitPropAnchor&>(*value).GetValue();
+        EXPECT_TRUE(between.FindOwnerFrame()->GetOrigin().equals({5, 0, 0}, 1e-4));
+        EXPECT_TRUE(between.GetWorldFrame().GetOrigin().equals({5, 4, 0}, 1e-4));
+    }
+}
+
 } // namespace
