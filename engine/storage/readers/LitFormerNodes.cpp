@@ -363,7 +363,7 @@ public:
                 Read(pair);
             }
         } while (MatchNumbers(true) || MatchRegrouped(false) || MatchNumbers(false) ||
-                 MatchRegrouped(true) || (m_bExport && MatchRenamed()));
+                 MatchRegrouped(true) || (m_bExport && (MatchRenamed() || MatchReplaced())));
         if (m_bExport)
             for (const GroupNodes& group : m_groups)
                 for (const auto& [name, nodes] : group.m_parts)
@@ -397,6 +397,7 @@ private:
     bool MatchNumbers(bool assembliesAlone);
     bool MatchRegrouped(bool moved);
     bool MatchRenamed();
+    bool MatchReplaced();
     void CountOn(const EqualNodes& nodes) const;
     LitFoundNodes Finish();
     XmlElement Note(const Former& former, const XmlElement& parent);
@@ -634,6 +635,33 @@ bool Comparison::MatchRenamed() {
                 gone.erase(same);
                 isFound = true;
             }
+    }
+    return isFound;
+}
+
+/// A part that was renamed and moved at once is the only one that has gone, and the only new one.
+bool Comparison::MatchReplaced() {
+    bool isFound = false;
+    for (const GroupNodes& group : m_groups) {
+        std::vector<const Former*> gone;
+        std::vector<const Present*> added;
+        for (const auto& [name, nodes] : group.m_parts) {
+            // All instances of a part have its new name.
+            const bool hasStayed = !nodes.m_numbers.empty() && !nodes.m_formerNumbers.empty();
+            for (const auto& [number, former] : nodes.m_former)
+                if (!IsTaken(former)) gone.push_back(hasStayed ? nullptr : &former);
+            for (const Present& node : nodes.m_present)
+                if (!IsKnown(*node.m_pNode)) added.push_back(hasStayed ? nullptr : &node);
+        }
+        if (gone.size() != 1 || added.size() != 1 || !gone.front() || !added.front()) continue;
+        const Former& former = *gone.front();
+        const Present& node = *added.front();
+        if (IsAssembly(*node.m_pNode) != IsAssembly(former.m_node) ||
+            !node.m_size.IsSame(former.m_size))
+            continue;
+        Take(*node.m_pNode, Combine(group.m_pair.m_place, node.m_place), former,
+             Combine(group.m_pair.m_formerPlace, former.m_place));
+        isFound = true;
     }
     return isFound;
 }

@@ -164,6 +164,21 @@ TEST_F(LitFormerExportTest, APartWithAnotherNameIsTheSameWhereItStood) {
     }
 }
 
+TEST_F(LitFormerExportTest, APartThatWasRenamedAndMovedIsTheOnlyOneThatHasGoneAndTheOnlyNewOne) {
+    const Part base{"", "Base-1", 0}, cover{"", "Cover-1", 1}, lid{"", "Lid-1", 2};
+    const struct {
+        std::vector<Part> former, present;
+        bool isSame;
+    } cases[] = {{{base, cover}, {base, lid}, true},
+                 {{base, cover}, {base, lid, {"", "Seal-1", 3}}, false},
+                 {{base, cover, {"", "Cover-2", 3}}, {base, lid, {"", "Cover-2", 3}}, false}};
+    for (const auto& [former, present, isSame] : cases) {
+        const QString identifier = ExportGrouped(former).at({1000, 0});
+        EXPECT_EQ(ExportGrouped(present).at({2000, 0}) == identifier, isSame) << present.size();
+        ASSERT_TRUE(QFile::remove(m_path));
+    }
+}
+
 TEST_F(LitFormerExportTest, ARenamedPartKeepsItsIdentifierWhenItsTwinGoes) {
     for (const bool isSolidToo : {false, true}) {
         const auto exportBrackets = [this](int count) {
