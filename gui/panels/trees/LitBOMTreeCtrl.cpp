@@ -9,10 +9,13 @@
 #include "engine/selection/LitFamily.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "Fennix/object/LitObserve.h"
+#include "Fennix/services/LitClipboard.h"
 #include "gui/controls/lists/LitColumnTreeWnd.h"
 #include "gui/panels/trees/LitDocumentTreeModel.h"
 #include "gui/panels/trees/LitTreeIcons.h"
 #include "platform/Texts.h"
+
+#include <QKeyEvent>
 
 namespace {
 
@@ -179,6 +182,29 @@ bool CLitBOMTreeCtrl::IsItemMarked(const QModelIndex& item) const {
     }
     const CLitKAssyGroup* const group = GetRow(item)->GetGroup();
     return group && m_countedSelection->contains(group);
+}
+
+QString CLitBOMTreeCtrl::GetMarkedText() const {
+    QStringList lines;
+    for (int row = 0; row < model()->rowCount(); ++row) {
+        const QModelIndex line = model()->index(row, 0);
+        if (!IsItemMarked(line)) continue;
+        QStringList cells;
+        for (int column = 0; column < model()->columnCount(); ++column)
+            // Line breaks would end the row.
+            cells << line.siblingAtColumn(column).data().toString().simplified();
+        lines << cells.join(u'\t');
+    }
+    return lines.join(u'\n');
+}
+
+void CLitBOMTreeCtrl::keyPressEvent(QKeyEvent* event) {
+    const QString text =
+        event->matches(QKeySequence::Copy) && !IsDragging() ? GetMarkedText() : QString();
+    if (text.isEmpty())
+        CLitSelectionGroupsTreeCtrl::keyPressEvent(event);
+    else
+        SetClipboardText(text);
 }
 
 // Columns and order

@@ -68,6 +68,7 @@ protected:
     void OnRowsListed() override;
     bool IsItemMarked(const QModelIndex& item) const override;
     bool IsWorthScrollingTo(CLitKAssyGroup& group) const override;
+    void keyPressEvent(QKeyEvent* event) override;
 
 private:
     /// The lines are listed anew if the manager's table has changed; a bit beside those of Pending.
@@ -80,6 +81,9 @@ private:
     QString GetBOMKey(int column) const;
     void ShowColumns(const CLitKBOMManager& bom);
     void ShowSort(CLitKBOMManager& bom);
+
+    /// The marked lines, for spreadsheets and texts; empty when there are none.
+    QString GetMarkedText() const;
 
     // What the selected objects are counted as; unset until a row is drawn.
     mutable std::optional<std::set<const CLitKAssyGroup*>> m_countedSelection;

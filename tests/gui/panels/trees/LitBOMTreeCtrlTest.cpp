@@ -2,6 +2,7 @@
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
+#include "Fennix/services/LitClipboard.h"
 #include "gui/panels/properties/LitPropList.h"
 #include "gui/panels/trees/LitAssemblyTreeCtrl.h"
 #include "tests/gui/panels/properties/GridUser.h"
@@ -212,6 +213,13 @@ TEST_F(LitBOMTreeCtrlTest, lines_keep_their_marks_when_a_caption_sorts_them) {
         const std::string rows = Rows();
         EXPECT_TRUE(rows == "Part10- Tooth*" || rows == "Tooth* Part10-") << rows;
     }
+}
+
+TEST_F(LitBOMTreeCtrlTest, selected_lines_are_copied_as_a_table) {
+    Click(Find("Part2"));
+    Click(Find("Part10"), Qt::ControlModifier);
+    Press(Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(GetClipboardText(), "Part2\t2\t1\nPart10\t10\t1");
 }
 
 TEST_F(LitBOMTreeCtrlTest, an_emptied_name_gives_a_line_back_that_of_its_part) {
