@@ -154,6 +154,8 @@ private:
     /// The rows of the chosen groups are what the user has pointed at for that.
     void SelectInDocument(const CLitSelection& selection, bool exact, bool underHotSpot,
                           const LitBranchStates::Groups& chosen);
+    /// As after a click beside the model: people see the properties of the view.
+    void SelectView();
     /// The selection has changed: what was chosen before comes back with it when that is undone.
     void ExchangeChoice();
     /// The sets whose rows were chosen, without what lies in them: that is no longer selected. Null

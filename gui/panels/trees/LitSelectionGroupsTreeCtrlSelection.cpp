@@ -110,6 +110,7 @@ void CLitSelectionGroupsTreeCtrl::SyncCaretFromDocument() {
 }
 
 void CLitSelectionGroupsTreeCtrl::OnSelectItems(const QModelIndexList& items) {
+    if (items.isEmpty()) return SelectView();
     LitValue<CLitSelection> selection;
     LitBranchStates::Groups chosen;
     bool exact = false, underHotSpot = false;
@@ -136,11 +137,26 @@ void CLitSelectionGroupsTreeCtrl::OnSelectItems(const QModelIndexList& items) {
     SelectInDocument(*selection, exact, underHotSpot, chosen);
 }
 
+void CLitSelectionGroupsTreeCtrl::SelectView() {
+    CLitKSelectionManager* const manager = GetSelectionManager();
+    if (!manager || manager->IsSelectionLocked()) return;
+    LitValue<CLitSelection> selection;
+    if (CLitViewport* const viewport = m_pVornic->GetMainViewport()) selection->Add(viewport);
+    // No step to undo: nothing in the scene looks different.
+    if (manager->GetSelection()->IsEmpty())
+        manager->SetSelection(*selection);
+    else
+        SelectInDocument(*selection, true, false, {});
+}
+
 void CLitSelectionGroupsTreeCtrl::OnToggleItem(const QModelIndex& item) {
     CLitKSelectionManager* const manager = GetSelectionManager();
     if (!manager) return;
     const LitTreeRow& row = *GetRow(item);
     const bool assemblies = manager->IsAssemblyModeEffective();
+    LitValue<CLitSelection> present;
+    // The view is selected only while nothing else is.
+    if (!manager->GetSelection()->GetSingleViewport()) *present += *manager->GetSelection();
     LitValue<CLitSelection> toggled;
     CLitKAssyGroup* const group = row.GetGroup();
     LitBranchStates::Groups chosen = m_states.GetChosenBranches();
@@ -150,8 +166,7 @@ void CLitSelectionGroupsTreeCtrl::OnToggleItem(const QModelIndex& item) {
     else
         chosen.insert(row.GetObject());
     if (row.GetSection() == TreeSection::BOM)
-        return SelectInDocument(*ExchangeLine(row, *manager->GetSelection(), !wasSelected), true,
-                                false, chosen);
+        return SelectInDocument(*ExchangeLine(row, *present, !wasSelected), true, false, chosen);
     if (group && !assemblies)
         CollectBranchSelection(group, *toggled, false);
     else if (auto* const object = row.As<CLitModifiable>())
@@ -164,7 +179,7 @@ void CLitSelectionGroupsTreeCtrl::OnToggleItem(const QModelIndex& item) {
     const auto asSelected = [&](const CLitSelection& objects) {
         return exact ? LitMake<CLitSelection>(objects) : ToSelectionMode(objects, assemblies);
     };
-    const LitRef<CLitSelection> selection = asSelected(*manager->GetSelection());
+    const LitRef<CLitSelection> selection = asSelected(*present);
     *selection ^= *asSelected(*toggled);
     SelectInDocument(*selection, exact, IsHotSpotMember(row), chosen);
 }

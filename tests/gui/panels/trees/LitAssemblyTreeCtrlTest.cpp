@@ -9,6 +9,7 @@
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitCADView.h"
 #include "engine/views/LitUICommands.h"
@@ -105,6 +106,18 @@ TEST_F(LitAssemblyTreeCtrlTest, clicks_and_keys_select_in_the_document) {
     Click(Find("Lid"));
     Click(Find("Lid"), {}, Part::LABEL, Qt::RightButton);
     EXPECT_EQ(History().GetDoneCount(), done);
+}
+
+TEST_F(LitAssemblyTreeCtrlTest, a_click_below_the_rows_selects_the_view_until_something_else_is) {
+    const auto viewport = LitMake<CLitViewport>();
+    m_core->GetViewportManager()->AddViewport(viewport.get());
+    for (const char* const row : {"Lid", "Views"}) {
+        Click(Find(row));
+        SendMouse(QEvent::MouseButtonPress, {50, 580});
+        EXPECT_EQ(Selecting().GetSelection()->GetSingleViewport(), viewport.get()) << row;
+        Click(Find("Drive"), Qt::ControlModifier);
+        EXPECT_EQ(Selected(), "Shaft Tooth");
+    }
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, the_point_in_focus_is_no_part_of_the_product) {
