@@ -41,17 +41,20 @@ class EqualParts {
 public:
     explicit EqualParts(const CLitAssyGroup& product) { AddParts(product, true); }
 
-    const std::vector<CLitKAssyGroup*>& FindLike(const CLitAssyNode& node) {
-        return m_parts[m_shapes[&node]];
+    /// The first time; later none.
+    std::vector<CLitKAssyGroup*> TakeLike(const CLitAssyNode& node) {
+        return std::exchange(m_kinds[m_kindOf[&node]].m_parts, {});
     }
     bool HaveNumberOf(const CLitKAssyGroup& part) {
-        return !part.GetBomId().isEmpty() &&
-               std::ranges::all_of(FindLike(part), [&part](const CLitKAssyGroup* other) {
-                   return other->GetBomId() == part.GetBomId();
-               });
+        return !part.GetBomId().isEmpty() && m_kinds[m_kindOf[&part]].m_bOneNumber;
     }
 
 private:
+    struct Kind {
+        std::vector<CLitKAssyGroup*> m_parts;
+        bool m_bOneNumber = true;
+    };
+
     /// Returns what they are.
     QString AddParts(const CLitAssyGroup& group, bool isCounted) {
         QString shapes;
@@ -64,19 +67,21 @@ private:
         const bool isNumbered = !part.GetBomId().isEmpty();
         // What lies in a numbered assembly is on the line of that.
         QString shape = AddParts(part, isCounted && !isNumbered);
-        if (const CLitActor* const actor = part.AsActor(); actor && actor->IsGeometryLoaded())
-            shape += actor->GetGeometryId();
-        // Nobody knows what it is like.
+        if (const CLitActor* const actor = part.AsActor())
+            shape += actor->GetGeode() ? actor->GetGeometryId() : actor->GetExternalReference();
         if (shape.isEmpty()) shape = part.GetIdent();
-        const std::size_t number = m_numbers.try_emplace(shape, m_numbers.size()).first->second;
-        m_shapes[&part] = number;
-        if (isCounted || isNumbered) m_parts[number].push_back(&part);
+        const std::size_t number = m_shapes.try_emplace(shape, m_shapes.size()).first->second;
+        m_kindOf[&part] = number;
+        if (!isCounted && !isNumbered) return number;
+        Kind& kind = m_kinds[number];
+        kind.m_parts.push_back(&part);
+        kind.m_bOneNumber &= part.GetBomId() == kind.m_parts.front()->GetBomId();
         return number;
     }
 
-    std::unordered_map<QString, std::size_t> m_numbers;
-    std::unordered_map<const CLitAssyNode*, std::size_t> m_shapes;
-    std::unordered_map<std::size_t, std::vector<CLitKAssyGroup*>> m_parts;
+    std::unordered_map<QString, std::size_t> m_shapes;
+    std::unordered_map<const CLitAssyNode*, std::size_t> m_kindOf;
+    std::unordered_map<std::size_t, Kind> m_kinds;
 };
 
 /// Of what is read into another document, all that says what the values mean there.
@@ -341,7 +346,7 @@ void LitEditedProducts::NumberNewParts(const std::vector<CLitAssyNode*>& numbere
     for (const CLitAssyNode* const object : numbered) {
         const CLitProperty* const number = object->GetNeutralProperty(GetNumberId());
         if (!number) continue;
-        for (CLitKAssyGroup* const part : parts.FindLike(*object)) {
+        for (CLitKAssyGroup* const part : parts.TakeLike(*object)) {
             if (!part->GetBomId().isEmpty()) continue;
             KeepFormer(*part, {GetNumberId()}, &group);
             part->SetNeutralValue(LitClone(*number).get());
