@@ -19,6 +19,7 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
+#include "sgl/geosets/LitUserDataGeoset.h"
 #include "sgl/geosets/sglGeoSet.h"
 #include "sgl/geosets/sglTriangleWalk.h"
 
@@ -83,7 +84,10 @@ float GetRounding(const CLitVornic& core, const CLitActor& part) {
     const CLitIOManager* const io = core.GetIOManager();
     const CLitKUnitManager* const units = core.GetUnitManager();
     const float steps = io && io->GetIOCompressionBits() <= 8 ? 255 : 65535;
-    const float step = part.GetDrawablesBound().GetDiagonal() / steps;
+    float step = part.GetDrawablesBound().GetDiagonal() / steps;
+    for (const auto& drawable : part.GetDrawables())
+        if (const auto* data = dynamic_cast<const CLitUserDataGeoset*>(drawable->getUserData()))
+            step = std::max(step, data->m_fRoundedTo);
     if (!io || !units || !io->GetIOReduceAccuracy()) return step;
     // That is a length in the world.
     const double accuracy = units->GetLengthUnit().ConvertBack(io->GetIOReduceAccuracyValue());

@@ -82,6 +82,8 @@ struct LitGeodeData {
     std::vector<LitGeoSetData> sets;
     /// Sets that the file holds and that can't be used.
     int damagedSets = 0;
+    /// Step to which the vertices have been rounded, in their own coordinates; 0 if unknown.
+    float roundedTo = 0;
     bool isWanted = true;
 
     /// About what it will take in the scene graph, in bytes.

@@ -470,6 +470,9 @@ LitGeodeData DecodeGeode(LitByteReader payload,
                 ++geode.damagedSets;
             break;
         }
+        case LIT_CHUNK_ROUNDED:
+            if (const auto step = content.Get<float>(); std::isfinite(step)) geode.roundedTo = step;
+            break;
         default:
             // Whoever wrote it says that the geode means nothing without it.
             if (chunk.isNeeded) {

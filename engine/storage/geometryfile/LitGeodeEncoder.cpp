@@ -22,6 +22,7 @@
 #include <cmath>
 #include <limits>
 #include <optional>
+#include <ranges>
 #include <string>
 
 namespace {
@@ -79,6 +80,11 @@ public:
         m_writer.Put(m_min);
         m_writer.Put(m_max);
         m_writer.EndChunk(chunk);
+        if (m_fRoundedTo > 0) {
+            chunk = m_writer.BeginChunk(LIT_CHUNK_ROUNDED);
+            m_writer.Put(m_fRoundedTo);
+            m_writer.EndChunk(chunk);
+        }
 
         bool fits = true;
         // Materials first: sets name them by number.
@@ -109,7 +115,7 @@ private:
         for (const Part& part : m_parts)
             for (std::size_t i = 0; i < part.sizes.positions; ++i)
                 m_positions.push_back(part.set->getVertices().getPoint<float>(i));
-        if (m_encoding.grid && !IsRoundedAlready()) SnapPositions();
+        Round();
 
         const float largest = std::numeric_limits<float>::max();
         m_min = {largest, largest, largest};
@@ -122,26 +128,22 @@ private:
                 m_max[axis] = std::max(m_max[axis], position[axis]);
             }
         if (m_positions.empty()) m_min = m_max = {};
+        if (m_encoding.quantisation == CLitVRKLoader::LIT_QUANTISE_8)
+            m_fRoundedTo = std::max(m_fRoundedTo, m_min.distance(m_max) / 255);
     }
 
-    /// By a file that it came from. Each rounding to other places would add an error to the last.
-    bool IsRoundedAlready() const {
-        // The setting may have gone through another unit meanwhile.
-        const float step = 0.999f * m_encoding.grid->GetCellSize();
-        return std::ranges::all_of(m_parts, [step](const Part& part) {
+    void Round() {
+        const auto getRounding = [](const Part& part) {
             const auto* data = dynamic_cast<const CLitUserDataGeoset*>(part.set->getUserData());
-            return data && data->m_fRoundedTo >= step;
-        });
-    }
-
-    void SnapPositions() {
+            return data ? data->m_fRoundedTo : 0;
+        };
+        if (m_parts.empty()) return;
+        m_fRoundedTo = std::ranges::min(m_parts | std::views::transform(getRounding));
         sglMatrixf inverse;
-        if (!InvertMatrix4x4(inverse, m_source.matrix)) return;
+        if (!m_encoding.grid || !InvertMatrix4x4(inverse, m_source.matrix)) return;
         CLitBBox box;
-        for (sglVec3f& position : m_positions) {
-            position = CLitFrame::TransformPoint(m_source.matrix, position);
-            box.ExtendBy(position);
-        }
+        for (const sglVec3f& position : m_positions)
+            box.ExtendBy(CLitFrame::TransformPoint(m_source.matrix, position));
         // A part of a few cells would lose its shape.
         constexpr float leastCells = 20, enoughCells = 100;
         const CLitVertexWeldGrid* grid = m_encoding.grid;
@@ -152,8 +154,16 @@ private:
             finer.SetCellSize(size / enoughCells);
             grid = &finer;
         }
+        CLitFrame frame;
+        frame.SetMatrix(m_source.matrix);
+        const float step = grid->GetCellSize() / frame.GetXAxis().length();
+        // Each rounding to other places would add an error to the last. Meanwhile the setting may
+        // have gone through another unit, and a small part has got a slightly different size.
+        if (m_fRoundedTo >= 0.9f * step) return;
         for (sglVec3f& position : m_positions)
-            position = CLitFrame::TransformPoint(inverse, grid->SnapPoint(position));
+            position = CLitFrame::TransformPoint(
+                inverse, grid->SnapPoint(CLitFrame::TransformPoint(m_source.matrix, position)));
+        m_fRoundedTo = step;
     }
 
     bool AddMaterial(const sglMaterial* material) {
@@ -406,6 +416,8 @@ private:
     /// Of all parts, one after the other.
     std::vector<sglVec3f> m_positions;
     sglVec3f m_min, m_max;
+    /// Step in the coordinates of the geode; 0 when its vertices are exact.
+    float m_fRoundedTo = 0;
     std::vector<const sglMaterial*> m_materials;
 };
 

@@ -108,6 +108,7 @@ LitGeometryBuilder::GeodeParts LitGeometryBuilder::MakeParts(LitGeodeData data) 
     for (LitGeoSetData& set : data.sets) {
         SetParts& setParts = parts.sets.emplace_back();
         setParts.info = set;
+        setParts.roundedTo = data.roundedTo;
         for (std::uint16_t role = 1; role < LIT_ROLE_COUNT; ++role) {
             LitMeshArray& array = set.arrays[role];
             if (array.data)
@@ -181,12 +182,12 @@ sglRef<sglGeoSet> LitGeometryBuilder::MakeGeoSet(const SetParts& parts) const {
     }
     if (!parts.statelets.empty()) set->setStatelets(0, parts.statelets);
     if (info.levelOfDetail != 0 || info.triangles != -1 || info.areNormalsComputed ||
-        m_fRoundedTo > 0) {
+        parts.roundedTo > 0) {
         const auto levels = sglMake<CLitUserDataGeoset>();
         levels->m_iLevelOfDetail = info.levelOfDetail;
         levels->m_iTriangleCount = info.triangles;
         levels->m_bNormalsComputed = info.areNormalsComputed;
-        levels->m_fRoundedTo = m_fRoundedTo;
+        levels->m_fRoundedTo = parts.roundedTo;
         set->setUserData(levels);
     }
     set->setBound(&info.bound, eDYNAMIC);

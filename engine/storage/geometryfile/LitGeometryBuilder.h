@@ -31,8 +31,6 @@ public:
     LitDetail m_eDetail = LIT_DETAIL_FINEST;
     /// Diagonal of the whole model's box.
     float m_fModelSize = 0;
-    /// Step to which the file's vertices have been rounded; 0 when they are exact.
-    float m_fRoundedTo = 0;
 
     /// One that has no place in the tree.
     sglRef<sglGeode> MakeGeode(LitGeodeData data);
@@ -55,6 +53,7 @@ private:
         LitGeoSetInfo info;
         std::array<sglRef<sglDataPtr>, LIT_ROLE_COUNT> arrays;
         sglStateletList::Statelets statelets;
+        float roundedTo = 0;
     };
     struct GeodeParts {
         sglRef<sglUserData> userData;

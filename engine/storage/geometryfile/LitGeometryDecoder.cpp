@@ -219,13 +219,13 @@ private:
                            modelSize = m_modelSize, roundedTo = m_roundedTo]() mutable {
                 // Its memory is free for the next block as soon as this one is done.
                 const std::shared_ptr<const LitBlock> held = std::move(block);
-                Batch batch{.geodes = {},
-                            .shareDone = share,
-                            .modelSize = modelSize,
-                            .roundedTo = roundedTo};
+                Batch batch{.geodes = {}, .shareDone = share, .modelSize = modelSize};
                 batch.geodes.reserve(payloads.size());
-                for (const LitByteReader& payload : payloads)
-                    batch.geodes.push_back(DecodeGeode(payload, isWanted));
+                for (const LitByteReader& payload : payloads) {
+                    LitGeodeData& geode = batch.geodes.emplace_back(DecodeGeode(payload, isWanted));
+                    // Earlier versions told it only of the whole file.
+                    if (!(geode.roundedTo > 0)) geode.roundedTo = roundedTo;
+                }
                 return batch;
             }));
         const std::size_t mostAhead = std::size_t(m_workers.GetCount());

@@ -35,8 +35,6 @@ public:
         double shareDone = 0;
         /// Diagonal of the whole model's box.
         float modelSize = 0;
-        /// Step to which vertices have been rounded; 0 when they are exact.
-        float roundedTo = 0;
     };
     /// Waits for those that come next; nothing at the end.
     std::optional<Batch> Next();

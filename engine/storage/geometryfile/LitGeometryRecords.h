@@ -38,7 +38,9 @@ enum LitGeodeChunk : std::uint16_t {
     LIT_CHUNK_NODE_DATA,
     LIT_CHUNK_BOX,
     LIT_CHUNK_MATERIAL,
-    LIT_CHUNK_GEO_SET
+    LIT_CHUNK_GEO_SET,
+    /// Step to which the vertices have been rounded, by this file or by one that they came from.
+    LIT_CHUNK_ROUNDED
 };
 enum LitTreeChunk : std::uint16_t { LIT_CHUNK_NODE = 1 };
 enum LitTreeNodeKind : std::uint8_t { LIT_NODE_GROUP = 1, LIT_NODE_TRANSFORM, LIT_NODE_GEODE };

@@ -43,7 +43,6 @@ bool CLitVRKLoader::LoadMore(std::vector<sglRef<sglGeode>>& geodes) {
     std::optional<LitGeometryDecoder::Batch> batch = m_reading->decoder.Next();
     if (!batch) return false;
     m_reading->builder.m_fModelSize = batch->modelSize;
-    m_reading->builder.m_fRoundedTo = batch->roundedTo;
     for (LitGeodeData& data : batch->geodes)
         if (data.isWanted) geodes.push_back(m_reading->builder.MakeGeode(std::move(data)));
     if (m_progress) m_progress(batch->shareDone);
@@ -77,7 +76,6 @@ std::unique_ptr<CLitDBRoot> CLitVRKLoader::Load(const QString& path, const Ident
         LitGeometryBuilder& builder = m_reading->builder;
         while (std::optional<LitGeometryDecoder::Batch> batch = m_reading->decoder.Next()) {
             builder.m_fModelSize = batch->modelSize;
-            builder.m_fRoundedTo = batch->roundedTo;
             for (LitGeodeData& data : batch->geodes)
                 builder.AddGeode(std::move(data));
             if (m_progress) m_progress(batch->shareDone);

@@ -13,6 +13,6 @@ public:
     std::int32_t m_iTriangleCount = -1;
     /// The file holds no normals: those of the set are guessed from its triangles.
     bool m_bNormalsComputed = false;
-    /// Step to which the file's writer has rounded the vertices; 0 when they are exact.
+    /// Step to which files have rounded the vertices, in their coordinates; 0 when they are exact.
     float m_fRoundedTo = 0;
 };

@@ -508,24 +508,56 @@ TEST_F(LitMeasuringSolidsTest, ReadingsOutliveCoarseFiles) {
          {std::pair(32u, false), {32u, true}, {16u, false}, {8u, false}}) {
         SCOPED_TRACE(bits);
         const CLitFrame turned = test::MakeScaled({100, 100, 100}, {});
-        test::AddSolid(*m_core, test::MakeTubeCorners(0.3f, 0.1f, 0.4f, 64), turned);
+        test::Corners corners = test::MakeTubeCorners(0.3f, 0.1f, 0.4f, 64);
+        for (const sglVec3f& corner : test::MakeCubeCorners())
+            corners.push_back({0.2f * corner.x - 1.06f, 0.3f * corner.y, 0.2f * corner.z});
+        test::AddSolid(*m_core, corners, turned);
         m_viewport->GetNavigator()->ZoomAll(*m_viewport->GetCamera());
         m_viewport->RedrawNow();
         for (const float radius : {0.3f, 0.1f}) {
             const QPoint edge = Project(turned.PointToGlobal({0, radius, 0.2f})).toPoint();
             EXPECT_TRUE(Use<CLitQueryQuotationDiameter>({edge, LABEL_PLACE}));
         }
+        const QPoint side = Project(turned.PointToGlobal({-1.06f, 0.3f, 0.2f})).toPoint();
+        EXPECT_TRUE(Use<CLitQueryQuotationLinear>({side, LABEL_PLACE}));
         m_core->GetIOManager()->SetIOCompressionBits(bits);
         m_core->GetIOManager()->SetIOReduceAccuracy(reduced);
+        SaveAtRestAndReopen();
+        // The parts stay as they are.
+        m_core->GetIOManager()->SetIOReduceAccuracy(false);
+        m_core->GetIOManager()->SetIOCompressionBits(32);
         SaveAtRestAndReopen();
         LitActorList actors;
         GetScene().GetAllActors(actors);
         TellOfChangedParts(*m_core);
         EXPECT_EQ(ErrorsOf(*m_core), "");
-        ASSERT_EQ(ListSizes().size(), 2);
+        ASSERT_EQ(ListSizes().size(), 3);
         for (CLitActor* const actor : actors)
             if (actor->IsMesh() || actor->IsMeasurement()) GetRoot().RemoveChild(actor);
     }
+}
+
+TEST_F(LitMeasuringSolidsTest, NewVersionsOfSmallPartsAreToldAlsoFromCoarseFiles) {
+    const auto addBlock = [this](float length) {
+        test::Corners corners = test::MakeCubeCorners();
+        for (sglVec3f& corner : corners)
+            corner = {(corner.x + 1) * length / 2 - 1.2f, 0.2f * corner.y, 0.2f * corner.z};
+        test::AddSolid(*m_core, corners);
+    };
+    addBlock(0.4f);
+    EXPECT_TRUE(Use<CLitQueryQuotationLinear>({{100, 160}, {100, 20}}));
+    addBlock(0.44f);
+    m_core->GetIOManager()->SetIOReduceAccuracy(true);
+    m_core->GetIOManager()->SetIOReduceAccuracyValue(0.05f);
+    SaveAtRestAndReopen();
+    m_core->GetIOManager()->SetIOReduceAccuracy(false);
+    TellOfChangedParts(*m_core);
+    EXPECT_EQ(ErrorsOf(*m_core), "");
+    const LitActorList parts = GetScene().GetActors(LitActorCategory::LIT_GEOMETRY);
+    ASSERT_EQ(parts.size(), 2);
+    ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(parts[0], parts[1]));
+    TellOfChangedParts(*m_core);
+    EXPECT_NE(ErrorsOf(*m_core), "");
 }
 
 TEST_F(LitMeasuringSolidsTest, EdgesOfStretchedPartsAreAsLongAsTheyAreSeen) {

@@ -1047,8 +1047,12 @@ TEST_F(LitDocumentTest, reduced_accuracy_rounds_geometry_once) {
     moved.SetOrigin({0.03f, 7.04f, 0.05f});
     for (const char* const name : {"rod", "plate"})
         Part(*once, name)->SetLocalFrame(moved);
+    once->GetIOManager()->SetIOReduceAccuracy(false);
     Save(*once, "b.vrk");
-    const LitRef<CLitVornic> twice = OpenDocument(At("b.vrk"));
+    const LitRef<CLitVornic> kept = OpenDocument(At("b.vrk"));
+    kept->GetIOManager()->SetIOReduceAccuracy(true);
+    Save(*kept, "c.vrk");
+    const LitRef<CLitVornic> twice = OpenDocument(At("c.vrk"));
     for (const char* const name : {"rod", "plate"}) {
         const auto list = [&](const CLitVornic& document) {
             const CLitActor& part = *Part(document, name);
