@@ -18,7 +18,6 @@
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 
-#include <optional>
 #include <set>
 #include <utility>
 
@@ -209,7 +208,6 @@ LitViewUpdates LitFindViewWork(const CLitVornic& core) {
 void LitUpdateViews(const CLitVornic& core, const LitViewUpdates& updates) {
     const auto replace = LitMake<CLitCmdChangeListViews>(core.GetViewportManager());
     const auto show = LitMake<CLitCmdChangeView>(core.GetCurrentViewport());
-    std::optional<CLitNavigator::View> camera;
     for (const LitViewUpdate& update : updates) {
         replace->ReplaceView(update.m_view.get(), update.m_updated.get());
         // Its camera isn't that of the moment.
@@ -219,7 +217,7 @@ void LitUpdateViews(const CLitVornic& core, const LitViewUpdates& updates) {
         // It goes with the vertical axis alone.
         const auto place = CLitView::LIT_NAVIGATOR;
         if (update.m_updated->GetSet(place) == update.m_view->GetSet(place))
-            camera = core.GetCurrentViewport()->GetNavigator()->GetView();
+            show->SetCamera(core.GetCurrentViewport()->GetNavigator()->GetView());
     }
     replace->m_bMakeThumbnails = true;
     core.GetCommandManager()->PushCommand(replace);
@@ -228,7 +226,6 @@ void LitUpdateViews(const CLitVornic& core, const LitViewUpdates& updates) {
     show->SetSmooth(false);
     show->SetChained(true);
     core.GetCommandManager()->PushCommand(show);
-    if (camera) core.GetCurrentViewport()->GetNavigator()->SetView(*camera);
 }
 
 void LitLeaveOutUpdates(const CLitVornic& core, const LitViewUpdates& updates) {

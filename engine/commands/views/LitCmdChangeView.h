@@ -38,6 +38,8 @@ public:
     /// From then on views or the animation drive the document; an undo gives it back to whatever
     /// drove it before. Without a view nothing else changes.
     void SetMode(LitVornicMode mode) { m_target.m_mode = mode; }
+    /// Where the camera is to stand in place of the view's own.
+    void SetCamera(const CLitNavigator::View& camera) { m_target.m_camera = camera; }
     /// Of the inner changes of visibility.
     void SetNotifyVisibility(bool on) { m_bNotifyVisibility = on; }
     /// Everything is there at once.

@@ -8,11 +8,13 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitFList.h"
+#include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitLeftChanges.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitUnaskedChanges.h"
 #include "engine/views/LitView.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
@@ -40,6 +42,7 @@ protected:
 
     CLitVornic& GetCore() { return *GetFrame().GetVornic(); }
     CLitViewportManager& GetViewports() { return *GetCore().GetViewportManager(); }
+    CLitNavigator& GetNavigator() { return *GetCore().GetCurrentViewport()->GetNavigator(); }
     void Show(std::size_t place) {
         CLitUICommands(GetCore().GetCurrentViewport(), &GetCore())
             .ApplyView(*GetViewports().GetViews()[place]);
@@ -199,4 +202,20 @@ TEST_F(LeftViewsTest, show_what_was_coloured_last_in_an_assembly_with_a_colour_o
     SetRed(*m_part, 22);
     Save(Yes);
     EXPECT_EQ(m_part->GetEffectiveColor().m_nRed, 22);
+}
+
+TEST_F(LeftViewsTest, leave_the_camera_where_it_is_when_the_shown_one_is_updated) {
+    Show(0);
+    SetRed(*m_part, 11);
+    Show(1);
+    const CLitNavigator::View turned = GetNavigator().GetView();
+    Show(0);
+    GetNavigator().SetView(turned);
+    Save(Yes);
+    EXPECT_EQ(m_part->GetEffectiveColor().m_nRed, 11);
+    EXPECT_TRUE(GetNavigator().GetView().LooksLike(turned));
+    Run(COMMAND_UNDO);
+    EXPECT_TRUE(GetNavigator().GetView().LooksLike(turned));
+    Run(COMMAND_REDO);
+    EXPECT_TRUE(GetNavigator().GetView().LooksLike(turned));
 }
