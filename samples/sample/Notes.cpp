@@ -4,7 +4,6 @@
 #include "engine/annotations/callouts/LitCalloutManager.h"
 #include "engine/annotations/labels/LitDrawTextToCofG.h"
 #include "engine/annotations/text/LitTextMultiplePoints.h"
-#include "engine/bom/LitBOMInfo.h"
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -14,6 +13,7 @@
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/drawn/LitPub.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/selection/LitFamily.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropEnum.h"
@@ -73,7 +73,6 @@ void Notes::Enter(CLitText& text) {
 std::vector<CLitActor*> Notes::AddCallouts(const std::vector<CLitActor*>& parts,
                                            const sglVec3f& side) {
     m_core.GetCalloutManager()->SetCalloutAutoSize(true);
-    const CLitBOMInfo& lines = m_core.GetBOMManager()->GetBOMInfo();
     std::vector<CLitActor*> callouts;
     std::set<QString> numbered;
     for (CLitActor* const part : parts) {
@@ -84,8 +83,10 @@ std::vector<CLitActor*> Notes::AddCallouts(const std::vector<CLitActor*>& parts,
         // People read under the pointer what the number stands for.
         SetValue<CLitPropString>(*callout, u"Actor.LinkedToolTipPropertyName",
                                  QStringLiteral("Label String"));
+        LitValue<CLitBOMItem> line;
+        line->Add(part);
         SetValue<CLitPropString>(*callout, u"Actor.ToolTip",
-                                 lines.GetGroup(part->GetBomId()).m_name);
+                                 m_core.GetBOMManager()->GetItemDescription(&*line));
         callout->SetLinkedPropertyName(QStringLiteral("Actor.BomId"));
         callout->SetCalloutAlignment(LIT_ALIGN_BOTTOM_TOP);
         SetValue<CLitPropEnum>(*callout, u"Text.Bk", LIT_BACKGROUND_CIRCLE);

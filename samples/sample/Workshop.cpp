@@ -71,11 +71,7 @@ Workshop::Shape Workshop::MakeShape(const char* name, const Mesh& mesh, const Fi
     record->m_strIdent = name;
     geode->setUserData(record);
     // Shapes are numbered as they are made: each is one line of the bill of materials.
-    const QString bomId = QString::number(++m_nShapes);
-    CLitBOMInfo& lines = m_core.GetBOMManager()->GetBOMInfo();
-    lines.SetGroupName(bomId, QString::fromLatin1(name));
-    lines.CaptureNeutralSet();
-    return {geode, article, bomId};
+    return {geode, article, QString::number(++m_nShapes)};
 }
 
 void Workshop::Place(CLitKAssyGroup& node, CLitAssyGroup& parent, const QString& name,
@@ -122,6 +118,12 @@ LitRef<CLitActorMesh> Workshop::AddPart(CLitAssyGroup& parent, const QString& na
     bomId->SetValue(shape.m_bomId);
     part->SetBomId(bomId.get());
     part->AddNeutralProperty(bomId->GetID());
+    // A line without a name of its own is called as its first part, also once that is renamed.
+    if (const QString kind = QString::fromStdString(shape.m_geometry->getName()); kind != name) {
+        CLitBOMInfo& lines = m_core.GetBOMManager()->GetBOMInfo();
+        lines.SetGroupName(shape.m_bomId, kind);
+        lines.CaptureNeutralSet();
+    }
     return part;
 }
 
