@@ -112,6 +112,12 @@ CLitSelection::ObjectSet LitNumberedParts::FindOwners(const CLitSelection::Objec
     return owners;
 }
 
+const CLitKAssyGroup& LitNumberedParts::FindOwner(CLitKAssyGroup& group) {
+    if (!IsPart(group) || !group.GetBomId().isEmpty()) return group;
+    const std::vector<CLitActor*> solids = ListSolids(group);
+    return HaveOneNumber(solids) ? *solids.front() : group;
+}
+
 void LitNumberedParts::RenameAlike(CLitPropertyMap& changes) {
     const auto findName = [&changes](CLitModifiable* object) {
         const CLitPropertySet* const values = changes.FindObjectSet(object);

@@ -1,4 +1,5 @@
 #include "engine/bom/LitKBOMManager.h"
+#include "engine/bom/LitNumberedParts.h"
 #include "engine/document/core/LitPropertyText.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKUnitManager.h"
@@ -114,7 +115,8 @@ QString CLitSelectionGroupsTreeCtrl::GetColumnCaption(const QString& key) const 
 CLitBOMCell CLitSelectionGroupsTreeCtrl::GetCell(const LitTreeRow& row, const QString& key) const {
     CLitKAssyGroup* const group = row.GetGroup();
     if (!group || group->AsRoot()) return {{}, {}, key};
+    const CLitKAssyGroup& owner = key == LIT_BOM_ID ? LitNumberedParts::FindOwner(*group) : *group;
     const LitRef<CLitProperty> property =
-        FindShownProperty(*group, CLitPropIDServer::Instance().GetID(key));
+        FindShownProperty(owner, CLitPropIDServer::Instance().GetID(key));
     return LitMakeBOMCell(property.get(), key, m_pVornic->GetUnitManager());
 }

@@ -746,6 +746,19 @@ TEST_F(LitAssemblyTreeCtrlTest, columns_show_properties_sort_and_scroll_apart_fr
     EXPECT_FALSE(m_window.IsColumnMode());
 }
 
+TEST_F(LitAssemblyTreeCtrlTest, a_part_shows_the_number_that_its_solids_have) {
+    constexpr std::int32_t CAD_PART = 1;
+    Node("Frame").StoreNodeType(CAD_PART);
+    ShowColumns({"Actor.BomId"});
+    const auto number = LitMake<CLitPropString>(u"Actor.BomId");
+    for (const auto& [solid, id, shown] :
+         {std::tuple{"Part2", "7", ""}, {"Part10", "7", "7"}, {"Part10", "8", ""}}) {
+        number->SetValue(id);
+        Node(solid).SetBomId(number.get());
+        EXPECT_EQ(Find("Frame").siblingAtColumn(1).data(), shown);
+    }
+}
+
 TEST_F(LitAssemblyTreeCtrlTest, stays_sorted_by_the_same_property_when_columns_change) {
     const auto give = [this](const char* node, const QString& id) {
         const auto value = LitMake<CLitPropString>(u"Actor.BomId");
