@@ -49,7 +49,8 @@ void CtrellaneEmbeddedFrame::ResetBarFlags() {
 }
 
 void CtrellaneEmbeddedFrame::OnBarShown(int command, bool visible) {
-    if (m_pControl) m_pControl->OnBarShown(command, visible);
+    // What is opened in full screen goes with it.
+    if (m_pControl && !IsFullScreenMode()) m_pControl->OnBarShown(command, visible);
 }
 
 LitRef<CLitVornic> CtrellaneEmbeddedFrame::MakeVornic() {

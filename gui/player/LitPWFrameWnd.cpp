@@ -132,11 +132,9 @@ void CLitPWFrameWnd::Create() {
 }
 
 void CLitPWFrameWnd::ResetBarFlags() {
-    for (Bar& bar : m_bars)
-        bar.m_bWanted = bar.m_pBar == m_pCollaborationBar;
-    for (int tab = 0; tab < LIT_TAB_COUNT; ++tab)
-        m_tabWanted[tab] = tab == LIT_TAB_VIEWS;
-    m_bMarkersWanted = true;
+    m_wanted = {{COMMAND_COLLABORATION_TOOLBAR, true},
+                {COMMAND_VIEWS_PANE, true},
+                {COMMAND_MARKERS_PANE, true}};
 }
 
 LitRef<CLitProgressBar> CLitPWFrameWnd::CreateProgressBar() {
@@ -154,7 +152,7 @@ CLitToolBar* CLitPWFrameWnd::AddBar(int toolBar, int caption, int command, Qt::T
     bar->LoadToolBar(toolBar);
     addToolBar(area, bar);
     bar->setVisible(shown);
-    m_bars.push_back({command, bar, rights, false, command == COMMAND_STANDARD_TOOLBAR});
+    m_bars.push_back({command, bar, rights, command == COMMAND_STANDARD_TOOLBAR});
     return bar;
 }
 
@@ -171,7 +169,7 @@ void CLitPWFrameWnd::CreateToolBars() {
     standard.AddDropDownButton(COMMAND_TOGGLE_PAPER, 13059);
     m_pTimeline = new CLitTimelineDlg(*this);
     addToolBar(TopToolBarArea, m_pTimeline);
-    m_bars.push_back({COMMAND_TIMELINE, m_pTimeline, 0, false, true});
+    m_bars.push_back({COMMAND_TIMELINE, m_pTimeline, 0, true});
 
     addToolBarBreak(TopToolBarArea);
     CLitToolBar& main = *AddBar(13020, 13005, COMMAND_MAIN_3D_TOOLBAR, TopToolBarArea, true);
@@ -211,7 +209,8 @@ void CLitPWFrameWnd::CreatePanes() {
     addDockWidget(Qt::LeftDockWidgetArea, m_pDiapoBar);
     m_pDiapoBar->hide();
     m_pDiapoBar->SetCloseHandler([this] {
-        std::ranges::fill(m_tabWanted, false);
+        for (const int command : s_tabCommands)
+            SetBarWanted(command, false);
         ReportTabs();
     });
     m_pMarkerBar = new CLitMarkerBar(this);
@@ -219,7 +218,7 @@ void CLitPWFrameWnd::CreatePanes() {
     addDockWidget(Qt::BottomDockWidgetArea, m_pMarkerBar);
     m_pMarkerBar->hide();
     m_pMarkerBar->SetCloseHandler([this] {
-        m_bMarkersWanted = false;
+        SetBarWanted(COMMAND_MARKERS_PANE, false);
         OnBarShown(COMMAND_MARKERS_PANE, false);
     });
 }
@@ -233,7 +232,7 @@ void CLitPWFrameWnd::CreatePropertyBar() {
     m_pPropertyBar->hide();
     m_bars.push_back({COMMAND_PROPERTIES_PANE, m_pPropertyBar, ANY_RIGHT});
     m_pPropertyBar->SetCloseHandler([this] {
-        FindBar(COMMAND_PROPERTIES_PANE)->m_bWanted = false;
+        SetBarWanted(COMMAND_PROPERTIES_PANE, false);
         OnBarShown(COMMAND_PROPERTIES_PANE, false);
     });
 
@@ -254,7 +253,7 @@ bool CLitPWFrameWnd::IsBarAllowed(const Bar& bar) const {
 }
 
 void CLitPWFrameWnd::WantBar(int command, bool wanted) {
-    SetBarWanted(command, wanted);
+    (m_bFullScreen ? m_wantedInWindow : m_wanted)[command] = wanted;
     if (const Bar* const bar = FindBar(command);
         bar && !bar->m_nRights && (!m_bFullScreen || bar->m_bAlways))
         bar->m_pBar->setVisible(wanted);
@@ -267,12 +266,9 @@ void CLitPWFrameWnd::SelectTab(int command) {
 }
 
 void CLitPWFrameWnd::ShowBarsLike(const CLitPWFrameWnd& other) {
-    for (const Bar& bar : other.m_bars)
-        SetBarWanted(bar.m_nCommand, bar.m_bWanted);
-    std::ranges::copy(other.m_tabWanted, m_tabWanted);
-    m_bMarkersWanted = other.m_bMarkersWanted;
     // Full screen has put some aside.
     const bool full = other.m_bFullScreen;
+    m_wanted = full ? other.m_wantedInWindow : other.m_wanted;
     m_pStatusBar->setHidden(full ? other.m_bStatusBarWasHidden : other.m_pStatusBar->isHidden());
     restoreState(full ? other.m_savedDocking : other.saveState());
     ReshowBars();
@@ -287,7 +283,8 @@ void CLitPWFrameWnd::LockMeasurements(bool locked) {
 void CLitPWFrameWnd::ReshowBars() {
     for (const Bar& bar : m_bars)
         if (bar.m_nRights)
-            bar.m_pBar->setVisible(!m_bFullScreen && bar.m_bWanted && IsBarAllowed(bar));
+            bar.m_pBar->setVisible(!m_bFullScreen && IsBarWanted(bar.m_nCommand) &&
+                                   IsBarAllowed(bar));
     for (int tab = 0; tab < LIT_TAB_COUNT; ++tab)
         m_pDiapoBar->SetTabVisible(tab, IsTabShown(Tab(tab)));
     m_pDiapoBar->setVisible(!m_bFullScreen && m_pDiapoBar->IsAnyTabVisible());
@@ -295,11 +292,11 @@ void CLitPWFrameWnd::ReshowBars() {
     MakeRoomForView();
 }
 
-void CLitPWFrameWnd::SetBarWanted(int command, bool wanted) {
-    if (command == COMMAND_MARKERS_PANE) m_bMarkersWanted = wanted;
-    for (int tab = 0; tab < LIT_TAB_COUNT; ++tab)
-        if (s_tabCommands[tab] == command) m_tabWanted[tab] = wanted;
-    if (Bar* const bar = FindBar(command)) bar->m_bWanted = wanted;
+void CLitPWFrameWnd::SetBarWanted(int command, bool wanted) { m_wanted[command] = wanted; }
+
+bool CLitPWFrameWnd::IsBarWanted(int command) const {
+    const auto place = m_wanted.find(command);
+    return place != m_wanted.end() && place->second;
 }
 
 void CLitPWFrameWnd::ShowTab(Tab tab, bool show) {
@@ -346,6 +343,7 @@ void CLitPWFrameWnd::ToggleFullScreen() {
     if (!m_bFullScreen) {
         m_savedDocking = saveState();
         m_bStatusBarWasHidden = m_pStatusBar->isHidden();
+        m_nTabInWindow = m_pDiapoBar->GetCurrentId();
     }
     CLitFrameWnd::ToggleFullScreen();
     if (m_bFullScreen) {
@@ -353,12 +351,15 @@ void CLitPWFrameWnd::ToggleFullScreen() {
             if (!bar.m_bAlways) bar.m_pBar->hide();
         m_pDiapoBar->hide();
         m_pMarkerBar->hide();
-        // They only step aside: the user wants them as before.
-        return;
+        // They only step aside. What the user opens now comes without them.
+        m_wantedInWindow = std::exchange(m_wanted, {});
+        return ReshowBars();
     }
+    m_wanted = m_wantedInWindow;
     m_pStatusBar->setHidden(m_bStatusBarWasHidden);
     restoreState(m_savedDocking);
     ReshowBars();
+    m_pDiapoBar->ActivateTab(m_nTabInWindow);
     // What was switched in full screen is as before, too.
     for (const Bar& bar : m_bars)
         if (!bar.m_bAlways && !bar.m_nRights) OnBarShown(bar.m_nCommand, !bar.m_pBar->isHidden());

@@ -9,6 +9,7 @@
 #include "gui/controls/frame/LitFrameWnd.h"
 #include "gui/controls/frame/LitUIManager.h"
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -165,6 +166,7 @@ protected:
 
     /// Which bars and panes the user wishes to see: by their commands, without showing them.
     void SetBarWanted(int command, bool wanted);
+    bool IsBarWanted(int command) const;
     /// Opens the document that waits; later, if something is at work.
     void OnDeferredOpen();
     void ForgetWaitingDocument();
@@ -196,8 +198,6 @@ private:
         QWidget* m_pBar = nullptr;
         /// Rights that it takes; 0 for none.
         std::uint32_t m_nRights = 0;
-        /// The user's wish; bars without rights are simply there or not.
-        bool m_bWanted = false;
         /// Stays in full screen.
         bool m_bAlways = false;
     };
@@ -282,11 +282,13 @@ private:
     CLitDlgInputLinkedText* m_pLinkedText = nullptr;
     CLitTimelineDlg* m_pTimeline = nullptr;
     std::vector<Bar> m_bars;
-    // The user's wishes.
-    bool m_tabWanted[LIT_TAB_COUNT] = {};
-    bool m_bMarkersWanted = false;
+    /// The user's wishes for bars, panes and tabs, by their commands. Bars without rights are
+    /// simply there or not.
+    std::map<int, bool> m_wanted;
     bool m_bMeasurementsLocked = false;
     // Before full screen.
     QByteArray m_savedDocking;
+    std::map<int, bool> m_wantedInWindow;
+    int m_nTabInWindow = -1;
     bool m_bStatusBarWasHidden = false;
 };

@@ -63,7 +63,7 @@ bool CLitPWFrameWnd::OnCmdMsg(int command, CLitUICommand* state) {
 void CLitPWFrameWnd::ToggleBar(Bar& bar) {
     const bool shown = !IsSeen(*bar.m_pBar);
     ShowInFront(*bar.m_pBar, shown);
-    bar.m_bWanted = shown;
+    SetBarWanted(bar.m_nCommand, shown);
     OnBarShown(bar.m_nCommand, shown);
 }
 
@@ -81,9 +81,10 @@ void CLitPWFrameWnd::AddBarCommands() {
     AddCommand(
         COMMAND_MARKERS_PANE,
         [this] {
-            m_bMarkersWanted = !IsSeen(*m_pMarkerBar);
+            const bool shown = !IsSeen(*m_pMarkerBar);
+            SetBarWanted(COMMAND_MARKERS_PANE, shown);
             ShowInFront(*m_pMarkerBar, IsMarkerBarShown());
-            OnBarShown(COMMAND_MARKERS_PANE, m_bMarkersWanted);
+            OnBarShown(COMMAND_MARKERS_PANE, shown);
         },
         [this](CLitUICommand& state) {
             state.Enable(m_pMarkerBar->GetMarkerList()->count() > 0);
@@ -109,7 +110,7 @@ bool CLitPWFrameWnd::IsTabInFront(Tab tab) const {
 }
 
 void CLitPWFrameWnd::ToggleTab(Tab tab) {
-    m_tabWanted[tab] = !IsTabInFront(tab);
+    SetBarWanted(s_tabCommands[tab], !IsTabInFront(tab));
     ShowTab(tab, IsTabShown(tab));
     if (IsTabShown(tab)) m_pDiapoBar->raise();
     OnBarShown(s_tabCommands[tab], IsTabShown(tab));

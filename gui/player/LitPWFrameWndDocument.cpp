@@ -151,7 +151,9 @@ std::uint32_t CLitPWFrameWnd::GetRights() const {
     return io ? GetLoadSaveFlags(io->m_record, 2) : 0;
 }
 
-bool CLitPWFrameWnd::IsTabShown(Tab tab) const { return m_tabWanted[tab] && IsTabAllowed(tab); }
+bool CLitPWFrameWnd::IsTabShown(Tab tab) const {
+    return IsBarWanted(s_tabCommands[tab]) && IsTabAllowed(tab);
+}
 
 bool CLitPWFrameWnd::IsTabAllowed(Tab tab) const {
     if (!m_pDiapoBar->HasTab(tab)) return false;
@@ -166,7 +168,7 @@ bool CLitPWFrameWnd::IsTabAllowed(Tab tab) const {
 }
 
 bool CLitPWFrameWnd::IsMarkerBarShown() const {
-    return m_bMarkersWanted && m_pMarkerBar->GetMarkerList()->count() > 0;
+    return IsBarWanted(COMMAND_MARKERS_PANE) && m_pMarkerBar->GetMarkerList()->count() > 0;
 }
 
 void CLitPWFrameWnd::UpdateAfterLoad() {

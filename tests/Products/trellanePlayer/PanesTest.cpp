@@ -148,6 +148,37 @@ TEST_F(PanesTest, the_command_of_a_pane_behind_a_tab_brings_it_to_the_front) {
     }
 }
 
+TEST_F(PanesTest, what_is_opened_and_closed_in_full_screen_leaves_the_window_as_it_was) {
+    CLitCommands& commands = Frame().GetCommands();
+    commands.Run(COMMAND_ASSEMBLY_TREE);
+    const auto getPanes = [this] {
+        QStringList panes;
+        for (const QDockWidget* const pane : Frame().findChildren<QDockWidget*>())
+            if (!pane->isHidden()) panes << pane->objectName() + ' ' + pane->windowTitle();
+        return panes;
+    };
+    const auto switchTo = [&](bool isFull) {
+        commands.Run(COMMAND_FULL_SCREEN);
+        return waitFor([&] { return Frame().IsFullScreenMode() == isFull; });
+    };
+    const QStringList before = getPanes();
+    ASSERT_EQ(before.size(), 3);
+    ASSERT_TRUE(switchTo(true));
+    for (const int command : {COMMAND_BOM_TREE, COMMAND_MARKERS_PANE, COMMAND_PROPERTIES_PANE}) {
+        EXPECT_EQ(getPanes(), QStringList());
+        commands.Run(command);
+        EXPECT_EQ(getPanes().size(), 1);
+        commands.Run(command);
+        EXPECT_EQ(getPanes(), QStringList());
+        commands.Run(command);
+        for (QDockWidget* const pane : Frame().findChildren<QDockWidget*>())
+            if (!pane->isHidden()) pane->close();
+    }
+    commands.Run(COMMAND_BOM_TREE);
+    ASSERT_TRUE(switchTo(false));
+    EXPECT_EQ(getPanes(), before);
+}
+
 TEST_F(PanesTest, a_slider_shows_every_step_and_is_undone_as_one) {
     CLitActor& part = Part("Fan cover");
     for (const LitVornicMode mode :
