@@ -133,7 +133,10 @@ bool CLitVornicAPI::UpdateView(const QString& view) {
     CLitView* const former = FindView(view);
     CLitViewport* const viewport = former ? m_pVornic->GetCurrentViewport() : nullptr;
     if (!viewport) return false;
+    // A script doesn't switch annotations off for a look alone.
+    auto switchedOff = std::exchange(m_pVornic->m_toggledActors, {});
     const LitRef<CLitView> updated = m_pVornic->GetViewManager()->RecaptureView(*former, *viewport);
+    m_pVornic->m_toggledActors = std::move(switchedOff);
     if (!updated) return false;
     const auto command = LitMake<CLitCmdChangeListViews>(m_pVornic->GetViewportManager());
     command->ReplaceView(former, updated.get());

@@ -324,6 +324,21 @@ TEST_F(ScriptedViews, an_updated_view_keeps_its_name_and_place) {
     EXPECT_FALSE(NamesInList().contains("Inside"));
 }
 
+TEST_F(ScriptedViews, an_updated_view_lacks_the_annotations_that_the_script_has_hidden) {
+    const auto countLabels = [this] {
+        return std::ranges::count_if(
+            GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_TEXTS),
+            [](const auto& actor) { return actor->IsShown(); });
+    };
+    Call("GoToView", "Gear train");
+    EXPECT_GT(countLabels(), 0);
+    Call("ShowNoShowCollaboration");
+    EXPECT_TRUE(Call("UpdateView", "Gear train").toBool());
+    Call("GoToView", "Inside");
+    Call("GoToView", "Gear train");
+    EXPECT_EQ(countLabels(), 0);
+}
+
 TEST_F(ScriptedViews, an_updated_view_keeps_the_edits_of_annotations_that_it_hides) {
     Call("GoToView", "Inside");
     auto* const length =
