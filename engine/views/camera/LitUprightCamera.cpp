@@ -7,6 +7,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
@@ -65,6 +66,21 @@ void TurnWhatOpens(CLitViewport& viewport, const CLitFrame& former, const CLitFr
     if (!values->IsEmpty()) history.PushCommand(values);
 }
 
+/// Those that aren't shown stay as they are, with their ground.
+void KeepAxesOfViews(CLitViewport& viewport, const CLitFrame& former, const CLitFrame& present) {
+    static const std::int32_t s_nVertical =
+        CLitPropIDServer::Instance().GetID(u"Navigator.Camera.Vertical");
+    const CLitVornic* const core = viewport.GetVornic();
+    if (!core || core->IsChangingView() || !LitIsEditing(*core) || present.IsNear(former)) return;
+    const auto values = LitMake<CLitCmdKeepValues>(core->GetPropertyManager());
+    for (const LitRef<CLitView>& view : core->GetViewportManager()->GetViews())
+        if (view != core->GetCurrentView())
+            if (const auto axis =
+                    LitGetLastingAxis(view->GetRecord(viewport, s_nVertical).get(), former))
+                values->SetInView(*view, viewport, axis);
+    if (!values->IsEmpty()) core->GetCommandManager()->PushCommand(values);
+}
+
 } // namespace
 
 void LitKeepCameraUpright(CLitViewport& viewport, const CLitFrame& former) {
@@ -75,5 +91,7 @@ void LitKeepCameraUpright(CLitViewport& viewport, const CLitFrame& former) {
 }
 
 void LitKeepCameraUprightAtRest(CLitViewport& viewport, const CLitFrame& former) {
-    TurnWhatOpens(viewport, former, GetVerticalFrameAtRest(viewport));
+    const CLitFrame present = GetVerticalFrameAtRest(viewport);
+    TurnWhatOpens(viewport, former, present);
+    KeepAxesOfViews(viewport, former, present);
 }

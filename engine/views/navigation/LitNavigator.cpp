@@ -155,6 +155,18 @@ CLitFrame GetVerticalFrameAtRest(CLitViewport& viewport) {
     return {{}, axes.m_up, axes.m_front};
 }
 
+LitRef<CLitProperty> LitGetLastingAxis(const CLitProperty* axis, const CLitFrame& frameOfSystem) {
+    const auto* const ofSystem = dynamic_cast<const CLitPropEnum*>(axis);
+    if (!ofSystem || ofSystem->GetValue() != SYSTEM_UP) return {};
+    for (const VerticalMode mode : {X_UP, Y_UP, Z_UP, X_DOWN, Y_DOWN, Z_DOWN})
+        if (GetAxes(mode, nullptr).m_vertical.equals(frameOfSystem.GetZAxis(), 1e-4f)) {
+            const auto lasting = LitClone(*ofSystem);
+            lasting->SetValue(mode);
+            return lasting;
+        }
+    return {};
+}
+
 sglVec3f CLitNavigator::GetVerticalAxisVector() const {
     return GetAxes(GetVerticalMode(), m_pViewport).m_vertical;
 }

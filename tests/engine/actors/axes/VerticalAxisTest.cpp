@@ -123,6 +123,30 @@ TEST_F(VerticalAxisTest, IsTheDocumentsOnceTheSystemIsGivenUpThatItHadBesideAVie
     EXPECT_EQ(GetAxis(), Y_UP);
 }
 
+TEST_F(VerticalAxisTest, StaysInViewsThatHadItFromASystemSinceGivenUp) {
+    const auto system = AddActor<CLitCS, CLitDrawCS>();
+    system->SetLocalFrame({{}, {0, 1, 0}, {0, 0, 1}});
+    system->CaptureNeutralSet();
+    GetScene().GetSceneRoot();
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    const std::function<void()> changes[] = {[&] { ChooseSystem(0); },
+                                             [&] { commands.DeleteActors({system.get()}); }};
+    for (const auto& change : changes) {
+        const int number = int(&change - changes);
+        SCOPED_TRACE(number);
+        DoubleClick(*system);
+        const sglVec3f up = m_viewport->GetNavigator()->GetVerticalAxisVector();
+        GetManager().GetViews().AddUnique(m_core->GetViewManager()->CaptureView(
+            *m_viewport, QString("Measured %1").arg(number), false));
+        change();
+        EXPECT_EQ(GetAxis(), Y_UP);
+        commands.GoToView(number);
+        EXPECT_EQ(m_viewport->GetNavigator()->GetVerticalAxisVector(), up);
+        m_core->ReturnToAnimation();
+        EXPECT_EQ(GetAxis(), Y_UP);
+    }
+}
+
 TEST_F(VerticalAxisTest, TurnsWhatAPreparedDocumentOpensWith) {
     AddBlock({-1, -1, -1}, {1, 1, 1}, {255, 0, 0});
     const auto system = AddActor<CLitCS, CLitDrawCS>();
