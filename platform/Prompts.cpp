@@ -133,13 +133,17 @@ PromptAnswer showMessage(const Prompt& prompt) {
     box.setTextFormat(Qt::PlainText);
     for (const Button& button : kButtons)
         if (button.answer == prompt.onReturn) box.setDefaultButton(button.button);
-    if (!prompt.rememberAs.isEmpty()) box.setCheckBox(new QCheckBox(text(kDontShowAgain)));
+    const bool isRemembered = !prompt.rememberAs.isEmpty();
+    if (isRemembered || !prompt.option.isEmpty())
+        box.setCheckBox(new QCheckBox(isRemembered ? text(kDontShowAgain) : prompt.option));
 
     const int pressed = run(box);
     PromptAnswer answer = PromptAnswer::Cancel;
     for (const Button& button : kButtons)
         if (button.button == pressed) answer = button.answer;
-    if (box.checkBox() && box.checkBox()->isChecked() && answer != PromptAnswer::Cancel)
+    const bool isTicked = box.checkBox() && box.checkBox()->isChecked();
+    if (prompt.isOptionChosen) *prompt.isOptionChosen = isTicked;
+    if (isRemembered && isTicked && answer != PromptAnswer::Cancel)
         answersKey().setValue(prompt.rememberAs, std::uint32_t(answer));
     return answer;
 }

@@ -38,6 +38,10 @@ struct Prompt {
     /// Not empty: a check box offers not to show this message again, and the answer is kept under
     /// this name, unless it is Cancel.
     QString rememberAs = {};
+    /// Not empty: the text of a check box for what is to be done besides.
+    QString option = {};
+    /// Gets whether that was ticked, also with No.
+    bool* isOptionChosen = nullptr;
     /// Null: the active window.
     QWidget* owner = nullptr;
 };

@@ -154,7 +154,7 @@ bool CMainFrame::MayReplaceAnimation() {
                           .buttons = platform::PromptButtons::YesNo,
                           .onReturn = platform::PromptAnswer::No,
                           .owner = this}) == platform::PromptAnswer::Yes &&
-           GetView()->TakeIntoView();
+           GetView()->TakeIntoView(false);
 }
 
 void CMainFrame::OnDocumentSaved(const QString& path) {

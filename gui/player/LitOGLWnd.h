@@ -69,8 +69,10 @@ public:
     bool SaveDocumentAs(const QString& path, bool keepPath = false);
     /// @}
     /// Before a save by the user, or when the present views go: asks whether they are to keep what
-    /// he has changed there. False when he would rather go on.
-    bool TakeIntoView();
+    /// he has changed there. The same question is about what he has shown or hidden before he chose
+    /// the present view, with which the saved document would open. False when he would rather go
+    /// on.
+    bool TakeIntoView(bool isSave = true);
     /// The same where nobody can be asked, as when a host saves: the views keep it, but for what
     /// was shown or hidden.
     void TakeIntoViewUnasked();

@@ -62,8 +62,9 @@ constexpr int TEXT_SAVE_AS = 76002, TEXT_PACKAGE_FILTER = 76003;
 constexpr int TEXT_FILE_PROTECTED = 75110, TEXT_FOLDER_PROTECTED = 75111;
 constexpr int TEXT_CHANGED_SINCE_OPENING = 75112, TEXT_CHANGED_WHILE_SAVING = 70014;
 constexpr int TEXT_WITHOUT_PASSWORD = 75114, TEXT_UPDATE_VIEW = 70015, TEXT_NOT_SAVED = 70019;
-constexpr int TEXT_UPDATE_VIEWS = 70027;
-constexpr int TEXT_INCOMPLETE = 71127;
+constexpr int TEXT_UPDATE_VIEWS = 70027, TEXT_INCOMPLETE = 71127;
+constexpr int TEXT_KEEP_LOOKS = 70030, TEXT_ALSO_KEEP_LOOKS = 70031;
+constexpr int TEXT_LOOK_IN_VIEW = 70032, TEXT_LOOK_AT_OPENING = 70033;
 
 QString GetLowerExtension(const QString& path) { return CLitIO::GetExtension(path).toLower(); }
 
@@ -306,25 +307,54 @@ platform::PromptAnswer CLitOGLWnd::AskToReplace(int text, const QString& path) {
                           .owner = this});
 }
 
-bool CLitOGLWnd::TakeIntoView() {
+bool CLitOGLWnd::TakeIntoView(bool isSave) {
     const LitRef<CLitVornic> core = GetVornic();
     // What a script saves is as the script has left it.
     if (platform::Unattended::isScriptAtWork()) return true;
-    const LitViewUpdates updates = LitFindViewUpdates(*core);
-    if (updates.empty()) return true;
-    QStringList names;
+    const LitViewUpdates updates = LitFindViewUpdates(*core), work = LitFindViewWork(*core);
+    const auto isWork = [&work](const LitViewUpdate& update) {
+        return std::ranges::any_of(work, [&](const LitViewUpdate& other) {
+            return other.m_view.get() == update.m_view.get();
+        });
+    };
+    QStringList changed, looks;
+    for (const LitViewUpdate& update : updates) {
+        const QString name = update.m_view->GetDisplayName();
+        if (isWork(update))
+            changed << name;
+        else
+            looks << platform::text(TEXT_LOOK_IN_VIEW, {name});
+    }
+    const bool isUnseen = isSave && m_savedLook.IsUnseen(*core);
+    if (isUnseen) looks << platform::text(TEXT_LOOK_AT_OPENING);
+    if (changed.isEmpty() && looks.isEmpty()) return true;
+
+    // People also hide parts for a look, and don't mean the author's view: Return leaves that out.
+    const QString looksText = looks.join(u'\n');
+    bool takesLooks = false;
+    platform::Prompt prompt{
+        .text = {}, .buttons = platform::PromptButtons::YesNoCancel, .owner = this};
+    if (changed.isEmpty()) {
+        prompt.text = platform::text(TEXT_KEEP_LOOKS, {looksText});
+        prompt.onReturn = platform::PromptAnswer::No;
+    } else {
+        prompt.text = platform::text(changed.size() == 1 ? TEXT_UPDATE_VIEW : TEXT_UPDATE_VIEWS,
+                                     {changed.join(QStringLiteral(", "))});
+        if (!looks.isEmpty()) prompt.option = platform::text(TEXT_ALSO_KEEP_LOOKS, {looksText});
+        prompt.isOptionChosen = &takesLooks;
+    }
+    const platform::PromptAnswer answer = platform::ask(prompt);
+    if (answer == platform::PromptAnswer::Cancel) return false;
+    const bool isYes = answer == platform::PromptAnswer::Yes;
+    if (changed.isEmpty()) takesLooks = isYes;
+
+    LitViewUpdates taken, leftOut;
     for (const LitViewUpdate& update : updates)
-        names << update.m_view->GetDisplayName();
-    const int text = updates.size() == 1 ? TEXT_UPDATE_VIEW : TEXT_UPDATE_VIEWS;
-    const platform::PromptAnswer answer =
-        platform::ask({.text = platform::text(text, {names.join(QStringLiteral(", "))}),
-                       .buttons = platform::PromptButtons::YesNoCancel,
-                       .owner = this});
-    if (answer == platform::PromptAnswer::Yes)
-        LitUpdateViews(*core, updates);
-    else if (answer == platform::PromptAnswer::No)
-        LitLeaveOutUpdates(*core, updates);
-    return answer != platform::PromptAnswer::Cancel;
+        ((isWork(update) ? isYes : takesLooks) ? taken : leftOut).push_back(update);
+    LitLeaveOutUpdates(*core, leftOut);
+    if (!taken.empty()) LitUpdateViews(*core, taken);
+    if (isUnseen) m_savedLook.Settle(*core, takesLooks);
+    return true;
 }
 
 void CLitOGLWnd::TakeIntoViewUnasked() {

@@ -6,10 +6,15 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/views/LitUntakenChanges.h"
+#include "engine/views/LitView.h"
 
+#include <algorithm>
 #include <unordered_set>
+#include <vector>
 
 using Groups = std::unordered_set<const CLitAssyGroup*>;
+using Looks = std::vector<CLitCmdChangeVisibility*>;
 
 static void NoteShownOrHidden(const CLitCommand& step, bool byPage, Groups& byPages) {
     if (const auto* const composite = dynamic_cast<const CLitCmdComposite*>(&step))
@@ -24,6 +29,28 @@ static void NoteShownOrHidden(const CLitCommand& step, bool byPage, Groups& byPa
             byPages.erase(group);
 }
 
+/// What the user has done since then for a look, newest first. What goes with another step is none.
+static Looks FindLooks(const CLitVornic& core, std::uint64_t since) {
+    Looks looks;
+    const CLitCommandManager& history = *core.GetCommandManager();
+    for (std::size_t place = history.GetDoneCount(); place-- > 0;) {
+        auto* const step =
+            dynamic_cast<CLitCmdChangeVisibility*>(history.GetHistory()[place].get());
+        if (step && step->GetNumber() > since && !step->IsChained() && !step->IsByScript())
+            looks.push_back(step);
+    }
+    return looks;
+}
+
+/// Whatever is otherwise at rest since then
+static Groups FindChanged(const Looks& looks) {
+    Groups changed;
+    for (const CLitCmdChangeVisibility* const look : looks)
+        for (const CLitAssyGroup* const group : look->GetResting().GetChanged())
+            changed.insert(group);
+    return changed;
+}
+
 static LitActorList GetActors(const CLitVornic& core) {
     return core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL);
 }
@@ -35,6 +62,7 @@ void LitSavedLook::OnOpened(const CLitVornic& core) {
 }
 
 void LitSavedLook::OnSaved(const CLitVornic& core) {
+    Settle(core, true);
     m_lost.clear();
     Groups byPages;
     const CLitCommandManager& history = *core.GetCommandManager();
@@ -76,4 +104,34 @@ bool LitSavedLook::IsGone(const CLitVornic& core) const {
 std::optional<LitVisibility> LitSavedLook::FindAtOpening(const CLitActor& actor) const {
     const auto former = m_atOpening.find(&actor);
     return former == m_atOpening.end() ? std::nullopt : std::optional(former->second);
+}
+
+bool LitSavedLook::IsUnseen(const CLitVornic& core) const {
+    if (!core.GetCurrentView() || !LitIsViewApart(core)) return false;
+    const Groups changed = FindChanged(FindLooks(core, m_nSettled));
+    return std::ranges::any_of(GetActors(core), [&](const CLitActor* actor) {
+        const LitVisibility state = actor->GetVisibilityAtRest();
+        return changed.contains(actor) && state != actor->GetVisibilityMode() &&
+               state != FindAtOpening(*actor).value_or(state);
+    });
+}
+
+static void TakeBack(const CLitVornic& core, const Looks& looks) {
+    const Groups changed = FindChanged(looks);
+    for (CLitCmdChangeVisibility* const look : looks)
+        look->TakeBackResting();
+    CLitView* const animation = core.GetViewOfAnimation();
+    if (!animation) return;
+    // Whoever leaves the shown view finds the animation as it rests.
+    for (CLitActor* const actor : GetActors(core)) {
+        if (!changed.contains(actor)) continue;
+        for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state)
+            animation->GetActorState(state).m_objects.Remove(actor);
+        animation->AddToState(actor->GetVisibilityAtRest(), actor);
+    }
+}
+
+void LitSavedLook::Settle(const CLitVornic& core, bool isSaved) {
+    if (!isSaved) TakeBack(core, FindLooks(core, m_nSettled));
+    m_nSettled = core.GetCommandManager()->TakeNumber();
 }

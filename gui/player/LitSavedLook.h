@@ -2,6 +2,7 @@
 
 #include "engine/scene/tree/LitAssyGroup.h"
 
+#include <cstdint>
 #include <optional>
 #include <unordered_map>
 
@@ -20,6 +21,12 @@ public:
     /// Empty for what came later.
     std::optional<LitVisibility> FindAtOpening(const CLitActor& actor) const;
 
+    /// The user has shown or hidden something since the last save, so that the document would open
+    /// otherwise than before, and shows a view now that says nothing of it.
+    bool IsUnseen(const CLitVornic& core) const;
+    /// He has been asked whether that is saved.
+    void Settle(const CLitVornic& core, bool isSaved);
+
 private:
     /// Only to be compared with: some may be gone.
     using States = std::unordered_map<const CLitAssyGroup*, LitVisibility>;
@@ -27,4 +34,6 @@ private:
     States m_atOpening;
     /// Those of them that the file has otherwise.
     States m_lost;
+    /// Behind the last step that was saved, or that the user was asked about.
+    std::uint64_t m_nSettled = 0;
 };

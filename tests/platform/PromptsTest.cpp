@@ -98,6 +98,23 @@ TEST_F(PromptsTest, RemembersAnAnswerWhenAsked) {
     EXPECT_FALSE(applicationProfile().subkey("MessageBoxes").exists());
 }
 
+TEST_F(PromptsTest, TellsWhetherAnOptionWasChosenAndAsksAgain) {
+    for (const bool isChosen : {true, false}) {
+        whenShown<QMessageBox>([isChosen](QMessageBox& box) {
+            EXPECT_EQ(box.checkBox()->text(), "All");
+            box.checkBox()->setChecked(isChosen);
+            box.button(QMessageBox::Yes)->click();
+        });
+        bool isTold = !isChosen;
+        const Prompt prompt{.text = "Copy?",
+                            .buttons = PromptButtons::YesNo,
+                            .option = "All",
+                            .isOptionChosen = &isTold};
+        EXPECT_EQ(ask(prompt), PromptAnswer::Yes);
+        EXPECT_EQ(isTold, isChosen);
+    }
+}
+
 TEST_F(PromptsTest, SavesWithTheExtensionOfTheChosenFilter) {
     QTemporaryDir folder;
     whenShown<QFileDialog>([](QFileDialog& dialog) {

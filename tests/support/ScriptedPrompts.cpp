@@ -36,6 +36,7 @@ Answer next(std::deque<Answer>& answers, Answer otherwise) {
 PromptAnswer ScriptedPrompts::ask(const Prompt& prompt) {
     texts.append(prompt.text);
     prompts.push_back(prompt);
+    if (prompt.isOptionChosen) *prompt.isOptionChosen = takesOption;
     switch (prompt.buttons) {
     case PromptButtons::YesNo:
     case PromptButtons::YesNoCancel:

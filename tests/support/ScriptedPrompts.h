@@ -17,6 +17,8 @@ public:
     std::deque<platform::FileAnswer> files;
     std::deque<QString> passwords;
     std::deque<platform::Login> logins;
+    /// Whether the check box of a question is ticked
+    bool takesOption = false;
 
     QStringList texts;
     std::vector<platform::Prompt> prompts;

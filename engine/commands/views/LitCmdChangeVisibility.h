@@ -73,6 +73,8 @@ public:
     bool m_bKeepGhosts = false;
     /// What the document keeps.
     const LitRestingVisibility& GetResting() const { return m_resting; }
+    /// The document is as before, whatever is shown now. Redone, the command changes it again.
+    void TakeBackResting() { m_resting.Restore(); }
 
     bool IsEdit() const override { return false; }
     bool IsIndependent() const override { return true; }

@@ -139,6 +139,25 @@ TEST_F(LeftViewsTest, take_what_was_changed_there_when_the_user_saves_and_wants_
     }
 }
 
+TEST_F(LeftViewsTest, keep_what_was_hidden_for_a_look_unless_the_user_ticks_that) {
+    for (const bool takesLook : {false, true}) {
+        Show(0);
+        GetCore().GetSelectionManager()->Select(m_part.get());
+        Run(COMMAND_HIDE_SELECTION);
+        Show(1);
+        SetRed(*m_other, takesLook ? 22 : 11);
+        m_prompts.takesOption = takesLook;
+        Save(Yes);
+        ASSERT_EQ(m_prompts.texts.size(), 1);
+        EXPECT_FALSE(m_prompts.prompts.back().onReturn);
+        EXPECT_TRUE(m_prompts.prompts.back().option.contains(
+            GetViewports().GetViews()[0]->GetDisplayName()));
+        EXPECT_EQ(GetRed(1, *m_other), takesLook ? 22 : 11);
+        EXPECT_EQ(GetViewports().GetViews()[0]->StateContains(LIT_MODE_SHOWN, m_part.get()),
+                  !takesLook);
+    }
+}
+
 TEST_F(LeftViewsTest, have_what_was_changed_there_also_in_files_that_are_saved_without_a_question) {
     const auto getWindow = [this]() -> CLitOGLWnd& { return *GetFrame().GetView(); };
     const QString copy = m_user.path("copy.vrk");

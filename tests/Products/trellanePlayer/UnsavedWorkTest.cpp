@@ -322,6 +322,7 @@ TEST_F(UnsavedWorkTest, a_view_takes_what_was_changed_in_it_when_the_user_saves_
     set(light);
     Run(COMMAND_RENDER_ILLUSTRATION);
     save({Yes});
+    EXPECT_FALSE(m_prompts.prompts.back().onReturn);
     save({});
     const bool hasGround = isGroundShown();
     Run(COMMAND_GROUND);
@@ -354,14 +355,58 @@ TEST_F(UnsavedWorkTest, a_view_takes_what_was_changed_in_it_when_the_user_saves_
     move(3);
     save({No});
     save({});
-    Select(part);
+    const QString other = "Motor housing";
+    EXPECT_TRUE(Find(other)->IsVisible());
+    Select(other);
     Run(COMMAND_HIDE_SELECTION);
     save({Yes});
+    // It may have been for a look. The view takes the place, too.
+    EXPECT_EQ(m_prompts.prompts.back().onReturn, No);
     save({});
     Open("sample.vrk");
     show(*GetCore().GetViewportManager()->GetFirstUserView());
-    EXPECT_FALSE(Find(part)->IsVisible());
+    EXPECT_FALSE(Find(other)->IsVisible());
     EXPECT_NEAR(getPlace(), before + 3, 1e-3);
+}
+
+TEST_F(UnsavedWorkTest, a_look_that_a_view_has_ended_is_saved_if_the_user_wants_that) {
+    const QString part = "Ring gear z54", other = "Cable gland";
+    const auto showView = [this] {
+        CLitUICommands(GetCore().GetCurrentViewport(), &GetCore())
+            .ApplyView(*GetCore().GetViewportManager()->GetFirstUserView());
+    };
+    const auto countQuestions = [this](platform::PromptAnswer answer) {
+        m_prompts.texts.clear();
+        m_prompts.answers = {answer};
+        EXPECT_EQ(GetFrame().GetView()->OnFileSave(), answer != Cancel);
+        return m_prompts.texts.size();
+    };
+    for (const platform::PromptAnswer answer : {No, Yes}) {
+        const bool isWhole = answer == No;
+        WriteAndOpen("sample.vrk");
+        GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+        Select(part);
+        Run(COMMAND_ISOLATE_SELECTION);
+        showView();
+        EXPECT_TRUE(Find(other)->IsVisible());
+        EXPECT_EQ(countQuestions(Cancel), 1);
+        EXPECT_EQ(countQuestions(answer), 1);
+        EXPECT_EQ(m_prompts.prompts.back().onReturn, No);
+        EXPECT_EQ(countQuestions(answer), 0);
+        Run(COMMAND_REWIND);
+        EXPECT_EQ(Find(other)->IsVisible(), isWhole);
+        Open("sample.vrk");
+        EXPECT_EQ(Find(other)->IsVisible(), isWhole);
+        // What is as it was, or can be seen, needs no question.
+        Select(part);
+        Run(COMMAND_HIDE_SELECTION);
+        Run(COMMAND_UNDO);
+        showView();
+        EXPECT_EQ(countQuestions(answer), 0);
+        Run(COMMAND_REWIND);
+        Run(COMMAND_HIDE_SELECTION);
+        EXPECT_EQ(countQuestions(answer), 0);
+    }
 }
 
 TEST_F(UnsavedWorkTest, a_view_that_takes_parts_keeps_its_camera_and_annotations) {
