@@ -803,7 +803,13 @@ void CLitViewport::SaveXML(const platform::XmlElement& parent, CLitSaveContext* 
     if (m_navigator) StoreNeutralLook();
     const platform::XmlElement element = XmlAppendElement(parent, GetClassName());
     XmlSetAttribute(element, "Ident", GetName());
-    XmlSetAttribute(element, "IdentView", QString::number(m_nSerialNumber));
+    // Counted within the document: the program may have shown others before.
+    const auto isBefore = [this](const auto& other) {
+        return other->m_nSerialNumber < m_nSerialNumber;
+    };
+    XmlSetAttribute(element, "IdentView",
+                    m_pManager ? int(std::ranges::count_if(m_pManager->GetViewports(), isBefore))
+                               : 0);
     if (m_navigator)
         XmlSetAttribute(element, "WorldVertical",
                         QString::number(m_navigator->GetWorldVerticalMode()));

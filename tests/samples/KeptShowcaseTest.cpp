@@ -236,6 +236,42 @@ TEST_F(KeptShowcaseTest, everything_that_was_changed_is_there_again) {
     }
 }
 
+TEST_F(KeptShowcaseTest, files_beside_the_document_stay_the_same_until_something_is_changed) {
+    QDir(m_folder.path()).mkdir("loose");
+    const QDir folder(m_folder.filePath("loose"));
+    const QString path = folder.filePath("a.vrkXml");
+    const auto save = [&path](const ShownDocument& document) {
+        ASSERT_TRUE(document.GetCore().GetIOManager()->SaveByExtension({}, path, {}));
+    };
+    const auto read = [&folder] {
+        std::map<QString, QByteArray> files;
+        // The document itself tells of each save.
+        for (const QString& name : folder.entryList({"*.vrkGeom", "*.vrkSce", "*.vrkView"})) {
+            QFile file(folder.filePath(name));
+            EXPECT_TRUE(file.open(QFile::ReadOnly));
+            files[name] = file.readAll();
+        }
+        return files;
+    };
+    {
+        const ShownDocument edited(m_withView, AT_MARKER);
+        const LitRef<CLitPropertyMap> changes = MakeChanges(edited);
+        const auto places = LitMake<CLitPropertyMap>();
+        for (const auto& [object, set] : changes->GetObjectSets())
+            if (CLitProperty* const place = set->FindProperty(IdOf(u"Actor.Location")))
+                places->SetProperty(object.get(), place);
+        ChangedValues::Edit(edited.GetCore(), *places);
+        save(edited);
+    }
+    const std::map<QString, QByteArray> files = read();
+    EXPECT_EQ(files.size(), 3u);
+    for (const Mode mode : {AT_REST, VIEW_SHOWN, AT_MARKER}) {
+        save(ShownDocument(path, mode));
+        for (const auto& [name, content] : read())
+            EXPECT_TRUE(content == files.at(name)) << name.toStdString() << ", mode " << mode;
+    }
+}
+
 TEST_F(KeptShowcaseTest, what_was_changed_in_a_linked_document_is_there_again) {
     const QString path = m_folder.filePath("around.vrkXml");
     QFile file(path);

@@ -233,23 +233,25 @@ static bool WriteGeometry(CLitSceneManager& scene, const QString& documentPath, 
     const auto unlock = qScopeGuard([viewports] {
         if (viewports) viewports->PopRedrawLockAll();
     });
+    const bool goesAlone = path == documentPath;
     // Hidden parts aren't in the scene, so the file gets a tree of its own.
     std::vector<sglRef<CLitUserData>> records;
     const auto tree = sglMake<sglGroup>();
     std::vector<CLitActor::OwnLook> looks;
     for (CLitActor* actor : scene.GetActors(LitActorCategory::LIT_ALL)) {
         if (sglGeode* const faces = GetAssociatedGeometry(*actor);
-            faces && path != documentPath && (withSources || !IsInInstance(*actor)))
+            faces && !goesAlone && (withSources || !IsInInstance(*actor)))
             tree->addChild(faces);
         CLitUserData* const record = GetRecord(actor->GetGeode());
         if (!record || !record->m_bPersistent) continue;
         // The document holds the rest as properties; geometry that goes alone is stored as it
         // looks.
-        if (path != documentPath) looks.emplace_back(*actor, true);
+        if (!goesAlone) looks.emplace_back(*actor, true);
         records.emplace_back(record);
         const auto place = sglMake<sglTransform<float>>();
         place->setName(actor->GetDisplayName().toStdString());
-        place->setMatrix(actor->GetWorldFrame().GetMatrix());
+        place->setMatrix(
+            (goesAlone ? actor->GetWorldFrame() : actor->GetWorldFrameAtRest()).GetMatrix());
         place->addChild(actor->GetGeode());
         tree->addChild(place.get());
     }

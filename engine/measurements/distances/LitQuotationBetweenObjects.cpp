@@ -209,7 +209,7 @@ platform::XmlElement CLitQuotationBetweenObjects::WriteXml(const platform::XmlEl
     const platform::XmlElement element =
         drawable ? CLitQuotationBetween::WriteXml(parent, context) : platform::XmlElement();
     if (!element) return element;
-    XmlSetAttribute(element, "IdentGeom", GetGeometryId());
+    XmlSetAttribute(element, "IdentGeom", GetName());
     for (std::size_t i = 0; i < drawable->m_generics.size(); ++i)
         drawable->m_generics[i].WriteXml(XmlAppendElement(element, GENERIC_ELEMENTS[i]));
     return element;
