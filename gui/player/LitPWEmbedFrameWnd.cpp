@@ -169,7 +169,15 @@ bool CLitPWEmbedFrameWnd::MayReplaceAnimation() {
 
 bool CLitPWEmbedFrameWnd::MayClose() {
     if (m_bDesktopEnds) return true;
+    // People see what they are asked about, also where the host has turned to another page.
+    const QPointer<QWidget> host = parentWidget();
+    const bool isAside = host && host->isHidden() && HasUnsavedWork();
+    if (isAside) {
+        host->show();
+        host->raise();
+    }
     const bool mayClose = OfferToSave();
+    if (isAside && host) host->hide();
     if (mayClose) m_bHasUser = false;
     return mayClose;
 }
