@@ -7,7 +7,6 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitPropertyCatalogue.h"
-#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitHandleT.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/group/LitPlaceFromRest.h"
@@ -15,9 +14,8 @@
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropString.h"
 
-#include <algorithm>
-#include <optional>
 #include <unordered_map>
 #include <utility>
 
@@ -28,61 +26,87 @@ namespace {
 /// Properties that the object has at rest in its document, and not here.
 constexpr char REMOVED[] = "Removed";
 constexpr char VISIBILITY[] = "NeutralVisibility";
-/// The object's number in the parts list is that of all parts like it, also of those to come.
-constexpr char NUMBERS_ALL[] = "NumbersAll";
+/// Of the object's number and name, those that all instances of its component have, also those to
+/// come.
+constexpr char COMMON[] = "Common";
 
-std::int32_t GetNumberId() {
-    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Actor.BomId");
-    return s_nId;
+constexpr QStringView NUMBER = u"Actor.BomId";
+constexpr QStringView NAME = u"Actor.Name";
+
+/// At rest.
+QString GetText(const CLitAssyNode& node, QStringView property) {
+    const auto* const text = dynamic_cast<const CLitPropString*>(
+        node.GetNeutralProperty(CLitPropIDServer::Instance().GetID(property)));
+    return text ? text->GetValue() : QString();
 }
 
-/// The instances of a part have one geometry, those of an assembly consist of the same parts.
-class EqualParts {
-public:
-    explicit EqualParts(const CLitAssyGroup& product) { AddParts(product, true); }
+/// As CAD knows it: parts of one shape may be different components. Empty for all else.
+QString GetComponent(const CLitAssyNode& instance) {
+    const QString name = GetText(instance, u"Meta.BKComponentName");
+    return name.isEmpty() ? name : name + u'\n' + GetText(instance, u"Meta.BKConfig");
+}
 
-    /// The first time; later none.
-    std::vector<CLitKAssyGroup*> TakeLike(const CLitAssyNode& node) {
-        return std::exchange(m_kinds[m_kindOf[&node]].m_parts, {});
+/// A component and whether its instances are meant, or the solids in them.
+using ComponentLevel = std::pair<QString, bool>;
+
+/// What lies in a numbered assembly is on the line of that, and left out.
+template <typename Visitor>
+void VisitComponents(const CLitAssyGroup& group, const Visitor& visit) {
+    const QString around = GetComponent(group);
+    for (CLitAssyNode& child : group.GetChildren()) {
+        CLitKAssyGroup* const node = child.AsKGroup();
+        if (!node || node->IsSpecialActor()) continue;
+        const bool isInstance = node->GetNodeType() != 0;
+        const QString component = isInstance ? GetComponent(*node) : around;
+        if (!component.isEmpty()) visit(*node, ComponentLevel(component, isInstance));
+        if (GetText(*node, NUMBER).isEmpty()) VisitComponents(*node, visit);
     }
-    bool HaveNumberOf(const CLitKAssyGroup& part) {
-        return !part.GetBomId().isEmpty() && m_kinds[m_kindOf[&part]].m_bOneNumber;
+}
+
+/// The numbers and names that all instances of a component have, or all solids in them.
+class CommonTexts {
+public:
+    void Add(const ComponentLevel& level, QStringView property, const QString& text) {
+        QString& common = m_texts.try_emplace({level, property}, text).first->second;
+        if (common != text) common.clear();
+    }
+    /// Empty where they differ.
+    QString Find(const ComponentLevel& level, QStringView property) const {
+        const auto found = m_texts.find({level, property});
+        return found == m_texts.end() ? QString() : found->second;
     }
 
 private:
-    struct Kind {
-        std::vector<CLitKAssyGroup*> m_parts;
-        bool m_bOneNumber = true;
-    };
-
-    /// Returns what they are.
-    QString AddParts(const CLitAssyGroup& group, bool isCounted) {
-        QString shapes;
-        for (CLitAssyNode& child : group.GetChildren())
-            if (CLitKAssyGroup* const part = child.AsKGroup(); part && !part->IsSpecialActor())
-                shapes += QString::number(Add(*part, isCounted)) + u',';
-        return shapes;
-    }
-    std::size_t Add(CLitKAssyGroup& part, bool isCounted) {
-        const bool isNumbered = !part.GetBomId().isEmpty();
-        // What lies in a numbered assembly is on the line of that.
-        QString shape = AddParts(part, isCounted && !isNumbered);
-        if (const CLitActor* const actor = part.AsActor())
-            shape += actor->GetGeode() ? actor->GetGeometryId() : actor->GetExternalReference();
-        if (shape.isEmpty()) shape = part.GetIdent();
-        const std::size_t number = m_shapes.try_emplace(shape, m_shapes.size()).first->second;
-        m_kindOf[&part] = number;
-        if (!isCounted && !isNumbered) return number;
-        Kind& kind = m_kinds[number];
-        kind.m_parts.push_back(&part);
-        kind.m_bOneNumber &= part.GetBomId() == kind.m_parts.front()->GetBomId();
-        return number;
-    }
-
-    std::unordered_map<QString, std::size_t> m_shapes;
-    std::unordered_map<const CLitAssyNode*, std::size_t> m_kindOf;
-    std::unordered_map<std::size_t, Kind> m_kinds;
+    std::map<std::pair<ComponentLevel, QStringView>, QString> m_texts;
 };
+
+/// By object, those of its properties that further instances are to have, too.
+std::unordered_map<const CLitAssyNode*, QStringList> FindCommon(const CLitAssyGroup& product) {
+    CommonTexts texts;
+    std::vector<std::pair<const CLitAssyNode*, ComponentLevel>> nodes;
+    VisitComponents(product, [&](const CLitKAssyGroup& node, const ComponentLevel& level) {
+        for (const QStringView property : {NUMBER, NAME})
+            texts.Add(level, property, GetText(node, property));
+        nodes.emplace_back(&node, level);
+    });
+    std::unordered_map<const CLitAssyNode*, QStringList> common;
+    for (const auto& [node, level] : nodes) {
+        const bool hasNumber = !texts.Find(level, NUMBER).isEmpty();
+        if (hasNumber) common[node] << NUMBER.toString();
+        // What is on no line may be called after its place.
+        const ComponentLevel other(level.first, !level.second);
+        if ((hasNumber || !texts.Find(other, NUMBER).isEmpty()) &&
+            !texts.Find(level, NAME).isEmpty())
+            common[node] << NAME.toString();
+    }
+    return common;
+}
+
+void SetAtRest(CLitAssyNode& object, const CLitProperty& value) {
+    object.SetNeutralValue(&value);
+    // The animation shows its own.
+    if (!object.GetTrack(value.GetNameID())) object.ResetToNeutral(value.GetNameID());
+}
 
 /// Of what is read into another document, all that says what the values mean there.
 CLitLoadContext CopyMeaning(const CLitLoadContext& context) {
@@ -269,8 +293,10 @@ void LitEditedProducts::WriteXml(const CLitAssyGroup& group, const XmlElement& e
     if (!product) return;
     static const std::int32_t s_nPlace = CLitPropIDServer::Instance().GetID(u"Actor.Location");
     const XmlElement list = element.appendElement(LIST);
-    std::optional<EqualParts> parts;
-    for (const auto& [path, changed] : product->ListChanged(group)) {
+    const std::map<QString, Product::Changed> changes = product->ListChanged(group);
+    std::unordered_map<const CLitAssyNode*, QStringList> common;
+    if (!changes.empty()) common = FindCommon(group);
+    for (const auto& [path, changed] : changes) {
         const auto [object, former] = changed;
         const XmlElement entry = list.appendElement("CLitModifiable");
         entry.setAttribute("Ident", path);
@@ -286,11 +312,10 @@ void LitEditedProducts::WriteXml(const CLitAssyGroup& group, const XmlElement& e
             object->ResolveLinkProperty(value);
             values->SetProperty(value);
         }
-        if (const CLitKAssyGroup* const part = object->AsKGroup();
-            part && values->FindProperty(GetNumberId())) {
-            if (!parts) parts.emplace(group);
-            if (parts->HaveNumberOf(*part)) entry.setAttribute(NUMBERS_ALL, "1");
-        }
+        QStringList shared = common[object];
+        shared.removeIf(
+            [&values](const QString& name) { return !values->FindPropertyByName(name); });
+        if (!shared.isEmpty()) entry.setAttribute(COMMON, shared.join(u' '));
         values->WriteXml(entry);
         if (const auto rest = former->m_values.find(s_nPlace); rest != former->m_values.end())
             LitWriteRest(entry, *object, rest->second.m_value.get());
@@ -320,7 +345,7 @@ void LitEditedProducts::ApplyTo(CLitAssyGroup& loaded) {
          above = above->GetParent()) {
         Product* const product = Find(*above);
         if (!product) continue;
-        std::vector<CLitAssyNode*> numbered;
+        std::map<const CLitAssyNode*, QStringList> common;
         for (XmlElement element = product->m_waiting.root().firstChild(), next; element;
              element = next) {
             next = element.nextSibling();
@@ -330,29 +355,36 @@ void LitEditedProducts::ApplyTo(CLitAssyGroup& loaded) {
                     above->GetIdent() + u'.' + element.attribute("Ident")));
             if (!object) continue;
             Change(*object, element, *above, product->m_context);
-            if (element.hasAttribute(NUMBERS_ALL)) numbered.push_back(object);
+            if (element.hasAttribute(COMMON))
+                common[object] = element.attribute(COMMON).split(u' ');
             element.remove();
         }
-        if (!numbered.empty()) NumberNewParts(numbered, *above);
+        if (!common.empty()) CompleteNewParts(common, loaded, *above);
     }
 }
 
-void LitEditedProducts::NumberNewParts(const std::vector<CLitAssyNode*>& numbered,
-                                       CLitAssyGroup& group) {
+void LitEditedProducts::CompleteNewParts(const std::map<const CLitAssyNode*, QStringList>& common,
+                                         const CLitAssyGroup& loaded, CLitAssyGroup& group) {
     const CLitKAssyGroup* const owner = group.AsKGroup();
-    if (!owner || !owner->GetVornic()) return;
     const LitUntrackedChange noKeys(owner->GetVornic()->GetKeyframer(), false);
-    EqualParts parts(group);
-    for (const CLitAssyNode* const object : numbered) {
-        const CLitProperty* const number = object->GetNeutralProperty(GetNumberId());
-        if (!number) continue;
-        for (CLitKAssyGroup* const part : parts.TakeLike(*object)) {
-            if (!part->GetBomId().isEmpty()) continue;
-            KeepFormer(*part, {GetNumberId()}, &group);
-            part->SetNeutralValue(LitClone(*number).get());
-            part->ResetToNeutral(GetNumberId());
+    CommonTexts texts;
+    VisitComponents(loaded, [&](const CLitKAssyGroup& node, const ComponentLevel& level) {
+        if (const auto known = common.find(&node); known != common.end())
+            for (const QStringView property : {NUMBER, NAME})
+                if (known->second.contains(property))
+                    texts.Add(level, property, GetText(node, property));
+    });
+    VisitComponents(loaded, [&](CLitKAssyGroup& node, const ComponentLevel& level) {
+        for (const QStringView property : {NUMBER, NAME}) {
+            const QString text = texts.Find(level, property);
+            if (text.isEmpty() || text == GetText(node, property)) continue;
+            const std::int32_t id = CLitPropIDServer::Instance().GetID(property);
+            KeepFormer(node, {id}, &group);
+            const LitRef<CLitProperty> value = node.GetPropertyById(id);
+            static_cast<CLitPropString&>(*value).SetValue(text);
+            SetAtRest(node, *value);
         }
-    }
+    });
 }
 
 void LitEditedProducts::Change(CLitAssyNode& object, const XmlElement& element,
@@ -389,9 +421,7 @@ void LitEditedProducts::Change(CLitAssyNode& object, const XmlElement& element,
         if (const CLitKAssyGroup* const placed = object.AsKGroup();
             placed && context.m_place != sglIdentity<float>)
             placed->MoveStoredValue(*value, context.m_place);
-        object.SetNeutralValue(value);
-        // The animation shows its own.
-        if (!object.GetTrack(value->GetNameID())) object.ResetToNeutral(value->GetNameID());
+        SetAtRest(object, *value);
     }
 }
 

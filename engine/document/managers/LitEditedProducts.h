@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 #include <cstdint>
 #include <map>
@@ -60,8 +60,10 @@ private:
                     const CLitAssyGroup* last);
     void Change(CLitAssyNode& object, const platform::XmlElement& element, CLitAssyGroup& group,
                 CLitLoadContext& context);
-    /// Parts like these that have no number yet came with the next version of their document.
-    void NumberNewParts(const std::vector<CLitAssyNode*>& numbered, CLitAssyGroup& group);
+    /// What differs from these properties, which all instances of a component had in common, came
+    /// with the next version of the loaded document.
+    void CompleteNewParts(const std::map<const CLitAssyNode*, QStringList>& common,
+                          const CLitAssyGroup& loaded, CLitAssyGroup& group);
 
     /// By plain pointers: nobody may count a group that is still being made.
     std::map<const CLitAssyGroup*, std::unique_ptr<Product>> m_products;

@@ -1,3 +1,4 @@
+#include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -352,42 +353,88 @@ TEST_F(LitFormerExportTest, DistancesToAPartThatHasGoneStayInHandbooks) {
     }
 }
 
-TEST_F(LitFormerExportTest, HandbooksNumberNewPartsLikeTheirEquals) {
-    // Screws at 1 and 2, in the assembly and in a unit, of which the next export has a third one.
-    const struct {
-        /// Of the unit and its first screw; the others have number 6, unless the unit has one.
-        const char *unit, *first;
-        std::string expected;
-    } cases[] = {{"", "6", "6 6 6 6 6 6"}, {"", "", "6 6   6 "}, {"5", "", "6 6 6   "}};
-    const QString handbook = m_folder.filePath("Handbook.vrkXml");
-    for (const auto& [unit, first, expected] : cases) {
-        Export({1, 2});
-        const auto step = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
-        const auto number = [&step](CLitModifiable& part, const char* value) {
-            const auto id = LitMake<CLitPropString>(u"Actor.BomId");
-            id->SetValue(value);
-            step->GetMap().SetProperty(&part, id);
+TEST_F(LitFormerExportTest, NewInstancesInHandbooksAreOnTheLineOfTheirComponent) {
+    // Two screws and a unit with a third one. The next version has another screw before them and in
+    // the unit, two units, and pins of the same shape; a screw has a second body.
+    const auto exportPump = [this](int version) {
+        ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
+        ModelDocument& screw = model.addDocument(DocumentType::Part, "/cad/Screw.blkprt");
+        ModelDocument& pin = model.addDocument(DocumentType::Part, "/cad/Pin.blkprt");
+        ModelDocument& unit = model.addDocument(DocumentType::Assembly, "/cad/Unit.blkasm");
+        for (int body = 0; body < version; ++body)
+            addBlock(screw, 0.01, 0.01, 0.01);
+        addBlock(pin, 0.01, 0.01, 0.01);
+        const auto add = [](ModelComponent& group, ModelDocument& part, const QString& name,
+                            int number, int y) -> ModelComponent& {
+            return group.add(part, name + u'-' + QString::number(number),
+                             translation(number, y, 0));
         };
-        for (CLitActorMesh* const mesh : GetMeshes(GetRoot())) {
-            const bool isInUnit = mesh->GetWorldFrame().GetOrigin().y > 0;
-            if (!isInUnit || !*unit) number(*mesh, "6");
-            if (isInUnit && *unit) number(*mesh->GetParent()->GetParent(), unit);
+        for (int number = version + 1; number > 0; --number)
+            add(model.top(), screw, "Screw", number, 0);
+        for (int number = 1; number <= version; ++number) {
+            ModelComponent& instance = add(model.top(), unit, "Unit", number, number);
+            for (int inside = 1; inside <= version; ++inside)
+                add(instance, screw, "Screw", inside, number);
+            if (version > 1) add(instance, pin, "Pin", number, -1);
         }
-        number(*GetMeshes(GetRoot()).front(), first);
-        m_core->GetCommandManager()->PushCommand(step);
-        ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, handbook, {}));
-        Export({1, 2, 3});
-        const LitRef<CLitVornic> core = OpenDocument(handbook);
-        std::map<std::pair<float, float>, std::string> numbers;
-        for (const CLitActorMesh* const mesh : GetMeshes(*core->GetSceneManager()->GetAssyRoot())) {
-            const sglVec3f at = mesh->GetWorldFrame().GetOrigin();
-            numbers[{at.y, at.x}] = mesh->GetBomId().toStdString();
-        }
-        std::string text;
-        for (const auto& [place, value] : numbers)
-            text += (text.empty() ? "" : " ") + value;
-        EXPECT_EQ(text, expected);
+        Export(model);
+    };
+    const auto change = [](CLitVornic& core, const char* property, const char* value,
+                           const std::function<bool(CLitKAssyGroup&)>& isMeant) {
+        const auto step = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
+        const auto text = LitMake<CLitPropString>(QString(property));
+        text->SetValue(value);
+        std::vector<CLitKAssyGroup*> groups;
+        core.GetSceneManager()->ListAssyGroups(groups);
+        for (CLitKAssyGroup* const group : groups)
+            if (isMeant(*group)) step->GetMap().SetProperty(group, text);
+        core.GetCommandManager()->PushCommand(step);
+    };
+    const auto open = [this](const QString& path) {
+        const LitRef<CLitVornic> core = OpenDocument(path);
         EXPECT_FALSE(core->GetCommandManager()->IsModified());
+        const CLitKBOMManager& bom = *core->GetBOMManager();
+        QStringList lines;
+        for (const LitRef<CLitBOMItem>& line : bom.GetSortedItems()) {
+            const QString id = CLitKBOMManager::GetItemBomId(line.get());
+            lines << QStringLiteral("%1 %2: %3")
+                         .arg(id, bom.GetItemDescription(line.get()))
+                         .arg(bom.GetQuantity(id));
+        }
+        return lines.join(u", ").toStdString();
+    };
+
+    const QString handbook = m_folder.filePath("Handbook.vrkXml");
+    const QString machine = m_folder.filePath("Machine.vrkXml");
+    const struct {
+        const char* unit;
+        bool isOneLeftOut;
+        std::string expected, expectedInMachine;
+    } cases[] = {{"", false, "6 Bolt: 7", "60 Bolt: 14"},
+                 {"5", false, "6 Bolt: 3, 5 Unit-1: 2", "60 Bolt: 6, 5 Unit-1: 4"},
+                 {"", true, "6 Bolt: 1", "60 Bolt: 2"}};
+    for (const auto& [unit, isOneLeftOut, expected, expectedInMachine] : cases) {
+        exportPump(1);
+        change(*m_core, "Actor.Name", "Bolt",
+               [](CLitKAssyGroup& group) { return group.GetDisplayName().startsWith(u"Screw"); });
+        change(*m_core, "Actor.BomId", "6", [&](CLitKAssyGroup& group) {
+            const sglVec3f at = group.GetWorldFrame().GetOrigin();
+            return group.IsActor() && !(at.y > 0 && *unit) && !(at.x > 1500 && isOneLeftOut);
+        });
+        change(*m_core, "Actor.BomId", unit,
+               [](CLitKAssyGroup& group) { return group.GetDisplayName().startsWith(u"Unit"); });
+        ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, handbook, {}));
+        const auto twice = LitMake<CLitSmartVornic>();
+        twice->PrepareHeadless();
+        for (const char* const name : {"First", "Second"})
+            twice->GetSceneManager()->InsertProduct(handbook, nullptr, name, true);
+        change(*twice, "Actor.BomId", "60",
+               [](CLitKAssyGroup& group) { return group.GetBomId() == u"6"; });
+        ASSERT_TRUE(twice->GetIOManager()->SaveByExtension({}, machine, {}));
+
+        exportPump(2);
+        EXPECT_EQ(open(handbook), expected);
+        EXPECT_EQ(open(machine), expectedInMachine);
         ASSERT_TRUE(QFile::remove(m_path));
     }
 }
