@@ -265,6 +265,7 @@ bool CLitKObjGlobalServer::Load(const QString& path, CLitLoadContext& context,
         if (CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager())
             loader->m_bKnowsProducts = XmlGetAttribute(root, KNOWS_PRODUCTS) == u"1";
     }
+    if (io) LitFindMovedFiles(root, path, *io, context.m_bAsDocument);
     const bool isLinked = context.m_pParentGroup;
     const double frameScale = KeepRealSpeed(root, *m_pVornic, context);
     KeepRealSize(root, *m_pVornic, context);
@@ -326,6 +327,7 @@ bool CLitKObjGlobalServer::Save(const QString& path, CLitSaveContext& context) {
         std::vector<QString> references;
         scene->CollectFileReferences(references, false);
         LitWriteChapters(root, context.m_path, *io, references);
+        LitWriteWaysToFiles(root, context.m_path, *io, references);
     }
     m_pVornic->WriteManagers(root, &context);
     if (const CLitKPropertyManager* definitions = m_pVornic->GetPropertyManager()) {

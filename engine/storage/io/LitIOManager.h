@@ -161,6 +161,14 @@ public:
     LitPackedFiles& GetPackedFiles() { return m_packedFiles; }
     /// Linked documents that were moved or copied together with this one, by its references.
     std::map<QString, QString> m_movedChapters;
+    /// A file that was gone when the document was opened: where it would be, and a mark of what it
+    /// held.
+    struct LostFile {
+        QString m_place;
+        QString m_content;
+    };
+    /// By the document's references.
+    std::map<QString, LostFile> m_lostFiles;
     /// Rights and signature.
     LitDocumentRecord m_record;
     /// Any line breaks will do. The mark of a modified signature is up to the caller.
@@ -260,6 +268,8 @@ public:
     /// The same for a document inside another one, which lies at the path: what is beside it or
     /// came in its package. Later searches for the returned path find nothing else.
     QString FindOwnFile(const QString& document, const QString& reference);
+    /// What that finds from now on.
+    void SetOwnFile(const QString& document, const QString& reference, const QString& file);
     /// Downloads resources of a document on a web server that nobody has needed so far.
     void FetchResources(const std::vector<QString>& references);
     /// @}

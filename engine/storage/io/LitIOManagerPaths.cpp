@@ -71,6 +71,11 @@ QString CLitIOManager::FindOwnFile(const QString& document, const QString& refer
     return file;
 }
 
+void CLitIOManager::SetOwnFile(const QString& document, const QString& reference,
+                               const QString& file) {
+    m_resourcesOf[CLitIO::GetFolder(document)][reference] = file;
+}
+
 void CLitIOManager::PushFolder(const CLitURI& file) {
     const QString folder = file.IsFile() ? CLitIO::GetFolder(file.ToString()) : file.ToString();
     const bool isRelative = CLitURI(folder, false).IsRelative() && !m_folders.isEmpty();

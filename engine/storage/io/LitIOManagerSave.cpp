@@ -133,7 +133,7 @@ public:
             // Nothing else may be found under the names of missing files.
             if (file.isEmpty())
                 m_names.insert(CLitIO::GetFileName(reference).toLower());
-            else if (!isMoved && IsMovedChapter(reference, file))
+            else if (!isMoved && IsMoved(reference, file))
                 m_written.SetName(reference, file);
             else if (!IsFoundFrom(reference, file, isMoved))
                 m_files.push_back({reference, file});
@@ -217,11 +217,12 @@ private:
     }
 
     /// The document has found it in another place than the one that it names.
-    bool IsMovedChapter(const QString& reference, const QString& file) const {
+    bool IsMoved(const QString& reference, const QString& file) const {
         const CLitURI path(QString(reference).replace(u'\\', u'/'));
-        const bool isDocument = CLitIO::GetExtension(file).toLower() == GetPackageExtension() ||
-                                LitIsLooseDocument(file);
-        return isDocument && !path.IsRelative() &&
+        const bool isMeant = CLitIO::GetExtension(file).toLower() == GetPackageExtension() ||
+                             LitIsLooseDocument(file) ||
+                             m_core.GetIOManager()->HasResource(reference);
+        return isMeant && !path.IsRelative() &&
                LitGetRealPath(path.ToString()) != LitGetRealPath(file) && !LitIsPassingFile(file) &&
                !IsBelow(file);
     }
@@ -309,7 +310,8 @@ void TellMissingFiles(CLitVornic& core, const QString& document, bool isCopy) {
         const bool isPicture =
             CLitIO::IsImageFileExtension(reference) || extension == u"png" || extension == u"svg";
         const CLitIOManager& io = *core.GetIOManager();
-        if ((io.HasResource(reference) || (isCopy && isPicture)) && !reference.contains(u"%QM%") &&
+        const bool isNews = io.HasResource(reference) && !io.m_lostFiles.contains(reference);
+        if ((isNews || (isCopy && isPicture)) && !reference.contains(u"%QM%") &&
             !isOnServer(reference) && !QFileInfo(io.FindResourceFile(reference)).isReadable())
             missing << CLitIO::GetFileName(QString(reference).replace(u'\\', u'/'));
     }

@@ -1,5 +1,6 @@
 #include "engine/storage/io/LitPresentState.h"
 
+#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
@@ -7,7 +8,9 @@
 #include "engine/storage/package/LitEntryName.h"
 #include "engine/storage/package/LitLinkedPackages.h"
 #include "engine/storage/package/LitVRKPackage.h"
+#include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/net/LitURI.h"
+#include "Fennix/services/LitCrc32.h"
 #include "platform/Xml.h"
 
 #include <QCryptographicHash>
@@ -61,6 +64,17 @@ QString GetMark(const QString& save) {
     constexpr qsizetype length = 4;
     return QString::fromLatin1(
         QCryptographicHash::hash(save.toUtf8(), QCryptographicHash::Sha256).toHex().left(length));
+}
+
+/// Tells files of one name apart. The start is enough: films are long.
+QString GetContentMark(const QString& path) {
+    constexpr qint64 length = 1 << 20;
+    QFile file(path);
+    if (!IsExistingFile(path) || !file.open(QFile::ReadOnly)) return {};
+    const QByteArray start = file.read(length);
+    return QStringLiteral("%1-%2")
+        .arg(file.size())
+        .arg(Crc32Compute(start.constData(), std::size_t(start.size())));
 }
 
 /// The document that leads to the chapter is an edition of one that has gone on since, near the
@@ -198,6 +212,66 @@ void LitFindMovedChapters(const platform::XmlElement& root, const QString& docum
                 continue;
             io.SetResource(reference, place);
         }
+}
+
+void LitWriteWaysToFiles(const platform::XmlElement& root, const QString& document,
+                         const CLitIOManager& io, const std::vector<QString>& references) {
+    // A package holds them.
+    if (IsPackage(document)) return;
+    const QDir folder(LitGetRealPath(CLitIO::GetFolder(document)));
+    // These are found by their names.
+    const QString maps = LitGetRealPath(CLitPreferences::GetInstance().GetPathFolderMaps());
+    platform::XmlElement list;
+    for (const QString& reference : references) {
+        const QString name = LitWrittenFiles::GetName(reference);
+        const CLitURI address(QString(name).replace(u'\\', u'/'));
+        if (address.GetKind() == LIT_URI_URL || address.IsRelative()) continue;
+        const QString path = io.FindResourceFile(reference), file = LitGetRealPath(path);
+        if (IsPackage(path) || LitIsLooseDocument(path) || LitIsPassingFile(path) ||
+            LitIsInFolder(file, maps))
+            continue;
+        const auto lost = io.m_lostFiles.find(reference);
+        const CLitIOManager::LostFile noted =
+            path.isEmpty() && lost != io.m_lostFiles.end()
+                ? lost->second
+                : CLitIOManager::LostFile{file, GetContentMark(path)};
+        if (noted.m_content.isEmpty()) continue;
+        if (!list) list = root.appendElement("OutsideFiles");
+        const platform::XmlElement element = list.appendElement("File");
+        element.setAttribute("Reference", name);
+        element.setAttribute("Way", folder.relativeFilePath(noted.m_place));
+        element.setAttribute("Content", noted.m_content);
+    }
+}
+
+void LitFindMovedFiles(const platform::XmlElement& root, const QString& document, CLitIOManager& io,
+                       bool isOwn) {
+    const platform::XmlElement list = root.child("OutsideFiles");
+    // What was downloaded or unpacked lies beside nothing that its author had there.
+    if (!list || LitIsPassingFile(document)) return;
+    const QString folder = CLitIO::GetFolder(LitGetRealPath(document));
+    for (const platform::XmlElement& element : list.children("File")) {
+        const QString reference = element.attribute("Reference");
+        const QString content = element.attribute("Content");
+        const QString former = QString(reference).replace(u'\\', u'/');
+        const QString place = QDir::cleanPath(folder + u'/' + element.attribute("Way"));
+        const bool isThere = IsExistingFile(place);
+        // Both are there when the document was copied: with its files, or alone.
+        if (IsExistingFile(former) &&
+            (!isThere || LitGetRealPath(former) == LitGetRealPath(place) ||
+             GetContentMark(place) != content))
+            continue;
+        // People put it beside the document, too, where another one may have its name.
+        QString found = isThere ? place
+                        : isOwn ? io.FindResourceFile(reference)
+                                : io.FindOwnFile(document, reference);
+        if (!isThere && (found.isEmpty() || GetContentMark(found) != content)) {
+            found = place;
+            io.m_lostFiles[reference] = io.m_lostFiles[place] = {place, content};
+        }
+        io.SetOwnFile(document, reference, found);
+        if (isOwn) io.SetResource(reference, found);
+    }
 }
 
 QString LitFindWayToProduct(const QString& document, const QString& reference) {

@@ -33,6 +33,16 @@ void LitFindMovedChapters(const platform::XmlElement& root, const QString& docum
                           CLitIOManager& io);
 /// @}
 
+/// The same for pictures and linked files that the document names in full.
+/// @{
+void LitWriteWaysToFiles(const platform::XmlElement& root, const QString& document,
+                         const CLitIOManager& io, const std::vector<QString>& references);
+/// From now on the document means those that went with it. One that is gone is no other file of its
+/// name. The document is the open one itself, or one inside it.
+void LitFindMovedFiles(const platform::XmlElement& root, const QString& document, CLitIOManager& io,
+                       bool isOwn);
+/// @}
+
 /// The same for products that the document refers to by their full paths.
 /// @{
 /// Empty for what can't be moved with it.

@@ -221,9 +221,11 @@ QString LitFindPicture(const CLitIOManager& io, const QString& reference, std::i
         const QString copy = LitRemoteFolders::Instance().FindPicture(place);
         return copy.isEmpty() ? reference : copy;
     }
-    return io.ResolveURI(CLitURI(reference), LIT_PATH_TEXTURE, place, true, true, missing)
-               ? place.GetPath()
-               : reference;
+    bool isInDataPath = false;
+    const bool isFound = io.ResolvePath(CLitURI(reference), LIT_PATH_TEXTURE, place, isInDataPath,
+                                        true, true, missing);
+    // Beside the document, another file may have the name of one that is gone.
+    return isFound && (isInDataPath || !io.HasResource(reference)) ? place.GetPath() : reference;
 }
 
 bool LitAwaitPicture(const CLitIOManager& io, const QString& reference, CLitModifiable& user,

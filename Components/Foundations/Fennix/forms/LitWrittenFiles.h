@@ -28,6 +28,12 @@ public:
     }
 
     static bool HasNames() { return s_pPresent && !s_pPresent->m_names.empty(); }
+    /// As it will be written, if it is.
+    static QString GetName(const QString& file) {
+        if (!HasNames()) return file;
+        const auto known = s_pPresent->m_names.find(file);
+        return known == s_pPresent->m_names.end() ? file : known->second.m_name;
+    }
     /// For a name that is being written.
     static QString Write(const QString& file) {
         if (!HasNames()) return file;

@@ -1,0 +1,85 @@
+#include "Fennix/property/LitPropString.h"
+#include "platform/SafeFile.h"
+#include "tests/engine/storage/DocumentFixture.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <QDir>
+#include <QFile>
+
+namespace {
+
+/// Loose documents in folders that are moved or copied together.
+class MovedFilesTest : public testing::Test {
+protected:
+    QString At(const QString& name) const { return m_folder.filePath(name); }
+    void Write(const QString& name, const QByteArray& content) const {
+        QDir().mkpath(QFileInfo(At(name)).path());
+        ASSERT_TRUE(platform::saveFile(At(name), content));
+    }
+    void WriteDocument(const QString& name, const QByteArray& tree) const {
+        Write(name, R"(<DocumentVRK Version="6.9" FileIdent=")" + name.toUtf8() +
+                        R"("><Server Type="CLitServerModifiable"><CLitAssyRoot Ident="-1">)" +
+                        tree + "</CLitAssyRoot></Server></DocumentVRK>");
+    }
+    /// It shows the picture at rest and in the animation.
+    static QByteArray Drawing(const QByteArray& ident, const QString& path) {
+        const QByteArray value = "<VectorImage.Filepath Value='" + path.toUtf8() + "'/>";
+        return "<CLitVectorImage3D Ident='" + ident + "'><Neutral>" + value +
+               "</Neutral><Tracks><Track><Key Time='0'>" + value +
+               "</Key></Track></Tracks></CLitVectorImage3D>";
+    }
+    void Move(const char* from, const char* to) const {
+        ASSERT_TRUE(QDir(m_folder.path()).rename(from, to));
+    }
+    void Save(const CLitVornic& core, const QString& name) const {
+        ASSERT_TRUE(core.GetIOManager()->SaveByExtension(core.GetDocumentPath(), At(name), {}));
+    }
+    /// What the drawing shows; empty when its file is missing.
+    static std::string Show(const CLitVornic& core, const char* path) {
+        const CLitAssyNode* const node = core.GetSceneManager()->FindNodeByPath(path);
+        const LitRef<CLitProperty> value =
+            node ? node->GetPropertyById(IdOf(u"VectorImage.Filepath")) : nullptr;
+        const auto* const name = dynamic_cast<const CLitPropPath*>(value.get());
+        QFile file(name ? core.GetIOManager()->FindResourceFile(name->GetValue()) : QString());
+        return file.open(QFile::ReadOnly) ? file.readAll().toStdString() : "";
+    }
+    std::string Show(const char* document, const char* path) const {
+        return Show(*OpenDocument(At(document)), path);
+    }
+
+    QTemporaryDir m_folder;
+    ScriptedPrompts m_user;
+};
+
+} // namespace
+
+TEST_F(MovedFilesTest, pictures_in_neighbouring_folders_are_those_that_went_along) {
+    Write("work/common/pictures/plan.svg", "<svg id='common'/>");
+    Write("work/book/pictures/plan.svg", "<svg id='own'/>");
+    Write("work/book/plan.svg", "<svg id='beside'/>");
+    WriteDocument("work/book/a.vrkXml", Drawing("own", "pictures/plan.svg") +
+                                            Drawing("v", At("work/common/pictures/plan.svg")));
+    WriteDocument("work/outer/b.vrkXml",
+                  R"(<CLitAssyGroup Ident="g" IsInstanceOf="../book/a.vrkXml"/>)");
+    Save(*OpenDocument(At("work/book/a.vrkXml")), "work/book/a.vrkXml");
+    for (const auto& [from, to] : {std::pair("work", "away"), {"away", "work"}, {"work", "away"}}) {
+        Move(from, to);
+        // In another edition, for example.
+        Write(from + QString("/common/pictures/plan.svg"), "<svg id='former'/>");
+        const QString folder = to;
+        for (const bool isThere : {true, false, true}) {
+            SCOPED_TRACE(to + std::string(isThere ? "" : " without common"));
+            if (!isThere) Move(qPrintable(folder + "/common"), "common");
+            const std::string expected = isThere ? "<svg id='common'/>" : "";
+            const LitRef<CLitVornic> core = OpenDocument(At(folder + "/book/a.vrkXml"));
+            EXPECT_EQ(Show(*core, "v"), expected);
+            EXPECT_EQ(Show(*core, "own"), "<svg id='own'/>");
+            EXPECT_EQ(Show(*OpenDocument(At(folder + "/outer/b.vrkXml")), "g.v"), expected);
+            Save(*core, folder + "/book/a.vrkXml");
+            EXPECT_EQ(ErrorsOf(*core), "");
+            if (!isThere) Move("common", qPrintable(folder + "/common"));
+        }
+        QDir(At(from)).removeRecursively();
+    }
+    EXPECT_EQ(QDir(At("away/book")).entryList({"*.svg"}).size(), 1);
+}
