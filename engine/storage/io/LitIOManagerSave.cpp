@@ -164,7 +164,7 @@ public:
                 file.m_reference,
                 QDir(LitGetRealPath(m_folder)).relativeFilePath(LitGetRealPath(file.m_path)));
         for (const LitPackageResource& file : copied)
-            m_written.SetName(file.m_reference, ChooseName(file.m_path));
+            m_written.SetName(file.m_reference, ChooseName(file));
         m_files.insert(m_files.end(), copied.begin(), copied.end());
         // Drawings name their style sheets, the document doesn't.
         for (const LitPackageResource& file : m_files)
@@ -240,8 +240,25 @@ private:
         return LitGetRealPath(CLitIO::FindPath(m_folder + u'/' + place)) == LitGetRealPath(file);
     }
 
+    /// The same lies in the folder already, where the document's own name leads, or on the same way
+    /// as in its former folder. Empty when something else does, or nothing.
+    QString FindSame(const LitPackageResource& file) const {
+        const QString path = QString(file.m_reference).replace(u'\\', u'/');
+        const QDir former(CLitIO::GetFolder(m_core.GetDocumentPath())), folder(m_folder);
+        for (const QString& way :
+             {path, CLitURI(path).IsRelative() ? path : former.relativeFilePath(path)}) {
+            const QString place = CLitIO::FindPath(QDir::cleanPath(folder.absoluteFilePath(way)));
+            if (IsExistingFile(place) && IsBelow(place) && HaveSameContent(place, file.m_path) &&
+                HaveSameStyleSheets(place, file.m_path))
+                return QDir(LitGetRealPath(m_folder)).relativeFilePath(LitGetRealPath(place));
+        }
+        return {};
+    }
+
     /// That of the file, unless another one has it.
-    QString ChooseName(const QString& file) {
+    QString ChooseName(const LitPackageResource& resource) {
+        if (const QString present = FindSame(resource); !present.isEmpty()) return present;
+        const QString& file = resource.m_path;
         QString& name = m_copies[file];
         const QString title = CLitIO::GetFileTitle(file), extension = CLitIO::GetExtension(file);
         const auto isTaken = [&](const QString& wanted) {

@@ -83,3 +83,28 @@ TEST_F(MovedFilesTest, pictures_in_neighbouring_folders_are_those_that_went_alon
     }
     EXPECT_EQ(QDir(At("away/book")).entryList({"*.svg"}).size(), 1);
 }
+
+TEST_F(MovedFilesTest, a_document_stays_with_the_pictures_in_its_folder) {
+    QDir(m_folder.path()).mkdir("sent");
+    const QByteArray present = "<svg id='present'/>", later = "<svg id='later'/>";
+    for (const bool isFull : {false, true}) {
+        SCOPED_TRACE(isFull);
+        Write("book/pictures/plan.svg", present);
+        WriteDocument("book/a.vrkXml",
+                      Drawing("v", isFull ? At("book/pictures/plan.svg") : "pictures/plan.svg"));
+        Save(*OpenDocument(At("book/a.vrkXml")), "sent/a.vrk");
+        Save(*OpenDocument(At("sent/a.vrk")), "book/a.vrkXml");
+        Write("copy/pictures/plan.svg", present);
+        Save(*OpenDocument(At("book/a.vrkXml")), "copy/a.vrkXml");
+        for (const QString folder : {"book", "copy"}) {
+            Write(folder + "/pictures/plan.svg", later);
+            EXPECT_EQ(Show(*OpenDocument(At(folder + "/a.vrkXml")), "v"), later.toStdString());
+            EXPECT_EQ(QDir(At(folder)).entryList({"*.svg"}).size(), 0);
+        }
+        // What differs there is something else.
+        Save(*OpenDocument(At("sent/a.vrk")), "book/a.vrkXml");
+        EXPECT_EQ(Show(*OpenDocument(At("book/a.vrkXml")), "v"), present.toStdString());
+        QDir(At("book")).removeRecursively();
+        QDir(At("copy")).removeRecursively();
+    }
+}
